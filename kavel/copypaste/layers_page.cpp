@@ -183,7 +183,6 @@ bool IsLayerActionEnabled(KavMaster& rig, int action) {
 void UpdateLayersRollout(KavMaster& rig) {
     if (!IsInPanel(rig) || !Page() || !rig.records.record) return;
     const HWND page = Page();
-    MarkIKObjectLimbsRetargeted(rig);
     const SkeletonRecord& record = *rig.records.record;
     const bool hasNoMode = HasNoMode(rig), isOwnMotion = !rig.modes.motionFlowMode && !rig.modes.mixerMode;
 

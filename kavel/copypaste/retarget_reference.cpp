@@ -22,6 +22,7 @@
 #include "kavel/keytools/motion_baking.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/plugin/command_texts.h"
+#include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
@@ -119,6 +120,7 @@ static void AdoptAnimation(KavMaster& rig, const SkeletonRecord& reference) {
 
 void AdoptReferenceAnimation(KavMaster& rig, KavMaster& reference) {
     SkeletonRecord& shown = *reference.records.record;
+    TakeAllExtraTracksOff(rig, rig.evaluation.evalTime);  // parts without keys stay as they are now
     if (!shown.layerBelow) return AdoptAnimation(rig, shown);
     // A layer alone holds only what it adds.
     SkeletonRecord sum(true, shown.scaledDisplay != 0);

@@ -126,14 +126,15 @@ BriefFigureMode::~BriefFigureMode() {
 }
 
 void TakeFigure(KavMaster& master, const SkeletonRecord& figure) {
-    {
-        const BriefFigureMode mode(master);
-        const KeptGround ground(master);
-        StorePreviousLinkCounts(master.records.record);
-        CopyFigure(*master.records.record, figure);
-        FitNodesToRecord(master);
-        master.figure.figureResized = 1;  // its motion is fitted when figure mode ends
-    }
+    const BriefFigureMode mode(master);
+    const KeptGround ground(master);
+    SkeletonRecord& record = *master.records.record;
+    const float gravity = record.gravity;  // which belongs to the motion, and grows with the figure
+    StorePreviousLinkCounts(&record);
+    CopyFigure(record, figure);
+    record.gravity = gravity;
+    FitNodesToRecord(master);
+    master.figure.figureResized = 1;  // its motion is fitted when figure mode ends
 }
 
 }  // namespace kavel

@@ -18,6 +18,7 @@
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/transforms/rescaling.h"
+#include "kavel/plugin/undo/unchanged_layers.h"
 #include "kavel/ui/motion_panel.h"
 #include "kavel/ui/panel_refresh.h"
 #include "platform/host/base/tab.h"
@@ -38,6 +39,11 @@ class FootSelSave : public RestoreObj {
         Apply(before);
     }
     void Redo() override { Apply(after); }
+    int Size() override {
+        const FootprintControl* steps = Control();
+        return !steps || !HaveSameBits(steps->Track()->startSelected, before.start) ||
+               !HaveSameBits(steps->Track()->endSelected, before.end);
+    }
     void EndHold() override {
         if (FootprintControl* steps = Control()) steps->Flags() &= ~Animatable::FLAG_RECORDED;
     }

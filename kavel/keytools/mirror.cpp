@@ -64,6 +64,12 @@ void MirrorCentreOfMass(SkeletonRecord& record) {
     }
     RefreshKeyAngles(record.turnKeys, kNoNewKeys);
     for (int track : {part::Horizontal, part::Turn}) MirrorLinkTangents(record, track, 0);
+    // Without keys it stays where it is posed.
+    if (record.horizontalKeys.records.empty()) record.comMatrix.origin.z *= -1;
+    if (record.turnKeys.records.empty()) {
+        record.turnCurrent.rotation = Mirrored(record.turnCurrent.rotation);
+        SetTurn(record.comMatrix, QuatToMatrix(record.turnCurrent.rotation));
+    }
 }
 
 // An Xtra without a partner of its own length is mirrored where it is.
@@ -96,8 +102,7 @@ void MirrorPosesWithoutKeys(SkeletonRecord& record, const SkeletonRecord& origin
     for (int part = -1; NextPartId(record, part);) {
         const KeyTrack* track = GetPartKeyTrack(record, part);
         const bool isMirrored = GetLimbRecordOfPart(record, part) || IsXtraId(part) || part == part::Spine ||
-                                part == part::Pelvis || part == part::Head || part == part::Neck ||
-                                part == part::Turn;
+                                part == part::Pelvis || part == part::Head || part == part::Neck;
         if (!track || !track->keys.empty() || !isMirrored) continue;
         const int source = GetMirrorPart(record, part, -1);
         for (int link = 0, links = CountAllLinks(record, part); link < links; ++link)

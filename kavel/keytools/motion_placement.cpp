@@ -37,7 +37,25 @@ static void MoveHeldPlaces(SkeletonRecord& record, const Matrix& matrix) {
     }
 }
 
+// What has no keys holds the pose that it was left in.
+static void PlacePose(SkeletonRecord& record, const Matrix& placement) {
+    Matrix& pose = record.comMatrix;
+    const Matrix placed = placement * pose;
+    if (record.turnKeys.records.empty()) {
+        pose.x = placed.x;
+        pose.y = placed.y;
+        pose.z = placed.z;
+        record.turnCurrent.rotation = MatrixToQuat(pose);
+    }
+    if (record.horizontalKeys.records.empty()) {
+        pose.origin.x = placed.origin.x;
+        pose.origin.z = placed.origin.z;
+    }
+    if (record.verticalKeys.records.empty()) record.verticalCurrent.comHeight = pose.origin.y = placed.origin.y;
+}
+
 void MoveMotion(SkeletonRecord& record, const Matrix& matrix) {
+    PlacePose(record, matrix);
     for (SkeletonRecord& layer : LayersOf(record)) MoveHeldPlaces(layer, matrix);
     for (HorizontalKeyRecord& key : record.horizontalKeys.records.EditAll())
         key.position = matrix * key.position;
@@ -86,33 +104,16 @@ static void TurnOffsets(SkeletonRecord& layer, const Matrix& placement) {
     }
 }
 
-// What has no keys holds the pose that it was left in.
-static void PlacePose(SkeletonRecord& record, const Matrix& placement) {
-    Matrix& pose = record.comMatrix;
-    const Matrix placed = placement * pose;
-    if (record.turnKeys.records.empty()) {
-        pose.x = placed.x;
-        pose.y = placed.y;
-        pose.z = placed.z;
-    }
-    if (record.horizontalKeys.records.empty()) {
-        pose.origin.x = placed.origin.x;
-        pose.origin.z = placed.origin.z;
-    }
-    if (record.verticalKeys.records.empty()) pose.origin.y = placed.origin.y;
-}
-
 // The rig stays where it is: its keys carry the placement from now on.
 void CollapseMoveAllMode(KavMaster& rig) {
     if (!rig.records.record) return;
     SkeletonRecord& record = *rig.records.record;
-    const Matrix centre = record.comMatrix, placement = record.rootMatrix;
-    MoveMotion(record, placement);
+    MoveMotion(record, record.rootMatrix);
+    const Matrix centre = record.comMatrix;
     MoveProps(record, rig.placement.rigFrame);
     for (SkeletonRecord& layer : LayersAbove(record)) TurnOffsets(layer, record.rootMatrix);
     if (record.footsteps.count > 0) TellChanged(GetNodeControl(rig, part::Footprints, 0));
     record.comMatrix = centre;
-    PlacePose(record, placement);
     PlaceRecord(record, Matrix3());
     rig.placement.axisMatrix = Matrix3();
     if (IsCarriedByParent(rig)) {

@@ -78,7 +78,10 @@ Rotation GetTilt(const Matrix& matrix) {
 }
 
 // Where feet are depends on all of these.
-constexpr int kLowerBody[] = {part::Vertical, part::Turn, part::Pelvis, part::LeftLeg, part::RightLeg};
+bool HaveLowerBody(const TrackgroupFilter::Parts& parts) {
+    constexpr int kLowerBody[] = {part::Vertical, part::Turn, part::Pelvis, part::LeftLeg, part::RightLeg};
+    return std::all_of(std::begin(kLowerBody), std::end(kLowerBody), [&](int part) { return parts.test(part); });
+}
 
 template <class Action>
 void ForEachPartBodyFirst(const SkeletonRecord& record, Action action) {
@@ -270,8 +273,10 @@ void Mixer::EvaluateLayerTrack(int t, const TrackgroupFilter::Parts& parts, cons
         const auto weightOf = [&](int part) { return balance.posed.test(part) ? weight : 1; };
         if (seen.none()) return;
         balance.See(seen);
-        const SkeletonRecord& motion = PoseClip(clip, at.time, false);
+        SkeletonRecord& motion = PoseClip(clip, at.time, false);
         CarryClipKeyState(seen, clip.Motion(), mix, at);
+        std::optional<Stance> below;
+        if (weight < 1 && HaveLowerBody(seen & balance.posed)) below = MeasureStance(mix);
         if (!parts.test(part::Turn)) {
             const Rotation tilt = GetTilt(motion.comMatrix);
             balance.tilt = SlerpAligned(balance.tilt, tilt, balance.posed.none() ? 1 : weight);
@@ -279,6 +284,7 @@ void Mixer::EvaluateLayerTrack(int t, const TrackgroupFilter::Parts& parts, cons
         ForEachPartBodyFirst(mix, [&](int part) {
             if (seen.test(part)) BlendPartPosture(part, mix, motion, weightOf(part), mix);
         });
+        if (below) KeepFeetOverGround(weight, *below, MeasureStance(motion), mix);
         if (seen.test(part::Horizontal)) ApplyBalanceOffset(weightOf(part::Horizontal), mix, motion, mix);
     });
 }
@@ -300,7 +306,7 @@ void Mixer::EvaluateTransitionTrack(int t, MXtrackgroup& trackgroup, MXtrack& tr
     }
 
     const float trackWeight = track.weightCurve.GetWeightAtTime(t);
-    const SkeletonRecord* below = nullptr;
+    SkeletonRecord* below = nullptr;
     if (trackWeight < 1) below = &CopyPosture(GetWorkRecord(WorkRecord::MixBelow), mix);
     const MXclip& opening = *track.transitions[0].clip;
     const bool hasPath = trackgroup.filter.Get(part::Horizontal) && trackgroup.filter.Get(part::Turn);
@@ -319,13 +325,15 @@ void Mixer::EvaluateTransitionTrack(int t, MXtrackgroup& trackgroup, MXtrack& tr
             BlendPartPosture(part, from, to, at.weight, mix);
         }
     });
-    const auto isDriven = [&](int part) { return trackgroup.filter.Get(part) != 0; };
-    if (std::all_of(std::begin(kLowerBody), std::end(kLowerBody), isDriven))
-        KeepFeetOverGround(at.weight, from, to, mix);
-    ForEachPartBodyFirst(mix, [&](int part) {
-        if (below && isDriven(part) && (!posed || posed->test(part)))
-            BlendPartPosture(part, *below, mix, trackWeight, mix);
-    });
+    if (HaveLowerBody(parts)) KeepFeetOverGround(at.weight, MeasureStance(from), MeasureStance(to), mix);
+    if (below) {
+        const TrackgroupFilter::Parts faded = posed ? parts & *posed : parts;
+        const Stance above = MeasureStance(mix);
+        ForEachPartBodyFirst(mix, [&](int part) {
+            if (faded.test(part)) BlendPartPosture(part, *below, mix, trackWeight, mix);
+        });
+        if (HaveLowerBody(faded)) KeepFeetOverGround(trackWeight, MeasureStance(*below), above, mix);
+    }
     if (trackgroup.filter.Get(part::Horizontal)) ApplyBalanceOffset(at.weight, from, to, mix);
 }
 

@@ -1,6 +1,8 @@
 #include "kavel/mocap/batch_conversion.h"
 
+#include <algorithm>
 #include <cstdio>
+#include <filesystem>
 #include <fstream>
 #include <optional>
 
@@ -36,8 +38,16 @@ void Tell(int textId) {
                MB_ICONEXCLAMATION | MB_TASKMODAL);
 }
 
+// The capture's name with another ending. Where that is the name of two captures, or of a file to be
+// converted, the former ending stays in it: "walk.bvh.kav".
 std::string OutputPath(const BatchRun& batch, const std::string& file) {
-    return batch.folder + "/" + BareFileName(file) + ".kav";
+    const std::string name = BareFileName(file), path = batch.folder + "/" + name + ".kav";
+    const bool isTaken = std::ranges::any_of(batch.files, [&](const std::string& other) {
+        std::error_code error;  // a file that isn't there is no other one
+        return (other != file && BareFileName(other) == name) ||
+               std::filesystem::equivalent(path, other, error);
+    });
+    return isTaken ? batch.folder + file.substr(file.find_last_of('/')) + ".kav" : path;
 }
 
 // Leaves a file that is there as it is, and none that wasn't.

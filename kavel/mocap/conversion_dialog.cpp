@@ -298,10 +298,13 @@ void ConversionDialog::UpdateEnabling() {
     }
     Enable(conversion_dialog::UseVertical, extracts);
     Enable(conversion_dialog::Flatten, converts && import.fsExtractionMode != 0);
-    for (int control :
-         {conversion_dialog::UsePose, conversion_dialog::UseFigure, conversion_dialog::ChoosePose,
-          conversion_dialog::ChooseFigure, conversion_dialog::PoseText, conversion_dialog::FigureText})
+    for (int control : {conversion_dialog::ChoosePose, conversion_dialog::ChooseFigure,
+                        conversion_dialog::PoseText, conversion_dialog::FigureText})
         Enable(control, isNew);
+    const bool hasPose = import.talentPoseAdjFile[0] || import.useTalentPoseAdjFile;
+    const bool hasFigure = import.talentFigStrucFile[0] || import.useTalentFigStrucFile;
+    Enable(conversion_dialog::UsePose, isNew && hasPose);
+    Enable(conversion_dialog::UseFigure, isNew && hasFigure);
 }
 
 void ConversionDialog::Command(int id, int notification) {
@@ -338,10 +341,12 @@ void ConversionDialog::Command(int id, int notification) {
             return;
         case conversion_dialog::ChoosePose:
             ChooseTalentPoseFile(import);
-            return ShowFiles();
+            ShowFiles();
+            break;
         case conversion_dialog::ChooseFigure:
             ChooseTalentFigureFile(import);
-            return ShowFiles();
+            ShowFiles();
+            break;
     }
     ShowChoices();
     UpdateEnabling();

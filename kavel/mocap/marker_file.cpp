@@ -4,7 +4,7 @@
 #include <cctype>
 #include <utility>
 
-#include "kavel/engine/keys/interpolation.h"
+#include "kavel/mocap/marker_gaps.h"
 #include "kavel/mocap/marker_table.h"
 #include "kavel/mocap/name_files.h"
 
@@ -12,7 +12,6 @@ namespace kavel {
 namespace {
 
 constexpr float INCHES = 0.03937f;  // in a millimetre
-constexpr float DROPOUT = -800000;  // the marker was not seen; its x in the file's own axes or the rig's
 
 bool BeginsWith(std::string_view word, std::string_view prefix) {
     return word.size() >= prefix.size() &&
@@ -37,39 +36,6 @@ constexpr MeasurementName MEASUREMENT_NAMES[] = {
     {"footh", Measurement::FootHeight},   {"footl", Measurement::FootLength},
 };
 
-// A marker is where it was before and will be after a gap, on a smooth path between.
-void FillGaps(CaptureTrack& track) {
-    std::vector<Point3>& samples = track.positions;
-    const int count = int(samples.size());
-    const auto isSeen = [&](int i) { return i >= 0 && i < count && samples[i].x != DROPOUT; };
-    int previous = -1;
-    for (int i = 0; i < count; ++i) {
-        if (isSeen(i)) {
-            previous = i;
-            continue;
-        }
-        int next = i;
-        while (next < count && !isSeen(next)) ++next;
-        if (previous < 0 && next == count) return;
-        if (previous < 0) track.firstSeen = next;
-        const Point3 from = samples[previous < 0 ? next : previous],
-                     to = samples[next == count ? previous : next];
-        const Point3 before = isSeen(previous - 1) ? samples[previous - 1] : from;
-        const Point3 after = isSeen(next + 1) ? samples[next + 1] : to;
-        const bool isBetween = previous >= 0 && next < count;
-        for (int gap = i; gap < next; ++gap) {
-            samples[gap] = from;
-            if (!isBetween) continue;
-            const float u = float(gap - previous) / float(next - previous);
-            Store(
-                CatmullRomVector(LoadVec(&before.x), LoadVec(&from.x), LoadVec(&to.x), LoadVec(&after.x), u),
-                &samples[gap].x);
-        }
-        i = next - 1;
-        previous = next - 1;
-    }
-}
-
 class MarkerReader {
   public:
     MarkerReader(CaptureWords& words, const CaptureReadingOptions& options, CaptureReading& reading)
@@ -88,7 +54,7 @@ class MarkerReader {
         CheckMarkers();
         const double step = hasFields ? ReadFields() : ReadSamples();
         if (capture.frameCount < 1) throw CaptureError{CaptureText::NoFrames, {}};
-        for (CaptureTrack& track : capture.tracks) FillGaps(track);
+        FillMarkerGaps(capture);
         ResampleCaptureFrames(capture, step);
         DropUnseenMarkers();
         CheckMarkers();
@@ -204,7 +170,7 @@ class MarkerReader {
     bool ReadFrame(Next next) {
         std::vector<Point3> frame;
         for (size_t column = 0; column < columns.size(); ++column) {
-            float values[3] = {DROPOUT, 0, 0};
+            float values[3] = {kDropout, 0, 0};
             for (float& value : values) {
                 std::string_view word;
                 if (!next(word)) return false;
@@ -260,8 +226,8 @@ class MarkerReader {
     Point3 Place(const float values[3]) const {
         const float x = values[0], y = values[1], z = values[2];
         // Many files leave the fields of a marker that wasn't seen empty, or fill them with zeros.
-        const bool isSeen = x != DROPOUT && (x != 0 || y != 0 || z != 0);
-        if (!isSeen) return {DROPOUT, 0, 0};
+        const bool isSeen = x != kDropout && (x != 0 || y != 0 || z != 0);
+        if (!isSeen) return {kDropout, 0, 0};
         const float scale = INCHES * options.scaleFactor;
         switch (options.upVector) {
             case 0:
@@ -276,9 +242,9 @@ class MarkerReader {
     // What was never seen isn't there.
     void DropUnseenMarkers() {
         for (int& track : capture.markers)
-            if (track != kNoTrack && capture.tracks[track].PositionAt(0).x == DROPOUT) track = kNoTrack;
+            if (track != kNoTrack && capture.tracks[track].PositionAt(0).x == kDropout) track = kNoTrack;
         std::erase_if(capture.unknownTracks,
-                      [&](int track) { return capture.tracks[track].PositionAt(0).x == DROPOUT; });
+                      [&](int track) { return capture.tracks[track].PositionAt(0).x == kDropout; });
     }
 
     CaptureWords& words;

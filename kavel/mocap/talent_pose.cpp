@@ -39,9 +39,10 @@ namespace {
 
 constexpr int RIGHT = 0, LEFT = 1;
 
-int Refuse(int& changed, const char* file) {
+// A script may want a file and name none.
+int Refuse(int& changed, const char* file, const char* anyFile) {
     changed = 0;
-    ReportUnreadableFile(AskUser, file);
+    ReportUnreadableFile(AskUser, *file ? file : anyFile);
     return 0;
 }
 
@@ -192,7 +193,7 @@ int LoadTalentPoseFile(MocapImport& import) {
     pose.figureMode = 0;
     if (!isRead) {
         import.applyTalentPose = import.useTalentPoseAdjFile;
-        return Refuse(import.talentPoseChanged, import.talentPoseAdjFile);
+        return Refuse(import.talentPoseChanged, import.talentPoseAdjFile, "*.cal");
     }
     former.Forget();
     FiledPose(pose).Read(import.reference);
@@ -214,7 +215,8 @@ int LoadTalentFigureFile(MocapImport& import) {
     figure.figureMode = 1;
     const bool isRead = ReadFigureFile(figure, import.talentFigStrucFile, true, false);
     figure.figureMode = 0;
-    if (!isRead || !CanBeTalentFigure(figure)) return Refuse(import.talentFigureChanged, import.talentFigStrucFile);
+    if (!isRead || !CanBeTalentFigure(figure))
+        return Refuse(import.talentFigureChanged, import.talentFigStrucFile, "*.fig");
     former.Forget();
     import.useTalentFigStrucFile = import.talentFigureChanged = 1;
     return 1;

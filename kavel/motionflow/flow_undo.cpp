@@ -1,10 +1,12 @@
 // Undo of motion flows: the clips with all the scripts that play them, before and after the edit, or only
 // where the active script begins.
+#include <cstdint>
 #include <utility>
 
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/motionflow/flow_copy.h"
+#include "kavel/motionflow/flow_records.h"
 #include "kavel/motionflow/graph_dialog.h"
 #include "kavel/motionflow/graph_settings.h"
 #include "kavel/motionflow/moflow.h"
@@ -17,6 +19,7 @@
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/mode_buttons.h"
 #include "platform/host/edit/hold.h"
+#include "platform/host/files/scene_stream.h"
 
 namespace kavel {
 namespace {
@@ -105,6 +108,39 @@ class ClipOwner {
     bool isShared;
 };
 
+// What a scene keeps of the clips and scripts, and what is selected and edited: a step that leaves it is none.
+std::vector<std::uint8_t> Write(const ClipOwner& owner) {
+    ISave save;
+    MFL_IOProcessor stream;
+    stream.OpenForWrite(save);
+    FlowWriter writer(stream);
+    const auto write = [&stream](auto... values) { (stream.WriteInt(int(values)), ...); };
+    const auto idOf = [](const auto* record) { return record ? record->id : 0; };
+    writer.WriteSection(flowtag::Clips, [&] {
+        writer.WriteClips(*owner.Clips());
+        write(moflowGraphSettings.editingMode);
+        for (const auto& clip : *owner.Clips()) {
+            write(clip->id, clip->motionId, clip->loaded);
+            for (const auto& way : clip->transitions)
+                write(way->id, way->selected, way->currentTranInfo, idOf(way->fromSnippet), idOf(way->toSnippet));
+        }
+    });
+    for (KavMaster* rig : owner.Rigs()) {
+        MoFlow& flow = *rig->sources.moflow;
+        writer.WriteSection(flowtag::Scripts, [&] {
+            writer.WriteScripts(flow.scripts, flow.activeScript);
+            for (const auto& script : flow.scripts) write(script->id);
+            for (const auto& clip : *owner.Clips()) write(flow.IsSnippetSelected(clip.get()));
+            write(flow.editing, flow.graphEdit, flow.editItem, idOf(flow.editClip));
+            const SkeletonRecord* record = GetOwnRecord(*rig);
+            const std::uint64_t path = record ? record->flowPathSource : 0;
+            write(path, path >> 32);
+        });
+    }
+    stream.Close();
+    return save.TakeBytes();
+}
+
 struct FlowSnapshot {
     void Take(const ClipOwner& owner, int parts);
 
@@ -134,7 +170,9 @@ void ShowGraphMode(MoFlow& flow, int mode) {
 
 class MoFlowRest : public RestoreObj {
   public:
-    MoFlowRest(const ClipOwner& owner, int parts) : owner(owner), parts(parts) { before.Take(owner, parts); }
+    MoFlowRest(const ClipOwner& owner, int parts) : owner(owner), parts(parts), written(Write(owner)) {
+        before.Take(owner, parts);
+    }
 
     void Restore(int isUndo) override {
         if (!owner.Clips()) return;
@@ -144,6 +182,7 @@ class MoFlowRest : public RestoreObj {
     void Redo() override {
         if (owner.Clips()) Apply(after, before);
     }
+    int Size() override { return parts & GlobalMoFlow::UndoFigure || !owner.Clips() || Write(owner) != written; }
 
   private:
     // Clips that go keep their motion for the way back.
@@ -174,6 +213,7 @@ class MoFlowRest : public RestoreObj {
 
     const ClipOwner owner;
     const int parts;
+    const std::vector<std::uint8_t> written;
     FlowSnapshot before, after;
 };
 
@@ -200,6 +240,10 @@ class PlacementRest : public RestoreObj {
         Place(before);
     }
     void Redo() override { Place(after); }
+    int Size() override {
+        auto* rig = static_cast<KavMaster*>(master.Get());
+        return !rig || PlacementOf(*rig->sources.moflow) != before;
+    }
 
   private:
     void Place(const Placement& placement) {

@@ -128,7 +128,7 @@ void KeepPlantedFeet(MoFlow& flow, Script& script, SkeletonRecord& record, std::
     FlowPathShifts shifts(record);
     for (std::size_t i = first; i < transitions.size(); ++i) {
         const TransitionFeet& feet = transitions[i];
-        const auto pose = [&](int t) { PoseAlongPath(script, FindScriptMoment(script, t), record, false); };
+        const auto pose = [&](int t) { PoseAlongPath(flow, FindScriptMoment(script, t), record, false); };
         const auto clipsAt = [&](int t) { return GetBlendedClips(script, FindScriptMoment(script, t)); };
         shifts.Reach(feet.end - script.startFrame);
         const std::vector<Point> offsets = MeasureFootSlide(record, feet, pose, clipsAt);

@@ -4,11 +4,12 @@
 namespace kavel {
 
 class KavMaster;
+class MoFlow;
 struct Script;
 struct ScriptMoment;
 struct SkeletonRecord;
 
-void PoseAlongPath(const Script& script, const ScriptMoment& at, SkeletonRecord& record, bool bake);
+void PoseAlongPath(const MoFlow& flow, const ScriptMoment& at, SkeletonRecord& record, bool bake);
 void TellPathChanged(KavMaster& rig);  // it goes another way through its script
 
 float GetTransitionWeight(const ScriptMoment& at);  // 0: all of the clip that is left

@@ -14,6 +14,7 @@
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/script_path.h"
 #include "kavel/motionflow/script_timeline.h"
+#include "kavel/motionflow/shared_flow.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/modes/record_placement.h"
@@ -36,7 +37,8 @@ SkeletonRecord& PoseOutgoingClip(const ScriptMoment& at) {
 
 }  // namespace
 
-void PoseAlongPath(const Script& script, const ScriptMoment& at, SkeletonRecord& record, bool bake) {
+void PoseAlongPath(const MoFlow& flow, const ScriptMoment& at, SkeletonRecord& record, bool bake) {
+    const Script& script = *flow.activeScript;
     SkeletonRecord& from = PoseOutgoingClip(at);
     SkeletonRecord& to = at.transition ? PoseWholeMotion(*at.to->motion, at.toTime) : from;
     const float weight = GetTransitionWeight(at);
@@ -52,7 +54,10 @@ void PoseAlongPath(const Script& script, const ScriptMoment& at, SkeletonRecord&
         if (part != part::Horizontal && part != part::Turn && part != part::Vertical) blend(part);
     record.comMatrix.origin.y += script.startPos.z;
     record.horizontalCurrent.position.y = record.comMatrix.origin.y;
-    KeepFeetOverGround(weight, from, to, record);
+    const GlobalMoFlow* const shared = flow.sharedFlow;
+    const bool hasOtherLegs = shared && !LegsMatch(record, *shared->figure);
+    if (at.transition || hasOtherLegs)
+        KeepFeetOverGround(weight, MeasureStance(from), MeasureStance(to), record, hasOtherLegs);
     if (bake) MarkBakeKeys(*at.from->motion, at.fromTime, *at.to->motion, at.toTime, from, record);
     ApplyBalanceOffset(weight, from, to, record);
 }
@@ -82,7 +87,7 @@ void MoFlow::EvaluateScriptAtTime(SkeletonRecord& record, int t, bool bake) {
     const bool isCrowd = record.crowdFlow && !bake && master && &record == master->records.record;
     if (isCrowd && UpdateCrowdScript(*this, at, t)) at = FindScriptMoment(*activeScript, t);
     if (!isCrowd || !record.retrace) {
-        PoseAlongPath(*activeScript, at, record, bake);
+        PoseAlongPath(*this, at, record, bake);
         // Parts that a clip lacks stand as they do where none plays.
         const auto isMissing = [&at](int part) {
             return !PartExists(*at.from->motion, part) || !PartExists(*at.to->motion, part);

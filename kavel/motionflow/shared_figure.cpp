@@ -1,6 +1,12 @@
 // The figure of a shared flow, and how the rigs that share it compare with it.
 #include <cmath>
+#include <vector>
 
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/link_dimensions.h"
+#include "kavel/engine/rig/all_links.h"
+#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/node_fitting.h"
@@ -20,6 +26,7 @@
 #include "kavel/plugin/transforms/rescaling.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
+#include "platform/host/controllers/part_transform_record.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/scene/node.h"
 #include "platform/host/scene/param_block.h"
@@ -29,6 +36,28 @@ namespace kavel {
 namespace {
 
 constexpr int kFigureLoaded = 1;  // parameter
+
+void ScaleFigure(SkeletonRecord& figure, float factor) {
+    const int now = GetCOREInterface()->GetTime();
+    const auto forEachLink = [&figure](auto scale) {
+        for (int part = -1; NextPartId(figure, part);)
+            for (int link = 0; part != part::Footprints && link < CountAllLinks(figure, part); ++link)
+                scale(part, link);
+    };
+    std::vector<Point3> offsets;
+    forEachLink([&](int part, int link) { offsets.push_back(GetPartBaseOffset(figure, part, link) * factor); });
+    forEachLink([&](int part, int link) {
+        PartTransformRecord request;
+        request.InitKind2(Matrix3(), Matrix3(), GetLinkDimensions(figure, part, link) * factor, 1);
+        SetLinkSize(figure, part, link, now, request, false, nullptr);
+    });
+    auto offset = offsets.begin();
+    forEachLink([&](int part, int link) { SetLinkBaseOffset(figure, part, link, now, *offset++); });
+    for (Point* place : {&figure.comOffset, &figure.comMatrix.origin})
+        for (int i = 0; i < 3; ++i) (*place)[i] *= factor;
+    ComputeLegLengths(figure);
+    RunForwardKinematics(figure, true);
+}
 
 int LegLinks(const LimbRecord& leg) {
     return leg.hasExtraLink ? 3 : 2;
@@ -71,17 +100,22 @@ bool GlobalMoFlow::HasFigure() const {
 }
 
 void GlobalMoFlow::TakeFigureFrom(KavMaster& master) {
-    TakeFigureFrom(master, modeSwitches.ScaleStrideMode != 0);
-}
-
-void GlobalMoFlow::TakeFigureFrom(KavMaster& master, bool scaleStrides) {
     const WaitCursor wait;
     EndClipEdits();
     CopyStructureAndPosture(*figure, *GetOwnRecord(master), true);
-    RefitClips(clips, *figure, scaleStrides);
+    RefitClips(clips, *figure, modeSwitches.ScaleStrideMode != 0);
     parameters->Set(kFigureLoaded, 1);
     UpdateParticipants();
     RedrawNow();
+}
+
+void GlobalMoFlow::RescaleWith(const KavMaster& master, float factor) {
+    const std::vector<KavMaster*> rigs = Participants();
+    if (rigs.empty() || rigs.front() != &master) return;
+    EndClipEdits();
+    ScaleFigure(*figure, factor);
+    RefitClips(clips, *figure, true);
+    UpdateParticipants();
 }
 
 void GlobalMoFlow::CheckFigures(bool quiet) {

@@ -1,5 +1,5 @@
 // A motion flow whose clips several rigs share, its participants. Each of them has scripts of its own. The
-// flow has a figure, to which its clips are fitted; on rigs with other legs the feet miss the ground.
+// flow has a figure, to which its clips are fitted; on rigs with other legs the feet stand, but slip.
 //
 // A participant shows and edits the shared clips as if they were its own. Who joins or leaves loses the
 // scripts that he has, and nobody can undo what was before.
@@ -47,7 +47,7 @@ class GlobalMoFlow : public ParameterHolder<ReferenceTarget> {
     // The figure.
     bool HasFigure() const;  // one of a rig; clips may be loaded
     void TakeFigureFrom(KavMaster& master);
-    void TakeFigureFrom(KavMaster& master, bool scaleStrides);
+    void RescaleWith(const KavMaster& master, float factor);  // with the scene: once for all rigs
     void CheckFigures(bool quiet);  // marks the participants whose legs are others
     void UseParticipantFigure(KavMaster& master);
     void ScaleParticipantLegs();

@@ -21,6 +21,7 @@
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/master/rig_selection.h"
 #include "kavel/plugin/modes/editing_aids.h"
+#include "kavel/plugin/modes/mode_steps.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/floaters.h"
 #include "kavel/ui/motion_pages.h"
@@ -87,7 +88,7 @@ void FinishFootstepChanges(KavMaster& master) {
 void ReleaseFootsteps(KavMaster& master) {
     constexpr int UNREGISTER = 2;
     SetFootstepDeleteUser(master, UNREGISTER);
-    master.modes.footstepMode = 0;
+    SetFootstepMode(master, false);
 }
 
 void LeaveFootstepEditing(KavMaster& master) {
@@ -193,7 +194,8 @@ void KavMaster::BeginEditParams(IObjParam* ip, unsigned flags, Animatable* previ
     int comSelected = 0;
     const int kind = GetSelectionKind(&comSelected);
     UpdateSelectedPart(*this);
-    panel.footstepsSelected = modes.footstepMode = kind == FootstepNodes;
+    panel.footstepsSelected = kind == FootstepNodes;
+    SetFootstepMode(*this, panel.footstepsSelected);
     if (kind == NoRigNodes) {
         if (IsAnyPageShown()) EndEditParams(ip, REMOVE_PAGES, nullptr);
         panel.panelInterface = nullptr;

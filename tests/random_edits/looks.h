@@ -283,8 +283,8 @@ inline void ExamineFiles(const Scene& scene) {
             for (int limb : kLimbs) isAnchored |= GetLimbRecordOfPart(layer, limb)->holdFlag != 0;
         const bool hasClipsOfOtherRate = (master.sources.moflow->NumSnippets() > 0 || master.modes.mixerMode) &&
                                          GetTicksPerFrame() != TICKS_PER_SECOND / USUAL_RATE;  // they fit it when read again
-        const bool showsBuffer = master.modes.ownMotion != nullptr;  // saved is its own motion
-        return isAnchored || showsBuffer || hasClipsOfOtherRate || ShowsEditedPose(master) || master.evaluation.presentPose;
+        const bool showsOther = master.modes.ownMotion || master.sources.moflow->editing;  // saved is its own motion
+        return isAnchored || showsOther || hasClipsOfOtherRate || ShowsEditedPose(master) || master.evaluation.presentPose;
     });
     if (Wants("8 panel opened")) {
         Stage("panel closed and opened");

@@ -193,6 +193,11 @@ void Play(const Lines& lines, bool examineAll, bool atEnd) noexcept {
         history[size_t(place)] = std::make_shared<Scene>(after);
         ShowAnew();
         before = after;
+        if (isLast && Wants("9"))
+            InChild(label, [] {
+                Stage("the views drawn");
+                DrawTheViews();
+            });
         if (isLast && atEnd) {
             Stage("the end");
             InChild("end", [&] { ExamineFiles(after); });
@@ -262,6 +267,8 @@ class RandomEdits : OwnFolder, public PanelTest {
         run_script(("folder = \"" + folder + "/\"").c_str());
         run_script(kFunctions);
         run_script(kFiles);
+        HostUser::ShowTask(TASK_MOTION);  // its buttons' pictures are drawn once, here for all processes
+        Do("click clip 0.3");
         ResetHost();
         run_script(kGuest);
         ResetHost();

@@ -83,10 +83,6 @@ float GetFootHeight(SkeletonRecord& record, LimbRecord& leg) {  // of its lowest
     return lowest;
 }
 
-float GetLowerFootHeight(SkeletonRecord& record) {
-    return std::min(GetFootHeight(record, record.legs[0]), GetFootHeight(record, record.legs[1]));
-}
-
 }  // namespace
 
 float ComputeEaseInOutWeight(double x, double easeIn, double easeOut) {
@@ -213,12 +209,21 @@ void TakePostureWithoutKeys(const SkeletonRecord& from, SkeletonRecord& out) {
     TakePosture(from, hasNoKeys, out);
 }
 
-void KeepFeetOverGround(float weight, SkeletonRecord& a, SkeletonRecord& b, SkeletonRecord& out) {
-    if (weight <= 0 || weight >= 1) return;
+Stance MeasureStance(SkeletonRecord& record) {
+    return {record.comMatrix.origin.y,
+            std::min(GetFootHeight(record, record.legs[0]), GetFootHeight(record, record.legs[1]))};
+}
+
+void KeepFeetOverGround(float weight, const Stance& a, const Stance& b, SkeletonRecord& out,
+                        bool hasOtherLegs) {
     // The blend may take place higher than the clips.
-    const float raised =
-        out.comMatrix.origin.y - std::lerp(a.comMatrix.origin.y, b.comMatrix.origin.y, weight);
-    const float ground = std::min(GetLowerFootHeight(a), GetLowerFootHeight(b)) + raised;
+    const float raised = out.comMatrix.origin.y - std::lerp(a.body, b.body, weight);
+    if (hasOtherLegs) {
+        const Stance own = MeasureStance(out);
+        SetHeight(out, own.body + std::lerp(a.lowerFoot, b.lowerFoot, weight) + raised - own.lowerFoot);
+    }
+    if (weight <= 0 || weight >= 1) return;
+    const float ground = std::min(a.lowerFoot, b.lowerFoot) + raised;
     for (LimbRecord& leg : out.legs) {
         const float lift = ground - GetFootHeight(out, leg);
         if (lift <= 0) continue;

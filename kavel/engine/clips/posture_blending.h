@@ -25,9 +25,17 @@ void TakePostureWithoutKeys(const SkeletonRecord& from, SkeletonRecord& out);  /
 // start.
 void SetPartFromFlowPath(int part, int time, SkeletonRecord& record);
 
-// Halfway between two clips a leg may reach farther down than in both: its foot is lifted to the lowest one
-// that they have. Bodies and legs are blended before.
-void KeepFeetOverGround(float weight, SkeletonRecord& a, SkeletonRecord& b, SkeletonRecord& out);
+// How high a body and the lower of its feet are.
+struct Stance {
+    float body, lowerFoot;
+};
+Stance MeasureStance(SkeletonRecord& record);
+
+// Halfway between two postures a leg may reach farther down than in both: its foot is lifted to the lowest one
+// that they have. Bodies and legs are blended before. On other legs than those of the postures the body first
+// comes as high over the ground as these carry it.
+void KeepFeetOverGround(float weight, const Stance& a, const Stance& b, SkeletonRecord& out,
+                        bool hasOtherLegs = false);
 
 // The body leans against the bend of its spine, as far as both clips say.
 void ApplyBalanceOffset(float weight, const SkeletonRecord& a, const SkeletonRecord& b, SkeletonRecord& out);

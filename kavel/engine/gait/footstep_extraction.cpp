@@ -142,10 +142,11 @@ void FindCapturedStands(FootSamples& foot, const FootstepSearchSettings& search,
     LeaveOutSummits(foot, tolerance);
 }
 
-// Where captured and baked motions have a key in every frame, none holds the foot: it stands while it keeps
-// its place. Shorter frames are looked at two or more at a time, since keys of a former frame rate may lie
-// farther apart, and feet stray between them.
-void AddStandsBetweenKeys(FootSamples& foot, FootstepSearchSettings search, float footLength) {
+// Captured and baked motions have a key in every frame, or only those that they need, and none holds the
+// foot: it stands while it keeps its place. Shorter frames are looked at two or more at a time, since keys of
+// a former frame rate may lie farther apart, and feet stray between them.
+void AddStandsBetweenKeys(FootSamples& foot, bool neverHeld, FootstepSearchSettings search,
+                          float footLength) {
     const int frame = KavGetTicksPerFrame(), step = std::max((kGaitFrame + frame / 2) / frame, 1);
     search.fsExtractionTol *= float(step * frame) / kGaitFrame;
     FootSamples seen;
@@ -153,7 +154,7 @@ void AddStandsBetweenKeys(FootSamples& foot, FootstepSearchSettings search, floa
     FindCapturedStands(seen, search, footLength);
     for (size_t i = 0; i < foot.size(); ++i) {
         const size_t before = i / step, after = std::min((i + step - 1) / step, seen.size() - 1);
-        foot[i].planted |= foot[i].keyed && seen[before].planted && seen[after].planted;
+        foot[i].planted |= (neverHeld || foot[i].keyed) && seen[before].planted && seen[after].planted;
     }
 }
 
@@ -217,7 +218,8 @@ int GetTimeOfKeyBesideFrame(const KeyTrack& keys, int time) {
 }  // namespace
 
 bool ExtractFootstepsFromMotion(SkeletonRecord& target, SkeletonRecord& source,
-                                const FootstepSearchSettings& search, bool byIK, int frames) {
+                                const FootstepSearchSettings& search, StandingFeet standing, int frames) {
+    const bool byIK = standing != StandingFeet::Capture;
     // How far feet move from frame to frame, and for how long, tells the same footsteps at every rate.
     const int frame = KavGetTicksPerFrame(), spacing = byIK ? frame : kGaitFrame;
     FootprintTrack& track = target.footsteps;
@@ -235,11 +237,14 @@ bool ExtractFootstepsFromMotion(SkeletonRecord& target, SkeletonRecord& source,
 
     const LimbRecord& measures = target.legs[1];
     const float footLength = measures.hand.size[FrontLength];
+    const auto isHeld = [](const FootSample& sample) { return sample.planted; };
+    const bool neverHeld = standing == StandingFeet::Motion && std::ranges::none_of(feet[0], isHeld) &&
+                           std::ranges::none_of(feet[1], isHeld);
     std::vector<Stand> stands;
     for (int side : {1, 0}) {
         FootSamples& foot = feet[side];
         if (byIK) {
-            AddStandsBetweenKeys(foot, search, footLength);
+            AddStandsBetweenKeys(foot, neverHeld, search, footLength);
             LeaveOutLastFrames(foot);
         } else {
             if (!foot.empty()) foot[0].planted = false;

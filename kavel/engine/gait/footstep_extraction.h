@@ -25,13 +25,17 @@ struct FootstepSearchSettings {
     int reduceKeys = 0;             // keep only the keys that the motion needs; else all footsteps slide
 };
 
+// What tells where feet stand: of the first frames of a capture, that they hardly move; else leg keys that
+// hold them, and that they hardly move where each frame has a key. In a whole motion no foot of which is held,
+// those that hardly move stand, too. After an edit of leg keys they don't: their footsteps went with the hold.
+enum class StandingFeet { Capture, Motion, EditedKeys };
+
 // Gives the target the footsteps of the source's motion, which may be the same record, in place of its own.
-// For the first frames of a capture, a foot stands where it hardly moves. With byIK it stands where its leg is
-// held, and where it hardly moves from one key to the next a frame later; the times are those of the target's keys.
+// But for a capture the times are those of the target's keys.
 //
 // False when it finds none. Feet that slide on their footstep mark it in keyedSteps.
 bool ExtractFootstepsFromMotion(SkeletonRecord& target, SkeletonRecord& source,
-                                const FootstepSearchSettings& search, bool byIK, int frames = 0);
+                                const FootstepSearchSettings& search, StandingFeet standing, int frames = 0);
 
 // Whether the motion's feet stand still while these footsteps say so.
 bool StandsOnFootsteps(const FootprintTrack& footsteps, SkeletonRecord& motion);

@@ -15,9 +15,6 @@
 namespace kavel {
 namespace {
 
-// What a stored fraction may lack of a tick. A key in a transition that stayed must not creep back.
-constexpr double kRoundingError = 0.01;
-
 // The lists of all parts but the legs; those of parts that the rig lacks have no keys.
 template <typename Action>
 void ForEachBodyKeyList(SkeletonRecord& record, Action action) {

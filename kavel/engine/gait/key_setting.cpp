@@ -300,7 +300,7 @@ void KeyLimb(KeyEdit& edit) {
     if (edit.change == Change::Remove && edit.key < int(limb.keys.records.size()))
         FollowFormerPivot(record, limb, edit.key);
     UpdateLimbKeyTypes(limb.keys);
-    if (isLeg && !edit.IsInFreeForm()) UpdateLegKeysFromFootsteps(record, edit.time, edit.time);
+    if (isLeg && !record.freeForm) UpdateLegKeysFromFootsteps(record, edit.time, edit.time);
 }
 
 // All parts

@@ -80,7 +80,7 @@ float HeightOfFootstepAt(const FootprintTrack& track, int footstep, const Point&
 }
 
 // How far a swinging foot is below the lower of the footsteps around it. Before its first one it may come
-// from a stair that is as much below the other foot's.
+// from a stair that is as much below the other foot's; behind its last one it comes beside that.
 float DepthOfFoot(SkeletonRecord& record, int side, int time) {
     LimbRecord& leg = record.legs[side];
     EvaluatePosture(record, time, 1);
@@ -89,7 +89,9 @@ float DepthOfFoot(SkeletonRecord& record, int side, int time) {
     int start = 0, end = 0, previous = 0, next = 0;
     track.GetSurroundingSteps(side, time, &start, &end, &previous, &next);
     const bool comesFromNowhere = time < track.sideLists[side][0].start;
-    if (comesFromNowhere) previous = std::max(track.GetFootstepIndexAt(1 - side, time), 0);
+    const int other = std::max(track.GetFootstepIndexAt(1 - side, time), 0);
+    if (comesFromNowhere) previous = other;
+    if (time > track.sideLists[side].back().End()) next = other;
     float deepest = -INFINITY;
     const auto look = [&](int solePivot, int digit, bool onDigit) {
         const int links = onDigit ? leg.hand.digits[digit].linkCount : 0;

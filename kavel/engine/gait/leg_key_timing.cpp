@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -36,6 +37,17 @@ float OffsetOnFootstep(const Key& key, int length) {
     if (before <= roll) return before;
     if (before >= former - roll) return now - (former - before);
     return roll + (before - roll) * (now - 2 * roll) / (former - 2 * roll);
+}
+
+// How far behind the start of its period, which lasts longer or shorter now, a key lies.
+int OffsetInPeriod(const Key& key, int length) {
+    if (key.footstepPeriodKind == OnFootstep) return int(OffsetOnFootstep(key, length) + 0.5f);
+    if (key.footstepPeriodKind != InFreeFormPeriod || length == 0)
+        return int(key.footstepFraction * float(length) + 0.5f);
+    // Whole bodies are posed there. The leg's key stays with those of the other parts, whose places count up to a
+    // frame behind the next footstep's start.
+    const double former = key.footstepPeriodLength, beyond = GetTicksPerFrame() + kGaitFrame;
+    return int(key.footstepFraction * former * (length + beyond) / (former + beyond) + kRoundingError);
 }
 
 // Where a key has its place, after the edit. False when the footstep is gone.
@@ -164,13 +176,11 @@ void RetimeLegKeysToFootsteps(SkeletonRecord& record) {
             const bool mayStay = !isOnFootstep && start < key.time && key.time < start + length;
             if (mayStay && adaptLocks[AdaptLockTime] && length != key.footstepPeriodLength && key.footstepLocked == 0)
                 continue;
-            const float offset =
-                isOnFootstep ? OffsetOnFootstep(key, length) : key.footstepFraction * float(length);
             // Lifted before its first footstep or after its last one, the foot now stands all the time.
             if (length == 0 && key.footstepPeriodKind != InFreeFormPeriod)
                 list.DeleteKey(i);
             else
-                list.track->SetKeyTime(i, start + int(offset + 0.5f));
+                list.track->SetKeyTime(i, start + OffsetInPeriod(key, length));
         }
         list.PutKeysInOrder();
         StandBeforeLiftOffs(list);

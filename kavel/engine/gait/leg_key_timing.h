@@ -6,6 +6,9 @@ namespace kavel {
 
 struct SkeletonRecord;
 
+// What a stored fraction may lack of a tick. A key in a stretch that stayed must not creep back.
+constexpr double kRoundingError = 0.01;
+
 // Run it before the times of footsteps change.
 void RecordLegKeyTiming(SkeletonRecord& record);
 

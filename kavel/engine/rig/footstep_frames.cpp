@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/interpolation.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
@@ -42,6 +43,17 @@ bool GetHeightDuringStep(const FootprintTrack& track, int standing, int time, fl
     return true;
 }
 
+// Behind its last footstep a foot comes beside the other one, which may stand a stair higher or lower.
+void JoinOtherFoot(const FootprintTrack& track, int time, float (&heights)[2]) {
+    constexpr int kShortest = 6 * kGaitFrame, kLongest = 12 * kGaitFrame;
+    const int ends[] = {track.sideLists[0].back().End(), track.sideLists[1].back().End()};
+    if (ends[0] == ends[1]) return;
+    const int side = ends[0] < ends[1] ? 0 : 1;
+    const int length = std::clamp(ends[1 - side] - ends[side], kShortest, kLongest);
+    const float share = std::clamp(float(time - ends[side]) / float(length), 0.0f, 1.0f);
+    heights[side] += (heights[1 - side] - heights[side]) * share;
+}
+
 }  // namespace
 
 void GetFootstepFrameAt(const FootprintTrack& track, int side, int time, Matrix& frame) {
@@ -80,15 +92,16 @@ float GetLowerFootstepHeightAt(const FootprintTrack& track, int time) {
     float height = 0;
     if (GetHeightDuringStep(track, 0, time, &height) || GetHeightDuringStep(track, 1, time, &height))
         return height;
-    bool found = false;
+    float heights[2] = {};
     for (int side = 0; side < 2; ++side) {
-        if (track.sideLists[side].empty()) continue;
         Matrix frame;
         GetFootstepFrameAt(track, side, time, frame);
-        height = found ? std::min(height, frame.origin.y) : frame.origin.y;
-        found = true;
+        heights[side] = frame.origin.y;
     }
-    return height;
+    for (int side = 0; side < 2; ++side)
+        if (track.sideLists[side].empty()) return heights[1 - side];
+    JoinOtherFoot(track, time, heights);
+    return std::min(heights[0], heights[1]);
 }
 
 }  // namespace kavel

@@ -195,12 +195,16 @@ void CopyPelvis(SkeletonRecord& record, const SkeletonRecord& source, bool mirro
     if (CopiesSizes(record)) UpdateComHostMatrix(record);
 }
 
-// Mirrors stand along the world's axes. The body is seen in the one that it looks along, and goes on looking there.
+// The mirror stands upright along the way that the body looks, which goes on looking there. Who lies on a side comes to
+// lie on the other one, with the head where it was.
 Rotation MirroredBody(const Rotation& rotation) {
-    constexpr Rotation QUARTER = {0, 0.70710678f, 0, 0.70710678f};
-    const Vec side = QuatToMatrix(rotation).z;
-    if (std::abs(side.z) >= std::abs(side.x)) return Mirrored(rotation);
-    return Mirrored(rotation * Inverse(QUARTER)) * QUARTER;
+    constexpr double kLyingOnSide = 0.3;
+    const Matrix body = QuatToMatrix(rotation);
+    const Vec side = body.z, upwards = body.y;
+    const bool liesOnSide = std::hypot(side.x, side.z) < kLyingOnSide;
+    const double heading = liesOnSide ? std::atan2(-upwards.z, upwards.x) : std::atan2(side.x, side.z);
+    const Rotation turn = MatrixToQuat(AffineRotationY(float(heading)));
+    return Mirrored(rotation * Inverse(turn)) * turn;
 }
 
 void CopyTurn(SkeletonRecord& record, const SkeletonRecord& source, bool mirror) {

@@ -396,7 +396,7 @@ bool LoadMotion(KavMaster& master, const char* path, const MotionLoad& load) {
     TakeHostObjects(master, grips, path, load.promptMode);
     heldInWorld.reset();
     StoreLinkDimensions(*master.evaluation.postMatrices, base);
-    if (load.layer == 0) followers.Settle();
+    if (load.layer <= 0) followers.Settle();
     return true;
 }
 

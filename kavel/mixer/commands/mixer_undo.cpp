@@ -1,8 +1,12 @@
 // Undo of mixes: all of them before and after the edit, without the motions, which clips share.
+#include <algorithm>
+#include <cstdint>
 #include <optional>
+#include <vector>
 
 #include "kavel/mixer/commands/mixer_commands.h"
 #include "kavel/mixer/commands/mixer_undo.h"
+#include "kavel/mixer/mix_records.h"
 #include "kavel/mixer/sources/reservoir.h"
 #include "kavel/mixer/sources/reservoir_window.h"
 #include "kavel/mixer/window/mixer_main.h"
@@ -13,14 +17,45 @@
 #include "kavel/plugin/undo/rig_undo.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/edit/hold.h"
+#include "platform/host/files/scene_stream.h"
 
 namespace kavel {
 namespace {
 
+// What a scene keeps of a mix, and what is selected in it: an edit that changes neither leaves no step.
+std::vector<std::uint8_t> Write(const BaseMixer& mixer) {
+    ISave save;
+    MIX_IOProcessor stream;
+    stream.OpenForWrite(save);
+    MixWriter writer(stream);
+    writer.WriteBalance(mixer);
+    stream.WriteTag(mixtag::Mix);
+    writer.WriteTrackgroups(mixer);
+    const auto write = [&stream](auto... values) { (stream.WriteInt(values), ...); };
+    const auto writeWeights = [&](const WeightCurve& weights) {
+        for (const WeightKey& key : weights.keys) write(key.selected);
+    };
+    write(mixer.colour, mixer.selected, mixer.weightMode);
+    writeWeights(mixer.balanceWeightCurve);
+    for (const auto& group : mixer.trackgroups) write(group->id, group->selected);
+    mixer.ForEachTrack([&](const MXtrack& track) {
+        write(track.id, track.selected, track.weightMode);
+        writeWeights(track.weightCurve);
+    });
+    mixer.ForEachClip([&](const MXclip& clip) {
+        write(clip.id, clip.selected, clip.transitionSelected);
+        writeWeights(clip.weightCurve);
+        for (const WarpPoint& point : clip.timeWarps.points) write(point.orgSelected, point.warpSelected);
+    });
+    stream.EndTag();
+    stream.Close();
+    return save.TakeBytes();
+}
+
 // A mix as it was. It finds its mixer again, also when the editor no longer shows it.
 class MixState {
   public:
-    explicit MixState(BaseMixer& mixer) : id(mixer.id) {
+    explicit MixState(BaseMixer& mixer) : id(mixer.id), written(Write(mixer)) {
         if (const auto* rig = dynamic_cast<const Mixer*>(&mixer)) {
             master = WeakReference(rig->master);
             copy.mode = rig->mode;
@@ -35,6 +70,12 @@ class MixState {
             if (mixer.id == id) found = &mixer;
         });
         return found;
+    }
+
+    bool IsPresent() const {
+        const BaseMixer* mixer = FindMixer();
+        const auto* rig = dynamic_cast<const Mixer*>(mixer);
+        return mixer && (!rig || rig->mode == copy.mode) && Write(*mixer) == written;
     }
 
     void Restore() const {
@@ -60,6 +101,7 @@ class MixState {
   private:
     WeakReference master;
     int id;
+    std::vector<std::uint8_t> written;
     Mixer copy;
 };
 
@@ -80,6 +122,7 @@ class SingleMixRest : public RestoreObj {
         if (after) after->Restore();
         ShowChangedMixes(GetMixerMain());
     }
+    int Size() override { return !before.IsPresent(); }
 
   private:
     const MixState before;
@@ -97,6 +140,11 @@ class EditorState {
             if (mixer.IsTavoMixer()) mixes.push_back(std::make_unique<MixState>(mixer));
         });
         if (withSources) reservoir.emplace(GetReservoir());
+    }
+
+    bool IsPresent() const {
+        const auto isPresent = [](const auto& mix) { return mix->IsPresent(); };
+        return !reservoir && selections == GetMixerMain().namedSelections && std::ranges::all_of(mixes, isPresent);
     }
 
     void Restore() const {
@@ -124,6 +172,7 @@ class MixMainRest : public RestoreObj {
     void Redo() override {
         if (after) after->Restore();
     }
+    int Size() override { return !before.IsPresent(); }
 
   private:
     const bool withSources;

@@ -10,11 +10,13 @@ class MixerMain;
 struct NamedSelection {
     std::string name;
     std::vector<int> clips;  // by id, which undo keeps
+    bool operator==(const NamedSelection&) const = default;
 };
 
 struct NamedSelections {
     std::vector<NamedSelection> entries;  // by name, none empty
     int current = -1;                     // that the editor shows; -1: none
+    bool operator==(const NamedSelections&) const = default;
 };
 
 // Named selections.

@@ -1,5 +1,8 @@
 // The extra tracks of a whole rig, as scripts use them.
 #include "kavel/plugin/extra_tracks/rig_extra_tracks.h"
+
+#include <utility>
+
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/part_controls.h"
@@ -159,13 +162,15 @@ float GetWayOfExtraTracks(KavMaster& rig, int limb, int t) {
 }
 
 void KeyPartsWithExtraTracks(KavMaster& rig) {
-    if (subAnimOptions.enableSubAnims || !(rig.Flags() & Animatable::FLAG_RECORDED) || !MayKeyInCurrentMode(rig, false) ||
-        !HasExtraTracks(rig))
-        return;
-    subAnimOptions.enableSubAnims = 1;
+    if (!(rig.Flags() & Animatable::FLAG_RECORDED) || !MayKeyInCurrentMode(rig, false) || !HasExtraTracks(rig)) return;
+    const int isSeen = std::exchange(subAnimOptions.enableSubAnims, 1);
     ForgetPose(rig);
-    PoseRigAt(rig, GetCOREInterface()->GetTime());
-    subAnimOptions.enableSubAnims = 0;
+    {
+        const SolvingWaits untilAllAreThere;
+        PoseRigAt(rig, GetCOREInterface()->GetTime());
+    }
+    subAnimOptions.enableSubAnims = isSeen;
+    if (isSeen) return;
     UpdatePostMatrices(rig, *rig.records.record);  // the tracks have changed its sizes
     ForgetPose(rig);
 }

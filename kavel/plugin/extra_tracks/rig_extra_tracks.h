@@ -5,8 +5,8 @@ namespace kavel {
 
 class KavMaster;
 
-// In an edit of the rig while a mode of another one hides the tracks. Parts without keys get some as soon as the tracks
-// count, which mustn't wait for the edit that ends the mode.
+// In an edit of the rig. Parts without keys get some as soon as the tracks count: before held keys are solved, and not
+// only in the edit that ends a mode which hides the tracks.
 void KeyPartsWithExtraTracks(KavMaster& rig);
 void ClearAllSubAnimKeys(KavMaster& rig);
 // How far they may take the end of a limb at a time: 0 without any.

@@ -6,6 +6,7 @@
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/keying/node_keys.h"
+#include "kavel/plugin/undo/unchanged_layers.h"
 
 namespace kavel {
 namespace {
@@ -64,6 +65,13 @@ void KeySelSave::Redo() {
 
 void KeySelSave::EndHold() {
     if (KavSlaveControl* shown = Control()) shown->Flags() &= ~Animatable::FLAG_RECORDED;
+}
+
+int KeySelSave::Size() {
+    KavSlaveControl* shown = Control();
+    return !shown || !std::ranges::equal(Read(*shown), before, [](const KeyState& a, const KeyState& b) {
+        return a.selected == b.selected && a.curveParts == b.curveParts && HaveSameBits(a.linkSelected, b.linkSelected);
+    });
 }
 
 void KavSlaveControl::PutKeySelSave() {

@@ -18,6 +18,7 @@ class KeySelSave : public RestoreObj {
     void Restore(int isUndo) override;
     void Redo() override;
     void EndHold() override;
+    int Size() override;
 
   private:
     struct KeyState {

@@ -9,6 +9,7 @@
 #include "kavel/plugin/keying/key_tool_options.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/modes/mode_switches.h"
+#include "kavel/plugin/transforms/held_keys.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/scene/node.h"
 
@@ -111,6 +112,7 @@ class ChangedNodes {
 void NotifyChangedNodes(KavMaster& rig, int part, int link, const PartTransformRecord* request, int t) {
     if (rig.evaluation.beingPosed) return;  // by its extra tracks: nothing has changed
     if (rig.life.beingCreated || !rig.records.record || !rig.GetNode(part, 0)) return;
+    LetClipsFollow(rig);
     const int command = request ? request->command : PartTransformRecord::MOVE;
     ChangedNodes changed(rig, t);
     if (IsLimbPartId(part)) {

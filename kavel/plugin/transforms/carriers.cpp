@@ -59,10 +59,8 @@ void LetKeysFollow(INode& moved) {
         if (!isTakenAlong(rig->GetNode(part::Horizontal, 0)) && std::ranges::none_of(rig->ik.ikObjects, isTakenAlong))
             continue;
         SaveUndoOfHoldingRigs(*rig);
-        for (KavMaster* holding : CollectRigsThatHoldOn(*rig)) {
-            LetHeldKeysWait(*holding);
-            if (IsMotionFromClips(*holding)) PlayClipsAnew(*holding);  // where none plays, their own motion begins
-        }
+        for (KavMaster* holding : CollectRigsThatHoldOn(*rig)) LetHeldKeysWait(*holding);
+        LetClipsFollow(*rig);
     }
 }
 

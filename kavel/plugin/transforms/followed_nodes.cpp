@@ -309,7 +309,9 @@ void ReadNodesFollowedBy(KavMaster& master, int t, int part) {
 
 void GetIKObjectTM(KavMaster& rig, int t, int part) {
     const int limb = GetIKObjectIndex(part);
-    if (limb < 0 || !rig.ik.ikObjects[limb] || !rig.records.record || IsAskedAlready(rig, 1u << limb)) return;
+    if (limb < 0 || !rig.ik.ikObjects[limb] || !rig.records.record) return;
+    if (rig.records.record->clipEditActive) return;  // clips reach for no objects when they play
+    if (IsAskedAlready(rig, 1u << limb)) return;
     const ReadingScene reading(rig, 1u << limb);
     Matrix3 object = GetPlaceOfFollowedNode(rig, *rig.ik.ikObjects[limb], t);
     object.Orthogonalize();

@@ -65,30 +65,41 @@ bool HoldsBesideClips(const KavMaster& rig) {
     return IsMotionFromClips(rig) && std::ranges::any_of(rig.ik.ikObjects, std::identity());
 }
 
-// Keys are solved with the extra tracks of all rigs, whether the user sees these now or not.
-class ExtraTracksCount {
+// Keys are solved with the extra tracks of all rigs, whether the user sees these now or not, and without the anchors
+// that limbs have for a while.
+class WholeMotions {
   public:
-    ExtraTracksCount() : isSeen(std::exchange(subAnimOptions.enableSubAnims, 1)) {
+    WholeMotions() : isSeen(std::exchange(subAnimOptions.enableSubAnims, 1)) {
         const std::vector<KavMaster*> all = CollectSceneRigs();
         const auto isTracked = [](KavMaster* rig) { return rig->records.record && HasExtraTracks(*rig); };
-        if (isSeen || std::ranges::none_of(all, isTracked)) return;
+        const bool showsTracks = !isSeen && std::ranges::any_of(all, isTracked);
         for (KavMaster* rig : all) {
-            if (!isTracked(rig) && !HoldsBesideClips(*rig)) continue;
+            const bool isAnchored = rig->records.record && !FindAnchors(*rig).empty();
+            if (!isAnchored && !(showsTracks && (isTracked(rig) || HoldsBesideClips(*rig)))) continue;
             rigs.push_back({rig, std::make_unique<ShownPose>(*rig)});
+            for (int* anchor : FindAnchors(*rig)) anchors.push_back({anchor, std::exchange(*anchor, 0)});
             PoseAnew(*rig, *rigs.back().second);
         }
     }
-    ~ExtraTracksCount() {
+    ~WholeMotions() {
         subAnimOptions.enableSubAnims = isSeen;
+        for (const auto& [anchor, value] : anchors) *anchor = value;
         for (const auto& [rig, pose] : rigs) {
             RestoreLinkDimensions(*rig->evaluation.postMatrices, *rig->records.record, *rig);
             PoseAnew(*rig, *pose);
         }
     }
-    ExtraTracksCount(const ExtraTracksCount&) = delete;
-    ExtraTracksCount& operator=(const ExtraTracksCount&) = delete;
+    WholeMotions(const WholeMotions&) = delete;
+    WholeMotions& operator=(const WholeMotions&) = delete;
 
   private:
+    static std::vector<int*> FindAnchors(KavMaster& rig) {
+        std::vector<int*> found;
+        for (SkeletonRecord& layer : LayersOf(*rig.records.record))
+            for (int part : kLimbs)
+                if (LimbRecord& limb = *GetLimbRecordOfPart(layer, part); limb.holdFlag) found.push_back(&limb.holdFlag);
+        return found;
+    }
     static void PoseAnew(KavMaster& rig, ShownPose& pose) {
         if (HoldsBesideClips(rig)) PlayClipsAnew(rig);
         pose.PoseByKeys();
@@ -96,6 +107,7 @@ class ExtraTracksCount {
 
     const int isSeen;
     std::vector<std::pair<KavMaster*, std::unique_ptr<ShownPose>>> rigs;
+    std::vector<std::pair<int*, int>> anchors;
 };
 
 // Keys are solved once, when all is there: a key keeps the bend of its limb from where the object was before.
@@ -213,7 +225,6 @@ void SolveHeldKeys(KavMaster& rig, SkeletonRecord& record, int part, const HeldP
     const OtherRecord asCurrent(rig, record);
     LimbRecord& limb = *GetLimbRecordOfPart(record, part);
     const PosedAtKeys posed(rig);
-    limb.holdFlag = 0;
     const auto keys = limb.keys.records;
     std::vector<std::pair<int, LimbKeyRecord>> poses;
     for (int k = 0; k < static_cast<int>(keys.size()); ++k)
@@ -261,7 +272,7 @@ void UpdateIKObjectKeys(KavMaster& rig, int part, int t) {
     std::optional<ShownPose> withoutKeys;  // which passes, while the keys stay
     if (carrier && carrier != &rig && (carrier->evaluation.presentPose || ShowsEditedPose(*carrier)))
         withoutKeys.emplace(*carrier).PoseByKeys();
-    const ExtraTracksCount tracks;
+    const WholeMotions motions;
     const HeldPlaces places = FindHeldPlaces(rig, part);
     for (SkeletonRecord& layer : LayersOf(record)) SolveHeldKeys(rig, layer, part, places);
     ForgetPoseOfKeys(rig);
@@ -314,6 +325,11 @@ std::vector<KavMaster*> CollectRigsThatHoldOn(KavMaster& master) {
     std::vector<KavMaster*> rigs = CollectRigsThatMoveWith(master);
     std::erase_if(rigs, [](const KavMaster* rig) { return std::ranges::none_of(rig->ik.ikObjects, std::identity()); });
     return rigs;
+}
+
+void LetClipsFollow(KavMaster& master) {
+    for (KavMaster* rig : CollectRigsThatHoldOn(master))
+        if (IsMotionFromClips(*rig)) PlayClipsAnew(*rig);
 }
 
 // Of its own motion, or of the clip that is edited in its place, also when no object carries them: they stay in the

@@ -85,8 +85,9 @@ static void PutEnd(SkeletonRecord& record, int part, float hold, Matrix3 end) {
     PutLimbEnd(record, part, end);
 }
 
-PosedLimbs::PosedLimbs(SkeletonRecord& record, int editedPart, int t) : record(record) {
+PosedLimbs::PosedLimbs(KavMaster& master, int editedPart, int t) : record(*master.records.record) {
     if (!DoKeysMoveBody(editedPart) || record.figureMode) return;
+    if (IsBodyTrackPartId(editedPart) && IsDrivenByMotionFlow(master)) return;  // which moves as a whole
     for (int part : kLimbs) {
         LimbRecord& limb = *GetLimbRecordOfPart(record, part);
         if (!IsHeld(limb)) continue;

@@ -19,7 +19,7 @@ bool IsSamePose(const LimbKeyRecord& a, const LimbKeyRecord& b);
 // Edits of the body hold the limbs where their keys do. Those that were posed without a key are put back.
 class PosedLimbs {
   public:
-    PosedLimbs(SkeletonRecord& record, int editedPart, int t);
+    PosedLimbs(KavMaster& master, int editedPart, int t);
     void PutBack();
 
   private:

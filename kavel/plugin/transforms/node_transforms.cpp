@@ -74,7 +74,7 @@ Matrix3 WithoutScale(Matrix3 m) {
 }
 
 void SetRotationInRig(KavMaster& master, int part, int link, int t, const Quat& rotation) {
-    PosedLimbs posedLimbs(*master.records.record, part, t);
+    PosedLimbs posedLimbs(master, part, t);
     const Rotation q = {rotation.x, rotation.y, rotation.z, rotation.w};
     SetLinkRotation(*master.records.record, part, link, q);
     // The limb bends in the plane of its upper link, which turns along. A horse link takes the foot along.
@@ -238,7 +238,7 @@ void SetLinkValue(KavMaster& rig, PartTransformRecord& request, int t, int part,
     if (part == part::Head) record.headCurrent.headBlend = 0;
     record.evaluatedAtTime = 0;
     const ChangedLinksScope changedLinks;
-    PosedLimbs posedLimbs(record, part, t);
+    PosedLimbs posedLimbs(rig, part, t);
     SolveMoveRelative(rig, part, link, t, request, {.movesRig = how.movesRig});
     posedLimbs.PutBack();
     ShowEditedPosture(rig);

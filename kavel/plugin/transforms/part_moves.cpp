@@ -91,15 +91,20 @@ class PartMove {
     }
 
     // The hand or foot goes along with the move, and the elbow or knee turns with the limb. A hand turns with its
-    // forearm, unless it is held or an extra track moves it: then it stays turned as it is, like a foot.
+    // forearm, unless it is held or an extra track moves it: then it stays turned as it is, like a foot. A horse
+    // link that is moved gets there itself, and points on as far as the leg's new bend lets it.
     void MoveLimbEnd(LimbRecord& limb) {
         LimbKeyRecord& pose = limb.current;
         const Matrix hand = limb.hand.worldMatrix;
         Vec step = v;
         TurnInto(limb.baseWorld, step);
-        const Vec goal = pose.endPosition + step;
-        pose.pole = RotateByArc(goal, pose.endPosition, pose.pole);
+        const bool movesHorseLink = IsLimbPartId(part) && GetPartLinkRole(record, part, link) == HorseLink;
+        const Vec former = movesHorseLink ? limb.joints[2] : pose.endPosition;
+        const Vec goal = former + step, horseLink = pose.endPosition - former;
+        pose.pole = RotateByArc(goal, former, pose.pole);
         pose.endPosition = goal;
+        if (movesHorseLink)
+            pose.endPosition += MakePerpendicular(pose.pole, horseLink) * limb.linkLength[2];
         SolveLimbIK(limb);
         if (!IsLegLimb(limb)) TurnHandBack(limb, hand, master.evaluation.beingPosed ? 1 : pose.ikBlend);
         UpdateTarget(limb);

@@ -143,9 +143,6 @@ void KavMaster::RescaleWorldUnits(float factor) {
     const OwnMotion own(*this);
     sources.mixer->ScalePlace(factor);
     for (const auto& script : sources.moflow->scripts) script->startPos = script->startPos * factor;
-    // The figure of a shared flow grows with the first of the rigs that it is the figure of.
-    GlobalMoFlow* const shared = sources.moflow->sharedFlow;
-    const bool isOfShared = shared && LegsMatch(*GetOwnRecord(*this), *shared->figure);
     const bool inFigureMode = records.record->figureMode;
     if (inFigureMode) ExitFigureMode(*this, false, {.withUndo = false});
     SkeletonRecord& record = GetBaseLayer(*records.record);
@@ -174,7 +171,7 @@ void KavMaster::RescaleWorldUnits(float factor) {
     placement.rigFrameInverse = Inverse(placement.rigFrame);
     PlaceRecord(*records.record, placement.rigFrame);
     ForgetPose(*this);
-    if (isOfShared) shared->TakeFigureFrom(*this, true);
+    if (GlobalMoFlow* shared = sources.moflow->sharedFlow) shared->RescaleWith(*this, factor);
     if (inFigureMode) EnterFigureMode(*this, false);
 }
 

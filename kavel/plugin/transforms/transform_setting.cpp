@@ -231,7 +231,7 @@ void SetPartValue(KavMaster& rig, int part, int link, int t, PartTransformRecord
     }
     const bool isTyped = !rig.edits.dragActive && !rig.edits.multipleKeys;
     if (isTyped && request.command == Request::MOVE) link = GetLinkToPlace(record, part, link);
-    PosedLimbs posedLimbs(record, part, t);
+    PosedLimbs posedLimbs(rig, part, t);
     const bool solved = Solve(rig, part, link, t, request, method);
     if (solved) {
         posedLimbs.PutBack();

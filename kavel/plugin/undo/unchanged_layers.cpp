@@ -11,6 +11,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/figure_pose.h"
 #include "kavel/files/motions/scene_motion.h"
 #include "kavel/plugin/undo/rig_snapshot.h"
 #include "platform/host/files/scene_stream.h"
@@ -25,30 +26,24 @@ std::vector<std::uint8_t> WriteWithoutKeys(const SkeletonRecord& record) {
     FileStream.SaveFileState();  // the edit may be the loading of a file
     for (SkeletonRecord& layer : LayersOf(*copy.current)) {
         ForEachKeyList(layer, [](auto& list) { list.Clear(); });
+        RestoreFigurePose(layer);  // the posture is that of the time asked last
         WriteMotionToScene(layer, save, true);
     }
     FileStream.RestoreFileState();
     return save.TakeBytes();
 }
 
-bool IsSame(const BitArray& a, const BitArray& b) {
-    if (a.Size() != b.Size()) return false;
-    for (int i = 0; i < a.Size(); ++i)
-        if (a.Test(i) != b.Test(i)) return false;
-    return true;
-}
-
 // What moves nothing.
 bool HasSameMarks(const KeyTrack& a, const KeyTrack& b) {
     return std::equal(a.keys.begin(), a.keys.end(), b.keys.begin(), b.keys.end(), [](const Key& x, const Key& y) {
         return &x == &y || (x.selected == y.selected && x.footstepLocked == y.footstepLocked && x.carried == y.carried &&
-                            IsSame(x.linkSelected, y.linkSelected));
+                            HaveSameBits(x.linkSelected, y.linkSelected));
     });
 }
 
 bool HasSameMarks(const SkeletonRecord& a, const SkeletonRecord& b) {
     const FootprintTrack &x = a.footsteps, &y = b.footsteps;
-    if (!IsSame(x.startSelected, y.startSelected) || !IsSame(x.endSelected, y.endSelected)) return false;
+    if (!HaveSameBits(x.startSelected, y.startSelected) || !HaveSameBits(x.endSelected, y.endSelected)) return false;
     for (int part = -1; NextPartId(a, part);) {
         const KeyTrack *track = GetPartKeyTrack(a, part), *other = GetPartKeyTrack(b, part);
         if (track && other && !HasSameMarks(*track, *other)) return false;
@@ -63,6 +58,13 @@ bool IsSameLayer(const SkeletonRecord& a, const SkeletonRecord& b) {
 }
 
 }  // namespace
+
+bool HaveSameBits(const BitArray& a, const BitArray& b) {
+    if (a.Size() != b.Size()) return false;
+    for (int i = 0; i < a.Size(); ++i)
+        if (a.Test(i) != b.Test(i)) return false;
+    return true;
+}
 
 bool AreLayersUnchanged(SkeletonRecord& before, SkeletonRecord& now) {
     if (before.layerNumber != now.layerNumber || !FindMotionChanges(before, now).empty()) return false;

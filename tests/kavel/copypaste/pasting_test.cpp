@@ -158,12 +158,12 @@ TEST_F(Pasting, OnTheOtherSideGivesTheMirrorImage) {
             CopyInfo& copy = Copy(rig, type);
             const std::vector<Point3> before = Places(rig, TicksPerSecond);
             const Matrix3 centre = rig.GetNode(part::Horizontal, 0)->WorldMatrix(TicksPerSecond);
-            const int across = std::abs(centre.Row(1).x) > std::abs(centre.Row(1).y) ? 0 : 1;  // of the way it looks
+            const Point3 side = Normalize(Point3(centre.Row(1).x, centre.Row(1).y, 0));  // of the way it looks
             const AnimateScope animate(true);
             EXPECT_TRUE(Paste(rig, copy, kOpposite));
             core->SetTime(0);
             std::vector<Point3> mirrored = Places(rig, TicksPerSecond, true);
-            for (Point3& place : mirrored) place[across] = 2 * centre.Translation()[across] - place[across];
+            for (Point3& place : mirrored) place -= side * (2 * Dot(place - centre.Translation(), side));
             EXPECT_LT(FarthestApart(mirrored, before), 0.05f) << "type " << type;
         }
     }
@@ -182,15 +182,16 @@ TEST_F(Pasting, OnTheOtherSideGivesThePropToTheOtherHand) {
 
 // Whichever way it looks, it goes on looking there.
 TEST_F(Pasting, OnTheOtherSideNeverTurnsTheBodyRound) {
-    for (int quarter = 0; quarter < 4; ++quarter) {
-        KavMaster& rig = MakeRig({}, {0, 0, 0}, float(quarter) * kPi / 2);
+    for (const float heading : {0.f, 0.7f, kPi / 2, 2.5f}) {
+        KavMaster& rig = MakeRig({}, {0, 0, 0}, heading);
         INode* hand = rig.GetNode(part::LeftArm, 3);
         rig.SetKavelPosition(PlaceOf(hand) + Point3(5, 10, 20), 0, hand, 0);
         const std::vector<Point3> before = Places(rig, 0);
         EXPECT_TRUE(Paste(rig, Copy(rig, PoseCopy), kOpposite));
         std::vector<Point3> mirrored = Places(rig, 0, true);
-        for (Point3& place : mirrored) quarter % 2 ? place.x *= -1 : place.y *= -1;
-        EXPECT_LT(FarthestApart(mirrored, before), 0.05f) << quarter;
+        const Point3 side(-std::sin(heading), std::cos(heading), 0);
+        for (Point3& place : mirrored) place -= side * (2 * Dot(place, side));
+        EXPECT_LT(FarthestApart(mirrored, before), 0.05f) << heading;
     }
 }
 

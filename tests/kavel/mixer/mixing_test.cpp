@@ -295,6 +295,25 @@ TEST_F(Mixing, ATransitionTrackThatKeepsTheHeightStaysOnTheGround) {
     EXPECT_LT(Farthest(see(), blended), 1);
 }
 
+TEST_F(Mixing, FeetStayOverTheGroundWhereAClipFadesIn) {
+    std::vector<std::string> clips;
+    for (const Gait gait : {Walking, Jumping}) {
+        KavMaster& rig = MakeRig();
+        SetFootsteps(*rig.records.record, gait, 8);
+        GenerateFootstepAnimation(*rig.records.record);
+        clips.push_back(SaveMotion(rig, gait == Walking ? "walk.kav" : "jump.kav"));
+    }
+    KavMaster& rig = MakeRig();
+    Mixer& mixer = *rig.sources.mixer;
+    for (const std::string& clip : clips) AddTrack(mixer, kLayerTrack).AppendClip(clip.c_str(), 0, 0);
+    WeightCurve& fade = mixer.trackgroups[1]->tracks[0]->rowA[0]->weightCurve;
+    fade.SetWeightAtTime(0, 0);
+    fade.SetWeightAtTime(1, 60 * 160);
+    EnterMixerMode(rig, true);
+    for (int t = 0; t < 60 * 160; t += 160)
+        for (int toes : {part::LeftToes, part::RightToes}) EXPECT_GT(Place(rig, toes, t).z, -1) << t / 160;
+}
+
 TEST_F(Mixing, GoesTheSameWayAtEveryFrameRate) {
     KavMaster& rig = MakeWalkingRig(8);
     const std::string path = SaveMotion(rig, "mix_walk.kav");

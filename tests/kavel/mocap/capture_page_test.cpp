@@ -157,7 +157,7 @@ TEST_F(CapturePage, ConversionDialogGivesBackWhatItChanged) {
 TEST_F(CapturePage, ConvertsSeveralCaptures) {
     KavMaster& rig = MakeRig();
     Open(rig);
-    const std::string folder = TemporaryFolder(), broken = folder + "/broken.bvh";
+    const std::string folder = TemporaryFolder(), broken = folder + "/second.qmr";
     WriteAll(broken, "no capture");
     WriteAll(folder + "/second.bvh", RecordedPerson().Bvh(30, 1 / 30.0));
     WriteAll(folder + "/person.kav", "an older file");
@@ -184,7 +184,7 @@ TEST_F(CapturePage, ConvertsSeveralCaptures) {
     theHold.Undo();
     EXPECT_EQ(GetWorkRecord(WorkRecord::MotionCapture).motionEndFrame, frames) << "the one loaded before";
 
-    for (const auto& [name, count] : {std::pair("person", 60), {"second", 30}}) {
+    for (const auto& [name, count] : {std::pair("person", 60), {"second.bvh", 30}}) {
         KavMaster& other = MakeRig();
         ASSERT_TRUE(
             LoadMotionFile(other, (folder + "/" + name + ".kav").c_str(), {.promptMode = ReportNothing}));

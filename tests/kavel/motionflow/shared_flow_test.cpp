@@ -303,6 +303,20 @@ TEST_F(SharedFlows, GiveTheirFigureToRigsThatStandAndWalk) {
     EXPECT_TRUE(Rigs()[0]->modes.mixerMode) << "it comes back to its mode";
 }
 
+TEST_F(SharedFlows, KeepRigsOnTheGroundOnLegsOfTheirOwn) {
+    ShareAll();
+    for (KavMaster* rig : Rigs()) {
+        float before = 0;
+        for (int t = 0; t < FlowOf(*rig).GetEndFrame(); t += 160) {
+            core->SetTime(t);
+            const float foot = GetLowestToeHeight(*rig);
+            ASSERT_NEAR(foot, 2, 4) << rig->GetRootName() << " at " << t / 160;
+            if (t > 0) ASSERT_NEAR(foot, before, 1.5f) << rig->GetRootName() << " at " << t / 160;
+            before = foot;
+        }
+    }
+}
+
 TEST_F(SharedFlows, GiveTheirFigureToRigsThatHoldOnToSomething) {
     KavMaster& rig = MakeRig({.toes = 3});
     run_script(("box = newBox [9, 9, 9]; box.position = [0, 20, 20]\n"

@@ -73,6 +73,24 @@ TEST_F(ScriptedChanges, ToWhatASwitchAlreadyIsMakeNoStep) {
     EXPECT_EQ(theHold.StepsMade(), steps + 1);
 }
 
+TEST_F(ScriptedChanges, ToWhatKeysClipsAndMixesAreMakeNoStep) {
+    Use(MakeMovingRig());
+    Run("key = kavel.getKey (kavel.getNode com #larm link:4).controller 2; mixer = com.mixer; appendTrackgroup mixer\n"
+        "track = getTrack (getTrackgroup mixer 1) 1; flow = com.motionFlow\n"
+        "walk = newSnippet flow \"walk.kav\" [5, 2] load:false; way = (addTransition walk walk false).tranInfos[1]");
+    for (const char* name : {"key.tension", "key.ikBlend", "mixer.balanceMute", "mixer.balancePropagation", "track.mute",
+                             "track.transPreserveHgt", "walk.start", "walk.clipName", "way.length", "way.angle"}) {
+        const std::string property = name;
+        ASSERT_EQ(Run(property).find(": "), std::string::npos) << Run(property);
+        const unsigned steps = theHold.StepsMade();
+        Run(property + " = " + property);
+        EXPECT_EQ(theHold.StepsMade(), steps) << property;
+    }
+    const unsigned steps = theHold.StepsMade();
+    for (const char* change : {"key.tension = 40", "track.mute = true", "walk.start = 3", "way.angle = 20"}) Run(change);
+    EXPECT_EQ(theHold.StepsMade(), steps + 4);
+}
+
 // A motion can't be saved in footstep mode, so the mode may not outlive its step.
 TEST_F(ScriptedChanges, OfTheFootstepModeCanBeUndone) {
     Use(MakeWalkingRig());

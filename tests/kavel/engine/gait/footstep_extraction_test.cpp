@@ -60,7 +60,7 @@ class FootstepExtraction : public ::testing::TestWithParam<Gait> {
 
 TEST_P(FootstepExtraction, FindsFeetThatStandStill) {
     SkeletonRecord target(true, false);
-    ASSERT_TRUE(ExtractFootstepsFromMotion(target, rig_, {}, false, rig_.motionEndFrame / 160 + 1));
+    ASSERT_TRUE(ExtractFootstepsFromMotion(target, rig_, {}, StandingFeet::Capture, rig_.motionEndFrame / 160 + 1));
     ExpectSameFootsteps(target.footsteps, 3, 15);
     EXPECT_EQ(target.footsteps.keyedSteps.CountSet(), target.footsteps.count)
         << "all slide as long as every frame keeps its keys";
@@ -69,7 +69,7 @@ TEST_P(FootstepExtraction, FindsFeetThatStandStill) {
 TEST_P(FootstepExtraction, FindsFeetThatAreHeld) {
     rig_.freeForm = rig_.footsteps.allFreeForm = 1;
     RegenerateLegFootstepKeys(rig_);
-    ASSERT_TRUE(ExtractFootstepsFromMotion(rig_, rig_, {}, true));
+    ASSERT_TRUE(ExtractFootstepsFromMotion(rig_, rig_, {}, StandingFeet::Motion));
     ExpectSameFootsteps(rig_.footsteps, 1, 5);
 
     StampFootstepPhasesIntoKeys(rig_, rig_.footsteps, true);
@@ -81,10 +81,12 @@ TEST_P(FootstepExtraction, FindsFeetThatAreHeld) {
     }
     EXPECT_EQ(rig_.footsteps.activeSteps.CountSet(), rig_.footsteps.count);
 
+    // That no key holds stand as long as they keep their place. Those of runners hardly do.
     for (LimbRecord& leg : rig_.legs)
         for (LimbKeyRecord& key : leg.keys.records.EditAll()) key.ikBlend = 0;
-    EXPECT_FALSE(ExtractFootstepsFromMotion(rig_, rig_, {}, true));
-    EXPECT_EQ(rig_.footsteps.count, 0);
+    const bool stand = GetParam() == Walking;
+    EXPECT_EQ(ExtractFootstepsFromMotion(rig_, rig_, {}, StandingFeet::Motion), stand);
+    EXPECT_EQ(rig_.footsteps.count, stand ? made_.count : 0);
 }
 
 INSTANTIATE_TEST_SUITE_P(Gaits, FootstepExtraction, ::testing::Values(Walking, Running, Jumping));

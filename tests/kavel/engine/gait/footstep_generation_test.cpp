@@ -153,6 +153,8 @@ TEST_P(FootstepMotion, FeetInTheAirStayAboveTheGround) {
             if (Phase(side, f) < InAir) continue;
             int end = 0, start = 0, previous = 0, next = 0;
             rig_.footsteps.GetSurroundingSteps(side, f * frame_, &end, &start, &previous, &next);
+            if (f * frame_ > rig_.footsteps.sideLists[side].back().End())  // it comes beside the other foot
+                next = rig_.footsteps.GetFootstepIndexAt(1 - side, f * frame_);
             const auto& positions = rig_.footsteps.positions;
             const float ground = std::min(positions[previous].y, positions[next].y);
             EXPECT_GT(Clearance(side, ground), -rig_.legs[0].totalLength / 200)
@@ -242,7 +244,8 @@ TEST(FootstepGeneration, ArmsSwingAgainstTheLegs) {
     }
 }
 
-// The hips rise evenly, and the leg that carries them straightens as they do.
+// The hips rise evenly, and the leg that carries them straightens as they do. On the last stair the figure
+// stands as upright as on the first.
 TEST(FootstepGeneration, StairsAreClimbedSmoothly) {
     SkeletonRecord rig(true, false);
     SetFootsteps(rig, Walking, 10);
@@ -263,6 +266,11 @@ TEST(FootstepGeneration, StairsAreClimbedSmoothly) {
         }
         before = height;
     }
+    const auto heightOver = [&](float ground, int time) {
+        EvaluatePosture(rig, time, 1);
+        return rig.comMatrix.origin.y - ground;
+    };
+    EXPECT_NEAR(heightOver(rig.footsteps.positions.back().y, rig.motionEndFrame), heightOver(0, 0), 0.02f * leg);
 }
 
 void ExpectBentKnees(SkeletonRecord& rig) {

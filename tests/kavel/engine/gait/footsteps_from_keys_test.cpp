@@ -129,6 +129,24 @@ TEST_P(FootstepsFromKeys, FootstepsWhoseKeysWentAreGone) {
     EXPECT_EQ(rig_.footsteps.count, 2) << "the first of each foot";
 }
 
+// A dive or a fall between footsteps stays one when some of them are found anew.
+TEST(FreeFormPeriod, StaysWhereItWas) {
+    SkeletonRecord rig(true, false);
+    SetFootsteps(rig, Running, 6);
+    GenerateFootstepAnimation(rig);
+    FootprintTrack& track = rig.footsteps;
+    track.freeFormSteps.Set(3);
+    track.StoreFreeFormPeriods();
+    const auto middleBehind = [&](int step) {
+        return (track.EntryOf(step).End() + track.EntryOf(step + 1).start) / 2;
+    };
+    const int free = middleBehind(3), flight = middleBehind(2);
+    ASSERT_TRUE(track.IsInFreeFormPeriod(free));
+    UpdateAnimationAfterFootstepEdit(rig, {}, true);
+    EXPECT_TRUE(track.IsInFreeFormPeriod(free));
+    EXPECT_FALSE(track.IsInFreeFormPeriod(flight));
+}
+
 INSTANTIATE_TEST_SUITE_P(Gaits, FootstepsFromKeys, ::testing::Values(Walking, Running, Jumping));
 
 }  // namespace

@@ -444,8 +444,8 @@ TEST(KeySetting, BodyKeysStartFromTheFootstepsAsTheyAre) {
     }
 }
 
-// Between footsteps that leave a free-form period open, the animator decides on the height, and on feet below the
-// ground.
+// Between footsteps that leave a free-form period open, the animator decides on the height and the legs, also on
+// feet below the ground.
 TEST(KeySetting, PostureInAFreeFormPeriodOutlivesItsFootsteps) {
     constexpr int kBefore = 4;
     const auto figure = KeylessFigure();
@@ -461,6 +461,12 @@ TEST(KeySetting, PostureInAFreeFormPeriodOutlivesItsFootsteps) {
     const float height = figure->comMatrix.origin.y - 60;
     OffsetComPosition(*figure, 0, -60, 0, time);
     SetPartKeyAtTime(*figure, part::Vertical, time, SetKeyAndUpdate, LinkTrackBit(0));
+    EvaluatePosture(*figure, time, 1);
+    LimbRecord& leg = figure->legs[0];
+    leg.current.endPosition *= 0.6f;
+    SolveLimbIK(leg);
+    SetPartKeyAtTime(*figure, part::RightLeg, time, SetKeyAndUpdate,
+                     GetPartAllLinkTracksMask(*figure, part::RightLeg));
     EvaluatePosture(*figure, time, 1);
     const float knee = figure->legs[0].current.joint[ElbowOrKnee];
     UpdateFootstepMotion(*figure, 0, track.count - 1);

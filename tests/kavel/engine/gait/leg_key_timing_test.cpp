@@ -109,7 +109,8 @@ TEST_F(LegKeyTiming, KeysInFreeFormPeriodsStayInThem) {
     Walk({{0, 0, 4}, {1, 2, 4}, {0, 16, 4}}, {11 * kFrame});
     rig.footsteps.freeFormSteps.Set(1);  // from 6 to 15
     EditFootsteps([](FootprintTrack& track) { track.EntryOf(2).start = 25 * kFrame; });
-    EXPECT_EQ(LegKeyOf(11 * kFrame), 16 * kFrame);
+    EXPECT_NEAR(LegKeyOf(11 * kFrame), 15 * kFrame, kFrame / 4);
+    EXPECT_EQ(LegKeyOf(11 * kFrame), SpineKeyOf(11 * kFrame)) << "they are one pose";
 
     Walk({{0, 0, 4}, {1, 2, 4}, {0, 16, 4}}, {11 * kFrame});
     rig.footsteps.freeFormSteps.Set(1);

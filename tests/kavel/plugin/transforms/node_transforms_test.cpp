@@ -130,6 +130,10 @@ TEST_F(NodeTransforms, FollowTheHostsOwnCommands) {
         Node(part, joint)->Move(0, Matrix3(), wanted - former);
         ExpectAt(Node(part, joint), 0, wanted, "an elbow or knee");
     }
+    rig = &MakeRig({.legLinks = 4}, {0, 0, 100});
+    const Point3 wanted = PlaceOf(Node(part::LeftLeg, 2)) + Point3(-12, 15, 20);
+    Node(part::LeftLeg, 2)->Move(0, Matrix3(), {-12, 15, 20});
+    ExpectAt(Node(part::LeftLeg, 2), 0, wanted, "a horse link");
 }
 
 TEST_F(NodeTransforms, OfTheCentreTakeTheWholeRigAlongInMoveAllMode) {

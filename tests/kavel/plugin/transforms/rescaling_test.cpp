@@ -78,6 +78,7 @@ TEST_F(SceneUnits, ChangeOnlyTheNumbers) {
              auto* flow = static_cast<GlobalMoFlow*>(ClassDescriptor(PluginClass::GlobalMoFlow)->Create());
              GetSharedFlows().Insert(*flow);
              flow->AddParticipants({&rig});
+             flow->TakeFigureFrom(MakeRig({.toes = 1}));
              return PutInFlow(rig, clip());
          }},
         {"in its mix",
