@@ -329,7 +329,7 @@ static bool ComesToRest(const FootprintTrack& track, size_t segment) {
 // Where the body has to be for its legs to reach the feet that stand at an event: towards the middle between
 // them, as far as needed. Who goes on walking may stretch out for it.
 static Point WithinReach(const SkeletonRecord& record, size_t event, const Point& position) {
-    constexpr float kFarthest = 0.75f, kFarthestWalking = 0.95f, kOnItsWay = 0.03f;  // in leg lengths
+    constexpr float kFarthest = 0.75f, kFarthestWalking = 0.95f, kOnItsWay = 0.06f;  // in leg lengths
     const StepSegment& segment = record.footsteps.segments[event];
     const StandingFeet feet(record.footsteps, segment);
     if (feet.count == 0) return position;

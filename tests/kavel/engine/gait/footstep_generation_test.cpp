@@ -424,7 +424,7 @@ TEST(FootstepGeneration, WhoStopsInMidStrideStandsUp) {
     SkeletonRecord rig(true, false);
     SetFootsteps(rig, Running, 7);
     FootprintTrack& track = rig.footsteps;
-    for (Point& position : track.positions) position.x *= 0.85f;  // in a split he would glide a little
+    for (Point& position : track.positions) position.x *= 0.9f;
     SetFootstepMatrices(track);
     const int last = track.count - 1, stops = track.EntryOf(last).start;
     for (int i : {last - 1, last})
