@@ -26,9 +26,9 @@
 namespace kavel {
 namespace {
 
-// A step of its own, unless the caller has one open.
+// A step of its own, or a part of the one that the caller has open.
 void BeginUndo(MoFlow& flow, int keepClipMotion) {
-    if (!theHold.Holding()) theHold.Begin();
+    theHold.Begin();
     flow.PutUndo(keepClipMotion, 0);
 }
 

@@ -11,6 +11,7 @@
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/motionflow/crowd_choice.h"
 #include "kavel/motionflow/edited_clips.h"
+#include "kavel/motionflow/fingerprint.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/script_path.h"
 #include "kavel/motionflow/script_timeline.h"
@@ -35,6 +36,13 @@ SkeletonRecord& PoseOutgoingClip(const ScriptMoment& at) {
     return copy;
 }
 
+bool HasBodyOf(const SkeletonRecord& figure, const SkeletonRecord& rig) {
+    Fingerprint wanted, own;
+    AddBodyAndLegs(wanted, figure);
+    AddBodyAndLegs(own, rig);
+    return own.Value() == wanted.Value();
+}
+
 }  // namespace
 
 void PoseAlongPath(const MoFlow& flow, const ScriptMoment& at, SkeletonRecord& record, bool bake) {
@@ -55,9 +63,9 @@ void PoseAlongPath(const MoFlow& flow, const ScriptMoment& at, SkeletonRecord& r
     record.comMatrix.origin.y += script.startPos.z;
     record.horizontalCurrent.position.y = record.comMatrix.origin.y;
     const GlobalMoFlow* const shared = flow.sharedFlow;
-    const bool hasOtherLegs = shared && !LegsMatch(record, *shared->figure);
-    if (at.transition || hasOtherLegs)
-        KeepFeetOverGround(weight, MeasureStance(from), MeasureStance(to), record, hasOtherLegs);
+    const bool hasOtherFigure = shared && !HasBodyOf(*shared->figure, record);
+    if (at.transition || hasOtherFigure)
+        KeepFeetOverGround(weight, MeasureStance(from), MeasureStance(to), record, hasOtherFigure);
     if (bake) MarkBakeKeys(*at.from->motion, at.fromTime, *at.to->motion, at.toTime, from, record);
     ApplyBalanceOffset(weight, from, to, record);
 }

@@ -49,11 +49,6 @@ bool RedrawArgument(Value** args, int count, int errorText) {
     return count == 2;
 }
 
-Value* Loaded(bool isLoaded, bool redraw, Value* fileName) {
-    if (redraw) script_thread().request_redraw();
-    return FileAnswer(isLoaded, fileName);
-}
-
 Value* loadStpFile(Value** args, int count) {
     ExpectBetween(__func__, 2, 3, count);
     const ScriptRig rig = ScriptRig::OfController(args[0]);
@@ -62,7 +57,7 @@ Value* loadStpFile(Value** args, int count) {
     const bool redraw = RedrawArgument(args, count, text::NoFootstepLoadOption);
     const int isLoaded = rig->LoadStpFile(args[1]->as_file_name(), redraw, false, false, false, false, false,
                                           false, false, false, false, nullptr, nullptr);
-    return Loaded(isLoaded, redraw, args[1]);
+    return FileAnswer(isLoaded, args[1]);
 }
 
 Value* LoadFigure(const char* primitive, Value** args, int count,
@@ -73,7 +68,7 @@ Value* LoadFigure(const char* primitive, Value** args, int count,
     rig.RefuseWhenLocked();
     rig.RefuseOnUpperLayer();
     const bool redraw = RedrawArgument(args, count, text::NoFigureLoadOption);
-    return Loaded((*rig.*load)(args[1]->as_file_name(), redraw, false), redraw, args[1]);
+    return FileAnswer((*rig.*load)(args[1]->as_file_name(), redraw, false), args[1]);
 }
 
 Value* loadFigFile(Value** args, int count) {
@@ -145,7 +140,7 @@ Value* loadMocapFile(Value** args, int count) {
     const bool isLoaded = rig->LoadMocapFile(fileName, redraw, prompt, prompt) != 0;
     if (!isLoaded && prompt && FileExists(fileName))
         return &false_value;  // the user cancelled, or was told why
-    return Loaded(isLoaded, redraw, args[1]);
+    return FileAnswer(isLoaded, args[1]);
 }
 
 Value* adjustTalentPose(Value** args, int count) {
@@ -155,7 +150,6 @@ Value* adjustTalentPose(Value** args, int count) {
     rig.RefuseWhenLocked();
     rig.RefuseOnUpperLayer();
     rig->AdjustTalentPose();
-    script_thread().request_redraw();
     return &ok;
 }
 

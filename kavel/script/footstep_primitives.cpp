@@ -43,7 +43,6 @@ Value* multipleFSDlg(Value** args, int count) {
     const ScriptRig rig = EditableRig(args[0]);
     if (static_cast<KavMaster&>(*rig).records.record->freeForm) RaiseError(text::NeedFootsteps);
     rig->MultipleFSDlg();
-    script_thread().request_redraw();
     return &ok;
 }
 
@@ -58,7 +57,6 @@ Value* addFootprint(Value** args, int count) {
     footprint.SetTranslation(parts.t);
     const bool append = BooleanKeyword(args, count, n_append, true);
     const bool isAdded = rig->AddFootprint(parts.t, 0, footprint, append);
-    script_thread().request_redraw();
     return boolean(isAdded);
 }
 
@@ -75,7 +73,6 @@ Value* addMultipleFootprints(Value** args, int count) {
     const bool fits = ValidateMultipleFootprints(static_cast<KavMaster&>(*rig), *row->parameters);
     if (fits) rig->AddMultipleFootprints(*row->parameters);
     rig->SetFSGaitMode(gait);
-    script_thread().request_redraw();
     return fits ? &ok : &false_value;
 }
 
@@ -92,7 +89,6 @@ Value* getMultipleFSParams(Value** args, int count) {
 Value* newFootprintKeys(Value** args, int count) {
     ExpectCount(__func__, 1, count);
     RigOnFootsteps(args[0])->NewFootprintKeys();
-    script_thread().request_redraw();
     return &ok;
 }
 

@@ -45,7 +45,6 @@ Value* addNewKey(Value** args, int count) {
         }
     }
     rig.controller->AddNewKey(time, flags);
-    script_thread().request_redraw();
     const int key = rig.controller->KeyIndex(time);
     if (key < 0) RaiseError(text::KeyNotAdded);
     return TSKavelKey::intern(rig.controller, key);
@@ -105,7 +104,6 @@ Value* setMultipleKeys(Value** args, int count) {
     const ScriptRig rig = ScriptRig::OfController(args[0]);
     rig.RefuseWhenLocked();
     rig->SetMultipleKeys();
-    script_thread().request_redraw();
     return &ok;
 }
 
@@ -114,7 +112,6 @@ Value* doSetMultipleKeysDlg(Value** args, int count) {
     const ScriptRig rig = ScriptRig::OfController(args[0]);
     rig.RefuseWhenLocked();
     rig->DoSetMultipleKeysDlg();
-    script_thread().request_redraw();
     return &ok;
 }
 

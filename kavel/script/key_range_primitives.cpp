@@ -32,7 +32,6 @@ class MyTimeMap : public TimeMap {
 
 Value* TellChange(Control& controller) {
     controller.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
-    script_thread().request_redraw();
     return &ok;
 }
 

@@ -197,7 +197,6 @@ Value* Load(const char* primitive, Value** args, int count, bool isBaseLayer) {
                              options.retargetLimbSizes, options.scaleIKObjectSize, options.extraTracks,
                              options.HostObjectList(), options.ExtraTrackList());
     }
-    if (!options.noRedraw) script_thread().request_redraw();
     return FileAnswer(isLoaded, args[1]);
 }
 

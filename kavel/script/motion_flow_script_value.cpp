@@ -86,6 +86,7 @@ std::vector<ShownProperty> TSScript::ListProperties() {
 }
 
 void TSScript::Finish() {
+    Flow().EndAnyClipEdit();  // of an item that has another place now
     Get().MakeTransitions();  // it may be made active later
     Flow().ActivateTransitions();
     Flow().RefreshDialogs();

@@ -11,6 +11,7 @@
 #include "kavel/script/value_properties.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/script/parser.h"
+#include "platform/host/script/script_thread.h"
 
 namespace kavel {
 
@@ -54,6 +55,7 @@ int FlowValue::Position(Value* value, int count) {
 void FlowValue::ShowChanges() {
     Flow().ShowChanges();
     UpdateMotionFlowGraph();
+    script_thread().request_redraw();
 }
 
 void FlowValue::RaiseDeleted() {

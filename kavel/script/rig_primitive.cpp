@@ -1,5 +1,8 @@
 #include "kavel/script/rig_primitive.h"
 
+#include <algorithm>
+#include <ranges>
+
 #include "kavel/plugin/transforms/present_pose.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/script/script_thread.h"
@@ -35,7 +38,10 @@ Value* RigPrimitive::apply(Value** args, int count, CallContext*) {
     for (int i = 0; i < count; ++i) evaluated[i] = args[i]->eval();
     if (readsOnly) return body(evaluated.values(), count);
     const AtScriptTime time;
-    return body(evaluated.values(), count);
+    Value* answer = body(evaluated.values(), count);
+    const auto forbidsRedraw = [&](int i) { return evaluated[i] == n_noRedraw; };
+    if (std::ranges::none_of(std::views::iota(0, count), forbidsRedraw)) script_thread().request_redraw();
+    return answer;
 }
 
 }  // namespace kavel

@@ -52,7 +52,6 @@ Value* setTransform(Value** args, int count) {
     } else {
         RaiseError(text::NoTransformKind, kind);
     }
-    script_thread().request_redraw();
     return &ok;
 }
 

@@ -68,7 +68,6 @@ Value* deleteXtra(Value** args, int count) {
     const ScriptRig rig = ScriptRig::OfNode(args[0]);
     ExpectBuilding(rig);
     if (!IsFirstXtraNode(rig, args[0]) || !rig->DeleteXtra(rig.node)) return &false_value;
-    script_thread().request_redraw();
     return &true_value;
 }
 

@@ -86,6 +86,12 @@ bool IsEditingFootsteps() {
     return std::ranges::any_of(CollectSceneRigs(), [](const KavMaster* rig) { return rig->modes.footstepMode != 0; });
 }
 
+// The views must be asked to show what changed.
+struct RedrawCounter : RedrawViewsCallback {
+    void proc(Interface*) override { ++count; }
+    int count = 0;
+} redraws;
+
 using History = std::vector<std::shared_ptr<const Scene>>;  // by steps that can be undone; null: not known
 
 // All steps undone and redone, one by one.
@@ -131,7 +137,9 @@ void Play(const Lines& lines, bool examineAll, bool atEnd) noexcept {
         EndAfter(20);
         const int strides = modeSwitches.ScaleStrideMode;
         const bool editedFootsteps = IsEditingFootsteps();
+        const int drawn = redraws.count;
         const Outcome outcome = Do(line);
+        const bool isRedrawn = redraws.count != drawn;
         if (!outcome.used.empty()) label = "any" + outcome.used.substr(5);  // without the value
         hasUnreadClips |= strides != modeSwitches.ScaleStrideMode;
         const int steps = int(theHold.StepsMade() - made);
@@ -163,6 +171,8 @@ void Play(const Lines& lines, bool examineAll, bool atEnd) noexcept {
                 TellScene("1 no step", label, before, after, edited);
             else if (makesNoStep && !isMove && !difference.empty() && Wants("1 changes"))
                 TellScene("1 changes", label, before, after, edited);
+            else if (isComparable && !isRedrawn && Wants("5 not redrawn") && !FindMoved(before, after).empty())
+                Tell("5 not redrawn", label, FindMoved(before, after));
             else if (isComparable && !isMove && Wants("3 other rig")) {
                 for (const auto& [name, rig] : after.rigs) {
                     const auto same =
@@ -264,6 +274,7 @@ class RandomEdits : OwnFolder, public PanelTest {
         findingsFile = "findings";
         errorFile = "errors";
         core->RedrawAll();
+        core->AddRedrawCallback(&redraws);
         run_script(("folder = \"" + folder + "/\"").c_str());
         run_script(kFunctions);
         run_script(kFiles);

@@ -49,7 +49,7 @@ inline const std::map<std::string, std::vector<std::string>> kWords = {
                 "showBalanceCurves", "showGlobalFrames", "showClipNames", "showClipScale", "showClipBounds", "showInpoints",
                 "showOutpoints"}},
     {"pane", {"graph", "mixer", "mixer", "names", "view"}},
-    {"closed", {"226", "233", "234", "297", "298", "310", "547", "563", "609"}},
+    {"closed", {"425", "568", "226", "233", "234", "297", "298", "310", "547", "563", "609"}},
     {"held", {"ctrl", "shift", "alt", "tab", "escape"}},
     {"next", {"transYaw", "transPitch", "transRoll", "transX", "transY", "transZ"}},
     {"script", {"$rig.motionFlow.activeScript"}},

@@ -215,10 +215,10 @@ Stance MeasureStance(SkeletonRecord& record) {
 }
 
 void KeepFeetOverGround(float weight, const Stance& a, const Stance& b, SkeletonRecord& out,
-                        bool hasOtherLegs) {
+                        bool hasOtherFigure) {
     // The blend may take place higher than the clips.
     const float raised = out.comMatrix.origin.y - std::lerp(a.body, b.body, weight);
-    if (hasOtherLegs) {
+    if (hasOtherFigure) {
         const Stance own = MeasureStance(out);
         SetHeight(out, own.body + std::lerp(a.lowerFoot, b.lowerFoot, weight) + raised - own.lowerFoot);
     }

@@ -32,10 +32,10 @@ struct Stance {
 Stance MeasureStance(SkeletonRecord& record);
 
 // Halfway between two postures a leg may reach farther down than in both: its foot is lifted to the lowest one
-// that they have. Bodies and legs are blended before. On other legs than those of the postures the body first
-// comes as high over the ground as these carry it.
+// that they have. Bodies and legs are blended before. A rig of another figure than the
+// postures first comes as high over the ground as its legs carry it.
 void KeepFeetOverGround(float weight, const Stance& a, const Stance& b, SkeletonRecord& out,
-                        bool hasOtherLegs = false);
+                        bool hasOtherFigure = false);
 
 // The body leans against the bend of its spine, as far as both clips say.
 void ApplyBalanceOffset(float weight, const SkeletonRecord& a, const SkeletonRecord& b, SkeletonRecord& out);

@@ -66,12 +66,18 @@ void ReplaceKeysFromTime(List& list, const List& source, int time) {
         list.AppendKey(source, i, source.track->keys[i].time);
 }
 
-// Merging. The range is where the footsteps changed.
+// Merging. Keys are new where the footsteps changed, but for what the animator poses freely between them.
+struct NewRange {
+    bool Contains(int time) const { return range.Contains(time) && !footsteps.IsInFreeFormPeriod(time); }
+
+    const FootstepChangeRange& range;
+    const FootprintTrack& footsteps;
+};
 
 // A new key with its interpolation and link tracks, unless there is one at its time. Returns its place, -1:
 // none.
 template <typename List>
-int TakeKey(List& out, const List& regenerated, int i, const FootstepChangeRange& range) {
+int TakeKey(List& out, const List& regenerated, int i, const NewRange& range) {
     const int time = regenerated.track->keys[i].time;
     if (!range.Contains(time) || out.track->HasKeyAtTime(time)) return -1;
     const int place = out.track->FindKeyAtOrAfterTime(time);
@@ -81,7 +87,7 @@ int TakeKey(List& out, const List& regenerated, int i, const FootstepChangeRange
 }
 
 template <typename List>
-void MergeKeys(List& out, const List& former, const List& regenerated, const FootstepChangeRange& range) {
+void MergeKeys(List& out, const List& former, const List& regenerated, const NewRange& range) {
     out.Assign(former);
     for (int i = int(out.records.size()) - 1; i >= 0; --i)
         if (range.Contains(out.track->keys[i].time)) out.DeleteKey(i);
@@ -115,7 +121,7 @@ int CountSwings(const LimbKeyList& list) {
 // Where the leg swings, the animator's pose stays: the one that it had as far on its way. Swings that a new
 // footstep made of one lead elsewhere, and are new.
 void MergeLegKeys(LimbKeyList& out, const LimbKeyList& former, const LimbKeyList& regenerated,
-                  const FootstepChangeRange& range) {
+                  const NewRange& range) {
     MergeKeys(out, former, regenerated, range);
     if (former.records.empty()) return;
     const bool hasMoreSwings = CountSwings(out) > CountSwings(former);
@@ -141,7 +147,7 @@ void MergeLegKeys(LimbKeyList& out, const LimbKeyList& former, const LimbKeyList
 // All former keys stay; new ones between them keep to the former heights. What the feet do is new everywhere.
 void MergeVerticalKeys(VerticalKeyList& out, const VerticalKeyList& former,
                        const VerticalKeyList& regenerated, const FootprintTrack& footsteps,
-                       const FootstepChangeRange& range) {
+                       const NewRange& range) {
     out.Assign(former);
     if (regenerated.records.empty()) return;
     for (int i = 0; i < int(regenerated.records.size()); ++i) {
@@ -199,7 +205,7 @@ void PutBesidePath(HorizontalKeyList& list, int place) {
 
 void MergeBodyAndLegsInRange(SkeletonRecord& out, const SkeletonRecord& record,
                              const SkeletonRecord& regenerated, bool mergeLegs, bool mergeBody) {
-    const FootstepChangeRange& range = out.changeRange;
+    const NewRange range{out.changeRange, record.footsteps};
     const auto merge = [&](auto& list, const auto& former, const auto& other) {
         if (mergeLegs && mergeBody)
             MergeKeys(list, former, other, range);
@@ -227,8 +233,9 @@ void MergeBodyAndLegsInRange(SkeletonRecord& out, const SkeletonRecord& record,
 
 void MergeUpperBodyInRange(SkeletonRecord& out, const SkeletonRecord& record,
                            const SkeletonRecord& regenerated) {
-    const auto merge = [&out](auto& list, const auto& former, const auto& other) {
-        MergeKeys(list, former, other, out.changeRange);
+    const NewRange range{out.changeRange, record.footsteps};
+    const auto merge = [&range](auto& list, const auto& former, const auto& other) {
+        MergeKeys(list, former, other, range);
     };
     for (int i = 0; i < out.armCount && record.armCount == regenerated.armCount; ++i)
         merge(out.arms[i].keys, record.arms[i].keys, regenerated.arms[i].keys);

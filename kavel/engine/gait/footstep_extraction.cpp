@@ -183,6 +183,15 @@ bool Slides(const FootSamples& foot, int first, int end, const FootstepSearchSet
     });
 }
 
+// Recorded feet shake, and one that drags along is a little above the ground when its stand begins or ends.
+float GetUsualHeight(const FootSamples& foot, int first, int end) {
+    std::vector<float> heights;
+    for (int i = first; i < end; ++i) heights.push_back(foot[i].ground.y);
+    const auto middle = heights.begin() + (end - first) / 2;
+    std::ranges::nth_element(heights, middle);
+    return *middle;
+}
+
 void FindStands(const FootSamples& foot, int side, bool byIK, const FootstepSearchSettings& search,
                 float legLength, std::vector<Stand>& stands) {
     const int count = int(foot.size());
@@ -191,8 +200,7 @@ void FindStands(const FootSamples& foot, int side, bool byIK, const FootstepSear
         if (!foot[first].planted) continue;
         while (end < count && foot[end].planted) ++end;
         const FootSample& chosen = foot[byIK ? first : first + (end - first - 1) / 2];
-        float height = chosen.ground.y;
-        for (int i = first; i < end && !byIK; ++i) height = std::max(height, foot[i].ground.y);
+        const float height = byIK ? chosen.ground.y : GetUsualHeight(foot, first, end);
         const bool slides = (!byIK && !search.reduceKeys) || Slides(foot, first, end, search, legLength);
         stands.push_back({side,
                           first,

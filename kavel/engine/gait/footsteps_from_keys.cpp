@@ -51,9 +51,8 @@ void KeepFreeFormPeriods(FootprintTrack& track, const std::vector<int>& starts, 
     for (int i = 0; i < track.count; ++i) {
         int start = 0, end = 0, next = 0;
         if (!track.GetFreeFormPeriod(i, &start, &end, &next)) continue;
-        const int middle = start + (end - start) / 2;
         for (size_t k = 0; k < starts.size(); ++k)
-            if (starts[k] < middle && middle < ends[k]) track.freeFormSteps.Set(i);
+            if (starts[k] < end && start < ends[k]) track.freeFormSteps.Set(i);
     }
     track.StoreFreeFormPeriods();
 }

@@ -55,12 +55,19 @@ bool FindInterval(const FootprintTrack& track, int side, const Key& key, int* st
     const int index = key.footstepIndex;
     if (key.footstepPeriodKind == InFreeFormPeriod) {
         if (index < 0 || index >= track.count) return false;
+        const StepList& steps = track.sideLists[track.sides[index]];
+        const size_t following = size_t(track.sideSlots[index]) + 1;
         const int stepEnd = track.EntryOf(index).End();
-        int end, footstep, next;
-        const bool found =
-            track.FindFreeFormPeriodAt(stepEnd + GetTicksPerFrame(), start, &end, &footstep, &next);
-        if (!found) *start = end = stepEnd;
-        *length = end - *start;
+        // The other foot may be the last to leave the ground now.
+        for (int i = 0; i < track.count; ++i) {
+            int end, next;
+            if (!track.freeFormSteps.Test(i) || !track.GetFreeFormPeriod(i, start, &end, &next)) continue;
+            if (*start < stepEnd || (following < steps.size() && *start >= steps[following].start)) continue;
+            *length = end - *start;
+            return true;
+        }
+        *start = stepEnd;
+        *length = 0;
         return true;
     }
     const int trackStart = track.GetStartTime();

@@ -144,5 +144,6 @@ Value* PublishedFunction::apply(Value** args, int count, CallContext*) {
         FPInterface::NO_SUCH_FUNCTION) {
         throw MissingMethodError(name(), this);
     }
+    if (function->result == ParamType::Nothing) script_thread().request_redraw();  // it has done something
     return value_of(result, function->result);
 }

@@ -1,4 +1,5 @@
 // Hands and feet stay where another motion puts them.
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -14,6 +15,8 @@
 #include "kavel/plugin/modes/motion_modes.h"
 #include "kavel/ui/motion_panel.h"
 #include "kavel/ui/resources.h"
+#include "platform/host/controllers/control.h"
+#include "platform/host/controllers/keyed_controllers.h"
 #include "platform/host/edit/animate.h"
 #include "platform/host/scene/node.h"
 #include "platform/windows/controls.h"
@@ -241,6 +244,18 @@ TEST_F(Retargeting, AJumpIsAsHighAsThatOfTheReference) {
     const FootprintTrack& steps = reference.records.record->footsteps;
     const int summit = (steps.EntryOf(2).End() + steps.EntryOf(4).start) / 2;
     EXPECT_NEAR(EndOf(rig, part::Pelvis, summit).z, EndOf(reference, part::Pelvis, summit).z, 3);
+}
+
+TEST_F(Retargeting, AReferenceLeavesExtraTracksAsTheyWere) {
+    const std::unique_ptr<Control> place{CreateInterpPosition()};
+    Point3 aside(6, 5, -4);
+    place->SetValue(0, &aside);
+    KavMaster &reference = MakeRig(), &rig = MakeRig();
+    rig.SetPlantedKey(0, rig.GetNode(part::RightArm, 3));
+    rig.CreatePosSubAnims(place.get(), false);
+    const Point3 before = EndOf(rig, part::Pelvis, 0);
+    EXPECT_EQ(rig.SetRetargetRefKav(reference.GetNode(part::Head, 0)), 1);
+    EXPECT_LT(Length(EndOf(rig, part::Pelvis, 0) - before), 0.1f);
 }
 
 // Layers add to the base: the reference moves that alone, with all that it shows.

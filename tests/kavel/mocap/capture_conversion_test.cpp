@@ -105,6 +105,7 @@ TEST_F(Recordings, StandOnTheSameFootstepsAtEveryFrameRate) {
         for (int step = 0; step < steps.count; ++step) {
             EXPECT_NEAR(steps.EntryOf(step).start, usual.EntryOf(step).start, 2 * TICKS);
             EXPECT_NEAR(steps.EntryOf(step).End(), usual.EntryOf(step).End(), 2 * TICKS);
+            EXPECT_NEAR(steps.positions[step].y, 0, 0.1f) << "on the floor";
         }
     }
 }

@@ -73,6 +73,32 @@ TEST_F(ClipEditing, ChangesWhatTheScriptPlaysAndNotTheRigsOwnMotion) {
     EXPECT_LT(Length(Hand() - raised), 1);
 }
 
+TEST_F(ClipEditing, LooksAsItPlaysWhateverTheRigHoldsOnTo) {
+    KavMaster& other = MakeMovingRig();
+    INode* foot = rig.GetNode(part::RightLeg, 2);
+    core->Select(foot);
+    rig.SetOsObject(other.GetNode(part::Head, 0));
+    const Matrix3 played = foot->WorldMatrix(kTime);
+    flow.EditClip(*clip, 0);
+    EXPECT_TRUE(foot->WorldMatrix(kTime).Equals(played, 0.1f));
+}
+
+TEST_F(ClipEditing, IsMovedWithItsScriptAlsoWhenAnotherHoldsOnToTheRig) {
+    KavMaster& other = MakeMovingRig();
+    core->Select(other.GetNode(part::RightArm, 3));
+    other.SetOsObject(rig.GetNode(part::Head, 0));
+    other.SetPlantedKey(0, other.GetNode(part::RightArm, 3));
+    INode *foot = rig.GetNode(part::RightLeg, 2), *knee = rig.GetNode(part::RightLeg, 1);
+    const Point3 way(-7, 0, 3), at = foot->WorldMatrix(0).Translation(), kneeAt = knee->WorldMatrix(0).Translation();
+    rig.EnterMode(ModeMoveAll, 0);
+    theHold.Begin();
+    rig.GetNode(part::Horizontal, 0)->Move(0, Matrix3(), way);
+    theHold.Accept("move");
+    rig.ExitMode(ModeMoveAll, 0);
+    EXPECT_LT(Length(foot->WorldMatrix(0).Translation() - at - way), 0.1f);
+    EXPECT_LT(Length(knee->WorldMatrix(0).Translation() - kneeAt - way), 0.1f);
+}
+
 TEST_F(ClipEditing, HandsReachWhatTheyHoldWhenThePathIsBent) {
     constexpr int kBetweenKeys = kTime - TicksPerSecond / 10;
     flow.EditClip(*clip, 0);

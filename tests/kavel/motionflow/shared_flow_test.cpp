@@ -299,7 +299,10 @@ TEST_F(SharedFlows, GiveTheirFigureToRigsThatStandAndWalk) {
         EXPECT_NEAR(lowest, ankle, 1) << rig->GetRootName();
     }
     Rigs()[0]->EnterMode(ModeMixer, false);
+    constexpr float kSlow = 300;
+    Rigs().back()->SetGravAccel(kSlow);
     flow.ApplyFigureToParticipants();
+    EXPECT_NEAR(Rigs().back()->GetGravAccel(), kSlow, 1) << "which belongs to its motion";
     EXPECT_TRUE(Rigs()[0]->modes.mixerMode) << "it comes back to its mode";
 }
 

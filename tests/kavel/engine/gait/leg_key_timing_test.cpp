@@ -112,6 +112,15 @@ TEST_F(LegKeyTiming, KeysInFreeFormPeriodsStayInThem) {
     EXPECT_NEAR(LegKeyOf(11 * kFrame), 15 * kFrame, kFrame / 4);
     EXPECT_EQ(LegKeyOf(11 * kFrame), SpineKeyOf(11 * kFrame)) << "they are one pose";
 
+    Walk({{0, 0, 6}, {1, 0, 6}, {0, 16, 4}}, {11 * kFrame});
+    rig.footsteps.freeFormSteps.Set(0);
+    rig.footsteps.StoreFreeFormPeriods();
+    EditFootsteps([](FootprintTrack& track) {
+        track.EntryOf(0).duration = 5 * kFrame;
+        track.MoveFreeFormFlags();
+    });
+    EXPECT_EQ(LegKeyOf(11 * kFrame), 11 * kFrame) << "the other foot is the last to leave the ground now";
+
     Walk({{0, 0, 4}, {1, 2, 4}, {0, 16, 4}}, {11 * kFrame});
     rig.footsteps.freeFormSteps.Set(1);
     EditFootsteps([](FootprintTrack& track) { track.freeFormSteps.Clear(1); });

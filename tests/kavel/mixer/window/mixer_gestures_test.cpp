@@ -194,6 +194,7 @@ TEST_F(MixerGestures, EachIsOneStepThatCanBeCancelled) {
     const std::string original = State();
     for (const Gesture& gesture : gestures) {
         SCOPED_TRACE(gesture.name);
+        const unsigned formerSteps = theHold.StepsMade();
         theHold.Begin();
         first->PutUndo();
         second->PutUndo();
@@ -220,7 +221,7 @@ TEST_F(MixerGestures, EachIsOneStepThatCanBeCancelled) {
         theHold.Redo();
         EXPECT_EQ(State(), after);
         theHold.Undo();
-        theHold.Undo();
+        if (steps > formerSteps) theHold.Undo();
         EXPECT_EQ(State(), original);
         editor.tools = {};
         Layer().weightMode = 0;

@@ -9,6 +9,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/motions/motion_load_options.h"
 #include "kavel/files/motions/motion_loading.h"
+#include "kavel/keytools/limb_anchors.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/modes/figure_mode.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
@@ -45,6 +46,12 @@ class FollowedNodes : public RigTest {
         ASSERT_TRUE(LoadMotionFile(loads, path.c_str(), {.options = {.ZeroFootHeight = 0}, .promptMode = ReportNothing}));
     }
 
+    static void SwitchAnchor(KavMaster& anchored) {
+        int& holds = GetLimbRecordOfPart(*anchored.records.record, part::LeftArm)->holdFlag;
+        holds = !holds;
+        SetLimbAnchor(anchored, part::LeftArm);
+    }
+
     KavMaster &carrier, &rig;
     INode* hand;
     const std::unique_ptr<Control> place{CreateInterpPosition()};  // for extra tracks
@@ -78,6 +85,8 @@ TEST_F(FollowedNodes, HaveTheKeysThatHoldThemSolvedAfterEveryEdit) {
              rig.SetKavelPosition({12, 9, 95}, 0, centre, false);
              rig.ExitMode(ModeMoveAll, 0);
          }},
+        {"what it holds is anchored", false, [&] { SwitchAnchor(carrier); }},
+        {"it is free again", false, [&] { SwitchAnchor(carrier); }},
         {"what it holds is seen as a figure", false, [&] { EnterFigureMode(carrier); }},
         {"the figure grows", false, [&] { carrier.SetHeight(150, 1); }},
         {"saved with a figure", true, [&] { EXPECT_TRUE(core->SaveScene((testing::TempDir() + "held_hand.scene").c_str())); }},
@@ -147,6 +156,15 @@ TEST_F(FollowedNodes, AreHeldInAMixAsTheyWereWhateverWasSeenBefore) {
     const Matrix3 before = finger->WorldMatrix(4000);
     for (int t : {800, 0, 2400}) finger->WorldMatrix(t);
     EXPECT_TRUE(finger->WorldMatrix(4000).Equals(before, 0.02f));
+    rig.ExitMode(ModeMixer, 0);
+}
+
+TEST_F(FollowedNodes, AreHeldInAMixAlsoWhereTheyArePosedWithoutAKey) {
+    rig.EnterMode(ModeMixer, 0);
+    INode* held = carrier.GetNode(part::LeftArm, 3);
+    const Point3 before = hand->WorldMatrix(0).Translation() - held->WorldMatrix(0).Translation();
+    carrier.GetNode(part::Horizontal, 0)->Move(0, Matrix3(), {0, 0, -6});
+    EXPECT_LT(Length(hand->WorldMatrix(0).Translation() - held->WorldMatrix(0).Translation() - before), 0.1f);
     rig.ExitMode(ModeMixer, 0);
 }
 
