@@ -262,10 +262,15 @@ void FootprintControl::SelectKeys(const TrackHitTab& hits, unsigned flags) {
     if (freeFormEdit) {
         SaveUndo(0);
         if (flags & SELECT_ON) {
-            BitArray& periods = track->freeFormSteps;
+            // A gap behind a jump is that of both feet's footsteps.
+            BitArray periods = track->freeFormSteps;
             forEachHit([&](TrackHit hit) {
-                periods.Test(hit.index) ? periods.Clear(hit.index) : periods.Set(hit.index);
+                int start = 0, end = 0, next = 0;
+                if (!track->GetFreeFormPeriod(hit.index, &start, &end, &next)) return;
+                const bool isFree = track->IsInFreeFormPeriod(start + (end - start + GetTicksPerFrame()) / 2);
+                isFree ? periods.Clear(hit.index) : periods.Set(hit.index);
             });
+            track->freeFormSteps = periods;
             track->StoreFreeFormPeriods();
             RecordLegKeyTiming(*master->records.record);
         }

@@ -19,6 +19,15 @@ int FindPhase(const LimbKeyList& list, int i, int phase) {
     return i;
 }
 
+// The first key that a copied foot brings along: it comes down with it, or is posed freely before that.
+int FindFirstCopiedKey(const LimbKeyList& source) {
+    constexpr int kInFreeFormPeriod = 6;
+    const int touchDown = FindPhase(source, 0, TouchDown);
+    for (int i = 0; i < touchDown; ++i)
+        if (source.track->keys[i].footstepPeriodKind == kInFreeFormPeriod) return i;
+    return touchDown;
+}
+
 }  // namespace
 
 int FindLimbKeySpliceIndex(const LimbKeyList& list, int time) {
@@ -38,7 +47,7 @@ void SpliceLimbKeysAt(const LimbKeyList& source, LimbKeyList& destination, int o
     if (!destination.records.empty() && destination.records.back().footstepPhase == OnGround)
         destination.records.Edit(destination.records.size() - 1).footstepPhase = LiftOff;
     const int place = FindLimbKeySpliceIndex(destination, offset);
-    int first = FindPhase(source, 0, TouchDown);
+    int first = FindFirstCopiedKey(source);
     const auto timeOf = [&](int i) { return destination.track->keys[i].time; };
     int lifted = place - 1;
     while (lifted > 0 && destination.records[lifted].footstepPhase == InAir) --lifted;

@@ -26,7 +26,7 @@ std::vector<std::uint8_t> WriteWithoutKeys(const SkeletonRecord& record) {
     FileStream.SaveFileState();  // the edit may be the loading of a file
     for (SkeletonRecord& layer : LayersOf(*copy.current)) {
         ForEachKeyList(layer, [](auto& list) { list.Clear(); });
-        RestoreFigurePose(layer);  // the posture is that of the time asked last
+        if (!layer.figureMode) RestoreFigurePose(layer);  // the posture is that of the time asked last
         WriteMotionToScene(layer, save, true);
     }
     FileStream.RestoreFileState();

@@ -7,6 +7,7 @@
 #include <limits>
 
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/footsteps/creation_settings.h"
 #include "kavel/footsteps/resources.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/motion_range.h"
@@ -243,6 +244,27 @@ TEST_F(FootstepsRow, IsSetUpInADialog) {
     core->ResetScene();
     ProcessMessages();
     EXPECT_EQ(User::Find(footstep_track_dialog::Dialog), nullptr);
+}
+
+// Behind a jump a gap is that of both feet, also once one of them left the ground later and was put back.
+TEST_F(FootstepsNode, TurnsGapsIntoFreeFormPeriodsAndBack) {
+    rig.SetFSGaitMode(Jumping);
+    rig.AddMultipleFootprints(*GetMultFprintParams(Jumping));
+    rig.NewFootprintKeys();
+    const int step = Track().count - 4, middle = (EndOf(step) + StartOf(step + 2)) / 2;
+    const auto isFreeAfterClick = [&] {
+        control.SetFreeFormMode(1);
+        HostUser::ClickTrack(&control, middle, SELECT_ON);
+        control.SetFreeFormMode(0);
+        return Track().IsInFreeFormPeriod(middle);
+    };
+    EXPECT_TRUE(isFreeAfterClick());
+    for (const int shift : {FRAME, -FRAME}) {
+        Track().ClearSelection();
+        Track().endSelected.Set(step);
+        HostUser::DragKeys(&control, {shift});
+    }
+    EXPECT_FALSE(isFreeAfterClick());
 }
 
 TEST_F(FootstepsNode, ShowsFeetThatCanBePicked) {

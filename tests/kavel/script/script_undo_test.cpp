@@ -91,6 +91,15 @@ TEST_F(ScriptedChanges, ToWhatKeysClipsAndMixesAreMakeNoStep) {
     EXPECT_EQ(theHold.StepsMade(), steps + 4);
 }
 
+TEST_F(ScriptedChanges, OfAFigureMakeAStepEach) {
+    Use(MakeMovingRig());
+    Run("com.figureMode = true");
+    const unsigned steps = theHold.StepsMade();
+    for (const char* place : {"[30, -60, 160]", "[30, -60, 130]"})
+        Run(std::string("kavel.setTransform (kavel.getNode com #horizontal) #pos ") + place + " false");
+    EXPECT_EQ(theHold.StepsMade(), steps + 2);
+}
+
 // A motion can't be saved in footstep mode, so the mode may not outlive its step.
 TEST_F(ScriptedChanges, OfTheFootstepModeCanBeUndone) {
     Use(MakeWalkingRig());

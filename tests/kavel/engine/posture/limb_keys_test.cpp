@@ -292,6 +292,11 @@ TEST_F(LimbKeys, AreSplicedWhereAStepBegins) {
     EXPECT_EQ(KeysOf(walk), (std::vector{0, 1, 2, 1, 2, 3}));
     EXPECT_EQ(walk.track->keys[2].time, kSecond * 5 / 4);
     EXPECT_EQ(walk.track->keys[3].time, kSecond * 3 / 2);
+
+    source.track->keys.Edit(0).footstepPeriodKind = 6;
+    AddPhases(walk, "0123012");
+    SpliceLimbKeysAt(source, walk, 4 * kSecond);
+    EXPECT_EQ(KeysOf(walk), (std::vector{0, 1, 2, 3, 0, 1, 2, 3})) << "posed freely before it comes down";
 }
 
 TEST_F(LimbKeys, StretchesAreCutOutAndAppended) {
