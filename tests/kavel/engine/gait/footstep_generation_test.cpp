@@ -431,7 +431,8 @@ TEST(FootstepGeneration, WhoStopsInMidStrideStandsUp) {
         track.EntryOf(i).duration = stops + kStand * kFrame - track.EntryOf(i).start;
     GenerateFootstepAnimation(rig);
     ExpectSoundGait(rig, LegReach::AsFarAsItGoes);
-    const double leg = rig.legs[0].totalLength, aside = Distance(track.positions[last - 1], track.positions[last]) / 2;
+    const double aside = Distance(track.positions[last - 1], track.positions[last]) / 2;
+    const double leg = rig.legs[0].totalLength;
     for (int frame = kUntilUpright; frame <= kStand; ++frame) {
         EvaluatePosture(rig, stops + frame * kFrame, 1);
         EXPECT_GT(rig.comMatrix.origin.y, std::sqrt(leg * leg - aside * aside)) << frame;

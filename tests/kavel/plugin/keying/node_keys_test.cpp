@@ -396,7 +396,7 @@ TEST_F(NodeKeys, LeaveRunnersTheirFootsteps) {
         const int footsteps = record.footsteps.count;
         KavSlaveControl* track = Track(part::LeftLeg);
         const LimbKeyList& keys = record.legs[1].keys;
-        const int swing = record.footsteps.sideLists[1][1].End(), key = keys.track->FindKeyAtOrBeforeTime(swing) + 1;
+        const int key = keys.track->FindKeyAtOrBeforeTime(record.footsteps.sideLists[1][1].End()) + 1;
         ASSERT_EQ(keys.records[key].footstepPhase, InAir);
         const int time = keys.track->keys[key].time;
         if (byHand) Select(track, time);
