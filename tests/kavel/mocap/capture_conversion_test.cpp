@@ -238,6 +238,24 @@ TEST_F(Recordings, GoOnWithNewFootsteps) {
         }
 }
 
+// With a key in every frame the body would have to be on its new path within one.
+TEST_F(Recordings, GoOnEvenlyFromKeysInEveryFrame) {
+    Record(RecordedPerson(), 4 * 91);
+    GetMocapImport().fsExtractionMode = 1;
+    KavMaster& rig = MakeRig();
+    ASSERT_TRUE(Load(rig));
+    const int end = rig.records.record->motionEndFrame / TICKS;
+    rig.SetFSGaitMode(Running);
+    GetFootstepCreationSettings().gait = Running;
+    rig.AddMultipleFootprints(*GetMultFprintParams(Running));
+    rig.NewFootprintKeys();
+    for (int frame = end - 30; frame < end; ++frame) {
+        const Point3 change = Place(rig, part::Head, 0, frame + 1) + Place(rig, part::Head, 0, frame - 1) -
+                              2 * Place(rig, part::Head, 0, frame);
+        EXPECT_LT(Length(change), 2) << frame;
+    }
+}
+
 TEST_F(Recordings, GoOnFromWhereTheyEnd) {
     const RecordedPerson person;
     Record(person, 31, 1 / 30.0);  // one stride
