@@ -211,8 +211,8 @@ void InsertComKeysAtTransition(SkeletonRecord& record, int segment, int mode, co
 }
 
 // The feet that are about to leave the ground or just came down.
-struct StandingFeet {
-    StandingFeet(const FootprintTrack& track, const StepSegment& segment) {
+struct SupportingFeet {
+    SupportingFeet(const FootprintTrack& track, const StepSegment& segment) {
         for (int side = 0; side < 2; ++side) {
             if ((side == 0 ? segment.phase0 : segment.phase1) >= InAir) continue;
             const int footstep = track.sideLists[side][side == 0 ? segment.slot0 : segment.slot1].step;
@@ -237,8 +237,8 @@ struct DistanceFromSupport {
     float nearest, farthest;
 };
 
-static DistanceFromSupport GetDistanceFromSupport(const SkeletonRecord& record, const StandingFeet& feet,
-                                                  const StandingFeet& acrossFlight, int flight) {
+static DistanceFromSupport GetDistanceFromSupport(const SkeletonRecord& record, const SupportingFeet& feet,
+                                                  const SupportingFeet& acrossFlight, int flight) {
     constexpr float kFastest = 0.15f, kLongest = 0.65f;  // in leg lengths: a frame, and at most
     if (feet.count == 2) {
         const float stance = std::hypot(feet.apart.x, feet.apart.z) - 2 * record.pelvisDims[CentreToHip];
@@ -254,7 +254,7 @@ static DistanceFromSupport GetDistanceFromSupport(const SkeletonRecord& record, 
 
 // Before a flight of a few frames the path runs on ahead of the feet that still stand, and where it turns
 // sharply it leads past them. Legs reach less far aside than ahead.
-static void KeepNearFeet(const SkeletonRecord& record, const StandingFeet& feet,
+static void KeepNearFeet(const SkeletonRecord& record, const SupportingFeet& feet,
                          const DistanceFromSupport& distance, Point& position) {
     const Vec& ahead = feet.ahead;
     const Vec aside = {ahead.z, 0, -ahead.x}, offset = position - feet.place;
@@ -295,11 +295,11 @@ void InsertAirborneComKeys(SkeletonRecord& record, int from, int to) {
         record.horizontalCurrent.supportState = record.turnCurrent.support = support;
         record.comMatrix = Matrix();
         std::fill_n(record.turnCurrent.eulers, 3, 0.0f);
-        const StandingFeet feet(record.footsteps, segment);
+        const SupportingFeet feet(record.footsteps, segment);
         const StepSegment& across =
             segments[takeOff ? std::min(i + 2, segments.size() - 1) : std::max<size_t>(i, 2) - 2];
         const DistanceFromSupport distance = GetDistanceFromSupport(
-            record, feet, StandingFeet(record.footsteps, across), std::abs(across.time - time));
+            record, feet, SupportingFeet(record.footsteps, across), std::abs(across.time - time));
         PointOnPathNearKey(horizontalKeys, keyBeside(*horizontalKeys.track), time, support, distance.farthest,
                            record.comMatrix.origin);
         InterpolateTurnHeading(turnKeys, keyBeside(*turnKeys.track), time, support,
@@ -331,7 +331,7 @@ static bool ComesToRest(const FootprintTrack& track, size_t segment) {
 static Point WithinReach(const SkeletonRecord& record, size_t event, const Point& position) {
     constexpr float kFarthest = 0.75f, kFarthestWalking = 0.95f, kOnItsWay = 0.06f;  // in leg lengths
     const StepSegment& segment = record.footsteps.segments[event];
-    const StandingFeet feet(record.footsteps, segment);
+    const SupportingFeet feet(record.footsteps, segment);
     if (feet.count == 0) return position;
     const Vec side = feet.count == 2 ? Level(feet.apart) * 0.5f : Vec();  // from the middle to each foot
     const Vec away = Level(position - feet.place);
