@@ -91,7 +91,7 @@ void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, const FootstepSear
     track.allFreeForm = record.freeForm = 1;
     RegenerateLegFootstepKeys(record);
     // With hardly any ground contact left, the motion goes on without footsteps.
-    if (!ExtractFootstepsFromMotion(record, record, search, StandingFeet::EditedKeys)) return;
+    if (!ExtractFootstepsFromMotion(record, record, search, FootstepOrigin::EditedKeys)) return;
 
     track.allFreeForm = record.freeForm = 0;
     KeepFreeFormPeriods(track, freeFormStart, freeFormEnd);

@@ -273,6 +273,23 @@ TEST(FootstepGeneration, StairsAreClimbedSmoothly) {
     EXPECT_NEAR(heightOver(rig.footsteps.positions.back().y, rig.motionEndFrame), heightOver(0, 0), 0.02f * leg);
 }
 
+// The other foot, which is yet to come down on a lower stair, doesn't draw the body down to that.
+TEST(FootstepGeneration, AWalkDownStairsStartsUpright) {
+    float heights[2];
+    for (const bool isStairs : {false, true}) {
+        SkeletonRecord rig(true, false);
+        SetFootsteps(rig, Walking, 8);
+        rig.footsteps.DeleteStep(0);
+        const float leg = rig.legs[0].totalLength;
+        for (int i = 0; i < rig.footsteps.count; ++i) rig.footsteps.positions[i].y = isStairs ? -0.2f * leg * i : 0;
+        SetFootstepMatrices(rig.footsteps);
+        GenerateFootstepAnimation(rig);
+        EvaluatePosture(rig, rig.footsteps.GetStartTime(), 1);
+        heights[isStairs] = rig.comMatrix.origin.y / leg;
+    }
+    EXPECT_NEAR(heights[true], heights[false], 0.02f);
+}
+
 void ExpectBentKnees(SkeletonRecord& rig) {
     for (int time = 0; time <= rig.motionEndFrame; time += KavGetTicksPerFrame()) {
         EvaluatePosture(rig, time, 1);
