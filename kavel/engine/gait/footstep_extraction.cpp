@@ -226,8 +226,8 @@ int GetTimeOfKeyBesideFrame(const KeyTrack& keys, int time) {
 }  // namespace
 
 bool ExtractFootstepsFromMotion(SkeletonRecord& target, SkeletonRecord& source,
-                                const FootstepSearchSettings& search, StandingFeet standing, int frames) {
-    const bool byIK = standing != StandingFeet::Capture;
+                                const FootstepSearchSettings& search, FootstepOrigin standing, int frames) {
+    const bool byIK = standing != FootstepOrigin::Capture;
     // How far feet move from frame to frame, and for how long, tells the same footsteps at every rate.
     const int frame = KavGetTicksPerFrame(), spacing = byIK ? frame : kGaitFrame;
     FootprintTrack& track = target.footsteps;
@@ -251,7 +251,7 @@ bool ExtractFootstepsFromMotion(SkeletonRecord& target, SkeletonRecord& source,
     for (int side : {1, 0}) {
         FootSamples& foot = feet[side];
         if (byIK) {
-            if (standing == StandingFeet::Motion) AddStandsBetweenKeys(foot, neverHeld, search, footLength);
+            if (standing == FootstepOrigin::Motion) AddStandsBetweenKeys(foot, neverHeld, search, footLength);
             LeaveOutLastFrames(foot);
         } else {
             if (!foot.empty()) foot[0].planted = false;
