@@ -359,11 +359,13 @@ TEST_F(WalkingRig, GoesOnInFreeFormBehindAFootstepThatIsAddedThere) {
     SkeletonRecord& record = *rig.records.record;
     const int last = Track().count - 1;
     Select(last, last);
-    HostUser::DragKeys(&Control(), {45 * FRAME});
+    HostUser::DragKeys(&Control(), {70 * FRAME});
     const int landing = Track().EntryOf(last).start, time = landing - 12 * FRAME;
     Control().SetFreeFormMode(1);
     HostUser::ClickTrack(&Control(), time, SELECT_ON);
     Control().SetFreeFormMode(0);
+    EvaluatePosture(record, landing + 2 * FRAME, 1);
+    EXPECT_GT(record.comMatrix.origin.y, 85) << "it no longer lands from a jump";
     EvaluatePosture(record, time, 1);
     OffsetComPosition(record, 0, -50, 0, time);
     SetPartKeyAtTime(record, part::Vertical, time, SetKeyAndUpdate, LinkTrackBit(0));
