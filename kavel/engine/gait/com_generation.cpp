@@ -318,16 +318,27 @@ void InsertAirborneComKeys(SkeletonRecord& record, int from, int to) {
     }
 }
 
+// Whether both feet stay where they are from an event on.
+static bool ComesToRest(const FootprintTrack& track, size_t segment) {
+    constexpr size_t kEvent = 2;  // segments: itself and what goes on until the next one
+    for (size_t i = segment; i <= segment + kEvent; ++i)
+        if (StandsStill(track, int(i))) return true;
+    return false;
+}
+
 // Where the body has to be for its legs to reach the feet that stand at an event: towards the middle between
-// them, as far as needed.
-static Point WithinReach(const SkeletonRecord& record, const StepSegment& segment, const Point& position) {
-    constexpr float kFarthest = 0.95f, kFarthestBesideFlight = 0.75f;  // in leg lengths
+// them, as far as needed. Who goes on walking may stretch out for it.
+static Point WithinReach(const SkeletonRecord& record, size_t event, const Point& position) {
+    constexpr float kFarthest = 0.75f, kFarthestWalking = 0.95f, kOnItsWay = 0.06f;  // in leg lengths
+    const StepSegment& segment = record.footsteps.segments[event];
     const SupportingFeet feet(record.footsteps, segment);
     if (feet.count == 0) return position;
     const Vec side = feet.count == 2 ? Level(feet.apart) * 0.5f : Vec();  // from the middle to each foot
     const Vec away = Level(position - feet.place);
-    const float farthest = segment.flightMark ? kFarthestBesideFlight : kFarthest;
-    const float apart = float(Length(side)), reach = std::max(farthest * GetLegLength(record), apart);
+    const bool isWalking = !segment.flightMark && !ComesToRest(record.footsteps, event);
+    const float farthest = isWalking ? kFarthestWalking : kFarthest;
+    const float apart = float(Length(side)), length = GetLegLength(record);
+    const float reach = std::max(farthest * length, apart + kOnItsWay * length);
     // Along the way from the middle, until the farther foot is that far away.
     const float square = float(Dot(away, away)), along = std::abs(float(Dot(side, away)));
     if (square + 2 * along + apart * apart <= reach * reach) return position;
@@ -353,16 +364,18 @@ void InsertComKeysOfStepsBesideFlights(SkeletonRecord& record) {
     for (size_t i = 1; i + 1 < segments.size(); ++i) {
         const StepSegment& segment = segments[i];
         const auto [phase, later] = std::minmax(segment.phase0, segment.phase1);
-        if (phase == later || later == InAir || !isBesideFlight(i)) continue;
+        if (phase == later || later == InAir) continue;
         const int time = segment.time;
         const Point position = GetHorizontalPositionAtTime(path, time);
-        const Point within = WithinReach(record, segment, position);
+        const Point within = WithinReach(record, i, position);
+        const bool isOutOfReach = Distance(position, within) > kNoticeable * GetLegLength(record);
+        if (!isBesideFlight(i) && !(isOutOfReach && ComesToRest(record.footsteps, i))) continue;
         if (!path.track->HasKeyAtTime(time)) {
             record.horizontalCurrent.supportState = LiftOff;
             path.InsertKeyAtTime(record.horizontalCurrent, time);
         }
         path.records.Edit(path.track->FindKeyAtOrBeforeTime(time)).position = within;
-        if (Distance(position, within) > kNoticeable * GetLegLength(record)) times.push_back(time);
+        if (isOutOfReach) times.push_back(time);
     }
 
     // Before and behind that the body goes on evenly.
@@ -372,8 +385,11 @@ void InsertComKeysOfStepsBesideFlights(SkeletonRecord& record) {
         Point position = Lerp(path.records[key - 1].position, path.records[key + 1].position, part);
         const auto isBefore = [](const StepSegment& segment, int t) { return segment.time < t; };
         for (auto i = std::lower_bound(segments.begin(), segments.end(), time(key), isBefore);
-             i != segments.end() && i->time == time(key); ++i)
-            position = WithinReach(record, *i, position);
+             i != segments.end() && i->time == time(key); ++i) {
+            const size_t event = i - segments.begin();
+            if (StandsStill(record.footsteps, int(event))) return;
+            position = WithinReach(record, event, position);
+        }
         path.records.Edit(key).position = position;
     };
     for (int i = 0; i < kTimes; ++i)

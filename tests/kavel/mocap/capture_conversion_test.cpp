@@ -12,6 +12,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/link_counts.h"
 #include "kavel/footsteps/creation_settings.h"
+#include "kavel/footsteps/footstep_commands.h"
 #include "kavel/mocap/capture.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/plugin/modes/figure_mode.h"
@@ -108,6 +109,8 @@ TEST_F(Recordings, StandOnTheSameFootstepsAtEveryFrameRate) {
             EXPECT_NEAR(steps.positions[step].y, 0, 0.1f) << "on the floor";
         }
     }
+    DeleteFootsteps(rig, AllFootsteps);
+    EXPECT_EQ(steps.count, 0) << "found anew under the feet";
 }
 
 // Footsteps of the rig that are to stay, wherever the person was recorded.

@@ -435,6 +435,27 @@ TEST(FootstepGeneration, TheBodyStandsUprightWhileBothFeetStand) {
         }
 }
 
+// As far as the distance of the feet lets him.
+TEST(FootstepGeneration, WhoStopsInMidStrideStandsUp) {
+    constexpr int kStand = 60, kUntilUpright = 15;
+    SkeletonRecord rig(true, false);
+    SetFootsteps(rig, Running, 7);
+    FootprintTrack& track = rig.footsteps;
+    for (Point& position : track.positions) position.x *= 0.9f;
+    SetFootstepMatrices(track);
+    const int last = track.count - 1, stops = track.EntryOf(last).start;
+    for (int i : {last - 1, last})
+        track.EntryOf(i).duration = stops + kStand * kFrame - track.EntryOf(i).start;
+    GenerateFootstepAnimation(rig);
+    ExpectSoundGait(rig, LegReach::AsFarAsItGoes);
+    const double aside = Distance(track.positions[last - 1], track.positions[last]) / 2;
+    const double leg = rig.legs[0].totalLength;
+    for (int frame = kUntilUpright; frame <= kStand; ++frame) {
+        EvaluatePosture(rig, stops + frame * kFrame, 1);
+        EXPECT_GT(rig.comMatrix.origin.y, std::sqrt(leg * leg - aside * aside)) << frame;
+    }
+}
+
 // Hopping, limping, standing, a single footstep, none at all.
 TEST(FootstepGeneration, AnyFootstepsGiveAMotion) {
     std::mt19937 random(1);
