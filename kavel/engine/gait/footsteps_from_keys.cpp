@@ -47,7 +47,8 @@ void KeepFeetOnGround(SkeletonRecord& record) {
 }
 
 // The gaps that the animator poses freely stay free, wherever they begin and end now.
-void KeepFreeFormPeriods(FootprintTrack& track, const std::vector<int>& starts, const std::vector<int>& ends) {
+void KeepFreeFormPeriods(FootprintTrack& track, const std::vector<int>& starts,
+                         const std::vector<int>& ends) {
     for (int i = 0; i < track.count; ++i) {
         int start = 0, end = 0, next = 0;
         if (!track.GetFreeFormPeriod(i, &start, &end, &next)) continue;

@@ -43,8 +43,8 @@ bool GetHeightDuringStep(const FootprintTrack& track, int standing, int time, fl
     return true;
 }
 
-// Before its first footstep and behind its last one a foot is beside the other one, which may stand a stair higher
-// or lower.
+// Before its first footstep and behind its last one a foot is beside the other one, which may stand a stair
+// higher or lower.
 void JoinOtherFoot(const FootprintTrack& track, int time, float (&heights)[2]) {
     constexpr int kShortest = 6 * kGaitFrame, kLongest = 12 * kGaitFrame;
     const auto join = [&](int side, int away, int other) {

@@ -270,7 +270,8 @@ TEST(FootstepGeneration, StairsAreClimbedSmoothly) {
         EvaluatePosture(rig, time, 1);
         return rig.comMatrix.origin.y - ground;
     };
-    EXPECT_NEAR(heightOver(rig.footsteps.positions.back().y, rig.motionEndFrame), heightOver(0, 0), 0.02f * leg);
+    const float last = rig.footsteps.positions.back().y;
+    EXPECT_NEAR(heightOver(last, rig.motionEndFrame), heightOver(0, 0), 0.02f * leg);
 }
 
 // The other foot, which is yet to come down on a lower stair, doesn't draw the body down to that.
@@ -280,8 +281,8 @@ TEST(FootstepGeneration, AWalkDownStairsStartsUpright) {
         SkeletonRecord rig(true, false);
         SetFootsteps(rig, Walking, 8);
         rig.footsteps.DeleteStep(0);
-        const float leg = rig.legs[0].totalLength;
-        for (int i = 0; i < rig.footsteps.count; ++i) rig.footsteps.positions[i].y = isStairs ? -0.2f * leg * i : 0;
+        const float leg = rig.legs[0].totalLength, drop = isStairs ? 0.2f * leg : 0;
+        for (int i = 0; i < rig.footsteps.count; ++i) rig.footsteps.positions[i].y = -drop * i;
         SetFootstepMatrices(rig.footsteps);
         GenerateFootstepAnimation(rig);
         EvaluatePosture(rig, rig.footsteps.GetStartTime(), 1);
