@@ -222,6 +222,7 @@ void ToggleLimbRetarget(KavMaster& rig, int limb) {
     theHold.Begin();
     ChangeLimbRetargetState(rig, limb, !StateOf(rig, limb));
     AcceptUndo(text::MarkLimbForRetargeting);
+    RedrawNow();
 }
 
 void MarkIKObjectLimbsRetargeted(KavMaster& rig) {

@@ -8,6 +8,7 @@
 #include "platform/host/base/euler.h"
 #include "platform/host/base/tab.h"
 #include "platform/host/core/scene_time.h"
+#include "platform/host/scene/node.h"
 
 namespace kavel {
 namespace {
@@ -77,14 +78,18 @@ MXclip* FindSettingsClip(const MXtrack& track, const TransitionState& state) {
 TransitionBlending::TransitionBlending(const MasterTavoClip& master, const MXtrack& track)
     : master(master), track(track) {}
 
+INode* TransitionBlending::InSceneAt(int index) const {
+    INodeTab nodes;
+    if (const ClipAssociation* group = master.Association()) group->GetNodes(nodes);
+    return index >= 0 && index < nodes.Count() ? nodes[index] : nullptr;
+}
+
 const BlendNode* TransitionBlending::NodeAt(int index, const MXclip& from) {
     for (const auto& entry : known)
         if (entry->index == index && entry->from == &from) return entry->node ? &*entry->node : nullptr;
     Known& entry = *known.emplace_back(std::make_unique<Known>(index, &from));
-    INodeTab nodes;
-    if (const ClipAssociation* group = master.Association()) group->GetNodes(nodes);
-    if (index >= 0 && index < nodes.Count() && nodes[index])
-        entry.node.emplace(master, *nodes[index],
+    if (INode* const node = InSceneAt(index))
+        entry.node.emplace(master, *node,
                            MomentOf(from, from.GlobalToSourceTime(from.globstart + from.transInpt).time));
     if (entry.node && !entry.node->IsMoved()) entry.node.reset();
     return entry.node ? &*entry.node : nullptr;
@@ -104,6 +109,8 @@ std::optional<NodePlace> TransitionBlending::PlaceAt(int index, int t) {
     const int parent = sub < 0 ? -1 : settings.subBlendNodesParents[sub];
     if (parent < 0 || parent >= int(settings.velocityBlends.size())) return {};
     const int parentIndex = settings.velocityBlends[parent];
+    if (InSceneAt(index)->IsBelow(InSceneAt(parentIndex)))
+        return {};  // it is linked to it, and goes along anyway
     const BlendNode* const parentNode = NodeAt(parentIndex, *from);
     const std::optional<NodePlace> parentPlace = PlaceAt(parentIndex, t);
     if (!parentNode || !parentPlace) return {};
@@ -131,9 +138,9 @@ NodePlace TransitionBlending::PlaceInTransition(const BlendNode& node, const MXc
         const float part = std::min(1.0f, float(t - last) / frame);
         const TransitionState at = track.GetTransitionStateAtTime(last + frame);
         const BlendNode::Pair was =
-            node.PlaceIn(MomentOf(*at.from, at.fromTime.before), MomentOf(*at.to, at.toTime.before));
+            node.PlaceIn(MomentOf(*at.from, at.fromTime.before), MomentOf(*at.to, at.toStep.before));
         const BlendNode::Pair is =
-            node.PlaceIn(MomentOf(*at.from, at.fromTime.time), MomentOf(*at.to, at.toTime.time));
+            node.PlaceIn(MomentOf(*at.from, at.fromTime.time), MomentOf(*at.to, at.toStep.time));
         const Quat heading = headingOf(turned, Between(was, at.weight), at.weight);
         const auto stepOf = [&](const NodePlace& first, const NodePlace& second) {
             return (second.position - first.position) *

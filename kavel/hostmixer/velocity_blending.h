@@ -27,6 +27,7 @@ class TransitionBlending {
     void Capture();
 
   private:
+    INode* InSceneAt(int index) const;
     NodePlace PlainPlace(const BlendNode& node, const TransitionState& at) const;
     NodePlace PlaceInTransition(const BlendNode& node, const MXclip& from, int blend, int t) const;
     NodePlace PlaceAfterTransition(const BlendNode& node, const MXclip& from, int blend,

@@ -98,11 +98,14 @@ void SwitchXtraTracks(KavMaster& master) {
 }
 
 void SwitchTracks(KavMaster& master, HWND page, int check) {
-    const RigEdit step(master, text::SeparateTracks);
-    if (check == keyframing_tools_page::XtraTracks) SwitchXtraTracks(master);
-    for (const TrackGroup& group : TRACK_GROUPS)
-        if (group.check == check)
-            SwitchSeparateTracks(master, group.part, IsDlgButtonChecked(page, check) != 0, false);
+    {
+        const RigEdit step(master, text::SeparateTracks);
+        if (check == keyframing_tools_page::XtraTracks) SwitchXtraTracks(master);
+        for (const TrackGroup& group : TRACK_GROUPS)
+            if (group.check == check)
+                SwitchSeparateTracks(master, group.part, IsDlgButtonChecked(page, check) != 0, false);
+    }
+    RedrawNow();  // a pose without keys is gone
 }
 
 void OnXtraList(KavMaster& master, HWND page, int notification) {

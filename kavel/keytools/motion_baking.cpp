@@ -1,5 +1,6 @@
 #include "kavel/keytools/motion_baking.h"
 
+#include <array>
 #include <initializer_list>
 #include <ranges>
 #include <utility>
@@ -27,6 +28,7 @@
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
+#include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/engine/structure/part_copies.h"
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/mixer/mixer.h"
@@ -79,6 +81,68 @@ class FirstKeysForClips {
     std::vector<Kept> kept;
 };
 
+void SwitchToFreeForm(SkeletonRecord& record) {
+    record.freeForm = record.footsteps.allFreeForm = 1;
+}
+
+// The posture of a marked key, held where it is. False when it joins a pivot that held the limb elsewhere.
+bool HoldMarkedKey(SkeletonRecord& record, LimbRecord& limb, const LimbKeyRecord& key, int time,
+                   bool takeHandRotation) {
+    constexpr float kStays = 0.003f;  // of the limb's length
+    EvaluatePostureFor(limb, record, time);
+    RunForwardKinematics(record, true);
+    if (takeHandRotation) TakeEndOrientation(limb);
+    LimbKeyRecord& pose = limb.current;
+    Vec toEnd;
+    GetLimbPivotWorldPosition(record, limb, pose.firstPivot, toEnd);
+    pose.ikSpace = kObjectSpace;
+    pose.ikBlend = key.ikBlend;
+    pose.ikJoinedPivot = key.ikJoinedPivot;
+    pose.footstepPhase = InAir;
+    const Point end = pose.endPosition;
+    ComputeLimbPivotAtTime(record, limb, time);
+    return !key.ikJoinedPivot || Distance(end, pose.endPosition) < kStays * limb.totalLength;
+}
+
+void ConvertMarkedKeys(SkeletonRecord& record, LimbRecord& limb, bool takeHandRotation) {
+    const int part = GetLimbPartId(record, limb);
+    for (size_t i = 0; i < limb.keys.records.size(); ++i) {
+        LimbKeyRecord& key = limb.keys.records.Edit(i);
+        if (key.ikSpace != kMarkedForObjectSpace) continue;
+        const int time = limb.keys.track->keys[i].time;
+        if (!HoldMarkedKey(record, limb, key, time, takeHandRotation)) {
+            key.ikJoinedPivot = 0;  // another clip begins
+            HoldMarkedKey(record, limb, key, time, takeHandRotation);
+        }
+        SetPartKeyAtTime(record, part, time, SetKeyOnly, GetPartAllLinkTracksMask(record, part));
+    }
+}
+
+// Where a foot stands or a hand holds on, it goes on doing so at the keys that come back.
+void PutBackLimbKeys(SkeletonRecord& record, const SkeletonRecord& everyFrame) {
+    constexpr float kSamePlace = 0.2f;  // of the limb's length: a foot that stands rolls
+    std::array<LimbKeyList, kLimbs.size()> former;
+    for (size_t i = 0; i < kLimbs.size(); ++i) former[i].Assign(GetLimbRecordOfPart(record, kLimbs[i])->keys);
+    PutBackMissingKeys(record, everyFrame, true);
+    for (size_t i = 0; i < kLimbs.size(); ++i) {
+        LimbRecord& limb = *GetLimbRecordOfPart(record, kLimbs[i]);
+        const auto isHeldBehind = [&](size_t k) {
+            const auto& keys = former[i].records;
+            return k + 1 < keys.size() && HoldsPlace(keys[k]) && HoldsPlace(keys[k + 1]) &&
+                   Distance(keys[k].ikTarget, keys[k + 1].ikTarget) < kSamePlace * limb.totalLength;
+        };
+        for (size_t k = 0; k < limb.keys.records.size(); ++k) {
+            const int time = limb.keys.track->keys[k].time;
+            const KeyTrack& track = *former[i].track;
+            if (track.HasKeyAtTime(time) || !isHeldBehind(track.FindKeyAtOrBeforeTime(time))) continue;
+            LimbKeyRecord& key = limb.keys.records.Edit(k);
+            key.ikSpace = kMarkedForObjectSpace;
+            key.ikBlend = 1;
+        }
+        ConvertMarkedKeys(record, limb, false);
+    }
+}
+
 class Baking {
   public:
     // everyFrame: gets keys of all parts in every frame beside the others, and has what these would miss.
@@ -129,11 +193,13 @@ class Baking {
         return true;
     }
 
-    // What is cut out of clips begins and ends anywhere between their keys, which then hold no limb.
+    // What is cut out of clips begins and ends anywhere between their keys. A limb is held there if both of
+    // these hold it.
     void MarkAllParts() {
         for (int part : kLimbs) {
             LimbRecord& limb = *GetLimbRecordOfPart(source, part);
-            if (!GetPartKeyTrack(source, part)->keyHere) limb.current.ikBlend = limb.current.ikSpace = 0;
+            if (!GetPartKeyTrack(source, part)->keyHere && limb.current.ikSpace != kObjectSpace)
+                FreeLimbKey(limb.current);
         }
         for (int part = -1; NextPartId(source, part);)
             if (KeyTrack* track = GetPartKeyTrack(source, part)) track->keyHere = 1;
@@ -292,7 +358,7 @@ class Baking {
             ConvertMarkedLegKeysToIK(destination);
             if (source.armCount > 0) ConvertMarkedArmKeysToIK(destination, false);
         }
-        if (everyFrame) PutBackMissingKeys(destination, *everyFrame, true);
+        if (everyFrame) PutBackLimbKeys(destination, *everyFrame);
         ++GetMocapImport().finishedStages;
     }
 
@@ -308,43 +374,6 @@ class Baking {
     bool keyEveryFrame;
     WindowsMessageFilter messages;
 };
-
-// The posture of a marked key, held where it is. False when it joins a pivot that held the limb elsewhere.
-bool HoldMarkedKey(SkeletonRecord& record, LimbRecord& limb, const LimbKeyRecord& key, int time,
-                   bool takeHandRotation) {
-    constexpr float kStays = 0.003f;  // of the limb's length
-    EvaluatePostureFor(limb, record, time);
-    RunForwardKinematics(record, true);
-    if (takeHandRotation) TakeEndOrientation(limb);
-    LimbKeyRecord& pose = limb.current;
-    Vec toEnd;
-    GetLimbPivotWorldPosition(record, limb, pose.firstPivot, toEnd);
-    pose.ikSpace = kObjectSpace;
-    pose.ikBlend = key.ikBlend;
-    pose.ikJoinedPivot = key.ikJoinedPivot;
-    pose.footstepPhase = InAir;
-    const Point end = pose.endPosition;
-    ComputeLimbPivotAtTime(record, limb, time);
-    return !key.ikJoinedPivot || Distance(end, pose.endPosition) < kStays * limb.totalLength;
-}
-
-void ConvertMarkedKeys(SkeletonRecord& record, LimbRecord& limb, bool takeHandRotation) {
-    const int part = GetLimbPartId(record, limb);
-    for (size_t i = 0; i < limb.keys.records.size(); ++i) {
-        LimbKeyRecord& key = limb.keys.records.Edit(i);
-        if (key.ikSpace != kMarkedForObjectSpace) continue;
-        const int time = limb.keys.track->keys[i].time;
-        if (!HoldMarkedKey(record, limb, key, time, takeHandRotation)) {
-            key.ikJoinedPivot = 0;  // another clip begins
-            HoldMarkedKey(record, limb, key, time, takeHandRotation);
-        }
-        SetPartKeyAtTime(record, part, time, SetKeyOnly, GetPartAllLinkTracksMask(record, part));
-    }
-}
-
-void SwitchToFreeForm(SkeletonRecord& record) {
-    record.freeForm = record.footsteps.allFreeForm = 1;
-}
 
 // Its progress display lets the user go on working, and there is one record for the keys.
 bool Bake(Baking baking, SkeletonRecord& destination) {

@@ -2,7 +2,9 @@
 #include <algorithm>
 
 #include "kavel/mixer/clip.h"
+#include "kavel/mixer/mix_edit.h"
 #include "kavel/mixer/mixer.h"
+#include "kavel/mixer/resources.h"
 #include "platform/host/base/tab.h"
 #include "platform/host/scene/node.h"
 
@@ -51,9 +53,9 @@ void MXclip::GetVelocityBlends(INodeTab& nodes) {
 
 void MXclip::SetVelocityBlends(const INodeTab& nodes) {
     if (!IsTavoClip()) return;
+    const MixEdit edit(*mixer, text::ChangeTransition);
     settings.isSet = 1;
     settings.velocityBlends = IndicesOf(*mixer, nodes);
-    mixer->SetDirty(true);
 }
 
 void MXclip::GetSubBlendNodes(INodeTab& nodes) {
@@ -63,6 +65,7 @@ void MXclip::GetSubBlendNodes(INodeTab& nodes) {
 // Those that were there keep their parents; new ones hang from the first velocity blend.
 void MXclip::SetSubBlendNodes(const INodeTab& nodes) {
     if (!IsTavoClip()) return;
+    const MixEdit edit(*mixer, text::ChangeTransition);
     const std::vector<int> former = settings.subBlendNodes, formerParents = settings.subBlendNodesParents;
     settings.subBlendNodes.clear();
     settings.subBlendNodesParents.clear();
@@ -79,7 +82,6 @@ void MXclip::SetSubBlendNodes(const INodeTab& nodes) {
         if (placeOf(node) >= 0) add(node, formerParents[placeOf(node)]);
     for (int node : wanted)
         if (placeOf(node) < 0) add(node, settings.velocityBlends.empty() ? -1 : 0);
-    mixer->SetDirty(true);
 }
 
 void MXclip::GetSubBlendNodesParents(INodeTab& nodes) {
@@ -94,22 +96,22 @@ void MXclip::GetSubBlendNodesParents(INodeTab& nodes) {
 void MXclip::SetSubBlendNodesParents(const INodeTab& nodes) {
     const std::vector<int> parents = IndicesOf(*mixer, nodes);
     if (!IsTavoClip() || parents.size() != settings.subBlendNodes.size()) return;
+    const MixEdit edit(*mixer, text::ChangeTransition);
     for (std::size_t i = 0; i < parents.size(); ++i) {
         const auto& blends = settings.velocityBlends;
         const auto place = std::find(blends.begin(), blends.end(), parents[i]);
         settings.subBlendNodesParents[i] = place == blends.end() ? -1 : int(place - blends.begin());
     }
-    mixer->SetDirty(true);
 }
 
 void MXclip::SetTransYawPitchRoll(const AxisSwitches& axes) {
+    const MixEdit edit(*mixer, text::ChangeTransition);
     settings.rotation = axes;
-    mixer->SetDirty(true);
 }
 
 void MXclip::SetTransYawPitchRollAngles(const float angles[3]) {
+    const MixEdit edit(*mixer, text::ChangeTransition);
     std::copy_n(angles, 3, settings.angles);
-    mixer->SetDirty(true);
 }
 
 void MXclip::GetTransYawPitchRollAngles(float angles[3]) {
@@ -117,8 +119,8 @@ void MXclip::GetTransYawPitchRollAngles(float angles[3]) {
 }
 
 void MXclip::SetTransXYZ(const AxisSwitches& axes) {
+    const MixEdit edit(*mixer, text::ChangeTransition);
     settings.position = axes;
-    mixer->SetDirty(true);
 }
 
 }  // namespace kavel

@@ -130,25 +130,36 @@ class LentPath {
     MXtrack& track;
 };
 
-// Extra tracks move where limbs and chains of the mix begin. A clip is posed with that, as if it were the
-// rig's own motion: what it holds stays in place.
-class BasesOfMix {
+// Extra tracks change where limbs and chains of the mix begin, and how long they are. A clip is posed with
+// that, as if it were the rig's own motion: what it holds stays in place.
+class SizesOfMix {
   public:
-    BasesOfMix(SkeletonRecord& clip, SkeletonRecord& mix) {
+    SizesOfMix(SkeletonRecord& clip, SkeletonRecord& mix) {
         for (SkeletonRecord& layer : LayersOf(clip))
             for (int part = -1; NextPartId(mix, part);) {
-                Vec* own = FindPartBaseOffset(layer, part);
-                if (own) bases.push_back({own, std::exchange(*own, *FindPartBaseOffset(mix, part))});
+                if (Vec* own = FindPartBaseOffset(layer, part)) Take(*FindPartBaseOffset(mix, part), *own);
+                for (int link = 0; link < GetLinkCount(mix, part); ++link) {
+                    const LinkSizeFields own = FindLinkSizes(layer, part, link),
+                                         size = FindLinkSizes(mix, part, link);
+                    if (!own || !size) continue;
+                    Take(*size.length, *own.length);
+                    Take(*size.width, *own.width);
+                    Take(*size.depth, *own.depth);
+                }
             }
     }
-    ~BasesOfMix() {
-        for (const auto& [offset, own] : bases) *offset = own;
+    ~SizesOfMix() {
+        for (const auto& [value, own] : kept) *value = own;
     }
-    BasesOfMix(const BasesOfMix&) = delete;
-    BasesOfMix& operator=(const BasesOfMix&) = delete;
+    SizesOfMix(const SizesOfMix&) = delete;
+    SizesOfMix& operator=(const SizesOfMix&) = delete;
 
   private:
-    std::vector<std::pair<Vec*, Vec>> bases;
+    void Take(float value, float& own) { kept.push_back({&own, std::exchange(own, value)}); }
+    void Take(const Vec& value, Vec& own) {
+        for (int axis = 0; axis < 3; ++axis) Take(value[axis], own[axis]);
+    }
+    std::vector<std::pair<float*, float>> kept;
 };
 
 }  // namespace
@@ -181,8 +192,8 @@ SkeletonRecord& Mixer::PoseClip(MXclip& clip, int sourceTime, bool withExtraTrac
     SkeletonRecord& motion = clip.Motion();
     if (master && !rest) FindRest();
     if (rest) TakePostureWithoutKeys(*rest, motion);
-    std::optional<BasesOfMix> bases;
-    if (master && master->evaluation.subAnimsScaled) bases.emplace(motion, MixAnim());
+    std::optional<SizesOfMix> sizes;
+    if (master && master->evaluation.subAnimsScaled) sizes.emplace(motion, MixAnim());
     SkeletonRecord& posture = PoseWholeMotion(motion, sourceTime);
     if (withExtraTracks && master) AddExtraTracks(*master, clip, sourceTime);
     return posture;

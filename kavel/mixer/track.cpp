@@ -63,7 +63,7 @@ MXclip& MXtrack::AppendClipFromSource(std::shared_ptr<BaseRsvrClip> source) {
     const bool behindB = lastB && (!lastA || lastB->globend >= lastA->globend);
     MXclip* latest = behindB ? lastB : lastA;
     const MXclip* other = behindB ? lastA : lastB;
-    int start = latest->GlobalInpoint();
+    int start = SnapTimeToFrame(latest->GlobalInpoint());  // else none of its keys would lie on a frame
     if (other && start <= other->globend) start = other->globend + gap;
     clip.SetSource(std::move(source), start);
     giveWeights();
@@ -194,7 +194,7 @@ TransitionState MXtrack::GetTransitionStateAtTime(int t) const {
         SourceTime at = clip.GlobalToSourceTime(std::clamp(t, clip.globstart, clip.globend));
         if (t < clip.globstart) at = {clip.trimstart, std::max(clip.trimstart - frame, 0)};
         if (t > clip.globend) at = {clip.trimend, std::max(clip.trimend - frame, 0)};
-        return TransitionState{&clip, &clip, at, at, 0};
+        return TransitionState{&clip, &clip, at, at, at, 0};
     };
     const auto entering = std::partition_point(transitions.begin(), transitions.end(),
                                                [t](const PlayedClip& played) { return played.enteredAt < t; });
@@ -204,7 +204,7 @@ TransitionState MXtrack::GetTransitionStateAtTime(int t) const {
         const ClipTransitionTimes times(from, to);
         if (t < times.start) return alone(from);
         if (t > times.start + times.length) continue;
-        TransitionState state = {&from, &to, {}, {}, 1};
+        TransitionState state = {&from, &to, {}, {}, {}, 1};
         if (times.length > 0)
             state.weight = ComputeEaseInOutWeight(float(t - times.start) / times.length, from.transEasein,
                                                   from.transEaseout);
@@ -215,9 +215,11 @@ TransitionState MXtrack::GetTransitionStateAtTime(int t) const {
                          : t <= from.globend ? from.GlobalToSourceTime(t)
                                              : held(from, from.trimend);
         state.toTime = !to.prevTransRolling ? held(to, times.toEnd)
-                       : t >= to.globstart
-                           ? to.GlobalToSourceTime(t)
-                           : SourceTime{int(to.trimstart + frame * to.SpeedFactor()), to.trimstart};
+                       : t >= to.globstart  ? to.GlobalToSourceTime(t)
+                                            : SourceTime{to.trimstart, to.trimstart};
+        state.toStep = state.toTime;
+        if (to.prevTransRolling && t <= to.globstart)
+            state.toStep = {int(to.trimstart + frame * to.SpeedFactor()), to.trimstart};
         return state;
     }
     return transitions.empty() ? TransitionState() : alone(*transitions.back().clip);

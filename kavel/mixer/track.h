@@ -25,6 +25,9 @@ struct TransitionState {
     MXclip* from = nullptr;
     MXclip* to = nullptr;  // the same outside transitions
     SourceTime fromTime, toTime;
+    // How the second moves on. One that is still to begin stands there, but is taken along as it will go
+    // then.
+    SourceTime toStep;
     float weight = 0;  // of the second
 };
 

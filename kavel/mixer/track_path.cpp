@@ -129,7 +129,7 @@ class PathBuilding {
     BlendedClips ClipsAt(int t) const {
         const TransitionState at = track.GetTransitionStateAtTime(t);
         return {{&at.from->Motion(), at.fromTime.time, at.fromTime.before, HeadingOf(*at.from)},
-                {&at.to->Motion(), at.toTime.time, at.toTime.before, HeadingOf(*at.to)},
+                {&at.to->Motion(), at.toStep.time, at.toStep.before, HeadingOf(*at.to)},
                 at.weight};
     }
 

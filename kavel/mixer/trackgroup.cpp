@@ -87,9 +87,10 @@ void MXtrackgroup::GetTavoFilter(INodeTab& nodes) {
 void MXtrackgroup::SetTavoFilter(const INodeTab& nodes) {
     INodeTab all;
     mixer->GetNodes(all);
+    if (all.Count() == 0) return;
+    const MixEdit edit(*mixer, text::ChangeTrackgroup);
     for (int i = 0; i < all.Count(); ++i)
         filter.Set(i, std::find(nodes.begin(), nodes.end(), all[i]) != nodes.end());
-    if (all.Count() > 0) mixer->SetDirty(true);
 }
 
 }  // namespace kavel

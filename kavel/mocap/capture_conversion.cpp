@@ -256,7 +256,7 @@ class Conversion {
 
     bool FindFootsteps() {
         if (import.fsExtractionMode == FROM_MOTION) {
-            ExtractFootstepsFromMotion(*source, display, import, StandingFeet::Capture, FrameCount());
+            ExtractFootstepsFromMotion(*source, display, import, FootstepOrigin::Capture, FrameCount());
         } else if (import.fsExtractionMode == FROM_RIG) {
             const bool areGone = rig.footsteps.count == 0 && import.formerFootsteps;
             source->footsteps.CopyFrom(areGone ? *import.formerFootsteps : rig.footsteps);

@@ -127,7 +127,6 @@ void SwitchTrajectories(KavMaster& master, int) {
 void SwitchNonUniformScale(KavMaster& master, int) {
     removeNonUniformScale = !removeNonUniformScale;
     TellCentreOfMassChanged(master);
-    RedrawNow();
 }
 
 void CheckMotion(KavMaster& master, int) {
@@ -146,7 +145,6 @@ void CheckMotion(KavMaster& master, int) {
         return;
     }
     NotifyAllControllersChanged(master);
-    RedrawNow();
 }
 
 void ShowWholeMotion(KavMaster& master, int) {
@@ -385,6 +383,7 @@ int KavActionCB::ExecuteAction(int id) {
     if (!master || !master->records.record || !action) return 0;
     if (action->needsOwnMotion && IsDrivenByMotionFlow(*master)) return 0;
     action->run(*master, id);
+    RedrawNow();
     return 1;
 }
 

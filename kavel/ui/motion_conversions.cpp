@@ -53,7 +53,7 @@ bool FindFootsteps(SkeletonRecord& record, SkeletonRecord& motion) {
     FootstepSearchSettings search = GetMocapImport();
     search.fsSlidingAngle = float(slidingFootSettings.SlidingAngle);
     search.fsSlidingDist = float(slidingFootSettings.SlidingDist);
-    return ExtractFootstepsFromMotion(record, motion, search, StandingFeet::Motion);
+    return ExtractFootstepsFromMotion(record, motion, search, FootstepOrigin::Motion);
 }
 
 std::unique_ptr<SkeletonRecord> CopyMotion(const SkeletonRecord& record) {

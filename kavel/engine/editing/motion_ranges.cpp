@@ -55,15 +55,17 @@ void ForEachBodyList(SkeletonRecord& to, const SkeletonRecord& from, const Skele
     ForEachAppendage(to, from, owner, action);
 }
 
-// The source's keys take the place of the list's from a time on. A key of the list at the time itself only
-// goes when the source has one there too.
+// The source's keys take the place of the list's from a time on. A key of the list at the time itself stays when
+// the source has none there, or when the list has a key in every frame: the part would jump in one.
 template <typename List>
 void ReplaceKeysFromTime(List& list, const List& source, int time) {
     int kept = list.track->FindKeyAtOrAfterTime(time);
-    if (list.track->HasKeyAtTime(time) && !source.track->HasKeyAtTime(time)) ++kept;
+    const bool isDense = kept > 0 && time - list.track->keys[kept - 1].time <= KavGetTicksPerFrame();
+    if (list.track->HasKeyAtTime(time) && (isDense || !source.track->HasKeyAtTime(time))) ++kept;
     list.TruncateKeys(kept);
     for (int i = source.track->FindKeyAtOrAfterTime(time); i < source.track->GetNumKeys(); ++i)
-        list.AppendKey(source, i, source.track->keys[i].time);
+        if (!list.track->HasKeyAtTime(source.track->keys[i].time))
+            list.AppendKey(source, i, source.track->keys[i].time);
 }
 
 // Merging. Keys are new where the footsteps changed, but for what the animator poses freely between them.
@@ -344,12 +346,22 @@ void AppendMotion(SkeletonRecord& first, SkeletonRecord& second, SkeletonRecord&
     CopySkeletonRecord(out, joined);
 }
 
+// A foot in the air at that time ends its swing when it comes to a footstep that had motion before.
+static int GetLandingOnFormerStep(const FootprintTrack& footsteps, int side, int time) {
+    for (const StepEntry& step : footsteps.sideLists[side])
+        if (step.start > time && footsteps.activeSteps.Test(step.step)) return step.start;
+    return time;
+}
+
 void ReplaceMotionFromTime(SkeletonRecord& destination, const SkeletonRecord& source, int time) {
     const auto replace = [time](auto& list, const auto& keys) { ReplaceKeysFromTime(list, keys, time); };
     replace(destination.horizontalKeys, source.horizontalKeys);
     ClearHorizontalKeyMarks(destination.horizontalKeys);
     replace(destination.verticalKeys, source.verticalKeys);
-    for (int i = 0; i < 2; ++i) replace(destination.legs[i].keys, source.legs[i].keys);
+    for (int i = 0; i < 2; ++i) {
+        const int landing = GetLandingOnFormerStep(destination.footsteps, i, time);
+        ReplaceKeysFromTime(destination.legs[i].keys, source.legs[i].keys, landing);
+    }
     for (int i = 0; i < destination.armCount; ++i) replace(destination.arms[i].keys, source.arms[i].keys);
     ForEachBodyList(destination, source, source, replace);
 }

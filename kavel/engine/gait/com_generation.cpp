@@ -211,8 +211,8 @@ void InsertComKeysAtTransition(SkeletonRecord& record, int segment, int mode, co
 }
 
 // The feet that are about to leave the ground or just came down.
-struct StandingFeet {
-    StandingFeet(const FootprintTrack& track, const StepSegment& segment) {
+struct SupportingFeet {
+    SupportingFeet(const FootprintTrack& track, const StepSegment& segment) {
         for (int side = 0; side < 2; ++side) {
             if ((side == 0 ? segment.phase0 : segment.phase1) >= InAir) continue;
             const int footstep = track.sideLists[side][side == 0 ? segment.slot0 : segment.slot1].step;
@@ -237,8 +237,8 @@ struct DistanceFromSupport {
     float nearest, farthest;
 };
 
-static DistanceFromSupport GetDistanceFromSupport(const SkeletonRecord& record, const StandingFeet& feet,
-                                                  const StandingFeet& acrossFlight, int flight) {
+static DistanceFromSupport GetDistanceFromSupport(const SkeletonRecord& record, const SupportingFeet& feet,
+                                                  const SupportingFeet& acrossFlight, int flight) {
     constexpr float kFastest = 0.15f, kLongest = 0.65f;  // in leg lengths: a frame, and at most
     if (feet.count == 2) {
         const float stance = std::hypot(feet.apart.x, feet.apart.z) - 2 * record.pelvisDims[CentreToHip];
@@ -254,7 +254,7 @@ static DistanceFromSupport GetDistanceFromSupport(const SkeletonRecord& record, 
 
 // Before a flight of a few frames the path runs on ahead of the feet that still stand, and where it turns
 // sharply it leads past them. Legs reach less far aside than ahead.
-static void KeepNearFeet(const SkeletonRecord& record, const StandingFeet& feet,
+static void KeepNearFeet(const SkeletonRecord& record, const SupportingFeet& feet,
                          const DistanceFromSupport& distance, Point& position) {
     const Vec& ahead = feet.ahead;
     const Vec aside = {ahead.z, 0, -ahead.x}, offset = position - feet.place;
@@ -295,11 +295,11 @@ void InsertAirborneComKeys(SkeletonRecord& record, int from, int to) {
         record.horizontalCurrent.supportState = record.turnCurrent.support = support;
         record.comMatrix = Matrix();
         std::fill_n(record.turnCurrent.eulers, 3, 0.0f);
-        const StandingFeet feet(record.footsteps, segment);
+        const SupportingFeet feet(record.footsteps, segment);
         const StepSegment& across =
             segments[takeOff ? std::min(i + 2, segments.size() - 1) : std::max<size_t>(i, 2) - 2];
         const DistanceFromSupport distance = GetDistanceFromSupport(
-            record, feet, StandingFeet(record.footsteps, across), std::abs(across.time - time));
+            record, feet, SupportingFeet(record.footsteps, across), std::abs(across.time - time));
         PointOnPathNearKey(horizontalKeys, keyBeside(*horizontalKeys.track), time, support, distance.farthest,
                            record.comMatrix.origin);
         InterpolateTurnHeading(turnKeys, keyBeside(*turnKeys.track), time, support,
@@ -318,16 +318,27 @@ void InsertAirborneComKeys(SkeletonRecord& record, int from, int to) {
     }
 }
 
+// Whether both feet stay where they are from an event on.
+static bool ComesToRest(const FootprintTrack& track, size_t segment) {
+    constexpr size_t kEvent = 2;  // segments: itself and what goes on until the next one
+    for (size_t i = segment; i <= segment + kEvent; ++i)
+        if (StandsStill(track, int(i))) return true;
+    return false;
+}
+
 // Where the body has to be for its legs to reach the feet that stand at an event: towards the middle between
-// them, as far as needed.
-static Point WithinReach(const SkeletonRecord& record, const StepSegment& segment, const Point& position) {
-    constexpr float kFarthest = 0.95f, kFarthestBesideFlight = 0.75f;  // in leg lengths
-    const StandingFeet feet(record.footsteps, segment);
+// them, as far as needed. Who goes on walking may stretch out for it.
+static Point WithinReach(const SkeletonRecord& record, size_t event, const Point& position) {
+    constexpr float kFarthest = 0.75f, kFarthestWalking = 0.95f, kOnItsWay = 0.06f;  // in leg lengths
+    const StepSegment& segment = record.footsteps.segments[event];
+    const SupportingFeet feet(record.footsteps, segment);
     if (feet.count == 0) return position;
     const Vec side = feet.count == 2 ? Level(feet.apart) * 0.5f : Vec();  // from the middle to each foot
     const Vec away = Level(position - feet.place);
-    const float farthest = segment.flightMark ? kFarthestBesideFlight : kFarthest;
-    const float apart = float(Length(side)), reach = std::max(farthest * GetLegLength(record), apart);
+    const bool isWalking = !segment.flightMark && !ComesToRest(record.footsteps, event);
+    const float farthest = isWalking ? kFarthestWalking : kFarthest;
+    const float apart = float(Length(side)), length = GetLegLength(record);
+    const float reach = std::max(farthest * length, apart + kOnItsWay * length);
     // Along the way from the middle, until the farther foot is that far away.
     const float square = float(Dot(away, away)), along = std::abs(float(Dot(side, away)));
     if (square + 2 * along + apart * apart <= reach * reach) return position;
@@ -353,16 +364,18 @@ void InsertComKeysOfStepsBesideFlights(SkeletonRecord& record) {
     for (size_t i = 1; i + 1 < segments.size(); ++i) {
         const StepSegment& segment = segments[i];
         const auto [phase, later] = std::minmax(segment.phase0, segment.phase1);
-        if (phase == later || later == InAir || !isBesideFlight(i)) continue;
+        if (phase == later || later == InAir) continue;
         const int time = segment.time;
         const Point position = GetHorizontalPositionAtTime(path, time);
-        const Point within = WithinReach(record, segment, position);
+        const Point within = WithinReach(record, i, position);
+        const bool isOutOfReach = Distance(position, within) > kNoticeable * GetLegLength(record);
+        if (!isBesideFlight(i) && !(isOutOfReach && ComesToRest(record.footsteps, i))) continue;
         if (!path.track->HasKeyAtTime(time)) {
             record.horizontalCurrent.supportState = LiftOff;
             path.InsertKeyAtTime(record.horizontalCurrent, time);
         }
         path.records.Edit(path.track->FindKeyAtOrBeforeTime(time)).position = within;
-        if (Distance(position, within) > kNoticeable * GetLegLength(record)) times.push_back(time);
+        if (isOutOfReach) times.push_back(time);
     }
 
     // Before and behind that the body goes on evenly.
@@ -372,8 +385,11 @@ void InsertComKeysOfStepsBesideFlights(SkeletonRecord& record) {
         Point position = Lerp(path.records[key - 1].position, path.records[key + 1].position, part);
         const auto isBefore = [](const StepSegment& segment, int t) { return segment.time < t; };
         for (auto i = std::lower_bound(segments.begin(), segments.end(), time(key), isBefore);
-             i != segments.end() && i->time == time(key); ++i)
-            position = WithinReach(record, *i, position);
+             i != segments.end() && i->time == time(key); ++i) {
+            const size_t event = i - segments.begin();
+            if (StandsStill(record.footsteps, int(event))) return;
+            position = WithinReach(record, event, position);
+        }
         path.records.Edit(key).position = position;
     };
     for (int i = 0; i < kTimes; ++i)

@@ -226,8 +226,8 @@ int GetTimeOfKeyBesideFrame(const KeyTrack& keys, int time) {
 }  // namespace
 
 bool ExtractFootstepsFromMotion(SkeletonRecord& target, SkeletonRecord& source,
-                                const FootstepSearchSettings& search, StandingFeet standing, int frames) {
-    const bool byIK = standing != StandingFeet::Capture;
+                                const FootstepSearchSettings& search, FootstepOrigin standing, int frames) {
+    const bool byIK = standing != FootstepOrigin::Capture;
     // How far feet move from frame to frame, and for how long, tells the same footsteps at every rate.
     const int frame = KavGetTicksPerFrame(), spacing = byIK ? frame : kGaitFrame;
     FootprintTrack& track = target.footsteps;
@@ -246,13 +246,12 @@ bool ExtractFootstepsFromMotion(SkeletonRecord& target, SkeletonRecord& source,
     const LimbRecord& measures = target.legs[1];
     const float footLength = measures.hand.size[FrontLength];
     const auto isHeld = [](const FootSample& sample) { return sample.planted; };
-    const bool neverHeld = standing == StandingFeet::Motion && std::ranges::none_of(feet[0], isHeld) &&
-                           std::ranges::none_of(feet[1], isHeld);
+    const bool neverHeld = std::ranges::none_of(feet[0], isHeld) && std::ranges::none_of(feet[1], isHeld);
     std::vector<Stand> stands;
     for (int side : {1, 0}) {
         FootSamples& foot = feet[side];
         if (byIK) {
-            AddStandsBetweenKeys(foot, neverHeld, search, footLength);
+            if (standing == FootstepOrigin::Motion) AddStandsBetweenKeys(foot, neverHeld, search, footLength);
             LeaveOutLastFrames(foot);
         } else {
             if (!foot.empty()) foot[0].planted = false;

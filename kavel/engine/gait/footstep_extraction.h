@@ -25,17 +25,17 @@ struct FootstepSearchSettings {
     int reduceKeys = 0;             // keep only the keys that the motion needs; else all footsteps slide
 };
 
-// What tells where feet stand: of the first frames of a capture, that they hardly move; else leg keys that
-// hold them, and that they hardly move where each frame has a key. In a whole motion no foot of which is held,
-// those that hardly move stand, too. After an edit of leg keys they don't: their footsteps went with the hold.
-enum class StandingFeet { Capture, Motion, EditedKeys };
+// What tells where feet stand. Capture: that they hardly move in its first frames. Motion: leg keys that hold
+// them, and that they hardly move where each frame has a key, or in a motion that holds no foot at all.
+// EditedKeys: only the keys that hold them, since the footsteps of others were let go.
+enum class FootstepOrigin { Capture, Motion, EditedKeys };
 
 // Gives the target the footsteps of the source's motion, which may be the same record, in place of its own.
 // But for a capture the times are those of the target's keys.
 //
 // False when it finds none. Feet that slide on their footstep mark it in keyedSteps.
 bool ExtractFootstepsFromMotion(SkeletonRecord& target, SkeletonRecord& source,
-                                const FootstepSearchSettings& search, StandingFeet standing, int frames = 0);
+                                const FootstepSearchSettings& search, FootstepOrigin standing, int frames = 0);
 
 // Whether the motion's feet stand still while these footsteps say so.
 bool StandsOnFootsteps(const FootprintTrack& footsteps, SkeletonRecord& motion);

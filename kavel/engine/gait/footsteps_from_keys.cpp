@@ -7,6 +7,7 @@
 #include "kavel/engine/gait/footstep_keys.h"
 #include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/gait/leg_generation.h"
 #include "kavel/engine/gait/limb_key_solving.h"
 #include "kavel/engine/gait/own_figure.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
@@ -46,7 +47,8 @@ void KeepFeetOnGround(SkeletonRecord& record) {
 }
 
 // The gaps that the animator poses freely stay free, wherever they begin and end now.
-void KeepFreeFormPeriods(FootprintTrack& track, const std::vector<int>& starts, const std::vector<int>& ends) {
+void KeepFreeFormPeriods(FootprintTrack& track, const std::vector<int>& starts,
+                         const std::vector<int>& ends) {
     for (int i = 0; i < track.count; ++i) {
         int start = 0, end = 0, next = 0;
         if (!track.GetFreeFormPeriod(i, &start, &end, &next)) continue;
@@ -63,6 +65,7 @@ void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, const FootstepSear
     FootprintTrack& track = record.footsteps;
     if (track.count == 0) return;
     const OnOwnFigure own(record);
+    if (!force) RenewLostSwings(record);
     bool retimed = false;
     for (int side = 0; side < 2; ++side) {
         const LimbRecord& leg = record.legs[side];
@@ -89,7 +92,7 @@ void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, const FootstepSear
     track.allFreeForm = record.freeForm = 1;
     RegenerateLegFootstepKeys(record);
     // With hardly any ground contact left, the motion goes on without footsteps.
-    if (!ExtractFootstepsFromMotion(record, record, search, StandingFeet::EditedKeys)) return;
+    if (!ExtractFootstepsFromMotion(record, record, search, FootstepOrigin::EditedKeys)) return;
 
     track.allFreeForm = record.freeForm = 0;
     KeepFreeFormPeriods(track, freeFormStart, freeFormEnd);

@@ -196,6 +196,83 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings
     return true;
 }
 
+// Whether the foot goes from one footstep to the next with no key between.
+bool IsSwingWithoutKeys(const LimbKeyList& list, int key) {
+    return key + 1 < int(list.records.size()) && list.records[key].footstepPhase == LiftOff &&
+           list.records[key + 1].footstepPhase == TouchDown;
+}
+
+void InsertMidSwingKeys(const SkeletonRecord& record, LimbRecord& leg, int from, int to) {
+    const int frame = KavGetTicksPerFrame();
+    LimbKeyList& list = leg.keys;
+    std::vector<LimbKeyRecord> added;
+    std::vector<int> times;
+    const auto time = [&](int k) { return list.track->keys[k].time; };
+    for (int k = 0; k + 1 < int(list.records.size()); ++k) {
+        if (!IsSwingWithoutKeys(list, k)) continue;
+        const int start = time(k), end = time(k + 1);
+        const int middle = RoundToFrame((start + end) / 2);
+        if (middle < from || middle > to) continue;
+        const bool gait = list.records[k].gait || list.records[k + 1].gait;
+        const bool insert = !record.footsteps.IsInFreeFormPeriod(end - 3 * frame);
+
+        const auto insertAt = [&](float f, int t) {
+            BlendLegKeys(leg, k, k + 1, f);
+            leg.current.gait = gait;
+            leg.current.footstepPhase = InAir;
+            ResetLimbDigits(leg);
+            ReleaseIK(leg.current);
+            if (!insert) return;
+            added.push_back(leg.current);
+            times.push_back(t);
+        };
+        insertAt(float(middle - start) / float(end - start), middle);
+        if (insert && !gait && end - middle >= 6 * frame)
+            insertAt(1 - float(frame) / float(end - start), end - 3 * frame);
+    }
+    list.InsertKeysAtTimes(added, times);
+}
+
+// A foot that swings is lifted, the more the faster.
+void ShapeSwingKey(SkeletonRecord& record, LimbRecord& leg, int k) {
+    const float frame = float(KavGetTicksPerFrame());
+    const float legLength = GetLegLength(record);
+    LimbKeyList& list = leg.keys;
+    LimbKeyRecord& key = list.records.Edit(k);
+    if (key.footstepPhase != InAir) return;
+    int a = 0, b = 0;
+    FindSwingKeyRange(list, k, &a, &b);
+    if (list.records[a].footstepPhase != LiftOff || list.records[b].footstepPhase != TouchDown) return;
+    AssignLimbKeyBody(leg.current, key);
+
+    const int start = list.track->keys[a].time, time = list.track->keys[k].time;
+    const float duration = float(list.track->keys[b].time - start);
+    float f = float(time - start) / duration;
+    if (!key.gait) f = f > 0.6f ? 1 - frame / duration : 0.6f;
+    BlendLegKeys(leg, a, b, f);
+    EvaluateComTracks(record, time);
+
+    // A faster and longer swing lifts the foot higher.
+    const float speed = float(GetHorizontalSpeed(record.horizontalKeys, start));
+    const float lift = std::min(duration / frame / 30, 1.0f) * std::min(speed * 4 / legLength, 0.5f);
+    // A short one can't lift it as high.
+    const float share = std::min(duration / (8 * kGaitFrame), 1.0f);
+    float& down = leg.current.endPosition.x;
+    if (list.records[a].gait)
+        down -= leg.totalLength * lift;
+    else if (key.gait)
+        down -= leg.totalLength * 0.15f * share;
+    if (list.records[a].gait) {
+        leg.current.pose.angles[1] -= 2 * lift;
+        SetHandFootPoseFromMatrix(leg, record.comMatrix);
+    } else if (f <= 0.8f) {
+        down -= leg.totalLength * 0.05f * share;
+    }
+    SolveLimbIK(leg);
+    ResetLimbDigits(leg);
+    key = leg.current;
+}
+
 // Legs that begin where the figure has them, as long as this lives, and not where extra tracks move that.
 class LegsOnTheirHips {
   public:
@@ -290,37 +367,7 @@ void FitLegReachAtTransition(SkeletonRecord& record, int side, int time, float s
 }
 
 void InsertMidSwingLegKeys(SkeletonRecord& record, int from, int to) {
-    const int frame = KavGetTicksPerFrame();
-    for (LimbRecord& leg : record.legs) {
-        LimbKeyList& list = leg.keys;
-        std::vector<LimbKeyRecord> added;
-        std::vector<int> times;
-        const auto time = [&](int k) { return list.track->keys[k].time; };
-        for (int k = 0; k + 1 < int(list.records.size()); ++k) {
-            if (list.records[k].footstepPhase != LiftOff || list.records[k + 1].footstepPhase != TouchDown)
-                continue;
-            const int start = time(k), end = time(k + 1);
-            const int middle = SnapFootstepTime(int((start + end) * 0.5));
-            if (middle < from || middle > to) continue;
-            const bool gait = list.records[k].gait || list.records[k + 1].gait;
-            const bool insert = !record.footsteps.IsInFreeFormPeriod(end - 3 * frame);
-
-            const auto insertAt = [&](float f, int t) {
-                BlendLegKeys(leg, k, k + 1, f);
-                leg.current.gait = gait;
-                leg.current.footstepPhase = InAir;
-                ResetLimbDigits(leg);
-                ReleaseIK(leg.current);
-                if (!insert) return;
-                added.push_back(leg.current);
-                times.push_back(t);
-            };
-            insertAt(float(middle - start) / float(end - start), middle);
-            if (insert && !gait && end - middle >= 6 * frame)
-                insertAt(1 - float(frame) / float(end - start), end - 3 * frame);
-        }
-        list.InsertKeysAtTimes(added, times);
-    }
+    for (LimbRecord& leg : record.legs) InsertMidSwingKeys(record, leg, from, to);
 }
 
 void InsertLegKeysAfterTouchDown(SkeletonRecord& record, int from, int to) {
@@ -360,45 +407,30 @@ void InsertLegKeysAfterTouchDown(SkeletonRecord& record, int from, int to) {
 }
 
 void ShapeSwingLegKeys(SkeletonRecord& record) {
-    const float frame = float(KavGetTicksPerFrame());
-    const float legLength = GetLegLength(record);
-    for (LimbRecord& leg : record.legs) {
-        LimbKeyList& list = leg.keys;
-        for (int k = 0; k < int(list.records.size()); ++k) {
-            LimbKeyRecord& key = list.records.Edit(k);
-            if (key.footstepPhase != InAir) continue;
-            int a = 0, b = 0;
-            FindSwingKeyRange(list, k, &a, &b);
-            if (list.records[a].footstepPhase != LiftOff || list.records[b].footstepPhase != TouchDown)
+    for (LimbRecord& leg : record.legs)
+        for (int k = 0; k < int(leg.keys.records.size()); ++k) ShapeSwingKey(record, leg, k);
+}
+
+void RenewLostSwings(SkeletonRecord& record) {
+    constexpr float kElsewhere = 0.1f;  // in leg lengths: on footsteps closer together the foot may stay
+    const FootprintTrack& track = record.footsteps;
+    for (int side = 0; side < 2; ++side) {
+        LimbRecord& leg = record.legs[side];
+        const auto time = [&leg](int k) { return leg.keys.track->keys[k].time; };
+        const auto footstepAt = [&](int k) {
+            return track.positions[track.GetFootstepIndexAt(side, time(k))];
+        };
+        for (int k = int(leg.keys.records.size()) - 2; k >= 0 && !track.sideLists[side].empty(); --k) {
+            if (!IsSwingWithoutKeys(leg.keys, k) ||
+                Distance(footstepAt(k), footstepAt(k + 1)) < kElsewhere * leg.totalLength)
                 continue;
-            AssignLimbKeyBody(leg.current, key);
-
-            const int start = list.track->keys[a].time, time = list.track->keys[k].time;
-            const float duration = float(list.track->keys[b].time - start);
-            float f = float(time - start) / duration;
-            if (!key.gait) f = f > 0.6f ? 1 - frame / duration : 0.6f;
-            BlendLegKeys(leg, a, b, f);
-            EvaluateComTracks(record, time);
-
-            // A faster and longer swing lifts the foot higher.
-            const float speed = float(GetHorizontalSpeed(record.horizontalKeys, start));
-            const float lift = std::min(duration / frame / 30, 1.0f) * std::min(speed * 4 / legLength, 0.5f);
-            // A short one can't lift it as high.
-            const float share = std::min(duration / (8 * kGaitFrame), 1.0f);
-            float& down = leg.current.endPosition.x;
-            if (list.records[a].gait)
-                down -= leg.totalLength * lift;
-            else if (key.gait)
-                down -= leg.totalLength * 0.15f * share;
-            if (list.records[a].gait) {
-                leg.current.pose.angles[1] -= 2 * lift;
-                SetHandFootPoseFromMatrix(leg, record.comMatrix);
-            } else if (f <= 0.8f) {
-                down -= leg.totalLength * 0.05f * share;
+            const int start = time(k), end = time(k + 1);
+            InsertMidSwingKeys(record, leg, start, end);
+            for (int i = k + 1; time(i) < end; ++i) {
+                ShapeSwingKey(record, leg, i);
+                StoreLegKeyOnFootsteps(record, side, i);
             }
-            SolveLimbIK(leg);
-            ResetLimbDigits(leg);
-            key = leg.current;
+            LiftSwingingFeet(record, start, end, Swings::Edited);
         }
     }
 }

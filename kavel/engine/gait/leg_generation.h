@@ -38,6 +38,10 @@ void FlipLegKeysToKneeDirection(SkeletonRecord& record);
 enum class Swings { New, Edited };
 bool LiftSwingingFeet(SkeletonRecord& record, int from, int to, Swings swings);
 
+// Run it after leg keys were deleted: a foot whose footsteps lie apart swings from one to the next, plainly
+// when none of its own keys there is left. It would slide over the ground.
+void RenewLostSwings(SkeletonRecord& record);
+
 // The lift-off key before and the touch-down key after a key; without one the first or last key.
 void FindSwingKeyRange(const LimbKeyList& list, int key, int* first, int* last);
 int FindFootstepStartKey(const LimbKeyList& list, int key);

@@ -44,8 +44,8 @@ int OffsetInPeriod(const Key& key, int length) {
     if (key.footstepPeriodKind == OnFootstep) return int(OffsetOnFootstep(key, length) + 0.5f);
     if (key.footstepPeriodKind != InFreeFormPeriod || length == 0)
         return int(key.footstepFraction * float(length) + 0.5f);
-    // Whole bodies are posed there. The leg's key stays with those of the other parts, whose places count up to a
-    // frame behind the next footstep's start.
+    // Whole bodies are posed there. The leg's key stays with those of the other parts, whose places count up
+    // to a frame behind the next footstep's start.
     const double former = key.footstepPeriodLength, beyond = GetTicksPerFrame() + kGaitFrame;
     return int(key.footstepFraction * former * (length + beyond) / (former + beyond) + kRoundingError);
 }

@@ -43,15 +43,20 @@ bool GetHeightDuringStep(const FootprintTrack& track, int standing, int time, fl
     return true;
 }
 
-// Behind its last footstep a foot comes beside the other one, which may stand a stair higher or lower.
+// Before its first footstep and behind its last one a foot is beside the other one, which may stand a stair
+// higher or lower.
 void JoinOtherFoot(const FootprintTrack& track, int time, float (&heights)[2]) {
     constexpr int kShortest = 6 * kGaitFrame, kLongest = 12 * kGaitFrame;
-    const int ends[] = {track.sideLists[0].back().End(), track.sideLists[1].back().End()};
-    if (ends[0] == ends[1]) return;
-    const int side = ends[0] < ends[1] ? 0 : 1;
-    const int length = std::clamp(ends[1 - side] - ends[side], kShortest, kLongest);
-    const float share = std::clamp(float(time - ends[side]) / float(length), 0.0f, 1.0f);
-    heights[side] += (heights[1 - side] - heights[side]) * share;
+    const auto join = [&](int side, int away, int other) {
+        if (away <= 0 || other == 0) return;
+        const float length = float(std::clamp(other, kShortest, kLongest));
+        heights[side] += (heights[1 - side] - heights[side]) * std::min(float(away) / length, 1.0f);
+    };
+    const StepEntry first[] = {track.sideLists[0].front(), track.sideLists[1].front()};
+    const StepEntry last[] = {track.sideLists[0].back(), track.sideLists[1].back()};
+    const int late = first[0].start > first[1].start ? 0 : 1, early = last[0].End() < last[1].End() ? 0 : 1;
+    join(late, first[late].start - time, first[late].start - first[1 - late].start);
+    join(early, time - last[early].End(), last[1 - early].End() - last[early].End());
 }
 
 }  // namespace

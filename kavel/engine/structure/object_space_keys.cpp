@@ -35,12 +35,12 @@ float ReachOf(const LimbRecord& limb) {
     return limb.hasExtraLink ? two + limb.linkLength[2] : two;
 }
 
-void MakeFree(LimbKeyRecord& key) {
+}  // namespace
+
+void FreeLimbKey(LimbKeyRecord& key) {
     key.ikBlend = 0;
     key.ikSpace = 0;
 }
-
-}  // namespace
 
 bool HoldsPlace(const LimbKeyRecord& key) {
     return key.ikSpace == kObjectSpace && key.ikBlend > 0;
@@ -51,7 +51,7 @@ void ClearLimbObjectSpaceKeys(SkeletonRecord& record, int part) {
     if (!limb) return;
     limb->limbMatrix = {};
     for (LimbKeyRecord& key : limb->keys.records.EditAll()) {
-        if (key.ikSpace == kObjectSpace) MakeFree(key);
+        if (key.ikSpace == kObjectSpace) FreeLimbKey(key);
     }
 }
 
@@ -77,7 +77,7 @@ void ClearLostObjectKeys(SkeletonRecord& record, SkeletonRecord& maker, int part
         const float distance = float(Length(way));
         const bool isStretched =
             distance > length && Distance(held, base.origin + way * (length / distance)) <= kSameWay * length;
-        if (!isStretched) MakeFree(key);
+        if (!isStretched) FreeLimbKey(key);
     }
 }
 
@@ -93,7 +93,7 @@ bool LimbHasPivotObjectKeys(const SkeletonRecord& record, int part) {
 void FreeUnkeyedLimbs(SkeletonRecord& record) {
     for (auto limbs : {record.Legs(), record.Arms()})
         for (LimbRecord& limb : limbs)
-            if (limb.keys.records.empty()) MakeFree(limb.current);
+            if (limb.keys.records.empty()) FreeLimbKey(limb.current);
 }
 
 void ClearHeadTargetBlends(SkeletonRecord& record) {

@@ -103,7 +103,7 @@ bool Mixer::BakeClipToFile(MXtrackgroup& trackgroup, MXclip& clip) {
     HostObjectAnims extraTracks(master);
     const Interval frames(clip.globstart, clip.globend);
     extraTracks.subAnims = MakeUnkeyableTracks(*master, clip, frames, frames.Start(), [&clip](int t) {
-        return TransitionState{&clip, &clip, clip.GlobalToSourceTime(t), {}, 0};
+        return TransitionState{&clip, &clip, clip.GlobalToSourceTime(t)};
     });
     const std::string path = WriteWithDialog(keys, clip.source->file.FileName(), extraTracks);
     if (path.empty()) return false;

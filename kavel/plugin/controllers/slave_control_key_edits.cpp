@@ -52,17 +52,17 @@ bool RemoveNodeKey(KavSlaveControl& control, const NodeKeys& keys, int i) {
     return true;
 }
 
-void FollowKeyCount(KavSlaveControl& control) {
+// Footsteps follow the feet that lost keys.
+void FollowDeletedKeys(KavSlaveControl& control) {
     KavMaster& master = *control.master;
+    SkeletonRecord& record = *master.records.record;
+    if (IsLegGroupPartId(control.part) && !record.freeForm && record.footsteps.count > 0) {
+        UpdateAnimationAfterFootstepEdit(record, GetMocapImport(), false);
+        UpdateActiveFootsteps(record);
+    }
     LeaveFreeFormWithoutKeys(master);
     GetFootstepRange(master, master.footsteps.footstepRange);
-}
-
-// Footsteps follow the feet that lost keys.
-void FollowLegKeys(SkeletonRecord& record, int part) {
-    if (!IsLegGroupPartId(part) || record.freeForm || record.footsteps.count == 0) return;
-    UpdateAnimationAfterFootstepEdit(record, GetMocapImport(), false);
-    UpdateActiveFootsteps(record);
+    TellKeysEdited(control);
 }
 
 // The posture that the rig has at a time by its keys, held limbs at their objects. On a layer what that adds.
@@ -224,8 +224,7 @@ void KavSlaveControl::DeleteKeyAtTime(int t) {
         const KeptPosture shown(*keys.record);
         RemoveNodeKey(*this, keys, i);
     }
-    FollowKeyCount(*this);
-    TellKeysEdited(*this);
+    FollowDeletedKeys(*this);
 }
 
 void KavSlaveControl::RemoveKeyAt(int i) {
@@ -261,9 +260,7 @@ void KavSlaveControl::DeleteKeys(unsigned flags) {
             record.footstepUpdateSuppressed = 0;
         }
     }
-    FollowLegKeys(record, part);
-    FollowKeyCount(*this);
-    TellKeysEdited(*this);
+    FollowDeletedKeys(*this);
 }
 
 void KavSlaveControl::RekeyAtTimes(const std::vector<int>& times, std::vector<int>& removed) {
@@ -279,9 +276,7 @@ void KavSlaveControl::RekeyAtTimes(const std::vector<int>& times, std::vector<in
             removed.push_back(t);
         }
     }
-    FollowLegKeys(*keys.record, part);
-    FollowKeyCount(*this);
-    TellKeysEdited(*this);
+    FollowDeletedKeys(*this);
 }
 
 // ---- Time that is taken out, stretched or put in.

@@ -6,9 +6,11 @@
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/key_marks.h"
 #include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footstep_phases.h"
@@ -87,6 +89,15 @@ LimbKeyRecord PoseLimbBetweenOthers(KavMaster& rig, int part, int time) {
     return GetLimbRecordOfPart(record, part)->current;
 }
 
+// Clips that go over into each other may take a limb along with the body at a moment when one of them holds
+// it.
+bool IsWhereHeld(const SkeletonRecord& shown, int part, const LimbKeyRecord& key) {
+    constexpr float kStays = 0.01f;  // of the limb's length
+    const LimbRecord& limb = *GetLimbRecordOfPart(shown, part);
+    const Point end = LimbPointToLocal(limb, shown.rootMatrix, limb.baseWorld * limb.current.endPosition);
+    return Distance(end, key.ikTarget) < kStays * limb.totalLength;
+}
+
 // Where it holds nothing.
 template <typename Pose>
 void KeyFreeLimbAnew(SkeletonRecord& motion, int part, Pose pose) {
@@ -131,9 +142,15 @@ void BendLimbsForExtraTracks(SkeletonRecord& motion, KavMaster& rig, int start) 
     if (!HasExtraTracks(rig)) return;
     for (int part : kLimbs) {
         LimbRecord& bent = *GetLimbRecordOfPart(motion, part);
-        for (int k = 0; k < int(bent.keys.records.size()); ++k)
-            if (HoldsPlace(bent.keys.records[k]))
-                BendHeldKey(bent, k, PoseLimbBetweenOthers(rig, part, bent.keys.track->keys[k].time + start));
+        for (int k = 0; k < int(bent.keys.records.size()); ++k) {
+            if (!HoldsPlace(bent.keys.records[k])) continue;
+            const LimbKeyRecord pose =
+                PoseLimbBetweenOthers(rig, part, bent.keys.track->keys[k].time + start);
+            if (IsWhereHeld(*rig.records.record, part, bent.keys.records[k]))
+                BendHeldKey(bent, k, pose);
+            else
+                FreeLimbKey(bent.keys.records.Edit(k));
+        }
         KeyFreeLimbAnew(motion, part, [&](LimbRecord& limb, int time) {
             LimbKeyRecord pose = PoseLimbBetweenOthers(rig, part, time + start);
             EvaluatePosture(motion, time, 1);

@@ -55,6 +55,7 @@ void TellPosedRigChanged(KavMaster& rig, RigChange change) {
     std::optional<ShownPose> shown;
     if (rig.evaluation.evalTime == GetCOREInterface()->GetTime()) shown.emplace(rig);
     UpdateDependentIKObjectKeys(rig);
+    LetClipsFollow(rig);
     if (change == RigChange::Structure) NotifyControllersStructureChanged(rig);
     NotifyAllControllersChanged(rig);
     TellChanged(GetNodeControl(rig, part::Footprints, 0));

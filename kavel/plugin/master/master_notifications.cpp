@@ -242,6 +242,7 @@ void OnSelectionNotification(void*, NotifyRecord*) {
 void OnTimeUnitsChanged(void* parameter, NotifyRecord*) {
     auto& master = *static_cast<KavMaster*>(parameter);
     InvalidateTrackPane(GetMixerMain());
+    InvalidateRuler(GetMixerMain());
     if (IsScratchMaster(master) || !master.records.record) return;
     if (!IsComNodeBelow(master, GetCOREInterface()->Root())) return;
     master.sources.moflow->ShowChanges();  // its path is made of frames

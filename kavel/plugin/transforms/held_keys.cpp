@@ -60,9 +60,13 @@ class PosedAtKeys {
     const ShownState shown;
 };
 
+bool HoldsOn(const KavMaster* rig) {
+    return std::ranges::any_of(rig->ik.ikObjects, std::identity());
+}
+
 // Its own motion begins on what it holds, where no clip plays.
 bool HoldsBesideClips(const KavMaster& rig) {
-    return IsMotionFromClips(rig) && std::ranges::any_of(rig.ik.ikObjects, std::identity());
+    return IsMotionFromClips(rig) && HoldsOn(&rig);
 }
 
 // Keys are solved with the extra tracks of all rigs, whether the user sees these now or not, and without the anchors
@@ -97,7 +101,7 @@ class WholeMotions {
         std::vector<int*> found;
         for (SkeletonRecord& layer : LayersOf(*rig.records.record))
             for (int part : kLimbs)
-                if (LimbRecord& limb = *GetLimbRecordOfPart(layer, part); limb.holdFlag) found.push_back(&limb.holdFlag);
+                if (int& anchor = GetLimbRecordOfPart(layer, part)->holdFlag) found.push_back(&anchor);
         return found;
     }
     static void PoseAnew(KavMaster& rig, ShownPose& pose) {
@@ -287,11 +291,14 @@ void LetHeldKeysWait(KavMaster& rig) {
     for (Interval& solved : rig.ik.ikObjectValidity) solved.SetEmpty();
 }
 
+// Its limbs or its head do.
+static bool Follows(const KavMaster* rig) {
+    return HoldsOn(rig) || rig->ik.headTarget;
+}
+
 // Mostly none does. Then the scene need not be looked through.
 static bool DoesAnyRigFollow() {
-    return std::ranges::any_of(LivingMasters(), [](const KavMaster* rig) {
-        return std::ranges::any_of(rig->ik.ikObjects, std::identity());
-    });
+    return std::ranges::any_of(LivingMasters(), Follows);
 }
 
 static bool IsCarriedByRig(KavMaster& rig, const std::vector<KavMaster*>& carriers) {
@@ -299,7 +306,7 @@ static bool IsCarriedByRig(KavMaster& rig, const std::vector<KavMaster*>& carrie
            std::ranges::count(carriers, FindRigMasterAbove(rig.GetNode(part::Horizontal, 0)->Parent())) > 0;
 }
 
-// The first of these moves, and with it those that hold on to it or hang from it, and so on.
+// The first of these moves, and with it those that hold on to it, look at it or hang from it, and so on.
 static std::vector<KavMaster*> CollectRigsThatMoveWith(KavMaster& master) {
     std::vector<KavMaster*> moved = {&master};
     const std::vector<KavMaster*> rigs = CollectSceneRigs();
@@ -307,7 +314,8 @@ static std::vector<KavMaster*> CollectRigsThatMoveWith(KavMaster& master) {
         const auto isHeld = [&moved](INode* object) {
             return object && std::ranges::count(moved, FindRigMasterAbove(object)) > 0;
         };
-        return std::ranges::any_of(rig->ik.ikObjects, isHeld) || IsCarriedByRig(*rig, moved);
+        return std::ranges::any_of(rig->ik.ikObjects, isHeld) || isHeld(rig->ik.headTarget) ||
+               IsCarriedByRig(*rig, moved);
     };
     for (bool isNew = true; isNew;) {
         isNew = false;
@@ -323,13 +331,14 @@ static std::vector<KavMaster*> CollectRigsThatMoveWith(KavMaster& master) {
 std::vector<KavMaster*> CollectRigsThatHoldOn(KavMaster& master) {
     if (!DoesAnyRigFollow()) return {};
     std::vector<KavMaster*> rigs = CollectRigsThatMoveWith(master);
-    std::erase_if(rigs, [](const KavMaster* rig) { return std::ranges::none_of(rig->ik.ikObjects, std::identity()); });
+    std::erase_if(rigs, std::not_fn(HoldsOn));
     return rigs;
 }
 
 void LetClipsFollow(KavMaster& master) {
-    for (KavMaster* rig : CollectRigsThatHoldOn(master))
-        if (IsMotionFromClips(*rig)) PlayClipsAnew(*rig);
+    if (!DoesAnyRigFollow()) return;
+    for (KavMaster* rig : CollectRigsThatMoveWith(master))
+        if (IsMotionFromClips(*rig) && Follows(rig)) PlayClipsAnew(*rig);
 }
 
 // Of its own motion, or of the clip that is edited in its place, also when no object carries them: they stay in the
@@ -360,7 +369,7 @@ void UpdateDependentIKObjectKeys(KavMaster& master) {
     for (const auto& [rig, i] : unsolved)
         if (!rig->ik.ikObjectValidity[i].InInterval(now)) UpdateIKObjectKeys(*rig, kLimbs[i], now);
     for (KavMaster* rig : moved)
-        if (rig == &master || std::ranges::any_of(rig->ik.ikObjects, std::identity())) FollowHandsOfProps(*rig);
+        if (rig == &master || HoldsOn(rig)) FollowHandsOfProps(*rig);
 }
 
 }  // namespace kavel

@@ -217,6 +217,11 @@ TEST_F(HostMixing, TakesEachEditBackAndDoesItAgain) {
         {"clip", [&] { return AddClip(0, move).globend; }},
         {"clip above", [&] { return AddClip(1, rest).globend; }},
         {"weight", [&] { return TheMixer().trackgroups[1]->tracks[0]->rowA[0]->SetWeight(0, 0.25f) + 1; }},
+        {"objects of a trackgroup",
+         [&] {
+             TheMixer().trackgroups[1]->SetTavoFilter(Nodes({camera}));
+             return 1;
+         }},
         {"other file",
          [&] {
              MXclip& clip = *TheMixer().trackgroups[0]->tracks[0]->rowA[0];

@@ -111,6 +111,38 @@ TEST_F(HostTransitions, GoOnWhereClipsOverlapTooFar) {
     for (int frame = 0; frame < 8; ++frame) EXPECT_NEAR(Get(frame * kFrame).box.x, along[frame], 0.01f) << frame;
 }
 
+// The second clip begins four frames behind the end of the first one, as which it moves. Until then it stands
+// at its beginning, but takes the box along.
+TEST_F(HostTransitions, GoOnWhereClipsLeaveAGap) {
+    const std::string clip = SaveClip("slow.tva", {{0, 0, 0}, 0, 1, 0, 0, 30}, {{100, 0, 0}, 0, 1, 0, 0, 30});
+    GoOver(clip, clip);
+    to->MoveClip(10 * kFrame);
+    to->prevTransOutpt = 0;
+    TheMixer().SetDirty(true);
+    const float between[] = {40, 45, 48, 49, 48, 45, 40, 30, 20, 10, 0, 10, 20};
+    for (int i = 0; i < 13; ++i) EXPECT_NEAR(Get((i + 4) * kFrame).box.x, between[i], 0.01f) << i + 4;
+    from->SetVelocityBlends(Nodes({box}));
+    for (int frame = 0; frame < 20; ++frame)
+        EXPECT_NEAR(Get(frame * kFrame).box.x, 10 * frame, 0.01f) << frame;
+}
+
+// The camera hangs from the box, which takes it along already.
+TEST_F(HostTransitions, LeaveLinkedObjectsWhereTheyAre) {
+    ASSERT_TRUE(box->Attach(camera, true));
+    GoOver(SaveClip("slow.tva", {{0, 0, 0}, 0, 1, 30, 0, 30}, {{100, 0, 0}, 0, 1, 30, 0, 30}),
+           SaveClip("fast.tva", {{900, 0, 0}, 90, 1, 30, 20, 30}, {{900, 200, 0}, 90, 1, 30, 20, 30}));
+    const std::vector<Scene> plain = Frames(kEnd);
+    from->SetVelocityBlends(Nodes({box}));
+    const std::vector<Scene> carried = Frames(kEnd);
+    from->SetSubBlendNodes(Nodes({camera}));
+    ExpectFrames(carried, "beside the box");
+    theHold.Undo();
+    theHold.Undo();
+    ExpectFrames(plain, "undone");
+    theHold.Redo();
+    ExpectFrames(carried, "done again");
+}
+
 // Both clips go round a circle, in other places. The box goes round one, too.
 TEST_F(HostTransitions, KeepTheirWayThroughACurve) {
     constexpr float kStep = 6, kDegree = std::numbers::pi_v<float> / 180;

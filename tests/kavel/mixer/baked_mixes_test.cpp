@@ -2,6 +2,7 @@
 #include <random>
 
 #include "kavel/engine/clips/transition_feet.h"
+#include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/quaternions.h"
@@ -18,6 +19,7 @@
 #include "platform/host/edit/hold.h"
 #include "platform/windows/user.h"
 #include "tests/fixtures/figure.h"
+#include "tests/fixtures/gaits.h"
 #include "tests/fixtures/rig_test.h"
 
 namespace {
@@ -196,6 +198,32 @@ TEST_F(BakedMixes, NeedNoMoreKeysThanASingleClip) {
         for (int i = 0; i < own.GetNumKeys(); ++i) {
             EXPECT_EQ(mixed.keys[i].time, own.keys[i].time);
             EXPECT_EQ(mixed.keys[i].tcb.tension, own.keys[i].tcb.tension) << part << " at " << own.keys[i].time;
+        }
+    }
+}
+
+// A foot that stands is held by all the keys that it gets meanwhile: else it would seem to have taken more
+// steps.
+TEST_F(BakedMixes, StandOnTheFootstepsOfTheirClips) {
+    for (const Gait gait : {Walking, Running}) {
+        KavMaster& walker = MakeRig();
+        SetFootsteps(*walker.records.record, gait, 9);
+        GenerateFootstepAnimation(*walker.records.record);
+        const std::string clip = SaveMotion(walker);
+        KavMaster& rig = MakeRig();
+        Mixer& mixer = *rig.sources.mixer;
+        mixer.InsertTrackgroup(0);
+        MXtrack& track = *mixer.trackgroups[0]->tracks[0];
+        track.SetTrackType(kTransitionTrack);
+        for (int i : {0, 1}) ASSERT_TRUE(track.AppendClip(clip.c_str(), 1, 0)) << i;
+        int found = 0;  // one more or less where the one clip goes over into the other
+        for (int keyEveryFrame : {1, 0}) {
+            ASSERT_TRUE(mixer.Mixdown(keyEveryFrame, 0, 0, 0, 180));
+            mixer.CopyMixdownToKavel();
+            rig.ConvertToFootSteps(0, 1);
+            const int steps = rig.records.record->footsteps.count;
+            if (keyEveryFrame) found = steps;
+            EXPECT_NEAR(steps, found, 1) << gait;
         }
     }
 }

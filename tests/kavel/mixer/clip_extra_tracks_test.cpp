@@ -201,16 +201,24 @@ TEST_F(ClipExtraTracks, OfTheBodyLeaveStandingFeet) {
 }
 
 TEST_F(ClipExtraTracks, LeaveWhatTheClipHoldsInPlace) {
-    for (int moved : {part::Spine, part::RightArm}) {
+    for (int moved : {part::Spine, part::RightArm, part::LeftLeg}) {
+        const bool isLonger = moved == part::LeftLeg;  // the thigh of a leg that walks on
         core->ResetScene();
         KavMaster& actor = MakeWalkingRig();
         for (int t : {800, 1600}) actor.SetPlantedKey(t, actor.GetNode(part::RightArm, 2));
-        const std::unique_ptr<Control> track(CreateInterpPosition());
-        actor.CreatePosSubAnims(track.get(), false);
+        const std::unique_ptr<Control> track(isLonger ? CreateInterpScale() : CreateInterpPosition());
+        isLonger ? actor.CreateScaleSubAnims(track.get(), false)
+                 : actor.CreatePosSubAnims(track.get(), false);
+        KavelSubAnims& tracks = *GetPartController(actor, moved, 0)->subAnims;
         for (int i = 0; i < 3; ++i) {
             const AnimateScope animate(true);
             Point3 offset(5.0f * float(i), 2.0f * float(i), i == 1 ? 8.0f : 0);
-            GetPartController(actor, moved, 0)->subAnims->positionTrack->SetValue(1600 * i, &offset);
+            ScaleValue size;
+            size.s.x = 1.2f;
+            if (isLonger)
+                tracks.scaleTrack->SetValue(1600 * i, &size);
+            else
+                tracks.positionTrack->SetValue(1600 * i, &offset);
         }
         const std::string file = testing::TempDir() + "held_with_" + std::to_string(moved) + ".kav";
         ASSERT_TRUE(actor.SaveKavFile(file.c_str(), true, false, nullptr, nullptr));

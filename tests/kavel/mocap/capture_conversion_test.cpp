@@ -12,6 +12,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/link_counts.h"
 #include "kavel/footsteps/creation_settings.h"
+#include "kavel/footsteps/footstep_commands.h"
 #include "kavel/mocap/capture.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/plugin/modes/figure_mode.h"
@@ -108,6 +109,8 @@ TEST_F(Recordings, StandOnTheSameFootstepsAtEveryFrameRate) {
             EXPECT_NEAR(steps.positions[step].y, 0, 0.1f) << "on the floor";
         }
     }
+    DeleteFootsteps(rig, AllFootsteps);
+    EXPECT_EQ(steps.count, 0) << "found anew under the feet";
 }
 
 // Footsteps of the rig that are to stay, wherever the person was recorded.
@@ -236,6 +239,24 @@ TEST_F(Recordings, GoOnWithNewFootsteps) {
             const Point3 way = Place(rig, leg, 2, frame + 1) - Place(rig, leg, 2, frame);
             EXPECT_LT(way.y, 3) << "back: part " << leg << " at " << frame;  // the person walks towards -y
         }
+}
+
+// With a key in every frame the body would have to be on its new path within one.
+TEST_F(Recordings, GoOnEvenlyFromKeysInEveryFrame) {
+    Record(RecordedPerson(), 4 * 91);
+    GetMocapImport().fsExtractionMode = 1;
+    KavMaster& rig = MakeRig();
+    ASSERT_TRUE(Load(rig));
+    const int end = rig.records.record->motionEndFrame / TICKS;
+    rig.SetFSGaitMode(Running);
+    GetFootstepCreationSettings().gait = Running;
+    rig.AddMultipleFootprints(*GetMultFprintParams(Running));
+    rig.NewFootprintKeys();
+    for (int frame = end - 30; frame < end; ++frame) {
+        const Point3 change = Place(rig, part::Head, 0, frame + 1) + Place(rig, part::Head, 0, frame - 1) -
+                              2 * Place(rig, part::Head, 0, frame);
+        EXPECT_LT(Length(change), 2) << frame;
+    }
 }
 
 TEST_F(Recordings, GoOnFromWhereTheyEnd) {

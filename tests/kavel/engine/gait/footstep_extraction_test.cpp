@@ -60,7 +60,7 @@ class FootstepExtraction : public ::testing::TestWithParam<Gait> {
 
 TEST_P(FootstepExtraction, FindsFeetThatStandStill) {
     SkeletonRecord target(true, false);
-    ASSERT_TRUE(ExtractFootstepsFromMotion(target, rig_, {}, StandingFeet::Capture, rig_.motionEndFrame / 160 + 1));
+    ASSERT_TRUE(ExtractFootstepsFromMotion(target, rig_, {}, FootstepOrigin::Capture, rig_.motionEndFrame / 160 + 1));
     ExpectSameFootsteps(target.footsteps, 3, 15);
     EXPECT_EQ(target.footsteps.keyedSteps.CountSet(), target.footsteps.count)
         << "all slide as long as every frame keeps its keys";
@@ -69,7 +69,7 @@ TEST_P(FootstepExtraction, FindsFeetThatStandStill) {
 TEST_P(FootstepExtraction, FindsFeetThatAreHeld) {
     rig_.freeForm = rig_.footsteps.allFreeForm = 1;
     RegenerateLegFootstepKeys(rig_);
-    ASSERT_TRUE(ExtractFootstepsFromMotion(rig_, rig_, {}, StandingFeet::Motion));
+    ASSERT_TRUE(ExtractFootstepsFromMotion(rig_, rig_, {}, FootstepOrigin::Motion));
     ExpectSameFootsteps(rig_.footsteps, 1, 5);
 
     StampFootstepPhasesIntoKeys(rig_, rig_.footsteps, true);
@@ -85,7 +85,7 @@ TEST_P(FootstepExtraction, FindsFeetThatAreHeld) {
     for (LimbRecord& leg : rig_.legs)
         for (LimbKeyRecord& key : leg.keys.records.EditAll()) key.ikBlend = 0;
     const bool stand = GetParam() == Walking;
-    EXPECT_EQ(ExtractFootstepsFromMotion(rig_, rig_, {}, StandingFeet::Motion), stand);
+    EXPECT_EQ(ExtractFootstepsFromMotion(rig_, rig_, {}, FootstepOrigin::Motion), stand);
     EXPECT_EQ(rig_.footsteps.count, stand ? made_.count : 0);
 }
 

@@ -270,7 +270,25 @@ TEST(FootstepGeneration, StairsAreClimbedSmoothly) {
         EvaluatePosture(rig, time, 1);
         return rig.comMatrix.origin.y - ground;
     };
-    EXPECT_NEAR(heightOver(rig.footsteps.positions.back().y, rig.motionEndFrame), heightOver(0, 0), 0.02f * leg);
+    const float last = rig.footsteps.positions.back().y;
+    EXPECT_NEAR(heightOver(last, rig.motionEndFrame), heightOver(0, 0), 0.02f * leg);
+}
+
+// The other foot, which is yet to come down on a lower stair, doesn't draw the body down to that.
+TEST(FootstepGeneration, AWalkDownStairsStartsUpright) {
+    float heights[2];
+    for (const bool isStairs : {false, true}) {
+        SkeletonRecord rig(true, false);
+        SetFootsteps(rig, Walking, 8);
+        rig.footsteps.DeleteStep(0);
+        const float leg = rig.legs[0].totalLength, drop = isStairs ? 0.2f * leg : 0;
+        for (int i = 0; i < rig.footsteps.count; ++i) rig.footsteps.positions[i].y = -drop * i;
+        SetFootstepMatrices(rig.footsteps);
+        GenerateFootstepAnimation(rig);
+        EvaluatePosture(rig, rig.footsteps.GetStartTime(), 1);
+        heights[isStairs] = rig.comMatrix.origin.y / leg;
+    }
+    EXPECT_NEAR(heights[true], heights[false], 0.02f);
 }
 
 void ExpectBentKnees(SkeletonRecord& rig) {
@@ -416,6 +434,27 @@ TEST(FootstepGeneration, TheBodyStandsUprightWhileBothFeetStand) {
                 EXPECT_GT(rig.comMatrix.origin.y, 0.95f * rig.legs[0].totalLength) << frame;
             }
         }
+}
+
+// As far as the distance of the feet lets him.
+TEST(FootstepGeneration, WhoStopsInMidStrideStandsUp) {
+    constexpr int kStand = 60, kUntilUpright = 15;
+    SkeletonRecord rig(true, false);
+    SetFootsteps(rig, Running, 7);
+    FootprintTrack& track = rig.footsteps;
+    for (Point& position : track.positions) position.x *= 0.9f;
+    SetFootstepMatrices(track);
+    const int last = track.count - 1, stops = track.EntryOf(last).start;
+    for (int i : {last - 1, last})
+        track.EntryOf(i).duration = stops + kStand * kFrame - track.EntryOf(i).start;
+    GenerateFootstepAnimation(rig);
+    ExpectSoundGait(rig, LegReach::AsFarAsItGoes);
+    const double aside = Distance(track.positions[last - 1], track.positions[last]) / 2;
+    const double leg = rig.legs[0].totalLength;
+    for (int frame = kUntilUpright; frame <= kStand; ++frame) {
+        EvaluatePosture(rig, stops + frame * kFrame, 1);
+        EXPECT_GT(rig.comMatrix.origin.y, std::sqrt(leg * leg - aside * aside)) << frame;
+    }
 }
 
 // Hopping, limping, standing, a single footstep, none at all.

@@ -444,8 +444,8 @@ TEST(KeySetting, BodyKeysStartFromTheFootstepsAsTheyAre) {
     }
 }
 
-// Between footsteps that leave a free-form period open, the animator decides on the height and the legs, also on
-// feet below the ground.
+// Between footsteps that leave a free-form period open, the animator decides on the height and the legs, also
+// on feet below the ground.
 TEST(KeySetting, PostureInAFreeFormPeriodOutlivesItsFootsteps) {
     constexpr int kBefore = 4;
     const auto figure = KeylessFigure();

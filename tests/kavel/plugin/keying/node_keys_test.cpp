@@ -1,8 +1,10 @@
 // The keys of a rig in the track view and in scripts: selected, dragged, copied, deleted and pasted node by node.
 #include <functional>
 
+#include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/posture/prop_keys.h"
+#include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -13,6 +15,8 @@
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/transforms/node_transforms.h"
 #include "platform/host/track_view/track_view.h"
+#include "tests/fixtures/gait_checks.h"
+#include "tests/fixtures/gaits.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
 
@@ -379,6 +383,26 @@ TEST_F(NodeKeys, StayWhileSomeFootstepsHaveNone) {
         ExpectSame(before, RigImage(*rig));
         ASSERT_EQ(User::log.size(), 1u);
         EXPECT_NE(User::log[0].text, "");
+    }
+}
+
+// A foot that loses its only key in the air still swings, however the key is deleted.
+TEST_F(NodeKeys, LeaveRunnersTheirFootsteps) {
+    for (const bool byHand : {true, false}) {
+        rig = &MakeRig();
+        SkeletonRecord& record = *rig->records.record;
+        SetFootsteps(record, Running, 6);
+        GenerateFootstepAnimation(record);
+        const int footsteps = record.footsteps.count;
+        KavSlaveControl* track = Track(part::LeftLeg);
+        const LimbKeyList& keys = record.legs[1].keys;
+        const int key = keys.track->FindKeyAtOrBeforeTime(record.footsteps.sideLists[1][1].End()) + 1;
+        ASSERT_EQ(keys.records[key].footstepPhase, InAir);
+        const int time = keys.track->keys[key].time;
+        if (byHand) Select(track, time);
+        byHand ? track->DeleteKeys(0) : track->DeleteKeyAtTime(time);
+        EXPECT_EQ(record.footsteps.count, footsteps);
+        ExpectSoundGait(record, LegReach::AsFarAsItGoes);
     }
 }
 

@@ -149,6 +149,24 @@ TEST_F(FollowedNodes, AreHeldInACircleWhereAllLayersPutThem) {
     EXPECT_TRUE(IsSamePose(key(), solved));
 }
 
+TEST_F(FollowedNodes, AreHeldWhereTheyTurnToAnotherRig) {
+    KavMaster &looking = MakeMovingRig(), &third = MakeMovingRig();
+    looking.SetHeadObject(carrier.GetNode(part::LeftArm, 3));
+    looking.SetKey(0, looking.GetNode(part::Head, 0), 1, 1, 1);
+    for (HeadKeyRecord& key : looking.records.record->headKeys.records.EditAll()) key.headBlend = 1;
+    TellRigChanged(looking, RigChange::Motion);
+    INode* other = third.GetNode(part::LeftArm, 3);
+    core->Select(other);
+    third.SetOsObject(looking.GetNode(part::Head, 0));
+    for (int t : {0, 4800}) third.SetPlantedKey(t, other);
+    MoveWholeRig(carrier, {-80, 60, 0});
+    TellRigChanged(carrier, RigChange::Motion);
+    const auto key = [&] { return GetLimbRecordOfPart(*third.records.record, part::LeftArm)->keys.records[0]; };
+    const LimbKeyRecord solved = key();
+    UpdateAllIKObjectKeys(third);
+    EXPECT_TRUE(IsSamePose(key(), solved));
+}
+
 TEST_F(FollowedNodes, AreHeldInAMixAsTheyWereWhateverWasSeenBefore) {
     rig.CreatePosSubAnims(place.get(), true);
     rig.EnterMode(ModeMixer, 0);

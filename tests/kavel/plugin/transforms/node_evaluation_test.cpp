@@ -356,6 +356,9 @@ TEST_F(NodeEvaluation, TheHeadTurnsToItsTarget) {
             EXPECT_NEAR(Dot(face, way) / (Length(face) * Length(way)), 1, 0.001) << "asked " << again;
         }
     }
+    const Quat wanted = QFromAngAxis(0.5f, Point3(0, 0, 1));
+    rig.SetKavelRotation(wanted, 0, rig.GetNode(part::Head, 0), 1);
+    EXPECT_NEAR(std::abs(rig.GetKavelRotation(0, rig.GetNode(part::Head, 0), 0) % wanted), 1, 1e-4) << "by hand";
 }
 
 TEST_F(NodeEvaluation, InPlaceModeTakesOutTheTravel) {
