@@ -52,6 +52,12 @@ int LastStepBefore(const FootprintTrack& track, int index, int side) {
     return i;
 }
 
+// As they are before an edit.
+std::vector<Interval> FindFreeFormPeriods(FootprintTrack& track) {
+    track.StoreFreeFormPeriods();
+    return track.GetStoredFreeFormPeriods();
+}
+
 void CopyFootstep(const FootprintTrack& from, int i, FootprintTrack& to, int k, int timeOffset) {
     to.positions[k] = from.positions[i];
     to.headings[k] = from.headings[i];
@@ -70,7 +76,7 @@ bool FootprintTrack::InsertStep(int index, int side, int start, int duration, co
     const int before = LastStepBefore(*this, index, side);
     const int slot = before < 0 ? 0 : sideSlots[before] + 1;
     const int last = count;
-    const std::vector<Interval> freePeriods = GetStoredFreeFormPeriods();
+    const std::vector<Interval> freePeriods = FindFreeFormPeriods(*this);
     SetCount(count + 1);
     positions[last] = position;
     headings[last] = heading;
@@ -91,7 +97,7 @@ bool FootprintTrack::InsertStep(int index, int side, int start, int duration, co
 bool FootprintTrack::DeleteStep(int index) {
     if (index < 0 || index >= count) return false;
     const int last = count - 1;
-    const std::vector<Interval> freePeriods = GetStoredFreeFormPeriods();
+    const std::vector<Interval> freePeriods = FindFreeFormPeriods(*this);
     MoveFootstep(*this, index, last);
     StepList& steps = sideLists[int(sides[last])];
     steps.erase(steps.begin() + sideSlots[last]);
