@@ -86,8 +86,9 @@ int MXtrack::Optimize(int first, int last, const TransitionSearchSettings& setti
                                    leave, enter);
         }
         from.transInpt = leave - from.globstart;
+        const int offset = SnapTimeToFrame(to.globstart + leave - enter) - to.globstart;  // with its keys
         for (int later = i + 1; later < NumTransitions(); ++later)
-            MoveWithTransitions(*transitions[later].clip, leave - enter);
+            MoveWithTransitions(*transitions[later].clip, offset);
         to.prevTransOutpt = leave + length - to.globstart;
         for (int pair = i; pair < NumTransitions(); ++pair) ClampEndTransitionPoints(pair);
     }
