@@ -179,6 +179,26 @@ TEST_F(TransitionEditors, WhatPlaysLaterFollowsAClip) {
     EXPECT_EQ(first->transInpt, 50 * kFrame);
 }
 
+// A clip that is shorter than what is left of the one before it.
+TEST_F(TransitionEditors, AClipIsAddedBehindAShortOne) {
+    constexpr int kFrame = 160;
+    third->selected = 1;
+    HandleCommand(GetMixerMain(), mixer_menu::DeleteClips);
+    second->SetTrimTimes(0, 20 * kFrame);
+    second->SetDefaultTransitions();
+    ASSERT_LT(second->globend, first->globend);
+    ASSERT_TRUE(track->AppendClip(first->GetFileAsset().FileName(), 1, 0));
+    const MXclip& added = *track->rowA.at(1);
+    const std::vector<ClipTransition> played = track->GetTransitions();
+    ASSERT_EQ(played.size(), 2u);
+    EXPECT_EQ(played[1].to, &added);
+    EXPECT_LE(added.globstart, second->globend) << "without a halt";
+    EXPECT_LE(first->globend, added.globstart);
+    EXPECT_GE(first->globend, second->GlobalOutpoint());
+    theHold.Undo();
+    EXPECT_EQ(track->rowA.size(), 1u);
+}
+
 TEST_F(TransitionEditors, FollowTheSelectionAndTheClips) {
     MixTransitionEditor& editor = GetMixTransitionEditor();
     EXPECT_TRUE(
