@@ -239,7 +239,7 @@ void MXtrack::SetTrackType(int type) {
     const MixEdit edit(*mixer, text::ChangeTrackType);
     tracktype = type;
     transitions.clear();
-    if (type == kLayerTrack) rowB.clear();
+    type == kLayerTrack ? rowB.clear() : SpreadOverRows();
     FindTransitions(false, true);
 }
 
