@@ -77,9 +77,8 @@ Rotation GetTilt(const Matrix& matrix) {
     return MatrixToQuat(rest);
 }
 
-// Where feet are depends on all of these, and on extra tracks that size or move links.
-bool CanKeepFeet(const KavMaster* master, const TrackgroupFilter::Parts& parts) {
-    if (master && master->evaluation.subAnimsScaled) return false;
+// Where feet are depends on all of these.
+bool HaveLowerBody(const TrackgroupFilter::Parts& parts) {
     constexpr int kLowerBody[] = {part::Vertical, part::Turn, part::Pelvis, part::LeftLeg, part::RightLeg};
     return std::all_of(std::begin(kLowerBody), std::end(kLowerBody), [&](int part) { return parts.test(part); });
 }
@@ -288,7 +287,7 @@ void Mixer::EvaluateLayerTrack(int t, const TrackgroupFilter::Parts& parts, cons
         SkeletonRecord& motion = PoseClip(clip, at.time, false);
         CarryClipKeyState(seen, clip.Motion(), mix, at);
         std::optional<Stance> below;
-        if (weight < 1 && CanKeepFeet(master, seen & balance.posed)) below = MeasureStance(mix);
+        if (weight < 1 && HaveLowerBody(seen & balance.posed)) below = MeasureStance(mix);
         if (!parts.test(part::Turn)) {
             const Rotation tilt = GetTilt(motion.comMatrix);
             balance.tilt = SlerpAligned(balance.tilt, tilt, balance.posed.none() ? 1 : weight);
@@ -337,14 +336,14 @@ void Mixer::EvaluateTransitionTrack(int t, MXtrackgroup& trackgroup, MXtrack& tr
             BlendPartPosture(part, from, to, at.weight, mix);
         }
     });
-    if (CanKeepFeet(master, parts)) KeepFeetOverGround(at.weight, MeasureStance(from), MeasureStance(to), mix);
+    if (HaveLowerBody(parts)) KeepFeetOverGround(at.weight, MeasureStance(from), MeasureStance(to), mix);
     if (below) {
         const TrackgroupFilter::Parts faded = posed ? parts & *posed : parts;
         const Stance above = MeasureStance(mix);
         ForEachPartBodyFirst(mix, [&](int part) {
             if (faded.test(part)) BlendPartPosture(part, *below, mix, trackWeight, mix);
         });
-        if (CanKeepFeet(master, faded)) KeepFeetOverGround(trackWeight, MeasureStance(*below), above, mix);
+        if (HaveLowerBody(faded)) KeepFeetOverGround(trackWeight, MeasureStance(*below), above, mix);
     }
     if (trackgroup.filter.Get(part::Horizontal)) ApplyBalanceOffset(at.weight, from, to, mix);
 }

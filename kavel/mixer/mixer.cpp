@@ -279,6 +279,7 @@ void Mixer::RefitSourcesToFigure() {
     if (isChanged) mixdownValid = 0;
     ResolveSources();
     CopyFigureFrom(*figure);
+    InvalidateTrackPane(GetMixerMain());  // clips show the names of their sources
 }
 
 void Mixer::SetDirty(bool on) {

@@ -385,10 +385,7 @@ class Reduction {
         if (job.onFootsteps) BuildAirbornePeriods(target);
         MakeRotationsContinuous(target);
         ClearHorizontalKeyMarks(target.horizontalKeys);
-        if (target.freeForm || !target.scratch) return;
-        StoreTurnKeyOffsets(target.turnKeys, target.scratch->turnKeys);
-        StoreHorizontalKeyPolars(target.horizontalKeys, target.scratch->horizontalKeys,
-                                 GetLegLength(target), target.scratch->turnKeys);
+        if (!target.freeForm && target.scratch) RefitComKeysToFootsteps(target);
     }
 
     SkeletonRecord& target;

@@ -1,8 +1,10 @@
 #include "kavel/motionflow/graph_dialog.h"
 
 #include <algorithm>
+#include <cmath>
 #include <iterator>
 #include <utility>
+#include <vector>
 
 #include "kavel/files/resources.h"
 #include "kavel/motionflow/graph_gestures.h"
@@ -317,6 +319,19 @@ void MoFlow::UpdateGraphTitleAfterRename() {
     SetWindowText(dialog, LoadResourceText(text::TitleOfRenamedFlow, master->GetRootName()).c_str());
 }
 
+void ScaleGraph(MoFlow& flow, const std::function<POINT(const Snippet&)>& placeOf, float scale, float x, float y) {
+    constexpr float kFarthest = 1e6f;
+    std::vector<POINT> places;
+    for (const auto& clip : flow.Clips()) {
+        const POINT place = placeOf(*clip);
+        const float newX = float(place.x) * scale + x, newY = float(place.y) * scale + y;
+        if (!(std::abs(newX) < kFarthest && std::abs(newY) < kFarthest)) return;
+        places.push_back({int(newX), int(newY)});
+    }
+    for (std::size_t i = 0; i < places.size(); ++i)
+        flow.GetSnippet(int(i))->SetPos(places[i].x, places[i].y);
+}
+
 void FitClipsToRect(MoFlow& flow, const RECT& area, int marginX, int marginY) {
     const HWND view = GetGraphWindow().view;
     const float width = float(area.right - area.left), height = float(area.bottom - area.top);
@@ -328,9 +343,8 @@ void FitClipsToRect(MoFlow& flow, const RECT& area, int marginX, int marginY) {
     const float scale = width <= 0    ? roomY / height
                         : height <= 0 ? roomX / width
                                       : std::min(roomX / width, roomY / height);
-    for (const auto& clip : flow.Clips())
-        clip->SetPos(int(float(clip->posX - area.left) * scale + roomX / 2 - width / 2 * scale),
-                     int(float(clip->posY - area.top) * scale + roomY / 2 - height / 2 * scale));
+    const auto placeInArea = [&area](const Snippet& clip) { return POINT{clip.posX - area.left, clip.posY - area.top}; };
+    ScaleGraph(flow, placeInArea, scale, roomX / 2 - width / 2 * scale, roomY / 2 - height / 2 * scale);
 }
 
 void MoFlow::UpdateGraphButtons() {

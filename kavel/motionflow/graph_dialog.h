@@ -2,11 +2,15 @@
 // toolbar, and the view below it.
 #pragma once
 
+#include <functional>
+
 #include "kavel/mixer/window/offscreen_buffer.h"
 #include "kavel/motionflow/flow_windows.h"
 #include "platform/windows/handles.h"
 
 namespace kavel {
+
+class Snippet;
 
 // What the mouse does in the view, from a press of the left button on. Pixels of the view.
 struct GraphGesture {
@@ -34,6 +38,9 @@ void CloseGraphDialog(bool post);  // post: once the present message is done wit
 void SetGraphMode(MoFlow& flow, int mode, bool endPickFirst);
 void SetGraphTitle();
 
+// A clip's new place is the given one times the scale, plus x and y. Where one would get too far away to be found
+// again, all stay.
+void ScaleGraph(MoFlow& flow, const std::function<POINT(const Snippet&)>& placeOf, float scale, float x, float y);
 // Scales the clips' places so that this rectangle fills the view, but for a margin at the right and below.
 void FitClipsToRect(MoFlow& flow, const RECT& area, int marginX, int marginY);
 

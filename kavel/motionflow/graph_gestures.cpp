@@ -239,9 +239,8 @@ void ZoomClipsAboutCentre(MoFlow& flow) {
     RECT client = {};
     GetClientRect(GetGraphWindow().view, &client);
     const float x = float(client.right) / 2, y = float(client.bottom) / 2;
-    for (const auto& clip : flow.Clips())
-        clip->SetPos(int(float(clip->savedPosX) * scale + x - x * scale),
-                     int(float(clip->savedPosY) * scale + y - y * scale));
+    const auto placeBefore = [](const Snippet& clip) { return POINT{clip.savedPosX, clip.savedPosY}; };
+    ScaleGraph(flow, placeBefore, scale, x - x * scale, y - y * scale);
 }
 
 void ShowWhatAPressDoes(MoFlow& flow, POINT point) {

@@ -181,6 +181,7 @@ void Command(KavMaster& master, HWND page, int id) {
     }
     flow.UpdateRolloutButtons();
     flow.RefreshRolloutButtons();
+    RedrawNow();
 }
 
 void ChooseScript(MoFlow& flow, int index) {

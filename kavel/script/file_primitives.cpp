@@ -15,7 +15,6 @@
 #include "kavel/script/script_errors.h"
 #include "kavel/script/script_rig.h"
 #include "platform/host/edit/hold.h"
-#include "platform/host/script/script_thread.h"
 
 namespace kavel {
 namespace {

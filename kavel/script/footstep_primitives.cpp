@@ -15,7 +15,6 @@
 #include "kavel/script/script_names.h"
 #include "kavel/script/script_rig.h"
 #include "platform/host/script/script_error.h"
-#include "platform/host/script/script_thread.h"
 
 namespace kavel {
 namespace {

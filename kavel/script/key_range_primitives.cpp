@@ -12,7 +12,6 @@
 #include "kavel/script/script_rig.h"
 #include "platform/host/base/tab.h"
 #include "platform/host/core/core_interface.h"
-#include "platform/host/script/script_thread.h"
 
 namespace kavel {
 namespace {

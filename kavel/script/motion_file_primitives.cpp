@@ -19,7 +19,6 @@
 #include "platform/host/core/scene_time.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/script/held_redraw.h"
-#include "platform/host/script/script_thread.h"
 #include "platform/host/script/wrapper.h"
 
 namespace kavel {

@@ -7,7 +7,6 @@
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_errors.h"
 #include "kavel/script/script_rig.h"
-#include "platform/host/script/script_thread.h"
 #include "platform/host/script/wrapper.h"
 
 namespace kavel {

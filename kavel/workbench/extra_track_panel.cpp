@@ -4,6 +4,7 @@
 #include "kavel/plugin/extra_tracks/extra_track_lists.h"
 #include "kavel/plugin/extra_tracks/sub_anim_collapse.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/workbench/filter_panel.h"
 #include "kavel/workbench/fixer_undo.h"
@@ -119,6 +120,7 @@ void OnCommand(HWND panel, int control) {
         CollapseTracks(panel, tracks);
         RefreshSubAnimSubPanel(panel);
     }
+    RedrawNow();
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 #include "kavel/workbench/filter_panel.h"
 
 #include "kavel/files/resources.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/workbench/key_reducer.h"
 #include "kavel/workbench/knee_filters.h"
 #include "kavel/workbench/panel_fields.h"
@@ -31,7 +32,10 @@ std::unique_ptr<BaseFilter> MakeFilter() {
 }
 
 void OnCommand(HWND page, int control, int notification) {
-    if (control == filter_page::Filter) RunFilter();
+    if (control == filter_page::Filter) {
+        RunFilter();
+        RedrawNow();
+    }
     if (control != filter_page::ModeList) return;
     if (notification == CBN_SELCHANGE) {
         filterOptions.mode = int(SendMessage(GetDlgItem(page, filter_page::ModeList), CB_GETCURSEL, 0, 0));

@@ -5,6 +5,7 @@
 
 #include "kavel/curves/curve_handler.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/workbench/analyse_panel.h"
 #include "kavel/workbench/key_removal.h"
 #include "kavel/workbench/knee_filters.h"
@@ -154,6 +155,7 @@ void RunFix(bool selectedOnly) {
     FixTracks(*MakeFixer(), marked);
     RunAnalysis(selectedOnly);
     RedrawShownTracks();
+    RedrawNow();
 }
 
 void ShowFixOptions(HWND page) {

@@ -94,7 +94,6 @@ bool EditExtraScale(KavMaster& master, int part, int link, int t, const PartTran
     entry->SetValue(t, &scale, commit, method);
     ForgetPose(master);
     PoseRigAt(master, t);
-    ShowEditedPosture(master);
     NotifyChangedNodes(master, part, link, &request, t);
     return true;
 }

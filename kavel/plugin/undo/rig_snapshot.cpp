@@ -14,6 +14,7 @@
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/keying/key_tool_options.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/modes/mode_switches.h"
@@ -217,9 +218,9 @@ void RigSnapshot::RestorePoseTo(KavMaster& master) const {
     const std::vector<int*> places = ListSwitches(master);
     for (int* value : {&master.evaluation.evalTime, &master.evaluation.isEdited, &master.evaluation.evalValid})
         *value = switches[size_t(std::find(places.begin(), places.end(), value) - places.begin())];
-    // Clips have undo records of their own, which may have run before this snapshot was taken.
-    const bool playsClips = IsDrivenByMotionFlow(master) || master.modes.mixerMode;
-    if (playsClips && !presentPose && !ShowsEditedPose(master)) ForgetPose(master);
+    // Clips and extra tracks have undo records of their own, which may have run before this snapshot was taken.
+    const bool showsOthers = IsDrivenByMotionFlow(master) || master.modes.mixerMode || HasExtraTracks(master);
+    if (showsOthers && !presentPose && !ShowsEditedPose(master)) ForgetPose(master);
 }
 
 bool RigSnapshot::IsStateOf(KavMaster& master) const {

@@ -386,7 +386,11 @@ TEST_F(FlowWindows, MoveSelectAndDeleteWhatTheGraphShows) {
     EXPECT_EQ(Rows(), 2);
     EXPECT_TRUE(flow.GetSnippet(Walk)->IsUsable());
     Mouse({Centre(Turn)});
+    moflowGraphSettings.editingMode = ZoomToRectangle;
+    for (int i = 0; i < 5; ++i) Mouse({{100, 100}, {101, 101}});  // as close as it goes
+    moflowGraphSettings.editingMode = SelectClips;
     ASSERT_TRUE(User::Press(graph, graph_window::Fit));
+    EXPECT_GT(std::abs(Centre(Walk).x - Centre(Run).x), 50);
     LeavePicture(graph, "graph_fitted");
     ASSERT_TRUE(User::Press(graph, graph_window::RandomStarts));
     Mouse({Centre(Walk)});

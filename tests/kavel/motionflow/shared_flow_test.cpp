@@ -314,7 +314,9 @@ TEST_F(SharedFlows, KeepRigsOnTheGroundOnLegsOfTheirOwn) {
             core->SetTime(t);
             const float foot = GetLowestToeHeight(*rig);
             ASSERT_NEAR(foot, 2, 4) << rig->GetRootName() << " at " << t / 160;
-            if (t > 0) ASSERT_NEAR(foot, before, 1.5f) << rig->GetRootName() << " at " << t / 160;
+            if (t > 0) {
+                ASSERT_NEAR(foot, before, 1.5f) << rig->GetRootName() << " at " << t / 160;
+            }
             before = foot;
         }
     }

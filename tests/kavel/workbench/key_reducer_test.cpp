@@ -1,7 +1,9 @@
 // Fewer keys, and the same motion.
 
+#include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/keytools/motion_placement.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/workbench/workbench_interfaces.h"
 #include "platform/host/core/scene_time.h"
@@ -41,6 +43,21 @@ TEST_F(KeyReducer, KeepsTheMotionThatIsBetweenKeys) {
             core->ResetScene();
         }
     }
+}
+
+// The next edit of its footsteps would take it back to where it was, or as far on again.
+TEST_F(KeyReducer, LeavesAMovedWalkOnItsFootsteps) {
+    KavMaster& rig = MakeWalkingRig(6);
+    SkeletonRecord& record = *rig.records.record;
+    Matrix way;
+    way.origin = {30, 0, 10, 1};
+    MoveMotion(record, way);
+    rig.evaluation.evalValid = 0;
+    const Point3 before = PlaceOf(rig.GetNode(part::Horizontal, 0));
+    Reduce(rig, part::LeftArm, 0, false);
+    ReapplyComKeysToFootsteps(record);
+    rig.evaluation.evalValid = 0;
+    EXPECT_LT(Length(PlaceOf(rig.GetNode(part::Horizontal, 0)) - before), 0.1f);
 }
 
 TEST_F(KeyReducer, LeavesKeysAloneInARangeThatEndsBeforeItBegins) {

@@ -1,0 +1,271 @@
+// What a user does with the mouse, and how a scene is saved and opened again: the longer ones of the commands.
+#pragma once
+
+#include <cmath>
+#include <filesystem>
+#include <sstream>
+#include <string>
+
+#include "kavel/curves/curve_action_callback.h"
+#include "kavel/curves/curve_handler.h"
+#include "kavel/curves/value_curve.h"
+#include "kavel/engine/math/scalars.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/keytools/resources.h"
+#include "kavel/mixer/commands/mixer_commands.h"
+#include "kavel/mixer/mixer.h"
+#include "kavel/mixer/window/displayed_rigs.h"
+#include "kavel/mixer/window/mixer_layout.h"
+#include "kavel/mixer/window/mixer_selection.h"
+#include "kavel/mixer/window/mixer_window.h"
+#include "kavel/mixer/window/picking.h"
+#include "kavel/motionflow/moflow.h"
+#include "kavel/motionflow/shared_flow.h"
+#include "kavel/motionflow/shared_flows.h"
+#include "kavel/plugin/class_descriptors.h"
+#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/master/rig_selection.h"
+#include "kavel/ui/general_actions.h"
+#include "kavel/workbench/curve_display.h"
+#include "kavel/workbench/resources.h"
+#include "kavel/workbench/workbench_rigs.h"
+#include "kavel/workbench/workbench_window.h"
+#include "platform/host/core/class_desc.h"
+#include "platform/host/core/scene_time.h"
+#include "platform/host/edit/animate.h"
+#include "platform/host/edit/drag.h"
+#include "platform/host/panels/command_panel.h"
+#include "platform/host/script/parser.h"
+#include "platform/host/script/script_error.h"
+#include "platform/host/track_view/track_view.h"
+#include "platform/host/views/view_exp.h"
+#include "platform/windows/dialog.h"
+#include "platform/windows/window_record.h"
+#include "tests/fixtures/panel_test.h"
+#include "tests/random_edits/controls.h"
+
+using namespace kavel;
+
+inline KavMaster* RigNamed(const std::string& name) {
+    INode* node = nullptr;
+    try {
+        Value* value = run_script((name + ".rootNode").c_str());
+        node = value->as_node();
+    } catch (const ScriptError&) {
+    }
+    return node ? GetNodeMaster(node) : nullptr;
+}
+
+// Some rigs stand in metres.
+inline float UnitOf(KavMaster* rig) {
+    return rig && rig->GetHeight() < 10 ? 0.01f : 1.0f;
+}
+
+inline INode* NodeAt(const std::string& rig, const std::string& place) {
+    KavMaster* master = RigNamed(rig);
+    const size_t dot = place.find('.');
+    return master ? master->GetNode(std::stoi(place), std::stoi(place.substr(dot + 1))) : nullptr;
+}
+
+inline KavSlaveControl* TrackAt(const std::string& rig, const std::string& place) {
+    KavMaster* master = RigNamed(rig);
+    const size_t dot = place.find('.');
+    return master ? GetTrackControl(*master, std::stoi(place), std::stoi(place.substr(dot + 1))) : nullptr;
+}
+
+inline void OpenAllPages() {
+    RollupPages* pages = GetCOREInterface()->RollupWindow();
+    for (int i = 0; pages && i < pages->PageCount(); ++i)
+        if (!pages->IsRollupPanelOpen(i)) pages->SetPanelOpen(i, true);
+    // And their sections. Each lies behind its header.
+    HWND header = nullptr;
+    for (HWND window : AllWindows()) {
+        const auto record = FindWindowRecord(window);
+        if (!record || !record->templateId) continue;
+        if (header && !record->shown) User::Press(header, section_header::Header);
+        header = record->templateId == section_header::Dialog ? window : nullptr;
+    }
+}
+
+// Opens the workbench with that node's tracks. False without a node.
+inline bool ShowInWorkbench(INode* node) {
+    if (!node) return false;
+    if (!IsWorkbenchOpen()) OpenWorkbenchWindow();
+    User::Select(workbenchWindow.window, workbench_window::Tabs, {PAGE_TRACKS});
+    const auto& nodes = GetWorkbenchRigs().nodes;
+    const auto row = std::find_if(nodes.begin(), nodes.end(), [&](const auto& listed) { return listed.Node() == node; });
+    return row != nodes.end() && User::Select(workbenchWindow.pages[PAGE_TRACKS], track_choice_page::NodeList,
+                                              {int(row - nodes.begin())});
+}
+
+// Chooses what the page does, on all chosen tracks, and has it done.
+inline bool UseWorkbench(WorkbenchPage shown, int list, int choice, int button) {
+    User::Select(workbenchWindow.window, workbench_window::Tabs, {shown});
+    const HWND page = workbenchWindow.pages[shown];
+    if (shown != PAGE_FIX) User::Press(page, analyse_page::AllTracks);
+    User::Select(page, list, {choice});
+    return User::Press(page, button);
+}
+
+// Drags with the left button, and may give up with the right one.
+inline bool DragMouse(HWND window, POINT from, POINT by, bool accept) {
+    if (!window) return false;
+    const POINT to = {from.x + by.x, from.y + by.y};
+    User::Mouse(window, WM_LBUTTONDOWN, from.x, from.y);
+    for (int part : {2, 1}) User::Mouse(window, WM_MOUSEMOVE, from.x + by.x / part, from.y + by.y / part);
+    if (!accept) User::Mouse(window, WM_RBUTTONDOWN, to.x, to.y);
+    User::Mouse(window, WM_LBUTTONUP, to.x, to.y);
+    if (!accept) User::Mouse(window, WM_RBUTTONUP, to.x, to.y);
+    return true;
+}
+
+inline HWND PaneNamed(const std::string& name) {
+    ViewExp* view = GetCOREInterface()->ActiveView();
+    const HWND window = view->Window();
+    GetCOREInterface()->ReleaseView(view);
+    return name == "view"    ? window
+           : name == "graph" ? GetGraphWindow().view
+           : name == "mixer" ? GetMixerMain().windows.trackPane
+                             : GetMixerMain().windows.leftPane;
+}
+
+// In footstep mode, where that one is selected. False when the rig can't be in that.
+inline bool DragFootstep(const std::string& name, int step, const std::string& how, const Point3& by, bool accept) {
+    KavMaster* rig = RigNamed(name);
+    const bool wasInMode = rig && rig->modes.footstepMode;
+    try {
+        run_script((name + ".footstepMode = true").c_str());
+    } catch (const ScriptError&) {
+        return false;
+    }
+    FootprintTrack& steps = rig->records.record->footsteps;
+    Control* control = rig->GetNode(part::Footprints, 0)->Controller();
+    if (step < steps.count) {
+        steps.ClearSelection();
+        steps.Select(step, true);
+        if (how == "start") steps.endSelected.Clear(step);
+        if (how == "end") steps.startSelected.Clear(step);
+        if (how == "move" || how == "turn") {
+            ToolDrag drag(how == "turn" ? Interface::TOOL_ROTATE : Interface::TOOL_MOVE, control);
+            drag.Step(by * 0.5f);
+            drag.Step(by);
+            accept ? drag.Accept() : drag.Abort();
+        } else {
+            const int frame = GetTicksPerFrame();
+            HostUser::DragKeys(control, {int(by.x) / 2 * frame, int(by.x) * frame}, false, accept);
+        }
+    }
+    if (!wasInMode) run_script((name + ".footstepMode = false").c_str());
+    return true;
+}
+
+// Also onto another row, if the way is long enough.
+inline bool DragClip(KavMaster* rig, int number, int x, int y, bool accept) {
+    if (!rig) return false;
+    MixerMain& editor = GetMixerMain();
+    if (!editor.windows.trackPane) OpenWindow(editor, GetCOREInterface()->MainWindow(), nullptr);
+    const bool isNew = rig->sources.mixerDisplayIndex < 0;
+    if (isNew) ShowKavelInMixer(editor, *rig);  // which may add a trackgroup
+    UpdateLayout(editor, true);
+    const MXclip* dragged = nullptr;
+    const RECT* row = nullptr;
+    for (const auto& group : rig->sources.mixer->trackgroups)
+        for (const auto& track : group->tracks)
+            for (size_t i = 0; i < track->rowA.size() && !dragged; ++i)
+                if (--number < 0) dragged = track->rowA.at(i).get(), row = &track->rowA.rect;
+    if (!dragged) return isNew;
+    const int fromX = TimeToScreenX((dragged->globstart + dragged->globend) / 2), fromY = (row->top + row->bottom) / 2;
+    return DragMouse(editor.windows.trackPane, {fromX, fromY}, {x, y}, accept);
+}
+
+// Saves the scene and opens it again. Scripts know the rigs by the same names.
+inline bool Fetch() {
+    std::string names;
+    for (const char* name : {"ada", "bo", "cy"})
+        if (KavMaster* rig = RigNamed(name))
+            names += std::string(name) + " = (findNode \"" + rig->GetRootName() + "\").controller\n";
+    if (!GetCOREInterface()->SaveScene("held.scene") || !GetCOREInterface()->OpenScene("held.scene")) return false;
+    run_script(names.c_str());
+    GetCOREInterface()->RedrawAll();
+    return true;
+}
+
+// New footsteps, where the user clicks in a view from above.
+inline void Tread(const std::string& rig, POINT at, POINT by) {
+    run_script((rig + ".footstepMode = true; " + rig + ".fsAppendState = true").c_str());
+    Interface* core = GetCOREInterface();
+    ViewExp* view = core->ActiveView();
+    view->SetView(ViewExp::TOP, ViewExp::StandardView(ViewExp::TOP));
+    view->Frame(nullptr);
+    for (int step : {0, 1}) DragMouse(view->Window(), {at.x + step * by.x, at.y + step * by.y}, {0, 0}, true);
+    core->ReleaseView(view);
+    core->SetTool(Interface::TOOL_SELECT);
+    run_script(("kavel.newFootprintKeys " + rig + "; " + rig + ".footstepMode = false").c_str());
+}
+
+inline bool Clone(KavMaster* rig) {
+    if (!rig || RigNamed("cy")) return false;
+    INodeTab nodes;
+    rig->CollectSystemNodes(nodes, 0);
+    theHold.Begin();
+    const INodeTab copies = GetCOREInterface()->CloneNodes(nodes);
+    theHold.Accept("Clone");
+    run_script((std::string("cy = (findNode \"") + GetNodeMaster(copies[0])->GetRootName() + "\").controller").c_str());
+    GetCOREInterface()->RedrawAll();
+    return true;
+}
+
+// The tip of a key's tangent lies at a time and a value beside the key.
+inline bool DragHandle(KavSlaveControl& track, int key, int axis, float by, bool accept) {
+    float low = 0, high = 0;
+    const SkeletonRecord& record = *track.master->records.record;
+    const KeyTrack* keys = GetPartKeyTrack(record, track.part);
+    if (!keys || !track.GetFCurveExtents(PlainDimension(), low, high, 0)) return false;
+    TVBaseCurve& curve = *track.curveHandler->GetCurve();
+    const float* tangent =
+        curve.GetCurveType() == POSITION_CURVE
+            ? keys->GetKeyTangent(key, GetCombinedLinkIndex(record, track.part, track.link), axis, false, false)
+            : nullptr;
+    if (!tangent) return false;
+    const int t = track.GetKeyTime(key);
+    const float there = static_cast<ValueBaseCurve&>(curve).samples.GetSampleAtTime(t)[axis];
+    const CurvePoint tip = {t + int(tangent[0]), there + tangent[1] * kDegreesPerRadian};
+    HostUser::ClickTrack(&track, t, SELECT_ON | SELECT_CLEAR_FIRST);
+    return HostUser::DragTangent(&track, tip, {{tip.t, tip.value + by / 2}, {tip.t, tip.value + by}}, accept);
+}
+
+// From a frame on, for some frames.
+inline bool EditTrack(Control* track, const std::string& how, int from, int length) {
+    if (!track || (!track->TimeOpsSupported() && how != "copy" && how != "drop")) return false;
+    const int frame = GetTicksPerFrame(), at = from * frame, by = length * frame;
+    const auto edit = [&] {
+        if (how == "insert") track->InsertTime(at, by);
+        if (how == "cut") track->DeleteTime({at, at + by}, 0);
+        if (how == "stretch") track->ScaleTime({at, at + by}, 1.5f);
+        if (how == "fit") track->RescaleTime({at, at + by}, {at, at + 2 * by});
+        if (how == "copy") track->CopyKeysFromTime(at, at + by, 0);
+        if (how == "drop") track->DeleteKeyAtTime(at);
+        if (how == "paste" && track->TrackCopyable({at, at + by}, 0)) {
+            TrackClipObject* clip = track->CopyTrackRange({at, at + by}, 0);
+            if (track->TrackPasteable(clip, {at + by, at + by}, 0)) track->PasteTrackRange(clip, {at + by, at + by}, 0);
+            if (clip) clip->DeleteThis();
+        }
+    };
+    MouseEdit drag("Edit Track");
+    drag.Start({track});
+    drag.Step(edit);
+    drag.Accept();
+    return true;
+}
+
+inline bool CreateRig(int x, int y, int height) {
+    if (RigNamed("cy") || !HostUser::Create(ClassDescriptor(PluginClass::Master), {{x, y}, {x, y - height}}))
+        return false;
+    HostUser::ShowTask(TASK_MOTION);  // it is finished
+    OpenAllPages();
+    run_script((std::string("cy = (findNode \"") + CollectSceneRigs().back()->GetRootName() + "\").controller").c_str());
+    return true;
+}
