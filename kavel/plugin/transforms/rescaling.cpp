@@ -184,7 +184,10 @@ void KavMaster::RescaleWorldUnits(float factor) {
     Point figurePlace = record.horizontalSecond.position;
     figurePlace *= factor;
     GrownHolds holds(*this, record, factor);
-    RescaleFigure(*this, factor, true);
+    {
+        const OtherRecord onBase(*this, record);  // which the figure belongs to
+        RescaleFigure(*this, factor, true);
+    }
 
     const Point now = GetStart(record, start);
     Matrix move;

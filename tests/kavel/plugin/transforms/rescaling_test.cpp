@@ -116,6 +116,12 @@ TEST_F(SceneUnits, ChangeOnlyTheNumbers) {
              rig.SetPlantedKey(0, hand);
              return rig;
          }},
+        {"with a layer in hand",
+         [&]() -> KavMaster& {
+             KavMaster& rig = MakeDistantRig();
+             rig.CreateLayer(1, "above");
+             return rig;
+         }},
         {"in free form",
          [&]() -> KavMaster& {
              KavMaster& rig = MakeDistantRig(Walking);
