@@ -140,9 +140,10 @@ void MergeLegKeys(LimbKeyList& out, const LimbKeyList& former, const LimbKeyList
         const auto distance = [&](int k) {
             return std::abs(swing.PartAt(former.track->keys[k].time) - part);
         };
+        same = -1;  // of those that are gone: the others stay where they are
         for (int k = swing.first; k <= swing.last; ++k)
-            if (distance(k) < distance(same)) same = k;
-        out.records.Edit(i) = former.records[same];
+            if (range.Contains(former.track->keys[k].time) && (same < 0 || distance(k) < distance(same))) same = k;
+        if (same >= 0) out.records.Edit(i) = former.records[same];
     }
 }
 

@@ -377,6 +377,11 @@ TEST_F(WalkingRig, GoesOnInFreeFormBehindAFootstepThatIsAddedThere) {
     };
     const auto before = seen();
 
+    const int liftOff = Track().EntryOf(last - 1).End();
+    rig.SetPlantedKey(liftOff + 10 * FRAME, rig.GetNode(Track().sides[last - 1] ? part::LeftLeg : part::RightLeg, 2));
+    EXPECT_EQ(Track().EntryOf(last - 1).End(), liftOff) << "it stands on, but on no footstep";
+    EXPECT_NEAR(seen()[0], before[0], 1);
+
     core->SetTime(time);
     const Matrix3 place = Track().matrices[last - 1];
     SetFSAddSide(1 - Track().sides[last - 1]);
