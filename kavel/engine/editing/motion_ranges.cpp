@@ -76,16 +76,20 @@ struct NewRange {
     const FootprintTrack& footsteps;
 };
 
-// A new key with its interpolation and link tracks, unless there is one at its time. Returns its place, -1:
-// none.
+// With its interpolation and link tracks. Returns its place.
 template <typename List>
-int TakeKey(List& out, const List& regenerated, int i, const NewRange& range) {
-    const int time = regenerated.track->keys[i].time;
-    if (!range.Contains(time) || out.track->HasKeyAtTime(time)) return -1;
-    const int place = out.track->FindKeyAtOrAfterTime(time);
+int InsertKeyOf(List& out, const List& regenerated, int i) {
+    const int time = regenerated.track->keys[i].time, place = out.track->FindKeyAtOrAfterTime(time);
     out.InsertKey(regenerated.records[i], place, time);
     out.track->CopyKeyFrom(*regenerated.track, place, i);
     return place;
+}
+
+// A new key, unless there is one at its time. Returns its place, -1: none.
+template <typename List>
+int TakeKey(List& out, const List& regenerated, int i, const NewRange& range) {
+    const int time = regenerated.track->keys[i].time;
+    return range.Contains(time) && !out.track->HasKeyAtTime(time) ? InsertKeyOf(out, regenerated, i) : -1;
 }
 
 template <typename List>
@@ -125,6 +129,13 @@ int CountSwings(const LimbKeyList& list) {
 void MergeLegKeys(LimbKeyList& out, const LimbKeyList& former, const LimbKeyList& regenerated,
                   const NewRange& range) {
     MergeKeys(out, former, regenerated, range);
+    // With no key on its way, also in free form, a foot would stay on the footstep that it leaves.
+    for (int i = 0; i < int(regenerated.records.size()); ++i) {
+        const int next = out.track->FindKeyAfterTime(regenerated.track->keys[i].time);
+        if (regenerated.records[i].footstepPhase == InAir && next > 0 && next < int(out.records.size()) &&
+            out.records[next - 1].footstepPhase == LiftOff && out.records[next].footstepPhase == TouchDown)
+            InsertKeyOf(out, regenerated, i);
+    }
     if (former.records.empty()) return;
     const bool hasMoreSwings = CountSwings(out) > CountSwings(former);
     for (int i = 0; i < int(out.records.size()); ++i) {
