@@ -12,6 +12,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/rig/xtra_order.h"
 #include "kavel/plugin/command_texts.h"
 #include "platform/host/edit/hold.h"
 
@@ -59,6 +60,27 @@ std::unique_ptr<SkeletonRecord> CopyInfo::CloneRig() const {
     CopyStructureAndPosture(*clone, *rigRecord, true);
     if (copyType == TrackCopy) CopySkeletonRecord(*clone, *rigRecord);
     return clone;
+}
+
+std::shared_ptr<const CopyInfo> CopyInfo::WithXtrasOf(const SkeletonRecord& rig) const {
+    const std::vector<int> order = OrderXtrasLike(rig, *rigRecord);
+    std::shared_ptr<CopyInfo> copy = Clone();
+    if (AreXtrasInOrder(order)) return copy;
+    std::unique_ptr<SkeletonRecord> record = CloneRig();
+    ArrangeXtras(*record, order);
+    copy->rigRecord = std::move(record);
+    copy->xtras.clear();
+    for (const int index : order)
+        copy->xtras.push_back(index >= 0 && index < std::ssize(xtras) ? xtras[index] : CopiedPart());
+    for (auto samples : {&ExtraTracks::scale, &ExtraTracks::position}) {
+        (copy->extraTracks.*samples).clear();
+        for (const auto& [place, values] : extraTracks.*samples) {
+            const auto& [part, link] = place;
+            const int newPart = IsXtraId(part) ? XtraIndexToId(FindXtraInOrder(order, XtraIdToIndex(part))) : part;
+            (copy->extraTracks.*samples)[{newPart, link}] = values;
+        }
+    }
+    return copy;
 }
 
 CopiedPart* CopyInfo::Part(int part) {

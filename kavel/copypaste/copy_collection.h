@@ -81,6 +81,8 @@ class CopyInfo : public IKavelCopy {
     bool HoldsSingleXtraOnly() const;
 
     std::unique_ptr<SkeletonRecord> CloneRig() const;  // to be changed: the copy's own never is
+    // The same copy with the Xtras of a rig, which may have got other numbers since.
+    std::shared_ptr<const CopyInfo> WithXtrasOf(const SkeletonRecord& rig) const;
 
     CopiedPart* Part(int part);  // null for a part that copies don't hold
     const CopiedPart* Part(int part) const { return const_cast<CopyInfo*>(this)->Part(part); }

@@ -149,7 +149,7 @@ std::vector<PastedPart> FindPastedParts(const CopyInfo& copy, const SkeletonReco
                                                        : LinkSet();
         if (part == part::Footprints || !held) continue;
         const int target = mirror ? GetMirrorPart(rig, part, -1) : part;
-        if (!PartExists(rig, target) || !PartExists(*copy.rigRecord, part)) continue;
+        if (!PartExists(rig, target) || GetLinkCount(*copy.rigRecord, part) == 0) continue;
         if (const LinkSet links = TranslateLinks(*copy.rigRecord, part, held, rig, target))
             parts.push_back({part, target, links});
     }

@@ -508,11 +508,12 @@ CopyInfo* FindCopy(IKavelCopy* copy, int type) {
 
 }  // namespace
 
-bool PasteCopy(KavMaster& rig, CopyInfo* copy, int oppositeMode, int pasteMode, const INodeTab* targets,
+bool PasteCopy(KavMaster& rig, CopyInfo* pasted, int oppositeMode, int pasteMode, const INodeTab* targets,
                bool horizontal, bool vertical, bool turn, bool byVelocity, bool beginHold) {
-    if (!rig.records.record || !copy || !copy->rigRecord || rig.IsBaseWithLayersAndSwitches()) return false;
-    if (copy->copyType == TrackCopy && IsOwnMotionHidden(rig)) return false;
+    if (!rig.records.record || !pasted || !pasted->rigRecord || rig.IsBaseWithLayersAndSwitches()) return false;
+    if (pasted->copyType == TrackCopy && IsOwnMotionHidden(rig)) return false;
     const SkeletonRecord& record = *rig.records.record;
+    const auto copy = pasted->WithXtrasOf(record);
     const PasteOptions options{oppositeMode, pasteMode, horizontal, vertical, turn, byVelocity};
     PoseRigAt(rig, GetCOREInterface()->GetTime());
     const std::vector<PastedPart> parts = oppositeMode != OntoXtras
@@ -526,7 +527,7 @@ bool PasteCopy(KavMaster& rig, CopyInfo* copy, int oppositeMode, int pasteMode, 
         paste.Track(parts, *copy);
         step.Accept(text::PasteTrackUndo);
     } else {
-        paste.Posture(*FitPosture(*copy, record, options.Mirrors()), parts, copy);
+        paste.Posture(*FitPosture(*copy, record, options.Mirrors()), parts, copy.get());
         step.Accept(copy->copyType == PoseCopy ? text::PastePoseUndo : text::PastePostureUndo);
     }
     return true;

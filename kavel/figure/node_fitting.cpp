@@ -15,6 +15,7 @@
 #include "kavel/figure/node_hierarchy.h"
 #include "kavel/figure/node_names.h"
 #include "kavel/figure/previous_link_counts.h"
+#include "kavel/figure/xtra_chains.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/modes/figure_mode.h"
@@ -130,6 +131,7 @@ void TakeFigure(KavMaster& master, const SkeletonRecord& figure) {
     const KeptGround ground(master);
     SkeletonRecord& record = *master.records.record;
     const float gravity = record.gravity;  // which belongs to the motion, and grows with the figure
+    ArrangeXtrasFor(master, figure);
     StorePreviousLinkCounts(&record);
     CopyFigure(record, figure);
     record.gravity = gravity;

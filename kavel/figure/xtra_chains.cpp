@@ -1,5 +1,6 @@
 // Extra chains of a rig: made, paired, hung elsewhere and removed, while its figure is shaped.
 #include <cmath>
+#include <numeric>
 
 #include "kavel/copypaste/layer_commands.h"
 #include "kavel/engine/math/matrices.h"
@@ -12,6 +13,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/rig/xtra_order.h"
 #include "kavel/engine/structure/skeleton_structure.h"
 #include "kavel/engine/structure/structure_changes.h"
 #include "kavel/figure/link_counts.h"
@@ -123,21 +125,16 @@ void RenumberXtraNodes(KavMaster& master, int index) {
     RenumberNode(nodes.baseNode, XtraIndexToBaseId(index), 0);
 }
 
-// Parents and partners are named by numbers, which have changed.
-void RenumberXtraReferences(SkeletonRecord& record, const std::vector<int>& newIndex) {
-    auto follow = [&](int& index) {
-        if (index >= 0 && index < std::ssize(newIndex)) index = newIndex[index];
-    };
-    for (const auto& xtra : record.xtras) {
-        const bool hangsFromTip = IsXtraBaseId(xtra->parentPart);
-        if (hangsFromTip || IsXtraId(xtra->parentPart)) {
-            const int first = hangsFromTip ? part::FirstXtraBase : part::FirstXtra;
-            int parent = xtra->parentPart - first;
-            follow(parent);
-            xtra->parentPart = first + parent;
-        }
-        follow(xtra->oppositeIndex);
+// Everything that goes by their numbers follows.
+void ArrangeXtras(KavMaster& rig, const std::vector<int>& order) {
+    const std::deque<XtraNodeRecord> former = rig.nodes.xtras;
+    SetXtraNodeCount(rig, int(order.size()));
+    for (int i = 0; i < std::ssize(order); ++i) {
+        rig.nodes.xtras[i] = order[i] == kNoXtra ? XtraNodeRecord() : former[order[i]];
+        RenumberXtraNodes(rig, i);
     }
+    for (SkeletonRecord* layer : CollectLayers(rig)) kavel::ArrangeXtras(*layer, order);
+    rig.evaluation.postMatrices->ArrangeXtras(order);
 }
 
 struct SortedXtra {
@@ -297,9 +294,6 @@ bool RemoveXtra(KavMaster& rig, int index, bool saveUndo) {
     if (!rig.records.record || !HasXtra(*rig.records.record, index)) return false;
     SkeletonRecord& record = *rig.records.record;
     if (saveUndo) SaveUndo(rig, 0);
-    const XtraRecord& xtra = *GetXtra(record, index);
-    if (XtraRecord* partner = xtra.side ? GetXtra(record, xtra.oppositeIndex) : nullptr) partner->side = 0;
-
     SetXtraNodeCount(rig, GetXtraCount(record));
     XtraNodeRecord& gone = rig.nodes.xtras[index];
     DeleteRigNode(rig, gone.baseNode, nullptr, part::Horizontal);
@@ -309,15 +303,10 @@ bool RemoveXtra(KavMaster& rig, int index, bool saveUndo) {
         gone.linkNodes[link] = nullptr;
     }
 
-    std::vector<int> newIndex(GetXtraCount(record));
-    for (int i = 0; i < std::ssize(newIndex); ++i) newIndex[i] = i > index ? i - 1 : i;
-    for (SkeletonRecord* layer : CollectLayers(rig)) {
-        kavel::DeleteXtra(*layer, index);
-        RenumberXtraReferences(*layer, newIndex);
-    }
-    rig.evaluation.postMatrices->RenumberXtras(newIndex);
-    rig.nodes.xtras.erase(rig.nodes.xtras.begin() + index);
-    for (int i = index; i < GetXtraCount(record); ++i) RenumberXtraNodes(rig, i);
+    std::vector<int> order(GetXtraCount(record));
+    std::iota(order.begin(), order.end(), 0);
+    order.erase(order.begin() + index);
+    ArrangeXtras(rig, order);
 
     XtraList& list = GetXtraListOf(rig);
     if (index < std::ssize(list.xtras)) list.xtras.erase(list.xtras.begin() + index);
@@ -360,8 +349,8 @@ bool CanAttachXtraToNode(KavMaster& rig, int xtraId, INode* node) {
     return first && node && GetNodeMaster(node) == &rig && !node->IsBelow(first);
 }
 
-void SortXtras(KavMaster& rig) {
-    if (!rig.records.record) return;
+bool SortXtras(KavMaster& rig) {
+    if (!rig.records.record) return false;
     SkeletonRecord& record = *rig.records.record;
     XtraList& list = GetXtraListOf(rig);
     const int count = GetXtraCount(record);
@@ -369,7 +358,7 @@ void SortXtras(KavMaster& rig) {
     if (count == 0) {
         list.xtras.clear();
         list.current = -1;
-        return;
+        return false;
     }
 
     std::vector<int> order;
@@ -388,28 +377,25 @@ void SortXtras(KavMaster& rig) {
     SortSiblings(sorted);
 
     RefillXtraList(rig);
-    std::vector<int> newIndex(count);
-    std::deque<XtraNodeRecord> xtraNodes(count);
-    std::vector<XtraListRecord> entries(count);
-    for (int i = 0; i < count; ++i) {
-        const int former = sorted[i].index;
-        newIndex[former] = i;
-        xtraNodes[i] = rig.nodes.xtras[former];
-        entries[i] = list.xtras[former];
+    std::vector<int> numbers;
+    std::vector<XtraListRecord> entries;
+    for (const SortedXtra& xtra : sorted) {
+        numbers.push_back(xtra.index);
+        entries.push_back(list.xtras[xtra.index]);
     }
-    std::copy(xtraNodes.begin(), xtraNodes.end(), rig.nodes.xtras.begin());
-    for (SkeletonRecord* layer : CollectLayers(rig)) {
-        SetXtraCount(*layer, count);
-        decltype(layer->xtras) xtras(count);
-        for (int i = 0; i < count; ++i) xtras[newIndex[i]] = std::move(layer->xtras[i]);
-        layer->xtras = std::move(xtras);
-        RenumberXtraReferences(*layer, newIndex);
-    }
-    rig.evaluation.postMatrices->RenumberXtras(newIndex);
-    for (int i = 0; i < count; ++i) RenumberXtraNodes(rig, i);
+    for (SkeletonRecord* layer : CollectLayers(rig)) SetXtraCount(*layer, count);
+    ArrangeXtras(rig, numbers);
     list.xtras = std::move(entries);
-    list.current = list.current >= 0 && list.current < count ? newIndex[list.current] : -1;
+    list.current = FindXtraInOrder(numbers, list.current);
     RefillXtraList(rig);
+    return !AreXtrasInOrder(numbers);
+}
+
+void ArrangeXtrasFor(KavMaster& rig, const SkeletonRecord& figure) {
+    const std::vector<int> order = OrderXtrasLike(figure, *rig.records.record);
+    if (AreXtrasInOrder(order) || std::ssize(order) > kMaxXtras) return;
+    SetXtraNodeCount(rig, GetXtraCount(*rig.records.record));
+    ArrangeXtras(rig, order);
 }
 
 }  // namespace kavel

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/leg_key_timing.h"
 #include "kavel/engine/keys/step_lists.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -273,6 +274,7 @@ void FootprintControl::SelectKeys(const TrackHitTab& hits, unsigned flags) {
             track->freeFormSteps = periods;
             track->StoreFreeFormPeriods();
             RecordLegKeyTiming(*master->records.record);
+            UpdateFootstepMotion(*master->records.record, 0, track->count - 1);  // the body lands from another height
         }
         TellRigChanged(*master, RigChange::Motion);
         return;

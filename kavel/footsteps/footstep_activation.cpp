@@ -245,8 +245,8 @@ void KavMaster::NewFootprintKeys() {
     const int last = track.count - 1;
     int first = 0;
     while (first < last && track.activeSteps.Test(first)) ++first;
-    int nextActive = first;
-    while (nextActive < last && !track.activeSteps.Test(nextActive)) ++nextActive;
+    int nextActive = first + 1;
+    while (nextActive <= last && !track.activeSteps.Test(nextActive)) ++nextActive;
 
     record.verticalCurrent.dynamicsBlend = record.dynamicsType == 0 ? 1 : 0;
     for (int part : kLimbs) {
@@ -258,8 +258,8 @@ void KavMaster::NewFootprintKeys() {
     {
         const QuaternionsOnly quaternions(record);
         KeepKeyedFeet(record, GetLegKeys(record), GetKeyedFootsteps(record));
-        newKeys = nextActive == last ? GenerateToEnd(record, first)
-                                     : GenerateBetweenActive(record, first, nextActive - 1);
+        newKeys = nextActive > last ? GenerateToEnd(record, first)
+                                    : GenerateBetweenActive(record, first, nextActive - 1);
     }
     for (int i = first; i < track.count; ++i) track.activeSteps.Set(i);
     TakeGeneratedAngles(record, newKeys, track.EntryOf(first).start);

@@ -122,11 +122,8 @@ void TVKeyInfo::UpdateDialog() {
     if (kind == Prop) ShowPropParents(selected, mayEdit);
 }
 
-// A key stays between its neighbours, and on footsteps within their time.
 void TVKeyInfo::ShowTime(const std::vector<int>& selected, bool mayEdit) {
-    constexpr int LATEST_FRAME = 10000;
     const NodeKeys keys(*controller);
-    const KeyTrack& track = *keys.track;
     const bool isOne = selected.size() == 1;
     for (int button : {key_info_page::PreviousKey, key_info_page::NextKey})
         EnableToolbarButton(window, key_info_page::StepToolbar, button, isOne);
@@ -136,16 +133,13 @@ void TVKeyInfo::ShowTime(const std::vector<int>& selected, bool mayEdit) {
         if (!selected.empty()) ShowText(window, key_info_page::Number, "");
         return;
     }
-    const int key = selected[0], frame = GetTicksPerFrame();
-    int first = 0, last = LATEST_FRAME * frame;
-    if (!keys.record->freeForm) keys.record->footsteps.GetTimeRange(&first, &last);
-    if (key > 0) first = track.keys[key - 1].time + frame;
-    if (key + 1 < track.GetNumKeys()) last = track.keys[key + 1].time - frame;
+    const int key = selected[0];
+    const Interval room = RoomOfKey(keys, key);
     if (const HeldControl<ISpinnerControl> spinner{window, key_info_page::TimeSpinner})
-        spinner->SetRange(first, last, 0);
-    ShowSpinner(window, key_info_page::TimeSpinner, track.keys[key].time);
+        spinner->SetRange(room.Start(), room.End(), 0);
+    ShowSpinner(window, key_info_page::TimeSpinner, keys.TimeOf(keys.track->keys[key]));
     EnableControl(window, key_info_page::TimeSpinner,
-                  mayEdit && !track.keys[key].footstepLocked);
+                  mayEdit && !keys.track->keys[key].footstepLocked);
     ShowText(window, key_info_page::Number, std::to_string(keys.ToHost(key) + 1).c_str());
 }
 
@@ -288,7 +282,7 @@ void TVKeyInfo::ApplySpinner(int control) {
     const auto* shown = std::ranges::find(TCB_SPINNERS, control, &TCBSpinner::spinner);
     for (int key : selected) {
         if (control == key_info_page::TimeSpinner)
-            keys.track->SetKeyTime(key, int(value));
+            RetimeKey(*controller, key, int(value));
         else if (shown != std::end(TCB_SPINNERS))
             keys.track->LinkKeyTCB(key, keys.linkTrack).*shown->value = value;
         else
@@ -303,6 +297,7 @@ void TVKeyInfo::ApplySpinner(int control) {
 }
 
 void TVKeyInfo::FinishSpinner(int control) {
+    if (control == key_info_page::TimeSpinner) return FinishRetiming(*controller);
     const bool hasChanged = controller->master->Flags() & FLAG_RECORDED;
     if (hasChanged && (control == BlendSpinner || control == TensionSpinner)) SetLimbKeysAgain(control);
     if (hasChanged) TellEdited();

@@ -24,7 +24,10 @@
 #include "kavel/keytools/prop_key_section.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/keytools/selected_part.h"
+#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/keying/chosen_com_tracks.h"
+#include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/keying/selected_links.h"
 #include "kavel/plugin/master/change_notification.h"
@@ -188,12 +191,13 @@ void GoToAdjacentKey(KavMaster& rig, bool previous) {
     GetCOREInterface()->SetTime(near ? *near : wrapped.value_or(now));
 }
 
-void SetCurrentKeyTime(KavMaster& rig) {
-    if (!rig.records.record || keyInfoSelection.selectedPart < 0) return;
-    KeyTrack* track = GetPartKeyTrack(*rig.records.record, keyInfoSelection.selectedPart);
-    const int key = keyInfoSelection.currentKey;
-    if (!track || key < 0 || key >= track->GetNumKeys()) return;
-    track->SetKeyTime(key, int(ReadSpinner(PageKeyInfo, key_info_page::TimeSpinner)));
+// Who has the key that the page shows; null without one.
+KavSlaveControl* ShownKeyControl(KavMaster& rig) {
+    const KeyInfoSelection& shown = keyInfoSelection;
+    KavSlaveControl* control = GetPartController(rig, shown.selectedPart, std::max(shown.selectedLink, 0));
+    if (!control || shown.currentKey < 0) return nullptr;
+    const NodeKeys keys(*control);
+    return keys && shown.currentKey < keys.track->GetNumKeys() ? control : nullptr;
 }
 
 // The page goes on showing the key that was moved: undo and redo take the user along, unless he has gone on since.
@@ -214,11 +218,28 @@ class MovedKeyTime : public RestoreObj {
     const int before, after;
 };
 
-void FinishKeyTimeEdit(KavMaster& rig) {
-    const int time = int(ReadSpinner(PageKeyInfo, key_info_page::TimeSpinner));
+int ReadKeyTime() {
+    return int(ReadSpinner(PageKeyInfo, key_info_page::TimeSpinner));
+}
+
+void FinishKeyTimeEdit(KavSlaveControl& control) {
+    const int time = ReadKeyTime();
+    FinishRetiming(control);
+    if (!theHold.Holding()) return;  // the key can't be there
     theHold.Put(new MovedKeyTime(GetCOREInterface()->GetTime(), time));
-    TellRigChanged(rig, RigChange::Motion);
     GetCOREInterface()->SetTime(time);
+}
+
+void EditKeyTime(KavMaster& rig, unsigned message, WPARAM wParam) {
+    KavSlaveControl* control = ShownKeyControl(rig);
+    EditWithKeySpinner(
+        rig, message, wParam,
+        [=] {
+            if (control) RetimeKey(*control, keyInfoSelection.currentKey, ReadKeyTime());
+        },
+        [=] {
+            if (control) FinishKeyTimeEdit(*control);
+        });
 }
 
 }  // namespace
@@ -304,20 +325,13 @@ void UpdateKeyInfoRollout(KavMaster& rig) {
 }
 
 void UpdateKeyTimeSpinner(KavMaster& rig) {
-    constexpr int LATEST_FRAME = 10000;
     if (!IsKeyInfoPageOpen() || !rig.records.record) return;
-    const int now = GetCOREInterface()->GetTime(), frame = GetTicksPerFrame();
-    const KeyTrack* track = ShownTrack(*rig.records.record, keyInfoSelection.selectedPart);
-    const int key = track ? track->FindKeyAtOrBeforeTime(now) : -1;
-    int first = 0, last = LATEST_FRAME * frame;
-    if (key >= 0 && !track->keys[key].footstepLocked) {
-        if (!rig.records.record->freeForm) rig.records.record->footsteps.GetTimeRange(&first, &last);
-        if (key > 0) first = track->keys[key - 1].time + frame;
-        if (key + 1 < track->GetNumKeys()) last = track->keys[key + 1].time - frame;
-    }
-    if (const HeldControl<ISpinnerControl> spinner{Page(), key_info_page::TimeSpinner}) {
-        spinner->SetRange(std::min(first, now), std::max(last, now), 0);  // it shows the time in any case
-    }
+    const int now = GetCOREInterface()->GetTime();
+    Interval room(now, now);  // it shows the time in any case
+    if (const KavSlaveControl* control = ShownKeyControl(rig))
+        room += RoomOfKey(NodeKeys(*control), keyInfoSelection.currentKey);
+    if (const HeldControl<ISpinnerControl> spinner{Page(), key_info_page::TimeSpinner})
+        spinner->SetRange(room.Start(), room.End(), 0);
     ShowSpinner(PageKeyInfo, key_info_page::TimeSpinner, now);
 }
 
@@ -355,9 +369,7 @@ LRESULT KeyInfoRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lP
             break;
         default:
             if (IsSpinnerMessage(message) && LOWORD(wParam) == key_info_page::TimeSpinner)
-                EditWithKeySpinner(
-                    *master, message, wParam, [=] { SetCurrentKeyTime(*master); },
-                    [=] { FinishKeyTimeEdit(*master); });
+                EditKeyTime(*master, message, wParam);
             break;
     }
     return 0;

@@ -1,5 +1,7 @@
 #include "kavel/keytools/motion_placement.h"
 
+#include <limits>
+
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
@@ -21,13 +23,21 @@
 
 namespace kavel {
 
+constexpr int kWhole = std::numeric_limits<int>::min();  // behind that time lies the whole motion
+
 // Of limbs that follow nothing. On a layer only retargeted limbs hold one: keys of the others add to the layers below.
-static void MoveHeldPlaces(SkeletonRecord& record, const Matrix& matrix) {
+// A hand or foot that stands at the time stays there until it lets go.
+static void MoveHeldPlaces(SkeletonRecord& record, const Matrix& matrix, int behind) {
     const auto turn = [&matrix](Rotation& held) { held = MatrixMultiplyQuat(matrix, held); };
     for (int part : kLimbs) {
         LimbRecord& limb = *GetLimbRecordOfPart(record, part);
         if (HasLimbIKObjectMatrix(limb) || (record.layerBelow && !limb.retargetState)) continue;
-        for (LimbKeyRecord& key : limb.keys.records.EditAll()) {
+        bool stays = false, wasHeld = false;
+        for (std::size_t i = 0; i < limb.keys.records.size(); ++i) {
+            LimbKeyRecord& key = limb.keys.records.Edit(i);
+            stays = limb.keys.track->keys[i].time <= behind || (stays && wasHeld && key.ikJoinedPivot);
+            wasHeld = key.ikBlend > 0;
+            if (stays) continue;
             for (Point* place : {&key.ikTarget, &key.firstPivot, &key.secondPivot}) *place = matrix * *place;
             turn(key.pose.orientation);
             for (DigitRecord& digit : key.pose.digits) turn(digit.links[0].derivedRotation);
@@ -56,7 +66,7 @@ static void PlacePose(SkeletonRecord& record, const Matrix& placement) {
 
 void MoveMotion(SkeletonRecord& record, const Matrix& matrix) {
     PlacePose(record, matrix);
-    for (SkeletonRecord& layer : LayersOf(record)) MoveHeldPlaces(layer, matrix);
+    for (SkeletonRecord& layer : LayersOf(record)) MoveHeldPlaces(layer, matrix, kWhole);
     for (HorizontalKeyRecord& key : record.horizontalKeys.records.EditAll())
         key.position = matrix * key.position;
     for (TurnKeyRecord& key : record.turnKeys.records.EditAll())
@@ -81,10 +91,12 @@ void MoveMotion(SkeletonRecord& record, const Matrix& matrix) {
 }
 
 // What no parent carries is placed by its own keys. The offsets to the parents stay, since these come along.
-static void MoveProps(SkeletonRecord& record, const Matrix3& placement) {
+static void MoveProps(SkeletonRecord& record, const Matrix3& placement, int behind) {
     const Quat turn(placement);
     for (PropRecord& prop : record.props) {
-        for (PropKeyRecord& key : prop.keys.records.EditAll()) {
+        for (std::size_t i = 0; i < prop.keys.records.size(); ++i) {
+            if (prop.keys.track->keys[i].time <= behind) continue;
+            PropKeyRecord& key = prop.keys.records.Edit(i);
             const Point3 place = Point3(key.points[0].x, key.points[0].y, key.points[0].z) * placement;
             for (int i = 0; i < 3; ++i) key.points[0][i] = place[i];
             key.rotations[0] = key.rotations[0] * Rotation{turn.x, turn.y, turn.z, turn.w};
@@ -94,8 +106,10 @@ static void MoveProps(SkeletonRecord& record, const Matrix3& placement) {
 }
 
 // A layer moves the body in the directions of the scene.
-static void TurnOffsets(SkeletonRecord& layer, const Matrix& placement) {
-    for (HorizontalKeyRecord& key : layer.horizontalKeys.records.EditAll()) {
+static void TurnOffsets(SkeletonRecord& layer, const Matrix& placement, int behind) {
+    for (std::size_t i = 0; i < layer.horizontalKeys.records.size(); ++i) {
+        if (layer.horizontalKeys.track->keys[i].time <= behind) continue;
+        HorizontalKeyRecord& key = layer.horizontalKeys.records.Edit(i);
         Point way = key.position;
         way.w = 0;
         way = placement * way;
@@ -104,14 +118,22 @@ static void TurnOffsets(SkeletonRecord& layer, const Matrix& placement) {
     }
 }
 
+void TakeAlong(SkeletonRecord& record, const Matrix& matrix, int behind) {
+    for (SkeletonRecord& layer : LayersOf(record)) MoveHeldPlaces(layer, matrix, behind);
+    Matrix3 world;
+    Matrix4ToMatrix3SwapYZ(matrix, world);
+    MoveProps(record, world, behind);
+    for (SkeletonRecord& layer : LayersAbove(record)) TurnOffsets(layer, matrix, behind);
+}
+
 // The rig stays where it is: its keys carry the placement from now on.
 void CollapseMoveAllMode(KavMaster& rig) {
     if (!rig.records.record) return;
     SkeletonRecord& record = *rig.records.record;
     MoveMotion(record, record.rootMatrix);
     const Matrix centre = record.comMatrix;
-    MoveProps(record, rig.placement.rigFrame);
-    for (SkeletonRecord& layer : LayersAbove(record)) TurnOffsets(layer, record.rootMatrix);
+    MoveProps(record, rig.placement.rigFrame, kWhole);
+    for (SkeletonRecord& layer : LayersAbove(record)) TurnOffsets(layer, record.rootMatrix, kWhole);
     if (record.footsteps.count > 0) TellChanged(GetNodeControl(rig, part::Footprints, 0));
     record.comMatrix = centre;
     PlaceRecord(record, Matrix3());

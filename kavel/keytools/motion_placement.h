@@ -12,6 +12,10 @@ struct SkeletonRecord;
 // set again afterwards.
 void MoveMotion(SkeletonRecord& record, const Matrix& matrix);
 
+// What goes along with a path that takes another direction at a time: the places that limbs hold from then on, props,
+// and what layers add to the path.
+void TakeAlong(SkeletonRecord& record, const Matrix& matrix, int behind);
+
 // Clearing, mirroring, held limbs, bent paths.
 void CollapseMoveAllMode(KavMaster& rig);
 

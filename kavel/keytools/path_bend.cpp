@@ -11,6 +11,7 @@
 #include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
+#include "kavel/keytools/motion_placement.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/keying/link_track_regrouping.h"
@@ -21,10 +22,17 @@
 
 namespace kavel {
 
-// The path runs through the key half turned, so that it gets no corner there.
+// The path runs through the key half turned, so that it gets no corner there. Feet on footsteps stay on them.
 static void BendAtKey(SkeletonRecord& record, int key, float angle) {
-    RotateMotionAfter(record.horizontalKeys, record.turnKeys, record.horizontalKeys.track->keys[key].time,
-                      angle);
+    const int time = record.horizontalKeys.track->keys[key].time;
+    RotateMotionAfter(record.horizontalKeys, record.turnKeys, time, angle);
+    if (record.freeForm && !record.layerBelow) {
+        const Point centre = record.horizontalKeys.records[key].position;
+        Matrix turn = EulerToMatrixReversed(angle, 0, 0);
+        const Point turned = turn * centre;
+        for (int axis : {0, 2}) turn.origin[axis] = centre[axis] - turned[axis];
+        TakeAlong(record, turn, time);
+    }
     const Matrix half = EulerToMatrixReversed(angle / 2, 0, 0);
     for (int turned : {key, key + 1}) TurnPathTangents(record, half, turned);
 }

@@ -98,8 +98,8 @@ bool RippleMoveSelectedClips(ClipRow& row, int offset) {
 
 void RippleClipsAtTime(ClipRow& row, int time, int offset) {
     for (const auto& clip : row) {
-        const int start = clip->snapshot.globstart;
-        const bool moves = offset > 0 ? start >= time : start <= time;
+        const int left = clip->snapshot.globalInpoint;
+        const bool moves = offset > 0 ? left >= time : left <= time;
         clip->MoveFromSnapshot(moves ? offset : 0, false);
     }
 }
@@ -114,14 +114,6 @@ void ScaleClips(ClipRow& row, int pivot, float factor, int offset) {
         clip->prevTransOutpt = int(std::lround(saved.prevTransOutpt * factor));
         clip->transInpt = int(std::lround(saved.transInpt * factor));
         clip->Finish();
-    }
-}
-
-void ShiftClipsAfter(ClipRow& row, int time, int offset) {
-    for (const auto& clip : row) {
-        if (clip->globstart <= time) continue;
-        clip->globstart += offset;
-        clip->globend += offset;
     }
 }
 

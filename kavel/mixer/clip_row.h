@@ -31,9 +31,8 @@ bool RemoveSelectedClips(ClipRow& row);  // false: none was selected
 bool MoveSelectedClips(ClipRow& row, int offset, bool copying, bool snapToNeighbours);
 // The selected clips move, and push all that come after them, or for a move back before them.
 bool RippleMoveSelectedClips(ClipRow& row, int offset);
-void RippleClipsAtTime(ClipRow& row, int time, int offset);  // as above, from a time of the scene
+void RippleClipsAtTime(ClipRow& row, int time, int offset);  // as above, those that are left from a time on
 void ScaleClips(ClipRow& row, int pivot, float factor, int offset);
-void ShiftClipsAfter(ClipRow& row, int time, int offset);
 
 // Fills the time after the selected clip with copies of it, up to the limit or the next clip. False: none fits.
 bool FillWithCopies(ClipRow& row, int limit, bool apply);

@@ -39,37 +39,28 @@ void MXtrack::Assign(const MXtrack& other, bool keepIds) {
     CopyList(rowB, other.rowB, keepIds, mixer, [](MXclip& to, const MXclip& from) { to.CopyFrom(from); });
 }
 
-// Behind the last clip; on a transition track into the other row, so that the two can overlap.
+// Behind the clip that plays last; on a transition track into the other row, so that the two can overlap. The clip
+// before it there may be longer than what plays of it, and is cut.
 MXclip& MXtrack::AppendClipFromSource(std::shared_ptr<BaseRsvrClip> source) {
-    const int gap = UsualClipGap();
-    const auto lastOf = [](const ClipRow& row) {
-        const auto last = std::max_element(row.begin(), row.end(),
-                                           [](const auto& a, const auto& b) { return a->globend < b->globend; });
-        return last == row.end() ? nullptr : last->get();
+    const bool isLayered = tracktype == kLayerTrack;
+    const auto isFollowedAt = [&](MXclip& clip) {
+        return isLayered ? clip.globend + UsualClipGap()
+                         : SnapTimeToFrame(clip.GlobalInpoint());  // else none of its keys would lie on a frame
     };
-    MXclip *const lastA = lastOf(rowA), *const lastB = lastOf(rowB);
-    auto made = std::make_unique<MXclip>(mixer);
-    MXclip& clip = *made;
-    const auto giveWeights = [&] {
-        for (int t : {clip.trimstart, clip.trimend})
-            clip.weightCurve.SetWeightAtTime(1, clip.LocalToScaledLocal(t));
-    };
-    if (tracktype == kLayerTrack || (!lastA && !lastB)) {
-        clip.SetSource(std::move(source), lastA ? lastA->globend + gap : 0);
-        giveWeights();
-        rowA.push_back(std::move(made));
-        return clip;
-    }
-    const bool behindB = lastB && (!lastA || lastB->globend >= lastA->globend);
-    MXclip* latest = behindB ? lastB : lastA;
-    const MXclip* other = behindB ? lastA : lastB;
-    int start = SnapTimeToFrame(latest->GlobalInpoint());  // else none of its keys would lie on a frame
-    if (other && start <= other->globend) start = other->globend + gap;
-    clip.SetSource(std::move(source), start);
-    giveWeights();
-    const int overlap = latest->globend - clip.globstart;
+    MXclip* last = nullptr;
+    ForEachClip([&](MXclip& clip) {
+        if (!last || isFollowedAt(clip) >= isFollowedAt(*last)) last = &clip;
+    });
+    const bool isBehindA = std::any_of(rowA.begin(), rowA.end(), [&](const auto& clip) { return clip.get() == last; });
+    ClipRow& row = isLayered || !isBehindA ? rowA : rowB;
+    MXclip& clip = *row.emplace_back(std::make_unique<MXclip>(mixer));
+    clip.SetSource(std::move(source), last ? isFollowedAt(*last) : 0);
+    for (int t : {clip.trimstart, clip.trimend}) clip.weightCurve.SetWeightAtTime(1, clip.LocalToScaledLocal(t));
+    if (isLayered || !last) return clip;
+    const int overlap = last->globend - clip.globstart;
     if (overlap > 0 && overlap < clip.transInpt) clip.prevTransOutpt = overlap;
-    (behindB ? rowA : rowB).push_back(std::move(made));
+    FindTransitions(false, true);
+    ResolveRowOverlaps(row);
     return clip;
 }
 
@@ -248,7 +239,7 @@ void MXtrack::SetTrackType(int type) {
     const MixEdit edit(*mixer, text::ChangeTrackType);
     tracktype = type;
     transitions.clear();
-    if (type == kLayerTrack) rowB.clear();
+    type == kLayerTrack ? rowB.clear() : SpreadOverRows();
     FindTransitions(false, true);
 }
 

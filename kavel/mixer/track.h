@@ -161,6 +161,7 @@ class MXtrack : public IMXtrack8 {
     int Optimize(int first, int last, const TransitionSearchSettings& settings, bool selectedOnly = false);
     void ClampEndTransitionPoints(int pair);
     bool ResolveRowOverlaps(ClipRow& row);
+    void SpreadOverRows();
 };
 
 }  // namespace kavel

@@ -26,10 +26,19 @@ std::vector<ClipTransition> MXtrack::GetTransitions() {
     return pairs;
 }
 
+// Clips of one row don't go over into each other.
+void MXtrack::SpreadOverRows() {
+    SortByStart(rowA);
+    for (std::size_t i = 1; i < rowA.size(); i += 2) rowB.push_back(std::move(rowA[i]));
+    std::erase(rowA, nullptr);
+}
+
 // A layer track has one row. The clips keep their order, and move on where they would overlap.
 void MXtrack::ChangeType(int type) {
     tracktype = type;
-    if (type == kLayerTrack) {
+    if (type == kTransitionTrack) {
+        SpreadOverRows();
+    } else {
         std::move(rowB.begin(), rowB.end(), std::back_inserter(rowA));
         rowB.clear();
         SortByStart(rowA);

@@ -47,7 +47,7 @@ bool MXtrack::ResolveRowOverlaps(ClipRow& row) {
         const auto place = placeOf(clip), nextPlace = placeOf(next);
         const bool hasNext = place != transitions.end() && place + 1 != transitions.end();
         const bool hasBefore = nextPlace != transitions.end() && nextPlace != transitions.begin();
-        const int needed = hasNext ? place[1].clip->GlobalOutpoint() : clip.globend;
+        const int needed = hasNext ? std::max(clip.GlobalInpoint(), place[1].clip->GlobalOutpoint()) : clip.globend;
         const int wanted = hasBefore ? nextPlace[-1].clip->GlobalInpoint() : next.globstart;
         if (needed >= wanted) continue;
         const int margin = (wanted - needed) / 3;
@@ -86,8 +86,9 @@ int MXtrack::Optimize(int first, int last, const TransitionSearchSettings& setti
                                    leave, enter);
         }
         from.transInpt = leave - from.globstart;
+        const int offset = SnapTimeToFrame(to.globstart + leave - enter) - to.globstart;  // with its keys
         for (int later = i + 1; later < NumTransitions(); ++later)
-            MoveWithTransitions(*transitions[later].clip, leave - enter);
+            MoveWithTransitions(*transitions[later].clip, offset);
         to.prevTransOutpt = leave + length - to.globstart;
         for (int pair = i; pair < NumTransitions(); ++pair) ClampEndTransitionPoints(pair);
     }

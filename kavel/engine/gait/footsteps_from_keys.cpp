@@ -46,18 +46,6 @@ void KeepFeetOnGround(SkeletonRecord& record) {
     }
 }
 
-// The gaps that the animator poses freely stay free, wherever they begin and end now.
-void KeepFreeFormPeriods(FootprintTrack& track, const std::vector<int>& starts,
-                         const std::vector<int>& ends) {
-    for (int i = 0; i < track.count; ++i) {
-        int start = 0, end = 0, next = 0;
-        if (!track.GetFreeFormPeriod(i, &start, &end, &next)) continue;
-        for (size_t k = 0; k < starts.size(); ++k)
-            if (starts[k] < end && start < ends[k]) track.freeFormSteps.Set(i);
-    }
-    track.StoreFreeFormPeriods();
-}
-
 }  // namespace
 
 void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, const FootstepSearchSettings& search,
@@ -87,7 +75,7 @@ void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, const FootstepSear
     }
 
     // The gait is another one: find the footsteps in the motion that the keys give by themselves.
-    const std::vector<int> freeFormStart = track.freeFormStart, freeFormEnd = track.freeFormEnd;
+    const std::vector<Interval> freeFormPeriods = track.GetStoredFreeFormPeriods();
     track.Clear();  // fewer or more steps may be left than footsteps
     track.allFreeForm = record.freeForm = 1;
     RegenerateLegFootstepKeys(record);
@@ -95,7 +83,7 @@ void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, const FootstepSear
     if (!ExtractFootstepsFromMotion(record, record, search, FootstepOrigin::EditedKeys)) return;
 
     track.allFreeForm = record.freeForm = 0;
-    KeepFreeFormPeriods(track, freeFormStart, freeFormEnd);
+    track.KeepFreeFormPeriods(freeFormPeriods);
     StampFootstepPhasesIntoKeys(record, track, false);
     MakeRotationsContinuous(record);
     track.UnwrapHeadings();

@@ -214,7 +214,6 @@ void InsertMidSwingKeys(const SkeletonRecord& record, LimbRecord& leg, int from,
         const int middle = RoundToFrame((start + end) / 2);
         if (middle < from || middle > to) continue;
         const bool gait = list.records[k].gait || list.records[k + 1].gait;
-        const bool insert = !record.footsteps.IsInFreeFormPeriod(end - 3 * frame);
 
         const auto insertAt = [&](float f, int t) {
             BlendLegKeys(leg, k, k + 1, f);
@@ -222,12 +221,11 @@ void InsertMidSwingKeys(const SkeletonRecord& record, LimbRecord& leg, int from,
             leg.current.footstepPhase = InAir;
             ResetLimbDigits(leg);
             ReleaseIK(leg.current);
-            if (!insert) return;
             added.push_back(leg.current);
             times.push_back(t);
         };
         insertAt(float(middle - start) / float(end - start), middle);
-        if (insert && !gait && end - middle >= 6 * frame)
+        if (!gait && end - middle >= 6 * frame)
             insertAt(1 - float(frame) / float(end - start), end - 3 * frame);
     }
     list.InsertKeysAtTimes(added, times);

@@ -52,6 +52,12 @@ int LastStepBefore(const FootprintTrack& track, int index, int side) {
     return i;
 }
 
+// As they are before an edit.
+std::vector<Interval> FindFreeFormPeriods(FootprintTrack& track) {
+    track.StoreFreeFormPeriods();
+    return track.GetStoredFreeFormPeriods();
+}
+
 void CopyFootstep(const FootprintTrack& from, int i, FootprintTrack& to, int k, int timeOffset) {
     to.positions[k] = from.positions[i];
     to.headings[k] = from.headings[i];
@@ -70,12 +76,20 @@ bool FootprintTrack::InsertStep(int index, int side, int start, int duration, co
     const int before = LastStepBefore(*this, index, side);
     const int slot = before < 0 ? 0 : sideSlots[before] + 1;
     const int last = count;
+    const std::vector<Interval> freePeriods = FindFreeFormPeriods(*this);
     SetCount(count + 1);
     positions[last] = position;
     headings[last] = heading;
     sideLists[side].insert(sideLists[side].begin() + slot, {start, duration, last});
     MoveFootstep(*this, last, index);
-    ClearFreeFormBefore(index);
+    KeepFreeFormPeriods(freePeriods);
+    // The user sets down a foot in a fall, but runs or jumps from one new footstep to the next.
+    for (int i = 0; i < count; ++i) {
+        int from, to, next;
+        const bool isNew = !activeSteps.Test(i) && GetFreeFormPeriod(i, &from, &to, &next) &&
+                           !activeSteps.Test(next) && (i == index || next == index);
+        if (isNew) freeFormSteps.Clear(i);
+    }
     StoreFreeFormPeriods();
     return true;
 }
@@ -83,12 +97,13 @@ bool FootprintTrack::InsertStep(int index, int side, int start, int duration, co
 bool FootprintTrack::DeleteStep(int index) {
     if (index < 0 || index >= count) return false;
     const int last = count - 1;
+    const std::vector<Interval> freePeriods = FindFreeFormPeriods(*this);
     MoveFootstep(*this, index, last);
     StepList& steps = sideLists[int(sides[last])];
     steps.erase(steps.begin() + sideSlots[last]);
     SetCount(last);
     RebuildSideIndex();
-    StoreFreeFormPeriods();
+    KeepFreeFormPeriods(freePeriods);
     return true;
 }
 
@@ -130,17 +145,6 @@ int FootprintTrack::ComputeNewStepStart(int index, int side, int gait, int airDu
         default:
             return 0;
     }
-}
-
-void FootprintTrack::ClearFreeFormBefore(int index) {
-    const int a = LastStepBefore(*this, index, 0);
-    const int b = LastStepBefore(*this, index, 1);
-    if (a < 0 || b < 0)
-        freeFormSteps.Clear(std::max(a, b));
-    else if (EntryOf(a).End() != EntryOf(b).End())
-        freeFormSteps.Clear(EntryOf(a).End() > EntryOf(b).End() ? a : b);
-    else
-        freeFormSteps.Clear(std::max(a, b));
 }
 
 void FootprintTrack::SwapFootsteps(int a, int b) {
@@ -228,9 +232,9 @@ bool FootprintTrack::SpliceRange(const FootprintTrack& base, int index, Footprin
     // Both feet came down together: the new footsteps replace both.
     const int other = 1 - base.sides[index];
     const StepList& steps = result.sideLists[other];
+    result.StoreFreeFormPeriods();
     if (kept[other] > 0 && steps[kept[other] - 1].start == startTime)
         result.DeleteStep(steps[--kept[other]].step);
-    result.StoreFreeFormPeriods();
     if (result.HasTouchingSteps()) return false;
     for (int side = 0; side < 2; ++side)
         starts[side] =

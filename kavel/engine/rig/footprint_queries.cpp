@@ -162,6 +162,27 @@ void FootprintTrack::StoreFreeFormPeriods() {
     }
 }
 
+std::vector<Interval> FootprintTrack::GetStoredFreeFormPeriods() const {
+    std::vector<Interval> periods;
+    for (int i = 0; i < count; ++i)
+        if (freeFormEnd[i] > 0) periods.emplace_back(freeFormStart[i], freeFormEnd[i]);
+    return periods;
+}
+
+void FootprintTrack::KeepFreeFormPeriods(const std::vector<Interval>& former) {
+    const auto wasFree = [&former](int start, int end) {
+        return std::ranges::any_of(former, [start, end](const Interval& period) {
+            return period.Start() <= end && start <= period.End();
+        });
+    };
+    for (int i = 0; i < count; ++i) {
+        int start, end, next;
+        const bool isFree = !former.empty() && GetFreeFormPeriod(i, &start, &end, &next) && wasFree(start, end);
+        isFree ? freeFormSteps.Set(i) : freeFormSteps.Clear(i);
+    }
+    StoreFreeFormPeriods();
+}
+
 void FootprintTrack::MoveFreeFormFlags() {
     const auto lastFrame = [this](int i) { return EntryOf(i).End() - GetTicksPerFrame(); };
     for (int i = 0; i < count; ++i) {

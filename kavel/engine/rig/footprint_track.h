@@ -10,6 +10,7 @@
 #include "kavel/engine/keys/step_lists.h"
 #include "kavel/engine/math/values.h"
 #include "platform/host/base/bit_array.h"
+#include "platform/host/base/interval.h"
 #include "platform/host/base/matrix3.h"
 
 namespace kavel {
@@ -89,6 +90,9 @@ struct FootprintTrack {
     bool FindFreeFormPeriodAt(int time, int* start, int* end, int* footstep, int* next) const;
     bool IsInFreeFormStep(int time) const;  // on a footstep that such a period follows
     void StoreFreeFormPeriods();
+    std::vector<Interval> GetStoredFreeFormPeriods() const;
+    // After footsteps came or went: gaps are free where they were before, and no others.
+    void KeepFreeFormPeriods(const std::vector<Interval>& former);
     void MoveFreeFormFlags();                  // after footsteps moved in time
     int FindOppositeStep(int footstep) const;  // of the other foot, the next one if there is any; -1: none
 
@@ -108,7 +112,6 @@ struct FootprintTrack {
     // together unless noPairing is set.
     int ComputeNewStepStart(int index, int side, int gait, int airDuration, int groundDuration,
                             int doubleSupport, bool adjust, bool noPairing);
-    void ClearFreeFormBefore(int index);
     void SwapFootsteps(int a, int b);  // free-form periods stay in place
     void SortByStartTime(bool all);    // or moves only footsteps with a selected edge
     void UnwrapHeadings();             // each at most half a turn from the one before

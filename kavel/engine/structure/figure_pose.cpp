@@ -21,6 +21,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/rig/xtra_order.h"
 
 namespace kavel {
 namespace {
@@ -183,6 +184,7 @@ bool IsSameFigure(const SkeletonRecord& figure, const SkeletonRecord& other, flo
         return std::tuple(record.trianglePelvis, bendsKneesBack, record.foreFeet, GetXtraCount(record));
     };
     if (build(figure) != build(other) || !AreClose(figure.balanceVector, other.balanceVector, tolerance)) return false;
+    if (!AreXtrasInOrder(OrderXtrasLike(figure, other))) return false;
     for (int id = -1; NextPartId(figure, id);) {
         const int links = CountAllLinks(figure, id);
         if (links != CountAllLinks(other, id)) return false;

@@ -235,10 +235,4 @@ int AppendXtra(SkeletonRecord& record) {
     return GetXtraCount(record);
 }
 
-int DeleteXtra(SkeletonRecord& record, int index) {
-    if (!HasXtra(record, index)) return 0;
-    record.xtras.erase(record.xtras.begin() + index);
-    return GetXtraCount(record);
-}
-
 }  // namespace kavel

@@ -16,6 +16,5 @@ void PlaceMissingChains(SkeletonRecord& record);
 // Xtras. Each returns how many there are then. A new one hangs from the centre of mass, above the others
 // there, and has no links; more than kMaxXtras are refused.
 int AppendXtra(SkeletonRecord& record);
-int DeleteXtra(SkeletonRecord& record, int index);
 
 }  // namespace kavel

@@ -2,9 +2,11 @@
 #include <utility>
 
 #include "kavel/engine/keys/file_reading.h"
+#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/node_fitting.h"
 #include "kavel/figure/previous_link_counts.h"
+#include "kavel/figure/xtra_chains.h"
 #include "kavel/files/dialogs/file_dialogs.h"
 #include "kavel/files/figures/figure_file.h"
 #include "kavel/files/figures/figure_loading.h"
@@ -26,6 +28,13 @@ void FitNodesToFigure(KavMaster& master) {
     FitNodesToRecord(master);
     record.figureMode = figureMode;
     fileReading.LoadingFromScene = fromScene;
+}
+
+// It is read once more to know them.
+void ArrangeXtrasForFile(KavMaster& master, const char* path) {
+    if (GetXtraCount(*master.records.record) == 0) return;
+    SkeletonRecord figure(true, false);
+    if (ReadFigureFile(figure, path, true, false)) ArrangeXtrasFor(master, figure);
 }
 
 int LoadFigure(KavMaster& master, const char* path, bool waitCursor, bool showMessages, bool structure,
@@ -55,6 +64,7 @@ int LoadFigureFile(KavMaster& rig, const char* path, bool waitCursor, int prompt
     fileReading.FileIsNewer = fileReading.FileIsOlder = 0;
     if (!rig.records.record || (undo && !FileExists(path))) return 0;
     RigLoad load(rig, waitCursor, undo);
+    if (structure) ArrangeXtrasForFile(rig, path);
     StorePreviousLinkCounts(rig.records.record);
     const bool isLoaded = ReadFigureFile(*rig.records.record, path, structure, twists);
     if (isLoaded) {

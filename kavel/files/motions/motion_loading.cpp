@@ -18,7 +18,10 @@
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/rig/xtra_order.h"
+#include "kavel/engine/structure/layers.h"
 #include "kavel/engine/structure/object_space_keys.h"
+#include "kavel/engine/structure/part_copies.h"
 #include "kavel/files/dialogs/file_dialogs.h"
 #include "kavel/files/figures/figure_file.h"
 #include "kavel/files/figures/figure_loading.h"
@@ -352,6 +355,35 @@ void TakeHostObjects(KavMaster& master, const KeptGrips& grips, const char* path
     ReportMissingObjects(promptMode, path, missing);
 }
 
+// Files name what goes by the numbers of their own Xtras.
+void RenumberXtras(HostObjectAnims& table, const std::vector<int>& order) {
+    const auto renumber = [&order](auto& entry) {
+        if (!IsXtraId(entry.part)) return;
+        entry.part = XtraIndexToId(FindXtraInOrder(order, XtraIdToIndex(entry.part)));
+    };
+    for (HostObjectAnims::Object& object : table.objects)
+        if (!object.record.dummyFlag) renumber(object.record);
+    for (auto* tracks : {&table.subAnims, &table.selectedControllers})
+        for (SubAnimRecord& track : *tracks) renumber(track);
+}
+
+// The rig's Xtras take the keys of their namesakes. The file is read once more, onto its own figure.
+void TakeXtrasByName(SkeletonRecord& base, HostObjectAnims& table, const char* path, int layer) {
+    SkeletonRecord file(true, false);
+    CopyStructureAndPosture(file, GetFileFigureRecord(), true);
+    const std::vector<int> order = OrderXtrasLike(base, file);
+    if (AreXtrasInOrder(order) || !ReadMotionFile(file, path, nullptr, nullptr, {.asksFrameRate = false})) return;
+    for (const SkeletonRecord& from : LayersOf(file)) {
+        SkeletonRecord& to = *GetLayerRecord(base, std::max(layer, from.layerNumber));
+        for (int i = 0; i < GetXtraCount(to); ++i) {
+            to.xtras[i]->keys.Clear();
+            CopyChainTrack(to, from, XtraIndexToId(order[i]), XtraIndexToId(i));
+        }
+    }
+    DeleteOtherLayers(file);
+    RenumberXtras(table, order);
+}
+
 bool LoadMotion(KavMaster& master, const char* path, const MotionLoad& load) {
     SkeletonRecord& base = *master.records.record;
     HostObjectAnims& table = *master.sources.hostObjects;
@@ -363,8 +395,10 @@ bool LoadMotion(KavMaster& master, const char* path, const MotionLoad& load) {
     const MotionReading how{.layer = load.layer, .asksFrameRate = !load.convertsFrameRate};
     if (!ReadMotionFile(base, path, &table, followed, how)) return false;
 
-    KeptGrips grips(base);
     const bool hasFigure = fileReading.FileVersion >= kFigureVersion;
+    const bool keepsFigure = load.layer > 0 || !load.options.MatchFileStructure;
+    if (hasFigure && keepsFigure) TakeXtrasByName(base, table, path, load.layer);
+    KeptGrips grips(base);
     const bool isOld = fileReading.FileVersion < kRefittedVersion;
     std::optional<FollowingNothing> following;
     std::optional<WorldHeldLimbs> heldInWorld;

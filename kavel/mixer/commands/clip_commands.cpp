@@ -61,16 +61,20 @@ void ResetClipsToSource(BaseMixer& mixer, const std::function<bool(const MXclip&
                         bool resetWeights, bool dropWarp) {
     mixer.ForEachTrack([&](MXtrack& track) {
         bool found = false;
+        const auto leavesAt = [&](MXclip& clip) {
+            return track.tracktype == kTransitionTrack ? clip.GlobalInpoint() : clip.globend;
+        };
         track.ForEachClip([&](MXclip& clip) {
             if (!isMeant(clip)) return;
             found = true;
-            const auto goesOver = [&] {
-                return track.tracktype == kTransitionTrack ? clip.GlobalInpoint() : clip.globend;
-            };
-            const int former = goesOver();
+            const int former = leavesAt(clip);
             clip.ResetToSource(keepLength, resetWeights, dropWarp);
-            const int later = keepLength ? 0 : goesOver() - former, start = clip.globstart;
-            if (later != 0) ForEachRow(track, [&](ClipRow& row) { ShiftClipsAfter(row, start, later); });
+            const int later = keepLength ? 0 : leavesAt(clip) - former;
+            track.ForEachClip([&](MXclip& other) {
+                if (&other == &clip || leavesAt(other) <= former) return;
+                other.globstart += later;
+                other.globend += later;
+            });
         });
         if (!found) return;
         track.FindTransitions(false, true);

@@ -238,10 +238,13 @@ void TransitionDialog::EndEdit(const EditorPlace& at) {
     RedrawNow();
 }
 
-// From where they were when the edit began.
+// All that play later, from where they were when the edit began. A clip that is entered late may lie before the one that
+// it follows.
 void TransitionDialog::ShiftClipsAfter(const EditorPlace& at, int offset) {
+    const int start = at.next->snapshot.globstart;
+    offset = SnapTimeToFrame(start + offset) - start;  // with its keys
     at.track->ForEachClip([&](MXclip& clip) {
-        if (&clip == at.clip || clip.snapshot.globstart <= at.clip->snapshot.globstart) return;
+        if (&clip != at.next && clip.snapshot.globalInpoint <= at.clip->snapshot.globalInpoint) return;
         clip.globstart = clip.snapshot.globstart + offset;
         clip.globend = clip.snapshot.globend + offset;
     });

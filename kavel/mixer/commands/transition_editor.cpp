@@ -113,8 +113,9 @@ void MixTransitionEditor::SyncInspectedTimes(const EditorPlace& at) {
         ghosts[i].follows = true;
         ghosts[i].time = t - clips[i]->globstart;
         if (isAvailable[i]) {
-            ShowSpinnerInRange(kInspect[i], i == 0 ? at.clip->prevTransOutpt : -99999999,
-                               i == 0 ? 99999999 : at.next->prevTransOutpt, ghosts[i].time);
+            const int time = ghosts[i].time;  // which may lie where no transition can
+            ShowSpinnerInRange(kInspect[i], i == 0 ? std::min(at.clip->prevTransOutpt, time) : -99999999,
+                               i == 0 ? 99999999 : std::max(at.next->prevTransOutpt, time), time);
         } else {
             ShowNoValue(window, kInspect[i]);
         }

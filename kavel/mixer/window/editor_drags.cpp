@@ -65,11 +65,12 @@ void MoveDraggedClips(MixerMain& editor, int offset) {
         } else if (!hasTransitions) {
             RippleMoveSelectedClips(track.rowA, offset);
         } else {
-            std::vector<int> starts;
+            // In the order in which they play: a clip that is entered late may begin before the one that it follows.
+            std::vector<int> left;
             track.ForEachClip([&](const MXclip& clip) {
-                if (clip.selected) starts.push_back(clip.snapshot.globstart);
+                if (clip.selected) left.push_back(clip.snapshot.globalInpoint);
             });
-            const auto [first, last] = std::minmax_element(starts.begin(), starts.end());
+            const auto [first, last] = std::minmax_element(left.begin(), left.end());
             ForEachRow(track, [&](ClipRow& row) { RippleClipsAtTime(row, offset > 0 ? *first : *last, offset); });
         }
         if (!editor.drag.dragCopies) mixer.SetDirty(hasTransitions);

@@ -239,11 +239,7 @@ void KavSlaveControl::WriteKey(int n, KeyRecord* key) {
     }
     if (MovesBody(*this, *keys.record, i, in.payload) && !MayKeyPart(*master, part, in.time, true)) return;
     kavel::SaveUndo(*master, 0);
-    if (isMoved) {
-        BeginTimeEdit(*master, *keys.track);
-        keys.SetTime(keys.track->keys.Edit(i), in.time);
-        PropagateLinkKeyTime(*keys.record, i, part, keys.linkTrack, false);
-    }
+    if (isMoved) RetimeKey(*this, i, in.time);
     if (keys.Has(i)) {
         TCBParams& tcb = keys.track->LinkKeyTCB(i, keys.linkTrack);
         tcb.tension = in.tension;

@@ -13,6 +13,8 @@
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/modes/figure_mode.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/motion_panel.h"
 
@@ -110,7 +112,8 @@ void KavMaster::SetXtraName(INode* node, const char* name) {
     SaveUndo(*this, 0);
     for (SkeletonRecord* layer : CollectLayers(*this)) SetXtraRecordName(*layer, index, name ? name : "");
     RenameXtraNodes(*this, index);
-    SortXtras(*this);
+    // Clips go by number. In figure mode they wait until it ends.
+    if (SortXtras(*this) && !records.record->figureMode) RefitClipsToFigure(*this, modeSwitches.ScaleStrideMode);
     RefreshXtraLists(*this);
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -80,6 +81,30 @@ bool HasSelectedFootsteps(const SkeletonRecord& record) {
 void BeginTimeEdit(KavMaster& master, KeyTrack& track) {
     if (!master.edits.linksSynced) SyncLinkKeyTimes(master);
     if (track.separateTracks) track.linkTimesInUse = 1;
+}
+
+Interval RoomOfKey(const NodeKeys& keys, int i) {
+    constexpr int LATEST_FRAME = 10000;
+    const int frame = GetTicksPerFrame();
+    int first = 0, last = LATEST_FRAME * frame;
+    if (!keys.record->freeForm) keys.record->footsteps.GetTimeRange(&first, &last);
+    const int previous = keys.track->PrevKeyInLinkTracks(i, keys.linkTracks),
+              next = keys.track->NextKeyInLinkTracks(i, keys.linkTracks);
+    if (previous != i) first = keys.track->keys[previous].time + frame;
+    if (next != i) last = keys.track->keys[next].time - frame;
+    return {first, last};
+}
+
+void RetimeKey(KavSlaveControl& control, int i, int time) {
+    const NodeKeys keys(control);
+    BeginTimeEdit(*control.master, *keys.track);
+    keys.SetTime(keys.track->keys.Edit(i), time);
+    PropagateLinkKeyTime(*keys.record, i, control.part, keys.linkTrack, false);
+}
+
+void FinishRetiming(KavSlaveControl& control) {
+    control.SortKeys();
+    control.MouseCycleCompleted(GetCOREInterface()->GetTime());
 }
 
 void TellKeysEdited(KavSlaveControl& control) {

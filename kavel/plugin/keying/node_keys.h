@@ -52,6 +52,11 @@ bool HasSelectedFootsteps(const SkeletonRecord& record);
 // Before times of single links are edited: each link starts from where its keys are.
 void BeginTimeEdit(KavMaster& master, KeyTrack& track);
 
+// A key's time can be edited step by step, as in a drag. At the end everything that depends on it follows.
+Interval RoomOfKey(const NodeKeys& keys, int i);  // between its neighbours, on footsteps within their time
+void RetimeKey(KavSlaveControl& control, int i, int time);
+void FinishRetiming(KavSlaveControl& control);
+
 // Interpolation of one link track from key i of the source to key j, with the tangents of all its links. Both have
 // the same layout.
 void CopyLinkTrackParams(const KeyTrack& source, int i, KeyTrack& track, int j, int linkTrack);

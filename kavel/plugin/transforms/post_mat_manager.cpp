@@ -1,6 +1,7 @@
 #include "kavel/plugin/transforms/post_mat_manager.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "kavel/engine/posture/link_dimensions.h"
 #include "kavel/engine/rig/all_links.h"
@@ -39,11 +40,10 @@ void PostMatManager::SetXtraCount(int count) {
     xtras_.resize(std::clamp(count, 0, kMaxXtras));
 }
 
-void PostMatManager::RenumberXtras(const std::vector<int>& newIndex) {
-    std::vector<PartValues> former(newIndex.size());
-    std::copy_n(xtras_.begin(), std::min(xtras_.size(), former.size()), former.begin());
-    xtras_.resize(former.size());
-    for (std::size_t i = 0; i < former.size(); ++i) xtras_[newIndex[i]] = former[i];
+void PostMatManager::ArrangeXtras(const std::vector<int>& order) {
+    const std::vector<PartValues> former = std::exchange(xtras_, {});
+    for (const int index : order)
+        xtras_.push_back(index >= 0 && index < std::ssize(former) ? former[index] : PartValues());
 }
 
 void PostMatManager::ClearSubAnimFlags() {

@@ -37,7 +37,7 @@ class PostMatManager {
     // Of a standard part or an Xtra, which is made on first use; null for every other id.
     PartValues* Part(int part);
     void SetXtraCount(int count);
-    void RenumberXtras(const std::vector<int>& newIndex);  // of two with one number the later stays
+    void ArrangeXtras(const std::vector<int>& order);  // by their former numbers
 
     void ClearSubAnimFlags();
     unsigned HasSubAnimFlag(int part, int link) const;  // an extra scale

@@ -5,6 +5,10 @@
 #include "kavel/figure/arms_and_digits.h"
 #include "kavel/figure/link_counts.h"
 #include "kavel/figure/xtra_chains.h"
+#include "kavel/files/motions/motion_loading.h"
+#include "kavel/mixer/mixer.h"
+#include "kavel/mixer/track.h"
+#include "kavel/mixer/trackgroup.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/modes/figure_mode.h"
@@ -205,6 +209,48 @@ TEST_F(Xtras, KeepTheirMotionOnEveryLayer) {
         ExpectSame(places(layer), before[layer]);
         EXPECT_EQ(Order(), "a b c ") << layer;
     }
+}
+
+// Others get other numbers then, but files, copies and clips know them by their names.
+TEST_F(Xtras, TakeTheMotionThatWasStoredForThem) {
+    INode *wing = Add("wing", rig.GetNode(part::Head, 0), 3), *zip = Add("zip");
+    const std::string motion = testing::TempDir() + "wings.kav", figure = testing::TempDir() + "wings.fig";
+    EXPECT_TRUE(rig.SaveFigFile(figure.c_str()));
+    ExitFigureMode(rig, false);
+    for (const int time : {0, 1600})
+        for (INode* node : {wing, wing->Child(0), zip})
+            rig.SetKavelRotation(QFromAngAxis(1, Point3(0, 0, 1)) * rig.GetKavelRotation(time, node, 0), time, node, 1);
+    const auto places = [&] { return std::vector{wing->Child(0)->WorldMatrix(1600), zip->WorldMatrix(1600)}; };
+    const std::vector<Matrix3> bent = places();
+    EXPECT_TRUE(rig.SaveKavFile(motion.c_str(), false, false, nullptr, nullptr));
+    const INodeTab nodes = Nodes({wing, zip});
+    IKavelCopy* copy = rig.CopyKavTrack(rig.CreateCopyCollection("wings"), &nodes, 0);
+    rig.sources.mixer->InsertTrackgroup(0);
+    EXPECT_TRUE(rig.sources.mixer->trackgroups[0]->tracks[0]->AppendClip(motion.c_str(), 0, 0));
+
+    EnterFigureMode(rig);
+    rig.CreateXtra(1, "arrow");
+    ExitFigureMode(rig, false);
+    const std::pair<const char*, std::function<bool()>> ROADS[] = {
+        {"file", [&] { return LoadMotionFile(rig, motion.c_str(), {}); }},
+        {"copy", [&] { return rig.PasteKavTrack(copy, false, false, false, false); }},
+    };
+    for (const auto& [name, take] : ROADS) {
+        for (const auto& xtra : rig.records.record->xtras) xtra->keys.Clear();
+        EXPECT_TRUE(take()) << name;
+        SCOPED_TRACE(name);
+        ExpectSame(places(), bent);
+    }
+    rig.EnterMode(ModeMixer, 0);
+    ExpectSame(places(), bent);
+    rig.SetXtraName(wing, "zz");
+    ExpectSame(places(), bent);
+    rig.SetXtraName(wing, "wing");
+    EnterFigureMode(rig);
+    EXPECT_TRUE(rig.LoadFigFile(figure.c_str(), false, false));
+    ExitFigureMode(rig, false);
+    EXPECT_EQ(Order(), "wing zip ");
+    ExpectSame(places(), bent);
 }
 
 TEST_F(Xtras, NeverHangFromThemselves) {

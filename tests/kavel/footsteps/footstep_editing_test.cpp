@@ -1,6 +1,7 @@
 // Whatever the user does with footsteps that have motion, the rig goes on walking on them, and undo brings
 // everything back.
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <functional>
 
@@ -351,6 +352,39 @@ TEST_F(WalkingRig, GetsMotionForNewFootstepsBetweenOthers) {
     EXPECT_FALSE(Track().activeSteps.Test(6));
     ExpectUndoable(rig, [&] { rig.NewFootprintKeys(); });
     ExpectSoundGait(*rig.records.record, LegReach::AsFarAsItGoes);
+}
+
+// In a fall, say, after which only one footstep follows.
+TEST_F(WalkingRig, GoesOnInFreeFormBehindAFootstepThatIsAddedThere) {
+    SkeletonRecord& record = *rig.records.record;
+    const int last = Track().count - 1;
+    Select(last, last);
+    HostUser::DragKeys(&Control(), {70 * FRAME});
+    const int landing = Track().EntryOf(last).start, time = landing - 12 * FRAME;
+    Control().SetFreeFormMode(1);
+    HostUser::ClickTrack(&Control(), time, SELECT_ON);
+    Control().SetFreeFormMode(0);
+    EvaluatePosture(record, landing + 2 * FRAME, 1);
+    EXPECT_GT(record.comMatrix.origin.y, 85) << "it no longer lands from a jump";
+    EvaluatePosture(record, time, 1);
+    OffsetComPosition(record, 0, -50, 0, time);
+    SetPartKeyAtTime(record, part::Vertical, time, SetKeyAndUpdate, LinkTrackBit(0));
+    const auto seen = [&] {
+        INode* foot = rig.GetNode(Track().sides[Track().count - 1] ? part::LeftLeg : part::RightLeg, 2);
+        const Point3 body = rig.GetNode(part::Horizontal, 0)->WorldMatrix(time).Translation();
+        const Point3 stand = foot->WorldMatrix(landing + 5 * FRAME).Translation();
+        return std::array{body.z, stand.x, stand.z};
+    };
+    const auto before = seen();
+
+    core->SetTime(time);
+    const Matrix3 place = Track().matrices[last - 1];
+    SetFSAddSide(1 - Track().sides[last - 1]);
+    ASSERT_TRUE(rig.AddFootprint(place.Translation(), 0, place, 0));
+    ExpectUndoable(rig, [&] { rig.NewFootprintKeys(); });
+    EXPECT_TRUE(Track().IsInFreeFormPeriod(time));
+    const auto after = seen();
+    for (size_t i = 0; i < before.size(); ++i) EXPECT_NEAR(after[i], before[i], 1) << i;
 }
 
 // The leg swings to it and on as it did, and not by the way that it took over the gap, and so does the other.

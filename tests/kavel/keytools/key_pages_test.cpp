@@ -3,8 +3,11 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/ik_key_kinds.h"
+#include "kavel/keytools/key_info_dialog.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/keytools/twist_poses.h"
+#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/resources.h"
 #include "platform/windows/dialog.h"
 #include "tests/fixtures/panel_test.h"
@@ -20,6 +23,16 @@ class KeyPages : public PanelTest {
   protected:
     static int CountKeys(KavMaster& rig, int part) {
         return GetPartKeyTrack(*rig.records.record, part)->GetNumKeys();
+    }
+    static std::vector<Matrix3> Motion(KavMaster& rig) {
+        std::vector<Matrix3> nodes;
+        for (int time = 0; time < 3 * SECOND; time += SECOND / 6)
+            for (int part : {part::Horizontal, part::LeftArm, part::LeftFingers, part::LeftLeg, part::RightLeg})
+                nodes.push_back(rig.GetNode(part, 0)->WorldMatrix(time));
+        return nodes;
+    }
+    static void ExpectSame(const std::vector<Matrix3>& a, const std::vector<Matrix3>& b) {
+        for (size_t i = 0; i < a.size(); ++i) EXPECT_TRUE(a[i].Equals(b[i], 0.01f)) << i;
     }
     // A section's header has the button that opens it.
     static HWND Section(int number, int dialog) {
@@ -69,6 +82,33 @@ TEST_F(KeyPages, EditTheKeyThatSeveralLinksShare) {
     rig.SetSeparateTracks(part::Spine, 1);
     ProcessMessages();
     EXPECT_FALSE(HostUser::TypeValue(values, key_params_section::TensionSpinner, "30")) << "each has its own";
+}
+
+// On footsteps the rest of the motion follows; links with keys of their own go alone.
+TEST_F(KeyPages, MoveKeysInTimeAsTheTrackViewDoes) {
+    constexpr int FRAME = 160;
+    for (int part : {int(part::Horizontal), int(part::LeftArm)}) {
+        KavMaster& rig = part == part::Horizontal ? MakeWalkingRig(6) : MakeMovingRig();
+        if (part == part::LeftArm) rig.SetSeparateTracks(part, 1);
+        Open(rig, part, part == part::LeftArm ? 1 : 0);
+        if (part == part::Horizontal) Press(tracks_page::Horizontal, PageCOMTracks);
+        const HWND page = OpenPage(PageKeyInfo);
+        KavSlaveControl* track = GetTrackControl(rig, part, part == part::LeftArm ? 1 : 0);
+        const int from = track->GetKeyTime(1), to = from - 4 * FRAME;
+        HostUser::ClickTrack(track, from, SELECT_ON | SELECT_CLEAR_FIRST);
+        HostUser::DragKeys(track, {to - from});
+        const std::vector<Matrix3> dragged = Motion(rig);
+        ASSERT_TRUE(Undo());
+        core->SetTime(from);
+        const std::string frame = std::to_string(to / FRAME);
+        ASSERT_TRUE(HostUser::TypeValue(page, key_info_page::TimeSpinner, frame));
+        ExpectSame(dragged, Motion(rig));
+        ASSERT_TRUE(Undo());
+        HostUser::OpenTrackParams(track);
+        const HWND dialog = track->keyInfoDialog->window;
+        ASSERT_TRUE(HostUser::TypeValue(dialog, key_info_page::TimeSpinner, frame));
+        ExpectSame(dragged, Motion(rig));
+    }
 }
 
 TEST_F(KeyPages, GoToTheKeysOfTheTracksOfTheCentreOfMass) {

@@ -70,6 +70,30 @@ TEST_F(PathBends, KeepTheCurvesBehindThem) {
     EXPECT_NEAR(lastWay(), before, 0.05f);
 }
 
+// The foot that stands at the bend stays until it is lifted; the next ones stand where they stood to the body.
+TEST_F(PathBends, TakeHeldFeetAlong) {
+    KavMaster& rig = MakeWalkingRig(9);
+    rig.ConvertToFreeForm(0);
+    SkeletonRecord& record = *rig.records.record;
+    const int bend = record.horizontalKeys.track->keys[3].time, lastStep = bend + TicksPerSecond;
+    INode* centre = rig.GetNode(part::Horizontal, 0);
+    const auto feet = [&](int t, bool toBody) {
+        std::vector<Point3> places;
+        for (int leg : {part::LeftLeg, part::RightLeg}) {
+            const Matrix3 foot = rig.GetNode(leg, 2)->WorldMatrix(t);
+            places.push_back((toBody ? foot * Inverse(centre->WorldMatrix(t)) : foot).Translation());
+        }
+        return places;
+    };
+    const auto standing = feet(bend, false), later = feet(lastStep, true);
+    record.horizontalKeys.track->keys.Edit(3).selected = true;
+    ExpectStepUndoable(rig, [&] { Bend(rig, 40); });
+    for (int leg : {0, 1}) {
+        EXPECT_NEAR(Length(feet(bend, false)[leg] - standing[leg]), 0, 0.05f) << leg;
+        EXPECT_NEAR(Length(feet(lastStep, true)[leg] - later[leg]), 0, 0.05f) << leg;
+    }
+}
+
 TEST_F(PathBends, LeadAWalkAside) {
     KavMaster& rig = MakeWalkingRig(6);
     rig.records.record->horizontalKeys.track->keys.Edit(2).selected = true;

@@ -63,8 +63,7 @@ TEST(FootprintEditing, KeepsEveryFootstepTogether) {
             int i = 0;
             while (i < track.count && track.EntryOf(i).start <= step.start) ++i;
             ASSERT_TRUE(track.InsertStep(i, step.side, step.start, step.duration, Point(), 0));
-            EXPECT_FALSE(track.activeSteps.Test(i) || track.startSelected.Test(i) ||
-                         track.freeFormSteps.Test(i));
+            EXPECT_FALSE(track.activeSteps.Test(i) || track.startSelected.Test(i));
             MarkStep(track, i, int(stepsById.size()));
             stepsById.push_back(step);
         } else if (edit < 9 && track.count > 0) {
@@ -91,6 +90,27 @@ TEST(FootprintEditing, KeepsEveryFootstepTogether) {
     EXPECT_FALSE(track.DeleteStep(-1));
     EXPECT_FALSE(track.DeleteStep(track.count));
     EXPECT_FALSE(track.InsertStep(track.count + 1, 0, 0, 0, Point(), 0));
+}
+
+// What the animator poses freely stays so when footsteps come and go in it; but new ones make a run.
+TEST(FootprintEditing, GapsStayFree) {
+    FootprintTrack track = MakeFootsteps({{0, 0, 4}, {1, 40, 4}, {0, 60, 4}});
+    track.activeSteps.SetAll();
+    track.freeFormSteps.Set(0);
+    track.StoreFreeFormPeriods();
+    const auto isFree = [&track](std::vector<int> frames) {
+        std::vector<bool> free;
+        for (int frame : frames) free.push_back(track.IsInFreeFormPeriod(frame * kFrame));
+        return free;
+    };
+    track.InsertStep(1, 1, 10 * kFrame, 4 * kFrame, Point(), 0);
+    track.InsertStep(2, 0, 20 * kFrame, 4 * kFrame, Point(), 0);
+    EXPECT_EQ(isFree({7, 17, 30, 50}), (std::vector{true, false, true, false}));
+    track.activeSteps.SetAll();
+    track.DeleteStep(2);
+    EXPECT_EQ(isFree({7, 17, 30, 50}), (std::vector{true, true, true, false}));
+    track.DeleteStep(2);
+    EXPECT_EQ(isFree({7, 17, 50}), (std::vector{true, true, true}));
 }
 
 // Times worked out from the gait: where a new footstep of a side begins behind the given ones.

@@ -10,9 +10,11 @@
 #include "kavel/mixer/resources.h"
 #include "kavel/mixer/sources/reservoir.h"
 #include "kavel/mixer/window/displayed_rigs.h"
+#include "kavel/mixer/window/editor_drags.h"
 #include "kavel/mixer/window/mixer_main.h"
 #include "kavel/motionflow/posture_drawing.h"
 #include "kavel/motionflow/resources.h"
+#include "kavel/ui/page_controls.h"
 #include "kavel/ui/range_preview.h"
 #include "platform/host/base/points.h"
 #include "platform/host/edit/hold.h"
@@ -143,6 +145,60 @@ TEST_F(TransitionEditors, EachControlIsOneUndoStep) {
     LeavePicture(dialog, "mixer_transition");
 }
 
+// The second clip is entered so late that it begins before the first one.
+TEST_F(TransitionEditors, WhatPlaysLaterFollowsAClip) {
+    constexpr int kFrame = 160;
+    const auto type = [&](int spinner, const char* frame) { ASSERT_TRUE(HostUser::TypeValue(dialog, spinner, frame)); };
+    type(transition_editor::StartInFromSpinner, "50");
+    type(transition_editor::LengthSpinner, "70");
+    type(transition_editor::StartInToSpinner, "60");
+    ASSERT_EQ(second->globstart, -10 * kFrame);
+    const int length = Length(), distance = third->globstart - second->globstart;
+    const auto expectTogether = [&](const char* what) {
+        EXPECT_EQ(Length(), length) << what;
+        EXPECT_EQ(third->globstart - second->globstart, distance) << what;
+    };
+    type(transition_editor::StartInFromSpinner, "70");
+    expectTogether("left later");
+    EXPECT_EQ(second->globstart, 10 * kFrame);
+    type(transition_editor::StartInFromSpinner, "50");
+
+    MixerMain& editor = GetMixerMain();
+    first->selected = 1;
+    editor.tools.tool = Tool::Slide;
+    SnapshotForDrag(editor);
+    MoveDraggedClips(editor, 20 * kFrame);
+    expectTogether("slid");
+    editor.tools = {};
+
+    first->Scale(0.5f);
+    second->MoveClip(first->GlobalInpoint() - 60 * kFrame - second->globstart);
+    third->MoveClip(second->globstart + distance - third->globstart);
+    HandleCommand(editor, mixer_menu::ResetToSource);
+    expectTogether("as in its file");
+    EXPECT_EQ(first->transInpt, 50 * kFrame);
+}
+
+// A clip that is shorter than what is left of the one before it.
+TEST_F(TransitionEditors, AClipIsAddedBehindAShortOne) {
+    constexpr int kFrame = 160;
+    third->selected = 1;
+    HandleCommand(GetMixerMain(), mixer_menu::DeleteClips);
+    second->SetTrimTimes(0, 20 * kFrame);
+    second->SetDefaultTransitions();
+    ASSERT_LT(second->globend, first->globend);
+    ASSERT_TRUE(track->AppendClip(first->GetFileAsset().FileName(), 1, 0));
+    const MXclip& added = *track->rowA.at(1);
+    const std::vector<ClipTransition> played = track->GetTransitions();
+    ASSERT_EQ(played.size(), 2u);
+    EXPECT_EQ(played[1].to, &added);
+    EXPECT_LE(added.globstart, second->globend) << "without a halt";
+    EXPECT_LE(first->globend, added.globstart);
+    EXPECT_GE(first->globend, second->GlobalOutpoint());
+    theHold.Undo();
+    EXPECT_EQ(track->rowA.size(), 1u);
+}
+
 TEST_F(TransitionEditors, FollowTheSelectionAndTheClips) {
     MixTransitionEditor& editor = GetMixTransitionEditor();
     EXPECT_TRUE(
@@ -181,6 +237,11 @@ TEST_F(TransitionEditors, GhostsStandWhereTheMixPutsTheClips) {
     const int left = first->GlobalInpoint(), entered = second->GlobalOutpoint();
     for (int t : {left - 20 * 160, left - 3200 / 2, entered + 1600, entered + 20 * 160}) {
         core->SetTime(t);
+        GetMixTransitionEditor().Refresh(false);
+        const bool isLeft = t < left;
+        EXPECT_EQ(ReadWholeSpinner(dialog, isLeft ? transition_editor::InspectFromSpinner
+                                                  : transition_editor::InspectToSpinner),
+                  t - (isLeft ? first : second)->globstart);
         const Box3 expected = boundsOfRig(t);
         Box3 ghost;
         Mix().GetTransitionGhostsBox(ghost);

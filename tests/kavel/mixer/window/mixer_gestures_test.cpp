@@ -317,7 +317,7 @@ TEST_F(MixerGestures, CommandsOnTheSelectionAreOneStepEach) {
         {mixer_menu::DeleteClips, [&] { return Layer().rowA.size() == 1; }},
         {mixer_menu::InsertLayerTrackAbove, [&] { return tracks().size() == 2 && tracks()[0]->selected; }},
         {mixer_menu::InsertLayerTrackBelow, [&] { return tracks().size() == 2 && tracks()[1]->selected; }},
-        {mixer_menu::ConvertToTransitionTrack, [&] { return Layer().tracktype == kTransitionTrack; }},
+        {mixer_menu::ConvertToTransitionTrack, [&] { return Layer().GetTransitions().size() == 1; }},  // both play
         {mixer_menu::TimeWarpOn, [&] { return Clip(0).timeWarpActive; }},
         {mixer_menu::RepeatToEndOfView, [&] { return Layer().rowA.size() == 2; }},  // there is no room
     };

@@ -1,0 +1,70 @@
+#include "kavel/engine/rig/xtra_order.h"
+
+#include <algorithm>
+#include <cstring>
+#include <memory>
+#include <numeric>
+#include <utility>
+
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+
+namespace kavel {
+
+std::vector<int> OrderXtrasLike(const SkeletonRecord& figure, const SkeletonRecord& other) {
+    using Alike = bool (*)(const XtraRecord&, const XtraRecord&);
+    constexpr Alike RULES[] = {
+        [](const XtraRecord& a, const XtraRecord& b) { return std::strcmp(a.name, b.name) == 0; },
+        [](const XtraRecord& a, const XtraRecord& b) {
+            return a.parentPart == b.parentPart && a.parentLink == b.parentLink;
+        },
+        [](const XtraRecord&, const XtraRecord&) { return true; }};
+    std::vector<int> order(figure.xtras.size(), kNoXtra), left(other.xtras.size());
+    std::iota(left.begin(), left.end(), 0);
+    for (const Alike isAlike : RULES) {
+        for (std::size_t i = 0; i < order.size(); ++i) {
+            if (order[i] != kNoXtra) continue;
+            const auto found = std::find_if(left.begin(), left.end(), [&](int index) {
+                return isAlike(*figure.xtras[i], *other.xtras[index]);
+            });
+            if (found == left.end()) continue;
+            order[i] = *found;
+            left.erase(found);
+        }
+    }
+    order.insert(order.end(), left.begin(), left.end());
+    return order;
+}
+
+bool AreXtrasInOrder(const std::vector<int>& order) {
+    const auto end = std::find(order.begin(), order.end(), kNoXtra);  // behind it there are none
+    for (auto i = order.begin(); i != end; ++i)
+        if (*i != i - order.begin()) return false;
+    return std::all_of(end, order.end(), [](int index) { return index == kNoXtra; });
+}
+
+int FindXtraInOrder(const std::vector<int>& order, int former) {
+    const auto found = std::find(order.begin(), order.end(), former);
+    return found == order.end() || former < 0 ? kNoXtra : int(found - order.begin());
+}
+
+void ArrangeXtras(SkeletonRecord& record, const std::vector<int>& order) {
+    auto former = std::exchange(record.xtras, {});
+    for (const int index : order)
+        record.xtras.push_back(index >= 0 && index < std::ssize(former) ? std::move(former[index])
+                                                                        : std::make_unique<XtraRecord>());
+    for (const auto& xtra : record.xtras) {
+        const int first = IsXtraBaseId(xtra->parentPart) ? part::FirstXtraBase : part::FirstXtra;
+        if (IsXtraId(xtra->parentPart) || IsXtraBaseId(xtra->parentPart)) {
+            const int parent = FindXtraInOrder(order, xtra->parentPart - first);
+            xtra->parentPart = parent == kNoXtra ? int(part::Horizontal) : first + parent;
+            if (parent == kNoXtra) xtra->parentLink = 0;
+        }
+        const int partner = xtra->side ? FindXtraInOrder(order, xtra->oppositeIndex) : kNoXtra;
+        if (partner == kNoXtra) xtra->side = 0;
+        xtra->oppositeIndex = std::max(partner, 0);
+    }
+}
+
+}  // namespace kavel
