@@ -100,6 +100,7 @@ int SetRetargetReference(KavMaster& rig, INode* node) {
 static void AdoptAnimation(KavMaster& rig, const SkeletonRecord& reference) {
     SkeletonRecord& record = *rig.records.record;
     CopySkeletonRecord(record, reference);
+    CopyXtraTracks(record, reference);
     for (int limb : kLimbs) LetGoOfOthersObject(rig, *GetLimbRecordOfPart(reference, limb), limb);
     record.freeForm = reference.freeForm;
     if (!reference.freeForm) InsertMidStepLegKeys(record);

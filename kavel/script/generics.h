@@ -99,7 +99,8 @@
             "begins at 0f: see `moveClip`. With "     \
             "true its feet are put on the ground.")                                                         \
     GENERIC(getClip, "track number",                                                                        \
-            "A clip.")                                                                                      \
+            "A clip. A transition track counts those that play first, then those it leaves out, such as "    \
+            "clips whose file is missing.")                                                                 \
     GENERIC(optimizeTransitions, "track frames searchWholeClip before after",                               \
             "Searches the best moment for each transition of about that length, in whole clips or so "      \
             "many frames around.")                                                                          \

@@ -228,7 +228,7 @@ constexpr Property<Snippet> clipProperties[] = {
          const char* name = v->as_text();
          c.clipName.assign(name, strnlen(name, kMaxClipNameLength));
      }},
-    {&names::fileName, "string", "Its motion file.",
+    {&names::fileName, "string", "Its motion file. `loadSnippetFiles` reads another one.",
      [](const Snippet& c) -> Value* { return new String(c.fileName.FileName()); },
      [](Snippet& c, Value* v) { c.fileName = IAssetManager::Get().AssetFor(v->as_file_name()); }},
     {&n_pos, "point2", "Its place in the graph, in pixels.",

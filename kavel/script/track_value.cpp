@@ -132,16 +132,22 @@ Value* TSMXtrack::appendTavoClip(Value** args, int count) {
     return &true_value;
 }
 
-// On a transition track in the order in which they play.
+// On a transition track in the order in which they play. Those that it leaves out come last: a clip without its file
+// is to get another one.
 Value* TSMXtrack::getClip(Value** args, int count) {
     ExpectArguments("getClip", 1, count);
     MXtrack& track = Get();
     const int index = IndexArgument("getClip <index:integer>", args[0]);
     const bool hasTransitions = track.tracktype == kTransitionTrack;
     if (hasTransitions) track.RebuildTransitions();
-    IMXclip8* clip = hasTransitions ? track.GetTransitionClip8(index) : track.GetClip8(index, IMXtrack::RowA);
-    if (!clip) return NumberAnswer(false, args[0]);
-    return TSMXclip::Intern(owner, static_cast<MXclip*>(clip)->id);
+    std::vector<const MXclip*> clips;
+    if (hasTransitions)
+        for (const auto& played : track.transitions) clips.push_back(played.clip);
+    track.ForEachClip([&](const MXclip& clip) {
+        if (!hasTransitions || !clip.inTransitionList) clips.push_back(&clip);
+    });
+    if (index < 0 || index >= int(clips.size())) return NumberAnswer(false, args[0]);
+    return TSMXclip::Intern(owner, clips[index]->id);
 }
 
 Value* TSMXtrack::Optimized(bool isDone) {

@@ -134,6 +134,7 @@ void AdaptPlantedKey(SkeletonRecord& record, LimbRecord& leg, int k, int time) {
     key.ikTarget = leg.baseWorld * key.endPosition;
     key.ikBlend = blend;
     leg.current = key;
+    ComputeDigitRotations(leg, record.rootMatrix);  // toes on the ground turn with their foot
     if (key.footstepPhase == LiftOff)
         RollToReach(record, leg, time);
     else

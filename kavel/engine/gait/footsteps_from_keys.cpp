@@ -1,5 +1,7 @@
 #include "kavel/engine/gait/footsteps_from_keys.h"
 
+#include <algorithm>
+
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_extraction.h"
 #include "kavel/engine/gait/footstep_generation.h"
@@ -46,6 +48,40 @@ void KeepFeetOnGround(SkeletonRecord& record) {
     }
 }
 
+// Who is posed freely may stand, or lie, without footsteps: as long as this lives, leg keys in free-form periods hold
+// no foot. A lift-off that was moved there still does.
+class FreeFeetLetGo {
+  public:
+    FreeFeetLetGo(SkeletonRecord& record, const std::vector<Interval>& periods) : record(record) {
+        for (int side = 0; side < 2; ++side) {
+            LimbKeyList& keys = record.legs[side].keys;
+            for (size_t k = 0; k < keys.records.size(); ++k) {
+                const int time = keys.track->keys[k].time;
+                const bool isFree = std::ranges::any_of(periods, [time](const Interval& period) {
+                    return period.Start() < time && time <= period.End();
+                });
+                if (!isFree || keys.records[k].footstepPhase != InAir || keys.records[k].ikBlend <= 0) continue;
+                held.push_back({side, k, keys.records[k].ikBlend});
+                keys.records.Edit(k).ikBlend = 0;
+            }
+        }
+    }
+    ~FreeFeetLetGo() {
+        for (const Held& key : held) record.legs[key.side].keys.records.Edit(key.index).ikBlend = key.blend;
+    }
+    FreeFeetLetGo(const FreeFeetLetGo&) = delete;
+    FreeFeetLetGo& operator=(const FreeFeetLetGo&) = delete;
+
+  private:
+    struct Held {
+        int side;
+        size_t index;
+        float blend;
+    };
+    SkeletonRecord& record;
+    std::vector<Held> held;
+};
+
 }  // namespace
 
 void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, const FootstepSearchSettings& search,
@@ -54,10 +90,14 @@ void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, const FootstepSear
     if (track.count == 0) return;
     const OnOwnFigure own(record);
     if (!force) RenewLostSwings(record);
+    const std::vector<Interval> freeFormPeriods = track.GetStoredFreeFormPeriods();
     bool retimed = false;
-    for (int side = 0; side < 2; ++side) {
-        const LimbRecord& leg = record.legs[side];
-        retimed |= RebuildSideStepsFromLegKeys(track.sideLists[side], leg.keys, HasLimbIKObjectMatrix(leg));
+    {
+        const FreeFeetLetGo footsteps(record, freeFormPeriods);
+        for (int side = 0; side < 2; ++side) {
+            const LimbRecord& leg = record.legs[side];
+            retimed |= RebuildSideStepsFromLegKeys(track.sideLists[side], leg.keys, HasLimbIKObjectMatrix(leg));
+        }
     }
     track.SaveTransitions();
     track.Rebuild();
@@ -75,12 +115,14 @@ void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, const FootstepSear
     }
 
     // The gait is another one: find the footsteps in the motion that the keys give by themselves.
-    const std::vector<Interval> freeFormPeriods = track.GetStoredFreeFormPeriods();
     track.Clear();  // fewer or more steps may be left than footsteps
     track.allFreeForm = record.freeForm = 1;
     RegenerateLegFootstepKeys(record);
     // With hardly any ground contact left, the motion goes on without footsteps.
-    if (!ExtractFootstepsFromMotion(record, record, search, FootstepOrigin::EditedKeys)) return;
+    {
+        const FreeFeetLetGo footsteps(record, freeFormPeriods);
+        if (!ExtractFootstepsFromMotion(record, record, search, FootstepOrigin::EditedKeys)) return;
+    }
 
     track.allFreeForm = record.freeForm = 0;
     track.KeepFreeFormPeriods(freeFormPeriods);

@@ -13,16 +13,9 @@
 namespace kavel {
 
 std::vector<int> OrderXtrasLike(const SkeletonRecord& figure, const SkeletonRecord& other) {
-    using Alike = bool (*)(const XtraRecord&, const XtraRecord&);
-    constexpr Alike RULES[] = {
-        [](const XtraRecord& a, const XtraRecord& b) { return std::strcmp(a.name, b.name) == 0; },
-        [](const XtraRecord& a, const XtraRecord& b) {
-            return a.parentPart == b.parentPart && a.parentLink == b.parentLink;
-        },
-        [](const XtraRecord&, const XtraRecord&) { return true; }};
     std::vector<int> order(figure.xtras.size(), kNoXtra), left(other.xtras.size());
     std::iota(left.begin(), left.end(), 0);
-    for (const Alike isAlike : RULES) {
+    const auto match = [&](const auto& isAlike) {
         for (std::size_t i = 0; i < order.size(); ++i) {
             if (order[i] != kNoXtra) continue;
             const auto found = std::find_if(left.begin(), left.end(), [&](int index) {
@@ -32,7 +25,17 @@ std::vector<int> OrderXtrasLike(const SkeletonRecord& figure, const SkeletonReco
             order[i] = *found;
             left.erase(found);
         }
-    }
+    };
+    match([](const XtraRecord& a, const XtraRecord& b) { return std::strcmp(a.name, b.name) == 0; });
+    // Parents come before what hangs from them.
+    const auto inOther = [&order](int part) {
+        const int first = IsXtraBaseId(part) ? part::FirstXtraBase : part::FirstXtra;
+        const bool isXtra = IsXtraId(part) || IsXtraBaseId(part);
+        return isXtra && part - first < std::ssize(order) ? first + order[part - first] : part;
+    };
+    match([&](const XtraRecord& a, const XtraRecord& b) {
+        return inOther(a.parentPart) == b.parentPart && a.parentLink == b.parentLink;
+    });
     order.insert(order.end(), left.begin(), left.end());
     return order;
 }

@@ -1,6 +1,5 @@
 // Xtras are numbered by the order of their names: a new or renamed one gives others another number. So those of
-// two figures belong together by their names. What no name joins does by the place that it hangs from, else in its
-// order.
+// two figures belong together by their names. Renamed ones are known by the place that they hang from.
 #pragma once
 
 #include <vector>

@@ -18,6 +18,7 @@
 #include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/rig/xtra_order.h"
 #include "kavel/engine/structure/digit_layout.h"
 
 namespace kavel {
@@ -320,6 +321,14 @@ void CopyChainTrack(SkeletonRecord& destination, const SkeletonRecord& source, i
     const ChainRecord& from = *GetChainRecord(source, sourcePart);
     to.keys.Assign(from.keys);
     for (ChainKeyRecord& key : to.keys.records.EditAll()) FitLinks(key, to, from, to.keys);
+}
+
+void CopyXtraTracks(SkeletonRecord& destination, const SkeletonRecord& source) {
+    const std::vector<int> order = OrderXtrasLike(destination, source);
+    for (int i = 0; i < GetXtraCount(destination); ++i) {
+        destination.xtras[i]->keys.Clear();
+        CopyChainTrack(destination, source, XtraIndexToId(order[i]), XtraIndexToId(i));
+    }
 }
 
 void CopyPostureKeys(SkeletonRecord& destination, const SkeletonRecord& source) {

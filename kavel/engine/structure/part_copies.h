@@ -20,6 +20,8 @@ void CopyChainPosture(SkeletonRecord& destination, const SkeletonRecord& source,
 // All keys of a chain.
 void CopyChainTrack(SkeletonRecord& destination, const SkeletonRecord& source, int sourcePart,
                     int destinationPart);
+// Each Xtra gets the keys of the one that answers to it.
+void CopyXtraTracks(SkeletonRecord& destination, const SkeletonRecord& source);
 
 // The current and the figure pose of every part.
 void CopyPostureKeys(SkeletonRecord& destination, const SkeletonRecord& source);

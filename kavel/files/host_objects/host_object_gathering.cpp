@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <unordered_map>
 
+#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/files/host_objects/host_object_anims.h"
 #include "kavel/files/host_objects/host_object_block.h"
 #include "kavel/files/host_objects/host_object_roles.h"
@@ -139,6 +140,8 @@ void HostObjectAnims::AddRigNodeChildrenToTable() {
     for (int row = 0; row < kDummyParts; ++row)
         for (int link = 0; link < kMaxSmallLinks; ++link)
             AddChildrenOf(LookupNode(*master, row, link, true), row, link, true);
+    for (int i = 0; i < GetXtraCount(*master->records.record); ++i)
+        AddChildrenOf(GetDummyNode(*master, XtraIndexToBaseId(i), 0), XtraIndexToBaseId(i), 0, false);
     MergeObjectRecords();
 }
 

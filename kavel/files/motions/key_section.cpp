@@ -109,8 +109,19 @@ void WritePart(int tag, const KeyTrack& track, WriteRecords writeRecords) {
     WriteTagged(std::uint16_t(tag + 1), [&] { track.Write(); });
 }
 
+// Where the footsteps take the keys of a foot. Only scenes keep it, behind the keys, where former versions skip it.
+void WriteKeyedPlaces(const LimbKeyList& keys) {
+    if (FileStream.GetMode() != IOProcessor::Scene) return;
+    FileStream.WriteInt(int(keys.records.size()));
+    for (const LimbKeyRecord& key : keys.records)
+        for (const Point* place : {&key.footstepPoint, &key.keyedPosition}) FileStream.WriteFloat4(place->Floats());
+}
+
 void WriteLimb(int tag, const LimbRecord& limb) {
-    WritePart(tag, *limb.keys.track, [&] { WriteLimbKeyList(limb, limb.keys); });
+    WritePart(tag, *limb.keys.track, [&] {
+        WriteLimbKeyList(limb, limb.keys);
+        if (IsLegLimb(limb)) WriteKeyedPlaces(limb.keys);
+    });
 }
 
 void WriteChain(int tag, ChainRecord& chain) {
@@ -181,11 +192,23 @@ bool TakesKeys(const SkeletonRecord& record, const LimbRecord& limb, bool isArm)
     return !(limb.retargetState && record.layerBelow && fileReading.LayerFileMode);
 }
 
+void ReadKeyedPlaces(LimbKeyList& keys) {
+    fileReading.HasKeyedPlaces = FileStream.GetMode() == IOProcessor::Scene && FileStream.BytesLeft() > 0;
+    if (!fileReading.HasKeyedPlaces) return;
+    if (ReadInt() != int(keys.records.size())) return FileStream.SetFailed();
+    for (LimbKeyRecord& key : keys.records.EditAll())
+        for (Point* place : {&key.footstepPoint, &key.keyedPosition}) FileStream.ReadFloat4(place->Floats());
+}
+
 void ReadLimb(SkeletonRecord& record, int id, bool isTrack) {
     LimbRecord& limb = *GetLimbRecordOfPart(record, id);
     const bool isArm = IsArmGroupPartId(id);
     LimbKeyList& list = TakesKeys(record, limb, isArm) ? limb.keys : DroppedKeys<LimbKeyList>();
-    if (!isTrack) return ReadLimbKeyList(limb, list, record.layerBelow != nullptr);
+    if (!isTrack) {
+        ReadLimbKeyList(limb, list, record.layerBelow != nullptr);
+        if (!isArm) ReadKeyedPlaces(list);
+        return;
+    }
     ReadTrack(*list.track);
     if (&list != &limb.keys) return;
     if (limb.hasExtraLink == 1 && list.track->linkTrackCount < GetLinkCount(record, id) + 1)

@@ -1,6 +1,7 @@
 #include "kavel/files/motions/loaded_motion.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/keys/file_reading.h"
@@ -39,15 +40,17 @@ bool FinishSceneLoad(SkeletonRecord& record) {
 
 void DeriveFromFootsteps(SkeletonRecord& record, const std::function<void()>& derive) {
     const SharedList<LimbKeyRecord> read[2] = {record.legs[0].keys.records, record.legs[1].keys.records};
+    const SharedList<VerticalKeyRecord> heights = record.verticalKeys.records;
     derive();
     if (fileReading.FileVersion < kNewestFileVersion) return;
+    if (fileReading.HasKeyedPlaces) record.verticalKeys.records = heights;
     for (int i = 0; i < 2; ++i) {
         SharedList<LimbKeyRecord>& keys = record.legs[i].keys.records;
-        for (size_t k = 0; k < std::min(read[i].size(), keys.size()); ++k) {
-            const Point relative = keys[k].footstepPoint, keyed = keys[k].keyedPosition;
-            keys.Edit(k) = read[i][k];
-            keys.Edit(k).footstepPoint = relative;
-            keys.Edit(k).keyedPosition = keyed;
+        const SharedList<LimbKeyRecord> derived = std::exchange(keys, read[i]);
+        if (fileReading.HasKeyedPlaces) continue;
+        for (size_t k = 0; k < std::min(derived.size(), keys.size()); ++k) {
+            keys.Edit(k).footstepPoint = derived[k].footstepPoint;
+            keys.Edit(k).keyedPosition = derived[k].keyedPosition;
         }
     }
 }

@@ -358,8 +358,10 @@ void TakeHostObjects(KavMaster& master, const KeptGrips& grips, const char* path
 // Files name what goes by the numbers of their own Xtras.
 void RenumberXtras(HostObjectAnims& table, const std::vector<int>& order) {
     const auto renumber = [&order](auto& entry) {
-        if (!IsXtraId(entry.part)) return;
-        entry.part = XtraIndexToId(FindXtraInOrder(order, XtraIdToIndex(entry.part)));
+        if (IsXtraId(entry.part))
+            entry.part = XtraIndexToId(FindXtraInOrder(order, XtraIdToIndex(entry.part)));
+        else if (IsXtraBaseId(entry.part))
+            entry.part = XtraIndexToBaseId(FindXtraInOrder(order, XtraBaseIdToIndex(entry.part)));
     };
     for (HostObjectAnims::Object& object : table.objects)
         if (!object.record.dummyFlag) renumber(object.record);
@@ -373,13 +375,8 @@ void TakeXtrasByName(SkeletonRecord& base, HostObjectAnims& table, const char* p
     CopyStructureAndPosture(file, GetFileFigureRecord(), true);
     const std::vector<int> order = OrderXtrasLike(base, file);
     if (AreXtrasInOrder(order) || !ReadMotionFile(file, path, nullptr, nullptr, {.asksFrameRate = false})) return;
-    for (const SkeletonRecord& from : LayersOf(file)) {
-        SkeletonRecord& to = *GetLayerRecord(base, std::max(layer, from.layerNumber));
-        for (int i = 0; i < GetXtraCount(to); ++i) {
-            to.xtras[i]->keys.Clear();
-            CopyChainTrack(to, from, XtraIndexToId(order[i]), XtraIndexToId(i));
-        }
-    }
+    for (const SkeletonRecord& from : LayersOf(file))
+        CopyXtraTracks(*GetLayerRecord(base, std::max(layer, from.layerNumber)), from);
     DeleteOtherLayers(file);
     RenumberXtras(table, order);
 }

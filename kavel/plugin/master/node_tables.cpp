@@ -57,7 +57,7 @@ INode* LookupNode(KavMaster& rig, int part, int link, bool dummyRow) {
     if (dummyRow && part >= 0 && part < kDummyParts && IsLink(link, kMaxSmallLinks)) {
         return rig.nodes.dummyNodes[part][link];
     }
-    return rig.GetNode(part, link);
+    return IsXtraBaseId(part) ? GetDummyNode(rig, part, link) : rig.GetNode(part, link);
 }
 
 INode* GetDummyNode(KavMaster& rig, int id, int link) {

@@ -9,6 +9,7 @@
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/part_copies.h"
 #include "kavel/engine/structure/skeleton_structure.h"
 #include "kavel/footsteps/footstep_copy.h"
 #include "kavel/plugin/master/change_notification.h"
@@ -40,6 +41,7 @@ void TakeMotion(SkeletonRecord& record, const SkeletonRecord& buffer) {
     FootprintTrack& track = record.footsteps;
     const float reach = track.refReach;
     CopySkeletonRecord(record, buffer);
+    CopyXtraTracks(record, buffer);
     if (!record.tailExists) record.tail.keys.Clear();  // the buffer's tail has no place here
     record.freeForm = buffer.freeForm;
     track.allFreeForm = buffer.footsteps.allFreeForm;

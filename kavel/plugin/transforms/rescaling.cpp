@@ -7,6 +7,8 @@
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/keys/key_records.h"
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"
@@ -23,7 +25,6 @@
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/shared_flow.h"
 #include "kavel/plugin/keying/key_checks.h"
-#include "kavel/plugin/keying/limb_key_reset.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
@@ -134,6 +135,37 @@ class OwnMotion {
     const bool flows, mixes;
 };
 
+// Keys of limbs that follow objects hold places there. These grow like all else, whether the objects have grown
+// already or are about to: solved in between, the limbs would reach for places that are far away.
+class GrownHolds {
+  public:
+    GrownHolds(KavMaster& rig, SkeletonRecord& record, float factor) {
+        for (SkeletonRecord& layer : LayersOf(record))
+            for (int part : kLimbs)
+                if (PartExists(layer, part) && GetIKObject(rig, part)) {
+                    LimbKeyList& keys = GetLimbRecordOfPart(layer, part)->keys;
+                    holds.push_back({keys, keys.records});
+                }
+        for (auto& [keys, records] : holds)
+            for (std::size_t i = 0; i < records.size(); ++i) {
+                LimbKeyRecord& key = records.Edit(i);
+                for (Point* place : {&key.endPosition, &key.ikTarget, &key.firstPivot, &key.secondPivot})
+                    *place *= factor;
+            }
+    }
+    void Restore() {
+        for (auto& [keys, records] : holds)
+            if (keys.records.size() == records.size()) keys.records = records;
+    }
+
+  private:
+    struct Hold {
+        LimbKeyList& keys;
+        SharedList<LimbKeyRecord> records;
+    };
+    std::vector<Hold> holds;
+};
+
 }  // namespace
 
 // The whole scene grows about its origin, and the ways that the rig goes with it.
@@ -151,7 +183,11 @@ void KavMaster::RescaleWorldUnits(float factor) {
     const Point before = GetStart(record, start);
     Point figurePlace = record.horizontalSecond.position;
     figurePlace *= factor;
-    RescaleFigure(*this, factor, true);
+    GrownHolds holds(*this, record, factor);
+    {
+        const OtherRecord onBase(*this, record);  // which the figure belongs to
+        RescaleFigure(*this, factor, true);
+    }
 
     const Point now = GetStart(record, start);
     Matrix move;
@@ -161,9 +197,9 @@ void KavMaster::RescaleWorldUnits(float factor) {
         record.verticalCurrent.comHeight = record.comMatrix.origin.y;
     } else {
         MoveMotion(record, move);
-        ResetFollowersKeys(record, *this, true);
         if (!record.freeForm) RefitComKeysToFootsteps(record);
     }
+    holds.Restore();
     for (SkeletonRecord& layer : LayersOf(record)) layer.horizontalSecond.position = figurePlace;
     placement.rigFrame = GetPlacement(*records.record);
     for (Matrix3* frame : {&placement.rigFrame, &placement.axisMatrix})

@@ -74,8 +74,14 @@ void SceneLoader::TakeSceneValues() {
     if (!merge) {
         RestoreSceneTime(contents.time, Interval(contents.rangeStart, contents.rangeEnd), contents.ticksPerFrame);
     }
-    for (const StoredAsset& asset : contents.assets) {
-        IAssetManager::Get().AssetFor(asset.fileName.c_str(), asset.kind);
+    std::string missing;
+    for (const StoredAsset& stored : contents.assets) {
+        std::string path;
+        const AssetUser asset = IAssetManager::Get().AssetFor(stored.fileName.c_str(), stored.kind);
+        if (asset && !asset.FullPath(path)) missing += "\n" + stored.fileName;
+    }
+    if (!missing.empty()) {
+        GetCOREInterface()->Log(Interface::LOG_WARNING, false, "Scene", "Files that it needs are missing:%s", missing.c_str());
     }
 }
 

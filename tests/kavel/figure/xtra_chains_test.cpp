@@ -222,7 +222,10 @@ TEST_F(Xtras, TakeTheMotionThatWasStoredForThem) {
             rig.SetKavelRotation(QFromAngAxis(1, Point3(0, 0, 1)) * rig.GetKavelRotation(time, node, 0), time, node, 1);
     const auto places = [&] { return std::vector{wing->Child(0)->WorldMatrix(1600), zip->WorldMatrix(1600)}; };
     const std::vector<Matrix3> bent = places();
-    EXPECT_TRUE(rig.SaveKavFile(motion.c_str(), false, false, nullptr, nullptr));
+    INode* tip = wing->Child(0)->Child(0)->Child(0);
+    INode* bell = AddBox("Bell", PlaceOf(tip), tip);
+    EXPECT_TRUE(rig.SaveKavFile(motion.c_str(), false, true, nullptr, nullptr));
+    bell->Delete(0, true);
     const INodeTab nodes = Nodes({wing, zip});
     IKavelCopy* copy = rig.CopyKavTrack(rig.CreateCopyCollection("wings"), &nodes, 0);
     rig.sources.mixer->InsertTrackgroup(0);
@@ -241,6 +244,8 @@ TEST_F(Xtras, TakeTheMotionThatWasStoredForThem) {
         SCOPED_TRACE(name);
         ExpectSame(places(), bent);
     }
+    ASSERT_TRUE(core->FindNode("Bell"));
+    EXPECT_EQ(core->FindNode("Bell")->Parent(), tip);
     rig.EnterMode(ModeMixer, 0);
     ExpectSame(places(), bent);
     rig.SetXtraName(wing, "zz");

@@ -1,4 +1,6 @@
 // Scripts mix clips.
+#include <filesystem>
+
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/sources/reservoir.h"
@@ -86,6 +88,23 @@ TEST_F(MixerValues, EditWhatTheyStandFor) {
             {"DeleteTw clip 1", "false"}});
     const std::string names = Run("getPropNames clip");
     EXPECT_EQ(std::count(names.begin(), names.end(), '#'), 20) << names;
+}
+
+TEST_F(MixerValues, GiveAClipWhoseFileIsMissingAnotherOne) {
+    const std::string scene = testing::TempDir() + "missing.scene", file = testing::TempDir() + "missing.kav";
+    Run("kavel.saveKavFile com \"" + file + "\"; lost = \"" + file + "\"; scene = \"" + scene + "\"");
+    Run("track.tracktype = #transtrack; appendClip track lost true 0f; appendClip track walk true 0f; saveScene scene");
+    const std::string name = mixer->master->GetRootName();
+    std::filesystem::rename(file, file + ".moved.kav");
+    GetReservoir().Clear();
+    core->ClearLog();
+    Run("openScene scene; com = (findNode \"" + name + "\").controller");
+    ASSERT_EQ(core->LogEntries().size(), 1u);
+    EXPECT_NE(core->LogEntries()[0].text.find(file), std::string::npos);
+    Expect({{"track = getTrack (getTrackgroup com.mixer 1) 1; track.numTransClips", "1"},
+            {"clip = getClip track 3; clip.fileName == lost", "true"},
+            {"loadFile clip #singleClip (lost + \".moved.kav\") true; track.numTransClips", "3"},
+            {"getClip track 4", "false"}});
 }
 
 TEST_F(MixerValues, KnowWhenTheirRecordIsGone) {

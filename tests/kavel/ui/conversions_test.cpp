@@ -70,6 +70,25 @@ class Conversions : public RigTest {
     }
 };
 
+// Feet that were held by hand have their toes on the ground, wherever their footsteps turn them.
+TEST_F(Conversions, LeaveToesToTheirFeet) {
+    KavMaster& rig = MakeMovingRig({.toes = 1});
+    for (int leg : {part::LeftLeg, part::RightLeg})
+        for (int time : {0, TicksPerSecond}) rig.SetSlidingKey(time, rig.GetNode(leg, 2));
+    rig.ConvertToFootSteps(false, true);
+    FootprintTrack& steps = rig.records.record->footsteps;
+    ASSERT_EQ(steps.count, 2);
+    for (int i = 0; i < steps.count; ++i) steps.Select(i, true);
+    const auto toe = [&rig] {
+        const Matrix3 foot = rig.GetNode(part::LeftLeg, 2)->WorldMatrix(TicksPerSecond / 2);
+        return rig.GetNode(part::LeftToes, 0)->WorldMatrix(TicksPerSecond / 2) * Inverse(foot);
+    };
+    const Matrix3 before = toe();
+    rig.BendFootprints(0.5f);
+    EXPECT_GT(std::abs(steps.headings[1]), 0.3f);
+    EXPECT_NEAR(Length(toe().Row(0) - before.Row(0)), 0, 0.01f);
+}
+
 TEST_F(Conversions, KeepTheWalk) {
     KavMaster& rig = MakeWalkingRig();
     const SkeletonRecord& record = *rig.records.record;

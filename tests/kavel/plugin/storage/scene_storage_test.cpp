@@ -2,6 +2,7 @@
 #include <random>
 #include <utility>
 
+#include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_evaluation.h"
@@ -19,6 +20,7 @@
 #include "tests/fixtures/damage.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/gait_checks.h"
+#include "tests/fixtures/gaits.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/kavel/plugin/master/rig_scene.h"
 
@@ -95,6 +97,26 @@ TEST_F(SavedRigs, RigsOfAllKindsComeBackTogether) {
     MakeRig({.arms = 0, .toes = 1, .toeLinks = 1}, {100, 0, 0}, 0.5f);
     MakeWalkingRig();
     ExpectToComeBack();
+}
+
+// A foot that was turned as it came down leaves the ground where it did, whatever is keyed afterwards.
+TEST_F(SavedRigs, FollowTheirFootstepsAsBefore) {
+    Places expected;
+    for (const bool isOpened : {false, true}) {
+        core->ResetScene();
+        KavMaster* rig = &MakeRig({.height = 120, .toes = 1, .toeLinks = 1});
+        SetFootsteps(*rig->records.record, Running, 4);
+        GenerateFootstepAnimation(*rig->records.record);
+        INode* thigh = rig->GetNode(part::LeftLeg, 0);
+        core->SetTime(0);
+        rig->SetKavelRotation(Quat(-0.22f, -0.14f, -0.23f, 0.94f) * rig->GetKavelRotation(0, thigh, 0), 0, thigh, 1);
+        if (isOpened) SaveAndOpen();
+        rig = CollectSceneRigs().front();
+        rig->SetKavelPosition(rig->GetKavelPosition(TicksPerSecond / 3, rig->GetNode(part::Horizontal, 0)),
+                              TicksPerSecond / 3, rig->GetNode(part::Horizontal, 0), true);
+        if (!isOpened) expected = WherePlaced();
+    }
+    ExpectSamePlaces(expected, WherePlaced());
 }
 
 // Also while the figure is changed, which can be undone afterwards.

@@ -107,6 +107,21 @@ TEST_F(SceneUnits, ChangeOnlyTheNumbers) {
              spine->SetWorldMatrix(2 * TicksPerSecond, bent);
              return rig;
          }},
+        {"with a hand that is held to an object",
+         [&]() -> KavMaster& {
+             KavMaster& rig = MakeDistantRig();
+             INode* hand = rig.GetNode(part::LeftArm, 3);
+             core->Select(hand);
+             rig.SetOsObject(AddBox("Anchor", {0, 0, 0}));  // which is there in all units
+             rig.SetPlantedKey(0, hand);
+             return rig;
+         }},
+        {"with a layer in hand",
+         [&]() -> KavMaster& {
+             KavMaster& rig = MakeDistantRig();
+             rig.CreateLayer(1, "above");
+             return rig;
+         }},
         {"in free form",
          [&]() -> KavMaster& {
              KavMaster& rig = MakeDistantRig(Walking);
