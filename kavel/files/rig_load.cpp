@@ -88,6 +88,12 @@ RigLoad::~RigLoad() {
     std::copy(std::begin(formerLocks), std::end(formerLocks), adaptLocks);
 }
 
+void RigLoad::Succeed() {
+    KeepFlow();
+    flow.reset();
+    succeeded = true;
+}
+
 void RigLoad::KeepFlow() {
     SkeletonRecord* own = GetOwnRecord(master);
     if (!flow || !own) return;

@@ -23,7 +23,7 @@ class RigLoad {
     RigLoad(const RigLoad&) = delete;
     RigLoad& operator=(const RigLoad&) = delete;
 
-    void Succeed() { succeeded = true; }
+    void Succeed();  // from here on the flow may change again: its clips fit a new figure
 
   private:
     void ShowOwnMotion();

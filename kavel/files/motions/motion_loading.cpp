@@ -464,12 +464,12 @@ bool LoadMotionFile(KavMaster& rig, const char* path, const MotionLoad& asked) {
         if (kind == FileKindCode::Motion) isLoaded = LoadMotion(rig, path, load);
     }
     if (isLoaded) {
+        step.Succeed();
         AfterLoadRefresh(rig, *rig.records.record, !load.waitCursor);
         if (kind == FileKindCode::Motion) {
             if (load.options.MatchFileStructure) RefitClipsToFigure(rig, modeSwitches.ScaleStrideMode);
             TellRigChanged(rig, RigChange::Structure);
         }
-        step.Succeed();
     }
     if (rig.sources.hostObjects->applyFlag) rig.sources.hostObjects->ClearTables();
     ReportLoad(load.promptMode, path, isLoaded);
