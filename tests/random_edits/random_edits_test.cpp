@@ -193,7 +193,8 @@ void Play(const Lines& lines, bool examineAll, bool atEnd) noexcept {
                 history[size_t(place)] ? Compare(*history[size_t(place)], after) : "";
             if (!difference.empty() && Wants("1 several steps") && (examineAll || isLast))
                 Tell("1 several steps", label, difference);
-        } else if (outcome.undone || (!steps && !Compare(before, after).empty())) {
+        } else if (outcome.undone || label == "rate" ||  // the frames that are looked at are at other times
+                   (!steps && !Compare(before, after).empty())) {
             history.clear();
             place = 0;
         } else {
