@@ -1,6 +1,7 @@
 // Footsteps get motion, lose it, and go.
 #include <algorithm>
 #include <array>
+#include <utility>
 
 #include "kavel/engine/editing/motion_ranges.h"
 #include "kavel/engine/gait/footstep_com_keys.h"
@@ -18,6 +19,7 @@
 #include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -96,7 +98,10 @@ NewKeys GenerateBetweenActive(SkeletonRecord& record, int a, int b) {
     for (int i = a; i < track.count; ++i) track.activeSteps.Set(i);
     track.Rebuild();
     RecordKeyFootstepPhases(record);
+    // What is posed freely around them stays where it is, also beside a higher footstep.
+    const int former = std::exchange(adaptLocks[AdaptLockFreeForm], 1);
     UpdateFootstepMotion(record, a, b);
+    adaptLocks[AdaptLockFreeForm] = former;
     return {range.start, range.end};
 }
 

@@ -58,15 +58,20 @@ void ForEachBodyList(SkeletonRecord& to, const SkeletonRecord& from, const Skele
 
 // The source's keys take the place of the list's from a time on. A key of the list at the time itself stays when
 // the source has none there, or when the list has a key in every frame: the part would jump in one.
+// Where it leaves a gap from an earlier time on, the source's keys fill that, too.
 template <typename List>
-void ReplaceKeysFromTime(List& list, const List& source, int time) {
+void ReplaceKeysFromTime(List& list, const List& source, int time, int earliest) {
     int kept = list.track->FindKeyAtOrAfterTime(time);
     const bool isDense = kept > 0 && time - list.track->keys[kept - 1].time <= KavGetTicksPerFrame();
     if (list.track->HasKeyAtTime(time) && (isDense || !source.track->HasKeyAtTime(time))) ++kept;
     list.TruncateKeys(kept);
-    for (int i = source.track->FindKeyAtOrAfterTime(time); i < source.track->GetNumKeys(); ++i)
-        if (!list.track->HasKeyAtTime(source.track->keys[i].time))
-            list.AppendKey(source, i, source.track->keys[i].time);
+    const int from = kept > 0 ? std::max(earliest, list.track->keys[kept - 1].time + 1) : time;
+    for (int i = source.track->FindKeyAtOrAfterTime(from); i < source.track->GetNumKeys(); ++i)
+        list.AppendKey(source, i, source.track->keys[i].time);
+}
+template <typename List>
+void ReplaceKeysFromTime(List& list, const List& source, int time) {
+    ReplaceKeysFromTime(list, source, time, time);
 }
 
 // Merging. Keys are new where the footsteps changed, but for what the animator poses freely between them.
@@ -77,16 +82,20 @@ struct NewRange {
     const FootprintTrack& footsteps;
 };
 
-// A new key with its interpolation and link tracks, unless there is one at its time. Returns its place, -1:
-// none.
+// With its interpolation and link tracks. Returns its place.
 template <typename List>
-int TakeKey(List& out, const List& regenerated, int i, const NewRange& range) {
-    const int time = regenerated.track->keys[i].time;
-    if (!range.Contains(time) || out.track->HasKeyAtTime(time)) return -1;
-    const int place = out.track->FindKeyAtOrAfterTime(time);
+int InsertKeyOf(List& out, const List& regenerated, int i) {
+    const int time = regenerated.track->keys[i].time, place = out.track->FindKeyAtOrAfterTime(time);
     out.InsertKey(regenerated.records[i], place, time);
     out.track->CopyKeyFrom(*regenerated.track, place, i);
     return place;
+}
+
+// A new key, unless there is one at its time. Returns its place, -1: none.
+template <typename List>
+int TakeKey(List& out, const List& regenerated, int i, const NewRange& range) {
+    const int time = regenerated.track->keys[i].time;
+    return range.Contains(time) && !out.track->HasKeyAtTime(time) ? InsertKeyOf(out, regenerated, i) : -1;
 }
 
 template <typename List>
@@ -126,6 +135,13 @@ int CountSwings(const LimbKeyList& list) {
 void MergeLegKeys(LimbKeyList& out, const LimbKeyList& former, const LimbKeyList& regenerated,
                   const NewRange& range) {
     MergeKeys(out, former, regenerated, range);
+    // With no key on its way, also in free form, a foot would stay on the footstep that it leaves.
+    for (int i = 0; i < int(regenerated.records.size()); ++i) {
+        const int next = out.track->FindKeyAfterTime(regenerated.track->keys[i].time);
+        if (regenerated.records[i].footstepPhase == InAir && next > 0 && next < int(out.records.size()) &&
+            out.records[next - 1].footstepPhase == LiftOff && out.records[next].footstepPhase == TouchDown)
+            InsertKeyOf(out, regenerated, i);
+    }
     if (former.records.empty()) return;
     const bool hasMoreSwings = CountSwings(out) > CountSwings(former);
     for (int i = 0; i < int(out.records.size()); ++i) {
@@ -355,6 +371,13 @@ static int GetLandingOnFormerStep(const FootprintTrack& footsteps, int side, int
     return time;
 }
 
+// A foot that stands at that time does so since then.
+static int GetTouchDown(const FootprintTrack& footsteps, int side, int time) {
+    for (const StepEntry& step : footsteps.sideLists[side])
+        if (step.start <= time && time < step.End()) return step.start;
+    return time;
+}
+
 void ReplaceMotionFromTime(SkeletonRecord& destination, const SkeletonRecord& source, int time) {
     const auto replace = [time](auto& list, const auto& keys) { ReplaceKeysFromTime(list, keys, time); };
     replace(destination.horizontalKeys, source.horizontalKeys);
@@ -362,7 +385,9 @@ void ReplaceMotionFromTime(SkeletonRecord& destination, const SkeletonRecord& so
     replace(destination.verticalKeys, source.verticalKeys);
     for (int i = 0; i < 2; ++i) {
         const int landing = GetLandingOnFormerStep(destination.footsteps, i, time);
-        ReplaceKeysFromTime(destination.legs[i].keys, source.legs[i].keys, landing);
+        // At another frame rate a foot is flat a little earlier or later. Neither of these keys may be lost.
+        const int touchDown = std::min(GetTouchDown(destination.footsteps, i, time), landing);
+        ReplaceKeysFromTime(destination.legs[i].keys, source.legs[i].keys, landing, touchDown);
     }
     for (int i = 0; i < destination.armCount; ++i) replace(destination.arms[i].keys, source.arms[i].keys);
     ForEachBodyList(destination, source, source, replace);

@@ -158,6 +158,21 @@ TEST_F(Footsteps, TakeTheSameTimeAtEveryFrameRate) {
     }
 }
 
+// Feet are flat a little earlier or later at another frame rate: also the one that stands where the gait changes.
+TEST_F(Footsteps, StayOnTheGroundWhereAWalkBecomesARunAtAnotherFrameRate) {
+    for (int steps : {4, 5, 6, 7}) {
+        SCOPED_TRACE(steps);
+        SetFrameRate(24);
+        Track().Clear();
+        AddRow(Walking, steps);
+        rig.NewFootprintKeys();
+        SetFrameRate(60);
+        AddRow(Running, 4);
+        rig.NewFootprintKeys();
+        ExpectSoundGait(*rig.records.record);
+    }
+}
+
 // Work records are used again, in which the last motion may have had more keys and flights.
 TEST_F(Footsteps, ForgetTheFlightsOfOtherMotions) {
     AddRow(Running, 6);

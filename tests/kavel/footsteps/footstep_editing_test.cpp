@@ -360,7 +360,7 @@ TEST_F(WalkingRig, GoesOnInFreeFormBehindAFootstepThatIsAddedThere) {
     const int last = Track().count - 1;
     Select(last, last);
     HostUser::DragKeys(&Control(), {70 * FRAME});
-    const int landing = Track().EntryOf(last).start, time = landing - 12 * FRAME;
+    const int landing = Track().EntryOf(last).start, time = landing - 35 * FRAME;
     Control().SetFreeFormMode(1);
     HostUser::ClickTrack(&Control(), time, SELECT_ON);
     Control().SetFreeFormMode(0);
@@ -382,8 +382,11 @@ TEST_F(WalkingRig, GoesOnInFreeFormBehindAFootstepThatIsAddedThere) {
     EXPECT_EQ(Track().EntryOf(last - 1).End(), liftOff) << "it stands on, but on no footstep";
     EXPECT_NEAR(seen()[0], before[0], 1);
 
-    core->SetTime(time);
-    const Matrix3 place = Track().matrices[last - 1];
+    // So late that the foot has no key left on its way to the last one.
+    core->SetTime(landing - 22 * FRAME);
+    GetFootstepCreationSettings().createAtCurrentTime = true;
+    Matrix3 place = Track().matrices[last - 1];
+    place.SetTranslation(place.Translation() + Point3(0, 0, 40));
     SetFSAddSide(1 - Track().sides[last - 1]);
     ASSERT_TRUE(rig.AddFootprint(place.Translation(), 0, place, 0));
     ExpectUndoable(rig, [&] { rig.NewFootprintKeys(); });
