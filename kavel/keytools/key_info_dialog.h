@@ -61,6 +61,7 @@ class TVKeyInfo : public ReferenceTarget {
     void ApplySpinner(int control);
     void FinishSpinner(int control);
     void SetLimbKeysAgain(int control);
+    void SetBodyKeysAgain();
     void TellEdited();
 
     float KindValue(int control, int key);

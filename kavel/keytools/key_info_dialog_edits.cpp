@@ -14,8 +14,11 @@
 #include "kavel/keytools/tcb_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/keying/node_keys.h"
+#include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/transforms/edited_posture.h"
+#include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/held_control.h"
 #include "kavel/ui/motion_page.h"
@@ -300,7 +303,9 @@ void TVKeyInfo::FinishSpinner(int control) {
     if (control == key_info_page::TimeSpinner) return FinishRetiming(*controller);
     const bool hasChanged = controller->master->Flags() & FLAG_RECORDED;
     if (hasChanged && (control == BlendSpinner || control == TensionSpinner)) SetLimbKeysAgain(control);
-    if (hasChanged) TellEdited();
+    if (!hasChanged) return;
+    if (DoKeysMoveBody(controller->part)) SetBodyKeysAgain();
+    TellEdited();
 }
 
 // The pose of a held limb depends on how firmly it is held: each key starts from its former pose.
@@ -316,6 +321,20 @@ void TVKeyInfo::SetLimbKeysAgain(int control) {
         ChangeHoldOfKey(*controller->master, time, controller->part, [=](LimbKeyRecord& pose) {
             (control == BlendSpinner ? pose.ikBlend : pose.ikAnkleTension) = value;
         });
+    }
+}
+
+// On footsteps the feet and the height follow the body's new way.
+void TVKeyInfo::SetBodyKeysAgain() {
+    std::vector<int> times;
+    {
+        const NodeKeys keys(*controller);
+        for (int key : SelectedKeys(keys)) times.push_back(keys.track->keys[key].time);
+    }
+    for (int time : times) {
+        ForgetPose(*controller->master);  // the key has another value since
+        PoseRigAt(*controller->master, time);
+        if (!KeyPartsAt(*controller->master, time, controller->part, controller->link)) return;
     }
 }
 

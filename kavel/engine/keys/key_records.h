@@ -59,8 +59,8 @@ struct LimbKeyRecord {
     float joint[4] = {0, 0, 0, 0};  // by LimbAngle; elbow or knee is straight at pi
     Point endPosition;              // wrist or ankle in limb space
     Point ikTarget;                 // the same in world space, or in the IK object's
-    Point footstepPoint;            // relative to the footstep, in leg lengths; not filed
-    Point keyedPosition;            // endPosition as it was keyed, in leg lengths; not filed
+    Point footstepPoint;            // relative to the footstep, in leg lengths; scenes have it
+    Point keyedPosition;            // endPosition as it was keyed, in leg lengths; scenes have it
     Point pole;                     // normal of the bend plane; its w counts as 0
     float swivel = 0;               // angle of the bend plane
     int gait = 0;                   // nonzero: key of a flight stretch (running, jumping)

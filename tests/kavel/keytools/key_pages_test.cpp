@@ -111,6 +111,28 @@ TEST_F(KeyPages, MoveKeysInTimeAsTheTrackViewDoes) {
     }
 }
 
+TEST_F(KeyPages, ChangeKeysOfAWalkAsTheTrackViewDoes) {
+    KavMaster& rig = MakeWalkingRig(6);
+    Open(rig, part::Horizontal);
+    Press(tracks_page::Horizontal, PageCOMTracks);
+    OpenPage(PageKeyInfo);
+    KavSlaveControl* track = GetTrackControl(rig, part::Horizontal, 0);
+    const int time = track->GetKeyTime(3);
+    const std::vector<Matrix3> before = Motion(rig);
+    core->SetTime(time);
+    const HWND values = Section(0, key_params_section::Dialog);
+    ASSERT_TRUE(HostUser::TypeValue(values, key_params_section::EaseToSpinner, "40"));
+    const std::vector<Matrix3> changed = Motion(rig);
+    ASSERT_TRUE(Undo());
+    HostUser::ClickTrack(track, time, SELECT_ON | SELECT_CLEAR_FIRST);
+    HostUser::OpenTrackParams(track);
+    const HWND dialog = track->keyInfoDialog->window;
+    ASSERT_TRUE(HostUser::TypeValue(dialog, key_params_section::EaseToSpinner, "40"));
+    ExpectSame(changed, Motion(rig));
+    ASSERT_TRUE(Undo());
+    ExpectSame(before, Motion(rig));
+}
+
 TEST_F(KeyPages, GoToTheKeysOfTheTracksOfTheCentreOfMass) {
     KavMaster& rig = MakeWalkingRig();
     Open(rig);
