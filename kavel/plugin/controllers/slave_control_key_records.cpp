@@ -251,6 +251,7 @@ void KavSlaveControl::WriteKey(int n, KeyRecord* key) {
     const int linkIndex = GetCombinedLinkIndex(*keys.record, part, link);
     if (linkIndex >= 0) WriteTangentTypes(*this, *keys.track, i, linkIndex, in.flags);
     WritePayload(*this, i, in.time, in.payload);
+    if (!isMoved) FollowChangedKeys(*this, {i});  // else the end of the edit does it
     TellKeysEdited(*this);
     GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
 }
