@@ -20,6 +20,11 @@ void SetArmLayout(const SkeletonRecord& record, int id, KeyTrack& track) {
     track.SetDigitLayout(baseLinks, digits, linksPerDigit);
 }
 
+// Arms that are taken off leave their keys as they are, for when they come back.
+bool IsOff(const SkeletonRecord& record, int id) {
+    return IsArmGroupPartId(id) && record.armCount == 0;
+}
+
 // The parts whose tracks can be separate, each track once.
 constexpr int kSeparableParts[] = {part::LeftArm, part::RightArm, part::Spine,   part::Tail,    part::Pony1,
                                    part::Pony2,   part::Neck,     part::LeftLeg, part::RightLeg};
@@ -28,7 +33,7 @@ constexpr int kSeparableParts[] = {part::LeftArm, part::RightArm, part::Spine,  
 
 void ResizePartTrackToStructure(SkeletonRecord& record, int id) {
     KeyTrack* track = GetPartKeyTrack(record, id);
-    if (!track) return;
+    if (!track || IsOff(record, id)) return;
     if (IsArmGroupPartId(id))
         SetArmLayout(record, id, *track);
     else if (id == part::Head || id == part::Neck)
@@ -76,7 +81,7 @@ static void SyncLinkTrackCounts(SkeletonRecord& record, bool onlyChanged) {
         if (former > count) list.DeleteKeysOutsideLinkTracks();
     };
     for (int id = -1; NextPartId(record, id);) {
-        if (!GetPartKeyTrack(record, id)) continue;
+        if (!GetPartKeyTrack(record, id) || IsOff(record, id)) continue;
         const int count = GetLinkTrackCount(record, id);
         if (LimbRecord* limb = GetLimbRecordOfPart(record, id))
             sync(id, limb->keys, count);

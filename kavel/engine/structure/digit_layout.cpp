@@ -101,6 +101,16 @@ void LayoutToes(const SkeletonRecord& record, HandFootRecord& foot, int digits, 
     }
 }
 
+void ScaleDigitPlaces(LimbRecord& limb, float frontLength, float height, float width) {
+    const bool isFoot = IsLegLimb(limb);
+    for (DigitChain& digit : limb.hand.digits) {
+        Vec& place = digit.base.origin;
+        place.x *= isFoot ? height : frontLength;
+        place.y *= isFoot ? frontLength : width;
+        place.z *= isFoot ? width : height;
+    }
+}
+
 void GetDigitLinkSizeFactors(const SkeletonRecord& record, int arm, int digit, int link, float* length,
                              float* width) {
     const int fingers = record.arms[arm].hand.digitCount;

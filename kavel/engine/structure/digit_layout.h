@@ -5,6 +5,7 @@ namespace kavel {
 
 enum class HandFootKind;  // footsteps/hand_foot_pose.h
 struct HandFootRecord;
+struct LimbRecord;
 struct SkeletonRecord;
 
 // The matrix of the hand or foot, and its digits anew, as many as it has.
@@ -14,6 +15,9 @@ void SetupHandFoot(const SkeletonRecord& record, HandFootRecord& hand, HandFootK
 void LayoutDigits(const SkeletonRecord& record, HandFootRecord& hand, int digits, int linksPerDigit);
 void LayoutToes(const SkeletonRecord& record, HandFootRecord& foot, int digits, int linksPerDigit,
                 bool isLeft);
+
+// They keep their places on a hand or foot that has grown by these factors.
+void ScaleDigitPlaces(LimbRecord& limb, float frontLength, float height, float width);
 
 // Length and width of a finger's link in figure units, for a hand with as many fingers as the arm has.
 void GetDigitLinkSizeFactors(const SkeletonRecord& record, int arm, int digit, int link, float* length,

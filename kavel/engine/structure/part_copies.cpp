@@ -19,6 +19,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/rig/xtra_order.h"
+#include "kavel/engine/structure/digit_layout.h"
 
 namespace kavel {
 namespace {
@@ -38,9 +39,12 @@ void CopyHandOrFoot(LimbRecord& to, const LimbRecord& from) {
     pose.orientation = source.orientation;
 }
 
-void CopyHandOrFootSize(HandFootRecord& to, const HandFootRecord& from, int sizes, bool scaledDisplay) {
-    std::copy_n(from.size, sizes, to.size);
-    UpdateHandFootBaseMatrix(to, scaledDisplay);
+void CopyHandOrFootSize(LimbRecord& to, const LimbRecord& from, bool scaledDisplay) {
+    float* const size = to.hand.size;
+    const auto growth = [&](int i) { return size[i] > 0 ? from.hand.size[i] / size[i] : 1; };
+    ScaleDigitPlaces(to, growth(FrontLength), growth(AnkleHeight), growth(FrontWidth));
+    std::copy_n(from.hand.size, IsLegLimb(to) ? 4 : 3, size);
+    UpdateHandFootBaseMatrix(to.hand, scaledDisplay);
 }
 
 void CopyUpperLink(LimbRecord& to, const LimbRecord& from) {
@@ -86,7 +90,7 @@ void CopyArm(SkeletonRecord& record, LimbRecord& to, const LimbRecord& from, int
             break;
         case kHandOrFoot:
             CopyHandOrFoot(to, from);
-            if (sizes) CopyHandOrFootSize(to.hand, from.hand, 3, record.scaledDisplay);
+            if (sizes) CopyHandOrFootSize(to, from, record.scaledDisplay);
             break;
         default:
             break;
@@ -111,7 +115,7 @@ void CopyLeg(SkeletonRecord& record, LimbRecord& to, const LimbRecord& from, int
             break;
         case kHandOrFoot:
             CopyHandOrFoot(to, from);
-            if (sizes) CopyHandOrFootSize(to.hand, from.hand, 4, record.scaledDisplay);
+            if (sizes) CopyHandOrFootSize(to, from, record.scaledDisplay);
             if (mirror) MirrorHandRotation(to, record.comMatrix);
             break;
         default:

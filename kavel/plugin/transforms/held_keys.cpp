@@ -179,7 +179,7 @@ LimbKeyRecord Bend(LimbRecord& limb, const LimbKeyRecord& pose, void (*kinematic
 // to them as it can, wherever the body has come to be: who goes there and back finds it as it was. One that was
 // bent otherwise since, or has come too far round, begins anew from its own.
 bool IsBentAsKeyed(LimbRecord& limb, const LimbKeyRecord& key, const LimbKeyRecord& own) {
-    constexpr float NEARLY_SAME = 0.014f, FARTHEST = 0.7f;  // the latter a cosine
+    constexpr float NEARLY_SAME = 0.014f, FARTHEST = 0.9f;  // the latter a cosine
     const bool isNear = std::abs(Dot(Unit(key.endPosition), key.pole)) < FARTHEST;
     return isNear && BendBetween(own, Bend(limb, key, SolveLimbIK)) < NEARLY_SAME;
 }

@@ -10,6 +10,7 @@
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/digit_layout.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/node_object_scales.h"
 #include "platform/host/controllers/part_transform_record.h"
@@ -71,11 +72,9 @@ class Resizing {
                 if (isLeg) {
                     limb.hand.size[HeelLength] *= factors.y;
                     MarkRestructured();
-                }
-                for (DigitChain& digit : limb.hand.digits) {
-                    Point& mount = digit.base.origin;
-                    isLeg ? Scale(mount.Floats(), factors.x, factors.y, factors.z)
-                          : Scale(mount.Floats(), factors.x, factors.z, factors.y);
+                    ScaleDigitPlaces(limb, factors.y, factors.x, factors.z);
+                } else {
+                    ScaleDigitPlaces(limb, factors.x, factors.y, factors.z);
                 }
                 UpdateHandFootBaseMatrix(limb.hand, record.scaledDisplay);
                 break;

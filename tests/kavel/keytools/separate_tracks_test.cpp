@@ -5,7 +5,9 @@
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/arms_and_digits.h"
 #include "kavel/plugin/keying/part_keying.h"
+#include "kavel/plugin/modes/figure_mode.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/scene/node.h"
 #include "tests/fixtures/rig_image.h"
@@ -87,6 +89,30 @@ TEST_F(SeparateTracks, OfAnglesJoinWithoutAChangeOfPose) {
         for (size_t i = 0; i < before.size(); ++i)
             EXPECT_GT(std::abs((Inverse(Quat(before[i])) * Quat(after[i])).w), 0.99999f) << part << " " << i;
     }
+}
+
+TEST_F(SeparateTracks, AndAnglesOfArmsWaitUntilTheseComeBack) {
+    KavMaster& rig = MakeMovingRig();
+    rig.SetSeparateTracks(part::LeftArm, 1);
+    rig.SetEulerActive(part::LeftArm, 0);
+    for (const int time : {TicksPerSecond / 3, TicksPerSecond / 2}) {
+        INode* forearm = rig.GetNode(part::LeftArm, 2);
+        rig.SetKavelRotation(Quat(forearm->WorldMatrix(time)) * Quat(0.0f, 0.38f, 0.0f, 0.92f), time, forearm, 1);
+    }
+    const auto poses = [&] {
+        std::vector<Quat> turns;
+        for (int time = 0; time <= TicksPerSecond; time += TicksPerSecond / 10)
+            for (int link = 1; link < 4; ++link) turns.emplace_back(rig.GetNode(part::LeftArm, link)->WorldMatrix(time));
+        return turns;
+    };
+    const std::vector<Quat> before = poses();
+    for (const int on : {0, 1}) {
+        EnterFigureMode(rig);
+        SetArms(rig, on, true);
+        ExitFigureMode(rig, true);
+    }
+    const std::vector<Quat> after = poses();
+    for (size_t i = 0; i < before.size(); ++i) EXPECT_GT(std::abs((Inverse(before[i]) * after[i]).w), 0.9999f) << i;
 }
 
 TEST_F(SeparateTracks, AreTakenOverByNewLayers) {

@@ -107,6 +107,18 @@ TEST(PartCopies, InFigureModeSizesGoAlong) {
     ExpectSame(Snapshot(*back), Snapshot(*original));
 }
 
+TEST(PartCopies, DigitsStayOnAHandOrFootThatAloneTakesItsSize) {
+    const auto original = StandingFigure(), other = StandingFigure();
+    other->figureMode = 1;
+    for (int id : {part::RightLeg, part::RightArm}) {
+        LimbRecord& limb = *GetLimbRecordOfPart(*original, id);
+        for (float factor = 1.2f; float& size : limb.hand.size) size *= factor += 0.2f;
+        CopyPartPosture(*other, *original, id, GetLinkCount(*original, id) - 1, true);
+        const LimbRecord& copy = *GetLimbRecordOfPart(*other, GetMirrorPart(*original, id, -1));
+        EXPECT_NEAR(copy.hand.digits[1].base.origin[id == part::RightLeg ? 1 : 0], limb.hand.size[FrontLength], 1e-3f);
+    }
+}
+
 // Each track once; limbs last, since they may be held in the world.
 void CopyAllTracks(SkeletonRecord& to, const SkeletonRecord& from, bool mirror) {
     for (int id = part::Spine; id < part::StandardCount; ++id)

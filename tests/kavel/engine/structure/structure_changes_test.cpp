@@ -8,6 +8,7 @@
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/rig/xtra_order.h"
 
 using namespace kavel;
 
@@ -81,9 +82,8 @@ TEST_F(StructureChanges, NewXtrasDontHideEachOther) {
         EXPECT_NEAR(rig.xtras[i]->baseOffset.origin.y, 9 * unit * i, 0.01);
     }
     const XtraRecord* last = rig.xtras[2].get();
-    EXPECT_EQ(DeleteXtra(rig, 1), 2);
+    ArrangeXtras(rig, {0, 2});
     EXPECT_EQ(rig.xtras[1].get(), last) << "others keep their address";
-    EXPECT_EQ(DeleteXtra(rig, 5), 0);
     EXPECT_EQ(GetXtraCount(rig), 2);
     SetXtraCount(rig, 100000);
     EXPECT_EQ(GetXtraCount(rig), kMaxXtras);
