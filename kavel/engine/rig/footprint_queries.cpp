@@ -189,6 +189,14 @@ void FootprintTrack::MoveFreeFormFlags() {
         if (!freeFormSteps.Test(i)) continue;
         const int opposite = FindOppositeStep(i);
         if (opposite < 0) continue;
+        // Both feet left the ground together, and the other one now comes down once more before the period.
+        const bool wasShared = freeFormSteps.Test(opposite) && freeFormStart[opposite] == freeFormStart[i] &&
+                               freeFormEnd[opposite] == freeFormEnd[i];
+        if (wasShared && EntryOf(opposite).start > EntryOf(i).End()) {
+            freeFormSteps.Clear(i);
+            freeFormStart[i] = freeFormEnd[i] = 0;
+            continue;
+        }
         const StepList& steps = sideLists[int(sides[opposite])];
         int slot;
         if (!FindSupportAt(steps, sideSlots[opposite], lastFrame(i), &slot)) continue;

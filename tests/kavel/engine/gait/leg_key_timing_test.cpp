@@ -121,6 +121,15 @@ TEST_F(LegKeyTiming, KeysInFreeFormPeriodsStayInThem) {
     });
     EXPECT_EQ(LegKeyOf(11 * kFrame), 11 * kFrame) << "the other foot is the last to leave the ground now";
 
+    Walk({{0, 0, 6}, {1, 0, 6}, {0, 40, 4}}, {20 * kFrame});
+    for (int foot : {0, 1}) rig.footsteps.freeFormSteps.Set(foot);
+    rig.footsteps.StoreFreeFormPeriods();
+    EditFootsteps([](FootprintTrack& track) {
+        track.EntryOf(1).start = 9 * kFrame;
+        track.MoveFreeFormFlags();
+    });
+    EXPECT_GT(LegKeyOf(20 * kFrame), 15 * kFrame) << "one of the feet comes down once more";
+
     Walk({{0, 0, 4}, {1, 2, 4}, {0, 16, 4}}, {11 * kFrame});
     rig.footsteps.freeFormSteps.Set(1);
     EditFootsteps([](FootprintTrack& track) { track.freeFormSteps.Clear(1); });
