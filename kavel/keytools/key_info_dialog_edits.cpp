@@ -38,6 +38,13 @@ std::vector<int> SelectedKeys(const NodeKeys& keys) {
     return selected;
 }
 
+std::vector<int> TimesOfSelectedKeys(const KavSlaveControl& control) {
+    const NodeKeys keys(control);
+    std::vector<int> times;
+    for (int key : SelectedKeys(keys)) times.push_back(keys.track->keys[key].time);
+    return times;
+}
+
 // Nothing where the keys disagree.
 template <class Read>
 auto CommonValue(const std::vector<int>& keys, Read read) {
@@ -298,9 +305,8 @@ void TVKeyInfo::ApplySpinner(int control) {
 
 void TVKeyInfo::FinishSpinner(int control) {
     if (control == key_info_page::TimeSpinner) return FinishRetiming(*controller);
-    const bool hasChanged = controller->master->Flags() & FLAG_RECORDED;
-    if (hasChanged && (control == BlendSpinner || control == TensionSpinner)) SetLimbKeysAgain(control);
-    if (!hasChanged) return;
+    if (!(controller->master->Flags() & FLAG_RECORDED)) return;
+    if (control == BlendSpinner || control == TensionSpinner) SetLimbKeysAgain(control);
     FollowChangedKeys(*controller, SelectedKeys(NodeKeys(*controller)));
     TellEdited();
 }
@@ -308,11 +314,7 @@ void TVKeyInfo::FinishSpinner(int control) {
 // The pose of a held limb depends on how firmly it is held: each key starts from its former pose.
 void TVKeyInfo::SetLimbKeysAgain(int control) {
     const float value = ReadSpinner(window, control);
-    std::vector<int> times;
-    {
-        const NodeKeys keys(*controller);
-        for (int key : SelectedKeys(keys)) times.push_back(keys.track->keys[key].time);
-    }
+    const std::vector<int> times = TimesOfSelectedKeys(*controller);
     if (!RestoreSavedRecord(*controller->master, false)) return;
     for (int time : times) {
         ChangeHoldOfKey(*controller->master, time, controller->part, [=](LimbKeyRecord& pose) {
