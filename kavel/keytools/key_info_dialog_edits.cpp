@@ -14,11 +14,8 @@
 #include "kavel/keytools/tcb_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/keying/node_keys.h"
-#include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
-#include "kavel/plugin/transforms/edited_posture.h"
-#include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/held_control.h"
 #include "kavel/ui/motion_page.h"
@@ -310,7 +307,7 @@ void TVKeyInfo::FinishSpinner(int control) {
     if (control == key_info_page::TimeSpinner) return FinishRetiming(*controller);
     if (!(controller->master->Flags() & FLAG_RECORDED)) return;
     if (control == BlendSpinner || control == TensionSpinner) SetLimbKeysAgain(control);
-    if (DoKeysMoveBody(controller->part)) SetBodyKeysAgain();
+    FollowChangedKeys(*controller, SelectedKeys(NodeKeys(*controller)));
     TellEdited();
 }
 
@@ -323,16 +320,6 @@ void TVKeyInfo::SetLimbKeysAgain(int control) {
         ChangeHoldOfKey(*controller->master, time, controller->part, [=](LimbKeyRecord& pose) {
             (control == BlendSpinner ? pose.ikBlend : pose.ikAnkleTension) = value;
         });
-    }
-}
-
-// On footsteps the feet and the height follow the body's new way.
-void TVKeyInfo::SetBodyKeysAgain() {
-    const std::vector<int> times = TimesOfSelectedKeys(*controller);
-    for (int time : times) {
-        ForgetPose(*controller->master);  // the key has another value since
-        PoseRigAt(*controller->master, time);
-        if (!KeyPartsAt(*controller->master, time, controller->part, controller->link)) return;
     }
 }
 

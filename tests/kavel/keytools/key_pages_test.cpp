@@ -7,6 +7,7 @@
 #include "kavel/keytools/resources.h"
 #include "kavel/keytools/twist_poses.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/controllers/rig_key_record.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/resources.h"
 #include "platform/windows/dialog.h"
@@ -112,7 +113,7 @@ TEST_F(KeyPages, MoveKeysInTimeAsTheTrackViewDoes) {
     }
 }
 
-TEST_F(KeyPages, ChangeKeysOfAWalkAsTheTrackViewDoes) {
+TEST_F(KeyPages, ChangeKeysOfAWalkAsTheTrackViewAndScriptsDo) {
     KavMaster& rig = MakeWalkingRig(6);
     Open(rig, part::Horizontal);
     Press(tracks_page::Horizontal, PageCOMTracks);
@@ -132,6 +133,14 @@ TEST_F(KeyPages, ChangeKeysOfAWalkAsTheTrackViewDoes) {
     ExpectSame(changed, Motion(rig));
     ASSERT_TRUE(Undo());
     ExpectSame(before, Motion(rig));
+
+    RigKeyRecord key;
+    track->ReadKey(3, &key);
+    key.easeTo = 40;
+    theHold.Begin();
+    track->WriteKey(3, &key);
+    theHold.Accept("Script");
+    ExpectSame(changed, Motion(rig));
 }
 
 TEST_F(KeyPages, GoToTheKeysOfTheTracksOfTheCentreOfMass) {
