@@ -27,6 +27,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
+#include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/engine/structure/part_keys.h"
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/footsteps/creation_settings.h"
@@ -254,11 +255,7 @@ void KavMaster::NewFootprintKeys() {
     while (nextActive <= last && !track.activeSteps.Test(nextActive)) ++nextActive;
 
     record.verticalCurrent.dynamicsBlend = record.dynamicsType == 0 ? 1 : 0;
-    for (int part : kLimbs) {
-        LimbKeyRecord& pose = GetLimbRecordOfPart(record, part)->current;
-        pose.ikSpace = 0;
-        pose.ikBlend = 0;
-    }
+    for (int part : kLimbs) FreeLimbKey(GetLimbRecordOfPart(record, part)->current);
     NewKeys newKeys;
     {
         const QuaternionsOnly quaternions(record);

@@ -61,7 +61,6 @@ class TVKeyInfo : public ReferenceTarget {
     void ApplySpinner(int control);
     void FinishSpinner(int control);
     void SetLimbKeysAgain(int control);
-    void SetBodyKeysAgain();
     void TellEdited();
 
     float KindValue(int control, int key);

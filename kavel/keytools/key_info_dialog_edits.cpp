@@ -14,11 +14,8 @@
 #include "kavel/keytools/tcb_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/keying/node_keys.h"
-#include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
-#include "kavel/plugin/transforms/edited_posture.h"
-#include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/held_control.h"
 #include "kavel/ui/motion_page.h"
@@ -39,6 +36,13 @@ std::vector<int> SelectedKeys(const NodeKeys& keys) {
     for (int i = 0; keys && i < keys.track->GetNumKeys(); ++i)
         if (keys.IsSelected(keys.track->keys[i])) selected.push_back(i);
     return selected;
+}
+
+std::vector<int> TimesOfSelectedKeys(const KavSlaveControl& control) {
+    const NodeKeys keys(control);
+    std::vector<int> times;
+    for (int key : SelectedKeys(keys)) times.push_back(keys.track->keys[key].time);
+    return times;
 }
 
 // Nothing where the keys disagree.
@@ -301,40 +305,21 @@ void TVKeyInfo::ApplySpinner(int control) {
 
 void TVKeyInfo::FinishSpinner(int control) {
     if (control == key_info_page::TimeSpinner) return FinishRetiming(*controller);
-    const bool hasChanged = controller->master->Flags() & FLAG_RECORDED;
-    if (hasChanged && (control == BlendSpinner || control == TensionSpinner)) SetLimbKeysAgain(control);
-    if (!hasChanged) return;
-    if (DoKeysMoveBody(controller->part)) SetBodyKeysAgain();
+    if (!(controller->master->Flags() & FLAG_RECORDED)) return;
+    if (control == BlendSpinner || control == TensionSpinner) SetLimbKeysAgain(control);
+    FollowChangedKeys(*controller, SelectedKeys(NodeKeys(*controller)));
     TellEdited();
 }
 
 // The pose of a held limb depends on how firmly it is held: each key starts from its former pose.
 void TVKeyInfo::SetLimbKeysAgain(int control) {
     const float value = ReadSpinner(window, control);
-    std::vector<int> times;
-    {
-        const NodeKeys keys(*controller);
-        for (int key : SelectedKeys(keys)) times.push_back(keys.track->keys[key].time);
-    }
+    const std::vector<int> times = TimesOfSelectedKeys(*controller);
     if (!RestoreSavedRecord(*controller->master, false)) return;
     for (int time : times) {
         ChangeHoldOfKey(*controller->master, time, controller->part, [=](LimbKeyRecord& pose) {
             (control == BlendSpinner ? pose.ikBlend : pose.ikAnkleTension) = value;
         });
-    }
-}
-
-// On footsteps the feet and the height follow the body's new way.
-void TVKeyInfo::SetBodyKeysAgain() {
-    std::vector<int> times;
-    {
-        const NodeKeys keys(*controller);
-        for (int key : SelectedKeys(keys)) times.push_back(keys.track->keys[key].time);
-    }
-    for (int time : times) {
-        ForgetPose(*controller->master);  // the key has another value since
-        PoseRigAt(*controller->master, time);
-        if (!KeyPartsAt(*controller->master, time, controller->part, controller->link)) return;
     }
 }
 

@@ -88,11 +88,8 @@ void MirrorXtra(SkeletonRecord& record, const SkeletonRecord& original, int part
 void FreeArmsOfObjects(const KavMaster& master, SkeletonRecord& record) {
     if (!GetIKObject(master, part::LeftArm) && !GetIKObject(master, part::RightArm)) return;
     for (LimbRecord& arm : record.Arms()) {
-        for (LimbKeyRecord& key : arm.keys.records.EditAll()) {
-            if (key.ikBlend <= kLeastBlend) continue;
-            key.ikBlend = 0;
-            key.ikSpace = 0;
-        }
+        for (LimbKeyRecord& key : arm.keys.records.EditAll())
+            if (key.ikBlend > kLeastBlend) FreeLimbKey(key);
     }
 }
 

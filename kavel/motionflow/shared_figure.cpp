@@ -1,5 +1,6 @@
 // The figure of a shared flow, and how the rigs that share it compare with it.
 #include <cmath>
+#include <utility>
 #include <vector>
 
 #include "kavel/engine/keys/part_ids.h"
@@ -39,20 +40,17 @@ constexpr int kFigureLoaded = 1;  // parameter
 
 void ScaleFigure(SkeletonRecord& figure, float factor) {
     const int now = GetCOREInterface()->GetTime();
-    const auto forEachLink = [&figure](auto scale) {
-        for (int part = -1; NextPartId(figure, part);)
-            for (int link = 0; part != part::Footprints && link < CountAllLinks(figure, part); ++link)
-                scale(part, link);
-    };
-    std::vector<Point3> offsets;
-    forEachLink([&](int part, int link) { offsets.push_back(GetPartBaseOffset(figure, part, link) * factor); });
-    forEachLink([&](int part, int link) {
-        PartTransformRecord request;
-        request.InitKind2(Matrix3(), Matrix3(), GetLinkDimensions(figure, part, link) * factor, 1);
-        SetLinkSize(figure, part, link, now, request, false, nullptr);
-    });
-    auto offset = offsets.begin();
-    forEachLink([&](int part, int link) { SetLinkBaseOffset(figure, part, link, now, *offset++); });
+    std::vector<std::pair<int, Point3>> offsets;  // by part: they would follow the sizes of what carries them
+    for (int part = -1; NextPartId(figure, part);)
+        if (part != part::Footprints && CountAllLinks(figure, part) > 0)
+            offsets.push_back({part, GetPartBaseOffset(figure, part, 0) * factor});
+    for (const auto& [part, offset] : offsets)
+        for (int link = 0; link < CountAllLinks(figure, part); ++link) {
+            PartTransformRecord request;
+            request.InitKind2(Matrix3(), Matrix3(), GetLinkDimensions(figure, part, link) * factor, 1);
+            SetLinkSize(figure, part, link, now, request, false, nullptr);
+        }
+    for (const auto& [part, offset] : offsets) SetLinkBaseOffset(figure, part, 0, now, offset);
     for (Point* place : {&figure.comOffset, &figure.comMatrix.origin})
         for (int i = 0; i < 3; ++i) (*place)[i] *= factor;
     ComputeLegLengths(figure);

@@ -1,7 +1,6 @@
 #include "kavel/script/rig_primitive.h"
 
 #include <algorithm>
-#include <ranges>
 
 #include "kavel/plugin/transforms/present_pose.h"
 #include "platform/host/core/core_interface.h"
@@ -39,8 +38,8 @@ Value* RigPrimitive::apply(Value** args, int count, CallContext*) {
     if (readsOnly) return body(evaluated.values(), count);
     const AtScriptTime time;
     Value* answer = body(evaluated.values(), count);
-    const auto forbidsRedraw = [&](int i) { return evaluated[i] == n_noRedraw; };
-    if (std::ranges::none_of(std::views::iota(0, count), forbidsRedraw)) script_thread().request_redraw();
+    Value** const given = evaluated.values();
+    if (std::find(given, given + count, n_noRedraw) == given + count) script_thread().request_redraw();
     return answer;
 }
 

@@ -106,14 +106,10 @@ inline void TellScene(const std::string& rule, const std::string& label, const S
     const std::string difference = Compare(before, after);
     if (difference.empty()) return;
     const std::string name = difference.substr(0, difference.find(':'));
-    const auto rig = std::find_if(before.rigs.begin(), before.rigs.end(),
-                                  [&name](const auto& other) { return other.first == name; });
-    const auto now = std::find_if(after.rigs.begin(), after.rigs.end(),
-                                  [&name](const auto& other) { return other.first == name; });
-    const bool isOnlyNow = rig != before.rigs.end() && now != after.rigs.end() &&
-                           Compare(rig->second, now->second, PresentTimes(before, after)).empty();
+    const Scene::Rig *rig = before.Find(name), *now = after.Find(name);
+    const bool isOnlyNow = rig && now && Compare(*rig, *now, PresentTimes(before, after)).empty();
     if (isOnlyNow) return Tell(rule, "only the pose of the present time", difference);
-    if (rig != before.rigs.end() && !edited.count(name))
+    if (rig && !edited.count(name))
         return Tell(rule, "a rig that the edit isn't for", difference);
     Tell(rule, label, difference);
 }

@@ -175,12 +175,10 @@ void Play(const Lines& lines, bool examineAll, bool atEnd) noexcept {
                 Tell("5 not redrawn", label, FindMoved(before, after));
             else if (isComparable && !isMove && Wants("3 other rig")) {
                 for (const auto& [name, rig] : after.rigs) {
-                    const auto same =
-                        std::find_if(before.rigs.begin(), before.rigs.end(),
-                                     [&name](const auto& other) { return other.first == name; });
-                    if (same == before.rigs.end() || mayChange.count(name)) continue;
-                    const std::string other = Compare(
-                        same->second, rig, before.time == after.time ? Times() : PresentTimes(before, after));
+                    const Scene::Rig* same = before.Find(name);
+                    if (!same || mayChange.count(name)) continue;
+                    const std::string other =
+                        Compare(*same, rig, before.time == after.time ? Times() : PresentTimes(before, after));
                     if (!other.empty()) Tell("3 other rig", label, name + ": " + other);
                 }
             }

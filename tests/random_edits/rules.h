@@ -133,6 +133,11 @@ struct Scene {
             copies += "\n";
         }
     }
+
+    const Rig* Find(const std::string& name) const {
+        const auto found = std::ranges::find(rigs, name, &std::pair<std::string, Rig>::first);
+        return found == rigs.end() ? nullptr : &found->second;
+    }
 };
 
 inline std::string Shorten(const std::string& text) {
@@ -286,17 +291,17 @@ inline std::string Compare(const Scene& a, const Scene& b, Extent extent = Every
 
 // A node that stands elsewhere at the present time; empty without one.
 inline std::string FindMoved(const Scene& before, const Scene& now) {
-    for (const auto& [name, rig] : now.rigs)
-        for (const auto& [formerName, former] : before.rigs) {
-            if (formerName != name) continue;
-            const std::vector<const RigImage::Item*> same = FindSame(former.image, rig.image);
-            for (size_t i = 0; i < same.size(); ++i) {
-                const RigImage::Item& item = rig.image.items[i];
-                if (!same[i] || !item.name.ends_with(" now") || item.values.size() != same[i]->values.size()) continue;
-                for (size_t value = 0; value < item.values.size(); ++value)
-                    if (std::abs(item.values[value] - same[i]->values[value]) > 0.05) return item.name;
-            }
+    for (const auto& [name, rig] : now.rigs) {
+        const Scene::Rig* former = before.Find(name);
+        if (!former) continue;
+        const std::vector<const RigImage::Item*> same = FindSame(former->image, rig.image);
+        for (size_t i = 0; i < same.size(); ++i) {
+            const RigImage::Item& item = rig.image.items[i];
+            if (!same[i] || !item.name.ends_with(" now") || item.values.size() != same[i]->values.size()) continue;
+            for (size_t value = 0; value < item.values.size(); ++value)
+                if (std::abs(item.values[value] - same[i]->values[value]) > 0.05) return item.name;
         }
+    }
     return "";
 }
 

@@ -23,6 +23,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/limb_key_splicing.h"
+#include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/engine/structure/part_keys.h"
 #include "kavel/engine/structure/work_records.h"
 
@@ -421,7 +422,7 @@ static void BeginWithFormerArms(SkeletonRecord& former, SkeletonRecord& next, in
             !keys.track->HasKeyAtTime(time))
             continue;
         LimbKeyRecord pose = arm.current;
-        ReleaseIK(pose);
+        FreeLimbKey(pose);
         keys.records.Edit(keys.track->FindKeyAtOrBeforeTime(time)) = pose;
     }
 }

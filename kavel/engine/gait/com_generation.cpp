@@ -318,9 +318,10 @@ void InsertAirborneComKeys(SkeletonRecord& record, int from, int to) {
     }
 }
 
+constexpr size_t kEvent = 2;  // segments: itself and what goes on until the next one
+
 // Whether both feet stay where they are from an event on.
 static bool ComesToRest(const FootprintTrack& track, size_t segment) {
-    constexpr size_t kEvent = 2;  // segments: itself and what goes on until the next one
     for (size_t i = segment; i <= segment + kEvent; ++i)
         if (StandsStill(track, int(i))) return true;
     return false;
@@ -348,9 +349,8 @@ static Point WithinReach(const SkeletonRecord& record, size_t event, const Point
     return within;
 }
 
-void InsertComKeysOfStepsBesideFlights(SkeletonRecord& record) {
+void InsertComKeysWithinReach(SkeletonRecord& record) {
     constexpr float kNoticeable = 0.02f;  // in leg lengths
-    constexpr size_t kEvent = 2;          // segments: itself and what goes on until the next one
     constexpr int kTimes = 3, kBeside = 3;
     const std::vector<StepSegment>& segments = record.footsteps.segments;
     HorizontalKeyList& path = record.horizontalKeys;

@@ -37,8 +37,9 @@ void InsertComKeysAtTransition(SkeletonRecord& record, int segment, int mode, co
                                bool append, int segmentCount, int time);
 // The same where a flight begins or ends.
 void InsertAirborneComKeys(SkeletonRecord& record, int from, int to);
-// And where somebody who runs or jumps steps from one foot onto the other, which the legs still have to reach.
-void InsertComKeysOfStepsBesideFlights(SkeletonRecord& record);
+// And where somebody who runs, jumps or comes to rest steps from one foot onto the other: the legs still have to
+// reach the feet.
+void InsertComKeysWithinReach(SkeletonRecord& record);
 // Lets the centre of mass lead: each inner key takes the place of one frame later.
 void ShiftHorizontalKeysAhead(SkeletonRecord& record);
 

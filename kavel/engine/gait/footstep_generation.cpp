@@ -32,6 +32,7 @@
 #include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
+#include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/engine/structure/rotation_mode.h"
 
 namespace kavel {
@@ -141,7 +142,7 @@ void InsertLegKey(SkeletonRecord& record, int k, int side) {
     }
     current.gait = segment.flightMark;
     current.footstepPhase = phase;
-    ReleaseIK(current);
+    FreeLimbKey(current);
     leg.keys.InsertKeyAtTime(current, segment.time);
 }
 
@@ -285,7 +286,7 @@ void GenerateComKeysFromSegments(SkeletonRecord& record) {
     SmoothHorizontalPath(horizontal, record.quarterLegLength, 1, lastInner());
     InsertAirborneComKeys(record, 0, record.motionEndFrame);
     RemoveReplaceableHorizontalKeys(horizontal, record.turnKeys, 1, lastInner(), record.footsteps);
-    InsertComKeysOfStepsBesideFlights(record);
+    InsertComKeysWithinReach(record);
     ClearHorizontalKeyMarks(horizontal);
     record.turnKeys.EnforceQuatContinuity();
     UpdateHorizontalKeyFacing(horizontal, record.turnKeys);

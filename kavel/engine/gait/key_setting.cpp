@@ -395,4 +395,11 @@ bool SetPartKeyAtTime(SkeletonRecord& record, int part, int time, int setting, L
     return record.freeForm || change != Change::Replace;
 }
 
+void FollowBodyKey(SkeletonRecord& record, int part, int key, LinkTrackSet linkTracks) {
+    const KeyTrack& track = *GetPartKeyTrack(record, part);
+    KeyEdit edit{record, part, track.keys[key].time, Change::Replace, key, linkTracks, true, {}};
+    edit.RegenerateAround(track, part == part::Vertical ? 1 : 2);
+    UpdateMotion(edit);
+}
+
 }  // namespace kavel

@@ -21,6 +21,9 @@ enum KeySetting : int {
 // replaced or nothing was done. In free form and with SetKeyOnly a replaced key counts as well.
 bool SetPartKeyAtTime(SkeletonRecord& record, int part, int time, int setting, LinkTrackSet linkTracks);
 
+// Values or interpolation of a key that moves the body were changed in place: the motion on footsteps follows.
+void FollowBodyKey(SkeletonRecord& record, int part, int key, LinkTrackSet linkTracks);
+
 // While it is set, new keys of the body's height keep the dynamics blend that the rig has.
 inline int KeepVerticalBlendOnKey = 0;
 

@@ -29,6 +29,7 @@
 #include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
+#include "kavel/engine/structure/object_space_keys.h"
 
 namespace kavel {
 
@@ -119,7 +120,7 @@ void PoseFreeLeg(SkeletonRecord& record, LimbRecord& leg, int time) {
     EvaluatePosture(record, time, 1);
     RunForwardKinematics(record, true);
     leg.current.footstepPhase = InAir;
-    ReleaseIK(leg.current);
+    FreeLimbKey(leg.current);
 }
 
 // For as long as its footsteps are where they are: the place that the key was made for stays.
@@ -202,7 +203,7 @@ bool IsSwingWithoutKeys(const LimbKeyList& list, int key) {
            list.records[key + 1].footstepPhase == TouchDown;
 }
 
-void InsertMidSwingKeys(const SkeletonRecord& record, LimbRecord& leg, int from, int to) {
+void InsertMidSwingKeys(LimbRecord& leg, int from, int to) {
     const int frame = KavGetTicksPerFrame();
     LimbKeyList& list = leg.keys;
     std::vector<LimbKeyRecord> added;
@@ -220,7 +221,7 @@ void InsertMidSwingKeys(const SkeletonRecord& record, LimbRecord& leg, int from,
             leg.current.gait = gait;
             leg.current.footstepPhase = InAir;
             ResetLimbDigits(leg);
-            ReleaseIK(leg.current);
+            FreeLimbKey(leg.current);
             added.push_back(leg.current);
             times.push_back(t);
         };
@@ -291,11 +292,6 @@ class LegsOnTheirHips {
 
 }  // namespace
 
-void ReleaseIK(LimbKeyRecord& key) {
-    key.ikBlend = 0;
-    key.ikSpace = 0;
-}
-
 bool IsFacingTravelAfter(const SkeletonRecord& record, int time) {
     const HorizontalKeyList& list = record.horizontalKeys;
     if (list.records.empty()) return true;
@@ -365,7 +361,7 @@ void FitLegReachAtTransition(SkeletonRecord& record, int side, int time, float s
 }
 
 void InsertMidSwingLegKeys(SkeletonRecord& record, int from, int to) {
-    for (LimbRecord& leg : record.legs) InsertMidSwingKeys(record, leg, from, to);
+    for (LimbRecord& leg : record.legs) InsertMidSwingKeys(leg, from, to);
 }
 
 void InsertLegKeysAfterTouchDown(SkeletonRecord& record, int from, int to) {
@@ -396,7 +392,7 @@ void InsertLegKeysAfterTouchDown(SkeletonRecord& record, int from, int to) {
             leg.current.pose.angles[1] = leg.current.pose.angles[2] = 0;
             SetHandFootPoseFromMatrix(leg, record.comMatrix);
             ResetLimbDigits(leg);
-            ReleaseIK(leg.current);
+            FreeLimbKey(leg.current);
             added.push_back(leg.current);
             times.push_back(flat);
         }
@@ -423,7 +419,7 @@ void RenewLostSwings(SkeletonRecord& record) {
                 Distance(footstepAt(k), footstepAt(k + 1)) < kElsewhere * leg.totalLength)
                 continue;
             const int start = time(k), end = time(k + 1);
-            InsertMidSwingKeys(record, leg, start, end);
+            InsertMidSwingKeys(leg, start, end);
             for (int i = k + 1; time(i) < end; ++i) {
                 ShapeSwingKey(record, leg, i);
                 StoreLegKeyOnFootsteps(record, side, i);

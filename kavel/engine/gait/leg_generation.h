@@ -7,7 +7,6 @@
 namespace kavel {
 
 struct LimbKeyList;
-struct LimbKeyRecord;
 struct SkeletonRecord;
 
 // At a gait event. mode: the segment's flight mark.
@@ -46,7 +45,6 @@ void RenewLostSwings(SkeletonRecord& record);
 void FindSwingKeyRange(const LimbKeyList& list, int key, int* first, int* last);
 int FindFootstepStartKey(const LimbKeyList& list, int key);
 
-void ReleaseIK(LimbKeyRecord& key);  // nothing holds its end any more
 bool IsFacingTravelAfter(const SkeletonRecord& record, int time);  // by the next key of the body
 
 }  // namespace kavel

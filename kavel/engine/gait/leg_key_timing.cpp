@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "kavel/engine/keys/footstep_periods.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/footstep_phases.h"
@@ -10,16 +11,6 @@
 
 namespace kavel {
 namespace {
-
-enum TimingKind : int {
-    OnFootstep,
-    AfterFootstep,  // in the air, up to the side's next one
-    AfterAllFootsteps,
-    AfterLastOfSide,  // while the other foot still has footsteps
-    BeforeFirstOfSide,
-    SideWithoutFootsteps,
-    InFreeFormPeriod
-};
 
 constexpr int kRollFrames = 4;  // in which a foot comes down, or is lifted
 

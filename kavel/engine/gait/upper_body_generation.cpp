@@ -17,6 +17,7 @@
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/object_space_keys.h"
 
 namespace kavel {
 
@@ -125,7 +126,7 @@ void InsertArmSwingKeys(SkeletonRecord& record, int segment) {
         arm.current.pose.rotation = QuatRotateByEuler(arm.current.pose.rotation, handTurn);
         CurlDigits(arm, (variation + 1) * 0.3f, 0);
         std::fill_n(arm.current.clavicle, 2, 0.0f);
-        ReleaseIK(arm.current);  // it may have held a place before the rig walked
+        FreeLimbKey(arm.current);  // it may have held a place before the rig walked
         arm.keys.InsertKeyAtTime(arm.current, s.time);
     }
 }

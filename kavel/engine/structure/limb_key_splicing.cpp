@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "kavel/engine/keys/footstep_periods.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/vectors.h"
@@ -21,10 +22,9 @@ int FindPhase(const LimbKeyList& list, int i, int phase) {
 
 // The first key that a copied foot brings along: it comes down with it, or is posed freely before that.
 int FindFirstCopiedKey(const LimbKeyList& source) {
-    constexpr int kInFreeFormPeriod = 6;
     const int touchDown = FindPhase(source, 0, TouchDown);
     for (int i = 0; i < touchDown; ++i)
-        if (source.track->keys[i].footstepPeriodKind == kInFreeFormPeriod) return i;
+        if (source.track->keys[i].footstepPeriodKind == InFreeFormPeriod) return i;
     return touchDown;
 }
 
@@ -39,7 +39,7 @@ int FindLimbKeySpliceIndex(const LimbKeyList& list, int time) {
     if (list.records[inAir].footstepPhase != InAir) return inAir + 1;
     const int touchDown = FindPhase(list, inAir, TouchDown);
     const bool isOnFootstep = list.records[touchDown].footstepPhase == TouchDown &&
-                              list.track->keys[touchDown].footstepPeriodKind == 0;
+                              list.track->keys[touchDown].footstepPeriodKind == OnFootstep;
     return isOnFootstep ? touchDown : touchDown + 1;
 }
 

@@ -13,8 +13,8 @@ bool ChangePartStructure(SkeletonRecord& record, int part, int value);
 // A figure that took the place of another one: where tail and ponytails will hang that it doesn't have yet.
 void PlaceMissingChains(SkeletonRecord& record);
 
-// Xtras. Each returns how many there are then. A new one hangs from the centre of mass, above the others
-// there, and has no links; more than kMaxXtras are refused.
+// A new Xtra hangs from the centre of mass, above the others there, and has no links; more than kMaxXtras are
+// refused. Returns how many there are then.
 int AppendXtra(SkeletonRecord& record);
 
 }  // namespace kavel

@@ -193,7 +193,8 @@ bool TakesKeys(const SkeletonRecord& record, const LimbRecord& limb, bool isArm)
 }
 
 void ReadKeyedPlaces(LimbKeyList& keys) {
-    fileReading.HasKeyedPlaces = FileStream.GetMode() == IOProcessor::Scene && FileStream.BytesLeft() > 0;
+    if (FileStream.GetMode() != IOProcessor::Scene) return;  // clips' files are read while a scene is
+    fileReading.HasKeyedPlaces = FileStream.BytesLeft() > 0;
     if (!fileReading.HasKeyedPlaces) return;
     if (ReadInt() != int(keys.records.size())) return FileStream.SetFailed();
     for (LimbKeyRecord& key : keys.records.EditAll())

@@ -1,6 +1,7 @@
 // Single keys of a node, read and written whole by scripts.
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <iterator>
 
 #include "kavel/engine/rig/link_tracks.h"
@@ -136,12 +137,10 @@ void WriteBodyTrack(KavSlaveControl& control, int time, const RigKeyPayload& in)
 }
 
 // Then the key is set anew, from where the body's node is.
-bool MovesBody(KavSlaveControl& control, const SkeletonRecord& record, int i, const RigKeyPayload& in) {
-    if (!IsBodyTrackPartId(control.part)) return false;
-    RigKeyPayload shown{};
-    ReadPayload(control, record, i, GetPartKeyTrack(record, control.part)->keys[i].time, shown);
-    if (control.part == part::Vertical) return shown.vertical.z != in.vertical.z;
-    if (control.part == part::Horizontal)
+bool MovesBody(int part, const RigKeyPayload& shown, const RigKeyPayload& in) {
+    if (!IsBodyTrackPartId(part)) return false;
+    if (part == part::Vertical) return shown.vertical.z != in.vertical.z;
+    if (part == part::Horizontal)
         return shown.horizontal.x != in.horizontal.x || shown.horizontal.y != in.horizontal.y;
     return !std::equal(std::begin(shown.turn), std::end(shown.turn), std::begin(in.turn));
 }
@@ -232,12 +231,15 @@ void KavSlaveControl::WriteKey(int n, KeyRecord* key) {
     if (i < 0 || !AcceptsEdit(*this)) return;
     if (IsBodyTrackPartId(part) && !MayKeyInCurrentMode(*master, true)) return;  // it is keyed anew
     const auto& in = *static_cast<const RigKeyRecord*>(key);
+    RigKeyRecord former;
+    ReadKey(n, &former);
+    if (std::memcmp(&in, &former, sizeof in) == 0) return;
     const bool isMoved = in.time != keys.TimeOf(keys.track->keys[i]);
     if (isMoved && HasSelectedFootsteps(*keys.record)) {
         master->edits.linksSynced = 1;  // the end of the edit tells
         return;
     }
-    if (MovesBody(*this, *keys.record, i, in.payload) && !MayKeyPart(*master, part, in.time, true)) return;
+    if (MovesBody(part, former.payload, in.payload) && !MayKeyPart(*master, part, in.time, true)) return;
     kavel::SaveUndo(*master, 0);
     if (isMoved) RetimeKey(*this, i, in.time);
     if (keys.Has(i)) {
@@ -251,6 +253,7 @@ void KavSlaveControl::WriteKey(int n, KeyRecord* key) {
     const int linkIndex = GetCombinedLinkIndex(*keys.record, part, link);
     if (linkIndex >= 0) WriteTangentTypes(*this, *keys.track, i, linkIndex, in.flags);
     WritePayload(*this, i, in.time, in.payload);
+    if (!isMoved) FollowChangedKeys(*this, {i});  // else the end of the edit does it
     TellKeysEdited(*this);
     GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
 }

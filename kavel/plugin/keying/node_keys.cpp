@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -105,6 +106,13 @@ void RetimeKey(KavSlaveControl& control, int i, int time) {
 void FinishRetiming(KavSlaveControl& control) {
     control.SortKeys();
     control.MouseCycleCompleted(GetCOREInterface()->GetTime());
+}
+
+void FollowChangedKeys(const KavSlaveControl& control, const std::vector<int>& changed) {
+    if (!DoKeysMoveBody(control.part)) return;
+    const NodeKeys keys(control);
+    const KeptPosture shown(*keys.record);
+    for (int key : changed) FollowBodyKey(*keys.record, control.part, key, keys.linkTracks);
 }
 
 void TellKeysEdited(KavSlaveControl& control) {

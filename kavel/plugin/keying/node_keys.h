@@ -3,6 +3,7 @@
 #pragma once
 
 #include <memory>
+#include <vector>
 
 #include "kavel/engine/keys/key_track.h"
 #include "kavel/engine/keys/part_ids.h"
@@ -60,6 +61,9 @@ void FinishRetiming(KavSlaveControl& control);
 // Interpolation of one link track from key i of the source to key j, with the tangents of all its links. Both have
 // the same layout.
 void CopyLinkTrackParams(const KeyTrack& source, int i, KeyTrack& track, int j, int linkTrack);
+
+// Values or interpolation of keys were changed in place: on footsteps the feet and the height follow the body.
+void FollowChangedKeys(const KavSlaveControl& control, const std::vector<int>& changed);
 
 // After an edit of keys: everybody who shows them hears of it.
 void TellKeysEdited(KavSlaveControl& control);

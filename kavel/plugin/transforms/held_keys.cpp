@@ -336,9 +336,10 @@ std::vector<KavMaster*> CollectRigsThatHoldOn(KavMaster& master) {
 }
 
 void LetClipsFollow(KavMaster& master) {
-    if (!DoesAnyRigFollow()) return;
+    const auto playsAndFollows = [](const KavMaster* rig) { return Follows(rig) && IsMotionFromClips(*rig); };
+    if (std::ranges::none_of(LivingMasters(), playsAndFollows)) return;
     for (KavMaster* rig : CollectRigsThatMoveWith(master))
-        if (IsMotionFromClips(*rig) && Follows(rig)) PlayClipsAnew(*rig);
+        if (playsAndFollows(rig)) PlayClipsAnew(*rig);
 }
 
 // Of its own motion, or of the clip that is edited in its place, also when no object carries them: they stay in the

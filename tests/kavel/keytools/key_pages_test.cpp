@@ -7,6 +7,7 @@
 #include "kavel/keytools/resources.h"
 #include "kavel/keytools/twist_poses.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/controllers/rig_key_record.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/resources.h"
 #include "platform/windows/dialog.h"
@@ -87,13 +88,14 @@ TEST_F(KeyPages, EditTheKeyThatSeveralLinksShare) {
 // On footsteps the rest of the motion follows; links with keys of their own go alone.
 TEST_F(KeyPages, MoveKeysInTimeAsTheTrackViewDoes) {
     constexpr int FRAME = 160;
-    for (int part : {int(part::Horizontal), int(part::LeftArm)}) {
-        KavMaster& rig = part == part::Horizontal ? MakeWalkingRig(6) : MakeMovingRig();
-        if (part == part::LeftArm) rig.SetSeparateTracks(part, 1);
-        Open(rig, part, part == part::LeftArm ? 1 : 0);
-        if (part == part::Horizontal) Press(tracks_page::Horizontal, PageCOMTracks);
+    for (const bool walks : {true, false}) {
+        const int part = walks ? part::Horizontal : part::LeftArm, link = walks ? 0 : 1;
+        KavMaster& rig = walks ? MakeWalkingRig(6) : MakeMovingRig();
+        if (!walks) rig.SetSeparateTracks(part, 1);
+        Open(rig, part, link);
+        if (walks) Press(tracks_page::Horizontal, PageCOMTracks);
         const HWND page = OpenPage(PageKeyInfo);
-        KavSlaveControl* track = GetTrackControl(rig, part, part == part::LeftArm ? 1 : 0);
+        KavSlaveControl* track = GetTrackControl(rig, part, link);
         const int from = track->GetKeyTime(1), to = from - 4 * FRAME;
         HostUser::ClickTrack(track, from, SELECT_ON | SELECT_CLEAR_FIRST);
         HostUser::DragKeys(track, {to - from});
@@ -111,7 +113,7 @@ TEST_F(KeyPages, MoveKeysInTimeAsTheTrackViewDoes) {
     }
 }
 
-TEST_F(KeyPages, ChangeKeysOfAWalkAsTheTrackViewDoes) {
+TEST_F(KeyPages, ChangeKeysOfAWalkAsTheTrackViewAndScriptsDo) {
     KavMaster& rig = MakeWalkingRig(6);
     Open(rig, part::Horizontal);
     Press(tracks_page::Horizontal, PageCOMTracks);
@@ -131,6 +133,14 @@ TEST_F(KeyPages, ChangeKeysOfAWalkAsTheTrackViewDoes) {
     ExpectSame(changed, Motion(rig));
     ASSERT_TRUE(Undo());
     ExpectSame(before, Motion(rig));
+
+    RigKeyRecord key;
+    track->ReadKey(3, &key);
+    key.easeTo = 40;
+    theHold.Begin();
+    track->WriteKey(3, &key);
+    theHold.Accept("Script");
+    ExpectSame(changed, Motion(rig));
 }
 
 TEST_F(KeyPages, GoToTheKeysOfTheTracksOfTheCentreOfMass) {

@@ -9,6 +9,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/motions/motion_saving.h"
 #include "kavel/footsteps/footstep_copy.h"
+#include "kavel/mixer/mixer.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/modes/buffer_mode.h"
@@ -99,7 +100,8 @@ TEST_F(SavedRigs, RigsOfAllKindsComeBackTogether) {
     ExpectToComeBack();
 }
 
-// A foot that was turned as it came down leaves the ground where it did, whatever is keyed afterwards.
+// A foot that was turned as it came down leaves the ground where it did, whatever is keyed afterwards. A clip's file
+// is read in the middle of the scene.
 TEST_F(SavedRigs, FollowTheirFootstepsAsBefore) {
     Places expected;
     for (const bool isOpened : {false, true}) {
@@ -107,6 +109,10 @@ TEST_F(SavedRigs, FollowTheirFootstepsAsBefore) {
         KavMaster* rig = &MakeRig({.height = 120, .toes = 1, .toeLinks = 1});
         SetFootsteps(*rig->records.record, Running, 4);
         GenerateFootstepAnimation(*rig->records.record);
+        const std::string clip = testing::TempDir() + "clip.kav";
+        rig->SaveKavFile(clip.c_str(), false, false, nullptr, nullptr);
+        rig->sources.mixer->InsertTrackgroup(0);
+        rig->sources.mixer->trackgroups[0]->tracks[0]->AppendClip(clip.c_str(), 0, 0);
         INode* thigh = rig->GetNode(part::LeftLeg, 0);
         core->SetTime(0);
         rig->SetKavelRotation(Quat(-0.22f, -0.14f, -0.23f, 0.94f) * rig->GetKavelRotation(0, thigh, 0), 0, thigh, 1);

@@ -52,6 +52,13 @@ class FollowedNodes : public RigTest {
         SetLimbAnchor(anchored, part::LeftArm);
     }
 
+    static void ExpectSolved(KavMaster& holding, int part) {
+        const auto key = [&] { return GetLimbRecordOfPart(*holding.records.record, part)->keys.records[0]; };
+        const LimbKeyRecord solved = key();
+        UpdateAllIKObjectKeys(holding);
+        EXPECT_TRUE(IsSamePose(key(), solved));
+    }
+
     KavMaster &carrier, &rig;
     INode* hand;
     const std::unique_ptr<Control> place{CreateInterpPosition()};  // for extra tracks
@@ -141,12 +148,7 @@ TEST_F(FollowedNodes, AreHeldInACircleWhereAllLayersPutThem) {
         rig.GetNode(part::Horizontal, 0)->Move(0, Matrix3(), {0, 0, -3});
     }
     TellRigChanged(rig, RigChange::Motion);
-    const auto key = [&] {
-        return GetLimbRecordOfPart(*carrier.records.record, part::RightLeg)->keys.records[0];
-    };
-    const LimbKeyRecord solved = key();
-    UpdateAllIKObjectKeys(carrier);
-    EXPECT_TRUE(IsSamePose(key(), solved));
+    ExpectSolved(carrier, part::RightLeg);
 }
 
 TEST_F(FollowedNodes, AreHeldWhereTheyTurnToAnotherRig) {
@@ -161,10 +163,7 @@ TEST_F(FollowedNodes, AreHeldWhereTheyTurnToAnotherRig) {
     for (int t : {0, 4800}) third.SetPlantedKey(t, other);
     MoveWholeRig(carrier, {-80, 60, 0});
     TellRigChanged(carrier, RigChange::Motion);
-    const auto key = [&] { return GetLimbRecordOfPart(*third.records.record, part::LeftArm)->keys.records[0]; };
-    const LimbKeyRecord solved = key();
-    UpdateAllIKObjectKeys(third);
-    EXPECT_TRUE(IsSamePose(key(), solved));
+    ExpectSolved(third, part::LeftArm);
 }
 
 TEST_F(FollowedNodes, AreHeldInAMixAsTheyWereWhateverWasSeenBefore) {
