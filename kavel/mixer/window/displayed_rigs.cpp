@@ -81,7 +81,8 @@ class AllKavs : public ReferenceMaker {
     // A rig is shown under the name of its centre of mass.
     static void OnNodeRenamed(void* watched, NotifyRecord* record) {
         const std::vector<INode*>& nodes = static_cast<AllKavs*>(watched)->nodes;
-        if (std::find(nodes.begin(), nodes.end(), record->callParameter) != nodes.end()) ShowOtherRows(GetMixerMain());
+        const bool isRig = std::find(nodes.begin(), nodes.end(), record->callParameter) != nodes.end();
+        if (isRig) ShowOtherRows(GetMixerMain());
     }
 
     std::vector<INode*> nodes;
