@@ -26,6 +26,8 @@
 #include "kavel/figure/xtra_list.h"
 #include "kavel/figure/xtra_names.h"
 #include "kavel/figure/xtras_panel.h"
+#include "kavel/mixer/mixer.h"
+#include "kavel/mixer/trackgroup.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/master/rig_lookup.h"
@@ -125,8 +127,21 @@ void RenumberXtraNodes(KavMaster& master, int index) {
     RenumberNode(nodes.baseNode, XtraIndexToBaseId(index), 0);
 }
 
+// Which of them the trackgroups of the rig's mix drive.
+void ArrangeXtras(BaseMixer& mix, const std::vector<int>& order) {
+    if (mix.trackgroups.empty() || AreXtrasInOrder(order)) return;
+    mix.PutUndo();
+    for (const auto& group : mix.trackgroups) {
+        const TrackgroupFilter former = group->filter;
+        for (int i = 0; i < std::ssize(order); ++i)
+            group->filter.Set(XtraIndexToId(i), order[i] == kNoXtra || former.Get(XtraIndexToId(order[i])));
+    }
+    mix.dirty = 1;
+}
+
 // Everything that goes by their numbers follows.
 void ArrangeXtras(KavMaster& rig, const std::vector<int>& order) {
+    ArrangeXtras(*rig.sources.mixer, order);
     const std::deque<XtraNodeRecord> former = rig.nodes.xtras;
     SetXtraNodeCount(rig, int(order.size()));
     for (int i = 0; i < std::ssize(order); ++i) {

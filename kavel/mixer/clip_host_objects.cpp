@@ -2,6 +2,7 @@
 // a master of the rig's own, whose slaves stand in the nodes' lists of extra tracks.
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/rig/rig_layers.h"
+#include "kavel/engine/rig/xtra_order.h"
 #include "kavel/files/host_objects/host_object_anims.h"
 #include "kavel/files/host_objects/host_object_roles.h"
 #include "kavel/files/host_objects/host_object_scene.h"
@@ -101,6 +102,9 @@ void MergeHostObjectsFromMotionFile(MixerMain& editor, KavMaster& rig, RsvrClip&
     table.loadHostObjects = 0;
     const OwnedMotion motion(new SkeletonRecord(true, false));
     if (!ReadMotionFile(*motion, path.c_str(), &table, nullptr) || table.subAnims.empty()) return;
+    const std::vector<int> order = OrderXtrasLike(*rig.sources.mixer->Figure(), GetFileFigureRecord());
+    for (SubAnimRecord& track : table.subAnims)
+        if (IsXtraId(track.part)) track.part = XtraIndexToId(FindXtraInOrder(order, XtraIdToIndex(track.part)));
     const SuspendedHold noUndo;
     const AnimateScope noKeys(false);
     const std::vector<INode*> merged = MergeObjects(table);

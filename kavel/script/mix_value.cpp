@@ -1,7 +1,6 @@
 // What the script values of a mixer share: how they find their record, and the weights.
 #include "kavel/hostmixer/host_mixers.h"
-#include "kavel/mixer/window/mixer_layout.h"
-#include "kavel/mixer/window/mixer_main.h"
+#include "kavel/mixer/window/mixer_manager.h"
 #include "kavel/plugin/interface/master_interface.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/script/mixer_values.h"
@@ -82,8 +81,7 @@ Record& MixValue<Record>::Get() {
 
 template <class Record>
 void MixValue<Record>::Refresh() {
-    UpdateLayout(GetMixerMain(), true);
-    InvalidateTrackPane(GetMixerMain());
+    TheMixerManager.UpdateDisplay();
     RedrawNow();
 }
 

@@ -130,7 +130,7 @@ Value* TSMixer::appendTrackgroup(Value**, int count) {
     ExpectArguments("appendTrackgroup", 0, count);
     BaseMixer& mixer = Get();
     mixer.InsertTrackgroup(mixer.NumTrackgroups());
-    mixer.UpdateDisplay();
+    Refresh();
     return &true_value;
 }
 
@@ -139,7 +139,7 @@ Value* TSMixer::insertTrackgroup(Value** args, int count) {
     BaseMixer& mixer = Get();
     const bool isDone =
         mixer.InsertTrackgroup(IndexArgument("insertTrackgroup <mixer> <index:integer>", args[0]));
-    if (isDone) mixer.UpdateDisplay();
+    if (isDone) Refresh();
     return NumberAnswer(isDone, args[0]);
 }
 
@@ -148,7 +148,7 @@ Value* TSMixer::deleteTrackgroup(Value** args, int count) {
     BaseMixer& mixer = Get();
     const bool isDone =
         mixer.DeleteTrackgroup(IndexArgument("deleteTrackgroup <mixer> <index:integer>", args[0]));
-    if (isDone) mixer.UpdateDisplay();
+    if (isDone) Refresh();
     return NumberAnswer(isDone, args[0]);
 }
 
@@ -169,8 +169,7 @@ Value* TSMixer::mixdown(Value** args, int count) {
         Warn(text::NothingToMix);
         return &false_value;
     }
-    mixer.UpdateDisplay();
-    if (mixer.IsMixdownMode()) RedrawNow();
+    Refresh();
     return &true_value;
 }
 

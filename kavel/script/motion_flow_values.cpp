@@ -143,7 +143,7 @@ Value* TSMoFlow::set_property(Value** args, int count) {
     } else {
         return Value::set_property(args, count);
     }
-    UpdateMotionFlowGraph();
+    ShowChanges();
     return value;
 }
 
@@ -156,7 +156,7 @@ Value* TSMoFlow::loadMoFlowFile(Value** args, int count) {
     if (quiet == &unsupplied) quiet = &true_value;
     if (quiet->class_tag != &Boolean_class) throw TypeError("loadMoFlowFile quiet:", quiet, &Boolean_class);
     const bool isLoaded = flow.LoadMoFlowFile(args[0]->as_text(), quiet == &true_value, 1, kAskUser) != 0;
-    UpdateMotionFlowGraph();
+    ShowChanges();
     return FileAnswer(isLoaded, args[0]);
 }
 
@@ -171,7 +171,7 @@ Value* TSMoFlow::loadSnippetFiles(Value**, int count) {
     ExpectArguments("loadSnippetFiles", 0, count);
     Flow().PutUndo(1, 0);  // with the motions that the clips had
     if (Flow().LoadSnippetFiles(true, 1, true) && Flow().NumSnippets() > 0) Warn(text::ClipFilesMissing);
-    UpdateMotionFlowGraph();
+    ShowChanges();
     return &ok;
 }
 

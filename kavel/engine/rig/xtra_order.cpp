@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/math/vectors.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 
@@ -18,9 +19,14 @@ std::vector<int> OrderXtrasLike(const SkeletonRecord& figure, const SkeletonReco
     const auto match = [&](const auto& isAlike) {
         for (std::size_t i = 0; i < order.size(); ++i) {
             if (order[i] != kNoXtra) continue;
-            const auto found = std::find_if(left.begin(), left.end(), [&](int index) {
-                return isAlike(*figure.xtras[i], *other.xtras[index]);
-            });
+            const XtraRecord& xtra = *figure.xtras[i];
+            const auto distance = [&](int index) {
+                return Distance(Vec(other.xtras[index]->baseOffset.origin), Vec(xtra.baseOffset.origin));
+            };
+            auto found = left.end();
+            for (auto it = left.begin(); it != left.end(); ++it)
+                if (isAlike(xtra, *other.xtras[*it]) && (found == left.end() || distance(*it) < distance(*found)))
+                    found = it;
             if (found == left.end()) continue;
             order[i] = *found;
             left.erase(found);

@@ -1,5 +1,6 @@
 // Xtras are numbered by the order of their names: a new or renamed one gives others another number. So those of
-// two figures belong together by their names. Renamed ones are known by the place that they hang from.
+// two figures belong together by their names. Renamed ones are known by the place that they hang from. Of several
+// alike it is the nearest one: an ear is not the other ear.
 #pragma once
 
 #include <vector>

@@ -371,10 +371,11 @@ void RenumberXtras(HostObjectAnims& table, const std::vector<int>& order) {
 
 // The rig's Xtras take the keys of their namesakes. The file is read once more, onto its own figure.
 void TakeXtrasByName(SkeletonRecord& base, HostObjectAnims& table, const char* path, int layer) {
+    const std::vector<int> order = OrderXtrasLike(base, GetFileFigureRecord());
+    if (AreXtrasInOrder(order)) return;
     SkeletonRecord file(true, false);
     CopyStructureAndPosture(file, GetFileFigureRecord(), true);
-    const std::vector<int> order = OrderXtrasLike(base, file);
-    if (AreXtrasInOrder(order) || !ReadMotionFile(file, path, nullptr, nullptr, {.asksFrameRate = false})) return;
+    if (!ReadMotionFile(file, path, nullptr, nullptr, {.asksFrameRate = false})) return;
     for (const SkeletonRecord& from : LayersOf(file))
         CopyXtraTracks(*GetLayerRecord(base, std::max(layer, from.layerNumber)), from);
     DeleteOtherLayers(file);
@@ -390,11 +391,14 @@ bool LoadMotion(KavMaster& master, const char* path, const MotionLoad& load) {
     IKObjectPlaces* const followed = load.hasHostObjects ? &places : nullptr;
     const FollowersOnLayers followers(master, base, load.layer);
     const MotionReading how{.layer = load.layer, .asksFrameRate = !load.convertsFrameRate};
+    std::vector<ChainKeyRecord> xtraPoses;  // those without keys stay as they are, not as the file's of their number
+    for (const auto& xtra : base.xtras) xtraPoses.push_back(xtra->current);
     if (!ReadMotionFile(base, path, &table, followed, how)) return false;
 
     const bool hasFigure = fileReading.FileVersion >= kFigureVersion;
     const bool keepsFigure = load.layer > 0 || !load.options.MatchFileStructure;
     if (hasFigure && keepsFigure) TakeXtrasByName(base, table, path, load.layer);
+    for (std::size_t i = 0; i < xtraPoses.size() && keepsFigure; ++i) base.xtras[i]->current = xtraPoses[i];
     KeptGrips grips(base);
     const bool isOld = fileReading.FileVersion < kRefittedVersion;
     std::optional<FollowingNothing> following;

@@ -258,6 +258,48 @@ TEST_F(Xtras, TakeTheMotionThatWasStoredForThem) {
     ExpectSame(places(), bent);
 }
 
+TEST_F(Xtras, AreNotTakenForTheirPartners) {
+    INode* ear = Add("ear", rig.GetNode(part::Head, 0));
+    core->Select(ear);
+    HostUser::Drag(Interface::TOOL_MOVE, {{0, 10, 0}});
+    INode* opposite = rig.CreateXtraOpposite(ear, false);
+    ExitFigureMode(rig, false);
+    for (const int time : {0, 1600})
+        rig.SetKavelRotation(QFromAngAxis(1, Point3(0, 0, 1)) * rig.GetKavelRotation(time, opposite, 0), time, opposite, 1);
+    const auto places = [&] { return std::vector{ear->WorldMatrix(1600), opposite->WorldMatrix(1600)}; };
+    const std::vector<Matrix3> bent = places();
+    const std::string motion = testing::TempDir() + "ears.kav";
+    EXPECT_TRUE(rig.SaveKavFile(motion.c_str(), false, false, nullptr, nullptr));
+    const auto isDriven = [&](INode* node) {
+        int part = 0, link = 0;
+        GetMasterPartLink(node, &part, &link);
+        return rig.sources.mixer->trackgroups[0]->filter.Get(part) != 0;
+    };
+    rig.sources.mixer->InsertTrackgroup(0);
+    rig.sources.mixer->trackgroups[0]->filter.Set(part::FirstXtra, 0);
+
+    const std::function<void()> CHANGES[] = {
+        [&] { rig.SetXtraName(ear, "left"), rig.SetXtraName(opposite, "a right"); },
+        [&] { EnterFigureMode(rig), rig.CreateXtra(1, "a arrow"), ExitFigureMode(rig, false); }};
+    for (const auto& change : CHANGES) {
+        const auto expectSame = [&](const char* when) {
+            SCOPED_TRACE(when);
+            EXPECT_FALSE(isDriven(ear));
+            EXPECT_TRUE(isDriven(opposite));
+            ExpectSame(places(), bent);
+        };
+        theHold.Begin();
+        change();
+        theHold.Accept("change");
+        expectSame("changed");
+        theHold.Undo();
+        expectSame("undone");
+        theHold.Redo();
+        EXPECT_TRUE(LoadMotionFile(rig, motion.c_str(), {}));
+        expectSame("loaded");
+    }
+}
+
 TEST_F(Xtras, NeverHangFromThemselves) {
     INode* a = Add("a", nullptr, 3);
     INode* b = Add("b", a->Child(0));

@@ -160,6 +160,39 @@ TEST_F(ClipExtraTracks, PlayWithTheClip) {
     EXPECT_EQ(SceneTree::Nodes().size(), nodes);
 }
 
+TEST_F(ClipExtraTracks, OfXtrasFindTheirNamesakes) {
+    const std::string file = testing::TempDir() + "ear.kav";
+    const auto makeRig = [&](std::initializer_list<const char*> xtras) -> KavMaster& {
+        KavMaster& rig = MakeRig();
+        EnterFigureMode(rig);
+        for (const char* name : xtras) rig.CreateXtra(1, name);
+        ExitFigureMode(rig, false);
+        return rig;
+    };
+    const auto extraOf = [](KavMaster& rig, int part) {
+        Point3 place;
+        Interval valid = Interval::AllTime();
+        GetPartController(rig, part, 0)->subAnims->positionTrack->GetValue(0, &place, valid, METHOD_ABSOLUTE);
+        return place;
+    };
+    KavMaster& actor = makeRig({"ear"});
+    const std::unique_ptr<Control> track(CreateInterpPosition());
+    actor.CreatePosSubAnims(track.get(), false);
+    {
+        const AnimateScope animate(true);
+        Point3 offset(0, 3, 8);
+        GetPartController(actor, part::FirstXtra, 0)->subAnims->positionTrack->SetValue(0, &offset);
+    }
+    ASSERT_TRUE(actor.SaveKavFile(file.c_str(), true, true, nullptr, nullptr));
+
+    KavMaster& rig = makeRig({"ear", "arrow"});  // the second comes first
+    ShowKavelInMixer(GetMixerMain(), rig);
+    rig.sources.mixer->trackgroups[0]->tracks[0]->selected = 1;
+    User::ChooseFile({file}, 1, [](HWND panel) { EXPECT_TRUE(User::Press(panel, motion_open_panel::LoadTracks)); });
+    ASSERT_TRUE(AddClipFilesToTrack(GetMixerMain()));
+    EXPECT_LT(Length(extraOf(rig, part::FirstXtra + 1) - Point3(0, 3, 8)), 0.01f);
+}
+
 TEST_F(ClipExtraTracks, OfTheBodyLeaveStandingFeet) {
     const std::string file = testing::TempDir() + "standing_feet.kav";
     ASSERT_TRUE(MakeWalkingRig().SaveKavFile(file.c_str(), false, false, nullptr, nullptr));
