@@ -46,6 +46,17 @@ ParamBlockDesc2 parameters(0, "TavoMotionClipParams", 0, Description(), ParamBlo
 
 TavoMotionClipMaster* present = nullptr;  // of the present scene
 
+// Of a step in which mixers come, go or change places.
+class RowsRest : public RestoreObj {
+  public:
+    void Restore(int) override { ShowOtherRows(GetMixerMain()); }
+    void Redo() override { ShowOtherRows(GetMixerMain()); }
+};
+
+void PutRowsUndo() {
+    if (theHold.Holding()) theHold.Put(new RowsRest);
+}
+
 }  // namespace
 
 TavoMotionClipMaster* FindTavoMotionClipMaster() {
@@ -115,6 +126,7 @@ ClipAssociation& TavoMotionClipMaster::Create(const std::string& name, const INo
     association->mixer.colour = int(NextMixerColour());
     association->ReplaceNodes(nodes);
     ReferenceTarget* const entry = association;
+    PutRowsUndo();
     Block()->Append(kAssociations, 1, &entry);
     association->GetMasterTavoClip()->InstallSlaves(tracks);
     return *association;
@@ -140,6 +152,7 @@ void TavoMotionClipMaster::DeleteClipAssociation(int i, bool bake, int mode) {
         ForgetMixer(GetMixerMain(), association->mixer);
         if (MasterTavoClip* const master = association->GetMasterTavoClip()) master->RemoveAllSlaves(bake, mode);
     }
+    PutRowsUndo();
     pblock->Remove(kAssociations, i, 1);
 }
 
@@ -163,7 +176,9 @@ void TavoMotionClipMaster::MoveSelectedAssociations(int place) {
         pblock->Remove(kAssociations, i, 1);
         if (i < place) --place;
     }
-    if (!moved.empty()) pblock->Insert(kAssociations, place, int(moved.size()), moved.data());
+    if (moved.empty()) return;
+    PutRowsUndo();
+    pblock->Insert(kAssociations, place, int(moved.size()), moved.data());
 }
 
 // ---- Scenes that come and go

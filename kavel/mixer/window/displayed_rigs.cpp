@@ -11,6 +11,7 @@
 #include "kavel/mixer/window/displayed_rigs.h"
 #include "kavel/mixer/window/dragged_pane.h"
 #include "kavel/mixer/window/mixer_colours.h"
+#include "kavel/mixer/window/mixer_layout.h"
 #include "kavel/mixer/window/mixer_main.h"
 #include "kavel/mixer/window/mixer_walks.h"
 #include "kavel/plugin/command_texts.h"
@@ -22,6 +23,7 @@
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/resources.h"
 #include "platform/host/core/core_interface.h"
+#include "platform/host/core/notify.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/scene/node.h"
 #include "platform/windows/controls.h"
@@ -39,8 +41,14 @@ void InsertDisplayedKavel(MixerMain& editor, KavMaster& master);
 // Watches the centre of mass of every rig. Entries of deleted nodes stay empty, so that undo can fill them again.
 class AllKavs : public ReferenceMaker {
   public:
-    AllKavs() { GetMixerMain(); }  // which thereby outlives it
-    ~AllKavs() override { DeleteAllRefsFromMe(); }
+    AllKavs() {
+        GetMixerMain();  // which thereby outlives it
+        RegisterNotification(OnNodeRenamed, this, NOTIFY_NODE_RENAMED);
+    }
+    ~AllKavs() override {
+        UnRegisterNotification(OnNodeRenamed, this);
+        DeleteAllRefsFromMe();
+    }
 
     void AddKavel(KavMaster& master) {
         INode* node = master.GetNode(part::Horizontal, 0);
@@ -70,6 +78,13 @@ class AllKavs : public ReferenceMaker {
     }
 
   private:
+    // A rig is shown under the name of its centre of mass.
+    static void OnNodeRenamed(void* watched, NotifyRecord* record) {
+        const std::vector<INode*>& nodes = static_cast<AllKavs*>(watched)->nodes;
+        const bool isRig = std::find(nodes.begin(), nodes.end(), record->callParameter) != nodes.end();
+        if (isRig) ShowOtherRows(GetMixerMain());
+    }
+
     std::vector<INode*> nodes;
 };
 

@@ -12,6 +12,7 @@
 #include "kavel/mixer/window/right_pane.h"
 #include "kavel/mixer/window/time_view.h"
 #include "platform/host/core/core_interface.h"
+#include "platform/host/edit/hold.h"
 #include "platform/host/panels/look.h"
 #include "platform/windows/controls.h"
 #include "platform/windows/drawing.h"
@@ -229,6 +230,11 @@ void UpdateLayout(MixerMain& editor, bool moveChildren) {
     UpdateAtTime(editor);
     if (moveChildren) UpdateHorizontalScroll(editor);
     if (trackWidth > 0 && std::exchange(editor.windows.zoomExtentsPending, false)) FitViewToRange(editor);
+}
+
+void ShowOtherRows(MixerMain& editor) {
+    const auto show = [&editor] { UpdateLayout(editor, false); };
+    theHold.RunningRecords() ? theHold.WhenRestored(show) : show();
 }
 
 // ---- Vertical scrolling

@@ -56,6 +56,7 @@ class SettingsRecord : public RestoreObj {
         node->Rename(name);
         name = other;
         std::swap(node->settings, settings);
+        if (node->name != name) BroadcastNotification(NOTIFY_NODE_RENAMED, node);
     }
 
     INode* node;
