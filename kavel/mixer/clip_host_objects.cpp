@@ -112,9 +112,9 @@ void MergeHostObjectsFromMotionFile(MixerMain& editor, KavMaster& rig, RsvrClip&
     for (INode* node : merged) node->Delete(GetCOREInterface()->GetTime(), true);
 }
 
-// Those that the clip's file brought for the rig's nodes.
-template <class Action>
-void ForEachExtraTrack(KavMaster& rig, const MXclip& clip, Action action) {
+}  // namespace
+
+void ForEachExtraTrack(KavMaster& rig, const MXclip& clip, const ExtraTrackAction& action) {
     const HostClip* const played = clip.source->hostClip.get();
     const MasterTavoClip* const master = played ? played->Master() : nullptr;
     const TavoClip* const tracks = master ? master->Clip(played->index) : nullptr;
@@ -128,8 +128,6 @@ void ForEachExtraTrack(KavMaster& rig, const MXclip& clip, Action action) {
         }
     }
 }
-
-}  // namespace
 
 void AddExtraTracks(KavMaster& rig, const MXclip& clip, int sourceTime) {
     std::vector<ExtraTrackEffect> added;

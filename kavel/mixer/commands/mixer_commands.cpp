@@ -65,7 +65,7 @@ void ShowChangedMixes(MixerMain& editor) {
     RefreshReservoirWindow(editor);
     InvalidateTrackPane(editor);
     InvalidateSidePanes(editor);
-    if (editor.windows.window) RedrawNow();
+    RedrawNow();
 }
 
 namespace {
