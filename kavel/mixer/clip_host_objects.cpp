@@ -9,6 +9,7 @@
 #include "kavel/files/motions/motion_file.h"
 #include "kavel/hostmixer/master_clip.h"
 #include "kavel/hostmixer/value_blending.h"
+#include "kavel/mixer/clip_extra_tracks.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/sources/reservoir.h"
 #include "kavel/mixer/window/mixer_main.h"
@@ -121,7 +122,7 @@ void ForEachExtraTrack(KavMaster& rig, const MXclip& clip, const ExtraTrackActio
     if (!tracks) return;
     for (const KavSlaveControl* control : CollectRigPartControllers(rig)) {
         for (const SlaveControl* slave : master->slaves) {
-            const bool isOfLink = slave && slave->filterIndex == control->part &&
+            const bool isOfLink = slave && slave->PresentFilterIndex() == control->part &&
                                   slave->node == rig.GetNode(control->part, control->link);
             Control* const track = isOfLink ? tracks->Track(slave->TrackInClip(played->index)) : nullptr;
             if (track) action(control->part, control->link, *track);

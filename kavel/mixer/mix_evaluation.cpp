@@ -31,6 +31,7 @@
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/hostmixer/value_blending.h"
 #include "kavel/keytools/motion_baking.h"
+#include "kavel/mixer/clip_extra_tracks.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/track_path.h"
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"

@@ -236,9 +236,6 @@ class Mixer : public BaseMixer {
 
 std::vector<TransitionFeet> GetShownTransitionFeet(const Mixer& mixer);  // without those that later tracks cover
 
-// Extra tracks that the clip's file brought for the rig's nodes.
-using ExtraTrackAction = std::function<void(int part, int link, Control& track)>;
-void ForEachExtraTrack(KavMaster& rig, const MXclip& clip, const ExtraTrackAction& action);
 // Into the posture of the clip's motion.
 void AddExtraTracks(KavMaster& rig, const MXclip& clip, int sourceTime);
 // Those that no key can hold, with keys as the clip is played, also when it goes over into itself: sizes, and where

@@ -8,6 +8,8 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <algorithm>
+#include <array>
 #include <cmath>
 #include <cstdlib>
 #include <cstring>
@@ -19,12 +21,16 @@
 #include <regex>
 #include <sstream>
 
+#include "kavel/engine/clips/whole_motion.h"
 #include "kavel/engine/keys/part_ids.h"
-#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/resources.h"
 #include "kavel/mixer/commands/clip_adding.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/window/displayed_rigs.h"
+#include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/modes/motion_modes.h"
 #include "platform/host/core/scene_time.h"
@@ -266,6 +272,38 @@ std::string FindJump(KavMaster& rig, const Frames& mix) {
     return found;
 }
 
+// Where one clip plays alone, feet go as far as they do in the clip: those that stand there stand.
+std::string FindSlip(KavMaster& rig, const Frames& mix) {
+    const Mixer& mixer = *rig.sources.mixer;
+    if (mixer.trackgroups.size() != 1 || mixer.trackgroups[0]->tracks[0]->transitions.size() < 2 || HasExtraTracks(rig))
+        return "";
+    const MXtrack& track = *mixer.trackgroups[0]->tracks[0];
+    const auto ankles = [](const MXclip& clip, int time) {
+        const SkeletonRecord& posture = PoseWholeMotion(clip.Motion(), time);
+        return std::array{posture.legs[0].baseWorld * posture.legs[0].current.endPosition,
+                          posture.legs[1].baseWorld * posture.legs[1].current.endPosition};
+    };
+    const float allowed = 0.05f * rig.GetHeight() / 180;
+    for (size_t i = 1; i < mix.places.size(); ++i) {
+        const int t = (mix.start + int(i)) * GetTicksPerFrame();
+        const TransitionState before = track.GetTransitionStateAtTime(t - GetTicksPerFrame()),
+                              now = track.GetTransitionStateAtTime(t);
+        if (before.from != before.to || now.from != now.to || before.from != now.from) continue;
+        const auto from = ankles(*now.from, before.fromTime.time), to = ankles(*now.from, now.fromTime.time);
+        for (const auto& [name, leg] : {std::pair("Right Foot", 0), {"Left Foot", 1}}) {
+            const size_t n = size_t(std::ranges::find_if(mix.names, [&](const std::string& own) {
+                                        return own.ends_with(name);
+                                    }) - mix.names.begin());
+            const float way = Length(mix.places[i][n] - mix.places[i - 1][n]), own = float(Distance(from[leg], to[leg]));
+            if (std::abs(way - own) < allowed) continue;
+            std::ostringstream text;
+            text << name << " goes " << way << " to frame " << t / GetTicksPerFrame() << ", in the clip " << own;
+            return text.str();
+        }
+    }
+    return "";
+}
+
 // ---- The rules
 
 using Tell = std::function<void(const std::string& rule, const std::string& detail)>;
@@ -293,7 +331,9 @@ void Examine(const std::string& wanted, const Tell& tell) {
     compare("seen again", exact);
     const std::string jump = FindJump(*rig, mix);
     if (!jump.empty()) tell("jump", jump);
-    if (wanted == "jump" || wanted == "seen again") return;
+    const std::string slip = FindSlip(*rig, mix);
+    if (!slip.empty()) tell("slip", slip);
+    if (wanted == "jump" || wanted == "slip" || wanted == "seen again") return;
 
     Interface& core = *GetCOREInterface();
     const auto reopen = [&] {
