@@ -157,7 +157,10 @@ int MoFlow::LoadSnippetFiles(bool waitCursor, int promptMode, bool recomputeRang
     EndClipEdit(true, true);
     const OwnedMotion figure = MakeClipMotion(*this);
     const bool failed = !LoadClipFiles(ownClips, figure.get(), waitCursor, promptMode, recomputeRanges);
-    recomputeRanges ? void(ActivateTransitions()) : MarkActiveTransitions(0);  // a scene opens without deleted ones
+    if (recomputeRanges)
+        ActivateTransitions();
+    else
+        MarkActiveTransitions(0);  // a scene opens without those that were deleted
     ComputeAnimation(0, 0);
     UpdateGraph();
     if (promptMode == AskUser) TellMissingClipFiles(ownClips);

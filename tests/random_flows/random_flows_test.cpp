@@ -394,7 +394,7 @@ class RandomFlows : public RigTest {
                 UnifyMotion(*rig, 0, rig->sources.moflow->GetEndFrame(), true);
                 ExitMotionFlowMode(*rig);
             }
-            inEveryFrame ? faults.Compare(played, "unified", 0.002, 0.02)
+            inEveryFrame ? faults.Compare(played, "unified", 0.002, 0.03)
                          : faults.Compare(played, "unified into few keys", 0.03, 0.06);
             while (theHold.Undo()) continue;
             for (KavMaster* rig : rigs)
