@@ -96,6 +96,7 @@ void Paste(int first, int last, int target) {
     run_script(("choose ada " + std::to_string(first) + " " + std::to_string(last)).c_str());
     CopySelectedFootsteps(rig);
     BeginFootstepPaste(rig, true);
+    if (!rig.footsteps.footstepsChanged) return;  // refused
     int step = target - 1;
     while (step < track.count - 1 && track.sides[step] != GetFootstepCopy().placement->footsteps.sides[0])
         ++step;
