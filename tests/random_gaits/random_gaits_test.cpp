@@ -175,7 +175,7 @@ std::string Told(const GaitFault& fault) {
 void Begin() {
     ResetHost();
     ResetFootstepTimings();
-    GetFootstepCreationSettings().Reset();
+    GetFootstepCreationSettings() = {};
     run_script("ada = undefined");  // that of the row before is deleted
     run_script(kFunctions);
 }
