@@ -111,7 +111,16 @@ void Paste(int first, int last, int target) {
     run_script("ada.footstepMode = false");
 }
 
+// Footsteps turn about themselves where the user edits them: on their own level.
+void EditFootsteps() {
+    Interface& core = *GetCOREInterface();
+    core.Select(RigNamed("ada")->GetNode(part::Footprints, 0));
+    HostUser::ShowTask(TASK_MOTION);
+    core.SetLevel(1);
+}
+
 Outcome DoLine(const std::string& line) {
+    if (line.rfind("step ", 0) == 0 && Record()) EditFootsteps();
     int first = 0, last = 0, target = 0;
     if (sscanf(line.c_str(), "paste ada %d %d %d", &first, &last, &target) < 3) return Do(line);
     if (Record()) Paste(first, last, target);
