@@ -344,8 +344,8 @@ class SubAnimApplication {
         SetRotation(effect.part, effect.link, own * Inverse(former) * Inverse(effect.turn) * former);
     }
 
-    // A position track of an elbow or knee turns the links as far as it takes from where they are. For a limb that was
-    // edited with it, what lies below the track is found by trying.
+    // A position track of an elbow or knee turns the links as far as it takes from where they are. For a limb
+    // that was edited with it, what lies below the track is found by trying.
     void FindPoseBelow(int part, const LimbKeyRecord& edited) {
         constexpr int ROUNDS = 6;
         SkeletonRecord& record = *master.records.record;
@@ -363,8 +363,10 @@ class SubAnimApplication {
                 return AddKeyRotation(value(below), DiffKeyRotation(value(edited), value(reached)));
             };
             limb.current = below;
-            limb.current.upperRotation = correct([](const LimbKeyRecord& pose) { return pose.upperRotation; });
-            limb.current.pose.rotation = correct([](const LimbKeyRecord& pose) { return pose.pose.rotation; });
+            limb.current.upperRotation =
+                correct([](const LimbKeyRecord& pose) { return pose.upperRotation; });
+            limb.current.pose.rotation =
+                correct([](const LimbKeyRecord& pose) { return pose.pose.rotation; });
             limb.current.joint[ElbowOrKnee] += edited.joint[ElbowOrKnee] - reached.joint[ElbowOrKnee];
             LimbForwardKinematics(limb);
             RunForwardKinematics(record, true);
@@ -619,7 +621,9 @@ static void TakeOff(KavMaster& master, int t, const std::function<bool(const Ext
     SubAnimApplication application(master, t);
     std::vector<std::pair<int, LimbKeyRecord>> limbs;
     for (int part : kLimbs) {
-        const auto isOfLimb = [&](const ExtraTrackEffect& effect) { return effect.part == part && isConcerned(effect); };
+        const auto isOfLimb = [&](const ExtraTrackEffect& effect) {
+            return effect.part == part && isConcerned(effect);
+        };
         if (std::ranges::any_of(effects, isOfLimb) && application.MovesElbowOrKnee(part))
             limbs.push_back({part, GetLimbRecordOfPart(*master.records.record, part)->current});
     }

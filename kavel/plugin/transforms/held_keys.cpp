@@ -176,12 +176,12 @@ LimbKeyRecord Bend(LimbRecord& limb, const LimbKeyRecord& pose, void (*kinematic
     return bent;
 }
 
-// A held key remembers the pole and the direction of the horse link that it was set with. The limb lies as near to them
-// as it can, wherever the body has come to be: who goes there and back finds it as it was. One that was bent otherwise
-// since begins anew from its own.
+// A held key remembers the pole and the direction of the horse link that it was set with. The limb lies as
+// near to them as it can, wherever the body has come to be: who goes there and back finds it as it was. One
+// that was bent otherwise since begins anew from its own.
 //
-// Nothing lies near the pole of a limb that points along it. There the bend plane is the one that swings along from
-// where limbs lie with ease.
+// Nothing lies near the pole of a limb that points along it. There the bend plane is the one that swings
+// along from where limbs lie with ease.
 bool PointsAlong(const Vec& pole, const Point& end) {
     constexpr float ALONG = 0.9f;  // a cosine
     return std::abs(Dot(Unit(end), pole)) >= ALONG;
