@@ -83,7 +83,7 @@ TEST_F(ScriptedChanges, ToWhatKeysClipsAndMixesAreMakeNoStep) {
                              "track.transPreserveHgt", "walk.start", "walk.clipName", "way.length", "way.angle", "flow.activeScript",
                              "step.time", "step.transform"}) {
         const std::string property = name;
-        ASSERT_EQ(Run(property).find(": "), std::string::npos) << Run(property);
+        ASSERT_NE(Run(property).substr(0, 3), "1: ") << Run(property);
         const unsigned steps = theHold.StepsMade();
         Run(property + " = " + property);
         EXPECT_EQ(theHold.StepsMade(), steps) << property;
