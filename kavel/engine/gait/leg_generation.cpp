@@ -257,15 +257,13 @@ void ShapeSwingKey(SkeletonRecord& record, LimbRecord& leg, int k) {
     // A short one can't lift it as high.
     const float share = std::min(duration / (8 * kGaitFrame), 1.0f);
     float& down = leg.current.endPosition.x;
-    if (list.records[a].gait)
-        down -= leg.totalLength * lift;
-    else if (key.gait)
-        down -= leg.totalLength * 0.15f * share;
     if (list.records[a].gait) {
+        down -= leg.totalLength * lift;
         leg.current.pose.angles[1] -= 2 * lift;
         SetHandFootPoseFromMatrix(leg, record.comMatrix);
-    } else if (f <= 0.8f) {
-        down -= leg.totalLength * 0.05f * share;
+    } else {
+        if (key.gait) down -= leg.totalLength * 0.15f * share;
+        if (f <= 0.8f) down -= leg.totalLength * 0.05f * share;
     }
     SolveLimbIK(leg);
     ResetLimbDigits(leg);
@@ -375,7 +373,7 @@ void InsertLegKeysAfterTouchDown(SkeletonRecord& record, int from, int to) {
             const int nextPhase = list.records[k + 1].footstepPhase;
             if (key.footstepPhase != TouchDown) continue;
             const bool flight = key.gait != 0;
-            if (flight ? list.records[k - 1].footstepPhase != InAir
+            if (flight ? list.records[k - 1].footstepPhase < LiftOff
                        : nextPhase != OnGround && nextPhase != LiftOff)
                 continue;
             const int time = list.track->keys[k].time, next = list.track->keys[k + 1].time;
@@ -409,12 +407,13 @@ void RenewLostSwings(SkeletonRecord& record) {
     constexpr float kElsewhere = 0.1f;  // in leg lengths: on footsteps closer together the foot may stay
     const FootprintTrack& track = record.footsteps;
     for (int side = 0; side < 2; ++side) {
+        if (track.sideLists[side].empty()) continue;
         LimbRecord& leg = record.legs[side];
         const auto time = [&leg](int k) { return leg.keys.track->keys[k].time; };
         const auto footstepAt = [&](int k) {
             return track.positions[track.GetFootstepIndexAt(side, time(k))];
         };
-        for (int k = int(leg.keys.records.size()) - 2; k >= 0 && !track.sideLists[side].empty(); --k) {
+        for (int k = int(leg.keys.records.size()) - 2; k >= 0; --k) {
             if (!IsSwingWithoutKeys(leg.keys, k) ||
                 Distance(footstepAt(k), footstepAt(k + 1)) < kElsewhere * leg.totalLength)
                 continue;
