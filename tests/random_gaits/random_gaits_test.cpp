@@ -97,6 +97,8 @@ void Paste(int first, int last, int target) {
     CopySelectedFootsteps(rig);
     BeginFootstepPaste(rig, true);
     int step = target - 1;
+    while (step < track.count - 1 && track.sides[step] != GetFootstepCopy().placement->footsteps.sides[0])
+        ++step;
     for (int drops = 0; drops < 2 && rig.footsteps.footstepsChanged; ++drops) {
         const FootprintTrack& placed = GetFootstepCopy().placement->footsteps;
         while (step > 0 && track.sides[step] != placed.sides[0]) --step;
