@@ -53,6 +53,7 @@ float ComputeFootLift(SkeletonRecord& record, int side, int time) {
     FootContact contact;
     int contactFlag = 0;
     const Point target = PlaceLegOnFootstep(record, side, time, FindContact, contact, contactFlag);
+    if (Distance(target, leg.baseWorld.origin) <= record.verticalCurrent.reach[side]) return 0;  // with a bent knee
 
     const Point& down =
         leg.hand.worldMatrix.x;  // the foot's first axis runs to the sole, the second to the toes
@@ -355,7 +356,9 @@ void FitLegReachAtTransition(SkeletonRecord& record, int side, int time, float s
     LimbRecord& leg = record.legs[side];
     leg.baseWorld = record.comMatrix * leg.baseInBody;
     record.verticalCurrent.reach[side] = leg.totalLength * scale * LegReach(leg.hasExtraLink);
-    leg.current.pose.angles[1] = ComputeFootLift(record, side, time);
+    // Who goes backwards rolls over the heel of the foot ahead instead.
+    if (Dot(leg.current.ikTarget - leg.baseWorld.origin, record.comMatrix.x) <= 0)
+        leg.current.pose.angles[1] = ComputeFootLift(record, side, time);
 }
 
 void InsertMidSwingLegKeys(SkeletonRecord& record, int from, int to) {
@@ -380,8 +383,8 @@ void InsertLegKeysAfterTouchDown(SkeletonRecord& record, int from, int to) {
             if (next < from || next > to || next - time < (flight ? 2 : 5) * frame) continue;
             // Also a step of two or three frames goes over from the heel to the toes.
             const int flat = time + (!flight ? 3 : next - time < 4 * frame ? 1 : 2) * frame;
-            // Who walks backwards rolls on evenly. After a flight, or before one, the foot would hover between toes
-            // and heel.
+            // Who walks backwards rolls on evenly. After a flight, or before one, the foot would hover
+            // between toes and heel.
             if (!flight && nextPhase == OnGround && !IsFacingTravelAfter(record, flat) &&
                 k < int(list.records.size()) - 3)
                 continue;
@@ -439,7 +442,8 @@ bool LiftSwingingFeet(SkeletonRecord& record, int start, int end, Swings swings)
         if (record.footsteps.sideLists[side].empty()) continue;
         const LimbKeyList& list = record.legs[side].keys;
         for (int k = int(list.records.size()) - 1; k >= 0; --k) {
-            const bool isLast = k + 1 == int(list.records.size());  // the leg goes with the body from there on
+            const bool isLast =
+                k + 1 == int(list.records.size());  // the leg goes with the body from there on
             const int from = list.track->keys[k].time;
             const int to = isLast ? record.footsteps.GetEndTime() : list.track->keys[k + 1].time;
             if (to < start || from > end || to <= from) continue;  // a key at the edge was adapted, too

@@ -87,6 +87,36 @@ TEST_F(CopiedFootsteps, PushTheOthersOnInInsertForm) {
     ExpectSoundGait(*rig.records.record, LegReach::AsFarAsItGoes);
 }
 
+// They have motion that the others join; without any they stay where they are.
+TEST_F(CopiedFootsteps, GiveNewOnesTheirMotionToo) {
+    const auto addNew = [&] {
+        SetFSAddSide(1 - Track().sides[Track().count - 1]);
+        rig.AddMultipleFootprints(*GetMultFprintParams(Walking));
+    };
+    addNew();
+    BeginFootstepPaste(rig, true);
+    DropOn(7);
+    DropOn(Track().count - 2);
+    EXPECT_FALSE(Track().HasInactiveFootsteps());
+    ExpectSoundGait(*rig.records.record, LegReach::AsFarAsItGoes);
+
+    addNew();
+    CopySelectedFootsteps(rig);
+    BeginFootstepPaste(rig, true);
+    EXPECT_EQ(rig.footsteps.footstepsChanged, 0);
+    EXPECT_EQ(User::log.size(), 1u);
+}
+
+// Both feet stand at first. The other one then waits beside the body for its next footstep, not on it.
+TEST_F(CopiedFootsteps, MayTakeThePlaceOfTheFirstTwo) {
+    BeginFootstepPaste(rig, false);
+    DropOn(Track().sides[0] == Placement().sides[0] ? 0 : 1);
+    ASSERT_EQ(Track().count, 4);
+    SkeletonRecord& record = *rig.records.record;
+    EvaluatePosture(record, 0, 1);
+    EXPECT_GT(record.comMatrix.origin.y, record.legs[0].totalLength);
+}
+
 TEST_F(CopiedFootsteps, LeaveOtherEditsAloneWhereTheyFoundNoTime) {
     Track().ClearSelection();
     for (int i = 0; i <= 3; ++i) Track().Select(i, true);
