@@ -73,9 +73,11 @@ function loadLayer rig {
 }
 
 function saveFigure rig {
+    kavel.setCurrentLayer rig 0
     rig.figureMode = true
     kavel.saveFigFile rig "way.fig"
     rig.figureMode = false
+    kavel.setCurrentLayer rig (kavel.numLayers rig)
     saveMotion rig
 }
 function loadFigure rig {
