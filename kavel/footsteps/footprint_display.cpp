@@ -69,7 +69,9 @@ class FootstepShapes {
 
     void Draw(GraphicsWindow& window, const FootprintTrack& track, int i, const Matrix3& frame) const {
         Outline points = outlines[int(track.sides[i])];
-        window.SetTransform(track.matrices[i] * frame);
+        Matrix3 place = track.matrices[i] * frame;
+        place.NoScale();  // the rig's own feet
+        window.SetTransform(place);
         window.Polyline(OUTLINE_POINTS, points.data(), nullptr, true);
         if (!track.keyedSteps.Test(i)) return;
         const Point3 line[] = {points[TIP], points[HEEL]};
@@ -127,7 +129,8 @@ void ForEachShownTrack(KavMaster& master, bool withPlacement, Action action) {
     if (IsDrivenByMotionFlow(master)) {
         for (const ScriptClip& clip : master.sources.moflow->GetScriptClips())
             if (clip.motion && !clip.motion->freeForm)
-                action(clip.motion->footsteps, GetClipPlacement(clip.pivot, clip.angle, clip.offset),
+                action(clip.motion->footsteps,
+                       GetClipPlacement(clip.pivot, clip.angle, clip.offset, clip.strides),
                        Look{master, target, false, clip.highlight});
         return;
     }

@@ -81,6 +81,10 @@ void ClipAssociation::GetNodes(INodeTab& nodes) const {
     }
 }
 
+INode* ClipAssociation::GetNode(int i) const {
+    return i >= 0 && i < NumNodes() ? pblock->Node(kNodes, i) : nullptr;
+}
+
 int ClipAssociation::IndexOfNode(INode* node) const {
     for (int i = 0; node && i < NumNodes(); ++i)
         if (pblock->Node(kNodes, i) == node) return i;
@@ -100,6 +104,32 @@ const std::string& ClipAssociation::GetMixerName() const {
 
 void ClipAssociation::SetMixerName(const std::string& name) {
     if (MasterTavoClip* const master = GetMasterTavoClip()) master->name = name;
+}
+
+namespace {
+
+class NameRest : public RestoreObj {
+  public:
+    explicit NameRest(ClipAssociation& group) : group(&group), name(group.GetMixerName()) {}
+    void Restore(int) override { Exchange(); }
+    void Redo() override { Exchange(); }
+
+  private:
+    void Exchange() {
+        auto* const named = static_cast<ClipAssociation*>(group.Get());
+        if (!named) return;
+        const std::string now = named->GetMixerName();
+        named->SetMixerName(std::exchange(name, now));
+        ShowOtherRows(GetMixerMain());
+    }
+    WeakReference group;
+    std::string name;
+};
+
+}  // namespace
+
+void ClipAssociation::PutNameUndo() {
+    if (theHold.Holding()) theHold.Put(new NameRest(*this));
 }
 
 // ---- Sources

@@ -24,11 +24,13 @@ class ClipAssociation : public ReferenceTarget {
 
     int NumNodes() const;
     void GetNodes(INodeTab& nodes) const;  // null for one that was deleted
+    INode* GetNode(int i) const;
     int IndexOfNode(INode* node) const;    // -1: none of the group
     void ReplaceNodes(const INodeTab& nodes);
 
     const std::string& GetMixerName() const;
     void SetMixerName(const std::string& name);
+    void PutNameUndo();  // into the open hold
 
     // Clips that were read wait for their sources until the master has found its slaves.
     struct PendingSource {

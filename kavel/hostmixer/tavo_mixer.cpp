@@ -4,7 +4,10 @@
 #include "kavel/hostmixer/host_mixers.h"
 #include "kavel/mixer/mix_records.h"
 #include "kavel/mixer/window/mixer_main.h"
+#include "kavel/plugin/command_texts.h"
+#include "kavel/ui/resources.h"
 #include "platform/host/base/tab.h"
+#include "platform/host/edit/hold.h"
 #include "platform/host/files/scene_stream.h"
 
 namespace kavel {
@@ -81,8 +84,12 @@ const char* TavoMixer::GetName() {
 
 void TavoMixer::SetName(const char* name) {
     if (!owner || !name) return;
-    const ClipAssociation* const other = GetTavoMotionClipMaster()->FindByName(name);
-    if (!other || other == owner) owner->SetMixerName(name);
+    if (GetTavoMotionClipMaster()->FindByName(name)) return;  // another one, or it has this name already
+    const bool isOwnStep = !theHold.Holding();
+    if (isOwnStep) theHold.Begin();
+    owner->PutNameUndo();
+    owner->SetMixerName(name);
+    if (isOwnStep) AcceptUndo(text::Rename);
 }
 
 }  // namespace kavel

@@ -6,7 +6,6 @@
 #include "kavel/hostmixer/clip_association.h"
 #include "kavel/hostmixer/track_controllers.h"
 #include "platform/host/base/euler.h"
-#include "platform/host/base/tab.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/host/scene/node.h"
 
@@ -79,9 +78,8 @@ TransitionBlending::TransitionBlending(const MasterTavoClip& master, const MXtra
     : master(master), track(track) {}
 
 INode* TransitionBlending::InSceneAt(int index) const {
-    INodeTab nodes;
-    if (const ClipAssociation* group = master.Association()) group->GetNodes(nodes);
-    return index >= 0 && index < nodes.Count() ? nodes[index] : nullptr;
+    const ClipAssociation* const group = master.Association();
+    return group ? group->GetNode(index) : nullptr;
 }
 
 const BlendNode* TransitionBlending::NodeAt(int index, const MXclip& from) {

@@ -127,6 +127,8 @@ bool LoadClipFiles(ClipList& clips, const SkeletonRecord* figure, bool waitCurso
             TakeMotionRange(*clip);
         }
     }
+    if (recomputeRanges)
+        for (const auto& clip : clips) RecomputeTransitionsOfClip(clips, *clip);
     return !failed;
 }
 
@@ -155,12 +157,10 @@ int MoFlow::LoadSnippetFiles(bool waitCursor, int promptMode, bool recomputeRang
     EndClipEdit(true, true);
     const OwnedMotion figure = MakeClipMotion(*this);
     const bool failed = !LoadClipFiles(ownClips, figure.get(), waitCursor, promptMode, recomputeRanges);
-    if (recomputeRanges) {
-        for (const auto& clip : ownClips) RecomputeTransitionsOfClip(ownClips, *clip);
+    if (recomputeRanges)
         ActivateTransitions();
-    } else {
+    else
         MarkActiveTransitions(0);  // a scene opens without those that were deleted
-    }
     ComputeAnimation(0, 0);
     UpdateGraph();
     if (promptMode == AskUser) TellMissingClipFiles(ownClips);

@@ -39,6 +39,7 @@ struct ScriptClip {
     Vec pivot = {};                          // about which it is turned
     float angle = 0;
     Vec offset = {};
+    float strides = 1;      // of the rig, in those of the clip
     int highlight = 0;  // of the transition that is edited: 1 the clip before it, 2 the one after it
 };
 

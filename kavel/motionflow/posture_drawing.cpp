@@ -190,10 +190,9 @@ void DrawPosture(const SkeletonRecord& motion, GraphicsWindow* window, Box3& box
     Drawing(motion, window, box, transform, colour, white).Draw();
 }
 
-Matrix3 GetClipPlacement(const Vec& place, float heading, const Vec& way) {
+Matrix3 GetClipPlacement(const Vec& place, float heading, const Vec& way, float strides, float height) {
     const Point3 pivot(place.x, -place.z, 0), offset(way.x, -way.z, way.y);
-    Matrix3 transform;
-    transform.PreRotateZ(heading);
+    Matrix3 transform = ScaleMatrix({strides, strides, height}) * RotateZMatrix(heading);
     transform.SetTranslation(offset + pivot - pivot * transform);
     return transform;
 }

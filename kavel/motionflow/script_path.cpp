@@ -17,11 +17,13 @@
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/motionflow/edited_clips.h"
 #include "kavel/motionflow/fingerprint.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/script_timeline.h"
+#include "kavel/motionflow/shared_flow.h"
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
@@ -52,6 +54,7 @@ void ComputeItemHeadings(Script& script) {
 // A clip lies so that its own way runs along the path while it plays alone.
 void StoreItemPlacement(ScriptItem& item, const SkeletonRecord& record, const ClipMoment& moment) {
     const ClipStep step = GetClipStep(moment, false);
+    item.strides = moment.strides;
     for (int i : {0, 2}) {
         item.clipStartPos[i] = step.position[i];
         item.startPos[i] = record.horizontalCurrent.position[i] - step.position[i];
@@ -69,10 +72,16 @@ void RecordFootPlantTimes(ScriptItem& item, const ScriptMoment& at, int t) {
     }
 }
 
-BlendedClips GetBlendedClips(const Script& script, const ScriptMoment& at) {
+// Clips of a shared flow stride as its figure does, and the rig as far as its own legs reach.
+float GetStrides(const MoFlow& flow, SkeletonRecord& rig) {
+    const GlobalMoFlow* const shared = flow.sharedFlow;
+    return shared ? ComputeLegLengths(rig) / ComputeLegLengths(*shared->figure) : 1;
+}
+
+BlendedClips GetBlendedClips(const Script& script, const ScriptMoment& at, float strides) {
     const int frame = KavGetTicksPerFrame(), entered = at.transition ? at.nextItem : at.item;
-    return {{at.from->motion.get(), at.fromTime, at.fromTime - frame, script.items[at.item].heading},
-            {at.to->motion.get(), at.toTime, at.toTime - frame, script.items[entered].heading},
+    return {{at.from->motion.get(), at.fromTime, at.fromTime - frame, script.items[at.item].heading, strides},
+            {at.to->motion.get(), at.toTime, at.toTime - frame, script.items[entered].heading, strides},
             GetTransitionWeight(at)};
 }
 
@@ -110,11 +119,11 @@ class BodyHeight {
     BodyOverGround overGround;
 };
 
-void StepAlongScript(Script& script, SkeletonRecord& record, int t, BodyHeight& height) {
+void StepAlongScript(Script& script, SkeletonRecord& record, int t, BodyHeight& height, float strides) {
     const ScriptMoment at = FindScriptMoment(script, t);
     if (at.item < 0) return;
     if (PathHasHeights(script)) record.horizontalCurrent.position.y += height.RiseUntil(at);
-    const auto [from, to, weight] = GetBlendedClips(script, at);
+    const auto [from, to, weight] = GetBlendedClips(script, at, strides);
     IntegrateFlowStep(record, (t - script.startFrame) / KavGetTicksPerFrame(), from, to, weight,
                       PathHasHeights(script));
     if (weight > 0 && weight < 1) RecordFootPlantTimes(script.items[at.item], at, t);
@@ -125,11 +134,12 @@ void StepAlongScript(Script& script, SkeletonRecord& record, int t, BodyHeight& 
 // slide.
 void KeepPlantedFeet(MoFlow& flow, Script& script, SkeletonRecord& record, std::size_t first) {
     const std::vector<TransitionFeet> transitions = flow.GetTransitionFeet();
+    const float strides = GetStrides(flow, record);
     FlowPathShifts shifts(record);
     for (std::size_t i = first; i < transitions.size(); ++i) {
         const TransitionFeet& feet = transitions[i];
         const auto pose = [&](int t) { PoseAlongPath(flow, FindScriptMoment(script, t), record, false); };
-        const auto clipsAt = [&](int t) { return GetBlendedClips(script, FindScriptMoment(script, t)); };
+        const auto clipsAt = [&](int t) { return GetBlendedClips(script, FindScriptMoment(script, t), strides); };
         shifts.Reach(feet.end - script.startFrame);
         const std::vector<Point> offsets = MeasureFootSlide(record, feet, pose, clipsAt);
         if (offsets.empty()) continue;
@@ -144,8 +154,9 @@ void TravelOn(MoFlow& flow, int t, std::size_t firstTransition) {
     SkeletonRecord& record = *GetOwnRecord(*flow.master);
     Script& script = *flow.activeScript;
     const int end = flow.GetEndFrame();
+    const float strides = GetStrides(flow, record);
     BodyHeight height(script, t - KavGetTicksPerFrame());
-    for (; t <= end; t += KavGetTicksPerFrame()) StepAlongScript(script, record, t, height);
+    for (; t <= end; t += KavGetTicksPerFrame()) StepAlongScript(script, record, t, height, strides);
     KeepPlantedFeet(flow, script, record, firstTransition);
     AlignFlowSampleRotations(record);
     BuildClipPathFromSamples(record);

@@ -140,6 +140,7 @@ std::vector<ScriptClip> MoFlow::GetScriptClips() {
         clip.pivot = item.clipStartPos;
         clip.offset = item.startPos;
         clip.angle = item.heading;
+        clip.strides = item.strides;
     }
     const TransitionEditor& editor = GetTransitionEditor();
     if (editor.flow.Get() == this && editor.item >= 0 && editor.item + 1 < int(clips.size())) {

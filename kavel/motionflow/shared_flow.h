@@ -71,6 +71,7 @@ class GlobalMoFlow : public ParameterHolder<ReferenceTarget> {
     int SaveSharedFlowFile(const char* path) const;
     int LoadSharedFlowFile(const char* path, int promptMode);
     int LoadClips(const char* path);          // those of a rig's flow in place of the present ones
+    bool LoadClipsAnew();                     // each from its file. False: some can't be used
     void AttachAfterLoad(KavMaster& master);  // the rig was loaded with the scene
 
     // Crowds measure the transitions once for all participants.

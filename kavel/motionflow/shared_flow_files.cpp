@@ -212,6 +212,11 @@ IOResult GlobalMoFlow::Load(ILoad* load) {
     return result == IO_END ? IO_OK : result;
 }
 
+bool GlobalMoFlow::LoadClipsAnew() {
+    EndClipEdits();
+    return LoadClipFiles(clips, figure.get(), true, ReportNothing, true);
+}
+
 void GlobalMoFlow::AttachAfterLoad(KavMaster& master) {
     if (std::exchange(filesPending, false)) LoadClipFiles(clips, figure.get(), false, ReportNothing, false);
     const std::vector<KavMaster*> rigs = Participants();

@@ -22,7 +22,7 @@ namespace kavel {
 namespace {
 
 Matrix3 GetScriptItemTransform(const ScriptItem& item) {
-    return GetClipPlacement(item.clipStartPos, item.heading, item.startPos);
+    return GetClipPlacement(item.clipStartPos, item.heading, item.startPos, item.strides, item.strides);
 }
 
 // The transition whose postures can be shown now; null without one.

@@ -2,6 +2,7 @@
 
 #include "kavel/motionflow/graph_view.h"
 #include "kavel/motionflow/moflow.h"
+#include "kavel/motionflow/shared_flow.h"
 #include "kavel/plugin/interface/master_interface.h"
 #include "kavel/script/resources.h"
 #include "kavel/script/script_arguments.h"
@@ -169,8 +170,11 @@ Value* TSMoFlow::save(Value** args, int count) {
 
 Value* TSMoFlow::loadSnippetFiles(Value**, int count) {
     ExpectArguments("loadSnippetFiles", 0, count);
-    Flow().PutUndo(1, 0);  // with the motions that the clips had
-    if (Flow().LoadSnippetFiles(true, 1, true) && Flow().NumSnippets() > 0) Warn(text::ClipFilesMissing);
+    MoFlow& flow = Flow();
+    flow.PutUndo(1, 0);  // with the motions that the clips had
+    GlobalMoFlow* const shared = flow.sharedFlow;
+    const bool isDone = shared ? shared->LoadClipsAnew() : !flow.LoadSnippetFiles(true, 1, true);
+    if (!isDone && flow.NumSnippets() > 0) Warn(text::ClipFilesMissing);
     ShowChanges();
     return &ok;
 }

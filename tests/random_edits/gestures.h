@@ -19,6 +19,7 @@
 #include "kavel/mixer/window/mixer_selection.h"
 #include "kavel/mixer/window/mixer_window.h"
 #include "kavel/mixer/window/picking.h"
+#include "kavel/motionflow/graph_dialog.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/shared_flow.h"
 #include "kavel/motionflow/shared_flows.h"

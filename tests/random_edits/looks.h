@@ -266,7 +266,7 @@ inline void Examine(const std::string& label, const Scene& before, const Scene& 
         });
 }
 
-// Clips follow the switch for strides, and those of a shared flow read a new file, only when the scene is opened.
+// Clips follow the switch for strides only when the scene is opened.
 inline bool hasUnreadClips = false;
 
 inline void ExamineFiles(const Scene& scene) {

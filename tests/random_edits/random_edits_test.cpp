@@ -130,7 +130,6 @@ void Play(const Lines& lines, bool examineAll, bool atEnd) noexcept {
         std::set<std::string> edited;
         const std::set<std::string> mayChange = MayChange(line, selected, edited);
         isKeyValue = line.find("(kavel.getKey ") == 0;
-        hasUnreadClips |= line.find(".fileName = ") != std::string::npos && GetSharedFlows().Get(0);
         const bool isMove = label == "undo" || label == "redo";
         const bool makesNoStep = isMove || (MakesNoStep(label) && !IsPicking());
         const unsigned made = theHold.StepsMade();

@@ -67,6 +67,12 @@ void TurnWay(float heading, Point& way) {
     way = turn * way;
 }
 
+void LayOnPath(const ClipMoment& moment, Point& way) {
+    TurnWay(moment.heading, way);
+    way.x *= moment.strides;
+    way.z *= moment.strides;
+}
+
 ClipStep GetClipStep(const ClipMoment& moment, bool withHeight) {
     ClipStep step;
     const HorizontalKeyList& path = moment.clip->horizontalKeys;
@@ -84,8 +90,8 @@ void IntegrateFlowStep(SkeletonRecord& record, int frame, const ClipMoment& from
                        float weight, bool withHeight) {
     Point& position = record.horizontalCurrent.position;
     ClipStep source = GetClipStep(from, withHeight), destination = GetClipStep(to, withHeight);
-    TurnWay(from.heading, source.way);
-    TurnWay(to.heading, destination.way);
+    LayOnPath(from, source.way);
+    LayOnPath(to, destination.way);
     const bool hasNoFrameBefore = to.before < 0 || to.time == 0;
     // It goes on over the ground as before, but what was cut off in flight falls no further.
     Point entering = destination.way;

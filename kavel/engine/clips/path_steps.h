@@ -18,6 +18,7 @@ struct ClipMoment {
     int time = 0;
     int before = 0;
     float heading = 0;  // radians
+    float strides = 1;  // of the rig, whose legs may have another length: in those of the clip
 };
 
 // How far the clip goes from the earlier time to the later one, and where it is then. The body starts one
@@ -29,6 +30,7 @@ struct ClipStep {
 ClipStep GetClipStep(const ClipMoment& moment, bool withHeight);
 
 void TurnWay(float heading, Point& way);  // as the clip lies on the path
+void LayOnPath(const ClipMoment& moment, Point& way);  // the same, in strides of the rig
 
 // Moves the record's centre of mass on by what both clips go, and stores the frame in its flow path. The
 // first frame takes the height of the outgoing clip.

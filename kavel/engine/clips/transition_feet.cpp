@@ -46,7 +46,7 @@ FeetPlaces GetFeetWays(const ClipMoment& moment) {
         Point& way = ways.places[foot];
         way = now[foot] - before[foot];
         way.y = way.w = 0;
-        TurnWay(moment.heading, way);
+        LayOnPath(moment, way);
     }
     return ways;
 }

@@ -14,6 +14,8 @@
 #include "kavel/engine/posture/airborne_dynamics.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/euler_values.h"
+#include "kavel/engine/posture/hand_foot_pose.h"
+#include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footstep_phases.h"
@@ -56,8 +58,8 @@ void ForEachBodyList(SkeletonRecord& to, const SkeletonRecord& from, const Skele
     ForEachAppendage(to, from, owner, action);
 }
 
-// The source's keys take the place of the list's from a time on. A key of the list at the time itself stays when
-// the source has none there, or when the list has a key in every frame: the part would jump in one.
+// The source's keys take the place of the list's from a time on. A key of the list at the time itself stays
+// when the source has none there, or when the list has a key in every frame: the part would jump in one.
 // Where it leaves a gap from an earlier time on, the source's keys fill that, too.
 template <typename List>
 void ReplaceKeysFromTime(List& list, const List& source, int time, int earliest) {
@@ -159,7 +161,8 @@ void MergeLegKeys(LimbKeyList& out, const LimbKeyList& former, const LimbKeyList
         };
         same = -1;  // of those that are gone: the others stay where they are
         for (int k = swing.first; k <= swing.last; ++k)
-            if (range.Contains(former.track->keys[k].time) && (same < 0 || distance(k) < distance(same))) same = k;
+            if (range.Contains(former.track->keys[k].time) && (same < 0 || distance(k) < distance(same)))
+                same = k;
         if (same >= 0) out.records.Edit(i) = former.records[same];
     }
 }
@@ -211,7 +214,8 @@ void PutBesidePath(HorizontalKeyList& list, int place) {
         return Vec{std::cos(key.polarAngle), std::sin(key.polarAngle), 0} * key.polarDistance;
     };
     const int last = int(list.records.size()) - 1;
-    const int before = place > 0 ? place - 1 : std::min(place + 1, last), after = place < last ? place + 1 : before;
+    const int before = place > 0 ? place - 1 : std::min(place + 1, last),
+              after = place < last ? place + 1 : before;
     HorizontalKeyRecord& key = list.records.Edit(place);
     key.polarDistance = 0;
     if (before == place) return;
@@ -279,6 +283,23 @@ Point GetOffsetBetween(SkeletonRecord& from, int fromTime, SkeletonRecord& to, i
     return to.comMatrix.origin - start;
 }
 
+// Where a foot has lost the footstep on which it began, it would stand on its next one from the start, and
+// the body would bend down to that.
+void BeginWithFeetInAir(SkeletonRecord& record) {
+    const int start = record.footsteps.GetStartTime();
+    for (int side = 0; side < 2; ++side) {
+        LimbRecord& leg = record.legs[side];
+        if (leg.keys.records.empty() || leg.keys.track->keys[0].time <= start) continue;
+        EvaluateLegsAndComHeight(record, start, 0);
+        SetDefaultLegPose(leg);
+        ResetFootRelativeRotation(leg);
+        leg.current.footstepPhase = InAir;
+        FreeLimbKey(leg.current);
+        leg.keys.InsertKeyAtTime(leg.current, start);
+        if (!record.footsteps.sideLists[side].empty()) StoreLegKeyOnFootsteps(record, side, 0);
+    }
+}
+
 // The keys follow footsteps that were put in place of others.
 void FitKeysToNewFootsteps(SkeletonRecord& record, const NewKeys& newKeys) {
     FootprintTrack& footsteps = record.footsteps;
@@ -288,6 +309,7 @@ void FitKeysToNewFootsteps(SkeletonRecord& record, const NewKeys& newKeys) {
     RebuildFootstepMatrices(footsteps);
     footsteps.activeSteps.SetAll();
     UpdateKeyFootstepPhases(record);  // copied keys know what the feet did where they come from
+    BeginWithFeetInAir(record);
     UpdateFootstepMotion(record, 0, footsteps.count - 1);
     RefreshEulerParts(record, newKeys);
 }
@@ -393,7 +415,8 @@ void ReplaceMotionFromTime(SkeletonRecord& destination, const SkeletonRecord& so
     ForEachBodyList(destination, source, source, replace);
 }
 
-// The last key that holds the hand while the rig walks on footsteps that have motion; -1: none does from that time on.
+// The last key that holds the hand while the rig walks on footsteps that have motion; -1: none does from that
+// time on.
 static int GetEndOfHold(const FootprintTrack& footsteps, const LimbKeyList& arm, int time) {
     int formerEnd = -1, end = -1;
     for (int i = 0; i < footsteps.count; ++i)
@@ -405,7 +428,8 @@ static int GetEndOfHold(const FootprintTrack& footsteps, const LimbKeyList& arm,
     return end;
 }
 
-// The arms go over from where they were into their new swing. Hands hold on first for as long as they were keyed to.
+// The arms go over from where they were into their new swing. Hands hold on first for as long as they were
+// keyed to.
 static void BeginWithFormerArms(SkeletonRecord& former, SkeletonRecord& next, int time) {
     EvaluatePosture(former, time, 1);
     for (int i = 0; i < former.armCount; ++i) {

@@ -14,6 +14,7 @@
 #include "kavel/engine/posture/hand_foot_pose.h"
 #include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/airborne_period.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/leg_length.h"
@@ -227,6 +228,27 @@ int GetTimeOfKeyBesideFrame(const KeyTrack& keys, int time) {
     return nearest;
 }
 
+// A body that leaves the ground flies. Where it hardly rises, for a time in which it would have to, something
+// else carries it: it lies, sits or swims until its next footstep, and its feet are where they were posed.
+void FindPeriodsWithoutFlight(FootprintTrack& track, SkeletonRecord& motion) {
+    constexpr int kShortest = 15 * kGaitFrame;
+    constexpr float kHardly = 0.3f;  // of the height that it would fly to
+    const auto heightAt = [&motion](int time) {
+        EvaluatePosture(motion, time, 1);
+        return motion.comMatrix.origin.y;
+    };
+    for (int i = 0; i < track.count; ++i) {
+        int start, end, next;
+        if (!track.GetFreeFormPeriod(i, &start, &end, &next)) continue;
+        const int landing = track.EntryOf(next).start, duration = landing - start;
+        if (duration < kShortest) continue;
+        const float flight = GravityPerTick(motion) * float(duration) * float(duration) / 8;
+        const float rise = heightAt(start + duration / 2) - (heightAt(start) + heightAt(landing)) / 2;
+        if (rise < kHardly * flight) track.freeFormSteps.Set(i);
+    }
+    track.StoreFreeFormPeriods();
+}
+
 }  // namespace
 
 bool ExtractFootstepsFromMotion(SkeletonRecord& target, SkeletonRecord& source,
@@ -284,6 +306,7 @@ bool ExtractFootstepsFromMotion(SkeletonRecord& target, SkeletonRecord& source,
     track.UnwrapHeadings();
     SetFootstepMatrices(track);
     track.Rebuild();
+    if (standing == FootstepOrigin::Motion) FindPeriodsWithoutFlight(track, source);
     return true;
 }
 

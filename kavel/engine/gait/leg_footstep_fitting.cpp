@@ -9,10 +9,13 @@
 #include "kavel/engine/gait/planted_pivot.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/knee_tools.h"
 #include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/airborne_period.h"
+#include "kavel/engine/rig/footstep_frames.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -110,6 +113,31 @@ void LiftPivotsOntoFootsteps(SkeletonRecord& record, int side) {
     }
 }
 
+// A foot that its leg doesn't take to its footstep still belongs there: it comes down on it once it can.
+void KeepShortLegsOnFootsteps(SkeletonRecord& record, int side) {
+    constexpr double kStretched = 0.999, kShort = 0.05;  // of the leg's length
+    constexpr Rotation kLevel = {0, 0, 0.70710678f, 0.70710678f};
+    LimbRecord& leg = record.legs[side];
+    for (int k = 0; k < int(leg.keys.records.size()); ++k) {
+        const int time = leg.keys.track->keys[k].time;
+        if (record.footsteps.GetPhaseAt(side, time) >= InAir) continue;
+        EvaluatePosture(record, time, 0);
+        if (Length(leg.current.endPosition) < kStretched * leg.totalLength) continue;
+        LimbKeyRecord& key = leg.keys.records.Edit(k);
+        leg.hand.worldMatrix = Matrix();
+        SetTurn(leg.hand.worldMatrix, QuatToMatrix(kLevel));
+        Point pivot =
+            GetFootPivotPosition(leg, key.solePivot, key.pivotDigit, key.pivotLink, key.digitPivot != 0);
+        pivot.y = 0;
+        Matrix footstep;
+        GetFootstepFrameAt(record.footsteps, side, time, footstep);
+        if (generatingFootstepMotion) footstep.origin.y = 0;
+        pivot = footstep * pivot;
+        if (Distance(pivot, key.firstPivot) > kShort * leg.totalLength)
+            key.firstPivot = key.secondPivot = pivot;
+    }
+}
+
 // Calls the key function for the middle of each swing, with the index that the new key gets.
 template <typename KeyMiddle>
 void ForEachSwing(LimbRecord& leg, const KeyMiddle& keyMiddle) {
@@ -147,6 +175,7 @@ void FitLegKeysToFootsteps(SkeletonRecord& record, bool moveFootsteps, bool quic
             if (!quick && !keepKeys) leg.keys.records.Edit(k).ikJoinedPivot = 1;
         }
         if (!keepKeys) LiftPivotsOntoFootsteps(record, side);
+        if (!keepKeys) KeepShortLegsOnFootsteps(record, side);
         if (!quick) EnforceContinuity(leg.keys);
     }
     if (!quick && !keepKeys) {

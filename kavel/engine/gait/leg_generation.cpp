@@ -257,15 +257,13 @@ void ShapeSwingKey(SkeletonRecord& record, LimbRecord& leg, int k) {
     // A short one can't lift it as high.
     const float share = std::min(duration / (8 * kGaitFrame), 1.0f);
     float& down = leg.current.endPosition.x;
-    if (list.records[a].gait)
-        down -= leg.totalLength * lift;
-    else if (key.gait)
-        down -= leg.totalLength * 0.15f * share;
     if (list.records[a].gait) {
+        down -= leg.totalLength * lift;
         leg.current.pose.angles[1] -= 2 * lift;
         SetHandFootPoseFromMatrix(leg, record.comMatrix);
-    } else if (f <= 0.8f) {
-        down -= leg.totalLength * 0.05f * share;
+    } else {
+        if (key.gait) down -= leg.totalLength * 0.15f * share;
+        if (f <= 0.8f) down -= leg.totalLength * 0.05f * share;
     }
     SolveLimbIK(leg);
     ResetLimbDigits(leg);
@@ -357,7 +355,9 @@ void FitLegReachAtTransition(SkeletonRecord& record, int side, int time, float s
     LimbRecord& leg = record.legs[side];
     leg.baseWorld = record.comMatrix * leg.baseInBody;
     record.verticalCurrent.reach[side] = leg.totalLength * scale * LegReach(leg.hasExtraLink);
-    leg.current.pose.angles[1] = ComputeFootLift(record, side, time);
+    // Who goes backwards rolls over the heel of the foot ahead instead.
+    if (Dot(leg.current.ikTarget - leg.baseWorld.origin, record.comMatrix.x) <= 0)
+        leg.current.pose.angles[1] = ComputeFootLift(record, side, time);
 }
 
 void InsertMidSwingLegKeys(SkeletonRecord& record, int from, int to) {
@@ -375,15 +375,15 @@ void InsertLegKeysAfterTouchDown(SkeletonRecord& record, int from, int to) {
             const int nextPhase = list.records[k + 1].footstepPhase;
             if (key.footstepPhase != TouchDown) continue;
             const bool flight = key.gait != 0;
-            if (flight ? list.records[k - 1].footstepPhase != InAir
+            if (flight ? list.records[k - 1].footstepPhase < LiftOff
                        : nextPhase != OnGround && nextPhase != LiftOff)
                 continue;
             const int time = list.track->keys[k].time, next = list.track->keys[k + 1].time;
             if (next < from || next > to || next - time < (flight ? 2 : 5) * frame) continue;
             // Also a step of two or three frames goes over from the heel to the toes.
             const int flat = time + (!flight ? 3 : next - time < 4 * frame ? 1 : 2) * frame;
-            // Who walks backwards rolls on evenly. After a flight, or before one, the foot would hover between toes
-            // and heel.
+            // Who walks backwards rolls on evenly. After a flight, or before one, the foot would hover
+            // between toes and heel.
             if (!flight && nextPhase == OnGround && !IsFacingTravelAfter(record, flat) &&
                 k < int(list.records.size()) - 3)
                 continue;
@@ -409,12 +409,13 @@ void RenewLostSwings(SkeletonRecord& record) {
     constexpr float kElsewhere = 0.1f;  // in leg lengths: on footsteps closer together the foot may stay
     const FootprintTrack& track = record.footsteps;
     for (int side = 0; side < 2; ++side) {
+        if (track.sideLists[side].empty()) continue;
         LimbRecord& leg = record.legs[side];
         const auto time = [&leg](int k) { return leg.keys.track->keys[k].time; };
         const auto footstepAt = [&](int k) {
             return track.positions[track.GetFootstepIndexAt(side, time(k))];
         };
-        for (int k = int(leg.keys.records.size()) - 2; k >= 0 && !track.sideLists[side].empty(); --k) {
+        for (int k = int(leg.keys.records.size()) - 2; k >= 0; --k) {
             if (!IsSwingWithoutKeys(leg.keys, k) ||
                 Distance(footstepAt(k), footstepAt(k + 1)) < kElsewhere * leg.totalLength)
                 continue;
@@ -440,7 +441,8 @@ bool LiftSwingingFeet(SkeletonRecord& record, int start, int end, Swings swings)
         if (record.footsteps.sideLists[side].empty()) continue;
         const LimbKeyList& list = record.legs[side].keys;
         for (int k = int(list.records.size()) - 1; k >= 0; --k) {
-            const bool isLast = k + 1 == int(list.records.size());  // the leg goes with the body from there on
+            const bool isLast =
+                k + 1 == int(list.records.size());  // the leg goes with the body from there on
             const int from = list.track->keys[k].time;
             const int to = isLast ? record.footsteps.GetEndTime() : list.track->keys[k + 1].time;
             if (to < start || from > end || to <= from) continue;  // a key at the edge was adapted, too

@@ -56,6 +56,12 @@ bool IsHeld(const LimbKeyRecord& key) {
     return key.ikSpace && key.ikBlend > 0;
 }
 
+// A foot that comes down anew does so elsewhere, also where it has no key in the air since it was lifted.
+bool KeepsFormerPivot(const LimbKeyRecord& former, const LimbKeyRecord& key) {
+    const bool isAnew = former.footstepPhase == LiftOff && key.footstepPhase == TouchDown;
+    return key.ikJoinedPivot && IsHeld(former) && !isAnew;
+}
+
 }  // namespace
 
 Point SolePivot(const LimbRecord& limb, int pivot) {
@@ -133,7 +139,7 @@ void ComputeLimbPivotAtTime(SkeletonRecord& record, LimbRecord& limb, int time) 
     RunForwardKinematics(record, false);
     Point formerPivot = GetPivotOf(limb, former);
     toLocal(formerPivot);
-    if (i > 0 && key.ikJoinedPivot && IsHeld(former) && !CarriesItsObject(record, limb, time)) {
+    if (i > 0 && KeepsFormerPivot(former, key) && !CarriesItsObject(record, limb, time)) {
         Point pivot = GetPivotOf(limb, key);
         toLocal(pivot);
         pivot -= formerPivot;

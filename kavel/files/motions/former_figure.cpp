@@ -211,11 +211,12 @@ int FindStandingTime(SkeletonRecord& record) {
     int first = 0, end = 0;
     GetKeyRange(record, &first, &end);
     std::vector<float> heights;
-    for (int i = 0; i <= kLongestFlight + kMoment && start + i * kStep <= end; ++i)
-        heights.push_back(GetSoleHeight(record, start + i * kStep));
     int standing = 0;
-    for (int i = 0; i + kMoment < int(heights.size()); ++i) {
-        const auto [low, high] = std::minmax_element(&heights[i], &heights[i] + kMoment + 1);
+    for (int last = 0; last <= kLongestFlight + kMoment && start + last * kStep <= end; ++last) {
+        heights.push_back(GetSoleHeight(record, start + last * kStep));
+        const int i = last - kMoment;
+        if (i < 0) continue;
+        const auto [low, high] = std::minmax_element(heights.begin() + i, heights.end());
         if (*high - *low > asHigh || GroundFor(heights[i], legLength) != 0) continue;
         if (i == 0) return start;
         if (heights[i] < heights[standing]) standing = i;

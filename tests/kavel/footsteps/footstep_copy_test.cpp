@@ -87,6 +87,16 @@ TEST_F(CopiedFootsteps, PushTheOthersOnInInsertForm) {
     ExpectSoundGait(*rig.records.record, LegReach::AsFarAsItGoes);
 }
 
+// Both feet stand at first. The other one then waits beside the body for its next footstep, not on it.
+TEST_F(CopiedFootsteps, MayTakeThePlaceOfTheFirstTwo) {
+    BeginFootstepPaste(rig, false);
+    DropOn(Track().sides[0] == Placement().sides[0] ? 0 : 1);
+    ASSERT_EQ(Track().count, 4);
+    SkeletonRecord& record = *rig.records.record;
+    EvaluatePosture(record, 0, 1);
+    EXPECT_GT(record.comMatrix.origin.y, record.legs[0].totalLength);
+}
+
 TEST_F(CopiedFootsteps, LeaveOtherEditsAloneWhereTheyFoundNoTime) {
     Track().ClearSelection();
     for (int i = 0; i <= 3; ++i) Track().Select(i, true);

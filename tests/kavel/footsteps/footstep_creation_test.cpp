@@ -23,6 +23,7 @@
 #include "platform/host/core/scene_time.h"
 #include "platform/host/edit/command_modes.h"
 #include "platform/host/edit/drag.h"
+#include "platform/host/host_user.h"
 #include "platform/host/views/view_exp.h"
 #include "platform/windows/user.h"
 #include "platform/windows/window.h"
@@ -287,6 +288,17 @@ TEST_F(Footsteps, PlacedOneByOneLeadAlongACurve) {
     }
     rig.NewFootprintKeys();
     EXPECT_EQ(Track().count, 14);
+    ExpectSoundGait(*rig.records.record);
+}
+
+// Nobody reaches the second one while he stands on the first.
+TEST_F(Footsteps, OutOfReachAreReachedOnceThereIsTime) {
+    constexpr int LATER = 30 * 160;
+    AddAhead(0, 0, 0);
+    AddAhead(2.5f * rig.records.record->legs[0].totalLength, 0, 0);
+    rig.NewFootprintKeys();
+    Track().Select(1, true);
+    HostUser::DragKeys(GetNodeControl(rig, part::Footprints, 0), {LATER});
     ExpectSoundGait(*rig.records.record);
 }
 

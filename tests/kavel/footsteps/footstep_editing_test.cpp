@@ -354,6 +354,21 @@ TEST_F(WalkingRig, GetsMotionForNewFootstepsBetweenOthers) {
     ExpectSoundGait(*rig.records.record, LegReach::AsFarAsItGoes);
 }
 
+// No key lies between the two that the foot stands on.
+TEST_F(WalkingRig, StepsOntoANewFootstepWithinAFrame) {
+    constexpr int LAST = 4;
+    Select(LAST + 1, 9);
+    HostUser::DragKeys(&Control(), {40 * FRAME});
+    core->SetTime(Track().EntryOf(LAST).End() + FRAME);
+    GetFootstepCreationSettings().createAtCurrentTime = true;
+    SetFSAddSide(Track().sides[LAST]);
+    Matrix3 place = Track().matrices[LAST];
+    place.SetTranslation(place.Translation() + Point3(30, 0, 0));
+    ASSERT_TRUE(rig.AddFootprint(place.Translation(), 0, place, 0));
+    rig.NewFootprintKeys();
+    ExpectSoundGait(*rig.records.record, LegReach::AsFarAsItGoes);
+}
+
 // In a fall, say, after which only one footstep follows.
 TEST_F(WalkingRig, GoesOnInFreeFormBehindAFootstepThatIsAddedThere) {
     SkeletonRecord& record = *rig.records.record;
@@ -365,7 +380,8 @@ TEST_F(WalkingRig, GoesOnInFreeFormBehindAFootstepThatIsAddedThere) {
     HostUser::ClickTrack(&Control(), time, SELECT_ON);
     Control().SetFreeFormMode(0);
     EvaluatePosture(record, landing + 2 * FRAME, 1);
-    EXPECT_GT(record.comMatrix.origin.y, 85) << "it no longer lands from a jump";
+    EXPECT_GT(record.comMatrix.origin.y, 0.95f * record.legs[0].totalLength)
+        << "it no longer lands from a jump";
     EvaluatePosture(record, time, 1);
     OffsetComPosition(record, 0, -50, 0, time);
     SetPartKeyAtTime(record, part::Vertical, time, SetKeyAndUpdate, LinkTrackBit(0));

@@ -45,6 +45,12 @@ TEST_F(MixerObjects, AreChosenByTheUser) {
     AddHostObjectMixer(GetMixerMain());
     ASSERT_EQ(TheTavoMixerManager.NumTavoMixers(), 1);
     EXPECT_STREQ(TheMixer().GetName(), "Box") << "it has the lid";
+    TheMixer().SetName("Toys");
+    theHold.Undo();
+    EXPECT_STREQ(TheMixer().GetName(), "Box");
+    theHold.Redo();
+    EXPECT_STREQ(TheMixer().GetName(), "Toys");
+    theHold.Undo();
     EXPECT_EQ(Names(), Strings({"Box", "Camera"}));
 
     // What lies in a mixer isn't offered for another one.

@@ -306,10 +306,12 @@ TEST_F(SharedFlows, GiveTheirFigureToRigsThatStandAndWalk) {
     EXPECT_TRUE(Rigs()[0]->modes.mixerMode) << "it comes back to its mode";
 }
 
-TEST_F(SharedFlows, KeepRigsOnTheGroundOnLegsOfTheirOwn) {
+TEST_F(SharedFlows, LetRigsWalkOnLegsOfTheirOwn) {
     ShareAll();
     for (KavMaster* rig : Rigs()) {
+        const float leg = rig->records.record->legs[0].totalLength;
         float before = 0;
+        Point3 feet[2];
         for (int t = 0; t < FlowOf(*rig).GetEndFrame(); t += 160) {
             core->SetTime(t);
             const float foot = GetLowestToeHeight(*rig);
@@ -318,6 +320,14 @@ TEST_F(SharedFlows, KeepRigsOnTheGroundOnLegsOfTheirOwn) {
                 ASSERT_NEAR(foot, before, 1.5f) << rig->GetRootName() << " at " << t / 160;
             }
             before = foot;
+            float steps[2];
+            for (int side : {0, 1}) {
+                const Point3 now = rig->GetNode(part::LeftToes + side, 0)->WorldMatrix(t).Translation();
+                steps[side] = Length(now - std::exchange(feet[side], now));
+            }
+            if (t > 0) {
+                ASSERT_LT(std::min(steps[0], steps[1]), 0.01f * leg) << rig->GetRootName() << " slides at " << t / 160;
+            }
         }
     }
 }

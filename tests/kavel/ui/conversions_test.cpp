@@ -4,6 +4,8 @@
 #include <vector>
 
 #include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/gait/key_setting.h"
+#include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -217,6 +219,29 @@ TEST_F(Conversions, KeepTheHeightOfAJump) {
             EXPECT_NEAR(after[f], before[f], keyPerFrame ? 0.05f : 3)
                 << "key per frame " << keyPerFrame << " " << f;
     }
+}
+
+// Between two footsteps, in a free-form period: its feet must not be lifted as those of somebody who jumps.
+TEST_F(Conversions, LeaveAFallenFigureWhereItLies) {
+    constexpr int FRAME = 160, LAST_RUN = 4, DOWN = 50 * FRAME;
+    KavMaster& rig = MakeRig();
+    SkeletonRecord& record = *rig.records.record;
+    FootprintTrack& track = record.footsteps;
+    SetFootsteps(record, Running, 6);
+    for (int i = LAST_RUN + 1; i < track.count; ++i) track.EntryOf(i).start += DOWN;
+    track.freeFormSteps.Set(LAST_RUN);
+    track.StoreFreeFormPeriods();
+    GenerateFootstepAnimation(record);
+    const int time = track.EntryOf(LAST_RUN).End() + DOWN / 2;
+    EvaluatePosture(record, time, 1);
+    OffsetComPosition(record, 0, -0.5f * record.legs[0].totalLength, 0, time);
+    SetPartKeyAtTime(record, part::Vertical, time, SetKeyAndUpdate, LinkTrackBit(0));
+    rig.evaluation.evalValid = 0;
+    const SeenMotion before(rig, 0, track.GetEndTime() / FRAME);
+    rig.ConvertToFreeForm(false);
+    ConvertToFootSteps(rig);
+    EXPECT_TRUE(track.IsInFreeFormPeriod(time));
+    ExpectScaled(SeenMotion(rig, 0, track.GetEndTime() / FRAME), before, 1, 3);
 }
 
 using ConvertButton = PanelTest;

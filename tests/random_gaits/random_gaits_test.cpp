@@ -1,0 +1,390 @@
+// Random figures walk, run and jump on random footsteps, which are then edited as animators do. After each
+// line their feet, knees and bodies must move as they should. What fails is shortened and printed; its lines
+// can be replayed.
+//
+//     tests/random_gaits/run 200 1        200 rows of lines, from seed 1 on
+//     tests/random_gaits/run FILE         replays lines as they were printed, and tells what each one leads
+//     to
+//
+// FAULT=slides looks for faults with that word only, and WITHOUT='bend|paste' plays no lines with these. In a
+// file, savePicture shows what a fault means.
+#include <array>
+#include <cmath>
+#include <cstdarg>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <map>
+#include <optional>
+#include <random>
+#include <regex>
+
+#include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/footsteps/creation_settings.h"
+#include "kavel/footsteps/footstep_copy.h"
+#include "tests/fixtures/gait_checks.h"
+#include "tests/random_edits/commands.h"
+
+namespace {
+
+using Lines = std::vector<std::string>;
+
+constexpr const char* kFunctions = R"(
+function stepsOf rig { (kavel.getNode rig #footprints).controller }
+function addRow rig gait count stride lastStride rise {
+    rig.footstepMode = true
+    row = kavel.getMultipleFSParams gait
+    row.numFootsteps = count
+    row.paramStrideLength1 = stride
+    row.paramStrideLength2 = lastStride
+    row.interpTiming = stride != lastStride
+    row.actualStrideHeight1 = rise
+    row.actualStrideHeight2 = rise
+    kavel.addMultipleFootprints rig row
+}
+function addStep rig ahead aside {
+    rig.footstepMode = true
+    last = kavel.getKey (stepsOf rig) (keyCount (stepsOf rig))
+    m = last.transform
+    out = if last.side == #right { aside } else { 0 - aside }
+    place = #[0, 0, 0]
+    for i in range 1 3 { place[i] = m[4][i] + ahead * m[1][i] + out * m[2][i] }
+    kavel.addFootprint rig (matrix3 m[1] m[2] m[3] [place[1], place[2], place[3]])
+}
+function tilt rig c s {
+    rig.footstepMode = true
+    for i in range 1 (keyCount (stepsOf rig)) {
+        step = kavel.getKey (stepsOf rig) i
+        m = step.transform
+        axes = #[]
+        for k in range 1 3 { append axes [c * m[k][1] - s * m[k][3], m[k][2], s * m[k][1] + c * m[k][3]] }
+        step.transform = matrix3 axes[1] axes[2] axes[3] [m[4][1], m[4][2], m[4][3] + m[4][1] * s / c]
+    }
+}
+function choose rig first last {
+    rig.footstepMode = true
+    for i in range 1 (keyCount (stepsOf rig)) { (kavel.getKey (stepsOf rig) i).selected = i >= first and i <= last }
+}
+function bendPath rig first last degrees {
+    choose rig first last
+    kavel.bendFootprints rig degrees
+    rig.footstepMode = false
+}
+function scalePath rig first last percent {
+    choose rig first last
+    kavel.scaleFootprints rig percent
+    rig.footstepMode = false
+}
+function makeMotion rig {
+    rig.footstepMode = true
+    kavel.newFootprintKeys rig
+    rig.footstepMode = false
+}
+)";
+
+SkeletonRecord* Record() {
+    KavMaster* rig = RigNamed("ada");
+    return rig ? rig->records.record : nullptr;
+}
+
+// Copies footsteps onto another one of the same foot; those that stood there go on behind them.
+void Paste(int first, int last, int target) {
+    KavMaster& rig = *RigNamed("ada");
+    const FootprintTrack& track = Record()->footsteps;
+    run_script(("choose ada " + std::to_string(first) + " " + std::to_string(last)).c_str());
+    CopySelectedFootsteps(rig);
+    BeginFootstepPaste(rig, true);
+    int step = target - 1;
+    while (step < track.count - 1 && track.sides[step] != GetFootstepCopy().placement->footsteps.sides[0])
+        ++step;
+    for (int drops = 0; drops < 2 && rig.footsteps.footstepsChanged; ++drops) {
+        const FootprintTrack& placed = GetFootstepCopy().placement->footsteps;
+        while (step > 0 && track.sides[step] != placed.sides[0]) --step;
+        ToolDrag drag(Interface::TOOL_MOVE, rig.GetNode(part::Footprints, 0)->Controller());
+        drag.Step(track.matrices[step].Translation() - placed.matrices[0].Translation());
+        drag.Accept();
+        step = track.count - 1;
+    }
+    run_script("ada.footstepMode = false");
+}
+
+Outcome DoLine(const std::string& line) {
+    int first = 0, last = 0, target = 0;
+    if (sscanf(line.c_str(), "paste ada %d %d %d", &first, &last, &target) < 3) return Do(line);
+    if (Record()) Paste(first, last, target);
+    return {};
+}
+
+// What legs can do: neither too far apart while both feet are down, nor too far too soon.
+bool IsWithinReach(const SkeletonRecord& rig) {
+    constexpr double kApart = 1.05, kHigher = 0.4;  // in leg lengths
+    constexpr double kSwing = 0.45, kFlight = 0.3;  // in a thirtieth of a second
+    constexpr int kShortestSwing = 5 * kGaitFrame, kShortestStand = 4 * kGaitFrame,
+                  kLongestFlight = 24 * kGaitFrame;
+    const FootprintTrack& track = rig.footsteps;
+    const double leg = rig.legs[0].totalLength;
+    const auto apart = [&](int a, int b) { return Distance(track.positions[a], track.positions[b]) / leg; };
+    for (const StepList& steps : track.sideLists)
+        for (size_t i = 0; i < steps.size(); ++i) {
+            if (steps[i].duration < kShortestStand) return false;
+            if (i == 0) continue;
+            const int swing = steps[i].start - steps[i - 1].End();
+            if (swing < kShortestSwing ||
+                apart(steps[i].step, steps[i - 1].step) > kSwing * swing / kGaitFrame)
+                return false;
+        }
+    int landed = 0;  // the last footstep that was left
+    for (int i = 1; i < track.count; ++i) {
+        if (track.EntryOf(i - 1).End() > track.EntryOf(landed).End()) landed = i - 1;
+        const int flight = track.EntryOf(i).start - track.EntryOf(landed).End();
+        if (std::abs(track.positions[i].y - track.positions[i - 1].y) > kHigher * leg) return false;
+        if (flight <= 0
+                ? apart(i, landed) > kApart
+                : flight > kLongestFlight || apart(i, landed) > kApart + kFlight * flight / kGaitFrame)
+            return false;
+    }
+    return true;
+}
+
+std::vector<GaitFault> FaultsNow() {
+    static const char* const wanted = std::getenv("FAULT");
+    SkeletonRecord* record = Record();
+    if (!record || record->footsteps.count < 2 || record->footsteps.HasInactiveFootsteps()) return {};
+    std::vector<GaitFault> faults = FindGaitFaults(*record, LegReach::Always, FootRest::ToTheEye);
+    std::erase_if(faults, [](const GaitFault& fault) {
+        return wanted && fault.what.find(wanted) == std::string::npos;
+    });
+    std::ranges::sort(faults, std::greater(), &GaitFault::size);
+    return faults;
+}
+
+std::string KindOf(const GaitFault& fault) {
+    return std::regex_replace(fault.what, std::regex("left |right "), "");
+}
+
+std::string Told(const GaitFault& fault) {
+    char text[200];
+    snprintf(text, sizeof text, "%s at frame %d, %.1f times what is allowed", fault.what.c_str(), fault.frame,
+             fault.size);
+    return text;
+}
+
+void Begin() {
+    ResetHost();
+    ResetFootstepTimings();
+    GetFootstepCreationSettings().Reset();
+    run_script("ada = undefined");  // that of the row before is deleted
+    run_script(kFunctions);
+}
+
+// After all lines; none where one of them asks too much of the legs.
+std::optional<GaitFault> Replay(const Lines& lines, const std::string& kind) {
+    Begin();
+    for (size_t i = 0; i < lines.size(); ++i) {
+        DoLine(lines[i]);
+        const bool isUndone = i + 1 < lines.size() && lines[i + 1].rfind("undo", 0) == 0;
+        if (!isUndone && Record() && !IsWithinReach(*Record())) return {};
+    }
+    for (const GaitFault& fault : FaultsNow())
+        if (KindOf(fault) == kind) return fault;
+    return {};
+}
+
+class Animator {
+  public:
+    explicit Animator(unsigned seed) : random(seed) {}
+
+    Lines Figure() {
+        const int rate = Of({30, 30, 30, 24, 25, 60, 15});
+        height = Of({180.0, 180.0, 1.8, 60.0, 250.0});
+        unit = height < 10 ? 0.01 : 1;
+        Lines lines;
+        if (rate != 30) lines.push_back(Text("rate %d", rate));
+        std::string structure =
+            Of<const char*>({"", "", " legLinks:4", " toes:1 toeLinks:1", " toes:3 toeLinks:2"});
+        lines.push_back(Text("ada = (kavel.createNew %g %d [0, 0, 0]%s).controller", height,
+                             Of({0, 0, 90, -35}), structure.c_str()));
+        return lines;
+    }
+
+    // Footsteps behind the last one, and the motion on them.
+    Lines Steps(bool isFirst) {
+        Lines lines;
+        const double leg = height / 2;
+        for (int rows = Between(1, 2); rows > 0; --rows) {
+            const int count = Between(2, 7), kind = Between(0, 9);
+            if (kind < 4) {
+                const double stride = Between(45, 95) / 100.0,
+                             rise = Between(0, 2) ? 0 : Between(-20, 20) / 100.0;
+                lines.push_back(Text("addRow ada #walk %d %g %g %.3g", count, stride,
+                                     Between(0, 2) ? stride : Between(45, 95) / 100.0, rise * leg));
+            } else if (kind == 4) {
+                const double stride = -Between(25, 60) / 100.0;
+                lines.push_back(Text("addRow ada #walk %d %g %g 0", count, stride, stride));
+            } else if (kind < 7) {
+                const double stride = Between(100, 180) / 100.0;
+                lines.push_back(Text("addRow ada #run %d %g %g %.3g", count, stride, stride,
+                                     Between(0, 3) ? 0 : Between(-10, 10) / 100.0 * leg));
+            } else if (kind == 7) {
+                const double stride = Between(80, 220) / 100.0;
+                lines.push_back(Text("addRow ada #jump %d %g %g 0", 2 * ((count + 1) / 2), stride, stride));
+            } else if (!isFirst || !lines.empty()) {  // one by one: ahead, or to a side
+                const bool isAside = Between(0, 1);
+                for (int i = 0; i < count; ++i)
+                    lines.push_back(Text("addStep ada %.3g %.3g",
+                                         (isAside ? 0 : Between(30, 80) / 100.0) * leg,
+                                         (isAside && i % 2 ? 0.6 : 0.22) * leg));
+            }
+        }
+        if (lines.empty()) lines.push_back("addRow ada #walk 4 0.75 0.75 0");
+        if (isFirst && Between(0, 2) == 0) lines.push_back(Text("bendPath ada 1 20 %d", Between(-20, 20)));
+        if (isFirst && Between(0, 4) == 0) {
+            const double slope = Between(-20, 20) * 0.0174533;
+            lines.push_back(Text("tilt ada %.5f %.5f", std::cos(slope), std::sin(slope)));
+        }
+        lines.push_back("makeMotion ada");
+        return lines;
+    }
+
+    Lines Edit(int footsteps) {
+        const int first = Between(1, footsteps), last = std::min(first + Between(1, 4), footsteps);
+        const double reach = height / unit / 100;
+        switch (Between(0, 13)) {
+            case 0:
+            case 1:
+            case 2:
+                return {Text("step ada %d move %.3g %.3g %.3g", first, Between(-15, 15) * reach,
+                             Between(-8, 8) * reach, Between(0, 2) ? 0 : Between(0, 10) * reach)};
+            case 3:
+                return {Text("step ada %d turn 0 0 %d", first, Between(-35, 35))};
+            case 4:
+                return {Text("step ada %d time %d", first, Between(-5, 5))};
+            case 5:
+                return {Text("step ada %d start %d", first, Between(-5, 5))};
+            case 6:
+                return {Text("step ada %d end %d", first, Between(-5, 5))};
+            case 7:
+                return {Text("delete (kavel.getKey (stepsOf ada) %d)", first)};
+            case 8:
+                return {Text("bendPath ada %d %d %d", first, last, Between(-20, 20))};
+            case 9:
+                return {Text("scalePath ada %d %d %d", first, last, Between(70, 125))};
+            case 10:
+                return {Text("paste ada %d %d %d", first, last, Between(1, footsteps))};
+            case 11:
+                return {Text("rate %d", Of({24, 25, 30, 60}))};
+            case 12:
+                return {"fetch"};
+            default:
+                return Steps(false);
+        }
+    }
+
+  private:
+    static std::string Text(const char* format, ...) {
+        char text[300];
+        va_list values;
+        va_start(values, format);
+        vsnprintf(text, sizeof text, format, values);
+        va_end(values);
+        return text;
+    }
+    int Between(int low, int high) { return low + int(random() % unsigned(high - low + 1)); }
+    template <typename T>
+    T Of(std::initializer_list<T> choices) {
+        return choices.begin()[Between(0, int(choices.size()) - 1)];
+    }
+
+    std::mt19937 random;
+    double height = 0, unit = 1;
+};
+
+int Number(const char* name, int other) {
+    const char* value = std::getenv(name);
+    return value ? std::atoi(value) : other;
+}
+
+class RandomGaits : public PanelTest {
+  protected:
+    RandomGaits() { std::filesystem::current_path(testing::TempDir()); }
+    ~RandomGaits() override { std::filesystem::current_path("/"); }
+
+    // A row of lines up to the first one that leads to a fault.
+    static std::optional<GaitFault> Play(unsigned seed, Lines& lines) {
+        static const char* const unwanted = std::getenv("WITHOUT");
+        Begin();
+        Animator animator(seed);
+        const auto doAll = [&](const Lines& edit) -> std::optional<GaitFault> {
+            for (const std::string& line : edit) {
+                if (unwanted && std::regex_search(line, std::regex(unwanted))) continue;
+                const unsigned made = theHold.StepsMade();
+                DoLine(line);
+                lines.push_back(line);
+                if (Record() && !IsWithinReach(*Record())) {
+                    lines.push_back("undo " + std::to_string(theHold.StepsMade() - made));
+                    DoLine(lines.back());
+                }
+                const std::vector<GaitFault> faults = FaultsNow();
+                if (!faults.empty()) return faults[0];
+            }
+            return {};
+        };
+        std::optional<GaitFault> fault = doAll(animator.Figure());
+        if (!fault) fault = doAll(animator.Steps(true));
+        for (int edits = Number("LENGTH", 5); edits > 0 && !fault && Record()->footsteps.count > 1; --edits)
+            fault = doAll(animator.Edit(Record()->footsteps.count));
+        return fault;
+    }
+
+    static Lines Shorten(Lines lines, GaitFault& fault) {
+        const std::string kind = KindOf(fault);
+        for (bool again = true; again;) {
+            again = false;
+            for (size_t at = lines.size(); at-- > 0;) {
+                Lines fewer = lines;
+                fewer.erase(fewer.begin() + long(at));
+                if (const auto same = Replay(fewer, kind)) lines = fewer, fault = *same, again = true;
+            }
+        }
+        return lines;
+    }
+};
+
+TEST_F(RandomGaits, StandAndSwingAsTheyShould) {
+    if (const char* path = std::getenv("REPLAY")) {
+        Begin();
+        std::ifstream file(path);
+        for (std::string line; std::getline(file, line);) {
+            line.erase(0, line.find_first_not_of(" "));
+            if (line.empty() || line[0] == '=') continue;
+            const Outcome outcome = DoLine(line);
+            printf("%s%s %s\n", line.c_str(), outcome.refused ? "  -- refused" : "", outcome.answer.c_str());
+            if (Record() && !IsWithinReach(*Record())) printf("    out of the legs' reach\n");
+            const std::vector<GaitFault> faults = FaultsNow();
+            for (size_t i = 0; i < std::min<size_t>(faults.size(), 3); ++i)
+                printf("    %s\n", Told(faults[i]).c_str());
+            EXPECT_TRUE(faults.empty());
+        }
+        return;
+    }
+    const int rows = Number("ROWS", 8), seed = Number("SEED", 401);
+    std::map<std::string, int> known;
+    for (int i = 0; i < rows; ++i) {
+        Lines lines;
+        std::optional<GaitFault> fault = Play(unsigned(seed + i), lines);
+        if (!fault) continue;
+        constexpr int kShownOfAKind = 4;
+        if (++known[KindOf(*fault)] > kShownOfAKind) continue;
+        const bool isRepeatable = Replay(lines, KindOf(*fault)).has_value();
+        if (isRepeatable) lines = Shorten(lines, *fault);
+        printf("\n== %s (seed %d%s)\n", Told(*fault).c_str(), seed + i,
+               isRepeatable ? "" : ", not when it is played again");
+        for (const std::string& line : lines) printf("   %s\n", line.c_str());
+        fflush(stdout);
+    }
+    for (const auto& [kind, count] : known) ADD_FAILURE() << count << " of " << rows << " rows: " << kind;
+}
+
+}  // namespace
