@@ -1,5 +1,7 @@
 #include "kavel/script/motion_flow_values.h"
 
+#include <algorithm>
+
 #include "kavel/motionflow/graph_view.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/shared_flow.h"
@@ -244,10 +246,14 @@ Value* TSMoFlow::deleteSnippet(Value** args, int count) {
     Snippet* clip = args[0]->class_tag == &TSSnippetClass
                         ? &ExpectOwnClip("deleteSnippet", args[0])
                         : flow.GetSnippet(Position(args[0], flow.NumSnippets()));
-    for (int i = flow.NumScripts() - 1; i >= 0; --i)
-        if (flow.GetScript(i)->IncludesSnippet(clip)) flow.DeleteScript(i);
+    const std::vector<MoFlow*> sharers = flow.Sharers();
+    for (MoFlow* sharer : sharers) {
+        std::vector<bool> plays;
+        for (const auto& script : sharer->scripts) plays.push_back(script->IncludesSnippet(clip));
+        if (std::find(plays.begin(), plays.end(), true) != plays.end()) sharer->DeleteAffectedScripts(plays, 0);
+    }
     flow.DeleteSnippet(clip);
-    flow.RefreshDialogs();
+    for (MoFlow* sharer : sharers) sharer->RefreshDialogs();
     ShowChanges();
     return &ok;
 }

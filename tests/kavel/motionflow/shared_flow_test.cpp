@@ -424,6 +424,12 @@ TEST_F(SharedFlows, DeleteClipsWithTheScriptsOfAllRigs) {
     theHold.Redo();
     EXPECT_EQ(FlowOf(*Rigs()[2]).NumScripts(), 0);
     theHold.Undo();
+    run_script(("deleteSnippet (findNode \"" + std::string(shown.GetNode(part::Horizontal, 0)->Name()) +
+                "\").controller.motionFlow 1")
+                   .c_str());
+    for (KavMaster* rig : Rigs()) EXPECT_EQ(FlowOf(*rig).NumScripts(), 0) << "by a script";
+    theHold.Undo();
+    ExpectMotion(motion, "undone after a script");
 
     // A rig that is deleted leaves, and comes back with its scripts.
     HostUser::Click(Rigs()[0]->GetNode(part::Horizontal, 0));
