@@ -204,7 +204,7 @@ void FindStands(const FootSamples& foot, int side, bool byIK, const FootstepSear
         while (end < count && foot[end].planted) ++end;
         const bool isHeld = std::any_of(foot.begin() + first, foot.begin() + end,
                                         [](const FootSample& sample) { return sample.held; });
-        const FootSample& chosen = foot[isHeld ? first : first + (end - first - 1) / 2];
+        const FootSample& chosen = foot[byIK ? first : first + (end - first - 1) / 2];
         const float height = isHeld ? chosen.ground.y : GetUsualHeight(foot, first, end);
         const bool slides = (!byIK && !search.reduceKeys) || Slides(foot, first, end, search, legLength);
         stands.push_back({side,
