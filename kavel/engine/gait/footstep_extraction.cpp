@@ -194,7 +194,7 @@ float GetUsualHeight(const FootSamples& foot, int first, int end) {
     return *middle;
 }
 
-// Keys hold a foot where it came down. Others still come to rest at first.
+// Keys hold a foot where it came down. Others still sink a little at first.
 void FindStands(const FootSamples& foot, int side, bool byIK, const FootstepSearchSettings& search,
                 float legLength, std::vector<Stand>& stands) {
     const int count = int(foot.size());
@@ -205,7 +205,8 @@ void FindStands(const FootSamples& foot, int side, bool byIK, const FootstepSear
         const bool isHeld = std::any_of(foot.begin() + first, foot.begin() + end,
                                         [](const FootSample& sample) { return sample.held; });
         const FootSample& chosen = foot[byIK ? first : first + (end - first - 1) / 2];
-        const float height = isHeld ? chosen.ground.y : GetUsualHeight(foot, first, end);
+        const float usual = GetUsualHeight(foot, first, end);
+        const float height = isHeld ? chosen.ground.y : byIK ? std::min(chosen.ground.y, usual) : usual;
         const bool slides = (!byIK && !search.reduceKeys) || Slides(foot, first, end, search, legLength);
         stands.push_back({side,
                           first,
