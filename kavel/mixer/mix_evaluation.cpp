@@ -10,6 +10,7 @@
 
 #include "kavel/engine/clips/posture_blending.h"
 #include "kavel/engine/clips/whole_motion.h"
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
