@@ -53,6 +53,7 @@ float ComputeFootLift(SkeletonRecord& record, int side, int time) {
     FootContact contact;
     int contactFlag = 0;
     const Point target = PlaceLegOnFootstep(record, side, time, FindContact, contact, contactFlag);
+    if (Distance(target, leg.baseWorld.origin) <= record.verticalCurrent.reach[side]) return 0;  // with a bent knee
 
     const Point& down =
         leg.hand.worldMatrix.x;  // the foot's first axis runs to the sole, the second to the toes

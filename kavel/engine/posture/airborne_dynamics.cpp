@@ -46,27 +46,6 @@ float EvaluateFlight(const SkeletonRecord& record, const AirbornePeriod& flight,
     return height;
 }
 
-// One key on the ground between two flights.
-float EvaluateBridge(const SkeletonRecord& record, const AirbornePeriod& flight, const AirbornePeriod& next,
-                     int time, float keyedHeight) {
-    const int frame = KavGetTicksPerFrame();
-    if (IsFreeFormAtTime(record, flight.landingTime - frame) ||
-        IsFreeFormAtTime(record, next.liftOffTime + frame))
-        return keyedHeight;
-    const VerticalKeyRecord& from = record.verticalKeys.records[flight.landingKey];
-    const VerticalKeyRecord& to = record.verticalKeys.records[next.firstAirKey];
-    const float duration = float(next.liftOffTime - flight.landingTime);
-    const float frameLength = BlendFrameWithin(duration);
-    const float startSpeed = flight.landingSpeed * frameLength;
-    const float endSpeed = next.liftOffSpeed * frameLength;
-    const float startScale = SolveStartTangentScale(frameLength / duration, from.height, to.height,
-                                                    startSpeed, endSpeed, 3, 0, kMaxTangentScale);
-    const float endScale = SolveEndTangentScale((duration - frameLength) / duration, from.height, to.height,
-                                                startSpeed, endSpeed, startScale, 0, kMaxTangentScale);
-    return BlendCubic((time - flight.landingTime) / duration, from.height, to.height, startSpeed, endSpeed,
-                      (1 - from.ballisticTension) * startScale, (1 - to.ballisticTension) * endScale);
-}
-
 // From the key before a flight, which the curve leaves flat, to the lift-off.
 float EvaluateLiftOff(const SkeletonRecord& record, const AirbornePeriod& flight, int window, int time,
                       float keyedHeight) {
@@ -96,6 +75,29 @@ float EvaluateLanding(const SkeletonRecord& record, const AirbornePeriod& flight
                                                kMaxTangentScale);
     return BlendCubic((time - flight.landingTime) / duration, from.height, to.height, speed, 0,
                       (1 - from.ballisticTension) * scale, 0);
+}
+
+// One key on the ground between two flights. The body comes to rest there from a flight before a free-form
+// period, and sets off from rest for one behind it.
+float EvaluateBridge(const SkeletonRecord& record, const AirbornePeriod& flight, const AirbornePeriod& next,
+                     int time, float keyedHeight) {
+    const int frame = KavGetTicksPerFrame(), window = next.liftOffTime - flight.landingTime;
+    if (IsFreeFormAtTime(record, next.liftOffTime + frame))
+        return EvaluateLanding(record, flight, window, time, keyedHeight);
+    if (IsFreeFormAtTime(record, flight.landingTime - frame))
+        return window > 2 * frame ? EvaluateLiftOff(record, next, window, time, keyedHeight) : keyedHeight;
+    const VerticalKeyRecord& from = record.verticalKeys.records[flight.landingKey];
+    const VerticalKeyRecord& to = record.verticalKeys.records[next.firstAirKey];
+    const float duration = float(window);
+    const float frameLength = BlendFrameWithin(duration);
+    const float startSpeed = flight.landingSpeed * frameLength;
+    const float endSpeed = next.liftOffSpeed * frameLength;
+    const float startScale = SolveStartTangentScale(frameLength / duration, from.height, to.height,
+                                                    startSpeed, endSpeed, 3, 0, kMaxTangentScale);
+    const float endScale = SolveEndTangentScale((duration - frameLength) / duration, from.height, to.height,
+                                                startSpeed, endSpeed, startScale, 0, kMaxTangentScale);
+    return BlendCubic((time - flight.landingTime) / duration, from.height, to.height, startSpeed, endSpeed,
+                      (1 - from.ballisticTension) * startScale, (1 - to.ballisticTension) * endScale);
 }
 
 // Halves the range until the curve covers the wanted distance, or only one number is left.

@@ -299,6 +299,24 @@ void ExpectBentKnees(SkeletonRecord& rig) {
     }
 }
 
+// A heel that has left the ground doesn't come down again before its foot is lifted.
+void ExpectFeetThatRollOn(SkeletonRecord& rig) {
+    constexpr int kFrame = 160;
+    float highest[2] = {0, 0};  // of the ankles since they came down
+    for (int time = 0; time <= rig.footsteps.GetEndTime(); time += kFrame) {
+        EvaluatePosture(rig, time, 1);
+        RunForwardKinematics(rig, true);
+        for (int side = 0; side < 2; ++side) {
+            const int phase = rig.footsteps.GetPhaseAt(side, time);
+            const float height = rig.legs[side].hand.worldMatrix.origin.y;
+            highest[side] = phase == TouchDown ? height : std::max(highest[side], height);
+            if (phase < InAir)
+                EXPECT_GT(height, highest[side] - 0.02f * rig.legs[side].totalLength)
+                    << "at frame " << time / kFrame;
+        }
+    }
+}
+
 // The first steps of the walk are long and quick: the body must not rise above what the foremost leg reaches.
 TEST(FootstepGeneration, KneesStayBentWhenARunEndsInAWalk) {
     constexpr Vec kOrigin = {0, 0, 0};
@@ -307,6 +325,7 @@ TEST(FootstepGeneration, KneesStayBentWhenARunEndsInAWalk) {
     AddFootsteps(rig, Walking, 4);
     GenerateFootstepAnimation(rig);
     ExpectBentKnees(rig);
+    ExpectFeetThatRollOn(rig);
 }
 
 TEST(FootstepGeneration, KneesStayBentOnStairs) {

@@ -117,6 +117,30 @@ TEST_F(AirborneDynamics, ABriefContactTakesTheBodyNoFurtherDownThanItsSpeed) {
         EXPECT_NEAR(HeightAt(time), 200, speed) << "at tick " << time;
 }
 
+// Who jumps, falls, gets up and jumps on touches the ground only briefly beside the fall.
+TEST_F(AirborneDynamics, ABodyBesideAFreeFormPeriodNeitherStopsNorTakesOffAtOnce) {
+    struct Step {
+        int start, duration;
+    };
+    constexpr Step STEPS[] = {{0, 10}, {20, 6}, {60, 6}, {76, 14}};
+    FootprintTrack& track = record_.footsteps;
+    for (const Step& step : STEPS)
+        track.InsertStep(track.count, 0, step.start * frame_, step.duration * frame_, Point(), 0);
+    track.freeFormSteps.Set(1);
+    SetKeys({{0, 200, TouchDown, InAir},
+             {10, 200, LiftOff, InAir},
+             {20, 200, TouchDown, InAir},
+             {26, 200, LiftOff, InAir},
+             {60, 200, TouchDown, InAir},
+             {66, 200, LiftOff, InAir},
+             {76, 200, TouchDown, InAir},
+             {90, 200, LiftOff, InAir}});
+    const float speed = flights_[0].landingSpeed * float(frame_);
+    EXPECT_GT(speed, 10);
+    EXPECT_GT(HeightAt(20 * frame_) - HeightAt(21 * frame_), speed / 2);
+    EXPECT_GT(HeightAt(66 * frame_) - HeightAt(65 * frame_), speed / 2);
+}
+
 TEST_F(AirborneDynamics, KeyedHeightHoldsAwayFromFlights) {
     float weight = 1;
     SetKeys({{0, 200, OnGround, InAir}, {10, 210, OnGround, LiftOff}, {20, 205, OnGround, OnGround}});
