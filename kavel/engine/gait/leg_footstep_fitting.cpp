@@ -131,7 +131,7 @@ void KeepShortLegsOnFootsteps(SkeletonRecord& record, int side) {
         pivot.y = 0;
         Matrix footstep;
         GetFootstepFrameAt(record.footsteps, side, time, footstep);
-        if (generatingFootstepMotion) footstep.origin.y = 0;
+        footstep.origin.y = 0;  // where the ground is while a motion is generated
         pivot = footstep * pivot;
         if (Distance(pivot, key.firstPivot) > kShort * leg.totalLength)
             key.firstPivot = key.secondPivot = pivot;
@@ -175,7 +175,7 @@ void FitLegKeysToFootsteps(SkeletonRecord& record, bool moveFootsteps, bool quic
             if (!quick && !keepKeys) leg.keys.records.Edit(k).ikJoinedPivot = 1;
         }
         if (!keepKeys) LiftPivotsOntoFootsteps(record, side);
-        if (!keepKeys) KeepShortLegsOnFootsteps(record, side);
+        if (generatingFootstepMotion) KeepShortLegsOnFootsteps(record, side);  // recorded feet may slide
         if (!quick) EnforceContinuity(leg.keys);
     }
     if (!quick && !keepKeys) {
