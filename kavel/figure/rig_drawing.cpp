@@ -56,10 +56,9 @@ int DrawRigExtras(KavMaster& rig, int t, ViewExp* view, unsigned flags) {
 
 int DrawNodeExtras(KavMaster& rig, int part, int link, int t, INode* node, ViewExp* view, unsigned flags,
                    bool hitTest, bool* hit) {
-    if (!rig.GetNode(part, link)) return 0;
+    if (!IsSelected(rig, part, link)) return 0;
     int drawn = 0;
-    if (!hitTest && rig.display.displayBufferTrajectories && IsSelected(rig, part, link))
-        drawn = DrawCaptureTrajectory(rig, part, link, *view);
+    if (!hitTest && rig.display.displayBufferTrajectories) drawn = DrawCaptureTrajectory(rig, part, link, *view);
     return DrawTrajectory(rig, part, link, t, view, flags, hitTest, hit, node) || drawn;
 }
 
@@ -121,14 +120,15 @@ int GetNodeWorldBox(KavMaster& rig, int part, int link, int t, INode* node, View
         if (rig.display.displayBuffer) GrowBoxByCaptureFigure(t, box);
         GetLayerGhostsBox(rig, t, node, view, box);
     }
-    if (rig.display.displayBufferTrajectories && IsSelected(rig, part, link))
-        GrowBoxByCaptureTrajectory(part, link, box);
+    if (IsSelected(rig, part, link)) {
+        if (rig.display.displayBufferTrajectories) GrowBoxByCaptureTrajectory(part, link, box);
+        AddTrajectoryToBox(rig, part, link, box);
+    }
     if (AreMarkersShown(rig, part, link)) DrawKnownMarkers(part, link, t, *view, &box);
     if (part == part::Neck && link == 0) {
         if (GetMocapImport().dispUnKnownMarkers) DrawUnknownMarkers(t, *view, &box);
         if (GetMocapImport().dispPropMarkers) DrawPropMarkers(t, *view, &box);
     }
-    AddTrajectoryToBox(rig, part, link, box);
     return DrawLegStateLabel(rig, part, link, view, &box);
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <memory>
 
 #include "kavel/engine/gait/footstep_times.h"
@@ -299,6 +300,9 @@ void FootprintControl::WriteKey(int i, KeyRecord* record) {
     if (!track || !record || i < 0 || i >= track->count) return;
     const auto& key = static_cast<const FootstepKey&>(*record);
     if (!IsFinite(key.matrix)) return;
+    FootstepKey former;
+    ReadKey(i, &former);
+    if (std::memcmp(&key, &former, sizeof key) == 0) return;
     SaveUndo(0);
     Assign(track->startSelected, i, key.edges & FootstepKey::START_SELECTED);
     Assign(track->endSelected, i, key.edges & FootstepKey::END_SELECTED);
@@ -307,7 +311,7 @@ void FootprintControl::WriteKey(int i, KeyRecord* record) {
     UpdateFootstepHeading(*track, i);
     const bool isFollowed = track->AreSideListsValid();
     StepEntry& step = track->EntryOf(i);
-    const StepEntry former = step;
+    const StepEntry formerTimes = step;
     SetTimes(step, key);
     ForgetPose(*master);
     // Plug-ins write one footstep after the other. The rig follows as soon as all footsteps have possible times.
@@ -315,7 +319,7 @@ void FootprintControl::WriteKey(int i, KeyRecord* record) {
     firstChanged = isFollowed ? i : std::min(firstChanged, i);
     lastChanged = isFollowed ? i : std::max(lastChanged, i);
     if (!track->AreSideListsValid()) return;
-    if (!isFollowed || step.start != former.start || step.duration != former.duration) FollowTimes();
+    if (!isFollowed || step.start != formerTimes.start || step.duration != formerTimes.duration) FollowTimes();
     UpdateFootstepMotion(*master->records.record, firstChanged, lastChanged);
 }
 

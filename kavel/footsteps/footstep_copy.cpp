@@ -43,6 +43,8 @@ void CopyFootsteps(const SkeletonRecord& from, SkeletonRecord& to, int first, in
     to.freeForm = to.footsteps.allFreeForm = 0;
     ExtractMotionRange(from, to, first, last);
     to.footsteps.activeSteps.SetAll();
+    for (int i = 0; i < to.footsteps.count; ++i)
+        if (!from.footsteps.activeSteps.Test(first + i)) to.footsteps.activeSteps.Clear(i);
     to.footsteps.StoreEndTime(to);
     CopyProportions(from.footsteps, to.footsteps);
 }
@@ -91,6 +93,8 @@ void BeginFootstepPaste(KavMaster& master, bool insertForm) {
 
     {
         const RigEdit edit(master, text::PasteFootsteps);
+        // The copy brings motion along, which has to join that of all others.
+        if (master.records.record->footsteps.HasInactiveFootsteps()) master.NewFootprintKeys();
         copy.insertForm = insertForm;
         PreparePastePlacement(master, *copy.buffer);
         UpdateFootstepCreationButtons(master);

@@ -27,7 +27,6 @@
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/limb_key_upkeep.h"
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/engine/structure/part_copies.h"
 #include "kavel/engine/structure/work_records.h"
@@ -428,7 +427,6 @@ void ConvertMarkedArmKeysToIK(SkeletonRecord& record, bool takeHandRotation) {
     for (LimbRecord& arm : record.arms) ConvertMarkedKeys(record, arm, takeHandRotation);
     MakeRotationsContinuous(record);
     ResolveArmKeys(record);
-    for (LimbRecord& arm : record.arms) UpdateLimbKeyTypes(arm.keys);
 }
 
 }  // namespace kavel

@@ -125,8 +125,18 @@ void ScaleTailKeys(KavMaster& rig, float factor, int component) {
     RedrawNow();
 }
 
+void TakeOverMultipleKeysDialog(KavMaster& rig) {
+    if (!multipleKeysDialog) return;
+    SetWindowMaster(multipleKeysDialog, reinterpret_cast<LPARAM>(&rig));
+    UpdateTailKeySpinners(rig);
+}
+
+void CloseMultipleKeysDialogOf(const KavMaster& rig) {
+    if (multipleKeysDialog && GetWindowMaster(multipleKeysDialog) == &rig) CloseMultipleKeysDialog();
+}
+
 void UpdateTailKeySpinners(KavMaster& rig) {
-    if (!multipleKeysDialog || !rig.records.record) return;
+    if (!multipleKeysDialog || GetWindowMaster(multipleKeysDialog) != &rig || !rig.records.record) return;
     const KeyTrack* track = GetPartKeyTrack(*rig.records.record, part::Tail);
     bool any = false;
     for (int key = 0; track && key < track->GetNumKeys(); ++key)

@@ -50,7 +50,7 @@ int MoFlow::GetScriptIndex(Script* script) {
 }
 
 void MoFlow::SetActiveScript(Script* script) {
-    PutUndo(0, 0);
+    if (script != activeScript) PutUndo(0, 0);
     activeScript = script;
     MarkActiveTransitions(1);
 }

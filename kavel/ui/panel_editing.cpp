@@ -209,6 +209,7 @@ void KavMaster::BeginEditParams(IObjParam* ip, unsigned flags, Animatable* previ
     ip->AddRedrawCallback(&redrawListener);
     UpdateMoFlowDeleteUser(*this);
     SyncFloatersToSelection();
+    TakeOverMultipleKeysDialog(*this);
     RefreshPanel();
     hostSetting.SwitchOff(ip);
     if (modes.motionFlowMode) sources.moflow->MarkActiveTransitions(0);

@@ -262,10 +262,11 @@ inline bool EditTrack(Control* track, const std::string& how, int from, int leng
     return true;
 }
 
-inline bool CreateRig(int x, int y, int height) {
+// A drafted one can still be shaped in the create panel.
+inline bool CreateRig(int x, int y, int height, bool isDraft) {
     if (RigNamed("cy") || !HostUser::Create(ClassDescriptor(PluginClass::Master), {{x, y}, {x, y - height}}))
         return false;
-    HostUser::ShowTask(TASK_MOTION);  // it is finished
+    if (!isDraft) HostUser::ShowTask(TASK_MOTION);
     OpenAllPages();
     run_script((std::string("cy = (findNode \"") + CollectSceneRigs().back()->GetRootName() + "\").controller").c_str());
     return true;

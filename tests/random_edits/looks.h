@@ -171,6 +171,13 @@ inline void InChild(const std::string& label, const std::function<void()>& look)
     if (Await(child, error)) Tell("9 crash", label, std::string(shared->stage) + ": " + error);
 }
 
+// Of the rig that the panel shows; empty without one, also before a new rig is drawn.
+inline std::string ShownRigName() {
+    const auto* shown = GetMotionPanel().panelMaster;
+    const char* name = shown ? const_cast<KavMaster*>(shown)->GetRootName() : nullptr;
+    return name ? name : "";
+}
+
 struct Look {
     std::string label;
     bool isOther;  // the panel's rig isn't the one that was edited
@@ -252,8 +259,8 @@ inline void Examine(const std::string& label, const Scene& before, const Scene& 
         });
     if (Wants("4") || Wants("5") || Wants("6"))
         InChild(label, [&] {
-            const auto* shown = GetMotionPanel().panelMaster;
-            Look look{label, shown && !edited.count(const_cast<KavMaster*>(shown)->GetRootName()),
+            const std::string shown = ShownRigName();
+            Look look{label, !shown.empty() && !edited.count(shown),
                       isKeyValue, edited};
             look.At("");
             if (!isUndoable) return;

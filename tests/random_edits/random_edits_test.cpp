@@ -126,7 +126,7 @@ void Play(const Lines& lines, bool examineAll, bool atEnd) noexcept {
         for (int n = 0; n < GetCOREInterface()->SelectedCount(); ++n)
             if (KavMaster* rig = GetNodeMaster(GetCOREInterface()->SelectedNode(n)))
                 selected.insert(rig->GetRootName());
-        if (GetMotionPanel().panelMaster) selected.insert(GetMotionPanel().panelMaster->GetRootName());
+        if (const std::string shown = ShownRigName(); !shown.empty()) selected.insert(shown);
         std::set<std::string> edited;
         const std::set<std::string> mayChange = MayChange(line, selected, edited);
         isKeyValue = line.find("(kavel.getKey ") == 0;

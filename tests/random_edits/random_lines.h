@@ -124,7 +124,7 @@ inline void ListControls() {
           "ada.motionMode = false", "appendTrackgroup ada.mixer", "ada.mixerMode = true",
           "ada.mixerMode = false", "click ada 0.3", "kavel.copyPosture ada #pose true true true",
           "kavel.loadMocapFile ada \"person.bvh\"", "KavWorkBench.Open()", "choose 547 1584 0", "choose 547 1584 1",
-          "choose 547 1584 2", "choose 547 1584 3", "themixer.showMixer()", "press 418 2089"}) {
+          "choose 547 1584 2", "choose 547 1584 3", "themixer.showMixer()", "press 418 2089", "draft 320 300 90"}) {
         Do(line);
         list();
     }

@@ -544,7 +544,8 @@ inline void RefreshWindows() {
 inline std::string ComparePanel() {
     KavMaster* selected = GetSelectedMaster();
     auto* shown = static_cast<KavMaster*>(GetMotionPanel().panelMaster);
-    if (GetMotionPanel().panelInterface && selected && shown && selected != shown)
+    const bool followsSelection = GetCOREInterface()->MotionShown();  // the create panel is for the next rig
+    if (followsSelection && GetMotionPanel().panelInterface && selected && shown && selected != shown)
         return std::string("the panel is ") + shown->GetRootName() + "'s, selected is " +
                selected->GetRootName();
     const Controls before = ReadWindows();
@@ -554,7 +555,7 @@ inline std::string ComparePanel() {
 
 // Closed and opened again. Whatever belongs to the panel and not to the rig may differ.
 inline std::string ComparePanelOpenedAgain() {
-    if (!GetMotionPanel().panelInterface || !GetMotionPanel().panelMaster) return "";
+    if (!GetMotionPanel().panelInterface || !GetMotionPanel().panelMaster || !GetCOREInterface()->MotionShown()) return "";
     // Footsteps are selected, clips picked for a script, graphs shown, nodes picked and
     // whole rigs moved only while it is open.
     if (GetMotionPanel().ShownKind() == FootstepNodes || IsDefiningScript() || GetGraphWindow().window ||

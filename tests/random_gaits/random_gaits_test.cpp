@@ -96,6 +96,7 @@ void Paste(int first, int last, int target) {
     run_script(("choose ada " + std::to_string(first) + " " + std::to_string(last)).c_str());
     CopySelectedFootsteps(rig);
     BeginFootstepPaste(rig, true);
+    if (!rig.footsteps.footstepsChanged) return;  // refused
     int step = target - 1;
     while (step < track.count - 1 && track.sides[step] != GetFootstepCopy().placement->footsteps.sides[0])
         ++step;
@@ -110,7 +111,16 @@ void Paste(int first, int last, int target) {
     run_script("ada.footstepMode = false");
 }
 
+// Footsteps turn about themselves where the user edits them: on their own level.
+void EditFootsteps() {
+    Interface& core = *GetCOREInterface();
+    core.Select(RigNamed("ada")->GetNode(part::Footprints, 0));
+    HostUser::ShowTask(TASK_MOTION);
+    core.SetLevel(1);
+}
+
 Outcome DoLine(const std::string& line) {
+    if (line.rfind("step ", 0) == 0 && Record()) EditFootsteps();
     int first = 0, last = 0, target = 0;
     if (sscanf(line.c_str(), "paste ada %d %d %d", &first, &last, &target) < 3) return Do(line);
     if (Record()) Paste(first, last, target);
@@ -174,7 +184,7 @@ std::string Told(const GaitFault& fault) {
 void Begin() {
     ResetHost();
     ResetFootstepTimings();
-    GetFootstepCreationSettings().Reset();
+    GetFootstepCreationSettings() = {};
     run_script("ada = undefined");  // that of the row before is deleted
     run_script(kFunctions);
 }

@@ -222,7 +222,7 @@ void InsertMidStepLegKeys(SkeletonRecord& record) {
     }
     const auto release = [](auto& list, const auto& releaseRecord) {
         for (auto& key : list.records.EditAll()) releaseRecord(key);
-        for (Key& key : list.track->keys.EditAll()) key.footstepLocked = key.ikKind = 0;
+        for (Key& key : list.track->keys.EditAll()) key.footstepLocked = 0;
     };
     for (LimbRecord& leg : record.legs)
         release(leg.keys, [](LimbKeyRecord& key) { key.footstepPhase = InAir; });

@@ -14,6 +14,7 @@
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/limb_key_upkeep.h"
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/engine/structure/rotation_mode.h"
 
@@ -39,6 +40,7 @@ void ResolveLimbKeys(SkeletonRecord& record, LimbRecord& limb) {
     }
     list.EnforceQuatContinuity();
     list.EnforceLinkQuatContinuity();
+    UpdateLimbKeyTypes(list);
 }
 
 }  // namespace
@@ -74,6 +76,7 @@ void RegenerateLegFootstepKeys(SkeletonRecord& record) {
         }
         leg.keys.EnforceQuatContinuity();
         leg.keys.EnforceLinkQuatContinuity();
+        UpdateLimbKeyTypes(leg.keys);
     }
 }
 

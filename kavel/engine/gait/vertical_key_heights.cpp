@@ -230,17 +230,18 @@ bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to) {
         const int time = list.track->keys[k].time;
         if (time < from || time > to) continue;
         float depth = 0;
-        for (int way : {-1, 1}) {  // over the steps that the feet stand on
-            const auto stands = [&](int side) {
+        for (int way : {-1, 1}) {  // over the steps that the feet stand on, and in the frame in which one lands
+            const auto isWatched = [&](int side, int away) {
                 const int phase = list.records[k].phase[side];
-                return phase != InAir && phase != (way < 0 ? TouchDown : LiftOff);
+                if (way < 0 && phase == TouchDown) return away <= step;
+                return phase != InAir && (way < 0 || phase != LiftOff);
             };
-            if (!stands(0) && !stands(1)) continue;
+            if (!isWatched(0, step) && !isWatched(1, step)) continue;
             auto knees = kneesAt(time);
             for (int away = step; away <= kBeside; away += step) {
                 const auto next = kneesAt(time + way * away);
                 for (int side = 0; side < 2; ++side)
-                    if (stands(side))
+                    if (isWatched(side, away))
                         depth = std::max(depth, FindLowering(record.legs[side], knees[side], next[side],
                                                              kFastest * float(step) / kGaitFrame));
                 knees = next;

@@ -9,6 +9,7 @@
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/limb_key_upkeep.h"
 
 namespace kavel {
 namespace {
@@ -53,6 +54,7 @@ void ClearLimbObjectSpaceKeys(SkeletonRecord& record, int part) {
     for (LimbKeyRecord& key : limb->keys.records.EditAll()) {
         if (key.ikSpace == kObjectSpace) FreeLimbKey(key);
     }
+    UpdateLimbKeyTypes(limb->keys);
 }
 
 // A key knows where the hand or foot is from the body, too. In the world both are the same place, or the limb
@@ -79,6 +81,7 @@ void ClearLostObjectKeys(SkeletonRecord& record, SkeletonRecord& maker, int part
             distance > length && Distance(held, base.origin + way * (length / distance)) <= kSameWay * length;
         if (!isStretched) FreeLimbKey(key);
     }
+    UpdateLimbKeyTypes(limb->keys);
 }
 
 bool LimbHasObjectSpaceKeys(const SkeletonRecord& record, int part) {

@@ -10,6 +10,7 @@
 #include <utility>
 #include <vector>
 
+#include "kavel/engine/keys/key_record_operations.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/posture/forward_kinematics.h"
@@ -343,6 +344,47 @@ class SubAnimApplication {
         SetRotation(effect.part, effect.link, own * Inverse(former) * Inverse(effect.turn) * former);
     }
 
+    // A position track of an elbow or knee turns the links as far as it takes from where they are. For a limb
+    // that was edited with it, what lies below the track is found by trying.
+    void FindPoseBelow(int part, const LimbKeyRecord& edited) {
+        constexpr int ROUNDS = 6;
+        SkeletonRecord& record = *master.records.record;
+        LimbRecord& limb = *GetLimbRecordOfPart(record, part);
+        const std::vector<ExtraTrackEffect> others = record.extraTrackEffects;
+        for (int round = 0; round < ROUNDS; ++round) {
+            const LimbKeyRecord below = limb.current;
+            for (int link = 0; link < GetLinkCount(record, part); ++link) {
+                KavSlaveControl* const control = GetPartController(master, part, link);
+                if (control && control->subAnims) Apply(*control, *master.GetNode(part, link));
+            }
+            const LimbKeyRecord reached = limb.current;
+            record.extraTrackEffects = others;
+            const auto correct = [&](auto value) {
+                return AddKeyRotation(value(below), DiffKeyRotation(value(edited), value(reached)));
+            };
+            limb.current = below;
+            limb.current.upperRotation =
+                correct([](const LimbKeyRecord& pose) { return pose.upperRotation; });
+            limb.current.pose.rotation =
+                correct([](const LimbKeyRecord& pose) { return pose.pose.rotation; });
+            limb.current.joint[ElbowOrKnee] += edited.joint[ElbowOrKnee] - reached.joint[ElbowOrKnee];
+            LimbForwardKinematics(limb);
+            RunForwardKinematics(record, true);
+        }
+    }
+
+    bool MovesElbowOrKnee(int part) {
+        for (int link = 1; link < GetLinkCount(*master.records.record, part); ++link) {
+            KavSlaveControl* const control = GetPartController(master, part, link);
+            const LinkRole role = GetPartLinkRole(*master.records.record, part, link);
+            if ((role != UpperLink && role != LowerLink) || !control || !control->subAnims) continue;
+            Control* const track = control->subAnims->positionTrack;
+            if (!Counts(master, track) || !control->subAnims->GetPosSubAnimParam()) continue;
+            if (TrackValue<Point3>(track, t).value != Point3(0, 0, 0)) return true;
+        }
+        return false;
+    }
+
   private:
     bool HasKeys(Control* control, int part, int link) {
         const bool isMadeAnew = master.modes.mixerMode || master.records.record->layerBelow;  // each time
@@ -577,9 +619,18 @@ static void TakeOff(KavMaster& master, int t, const std::function<bool(const Ext
     if (std::ranges::none_of(effects, isConcerned)) return;
     const bool wasBeingPosed = std::exchange(master.evaluation.beingPosed, true);
     SubAnimApplication application(master, t);
+    std::vector<std::pair<int, LimbKeyRecord>> limbs;
+    for (int part : kLimbs) {
+        const auto isOfLimb = [&](const ExtraTrackEffect& effect) {
+            return effect.part == part && isConcerned(effect);
+        };
+        if (std::ranges::any_of(effects, isOfLimb) && application.MovesElbowOrKnee(part))
+            limbs.push_back({part, GetLimbRecordOfPart(*master.records.record, part)->current});
+    }
     for (size_t i = effects.size(); i-- > 0;) {
         if (isConcerned(effects[i])) application.TakeOff(i);
     }
+    for (const auto& [part, edited] : limbs) application.FindPoseBelow(part, edited);
     master.evaluation.beingPosed = wasBeingPosed;
 }
 

@@ -13,6 +13,7 @@
 #include "kavel/files/settings_file.h"
 #include "kavel/footsteps/footstep_copy.h"
 #include "kavel/keytools/key_info_selection.h"
+#include "kavel/keytools/multiple_keys_dialog.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/class_descriptors.h"
@@ -116,6 +117,7 @@ KavMaster::~KavMaster() {
     RemoveLivingMaster(*this);
     constexpr unsigned REMOVE_PAGES = 1;
     if (GetMotionPanel().panelMaster == this) EndEditParams(GetCOREInterface(), REMOVE_PAGES, nullptr);
+    CloseMultipleKeysDialogOf(*this);
     DeleteLayers(GetOwnRecord(*this));
     records.record = records.ownRecord = nullptr;
     UnregisterMasterNotifications(*this);

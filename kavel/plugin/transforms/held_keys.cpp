@@ -11,6 +11,7 @@
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/limb_parts.h"
+#include "kavel/engine/math/two_bone_ik.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/posture/forward_kinematics.h"
@@ -175,32 +176,50 @@ LimbKeyRecord Bend(LimbRecord& limb, const LimbKeyRecord& pose, void (*kinematic
     return bent;
 }
 
-// A held key remembers the pole and the direction of the horse link that it was set with. The limb lies as near
-// to them as it can, wherever the body has come to be: who goes there and back finds it as it was. One that was
-// bent otherwise since, or has come too far round, begins anew from its own.
-bool IsBentAsKeyed(LimbRecord& limb, const LimbKeyRecord& key, const LimbKeyRecord& own) {
-    constexpr float NEARLY_SAME = 0.014f, FARTHEST = 0.9f;  // the latter a cosine
-    const bool isNear = std::abs(Dot(Unit(key.endPosition), key.pole)) < FARTHEST;
-    return isNear && BendBetween(own, Bend(limb, key, SolveLimbIK)) < NEARLY_SAME;
+// A held key remembers the pole and the direction of the horse link that it was set with. The limb lies as
+// near to them as it can, wherever the body has come to be: who goes there and back finds it as it was. One
+// that was bent otherwise since begins anew from its own.
+//
+// Nothing lies near the pole of a limb that points along it. There the bend plane is the one that swings
+// along from where limbs lie with ease.
+bool PointsAlong(const Vec& pole, const Point& end) {
+    constexpr float ALONG = 0.9f;  // a cosine
+    return std::abs(Dot(Unit(end), pole)) >= ALONG;
+}
+
+LimbKeyRecord BendTowards(LimbRecord& limb, const LimbKeyRecord& keyed, LimbKeyRecord pose) {
+    constexpr Vec LEG = {0.97f, -0.26f, 0}, ARM = {0.7f, 0.7f, 0};  // down, and some way ahead
+    const Vec& rest = IsLegLimb(limb) ? LEG : ARM;
+    pose.pole = keyed.pole;
+    if (PointsAlong(keyed.pole, pose.endPosition))
+        pose.pole = RotateByArc(pose.endPosition, rest, MakePerpendicular(rest, keyed.pole));
+    for (int angle : {HorsePitch, HorseYaw}) pose.joint[angle] = keyed.joint[angle];
+    return Bend(limb, pose, SolveLimbIK);
 }
 
 LimbKeyRecord SolveKey(KavMaster& rig, int part, int k, const HeldPlaces& places) {
-    constexpr float SAME = 1e-5f;
+    constexpr float SAME = 1e-5f, NEARLY_SAME = 0.014f;
     LimbRecord& limb = *GetLimbRecordOfPart(*rig.records.record, part);
     const int time = limb.keys.track->keys[k].time;
     const LimbKeyRecord key = limb.keys.records[k];
     const HeldPlace& place = places.at(time);
     if (key.ikBlend < 1) return SolveLimb(rig, part, time, place);  // what is held in part starts from its own bend
     const LimbKeyRecord own = Bend(limb, key, LimbForwardKinematics);
-    const LimbKeyRecord& keyed = IsBentAsKeyed(limb, key, own) ? key : own;
-    const bool hasTurned = BendBetween(own, keyed) > SAME;
-    if (hasTurned) {
-        LimbKeyRecord start = Bend(limb, keyed, TurnLimbToPole);
+    const LimbKeyRecord& keyed = BendBetween(own, BendTowards(limb, key, key)) < NEARLY_SAME ? key : own;
+    const auto solveFrom = [&](LimbKeyRecord start) {
         RefreshLimbEulerValues(limb, start, time);
         limb.keys.records.Edit(k) = start;
+        const LimbKeyRecord pose = SolveLimb(rig, part, time, place);
+        limb.keys.records.Edit(k) = key;
+        return pose;
+    };
+    LimbKeyRecord pose = BendBetween(own, keyed) > SAME ? solveFrom(Bend(limb, keyed, TurnLimbToPole))
+                                                        : SolveLimb(rig, part, time, place);
+    if (PointsAlong(keyed.pole, pose.endPosition)) {
+        LimbKeyRecord start = key;
+        start.endPosition = pose.endPosition;
+        pose = solveFrom(BendTowards(limb, keyed, start));
     }
-    LimbKeyRecord pose = SolveLimb(rig, part, time, place);
-    if (hasTurned) limb.keys.records.Edit(k) = key;
     pose.pole = keyed.pole;
     for (int angle : {HorsePitch, HorseYaw}) pose.joint[angle] = keyed.joint[angle];
     return pose;

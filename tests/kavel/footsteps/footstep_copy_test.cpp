@@ -87,6 +87,26 @@ TEST_F(CopiedFootsteps, PushTheOthersOnInInsertForm) {
     ExpectSoundGait(*rig.records.record, LegReach::AsFarAsItGoes);
 }
 
+// They have motion that the others join; without any they stay where they are.
+TEST_F(CopiedFootsteps, GiveNewOnesTheirMotionToo) {
+    const auto addNew = [&] {
+        SetFSAddSide(1 - Track().sides[Track().count - 1]);
+        rig.AddMultipleFootprints(*GetMultFprintParams(Walking));
+    };
+    addNew();
+    BeginFootstepPaste(rig, true);
+    DropOn(7);
+    DropOn(Track().count - 2);
+    EXPECT_FALSE(Track().HasInactiveFootsteps());
+    ExpectSoundGait(*rig.records.record, LegReach::AsFarAsItGoes);
+
+    addNew();
+    CopySelectedFootsteps(rig);
+    BeginFootstepPaste(rig, true);
+    EXPECT_EQ(rig.footsteps.footstepsChanged, 0);
+    EXPECT_EQ(User::log.size(), 1u);
+}
+
 // Both feet stand at first. The other one then waits beside the body for its next footstep, not on it.
 TEST_F(CopiedFootsteps, MayTakeThePlaceOfTheFirstTwo) {
     BeginFootstepPaste(rig, false);

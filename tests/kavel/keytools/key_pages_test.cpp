@@ -272,6 +272,12 @@ TEST_F(KeyPages, ToolsWorkOnWholeAnimations) {
     EXPECT_FALSE(GetPartKeyTrack(*rig.records.record, part::Spine)->keys[0].selected);
     ASSERT_TRUE(User::Press(many, multiple_keys_dialog::DeselectButton));
     EXPECT_FALSE(leg.keys[0].selected);
+    KavMaster& other = MakeMovingRig();
+    HostUser::Click(other.GetNode(part::Spine, 0));
+    ASSERT_TRUE(User::Press(many, multiple_keys_dialog::SelectButton));
+    EXPECT_TRUE(GetPartKeyTrack(*other.records.record, part::LeftLeg)->keys[0].selected) << "the panel's rig";
+    EXPECT_FALSE(leg.keys[0].selected);
+    HostUser::Click(rig.GetNode(part::Spine, 0));
     User::Close(many);
 
     ASSERT_TRUE(User::Press(page, ClearAll));

@@ -74,14 +74,16 @@ TEST_F(ScriptedChanges, ToWhatASwitchAlreadyIsMakeNoStep) {
 }
 
 TEST_F(ScriptedChanges, ToWhatKeysClipsAndMixesAreMakeNoStep) {
-    Use(MakeMovingRig());
+    Use(MakeWalkingRig());
     Run("key = kavel.getKey (kavel.getNode com #larm link:4).controller 2; mixer = com.mixer; appendTrackgroup mixer\n"
         "track = getTrack (getTrackgroup mixer 1) 1; flow = com.motionFlow\n"
-        "walk = newSnippet flow \"walk.kav\" [5, 2] load:false; way = (addTransition walk walk false).tranInfos[1]");
+        "walk = newSnippet flow \"walk.kav\" [5, 2] load:false; way = (addTransition walk walk false).tranInfos[1]\n"
+        "flow.activeScript = addScript flow \"tour\"; step = kavel.getKey (kavel.getNode com #footprints).controller 2");
     for (const char* name : {"key.tension", "key.ikBlend", "mixer.balanceMute", "mixer.balancePropagation", "track.mute",
-                             "track.transPreserveHgt", "walk.start", "walk.clipName", "way.length", "way.angle"}) {
+                             "track.transPreserveHgt", "walk.start", "walk.clipName", "way.length", "way.angle", "flow.activeScript",
+                             "step.time", "step.transform"}) {
         const std::string property = name;
-        ASSERT_EQ(Run(property).find(": "), std::string::npos) << Run(property);
+        ASSERT_NE(Run(property).substr(0, 3), "1: ") << Run(property);
         const unsigned steps = theHold.StepsMade();
         Run(property + " = " + property);
         EXPECT_EQ(theHold.StepsMade(), steps) << property;

@@ -398,9 +398,11 @@ TEST_F(SubAnims, StayOutOfKeysOfTheShownPosture) {
     }
 
     // What the user drags stays where it was dropped.
-    for (Link dragged : {Link{part::LeftArm, 1}, Link{part::Spine, 2}, Link{part::RightArm, 3}}) {
+    rig.SetPosSubAnim(Point3(-3, 4, 1), 0, forearm, false);
+    for (Link dragged :
+         {Link{part::LeftArm, 1}, Link{part::Spine, 2}, Link{part::RightArm, 3}, Link{part::LeftArm, 3}}) {
         SCOPED_TRACE(dragged.part);
-        const bool isMove = dragged.part == part::RightArm;
+        const bool isMove = dragged.link == 3;
         INode* node = rig.GetNode(dragged.part, dragged.link);
         const Matrix3 before = node->WorldMatrix(0);
         core->Select(node);

@@ -186,6 +186,11 @@ TEST_F(Trajectories, ShowTheirKeys) {
     EXPECT_TRUE(hit);
     ASSERT_TRUE(view->Hits());
     EXPECT_EQ(view->Hits()->info, 1);
+
+    INode* spine = rig.GetNode(part::Spine, 0);
+    EXPECT_TRUE(spine->Controller()->Display(0, spine, view, 0));
+    core->Select(rig.GetNode(part::Head, 0));
+    EXPECT_FALSE(spine->Controller()->Display(0, spine, view, 0)) << "only of what is selected";
     core->ReleaseView(view);
 }
 

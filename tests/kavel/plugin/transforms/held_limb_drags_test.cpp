@@ -80,7 +80,8 @@ TEST_F(HeldLimbDrags, HeldLimbsBendAsBeforeWhenTheBodyIsBack) {
         core->SetTime(20 * FRAME, 0);
         std::vector<Point3> places;
         for (const DraggedLink& joint : joints) places.push_back(At(joint));
-        for (const Point3& way : {Point3(12, 0, 0), Point3(0, 14, -8), Point3(-12, 0, -8), Point3(0, -14, 16)})
+        for (const Point3& way : {Point3(12, 0, 0), Point3(0, 14, -8), Point3(-12, 0, -8), Point3(0, -14, 16),
+                                  Point3(9, 20, -90), Point3(-9, -20, 90)})
             ASSERT_TRUE(Drag(BODY, Interface::TOOL_MOVE, way));
         for (size_t i = 0; i < places.size(); ++i)
             ExpectNear(At(joints[i]), places[i], joints[i].name + std::string(" of ") + std::to_string(legLinks));
