@@ -8,7 +8,6 @@
 
 #include "kavel/engine/clips/posture_blending.h"
 #include "kavel/engine/clips/whole_motion.h"
-#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
@@ -223,9 +222,6 @@ void Mixer::EvaluateMix(int t) {
     mix.extraTrackEffects.clear();
     if (isStale) FindPaths(asked);
     TakePosture(*rest, [&](int part) { return !driven.test(part); }, mix);
-    for (int part : kLimbs)
-        if (!driven.test(part))
-            CarryLimbState(GetLimbRecordOfPart(*rest, part)->current, GetLimbRecordOfPart(mix, part)->current);
     const ChainKeyRecord undrivenSpine = mix.spine.current;
     ClearKeyCrossedFlags(mix);
     Balance balance;
