@@ -2,14 +2,9 @@
 // that share them. While they play, feet that stand keep their place, and nothing jumps where one clip goes
 // over into the next. Unified into keys, edited and taken back, saved and opened, the rigs move as they did.
 //
-// The project's tests play a few, always the same. By hand:
-//
-//     SEQUENCES=100 SEED=1 build/test/bin/random_flows_tests     others; each fault is printed with its
-//     fewest lines REPLAY=FILE build/test/bin/random_flows_tests              such lines again
+// The project's tests play a few, always the same. See `../play_random`.
 #include <algorithm>
 #include <cmath>
-#include <cstdlib>
-#include <fstream>
 #include <map>
 #include <random>
 #include <sstream>
@@ -31,12 +26,12 @@
 #include "platform/host/core/scene_time.h"
 #include "platform/host/script/parser.h"
 #include "platform/host/script/script_error.h"
+#include "tests/fixtures/random_rows.h"
 #include "tests/fixtures/rig_test.h"
 
 namespace {
 
 using namespace kavel;
-using Lines = std::vector<std::string>;
 
 constexpr const char* kClipFiles = R"(
 rig = (kavel.createNew 180 0 [0, 0, 0]).controller
@@ -294,10 +289,9 @@ void Faults::CheckFlow(KavMaster& rig, const Motion& motion) {
 
 // ---- Playing them
 
-class RandomFlows : public RigTest {
+class RandomFlows : OwnFolder, public RigTest {
   protected:
     RandomFlows() {
-        std::ofstream(folder + "person.bvh") << std::ifstream(EXAMPLES "/person.bvh").rdbuf();
         run_script(("folder = \"" + folder + "\"").c_str());
         run_script(kClipFiles);
     }
@@ -379,7 +373,7 @@ class RandomFlows : public RigTest {
         faults.Compare(after, "redone");
     }
 
-    Faults Run(const Lines& lines) {
+    static Faults Run(const Lines& lines) {
         ResetHost();
         const auto isChange = [](const std::string& line) { return line.rfind("then ", 0) == 0; };
         for (const std::string& line : lines)
@@ -410,59 +404,22 @@ class RandomFlows : public RigTest {
         for (const std::string& line : lines)
             if (isChange(line)) Change(faults, line.substr(5));
         const std::vector<Motion> last = SeeAll();
-        const std::string scene = folder + "flow.scene";
-        EXPECT_TRUE(core->SaveScene(scene.c_str()) && core->OpenScene(scene.c_str()));
-        faults.Compare(last, "opened");
+        if (GetCOREInterface()->SaveScene("flow.scene") && GetCOREInterface()->OpenScene("flow.scene"))
+            faults.Compare(last, "opened");
+        else
+            faults["isn't saved and opened"];
         return faults;
     }
-
-    Lines Shrink(Lines lines, const std::string& what, Fault& fault) {
-        for (std::size_t at = lines.size(); at-- > 0;) {
-            Lines fewer = lines;
-            fewer.erase(fewer.begin() + long(at));
-            const Faults faults = Run(fewer);
-            const auto same = faults.find(what);
-            if (same == faults.end()) continue;
-            fault = same->second;
-            lines = fewer;
-        }
-        return lines;
-    }
-
-    static void Tell(const std::string& what, const Fault& fault, const Lines& lines) {
-        printf("\n== %s, by %.3f of a leg: %s\n", what.c_str(), fault.size, fault.where.c_str());
-        for (const std::string& line : lines) printf("      %s\n", line.c_str());
-        fflush(stdout);
-    }
-    static int Number(const char* name, int usual) {
-        const char* const value = std::getenv(name);
-        return value ? std::atoi(value) : usual;
-    }
-
-    const std::string folder = testing::TempDir();
 };
 
 TEST_F(RandomFlows, PlaySoundlyAndTheSameInEveryForm) {
-    std::map<std::string, int> known;
-    if (const char* const path = std::getenv("REPLAY")) {
-        Lines lines;
-        std::ifstream file(path);
-        for (std::string line; std::getline(file, line);) {
-            line.erase(0, line.find_first_not_of(' '));
-            if (!line.empty() && line[0] != '=') lines.push_back(line);
-        }
-        for (const auto& [what, fault] : Run(lines)) Tell(what, fault, {}), ++known[what];
-    }
-    const int sequences = std::getenv("REPLAY") ? 0 : Number("SEQUENCES", 2), seed = Number("SEED", 1);
-    for (int i = 0; i < sequences; ++i) {
-        const Lines lines = Generator(unsigned(seed + i)).Sequence();
-        for (auto [what, fault] : Run(lines)) {
-            if (known[what]++) continue;
-            const Lines fewest = Shrink(lines, what, fault);
-            Tell(what, fault, fewest);
-        }
-    }
-    for (const auto& [what, count] : known) ADD_FAILURE() << what << " in " << count << " flows";
+    const auto play = [](const Lines& lines) {
+        return PlayApart([&](Findings& findings) {
+            for (const auto& [what, fault] : Run(lines))
+                findings[what] = "by " + std::to_string(fault.size) + " of a leg: " + fault.where;
+        });
+    };
+    PlayRandomRows({[](unsigned seed) { return Generator(seed).Sequence(); }, play}, 2, 1);
 }
 
 }  // namespace
