@@ -209,9 +209,9 @@ void CreateRandomMotion(KavMaster& rig, IParamBlock2* block, RandomMotionFiles* 
     own.reset();
     if (keepsScript || (keepsMotion && hasMotion)) ExtendAnimRangeToMotion(rig);
     if (!keepsScript) {
-        flow.DeleteScript(flow.GetScriptIndex(flow.activeScript));
+        flow.scripts.erase(flow.scripts.begin() + flow.GetScriptIndex(flow.activeScript));
         flow.activeScript = former;
-        flow.ActivateTransitions();
+        flow.MarkActiveTransitions(0);
     }
     flow.ComputeAnimation(!others, 1);
 }
