@@ -12,7 +12,9 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/modes/figure_mode.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/modes/motion_modes.h"
+#include "kavel/ui/general_actions.h"
 #include "kavel/ui/motion_panel.h"
 #include "kavel/ui/resources.h"
 #include "platform/host/controllers/control.h"
@@ -368,6 +370,18 @@ TEST_F(LayersPage, ShowsAndChangesTheLayers) {
     EXPECT_FALSE(IsLayerActionEnabled(rig, rig_actions::RetargetRightArm)) << "two layers";
     Press(layers_page::PreviousLayer);
     EXPECT_EQ(Text(layers_page::LayerNumber), "1");
+}
+
+TEST_F(LayersPage, IsThereAgainForALayerOverFootsteps) {
+    KavMaster& rig = MakeWalkingRig();
+    Open(rig);
+    rig.EnterMode(ModeFootstep, 0);
+    EXPECT_FALSE(Shows(PageLayers));
+    EXPECT_TRUE(HostUser::RunAction(GENERAL_ACTION_TABLE, rig_actions::InsertLayer));
+    EXPECT_TRUE(Shows(PageLayers));
+    EXPECT_FALSE(rig.modes.footstepMode);
+    Undo();
+    EXPECT_TRUE(rig.modes.footstepMode);
 }
 
 }  // namespace
