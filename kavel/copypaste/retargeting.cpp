@@ -1,5 +1,6 @@
 #include "kavel/copypaste/retargeting.h"
 
+#include <algorithm>
 #include <optional>
 #include <set>
 #include <vector>
@@ -76,7 +77,7 @@ class LimbRetargeting {
     // Those of the nearest layer that has any. Where it adds to the ones below, these move the limb, too.
     const LimbRecord& FindKeysBelow() {
         const LimbRecord* found = nullptr;
-        for (const SkeletonRecord* layer = &source; layer; layer = layer->layerBelow) {
+        for (SkeletonRecord* layer = &source; layer; layer = layer->layerBelow) {
             const LimbRecord& below = *GetLimbRecordOfPart(*layer, part);
             for (const Key& key : below.keys.track->keys) times.insert(key.time);
             if (below.keys.records.empty() && layer->layerBelow) continue;
@@ -84,6 +85,9 @@ class LimbRetargeting {
             if (!found) {
                 found = &below;
                 addsToLayers = !isPosed;
+                // Held keys stay where that layer has them, and so does the way from one to the next.
+                const auto isHeld = [](const LimbKeyRecord& key) { return key.ikSpace == kObjectSpace; };
+                if (isPosed && std::ranges::any_of(below.keys.records, isHeld)) placed = layer;
             }
             posed = &below;
             if (isPosed) break;
@@ -133,9 +137,9 @@ class LimbRetargeting {
     // different places.
     void Pin(int time) {
         const LimbKeyRecord& key = limb.keys.records[limb.keys.track->FindKeyAtOrBeforeTime(time)];
-        RunForwardKinematics(source, true);
-        Point pivot =
-            GetFootPivotPosition(sourceLimb, key.solePivot, key.pivotDigit, key.pivotLink, key.digitPivot);
+        RunForwardKinematics(*placed, true);
+        Point pivot = GetFootPivotPosition(*GetLimbRecordOfPart(*placed, part), key.solePivot, key.pivotDigit,
+                                           key.pivotLink, key.digitPivot);
         const Point inScene = source.rootMatrix * pivot;
         const Matrix toRecord = InverseRigid(record.rootMatrix);
         LimbKeyRecord& pose = limb.current;
@@ -156,6 +160,7 @@ class LimbRetargeting {
     const int part;
     LimbRecord& limb;
     LimbRecord& sourceLimb;
+    SkeletonRecord* placed = &source;   // the layer that has the limb where it is to stay
     const LimbRecord* posed = nullptr;  // that of the layer which the others add to
     std::set<int> times;                // of the keys
     bool addsToLayers = false;          // they hold what a layer adds, not a pose

@@ -192,21 +192,25 @@ TEST_F(Retargeting, AHandGoesOnReachingForWhatIsTooFarAwayOnALayer) {
     EXPECT_LT(Length(EndOf(rig, arm, almost) - place), 0.05f);
 }
 
-// The layer below adds a single key, or none, to the steps of the base.
+// The layer below adds a single key, or none, to the steps of the base, or bends the knees over them.
 TEST_F(Retargeting, AMarkedLegWalksOnOverTwoLayers) {
-    const int leg = part::RightLeg;
-    for (const bool isMoved : {false, true}) {
-        SCOPED_TRACE(isMoved);
+    const int leg = part::RightLeg, body = part::Horizontal;
+    for (const int moved : {-1, leg, body}) {
+        SCOPED_TRACE(moved);
         KavMaster& rig = MakeWalkingRig();
         rig.CreateLayer(1, "Wider");
-        if (isMoved) rig.SetKavelPosition(EndOf(rig, leg, 0) + Point3(0, -5, 0), 0, rig.GetNode(leg, 2), true);
+        if (moved == leg)
+            rig.SetKavelPosition(EndOf(rig, leg, 0) + Point3(0, -5, 0), 0, rig.GetNode(leg, 2), true);
         std::vector<Point3> way;
         for (int frame = 0; frame < 60; ++frame) way.push_back(EndOf(rig, leg, frame * 160));
+        if (moved == body)
+            rig.SetKavelPosition(EndOf(rig, body, 0) + Point3(0, 0, -6), 0, rig.GetNode(body, 0), true);
         rig.CreateLayer(2, "More");
         rig.SetLimbRetargetState(leg, true);
         rig.RetargetToBaseLayer(false);
         for (int frame = 0; frame < 60; ++frame)
-            EXPECT_LT(Length(EndOf(rig, leg, frame * 160) - way[frame]), isMoved ? 3 : 0.1f) << frame;
+            EXPECT_LT(Length(EndOf(rig, leg, frame * 160) - way[frame]), moved == leg ? 3 : moved == body ? 0.5f : 0.1f)
+                << frame;
     }
 }
 
