@@ -264,6 +264,16 @@ TEST_F(Retargeting, AReferenceLeavesExtraTracksAsTheyWere) {
     EXPECT_LT(Length(EndOf(rig, part::Pelvis, 0) - before), 0.1f);
 }
 
+TEST_F(Retargeting, AFollowerGoesWhereItsReferenceWasMoved) {
+    KavMaster &reference = MakeWalkingRig(), &rig = MakeRig();
+    INode* body = reference.GetNode(part::Horizontal, 0);
+    reference.EnterMode(ModeMoveAll, 0);
+    reference.SetKavelPosition(body->WorldMatrix(0).Translation() + Point3(70, 20, 0), 0, body, 0);
+    EXPECT_EQ(rig.SetRetargetRefKav(body), 1);
+    for (int part : {part::Pelvis, part::RightArm, part::LeftLeg})
+        EXPECT_LT(Length(EndOf(rig, part, 4800) - EndOf(reference, part, 4800)), 0.1f) << part;
+}
+
 // Layers add to the base: the reference moves that alone, with all that it shows.
 TEST_F(Retargeting, AReferenceMovesNoLayer) {
     KavMaster &reference = MakeWalkingRig(), &layered = MakeWalkingRig();
