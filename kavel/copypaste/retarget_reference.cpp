@@ -87,7 +87,7 @@ int SetRetargetReference(KavMaster& rig, INode* node) {
         if (!rig.records.record->layerBelow) AdoptReferenceAnimation(rig, *rig.retarget.retargetMaster);
         for (int limb : kLimbs) {
             const bool isArm = IsArmGroupPartId(limb);
-            if ((!isArm || reference->armCount) && !LimbHasObjectSpaceKeys(*reference, limb))
+            if ((!isArm || reference->armCount) && !HoldsInAnyLayer(*reference, limb))
                 SetLimbRetargetFlag(rig, *GetLimbRecordOfPart(*rig.records.record, limb), true);
         }
         RetargetLimbs(rig, *reference);

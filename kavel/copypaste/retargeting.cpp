@@ -1,6 +1,5 @@
 #include "kavel/copypaste/retargeting.h"
 
-#include <algorithm>
 #include <optional>
 #include <set>
 #include <vector>
@@ -25,6 +24,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/keytools/motion_baking.h"
+#include "kavel/keytools/motion_placement.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/keying/limb_key_reset.h"
 #include "kavel/plugin/keying/node_keys.h"
@@ -67,6 +67,8 @@ class LimbRetargeting {
     void Run(RetargetProgress& progress) {
         limb.keys.Assign(FindKeysBelow().keys);
         LetGoOfOthersObject(master, sourceLimb, part);
+        const Matrix way = InverseRigid(record.rootMatrix) * source.rootMatrix;
+        if (!HasLimbIKObjectMatrix(limb) && !MatrixNearlyEqual(way, Matrix())) MoveHeldPlaces(limb, way);
         for (int time : times) {
             progress.Advance();
             Rekey(time);
@@ -86,8 +88,7 @@ class LimbRetargeting {
                 found = &below;
                 addsToLayers = !isPosed;
                 // Held keys stay where that layer has them, and so does the way from one to the next.
-                const auto isHeld = [](const LimbKeyRecord& key) { return key.ikSpace == kObjectSpace; };
-                if (isPosed && std::ranges::any_of(below.keys.records, isHeld)) placed = layer;
+                if (isPosed && LimbHasObjectSpaceKeys(*layer, part)) placed = layer;
             }
             posed = &below;
             if (isPosed) break;

@@ -72,10 +72,11 @@ bool KavMaster::CollapseAtLayer(int index) {
     SkeletonRecord* layer = FindLayer(*this, index);
     if (!layer || !layer->layerAbove || !MayChangeLayers(*this)) return false;
     if (index == 0 && xref.xrefState && xref.xrefLocked) return false;
-    SaveUndo(*this, 0);
-    for (const SkeletonRecord* below = layer; below; below = below->layerBelow) {
+    // What is off would be lost.
+    for (const SkeletonRecord* below = layer->layerAbove; below; below = below->layerBelow) {
         if (!below->layerActive) return false;
     }
+    SaveUndo(*this, 0);
     LeaveLayer(*this);
     records.record = layer->layerAbove;
     KeyLayeredPostureOntoScratch(*records.record, this);

@@ -265,13 +265,31 @@ TEST_F(Retargeting, AReferenceLeavesExtraTracksAsTheyWere) {
 }
 
 TEST_F(Retargeting, AFollowerGoesWhereItsReferenceWasMoved) {
-    KavMaster &reference = MakeWalkingRig(), &rig = MakeRig();
-    INode* body = reference.GetNode(part::Horizontal, 0);
-    reference.EnterMode(ModeMoveAll, 0);
-    reference.SetKavelPosition(body->WorldMatrix(0).Translation() + Point3(70, 20, 0), 0, body, 0);
-    EXPECT_EQ(rig.SetRetargetRefKav(body), 1);
-    for (int part : {part::Pelvis, part::RightArm, part::LeftLeg})
-        EXPECT_LT(Length(EndOf(rig, part, 4800) - EndOf(reference, part, 4800)), 0.1f) << part;
+    for (const bool onLayer : {false, true}) {
+        KavMaster &reference = MakeWalkingRig(), &rig = MakeRig();
+        INode* body = reference.GetNode(part::Horizontal, 0);
+        const auto move = [&](const Point3& way, bool isKeyed) {
+            reference.SetKavelPosition(body->WorldMatrix(0).Translation() + way, 0, body, isKeyed);
+        };
+        reference.EnterMode(ModeMoveAll, 0);
+        move(Point3(70, 20, 0), false);
+        reference.ExitMode(ModeMoveAll, 0);
+        if (onLayer) {
+            reference.CreateLayer(1, "Lower");
+            move(Point3(0, 0, -4), true);
+        }
+        const auto expectSame = [&] {
+            for (int part : {part::Pelvis, part::RightArm, part::LeftLeg})
+                EXPECT_LT(Length(EndOf(rig, part, 4800) - EndOf(reference, part, 4800)), 0.1f)
+                    << part << onLayer;
+        };
+        EXPECT_EQ(rig.SetRetargetRefKav(body), 1);
+        expectSame();
+        if (onLayer) continue;
+        rig.SetLimbRetargetState(part::LeftLeg, true);
+        rig.RetargetToReferenceKavel(false);
+        expectSame();
+    }
 }
 
 // Layers add to the base: the reference moves that alone, with all that it shows.
