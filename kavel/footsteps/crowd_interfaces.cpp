@@ -337,7 +337,8 @@ void OurInternalKavel::GetPosition(int t, Point3* position) {
 void OurInternalKavel::SetFlowHeight(int t, float height) {
     FlowPathSample* const first = SampleAt(Record(), t);
     if (!first) return;
-    for (FlowPathSample& sample : std::span(first, &Record()->flowPath.back() + 1)) sample.flowHeight = height;
+    for (FlowPathSample& sample : std::span(first, &Record()->flowPath.back() + 1))
+        sample.flowHeight = height;
 }
 
 }  // namespace

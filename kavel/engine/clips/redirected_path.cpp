@@ -46,7 +46,8 @@ Point GroundDirection(const HorizontalKeyList& path, int from, int to) {
 // The ground rises and falls evenly from point to point.
 float GetGroundHeight(const HorizontalKeyList& path, int time) {
     const int last = Count(path) - 1;
-    const int key = std::clamp(path.track->FindKeyAtOrBeforeTime(time), 0, last), next = std::min(key + 1, last);
+    const int key = std::clamp(path.track->FindKeyAtOrBeforeTime(time), 0, last);
+    const int next = std::min(key + 1, last);
     const int from = path.track->keys[key].time, to = path.track->keys[next].time;
     const float share = to > from ? std::clamp(float(time - from) / float(to - from), 0.0f, 1.0f) : 0;
     return std::lerp(PositionOf(path, key).y, PositionOf(path, next).y, share);
