@@ -72,7 +72,8 @@ bool IsLegMovedByItsEnd(const SkeletonRecord& record, int part, int link) {
 
 void SetLegTurnsOnLayer(const LimbKeyRecord& shown, const LimbKeyRecord& below, int eulerOrder, LimbKeyRecord& offset) {
     offset.upperRotation = DiffKeyRotation(shown.upperRotation, below.upperRotation);
-    for (const int joint : {ElbowOrKnee, HorseAnkle}) offset.joint[joint] = shown.joint[joint] - below.joint[joint];
+    for (const int angle : {ElbowOrKnee, HorseAnkle})
+        offset.joint[angle] = shown.joint[angle] - below.joint[angle];
     const Rotation& turn = offset.upperRotation;
     offset.upperEuler =
         QuatToEulerOrdered(Quat(turn.x, turn.y, turn.z, turn.w), offset.upperEuler, eulerOrder);

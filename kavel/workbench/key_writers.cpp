@@ -92,8 +92,8 @@ void UpdateLimbKey(KavMaster& master, int part, int link, int t, int i, const Ro
     LimbForwardKinematics(limb);
     // Whoever changes footsteps makes the key anew from where the foot was on them.
     const int side = part == part::LeftLeg;
-    if (IsLegLimb(limb) && !record.freeForm && !record.footsteps.sideLists[side].empty() && !IsHeldByIKObject(limb, key))
-        StoreLegKeyOnFootsteps(record, side, i);
+    const bool isOnFootsteps = IsLegLimb(limb) && !record.freeForm && !record.footsteps.sideLists[side].empty();
+    if (isOnFootsteps && !IsHeldByIKObject(limb, key)) StoreLegKeyOnFootsteps(record, side, i);
 }
 
 void UpdatePropKey(KavMaster& master, int t, PropKeyRecord& key, PropKeyList& list, const Rotation& former) {
