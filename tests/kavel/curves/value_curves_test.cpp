@@ -157,12 +157,15 @@ TEST_F(ValueCurves, OfASwingingLegMoveIt) {
         HostUser::DragValues(&track, {10});
         EXPECT_NEAR(ValueAt(track, t, axis), value + 10, 0.1f);
         EXPECT_GT(Apart(Places(rig, {{part::LeftLeg, FOOT}}, {t}), foot), 2);
+        HostUser::ClickTrack(&track, -FRAME, ONLY);  // nothing is selected any more
     }
     const auto foot = Places(rig, {{part::LeftLeg, FOOT}}, {t});
     FootprintTrack& footsteps = rig.records.record->footsteps;
+    const int start = footsteps.EntryOf(7).start;
     footsteps.ClearSelection();
     footsteps.Select(7, true);
     HostUser::DragKeys(GetNodeControl(rig, part::Footprints, 0), {3 * FRAME});
+    EXPECT_EQ(rig.records.record->footsteps.EntryOf(7).start, start + 3 * FRAME);
     EXPECT_LT(Apart(Places(rig, {{part::LeftLeg, FOOT}}, {t}), foot), 0.5f);
 }
 
