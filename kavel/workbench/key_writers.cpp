@@ -92,7 +92,8 @@ void UpdateLimbKey(KavMaster& master, int part, int link, int t, int i, const Ro
     LimbForwardKinematics(limb);
     // Whoever changes footsteps makes the key anew from where the foot was on them.
     const int side = part == part::LeftLeg;
-    const bool isOnFootsteps = IsLegLimb(limb) && !record.freeForm && !record.footsteps.sideLists[side].empty();
+    const bool isOnFootsteps =
+        IsLegLimb(limb) && !record.freeForm && !record.footsteps.sideLists[side].empty();
     if (isOnFootsteps && !IsHeldByIKObject(limb, key)) StoreLegKeyOnFootsteps(record, side, i);
 }
 

@@ -21,8 +21,8 @@ namespace {
 class KeyWriters : public RigTest {
   protected:
     KavMaster& MakeBusyRig(int order = kQuaternions, int legLinks = 3) {
-        KavMaster& rig =
-            MakeMovingRig({.legLinks = legLinks, .tailLinks = 2, .ponytailLinks = {2, 0}, .props = {1, 0, 0}});
+        KavMaster& rig = MakeMovingRig(
+            {.legLinks = legLinks, .tailLinks = 2, .ponytailLinks = {2, 0}, .props = {1, 0, 0}});
         std::mt19937 random(3);
         for (int time : {1600, 2400, 3200}) {
             PoseAtRandom(*rig.records.record, random);
