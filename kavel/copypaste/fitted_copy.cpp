@@ -136,12 +136,13 @@ std::unique_ptr<SkeletonRecord> FitPosture(const CopyInfo& copy, const SkeletonR
 
 void FitMotion(SkeletonRecord& motion, const SkeletonRecord& rig, bool isOfLayer) {
     const FormerFigure former(motion);
+    const float formerLeg = GetLegLength(motion);
     CopyFigure(motion, rig);
     for (const int limb : kLimbs)  // they hold on to what those of the rig do
         GetLimbRecordOfPart(motion, limb)->limbMatrix = GetLimbRecordOfPart(rig, limb)->limbMatrix;
     FitChainKeys(motion);
     if (isOfLayer)
-        RescaleLayerKeys(motion, RatioTo(former.legs[0].totalLength, GetLegLength(motion)));
+        RescaleLayerKeys(motion, RatioTo(formerLeg, GetLegLength(motion)));
     else
         FitSteps(motion, former);
 }
@@ -158,7 +159,12 @@ std::unique_ptr<SkeletonRecord> RescaleCopiedRig(const CopyInfo& copy, float fac
     const auto& path = rig->horizontalKeys.records;
     const Point start = path.empty() ? Point() : path[0].position;
     FitMotion(*rig, figure, copy.isOfLayer);
-    if (copy.isOfLayer) return rig;
+    if (copy.isOfLayer) {
+        for (const int part : kLimbs)
+            for (LimbKeyRecord& key : GetLimbRecordOfPart(*rig, part)->keys.records.EditAll())
+                for (Point* place : {&key.ikTarget, &key.firstPivot, &key.secondPivot}) *place *= factor;
+        return rig;
+    }
     Matrix way;  // what was fitted begins where it did
     for (int axis : {0, 2}) way.origin[axis] = start[axis] * (factor - 1);
     MoveMotion(*rig, way);

@@ -232,7 +232,8 @@ void KavMaster::RescaleWorldUnits(float factor) {
     PlaceRecord(*records.record, placement.rigFrame);
     ForgetPose(*this);
     if (GlobalMoFlow* shared = sources.moflow->sharedFlow) shared->RescaleWith(*this, factor);
-    if (CollectSceneRigs().front() == this) RescaleCopies(factor);  // once for all rigs
+    const std::vector<KavMaster*> rigs = CollectSceneRigs();
+    if (!rigs.empty() && rigs.front() == this) RescaleCopies(factor);  // once for all rigs
     if (inFigureMode) EnterFigureMode(*this, false);
 }
 
