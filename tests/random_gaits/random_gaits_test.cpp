@@ -185,6 +185,7 @@ void Begin() {
     ResetHost();
     ResetFootstepTimings();
     GetFootstepCreationSettings() = {};
+    GetFootstepCopy().buffer.reset();
     run_script("ada = undefined");  // that of the row before is deleted
     run_script(kFunctions);
 }

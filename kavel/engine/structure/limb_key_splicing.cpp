@@ -54,10 +54,14 @@ void SpliceLimbKeysAt(const LimbKeyList& source, LimbKeyList& destination, int o
     };
     int lifted = place - 1;
     while (lifted > 0 && isInAir(destination, lifted)) --lifted;
-    // A foot that came down nowhere goes on as the copied one does.
+    // A foot that came down nowhere goes on as the copied one does, as far as that came from a footstep.
     const bool cameDown = place < int(destination.records.size());
     if (!cameDown && first > 0) --first;
-    while (!cameDown && first > 0 && isInAir(source, first) && isInAir(source, first - 1)) --first;
+    const auto isOnItsWay = [&source](int i) {
+        return source.records[i].footstepPhase == InAir &&
+               source.track->keys[i].footstepPeriodKind == AfterFootstep;
+    };
+    while (!cameDown && first > 0 && isOnItsWay(first) && isOnItsWay(first - 1)) --first;
     // The foot may still stand while the copied one is in the air.
     const int count = int(source.records.size());
     while (lifted >= 0 && first < count && isInAir(source, first) &&
@@ -66,11 +70,10 @@ void SpliceLimbKeysAt(const LimbKeyList& source, LimbKeyList& destination, int o
     const int formerEnd = cameDown ? timeOf(place) : -1;
     destination.TruncateKeys(place);
     if (first < count && isInAir(source, first)) {
-        // Of a swing that came down somewhere, and no longer does, the way there is gone.
-        const int next = source.track->keys[first].time + offset;
-        const int latest =
-            cameDown && lifted >= 0 ? std::min(next, (timeOf(lifted) + formerEnd) / 2 + 1) : next;
-        while (place > lifted + 1 && timeOf(place - 1) >= latest) --place;
+        // Half the way to a footstep that is gone is one to anywhere. That to none ends where the copy goes on.
+        const int halfway = cameDown && lifted >= 0 ? (timeOf(lifted) + formerEnd) / 2 : -1;
+        const int latest = std::min(source.track->keys[first].time + offset - 1, halfway);
+        while (place > lifted + 1 && timeOf(place - 1) > latest) --place;
         destination.TruncateKeys(place);
     }
     for (int i = first; i < count; ++i) destination.AppendKey(source, i, source.track->keys[i].time + offset);
