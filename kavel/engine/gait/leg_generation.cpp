@@ -153,7 +153,9 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings
     LimbKeyList& list = leg.keys;
     const int frame = KavGetTicksPerFrame();
     const bool isNew = swings == Swings::New;
-    const int step = std::max(RoundToFrame((to - from) / kSwingSamples), isNew ? 2 * frame : frame);
+    // The scene may be played at a higher rate some day.
+    const int finest = isNew ? 2 * frame : std::min(frame, kGaitFrame);
+    const int step = std::max((to - from) / kSwingSamples / finest * finest, finest);
     const float clearance = kSwingClearance * leg.totalLength;
     int deepest = -1;
     float depth = (isNew ? 0.1f : 0.2f) * clearance;
@@ -179,7 +181,11 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings
         nearest = k;
         distance = away;
     }
-    if (nearest >= 0) deepest = list.track->keys[nearest].time;
+    if (nearest >= 0)
+        deepest = list.track->keys[nearest].time;
+    else
+        deepest = std::clamp(RoundToFrame(deepest), from + frame, std::max(to - frame, from + frame));
+    if (nearest < 0 && deepest >= to) return false;  // there is no frame between
     const bool hasKey = list.track->HasKeyAtTime(deepest);
     if (!hasKey) {
         PoseFreeLeg(record, leg, deepest);
