@@ -135,7 +135,10 @@ void AdaptPlantedKey(SkeletonRecord& record, LimbRecord& leg, int k, int time) {
     key.ikBlend = blend;
     leg.current = key;
     ComputeDigitRotations(leg, record.rootMatrix);  // toes on the ground turn with their foot
-    if (key.footstepPhase == LiftOff)
+    const LimbKeyList& keys = leg.keys;
+    const bool isLastOnGround = key.footstepPhase == OnGround && k + 1 < int(keys.records.size()) &&
+                                keys.records[k + 1].footstepPhase == LiftOff;
+    if (key.footstepPhase == LiftOff || (isLastOnGround && !IsOnHeel(key)))
         RollToReach(record, leg, time);
     else
         SetLimbPivotFromKey(record, leg, time);
@@ -375,7 +378,8 @@ void AdaptLegKeysToFootsteps(SkeletonRecord& record, int from, int to, AdaptedKe
             const int time = leg.keys.track->keys[k].time;
             if (time >= from && time <= to && !IsHeldByIKObject(leg, leg.keys.records[k])) {
                 const bool planted = track.GetPhaseAt(side, time) < InAir;
-                if (!planted && keys == AdaptedKeys::Moved && IsWhereItWas(record, leg, side, k, time)) continue;
+                if (!planted && keys == AdaptedKeys::Moved && IsWhereItWas(record, leg, side, k, time))
+                    continue;
                 leg.current = leg.keys.records[k];
                 const Point formerEnd = leg.current.endPosition;
                 const LegTurns turns = GetLegTurns(leg);
