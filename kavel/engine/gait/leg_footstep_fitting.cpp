@@ -92,12 +92,16 @@ void StorePivot(SkeletonRecord& record, LimbRecord& leg, int k) {
     timing.tcb.tension = kPlantedTension;
 }
 
-// Where the foot has the point, on which it stands at a key, at the key before.
-Point PivotAtKeyBefore(SkeletonRecord& record, LimbRecord& leg, int k) {
+constexpr double kStretched = 0.999;  // of the leg's length
+
+// Where the foot has the point, on which it stands at a key, at the key before. It stays as it is when
+// that one is out of reach.
+void FindPivotAtKeyBefore(SkeletonRecord& record, LimbRecord& leg, int k, Point& pivot) {
     const LimbKeyRecord& key = leg.keys.records[k];
     EvaluatePosture(record, leg.keys.track->keys[k - 1].time, 0);
+    if (Length(leg.current.endPosition) >= kStretched * leg.totalLength) return;
     RunForwardKinematics(record, true);
-    return GetFootPivotPosition(leg, key.solePivot, key.pivotDigit, key.pivotLink, key.digitPivot != 0);
+    pivot = GetFootPivotPosition(leg, key.solePivot, key.pivotDigit, key.pivotLink, key.digitPivot != 0);
 }
 
 // A pivot joins the one before it, which keeps the foot in place. Where the foot rolled over to its other
@@ -118,7 +122,7 @@ void LiftPivotsOntoFootsteps(SkeletonRecord& record, int side) {
             const bool stoodBefore =
                 k > 0 && leg.keys.records[k - 1].footstepPhase < InAir &&
                 record.footsteps.GetFootstepIndexAt(side, leg.keys.track->keys[k - 1].time) == footstep;
-            if (stoodBefore) pivot = PivotAtKeyBefore(record, leg, k);
+            if (stoodBefore) FindPivotAtKeyBefore(record, leg, k, pivot);
             pivot.y = ground;
             key.ikJoinedPivot = 0;
         }
@@ -128,7 +132,7 @@ void LiftPivotsOntoFootsteps(SkeletonRecord& record, int side) {
 
 // A foot that its leg doesn't take to its footstep still belongs there: it comes down on it once it can.
 void KeepShortLegsOnFootsteps(SkeletonRecord& record, int side) {
-    constexpr double kStretched = 0.999, kShort = 0.05;  // of the leg's length
+    constexpr double kShort = 0.05;  // of the leg's length
     constexpr Rotation kLevel = {0, 0, 0.70710678f, 0.70710678f};
     LimbRecord& leg = record.legs[side];
     for (int k = 0; k < int(leg.keys.records.size()); ++k) {
