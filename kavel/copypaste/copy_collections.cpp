@@ -5,7 +5,9 @@
 #include "kavel/copypaste/copy_collection.h"
 #include "kavel/copypaste/copy_names.h"
 #include "kavel/copypaste/copy_page.h"
+#include "kavel/copypaste/fitted_copy.h"
 #include "kavel/copypaste/resources.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/storage/scene_storage.h"
@@ -53,6 +55,17 @@ int FindCopyCollectionIndex(const CopyCollection& collection) {
     for (int i = 0; i < std::ssize(list); ++i)
         if (list[i].get() == &collection) return i;
     return -1;
+}
+
+void RescaleCopies(float factor) {
+    for (const auto& collection : GetCopyCollections().copyCollections)
+        for (const CopyList& copies : collection->copies)
+            for (const auto& copy : copies) {
+                copy->rigRecord = RescaleCopiedRig(*copy, factor);
+                for (auto& [node, samples] : copy->extraTracks.position)
+                    for (SampleRecord& sample : samples)
+                        for (float* value : {&sample.x, &sample.y, &sample.z}) *value *= factor;
+            }
 }
 
 void ClearCopyCollections() {

@@ -19,7 +19,9 @@
 #include "kavel/files/motions/former_figure.h"
 #include "kavel/files/motions/held_places.h"
 #include "kavel/files/motions/motion_refit.h"
+#include "kavel/keytools/motion_placement.h"
 #include "kavel/plugin/keying/limb_key_reset.h"
+#include "kavel/plugin/transforms/rescaling.h"
 
 namespace kavel {
 namespace {
@@ -67,6 +69,7 @@ void FitLegs(SkeletonRecord& source, const SkeletonRecord& rig) {
 
 // Longer legs take longer steps.
 void FitSteps(SkeletonRecord& motion, const FormerFigure& former) {
+    FitLegKeysToLinks(motion, former);
     if (!HasFigureChanged(motion, former)) return;
     const int freeForm = std::exchange(motion.freeForm, 1);
     motion.footsteps.allFreeForm = 1;
@@ -131,13 +134,35 @@ std::unique_ptr<SkeletonRecord> FitPosture(const CopyInfo& copy, const SkeletonR
     return source;
 }
 
-void FitMotion(SkeletonRecord& motion, const SkeletonRecord& rig) {
+void FitMotion(SkeletonRecord& motion, const SkeletonRecord& rig, bool isOfLayer) {
     const FormerFigure former(motion);
     CopyFigure(motion, rig);
     for (const int limb : kLimbs)  // they hold on to what those of the rig do
         GetLimbRecordOfPart(motion, limb)->limbMatrix = GetLimbRecordOfPart(rig, limb)->limbMatrix;
     FitChainKeys(motion);
-    FitSteps(motion, former);
+    if (isOfLayer)
+        RescaleLayerKeys(motion, RatioTo(former.legs[0].totalLength, GetLegLength(motion)));
+    else
+        FitSteps(motion, former);
+}
+
+std::unique_ptr<SkeletonRecord> RescaleCopiedRig(const CopyInfo& copy, float factor) {
+    auto rig = copy.CloneRig();
+    if (copy.copyType != TrackCopy) {
+        ScaleFigure(*rig, factor);
+        return rig;
+    }
+    SkeletonRecord figure(true, false);
+    CopyStructureAndPosture(figure, *rig, true);
+    ScaleFigure(figure, factor);
+    const auto& path = rig->horizontalKeys.records;
+    const Point start = path.empty() ? Point() : path[0].position;
+    FitMotion(*rig, figure, copy.isOfLayer);
+    if (copy.isOfLayer) return rig;
+    Matrix way;  // what was fitted begins where it did
+    for (int axis : {0, 2}) way.origin[axis] = start[axis] * (factor - 1);
+    MoveMotion(*rig, way);
+    return rig;
 }
 
 std::vector<PastedPart> FindPastedParts(const CopyInfo& copy, const SkeletonRecord& rig, bool mirror) {

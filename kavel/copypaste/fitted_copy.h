@@ -14,7 +14,10 @@ struct SkeletonRecord;
 
 std::unique_ptr<SkeletonRecord> FitPosture(const CopyInfo& copy, const SkeletonRecord& rig, bool mirror);
 void FitLegsAndHeight(SkeletonRecord& posture, const SkeletonRecord& rig);
-void FitMotion(SkeletonRecord& motion, const SkeletonRecord& rig);  // with its keys
+// With its keys. Those of a layer are what it adds.
+void FitMotion(SkeletonRecord& motion, const SkeletonRecord& rig, bool isOfLayer);
+// In other units of the scene.
+std::unique_ptr<SkeletonRecord> RescaleCopiedRig(const CopyInfo& copy, float factor);
 
 // Where each part of the copy that the rig has too goes, on demand on the other side of the body. A pose
 // holds all parts, and gives those that the copied rig didn't have nothing.

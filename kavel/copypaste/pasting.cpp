@@ -427,7 +427,7 @@ void Paste::AddOffsets(const SkeletonRecord& motion) {
 void Paste::TakeTracks(const CopyInfo& copy) {
     const std::unique_ptr<SkeletonRecord> motion = copy.CloneRig();
     LetGoOfLostObjects(*motion);  // while its keys still are as they were copied
-    FitMotion(*motion, record);
+    FitMotion(*motion, record, copy.isOfLayer);
     if (HasNoFootsteps(master)) EnterFreeForm(master);
     // Without footsteps nothing flies by itself.
     if (record.footsteps.count == 0 && !FindAirbornePeriods(*motion).empty()) WalkWithoutFootsteps(*motion);

@@ -13,7 +13,8 @@ namespace kavel {
 namespace {
 
 bool Drives(const MXtrackgroup& trackgroup, const SlaveControl& slave) {
-    return slave.filterIndex == -1 || trackgroup.filter.Get(slave.filterIndex);
+    const int index = slave.PresentFilterIndex();
+    return index == -1 || trackgroup.filter.Get(index);
 }
 
 int ClipIndexOf(const MXclip& clip) {

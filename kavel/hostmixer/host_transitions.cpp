@@ -75,7 +75,8 @@ void MasterTavoClip::EvaluateTransitionTrack(int t, const Slaves& evaluated, MXt
     for (std::size_t i = 0; i < evaluated.size(); ++i) {
         SlaveControl* const slave = evaluated[i];
         if (!slave) continue;
-        if (slave->filterIndex != -1 && !trackgroup.filter.Get(slave->filterIndex)) continue;
+        const int filterIndex = slave->PresentFilterIndex();
+        if (filterIndex != -1 && !trackgroup.filter.Get(filterIndex)) continue;
         const int fromTrack = from ? slave->TrackInClip(fromClip) : -1;
         const int toTrack = to ? slave->TrackInClip(toClip) : -1;
         const HeldTrack held = fromTrack < 0 && toTrack < 0 && !written[i] ? FindHeldTrack(track, *slave, t) : HeldTrack();

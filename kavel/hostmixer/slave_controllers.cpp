@@ -3,10 +3,13 @@
 #include <algorithm>
 #include <iterator>
 
+#include "kavel/engine/keys/part_ids.h"
 #include "kavel/hostmixer/master_clip.h"
 #include "kavel/hostmixer/track_controllers.h"
 #include "kavel/mixer/mixer.h"
+#include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
 #include "platform/host/controllers/keyed_controllers.h"
@@ -93,6 +96,12 @@ void SlaveControl::SetReference(int i, ReferenceTarget* target) {
 
 bool SlaveControl::HoldsAngle() const {
     return slaveFlags & (TRACK_ROTATION_X | TRACK_ROTATION_Y | TRACK_ROTATION_Z);
+}
+
+int SlaveControl::PresentFilterIndex() const {
+    KavMaster* const rig = IsXtraId(filterIndex) ? GetNodeMaster(node) : nullptr;
+    int part = filterIndex, link = 0;
+    return rig && GetNodePartLink(*rig, node, part, link) ? part : filterIndex;
 }
 
 int SlaveControl::TrackInClip(int clip) const {

@@ -99,6 +99,7 @@ class SlaveControl : public Control, public IMixSlave, public IUnReplaceableCont
     std::vector<int> trackIndices;  // and the track in each
 
     bool HoldsAngle() const;  // one of three that make a rotation
+    int PresentFilterIndex() const;  // a rig's chain may have another number since the slave was made
 
   private:
     bool lendsProxy = false;

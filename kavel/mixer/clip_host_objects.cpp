@@ -9,6 +9,7 @@
 #include "kavel/files/motions/motion_file.h"
 #include "kavel/hostmixer/master_clip.h"
 #include "kavel/hostmixer/value_blending.h"
+#include "kavel/mixer/clip_extra_tracks.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/sources/reservoir.h"
 #include "kavel/mixer/window/mixer_main.h"
@@ -112,24 +113,22 @@ void MergeHostObjectsFromMotionFile(MixerMain& editor, KavMaster& rig, RsvrClip&
     for (INode* node : merged) node->Delete(GetCOREInterface()->GetTime(), true);
 }
 
-// Those that the clip's file brought for the rig's nodes.
-template <class Action>
-void ForEachExtraTrack(KavMaster& rig, const MXclip& clip, Action action) {
+}  // namespace
+
+void ForEachExtraTrack(KavMaster& rig, const MXclip& clip, const ExtraTrackAction& action) {
     const HostClip* const played = clip.source->hostClip.get();
     const MasterTavoClip* const master = played ? played->Master() : nullptr;
     const TavoClip* const tracks = master ? master->Clip(played->index) : nullptr;
     if (!tracks) return;
     for (const KavSlaveControl* control : CollectRigPartControllers(rig)) {
         for (const SlaveControl* slave : master->slaves) {
-            const bool isOfLink = slave && slave->filterIndex == control->part &&
+            const bool isOfLink = slave && slave->PresentFilterIndex() == control->part &&
                                   slave->node == rig.GetNode(control->part, control->link);
             Control* const track = isOfLink ? tracks->Track(slave->TrackInClip(played->index)) : nullptr;
             if (track) action(control->part, control->link, *track);
         }
     }
 }
-
-}  // namespace
 
 void AddExtraTracks(KavMaster& rig, const MXclip& clip, int sourceTime) {
     std::vector<ExtraTrackEffect> added;

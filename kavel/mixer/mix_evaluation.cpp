@@ -1,8 +1,10 @@
 // From the tracks of a mix to the posture at a time. Every track blends its clips into the parts that its
 // trackgroup drives; later tracks blend over the result of earlier ones.
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <optional>
+#include <ranges>
 #include <utility>
 #include <vector>
 
@@ -15,6 +17,7 @@
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/chain_keys.h"
 #include "kavel/engine/posture/chain_kinematics.h"
+#include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/key_marks.h"
 #include "kavel/engine/posture/limb_evaluation.h"
@@ -23,9 +26,12 @@
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_copies.h"
+#include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/engine/structure/part_copies.h"
 #include "kavel/engine/structure/work_records.h"
+#include "kavel/hostmixer/value_blending.h"
 #include "kavel/keytools/motion_baking.h"
+#include "kavel/mixer/clip_extra_tracks.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/track_path.h"
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
@@ -133,8 +139,13 @@ class LentPath {
 // that, as if it were the rig's own motion: what it holds stays in place.
 class SizesOfMix {
   public:
-    SizesOfMix(SkeletonRecord& clip, SkeletonRecord& mix) {
-        for (SkeletonRecord& layer : LayersOf(clip))
+    SizesOfMix(KavMaster& rig, const MXclip& clip, SkeletonRecord& mix, int time) : motion(clip.Motion()) {
+        ForEachExtraTrack(rig, clip, [&](int part, int link, Control& track) {
+            const TrackNumbers value = ReadController(track, time);
+            for (SkeletonRecord& layer : LayersOf(motion)) AddToOwn(layer, part, link, value);
+        });
+        const Limbs keyed = PoseLimbs(time);
+        for (SkeletonRecord& layer : LayersOf(motion))
             for (int part = -1; NextPartId(mix, part);) {
                 if (Vec* own = FindPartBaseOffset(layer, part)) Take(*FindPartBaseOffset(mix, part), *own);
                 for (int link = 0; link < GetLinkCount(mix, part); ++link) {
@@ -146,19 +157,79 @@ class SizesOfMix {
                     Take(*size.depth, *own.depth);
                 }
             }
+        const Limbs shown = PoseLimbs(time);
+        for (std::size_t i = 0; i < kLimbs.size(); ++i)
+            for (SkeletonRecord& layer : LayersOf(motion))
+                if (!IsSame(keyed[i], shown[i]))
+                    BendHeldKeys(*GetLimbRecordOfPart(layer, kLimbs[i]), InverseRigid(shown[i].base) * keyed[i].base);
     }
     ~SizesOfMix() {
-        for (const auto& [value, own] : kept) *value = own;
+        for (const auto& [value, own] : kept | std::views::reverse) *value = own;
+        for (const auto& [limb, i, own] : heldKeys) limb->keys.records.Edit(i) = own;
     }
     SizesOfMix(const SizesOfMix&) = delete;
     SizesOfMix& operator=(const SizesOfMix&) = delete;
 
   private:
+    struct Limb {
+        Matrix base;
+        std::array<float, 3> lengths;
+    };
+    using Limbs = std::array<Limb, kLimbs.size()>;
+    static bool IsSame(const Limb& a, const Limb& b) {
+        constexpr float kNowhere = 1e-4f;
+        return a.lengths == b.lengths && Distance(a.base.origin, b.base.origin) < kNowhere * a.lengths[0];
+    }
+    Limbs PoseLimbs(int time) {
+        const SkeletonRecord& posture = PoseWholeMotion(motion, time);
+        Limbs limbs;
+        for (std::size_t i = 0; i < kLimbs.size(); ++i) {
+            const LimbRecord& limb = *GetLimbRecordOfPart(posture, kLimbs[i]);
+            limbs[i] = {limb.baseWorld, std::to_array(limb.linkLength)};
+        }
+        return limbs;
+    }
+    // What the clip's file has: its keys were made with that.
+    void AddToOwn(SkeletonRecord& layer, int part, int link, const TrackNumbers& value) {
+        const LinkSizeFields sizes = FindLinkSizes(layer, part, link);
+        if (const auto* scale = std::get_if<ScaleValue>(&value); scale && sizes) {
+            Take(*sizes.length * scale->s.x, *sizes.length);
+            Take(*sizes.width * scale->s.y, *sizes.width);
+            Take(*sizes.depth * scale->s.z, *sizes.depth);
+        }
+        if (const auto* move = std::get_if<Point3>(&value); move && MovesBase(part, link))
+            if (Vec* const offset = FindPartBaseOffset(layer, part))
+                Take(*offset + Vec{move->x, move->y, move->z}, *offset);
+    }
+    // Between keys a limb goes from one's pose to the next one's: those that hold it are bent for where it begins now,
+    // and how long it is.
+    void BendHeldKeys(LimbRecord& limb, const Matrix& way) {
+        const LimbKeyRecord shown = limb.current;
+        for (std::size_t i = 0; i < limb.keys.records.size(); ++i) {
+            const LimbKeyRecord& own = limb.keys.records[i];
+            if (!HoldsPlace(own)) continue;
+            heldKeys.push_back({&limb, i, own});
+            limb.current = own;
+            limb.current.endPosition = Lerp(own.endPosition, way * own.endPosition, own.ikBlend);
+            SolveLimbIK(limb);
+            if (limb.keys.eulerMode) RefreshLimbEulerValues(limb, limb.current, limb.keys.track->keys[i].time);
+            limb.keys.records.Edit(i) = limb.current;
+        }
+        limb.current = shown;
+    }
     void Take(float value, float& own) { kept.push_back({&own, std::exchange(own, value)}); }
     void Take(const Vec& value, Vec& own) {
         for (int axis = 0; axis < 3; ++axis) Take(value[axis], own[axis]);
     }
+
+    struct HeldKey {
+        LimbRecord* limb;
+        std::size_t i;
+        LimbKeyRecord own;
+    };
+    SkeletonRecord& motion;
     std::vector<std::pair<float*, float>> kept;
+    std::vector<HeldKey> heldKeys;
 };
 
 }  // namespace
@@ -192,7 +263,7 @@ SkeletonRecord& Mixer::PoseClip(MXclip& clip, int sourceTime, bool withExtraTrac
     if (master && !rest) FindRest();
     if (rest) TakePostureWithoutKeys(*rest, motion);
     std::optional<SizesOfMix> sizes;
-    if (master && master->evaluation.subAnimsScaled) sizes.emplace(motion, MixAnim());
+    if (master && master->evaluation.subAnimsScaled) sizes.emplace(*master, clip, MixAnim(), sourceTime);
     SkeletonRecord& posture = PoseWholeMotion(motion, sourceTime);
     if (withExtraTracks && master) AddExtraTracks(*master, clip, sourceTime);
     return posture;
@@ -223,9 +294,6 @@ void Mixer::EvaluateMix(int t) {
     mix.extraTrackEffects.clear();
     if (isStale) FindPaths(asked);
     TakePosture(*rest, [&](int part) { return !driven.test(part); }, mix);
-    for (int part : kLimbs)
-        if (!driven.test(part))
-            CarryLimbState(GetLimbRecordOfPart(*rest, part)->current, GetLimbRecordOfPart(mix, part)->current);
     const ChainKeyRecord undrivenSpine = mix.spine.current;
     ClearKeyCrossedFlags(mix);
     Balance balance;

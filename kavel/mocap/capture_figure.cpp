@@ -5,6 +5,7 @@
 
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/link_dimensions.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -115,6 +116,12 @@ void FitLeg(FigureBuilder& figure, const Capture& capture, int side, float calfR
     figure.Scale(TOES[side], 0, {ratio, ratio / 2, ratio});
 }
 
+// The spine's last link goes straight up from the last chest joint, as far as the neck is away.
+Point3 FromSpineTop(const Capture& capture, int joint) {
+    const int chest = capture.chest[capture.spineSegmentCount - 1];
+    return capture.Offset(chest, joint) - Point3(0, Length(capture.Offset(chest, capture.neck)), 0);
+}
+
 void FitArm(FigureBuilder& figure, const Capture& capture, int side) {
     const Capture::Arm& arm = capture.arms[side];
     const int part = kArmOfSide[side];
@@ -143,8 +150,9 @@ void FitArm(FigureBuilder& figure, const Capture& capture, int side) {
         const float ratio = length > 0 ? figure.Ratio(length, FINGERS[side], 0) : forearm;
         for (int link = 0; link < fingerLinks; ++link) figure.Scale(FINGERS[side], link, ratio);
     }
-    figure.record->arms[side].baseOffset.z =
-        std::abs(capture.Offset(capture.chest[capture.spineSegmentCount - 1], arm.collar).x);
+    const Point3 collar = FromSpineTop(capture, arm.collar);
+    const float sign = side == RIGHT ? 1 : -1;
+    figure.record->arms[side].baseOffset = {sign * collar.z, sign * collar.y, std::abs(collar.x), 0};
 }
 
 std::unique_ptr<SkeletonRecord> BuildFigureFromJoints(const Capture& capture, bool scaledDisplay) {
@@ -172,6 +180,8 @@ std::unique_ptr<SkeletonRecord> BuildFigureFromJoints(const Capture& capture, bo
                        {link == capture.spineSegmentCount ? length(spineTop, to) : length(from, to),
                         halfWidth, halfWidth});
     }
+    const Point3 neckBase = FromSpineTop(capture, capture.neck);
+    record.neck.baseOffset.origin += Vec{neckBase.z, neckBase.y, -neckBase.x};
     for (int side : {RIGHT, LEFT}) {
         const Capture::Leg& leg = capture.legs[side];
         figure.Scale(kLegOfSide[side], Thigh,

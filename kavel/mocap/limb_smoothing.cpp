@@ -19,9 +19,19 @@ namespace {
 constexpr float kWeights[5] = {0.1f, 0.2f, 0.4f, 0.2f, 0.1f};
 constexpr float kNearlyStraight = 2.8f;
 
-// The bend and pole of each key. The first one is left out: in many takes it is a pose apart.
+// In many takes the first key is a pose apart. That is left out.
+size_t FindFirstOfMotion(const LimbKeyList& list) {
+    constexpr float kStill = 0.1f, kFaster = 3;  // radians, and times
+    if (list.records.size() < 3) return 1;
+    const auto change = [&](size_t key) {
+        return std::abs(list.records[key].joint[ElbowOrKnee] - list.records[key + 1].joint[ElbowOrKnee]);
+    };
+    return change(0) > kStill + kFaster * change(1) ? 1 : 0;
+}
+
+// The bend and pole of each key.
 struct Bends {
-    explicit Bends(const LimbKeyList& list) {
+    explicit Bends(const LimbKeyList& list) : first(FindFirstOfMotion(list)) {
         for (const LimbKeyRecord& key : list.records) {
             angles.push_back(key.joint[ElbowOrKnee]);
             poles.push_back(key.pole);
@@ -29,7 +39,7 @@ struct Bends {
     }
 
     size_t Neighbour(size_t key, int tap) const {
-        return size_t(std::clamp(int(key) + tap - 2, 1, int(angles.size()) - 1));
+        return size_t(std::clamp(int(key) + tap - 2, int(first), int(angles.size()) - 1));
     }
     float SmoothAngle(size_t key) const {
         if (angles[key] < kNearlyStraight) return angles[key];
@@ -46,12 +56,13 @@ struct Bends {
     }
     void Smooth() {
         const Bends former = *this;
-        for (size_t key = 1; key < angles.size(); ++key) {
+        for (size_t key = first; key < angles.size(); ++key) {
             angles[key] = former.SmoothAngle(key);
             poles[key] = former.SmoothPole(key);
         }
     }
 
+    size_t first;
     std::vector<float> angles;
     std::vector<Point> poles;
 };
@@ -83,7 +94,7 @@ bool AdjustStandingLeg(const SkeletonRecord& record, LimbRecord& leg, const Limb
 void SmoothLeg(SkeletonRecord& record, LimbRecord& leg) {
     constexpr float kBent = 2.7f, kStraightest = 3.12f;
     const Bends bends = SmoothBends(leg.keys);
-    for (size_t i = 1; i < leg.keys.records.size(); ++i) {
+    for (size_t i = bends.first; i < leg.keys.records.size(); ++i) {
         LimbKeyRecord& key = leg.keys.records.Edit(i);
         if (key.joint[ElbowOrKnee] < kBent) continue;
         EvaluatePosture(record, leg.keys.track->keys[i].time, 1);
@@ -101,7 +112,7 @@ void SmoothLeg(SkeletonRecord& record, LimbRecord& leg) {
 
 void SmoothArm(LimbRecord& arm) {
     const Bends bends = SmoothBends(arm.keys);
-    for (size_t i = 1; i < arm.keys.records.size(); ++i) {
+    for (size_t i = bends.first; i < arm.keys.records.size(); ++i) {
         LimbKeyRecord& key = arm.keys.records.Edit(i);
         TakeKey(arm, key);
         arm.current.pole = bends.SmoothPole(i);

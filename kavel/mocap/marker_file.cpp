@@ -58,6 +58,7 @@ class MarkerReader {
         ResampleCaptureFrames(capture, step);
         DropUnseenMarkers();
         CheckMarkers();
+        DropLevelSacrum();
         return std::move(capture);
     }
 
@@ -245,6 +246,26 @@ class MarkerReader {
             if (track != kNoTrack && capture.tracks[track].PositionAt(0).x == kDropout) track = kNoTrack;
         std::erase_if(capture.unknownTracks,
                       [&](int track) { return capture.tracks[track].PositionAt(0).x == kDropout; });
+    }
+
+    // Above the waist's back it shows where the spine goes. Many wear it between those two markers, where its way
+    // from them points anywhere.
+    void DropLevelSacrum() {
+        using namespace marker;
+        int& sacrum = capture.markers[SACR];
+        if (sacrum == kNoTrack) return;
+        constexpr float ABOVE = 0.8f;  // cosine
+        int framesAbove = 0;
+        for (int frame = 0; frame < capture.frameCount; ++frame) {
+            const auto P = [&](int id) { return capture.Marker(id).PositionAt(frame); };
+            const Point3 forward = P(LFWT) + P(RFWT) - P(LBWT) - P(RBWT),
+                         left = P(LFWT) + P(LBWT) - P(RFWT) - P(RBWT);
+            const Point3 up = Normalize(CrossProd(forward, left));
+            framesAbove += Dot(Normalize(P(SACR) - (P(LBWT) + P(RBWT)) / 2), up) > ABOVE;
+        }
+        if (2 * framesAbove > capture.frameCount) return;
+        capture.unknownTracks.push_back(sacrum);
+        sacrum = kNoTrack;
     }
 
     CaptureWords& words;

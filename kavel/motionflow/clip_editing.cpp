@@ -147,6 +147,10 @@ void MoFlow::EndAnyClipEdit() {
     if (editing) graphEdit ? EndGraphClipEdit(true, true) : EndClipEdit(true, true);
 }
 
+void MoFlow::EndItemEdit() {
+    if (editItem >= 0) EndAnyClipEdit();
+}
+
 void MoFlow::EndEditsOf(const Snippet& clip) {
     for (MoFlow* flow : Sharers())
         if (flow->editClip == &clip) flow->EndAnyClipEdit();

@@ -50,7 +50,10 @@ int MoFlow::GetScriptIndex(Script* script) {
 }
 
 void MoFlow::SetActiveScript(Script* script) {
-    if (script != activeScript) PutUndo(0, 0);
+    if (script != activeScript) {
+        PutUndo(0, 0);
+        EndItemEdit();
+    }
     activeScript = script;
     MarkActiveTransitions(1);
 }
@@ -73,6 +76,7 @@ void MoFlow::DeleteScript(int index) {
     if (!GetScript(index)) return;
     BeginHold();
     PutUndo(0, 0);
+    EndItemEdit();
     for (const auto& script : scripts)
         for (const auto& layer : script->layers)
             if (layer->script == scripts[index].get()) layer->script = nullptr;

@@ -149,6 +149,7 @@ class MoFlow : public IMoFlow {
     void EndClipEdit(bool refresh, bool noUndo);
     void EndGraphClipEdit(bool refresh, bool noUndo);
     void EndAnyClipEdit();                   // as part of a greater edit
+    void EndItemEdit();                      // before another script becomes the active one
     void EndEditsOf(const Snippet& clip);    // by any rig, before its motion goes
     void SetEditedClipFile(const char* path);  // the clip that is edited in place is that of this file now
     bool IsEditedClipFile(const char* path);

@@ -93,10 +93,10 @@ class RandMotionDlgProcType : public ParamMap2UserDlgProc {
 };
 
 std::string MotionFilePath(const IParamBlock2& block, const std::string& prefix) {
-    const std::string path = std::string(block.Text(DirName)) + "/" + prefix + block.Text(FileName);
-    const std::size_t dot = path.rfind('.'), slash = path.find_last_of("/\\");
-    const bool hasExtension = dot != std::string::npos && dot > slash;
-    return (hasExtension ? path.substr(0, dot) : path) + ".kav";
+    const std::string name = block.Text(FileName);
+    const std::size_t dot = name.rfind('.'), slash = name.find_last_of("/\\");
+    const bool hasExtension = dot != std::string::npos && (slash == std::string::npos || dot > slash);
+    return std::string(block.Text(DirName)) + "/" + prefix + (hasExtension ? name.substr(0, dot) : name) + ".kav";
 }
 
 bool MayReplace(const std::string& path, RandomMotionFiles* others) {
@@ -209,9 +209,9 @@ void CreateRandomMotion(KavMaster& rig, IParamBlock2* block, RandomMotionFiles* 
     own.reset();
     if (keepsScript || (keepsMotion && hasMotion)) ExtendAnimRangeToMotion(rig);
     if (!keepsScript) {
-        flow.DeleteScript(flow.GetScriptIndex(flow.activeScript));
+        flow.scripts.erase(flow.scripts.begin() + flow.GetScriptIndex(flow.activeScript));
         flow.activeScript = former;
-        flow.ActivateTransitions();
+        flow.MarkActiveTransitions(0);
     }
     flow.ComputeAnimation(!others, 1);
 }

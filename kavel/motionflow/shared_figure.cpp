@@ -4,9 +4,6 @@
 #include <vector>
 
 #include "kavel/engine/keys/part_ids.h"
-#include "kavel/engine/posture/forward_kinematics.h"
-#include "kavel/engine/posture/link_dimensions.h"
-#include "kavel/engine/rig/all_links.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -27,7 +24,6 @@
 #include "kavel/plugin/transforms/rescaling.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
-#include "platform/host/controllers/part_transform_record.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/scene/node.h"
 #include "platform/host/scene/param_block.h"
@@ -37,25 +33,6 @@ namespace kavel {
 namespace {
 
 constexpr int kFigureLoaded = 1;  // parameter
-
-void ScaleFigure(SkeletonRecord& figure, float factor) {
-    const int now = GetCOREInterface()->GetTime();
-    std::vector<std::pair<int, Point3>> offsets;  // by part: they would follow the sizes of what carries them
-    for (int part = -1; NextPartId(figure, part);)
-        if (part != part::Footprints && CountAllLinks(figure, part) > 0)
-            offsets.push_back({part, GetPartBaseOffset(figure, part, 0) * factor});
-    for (const auto& [part, offset] : offsets)
-        for (int link = 0; link < CountAllLinks(figure, part); ++link) {
-            PartTransformRecord request;
-            request.InitKind2(Matrix3(), Matrix3(), GetLinkDimensions(figure, part, link) * factor, 1);
-            SetLinkSize(figure, part, link, now, request, false, nullptr);
-        }
-    for (const auto& [part, offset] : offsets) SetLinkBaseOffset(figure, part, 0, now, offset);
-    for (Point* place : {&figure.comOffset, &figure.comMatrix.origin})
-        for (int i = 0; i < 3; ++i) (*place)[i] *= factor;
-    ComputeLegLengths(figure);
-    RunForwardKinematics(figure, true);
-}
 
 int LegLinks(const LimbRecord& leg) {
     return leg.hasExtraLink ? 3 : 2;

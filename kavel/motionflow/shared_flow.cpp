@@ -303,6 +303,7 @@ void GlobalMoFlow::DeleteGraphSelection() {
     editor->DeleteSelectedSnippets();
     for (const auto& clip : clips) clip->DeleteSelectedTransitions(editor);
     ShareClips(*editor);
+    editor->MarkActiveTransitions(0);
     UpdateParticipants();
     ExtendAnimRangeToMotion(*editor->master);
     undoSuppressed = false;

@@ -253,6 +253,7 @@ Value* TSMoFlow::deleteSnippet(Value** args, int count) {
         if (std::find(plays.begin(), plays.end(), true) != plays.end()) sharer->DeleteAffectedScripts(plays, 0);
     }
     flow.DeleteSnippet(clip);
+    flow.MarkActiveTransitions(0);
     for (MoFlow* sharer : sharers) sharer->RefreshDialogs();
     ShowChanges();
     return &ok;

@@ -109,9 +109,15 @@ void PosFilterCalculator::Calculate(const BasicFilter&) {
     output = input;
     const int count = int(input.samples.size());
     const int width = GetWidth();
+    // A way goes on beyond its ends: one that turned back there would pull them inwards.
+    const auto placeAt = [&](int i) {
+        const Point3& place = input.samples[MirroredIndex(i, count)];
+        if (i < 0) return 2 * input.samples.front() - place;
+        return i < count ? place : 2 * input.samples.back() - place;
+    };
     for (int i = 0; i < count; ++i) {
         Point3 sum;
-        for (int k = 0; k < width; ++k) sum += kernel[k] * input.samples[MirroredIndex(i + k - width / 2, count)];
+        for (int k = 0; k < width; ++k) sum += kernel[k] * placeAt(i + k - width / 2);
         if (IsFinite(sum)) output.samples[i] = sum;
     }
 }

@@ -98,12 +98,13 @@ void TellTrackFiltered(KavSlaveControl& track) {
 void BasicFilter::Fix(KavSlaveControl& track, const std::vector<int>& marks) {
     const std::vector<int> keys = KeyTimesOf(track);
     if (int(keys.size()) < kFewestKeys || !MayWrite(track)) return;
-    // The ends of the samples are mirrors. They lie beyond what is written.
+    // The ends of the samples are mirrors. They lie beyond what is written, but not where the body stands still.
     const int half = calculator->GetWidth() / 2;
     const int margin = half * GetTicksPerFrame();
+    const Interval moving(keys.front(), keys.back());
     for (const Interval& interval : ExpandFrameList(marks, half)) {
         const Interval reached = ReachKeys(interval, keys);
-        Rewrite(track, Interval(reached.Start() - margin, reached.End() + margin), interval);
+        Rewrite(track, Interval(reached.Start() - margin, reached.End() + margin) & moving, interval);
     }
     TellTrackFiltered(track);
 }

@@ -57,32 +57,13 @@ class Generator {
         return lines;
     }
 
-    std::string Expand(std::string text) {
+    std::string Expand(const std::string& text) {
         const std::string rig = Pick(3) ? "ada" : "bo";
-        for (size_t at; (at = text.find('$')) != std::string::npos;) {
-            size_t end = at + 1;
-            while (end < text.size() && std::isalpha(static_cast<unsigned char>(text[end]))) ++end;
-            std::string word = text.substr(at + 1, end - at - 1), value;
-            if (word.empty()) {  // a number
-                int low = 0, high = 0, length = 0;
-                sscanf(text.c_str() + at + 1, "%d..%d%n", &low, &high, &length);
-                value = std::to_string(low + Pick(high - low + 1));
-                end = at + 1 + size_t(length);
-            } else if (word == "rig") {
-                value = rig;
-            } else if (word == "other") {
-                value = rig == "ada" ? "bo" : "ada";
-            } else {
-                const auto& alternatives = kWords.at(word);
-                value = alternatives[size_t(Pick(int(alternatives.size())))];
-            }
-            text.replace(at, end - at, value);
-        }
-        return text;
+        return ::Expand(text, rig, random);
     }
 
   private:
-    int Pick(int count) { return int(random() % unsigned(count)); }
+    int Pick(int count) { return PickBelow(count, random); }
 
     std::mt19937 random;
     const Lines& controls;

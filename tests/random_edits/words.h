@@ -1,7 +1,10 @@
 // What stands for a $name in random edits.
 #pragma once
 
+#include <cctype>
+#include <cstdio>
 #include <map>
+#include <random>
 #include <string>
 #include <vector>
 
@@ -103,3 +106,31 @@ inline const std::map<std::string, std::vector<std::string>> kWords = {
     {"part", {"0.3",  "1.3",  "4.2",  "5.2",  "0.1", "1.2",  "5.0",  "8.0",  "8.1",  "9.0",
               "14.0", "12.0", "13.0", "15.0", "2.0", "16.0", "10.0", "11.0", "17.0", "19.0"}},
 };
+
+inline int PickBelow(int count, std::mt19937& random) {
+    return int(random() % unsigned(count));
+}
+
+// A line for that rig, with one of the alternatives in place of each name.
+inline std::string Expand(std::string text, const std::string& rig, std::mt19937& random) {
+    for (size_t at; (at = text.find('$')) != std::string::npos;) {
+        size_t end = at + 1;
+        while (end < text.size() && std::isalpha(static_cast<unsigned char>(text[end]))) ++end;
+        std::string word = text.substr(at + 1, end - at - 1), value;
+        if (word.empty()) {  // a number
+            int low = 0, high = 0, length = 0;
+            sscanf(text.c_str() + at + 1, "%d..%d%n", &low, &high, &length);
+            value = std::to_string(low + PickBelow(high - low + 1, random));
+            end = at + 1 + size_t(length);
+        } else if (word == "rig") {
+            value = rig;
+        } else if (word == "other") {
+            value = rig == "ada" ? "bo" : "ada";
+        } else {
+            const auto& alternatives = kWords.at(word);
+            value = alternatives[size_t(PickBelow(int(alternatives.size()), random))];
+        }
+        text.replace(at, end - at, value);
+    }
+    return text;
+}

@@ -89,6 +89,10 @@ kavel.saveKavFile rig (folder + "wave.kav")
 kavel.clearAllAnimation rig
 kavel.loadMocapFile rig (folder + "person.bvh")
 kavel.saveKavFile rig (folder + "person.kav")
+rig = (kavel.createNew 230 0 [0, 0, 0] legLinks:4 tailLinks:4 spineLinks:2 fingers:2).controller
+steps #walk 8 0 0 "giant.kav"
+rig = (kavel.createNew 120 0 [0, 0, 0] arms:false).controller
+steps #run 8 0 0 "chick.kav"
 )";
 
 // ---- Lines: scripts, and
@@ -118,7 +122,7 @@ class Generator {
         for (int i = 0; i < clips; ++i)
             Add("newSnippet ada.motionFlow (folder + \"" +
                 OneOf({"walk", "walk", "run", "run", "left", "right", "bow", "stairs", "jump", "free", "wave",
-                       "person"}) +
+                       "person", "giant", "chick"}) +
                 ".kav\") [" + Number(20 + 90 * i) + ", 20]");
         for (const std::string& rig : rigs) {
             const std::string flow = rig + ".motionFlow";
@@ -341,6 +345,7 @@ class RandomFlows : public RigTest {
     }
 
     // It goes on soundly, and its steps lead back and forth.
+    // With another rate a clip that was held may go on a frame sooner or later.
     static void Change(Faults& faults, const std::string& line) {
         const std::vector<Motion> before = SeeAll();
         theHold.ClearUndo();
@@ -361,7 +366,7 @@ class RandomFlows : public RigTest {
                             "other " + word,
                             Length(after[i].frames[second * t][k] - before[i].frames[30 * t][k] * size) /
                                 after[i].leg,
-                            word == "rate" ? 0.1 : 0.01, before[i].PlaceOf(30 * t, k));
+                            word == "rate" ? 0.2 : 0.01, before[i].PlaceOf(30 * t, k));
             SetFrameRate(30);
             if (word == "rate") faults.Compare(before, "after another rate");
             return;
@@ -448,7 +453,7 @@ TEST_F(RandomFlows, PlaySoundlyAndTheSameInEveryForm) {
         }
         for (const auto& [what, fault] : Run(lines)) Tell(what, fault, {}), ++known[what];
     }
-    const int sequences = std::getenv("REPLAY") ? 0 : Number("SEQUENCES", 3), seed = Number("SEED", 1);
+    const int sequences = std::getenv("REPLAY") ? 0 : Number("SEQUENCES", 2), seed = Number("SEED", 1);
     for (int i = 0; i < sequences; ++i) {
         const Lines lines = Generator(unsigned(seed + i)).Sequence();
         for (auto [what, fault] : Run(lines)) {

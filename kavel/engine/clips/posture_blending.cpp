@@ -5,12 +5,14 @@
 #include <limits>
 
 #include "kavel/engine/clips/flow_path.h"
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/chain_kinematics.h"
 #include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/key_marks.h"
 #include "kavel/engine/posture/limb_evaluation.h"
 #include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/posture/limb_pivots.h"
@@ -190,7 +192,10 @@ void TakePosture(const SkeletonRecord& from, const std::function<bool(int part)>
                  SkeletonRecord& out) {
     const int body[] = {part::Vertical, part::Horizontal, part::Turn};  // the others hang from it
     const auto take = [&](int part) {
-        if (isTaken(part)) BlendPartPosture(part, out, from, 1, out);
+        if (!isTaken(part)) return;
+        BlendPartPosture(part, out, from, 1, out);
+        if (std::ranges::count(kLimbs, part))
+            CarryLimbState(GetLimbRecordOfPart(from, part)->current, GetLimbRecordOfPart(out, part)->current);
     };
     for (int part : body) take(part);
     for (int part = -1; NextPartId(out, part);)

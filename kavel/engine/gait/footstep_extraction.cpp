@@ -31,6 +31,7 @@ constexpr float kRadians = 0.017453292f;
 struct FootSample {
     Vec ground = {0, 0, 0};  // the point of the footstep that it would stand on
     float heading = 0;
+    bool held = false;  // by keys
     bool planted = false;
     bool keyed = false;  // in each frame since the sample before
 };
@@ -83,7 +84,7 @@ void SampleFeet(SkeletonRecord& source, int start, int spacing, int count, bool 
         RunForwardKinematics(source, true);
         for (int side = 0; side < 2; ++side) {
             feet[side].push_back(SampleFoot(source, source.legs[side], time));
-            feet[side].back().planted = held[side];
+            feet[side].back().planted = feet[side].back().held = held[side];
             feet[side].back().keyed = HasKeyInEveryFrame(*source.legs[side].keys.track, time - spacing, time);
         }
     }
@@ -193,6 +194,7 @@ float GetUsualHeight(const FootSamples& foot, int first, int end) {
     return *middle;
 }
 
+// Keys hold a foot where it came down. Others still sink a little at first.
 void FindStands(const FootSamples& foot, int side, bool byIK, const FootstepSearchSettings& search,
                 float legLength, std::vector<Stand>& stands) {
     const int count = int(foot.size());
@@ -200,8 +202,11 @@ void FindStands(const FootSamples& foot, int side, bool byIK, const FootstepSear
         end = first + 1;
         if (!foot[first].planted) continue;
         while (end < count && foot[end].planted) ++end;
+        const bool isHeld = std::any_of(foot.begin() + first, foot.begin() + end,
+                                        [](const FootSample& sample) { return sample.held; });
         const FootSample& chosen = foot[byIK ? first : first + (end - first - 1) / 2];
-        const float height = byIK ? chosen.ground.y : GetUsualHeight(foot, first, end);
+        const float usual = GetUsualHeight(foot, first, end);
+        const float height = isHeld ? chosen.ground.y : byIK ? std::min(chosen.ground.y, usual) : usual;
         const bool slides = (!byIK && !search.reduceKeys) || Slides(foot, first, end, search, legLength);
         stands.push_back({side,
                           first,

@@ -64,7 +64,7 @@ void ReadKey(const LimbRecord& limb, LimbKeyRecord& key, int storedJoints, bool 
     if (isOldFrame) toNewFrame = ComputeHandOffsetMatrix(limb);
 
     ReadJoints(key.joint, storedJoints);
-    if (storedJoints < joints) {
+    if (storedJoints < joints && !isLayer) {  // to which a layer adds nothing
         constexpr float kHorsePitch = -0.2f, kHorseYaw = -1.57f;
         key.joint[HorseAnkle] = kHorseAngle;
         key.joint[HorsePitch] = kHorsePitch;

@@ -101,6 +101,13 @@ bool FindChain(SkeletonRecord& record, int tag, ChainPart* found) {
     return false;
 }
 
+// A rig keeps the keys of its arms while they are off. Only scenes file them then.
+bool FilesArmKeys(const SkeletonRecord& record) {
+    const auto hasKeys = [](const LimbRecord& arm) { return !arm.keys.records.empty(); };
+    return record.armCount > 0 ||
+           (FileStream.GetMode() == IOProcessor::Scene && std::ranges::any_of(record.arms, hasKeys));
+}
+
 // Writing
 
 template <typename WriteRecords>
@@ -188,7 +195,7 @@ void TakeSeparateTracks(SkeletonRecord& record, SeparateGroup group, const KeyTr
 
 // While a layer file is loaded, limbs that are marked to be retargeted keep their keys.
 bool TakesKeys(const SkeletonRecord& record, const LimbRecord& limb, bool isArm) {
-    if (isArm && record.armCount == 0) return false;
+    if (isArm && record.armCount == 0 && FileStream.GetMode() != IOProcessor::Scene) return false;
     return !(limb.retargetState && record.layerBelow && fileReading.LayerFileMode);
 }
 
@@ -363,7 +370,7 @@ void WriteKeys(SkeletonRecord& record) {
         for (int leg = 0; leg < record.legCount; ++leg) WriteVerticalKeys(record.verticalKeys, leg);
     });
     WritePart(kPelvis, *record.pelvisKeys.track, [&] { WritePelvisKeyList(record.pelvisKeys); });
-    if (record.armCount > 0) {
+    if (FilesArmKeys(record)) {
         WriteLimb(kRightArm, record.arms[0]);
         WriteLimb(kLeftArm, record.arms[1]);
     }
@@ -395,7 +402,8 @@ void WriteKeys(SkeletonRecord& record) {
     WriteTagged(kLayer, [&] {
         FileStream.WriteInt(record.layerActive);
         for (const LimbRecord& leg : record.Legs()) FileStream.WriteInt(leg.retargetState);
-        for (const LimbRecord& arm : record.Arms()) FileStream.WriteInt(arm.retargetState);
+        if (!FilesArmKeys(record)) return;
+        for (const LimbRecord& arm : record.arms) FileStream.WriteInt(arm.retargetState);
     });
     WriteTagged(kInPlace, [&] {
         FileStream.WriteInt(record.inPlace);

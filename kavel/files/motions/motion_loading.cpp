@@ -1,6 +1,7 @@
 // Motion and footstep files become the motion of a rig. It is fitted to the rig's figure, or the rig takes
 // the file's.
 #include <algorithm>
+#include <array>
 #include <cstdlib>
 #include <memory>
 #include <optional>
@@ -13,6 +14,7 @@
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"
+#include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
@@ -56,6 +58,7 @@
 #include "kavel/plugin/transforms/post_mat_manager.h"
 #include "kavel/plugin/transforms/shown_pose.h"
 #include "platform/host/base/cstr.h"
+#include "platform/host/scene/node.h"
 #include "platform/windows/runtime.h"
 
 namespace kavel {
@@ -190,12 +193,12 @@ std::unique_ptr<SkeletonRecord> CopyOfMaker(const SkeletonRecord& record) {
     return maker;
 }
 
-bool IsObjectBrought(const HostObjectAnims& table, int limb) {
-    return table.BringsObjects() &&
-           std::any_of(table.objects.begin(), table.objects.end(), [limb](const auto& object) {
-               const FollowerRole* role = FindRole(object.record.kind);
-               return role && role->part == kLimbs[limb];
-           });
+const HostObjectAnims::Object* FindBroughtObject(const HostObjectAnims& table, int part) {
+    const auto found = std::ranges::find_if(table.objects, [part](const auto& object) {
+        const FollowerRole* role = FindRole(object.record.kind);
+        return role && role->part == part;
+    });
+    return table.BringsObjects() && found != table.objects.end() ? &*found : nullptr;
 }
 
 // Without what they followed, hands and feet would reach for the same place around the middle of the world.
@@ -205,7 +208,7 @@ void LetGoOfLostObjects(KavMaster& master, bool inTheEnd = false) {
     const HostObjectAnims& table = *master.sources.hostObjects;
     const std::unique_ptr<SkeletonRecord> maker = inTheEnd ? nullptr : CopyOfMaker(record);
     for (int limb = 0; limb < 4; ++limb) {
-        if (!master.ik.ikObjects[limb] && IsObjectBrought(table, limb) == inTheEnd)
+        if (!master.ik.ikObjects[limb] && bool(FindBroughtObject(table, kLimbs[limb])) == inTheEnd)
             ClearLostObjectKeys(record, maker ? *maker : record, kLimbs[limb], [&](int time) {
                 const float unknown =
                     GetLimbRecordOfPart(record, kLimbs[limb])->totalLength;  // that of the file's
@@ -229,8 +232,8 @@ class KeptGrips {
         }
     }
     // The limbs reach for the objects that they have now, and only where they did so in the file: feet that
-    // were fitted to other legs stand on their footsteps.
-    void Restore(KavMaster& master) const {
+    // were fitted to other legs stand on their footsteps. On an object that grew the places lie farther apart.
+    void Restore(KavMaster& master, const std::array<float, 4>& growth) const {
         for (int i = 0; i < 4; ++i) {
             if (!master.ik.ikObjects[i]) continue;
             LimbRecord& limb = *GetLimbRecordOfPart(*master.records.record, kLimbs[i]);
@@ -247,6 +250,9 @@ class KeptGrips {
                 }
                 key = grip.key;
                 if (former) HoldByOwnFoot(limb, *former, key);
+                Point way = key.firstPivot * (growth[std::size_t(i)] - 1);
+                way.w = 0;  // a direction
+                for (Point* place : {&key.firstPivot, &key.secondPivot, &key.ikTarget}) *place += way;
             }
         }
     }
@@ -339,18 +345,29 @@ void ChooseHostObjects(HostObjectAnims& table, const MotionLoad& load) {
     table.PromptForDuplicates = options.PromptForDuplicates;
 }
 
+float GetSize(INode& object) {
+    return Length(object.WorldMatrix(GetCOREInterface()->GetAnimStart()).Row(0));
+}
+
 void TakeHostObjects(KavMaster& master, const KeptGrips& grips, const char* path, int promptMode) {
     HostObjectAnims& table = *master.sources.hostObjects;
     if (!table.applyFlag || !table.blockFound || (!table.loadHostObjects && !table.loadControllers)) return;
     ExtendAnimRangeToMotion(master);
     GetCOREInterface()->SetTime(GetCOREInterface()->GetAnimStart());
     const std::vector<std::string> missing = table.MergeHostObjectScene();
+    // The scene may have the objects already, as large as the rig.
+    std::array<float, 4> sizes = {}, growth;
+    for (std::size_t limb = 0; limb < 4; ++limb)
+        if (const auto* object = FindBroughtObject(table, kLimbs[limb]); object && object->node)
+            sizes[limb] = GetSize(*object->node);
     {
         std::optional<KeptGrips::Open> open;
         if (table.RetargetChoice != 0) open.emplace(master, grips);
         table.ApplyLoadedHostObjects();
     }
-    if (table.loadHostObjects) grips.Restore(master);
+    for (std::size_t limb = 0; limb < 4; ++limb)
+        growth[limb] = master.ik.ikObjects[limb] ? RatioTo(sizes[limb], GetSize(*master.ik.ikObjects[limb])) : 1;
+    if (table.loadHostObjects) grips.Restore(master, growth);
     LetGoOfLostObjects(master, true);
     ReportMissingObjects(promptMode, path, missing);
 }
@@ -369,15 +386,53 @@ void RenumberXtras(HostObjectAnims& table, const std::vector<int>& order) {
         for (SubAnimRecord& track : *tracks) renumber(track);
 }
 
-// The rig's Xtras take the keys of their namesakes. The file is read once more, onto its own figure.
-void TakeXtrasByName(SkeletonRecord& base, HostObjectAnims& table, const char* path, int layer) {
+// A file is read by the numbers of its own Xtras. What the rig's had before is kept until they are known.
+class FormerXtras {
+  public:
+    explicit FormerXtras(SkeletonRecord& base) {
+        for (const SkeletonRecord& layer : LayersOf(base)) {
+            std::vector<Xtra>& kept = layers.emplace_back();
+            for (const auto& xtra : layer.xtras) kept.push_back({xtra->current, xtra->keys});
+        }
+    }
+    // Those without keys stay as they are.
+    void RestorePoses(SkeletonRecord& base) const {
+        for (std::size_t i = 0; i < layers[0].size(); ++i) base.xtras[i]->current = layers[0][i].pose;
+    }
+    void RestoreKeys(SkeletonRecord& base) const {
+        for (SkeletonRecord& layer : LayersOf(base))
+            for (std::size_t i = 0; i < layer.xtras.size(); ++i) {
+                ChainKeyList& keys = layer.xtras[i]->keys;
+                if (std::size_t(layer.layerNumber) < layers.size())
+                    keys = layers[std::size_t(layer.layerNumber)][i].keys;
+                else
+                    keys.Clear();
+            }
+    }
+
+  private:
+    struct Xtra {
+        ChainKeyRecord pose;
+        ChainKeyList keys;
+    };
+    std::vector<std::vector<Xtra>> layers;  // from the base up
+};
+
+// The rig's Xtras take the keys of their namesakes, and those that the file doesn't have keep theirs. The file is read
+// once more, onto its own figure.
+void TakeXtrasByName(SkeletonRecord& base, const FormerXtras& former, HostObjectAnims& table, const char* path,
+                     int layer) {
     const std::vector<int> order = OrderXtrasLike(base, GetFileFigureRecord());
     if (AreXtrasInOrder(order)) return;
     SkeletonRecord file(true, false);
     CopyStructureAndPosture(file, GetFileFigureRecord(), true);
     if (!ReadMotionFile(file, path, nullptr, nullptr, {.asksFrameRate = false})) return;
+    former.RestoreKeys(base);
     for (const SkeletonRecord& from : LayersOf(file))
-        CopyXtraTracks(*GetLayerRecord(base, std::max(layer, from.layerNumber)), from);
+        for (int i = 0; i < GetXtraCount(base); ++i)
+            if (order[std::size_t(i)] != kNoXtra)
+                CopyChainTrack(*GetLayerRecord(base, std::max(layer, from.layerNumber)), from,
+                               XtraIndexToId(order[std::size_t(i)]), XtraIndexToId(i));
     DeleteOtherLayers(file);
     RenumberXtras(table, order);
 }
@@ -391,14 +446,13 @@ bool LoadMotion(KavMaster& master, const char* path, const MotionLoad& load) {
     IKObjectPlaces* const followed = load.hasHostObjects ? &places : nullptr;
     const FollowersOnLayers followers(master, base, load.layer);
     const MotionReading how{.layer = load.layer, .asksFrameRate = !load.convertsFrameRate};
-    std::vector<ChainKeyRecord> xtraPoses;  // those without keys stay as they are, not as the file's of their number
-    for (const auto& xtra : base.xtras) xtraPoses.push_back(xtra->current);
+    const FormerXtras xtras(base);
     if (!ReadMotionFile(base, path, &table, followed, how)) return false;
 
     const bool hasFigure = fileReading.FileVersion >= kFigureVersion;
     const bool keepsFigure = load.layer > 0 || !load.options.MatchFileStructure;
-    if (hasFigure && keepsFigure) TakeXtrasByName(base, table, path, load.layer);
-    for (std::size_t i = 0; i < xtraPoses.size() && keepsFigure; ++i) base.xtras[i]->current = xtraPoses[i];
+    if (hasFigure && keepsFigure) TakeXtrasByName(base, xtras, table, path, load.layer);
+    if (keepsFigure) xtras.RestorePoses(base);
     KeptGrips grips(base);
     const bool isOld = fileReading.FileVersion < kRefittedVersion;
     std::optional<FollowingNothing> following;
@@ -408,7 +462,9 @@ bool LoadMotion(KavMaster& master, const char* path, const MotionLoad& load) {
     if (const auto maker = follows && load.layer <= 0 ? CopyOfMaker(base) : nullptr)
         heldInWorld.emplace(master, *maker);
     if (load.layer > 0) {
-        FinishUpperLayer(master, *GetLayerRecord(base, load.layer), followers);
+        SkeletonRecord& layer = *GetLayerRecord(base, load.layer);
+        if (hasFigure) RescaleLayerKeys(layer, RatioTo(GetLegLength(GetFileFigureRecord()), GetLegLength(base)));
+        FinishUpperLayer(master, layer, followers);
         followers.Settle();
     } else if (load.options.MatchFileStructure && hasFigure && TakeFileFigure(master)) {
         if (!ReadIntoFileFigure(master, path, load, followed, grips)) return false;
@@ -420,7 +476,7 @@ bool LoadMotion(KavMaster& master, const char* path, const MotionLoad& load) {
         // bent.
         if (table.BringsObjects()) following.emplace(master, true);
         for (int limb = 0; limb < 4; ++limb)
-            if (IsObjectBrought(table, limb)) ClearLimbObjectSpaceKeys(base, kLimbs[limb]);
+            if (FindBroughtObject(table, kLimbs[limb])) ClearLimbObjectSpaceKeys(base, kLimbs[limb]);
         FitToFigure(master, load, isOld);
     }
     AfterMotionLoadUpdate(master);

@@ -177,16 +177,6 @@ void ScalePropKeys(SkeletonRecord& record, float ratio) {
     }
 }
 
-// What a layer adds grows with the figure.
-void RescaleLayerKeys(SkeletonRecord& layer, float ratio) {
-    for (LimbRecord& leg : layer.legs) {
-        for (LimbKeyRecord& key : leg.keys.records.EditAll()) key.endPosition *= ratio;
-    }
-    for (HorizontalKeyRecord& key : layer.horizontalKeys.records.EditAll()) key.position *= ratio;
-    for (VerticalKeyRecord& key : layer.verticalKeys.records.EditAll())
-        SetKeyHeight(layer, key, key.comHeight * ratio);
-}
-
 std::unique_ptr<FormerFigure>& FigureOfFile() {
     static std::unique_ptr<FormerFigure> figure;
     return figure;
@@ -208,6 +198,15 @@ void JoinLinkTracks(SkeletonRecord& record, bool withTail) {
 }
 
 }  // namespace
+
+void RescaleLayerKeys(SkeletonRecord& layer, float ratio) {
+    for (LimbRecord& leg : layer.legs) {
+        for (LimbKeyRecord& key : leg.keys.records.EditAll()) key.endPosition *= ratio;
+    }
+    for (HorizontalKeyRecord& key : layer.horizontalKeys.records.EditAll()) key.position *= ratio;
+    for (VerticalKeyRecord& key : layer.verticalKeys.records.EditAll())
+        SetKeyHeight(layer, key, key.comHeight * ratio);
+}
 
 void KeepSolesOnFootsteps(SkeletonRecord& record, const FormerFigure& former) {
     for (int side = 0; side < 2; ++side) {
@@ -242,10 +241,15 @@ void KeepSolesOnFootsteps(SkeletonRecord& record, const FormerFigure& former) {
     }
 }
 
+// Keys that were made without one know nothing of it. Of older files only they tell.
+static bool GetsHorseLink(const SkeletonRecord& record, const FormerFigure& former) {
+    return horseLinkAdded || (record.legs[0].hasExtraLink && !former.legs[0].hasExtraLink);
+}
+
 void FitLegKeysToLinks(SkeletonRecord& record, const FormerFigure& former) {
     if (!IsOne(LegRatio(record, former))) return;
     const SolvedLegs legs(record);
-    if (horseLinkAdded) RecomputeLegKeyKneeAngles(record);
+    if (GetsHorseLink(record, former)) RecomputeLegKeyKneeAngles(record);
     FlipLegKeysToKneeDirection(record);
 }
 
@@ -285,7 +289,7 @@ void RefitAnimationToFigure(SkeletonRecord& record, const FormerFigure& former, 
     if (scaleAll) ScalePropKeys(record, heightRatio);
     ClearHorizontalKeyMarks(record.horizontalKeys);
     MakeRotationsContinuous(record);
-    if (horseLinkAdded) RecomputeLegKeyKneeAngles(record);
+    if (GetsHorseLink(record, former)) RecomputeLegKeyKneeAngles(record);
     FlipLegKeysToKneeDirection(record);
     MakeRotationsContinuous(record);
 

@@ -19,6 +19,9 @@ void KeepSolesOnFootsteps(SkeletonRecord& record, const FormerFigure& former);
 // For all of them. scaleAll: whole positions follow the figure, with longer legs the rig covers more ground;
 // else only what concerns the legs. zeroFootHeight: the feet come down to the ground.
 
+// What a layer adds grows with the figure. ratio: of the legs.
+void RescaleLayerKeys(SkeletonRecord& layer, float ratio);
+
 // Keys in free form, also those of the layers above. Nothing happens when the legs are the same.
 void RefitAnimationToFigure(SkeletonRecord& record, const FormerFigure& former, bool scaleAll,
                             bool zeroFootHeight);

@@ -1,5 +1,6 @@
 // Commands on the clips, transitions and keys that are selected. Who calls holds the undo step.
 #include "kavel/mixer/commands/clip_commands.h"
+#include "kavel/mixer/clip_removal.h"
 #include "kavel/mixer/resources.h"
 #include "kavel/mixer/window/mixer_selection.h"
 #include "kavel/mixer/window/mixer_walks.h"
@@ -11,10 +12,7 @@ namespace kavel {
 
 void DeleteSelectedClips(MixerMain& editor) {
     ForEachTrack(editor, [](BaseMixer& mixer, MXtrackgroup&, MXtrack& track) {
-        bool removed = false;
-        ForEachRow(track, [&](ClipRow& row) { removed = RemoveSelectedClips(row) || removed; });
-        if (!removed) return;
-        track.FindTransitions(false, true);
+        if (!RemoveClips(track, RemoveSelectedClips)) return;
         mixer.SetDirty(track.tracktype == kTransitionTrack);
     });
     editor.selectionChanged = true;

@@ -52,6 +52,7 @@ EditorStep::~EditorStep() {
     editor.ForEachMixer([](BaseMixer& mixer) { mixer.SortClips(); });
     cancelled ? theHold.Cancel() : AcceptUndo(undoText);
     ShowChangedMixes(editor);
+    if (!editor.windows.window) RedrawNow();  // the edit came from elsewhere
 }
 
 void ShowChangedMixes(MixerMain& editor) {

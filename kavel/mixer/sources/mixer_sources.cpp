@@ -1,5 +1,6 @@
 #include "kavel/mixer/sources/mixer_sources.h"
 
+#include "kavel/mixer/clip_removal.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/window/mixer_main.h"
 #include "kavel/plugin/master/master.h"
@@ -50,9 +51,9 @@ bool RemoveSourceFromAllMixers(const BaseRsvrClip& source) {
         if (!mixer.UsesSource(source)) return;
         isRemoved = true;
         mixer.ForEachTrack([&](MXtrack& track) {
-            for (ClipRow* row : {&track.rowA, &track.rowB})
-                std::erase_if(*row, [&](const auto& clip) { return clip->source.get() == &source; });
-            track.FindTransitions(false, true);
+            RemoveClips(track, [&](ClipRow& row) {
+                return std::erase_if(row, [&](const auto& clip) { return clip->source.get() == &source; }) > 0;
+            });
         });
         mixer.SetDirty(true);
     });

@@ -23,7 +23,7 @@
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/mixer/mixed_footsteps.h"
+#include "kavel/mixer/mixed_holds.h"
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/master.h"
@@ -154,8 +154,7 @@ void EvaluateForKeysOf(int part, SkeletonRecord& record, KavMaster& master, int 
 static float GetHoldOfMix(const KavMaster& master, int part, int t) {
     const LimbRecord& limb = *GetLimbRecordOfPart(*master.records.record, part);
     if (!master.modes.mixerMode || !limb.keys.records.empty()) return 0;
-    const float held = IsHeld(limb) ? limb.current.ikBlend : 0;
-    return IsLegLimb(limb) ? std::max(held, GetWeightOnFootsteps(*master.sources.mixer, part, t)) : held;
+    return GetHoldOfMix(*master.sources.mixer, part, t, IsHeld(limb) ? limb.current.ikBlend : 0);
 }
 
 // The point that a foot on the ground turns about.

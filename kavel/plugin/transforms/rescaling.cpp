@@ -4,6 +4,7 @@
 #include <utility>
 #include <vector>
 
+#include "kavel/copypaste/copy_collections.h"
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_update.h"
@@ -15,7 +16,9 @@
 #include "kavel/engine/posture/chain_kinematics.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_evaluation.h"
+#include "kavel/engine/posture/link_dimensions.h"
 #include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/all_links.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -35,9 +38,11 @@
 #include "kavel/plugin/modes/motion_modes.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/held_keys.h"
+#include "kavel/plugin/transforms/link_resizing.h"
 #include "kavel/plugin/transforms/rescaling.h"
 #include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_undo.h"
+#include "platform/host/controllers/part_transform_record.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/scene/node.h"
 
@@ -104,6 +109,25 @@ void RescaleFigure(KavMaster& rig, float scale, bool scaleStrides) {
     PlaceOnComMatrix(record, record.spine);
     if (record.tailExists > 0) PlaceOnComMatrix(record, record.tail);
     EvaluateArmsInObjectSpace(record, now, LimbPass::BeforeLayerSum);
+}
+
+void ScaleFigure(SkeletonRecord& figure, float factor) {
+    const int now = GetCOREInterface()->GetTime();
+    std::vector<std::pair<int, Point3>> offsets;  // by part: they would follow the sizes of what carries them
+    for (int part = -1; NextPartId(figure, part);)
+        if (part != part::Footprints && CountAllLinks(figure, part) > 0)
+            offsets.push_back({part, GetPartBaseOffset(figure, part, 0) * factor});
+    for (const auto& [part, offset] : offsets)
+        for (int link = 0; link < CountAllLinks(figure, part); ++link) {
+            PartTransformRecord request;
+            request.InitKind2(Matrix3(), Matrix3(), GetLinkDimensions(figure, part, link) * factor, 1);
+            SetLinkSize(figure, part, link, now, request, false, nullptr);
+        }
+    for (const auto& [part, offset] : offsets) SetLinkBaseOffset(figure, part, 0, now, offset);
+    for (Point* place : {&figure.comOffset, &figure.comMatrix.origin})
+        for (int i = 0; i < 3; ++i) (*place)[i] *= factor;
+    ComputeLegLengths(figure);
+    RunForwardKinematics(figure, true);
 }
 
 // Of the body at the start of its motion.
@@ -208,6 +232,7 @@ void KavMaster::RescaleWorldUnits(float factor) {
     PlaceRecord(*records.record, placement.rigFrame);
     ForgetPose(*this);
     if (GlobalMoFlow* shared = sources.moflow->sharedFlow) shared->RescaleWith(*this, factor);
+    if (CollectSceneRigs().front() == this) RescaleCopies(factor);  // once for all rigs
     if (inFigureMode) EnterFigureMode(*this, false);
 }
 

@@ -4,11 +4,13 @@
 namespace kavel {
 
 class KavMaster;
+struct SkeletonRecord;
 
 void RescaleFreeFormKeyTimes(KavMaster& rig, int from0, int from1, int to0, int to1);
 
 float GetLowestToeHeight(KavMaster& rig);
 void RescaleFigure(KavMaster& rig, float scale, bool scaleStrides);
+void ScaleFigure(SkeletonRecord& figure, float factor);  // one without nodes, in its place about the scene's origin
 
 // In figure mode: a rig without footsteps stands where it did before, once its figure has changed.
 class KeptGround {

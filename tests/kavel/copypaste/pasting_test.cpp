@@ -128,6 +128,20 @@ TEST_F(Pasting, InItsOwnPlaceMovesNothing) {
     }
 }
 
+TEST_F(Pasting, InOtherUnitsThanWhenItWasCopiedMovesNothing) {
+    constexpr float METRES = 0.01f;
+    for (int type : {PoseCopy, TrackCopy}) {
+        KavMaster& rig = MakeWalkingRig();
+        core->SetTime(TicksPerSecond);
+        CopyInfo& copy = Copy(rig, type);
+        rig.RescaleWorldUnits(METRES);
+        const std::vector<Point3> before = Motion(rig);
+        EXPECT_TRUE(Paste(rig, copy));
+        EXPECT_LT(FarthestApart(Motion(rig), before), 0.3f * METRES) << "type " << type;
+        core->ResetScene();
+    }
+}
+
 TEST_F(Pasting, AtAnotherTimeGivesTheSamePose) {
     for (const RigStructure& structure : kStructures) {
         for (int type : {PostureCopy, PoseCopy}) {

@@ -330,6 +330,17 @@ TEST_F(FlowWindows, OpenClipsAndTransitionsWithTheRightButton) {
     LeavePicture(page, "page_editing");
     ASSERT_TRUE(User::Press(page, motion_flow_page::EditClip));
     EXPECT_FALSE(flow.editing);
+
+    // Another script has other clips in its rows.
+    flow.AddScript("other", 0);
+    theHold.Accept("script");
+    flow.RefreshDialogs();
+    ASSERT_TRUE(User::Select(page, motion_flow_page::ItemList, {1}));
+    ASSERT_TRUE(User::Press(page, motion_flow_page::EditClip));
+    ASSERT_TRUE(User::Select(page, motion_flow_page::ScriptBox, {1}));
+    EXPECT_FALSE(flow.editing);
+    theHold.Undo();
+    EXPECT_EQ(flow.editClip, flow.GetSnippet(Run));
 }
 
 TEST_F(FlowWindows, KeepFlowsInFilesAndAppendThemBelow) {

@@ -1,13 +1,18 @@
 // Scripts that chance puts together.
+#include <filesystem>
+
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
+#include "kavel/footsteps/resources.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/random_motion.h"
 #include "kavel/plugin/modes/motion_modes.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/scene/param_block.h"
+#include "platform/windows/dialog.h"
+#include "platform/windows/user.h"
 #include "tests/fixtures/rig_test.h"
 
 namespace {
@@ -80,6 +85,19 @@ TEST_F(RandomMotion, GoesFromClipToClipAsLongAsWantedFromWhereTheRigStands) {
     CreateRandomMotion(rig, &block, nullptr, start, GetRandomStartTime(rig));
     theHold.Accept("random");
     EXPECT_NEAR(flow.activeScript->startPos.z, 0, 0.1f);
+
+    // Who only wants a file finds the scene as before.
+    const std::string folder = testing::TempDir();
+    block.Set(3, folder.c_str());
+    block.Set(5, 0);
+    block.Set(7, 1);
+    User::InDialog(unify_motion_dialog::Dialog, [](HWND dialog) { User::Press(dialog, IDOK); });
+    const unsigned steps = theHold.StepsMade();
+    theHold.Begin();
+    CreateRandomMotion(rig, &block, nullptr, start, 0);
+    theHold.Accept("random");
+    EXPECT_TRUE(std::filesystem::remove(folder + "/rand.kav"));
+    EXPECT_EQ(theHold.StepsMade(), steps);
 }
 
 }  // namespace

@@ -527,6 +527,8 @@ TEST_F(SharedFlows, GetScriptsByChanceForAllRigsAtOnce) {
     for (KavMaster* rig : rigs) EXPECT_EQ(FlowOf(*rig).activeScript->name, "there and back");
 
     // Files of their own, which one answer replaces.
+    rigs[1]->SetRootName("B. Smith", true);
+    rigs[2]->SetRootName("B. Jones", true);
     const std::string folder = testing::TempDir() + "random_motion";
     std::filesystem::remove_all(folder);
     std::filesystem::create_directory(folder);

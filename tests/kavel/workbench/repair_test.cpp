@@ -176,6 +176,22 @@ TEST_F(Repairs, OfScriptsCalmAHandWhateverTheWorkbenchShows) {
     for (size_t i = 0; i < calmed[0].size(); ++i) EXPECT_LT(Length(calmed[0][i] - calmed[1][i]), 0.01f) << i;
 }
 
+// The body stands still before its first key, but not because it would slow down there.
+TEST_F(Repairs, LeaveTheEndsOfAWayWhereTheyAre) {
+    MakeWalk();
+    NodeTab body = NodeOf(part::Horizontal, 0);
+    const auto place = [&](int t) { return body[0]->WorldMatrix(t).Translation(); };
+    const Point3 start = place(range.Start()), end = place(range.End());
+    analyzer.DoNoiseDetectorAnalysis(body, range, 0.1f, false, 0, nullptr);
+    ASSERT_GT(Marks().size(), 0u);
+    fixer.DoPosBlurring(body, 9, 1);
+    for (const bool isFiltered : {false, true}) {
+        if (isFiltered) filter.posBlurring(body, 9, 1, range);
+        EXPECT_LT(Length(place(range.Start()) - start), 0.01f) << isFiltered;
+        EXPECT_LT(Length(place(range.End()) - end), 0.01f) << isFiltered;
+    }
+}
+
 TEST_F(Repairs, FindAKneeThatPopsAndOneThatIsPulledStraight) {
     MakeWalk();
     const std::string name = rig->GetNode(part::LeftLeg, kCalf)->Name();

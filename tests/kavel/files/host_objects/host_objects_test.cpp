@@ -241,9 +241,8 @@ TEST_F(HostObjects, GrowWithTheRig) {
         SCOPED_TRACE(std::string(kSeen[i % kSeenCount]) + " at " + std::to_string(kTimes[i / kSeenCount]));
         Point3 wanted = before[i].Translation() * (240 / 180.f);
         float tolerance = 0.1f;
-        if (i % kSeenCount == kLeftHand) {  // a larger hand at the same place
-            wanted = before[i].Translation();
-            tolerance = 5;
+        if (i % kSeenCount == kLeftHand) {  // a larger hand at the same place of a larger staff
+            tolerance = 3;
         } else if (i % kSeenCount == kCart) {  // the feet stay where they stand on it
             wanted = {before[i].Translation().x, before[i].Translation().y, wanted.z};
         }

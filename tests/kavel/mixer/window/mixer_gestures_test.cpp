@@ -333,6 +333,18 @@ TEST_F(MixerGestures, CommandsOnTheSelectionAreOneStepEach) {
     }
 }
 
+TEST_F(MixerGestures, TheClipsAroundADeletedOneGoOverIntoEachOther) {
+    MXtrack& track = Layer();
+    track.ChangeType(kTransitionTrack);
+    while (track.rowA.size() + track.rowB.size() < 5) track.AppendClipFromSource(track.rowA[0]->source);
+    ASSERT_EQ(track.GetTransitions().size(), 4u);
+    track.transitions[1].clip->selected = 1;
+    EXPECT_TRUE(HandleCommand(editor, mixer_menu::DeleteClips));
+    EXPECT_EQ(track.GetTransitions().size(), 3u);
+    theHold.Undo();
+    EXPECT_EQ(track.GetTransitions().size(), 4u);
+}
+
 TEST_F(MixerGestures, ACommandThatMovesNothingKeepsAPoseWithoutKeys) {
     KavMaster& rig = *first->master;
     rig.EnterMode(ModeMixer, 0);

@@ -1,0 +1,533 @@
+// Random mixes, as animators make them. What a mix is made into plays as it did, at every frame; what doesn't is
+// shortened to the fewest lines and printed. The project's tests play a few, always the same.
+//
+//     tests/random_mixes/run 200 1        200 mixes from seed 1 on
+//     tests/random_mixes/run FILE         replays the lines of a file, as they were printed
+//
+// A line is a script. `tracked 2 1 "spread.kav"` adds a clip with its extra tracks, as only the mixer's window does.
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstdlib>
+#include <cstring>
+#include <filesystem>
+#include <fstream>
+#include <functional>
+#include <map>
+#include <random>
+#include <regex>
+#include <sstream>
+
+#include "kavel/engine/clips/whole_motion.h"
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/files/resources.h"
+#include "kavel/mixer/commands/clip_adding.h"
+#include "kavel/mixer/mixer.h"
+#include "kavel/mixer/window/displayed_rigs.h"
+#include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
+#include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/modes/motion_modes.h"
+#include "platform/host/core/scene_time.h"
+#include "platform/host/script/parser.h"
+#include "platform/host/script/script_error.h"
+#include "tests/fixtures/rig_test.h"
+
+namespace {
+
+using namespace kavel;
+using Lines = std::vector<std::string>;
+
+constexpr const char* kFunctions = R"(
+function gait rig kind steps {
+    rig.footstepMode = true
+    row = kavel.getMultipleFSParams kind
+    row.numFootsteps = steps
+    kavel.addMultipleFootprints rig row
+    kavel.newFootprintKeys rig
+    rig.footstepMode = false
+}
+function move node by frame {
+    within animate:true time:frame {
+        p = kavel.getTransform node #pos
+        kavel.setTransform node #pos [p[1] + by[1], p[2] + by[2], p[3] + by[3]] true
+    }
+}
+function turn node by frame {
+    within animate:true time:frame { kavel.setTransform node #rotation by true }
+}
+function wave rig {
+    for frame in #[0f, 30f, 60f] {
+        within animate:true time:frame {
+            for part in #[#larm, #rarm, #lleg, #rleg, #spine, #pelvis, #head, #vertical, #horizontal, #turn] {
+                kavel.setKey (kavel.getNode rig part) true true true
+            }
+        }
+    }
+    move (kavel.getNode rig #rarm link:4) [20, -10, 60] 30f
+    move (kavel.getNode rig #larm link:4) [25, 10, 30] 30f
+    turn (kavel.getNode rig #spine link:2) (quat 0.1 0.1 0.1 0.98) 30f
+}
+function spread rig {
+    plain = newBox [1, 1, 1]
+    kavel.createPosSubAnims rig plain.controller[1] false
+    kavel.createRotSubAnims rig plain.controller[2] false
+    kavel.createScaleSubAnims rig plain.controller[3] false
+    delete plain
+    by = 0
+    for frame in #[0f, 20f, 40f] {
+        within animate:true time:frame {
+            kavel.setPosSubAnim rig [by, 2, 0] (kavel.getNode rig #spine) false
+            kavel.setScaleSubAnim rig [1.1, 1, 1] (kavel.getNode rig #lleg)
+            kavel.setRotSubAnim rig (quat (by / 50) 0 0 0.99) (kavel.getNode rig #rarm link:3) false
+        }
+        by = 5 - by
+    }
+}
+function track rig group { getTrack (getTrackgroup rig.mixer group) 1 }
+function mixed rig parts kind {
+    appendTrackgroup rig.mixer
+    group = getTrackgroup rig.mixer rig.mixer.numTrackgroups
+    for part in parts { setFilter group part false }
+    (getTrack group 1).tracktype = kind
+}
+lower = #[#lftLeg, #rgtLeg, #lftFoot, #rgtFoot, #horizontal, #vertical, #rotation, #pelvis]
+allButArm = #[#lftLeg, #rgtLeg, #lftFoot, #rgtFoot, #horizontal, #vertical, #rotation, #pelvis, #spine, #head, #tail, #lftArm, #lftHand]
+)";
+
+// Motions of several figures.
+constexpr const char* kFiles = R"(
+rig = (kavel.createNew 180 0 [0, 0, 0]).controller
+gait rig #walk 8
+kavel.saveKavFile rig "walk.kav"
+for frame in #[10f, 20f] { within animate:true time:frame { kavel.setPlantedKey (kavel.getNode rig #rarm link:4) } }
+kavel.saveKavFile rig "holding.kav"
+kavel.clearAllAnimation rig
+gait rig #run 8
+kavel.saveKavFile rig "run.kav"
+kavel.clearAllAnimation rig
+gait rig #jump 6
+kavel.saveKavFile rig "jump.kav"
+kavel.clearAllAnimation rig
+wave rig
+kavel.saveKavFile rig "wave.kav"
+kavel.loadMocapFile rig "person.bvh"
+kavel.saveKavFile rig "recorded.kav"
+tall = (kavel.createNew 230 0 [0, 0, 0] tailLinks:4 legLinks:4 spineLinks:3 fingers:2).controller
+gait tall #walk 6
+kavel.saveKavFile tall "tall.kav"
+kavel.createLayer tall 1 "up"
+move (kavel.getNode tall #rarm link:4) [0, 0, 30] 20f
+kavel.saveKavFile tall "layered.kav"
+resetScene()
+rig = (kavel.createNew 180 0 [0, 0, 0]).controller
+gait rig #walk 8
+for frame in #[10f, 20f] { within animate:true time:frame { kavel.setPlantedKey (kavel.getNode rig #rarm link:4) } }
+spread rig
+kavel.saveKavFile rig "spread.kav" #saveSubAnimControllers
+)";
+
+const std::vector<std::string> kRigs = {
+    "rig = (kavel.createNew 180 0 [0, 0, 0]).controller",
+    "rig = (kavel.createNew 180 0 [0, 0, 0]).controller",
+    "rig = (kavel.createNew 150 40 [50, 20, 0] tailLinks:3 ponytail1Links:2 prop1Exists:true).controller",
+    "rig = (kavel.createNew 220 0 [0, 0, 0] legLinks:4 spineLinks:2 neckLinks:2 toes:1 toeLinks:1).controller",
+};
+
+bool AddTrackedClip(const std::string& line) {
+    int group = 0;
+    char file[100] = "";
+    if (sscanf(line.c_str(), "tracked %d \"%99[^\"]", &group, file) != 2) return false;
+    KavMaster& rig = *CollectSceneRigs().at(0);
+    ShowKavelInMixer(GetMixerMain(), rig);
+    Mixer& mixer = *rig.sources.mixer;
+    if (group < 1 || group > mixer.NumTrackgroups()) return false;
+    MXtrack& track = *mixer.trackgroups[size_t(group - 1)]->tracks[0];
+    mixer.ForEachTrack([](MXtrack& other) { other.selected = 0; });
+    track.selected = 1;
+    User::ChooseFile({std::filesystem::absolute(file).string()}, 1,
+                     [](HWND panel) { User::Press(panel, motion_open_panel::LoadTracks); });
+    const bool isAdded = AddClipFilesToTrack(GetMixerMain());
+    track.selected = 0;
+    return isAdded;
+}
+
+// What a line asks of things that other lines didn't make is left out.
+std::string Do(const std::string& line) {
+    try {
+        if (line.rfind("tracked ", 0) == 0) return AddTrackedClip(line) ? "" : "refused";
+        run_script(line.c_str());
+    } catch (const ScriptError& error) {
+        return error.text();
+    }
+    return "";
+}
+
+// ---- What is seen
+
+struct Frames {
+    int start = 0;
+    std::vector<std::string> names;
+    std::vector<std::vector<Point3>> places;  // by frame, then by node
+};
+
+Frames See(KavMaster& rig, const Interval& range) {
+    Frames seen;
+    seen.start = range.Start() / GetTicksPerFrame();
+    std::vector<INode*> nodes;
+    for (int part = 0; part < part::StandardCount; ++part)
+        for (int link = 0; link < 32 && part != part::Footprints; ++link)
+            if (INode* node = rig.GetNode(part, link)) {
+                nodes.push_back(node);
+                seen.names.push_back(node->Name());
+            }
+    for (int t = range.Start(); t <= range.End(); t += GetTicksPerFrame()) {
+        std::vector<Point3> places;
+        for (INode* node : nodes) places.push_back(node->WorldMatrix(t).Translation());
+        seen.places.push_back(places);
+    }
+    return seen;
+}
+
+// WATCH='Left Calf:27-33' prints where a node is in these frames, whenever the rig is looked at.
+void PrintWatched(const char* what, const Frames& seen) {
+    const char* const watched = std::getenv("WATCH");
+    char name[100] = "";
+    int from = 0, to = 0;
+    if (!watched || sscanf(watched, "%99[^:]:%d-%d", name, &from, &to) != 3) return;
+    for (size_t n = 0; n < seen.names.size(); ++n) {
+        if (!seen.names[n].ends_with(name)) continue;
+        for (size_t i = 0; i < seen.places.size(); ++i) {
+            const int frame = seen.start + int(i);
+            const Point3& place = seen.places[i][n];
+            if (frame >= from && frame <= to) printf("%-15s %4d %8.2f %8.2f %8.2f\n", what, frame, place.x, place.y, place.z);
+        }
+    }
+}
+
+// The place that is farthest off.
+std::string Compare(const Frames& mix, const Frames& result, float tolerance) {
+    float farthest = tolerance;
+    size_t node = 0, frame = 0;
+    int count = 0;
+    for (size_t i = 0; i < std::min(mix.places.size(), result.places.size()); ++i) {
+        bool differs = false;
+        for (size_t n = 0; n < mix.names.size(); ++n) {
+            const float away = Length(mix.places[i][n] - result.places[i][n]);
+            differs = differs || !(away < tolerance);
+            if (!(away <= farthest)) farthest = away, node = n, frame = i;
+        }
+        count += differs;
+    }
+    if (!count) return "";
+    std::ostringstream text;
+    text << mix.names[node] << " is " << farthest << " away at frame " << mix.start + int(frame) << ", " << count
+         << " of " << mix.places.size() << " frames differ";
+    return text.str();
+}
+
+// Clips of a layer track begin and end at once, and so do those whose transition would end before it begins.
+bool MayJumpAt(const Mixer& mixer, int t) {
+    bool may = false;
+    const int near = 2 * GetTicksPerFrame();
+    const auto allow = [&](int cut) { may = may || std::abs(cut - t) <= near; };
+    mixer.ForEachTrack([&](const MXtrack& track) {
+        for (size_t i = 0; i + 1 < track.transitions.size(); ++i) {
+            const ClipTransitionTimes times(*track.transitions[i].clip, *track.transitions[i + 1].clip);
+            if (times.length <= near) allow(times.start);
+        }
+        if (track.transitions.size() > 1) return;
+        track.ForEachClip([&](const MXclip& clip) {
+            for (int edge : {clip.globstart, clip.globend}) allow(edge);
+        });
+    });
+    return may;
+}
+
+std::string FindJump(KavMaster& rig, const Frames& mix) {
+    bool hasJumps = false;  // recordings have some of their own
+    rig.sources.mixer->ForEachClip([&](const MXclip& clip) { hasJumps |= clip.source->name.find("recorded") == 0; });
+    if (hasJumps) return "";
+    const float size = rig.GetHeight() / 180;
+    std::string found;
+    float farthest = 0;
+    for (size_t n = 0; n < mix.names.size(); ++n) {
+        if (std::regex_search(mix.names[n], std::regex("Toe|Finger"))) continue;
+        const auto step = [&](size_t i) { return Length(mix.places[i][n] - mix.places[i - 1][n]); };
+        for (size_t i = 3; i + 2 < mix.places.size(); ++i) {
+            const float usual = std::max({step(i - 2), step(i - 1), step(i + 1), step(i + 2)});
+            const float jump = step(i) - 2 * usual - 3 * size;
+            if (jump <= farthest || MayJumpAt(*rig.sources.mixer, (mix.start + int(i)) * GetTicksPerFrame())) continue;
+            farthest = jump;
+            std::ostringstream text;
+            text << mix.names[n] << " jumps by " << step(i) << " to frame " << mix.start + int(i) << ", else by "
+                 << usual;
+            found = text.str();
+        }
+    }
+    return found;
+}
+
+// Where one clip plays alone, feet go as far as they do in the clip: those that stand there stand.
+std::string FindSlip(KavMaster& rig, const Frames& mix) {
+    const Mixer& mixer = *rig.sources.mixer;
+    if (mixer.trackgroups.size() != 1 || mixer.trackgroups[0]->tracks[0]->transitions.size() < 2 || HasExtraTracks(rig))
+        return "";
+    const MXtrack& track = *mixer.trackgroups[0]->tracks[0];
+    const auto ankles = [](const MXclip& clip, int time) {
+        const SkeletonRecord& posture = PoseWholeMotion(clip.Motion(), time);
+        return std::array{posture.legs[0].baseWorld * posture.legs[0].current.endPosition,
+                          posture.legs[1].baseWorld * posture.legs[1].current.endPosition};
+    };
+    const float allowed = 0.05f * rig.GetHeight() / 180;
+    for (size_t i = 1; i < mix.places.size(); ++i) {
+        const int t = (mix.start + int(i)) * GetTicksPerFrame();
+        const TransitionState before = track.GetTransitionStateAtTime(t - GetTicksPerFrame()),
+                              now = track.GetTransitionStateAtTime(t);
+        if (before.from != before.to || now.from != now.to || before.from != now.from) continue;
+        const auto from = ankles(*now.from, before.fromTime.time), to = ankles(*now.from, now.fromTime.time);
+        for (const auto& [name, leg] : {std::pair("Right Foot", 0), {"Left Foot", 1}}) {
+            const size_t n = size_t(std::ranges::find_if(mix.names, [&](const std::string& own) {
+                                        return own.ends_with(name);
+                                    }) - mix.names.begin());
+            const float way = Length(mix.places[i][n] - mix.places[i - 1][n]), own = float(Distance(from[leg], to[leg]));
+            if (std::abs(way - own) < allowed) continue;
+            std::ostringstream text;
+            text << name << " goes " << way << " to frame " << t / GetTicksPerFrame() << ", in the clip " << own;
+            return text.str();
+        }
+    }
+    return "";
+}
+
+// ---- The rules
+
+using Tell = std::function<void(const std::string& rule, const std::string& detail)>;
+
+void Examine(const std::string& wanted, const Tell& tell) {
+    if (CollectSceneRigs().size() != 1) return;
+    KavMaster* rig = CollectSceneRigs()[0];
+    Mixer* mixer = rig->sources.mixer.get();
+    Interval range;
+    mixer->ComputeInterval(range, true);
+    if (range.IsEmpty() || range.End() - range.Start() > 1000 * GetTicksPerFrame()) return;
+    const float unit = rig->GetHeight() / 180, exact = 0.02f * unit, few = 4 * unit;
+    range = Interval(range.Start() - 3 * GetTicksPerFrame(), range.End() + 3 * GetTicksPerFrame());
+    EnterMixerMode(*rig, true);
+    const Frames mix = See(*rig, range);
+    PrintWatched("mix", mix);
+    const auto isWanted = [&](const std::string& rule) { return wanted.empty() || wanted.find(rule) == 0; };
+    const auto compare = [&](const char* rule, float tolerance) {
+        if (!isWanted(rule)) return;
+        const Frames seen = See(*rig, range);
+        PrintWatched(rule, seen);
+        const std::string difference = Compare(mix, seen, tolerance);
+        if (!difference.empty()) tell(rule, difference);
+    };
+    compare("seen again", exact);
+    const std::string jump = FindJump(*rig, mix);
+    if (!jump.empty()) tell("jump", jump);
+    const std::string slip = FindSlip(*rig, mix);
+    if (!slip.empty()) tell("slip", slip);
+    if (wanted == "jump" || wanted == "slip" || wanted == "seen again") return;
+
+    Interface& core = *GetCOREInterface();
+    const auto reopen = [&] {
+        core.SaveScene("mix.scene");
+        core.ResetScene();
+        core.OpenScene("mix.scene");
+        rig = CollectSceneRigs().at(0);
+        mixer = rig->sources.mixer.get();
+    };
+    for (const int everyFrame : {0, 1}) {
+        if (wanted == "few keys" && everyFrame) return;
+        mixer->SetMode(Mixer::RawMix);
+        if (!mixer->Mixdown(everyFrame, 0, 6, 0, 2.9f)) return tell("mixdown", "refused");
+        mixer->SetMode(Mixer::MixdownMode);
+        compare(everyFrame ? "mixdown" : "few keys", everyFrame ? exact : few);
+    }
+    if (wanted == "mixdown") return;
+    reopen();
+    compare("mixdown opened", exact);
+    mixer->SetMode(Mixer::RawMix);
+    compare("mix opened", exact);
+    ExitMixerMode(*rig, true);
+    mixer->CopyMixdownToKavel();
+    compare("copied", exact);
+    reopen();
+    compare("copy opened", exact);
+}
+
+// ---- Random mixes
+
+class Generator {
+  public:
+    explicit Generator(unsigned seed) : random(seed) {}
+
+    Lines Mix() {
+        lines = {Any(kRigs)};
+        if (!Pick(4)) lines.push_back("gait rig #walk 4");
+        if (!Pick(10)) lines.push_back("spread rig");
+        for (int group = 1, groups = 1 + Pick(3); group <= groups; ++group) {
+            const bool isWhole = group == 1 || !Pick(4);
+            const bool hasTransitions = Pick(3) > 0;
+            lines.push_back("mixed rig " + (isWhole ? std::string("#[]") : Any({"lower", "lower", "allButArm"})) +
+                            (hasTransitions ? " #transtrack" : " #layertrack"));
+            const std::string track = "(track rig " + std::to_string(group) + ")";
+            const int clips = 1 + Pick(isWhole ? 3 : 2);
+            for (int clip = 1; clip <= clips; ++clip) {
+                const std::string file = Any({"walk", "walk", "run", "run", "jump", "wave", "wave", "holding", "recorded",
+                                              "tall", "layered", "spread"});
+                lines.push_back(file == "spread" && Pick(4)
+                                    ? "tracked " + std::to_string(group) + " \"spread.kav\""
+                                    : "appendClip " + track + " \"" + file + ".kav\" " + Any({"true", "true", "false"}) +
+                                          " " + Any({"0f", "0f", "10f"}));
+            }
+            for (int clip = 1; clip <= clips; ++clip) EditClip("(getClip " + track + " " + std::to_string(clip) + ")", group > 1);
+            if (hasTransitions && clips > 1) {
+                if (!Pick(3)) lines.push_back("optimizeTransitions " + track + " 15 true 0 0");
+                if (!Pick(5)) lines.push_back(track + ".transPreserveHgt = true");
+            }
+            if (hasTransitions && group > 1 && !Pick(2)) {
+                lines.push_back("SetWeightAtTime " + track + " " + Frame(0, 30) + " 0.0");
+                lines.push_back("SetWeightAtTime " + track + " " + Frame(31, 90) + " " + Part());
+            }
+        }
+        return lines;
+    }
+
+  private:
+    int Pick(int count) { return int(random() % unsigned(count)); }
+    std::string Any(const Lines& choice) { return choice[size_t(Pick(int(choice.size())))]; }
+    std::string Frame(int low, int high) { return std::to_string(low + Pick(high - low + 1)) + "f"; }
+    std::string Part() { return Pick(2) ? "1.0" : "0." + std::to_string(1 + Pick(9)); }
+
+    void EditClip(const std::string& clip, bool isAbove) {
+        if (!Pick(4)) lines.push_back(clip + ".trimstart = " + Frame(3, 20));
+        if (!Pick(4)) lines.push_back(clip + ".trimend = " + clip + ".trimend - " + Frame(3, 20));
+        if (!Pick(4)) lines.push_back("scaleClip " + clip + " " + Any({"0.7", "0.85", "1.2", "1.5", "2.0"}));
+        if (!Pick(isAbove ? 2 : 8)) lines.push_back("moveClip " + clip + " " + Frame(0, 40));
+        if (!Pick(6)) lines.push_back(clip + ".transAngle = " + Any({"20", "45", "-90"}));
+        if (!Pick(6)) lines.push_back(clip + ".transFocus = " + Any({"#focusCom", "#focusLftFoot", "#focusBthFeet"}));
+        if (!Pick(8)) lines.push_back(clip + ".transRolling = false");
+        if (!Pick(8)) {
+            lines.push_back("ActivateTimeWarp " + clip);
+            lines.push_back("InsertWarpAtOrgTime " + clip + " " + Frame(20, 25));
+            lines.push_back("SetTwWarpTime " + clip + " 2 " + Frame(15, 30));
+        }
+        if (isAbove && Pick(3)) {
+            lines.push_back("SetWeightAtTime " + clip + " 0f 0.0");
+            lines.push_back("SetWeightAtTime " + clip + " " + Frame(5, 15) + " " + Part());
+            lines.push_back("SetWeightAtTime " + clip + " " + Frame(25, 40) + " " + Part());
+        }
+    }
+
+    std::mt19937 random;
+    Lines lines;
+};
+
+// The host looks for clips in the folder in which it starts.
+struct OwnFolder {
+    OwnFolder() : folder(testing::TempDir() + "random_mixes_" + std::to_string(getpid()) + "/") {
+        std::filesystem::create_directories(folder);
+        std::filesystem::current_path(folder);
+        std::filesystem::copy_file(EXAMPLES "/person.bvh", "person.bvh", std::filesystem::copy_options::overwrite_existing);
+    }
+    const std::string folder;
+};
+
+class RandomMixes : OwnFolder, public RigTest {
+  protected:
+    RandomMixes() {
+        run_script(kFunctions);
+        run_script(kFiles);
+        ResetHost();
+    }
+    ~RandomMixes() override {
+        std::filesystem::current_path("/");
+        std::filesystem::remove_all(folder);
+    }
+
+    using Findings = std::map<std::string, std::string>;  // by rule
+
+    // In a process of its own: neither a crash nor what it leaves behind changes the next one.
+    static Findings Play(const Lines& lines, const std::string& wanted = "") {
+        std::ofstream("findings", std::ios::trunc);
+        fflush(stdout);
+        const pid_t child = fork();
+        if (child == 0) {
+            alarm(60);
+            if (!std::getenv("REPLAY")) std::freopen("messages", "w", stderr), std::freopen("messages", "w", stdout);
+            [&]() noexcept {
+                for (const std::string& line : lines) {
+                    const std::string refused = Do(line);
+                    if (std::getenv("REPLAY") && !refused.empty()) printf("%s: %s\n", line.c_str(), refused.c_str());
+                }
+                Examine(wanted, [](const std::string& rule, const std::string& detail) {
+                    std::ofstream("findings", std::ios::app) << rule << '\t' << detail << std::endl;
+                });
+                fflush(stdout);
+            }();
+            _exit(0);
+        }
+        int status = 0;
+        waitpid(child, &status, 0);
+        Findings findings;
+        std::ifstream file("findings");
+        for (std::string rule, detail; std::getline(file, rule, '\t') && std::getline(file, detail);)
+            findings.insert({rule, detail});
+        if (WIFSIGNALED(status)) findings["crash"] = strsignal(WTERMSIG(status));
+        return findings;
+    }
+
+    static Lines Shorten(Lines lines, const std::string& rule, std::string& detail) {
+        for (size_t at = lines.size(); at-- > 1;) {
+            Lines fewer = lines;
+            fewer.erase(fewer.begin() + long(at));
+            const Findings findings = Play(fewer, rule);
+            if (!findings.count(rule)) continue;
+            detail = findings.at(rule);
+            lines = fewer;
+        }
+        return lines;
+    }
+
+    static int Number(const char* name, int other) {
+        const char* value = std::getenv(name);
+        return value ? std::atoi(value) : other;
+    }
+};
+
+TEST_F(RandomMixes, PlayAsTheyDidWhateverTheyAreMadeInto) {
+    if (const char* path = std::getenv("REPLAY")) {
+        Lines lines;
+        std::ifstream file(path);
+        for (std::string line; std::getline(file, line);) {
+            line.erase(0, line.find_first_not_of(" "));
+            if (!line.empty() && line[0] != '=') lines.push_back(line);
+        }
+        for (const auto& [rule, detail] : Play(lines)) ADD_FAILURE() << rule << ": " << detail;
+        return;
+    }
+    const char* const wanted = std::getenv("RULES");
+    std::map<std::string, int> counts;
+    const int seed = Number("SEED", 2), mixes = Number("MIXES", 3), most = Number("SHOW", 3);
+    for (int i = 0; i < mixes; ++i) {
+        const Lines lines = Generator(unsigned(seed + i)).Mix();
+        for (auto [rule, detail] : Play(lines)) {
+            if (wanted && !std::regex_match(rule, std::regex(wanted))) continue;
+            if (counts[rule]++ >= most) continue;
+            std::string text;
+            for (const std::string& line : Shorten(lines, rule, detail)) text += "\n      " + line;
+            ADD_FAILURE() << "== " << rule << ", seed " << seed + i << "\n== " << detail << text;
+        }
+    }
+    for (const auto& [rule, count] : counts) printf("%5d of %d  %s\n", count, mixes, rule.c_str());
+}
+
+}  // namespace
