@@ -19,8 +19,6 @@
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/shown_pose.h"
 #include "platform/host/base/matrix3.h"
-#include "platform/host/core/core_interface.h"
-#include "platform/host/scene/node.h"
 
 namespace kavel {
 

@@ -30,7 +30,6 @@
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/transforms/edited_posture.h"
-#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_snapshot.h"
 #include "kavel/workbench/curve_display.h"

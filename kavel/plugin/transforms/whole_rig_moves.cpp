@@ -11,7 +11,6 @@
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/whole_rig_moves.h"
 #include "kavel/ui/move_all_dialog.h"
-#include "platform/host/scene/node.h"
 
 namespace kavel {
 namespace {
