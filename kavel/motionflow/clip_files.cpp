@@ -128,7 +128,7 @@ bool LoadClipFiles(ClipList& clips, const SkeletonRecord* figure, bool waitCurso
         }
     }
     if (recomputeRanges)
-        for (const auto& clip : clips) RecomputeTransitionsOfClip(clips, *clip);
+        for (const auto& clip : clips) clip->RecomputeTransitions();
     return !failed;
 }
 

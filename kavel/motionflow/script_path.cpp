@@ -155,7 +155,6 @@ void TravelOn(MoFlow& flow, int t, std::size_t firstTransition) {
     Script& script = *flow.activeScript;
     const int end = flow.GetEndFrame();
     const float strides = GetStrides(flow, record);
-    script.pathHasHeights = PathHasHeights(script);
     BodyHeight height(script, t - KavGetTicksPerFrame());
     for (; t <= end; t += KavGetTicksPerFrame()) StepAlongScript(script, record, t, height, strides);
     KeepPlantedFeet(flow, script, record, firstTransition);
@@ -168,6 +167,7 @@ std::uint64_t GetPathSource(const Script* script, const SkeletonRecord& rig) {
     Fingerprint print;
     print.Add(KavGetTicksPerFrame());
     if (!script) return print.Value();
+    print.Add(script->id);  // it keeps what was found out on the way
     print.Add(script->startPos.x, script->startPos.y, script->startPos.z, script->startRot, script->startFrame);
     print.Add(script->items.size());  // those behind the last one that plays have a time, too
     for (std::size_t i = 0; i < script->items.size(); ++i) {
@@ -253,6 +253,7 @@ void MoFlow::ComputePath() {
         record.horizontalCurrent.position = start;
         for (ScriptItem& item : script.items) item.startPos = start;
         ComputeItemHeadings(script);
+        script.pathHasHeights = PathHasHeights(script);
         TravelOn(*this, script.startFrame, 0);
     }
     // A path that came from a scene has its own places, and the times of this one.

@@ -356,7 +356,8 @@ class SubAnimApplication {
             const LimbKeyRecord below = limb.current;
             for (int link = 0; link < GetLinkCount(record, part); ++link) {
                 KavSlaveControl* const control = GetPartController(master, part, link);
-                if (control && control->subAnims) Apply(*control, *master.GetNode(part, link));
+                INode* const node = master.GetNode(part, link);
+                if (node && control && control->subAnims) Apply(*control, *node);
             }
             const LimbKeyRecord reached = limb.current;
             record.extraTrackEffects = others;
