@@ -23,6 +23,10 @@ struct PositionTrack {
     }
     static Point3& Get(Point3& value) { return value; }
     static float Replace(float wanted, float all, float own) { return wanted - (all - own); }
+    // The axes of the two clavicles are opposite ones.
+    static Point3 Mirror(const Point3& way, int part) {
+        return IsArmGroupPartId(part) ? Point3(-way.x, -way.y, way.z) : Point3(way.x, way.y, -way.z);
+    }
 };
 
 struct ScaleTrack {
@@ -36,6 +40,7 @@ struct ScaleTrack {
     static float Replace(float wanted, float all, float own) {
         return all != 0 ? wanted * own / all : wanted;
     }
+    static Point3 Mirror(const Point3& factors, int) { return factors; }
 };
 
 template <class Track>
@@ -78,7 +83,8 @@ void RecordTrack(CopyInfo& copy, INode* node, int part, int link, int time) {
 }
 
 template <class Track>
-void PasteTrack(KavMaster& master, const CopyInfo& copy, const PastedPart& part, int link, int time) {
+void PasteTrack(KavMaster& master, const CopyInfo& copy, const PastedPart& part, int link, bool mirror,
+                int time) {
     INode* node = master.GetNode(part.target, link);
     Control* list = Track::IsCopied(part.target, link) ? FindNodeExtraTrack(node, Track::KIND) : nullptr;
     if (!list) return;
@@ -86,7 +92,8 @@ void PasteTrack(KavMaster& master, const CopyInfo& copy, const PastedPart& part,
     const auto found = tracks.find({part.source, link});
     const bool hasSamples = found != tracks.end() && !found->second.empty();
     const auto set = [&](const SampleRecord& sample, int t) {
-        SetTrackValue<Track>(*list, Point3(sample.x, sample.y, sample.z), t);
+        const Point3 value(sample.x, sample.y, sample.z);
+        SetTrackValue<Track>(*list, mirror ? Track::Mirror(value, part.target) : value, t);
     };
     if (copy.copyType == TrackCopy) {
         ClearListControllerKeys(list);
@@ -117,12 +124,12 @@ void RecordExtraTracks(CopyInfo& copy, KavMaster& master, int time) {
 }
 
 void PasteExtraTracks(KavMaster& master, const CopyInfo& copy, const std::vector<PastedPart>& parts,
-                      int time) {
+                      bool mirror, int time) {
     for (const PastedPart& part : parts) {
         for (int link = 0; link < kMaxLinks; ++link) {
             if (!part.links.Has(link)) continue;
-            PasteTrack<ScaleTrack>(master, copy, part, link, time);
-            PasteTrack<PositionTrack>(master, copy, part, link, time);
+            PasteTrack<ScaleTrack>(master, copy, part, link, mirror, time);
+            PasteTrack<PositionTrack>(master, copy, part, link, mirror, time);
         }
     }
 }

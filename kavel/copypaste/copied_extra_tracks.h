@@ -15,6 +15,6 @@ void RecordExtraTracks(CopyInfo& copy, KavMaster& master, int time);
 
 // What the copy has nothing of comes to rest. Keys of a track keep their times.
 void PasteExtraTracks(KavMaster& master, const CopyInfo& copy, const std::vector<PastedPart>& parts,
-                      int time);
+                      bool mirror, int time);
 
 }  // namespace kavel

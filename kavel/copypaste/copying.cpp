@@ -15,9 +15,11 @@
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/work_records.h"
+#include "kavel/keytools/motion_baking.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
+#include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
@@ -95,6 +97,7 @@ std::string MakeName(const CopyInfo& copy, const CopyCollection& collection) {
 CopyInfo* CopyToCollection(KavMaster& rig, CopyCollection& collection, int copyType, const INodeTab* nodes,
                            int snapshotType, bool beginHold) {
     if (!rig.records.record || !IsCopyType(copyType)) return nullptr;
+    if (copyType == TrackCopy && ShowsMix(rig) && IsMovedByMixer(rig)) return nullptr;  // it has no keys
     const SkeletonRecord& record = *rig.records.record;
     const int now = GetCOREInterface()->GetTime();
     GetCopyCollections().currentCopyType = copyType;

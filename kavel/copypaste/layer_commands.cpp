@@ -17,6 +17,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/modes/mode_steps.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
@@ -41,6 +42,7 @@ void RenumberAbove(SkeletonRecord& record) {
 void GoToLayer(KavMaster& master, SkeletonRecord* layer, unsigned undoFlag) {
     if (!layer || !MayChangeLayers(master)) return;
     theHold.Begin();
+    if (layer->layerBelow) StopEditingFootsteps(master);
     SaveUndo(master, undoFlag);
     LeaveLayer(master);
     master.records.record = layer;
@@ -55,6 +57,10 @@ SkeletonRecord* GetLayerRecord(SkeletonRecord& record, int number) {
     SkeletonRecord* layer = &GetBaseLayer(record);
     for (; number > 0 && layer; --number) layer = layer->layerAbove;
     return layer;
+}
+
+void StopEditingFootsteps(KavMaster& master) {
+    if (master.modes.footstepMode) master.ExitMode(ModeFootstep, 1);
 }
 
 void KeepFollowingIKObjects(KavMaster& master) {
@@ -144,6 +150,7 @@ void DeleteCurrentLayer(KavMaster& rig) {
 void InsertLayer(KavMaster& master) {
     if (!MayChangeLayers(master) || (AnyLimbRetargeted(master) && master.records.record->layerBelow)) return;
     theHold.Begin();
+    StopEditingFootsteps(master);
     SaveUndo(master, 0);
     InsertLayerAboveCurrent(master);
     AcceptUndo(text::InsertLayerUndo);

@@ -289,7 +289,7 @@ bool Paste::KeyPosture(const CopyInfo* copy, const SkeletonRecord& source) {
 void Paste::SetExtraTracks(const CopyInfo* copy) {
     if (copy) {
         const PresentPose edited(master);
-        PasteExtraTracks(master, *copy, parts, now);
+        PasteExtraTracks(master, *copy, parts, options.Mirrors(), now);
         edited.Show(master);
     }
     const bool wasBeingPosed = std::exchange(master.evaluation.beingPosed, true);
@@ -456,7 +456,7 @@ void Paste::Track(std::vector<PastedPart> pasted, const CopyInfo& copy) {
         return IsPropPartId(part.source) ? 2 : part.source <= part::RightToes ? 1 : 0;
     };
     std::stable_sort(parts.begin(), parts.end(), [&](auto& a, auto& b) { return orderOf(a) < orderOf(b); });
-    if (!record.figureMode) PasteExtraTracks(master, copy, parts, now);
+    if (!record.figureMode) PasteExtraTracks(master, copy, parts, options.Mirrors(), now);
     {
         const WithoutExtraTracks ownFigure(master);
         TakeTracks(copy);

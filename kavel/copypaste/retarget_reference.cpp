@@ -9,6 +9,7 @@
 #include "kavel/engine/gait/leg_footstep_fitting.h"
 #include "kavel/engine/gait/leg_generation.h"
 #include "kavel/engine/keys/limb_parts.h"
+#include "kavel/engine/math/matrices.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
@@ -20,6 +21,7 @@
 #include "kavel/files/motions/motion_saving.h"
 #include "kavel/keytools/followed_node_picks.h"
 #include "kavel/keytools/motion_baking.h"
+#include "kavel/keytools/motion_placement.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
@@ -85,7 +87,7 @@ int SetRetargetReference(KavMaster& rig, INode* node) {
         if (!rig.records.record->layerBelow) AdoptReferenceAnimation(rig, *rig.retarget.retargetMaster);
         for (int limb : kLimbs) {
             const bool isArm = IsArmGroupPartId(limb);
-            if ((!isArm || reference->armCount) && !LimbHasObjectSpaceKeys(*reference, limb))
+            if ((!isArm || reference->armCount) && !HoldsInAnyLayer(*reference, limb))
                 SetLimbRetargetFlag(rig, *GetLimbRecordOfPart(*rig.records.record, limb), true);
         }
         RetargetLimbs(rig, *reference);
@@ -119,9 +121,8 @@ static void AdoptAnimation(KavMaster& rig, const SkeletonRecord& reference) {
     record.footsteps.Clear();  // a scene would put the rig back onto them
 }
 
-void AdoptReferenceAnimation(KavMaster& rig, KavMaster& reference) {
+static void AdoptShownAnimation(KavMaster& rig, KavMaster& reference) {
     SkeletonRecord& shown = *reference.records.record;
-    TakeAllExtraTracksOff(rig, rig.evaluation.evalTime);  // parts without keys stay as they are now
     if (!shown.layerBelow) return AdoptAnimation(rig, shown);
     // A layer alone holds only what it adds.
     SkeletonRecord sum(true, shown.scaledDisplay != 0);
@@ -130,6 +131,15 @@ void AdoptReferenceAnimation(KavMaster& rig, KavMaster& reference) {
     const Interval range = GetMotionRange(reference);
     if (BakeMotionSourceToKeys(shown, reference, sum, range.Start(), range.End(), {.keyEveryFrame = true}))
         AdoptAnimation(rig, sum);
+}
+
+void AdoptReferenceAnimation(KavMaster& rig, KavMaster& reference) {
+    TakeAllExtraTracksOff(rig, rig.evaluation.evalTime);  // parts without keys stay as they are now
+    AdoptShownAnimation(rig, reference);
+    // Hands and feet go to their places in the scene: so does the body.
+    SkeletonRecord& record = *rig.records.record;
+    const Matrix way = InverseRigid(record.rootMatrix) * reference.records.record->rootMatrix;
+    if (!MatrixNearlyEqual(way, Matrix())) MoveMotion(record, way);
 }
 
 }  // namespace kavel

@@ -24,6 +24,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/keytools/motion_baking.h"
+#include "kavel/keytools/motion_placement.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/keying/limb_key_reset.h"
 #include "kavel/plugin/keying/node_keys.h"
@@ -66,6 +67,8 @@ class LimbRetargeting {
     void Run(RetargetProgress& progress) {
         limb.keys.Assign(FindKeysBelow().keys);
         LetGoOfOthersObject(master, sourceLimb, part);
+        const Matrix way = InverseRigid(record.rootMatrix) * source.rootMatrix;
+        if (!HasLimbIKObjectMatrix(limb) && !MatrixNearlyEqual(way, Matrix())) MoveHeldPlaces(limb, way);
         for (int time : times) {
             progress.Advance();
             Rekey(time);
@@ -76,7 +79,7 @@ class LimbRetargeting {
     // Those of the nearest layer that has any. Where it adds to the ones below, these move the limb, too.
     const LimbRecord& FindKeysBelow() {
         const LimbRecord* found = nullptr;
-        for (const SkeletonRecord* layer = &source; layer; layer = layer->layerBelow) {
+        for (SkeletonRecord* layer = &source; layer; layer = layer->layerBelow) {
             const LimbRecord& below = *GetLimbRecordOfPart(*layer, part);
             for (const Key& key : below.keys.track->keys) times.insert(key.time);
             if (below.keys.records.empty() && layer->layerBelow) continue;
@@ -84,6 +87,8 @@ class LimbRetargeting {
             if (!found) {
                 found = &below;
                 addsToLayers = !isPosed;
+                // Held keys stay where that layer has them, and so does the way from one to the next.
+                if (isPosed && LimbHasObjectSpaceKeys(*layer, part)) placed = layer;
             }
             posed = &below;
             if (isPosed) break;
@@ -133,9 +138,9 @@ class LimbRetargeting {
     // different places.
     void Pin(int time) {
         const LimbKeyRecord& key = limb.keys.records[limb.keys.track->FindKeyAtOrBeforeTime(time)];
-        RunForwardKinematics(source, true);
-        Point pivot =
-            GetFootPivotPosition(sourceLimb, key.solePivot, key.pivotDigit, key.pivotLink, key.digitPivot);
+        RunForwardKinematics(*placed, true);
+        Point pivot = GetFootPivotPosition(*GetLimbRecordOfPart(*placed, part), key.solePivot, key.pivotDigit,
+                                           key.pivotLink, key.digitPivot);
         const Point inScene = source.rootMatrix * pivot;
         const Matrix toRecord = InverseRigid(record.rootMatrix);
         LimbKeyRecord& pose = limb.current;
@@ -156,6 +161,7 @@ class LimbRetargeting {
     const int part;
     LimbRecord& limb;
     LimbRecord& sourceLimb;
+    SkeletonRecord* placed = &source;   // the layer that has the limb where it is to stay
     const LimbRecord* posed = nullptr;  // that of the layer which the others add to
     std::set<int> times;                // of the keys
     bool addsToLayers = false;          // they hold what a layer adds, not a pose

@@ -25,25 +25,34 @@ namespace kavel {
 
 constexpr int kWhole = std::numeric_limits<int>::min();  // behind that time lies the whole motion
 
-// Of limbs that follow nothing. On a layer only retargeted limbs hold one: keys of the others add to the layers below.
 // A hand or foot that stands at the time stays there until it lets go.
-static void MoveHeldPlaces(SkeletonRecord& record, const Matrix& matrix, int behind) {
+static void MoveHeldPlaces(LimbRecord& limb, const Matrix& matrix, int behind) {
     const auto turn = [&matrix](Rotation& held) { held = MatrixMultiplyQuat(matrix, held); };
+    bool stays = false, wasHeld = false;
+    for (std::size_t i = 0; i < limb.keys.records.size(); ++i) {
+        LimbKeyRecord& key = limb.keys.records.Edit(i);
+        stays = limb.keys.track->keys[i].time <= behind || (stays && wasHeld && key.ikJoinedPivot);
+        wasHeld = key.ikBlend > 0;
+        if (stays) continue;
+        for (Point* place : {&key.ikTarget, &key.firstPivot, &key.secondPivot}) *place = matrix * *place;
+        turn(key.pose.orientation);
+        for (DigitRecord& digit : key.pose.digits) turn(digit.links[0].derivedRotation);
+    }
+    limb.keys.EnforceQuatContinuity();
+    limb.keys.EnforceLinkQuatContinuity();
+}
+
+void MoveHeldPlaces(LimbRecord& limb, const Matrix& matrix) {
+    MoveHeldPlaces(limb, matrix, kWhole);
+}
+
+// Of limbs that follow nothing. On a layer only retargeted limbs hold one: keys of the others add to the
+// layers below.
+static void MoveHeldPlaces(SkeletonRecord& record, const Matrix& matrix, int behind) {
     for (int part : kLimbs) {
         LimbRecord& limb = *GetLimbRecordOfPart(record, part);
-        if (HasLimbIKObjectMatrix(limb) || (record.layerBelow && !limb.retargetState)) continue;
-        bool stays = false, wasHeld = false;
-        for (std::size_t i = 0; i < limb.keys.records.size(); ++i) {
-            LimbKeyRecord& key = limb.keys.records.Edit(i);
-            stays = limb.keys.track->keys[i].time <= behind || (stays && wasHeld && key.ikJoinedPivot);
-            wasHeld = key.ikBlend > 0;
-            if (stays) continue;
-            for (Point* place : {&key.ikTarget, &key.firstPivot, &key.secondPivot}) *place = matrix * *place;
-            turn(key.pose.orientation);
-            for (DigitRecord& digit : key.pose.digits) turn(digit.links[0].derivedRotation);
-        }
-        limb.keys.EnforceQuatContinuity();
-        limb.keys.EnforceLinkQuatContinuity();
+        if (!HasLimbIKObjectMatrix(limb) && (!record.layerBelow || limb.retargetState))
+            MoveHeldPlaces(limb, matrix, behind);
     }
 }
 

@@ -5,12 +5,16 @@
 namespace kavel {
 
 class KavMaster;
+struct LimbRecord;
 struct Matrix;
 struct SkeletonRecord;
 
 // The matrix in engine axes, of a rotation about the vertical and a translation. Limbs that follow an object have to be
 // set again afterwards.
 void MoveMotion(SkeletonRecord& record, const Matrix& matrix);
+
+// Only the places that the keys of one limb hold.
+void MoveHeldPlaces(LimbRecord& limb, const Matrix& matrix);
 
 // What goes along with a path that takes another direction at a time: the places that limbs hold from then on, props,
 // and what layers add to the path.

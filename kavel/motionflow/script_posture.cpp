@@ -57,10 +57,11 @@ void PoseAlongPath(const MoFlow& flow, const ScriptMoment& at, SkeletonRecord& r
     const auto blend = [&](int part) { BlendPartPosture(part, from, to, weight, record); };
     SetPartFromFlowPath(part::Horizontal, time, record);
     SetPartFromFlowPath(part::Turn, time, record);
+    const float ground = heightFromPath ? 0 : record.horizontalCurrent.position.y;  // that a crowd walks on
     heightFromPath ? SetPartFromFlowPath(part::Vertical, time, record) : blend(part::Vertical);
     for (int part = -1; NextPartId(record, part);)
         if (part != part::Horizontal && part != part::Turn && part != part::Vertical) blend(part);
-    record.comMatrix.origin.y += script.startPos.z;
+    record.comMatrix.origin.y += script.startPos.z + ground;
     record.horizontalCurrent.position.y = record.comMatrix.origin.y;
     const GlobalMoFlow* const shared = flow.sharedFlow;
     const bool hasOtherFigure = shared && !HasBodyOf(*shared->figure, record);

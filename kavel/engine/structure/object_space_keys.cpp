@@ -8,6 +8,7 @@
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
 
@@ -86,6 +87,12 @@ void ClearLostObjectKeys(SkeletonRecord& record, SkeletonRecord& maker, int part
 
 bool LimbHasObjectSpaceKeys(const SkeletonRecord& record, int part) {
     return AnyKey(record, part, [](const LimbKeyRecord& key) { return key.ikSpace == kObjectSpace; });
+}
+
+bool HoldsInAnyLayer(const SkeletonRecord& record, int part) {
+    for (const SkeletonRecord& layer : LayersOf(record))
+        if (LimbHasObjectSpaceKeys(layer, part)) return true;
+    return false;
 }
 
 bool LimbHasPivotObjectKeys(const SkeletonRecord& record, int part) {

@@ -18,6 +18,7 @@ void ClearLimbObjectSpaceKeys(SkeletonRecord& record, int part);  // they become
 void ClearLostObjectKeys(SkeletonRecord& record, SkeletonRecord& maker, int part,
                          const std::function<float(int time)>& wayOfExtraTracks);
 bool LimbHasObjectSpaceKeys(const SkeletonRecord& record, int part);
+bool HoldsInAnyLayer(const SkeletonRecord& record, int part);
 bool LimbHasPivotObjectKeys(const SkeletonRecord& record, int part);  // held by a finger or toe
 void FreeUnkeyedLimbs(SkeletonRecord& record);  // a limb without keys is held by nothing
 void ClearHeadTargetBlends(SkeletonRecord& record);

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "kavel/engine/keys/key_record_operations.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
@@ -40,12 +41,19 @@ void ScaleTurn(Rotation& turn, float share) {
     turn.w = float(std::cos(half));
 }
 
+// Keys of a layer hold what it adds to the body below.
+Vec PlaceBelow(const SkeletonRecord& record) {
+    return record.layerBelow ? Vec(record.layerBelow->comMatrix.origin) : Vec();
+}
+
 void ContinueTurn(SkeletonRecord& record, int time) {
     const LastKeys last(record.turnKeys, time);
     if (!last) return;
     Rotation turn = last.end->rotation * Inverse(last.before->rotation);
     ScaleTurn(turn, last.steps);
-    record.turnCurrent.rotation = turn * last.end->rotation;
+    turn = turn * last.end->rotation;
+    const SkeletonRecord* below = record.layerBelow;
+    record.turnCurrent.rotation = below ? AddKeyRotation(below->turnCurrent.rotation, turn) : turn;
     SetTurn(record.comMatrix, QuatToMatrix(record.turnCurrent.rotation));
 }
 
@@ -56,12 +64,14 @@ void PasteWithVelocity(SkeletonRecord& record, const SkeletonRecord& source, int
     if (part == part::Vertical) {
         const LastKeys last(record.verticalKeys, time);
         if (vertical && last)
-            record.comMatrix.origin.y = last.Continue(last.before->comHeight, last.end->comHeight);
+            record.comMatrix.origin.y =
+                PlaceBelow(record).y + last.Continue(last.before->comHeight, last.end->comHeight);
     } else if (part == part::Horizontal) {
         const LastKeys last(record.horizontalKeys, time);
         for (int axis : {0, 2})
             if (horizontal && last)
                 record.comMatrix[12 + axis] =
+                    PlaceBelow(record)[axis] +
                     last.Continue(last.before->position[axis], last.end->position[axis]);
     } else if (part == part::Turn) {
         if (turn) ContinueTurn(record, time);

@@ -10,7 +10,6 @@
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
-#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/panel_refresh.h"
 #include "platform/windows/runtime.h"
@@ -25,11 +24,6 @@ SkeletonRecord* FindLayer(KavMaster& master, int index) {
 
 void NameLayer(SkeletonRecord& layer, const char* name) {
     CopyText(layer.layerName, sizeof layer.layerName, name ? name : "");
-}
-
-// Footsteps belong to the base: whoever goes to a layer above it no longer edits them.
-void LeaveFootsteps(KavMaster& master) {
-    if (master.modes.footstepMode) master.ExitMode(ModeFootstep, 1);
 }
 
 void RetargetFrom(KavMaster& master, int mode, bool keysOnly) {
@@ -56,7 +50,7 @@ void KavMaster::CreateLayer(int index, const char* name) {
     SkeletonRecord* below = FindLayer(*this, std::max(index - 1, 0));
     if (!below || !MayChangeLayers(*this)) return;
     const OneStep step;
-    LeaveFootsteps(*this);
+    StopEditingFootsteps(*this);
     SaveUndo(*this, 0);
     LeaveLayer(*this);
     records.record = below;
@@ -78,10 +72,11 @@ bool KavMaster::CollapseAtLayer(int index) {
     SkeletonRecord* layer = FindLayer(*this, index);
     if (!layer || !layer->layerAbove || !MayChangeLayers(*this)) return false;
     if (index == 0 && xref.xrefState && xref.xrefLocked) return false;
-    SaveUndo(*this, 0);
-    for (const SkeletonRecord* below = layer; below; below = below->layerBelow) {
+    // What is off would be lost.
+    for (const SkeletonRecord* below = layer->layerAbove; below; below = below->layerBelow) {
         if (!below->layerActive) return false;
     }
+    SaveUndo(*this, 0);
     LeaveLayer(*this);
     records.record = layer->layerAbove;
     KeyLayeredPostureOntoScratch(*records.record, this);
@@ -124,7 +119,7 @@ void KavMaster::SetCurrentLayer(int index) {
     SkeletonRecord* layer = FindLayer(*this, index);
     if (!layer || !MayChangeLayers(*this)) return;
     const OneStep step;
-    if (layer->layerBelow) LeaveFootsteps(*this);
+    if (layer->layerBelow) StopEditingFootsteps(*this);
     SaveUndo(*this, 0);
     LeaveLayer(*this);
     records.record = layer;

@@ -225,12 +225,6 @@ LimbKeyRecord SolveKey(KavMaster& rig, int part, int k, const HeldPlaces& places
     return pose;
 }
 
-bool HoldsInAnyLayer(const SkeletonRecord& record, int part) {
-    for (const SkeletonRecord& layer : LayersOf(record))
-        if (LimbHasObjectSpaceKeys(layer, part)) return true;
-    return false;
-}
-
 bool IsInFigureMode(const KavMaster& rig) {
     return rig.records.record && rig.records.record->figureMode;
 }

@@ -169,6 +169,14 @@ TEST_F(Pasting, OnTheOtherSideGivesTheMirrorImage) {
             if (onLayer) rig.CreateLayer(1, "Gesture");
             for (auto& key : rig.records.record->horizontalKeys.records.EditAll()) key.balanceFactor = 1;
             core->SetTime(TicksPerSecond);
+            if (!onLayer) {
+                Control* track = CreateInterpPosition();
+                rig.CreatePosSubAnims(track, true);
+                track->DeleteThis();
+                for (int part : {part::LeftArm, part::RightLeg, part::Spine})
+                    if (INode* base = rig.GetNode(part, 0))
+                        rig.SetPosSubAnim(Point3(2, 3, 4), TicksPerSecond, base, false);
+            }
             CopyInfo& copy = Copy(rig, type);
             const std::vector<Point3> before = Places(rig, TicksPerSecond);
             const Matrix3 centre = rig.GetNode(part::Horizontal, 0)->WorldMatrix(TicksPerSecond);
@@ -210,16 +218,20 @@ TEST_F(Pasting, OnTheOtherSideNeverTurnsTheBodyRound) {
 }
 
 TEST_F(Pasting, WithItsOwnSpeedGoesOnWhereItIs) {
-    for (const bool opposite : {false, true}) {
+    for (const auto& [opposite, onLayer] : {std::pair(false, false), {true, false}, {false, true}}) {
         KavMaster& rig = MakeWalkingRig();
         core->SetTime(0);
         CopyInfo& copy = Copy(rig, PoseCopy);
+        if (onLayer) {
+            rig.CreateLayer(1, "Gesture");
+            for (int time : {0, TicksPerSecond / 2})
+                rig.SetKey(time, rig.GetNode(part::Horizontal, 0), 1, 1, 1);
+        }
         core->SetTime(TicksPerSecond);
         INode* centre = rig.GetNode(part::Horizontal, 0);
         const Point3 before = PlaceOf(centre);
-        EXPECT_TRUE(
-            PasteCopy(rig, &copy, opposite, InterpolatedKeys, nullptr, true, true, true, true, true));
-        EXPECT_LT(Length(PlaceOf(centre) - before), 3) << opposite;
+        EXPECT_TRUE(PasteCopy(rig, &copy, opposite, InterpolatedKeys, nullptr, true, true, true, true, true));
+        EXPECT_LT(Length(PlaceOf(centre) - before), 3) << opposite << ", on a layer " << onLayer;
     }
 }
 

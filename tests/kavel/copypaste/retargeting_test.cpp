@@ -12,7 +12,9 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/modes/figure_mode.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/modes/motion_modes.h"
+#include "kavel/ui/general_actions.h"
 #include "kavel/ui/motion_panel.h"
 #include "kavel/ui/resources.h"
 #include "platform/host/controllers/control.h"
@@ -190,21 +192,25 @@ TEST_F(Retargeting, AHandGoesOnReachingForWhatIsTooFarAwayOnALayer) {
     EXPECT_LT(Length(EndOf(rig, arm, almost) - place), 0.05f);
 }
 
-// The layer below adds a single key, or none, to the steps of the base.
+// The layer below adds a single key, or none, to the steps of the base, or bends the knees over them.
 TEST_F(Retargeting, AMarkedLegWalksOnOverTwoLayers) {
-    const int leg = part::RightLeg;
-    for (const bool isMoved : {false, true}) {
-        SCOPED_TRACE(isMoved);
+    const int leg = part::RightLeg, body = part::Horizontal;
+    for (const int moved : {-1, leg, body}) {
+        SCOPED_TRACE(moved);
         KavMaster& rig = MakeWalkingRig();
         rig.CreateLayer(1, "Wider");
-        if (isMoved) rig.SetKavelPosition(EndOf(rig, leg, 0) + Point3(0, -5, 0), 0, rig.GetNode(leg, 2), true);
+        if (moved == leg)
+            rig.SetKavelPosition(EndOf(rig, leg, 0) + Point3(0, -5, 0), 0, rig.GetNode(leg, 2), true);
         std::vector<Point3> way;
         for (int frame = 0; frame < 60; ++frame) way.push_back(EndOf(rig, leg, frame * 160));
+        if (moved == body)
+            rig.SetKavelPosition(EndOf(rig, body, 0) + Point3(0, 0, -6), 0, rig.GetNode(body, 0), true);
         rig.CreateLayer(2, "More");
         rig.SetLimbRetargetState(leg, true);
         rig.RetargetToBaseLayer(false);
         for (int frame = 0; frame < 60; ++frame)
-            EXPECT_LT(Length(EndOf(rig, leg, frame * 160) - way[frame]), isMoved ? 3 : 0.1f) << frame;
+            EXPECT_LT(Length(EndOf(rig, leg, frame * 160) - way[frame]), moved == leg ? 3 : moved == body ? 0.5f : 0.1f)
+                << frame;
     }
 }
 
@@ -256,6 +262,34 @@ TEST_F(Retargeting, AReferenceLeavesExtraTracksAsTheyWere) {
     const Point3 before = EndOf(rig, part::Pelvis, 0);
     EXPECT_EQ(rig.SetRetargetRefKav(reference.GetNode(part::Head, 0)), 1);
     EXPECT_LT(Length(EndOf(rig, part::Pelvis, 0) - before), 0.1f);
+}
+
+TEST_F(Retargeting, AFollowerGoesWhereItsReferenceWasMoved) {
+    for (const bool onLayer : {false, true}) {
+        KavMaster &reference = MakeWalkingRig(), &rig = MakeRig();
+        INode* body = reference.GetNode(part::Horizontal, 0);
+        const auto move = [&](const Point3& way, bool isKeyed) {
+            reference.SetKavelPosition(body->WorldMatrix(0).Translation() + way, 0, body, isKeyed);
+        };
+        reference.EnterMode(ModeMoveAll, 0);
+        move(Point3(70, 20, 0), false);
+        reference.ExitMode(ModeMoveAll, 0);
+        if (onLayer) {
+            reference.CreateLayer(1, "Lower");
+            move(Point3(0, 0, -4), true);
+        }
+        const auto expectSame = [&] {
+            for (int part : {part::Pelvis, part::RightArm, part::LeftLeg})
+                EXPECT_LT(Length(EndOf(rig, part, 4800) - EndOf(reference, part, 4800)), 0.1f)
+                    << part << onLayer;
+        };
+        EXPECT_EQ(rig.SetRetargetRefKav(body), 1);
+        expectSame();
+        if (onLayer) continue;
+        rig.SetLimbRetargetState(part::LeftLeg, true);
+        rig.RetargetToReferenceKavel(false);
+        expectSame();
+    }
 }
 
 // Layers add to the base: the reference moves that alone, with all that it shows.
@@ -368,6 +402,18 @@ TEST_F(LayersPage, ShowsAndChangesTheLayers) {
     EXPECT_FALSE(IsLayerActionEnabled(rig, rig_actions::RetargetRightArm)) << "two layers";
     Press(layers_page::PreviousLayer);
     EXPECT_EQ(Text(layers_page::LayerNumber), "1");
+}
+
+TEST_F(LayersPage, IsThereAgainForALayerOverFootsteps) {
+    KavMaster& rig = MakeWalkingRig();
+    Open(rig);
+    rig.EnterMode(ModeFootstep, 0);
+    EXPECT_FALSE(Shows(PageLayers));
+    EXPECT_TRUE(HostUser::RunAction(GENERAL_ACTION_TABLE, rig_actions::InsertLayer));
+    EXPECT_TRUE(Shows(PageLayers));
+    EXPECT_FALSE(rig.modes.footstepMode);
+    Undo();
+    EXPECT_TRUE(rig.modes.footstepMode);
 }
 
 }  // namespace

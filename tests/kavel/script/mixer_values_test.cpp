@@ -150,8 +150,12 @@ TEST_F(MixerValues, MixDownWhatTheRigThenKeeps) {
     const auto place = [&] { return mixer->master->GetNode(part::Head, 0)->WorldMatrix(4800).Translation(); };
     const Point3 mixed = place();
     EXPECT_EQ(Run("copyMixdownToKavel mixer"), "false");
+    Run("row = kavel.createCopyCollection com \"Row\"; heads = #[kavel.getNode com #head]");
+    const char* const COPY = "kavel.copyKavTrack com row heads #snapNone";
+    EXPECT_EQ(Run(COPY), "false");  // nobody wants to paste a track without keys
     EXPECT_EQ(Run("mixdown mixer true true 6 true 170.0"), "true");
     Run("mixer.mixType = #mixdown");
+    EXPECT_NE(Run(COPY), "false");
     EXPECT_EQ(Run("mixer.mixType"), "#mixdown");
     EXPECT_LT(Length(place() - mixed), 0.5f);
     EXPECT_EQ(Run("copyMixdownToKavel mixer"), "true");

@@ -4,6 +4,7 @@
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/motion_placement.h"
+#include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/workbench/workbench_interfaces.h"
 #include "platform/host/core/scene_time.h"
@@ -58,6 +59,25 @@ TEST_F(KeyReducer, LeavesAMovedWalkOnItsFootsteps) {
     ReapplyComKeysToFootsteps(record);
     rig.evaluation.evalValid = 0;
     EXPECT_LT(Length(PlaceOf(rig.GetNode(part::Horizontal, 0)) - before), 0.1f);
+}
+
+// Keys that came back know their place between footsteps: several would go to one time, and only one be left.
+TEST_F(KeyReducer, LeavesKeysThatStayWhenALaterFootstepMoves) {
+    constexpr int kStep = 7;
+    KavMaster& rig = MakeWalkingRig(kStep + 1);
+    Reduce(rig, part::Spine, 0, true, 0, 60);
+    KavSlaveControl& spine = *GetTrackControl(rig, part::Spine, 0);
+    const auto keysBefore = [&](int t) {
+        Tab<int> times;
+        spine.KeyTimes(times, {0, t}, 0);
+        return std::vector<int>(times.begin(), times.end());
+    };
+    const std::vector<int> before = keysBefore(60 * frame);
+    ASSERT_GT(before.size(), 5u);
+    rig.records.record->footsteps.ClearSelection();
+    rig.records.record->footsteps.Select(kStep, true);
+    HostUser::DragKeys(GetNodeControl(rig, part::Footprints, 0), {3 * frame});
+    EXPECT_EQ(keysBefore(60 * frame), before);
 }
 
 TEST_F(KeyReducer, LeavesKeysAloneInARangeThatEndsBeforeItBegins) {

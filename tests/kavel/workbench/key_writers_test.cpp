@@ -20,8 +20,9 @@ namespace {
 
 class KeyWriters : public RigTest {
   protected:
-    KavMaster& MakeBusyRig(int order = kQuaternions) {
-        KavMaster& rig = MakeMovingRig({.tailLinks = 2, .ponytailLinks = {2, 0}, .props = {1, 0, 0}});
+    KavMaster& MakeBusyRig(int order = kQuaternions, int legLinks = 3) {
+        KavMaster& rig = MakeMovingRig(
+            {.legLinks = legLinks, .tailLinks = 2, .ponytailLinks = {2, 0}, .props = {1, 0, 0}});
         std::mt19937 random(3);
         for (int time : {1600, 2400, 3200}) {
             PoseAtRandom(*rig.records.record, random);
@@ -67,7 +68,7 @@ TEST_F(KeyWriters, TurnOneLinkAtOneTime) {
     constexpr float TURN = 0.3f;
     constexpr int ON_LAYER = 9;
     for (int order : {kQuaternions, 0, 3, ON_LAYER}) {
-        KavMaster& rig = MakeBusyRig(order == ON_LAYER ? kQuaternions : order);
+        KavMaster& rig = order == ON_LAYER ? MakeBusyRig(kQuaternions, 4) : MakeBusyRig(order);
         if (order == ON_LAYER) {
             rig.CreateLayer(1, "Offsets");
             for (KavSlaveControl* track : CollectRigPartControllers(rig)) {
@@ -75,7 +76,7 @@ TEST_F(KeyWriters, TurnOneLinkAtOneTime) {
             }
         }
         for (KavSlaveControl* track : CollectRigPartControllers(rig)) {
-            if (!HasRotationSamples(*track) || track->part == part::Prop1) continue;
+            if (!HasRotationSamples(*track) || (track->part == part::Prop1 && order != ON_LAYER)) continue;
             SCOPED_TRACE(GetTrackLabel(*track) + ", order " + std::to_string(order));
             const std::vector<Turned> before = Rotations(rig, TIME);
             Interval now(TIME, TIME);

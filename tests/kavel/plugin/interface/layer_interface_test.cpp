@@ -86,9 +86,11 @@ TEST_F(Layers, AddToTheMotionBelowUntilTheyAreSwitchedOffOrCollapsed) {
     EXPECT_FALSE(rig.GetLayerActive(1));
     rig.SetLayerActive(1, true);
 
-    rig.SetLayerActive(0, false);
-    EXPECT_FALSE(rig.CollapseAtLayer(0)) << "an inactive layer is in the way";
-    rig.SetLayerActive(0, true);
+    for (const int layer : {0, 1}) {
+        rig.SetLayerActive(layer, false);
+        EXPECT_FALSE(rig.CollapseAtLayer(0)) << "an inactive layer is in the way: " << layer;
+        rig.SetLayerActive(layer, true);
+    }
     EXPECT_TRUE(rig.CollapseAtLayer(0));
     rig.UpdateAfterLayerChange();
     EXPECT_EQ(rig.NumLayers(), 0);
