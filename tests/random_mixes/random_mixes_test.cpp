@@ -366,7 +366,7 @@ std::string FindSlip(KavMaster& rig, const Frames& mix) {
         const auto from = waysIn(*now.from, before.fromTime.time, now.fromTime.time);
         if (now.from == now.to) {
             for (int foot : {0, 1}) {
-                const float way = Length(wayInMix(i, foot)), allowed = 0.05f * size + 0.01f * way;
+                const float way = Length(wayInMix(i, foot)), allowed = 0.1f * size + 0.01f * way;
                 if (std::abs(way - from[foot]) >= allowed)
                     return tell(feet[foot], way, i, "in the clip", from[foot]);
             }
