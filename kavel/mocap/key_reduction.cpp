@@ -324,7 +324,7 @@ class Reduction {
             }
             case 2: {
                 PelvisKeys keys(target, job.reference);
-                if (job.keepsKeys) {
+                if (!job.import) {
                     Reduce(keys, CapturePart::Pelvis, kRadians);
                 } else if (IsReduced(CapturePart::Pelvis)) {
                     ThinKeys(keys, Settings(CapturePart::Pelvis), 0, job.range);

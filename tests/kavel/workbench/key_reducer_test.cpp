@@ -107,6 +107,19 @@ TEST_F(KeyReducer, LeavesFeetWhereTheyStand) {
     }
 }
 
+TEST_F(KeyReducer, LeavesTheHipsTheirSway) {
+    KavMaster& rig = MakeMovingRig();
+    INode* pelvis = rig.GetNode(part::Pelvis, 0);
+    for (int i = 0; i <= 4; ++i)
+        rig.SetKavelRotation(QFromAngAxis(i % 2 ? 0.2f : -0.2f, Point3(1, 0, 0)), i * 10 * frame, pelvis, true);
+    const auto axis = [&](int f) { return pelvis->WorldMatrix(f * frame).Row(0); };
+    std::vector<Point3> before;
+    for (int f = 0; f <= 40; ++f) before.push_back(axis(f));
+    const auto [former, left] = Reduce(rig, part::Pelvis, 0, true);
+    EXPECT_LT(left, former / 2);
+    for (int f = 0; f <= 40; ++f) EXPECT_LT(Length(axis(f) - before[f]), 0.06f) << "frame " << f;
+}
+
 TEST_F(KeyReducer, KeepsMotionInEulerAngles) {
     KavMaster& rig = MakeMovingRig();
     for (const int time : {10 * frame, 20 * frame}) {  // there and back again

@@ -15,6 +15,7 @@
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/held_keys.h"
 #include "kavel/plugin/transforms/limbs_in_place.h"
+#include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/transforms/whole_rig_moves.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/controllers/keyed_controllers.h"
@@ -181,7 +182,12 @@ TEST_F(FollowedNodes, AreHeldInAMixAlsoWhereTheyArePosedWithoutAKey) {
     INode* held = carrier.GetNode(part::LeftArm, 3);
     const Point3 before = hand->WorldMatrix(0).Translation() - held->WorldMatrix(0).Translation();
     carrier.GetNode(part::Horizontal, 0)->Move(0, Matrix3(), {0, 0, -6});
-    EXPECT_LT(Length(hand->WorldMatrix(0).Translation() - held->WorldMatrix(0).Translation() - before), 0.1f);
+    for (const char* when : {"posed", "and its path drawn"}) {
+        const Point3 now = hand->WorldMatrix(0).Translation() - held->WorldMatrix(0).Translation();
+        EXPECT_LT(Length(now - before), 0.1f) << when;
+        const MotionByKeys sampled(rig);
+        hand->WorldMatrix(0);
+    }
     rig.ExitMode(ModeMixer, 0);
 }
 
