@@ -32,10 +32,10 @@
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/transforms/edited_posture.h"
-#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_snapshot.h"
 #include "kavel/workbench/curve_display.h"
+#include "kavel/workbench/full_motion.h"
 #include "platform/host/scene/node.h"
 
 namespace kavel {
@@ -154,12 +154,12 @@ void KeyWriter::AddKeys(const std::vector<int>& times) {
     const bool followsEach = !record.freeForm && (IsLegGroupPartId(track.part) || track.part == part::Spine ||
                                                   track.part == part::Pelvis || IsBodyTrackPartId(track.part));
     for (int t : missing) {
+        FollowNodesAt(master, t, source);
         EvaluatePosture(source, t, 1);
         RunForwardKinematics(source, true);
         if (source.layerBelow) DiffSkeletonPostures(source, *source.layerBelow, source);
         CopyStructureAndPosture(record, source, true);
         if (!record.layerBelow) RunForwardKinematics(record, true);
-        if (IsLimbPartId(track.part)) GetIKObjectTM(master, t, track.part);
         SetPartKeyAtTime(record, track.part, t, followsEach || t == missing.back() ? SetKeyAndUpdate : SetKeyOnly,
                          linkTracks);
         AddChangedTime(written, t);

@@ -12,6 +12,7 @@
 #include "kavel/workbench/sample_arrays.h"
 #include "platform/host/base/bit_array.h"
 #include "platform/host/core/scene_time.h"
+#include "platform/host/edit/animate.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/rig_test.h"
 
@@ -155,6 +156,24 @@ TEST_F(KeyWriters, BringMotionBackFromItsSamples) {
             }
         }
     }
+}
+
+TEST_F(KeyWriters, KeyHandsWhereTheyHoldWhatMoves) {
+    KavMaster& rig = MakeMovingRig();
+    INode *hand = rig.GetNode(part::LeftArm, 3), *rail = AddBox("Rail", {0, 0, 0});
+    core->Select(hand);
+    rig.SetOsObject(rail);
+    for (int t : {0, 4800}) rig.SetPlantedKey(t, hand);
+    {
+        const AnimateScope animate(true);
+        rail->SetWorldMatrix(0, Matrix3());
+        rail->SetWorldMatrix(4800, TranslationMatrix({0, 0, 12}));
+    }
+    std::vector<Matrix3> places;
+    for (int t = 0; t <= 4800; t += 800) places.push_back(hand->WorldMatrix(t));
+    KeyPerFrame(*GetTrackControl(rig, part::LeftArm, 3), Interval(0, 4800));
+    for (size_t i = 0; i < places.size(); ++i)
+        EXPECT_TRUE(hand->WorldMatrix(int(i) * 800).Equals(places[i], 0.05f)) << i;
 }
 
 TEST_F(KeyWriters, WriteKeysBesideAnInterval) {

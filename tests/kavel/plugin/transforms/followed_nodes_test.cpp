@@ -10,6 +10,7 @@
 #include "kavel/files/motions/motion_load_options.h"
 #include "kavel/files/motions/motion_loading.h"
 #include "kavel/keytools/limb_anchors.h"
+#include "kavel/keytools/motion_placement.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/modes/figure_mode.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
@@ -236,6 +237,32 @@ TEST_F(FollowedNodes, AreCarriedWhoeverAsksThemForOtherTimes) {
     rig.EnterMode(ModeMotionFlow, 0);
     held->WorldMatrix(800);
     EXPECT_TRUE(held->WorldMatrix(3200).Equals(before, 0.02f));
+}
+
+// Somebody has looked at another time, at which the cart is elsewhere and leans over.
+TEST_F(FollowedNodes, StayOnACartThatIsLinkedAnewOrTakesTheirMoveIntoItsKeys) {
+    INode *cart = AddBox("Cart", {0, 0, 0}), *trailer = AddBox("Trailer", {-40, 0, 0}, cart);
+    INode* centre = carrier.GetNode(part::Horizontal, 0);
+    {
+        const AnimateScope animate(true);
+        cart->SetWorldMatrix(0, Matrix3());
+        cart->SetWorldMatrix(4800, RotateXMatrix(0.2f) * TranslationMatrix({90, 20, 30}));
+    }
+    cart->Attach(centre, true);
+    carrier.EnterMode(ModeMoveAll, 0);
+    carrier.SetKavelPosition({12, 9, 95}, 0, centre, false);
+    carrier.ExitMode(ModeMoveAll, 0);
+
+    const std::pair<const char*, std::function<void()>> edits[] = {
+        {"linked anew", [&] { trailer->Attach(centre, true); }},
+        {"moved for good", [&] { CollapseMoveAllMode(carrier); }},
+    };
+    for (const auto& [what, edit] : edits) {
+        const Matrix3 start = centre->WorldMatrix(0), later = centre->WorldMatrix(3200);
+        edit();
+        EXPECT_TRUE(centre->WorldMatrix(0).Equals(start, 0.02f)) << what;
+        EXPECT_TRUE(centre->WorldMatrix(3200).Equals(later, 0.02f)) << what;
+    }
 }
 
 // It would follow itself.
