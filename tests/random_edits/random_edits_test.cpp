@@ -1,10 +1,11 @@
 // Random edits of everything, and the rules that hold after each. What breaks one is shrunk to the fewest
 // lines and printed once.
 //
-// The project's tests play a few, always the same.
-//
-//     tests/random_edits/run 200 1        200 sequences from seed 1 on
-//     tests/random_edits/run FILE         replays the lines of a file, as they were printed
+// The project's tests play a few, always the same. See `../play_random`. The rules: 1 undo and
+// redo give exactly the former and the new state, for all rigs; 2 what is shown at a time doesn't depend on the
+// times asked before; 3 an edit leaves rigs alone that don't follow; 4 curves and 6 paths are those of the motion;
+// 5 open pages and windows show the state, of the selected rig, and are redrawn; 7 a refused edit changes nothing;
+// 8 what is saved comes back the same; 9 no report of the sanitizers.
 //
 // RULES=12 looks at these rules only, LENGTH=20 gives longer sequences, LOUD=1 tells each sequence, and
 // TRY=Layer what the lines of the table that contain that word answer. FOCUS='Layer|paste' plays these oftener,
@@ -22,12 +23,12 @@
 #include <chrono>
 #include <cstdlib>
 #include <cstring>
-#include <filesystem>
 #include <fstream>
 #include <memory>
 #include <regex>
 
 #include "kavel/plugin/transforms/followed_nodes.h"
+#include "tests/fixtures/random_rows.h"
 #include "tests/random_edits/edits.h"
 #include "tests/random_edits/looks.h"
 #include "tests/random_edits/random_lines.h"
@@ -248,32 +249,16 @@ std::vector<Finding> RunLines(const Lines& lines, bool examineAll, bool atEnd) {
     return findings;
 }
 
-std::string Number(const char* name, const char* other) {
-    const char* value = std::getenv(name);
-    return value ? value : other;
-}
-
-// The host looks for clips in the folder in which it starts.
-struct OwnFolder {
-    OwnFolder() : folder(testing::TempDir() + "random_edits_" + std::to_string(getpid())) {
-        std::filesystem::create_directories(folder);
-        std::filesystem::current_path(folder);
-    }
-    std::string folder;
-};
-
 class RandomEdits : OwnFolder, public PanelTest {
   protected:
     RandomEdits() {
-        std::filesystem::copy_file(EXAMPLES "/person.bvh", folder + "/person.bvh",
-                                   std::filesystem::copy_options::overwrite_existing);
         shared = static_cast<Shared*>(
             mmap(nullptr, sizeof(Shared), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
         findingsFile = "findings";
         errorFile = "errors";
         core->RedrawAll();
         core->AddRedrawCallback(&redraws);
-        run_script(("folder = \"" + folder + "/\"").c_str());
+        run_script(("folder = \"" + folder + "\"").c_str());
         run_script(kFunctions);
         run_script(kFiles);
         HostUser::ShowTask(TASK_MOTION);  // its buttons' pictures are drawn once, here for all processes
@@ -283,11 +268,7 @@ class RandomEdits : OwnFolder, public PanelTest {
         ResetHost();
         kavel::GetMotionPanel().ResetOpenPages();
     }
-    ~RandomEdits() override {
-        munmap(shared, sizeof(Shared));
-        std::filesystem::current_path("/");
-        std::filesystem::remove_all(folder);
-    }
+    ~RandomEdits() override { munmap(shared, sizeof(Shared)); }
 
     static Lines Controls() {
         const pid_t child = fork();
@@ -434,9 +415,8 @@ TEST_F(RandomEdits, BreakNoRule) {
         }
         return;
     }
-    const int sequences = std::stoi(Number("SEQUENCES", "4")), seed = std::stoi(Number("SEED", "1")),
-              length = std::stoi(Number("LENGTH", "12"));
-    const bool onlyAtEnd = Number("RULES", "") == "8";  // which needs no look at each edit
+    const int sequences = GetSetting("ROWS", 4), seed = GetSetting("SEED", 1), length = GetSetting("LENGTH", 12);
+    const bool onlyAtEnd = GetSetting("RULES", 0) == 8;  // which needs no look at each edit
     const Lines controls = Controls();
     printf("%zu controls\n", controls.size());
     for (int i = 0; i < sequences; ++i) {

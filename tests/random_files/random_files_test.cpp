@@ -72,14 +72,12 @@ void Send(const Lines& lines, Findings& findings) {
     for (const std::string& line : lines) {
         if (const Way* way = FindWay(line, "save")) {
             if (!RigNamed("ada")) return;
-            if (!Do("save" + std::string(way->name) + " ada"))
-                return void(findings["7 refused"] = line);
+            if (!Do("save" + std::string(way->name) + " ada")) return void(findings["7 refused"] = line);
             wanted = std::make_unique<SeenRig>(See("ada", *way, true));
             Do("resetScene()");
         } else if (const Way* way = FindWay(line, "load")) {
             if (!wanted || !RigNamed("bo")) return;
-            if (!Do("load" + std::string(way->name) + " bo"))
-                return void(findings["7 refused"] = line);
+            if (!Do("load" + std::string(way->name) + " bo")) return void(findings["7 refused"] = line);
             const SeenRig found = See("bo", *way, false);
             Tell(findings, "", Comparison(*wanted, found, found, 1).Run());
             if (way->firstFrame || !way->frames.empty()) continue;
@@ -136,7 +134,7 @@ class RandomFiles : OwnFolder, public RigTest {
 };
 
 TEST_F(RandomFiles, BringMotionsToOtherRigs) {
-    const auto send = [](const Lines& lines) {
+    const auto send = [](const Lines& lines, const std::string&) {
         return PlayApart([&](Findings& findings) { Send(lines, findings); });
     };
     PlayRandomRows({MakeMotion, send, 2}, 4, 1);  // without rig and motion there is nothing to see

@@ -413,7 +413,7 @@ class RandomFlows : OwnFolder, public RigTest {
 };
 
 TEST_F(RandomFlows, PlaySoundlyAndTheSameInEveryForm) {
-    const auto play = [](const Lines& lines) {
+    const auto play = [](const Lines& lines, const std::string&) {
         return PlayApart([&](Findings& findings) {
             for (const auto& [what, fault] : Run(lines))
                 findings[what] = "by " + std::to_string(fault.size) + " of a leg: " + fault.where;

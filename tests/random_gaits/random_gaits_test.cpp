@@ -2,20 +2,12 @@
 // line their feet, knees and bodies must move as they should. What fails is shortened and printed; its lines
 // can be replayed.
 //
-//     tests/random_gaits/run 200 1        200 rows of lines, from seed 1 on
-//     tests/random_gaits/run FILE         replays lines as they were printed, and tells what each one leads
-//     to
-//
-// FAULT=slides looks for faults with that word only, and WITHOUT='bend|paste' plays no lines with these. In a
-// file, savePicture shows what a fault means.
+// See `../play_random`. WITHOUT='bend|paste' plays no lines with these. In a file, savePicture shows what a
+// fault means.
 #include <array>
 #include <cmath>
 #include <cstdarg>
 #include <cstdlib>
-#include <filesystem>
-#include <fstream>
-#include <map>
-#include <optional>
 #include <random>
 #include <regex>
 
@@ -25,11 +17,10 @@
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/footsteps/footstep_copy.h"
 #include "tests/fixtures/gait_checks.h"
+#include "tests/fixtures/random_rows.h"
 #include "tests/random_edits/commands.h"
 
 namespace {
-
-using Lines = std::vector<std::string>;
 
 constexpr const char* kFunctions = R"(
 function stepsOf rig { (kavel.getNode rig #footprints).controller }
@@ -168,13 +159,9 @@ bool IsWithinReach(const SkeletonRecord& rig) {
 }
 
 std::vector<GaitFault> FaultsNow() {
-    static const char* const wanted = std::getenv("FAULT");
     SkeletonRecord* record = Record();
     if (!record || record->footsteps.count < 2 || record->footsteps.HasInactiveFootsteps()) return {};
     std::vector<GaitFault> faults = FindGaitFaults(*record, LegReach::Always, FootRest::ToTheEye);
-    std::erase_if(faults, [](const GaitFault& fault) {
-        return wanted && fault.what.find(wanted) == std::string::npos;
-    });
     std::ranges::sort(faults, std::greater(), &GaitFault::size);
     return faults;
 }
@@ -197,19 +184,6 @@ void Begin() {
     GetFootstepCopy().buffer.reset();
     run_script("ada = undefined");  // that of the row before is deleted
     run_script(kFunctions);
-}
-
-// After all lines; none where one of them asks too much of the legs.
-std::optional<GaitFault> Replay(const Lines& lines, const std::string& kind) {
-    Begin();
-    for (size_t i = 0; i < lines.size(); ++i) {
-        DoLine(lines[i]);
-        const bool isUndone = i + 1 < lines.size() && lines[i + 1].rfind("undo", 0) == 0;
-        if (!isUndone && Record() && !IsWithinReach(*Record())) return {};
-    }
-    for (const GaitFault& fault : FaultsNow())
-        if (KindOf(fault) == kind) return fault;
-    return {};
 }
 
 class Animator {
@@ -325,22 +299,15 @@ class Animator {
     double height = 0, unit = 1;
 };
 
-int Number(const char* name, int other) {
-    const char* value = std::getenv(name);
-    return value ? std::atoi(value) : other;
-}
-
-class RandomGaits : public PanelTest {
+class RandomGaits : OwnFolder, public PanelTest {
   protected:
-    RandomGaits() { std::filesystem::current_path(testing::TempDir()); }
-    ~RandomGaits() override { std::filesystem::current_path("/"); }
-
-    // A row of lines up to the first one that leads to a fault.
-    static std::optional<GaitFault> Play(unsigned seed, Lines& lines) {
+    // A row of lines up to the first one that leads to a fault; empty without one.
+    static Lines Make(unsigned seed) {
         static const char* const unwanted = std::getenv("WITHOUT");
         Begin();
         Animator animator(seed);
-        const auto doAll = [&](const Lines& edit) -> std::optional<GaitFault> {
+        Lines lines;
+        const auto doAll = [&](const Lines& edit) {
             for (const std::string& line : edit) {
                 if (unwanted && std::regex_search(line, std::regex(unwanted))) continue;
                 const unsigned made = theHold.StepsMade();
@@ -350,65 +317,33 @@ class RandomGaits : public PanelTest {
                     lines.push_back("undo " + std::to_string(theHold.StepsMade() - made));
                     DoLine(lines.back());
                 }
-                const std::vector<GaitFault> faults = FaultsNow();
-                if (!faults.empty()) return faults[0];
+                if (!FaultsNow().empty()) return false;
             }
-            return {};
+            return true;
         };
-        std::optional<GaitFault> fault = doAll(animator.Figure());
-        if (!fault) fault = doAll(animator.Steps(true));
-        for (int edits = Number("LENGTH", 5); edits > 0 && !fault && Record()->footsteps.count > 1; --edits)
-            fault = doAll(animator.Edit(Record()->footsteps.count));
-        return fault;
+        bool isSound = doAll(animator.Figure()) && doAll(animator.Steps(true));
+        for (int edits = GetSetting("LENGTH", 5); edits > 0 && isSound && Record()->footsteps.count > 1;
+             --edits)
+            isSound = doAll(animator.Edit(Record()->footsteps.count));
+        return isSound ? Lines() : lines;
     }
 
-    static Lines Shorten(Lines lines, GaitFault& fault) {
-        const std::string kind = KindOf(fault);
-        for (bool again = true; again;) {
-            again = false;
-            for (size_t at = lines.size(); at-- > 0;) {
-                Lines fewer = lines;
-                fewer.erase(fewer.begin() + long(at));
-                if (const auto same = Replay(fewer, kind)) lines = fewer, fault = *same, again = true;
-            }
+    // After all lines; nothing where one of them asks too much of the legs.
+    static Findings Play(const Lines& lines, const std::string&) {
+        Begin();
+        for (size_t i = 0; i < lines.size(); ++i) {
+            DoLine(lines[i]);
+            const bool isUndone = i + 1 < lines.size() && lines[i + 1].rfind("undo", 0) == 0;
+            if (!isUndone && Record() && !IsWithinReach(*Record())) return {};
         }
-        return lines;
+        Findings findings;
+        for (const GaitFault& fault : FaultsNow()) findings.insert({KindOf(fault), Told(fault)});
+        return findings;
     }
 };
 
 TEST_F(RandomGaits, StandAndSwingAsTheyShould) {
-    if (const char* path = std::getenv("REPLAY")) {
-        Begin();
-        std::ifstream file(path);
-        for (std::string line; std::getline(file, line);) {
-            line.erase(0, line.find_first_not_of(" "));
-            if (line.empty() || line[0] == '=') continue;
-            const Outcome outcome = DoLine(line);
-            printf("%s%s %s\n", line.c_str(), outcome.refused ? "  -- refused" : "", outcome.answer.c_str());
-            if (Record() && !IsWithinReach(*Record())) printf("    out of the legs' reach\n");
-            const std::vector<GaitFault> faults = FaultsNow();
-            for (size_t i = 0; i < std::min<size_t>(faults.size(), 3); ++i)
-                printf("    %s\n", Told(faults[i]).c_str());
-            EXPECT_TRUE(faults.empty());
-        }
-        return;
-    }
-    const int rows = Number("ROWS", 8), seed = Number("SEED", 401);
-    std::map<std::string, int> known;
-    for (int i = 0; i < rows; ++i) {
-        Lines lines;
-        std::optional<GaitFault> fault = Play(unsigned(seed + i), lines);
-        if (!fault) continue;
-        constexpr int kShownOfAKind = 4;
-        if (++known[KindOf(*fault)] > kShownOfAKind) continue;
-        const bool isRepeatable = Replay(lines, KindOf(*fault)).has_value();
-        if (isRepeatable) lines = Shorten(lines, *fault);
-        printf("\n== %s (seed %d%s)\n", Told(*fault).c_str(), seed + i,
-               isRepeatable ? "" : ", not when it is played again");
-        for (const std::string& line : lines) printf("   %s\n", line.c_str());
-        fflush(stdout);
-    }
-    for (const auto& [kind, count] : known) ADD_FAILURE() << count << " of " << rows << " rows: " << kind;
+    PlayRandomRows({Make, Play}, 8, 401);
 }
 
 }  // namespace

@@ -1,20 +1,15 @@
-// Random mixes, as animators make them. What a mix is made into plays as it did, at every frame; what doesn't is
-// shortened to the fewest lines and printed. The project's tests play a few, always the same.
+// Random mixes, as animators make them. What a mix is made into plays as it did, at every frame; what doesn't
+// is shortened to the fewest lines and printed. The project's tests play a few, always the same. See
+// `../play_random`; WATCH below.
 //
-//     tests/random_mixes/run 200 1        200 mixes from seed 1 on
-//     tests/random_mixes/run FILE         replays the lines of a file, as they were printed
-//
-// A line is a script. `tracked 2 1 "spread.kav"` adds a clip with its extra tracks, as only the mixer's window does.
-#include <sys/wait.h>
-#include <unistd.h>
-
+// A line is a script. `tracked 2 1 "spread.kav"` adds a clip with its extra tracks, as only the mixer's
+// window does.
 #include <algorithm>
 #include <array>
 #include <cmath>
 #include <cstdlib>
 #include <cstring>
 #include <filesystem>
-#include <fstream>
 #include <functional>
 #include <map>
 #include <random>
@@ -37,12 +32,12 @@
 #include "platform/host/core/scene_time.h"
 #include "platform/host/script/parser.h"
 #include "platform/host/script/script_error.h"
+#include "tests/fixtures/random_rows.h"
 #include "tests/fixtures/rig_test.h"
 
 namespace {
 
 using namespace kavel;
-using Lines = std::vector<std::string>;
 
 constexpr const char* kFunctions = R"(
 function gait rig kind steps {
@@ -181,7 +176,8 @@ const std::vector<std::string> kRigs = {
     "rig = (kavel.createNew 180 0 [0, 0, 0]).controller",
     "rig = (kavel.createNew 180 0 [0, 0, 0]).controller",
     "rig = (kavel.createNew 150 40 [50, 20, 0] tailLinks:3 ponytail1Links:2 prop1Exists:true).controller",
-    "rig = (kavel.createNew 220 0 [0, 0, 0] legLinks:4 spineLinks:2 neckLinks:2 toes:1 toeLinks:1).controller",
+    "rig = (kavel.createNew 220 0 [0, 0, 0] legLinks:4 spineLinks:2 neckLinks:2 toes:1 "
+    "toeLinks:1).controller",
 };
 
 bool AddTrackedClip(const std::string& line) {
@@ -255,7 +251,8 @@ void PrintWatched(const char* what, const Frames& seen) {
         for (size_t i = 0; i < seen.places.size(); ++i) {
             const int frame = seen.start + int(i);
             const Point3& place = seen.places[i][n];
-            if (frame >= from && frame <= to) printf("%-15s %4d %8.2f %8.2f %8.2f\n", what, frame, place.x, place.y, place.z);
+            if (frame >= from && frame <= to)
+                printf("%-15s %4d %8.2f %8.2f %8.2f\n", what, frame, place.x, place.y, place.z);
         }
     }
 }
@@ -276,8 +273,8 @@ std::string Compare(const Frames& mix, const Frames& result, float tolerance) {
     }
     if (!count) return "";
     std::ostringstream text;
-    text << mix.names[node] << " is " << farthest << " away at frame " << mix.start + int(frame) << ", " << count
-         << " of " << mix.places.size() << " frames differ";
+    text << mix.names[node] << " is " << farthest << " away at frame " << mix.start + int(frame) << ", "
+         << count << " of " << mix.places.size() << " frames differ";
     return text.str();
 }
 
@@ -301,7 +298,8 @@ bool MayJumpAt(const BaseMixer& mixer, int t) {
 
 std::string FindJump(KavMaster& rig, const Frames& mix) {
     bool hasJumps = false;  // recordings have some of their own
-    rig.sources.mixer->ForEachClip([&](const MXclip& clip) { hasJumps |= clip.source->name.find("recorded") == 0; });
+    rig.sources.mixer->ForEachClip(
+        [&](const MXclip& clip) { hasJumps |= clip.source->name.find("recorded") == 0; });
     if (hasJumps) return "";
     const float size = rig.GetHeight() / 180;
     std::string found;
@@ -319,8 +317,8 @@ std::string FindJump(KavMaster& rig, const Frames& mix) {
             if (jump <= farthest || MayJumpAt(mixer, (mix.start + int(i)) * GetTicksPerFrame())) continue;
             farthest = jump;
             std::ostringstream text;
-            text << mix.names[n] << " jumps by " << step(i) << " to frame " << mix.start + int(i) << ", else by "
-                 << usual;
+            text << mix.names[n] << " jumps by " << step(i) << " to frame " << mix.start + int(i)
+                 << ", else by " << usual;
             found = text.str();
         }
     }
@@ -332,7 +330,8 @@ std::string FindJump(KavMaster& rig, const Frames& mix) {
 // one.
 std::string FindSlip(KavMaster& rig, const Frames& mix) {
     const Mixer& mixer = *rig.sources.mixer;
-    if (mixer.trackgroups.size() != 1 || mixer.trackgroups[0]->tracks[0]->transitions.size() < 2 || HasExtraTracks(rig))
+    if (mixer.trackgroups.size() != 1 || mixer.trackgroups[0]->tracks[0]->transitions.size() < 2 ||
+        HasExtraTracks(rig))
         return "";
     const MXtrack& track = *mixer.trackgroups[0]->tracks[0];
     const auto ankles = [](const MXclip& clip, int time) {
@@ -463,7 +462,8 @@ class Generator {
         for (int group = 1, groups = 1 + Pick(3); group <= groups; ++group) {
             const bool isWhole = group == 1 || !Pick(4);
             const bool hasTransitions = Pick(3) > 0;
-            lines.push_back("mixed rig " + (isWhole ? std::string("#[]") : Any({"lower", "lower", "allButArm"})) +
+            lines.push_back("mixed rig " +
+                            (isWhole ? std::string("#[]") : Any({"lower", "lower", "allButArm"})) +
                             (hasTransitions ? " #transtrack" : " #layertrack"));
             const std::string track = "(track rig " + std::to_string(group) + ")";
             const int clips = 1 + Pick(isWhole ? 3 : 2);
@@ -472,10 +472,11 @@ class Generator {
                                               "recorded", "tall", "layered", "spread", "stairs", "child"});
                 lines.push_back(file == "spread" && Pick(4)
                                     ? "tracked " + std::to_string(group) + " \"spread.kav\""
-                                    : "appendClip " + track + " \"" + file + ".kav\" " + Any({"true", "true", "false"}) +
-                                          " " + Any({"0f", "0f", "10f"}));
+                                    : "appendClip " + track + " \"" + file + ".kav\" " +
+                                          Any({"true", "true", "false"}) + " " + Any({"0f", "0f", "10f"}));
             }
-            for (int clip = 1; clip <= clips; ++clip) EditClip("(getClip " + track + " " + std::to_string(clip) + ")", group > 1);
+            for (int clip = 1; clip <= clips; ++clip)
+                EditClip("(getClip " + track + " " + std::to_string(clip) + ")", group > 1);
             if (hasTransitions && clips > 1) {
                 if (!Pick(3)) lines.push_back("optimizeTransitions " + track + " 15 true 0 0");
                 if (!Pick(5)) lines.push_back(track + ".transPreserveHgt = true");
@@ -525,7 +526,8 @@ class Generator {
         if (!Pick(4)) lines.push_back("scaleClip " + clip + " " + Any({"0.7", "0.85", "1.2", "1.5", "2.0"}));
         if (!Pick(isAbove ? 2 : 8)) lines.push_back("moveClip " + clip + " " + Frame(0, 40));
         if (!Pick(6)) lines.push_back(clip + ".transAngle = " + Any({"20", "45", "-90"}));
-        if (!Pick(6)) lines.push_back(clip + ".transFocus = " + Any({"#focusCom", "#focusLftFoot", "#focusBthFeet"}));
+        if (!Pick(6))
+            lines.push_back(clip + ".transFocus = " + Any({"#focusCom", "#focusLftFoot", "#focusBthFeet"}));
         if (!Pick(8)) lines.push_back(clip + ".transRolling = false");
         if (!Pick(8)) {
             lines.push_back("ActivateTimeWarp " + clip);
@@ -543,16 +545,6 @@ class Generator {
     Lines lines;
 };
 
-// The host looks for clips in the folder in which it starts.
-struct OwnFolder {
-    OwnFolder() : folder(testing::TempDir() + "random_mixes_" + std::to_string(getpid()) + "/") {
-        std::filesystem::create_directories(folder);
-        std::filesystem::current_path(folder);
-        std::filesystem::copy_file(EXAMPLES "/person.bvh", "person.bvh", std::filesystem::copy_options::overwrite_existing);
-    }
-    const std::string folder;
-};
-
 class RandomMixes : OwnFolder, public RigTest {
   protected:
     RandomMixes() {
@@ -560,86 +552,20 @@ class RandomMixes : OwnFolder, public RigTest {
         run_script(kFiles);
         ResetHost();
     }
-    ~RandomMixes() override {
-        std::filesystem::current_path("/");
-        std::filesystem::remove_all(folder);
-    }
-
-    using Findings = std::map<std::string, std::string>;  // by rule
-
-    // In a process of its own: neither a crash nor what it leaves behind changes the next one.
-    static Findings Play(const Lines& lines, const std::string& wanted = "") {
-        std::ofstream("findings", std::ios::trunc);
-        fflush(stdout);
-        const pid_t child = fork();
-        if (child == 0) {
-            alarm(60);
-            if (!std::getenv("REPLAY")) std::freopen("messages", "w", stderr), std::freopen("messages", "w", stdout);
-            [&]() noexcept {
-                for (const std::string& line : lines) {
-                    const std::string refused = Do(line);
-                    if (std::getenv("REPLAY") && !refused.empty()) printf("%s: %s\n", line.c_str(), refused.c_str());
-                }
-                Examine(wanted, [](const std::string& rule, const std::string& detail) {
-                    std::ofstream("findings", std::ios::app) << rule << '\t' << detail << std::endl;
-                });
-                fflush(stdout);
-            }();
-            _exit(0);
-        }
-        int status = 0;
-        waitpid(child, &status, 0);
-        Findings findings;
-        std::ifstream file("findings");
-        for (std::string rule, detail; std::getline(file, rule, '\t') && std::getline(file, detail);)
-            findings.insert({rule, detail});
-        if (WIFSIGNALED(status)) findings["crash"] = strsignal(WTERMSIG(status));
-        return findings;
-    }
-
-    static Lines Shorten(Lines lines, const std::string& rule, std::string& detail) {
-        for (size_t at = lines.size(); at-- > 1;) {
-            Lines fewer = lines;
-            fewer.erase(fewer.begin() + long(at));
-            const Findings findings = Play(fewer, rule);
-            if (!findings.count(rule)) continue;
-            detail = findings.at(rule);
-            lines = fewer;
-        }
-        return lines;
-    }
-
-    static int Number(const char* name, int other) {
-        const char* value = std::getenv(name);
-        return value ? std::atoi(value) : other;
-    }
 };
 
 TEST_F(RandomMixes, PlayAsTheyDidWhateverTheyAreMadeInto) {
-    if (const char* path = std::getenv("REPLAY")) {
-        Lines lines;
-        std::ifstream file(path);
-        for (std::string line; std::getline(file, line);) {
-            line.erase(0, line.find_first_not_of(" "));
-            if (!line.empty() && line[0] != '=') lines.push_back(line);
-        }
-        for (const auto& [rule, detail] : Play(lines)) ADD_FAILURE() << rule << ": " << detail;
-        return;
-    }
-    const char* const wanted = std::getenv("RULES");
-    std::map<std::string, int> counts;
-    const int seed = Number("SEED", 8), mixes = Number("MIXES", 3), most = Number("SHOW", 3);
-    for (int i = 0; i < mixes; ++i) {
-        const Lines lines = Generator(unsigned(seed + i)).Mix();
-        for (auto [rule, detail] : Play(lines)) {
-            if (wanted && !std::regex_match(rule, std::regex(wanted))) continue;
-            if (counts[rule]++ >= most) continue;
-            std::string text;
-            for (const std::string& line : Shorten(lines, rule, detail)) text += "\n      " + line;
-            ADD_FAILURE() << "== " << rule << ", seed " << seed + i << "\n== " << detail << text;
-        }
-    }
-    for (const auto& [rule, count] : counts) printf("%5d of %d  %s\n", count, mixes, rule.c_str());
+    const auto play = [](const Lines& lines, const std::string& wanted) {
+        return PlayApart([&](Findings& findings) {
+            for (const std::string& line : lines) {
+                const std::string refused = Do(line);
+                if (!refused.empty()) printf("%s: %s\n", line.c_str(), refused.c_str());
+            }
+            Examine(wanted,
+                    [&](const std::string& rule, const std::string& detail) { findings[rule] = detail; });
+        });
+    };
+    PlayRandomRows({[](unsigned seed) { return Generator(seed).Mix(); }, play, 1}, 3, 8);
 }
 
 }  // namespace
