@@ -67,11 +67,15 @@ class FootstepShapes {
     explicit FootstepShapes(const SkeletonRecord& record)
         : outlines{OutlineOf(record.legs[0], false), OutlineOf(record.legs[1], true)} {}
 
+    // They are those of the rig's own feet, however long its strides are.
+    static Matrix3 PlaceOf(const FootprintTrack& track, int i, const Matrix3& frame) {
+        Matrix3 place = track.matrices[i] * frame;
+        place.NoScale();
+        return place;
+    }
     void Draw(GraphicsWindow& window, const FootprintTrack& track, int i, const Matrix3& frame) const {
         Outline points = outlines[int(track.sides[i])];
-        Matrix3 place = track.matrices[i] * frame;
-        place.NoScale();  // the rig's own feet
-        window.SetTransform(place);
+        window.SetTransform(PlaceOf(track, i, frame));
         window.Polyline(OUTLINE_POINTS, points.data(), nullptr, true);
         if (!track.keyedSteps.Test(i)) return;
         const Point3 line[] = {points[TIP], points[HEEL]};
@@ -218,7 +222,7 @@ void FootprintControl::GetWorldBoundBox(int, INode*, ViewExp* view, Box3& box) {
     ForEachShownTrack(*master, master->footsteps.footstepsChanged || placementIsStale,
                       [&](const FootprintTrack& track, const Matrix3& frame, const Look&) {
                           for (int i = 0; i < track.count; ++i) {
-                              const Matrix3 world = track.matrices[i] * frame;
+                              const Matrix3 world = FootstepShapes::PlaceOf(track, i, frame);
                               for (const Point3& point : shapes.Of(track.sides[i])) extent += point * world;
                               if (numberSize == 0) continue;
                               const Point3 place = world.Translation();

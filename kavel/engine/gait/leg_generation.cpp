@@ -183,9 +183,10 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings
     }
     if (nearest >= 0)
         deepest = list.track->keys[nearest].time;
+    else if (to - from <= frame)
+        return false;  // there is no frame between
     else
         deepest = std::clamp(RoundToFrame(deepest), from + frame, std::max(to - frame, from + frame));
-    if (nearest < 0 && deepest >= to) return false;  // there is no frame between
     const bool hasKey = list.track->HasKeyAtTime(deepest);
     if (!hasKey) {
         PoseFreeLeg(record, leg, deepest);

@@ -68,14 +68,14 @@ void SpliceLimbKeysAt(const LimbKeyList& source, LimbKeyList& destination, int o
            source.track->keys[first].time + offset <= timeOf(lifted))
         ++first;
     const int formerEnd = cameDown ? timeOf(place) : -1;
-    destination.TruncateKeys(place);
     if (first < count && isInAir(source, first)) {
-        // Half the way to a footstep that is gone is one to anywhere. That to none ends where the copy goes on.
-        const int halfway = cameDown && lifted >= 0 ? (timeOf(lifted) + formerEnd) / 2 : -1;
-        const int latest = std::min(source.track->keys[first].time + offset - 1, halfway);
+        // Half the way to a footstep that is gone is one to anywhere. Of a way to none, nothing stays.
+        int latest = -1;
+        if (cameDown && lifted >= 0)
+            latest = std::min(source.track->keys[first].time + offset - 1, (timeOf(lifted) + formerEnd) / 2);
         while (place > lifted + 1 && timeOf(place - 1) > latest) --place;
-        destination.TruncateKeys(place);
     }
+    destination.TruncateKeys(place);
     for (int i = first; i < count; ++i) destination.AppendKey(source, i, source.track->keys[i].time + offset);
     if (place == 0 || place >= int(destination.records.size())) return;
 
