@@ -122,8 +122,8 @@ void ForEachExtraTrack(KavMaster& rig, const MXclip& clip, const ExtraTrackActio
     if (!tracks) return;
     for (const KavSlaveControl* control : CollectRigPartControllers(rig)) {
         for (const SlaveControl* slave : master->slaves) {
-            const bool isOfLink = slave && slave->PresentFilterIndex() == control->part &&
-                                  slave->node == rig.GetNode(control->part, control->link);
+            const bool isOfLink = slave && slave->node == rig.GetNode(control->part, control->link) &&
+                                  slave->PresentFilterIndex() == control->part;
             Control* const track = isOfLink ? tracks->Track(slave->TrackInClip(played->index)) : nullptr;
             if (track) action(control->part, control->link, *track);
         }

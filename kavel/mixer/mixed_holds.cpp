@@ -17,13 +17,15 @@ namespace kavel {
 namespace {
 
 // On its way to a key that holds it, and from there, a limb is held by and by: extra tracks would make it jump.
-float GetHoldOfKeys(const LimbRecord& limb, int time) {
-    const auto& keys = limb.keys.records;
-    if (keys.empty()) return 0;
-    const auto holdOf = [&keys](std::size_t key) { return HoldsPlace(keys[key]) ? keys[key].ikBlend : 0; };
-    const std::size_t key = std::size_t(limb.keys.track->FindKeyAtOrBeforeTime(time));
-    return std::lerp(holdOf(key), holdOf(std::min(key + 1, keys.size() - 1)),
-                     float(limb.keys.track->GetEasedKeyParameter(time, false)));
+float GetHoldOfKeys(const SkeletonRecord& layer, int part, int time) {
+    const LimbKeyList& list = GetLimbRecordOfPart(layer, part)->keys;
+    if (list.records.empty()) return 0;
+    const KeySegment at = list.track->GetLinkTrackSegmentForMask(time, GetLimbLinkTracks(layer, part));
+    const auto holdOf = [&list](int key) {
+        const LimbKeyRecord& record = list.records[std::size_t(key)];
+        return HoldsPlace(record) ? record.ikBlend : 0;
+    };
+    return std::lerp(holdOf(at.first), holdOf(at.second), at.fraction);
 }
 
 float GetHoldOfMotion(SkeletonRecord& motion, int part, int time) {
@@ -31,7 +33,7 @@ float GetHoldOfMotion(SkeletonRecord& motion, int part, int time) {
     float hold = 0;
     for (const SkeletonRecord& layer : LayersOf(motion)) {
         const LimbRecord& limb = *GetLimbRecordOfPart(layer, part);
-        if (&layer == &motion || limb.retargetState) hold = std::max(hold, GetHoldOfKeys(limb, time));
+        if (&layer == &motion || limb.retargetState) hold = std::max(hold, GetHoldOfKeys(layer, part, time));
     }
     return hold;
 }
