@@ -159,16 +159,22 @@ float SearchTransitionPoints(SkeletonRecord& source, SkeletonRecord& destination
 bool HaveSamePosture(SkeletonRecord& source, int sourceTime, SkeletonRecord& destination,
                      int destinationTime) {
     constexpr float kShareOfLeg = 0.01f, kTurn = 0.1f;
+    constexpr float kOffFrame = 0.5f;  // clips end on whole frames, a cycle of steps between two
     const float nearby = kShareOfLeg * ComputeLegLengths(source);
     const PosedLinks a = PoseLinks(source, sourceTime), b = PoseLinks(destination, destinationTime);
+    const PosedLinks before = PoseLinks(source, sourceTime - KavGetTicksPerFrame());
     if (a.links.size() != b.links.size()) return false;
     if (std::abs(a.body.Translation().z - b.body.Translation().z) > nearby) return false;
     for (int axis = 0; axis < 3; ++axis)
         if (std::abs(a.body.Row(axis).z - b.body.Row(axis).z) > kTurn) return false;
     for (std::size_t i = 0; i < a.links.size(); ++i) {
-        if (Length(a.links[i].Translation() - b.links[i].Translation()) > nearby) return false;
+        const Matrix3 &link = a.links[i], &other = b.links[i], &earlier = before.links[i];
+        const auto isApart = [](const Point3& from, const Point3& to, const Point3& past, float allowed) {
+            return Length(from - to) > allowed + kOffFrame * Length(from - past);
+        };
+        if (isApart(link.Translation(), other.Translation(), earlier.Translation(), nearby)) return false;
         for (int axis = 0; axis < 3; ++axis)
-            if (Length(a.links[i].Row(axis) - b.links[i].Row(axis)) > kTurn) return false;
+            if (isApart(link.Row(axis), other.Row(axis), earlier.Row(axis), kTurn)) return false;
     }
     return true;
 }
