@@ -67,12 +67,13 @@ PartPose GetKeyPose(SkeletonRecord& record, int part, int key) {
 bool IsLegMovedByItsEnd(const SkeletonRecord& record, int part, int link) {
     if (!record.layerBelow || (part != part::LeftLeg && part != part::RightLeg)) return false;
     const LinkRole role = GetPartLinkRole(record, part, link);
-    return role == UpperLink || role == LowerLink;
+    return role == UpperLink || role == LowerLink || role == HorseLink;
 }
 
 void SetLegTurnsOnLayer(const LimbKeyRecord& shown, const LimbKeyRecord& below, int eulerOrder, LimbKeyRecord& offset) {
     offset.upperRotation = DiffKeyRotation(shown.upperRotation, below.upperRotation);
-    offset.joint[ElbowOrKnee] = shown.joint[ElbowOrKnee] - below.joint[ElbowOrKnee];
+    for (const int angle : {ElbowOrKnee, HorseAnkle})
+        offset.joint[angle] = shown.joint[angle] - below.joint[angle];
     const Rotation& turn = offset.upperRotation;
     offset.upperEuler =
         QuatToEulerOrdered(Quat(turn.x, turn.y, turn.z, turn.w), offset.upperEuler, eulerOrder);

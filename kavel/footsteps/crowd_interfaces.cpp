@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <span>
+#include <vector>
 
 #include "kavel/engine/clips/flow_path.h"
 #include "kavel/engine/clips/redirected_path.h"
@@ -18,6 +20,7 @@
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/preferred_clips.h"
 #include "kavel/motionflow/random_scripts.h"
+#include "kavel/motionflow/script_path.h"
 #include "kavel/motionflow/script_timeline.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/modes/figure_mode.h"
@@ -250,6 +253,7 @@ void OurInternalKavel::EndFlow(int) {
             path.records.Edit(i).position.y = sample->flowHeight;
     }
     RebuildFlowSamplesFromPath(*record);
+    TellPathChanged(*Rig());
 }
 
 void OurInternalKavel::InitializeFlow(const Point3* position, const Point3* direction, float* length, int,
@@ -315,7 +319,11 @@ void OurInternalKavel::GetBackTrackingFrame(int* t, int request) {
         LeaveOutMissedTransitions(*script);
         crowdSearch.explored.CountExploredBranches(path);
     } while (path.explored >= path.options);
+    const std::vector<FlowPathSample> former = Record()->flowPath;
     flow.ComputeAnimation(0, 0);
+    std::vector<FlowPathSample>& samples = Record()->flowPath;
+    for (std::size_t i = 0; i < std::min(former.size(), samples.size()); ++i)
+        samples[i].flowHeight = former[i].flowHeight;
     *t = script->items.back().startTime + KavGetTicksPerFrame();
 }
 
@@ -325,8 +333,12 @@ void OurInternalKavel::GetPosition(int t, Point3* position) {
     PutInHostAxes(place, *position, true);
 }
 
+// The clip may go on behind the last time that is sent.
 void OurInternalKavel::SetFlowHeight(int t, float height) {
-    if (FlowPathSample* sample = SampleAt(Record(), t)) sample->flowHeight = height;
+    FlowPathSample* const first = SampleAt(Record(), t);
+    if (!first) return;
+    for (FlowPathSample& sample : std::span(first, &Record()->flowPath.back() + 1))
+        sample.flowHeight = height;
 }
 
 }  // namespace

@@ -1,5 +1,6 @@
 #include "kavel/keytools/motion_placement.h"
 
+#include <cmath>
 #include <limits>
 
 #include "kavel/engine/keys/limb_parts.h"
@@ -18,8 +19,6 @@
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/shown_pose.h"
 #include "platform/host/base/matrix3.h"
-#include "platform/host/core/core_interface.h"
-#include "platform/host/scene/node.h"
 
 namespace kavel {
 
@@ -135,23 +134,33 @@ void TakeAlong(SkeletonRecord& record, const Matrix& matrix, int behind) {
     for (SkeletonRecord& layer : LayersAbove(record)) TurnOffsets(layer, matrix, behind);
 }
 
+// Place and heading. A deck that carries the rig may be tilted, which keys of the body on its feet can't be.
+static Matrix3 WithoutTilt(const Matrix3& placement) {
+    constexpr float UPRIGHT = 1e-6f;
+    const Point3 x = placement.Row(0), y = placement.Row(1), up = placement.Row(2);
+    if (std::abs(up.x) < UPRIGHT && std::abs(up.y) < UPRIGHT) return placement;
+    Matrix3 upright = RotateZMatrix(std::atan2(x.y - y.x, x.x + y.y));
+    upright.SetTranslation(placement.Translation());
+    return upright;
+}
+
 // The rig stays where it is: its keys carry the placement from now on.
 void CollapseMoveAllMode(KavMaster& rig) {
     if (!rig.records.record) return;
     SkeletonRecord& record = *rig.records.record;
-    MoveMotion(record, record.rootMatrix);
+    const Matrix3 world = GetPlacement(record), taken = WithoutTilt(world);
+    const Matrix3 rest = taken.Equals(world, 0) ? Matrix3() : Inverse(taken) * world;
+    const Matrix matrix = Matrix3ToMatrix4SwapYZ(taken);
+    MoveMotion(record, matrix);
     const Matrix centre = record.comMatrix;
-    MoveProps(record, rig.placement.rigFrame, kWhole);
-    for (SkeletonRecord& layer : LayersAbove(record)) TurnOffsets(layer, record.rootMatrix, kWhole);
+    MoveProps(record, taken, kWhole);
+    for (SkeletonRecord& layer : LayersAbove(record)) TurnOffsets(layer, matrix, kWhole);
     if (record.footsteps.count > 0) TellChanged(GetNodeControl(rig, part::Footprints, 0));
     record.comMatrix = centre;
-    PlaceRecord(record, Matrix3());
-    rig.placement.axisMatrix = Matrix3();
-    if (IsCarriedByParent(rig)) {
-        const int now = GetCOREInterface()->GetTime();
-        rig.placement.axisMatrix = Inverse(rig.GetNode(part::Horizontal, 0)->ParentMatrix(now));
-    }
-    rig.placement.rigFrame = rig.placement.rigFrameInverse = Matrix3();
+    PlaceOnCarrier(rig, rest);
+    PlaceRecord(record, rest);
+    rig.placement.rigFrame = rest;
+    rig.placement.rigFrameInverse = Inverse(rest);
     ForgetPose(rig);
     ResetFollowersKeys(record, rig, false);  // they stay where their objects are
 }

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "kavel/engine/gait/footstep_com_keys.h"
+#include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
@@ -323,7 +324,7 @@ class Reduction {
             }
             case 2: {
                 PelvisKeys keys(target, job.reference);
-                if (job.keepsKeys) {
+                if (!job.import) {
                     Reduce(keys, CapturePart::Pelvis, kRadians);
                 } else if (IsReduced(CapturePart::Pelvis)) {
                     ThinKeys(keys, Settings(CapturePart::Pelvis), 0, job.range);
@@ -447,6 +448,7 @@ void ReduceRigKeys(SkeletonRecord& rig, const SkeletonRecord& everyFrame, const 
     GetMocapImport().hasCaptureData = 0;  // the record no longer holds a capture
     ReduceKeys(rig, {display, reduction.parts, true, reduction.range, nullptr});
     ReduceChainAndPropKeys(rig, display, reduction.appendages, reduction.range);
+    RecordKeyFootstepPhases(rig);  // those that came back, too, follow footsteps that are retimed
 }
 
 }  // namespace kavel

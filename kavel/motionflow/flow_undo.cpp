@@ -232,21 +232,25 @@ Placement PlacementOf(const MoFlow& flow) {
 
 class PlacementRest : public RestoreObj {
   public:
-    explicit PlacementRest(MoFlow& flow) : master(flow.master), before(PlacementOf(flow)) {}
+    explicit PlacementRest(MoFlow& flow)
+        : master(flow.master), before(PlacementOf(flow)), pathBefore(flow.master) {}
 
     void Restore(int isUndo) override {
         auto* rig = static_cast<KavMaster*>(master.Get());
-        if (rig && isUndo) after = PlacementOf(*rig->sources.moflow);
-        Place(before);
+        if (rig && isUndo) {
+            after = PlacementOf(*rig->sources.moflow);
+            pathAfter = FlowPaths(rig);
+        }
+        Place(before, pathBefore);
     }
-    void Redo() override { Place(after); }
+    void Redo() override { Place(after, pathAfter); }
     int Size() override {
         auto* rig = static_cast<KavMaster*>(master.Get());
         return !rig || PlacementOf(*rig->sources.moflow) != before;
     }
 
   private:
-    void Place(const Placement& placement) {
+    void Place(const Placement& placement, const FlowPaths& path) {
         auto* rig = static_cast<KavMaster*>(master.Get());
         if (!rig || !rig->sources.moflow->activeScript) return;
         MoFlow& flow = *rig->sources.moflow;
@@ -254,10 +258,12 @@ class PlacementRest : public RestoreObj {
         flow.activeScript->startPos = placement.position;
         flow.activeScript->startRot = placement.heading;
         flow.ComputeAnimation(0, 0);
+        path.GiveBack(*rig);  // a crowd may have changed it
     }
 
     WeakReference master;
     Placement before, after;
+    FlowPaths pathBefore, pathAfter;
 };
 
 // A rig that the flow drives has a record of its own, which brings its pose back and tells of it. It may have no keys.

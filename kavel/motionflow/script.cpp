@@ -31,6 +31,7 @@ Script& Script::operator=(const Script& other) {
     startRot = other.startRot;
     startFrame = other.startFrame;
     items = other.items;
+    pathHasHeights = other.pathHasHeights;
     layers.clear();
     for (const auto& layer : other.layers) layers.push_back(std::make_unique<Layer>(*layer));
     return *this;

@@ -89,6 +89,7 @@ struct Script {
     int startFrame = 0;  // ticks
     std::vector<ScriptItem> items;
     std::vector<std::unique_ptr<Layer>> layers;
+    bool pathHasHeights = false;  // worked out anew by each pass
 };
 
 constexpr std::size_t kMaxScriptNameLength = 63;

@@ -122,10 +122,10 @@ class BodyHeight {
 void StepAlongScript(Script& script, SkeletonRecord& record, int t, BodyHeight& height, float strides) {
     const ScriptMoment at = FindScriptMoment(script, t);
     if (at.item < 0) return;
-    if (PathHasHeights(script)) record.horizontalCurrent.position.y += height.RiseUntil(at);
+    if (script.pathHasHeights) record.horizontalCurrent.position.y += height.RiseUntil(at);
     const auto [from, to, weight] = GetBlendedClips(script, at, strides);
     IntegrateFlowStep(record, (t - script.startFrame) / KavGetTicksPerFrame(), from, to, weight,
-                      PathHasHeights(script));
+                      script.pathHasHeights);
     if (weight > 0 && weight < 1) RecordFootPlantTimes(script.items[at.item], at, t);
     if (at.plays) StoreItemPlacement(script.items[at.item], record, to);
 }
@@ -155,6 +155,7 @@ void TravelOn(MoFlow& flow, int t, std::size_t firstTransition) {
     Script& script = *flow.activeScript;
     const int end = flow.GetEndFrame();
     const float strides = GetStrides(flow, record);
+    script.pathHasHeights = PathHasHeights(script);
     BodyHeight height(script, t - KavGetTicksPerFrame());
     for (; t <= end; t += KavGetTicksPerFrame()) StepAlongScript(script, record, t, height, strides);
     KeepPlantedFeet(flow, script, record, firstTransition);

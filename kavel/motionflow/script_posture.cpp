@@ -1,9 +1,12 @@
 // Poses a rig from its active script. The path through the scene was worked out before: here it is looked up.
+#include <cmath>
+
 #include "kavel/engine/clips/posture_blending.h"
 #include "kavel/engine/clips/whole_motion.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/posture/key_marks.h"
+#include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -52,15 +55,16 @@ void PoseAlongPath(const MoFlow& flow, const ScriptMoment& at, SkeletonRecord& r
     const float weight = GetTransitionWeight(at);
     const int time = at.sceneTime - script.startFrame;
     record.extraTrackEffects.clear();  // of the posture before
-    const bool heightFromPath = PathHasHeights(script);
+    const bool heightFromPath = script.pathHasHeights;
     // The body first: the other parts hang from it.
     const auto blend = [&](int part) { BlendPartPosture(part, from, to, weight, record); };
     SetPartFromFlowPath(part::Horizontal, time, record);
     SetPartFromFlowPath(part::Turn, time, record);
+    const float ground = heightFromPath ? 0 : record.horizontalCurrent.position.y;  // that a crowd walks on
     heightFromPath ? SetPartFromFlowPath(part::Vertical, time, record) : blend(part::Vertical);
     for (int part = -1; NextPartId(record, part);)
         if (part != part::Horizontal && part != part::Turn && part != part::Vertical) blend(part);
-    record.comMatrix.origin.y += script.startPos.z;
+    record.comMatrix.origin.y += script.startPos.z + ground;
     record.horizontalCurrent.position.y = record.comMatrix.origin.y;
     const GlobalMoFlow* const shared = flow.sharedFlow;
     const bool hasOtherFigure = shared && !HasBodyOf(*shared->figure, record);
@@ -77,10 +81,23 @@ float GetTransitionWeight(const ScriptMoment& at) {
     return ComputeEaseInOutWeight(x, at.transition->easeFrom, at.transition->easeTo);
 }
 
-// Where clips are cut together, the body's height can't be blended either.
+// Where clips are cut together, the body's height can't be blended either: one that climbs a step is followed
+// by one that begins on it. Clips that go on at the height of the one before keep their own.
 bool PathHasHeights(const Script& script) {
-    const TranInfo* first = script.GetTranInfoFrom(0);
-    return first && first->length <= KavGetTicksPerFrame();
+    constexpr float kShareOfLeg = 0.01f;
+    bool isFirst = true;
+    for (ScriptWalk walk(script); walk.Next(); isFirst = false) {
+        const ScriptSegment& segment = walk.Segment();
+        const bool isCut = segment.next && segment.next->length <= KavGetTicksPerFrame();
+        if (isFirst && !isCut) return false;
+        if (!isCut) continue;
+        SkeletonRecord& left = *segment.clip->motion;
+        SkeletonRecord& entered = *script.items[segment.item + 1].snippet->motion;
+        const float step = GetWholeComHeight(entered, segment.next->destStart) -
+                           GetWholeComHeight(left, segment.next->sourceStart);
+        if (std::abs(step) > kShareOfLeg * GetLegLength(left)) return true;
+    }
+    return false;
 }
 
 void MoFlow::EvaluateScriptAtTime(SkeletonRecord& record, int t, bool bake) {

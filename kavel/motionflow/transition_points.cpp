@@ -76,8 +76,13 @@ void PlaceAtEnds(Transition& transition, const Snippet& source, const Snippet& d
     PutOnFrames(transition);
 }
 
-// Without footsteps the legs themselves are compared, near the ends.
+// Without footsteps the legs themselves are compared, near the ends. Clips that were made to follow each
+// other, such as a cycle of steps that is repeated, are played whole: blended, they would be out of step.
 float FindWhereFeetMatch(Transition& transition, Snippet& source, Snippet& destination) {
+    if (HaveSamePosture(*source.motion, source.end, *destination.motion, destination.start)) {
+        PlaceAtEnds(transition, source, destination, 0);
+        return 0;
+    }
     constexpr int kLength = 10, kRange = 20;
     return source.ComputeOptimalTransitionPoints(0, kLength, kRange, kRange, &transition, &source, &destination) <
                    kPlacedWithoutSearch

@@ -228,7 +228,9 @@ RigPrimitive primitives[] = {
      "it current first, and afterwards the uppermost one again."},
     {"getLimbRetargetState", "kavel", getLimbRetargetState, Primitive::READS_ONLY, "node",
      "Whether the limb keeps its place when layers are retargeted; at first none does."},
-    {"setLimbRetargetState", "kavel", setLimbRetargetState, 0, "node on", "Chooses that for an arm or leg."},
+    {"setLimbRetargetState", "kavel", setLimbRetargetState, 0, "node on",
+     "Chooses that for an arm or leg. One that holds on to an object (`osObject`) always does, and takes no keys on "
+     "layers."},
     {"getRetargetRefKav", "kavel", getRetargetRefKav, Primitive::READS_ONLY, "rig",
      "The other rig whose hands and feet this one follows."},
     {"setRetargetRefKav", "kavel", setRetargetRefKav, 0, "rig node",

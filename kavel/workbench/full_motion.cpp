@@ -9,6 +9,7 @@
 #include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/master/master.h"
@@ -24,6 +25,17 @@ bool LacksKeyAt(const KeyTrack& track, int time) {
 }
 
 }  // namespace
+
+void FollowNodesAt(KavMaster& master, int time, SkeletonRecord& copy) {
+    ReadFollowedNodes(master, time);
+    const SkeletonRecord& rig = *master.records.record;
+    PlaceRecord(copy, GetPlacement(rig));
+    for (SkeletonRecord& layer : LayersOf(copy)) {
+        layer.headTargetPoint = rig.headTargetPoint;
+        for (const int limb : kLimbs)
+            GetLimbRecordOfPart(layer, limb)->limbMatrix = GetLimbRecordOfPart(rig, limb)->limbMatrix;
+    }
+}
 
 void KeyEveryFrame(KavMaster& master, LayersCopy& copy, const std::vector<int>& parts) {
     SkeletonRecord& rig = *master.records.record;
@@ -43,13 +55,7 @@ void KeyEveryFrame(KavMaster& master, LayersCopy& copy, const std::vector<int>& 
             if (LacksKeyAt(*GetPartKeyTrack(keyed, part), time)) missing.push_back(part);
         if (missing.empty()) continue;
 
-        // Limbs reach from what carries the rig to what they follow.
-        UpdateIKObjectMatrices(master, time);
-        for (SkeletonRecord* record : {&source, &keyed}) {
-            PlaceRecord(*record, GetPlacement(rig));
-            for (const int limb : kLimbs)
-                GetLimbRecordOfPart(*record, limb)->limbMatrix = GetLimbRecordOfPart(rig, limb)->limbMatrix;
-        }
+        for (SkeletonRecord* record : {&source, &keyed}) FollowNodesAt(master, time, *record);
         EvaluatePosture(source, time, 1);
         RunForwardKinematics(source, true);
         if (source.layerBelow) DiffSkeletonPostures(source, *source.layerBelow, source);

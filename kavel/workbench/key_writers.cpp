@@ -4,6 +4,7 @@
 #include <iterator>
 
 #include "kavel/curves/shown_values.h"
+#include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/key_record_operations.h"
@@ -13,6 +14,7 @@
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/hand_foot_pose.h"
 #include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/posture/prop_keys.h"
@@ -30,10 +32,10 @@
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/transforms/edited_posture.h"
-#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_snapshot.h"
 #include "kavel/workbench/curve_display.h"
+#include "kavel/workbench/full_motion.h"
 #include "platform/host/scene/node.h"
 
 namespace kavel {
@@ -56,14 +58,16 @@ void FollowRotationOnLayer(LimbRecord& limb, const LimbKeyRecord& below, LimbKey
     DiffLimbKeyRecordIK(limb.current, below, offset);
     key.endPosition = offset.endPosition;
     key.swivel = offset.swivel;
+    for (const int angle : {HorsePitch, HorseYaw}) key.joint[angle] = offset.joint[angle];
     limb.current = shown;
     LimbForwardKinematics(limb);
 }
 
 // What the record keeps beside the values that were changed.
-void UpdateLimbKey(KavMaster& master, int part, int link, int t, LimbKeyRecord& key, const Rotation& former) {
+void UpdateLimbKey(KavMaster& master, int part, int link, int t, int i, const Rotation& former) {
     SkeletonRecord& record = *master.records.record;
     LimbRecord& limb = *GetLimbRecordOfPart(record, part);
+    LimbKeyRecord& key = limb.keys.records.Edit(i);
     if (IsDigitPartId(part)) return;
     if (GetPartLinkRole(record, part, link) == EndLink) {
         // It is turned in its own axes, wherever it is measured from.
@@ -82,12 +86,26 @@ void UpdateLimbKey(KavMaster& master, int part, int link, int t, LimbKeyRecord& 
     LimbForwardKinematics(limb);
     key.endPosition = limb.current.endPosition;
     key.pole = limb.current.pole;
+    for (const int angle : {HorsePitch, HorseYaw}) key.joint[angle] = limb.current.joint[angle];
     key.ikTarget = limb.baseWorld * key.endPosition;
     limb.current = shown;
     LimbForwardKinematics(limb);
+    // Whoever changes footsteps makes the key anew from where the foot was on them.
+    const int side = part == part::LeftLeg;
+    const bool isOnFootsteps =
+        IsLegLimb(limb) && !record.freeForm && !record.footsteps.sideLists[side].empty();
+    if (isOnFootsteps && !IsHeldByIKObject(limb, key)) StoreLegKeyOnFootsteps(record, side, i);
 }
 
-void UpdatePropKey(KavMaster& master, int t, PropKeyRecord& key, PropKeyList& list) {
+void UpdatePropKey(KavMaster& master, int t, PropKeyRecord& key, PropKeyList& list, const Rotation& former) {
+    if (master.records.record->layerBelow) {
+        // What a layer adds, it adds to the prop as each of its parents sees it.
+        const Rotation turn = key.rotations[0] * Inverse(former);
+        for (const int parent : {PropOnCentreOfMass, PropOnRightHand, PropOnLeftHand})
+            key.rotations[parent] = turn * key.rotations[parent];
+        list.EnforceQuatContinuity();
+        return;
+    }
     PoseRigAt(master, t);
     const int parent = std::exchange(key.posSpace, 0), turnedWith = std::exchange(key.rotSpace, 0);
     ComputePropParentOffsets(*master.records.record, key);
@@ -136,12 +154,12 @@ void KeyWriter::AddKeys(const std::vector<int>& times) {
     const bool followsEach = !record.freeForm && (IsLegGroupPartId(track.part) || track.part == part::Spine ||
                                                   track.part == part::Pelvis || IsBodyTrackPartId(track.part));
     for (int t : missing) {
+        FollowNodesAt(master, t, source);
         EvaluatePosture(source, t, 1);
         RunForwardKinematics(source, true);
         if (source.layerBelow) DiffSkeletonPostures(source, *source.layerBelow, source);
         CopyStructureAndPosture(record, source, true);
         if (!record.layerBelow) RunForwardKinematics(record, true);
-        if (IsLimbPartId(track.part)) GetIKObjectTM(master, t, track.part);
         SetPartKeyAtTime(record, track.part, t, followsEach || t == missing.back() ? SetKeyAndUpdate : SetKeyOnly,
                          linkTracks);
         AddChangedTime(written, t);
@@ -190,10 +208,10 @@ void KeyWriter::ChangeKey(int t, Change change) {
     }
 
     const PartPose pose = GetKeyPose(record, track.part, i);
-    if (auto* limb = std::get_if<LimbKeyRecord*>(&pose))
-        UpdateLimbKey(*track.master, track.part, track.link, t, **limb, former);
+    if (std::holds_alternative<LimbKeyRecord*>(pose))
+        UpdateLimbKey(*track.master, track.part, track.link, t, i, former);
     else if (auto* prop = std::get_if<PropKeyRecord*>(&pose))
-        UpdatePropKey(*track.master, t, **prop, record.props[track.part - part::Prop1].keys);
+        UpdatePropKey(*track.master, t, **prop, record.props[track.part - part::Prop1].keys, former);
     else if (track.part == part::Vertical && !record.layerBelow)
         StoreVerticalKeyHeights(record, i, i);
     ForgetPose(*track.master);

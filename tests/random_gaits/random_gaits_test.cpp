@@ -77,6 +77,15 @@ function scalePath rig first last percent {
     kavel.scaleFootprints rig percent
     rig.footstepMode = false
 }
+function swayOnLayer rig frame aside {
+    kavel.createLayer rig (kavel.numLayers rig + 1) "sway"
+    body = kavel.getNode rig #vertical
+    within animate:true time:frame {
+        place = kavel.getTransform body #pos
+        kavel.setTransform body #pos [place[1], place[2] + aside, place[3]] true
+    }
+    kavel.setCurrentLayer rig 0
+}
 function makeMotion rig {
     rig.footstepMode = true
     kavel.newFootprintKeys rig
@@ -185,6 +194,7 @@ void Begin() {
     ResetHost();
     ResetFootstepTimings();
     GetFootstepCreationSettings() = {};
+    GetFootstepCopy().buffer.reset();
     run_script("ada = undefined");  // that of the row before is deleted
     run_script(kFunctions);
 }
@@ -261,7 +271,7 @@ class Animator {
     Lines Edit(int footsteps) {
         const int first = Between(1, footsteps), last = std::min(first + Between(1, 4), footsteps);
         const double reach = height / unit / 100;
-        switch (Between(0, 13)) {
+        switch (Between(0, 15)) {
             case 0:
             case 1:
             case 2:
@@ -287,6 +297,10 @@ class Animator {
                 return {Text("rate %d", Of({24, 25, 30, 60}))};
             case 12:
                 return {"fetch"};
+            case 13:
+                return {"kavel.convertToFreeForm ada", "kavel.convertToFootSteps ada"};
+            case 14:
+                return {Text("swayOnLayer ada %df %g", Between(0, 90), Between(-10, 10) * reach)};
             default:
                 return Steps(false);
         }

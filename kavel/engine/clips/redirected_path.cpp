@@ -1,6 +1,7 @@
 #include "kavel/engine/clips/redirected_path.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "kavel/engine/clips/flow_path.h"
 #include "kavel/engine/keys/footstep_timing.h"
@@ -40,6 +41,16 @@ Point GroundDirection(const HorizontalKeyList& path, int from, int to) {
     out.w = 1;
     out = Unit(out);
     return out;
+}
+
+// The ground rises and falls evenly from point to point.
+float GetGroundHeight(const HorizontalKeyList& path, int time) {
+    const int last = Count(path) - 1;
+    const int key = std::clamp(path.track->FindKeyAtOrBeforeTime(time), 0, last);
+    const int next = std::min(key + 1, last);
+    const int from = path.track->keys[key].time, to = path.track->keys[next].time;
+    const float share = to > from ? std::clamp(float(time - from) / float(to - from), 0.0f, 1.0f) : 0;
+    return std::lerp(PositionOf(path, key).y, PositionOf(path, next).y, share);
 }
 
 float GroundDistance(const Vec& a, const Vec& b) {
@@ -112,6 +123,7 @@ void RebuildFlowSamplesFromPath(SkeletonRecord& record) {
         const int time = i * KavGetTicksPerFrame();
         Point position = {0, 0, 0, 1};
         position = GetHorizontalPositionAtTime(record.redirectedPath, time);
+        position.y = GetGroundHeight(record.redirectedPath, time);
         Matrix frame;
         Rotation rotation;
         GetPathFrameAtTime(record.redirectedPath, time, frame, rotation);

@@ -123,6 +123,15 @@ void RollToReach(SkeletonRecord& record, LimbRecord& leg, int time) {
     reaches(high);
 }
 
+// Flat on its toes before it is lifted.
+bool IsAboutToLeave(const LimbKeyList& list, int k) {
+    if (k < 1 || k + 1 >= int(list.records.size())) return false;
+    const LimbKeyRecord &former = list.records[k - 1], &key = list.records[k];
+    return key.footstepPhase == OnGround && list.records[k + 1].footstepPhase == LiftOff &&
+           former.footstepPhase == OnGround && key.digitPivot && former.digitPivot &&
+           former.pivotDigit == key.pivotDigit;
+}
+
 // Holds the foot where its footstep now has it.
 void AdaptPlantedKey(SkeletonRecord& record, LimbRecord& leg, int k, int time) {
     LimbKeyRecord& key = leg.keys.records.Edit(k);
@@ -135,7 +144,7 @@ void AdaptPlantedKey(SkeletonRecord& record, LimbRecord& leg, int k, int time) {
     key.ikBlend = blend;
     leg.current = key;
     ComputeDigitRotations(leg, record.rootMatrix);  // toes on the ground turn with their foot
-    if (key.footstepPhase == LiftOff)
+    if (key.footstepPhase == LiftOff || IsAboutToLeave(leg.keys, k))
         RollToReach(record, leg, time);
     else
         SetLimbPivotFromKey(record, leg, time);
@@ -375,7 +384,8 @@ void AdaptLegKeysToFootsteps(SkeletonRecord& record, int from, int to, AdaptedKe
             const int time = leg.keys.track->keys[k].time;
             if (time >= from && time <= to && !IsHeldByIKObject(leg, leg.keys.records[k])) {
                 const bool planted = track.GetPhaseAt(side, time) < InAir;
-                if (!planted && keys == AdaptedKeys::Moved && IsWhereItWas(record, leg, side, k, time)) continue;
+                if (!planted && keys == AdaptedKeys::Moved && IsWhereItWas(record, leg, side, k, time))
+                    continue;
                 leg.current = leg.keys.records[k];
                 const Point formerEnd = leg.current.endPosition;
                 const LegTurns turns = GetLegTurns(leg);

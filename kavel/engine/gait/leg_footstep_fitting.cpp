@@ -11,6 +11,7 @@
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/knee_tools.h"
 #include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/posture_evaluation.h"
@@ -91,8 +92,20 @@ void StorePivot(SkeletonRecord& record, LimbRecord& leg, int k) {
     timing.tcb.tension = kPlantedTension;
 }
 
+constexpr double kStretched = 0.999;  // of the leg's length
+
+// Where the foot has the point, on which it stands at a key, at the key before. It stays as it is when
+// that one is out of reach.
+void FindPivotAtKeyBefore(SkeletonRecord& record, LimbRecord& leg, int k, Point& pivot) {
+    const LimbKeyRecord& key = leg.keys.records[k];
+    EvaluatePosture(record, leg.keys.track->keys[k - 1].time, 0);
+    if (Length(leg.current.endPosition) >= kStretched * leg.totalLength) return;
+    RunForwardKinematics(record, true);
+    pivot = GetFootPivotPosition(leg, key.solePivot, key.pivotDigit, key.pivotLink, key.digitPivot != 0);
+}
+
 // A pivot joins the one before it, which keeps the foot in place. Where the foot rolled over to its other
-// edge since then, it would sink into the footstep: it is lifted, and its pivot starts anew.
+// edge since then, it would sink into the footstep: its pivot starts anew where it came down.
 void LiftPivotsOntoFootsteps(SkeletonRecord& record, int side) {
     LimbRecord& leg = record.legs[side];
     for (int k = 0; k < int(leg.keys.records.size()); ++k) {
@@ -104,18 +117,22 @@ void LiftPivotsOntoFootsteps(SkeletonRecord& record, int side) {
         SetLimbPivotFromKey(record, leg, time);
         ComputeLimbPivotAtTime(record, leg, time);
         const float ground = generatingFootstepMotion ? 0 : record.footsteps.positions[footstep].y;
-        float& height = leg.current.firstPivot.y;
-        if (std::abs(height - ground) > kOffGround * leg.hand.size[AnkleHeight]) {
-            height = ground;
+        Point pivot = leg.current.firstPivot;
+        if (std::abs(pivot.y - ground) > kOffGround * leg.hand.size[AnkleHeight]) {
+            const bool stoodBefore =
+                k > 0 && leg.keys.records[k - 1].footstepPhase < InAir &&
+                record.footsteps.GetFootstepIndexAt(side, leg.keys.track->keys[k - 1].time) == footstep;
+            if (stoodBefore) FindPivotAtKeyBefore(record, leg, k, pivot);
+            pivot.y = ground;
             key.ikJoinedPivot = 0;
         }
-        key.firstPivot = key.secondPivot = leg.current.firstPivot;
+        key.firstPivot = key.secondPivot = pivot;
     }
 }
 
 // A foot that its leg doesn't take to its footstep still belongs there: it comes down on it once it can.
 void KeepShortLegsOnFootsteps(SkeletonRecord& record, int side) {
-    constexpr double kStretched = 0.999, kShort = 0.05;  // of the leg's length
+    constexpr double kShort = 0.05;  // of the leg's length
     constexpr Rotation kLevel = {0, 0, 0.70710678f, 0.70710678f};
     LimbRecord& leg = record.legs[side];
     for (int k = 0; k < int(leg.keys.records.size()); ++k) {

@@ -53,7 +53,8 @@ float ComputeFootLift(SkeletonRecord& record, int side, int time) {
     FootContact contact;
     int contactFlag = 0;
     const Point target = PlaceLegOnFootstep(record, side, time, FindContact, contact, contactFlag);
-    if (Distance(target, leg.baseWorld.origin) <= record.verticalCurrent.reach[side]) return 0;  // with a bent knee
+    if (Distance(target, leg.baseWorld.origin) <= record.verticalCurrent.reach[side])
+        return 0;  // with a bent knee
 
     const Point& down =
         leg.hand.worldMatrix.x;  // the foot's first axis runs to the sole, the second to the toes
@@ -82,18 +83,20 @@ float HeightOfFootstepAt(const FootprintTrack& track, int footstep, const Point&
 }
 
 // How far a swinging foot is below the lower of the footsteps around it. Before its first one it may come
-// from a stair that is as much below the other foot's; behind its last one it comes beside that.
+// from a stair that is as much below the other foot's; behind its last one it comes beside that. One without
+// footsteps goes beside those of the other foot.
 float DepthOfFoot(SkeletonRecord& record, int side, int time) {
     LimbRecord& leg = record.legs[side];
     EvaluatePosture(record, time, 1);
     RunForwardKinematics(record, true);
     const FootprintTrack& track = record.footsteps;
+    const StepList& steps = track.sideLists[side];
     int start = 0, end = 0, previous = 0, next = 0;
-    track.GetSurroundingSteps(side, time, &start, &end, &previous, &next);
-    const bool comesFromNowhere = time < track.sideLists[side][0].start;
+    track.GetSurroundingSteps(steps.empty() ? 1 - side : side, time, &start, &end, &previous, &next);
+    const bool comesFromNowhere = !steps.empty() && time < steps.front().start;
     const int other = std::max(track.GetFootstepIndexAt(1 - side, time), 0);
     if (comesFromNowhere) previous = other;
-    if (time > track.sideLists[side].back().End()) next = other;
+    if (!steps.empty() && time > steps.back().End()) next = other;
     float deepest = -INFINITY;
     const auto look = [&](int solePivot, int digit, bool onDigit) {
         const int links = onDigit ? leg.hand.digits[digit].linkCount : 0;
@@ -109,6 +112,7 @@ float DepthOfFoot(SkeletonRecord& record, int side, int time) {
 
 // How deep the foot stands in the footsteps beside a time, as recorded feet may.
 float DepthOfStandingFoot(SkeletonRecord& record, int side, int time) {
+    if (record.footsteps.sideLists[side].empty()) return 0;
     int start = 0, end = 0, previous = 0, next = 0;
     record.footsteps.GetSurroundingSteps(side, time, &start, &end, &previous, &next);
     const float lifted = DepthOfFoot(record, side, record.footsteps.EntryOf(previous).End());
@@ -149,20 +153,23 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings
     LimbKeyList& list = leg.keys;
     const int frame = KavGetTicksPerFrame();
     const bool isNew = swings == Swings::New;
-    const int step = std::max(RoundToFrame((to - from) / kSwingSamples), isNew ? 2 * frame : frame);
+    // The scene may be played at a higher rate some day.
+    const int finest = isNew ? 2 * frame : std::min(frame, kGaitFrame);
+    const int step = std::max((to - from) / kSwingSamples / finest * finest, finest);
     const float clearance = kSwingClearance * leg.totalLength;
     int deepest = -1;
     float depth = (isNew ? 0.1f : 0.2f) * clearance;
-    for (int time = from; time < to;) {
-        time = std::min(time + step, to);
-        if (record.footsteps.GetPhaseAt(side, time) < InAir) continue;
-        if (!isNew && record.footsteps.IsInFreeFormPeriod(time)) continue;  // it may sit, or dive
+    const auto look = [&](int time) {
+        if (record.footsteps.GetPhaseAt(side, time) < InAir) return;
+        if (!isNew && record.footsteps.IsInFreeFormPeriod(time)) return;  // it may sit, or dive
         float below = DepthOfFoot(record, side, time);
         if (below > depth && !isNew) below -= DepthOfStandingFoot(record, side, time);
-        if (below <= depth) continue;
+        if (below <= depth) return;
         depth = below;
         deepest = time;
-    }
+    };
+    if (from == list.track->GetFirstKeyTime()) look(from);
+    for (int time = from; time < to;) look(time = std::min(time + step, to));
     if (deepest < 0) return false;
 
     const int before = list.track->FindKeyAtOrBeforeTime(deepest);
@@ -174,7 +181,11 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings
         nearest = k;
         distance = away;
     }
-    if (nearest >= 0) deepest = list.track->keys[nearest].time;
+    if (nearest >= 0)
+        deepest = list.track->keys[nearest].time;
+    else
+        deepest = std::clamp(RoundToFrame(deepest), from + frame, std::max(to - frame, from + frame));
+    if (nearest < 0 && deepest >= to) return false;  // there is no frame between
     const bool hasKey = list.track->HasKeyAtTime(deepest);
     if (!hasKey) {
         PoseFreeLeg(record, leg, deepest);
@@ -438,8 +449,7 @@ bool LiftSwingingFeet(SkeletonRecord& record, int start, int end, Swings swings)
         return record.legs[0].keys.records.size() + record.legs[1].keys.records.size();
     };
     const size_t before = countKeys();
-    for (int side = 0; side < 2; ++side) {
-        if (record.footsteps.sideLists[side].empty()) continue;
+    for (int side = 0; side < 2 && record.footsteps.count > 0; ++side) {
         const LimbKeyList& list = record.legs[side].keys;
         for (int k = int(list.records.size()) - 1; k >= 0; --k) {
             const bool isLast =

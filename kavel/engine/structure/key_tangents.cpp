@@ -1,6 +1,7 @@
 #include "kavel/engine/structure/key_tangents.h"
 
 #include <algorithm>
+#include <cmath>
 #include <optional>
 #include <utility>
 
@@ -155,6 +156,13 @@ CurvePoint ComponentCurve::GetDirectionBetweenHandles(int key, TangentSides side
     return Unit((before + fromBefore) - (after + fromAfter));
 }
 
+// A peak or a level stretch, also one between keys that were posed alike and differ by their last digits.
+bool TurnsBetween(double before, double after) {
+    constexpr double LEVEL = 1e-4;  // of the other one
+    const auto [less, more] = std::minmax(std::abs(before), std::abs(after));
+    return before * after <= 0 || less <= LEVEL * more;
+}
+
 Handles ComponentCurve::GetSmoothHandles(int key, int inType, int outType, TangentSides sides,
                                          bool single) const {
     const int previous = keys.Previous(key), next = keys.Next(key);
@@ -170,8 +178,7 @@ Handles ComponentCurve::GetSmoothHandles(int key, int inType, int outType, Tange
         if (outType == TANGENT_AUTOMATIC) handles.out.value = WithoutDrawingBack(GetSlopeAtStart(key), after);
     } else if (!hasNext) {
         if (inType == TANGENT_AUTOMATIC) handles.in.value = -WithoutDrawingBack(GetSlopeAtEnd(key), before);
-    } else if (before.value * after.value <= 0) {
-        // A peak or a level stretch.
+    } else if (TurnsBetween(before.value, after.value)) {
         if (before.time > 0 && after.time > 0) {
             const double a = before.time / (before.time + after.time);
             // A body that comes to a long stand would go on past its feet, or off them, as fast as it came.

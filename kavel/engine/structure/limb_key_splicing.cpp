@@ -46,21 +46,37 @@ int FindLimbKeySpliceIndex(const LimbKeyList& list, int time) {
 void SpliceLimbKeysAt(const LimbKeyList& source, LimbKeyList& destination, int offset) {
     if (!destination.records.empty() && destination.records.back().footstepPhase == OnGround)
         destination.records.Edit(destination.records.size() - 1).footstepPhase = LiftOff;
-    const int place = FindLimbKeySpliceIndex(destination, offset);
+    int place = FindLimbKeySpliceIndex(destination, offset);
     int first = FindFirstCopiedKey(source);
     const auto timeOf = [&](int i) { return destination.track->keys[i].time; };
+    const auto isInAir = [](const LimbKeyList& list, int i) {
+        return list.records[i].footstepPhase == InAir;
+    };
     int lifted = place - 1;
-    while (lifted > 0 && destination.records[lifted].footstepPhase == InAir) --lifted;
-    if (place >= int(destination.records.size()) && first > 0) --first;
+    while (lifted > 0 && isInAir(destination, lifted)) --lifted;
+    // A foot that came down nowhere goes on as the copied one does, as far as that came from a footstep.
+    const bool cameDown = place < int(destination.records.size());
+    if (!cameDown && first > 0) --first;
+    const auto isOnItsWay = [&source](int i) {
+        return source.records[i].footstepPhase == InAir &&
+               source.track->keys[i].footstepPeriodKind == AfterFootstep;
+    };
+    while (!cameDown && first > 0 && isOnItsWay(first) && isOnItsWay(first - 1)) --first;
     // The foot may still stand while the copied one is in the air.
     const int count = int(source.records.size());
-    while (lifted >= 0 && first < count && source.records[first].footstepPhase == InAir &&
+    while (lifted >= 0 && first < count && isInAir(source, first) &&
            source.track->keys[first].time + offset <= timeOf(lifted))
         ++first;
-    const int formerEnd = place < int(destination.records.size()) ? timeOf(place) : -1;
+    const int formerEnd = cameDown ? timeOf(place) : -1;
     destination.TruncateKeys(place);
-    for (int i = first; i < count; ++i)
-        destination.AppendKey(source, i, source.track->keys[i].time + offset);
+    if (first < count && isInAir(source, first)) {
+        // Half the way to a footstep that is gone is one to anywhere. That to none ends where the copy goes on.
+        const int halfway = cameDown && lifted >= 0 ? (timeOf(lifted) + formerEnd) / 2 : -1;
+        const int latest = std::min(source.track->keys[first].time + offset - 1, halfway);
+        while (place > lifted + 1 && timeOf(place - 1) > latest) --place;
+        destination.TruncateKeys(place);
+    }
+    for (int i = first; i < count; ++i) destination.AppendKey(source, i, source.track->keys[i].time + offset);
     if (place == 0 || place >= int(destination.records.size())) return;
 
     // The swing that now ends sooner keeps its keys. One that came down nowhere is half over at its last key.

@@ -88,6 +88,20 @@ void Collapse(KavelSubAnims& tracks, Control* track, KavSlaveControl& owner, INo
     if (height) samples.WriteKeys(static_cast<KavSlaveControl&>(*height), reference, false, true);
 }
 
+// A hand that is moved turns with its arm, but an extra position leaves it as it is turned.
+struct HandPlaces : PosTime {
+    QuatTime turns;
+
+    void WriteKeys(KavSlaveControl& hand, INode* reference, bool selectedOnly, bool perFrame) {
+        PosTime::WriteKeys(hand, reference, selectedOnly, perFrame);
+        turns.WriteKeys(hand, reference, selectedOnly, perFrame);
+    }
+    void SetKeysAtSamples(KavSlaveControl& hand, INode* reference, const BitArray& chosen) {
+        PosTime::SetKeysAtSamples(hand, reference, chosen);
+        turns.SetKeysAtSamples(hand, reference, chosen);
+    }
+};
+
 // Of a link, against another node.
 auto SampleTurns(INode* reference) {
     return [reference](QuatTime& samples, KavSlaveControl& track, Interval& over) {
@@ -144,7 +158,13 @@ void KavelSubAnims::CollapsePosition(const Interval& range) {
     };
     KavSlaveControl* moved = GetMovedTrack(*owner);
     if (!moved) return;
-    Collapse<PosTime>(*this, positionTrack, *moved, root, range, sample, switchOff);
+    if (!IsArmGroupPartId(moved->part))
+        return Collapse<PosTime>(*this, positionTrack, *moved, root, range, sample, switchOff);
+    const auto sampleHand = [&](HandPlaces& samples, KavSlaveControl& hand, Interval& over) {
+        sample(samples, hand, over);
+        SampleTurns(root)(samples.turns, hand, over);
+    };
+    Collapse<HandPlaces>(*this, positionTrack, *moved, root, range, sampleHand, switchOff);
 }
 
 }  // namespace kavel

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <map>
 #include <memory>
 #include <optional>
 #include <utility>
@@ -380,7 +381,8 @@ class SubAnimApplication {
             if ((role != UpperLink && role != LowerLink) || !control || !control->subAnims) continue;
             Control* const track = control->subAnims->positionTrack;
             if (!Counts(master, track) || !control->subAnims->GetPosSubAnimParam()) continue;
-            if (TrackValue<Point3>(track, t).value != Point3(0, 0, 0)) return true;
+            const TrackValue<Point3> move(track, t);
+            if (move.isAnimated || move.value != Point3(0, 0, 0)) return true;
         }
         return false;
     }
@@ -619,18 +621,19 @@ static void TakeOff(KavMaster& master, int t, const std::function<bool(const Ext
     if (std::ranges::none_of(effects, isConcerned)) return;
     const bool wasBeingPosed = std::exchange(master.evaluation.beingPosed, true);
     SubAnimApplication application(master, t);
-    std::vector<std::pair<int, LimbKeyRecord>> limbs;
-    for (int part : kLimbs) {
-        const auto isOfLimb = [&](const ExtraTrackEffect& effect) {
-            return effect.part == part && isConcerned(effect);
-        };
-        if (std::ranges::any_of(effects, isOfLimb) && application.MovesElbowOrKnee(part))
-            limbs.push_back({part, GetLimbRecordOfPart(*master.records.record, part)->current});
-    }
+    // What lies below a limb's own tracks is found while those are on that came before them: a spine that its
+    // track has turned carries the arms.
+    std::map<int, LimbKeyRecord> edited;
     for (size_t i = effects.size(); i-- > 0;) {
-        if (isConcerned(effects[i])) application.TakeOff(i);
+        if (!isConcerned(effects[i])) continue;
+        const int part = effects[i].part;
+        if (IsLimbPartId(part) && !edited.contains(part) && application.MovesElbowOrKnee(part))
+            edited[part] = GetLimbRecordOfPart(*master.records.record, part)->current;
+        application.TakeOff(i);
+        const auto isOfLimb = [part](const ExtraTrackEffect& effect) { return effect.part == part; };
+        const bool isLast = std::none_of(effects.begin(), effects.begin() + long(i), isOfLimb);
+        if (isLast && edited.contains(part)) application.FindPoseBelow(part, edited[part]);
     }
-    for (const auto& [part, edited] : limbs) application.FindPoseBelow(part, edited);
     master.evaluation.beingPosed = wasBeingPosed;
 }
 

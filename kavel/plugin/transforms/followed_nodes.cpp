@@ -217,6 +217,11 @@ Matrix3 GetPlacement(const SkeletonRecord& record) {
     return world;
 }
 
+void PlaceOnCarrier(KavMaster& master, const Matrix3& world) {
+    Matrix3& offset = master.placement.axisMatrix;
+    offset = IsCarriedByParent(master) ? world * Inverse(GetPlacement(*master.records.record)) * offset : Matrix3();
+}
+
 bool IsCarriedByParent(KavMaster& master) {
     INode* centre = master.GetNode(part::Horizontal, 0);
     return centre && centre->Parent() && !centre->Parent()->IsRoot();

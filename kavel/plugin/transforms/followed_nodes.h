@@ -26,6 +26,8 @@ Point3 GetInPlaceOffset(const KavMaster& master);
 // The rig's placement in the scene, which all layers share. False when it was there already.
 bool PlaceRecord(SkeletonRecord& record, const Matrix3& world);
 Matrix3 GetPlacement(const SkeletonRecord& record);
+// Before the record is placed anew: the parent that carries the rig is where it was when the rig was posed last.
+void PlaceOnCarrier(KavMaster& master, const Matrix3& world);
 bool IsCarriedByParent(KavMaster& master);
 Matrix3 GetOwnPlacement(KavMaster& master);  // beside the parent that carries the rig; else in the scene
 // From the rig's record to the scene, where the current posture is shown. Figures are edited without it.

@@ -7,6 +7,7 @@
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 #include "platform/host/core/core_interface.h"
 
 namespace kavel {
@@ -37,7 +38,10 @@ bool PresentPose::CanBeShown() const {
 }
 
 void PresentPose::Show(KavMaster& master) const {
-    layers.PoseLayersOf(*master.records.record);
+    SkeletonRecord& record = *master.records.record;
+    const Matrix3 place = GetPlacement(record);  // what carries the rig was elsewhere at the time that it was asked for
+    layers.PoseLayersOf(record);
+    PlaceRecord(record, place);
     master.evaluation.evalTime = time;
     master.evaluation.isEdited = master.evaluation.evalValid = 1;
 }

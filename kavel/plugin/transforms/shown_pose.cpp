@@ -4,6 +4,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/transforms/edited_posture.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
 #include "kavel/plugin/transforms/present_pose.h"
 
@@ -49,7 +50,7 @@ void ShownPose::PoseByKeys() {
     ForgetPose(master);
 }
 
-MotionByKeys::MotionByKeys(KavMaster& sampled) : shown(sampled) {
+MotionByKeys::MotionByKeys(KavMaster& sampled) : sampled(sampled), shown(sampled) {
     for (KavMaster* rig : CollectSceneRigs()) {
         const bool hasPoseWithoutKeys =
             rig->records.record && (rig->evaluation.presentPose || ShowsEditedPose(*rig));
@@ -57,7 +58,15 @@ MotionByKeys::MotionByKeys(KavMaster& sampled) : shown(sampled) {
         others.push_back(std::make_unique<ShownPose>(*rig));
         others.back()->PoseByKeys();
     }
+    if (!others.empty()) PlayClipsAnew(sampled);  // where none plays it may hold on to them
     shown.PoseByKeys();
+}
+
+// The others are shown again before the one that follows them.
+MotionByKeys::~MotionByKeys() {
+    if (others.empty()) return;
+    others.clear();
+    PlayClipsAnew(sampled);
 }
 
 }  // namespace kavel

@@ -38,10 +38,14 @@ class ShownPose {
 class MotionByKeys {
   public:
     explicit MotionByKeys(KavMaster& sampled);
+    ~MotionByKeys();
+    MotionByKeys(const MotionByKeys&) = delete;
+    MotionByKeys& operator=(const MotionByKeys&) = delete;
 
   private:
+    KavMaster& sampled;
     ShownPose shown;
-    std::vector<std::unique_ptr<ShownPose>> others;  // shown again before the one that follows them
+    std::vector<std::unique_ptr<ShownPose>> others;
 };
 
 }  // namespace kavel

@@ -163,9 +163,11 @@ void ReplantFingers(KavMaster& master, int t) {
 void SetNodeWorldTransform(KavMaster& rig, int part, int link, int t, const Matrix3& world) {
     INode* node = rig.GetNode(part, link);
     if (!node || !rig.records.record) return;
+    constexpr float SAME = 1e-4f;
+    const bool setKey = MayKeyEdit(rig, part, t);
+    if (!setKey && node->WorldMatrix(t).Equals(world, SAME)) return;
     AffineParts parts;
     decomp_affine(world, &parts);
-    const bool setKey = MayKeyEdit(rig, part, t);
     // The body's balance moves it as it turns, and a hand turns with the arm that reaches for its place.
     const bool turnsFirst = IsBodyTrackPartId(part);
     if (turnsFirst) SetNodeWorldRotation(rig, parts.q, t, node, setKey);

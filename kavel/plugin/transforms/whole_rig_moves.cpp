@@ -11,20 +11,16 @@
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/whole_rig_moves.h"
 #include "kavel/ui/move_all_dialog.h"
-#include "platform/host/scene/node.h"
 
 namespace kavel {
 namespace {
 
 void PlaceRig(KavMaster& master, const Matrix3& world) {
     RigPlacement& placement = master.placement;
+    PlaceOnCarrier(master, world);
     PlaceRecord(*master.records.record, world);
     placement.rigFrame = world;
     placement.rigFrameInverse = Inverse(world);
-    if (IsCarriedByParent(master)) {
-        INode* centre = master.GetNode(part::Horizontal, 0);
-        placement.axisMatrix = world * Inverse(centre->ParentMatrix(GetCOREInterface()->GetTime()));
-    }
     std::fill(std::begin(master.ik.limbMoved), std::end(master.ik.limbMoved), true);
     UpdateMoveAllDialog(master);
 }

@@ -6,6 +6,7 @@
 
 #include "kavel/curves/curve_handler.h"
 #include "kavel/engine/math/scalars.h"
+#include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/rotation_mode.h"
@@ -136,6 +137,36 @@ TEST_F(ValueCurves, OfALegLeaveFeetAloneWhoseFootstepWasMoved) {
             EXPECT_LT(Apart(Places(rig, feet, times), before), 1) << "round " << round;
         }
     }
+}
+
+// In the air it goes where its curve says, and stays there when a footstep elsewhere is moved.
+TEST_F(ValueCurves, OfASwingingLegMoveIt) {
+    constexpr int Y = 1, Z = 2, HORSE_LINK = 2, FOOT = 3;
+    KavMaster& rig = MakeWalkingRig(8, {.legLinks = 4});
+    const LimbKeyList& keys = GetLimbRecordOfPart(*rig.records.record, part::LeftLeg)->keys;
+    const auto swinging = std::ranges::find(keys.records, int(InAir), &LimbKeyRecord::footstepPhase);
+    const int t = keys.track->keys[swinging - keys.records.begin()].time;
+    for (const auto& [link, axis] : {std::pair(0, Y), {HORSE_LINK, Z}}) {
+        SCOPED_TRACE(link);
+        KavSlaveControl& track = Track(rig, part::LeftLeg, link);
+        const float value = ValueAt(track, t, axis);
+        const auto foot = Places(rig, {{part::LeftLeg, FOOT}}, {t});
+        HostUser::ClickTrack(&track, t, ONLY);
+        Show(track).ClearKeySelection();
+        track.curveHandler->SelectCurveKey(t, axis + 1);
+        HostUser::DragValues(&track, {10});
+        EXPECT_NEAR(ValueAt(track, t, axis), value + 10, 0.1f);
+        EXPECT_GT(Apart(Places(rig, {{part::LeftLeg, FOOT}}, {t}), foot), 2);
+        HostUser::ClickTrack(&track, -FRAME, ONLY);  // nothing is selected any more
+    }
+    const auto foot = Places(rig, {{part::LeftLeg, FOOT}}, {t});
+    FootprintTrack& footsteps = rig.records.record->footsteps;
+    const int start = footsteps.EntryOf(7).start;
+    footsteps.ClearSelection();
+    footsteps.Select(7, true);
+    HostUser::DragKeys(GetNodeControl(rig, part::Footprints, 0), {3 * FRAME});
+    EXPECT_EQ(rig.records.record->footsteps.EntryOf(7).start, start + 3 * FRAME);
+    EXPECT_LT(Apart(Places(rig, {{part::LeftLeg, FOOT}}, {t}), foot), 0.5f);
 }
 
 TEST_F(ValueCurves, ScaleAndTakeTypedTimesAndValues) {

@@ -6,6 +6,7 @@
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/motionflow/crowd_paths.h"
+#include "platform/host/edit/hold.h"
 #include "tests/fixtures/crowd.h"
 #include "tests/fixtures/rig_test.h"
 
@@ -53,6 +54,19 @@ TEST_F(CrowdInterfaces, DriveEachRigToItsPlace) {
     ASSERT_EQ(grown.size(), whole.size());
     for (std::size_t i = 0; i < whole.size(); ++i)
         ASSERT_LT(Distance(grown[i].position, whole[i].position), 0.5f) << i;
+
+    // Uphill. The crowd tells how high the ground is.
+    const float level = crowd.PlaceOf(0, 200).z;
+    for (int frame = 0; frame < kFrames; ++frame)
+        crowd.members[0].rig->SetFlowHeight(frame * Crowd::kFrame, 0.2f * float(frame));
+    crowd.members[0].rig->EndFlow(0);
+    EXPECT_NEAR(crowd.PlaceOf(0, 200).z, level + 40, 1);
+    theHold.Begin();
+    flow.PutUndo(0, 1);
+    flow.MoveScriptStart(Point3(0, 50, 0));
+    theHold.Accept("move");
+    theHold.Undo();
+    EXPECT_NEAR(crowd.PlaceOf(0, 200).z, level + 40, 1);
 }
 
 TEST_F(CrowdInterfaces, GoBackOutOfDeadEnds) {

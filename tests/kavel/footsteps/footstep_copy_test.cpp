@@ -87,6 +87,27 @@ TEST_F(CopiedFootsteps, PushTheOthersOnInInsertForm) {
     ExpectSoundGait(*rig.records.record, LegReach::AsFarAsItGoes);
 }
 
+// The foot beside the last footstep goes nowhere, and then on as it did: it ran ahead and back.
+TEST_F(CopiedFootsteps, GiveWayToTheSwingsThatComeBack) {
+    const auto timesOfLegKeys = [&] {
+        std::vector<int> times;
+        for (const LimbRecord& leg : rig.records.record->legs)
+            for (const Key& key : leg.keys.track->keys) times.push_back(key.time);
+        return times;
+    };
+    const std::vector<int> before = timesOfLegKeys();
+    const int last = Track().count - 1, target = last - 4;
+    Track().ClearSelection();
+    Track().Select(last, true);
+    CopySelectedFootsteps(rig);
+    BeginFootstepPaste(rig, true);
+    DropOn(target);
+    ASSERT_EQ(Track().count, target + 1);
+    DropOn(target);
+    EXPECT_EQ(Track().count, last + 1);
+    EXPECT_EQ(timesOfLegKeys(), before);
+}
+
 // They have motion that the others join; without any they stay where they are.
 TEST_F(CopiedFootsteps, GiveNewOnesTheirMotionToo) {
     const auto addNew = [&] {
@@ -207,7 +228,8 @@ TEST_F(CopiedFootsteps, LieWhereTheyWereDroppedInEveryGait) {
         const VerticalKeyList& heights = record.verticalKeys;
         for (size_t k = 0; k < heights.records.size(); ++k)
             for (int side = 0; side < 2; ++side)
-                EXPECT_EQ(heights.records[k].phase[side], Track().GetPhaseAt(side, heights.track->keys[k].time));
+                EXPECT_EQ(heights.records[k].phase[side],
+                          Track().GetPhaseAt(side, heights.track->keys[k].time));
 
         // They can be moved in time like all others.
         Track().ClearSelection();

@@ -394,7 +394,8 @@ TEST_F(WalkingRig, GoesOnInFreeFormBehindAFootstepThatIsAddedThere) {
     const auto before = seen();
 
     const int liftOff = Track().EntryOf(last - 1).End();
-    rig.SetPlantedKey(liftOff + 10 * FRAME, rig.GetNode(Track().sides[last - 1] ? part::LeftLeg : part::RightLeg, 2));
+    rig.SetPlantedKey(liftOff + 10 * FRAME,
+                      rig.GetNode(Track().sides[last - 1] ? part::LeftLeg : part::RightLeg, 2));
     EXPECT_EQ(Track().EntryOf(last - 1).End(), liftOff) << "it stands on, but on no footstep";
     EXPECT_NEAR(seen()[0], before[0], 1);
 
@@ -502,6 +503,16 @@ TEST_F(WalkingRig, LosesFootstepsThatAreDeleted) {
     DeleteFootsteps(rig, SelectedFootsteps);
     EXPECT_EQ(Track().count, 12);
     EXPECT_EQ(User::log.size(), 2u);
+}
+
+TEST_F(WalkingRig, KeepsAFootAboveTheGroundThatLostAllItsFootsteps) {
+    Select(3, 9);
+    DeleteFootsteps(rig, SelectedFootsteps);
+    const int side = Track().sideLists[0].size() == 1 ? 0 : 1, only = Track().sideLists[side][0].step;
+    Select(only, only);
+    DeleteFootsteps(rig, SelectedFootsteps);
+    ASSERT_TRUE(Track().sideLists[side].empty());
+    ExpectSoundGait(*rig.records.record, LegReach::AsFarAsItGoes);
 }
 
 TEST_F(WalkingRig, StaysOnASlopeWhenFootstepsGo) {

@@ -288,6 +288,29 @@ TEST_F(ScriptPlaying, KeepsFeetOverTheGroundInTransitions) {
         for (int toes : {part::LeftToes, part::RightToes}) EXPECT_GT(Place(rig, toes, 0, t).z, -1) << t / 160;
 }
 
+TEST_F(ScriptPlaying, RepeatsACycleOfStepsInStep) {
+    KavMaster& rig = MakeWalkingRig(10);
+    MoFlow& flow = *rig.sources.moflow;
+    const SkeletonRecord& own = *rig.records.record;
+    const int start = own.footsteps.EntryOf(4).start, cycle = own.footsteps.EntryOf(6).start - start;
+    rig.ConvertToFreeForm(true);
+    Snippet& walk = AddClip(flow, own, "walk.kav");
+    walk.start = start;
+    walk.end = start + cycle;
+    flow.AddScript("walk", 1);
+    for (int i = 0; i < 3; ++i) flow.activeScript->AddSnippet(&walk);
+    flow.ActivateTransitions();
+    EnterMotionFlowMode(rig);
+    flow.ComputeAnimation(1, 0);
+    ASSERT_EQ(flow.GetEndFrame(), 3 * cycle + 160);
+    const auto stride = [&](int part, int t) {
+        return Place(rig, part, 0, t + 2 * cycle) - Place(rig, part, 0, t);
+    };
+    for (int t = 0; t < cycle; t += 160)
+        for (int part : {part::Head, part::LeftToes, part::RightToes})
+            ASSERT_LT(Length(stride(part, t) - stride(part::Pelvis, 0)), 1) << t / 160 << " part " << part;
+}
+
 TEST_F(ScriptPlaying, GoesOnFromTheGroundWhereAJumpOrStairsAreCutOff) {
     struct Case {
         Gait gait;

@@ -81,7 +81,7 @@ TEST_F(ScriptedChanges, ToWhatKeysClipsAndMixesAreMakeNoStep) {
         "flow.activeScript = addScript flow \"tour\"; step = kavel.getKey (kavel.getNode com #footprints).controller 2");
     for (const char* name : {"key.tension", "key.ikBlend", "mixer.balanceMute", "mixer.balancePropagation", "track.mute",
                              "track.transPreserveHgt", "walk.start", "walk.clipName", "way.length", "way.angle", "flow.activeScript",
-                             "step.time", "step.transform"}) {
+                             "step.time", "step.transform", "(kavel.getNode com #horizontal).transform"}) {
         const std::string property = name;
         ASSERT_NE(Run(property).substr(0, 3), "1: ") << Run(property);
         const unsigned steps = theHold.StepsMade();

@@ -4,6 +4,7 @@
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/motion_placement.h"
+#include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/workbench/workbench_interfaces.h"
 #include "platform/host/core/scene_time.h"
@@ -60,6 +61,25 @@ TEST_F(KeyReducer, LeavesAMovedWalkOnItsFootsteps) {
     EXPECT_LT(Length(PlaceOf(rig.GetNode(part::Horizontal, 0)) - before), 0.1f);
 }
 
+// Keys that came back know their place between footsteps: several would go to one time, and only one be left.
+TEST_F(KeyReducer, LeavesKeysThatStayWhenALaterFootstepMoves) {
+    constexpr int kStep = 7;
+    KavMaster& rig = MakeWalkingRig(kStep + 1);
+    Reduce(rig, part::Spine, 0, true, 0, 60);
+    KavSlaveControl& spine = *GetTrackControl(rig, part::Spine, 0);
+    const auto keysBefore = [&](int t) {
+        Tab<int> times;
+        spine.KeyTimes(times, {0, t}, 0);
+        return std::vector<int>(times.begin(), times.end());
+    };
+    const std::vector<int> before = keysBefore(60 * frame);
+    ASSERT_GT(before.size(), 5u);
+    rig.records.record->footsteps.ClearSelection();
+    rig.records.record->footsteps.Select(kStep, true);
+    HostUser::DragKeys(GetNodeControl(rig, part::Footprints, 0), {3 * frame});
+    EXPECT_EQ(keysBefore(60 * frame), before);
+}
+
 TEST_F(KeyReducer, LeavesKeysAloneInARangeThatEndsBeforeItBegins) {
     const auto [former, left] = Reduce(MakeMovingRig(), part::Head, 0, true, 20, 10);
     EXPECT_EQ(left, former);
@@ -85,6 +105,19 @@ TEST_F(KeyReducer, LeavesFeetWhereTheyStand) {
         for (int f = 0; f <= LAST; ++f) EXPECT_LT(Length(after[f] - before[f]), 3) << "frame " << f;
         core->ResetScene();
     }
+}
+
+TEST_F(KeyReducer, LeavesTheHipsTheirSway) {
+    KavMaster& rig = MakeMovingRig();
+    INode* pelvis = rig.GetNode(part::Pelvis, 0);
+    for (int i = 0; i <= 4; ++i)
+        rig.SetKavelRotation(QFromAngAxis(i % 2 ? 0.2f : -0.2f, Point3(1, 0, 0)), i * 10 * frame, pelvis, true);
+    const auto axis = [&](int f) { return pelvis->WorldMatrix(f * frame).Row(0); };
+    std::vector<Point3> before;
+    for (int f = 0; f <= 40; ++f) before.push_back(axis(f));
+    const auto [former, left] = Reduce(rig, part::Pelvis, 0, true);
+    EXPECT_LT(left, former / 2);
+    for (int f = 0; f <= 40; ++f) EXPECT_LT(Length(axis(f) - before[f]), 0.06f) << "frame " << f;
 }
 
 TEST_F(KeyReducer, KeepsMotionInEulerAngles) {

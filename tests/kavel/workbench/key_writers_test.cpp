@@ -12,6 +12,7 @@
 #include "kavel/workbench/sample_arrays.h"
 #include "platform/host/base/bit_array.h"
 #include "platform/host/core/scene_time.h"
+#include "platform/host/edit/animate.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/rig_test.h"
 
@@ -20,8 +21,9 @@ namespace {
 
 class KeyWriters : public RigTest {
   protected:
-    KavMaster& MakeBusyRig(int order = kQuaternions) {
-        KavMaster& rig = MakeMovingRig({.tailLinks = 2, .ponytailLinks = {2, 0}, .props = {1, 0, 0}});
+    KavMaster& MakeBusyRig(int order = kQuaternions, int legLinks = 3) {
+        KavMaster& rig = MakeMovingRig(
+            {.legLinks = legLinks, .tailLinks = 2, .ponytailLinks = {2, 0}, .props = {1, 0, 0}});
         std::mt19937 random(3);
         for (int time : {1600, 2400, 3200}) {
             PoseAtRandom(*rig.records.record, random);
@@ -67,7 +69,7 @@ TEST_F(KeyWriters, TurnOneLinkAtOneTime) {
     constexpr float TURN = 0.3f;
     constexpr int ON_LAYER = 9;
     for (int order : {kQuaternions, 0, 3, ON_LAYER}) {
-        KavMaster& rig = MakeBusyRig(order == ON_LAYER ? kQuaternions : order);
+        KavMaster& rig = order == ON_LAYER ? MakeBusyRig(kQuaternions, 4) : MakeBusyRig(order);
         if (order == ON_LAYER) {
             rig.CreateLayer(1, "Offsets");
             for (KavSlaveControl* track : CollectRigPartControllers(rig)) {
@@ -75,7 +77,7 @@ TEST_F(KeyWriters, TurnOneLinkAtOneTime) {
             }
         }
         for (KavSlaveControl* track : CollectRigPartControllers(rig)) {
-            if (!HasRotationSamples(*track) || track->part == part::Prop1) continue;
+            if (!HasRotationSamples(*track) || (track->part == part::Prop1 && order != ON_LAYER)) continue;
             SCOPED_TRACE(GetTrackLabel(*track) + ", order " + std::to_string(order));
             const std::vector<Turned> before = Rotations(rig, TIME);
             Interval now(TIME, TIME);
@@ -154,6 +156,24 @@ TEST_F(KeyWriters, BringMotionBackFromItsSamples) {
             }
         }
     }
+}
+
+TEST_F(KeyWriters, KeyHandsWhereTheyHoldWhatMoves) {
+    KavMaster& rig = MakeMovingRig();
+    INode *hand = rig.GetNode(part::LeftArm, 3), *rail = AddBox("Rail", {0, 0, 0});
+    core->Select(hand);
+    rig.SetOsObject(rail);
+    for (int t : {0, 4800}) rig.SetPlantedKey(t, hand);
+    {
+        const AnimateScope animate(true);
+        rail->SetWorldMatrix(0, Matrix3());
+        rail->SetWorldMatrix(4800, TranslationMatrix({0, 0, 12}));
+    }
+    std::vector<Matrix3> places;
+    for (int t = 0; t <= 4800; t += 800) places.push_back(hand->WorldMatrix(t));
+    KeyPerFrame(*GetTrackControl(rig, part::LeftArm, 3), Interval(0, 4800));
+    for (size_t i = 0; i < places.size(); ++i)
+        EXPECT_TRUE(hand->WorldMatrix(int(i) * 800).Equals(places[i], 0.05f)) << i;
 }
 
 TEST_F(KeyWriters, WriteKeysBesideAnInterval) {

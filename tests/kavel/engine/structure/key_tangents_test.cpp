@@ -72,6 +72,22 @@ TEST(KeyTangents, LeadSmoothlyThroughEvenMotion) {
     }
 }
 
+// Keys that were posed alike differ by their last digits, now this way and now that.
+TEST(KeyTangents, LeaveALevelStretchTheSameWayWhateverItsLastDigits) {
+    const auto poseAfterStretch = [](float progress) {
+        const auto figure = KeylessFigure();
+        SetRotationMode(*figure, 0);
+        for (const auto& [frame, reached] : {std::pair{0, 0.5f}, {20, progress}, {40, 1.0f}}) {
+            SetProgress(*figure, reached);
+            KeyAllParts(*figure, frame * kFrame);
+        }
+        EvaluatePosture(*figure, 25 * kFrame, 1);
+        return Measure(*figure);
+    };
+    const std::vector<float> more = poseAfterStretch(0.500001f), less = poseAfterStretch(0.499999f);
+    for (std::size_t i = 0; i < more.size(); ++i) EXPECT_NEAR(more[i], less[i], 1e-3f) << i;
+}
+
 // Over standing feet it would first go back, on the parabola through its keys, and where it stops too far.
 TEST(KeyTangents, KeepABodyThatStandsFromDrawingBack) {
     const std::vector<std::pair<int, float>> ways[] = {

@@ -96,6 +96,7 @@ TEST_F(CollapsedTracks, MoveTheirNodesAsBefore) {
         for (size_t f = 0; f < before.size(); ++f) {
             EXPECT_LT(Length(before[f].Translation() - after[f].Translation()), 0.5f) << "frame " << f;
             EXPECT_LT(Length(middleBefore[f].Translation() - middleAfter[f].Translation()), 0.5f) << "frame " << f;
+            EXPECT_GT(std::abs(Quat(before[f]) % Quat(after[f])), 0.9999f) << "turned in frame " << f;
         }
     }
 }

@@ -10,11 +10,13 @@
 #include "kavel/files/motions/motion_load_options.h"
 #include "kavel/files/motions/motion_loading.h"
 #include "kavel/keytools/limb_anchors.h"
+#include "kavel/keytools/motion_placement.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/modes/figure_mode.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/held_keys.h"
 #include "kavel/plugin/transforms/limbs_in_place.h"
+#include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/transforms/whole_rig_moves.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/controllers/keyed_controllers.h"
@@ -181,7 +183,12 @@ TEST_F(FollowedNodes, AreHeldInAMixAlsoWhereTheyArePosedWithoutAKey) {
     INode* held = carrier.GetNode(part::LeftArm, 3);
     const Point3 before = hand->WorldMatrix(0).Translation() - held->WorldMatrix(0).Translation();
     carrier.GetNode(part::Horizontal, 0)->Move(0, Matrix3(), {0, 0, -6});
-    EXPECT_LT(Length(hand->WorldMatrix(0).Translation() - held->WorldMatrix(0).Translation() - before), 0.1f);
+    for (const char* when : {"posed", "and its path drawn"}) {
+        const Point3 now = hand->WorldMatrix(0).Translation() - held->WorldMatrix(0).Translation();
+        EXPECT_LT(Length(now - before), 0.1f) << when;
+        const MotionByKeys sampled(rig);
+        hand->WorldMatrix(0);
+    }
     rig.ExitMode(ModeMixer, 0);
 }
 
@@ -230,6 +237,32 @@ TEST_F(FollowedNodes, AreCarriedWhoeverAsksThemForOtherTimes) {
     rig.EnterMode(ModeMotionFlow, 0);
     held->WorldMatrix(800);
     EXPECT_TRUE(held->WorldMatrix(3200).Equals(before, 0.02f));
+}
+
+// Somebody has looked at another time, at which the cart is elsewhere and leans over.
+TEST_F(FollowedNodes, StayOnACartThatIsLinkedAnewOrTakesTheirMoveIntoItsKeys) {
+    INode *cart = AddBox("Cart", {0, 0, 0}), *trailer = AddBox("Trailer", {-40, 0, 0}, cart);
+    INode* centre = carrier.GetNode(part::Horizontal, 0);
+    {
+        const AnimateScope animate(true);
+        cart->SetWorldMatrix(0, Matrix3());
+        cart->SetWorldMatrix(4800, RotateXMatrix(0.2f) * TranslationMatrix({90, 20, 30}));
+    }
+    cart->Attach(centre, true);
+    carrier.EnterMode(ModeMoveAll, 0);
+    carrier.SetKavelPosition({12, 9, 95}, 0, centre, false);
+    carrier.ExitMode(ModeMoveAll, 0);
+
+    const std::pair<const char*, std::function<void()>> edits[] = {
+        {"linked anew", [&] { trailer->Attach(centre, true); }},
+        {"moved for good", [&] { CollapseMoveAllMode(carrier); }},
+    };
+    for (const auto& [what, edit] : edits) {
+        const Matrix3 start = centre->WorldMatrix(0), later = centre->WorldMatrix(3200);
+        edit();
+        EXPECT_TRUE(centre->WorldMatrix(0).Equals(start, 0.02f)) << what;
+        EXPECT_TRUE(centre->WorldMatrix(3200).Equals(later, 0.02f)) << what;
+    }
 }
 
 // It would follow itself.

@@ -340,6 +340,12 @@ TEST_F(NodeEvaluation, AFootStaysOnItsObjectWhateverSolvesItsKeysAgain) {
         expectHeld("a layer deleted ");
         ASSERT_TRUE(rig.CollapseAtLayer(0));
         expectHeld("a layer collapsed ");
+
+        for (LimbKeyRecord& key : rig.records.record->legs[0].keys.records.EditAll()) key.ikBlend *= 0.6f;
+        board->Move(0, Matrix3(), Point3(4, -3, 6));
+        for (int i = 0; i < 3; ++i) held[i] = foot->WorldMatrix(times[i]);
+        UpdateAllIKObjectKeys(rig);
+        expectHeld("held in part ");
     }
 }
 
