@@ -58,17 +58,14 @@ void MasterTavoClip::EvaluateTransitionTrack(int t, const Slaves& evaluated, MXt
     std::vector<Blended> blended;
     TransitionBlending blending(*this, track);
     if (const MXclip* const clip = FindSettingsClip(track, state)) {
-        for (const std::vector<int>* nodes :
-             {&clip->settings.velocityBlends, &clip->settings.subBlendNodes}) {
-            for (const int index : *nodes) {
-                const std::optional<NodePlace> place = blending.PlaceAt(index, t);
-                if (!place) continue;
-                Blended& entry = blended.emplace_back(blending.NodeAt(index, *clip), *place);
-                const BlendNode::Pair plain =
-                    entry.node->PlaceIn({fromClip, state.fromTime.time}, {toClip, state.toTime.time});
-                for (int i = 0; i < 3; ++i)
-                    entry.angles[i] = BlendAngle(plain.fromAngles[i], plain.toAngles[i], state.weight, false);
-            }
+        for (const int index : blending.NodesAt(state)) {
+            const std::optional<NodePlace> place = blending.PlaceAt(index, t);
+            if (!place) continue;
+            Blended& entry = blended.emplace_back(blending.NodeAt(index, *clip), *place);
+            const BlendNode::Pair plain =
+                entry.node->PlaceIn({fromClip, state.fromTime.time}, {toClip, state.toTime.time});
+            for (int i = 0; i < 3; ++i)
+                entry.angles[i] = BlendAngle(plain.fromAngles[i], plain.toAngles[i], state.weight, false);
         }
     }
 

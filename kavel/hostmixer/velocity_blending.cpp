@@ -60,6 +60,10 @@ int EndOf(const MXclip& from, const MXclip& to) {
     return std::max(from.globstart + from.transInpt, to.globstart + to.prevTransOutpt);
 }
 
+TransitionState AloneWith(MXclip& clip, const SourceTime& at) {
+    return {.from = &clip, .to = &clip, .fromTime = at, .toTime = at, .toStep = at};
+}
+
 int PositionOf(const std::vector<int>& list, int value) {
     const auto place = std::find(list.begin(), list.end(), value);
     return place == list.end() ? -1 : int(place - list.begin());
@@ -93,9 +97,34 @@ const BlendNode* TransitionBlending::NodeAt(int index, const MXclip& from) {
     return entry.node ? &*entry.node : nullptr;
 }
 
+std::vector<int> TransitionBlending::NodesAt(const TransitionState& at) const {
+    std::vector<int> nodes;
+    const auto add = [&](const MXclip* clip) {
+        if (!clip) return;
+        for (const std::vector<int>* list : {&clip->settings.velocityBlends, &clip->settings.subBlendNodes})
+            for (const int index : *list)
+                if (PositionOf(nodes, index) < 0) nodes.push_back(index);
+    };
+    add(FindSettingsClip(track, at));
+    if (at.from != at.to) add(FindSettingsClip(track, AloneWith(*at.from, at.fromTime)));
+    return nodes;
+}
+
 std::optional<NodePlace> TransitionBlending::PlaceAt(int index, int t) {
     const TransitionState at = track.GetTransitionStateAtTime(t);
-    const MXclip* const from = at.from ? FindSettingsClip(track, at) : nullptr;
+    if (!at.from) return {};
+    const std::optional<NodePlace> place = PlaceBy(FindSettingsClip(track, at), index, at, t);
+    if (place || at.from == at.to) return place;
+    // It goes over like any track, but from where the transition before has left it.
+    const TransitionState before = AloneWith(*at.from, at.fromTime);
+    const std::optional<NodePlace> left = PlaceBy(FindSettingsClip(track, before), index, before, t);
+    if (!left) return {};
+    const NodePlace to = PlainPlace(*NodeAt(index, *at.from), AloneWith(*at.to, at.toTime));
+    return Between({*left, to}, at.weight);
+}
+
+std::optional<NodePlace> TransitionBlending::PlaceBy(const MXclip* from, int index, const TransitionState& at,
+                                                     int t) {
     const BlendNode* const node = from ? NodeAt(index, *from) : nullptr;
     if (!node) return {};
     const ClipTransitionSettings& settings = from->settings;
@@ -110,7 +139,7 @@ std::optional<NodePlace> TransitionBlending::PlaceAt(int index, int t) {
     if (InSceneAt(index)->IsBelow(InSceneAt(parentIndex)))
         return {};  // it is linked to it, and goes along anyway
     const BlendNode* const parentNode = NodeAt(parentIndex, *from);
-    const std::optional<NodePlace> parentPlace = PlaceAt(parentIndex, t);
+    const std::optional<NodePlace> parentPlace = PlaceBy(from, parentIndex, at, t);
     if (!parentNode || !parentPlace) return {};
     return PlaceBeside(*node, *parentNode, *parentPlace, at);
 }

@@ -4,6 +4,7 @@
 #pragma once
 
 #include <optional>
+#include <vector>
 
 #include "kavel/hostmixer/blend_slaves.h"
 #include "kavel/mixer/track.h"
@@ -22,12 +23,14 @@ class TransitionBlending {
     // The nodes of these settings, by their position in the mixer's group. What they don't have is null.
     const BlendNode* NodeAt(int index, const MXclip& from);
     std::optional<NodePlace> PlaceAt(int index, int t);  // nothing for a node that goes over like any track
+    std::vector<int> NodesAt(const TransitionState& at) const;  // that may have a place of their own
 
     // Notes where velocity blends are at both ends of every transition.
     void Capture();
 
   private:
     INode* InSceneAt(int index) const;
+    std::optional<NodePlace> PlaceBy(const MXclip* settingsClip, int index, const TransitionState& at, int t);
     NodePlace PlainPlace(const BlendNode& node, const TransitionState& at) const;
     NodePlace PlaceInTransition(const BlendNode& node, const MXclip& from, int blend, int t) const;
     NodePlace PlaceAfterTransition(const BlendNode& node, const MXclip& from, int blend,

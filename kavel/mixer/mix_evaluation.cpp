@@ -144,7 +144,8 @@ class SizesOfMix {
             const TrackNumbers value = ReadController(track, time);
             for (SkeletonRecord& layer : LayersOf(motion)) AddToOwn(layer, part, link, value);
         });
-        const Limbs keyed = PoseLimbs(time);
+        FindHeldKeys(time);
+        const Limbs keyed = heldKeys.empty() ? Limbs() : PoseLimbs(time);
         for (SkeletonRecord& layer : LayersOf(motion))
             for (int part = -1; NextPartId(mix, part);) {
                 if (Vec* own = FindPartBaseOffset(layer, part)) Take(*FindPartBaseOffset(mix, part), *own);
@@ -157,15 +158,16 @@ class SizesOfMix {
                     Take(*size.depth, *own.depth);
                 }
             }
+        if (heldKeys.empty()) return;
         const Limbs shown = PoseLimbs(time);
-        for (std::size_t i = 0; i < kLimbs.size(); ++i)
-            for (SkeletonRecord& layer : LayersOf(motion))
-                if (!IsSame(keyed[i], shown[i]))
-                    BendHeldKeys(*GetLimbRecordOfPart(layer, kLimbs[i]), InverseRigid(shown[i].base) * keyed[i].base);
+        for (const HeldKey& key : heldKeys) {
+            const Limb &from = keyed[key.limb], &to = shown[key.limb];
+            if (!IsSame(from, to)) BendHeldKey(key, InverseRigid(to.base) * from.base);
+        }
     }
     ~SizesOfMix() {
         for (const auto& [value, own] : kept | std::views::reverse) *value = own;
-        for (const auto& [limb, i, own] : heldKeys) limb->keys.records.Edit(i) = own;
+        for (const HeldKey& key : heldKeys) key.record->keys.records.Edit(key.i) = key.own;
     }
     SizesOfMix(const SizesOfMix&) = delete;
     SizesOfMix& operator=(const SizesOfMix&) = delete;
@@ -176,6 +178,12 @@ class SizesOfMix {
         std::array<float, 3> lengths;
     };
     using Limbs = std::array<Limb, kLimbs.size()>;
+    struct HeldKey {
+        std::size_t limb;  // of these
+        LimbRecord* record;
+        std::size_t i;
+        LimbKeyRecord own;
+    };
     static bool IsSame(const Limb& a, const Limb& b) {
         constexpr float kNowhere = 1e-4f;
         return a.lengths == b.lengths && Distance(a.base.origin, b.base.origin) < kNowhere * a.lengths[0];
@@ -201,32 +209,37 @@ class SizesOfMix {
             if (Vec* const offset = FindPartBaseOffset(layer, part))
                 Take(*offset + Vec{move->x, move->y, move->z}, *offset);
     }
+    // Those that show at this time.
+    void FindHeldKeys(int time) {
+        for (std::size_t limb = 0; limb < kLimbs.size(); ++limb)
+            for (SkeletonRecord& layer : LayersOf(motion)) {
+                LimbRecord& record = *GetLimbRecordOfPart(layer, kLimbs[limb]);
+                const KeyTrack& track = *record.keys.track;
+                const int count = track.GetNumKeys(), at = track.FindKeyAtOrBeforeTime(time);
+                const bool isNear = !track.separateTracks;  // else each link has others around this time
+                const int first = isNear ? std::max(at - 1, 0) : 0,
+                          end = isNear ? std::min(at + 3, count) : count;
+                for (int i = first; i < end; ++i)
+                    if (const LimbKeyRecord& own = record.keys.records[std::size_t(i)]; HoldsPlace(own))
+                        heldKeys.push_back({limb, &record, std::size_t(i), own});
+            }
+    }
     // Between keys a limb goes from one's pose to the next one's: those that hold it are bent for where it begins now,
     // and how long it is.
-    void BendHeldKeys(LimbRecord& limb, const Matrix& way) {
-        const LimbKeyRecord shown = limb.current;
-        for (std::size_t i = 0; i < limb.keys.records.size(); ++i) {
-            const LimbKeyRecord& own = limb.keys.records[i];
-            if (!HoldsPlace(own)) continue;
-            heldKeys.push_back({&limb, i, own});
-            limb.current = own;
-            limb.current.endPosition = Lerp(own.endPosition, way * own.endPosition, own.ikBlend);
-            SolveLimbIK(limb);
-            if (limb.keys.eulerMode) RefreshLimbEulerValues(limb, limb.current, limb.keys.track->keys[i].time);
-            limb.keys.records.Edit(i) = limb.current;
-        }
-        limb.current = shown;
+    static void BendHeldKey(const HeldKey& key, const Matrix& way) {
+        LimbRecord& limb = *key.record;
+        const LimbKeyRecord shown = std::exchange(limb.current, key.own);
+        limb.current.endPosition = Lerp(key.own.endPosition, way * key.own.endPosition, key.own.ikBlend);
+        SolveLimbIK(limb);
+        if (limb.keys.eulerMode)
+            RefreshLimbEulerValues(limb, limb.current, limb.keys.track->keys[key.i].time);
+        limb.keys.records.Edit(key.i) = std::exchange(limb.current, shown);
     }
     void Take(float value, float& own) { kept.push_back({&own, std::exchange(own, value)}); }
     void Take(const Vec& value, Vec& own) {
         for (int axis = 0; axis < 3; ++axis) Take(value[axis], own[axis]);
     }
 
-    struct HeldKey {
-        LimbRecord* limb;
-        std::size_t i;
-        LimbKeyRecord own;
-    };
     SkeletonRecord& motion;
     std::vector<std::pair<float*, float>> kept;
     std::vector<HeldKey> heldKeys;
@@ -380,8 +393,15 @@ void Mixer::EvaluateTransitionTrack(int t, MXtrackgroup& trackgroup, MXtrack& tr
     SkeletonRecord& to = at.from != at.to ? PoseClip(*at.to, at.toTime.time, withExtraTracks) : first;
     if (at.weight > 0) {
         CarryClipKeyState(parts, at.to->Motion(), mix, at.toTime);
-        // No foot goes on standing where the other clip had it.
-        for (LimbRecord& leg : mix.Legs()) leg.current.ikJoinedPivot = 0;
+        for (int part : {part::LeftLeg, part::RightLeg}) {
+            if (!parts.test(part)) continue;
+            const auto holdOf = [part](const SkeletonRecord& clip) {
+                return GetLimbRecordOfPart(clip, part)->current.ikBlend;
+            };
+            LimbKeyRecord& leg = GetLimbRecordOfPart(mix, part)->current;
+            leg.ikBlend = std::lerp(holdOf(from), holdOf(to), at.weight);
+            leg.ikJoinedPivot = 0;  // no foot goes on standing where the other clip had it
+        }
     }
 
     const float trackWeight = track.weightCurve.GetWeightAtTime(t);

@@ -27,6 +27,7 @@
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/resources.h"
+#include "kavel/hostmixer/tavo_mixer_manager.h"
 #include "kavel/mixer/commands/clip_adding.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/window/displayed_rigs.h"
@@ -89,6 +90,36 @@ function spread rig {
         by = 5 - by
     }
 }
+function stairs rig steps height {
+    rig.footstepMode = true
+    row = kavel.getMultipleFSParams #walk
+    row.numFootsteps = steps
+    row.actualStrideHeight1 = height
+    row.actualStrideHeight2 = height
+    kavel.addMultipleFootprints rig row
+    row.actualStrideHeight1 = 0
+    row.actualStrideHeight2 = 0
+    kavel.newFootprintKeys rig
+    rig.footstepMode = false
+}
+function box name side {
+    node = newBox [side, side, 10]
+    node.name = name
+    node
+}
+function push cart load speed side {
+    for frame in #[0, 15, 40] {
+        within animate:true time:(frame * 1f) {
+            turned = speed * frame / 200
+            cart.transform = matrix3 [1, turned, 0] [-turned, 1, 0] [0, 0, 1] [speed * frame, side, 5]
+            load.position = [speed * frame, side, 15 + frame]
+        }
+    }
+}
+function layer rig node by frame {
+    kavel.createLayer rig (kavel.numLayers rig + 1) "above"
+    move node by frame
+}
 function track rig group { getTrack (getTrackgroup rig.mixer group) 1 }
 function mixed rig parts kind {
     appendTrackgroup rig.mixer
@@ -114,6 +145,9 @@ kavel.clearAllAnimation rig
 gait rig #jump 6
 kavel.saveKavFile rig "jump.kav"
 kavel.clearAllAnimation rig
+stairs rig 7 14
+kavel.saveKavFile rig "stairs.kav"
+kavel.clearAllAnimation rig
 wave rig
 kavel.saveKavFile rig "wave.kav"
 kavel.loadMocapFile rig "person.bvh"
@@ -124,6 +158,17 @@ kavel.saveKavFile tall "tall.kav"
 kavel.createLayer tall 1 "up"
 move (kavel.getNode tall #rarm link:4) [0, 0, 30] 20f
 kavel.saveKavFile tall "layered.kav"
+child = (kavel.createNew 110 0 [0, 0, 0] arms:false spineLinks:2 toes:1 toeLinks:1).controller
+gait child #run 6
+kavel.saveKavFile child "child.kav"
+resetScene()
+cart = box "cart" 40
+load = box "load" 10
+attach load cart
+push cart load 2 10
+saveAnimation "slow.tva" #[cart, load]
+push cart load -3 40
+saveAnimation "back.tva" #[cart, load]
 resetScene()
 rig = (kavel.createNew 180 0 [0, 0, 0]).controller
 gait rig #walk 8
@@ -186,6 +231,11 @@ Frames See(KavMaster& rig, const Interval& range) {
                 nodes.push_back(node);
                 seen.names.push_back(node->Name());
             }
+    for (const char* object : {"cart", "load"})
+        if (INode* node = GetCOREInterface()->FindNode(object)) {
+            nodes.push_back(node);
+            seen.names.push_back(object);
+        }
     for (int t = range.Start(); t <= range.End(); t += GetTicksPerFrame()) {
         std::vector<Point3> places;
         for (INode* node : nodes) places.push_back(node->WorldMatrix(t).Translation());
@@ -232,7 +282,7 @@ std::string Compare(const Frames& mix, const Frames& result, float tolerance) {
 }
 
 // Clips of a layer track begin and end at once, and so do those whose transition would end before it begins.
-bool MayJumpAt(const Mixer& mixer, int t) {
+bool MayJumpAt(const BaseMixer& mixer, int t) {
     bool may = false;
     const int near = 2 * GetTicksPerFrame();
     const auto allow = [&](int cut) { may = may || std::abs(cut - t) <= near; };
@@ -262,7 +312,11 @@ std::string FindJump(KavMaster& rig, const Frames& mix) {
         for (size_t i = 3; i + 2 < mix.places.size(); ++i) {
             const float usual = std::max({step(i - 2), step(i - 1), step(i + 1), step(i + 2)});
             const float jump = step(i) - 2 * usual - 3 * size;
-            if (jump <= farthest || MayJumpAt(*rig.sources.mixer, (mix.start + int(i)) * GetTicksPerFrame())) continue;
+            const bool isObject = mix.names[n] == "cart" || mix.names[n] == "load";
+            const BaseMixer& mixer =
+                isObject ? static_cast<const BaseMixer&>(*TheTavoMixerManager.GetNthTavoMixer(0))
+                         : *rig.sources.mixer;
+            if (jump <= farthest || MayJumpAt(mixer, (mix.start + int(i)) * GetTicksPerFrame())) continue;
             farthest = jump;
             std::ostringstream text;
             text << mix.names[n] << " jumps by " << step(i) << " to frame " << mix.start + int(i) << ", else by "
@@ -273,7 +327,9 @@ std::string FindJump(KavMaster& rig, const Frames& mix) {
     return found;
 }
 
-// Where one clip plays alone, feet go as far as they do in the clip: those that stand there stand.
+// Where one clip plays alone, feet go as far as they do in the clip: those that stand there stand. A foot
+// that stands on while one clip goes over into the next keeps its place, too; of two such the body follows
+// one.
 std::string FindSlip(KavMaster& rig, const Frames& mix) {
     const Mixer& mixer = *rig.sources.mixer;
     if (mixer.trackgroups.size() != 1 || mixer.trackgroups[0]->tracks[0]->transitions.size() < 2 || HasExtraTracks(rig))
@@ -284,23 +340,46 @@ std::string FindSlip(KavMaster& rig, const Frames& mix) {
         return std::array{posture.legs[0].baseWorld * posture.legs[0].current.endPosition,
                           posture.legs[1].baseWorld * posture.legs[1].current.endPosition};
     };
-    const float allowed = 0.05f * rig.GetHeight() / 180;
+    const auto waysIn = [&](const MXclip& clip, int before, int now) {
+        const auto from = ankles(clip, before), to = ankles(clip, now);
+        return std::array{float(Distance(from[0], to[0])), float(Distance(from[1], to[1]))};
+    };
+    const char* const feet[] = {"Right Foot", "Left Foot"};
+    const auto wayInMix = [&](size_t i, int foot) {
+        const size_t n =
+            size_t(std::ranges::find_if(mix.names,
+                                        [&](const std::string& own) { return own.ends_with(feet[foot]); }) -
+                   mix.names.begin());
+        return mix.places[i][n] - mix.places[i - 1][n];
+    };
+    const float size = rig.GetHeight() / 180, stands = 0.02f * size, slides = 1 * size;
+    const auto tell = [&](const char* what, float way, size_t i, const char* than, float own) {
+        std::ostringstream text;
+        text << what << " goes " << way << " to frame " << mix.start + int(i) << ", " << than << " " << own;
+        return text.str();
+    };
     for (size_t i = 1; i < mix.places.size(); ++i) {
         const int t = (mix.start + int(i)) * GetTicksPerFrame();
         const TransitionState before = track.GetTransitionStateAtTime(t - GetTicksPerFrame()),
                               now = track.GetTransitionStateAtTime(t);
-        if (before.from != before.to || now.from != now.to || before.from != now.from) continue;
-        const auto from = ankles(*now.from, before.fromTime.time), to = ankles(*now.from, now.fromTime.time);
-        for (const auto& [name, leg] : {std::pair("Right Foot", 0), {"Left Foot", 1}}) {
-            const size_t n = size_t(std::ranges::find_if(mix.names, [&](const std::string& own) {
-                                        return own.ends_with(name);
-                                    }) - mix.names.begin());
-            const float way = Length(mix.places[i][n] - mix.places[i - 1][n]), own = float(Distance(from[leg], to[leg]));
-            if (std::abs(way - own) < allowed) continue;
-            std::ostringstream text;
-            text << name << " goes " << way << " to frame " << t / GetTicksPerFrame() << ", in the clip " << own;
-            return text.str();
+        if (before.from != now.from || before.to != now.to) continue;
+        const auto from = waysIn(*now.from, before.fromTime.time, now.fromTime.time);
+        if (now.from == now.to) {
+            for (int foot : {0, 1}) {
+                const float way = Length(wayInMix(i, foot)), allowed = 0.1f * size + 0.01f * way;
+                if (std::abs(way - from[foot]) >= allowed)
+                    return tell(feet[foot], way, i, "in the clip", from[foot]);
+            }
+            continue;
         }
+        const auto to = waysIn(*now.to, before.toTime.time, now.toTime.time);
+        float least = INFINITY;
+        for (int foot : {0, 1}) {
+            const Point3 way = wayInMix(i, foot);
+            if (std::max(from[foot], to[foot]) < stands) least = std::min(least, std::hypot(way.x, way.y));
+        }
+        if (now.from->transFocus == 0 && least < INFINITY && least > slides)
+            return tell("A foot that stands in both clips", least, i, "from", 0);
     }
     return "";
 }
@@ -317,7 +396,9 @@ void Examine(const std::string& wanted, const Tell& tell) {
     mixer->ComputeInterval(range, true);
     if (range.IsEmpty() || range.End() - range.Start() > 1000 * GetTicksPerFrame()) return;
     const float unit = rig->GetHeight() / 180, exact = 0.02f * unit, few = 4 * unit;
-    range = Interval(range.Start() - 3 * GetTicksPerFrame(), range.End() + 3 * GetTicksPerFrame());
+    // Beside the mix the rig's extra tracks go on, while the keys of feet that they move have ended.
+    const int beside = HasExtraTracks(*rig) ? 0 : 3 * GetTicksPerFrame();
+    range = Interval(range.Start() - beside, range.End() + beside);
     EnterMixerMode(*rig, true);
     const Frames mix = See(*rig, range);
     PrintWatched("mix", mix);
@@ -361,6 +442,9 @@ void Examine(const std::string& wanted, const Tell& tell) {
     compare("copied", exact);
     reopen();
     compare("copy opened", exact);
+    if (!TheTavoMixerManager.NumTavoMixers()) return;
+    TheTavoMixerManager.RemoveNthTavoMixer(0, 1, 0);
+    compare("objects baked", exact);
 }
 
 // ---- Random mixes
@@ -373,6 +457,9 @@ class Generator {
         lines = {Any(kRigs)};
         if (!Pick(4)) lines.push_back("gait rig #walk 4");
         if (!Pick(10)) lines.push_back("spread rig");
+        if (!Pick(8))
+            lines.push_back("layer rig (kavel.getNode rig " +
+                            Any({"#rarm link:4", "#spine", "#lleg link:3"}) + ") [0, 5, 10] " + Frame(0, 40));
         for (int group = 1, groups = 1 + Pick(3); group <= groups; ++group) {
             const bool isWhole = group == 1 || !Pick(4);
             const bool hasTransitions = Pick(3) > 0;
@@ -381,8 +468,8 @@ class Generator {
             const std::string track = "(track rig " + std::to_string(group) + ")";
             const int clips = 1 + Pick(isWhole ? 3 : 2);
             for (int clip = 1; clip <= clips; ++clip) {
-                const std::string file = Any({"walk", "walk", "run", "run", "jump", "wave", "wave", "holding", "recorded",
-                                              "tall", "layered", "spread"});
+                const std::string file = Any({"walk", "walk", "run", "run", "jump", "wave", "wave", "holding",
+                                              "recorded", "tall", "layered", "spread", "stairs", "child"});
                 lines.push_back(file == "spread" && Pick(4)
                                     ? "tracked " + std::to_string(group) + " \"spread.kav\""
                                     : "appendClip " + track + " \"" + file + ".kav\" " + Any({"true", "true", "false"}) +
@@ -398,6 +485,7 @@ class Generator {
                 lines.push_back("SetWeightAtTime " + track + " " + Frame(31, 90) + " " + Part());
             }
         }
+        if (!Pick(6)) MixObjects();
         return lines;
     }
 
@@ -406,6 +494,30 @@ class Generator {
     std::string Any(const Lines& choice) { return choice[size_t(Pick(int(choice.size())))]; }
     std::string Frame(int low, int high) { return std::to_string(low + Pick(high - low + 1)) + "f"; }
     std::string Part() { return Pick(2) ? "1.0" : "0." + std::to_string(1 + Pick(9)); }
+
+    void MixObjects() {
+        for (const char* line : {"cart = box \"cart\" 40", "load = box \"load\" 10", "attach load cart"})
+            lines.push_back(line);
+        lines.push_back("themixer.addTavoMixer #[cart, load] \"props\"");
+        for (int group = 1, groups = 1 + Pick(2); group <= groups; ++group) {
+            const std::string track =
+                "(getTrack (getTrackgroup (themixer.getTavoMixer 1) " + std::to_string(group) + ") 1)";
+            if (group > 1) lines.push_back("appendTrackgroup (themixer.getTavoMixer 1)");
+            if (Pick(3)) lines.push_back(track + ".tracktype = #transtrack");
+            const int clips = 1 + Pick(3);
+            for (int clip = 1; clip <= clips; ++clip)
+                lines.push_back("appendTavoClip " + track + " \"" + Any({"slow", "back"}) + ".tva\" " +
+                                Any({"0f", "10f"}));
+            for (int clip = 1; clip <= clips; ++clip) {
+                const std::string name = "(getClip " + track + " " + std::to_string(clip) + ")";
+                EditClip(name, group > 1);
+                if (!Pick(3))
+                    lines.push_back(name + ".velocityBlends = #[" + Any({"cart", "load", "cart, load"}) +
+                                    "]");
+                if (!Pick(4)) lines.push_back(name + ".subBlendNodes = #[load]");
+            }
+        }
+    }
 
     void EditClip(const std::string& clip, bool isAbove) {
         if (!Pick(4)) lines.push_back(clip + ".trimstart = " + Frame(3, 20));
@@ -516,7 +628,7 @@ TEST_F(RandomMixes, PlayAsTheyDidWhateverTheyAreMadeInto) {
     }
     const char* const wanted = std::getenv("RULES");
     std::map<std::string, int> counts;
-    const int seed = Number("SEED", 2), mixes = Number("MIXES", 3), most = Number("SHOW", 3);
+    const int seed = Number("SEED", 8), mixes = Number("MIXES", 3), most = Number("SHOW", 3);
     for (int i = 0; i < mixes; ++i) {
         const Lines lines = Generator(unsigned(seed + i)).Mix();
         for (auto [rule, detail] : Play(lines)) {

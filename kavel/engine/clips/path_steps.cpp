@@ -79,8 +79,7 @@ ClipStep GetClipStep(const ClipMoment& moment, bool withHeight) {
     if (path.records.empty() || (withHeight && moment.clip->verticalKeys.records.empty())) return step;
     const Point now = GetPlace(*moment.clip, moment.time, withHeight);
     step.position = now;
-    if (moment.before <= moment.time && moment.time < path.track->GetFirstKeyTime() + KavGetTicksPerFrame())
-        return step;
+    if (moment.before <= moment.time && moment.time <= path.track->GetFirstKeyTime()) return step;
     step.way = now - GetPlace(*moment.clip, moment.before, withHeight);
     if (moment.before > moment.time) step.way *= -1;
     return step;

@@ -260,9 +260,5 @@ std::unique_ptr<KeyTrack> NewKeyTrack(int linkCount, bool wholeTangents, int bas
 
 // To the nearest whole frame.
 int RoundToFrame(int time);
-// Where times of footsteps would be snapped; they stay as they are.
-constexpr int SnapFootstepTime(int time) {
-    return time;
-}
 
 }  // namespace kavel

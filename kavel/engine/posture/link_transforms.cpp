@@ -1,6 +1,7 @@
 #include "kavel/engine/posture/link_transforms.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
@@ -372,7 +373,19 @@ Matrix HostMatrix3ToMatrix(const Matrix3& host) {
     return m;
 }
 
+static bool IsRotation(const Matrix3& m) {
+    constexpr float kRounding = 2e-6f;
+    const Point3 x = m.Row(0), y = m.Row(1), z = m.Row(2);
+    const auto isNone = [](float value) { return std::abs(value) < kRounding; };
+    return isNone(Dot(x, y)) && isNone(Dot(y, z)) && isNone(Dot(z, x)) && isNone(Dot(x, x) - 1) &&
+           isNone(Dot(y, y) - 1) && isNone(Dot(z, z) - 1) && Dot(CrossProd(x, y), z) > 0;
+}
+
 void StripScale(Matrix3& out, const Matrix3& source) {
+    if (IsRotation(source)) {  // most are, and to take them apart takes long
+        out = source;
+        return;
+    }
     AffineParts parts;
     decomp_affine(source, &parts);
     out = Matrix3(parts.q);

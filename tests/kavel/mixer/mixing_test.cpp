@@ -272,6 +272,8 @@ TEST_F(Mixing, ATransitionTrackGoesOverWithoutAJump) {
     // A clip that holds still then does so where the transition begins, whatever its speed.
     first.ScaleClip(2);
     second.MoveClip(80 * 160);
+    EXPECT_LT(Length(Place(rig, part::RightLeg, 160) - Place(rig, part::RightLeg, 0)), 0.01f)
+        << "it stands when the walk begins";
     const int start = first.GlobalInpoint();
     const auto shown = [&] { return track.GetTransitionStateAtTime(start).fromTime.time; };
     const int playing = shown();
