@@ -62,10 +62,10 @@ struct Digit {
 void ReshapeDigits(SkeletonRecord& record, const DigitPart& part, int digits, int linksPerDigit) {
     if (IsFingersPartId(part.part)) {
         LayoutDigits(record, record.arms[part.limbIndex].hand, digits, linksPerDigit);
+        SetDefaultFingerCurl(record);
     } else {
         LayoutToes(record, record.legs[part.limbIndex].hand, digits, linksPerDigit, part.limbIndex == 1);
     }
-    SetDefaultFingerCurl(record);
 }
 
 // The structure pages show what the rig has become.

@@ -71,6 +71,13 @@ void UpdateBoneObjectButton(KavMaster& rig) {
     DisplayButton(Body).ShowEntry(ENTRIES, TOOLTIPS, mode >= 1 && mode <= 3 ? mode - 1 : 0);
 }
 
+// The choice waits meanwhile: a motion that is loaded may bring some.
+bool MayHaveFootsteps(const KavMaster& master) {
+    const SkeletonRecord* record = master.records.record;
+    return !record || !record->freeForm || record->layerBelow || IsDrivenByMotionFlow(master) ||
+           record->footsteps.HasInactiveFootsteps();  // new ones, not yet in use
+}
+
 }  // namespace
 
 void RefreshDisplayButtons(KavMaster& rig) {
@@ -81,11 +88,7 @@ void RefreshDisplayButtons(KavMaster& rig) {
     rig.display.displayTwistLinks = FindTwistLinkDisplay(rig);
     DisplayButton(TwistLinks).Check(rig.display.displayTwistLinks);
 
-    const SkeletonRecord* record = rig.records.record;
-    const bool hasNoFootsteps = record && record->freeForm && !record->layerBelow &&
-                                !record->footsteps.HasInactiveFootsteps();  // new ones, not yet in use
-    if (hasNoFootsteps) rig.display.showFootsteps = rig.display.showFootstepNumbers = 0;
-    if (const DisplayButton footsteps(Footsteps); footsteps) footsteps->Enable(!hasNoFootsteps);
+    if (const DisplayButton footsteps(Footsteps); footsteps) footsteps->Enable(MayHaveFootsteps(rig));
     UpdateFootstepDisplayButton(rig);
     UpdateBoneObjectButton(rig);
 }
@@ -95,9 +98,10 @@ void UpdateFootstepDisplayButton(KavMaster& rig) {
     enum { WithoutNumbers, WithNumbers, None };
     constexpr int TOOLTIPS[] = {text::FootstepsAlone, text::FootstepsAndNumbers, text::NoFootsteps};
     DisplayButton(Footsteps).ShowEntry(ENTRIES, TOOLTIPS,
-                                       rig.display.showFootstepNumbers ? WithNumbers
-                                       : rig.display.showFootsteps     ? WithoutNumbers
-                                                                       : None);
+                                       !MayHaveFootsteps(rig)            ? None
+                                       : rig.display.showFootstepNumbers ? WithNumbers
+                                       : rig.display.showFootsteps       ? WithoutNumbers
+                                                                         : None);
 }
 
 void FillDisplayToolbar(HWND page) {

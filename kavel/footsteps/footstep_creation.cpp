@@ -372,8 +372,7 @@ void FinishFootstepCreation(KavMaster& master) {
     SkeletonRecord& record = *master.records.record;
     record.footsteps.Rebuild();
     record.footsteps.StoreEndTime(record);
-    // Without footsteps they were switched off.
-    if (record.freeForm) master.display.showFootsteps = master.display.showFootstepNumbers = 1;
+    if (record.freeForm) master.display.showFootsteps = 1;  // where there were none, their button was off
     if (Control* control = GetNodeControl(master, part::Footprints, 0)) {
         control->NotifyDependents(Interval::AllTime(), PART_VALUE, MESSAGE_CHANGED);
         if (IObjParam* panel = GetMotionPanel().panelInterface)

@@ -286,6 +286,7 @@ void MoFlow::ContinueScriptAnimation(int t) {
     const TranInfo* way = added > 0 ? script.GetTranInfoFrom(int(added) - 1) : nullptr;
     if (!way || !script.items[added].snippet->IsUsable() || frame < 1 || frame > record.flowPath.size())
         return ComputeScriptAnimation();
+    if (PathHasHeights(script) != script.pathHasHeights) return ComputeScriptAnimation();  // of all clips
     ScriptItem& item = script.items[added];
     item.startTime = t;
     item.startPos.y = script.startPos.z;

@@ -330,6 +330,7 @@ void SetRigProperty(Control* controller, Name* property, int, Value* value) {
     }
     if (Is(property, "fsGaitMode")) return SetGait(rig, value);
     if (Is(property, "fsAppendState") || Is(property, "fsCreateState")) found.RequireMode(ModeFootstep);
+    if (Is(property, "talentFigMode") && value->as_bool()) found.RefuseOnUpperLayer();
 
     if (const auto* row = Find(numbers, property)) {
         SetNumber(found, *row, property, value);

@@ -89,6 +89,11 @@ struct PosedLinks {
     std::vector<Matrix3> links;  // from there
 };
 
+// Such parts sway on with them, and don't tell where a cycle of steps is.
+bool HangsFromHandOrHead(int id) {
+    return IsFingersPartId(id) || (id >= part::Pony1 && id <= part::Prop3);
+}
+
 PosedLinks PoseLinks(SkeletonRecord& clip, int time) {
     SkeletonRecord& posed = PoseWholeMotion(clip, time);
     RunForwardKinematics(posed, false);
@@ -96,7 +101,7 @@ PosedLinks PoseLinks(SkeletonRecord& clip, int time) {
     GetLinkTransform(posed, part::Turn, 0, pose.body);
     const Matrix3 toBody = Inverse(pose.body);
     for (int part = -1; NextPartId(posed, part);) {
-        if (part == part::Footprints || !PartExists(posed, part)) continue;
+        if (part == part::Footprints || HangsFromHandOrHead(part) || !PartExists(posed, part)) continue;
         for (int link = 0; link < GetLinkCount(posed, part); ++link) {
             Matrix3 node;
             GetLinkTransform(posed, part, link, node);
@@ -158,17 +163,24 @@ float SearchTransitionPoints(SkeletonRecord& source, SkeletonRecord& destination
 
 bool HaveSamePosture(SkeletonRecord& source, int sourceTime, SkeletonRecord& destination,
                      int destinationTime) {
-    constexpr float kShareOfLeg = 0.01f, kTurn = 0.1f;
+    constexpr float kShareOfLeg = 0.01f;
+    constexpr float kTurn = 0.2f;      // hands and heads sway a little differently with each step
+    constexpr float kOffFrame = 0.5f;  // clips end on whole frames, a cycle of steps between two
     const float nearby = kShareOfLeg * ComputeLegLengths(source);
     const PosedLinks a = PoseLinks(source, sourceTime), b = PoseLinks(destination, destinationTime);
+    const PosedLinks before = PoseLinks(source, sourceTime - KavGetTicksPerFrame());
     if (a.links.size() != b.links.size()) return false;
     if (std::abs(a.body.Translation().z - b.body.Translation().z) > nearby) return false;
     for (int axis = 0; axis < 3; ++axis)
         if (std::abs(a.body.Row(axis).z - b.body.Row(axis).z) > kTurn) return false;
     for (std::size_t i = 0; i < a.links.size(); ++i) {
-        if (Length(a.links[i].Translation() - b.links[i].Translation()) > nearby) return false;
+        const Matrix3 &link = a.links[i], &other = b.links[i], &earlier = before.links[i];
+        const auto isApart = [](const Point3& from, const Point3& to, const Point3& past, float allowed) {
+            return Length(from - to) > allowed + kOffFrame * Length(from - past);
+        };
+        if (isApart(link.Translation(), other.Translation(), earlier.Translation(), nearby)) return false;
         for (int axis = 0; axis < 3; ++axis)
-            if (Length(a.links[i].Row(axis) - b.links[i].Row(axis)) > kTurn) return false;
+            if (isApart(link.Row(axis), other.Row(axis), earlier.Row(axis), kTurn)) return false;
     }
     return true;
 }

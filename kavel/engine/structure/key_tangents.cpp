@@ -159,7 +159,7 @@ CurvePoint ComponentCurve::GetDirectionBetweenHandles(int key, TangentSides side
 // A peak or a level stretch, also one between keys that were posed alike and differ by their last digits.
 bool TurnsBetween(double before, double after) {
     constexpr double LEVEL = 1e-4;  // of the other one
-    const auto [less, more] = std::minmax(std::abs(before), std::abs(after));
+    const auto [less, more] = std::minmax({std::abs(before), std::abs(after)});
     return before * after <= 0 || less <= LEVEL * more;
 }
 

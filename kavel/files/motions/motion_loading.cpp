@@ -52,6 +52,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/modes/figure_mode.h"
+#include "kavel/plugin/modes/mode_steps.h"
 #include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
@@ -515,6 +516,7 @@ bool LoadMotionFile(KavMaster& rig, const char* path, const MotionLoad& asked) {
     load.promptMode = ResolveQuietPromptMode(asked.promptMode);
     if (load.convertsFrameRate) fileReading.FrameRateConversion = *load.convertsFrameRate;
     RigLoad step(rig, load.waitCursor, load.undo);
+    LeaveTalentFigureMode(rig);  // which would put the capture in place of the motion later
     const FileKindCode kind = FileKindFromExtension(path);
     bool isLoaded = false;
     {

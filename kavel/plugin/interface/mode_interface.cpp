@@ -223,12 +223,13 @@ void KavMaster::SetTalentFigMode(int on) {
     if (!records.record) return;
     // Other motion would keep the proportions of before, until the scene is opened.
     if (on && GetActiveModes() & (ModeFigure | ModeMotionFlow | ModeMixer)) return;
+    if (on && records.record->layerBelow) return;  // the capture is the base's
     const PluginCall keepsRig;  // the user can delete it during the conversion
     SkeletonRecord& record = *records.record;
     MocapImport& import = GetMocapImport();
     const int now = GetCOREInterface()->GetTime();
     const bool shapesCapture =
-        record.freeForm && !import.reduceKeys && !import.sourceIsMotionFile && now <= 0;
+        record.freeForm && !record.layerBelow && !import.reduceKeys && !import.sourceIsMotionFile && now <= 0;
     SaveUndo(*this, UNDO_MOCAP_RECORDS);
     record.talentFigMode = on;
     if (!shapesCapture) return;
@@ -245,7 +246,7 @@ void KavMaster::SetTalentFigMode(int on) {
 }
 
 void KavMaster::AdjustTalentPose() {
-    if (!records.record) return;
+    if (!MayTakeCapture(*this)) return;
     const PluginCall keepsRig;
     SaveUndo(*this, UNDO_MOCAP_RECORDS);
     const int now = GetCOREInterface()->GetTime();

@@ -185,6 +185,7 @@ void KavMaster::SetNumLinks(int part, int count) {
     if (!MayShape(*this) || !LinkRange(part).Has(count)) return;
     SkeletonRecord& record = *records.record;
     if (IsXtraId(part) && !HasXtra(record, XtraIdToIndex(part))) return;
+    if (!IsTwistLinkId(part) && count == GetNumLinks(part)) return;  // links made anew would lose their shape
     SaveUndo(*this, 0);
     if (IsTwistLinkId(part)) {
         if (count > 0) record.twistsOn = structureParams.twistLinks = 1;
@@ -208,7 +209,7 @@ int KavMaster::GetNumFingers() {
 }
 
 void KavMaster::SetNumFingers(int count) {
-    if (!MayShape(*this) || !GetArms() || !FINGERS.Has(count)) return;
+    if (!MayShape(*this) || !GetArms() || !FINGERS.Has(count) || count == GetNumFingers()) return;
     SaveUndo(*this, 0);
     SkeletonRecord& record = *records.record;
     const int links = std::max(GetNumLinks(part::RightFingers), 1);
@@ -224,7 +225,7 @@ int KavMaster::GetNumToes() {
 }
 
 void KavMaster::SetNumToes(int count) {
-    if (!MayShape(*this) || !TOES.Has(count)) return;
+    if (!MayShape(*this) || !TOES.Has(count) || count == GetNumToes()) return;
     SaveUndo(*this, 0);
     SkeletonRecord& record = *records.record;
     structureParams.toes = count;

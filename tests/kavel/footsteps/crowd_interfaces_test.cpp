@@ -6,6 +6,7 @@
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/motionflow/crowd_paths.h"
+#include "kavel/motionflow/script_path.h"
 #include "platform/host/edit/hold.h"
 #include "tests/fixtures/crowd.h"
 #include "tests/fixtures/rig_test.h"
@@ -17,6 +18,15 @@ using namespace kavel;
 class CrowdInterfaces : public RigTest {
   protected:
     ~CrowdInterfaces() override { crowdSearch = {}; }
+
+    static void Connect(Snippet& from, Snippet& to, int leave, int enter, int length) {  // in frames
+        from.AddTransition(&to, 0);
+        Transition& way = *from.GetTransitionTo(&to);
+        way.sourceStart = leave * Crowd::kFrame;
+        way.destStart = enter * Crowd::kFrame;
+        way.length = length * Crowd::kFrame;
+        way.TransitionToInfo(0);
+    }
 };
 
 TEST_F(CrowdInterfaces, DriveEachRigToItsPlace) {
@@ -109,17 +119,9 @@ TEST_F(CrowdInterfaces, GiveUpClipsWhoseOtherWaysLieBehindThem) {
     Snippet &straight = *flow.GetSnippetByName("straight"), &left = *flow.GetSnippetByName("left"),
             &right = *flow.GetSnippetByName("right");
     for (Snippet* clip : {&straight, &left, &right}) clip->transitions.clear();
-    const auto connect = [](Snippet& from, Snippet& to, int leave, int enter) {
-        from.AddTransition(&to, 0);
-        Transition& way = *from.GetTransitionTo(&to);
-        way.sourceStart = leave * Crowd::kFrame;
-        way.destStart = enter * Crowd::kFrame;
-        way.length = 10 * Crowd::kFrame;
-        way.TransitionToInfo(0);
-    };
-    connect(straight, right, 60, 30);
-    connect(right, straight, 20, 0);
-    connect(right, left, 60, 30);
+    Connect(straight, right, 60, 30, 10);
+    Connect(right, straight, 20, 0, 10);
+    Connect(right, left, 60, 30, 10);
     IOurKavExport& rig = *crowd.members[0].rig;
     const Point3 direction(0, -1, 0);
     float speed = 0;
@@ -131,6 +133,20 @@ TEST_F(CrowdInterfaces, GiveUpClipsWhoseOtherWaysLieBehindThem) {
     rig.GetBackTrackingFrame(&t, 0);
     EXPECT_EQ(t, 1000000);
     rig.FinishBacktrack();
+}
+
+TEST_F(CrowdInterfaces, StayOnTheGroundWhereTheNextClipIsCutOn) {
+    Crowd crowd(1, testing::TempDir());
+    MoFlow& flow = *crowd.rigs[0]->sources.moflow;
+    Snippet &straight = *flow.GetSnippetByName("straight"), &right = *flow.GetSnippetByName("right");
+    straight.transitions.clear();
+    Connect(straight, right, 60, 38, 0);
+    const float height = crowd.PlaceOf(0, 1).z;
+    for (int frame = 1; frame < 70; ++frame) crowd.Step(frame);
+    ASSERT_EQ(flow.activeScript->items.size(), 2u);
+    ASSERT_TRUE(PathHasHeights(*flow.activeScript));
+    for (int frame : {10, 59, 60, 61, 69})
+        EXPECT_NEAR(crowd.PlaceOf(0, frame).z, height, 0.1f * height) << frame;
 }
 
 TEST_F(CrowdInterfaces, ChangeTheirRigAndOutliveIt) {

@@ -292,6 +292,27 @@ TEST_F(Recordings, BendLongerLegsForward) {
     }
 }
 
+TEST_F(Recordings, TakeTheTalentsFigureIntoNoOtherMotion) {
+    Record(RecordedPerson());
+    KavMaster& rig = MakeRig();
+    ASSERT_TRUE(Load(rig));
+    core->SetTime(0);
+    rig.CreateLayer(1, "wave");
+    const RigImage before(rig);
+    rig.SetTalentFigMode(1);
+    rig.SetTalentFigMode(0);
+    rig.AdjustTalentPose();
+    ExpectSame(before, RigImage(rig));
+
+    const std::string motion = testing::TempDir() + "motion.kav";
+    ASSERT_TRUE(rig.SaveKavFile(motion.c_str(), false, false, nullptr, nullptr));
+    rig.SetCurrentLayer(0);
+    rig.SetTalentFigMode(1);
+    ASSERT_TRUE(rig.LoadStpFile(motion.c_str(), true, false, false, false, false, false, false, false, false, false,
+                                nullptr, nullptr));
+    EXPECT_FALSE(rig.GetTalentFigMode());
+}
+
 // The user stops a conversion in its middle.
 TEST_F(Recordings, LeaveNoTraceWhenTheyAreStopped) {
     Record(RecordedPerson(), 300, 1 / 30.0);

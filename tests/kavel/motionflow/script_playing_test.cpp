@@ -292,7 +292,7 @@ TEST_F(ScriptPlaying, RepeatsACycleOfStepsInStep) {
     KavMaster& rig = MakeWalkingRig(10);
     MoFlow& flow = *rig.sources.moflow;
     const SkeletonRecord& own = *rig.records.record;
-    const int start = own.footsteps.EntryOf(4).start, cycle = own.footsteps.EntryOf(6).start - start;
+    const int start = own.footsteps.EntryOf(5).start, cycle = own.footsteps.EntryOf(7).start - start;
     rig.ConvertToFreeForm(true);
     Snippet& walk = AddClip(flow, own, "walk.kav");
     walk.start = start;

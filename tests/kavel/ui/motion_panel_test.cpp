@@ -273,6 +273,10 @@ TEST_F(Panel, DisplayButtonsShowPartsOfTheRig) {
         ASSERT_TRUE(Press(button));
         EXPECT_EQ(rig.GetDisplaySettings(), before);
     }
+    KavMaster& withoutFootsteps = MakeMovingRig();
+    Open(withoutFootsteps);
+    EXPECT_FALSE(HostUser::PickFlyoff(page, Footsteps, 2));
+    EXPECT_TRUE(withoutFootsteps.display.showFootsteps) << "a motion that is loaded may bring some";
 }
 
 TEST_F(Panel, DisplayPreferencesAreTakenBackOnCancel) {

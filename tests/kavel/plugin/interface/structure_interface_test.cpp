@@ -2,6 +2,7 @@
 #include <climits>
 #include <cmath>
 
+#include "kavel/engine/posture/hand_foot_pose.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/rig/structure_params.h"
@@ -100,6 +101,28 @@ TEST_F(StructureInterface, LeavesOtherPartsAsTheyAre) {
     rig.SetArms(0);
     rig.SetNumLinks(part::LeftFingers, 3);
     EXPECT_EQ(rig.GetNode(part::LeftFingers, 0), nullptr);
+}
+
+// Fingers that were fitted to a hand stay so, and links that were sized one by one.
+TEST_F(StructureInterface, KeepsTheShapeOfPartsWhoseNumbersStay) {
+    KavMaster& rig = MakeFigure({.tailLinks = 3});
+    SkeletonRecord& record = *rig.records.record;
+    CurlDigits(record.arms[0], 0.2f, 0);
+    record.tail.links[0].length *= 2;
+    const auto bend = [&rig] {
+        float value = 0;
+        rig.GetFingerVal(0, part::RightFingers, 4, value);
+        return value;
+    };
+    const float bent = bend(), length = record.tail.links[0].length;
+    rig.SetNumToes(2);
+    rig.SetNumLinks(part::LeftToes, 1);
+    rig.SetNumFingers(rig.GetNumFingers());
+    for (int part : {part::LeftFingers, part::Tail}) rig.SetNumLinks(part, rig.GetNumLinks(part));
+    EXPECT_EQ(bend(), bent);
+    EXPECT_EQ(record.tail.links[0].length, length);
+    rig.SetNumFingers(4);
+    EXPECT_NE(bend(), bent);
 }
 
 TEST_F(StructureInterface, RefusesWhatNoFigureHas) {
