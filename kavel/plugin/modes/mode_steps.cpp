@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/footsteps/creation_pages.h"
 #include "kavel/footsteps/footstep_activation.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/master/change_notification.h"
@@ -61,6 +62,7 @@ void SetFootstepMode(KavMaster& master, bool on) {
 }
 
 void LeaveFootsteps(KavMaster& master) {
+    LeaveFootstepCreation(master);
     Interface* host = GetCOREInterface();
     if (host->SelectionLocked()) host->LockSelection(false);
     host->SetLevel(0);

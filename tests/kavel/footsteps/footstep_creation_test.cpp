@@ -17,6 +17,7 @@
 #include "kavel/footsteps/footstep_commands.h"
 #include "kavel/footsteps/footstep_rows.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/transforms/node_evaluation.h"
 #include "kavel/ui/panel_refresh.h"
 #include "platform/host/controllers/control.h"
@@ -360,6 +361,20 @@ TEST_F(ClickedFootsteps, FollowOneAnotherOnAlternatingSides) {
     LeaveFootstepCreation(rig);
     EXPECT_EQ(rig.GetFSAppendState(), 0);
     EXPECT_EQ(core->CurrentMode()->ID(), Interface::TOOL_MOVE);
+}
+
+TEST_F(ClickedFootsteps, EndWithFootstepMode) {
+    constexpr int MOTION_PANEL = 4;
+    for (bool hasPanel : {false, true}) {
+        if (hasPanel) core->Select(rig.GetNode(part::Horizontal, 0)), HostUser::ShowTask(MOTION_PANEL);
+        rig.EnterMode(ModeFootstep, true);
+        rig.SetFSCreateState(1);
+        rig.ExitMode(ModeFootstep, true);
+        Click(0, 8);
+        EXPECT_EQ(Track().count, 0) << hasPanel;
+        Track().Clear();
+        core->SetTool(Interface::TOOL_SELECT);
+    }
 }
 
 TEST_F(ClickedFootsteps, AreRefusedWhereTheyCantBe) {
