@@ -7,6 +7,7 @@
 #include <thread>
 #include <vector>
 
+#include "kavel/engine/keys/key_track.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
@@ -132,7 +133,7 @@ void StopRealTimePlayback() {
     playback.rigs.clear();
     playback.living.clear();
     UpdateModeButtons();
-    GetCOREInterface()->SetTime(playback.time);
+    GetCOREInterface()->SetTime(RoundToFrame(playback.time));  // where the next keys are set
     GetCOREInterface()->RedrawAll();
 }
 

@@ -47,6 +47,7 @@ TEST_F(Playback, DropsFramesNotTime) {
         RunRealTimePlayback();
         EXPECT_FALSE(IsRealTimePlaybackRunning());
         EXPECT_NEAR(core->GetTime(), PLAYED * TicksPerSecond / 1000, 3 * PICTURE * TicksPerSecond / 1000);
+        EXPECT_EQ(core->GetTime() % GetTicksPerFrame(), 0) << "keys are set there";
         core->SetTime(59 * GetTicksPerFrame());
         After(PLAYED, StopRealTimePlayback);
         RunRealTimePlayback();
