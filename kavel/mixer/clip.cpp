@@ -160,10 +160,11 @@ void MXclip::ClampTransitionPoints() {
 void MXclip::ScaleCurves(float factor) {
     weightCurve.ScaleTimesFromSnapshot(factor);
     timeWarps.ScaleFromSnapshot(factor);
-    if (!timeWarps.IsUsable()) return;
-    // The warp ends with the clip, however both are rounded.
-    WarpPoint& end = timeWarps.points.back();
+    // Both end with the clip, however all is rounded: a weight behind its end would go when it is cut next.
     const int length = SnapTimeToFrame(globend) - SnapTimeToFrame(globstart);
+    for (WeightKey& key : weightCurve.keys) key.time = std::min(key.time, length);
+    if (!timeWarps.IsUsable()) return;
+    WarpPoint& end = timeWarps.points.back();
     end.warp = end.warp == end.org ? length : std::min(end.warp, length);
     end.org = length;
 }

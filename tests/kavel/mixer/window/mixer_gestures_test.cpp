@@ -242,6 +242,16 @@ TEST_F(MixerGestures, AreRefusedOnlyForWhatTheyLayOverAnother) {
     EXPECT_EQ(other.globstart, start + 40 * kPixel);
 }
 
+TEST_F(MixerGestures, ThatScaleAClipLeaveItsFadeAndItsNeighbour) {
+    MXclip &clip = Clip(0), &next = Clip(1);
+    clip.SetGlobalStart(clip.globstart + kFrame / 2);
+    EXPECT_EQ(clip.weightCurve.keys.back().time, clip.globend - clip.globstart) << "else it goes when the clip is cut";
+    next.TakeSnapshot();
+    const int nearest = clip.globend - 3 * kFrame;  // of a clip in the other row
+    next.DragScaleEdge(nearest - next.globstart, true, &clip, nullptr, &nearest);
+    EXPECT_EQ(next.globstart, clip.globend);
+}
+
 TEST_F(MixerGestures, AMenuThatClosesLeavesNoMark) {
     for (Mixer* mixer : {first, second}) {
         if (mixer == second) {
