@@ -66,7 +66,6 @@ void MXclip::SetSource(std::shared_ptr<BaseRsvrClip> newSource, int globalStart)
 }
 
 void MXclip::ReplaceSource(std::shared_ptr<BaseRsvrClip> newSource) {
-    if (newSource == source) return;
     source = std::move(newSource);
     TakeSourceRange();
 }
@@ -77,6 +76,13 @@ void MXclip::TakeSourceRange() {
     if (range.start == orgstart && range.end == orgend) return;
     orgstart = trimstart = range.start;
     orgend = trimend = range.end;
+}
+
+void MXclip::KnowSourceRange() {
+    ClipSpan range = {orgstart, orgend};
+    if (IsPlayable()) source->GetTimeRange(range);
+    orgstart = range.start;
+    orgend = range.end;
 }
 
 void MXclip::SetDefaultTransitions() {

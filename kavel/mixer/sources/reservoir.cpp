@@ -69,7 +69,7 @@ std::shared_ptr<RsvrClip> Reservoir::FindOrAddMotionSource(const AssetUser& file
                                                            bool reload, int formerEnd) {
     RsvrFileGroup* group = FindMotionGroup(file, options);
     if (group) {
-        if (reload) ReloadMotionGroup(*group, promptMode);
+        if (reload || group->WasWrittenSince()) ReloadMotionGroup(*group, promptMode, formerEnd);
         if (auto source = group->FindSourceForFigure(figure)) return source;
         return AddMotionSource(*group, figure, promptMode);
     }

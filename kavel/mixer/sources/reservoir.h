@@ -2,6 +2,7 @@
 // legs: a source holds the motion as it fits one figure.
 #pragma once
 
+#include <filesystem>
 #include <vector>
 
 #include "kavel/files/dialogs/file_dialogs.h"
@@ -28,9 +29,11 @@ struct RsvrFileGroup : SourceFile, ClipLoadOptions {
     std::shared_ptr<RsvrClip> FindSourceForFigure(const SkeletonRecord& figure,
                                                   const MasterTavoClip* extraTracks = nullptr) const;
     void RemoveSource(const BaseRsvrClip& source);
+    bool WasWrittenSince() const;  // it was read, or was missing
 
     int hasHostAnims = 0;  // the file has host objects or extra tracks
     SharedMotion figure;   // the file's own; null until it was read
+    std::filesystem::file_time_type written;  // the file that was read
     std::vector<std::shared_ptr<RsvrClip>> sources;
 };
 
@@ -43,8 +46,8 @@ struct TavoRsvrFileGroup : SourceFile {
 
 class Reservoir {
   public:
-    // Reads the file when no source of it fits the figure; null when that fails. The other form then gives a
-    // source that waits for its file. reload: the file may have changed. formerEnd: see LoadClipMotion.
+    // Reads the file when no source of it fits the figure, or when it was written since; null when that fails. The
+    // other form then gives a source that waits for its file. reload: in any case. formerEnd: see LoadClipMotion.
     std::shared_ptr<RsvrClip> FindOrAddMotionSource(const AssetUser& file, const SkeletonRecord& figure,
                                                     const ClipLoadOptions& options, int promptMode,
                                                     bool reload = false, int formerEnd = 0);
@@ -60,7 +63,7 @@ class Reservoir {
     RsvrFileGroup& AddMotionGroup(const AssetUser& file, const ClipLoadOptions& options);
 
     // Reads the file again, for all sources. A file that can't be read leaves them as they are.
-    bool ReloadMotionGroup(RsvrFileGroup& group, int promptMode);
+    bool ReloadMotionGroup(RsvrFileGroup& group, int promptMode, int formerEnd = 0);
     // They play another one from now on, and are named after it on demand.
     bool RelinkMotionGroup(RsvrFileGroup& group, const AssetUser& file, bool renames);
     void ReloadMotionGroupsOfFile(const AssetUser& file, const ClipLoadOptions& options);

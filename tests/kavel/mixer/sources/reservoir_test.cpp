@@ -67,8 +67,8 @@ TEST_F(ClipSources, AreReadAgainButNeverFromADamagedFile) {
     EXPECT_EQ(source->name, name);
     EXPECT_TRUE(source->file == file && group.file == file);
     Save(MakeWalkingRig(8));
-    EXPECT_TRUE(GetReservoir().ReloadMotionGroup(group, ReportNothing));
-    EXPECT_GT(GetMotionEndTime(*source->motion), end);
+    EXPECT_EQ(Find(file, MakeRig()), source);
+    EXPECT_GT(GetMotionEndTime(*source->motion), end) << "the file was written since";
 }
 
 TEST_F(ClipSources, GoOverIntoEachOtherWhereTheirLegsAreAlike) {
