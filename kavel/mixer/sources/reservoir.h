@@ -19,7 +19,11 @@ struct ClipLoadOptions {
 
 // A file that sources were made from.
 struct SourceFile {
+    bool WasWrittenSince() const;  // it was read, or was missing
+    void NoteReading(const std::string& path);
+
     AssetUser file;
+    std::filesystem::file_time_type written;  // as it was read
     int selected = 0;  // in the reservoir window
 };
 
@@ -29,11 +33,9 @@ struct RsvrFileGroup : SourceFile, ClipLoadOptions {
     std::shared_ptr<RsvrClip> FindSourceForFigure(const SkeletonRecord& figure,
                                                   const MasterTavoClip* extraTracks = nullptr) const;
     void RemoveSource(const BaseRsvrClip& source);
-    bool WasWrittenSince() const;  // it was read, or was missing
 
     int hasHostAnims = 0;  // the file has host objects or extra tracks
     SharedMotion figure;   // the file's own; null until it was read
-    std::filesystem::file_time_type written;  // the file that was read
     std::vector<std::shared_ptr<RsvrClip>> sources;
 };
 

@@ -36,9 +36,13 @@ std::filesystem::file_time_type TimeOfFile(const std::string& path) {
 
 }  // namespace
 
-bool RsvrFileGroup::WasWrittenSince() const {
+bool SourceFile::WasWrittenSince() const {
     std::string path;
-    return !sources.empty() && file.FullPath(path) && TimeOfFile(path) != written;
+    return file.FullPath(path) && TimeOfFile(path) != written;
+}
+
+void SourceFile::NoteReading(const std::string& path) {
+    written = TimeOfFile(path);
 }
 
 bool Reservoir::LoadMotionIntoSource(RsvrFileGroup& group, RsvrClip* source, int promptMode, int formerEnd) {
@@ -47,7 +51,7 @@ bool Reservoir::LoadMotionIntoSource(RsvrFileGroup& group, RsvrClip* source, int
         if (ResolveQuietPromptMode(promptMode) == AskUser) ReportFileError(group.file.FileName());
         return false;
     }
-    group.written = TimeOfFile(path);
+    group.NoteReading(path);
     GetReservoirWindow().SetStatusText(GetText(source ? text::ReadingSource : text::ReadingFile,
                                                {source ? source->name : group.file.FileName()}));
     const SkeletonRecord* target = source ? source->motion.get() : group.figure.get();
