@@ -5,6 +5,7 @@
 #include <cmath>
 #include <optional>
 #include <ranges>
+#include <set>
 #include <utility>
 #include <vector>
 
@@ -215,11 +216,14 @@ class SizesOfMix {
             for (SkeletonRecord& layer : LayersOf(motion)) {
                 LimbRecord& record = *GetLimbRecordOfPart(layer, kLimbs[limb]);
                 const KeyTrack& track = *record.keys.track;
-                const int count = track.GetNumKeys(), at = track.FindKeyAtOrBeforeTime(time);
-                const bool isNear = !track.separateTracks;  // else each link has others around this time
-                const int first = isNear ? std::max(at - 1, 0) : 0,
-                          end = isNear ? std::min(at + 3, count) : count;
-                for (int i = first; i < end; ++i)
+                if (record.keys.records.empty()) continue;
+                std::set<int> near;
+                for (int linkTrack = 0, tracks = track.separateTracks ? track.linkTrackCount : 1; linkTrack < tracks;
+                     ++linkTrack) {
+                    const KeySegment at = track.GetLinkTrackSegment(time, linkTrack);
+                    near.insert({at.previous, at.first, at.second, at.following});
+                }
+                for (int i : near)
                     if (const LimbKeyRecord& own = record.keys.records[std::size_t(i)]; HoldsPlace(own))
                         heldKeys.push_back({limb, &record, std::size_t(i), own});
             }
