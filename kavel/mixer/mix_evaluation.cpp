@@ -163,7 +163,7 @@ class SizesOfMix {
         const Limbs shown = PoseLimbs(time);
         for (const HeldKey& key : heldKeys) {
             const Limb &from = keyed[key.limb], &to = shown[key.limb];
-            if (!IsSame(from, to)) BendHeldKey(key, InverseRigid(to.base) * from.base);
+            if (!IsSame(from, to) || !IsBentForLimb(key)) BendHeldKey(key, InverseRigid(to.base) * from.base);
         }
     }
     ~SizesOfMix() {
@@ -227,6 +227,16 @@ class SizesOfMix {
                     if (const LimbKeyRecord& own = record.keys.records[std::size_t(i)]; HoldsPlace(own))
                         heldKeys.push_back({limb, &record, std::size_t(i), own});
             }
+    }
+    // Legs that walk on footsteps were solved for the figure alone when the file was read.
+    static bool IsBentForLimb(const HeldKey& key) {
+        constexpr float kNowhere = 1e-4f;
+        LimbRecord& limb = *key.record;
+        const LimbKeyRecord shown = std::exchange(limb.current, key.own);
+        LimbForwardKinematics(limb);
+        const double away = Distance(limb.current.endPosition, key.own.endPosition);
+        limb.current = shown;
+        return away < kNowhere * limb.totalLength;
     }
     // Between keys a limb goes from one's pose to the next one's: those that hold it are bent for where it begins now,
     // and how long it is.
