@@ -37,12 +37,12 @@ Value* new_box(Value** args, int count) {
 }
 
 // Nodes are linked where they are at the host's time.
-class AtScriptTime {
+class AtTimeOfLink {
   public:
-    AtScriptTime() : former(GetCOREInterface()->GetTime()) { GoTo(script_time()); }
-    ~AtScriptTime() { GoTo(former); }
-    AtScriptTime(const AtScriptTime&) = delete;
-    AtScriptTime& operator=(const AtScriptTime&) = delete;
+    AtTimeOfLink() : former(GetCOREInterface()->GetTime()) { GoTo(script_time()); }
+    ~AtTimeOfLink() { GoTo(former); }
+    AtTimeOfLink(const AtTimeOfLink&) = delete;
+    AtTimeOfLink& operator=(const AtTimeOfLink&) = delete;
 
   private:
     static void GoTo(int t) {
@@ -56,7 +56,7 @@ Value* attach(Value** args, int count) {
     INode* node = node_argument(args[0]);
     INode* parent = node_argument(args[1]);
     UndoStep step("Link");
-    const AtScriptTime time;
+    const AtTimeOfLink time;
     if (!parent->Attach(node, true)) throw RuntimeError("the link would close a loop: ", node->Name());
     return changed();
 }
