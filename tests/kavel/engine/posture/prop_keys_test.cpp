@@ -81,18 +81,25 @@ TEST_F(Props, MoveWithTheirParents) {
         }
 }
 
-TEST_F(Props, KeysWithoutParentDoNotBendTheWayBetweenOthers) {
-    PropKeyList& list = figure->props[0].keys;
-    for (int i = 0; i < 4; ++i) {
-        PropKeyRecord key;
-        key.posSpace = i == 0 || i == 3 ? NoPropParent : PropOnRightHand;
-        key.points[0].x = i == 1 ? 10.0f : i == 2 ? 20.0f : 1000.0f;
-        list.InsertKey(key, i, i * 10 * kFrame);
+// What a hand throws or hands over lies still in it until then.
+TEST_F(Props, KeysOnOtherParentsDoNotBendTheWayOnAParent) {
+    for (const int other : {NoPropParent, PropOnCentreOfMass, PropOnLeftHand}) {
+        PropKeyList& list = figure->props[0].keys;
+        list.Clear();
+        for (int i = 0; i < 4; ++i) {
+            const bool isHeld = i == 1 || i == 2;
+            PropKeyRecord key;
+            key.posSpace = key.rotSpace = isHeld ? int(PropOnRightHand) : other;
+            key.points[0].x = i == 1 ? 10.0f : i == 2 ? 20.0f : 1000.0f;
+            if (!isHeld) key.rotations[PropOnRightHand] = {0.6f, 0, 0, 0.8f};
+            list.InsertKey(key, i, i * 10 * kFrame);
+        }
+        PropKeyRecord between;
+        EvaluatePropAtTime(list, 15 * kFrame, between);
+        EXPECT_EQ(between.posSpace, PropOnRightHand);
+        EXPECT_NEAR(between.points[0].x, 15, 1e-4) << other;
+        EXPECT_NEAR(between.rotations[PropOnRightHand][0], 0, 1e-4) << other;
     }
-    PropKeyRecord between;
-    EvaluatePropAtTime(list, 15 * kFrame, between);
-    EXPECT_EQ(between.posSpace, PropOnRightHand);
-    EXPECT_NEAR(between.points[0].x, 15, 1e-4);
 }
 
 // A staff that is handed over: both hands hold it on the way, whatever the arms were doing.
