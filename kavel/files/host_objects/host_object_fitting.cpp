@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/host_objects/host_object_roles.h"
@@ -134,7 +136,29 @@ std::vector<HostObjectSample> PlacesOf(const HostObjectRecord& record) {
     return {{Start(), Unscaled(record.startOffset)}};
 }
 
+// What lies between two of the points; before the first and behind the last one these.
+Point3 Between(const std::map<int, Point3>& points, int t) {
+    const auto next = points.lower_bound(t);
+    if (next == points.begin()) return next->second;
+    const auto before = std::prev(next);
+    if (next == points.end()) return before->second;
+    return before->second +
+           (next->second - before->second) * (float(t - before->first) / float(next->first - before->first));
+}
+
+// Of the limb that the object is for.
+std::vector<HostObjectAnims::Hold> GetHolds(const HostObjectAnims& table, const HostObjectRecord& record) {
+    const FollowerRole* role = FindRole(record.kind);
+    const auto limb = std::ranges::find(kLimbs, role ? role->part : record.ikPart);
+    return limb == kLimbs.end() ? std::vector<HostObjectAnims::Hold>()
+                                : table.holds[std::size_t(limb - kLimbs.begin())];
+}
+
 }  // namespace
+
+float GetHeightGrowth(const HostObjectAnims& table) {
+    return Ratio(ComputeFigureHeight(*table.master->records.record), table.figureHeight);
+}
 
 float GetGrowth(const HostObjectAnims& table, const HostObjectRecord& record) {
     const SkeletonRecord* rig = table.master->records.record;
@@ -146,24 +170,43 @@ float GetGrowth(const HostObjectAnims& table, const HostObjectRecord& record) {
         if (std::fabs(size) >= kSmallest && std::fabs(record.linkSize) >= kSmallest)
             return Ratio(size, record.linkSize);
     }
-    return Ratio(ComputeFigureHeight(*rig), table.figureHeight);
+    return GetHeightGrowth(table);
 }
 
-void KeyHostObjectPositions(const HostObjectAnims& table, const HostObjectAnims::Object& object,
-                            float growth) {
+void KeyHostObjectPositions(const HostObjectAnims& table, const HostObjectAnims::Object& object, float growth,
+                            float wayGrowth) {
     INode* reference = GetReferenceLink(*table.master, object.record);
     if (!reference) return;
     const FollowingNothing following(*table.master);  // as it was when the file was new to this rig
     const KeyableTracks keyable(*object.node);
-    const AnimateScope keys(object.record.samples.size() > 1);
-    for (const HostObjectSample& sample : object.record.samples) {
-        // The limb or head doesn't follow yet, and is turned otherwise than it will be. How it was turned
-        // tells the object, which still is.
-        const Matrix3 place = PlaceWithoutScale(*object.node, sample.time);
+    const std::vector<HostObjectSample>& samples = object.record.samples;
+    const AnimateScope keys(samples.size() > 1);
+    // The limb or head doesn't follow yet, and is turned otherwise than it will be. How it was turned tells
+    // the object, which still is.
+    const auto placeAt = [&](int t, const HostObjectSample& sample) {
+        const Matrix3 place = PlaceWithoutScale(*object.node, t);
         const Point3 offset = TransformVector(sample.place.Translation(), Inverse(sample.place) * place);
-        const Point3 wanted = reference->WorldMatrix(sample.time).Translation() + offset * growth;
-        const Point3 way = wanted - place.Translation();
-        if (Length(way) > kSmallest) object.node->Move(sample.time, Matrix3(), way);
+        return reference->WorldMatrix(t).Translation() + offset * growth;
+    };
+    const auto wayAt = [&](int t) { return object.node->WorldMatrix(t).Translation() * wayGrowth; };
+
+    // A limb goes where the object goes that it holds: only its keys tell a place. On the way from one to the
+    // next, and while nobody holds it, the object moves as it did.
+    std::map<int, Point3> shifts;
+    for (const HostObjectAnims::Hold& hold : GetHolds(table, object.record)) {
+        const auto held = std::ranges::find_if(samples, [&hold](const HostObjectSample& sample) {
+            return hold.from <= sample.time && (sample.time <= hold.to || hold.from == hold.to);
+        });
+        if (held == samples.end()) continue;
+        for (const int t : {hold.from, hold.to}) shifts.emplace(t, placeAt(t, *held) - wayAt(t));
+    }
+    std::vector<Point3> places;  // all before the first moves
+    for (const HostObjectSample& sample : samples)
+        places.push_back(shifts.empty() ? placeAt(sample.time, sample)
+                                        : wayAt(sample.time) + Between(shifts, sample.time));
+    for (std::size_t i = 0; i < samples.size(); ++i) {
+        const Point3 way = places[i] - object.node->WorldMatrix(samples[i].time).Translation();
+        if (Length(way) > kSmallest) object.node->Move(samples[i].time, Matrix3(), way);
     }
 }
 
