@@ -312,6 +312,13 @@ TEST_F(HostObjects, ThatBothHandsHoldGrowOnce) {
         for (std::size_t i = 0; i < places.size(); ++i)
             EXPECT_LT(Length(places[i].Translation() - before[i].Translation()), 0.1f) << i;
     }
+
+    // One that doesn't grow stays before the body.
+    core->ResetScene();
+    ASSERT_TRUE(MakeRig({.height = 240})
+                    .LoadStpFile(file.c_str(), true, true, false, false, true, false, true, false, false,
+                                 false, nullptr, nullptr));
+    EXPECT_NEAR(core->FindNode("Bar")->WorldMatrix(0).Translation().y, 0, 0.1f);
 }
 
 TEST_F(HostObjects, ThatCarryTheRigAndWhatItHoldsMoveAsBefore) {
