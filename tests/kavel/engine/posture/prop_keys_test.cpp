@@ -102,7 +102,7 @@ TEST_F(Props, KeysOnOtherParentsDoNotBendTheWayOnAParent) {
     }
 }
 
-// A staff that is handed over: both hands hold it on the way, whatever the arms were doing.
+// A staff that is handed over: both hands hold it on the way. A hand that is elsewhere meanwhile stays there.
 TEST_F(Props, BothHandsHoldWhatGoesFromHandToHand) {
     PropKeyList& list = figure->props[0].keys;
     const auto keyHands = [this](int time, float apart) {
@@ -117,7 +117,8 @@ TEST_F(Props, BothHandsHoldWhatGoesFromHandToHand) {
     };
     KeyAllParts(*figure, 0);
     keyHands(0, 30);
-    keyHands(10 * kFrame, 70);
+    keyHands(10 * kFrame, 45);
+    keyHands(15 * kFrame, 150);
     keyHands(20 * kFrame, 30);
     for (const int time : {0, 20 * kFrame}) {
         EvaluatePosture(*figure, time, 1);
@@ -130,10 +131,11 @@ TEST_F(Props, BothHandsHoldWhatGoesFromHandToHand) {
         EvaluatePosture(*figure, time, 1);
         return Distance(figure->arms[0].current.ikTarget, figure->arms[1].current.ikTarget);
     };
-    EXPECT_NEAR(distanceAt(10 * kFrame), 70, 0.5);
+    EXPECT_NEAR(distanceAt(10 * kFrame), 45, 0.5);
     figure->motionEndFrame = 20 * kFrame;
     UpdatePropHandSwitches(*figure);
     for (const int frame : {0, 10, 20}) EXPECT_NEAR(distanceAt(frame * kFrame), 30, 0.5) << frame;
+    EXPECT_NEAR(distanceAt(15 * kFrame), 150, 0.5);
 }
 
 TEST_F(Props, HangFromTheHandThatTheyPassNearest) {
