@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "kavel/engine/gait/key_setting.h"
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_evaluation.h"
 #include "kavel/engine/posture/limb_pivots.h"
@@ -35,7 +36,14 @@
 namespace kavel {
 
 void PoseRigAt(KavMaster& master, int t) {
-    if (INode* centre = master.GetNode(part::Horizontal, 0)) centre->WorldMatrix(t);
+    const auto ask = [&master, t](int part) {
+        if (INode* first = master.GetNode(part, 0)) first->WorldMatrix(t);
+    };
+    ask(part::Horizontal);
+    // A limb follows what an edit of another one has moved, such as a staff in both hands, when it is asked
+    // itself.
+    for (int limb : kLimbs)
+        if (GetIKObject(master, limb)) ask(limb);
 }
 
 void ShowEditedPosture(KavMaster& master) {
