@@ -124,7 +124,7 @@ void MXclip::ResetToSource(bool keepLength, bool resetWeights, bool dropWarp) {
         timeWarps.ScaleAbout(shift, factor, globend - globstart);
     }
     if (!isCut) {  // beside others that stay, it goes over where it did
-        transInpt = Rounded(transInpt * factor + shift);
+        transInpt = globend - globstart - Rounded((sceneLength - transInpt) * factor);  // what was cut off plays, too
         prevTransOutpt = Rounded(prevTransOutpt * factor + shift);
     }
     ClampTransitionPoints();

@@ -130,8 +130,12 @@ ReservoirState::ReservoirState(const Reservoir& reservoir) {
 }
 
 void ReservoirState::RestoreTo(Reservoir& reservoir) const {
+    std::vector<const RsvrClip*> changed;
+    for (const auto& kept : motions.sources)
+        if (kept.source->motion != kept.fields.motion) changed.push_back(kept.source.get());
     motions.PutBack(reservoir.motionGroups);
     hostAnimations.PutBack(reservoir.tavoGroups);
+    for (const RsvrClip* source : changed) RefreshKavelsUsingSource(*source);  // maybe others than the edited one
 }
 
 Reservoir& GetReservoir() {

@@ -316,7 +316,8 @@ TEST_F(MixerGestures, DeleteTakesAwayOnlyWhatWasChosenLast) {
     Drag(OnClip(0), OnClip(0));
     Layer().weightMode = 1;
     UpdateLayout(editor, true);
-    const POINT onCurve = {TimeToScreenX(Clip(0).globstart + 20 * kFrame), WeightToRow(1, PlaceOfWeights(Layer(), &Clip(0)))};
+    const POINT onCurve = {TimeToScreenX(Clip(0).globstart + 20 * kFrame),
+                           WeightToRow(1, PlaceOfWeights(Layer(), &Clip(0)))};
     Drag(onCurve, {onCurve.x, onCurve.y + 10});
     ASSERT_EQ(Clip(0).weightCurve.keys.size(), 3u);
     DeleteSelection(editor);
