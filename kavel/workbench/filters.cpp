@@ -11,6 +11,7 @@
 #include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/without_extra_tracks.h"
 #include "kavel/plugin/keying/keyable_parts.h"
@@ -107,6 +108,19 @@ void FinishTrack(KavSlaveControl& track, EasedLimb& limb) {
     StandOnFootsteps(track);
     limb.Ease();
     TellKeysEdited(track);
+}
+
+// A foot that stands and a hand that holds on go on doing so where they are.
+void KeepPlantedPlaces(KavSlaveControl& track, const PosTime& places, PosTime& filtered) {
+    if (!IsLimbPartId(track.part)) return;
+    const LimbKeyList& keys = GetLimbRecordOfPart(*track.master->records.record, track.part)->keys;
+    const int count = int(keys.records.size());
+    for (int key = 0; key < count; ++key) {
+        const bool isPlanted =
+            keys.records[key].ikJoinedPivot || (key + 1 < count && keys.records[key + 1].ikJoinedPivot);
+        const int time = keys.track->keys[key].time;
+        if (isPlanted && HoldsPlace(keys.records[key])) filtered.SetSampleAtTime(time, places.GetSampleAtTime(time));
+    }
 }
 
 bool HasValues(KavSlaveControl& track) {
@@ -215,7 +229,9 @@ void BasicPosFilter::Rewrite(KavSlaveControl& track, Interval sampled, const Int
     samples.SampleRange(track, reference, sampled, 0, 1, MovesNode(track));
     convolution.SetInput(samples);
     convolution.Calculate(*this);
-    WriteFiltered(convolution.GetOutput(), track, reference, written);
+    PosTime filtered = convolution.GetOutput();
+    if (MovesNode(track)) KeepPlantedPlaces(track, samples, filtered);
+    WriteFiltered(std::move(filtered), track, reference, written);
 }
 
 BaseFilter& AngleFilter::For(KavSlaveControl& track) const {

@@ -254,6 +254,12 @@ TEST_F(Repairs, LeaveAWalkingFootWithoutJumps) {
         const Point3 before = foot[0]->WorldMatrix(keys[i] - 1).Translation();
         EXPECT_LT(Length(foot[0]->WorldMatrix(keys[i]).Translation() - before), 0.2f) << keys[i];
     }
+
+    // Where it stands it stays.
+    constexpr int STANDS = 80;
+    const Point3 place = foot[0]->WorldMatrix(STANDS * frame).Translation();
+    filter.posBlurring(foot, 9, 1, range);
+    EXPECT_LT(Length(foot[0]->WorldMatrix(STANDS * frame).Translation() - place), 0.1f);
 }
 
 // Also where it has a key in every frame, and its thigh is filtered: that moves the foot in the air alone.
@@ -274,7 +280,7 @@ TEST_F(Repairs, LetAFootLiftOffSoftly) {
     filter.advAngSmoothing(thigh, 5, 1, range);
     const std::vector<float> after = jolts();
     for (size_t i = 2; i + 2 < after.size(); ++i)
-        EXPECT_LT(after[i], *std::max_element(&before[i - 2], &before[i + 3]) + 2) << "frame " << i + 1;
+        EXPECT_LT(after[i], *std::max_element(before.begin() + i - 2, before.begin() + i + 3) + 2) << "frame " << i + 1;
 }
 
 TEST_F(Repairs, GoOverTenThousandFramesInTimeThatGrowsWithThem) {
