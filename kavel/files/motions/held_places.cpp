@@ -4,6 +4,10 @@
 
 #include "kavel/engine/gait/limb_key_solving.h"
 #include "kavel/engine/keys/limb_parts.h"
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -30,10 +34,14 @@ HeldPlaces::HeldPlaces(SkeletonRecord& record, const FormerFigure& former, const
         if (object && GetNodeMaster(object) != master) return;
         LimbRecord& limb = *GetLimbRecordOfPart(layer, part);
         const float partRatio = object ? SizeRatio(record, former, part) : 0;
-        for (std::size_t k = 0; k < limb.keys.records.size(); ++k) {
-            const LimbKeyRecord& key = limb.keys.records[k];
-            if (HoldsPlace(key))
-                places_.push_back({&limb, int(k), key.firstPivot, key.secondPivot, key.ikTarget, partRatio});
+        const auto& keys = limb.keys.records;
+        const auto holds = [&](std::size_t k) { return k < keys.size() && HoldsPlace(keys[k]); };
+        for (std::size_t k = 0; k < keys.size(); ++k) {
+            const LimbKeyRecord& key = keys[k];
+            const bool isPassed = &layer == &record && !object && !holds(k + 1) && !(k > 0 && holds(k - 1));
+            if (holds(k))
+                places_.push_back(
+                    {&limb, int(k), key.firstPivot, key.secondPivot, key.ikTarget, partRatio, isPassed});
         }
     };
     for (LimbRecord& arm : record.Arms()) find(record, GetLimbPartId(record, arm));
@@ -65,7 +73,23 @@ void HeldPlaces::Fit(SkeletonRecord& record, bool scaleAll) const {
         key.firstPivot = fitted(place, place.pivot);
         key.secondPivot = fitted(place, place.formerPivot);
         key.ikTarget = fitted(place, place.end);
+        if (place.isPassed) PassAsPosed(record, place);
     }
+}
+
+// As high as the place is, and where the limb comes by: on other shoulders it would twitch.
+void HeldPlaces::PassAsPosed(SkeletonRecord& record, const Place& place) {
+    LimbRecord& limb = *place.limb;
+    const LimbKeyRecord held = limb.keys.records[place.key];
+    LimbKeyRecord& key = limb.keys.records.Edit(place.key);
+    FreeLimbKey(key);
+    EvaluatePosture(record, limb.keys.track->keys[place.key].time, 1);
+    RunForwardKinematics(record, false);
+    Point way = limb.baseWorld * limb.current.endPosition;
+    way -= held.ikTarget;
+    way.y = way.w = 0;
+    key = held;
+    for (Point* point : {&key.firstPivot, &key.secondPivot, &key.ikTarget}) *point += way;
 }
 
 }  // namespace kavel

@@ -1,6 +1,6 @@
-// Hands that are held in the world while a motion is fitted to another figure, and feet that are in free form or by a
-// layer. They go on holding the same thing, in its new size: the ground, a rail or the figure's own knee. What follows
-// an object of the master stays on it; a part of the figure itself grows with it.
+// Hands that are held in the world while a motion is fitted to another figure, and feet that are in free form
+// or by a layer. They go on holding the same thing, in its new size: the ground, a rail or the figure's own
+// knee. What follows an object of the master stays on it; a part of the figure itself grows with it.
 #pragma once
 
 #include <vector>
@@ -25,7 +25,10 @@ class HeldPlaces {
         int key;
         Point pivot, formerPivot, end;
         float partRatio;  // 0 for places in the world
+        bool isPassed;    // the hand doesn't stay there
     };
+    static void PassAsPosed(SkeletonRecord& record, const Place& place);
+
     std::vector<Place> places_;
     Point ground_;  // where the figure stands then
     int time_ = 0;
