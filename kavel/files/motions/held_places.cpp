@@ -15,6 +15,7 @@
 #include "kavel/files/motions/former_figure.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
+#include "platform/host/core/scene_time.h"
 
 namespace kavel {
 
@@ -36,9 +37,16 @@ HeldPlaces::HeldPlaces(SkeletonRecord& record, const FormerFigure& former, const
         const float partRatio = object ? SizeRatio(record, former, part) : 0;
         const auto& keys = limb.keys.records;
         const auto holds = [&](std::size_t k) { return k < keys.size() && HoldsPlace(keys[k]); };
+        // There and back from one frame to the next would be a twitch.
+        const auto isPassing = [&](std::size_t k) {
+            constexpr int NEAR = 3;
+            if (k == 0 || k + 1 >= keys.size() || holds(k - 1) || holds(k + 1)) return false;
+            const auto& times = limb.keys.track->keys;
+            return times[k + 1].time - times[k - 1].time <= 2 * NEAR * GetTicksPerFrame();
+        };
         for (std::size_t k = 0; k < keys.size(); ++k) {
             const LimbKeyRecord& key = keys[k];
-            const bool isPassed = &layer == &record && !object && !holds(k + 1) && !(k > 0 && holds(k - 1));
+            const bool isPassed = &layer == &record && !object && isPassing(k);
             if (holds(k))
                 places_.push_back(
                     {&limb, int(k), key.firstPivot, key.secondPivot, key.ikTarget, partRatio, isPassed});
@@ -77,7 +85,7 @@ void HeldPlaces::Fit(SkeletonRecord& record, bool scaleAll) const {
     }
 }
 
-// As high as the place is, and where the limb comes by: on other shoulders it would twitch.
+// Where the limb comes by on the figure's own shoulders.
 void HeldPlaces::PassAsPosed(SkeletonRecord& record, const Place& place) {
     LimbRecord& limb = *place.limb;
     const LimbKeyRecord held = limb.keys.records[place.key];
@@ -87,7 +95,7 @@ void HeldPlaces::PassAsPosed(SkeletonRecord& record, const Place& place) {
     RunForwardKinematics(record, false);
     Point way = limb.baseWorld * limb.current.endPosition;
     way -= held.ikTarget;
-    way.y = way.w = 0;
+    way.w = 0;
     key = held;
     for (Point* point : {&key.firstPivot, &key.secondPivot, &key.ikTarget}) *point += way;
 }

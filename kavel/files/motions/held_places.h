@@ -25,7 +25,7 @@ class HeldPlaces {
         int key;
         Point pivot, formerPivot, end;
         float partRatio;  // 0 for places in the world
-        bool isPassed;    // the hand doesn't stay there
+        bool isPassed;    // among keys that go on, in a few frames
     };
     static void PassAsPosed(SkeletonRecord& record, const Place& place);
 
