@@ -1,5 +1,6 @@
 #include "kavel/files/motions/held_places.h"
 
+#include <cstdlib>
 #include <optional>
 
 #include "kavel/engine/gait/limb_key_solving.h"
@@ -40,9 +41,12 @@ HeldPlaces::HeldPlaces(SkeletonRecord& record, const FormerFigure& former, const
         // There and back from one frame to the next would be a twitch.
         const auto isPassing = [&](std::size_t k) {
             constexpr int NEAR = 3;
-            if (k == 0 || k + 1 >= keys.size() || holds(k - 1) || holds(k + 1)) return false;
-            const auto& times = limb.keys.track->keys;
-            return times[k + 1].time - times[k - 1].time <= 2 * NEAR * GetTicksPerFrame();
+            const auto goesOn = [&](std::size_t next) {
+                const auto& times = limb.keys.track->keys;
+                return next >= keys.size() || (!holds(next) && std::abs(times[next].time - times[k].time) <=
+                                                                   NEAR * GetTicksPerFrame());
+            };
+            return keys.size() > 1 && goesOn(k - 1) && goesOn(k + 1);
         };
         for (std::size_t k = 0; k < keys.size(); ++k) {
             const LimbKeyRecord& key = keys[k];
