@@ -83,10 +83,12 @@ class BodyPart {
     // How much farther off than it is the marker would be at the other's places, in distances between the
     // two.
     float LossBy(const std::vector<MarkerPlaces>& all, size_t marker, size_t other, const Run& run) const {
+        constexpr int LOOKS = 100;
+        const size_t step = size_t((run.end - run.first) / LOOKS + 1);
         float loss = 0, apart = 0;
         for (const auto& [companion, distance] : companions) {
             if (companion == other) continue;
-            for (size_t i = size_t(run.first); i < size_t(run.end); ++i) {
+            for (size_t i = size_t(run.first); i < size_t(run.end); i += step) {
                 const Point3 &own = all[marker][i], &others = all[other][i], &from = all[companion][i];
                 if (own.x == kDropout || others.x == kDropout || from.x == kDropout) continue;
                 loss += std::abs(Length(others - from) - distance) - std::abs(Length(own - from) - distance);
