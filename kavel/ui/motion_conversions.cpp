@@ -88,15 +88,14 @@ void StandOnNewFootsteps(SkeletonRecord& record) {
     StoreVerticalKeyHeights(record);
 
     // Feet that are on the ground already stay as they are posed, also where they touch it between footsteps.
-    int first = -1, last = -1;
+    bool isRaised = false;
     for (int i = 0; modeSwitches.flattenToZ && i < track.count; ++i) {
-        if (std::abs(track.positions[i].y) > kNearGround * GetLegLength(record)) last = i;
-        if (first < 0) first = last;
+        isRaised |= std::abs(track.positions[i].y) > kNearGround * GetLegLength(record);
         track.positions[i].y = 0;
     }
     track.UnwrapHeadings();
     RebuildFootstepMatrices(track);
-    if (last >= 0) UpdateFootstepMotion(record, first, last);
+    if (isRaised) UpdateFootstepMotion(record, 0, track.count - 1);
 }
 
 void ShowConvertedMotion(KavMaster& master) {
