@@ -120,11 +120,19 @@ bool IsMirroredEdit(KavMaster& master, int part) {
     return false;
 }
 
-bool MayKeyEdit(KavMaster& master, int part, int t) {
+static bool WantsKey(const KavMaster& master, int part) {
     const bool movesRig = modeSwitches.moveAllMode && IsBodyTrackPartId(part);
-    if (!Animating() || movesRig || master.records.record->figureMode) return false;
+    return Animating() && !movesRig && !master.records.record->figureMode;
+}
+
+bool MayKeyEdit(KavMaster& master, int part, int t) {
+    if (!WantsKey(master, part)) return false;
     const bool isTold = ScriptedChange::IsRunning();
     return !(isTold ? IsMovedByMixer(master) : master.modes.mixerMode) && MayKeyPart(master, part, t, isTold);
+}
+
+bool IsScriptedEditRefused(KavMaster& master, int part, int t) {
+    return ScriptedChange::IsRunning() && WantsKey(master, part) && !MayKeyEdit(master, part, t);
 }
 
 LinkTrackSet GetEditedLinkTracks(KavMaster& master, int part, int link) {
