@@ -1,7 +1,6 @@
 #include "kavel/engine/editing/motion_ranges.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <cstdlib>
 
@@ -11,18 +10,14 @@
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/leg_generation.h"
 #include "kavel/engine/keys/footstep_timing.h"
-#include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/airborne_dynamics.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/euler_values.h"
-#include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/hand_foot_pose.h"
 #include "kavel/engine/posture/limb_kinematics.h"
-#include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footprint_geometry.h"
-#include "kavel/engine/rig/footstep_frames.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -470,65 +465,6 @@ static void KeepUnfinishedSwings(SkeletonRecord& record, int formerEnd) {
     }
 }
 
-// Feet that have slid along the footsteps on which they stand: posed freely, they may go far without being
-// lifted. The new motion leaves the ground from there.
-class SlidFeet {
-  public:
-    SlidFeet(SkeletonRecord& record, SkeletonRecord& next, int time) : time(time) {
-        const std::array<Point, 2> former = GetToes(record, time), regular = GetToes(next, time);
-        for (int side = 0; side < 2; ++side) {
-            const Vec way = former[side] - regular[side];
-            const FootprintTrack& track = record.footsteps;
-            const bool stood =
-                (track.GetPhaseAt(side, time) < InAir || track.GetPhaseAt(side, time - 1) < InAir) &&
-                track.activeSteps.Test(track.GetFootstepIndexAt(side, time));
-            if (stood && std::hypot(way.x, way.z) > kFar * record.legs[side].totalLength)
-                ways[side] = {way.x, 0, way.z};
-        }
-    }
-
-    void Keep(SkeletonRecord& record) const {
-        const FootprintTrack& footsteps = record.footsteps;
-        for (int side = 0; side < 2; ++side) {
-            LimbRecord& leg = record.legs[side];
-            if (Length(ways[side]) == 0) continue;
-            const int standing = footsteps.GetFootstepIndexAt(side, time);
-            for (int k = leg.keys.track->FindKeyAtOrAfterTime(time); k < int(leg.keys.records.size()); ++k) {
-                const int keyed = leg.keys.track->keys[k].time;
-                int liftOff = 0, touchDown = 0, previous = 0, next = 0;
-                footsteps.GetSurroundingSteps(side, keyed, &liftOff, &touchDown, &previous, &next);
-                if (previous != standing) break;
-                const float part = leg.keys.records[k].footstepPhase < InAir || touchDown <= liftOff
-                                       ? 0
-                                       : float(keyed - liftOff) / float(touchDown - liftOff);
-                Matrix frame;
-                GetFootstepFrameAt(footsteps, side, keyed, frame);
-                frame.origin = {0, 0, 0, 1};
-                const Point way = InverseRigid(frame) * Point(ways[side] * ((1 - part) / leg.totalLength));
-                for (int axis = 0; axis < 3; ++axis)
-                    leg.keys.records.Edit(k).footstepPoint[axis] += way[axis];
-            }
-        }
-    }
-
-  private:
-    static constexpr float kFar = 0.03f;  // in leg lengths
-
-    // They stay where they are while the foot rolls over them.
-    static std::array<Point, 2> GetToes(SkeletonRecord& record, int time) {
-        EvaluatePosture(record, time, 1);
-        RunForwardKinematics(record, true);
-        std::array<Point, 2> toes;
-        for (int side = 0; side < 2; ++side)
-            toes[side] = GetFootPivotPosition(record.legs[side], 0, 0,
-                                              record.legs[side].hand.digits[0].linkCount, true);
-        return toes;
-    }
-
-    const int time;
-    Vec ways[2];
-};
-
 void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch, int time) {
     FootprintTrack& footsteps = record.footsteps;
     footsteps.StoreEndTime(record);
@@ -536,12 +472,10 @@ void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch,
     ClearAllKeyLists(scratch);
     GenerateFootstepAnimation(scratch);
 
-    const SlidFeet slid(record, scratch, time);
     BeginWithFormerArms(record, scratch, time);
     ReplaceMotionFromTime(record, scratch, time);
     footsteps.Rebuild();
     UpdateKeyFootstepPhases(record);  // the foot may stand longer than it did when they were set
-    slid.Keep(record);
     KeepUnfinishedSwings(record, time);
     BuildAirbornePeriods(record);
     int first = footsteps.count;
