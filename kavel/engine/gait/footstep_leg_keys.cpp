@@ -18,7 +18,6 @@
 #include "kavel/engine/rig/footstep_frames.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/engine/structure/rotation_mode.h"
 
 namespace kavel {
@@ -320,11 +319,8 @@ void UpdateLegKeyBodyRotation(SkeletonRecord& record, int side, int key) {
 
 void StoreLegKeyOnFootsteps(SkeletonRecord& record, int side, int key) {
     LimbRecord& leg = record.legs[side];
-    LimbKeyRecord& k = leg.keys.records.Edit(key);
-    // A foot that touches the ground for a moment on its way has no footstep that would hold it there.
-    if (k.footstepPhase == InAir && !record.footsteps.IsInFreeFormPeriod(leg.keys.track->keys[key].time))
-        FreeLimbKey(k);
     UpdateLegKeyWorldFromBody(record, side, key);
+    LimbKeyRecord& k = leg.keys.records.Edit(key);
     FootstepKeyFromWorld(k, record.footsteps, side, leg.totalLength, leg.keys.track->keys[key].time);
     leg.current.pose.footstepRotation = k.pose.footstepRotation;
 }
