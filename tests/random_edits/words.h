@@ -72,6 +72,7 @@ inline const std::map<std::string, std::vector<std::string>> kWords = {
     {"clipcommand", {"40078", "40079", "40092", "40089", "40100", "40101", "40047"}},
     {"filter", {"angSmoothing", "angBlurring", "angBoosting", "advAngSmoothing", "posSmoothing", "posBlurring", "posBoosting"}},
     {"fixer", {"DoAngSmoothing", "DoAngBlurring", "DoAdvAngSmoothing", "DoPosSmoothing", "DoPosBlurring"}},
+    {"heading", {"[0, 1, 0] [-1, 0, 0] [0, 0, 1]", "[0.6, 0.8, 0] [-0.8, 0.6, 0] [0, 0, 1]", "[1, 0, 0] [0, 0.8, 0.6] [0, -0.6, 0.8]"}},
     {"range", {"(interval 0f 60f)", "(interval 10f 40f)", "(interval 20f 200f)"}},
     {"trackedit", {"insert", "cut", "stretch", "fit", "copy", "paste", "drop"}},
     {"copykind", {"pose", "posture", "track"}},
