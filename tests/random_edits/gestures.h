@@ -186,21 +186,32 @@ inline bool DragFootstep(const std::string& name, int step, const std::string& h
     return true;
 }
 
+// What the mixer's window shows for a rig, or for "things": the first one of other objects.
+inline BaseMixer* ShownMixer(const std::string& name) {
+    const KavMaster* rig = name == "things" ? nullptr : RigNamed(name);
+    BaseMixer* found = nullptr;
+    GetMixerMain().ForEachMixer([&](BaseMixer& mixer) {
+        if (!found && (rig ? &mixer == &*rig->sources.mixer : name == "things" && mixer.IsTavoMixer())) found = &mixer;
+    });
+    return found;
+}
+
 // Also onto another row, if the way is long enough.
-inline bool DragClip(KavMaster* rig, int number, int x, int y, bool accept) {
-    if (!rig) return false;
+inline bool DragClip(const std::string& name, int number, int x, int y, bool accept) {
     MixerMain& editor = GetMixerMain();
     if (!editor.windows.trackPane) OpenWindow(editor, GetCOREInterface()->MainWindow(), nullptr);
-    const bool isNew = rig->sources.mixerDisplayIndex < 0;
-    if (isNew) ShowKavelInMixer(editor, *rig);  // which may add a trackgroup
+    KavMaster* rig = ShownMixer(name) || name == "things" ? nullptr : RigNamed(name);
+    if (rig) ShowKavelInMixer(editor, *rig);  // which may add a trackgroup
+    BaseMixer* mixer = ShownMixer(name);
+    if (!mixer) return false;
     UpdateLayout(editor, true);
     const MXclip* dragged = nullptr;
     const RECT* row = nullptr;
-    for (const auto& group : rig->sources.mixer->trackgroups)
+    for (const auto& group : mixer->trackgroups)
         for (const auto& track : group->tracks)
             for (size_t i = 0; i < track->rowA.size() && !dragged; ++i)
                 if (--number < 0) dragged = track->rowA.at(i).get(), row = &track->rowA.rect;
-    if (!dragged) return isNew;
+    if (!dragged) return rig != nullptr;
     const int fromX = TimeToScreenX((dragged->globstart + dragged->globend) / 2), fromY = (row->top + row->bottom) / 2;
     return DragMouse(editor.windows.trackPane, {fromX, fromY}, {x, y}, accept);
 }
