@@ -98,6 +98,18 @@ TEST_F(MotionFiles, LeaveTheWayBetweenAnglesToTheRigThatSavedThem) {
     ExpectScaled(SeenMotion(rig), before, 1, 0.01f);
 }
 
+// It isn't in the file, and sways anew.
+TEST_F(MotionFiles, SwayATailWithAnglesAsOneWithout) {
+    Save(MakeWalkingRig());
+    KavMaster &rig = MakeRig({.tailLinks = 2}), &other = MakeRig({.tailLinks = 2});
+    other.SetEulerActive(part::Tail, 1);
+    for (KavMaster* loading : {&rig, &other}) ASSERT_TRUE(Load(*loading));
+    for (const Key& key : rig.records.record->tail.keys.track->keys)
+        for (const int link : {0, 1})
+            EXPECT_TRUE(other.GetNode(part::Tail, link)->WorldMatrix(key.time).Equals(
+                rig.GetNode(part::Tail, link)->WorldMatrix(key.time), 0.01f));
+}
+
 // The legs are too short for how the body or the foot was moved.
 TEST_F(MotionFiles, LeaveFeetHangingWhereTheyDid) {
     const int time = 10 * GetTicksPerFrame();

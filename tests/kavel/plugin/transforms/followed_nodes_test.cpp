@@ -120,6 +120,24 @@ TEST_F(FollowedNodes, HaveTheKeysThatHoldThemSolvedAfterEveryEdit) {
     rig.SetEnableSubAnims(true);
 }
 
+TEST_F(FollowedNodes, AreHeldWhereTheyMoveInTheHandOfARig) {
+    constexpr int LINKED = 2000;
+    INode* staff = AddBox("Staff", {30, 20, 110});
+    rig.SetOsObject(staff);
+    for (int t : {0, 4800}) rig.SetPlantedKey(t, hand);
+    const auto grip = [&](int t) { return hand->WorldMatrix(t) * Inverse(staff->WorldMatrix(t)); };
+    const Matrix3 held = grip(0);
+    core->SetTime(LINKED);
+    const std::pair<const char*, std::function<void()>> edits[] = {
+        {"linked to it", [&] { carrier.GetNode(part::LeftArm, 3)->Attach(staff, true); }},
+        {"moved there", [&] { staff->Move(LINKED, Matrix3(), {4, -3, 5}); }},
+    };
+    for (const auto& [what, edit] : edits) {
+        edit();
+        for (int t : {0, 4800}) EXPECT_TRUE(grip(t).Equals(held, 0.02f)) << what << " " << t;
+    }
+}
+
 TEST_F(FollowedNodes, HaveTheKeysOfAllLayersSolvedWhicheverIsEdited) {
     const auto keyOfBase = [&] {
         return GetLimbRecordOfPart(GetBaseLayer(*rig.records.record), part::RightArm)->keys.records[0];
