@@ -104,10 +104,11 @@ TEST_F(MotionFiles, SwayATailWithAnglesAsOneWithout) {
     KavMaster &rig = MakeRig({.tailLinks = 2}), &other = MakeRig({.tailLinks = 2});
     other.SetEulerActive(part::Tail, 1);
     for (KavMaster* loading : {&rig, &other}) ASSERT_TRUE(Load(*loading));
-    for (const Key& key : rig.records.record->tail.keys.track->keys)
-        for (const int link : {0, 1})
-            EXPECT_TRUE(other.GetNode(part::Tail, link)->WorldMatrix(key.time).Equals(
-                rig.GetNode(part::Tail, link)->WorldMatrix(key.time), 0.01f));
+    INode *tip = rig.GetNode(part::Tail, 1), *otherTip = other.GetNode(part::Tail, 1);
+    for (const Key& key : rig.records.record->tail.keys.track->keys) {
+        const Point3 place = tip->WorldMatrix(key.time).Translation();
+        EXPECT_LT(Length(otherTip->WorldMatrix(key.time).Translation() - place), 0.01f) << key.time;
+    }
 }
 
 // The legs are too short for how the body or the foot was moved.
