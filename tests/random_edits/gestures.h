@@ -137,8 +137,8 @@ inline bool DragMouse(HWND window, POINT from, POINT by, bool accept) {
 // The rigs alone, for so many milliseconds.
 inline void PlayRigs(int milliseconds) {
     User::StepClock(20);
-    timeSetEvent(milliseconds, 1, [](unsigned, unsigned, std::uintptr_t, std::uintptr_t, std::uintptr_t) { StopRealTimePlayback(); },
-                 0, false);
+    const auto stop = [](unsigned, unsigned, std::uintptr_t, std::uintptr_t, std::uintptr_t) { StopRealTimePlayback(); };
+    timeSetEvent(milliseconds, 1, stop, 0, false);
     RunRealTimePlayback();
     User::StepClock(0);
 }

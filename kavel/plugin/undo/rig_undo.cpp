@@ -353,6 +353,7 @@ void SaveUndo(KavMaster& rig, unsigned flags) {
     }
 
     if (PutRecord(rig, flags)) SaveUndoOfHoldingRigs(rig);
+    rig.evaluation.presentPose.reset();
     if (flags & UNDO_KEEP_FOR_CLONES) rig.records.savedRecordAlt = rig.records.savedRecord;
 }
 
