@@ -43,7 +43,8 @@ void KeyEveryFrame(KavMaster& master) {
     if (!modeSwitches.keyPerFrame) return;
     SkeletonRecord& record = *master.records.record;
     int first = 0, last = 0;
-    if (!GetKeyRange(record, &first, &last) && record.footsteps.count == 0) return;  // nothing moves, or a mix does
+    if (!GetKeyRange(record, &first, &last) && record.footsteps.count == 0)
+        return;  // nothing moves, or a mix does
     BakeOptions everyFrame;
     everyFrame.keyEveryFrame = true;
     BakeMotionSourceToKeys(record, master, record, first, last, everyFrame);
@@ -83,12 +84,12 @@ void StandOnNewFootsteps(SkeletonRecord& record) {
     RefitComKeysToFootsteps(record);
     StoreVerticalKeyHeights(record);
 
-    if (modeSwitches.flattenToZ) {
-        for (Point& position : track.positions) position.y = 0;
-    }
     track.UnwrapHeadings();
     RebuildFootstepMatrices(track);
-    if (modeSwitches.flattenToZ) UpdateFootstepMotion(record, 0, track.count - 1);
+    if (!modeSwitches.flattenToZ) return;
+    for (Point& position : track.positions) position.y = 0;
+    SetFootstepMatrices(track);
+    UpdateFootstepMotion(record, 0, track.count - 1);
 }
 
 void ShowConvertedMotion(KavMaster& master) {

@@ -7,6 +7,7 @@
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/footstep_keys.h"
 #include "kavel/engine/gait/footstep_leg_keys.h"
+#include "kavel/engine/gait/footstep_times.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/leg_generation.h"
 #include "kavel/engine/keys/footstep_timing.h"
@@ -284,12 +285,14 @@ Point GetOffsetBetween(SkeletonRecord& from, int fromTime, SkeletonRecord& to, i
 }
 
 // Where a foot has lost the footstep on which it began, it would stand on its next one from the start, and
-// the body would bend down to that.
+// the body would bend down to that. One that comes down a moment later stands all the time.
 void BeginWithFeetInAir(SkeletonRecord& record) {
     const int start = record.footsteps.GetStartTime();
     for (int side = 0; side < 2; ++side) {
         LimbRecord& leg = record.legs[side];
-        if (leg.keys.records.empty() || leg.keys.track->keys[0].time <= start) continue;
+        if (leg.keys.records.empty() || leg.keys.track->keys[0].time <= start ||
+            LandsAMomentLater(record.footsteps, side))
+            continue;
         EvaluateLegsAndComHeight(record, start, 0);
         SetDefaultLegPose(leg);
         ResetFootRelativeRotation(leg);

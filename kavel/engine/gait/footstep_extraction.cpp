@@ -217,8 +217,8 @@ void FindStands(const FootSamples& foot, int side, bool byIK, const FootstepSear
     }
 }
 
-// A foot that is held comes down and leaves the ground with a key. One that was set at another frame rate lies
-// between two frames.
+// A foot that is held comes down and leaves the ground with a key. One that was set at another frame rate
+// lies between two frames.
 int GetTimeOfKeyBesideFrame(const KeyTrack& keys, int time) {
     int nearest = time, distance = KavGetTicksPerFrame();
     for (const Key& key : keys.keys) {
@@ -248,6 +248,39 @@ void FindPeriodsWithoutFlight(FootprintTrack& track, SkeletonRecord& motion) {
         if (rise < kHardly * flight) track.freeFormSteps.Set(i);
     }
     track.StoreFreeFormPeriods();
+}
+
+// On a slope a foot lies flat in the plane that leads to the footsteps around it. On stairs it lies level.
+void TiltFootstepsToFeet(FootprintTrack& track, SkeletonRecord& motion) {
+    constexpr float kLevel = 0.06f, kShortest = 0.25f;  // rise, in parts of the way; the way in leg lengths
+    const std::vector<Point> places = track.positions;
+    for (int i = 0; i < track.count; ++i) {
+        const StepEntry& step = track.EntryOf(i);
+        float offLevel = INFINITY, offSlope = INFINITY;
+        Vec up;
+        Point place;
+        for (int time = step.start; time <= step.End(); time += KavGetTicksPerFrame()) {
+            EvaluatePosture(motion, time, 1);
+            RunForwardKinematics(motion, true);
+            const LimbRecord& leg = motion.legs[track.sides[i]];
+            const Matrix& foot = leg.hand.worldMatrix;
+            for (int beside = std::max(i - 2, 0); beside <= std::min(i + 2, track.count - 1); ++beside) {
+                const Vec way = places[beside] - places[i];
+                const float length = std::hypot(way.x, way.z), rise = way.y / length;
+                if (length < kShortest * leg.totalLength || std::abs(rise) < kLevel || foot.x.y >= 0)
+                    continue;
+                const float slope = -(foot.x.x * way.x + foot.x.z * way.z) / (foot.x.y * length);
+                offLevel = std::min(offLevel, std::abs(slope));
+                if (std::abs(slope - rise) >= std::min(offSlope, std::abs(rise) / 2)) continue;
+                offSlope = std::abs(slope - rise);
+                up = foot.x * -1.0f;
+                place = foot * Point{leg.hand.size[AnkleHeight], 0, 0, 1};
+            }
+        }
+        if (offSlope >= offLevel) continue;
+        track.positions[i] = place;
+        TiltFootstep(track, i, up);
+    }
 }
 
 }  // namespace
@@ -307,6 +340,7 @@ bool ExtractFootstepsFromMotion(SkeletonRecord& target, SkeletonRecord& source,
     track.UnwrapHeadings();
     SetFootstepMatrices(track);
     track.Rebuild();
+    if (byIK) TiltFootstepsToFeet(track, source);
     if (standing == FootstepOrigin::Motion) FindPeriodsWithoutFlight(track, source);
     return true;
 }

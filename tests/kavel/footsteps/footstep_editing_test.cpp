@@ -556,5 +556,15 @@ TEST_F(WalkingRig, KeepsAFootThatTouchesDownLateWhenOthersGo) {
     EXPECT_LT(Distance(Track().positions[1], place), 0.1f);
 }
 
+// It stands from the beginning, also where the footsteps are found again in the motion.
+TEST_F(WalkingRig, BeginsOnAFootThatTouchesDownAFrameLater) {
+    Select(1, 1);
+    HostUser::DragKeys(&Control(), {FRAME});
+    GenerateFootstepAnimation(*rig.records.record);
+    Select(9, 9);
+    DeleteFootsteps(rig, SelectedFootsteps);
+    ExpectSoundGait(*rig.records.record);
+}
+
 }  // namespace
 }  // namespace kavel

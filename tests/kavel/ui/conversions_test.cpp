@@ -17,6 +17,7 @@
 #include "platform/host/edit/hold.h"
 #include "tests/fixtures/gaits.h"
 #include "tests/fixtures/panel_test.h"
+#include "tests/fixtures/gait_checks.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
 #include "tests/fixtures/seen_motion.h"
@@ -182,6 +183,11 @@ TEST_F(Conversions, LeaveFeetFlatOnASlope) {
     ExpectScaled(SeenMotion(rig), before, 1, 0.1f);
     rig.ConvertToFootSteps(false, false);
     ExpectScaled(SeenMotion(rig), before, 1, 0.1f);
+    ExpectSoundGait(*rig.records.record);
+    rig.ConvertToFreeForm(false);
+    rig.ConvertToFootSteps(false, true);
+    for (const Matrix3& footstep : track.matrices) EXPECT_GT(footstep.Row(2).z, 0.9999f);
+    ExpectSoundGait(*rig.records.record);
 }
 
 // Also where the caller has a step open, as scripts do.
