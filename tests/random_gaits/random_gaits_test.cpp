@@ -122,7 +122,7 @@ function fall rig frame ground {
             kavel.setTransform rig.rootNode #rotation back true
         }
     }
-    kavel.convertToFootSteps rig
+    kavel.convertToFootSteps rig flattenToZ:false
 }
 function makeMotion rig {
     rig.footstepMode = true
@@ -170,7 +170,7 @@ Outcome DoLine(const std::string& line) {
     if (line.rfind("step ", 0) == 0 && Record()) EditFootsteps();
     int first = 0, last = 0, target = 0;
     if (sscanf(line.c_str(), "paste ada %d %d %d", &first, &last, &target) < 3) return Do(line);
-    if (Record()) Paste(first, last, target);
+    if (Record() && Record()->footsteps.count > 0) Paste(first, last, target);
     return {};
 }
 
@@ -304,20 +304,23 @@ class Animator {
     Lines Steps(bool isFirst) {
         Lines lines;
         const double leg = height / 2;
+        bool isStair = false;  // which leads up or down by itself
         for (int rows = Between(1, 3); rows > 0; --rows) {
             const int count = Between(2, 7), kind = Between(0, 9);
             if (kind < 4) {
                 const double stride = Between(45, 95) / 100.0,
                              rise = Between(0, 2) ? 0 : Between(-20, 20) / 100.0;
+                isStair |= rise != 0;
                 lines.push_back(Text("addRow ada #walk %d %g %g %.3g", count, stride,
                                      Between(0, 2) ? stride : Between(45, 95) / 100.0, rise * leg));
             } else if (kind == 4) {
                 const double stride = -Between(25, 60) / 100.0;
                 lines.push_back(Text("addRow ada #walk %d %g %g 0", count, stride, stride));
             } else if (kind < 7) {
-                const double stride = Between(100, 180) / 100.0;
-                lines.push_back(Text("addRow ada #run %d %g %g %.3g", count, stride, stride,
-                                     Between(0, 3) ? 0 : Between(-10, 10) / 100.0 * leg));
+                const double stride = Between(100, 180) / 100.0,
+                             rise = Between(0, 3) ? 0 : Between(-10, 10) / 100.0;
+                isStair |= rise != 0;
+                lines.push_back(Text("addRow ada #run %d %g %g %.3g", count, stride, stride, rise * leg));
             } else if (kind == 7) {
                 const double stride = Between(80, 220) / 100.0;
                 lines.push_back(Text("addRow ada #jump %d %g %g 0", 2 * ((count + 1) / 2), stride, stride));
@@ -331,7 +334,7 @@ class Animator {
         }
         if (lines.empty()) lines.push_back("addRow ada #walk 4 0.75 0.75 0");
         if (isFirst && Between(0, 2) == 0) lines.push_back(Text("bendPath ada 1 20 %d", Between(-20, 20)));
-        if (isFirst && Between(0, 4) == 0) {
+        if (isFirst && !isStair && Between(0, 4) == 0) {
             const double slope = Between(-20, 20) * 0.0174533;
             lines.push_back(Text("tilt ada %.5f %.5f", std::cos(slope), std::sin(slope)));
         }
