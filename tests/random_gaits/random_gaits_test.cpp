@@ -124,6 +124,10 @@ function fall rig frame ground {
     }
     kavel.convertToFootSteps rig flattenToZ:false
 }
+function reload rig {
+    kavel.saveKavFile rig "walk.kav"
+    kavel.loadKavFile rig "walk.kav"
+}
 function makeMotion rig {
     rig.footstepMode = true
     kavel.newFootprintKeys rig
@@ -378,7 +382,7 @@ class Animator {
             case 15:
                 return {Text("lowerOnLayer ada %df %g", Between(0, 90), Between(2, 20) * part)};
             case 16:
-                return {"kavel.saveKavFile ada \"walk.kav\"", "kavel.loadKavFile ada \"walk.kav\""};
+                return {"reload ada"};
             case 17:
                 return {Text("fall ada %df %g", Between(10, 90), Between(6, 50) * part)};
             default:
