@@ -104,6 +104,7 @@ function fall rig frame ground {
         kavel.deselectKeys track
         kavel.selectKeys track (frame + 1f) 10000f
         kavel.moveKeys track 80f #selection
+        kavel.deselectKeys track
     }
     place = undefined
     turn = undefined

@@ -213,12 +213,21 @@ Point PlaceFreeFoot(const SkeletonRecord& record, const LimbRecord& leg, int sid
     return ankle;
 }
 
+// A foot that is still held, as after a lift-off, keeps the place of its pivot instead.
+Point AnkleOnFootsteps(SkeletonRecord& record, LimbRecord& leg, const LimbKeyRecord& key) {
+    if (key.ikSpace == 0) return key.firstPivot;
+    Point pivot;
+    Vec toAnkle;
+    GetLimbPivotWorldPosition(record, leg, pivot, toAnkle);
+    return key.firstPivot + toAnkle;
+}
+
 void AdaptFreeKey(SkeletonRecord& record, LimbRecord& leg, int side, int k, int time) {
     LimbKeyRecord& key = leg.keys.records.Edit(k);
     const Point former = key.endPosition;
     EvaluateAtKey(record, leg, k);
-    key.ikTarget = key.firstPivot;
-    key.endPosition = PlaceFreeFoot(record, leg, side, key, time, key.firstPivot);
+    key.ikTarget = AnkleOnFootsteps(record, leg, key);
+    key.endPosition = PlaceFreeFoot(record, leg, side, key, time, key.ikTarget);
     const float weight = FootstepWeight(record, side, key, time);
     leg.current = key;
     if (weight > 0 || !(leg.current.endPosition == former)) SolveLimbIK(leg);
