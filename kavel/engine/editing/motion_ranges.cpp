@@ -468,6 +468,24 @@ static void KeepUnfinishedSwings(SkeletonRecord& record, int formerEnd) {
     }
 }
 
+// A foot that was in the air at the end may now stand there until the other one goes on.
+static void ForgetSwingsOfStandingFeet(SkeletonRecord& record) {
+    for (int side = 0; side < 2; ++side) {
+        LimbKeyList& keys = record.legs[side].keys;
+        const FootprintTrack& footsteps = record.footsteps;
+        if (footsteps.sideLists[side].empty()) continue;
+        const auto stands = [&](int k) {
+            return footsteps.GetPhaseAt(side, keys.track->keys[k].time) < InAir;
+        };
+        for (int k = int(keys.records.size()) - 1; k > 0; --k) {
+            if (keys.records[k].footstepPhase != InAir || !stands(k)) continue;
+            const bool wasLifted = keys.records[k - 1].footstepPhase == LiftOff;
+            keys.DeleteKey(k);
+            if (wasLifted && k > 1) keys.DeleteKey(--k);
+        }
+    }
+}
+
 void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch, int time) {
     FootprintTrack& footsteps = record.footsteps;
     footsteps.StoreEndTime(record);
@@ -476,6 +494,7 @@ void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch,
     GenerateFootstepAnimation(scratch);
 
     BeginWithFormerArms(record, scratch, time);
+    ForgetSwingsOfStandingFeet(record);
     ReplaceMotionFromTime(record, scratch, time);
     footsteps.Rebuild();
     UpdateKeyFootstepPhases(record);  // the foot may stand longer than it did when they were set

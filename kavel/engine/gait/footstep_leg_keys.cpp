@@ -150,10 +150,10 @@ void AdaptPlantedKey(SkeletonRecord& record, LimbRecord& leg, int k, int time) {
         SetLimbPivotFromKey(record, leg, time);
     const LimbKeyRecord placed = leg.current;
     ComputeLimbPivotAtTime(record, leg, time);
-    // About the toes, on which it stood at the key before, the heel would turn into the ground.
+    // About the point on which it stood at the key before, the one that it stands on now would turn into the
+    // ground: the heel about the toes, or they about it.
     constexpr float kSunk = 0.02f;  // in ankle heights
-    if (IsOnHeel(placed) &&
-        leg.current.firstPivot.y < placed.firstPivot.y - kSunk * leg.hand.size[AnkleHeight]) {
+    if (leg.current.firstPivot.y < placed.firstPivot.y - kSunk * leg.hand.size[AnkleHeight]) {
         key.ikJoinedPivot = 0;
         leg.current = placed;
         leg.current.ikJoinedPivot = 0;
