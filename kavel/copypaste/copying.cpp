@@ -15,6 +15,7 @@
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/work_records.h"
+#include "kavel/footsteps/resources.h"
 #include "kavel/keytools/motion_baking.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/plugin/command_texts.h"
@@ -92,12 +93,19 @@ std::string MakeName(const CopyInfo& copy, const CopyCollection& collection) {
     return MakeUniqueName(others, copy.copyType != PoseCopy ? MakeAutoCopyName(copy) : pose ? pose : "");
 }
 
+// Clips that show have no keys for the rig.
+bool HasNoTracks(const KavMaster& rig) {
+    const bool isFlow = IsDrivenByMotionFlow(rig);
+    if (isFlow) ShowResourceMessage(text::MotionFlowMovesRig, AS_WARNING);
+    return isFlow || (ShowsMix(rig) && IsMovedByMixer(rig));
+}
+
 }  // namespace
 
 CopyInfo* CopyToCollection(KavMaster& rig, CopyCollection& collection, int copyType, const INodeTab* nodes,
                            int snapshotType, bool beginHold) {
     if (!rig.records.record || !IsCopyType(copyType)) return nullptr;
-    if (copyType == TrackCopy && ShowsMix(rig) && IsMovedByMixer(rig)) return nullptr;  // it has no keys
+    if (copyType == TrackCopy && HasNoTracks(rig)) return nullptr;
     const SkeletonRecord& record = *rig.records.record;
     const int now = GetCOREInterface()->GetTime();
     GetCopyCollections().currentCopyType = copyType;

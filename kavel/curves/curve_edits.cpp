@@ -3,6 +3,7 @@
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/keying/keyable_parts.h"
+#include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/node_transforms.h"
 #include "kavel/plugin/transforms/shown_pose.h"
@@ -34,6 +35,7 @@ void WriteCurveOffset(int t, KavSlaveControl& track, const Point3& offset) {
         writer.AddKeys({t});
         return writer.WritePosition(t, offset, true);
     }
+    const WhereMotionIs motion;
     PoseRigAt(*track.master, t);
     PartTransformRecord request;
     request.InitKind0(node->ParentMatrix(t), Matrix3(), offset);

@@ -17,6 +17,7 @@
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/track_queries.h"
 #include "kavel/plugin/keying/part_keying.h"
+#include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/shown_pose.h"
@@ -162,6 +163,7 @@ void SampleTracks(KavMaster& master, const std::vector<KavSlaveControl*>& tracks
     const WaitCursor wait(isAnyWhole);
     {
         const QuietEdit quiet;
+        const WhereMotionIs places;
         std::optional<MotionByKeys> motion;
         if (needsPostures) {
             motion.emplace(master);

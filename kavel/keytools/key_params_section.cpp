@@ -10,6 +10,7 @@
 #include "kavel/keytools/tcb_controls.h"
 #include "kavel/plugin/keying/keyable_parts.h"
 #include "kavel/plugin/keying/part_keying.h"
+#include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/edited_posture.h"
@@ -75,6 +76,7 @@ INode* ShownNode(KavMaster& master) {
 }
 
 Point3 PlaceOf(INode& node) {
+    const WhereMotionIs motion;
     return node.WorldMatrix(GetCOREInterface()->GetTime()).Translation();
 }
 

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <optional>
 #include <ranges>
+#include <set>
 #include <utility>
 #include <vector>
 
@@ -162,7 +163,7 @@ class SizesOfMix {
         const Limbs shown = PoseLimbs(time);
         for (const HeldKey& key : heldKeys) {
             const Limb &from = keyed[key.limb], &to = shown[key.limb];
-            if (!IsSame(from, to)) BendHeldKey(key, InverseRigid(to.base) * from.base);
+            if (!IsSame(from, to) || !IsBentForLimb(key)) BendHeldKey(key, InverseRigid(to.base) * from.base);
         }
     }
     ~SizesOfMix() {
@@ -215,14 +216,27 @@ class SizesOfMix {
             for (SkeletonRecord& layer : LayersOf(motion)) {
                 LimbRecord& record = *GetLimbRecordOfPart(layer, kLimbs[limb]);
                 const KeyTrack& track = *record.keys.track;
-                const int count = track.GetNumKeys(), at = track.FindKeyAtOrBeforeTime(time);
-                const bool isNear = !track.separateTracks;  // else each link has others around this time
-                const int first = isNear ? std::max(at - 1, 0) : 0,
-                          end = isNear ? std::min(at + 3, count) : count;
-                for (int i = first; i < end; ++i)
+                if (record.keys.records.empty()) continue;
+                std::set<int> near;
+                for (int linkTrack = 0, tracks = track.separateTracks ? track.linkTrackCount : 1; linkTrack < tracks;
+                     ++linkTrack) {
+                    const KeySegment at = track.GetLinkTrackSegment(time, linkTrack);
+                    near.insert({at.previous, at.first, at.second, at.following});
+                }
+                for (int i : near)
                     if (const LimbKeyRecord& own = record.keys.records[std::size_t(i)]; HoldsPlace(own))
                         heldKeys.push_back({limb, &record, std::size_t(i), own});
             }
+    }
+    // Legs that walk on footsteps were solved for the figure alone when the file was read.
+    static bool IsBentForLimb(const HeldKey& key) {
+        constexpr float kNowhere = 1e-4f;
+        LimbRecord& limb = *key.record;
+        const LimbKeyRecord shown = std::exchange(limb.current, key.own);
+        LimbForwardKinematics(limb);
+        const double away = Distance(limb.current.endPosition, key.own.endPosition);
+        limb.current = shown;
+        return away < kNowhere * limb.totalLength;
     }
     // Between keys a limb goes from one's pose to the next one's: those that hold it are bent for where it begins now,
     // and how long it is.

@@ -23,6 +23,7 @@
 #include "kavel/motionflow/shared_flow.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/filled_text.h"
+#include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
@@ -116,6 +117,7 @@ bool MayReplace(const std::string& path, RandomMotionFiles* others) {
 // Where the body is, at the height of the lowest foot around that time: the other may be in the air, or both.
 Matrix3 GetStance(KavMaster& rig, int time) {
     constexpr int kFlight = 15;  // frames
+    const WhereMotionIs motion;
     Matrix3 stance = rig.GetNode(part::Horizontal, 0)->WorldMatrix(time);
     Point3 place = stance.Translation();
     for (int frame = -kFlight; frame <= kFlight; ++frame)

@@ -85,11 +85,9 @@ float GetTransitionWeight(const ScriptMoment& at) {
 // by one that begins on it. Clips that go on at the height of the one before keep their own.
 bool PathHasHeights(const Script& script) {
     constexpr float kShareOfLeg = 0.01f;
-    bool isFirst = true;
-    for (ScriptWalk walk(script); walk.Next(); isFirst = false) {
+    for (ScriptWalk walk(script); walk.Next();) {
         const ScriptSegment& segment = walk.Segment();
         const bool isCut = segment.next && segment.next->length <= KavGetTicksPerFrame();
-        if (isFirst && !isCut) return false;
         if (!isCut) continue;
         SkeletonRecord& left = *segment.clip->motion;
         SkeletonRecord& entered = *script.items[segment.item + 1].snippet->motion;

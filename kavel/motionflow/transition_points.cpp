@@ -77,14 +77,18 @@ void PlaceAtEnds(Transition& transition, const Snippet& source, const Snippet& d
 }
 
 // Without footsteps the legs themselves are compared, near the ends. Clips that were made to follow each
-// other, such as a cycle of steps that is repeated, are played whole: blended, they would be out of step.
+// other, such as a cycle of steps that is repeated, are played whole: blended, they would be out of step. So would
+// a walk that goes over into a run for a good part of a short cycle.
 float FindWhereFeetMatch(Transition& transition, Snippet& source, Snippet& destination) {
     if (HaveSamePosture(*source.motion, source.end, *destination.motion, destination.start)) {
         PlaceAtEnds(transition, source, destination, 0);
         return 0;
     }
-    constexpr int kLength = 10, kRange = 20;
-    return source.ComputeOptimalTransitionPoints(0, kLength, kRange, kRange, &transition, &source, &destination) <
+    constexpr int kLongest = 10, kRange = 20;
+    constexpr double kShare = 0.2;
+    const int shorter = std::min(source.end - source.start, destination.end - destination.start);
+    const int length = std::clamp(int(kShare * shorter) / KavGetTicksPerFrame(), 1, kLongest);
+    return source.ComputeOptimalTransitionPoints(0, length, kRange, kRange, &transition, &source, &destination) <
                    kPlacedWithoutSearch
                ? 0
                : kPlacedWithoutSearch;

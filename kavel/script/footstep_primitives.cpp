@@ -7,6 +7,7 @@
 #include "kavel/plugin/interface/master_interface.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/modes/mode_switches.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/script/footstep_parameters_value.h"
 #include "kavel/script/resources.h"
 #include "kavel/script/rig_primitive.h"
@@ -15,6 +16,7 @@
 #include "kavel/script/script_names.h"
 #include "kavel/script/script_rig.h"
 #include "platform/host/script/script_error.h"
+#include "platform/host/script/script_thread.h"
 
 namespace kavel {
 namespace {
@@ -54,8 +56,9 @@ Value* addFootprint(Value** args, int count) {
     Matrix3 footprint;
     parts.q.MakeMatrix(footprint);
     footprint.SetTranslation(parts.t);
+    footprint = footprint * Inverse(GetMotionFrame(static_cast<KavMaster&>(*rig), script_time()));
     const bool append = BooleanKeyword(args, count, n_append, true);
-    const bool isAdded = rig->AddFootprint(parts.t, 0, footprint, append);
+    const bool isAdded = rig->AddFootprint(footprint.Translation(), 0, footprint, append);
     return boolean(isAdded);
 }
 

@@ -7,6 +7,7 @@
 #include "kavel/footsteps/footstep_commands.h"
 #include "kavel/plugin/controllers/rig_key_record.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/script/key_time_edit.h"
 #include "kavel/script/number_property.h"
 #include "kavel/script/resources.h"
@@ -339,6 +340,7 @@ Value* TSKavelFSKey::get_property(Value** args, int count) {
     if (args[0] == n_time) return TSTime::intern(controller->GetKeyTime(key));
     if (args[0] == n_selected) return boolean(controller->KeySelected(key));
     const auto* property = FindProperty(footstepProperties, args[0]);
+    record.matrix = record.matrix * GetFrame();
     return property ? property->get(record) : Value::get_property(args, count);
 }
 
@@ -352,7 +354,10 @@ Value* TSKavelFSKey::set_property(Value** args, int count) {
         const auto* property = FindProperty(footstepProperties, args[1]);
         if (!property) return Value::set_property(args, count);
         if (!property->set) RaiseError(text::ReadOnly, args[1]);
+        const Matrix3 frame = GetFrame(), inRig = record.matrix, shown = inRig * frame;
+        record.matrix = shown;
         property->set(record, value);
+        record.matrix = record.matrix.Equals(shown, 0) ? inRig : record.matrix * Inverse(frame);
         if (!KeepsFootstepsApart(*static_cast<FootprintControl*>(controller), key, record))
             RaiseError(text::FootstepsWouldOverlap);
         keys.WriteKey(key, &record);
@@ -367,6 +372,11 @@ std::vector<ShownProperty> TSKavelFSKey::ListProperties() {
     std::vector<ShownProperty> shown;
     for (const auto& property : footstepProperties) shown.push_back({*property.name, property.type});
     return shown;
+}
+
+// Footsteps are kept where the rig's motion was made. It may have been moved since, or be carried.
+Matrix3 TSKavelFSKey::GetFrame() {
+    return GetMotionFrame(*static_cast<FootprintControl*>(controller)->master, script_time());
 }
 
 // The rig's motion follows its footsteps.

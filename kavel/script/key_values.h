@@ -5,6 +5,7 @@
 #pragma once
 
 #include "kavel/script/rig_value.h"
+#include "platform/host/base/matrix3.h"
 
 class IKeyControl;
 struct KeyRecord;
@@ -59,6 +60,7 @@ class TSKavelFSKey : public KeyValue {
     std::vector<ShownProperty> ListProperties() override;
 
   private:
+    Matrix3 GetFrame();
     void Refresh();
 };
 

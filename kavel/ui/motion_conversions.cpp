@@ -2,6 +2,7 @@
 
 #include "kavel/ui/motion_conversions.h"
 
+#include <cmath>
 #include <memory>
 
 #include "kavel/engine/gait/footstep_com_keys.h"
@@ -16,6 +17,7 @@
 #include "kavel/engine/posture/airborne_dynamics.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/rig/footprint_geometry.h"
+#include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -37,6 +39,8 @@
 
 namespace kavel {
 namespace {
+
+constexpr float kNearGround = 1e-3f;  // of a leg's length
 
 // Without it new keys lie only where the motion needs them.
 void KeyEveryFrame(KavMaster& master) {
@@ -78,18 +82,22 @@ void StandOnNewFootsteps(SkeletonRecord& record) {
     RecordKeyFootstepPhases(record);
     RegenerateLegFootstepKeys(record);
 
-    int first = 0, last = 0;
-    GetKeyRange(record, &first, &last);
-    UpdateLegKeysFromFootsteps(record, first, last);
+    int start = 0, end = 0;
+    GetKeyRange(record, &start, &end);
+    UpdateLegKeysFromFootsteps(record, start, end);
     RefitComKeysToFootsteps(record);
     StoreVerticalKeyHeights(record);
 
+    // Feet that are on the ground already stay as they are posed, also where they touch it between footsteps.
+    int first = -1, last = -1;
+    for (int i = 0; modeSwitches.flattenToZ && i < track.count; ++i) {
+        if (std::abs(track.positions[i].y) > kNearGround * GetLegLength(record) || IsTilted(track, i)) last = i;
+        if (first < 0) first = last;
+        track.positions[i].y = 0;
+    }
     track.UnwrapHeadings();
-    RebuildFootstepMatrices(track);
-    if (!modeSwitches.flattenToZ) return;
-    for (Point& position : track.positions) position.y = 0;
-    SetFootstepMatrices(track);
-    UpdateFootstepMotion(record, 0, track.count - 1);
+    modeSwitches.flattenToZ ? SetFootstepMatrices(track) : RebuildFootstepMatrices(track);
+    if (last >= 0) UpdateFootstepMotion(record, first, last);
 }
 
 void ShowConvertedMotion(KavMaster& master) {

@@ -5,6 +5,7 @@
 #include "kavel/curves/track_evaluators.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/keying/node_keys.h"
+#include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/workbench/curve_display.h"
@@ -63,6 +64,7 @@ void FillFromNodes(Samples& samples, KavSlaveControl& track, GetValue valueAt) {
     INode* node = track.GetNode();
     if (!node) return;
     const EditScope quiet;
+    const WhereMotionIs motion;
     for (int i = 0; i < int(samples.samples.size()); ++i)
         samples.samples[i] = valueAt(node, samples.TimeOf(i));
     PoseRigAt(*track.master, GetCOREInterface()->GetTime());

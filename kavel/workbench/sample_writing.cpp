@@ -5,6 +5,7 @@
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/without_extra_tracks.h"
 #include "kavel/plugin/keying/node_keys.h"
+#include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/node_transforms.h"
@@ -94,6 +95,7 @@ void WriteAtTimes(const Samples& samples, KavSlaveControl& track, INode* referen
     const RigEdit step(*track.master, text::SetKeyUndo);
     {
         const EditScope quiet;
+        const WhereMotionIs motion;
         KeyWriter writer(track);
         writer.AddKeys(times);
         for (int t : times) {

@@ -16,6 +16,7 @@
 #include <regex>
 #include <sstream>
 
+#include "kavel/engine/clips/transition_search.h"
 #include "kavel/engine/clips/whole_motion.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
@@ -334,21 +335,26 @@ std::string FindSlip(KavMaster& rig, const Frames& mix) {
         HasExtraTracks(rig))
         return "";
     const MXtrack& track = *mixer.trackgroups[0]->tracks[0];
+    using Feet = std::array<Point, 2>;
     const auto ankles = [](const MXclip& clip, int time) {
         const SkeletonRecord& posture = PoseWholeMotion(clip.Motion(), time);
-        return std::array{posture.legs[0].baseWorld * posture.legs[0].current.endPosition,
-                          posture.legs[1].baseWorld * posture.legs[1].current.endPosition};
+        return Feet{posture.legs[0].baseWorld * posture.legs[0].current.endPosition,
+                    posture.legs[1].baseWorld * posture.legs[1].current.endPosition};
     };
-    const auto waysIn = [&](const MXclip& clip, int before, int now) {
-        const auto from = ankles(clip, before), to = ankles(clip, now);
+    const auto balls = [](const MXclip& clip, int time) {  // about which a foot turns that stands
+        Feet feet;
+        GetFootPivotPositions(clip.Motion(), time, feet.data());
+        return feet;
+    };
+    const auto waysOf = [](const Feet& from, const Feet& to) {
         return std::array{float(Distance(from[0], to[0])), float(Distance(from[1], to[1]))};
     };
     const char* const feet[] = {"Right Foot", "Left Foot"};
-    const auto wayInMix = [&](size_t i, int foot) {
-        const size_t n =
-            size_t(std::ranges::find_if(mix.names,
-                                        [&](const std::string& own) { return own.ends_with(feet[foot]); }) -
-                   mix.names.begin());
+    const char* const toes[] = {"Right Toe0", "Left Toe0"};
+    const auto wayInMix = [&](size_t i, const char* node) {
+        const size_t n = size_t(
+            std::ranges::find_if(mix.names, [&](const std::string& own) { return own.ends_with(node); }) -
+            mix.names.begin());
         return mix.places[i][n] - mix.places[i - 1][n];
     };
     const float size = rig.GetHeight() / 180, stands = 0.02f * size, slides = 1 * size;
@@ -362,19 +368,24 @@ std::string FindSlip(KavMaster& rig, const Frames& mix) {
         const TransitionState before = track.GetTransitionStateAtTime(t - GetTicksPerFrame()),
                               now = track.GetTransitionStateAtTime(t);
         if (before.from != now.from || before.to != now.to) continue;
-        const auto from = waysIn(*now.from, before.fromTime.time, now.fromTime.time);
         if (now.from == now.to) {
+            const auto from =
+                waysOf(ankles(*now.from, before.fromTime.time), ankles(*now.from, now.fromTime.time));
             for (int foot : {0, 1}) {
-                const float way = Length(wayInMix(i, foot)), allowed = 0.1f * size + 0.01f * way;
+                const float way = Length(wayInMix(i, feet[foot])), allowed = 0.1f * size + 0.01f * way;
                 if (std::abs(way - from[foot]) >= allowed)
                     return tell(feet[foot], way, i, "in the clip", from[foot]);
             }
             continue;
         }
-        const auto to = waysIn(*now.to, before.toTime.time, now.toTime.time);
+        // A clip that is held may be held in the middle of a jump.
+        const auto ownWays = [&](const MXclip& clip, const SourceTime& at) {
+            return waysOf(balls(clip, at.before), balls(clip, at.time));
+        };
+        const auto from = ownWays(*now.from, now.fromTime), to = ownWays(*now.to, now.toTime);
         float least = INFINITY;
         for (int foot : {0, 1}) {
-            const Point3 way = wayInMix(i, foot);
+            const Point3 way = wayInMix(i, toes[foot]);
             if (std::max(from[foot], to[foot]) < stands) least = std::min(least, std::hypot(way.x, way.y));
         }
         if (now.from->transFocus == 0 && least < INFINITY && least > slides)

@@ -170,7 +170,6 @@ bool HaveSamePosture(SkeletonRecord& source, int sourceTime, SkeletonRecord& des
     const PosedLinks a = PoseLinks(source, sourceTime), b = PoseLinks(destination, destinationTime);
     const PosedLinks before = PoseLinks(source, sourceTime - KavGetTicksPerFrame());
     if (a.links.size() != b.links.size()) return false;
-    if (std::abs(a.body.Translation().z - b.body.Translation().z) > nearby) return false;
     for (int axis = 0; axis < 3; ++axis)
         if (std::abs(a.body.Row(axis).z - b.body.Row(axis).z) > kTurn) return false;
     for (std::size_t i = 0; i < a.links.size(); ++i) {

@@ -16,6 +16,8 @@
 namespace kavel {
 namespace {
 
+constexpr float kOff = 1e-3f;  // of half an arm's length
+
 bool HasHandToHandSwitch(const PropKeyList& list) {
     for (std::size_t i = 1; i < list.records.size(); ++i) {
         const int from = list.records[i - 1].posSpace, to = list.records[i].posSpace;
@@ -31,19 +33,26 @@ int FindFirstUnsetParentKey(const PropKeyList& list) {
     return -1;
 }
 
-// Gives the hands the distance that the prop's keys ask for. The farther that is, the less it counts: hands
-// that are two arms' lengths apart don't hold one thing.
-void ApplyTwoHandGrip(SkeletonRecord& record, const PropKeyRecord& prop) {
-    const Point& handToHand = prop.points[kHandToHand];
-    const float* lengths = record.arms[0].linkLength;
-    const float near = 0.5f * (lengths[0] + lengths[1]), far = 2 * near;
-    const float distance = float(Length(handToHand));
-    const float weight = distance < near ? 1 : distance > far ? 0 : (far - distance) / (far - near);
-    if (!(weight > 0)) return;
+// Counts wholly up to the near distance, and no more at twice that.
+float WeightOf(float distance, float near) {
+    return std::clamp(2 - distance / near, 0.0f, 1.0f);
+}
 
+// Gives the hands the distance that the prop's keys ask for. The farther that is, the less it counts: hands
+// that are two arms' lengths apart don't hold one thing. Nor do those that are elsewhere now: one of them
+// swings a sword, say, until the other one takes it. False where they have the distance, or needn't.
+bool ApplyTwoHandGrip(SkeletonRecord& record, const PropKeyRecord& prop) {
+    const Point& handToHand = prop.points[kHandToHand];
     const Matrix toBody = InverseRigid(record.comMatrix);
-    Vec middle = Lerp(record.arms[0].current.ikTarget, record.arms[1].current.ikTarget, 0.5f);
-    middle = AffineTransformPoint(middle, toBody);
+    const Vec right = AffineTransformPoint(record.arms[0].current.ikTarget, toBody);
+    const Vec left = AffineTransformPoint(record.arms[1].current.ikTarget, toBody);
+    const float* lengths = record.arms[0].linkLength;
+    const float near = 0.5f * (lengths[0] + lengths[1]);
+    const float off = float(Length(left - right - handToHand));
+    const float weight = WeightOf(float(Length(handToHand)), near) * WeightOf(off, 0.5f * near);
+    if (!(weight * off > kOff * near)) return false;
+
+    const Vec middle = Lerp(right, left, 0.5f);
     for (int i = 0; i < 2; ++i) {
         LimbRecord& arm = record.arms[i];
         Vec end;
@@ -55,6 +64,7 @@ void ApplyTwoHandGrip(SkeletonRecord& record, const PropKeyRecord& prop) {
         arm.current.endPosition.w = 1;
         SolveLimbIK(arm);
     }
+    return true;
 }
 
 // Of both arms, in order, each once.
@@ -71,7 +81,9 @@ std::vector<int> ArmKeyTimes(const SkeletonRecord& record) {
 void KeyArmsWithGrip(SkeletonRecord& record, const std::vector<const PropRecord*>& props) {
     for (const int time : ArmKeyTimes(record)) {
         EvaluatePosture(record, time, 1);
-        for (const PropRecord* prop : props) ApplyTwoHandGrip(record, prop->current);
+        bool isMoved = false;
+        for (const PropRecord* prop : props) isMoved |= ApplyTwoHandGrip(record, prop->current);
+        if (!isMoved) continue;
         RunForwardKinematics(record, true);
         for (int i = 0; i < 2; ++i) {
             const KeyTrack& track = *record.arms[i].keys.track;

@@ -103,20 +103,27 @@ void ShowPostureAt(SkeletonRecord& record, int time) {
 void EvaluatePropAtTime(const PropKeyList& list, int time, PropKeyRecord& out) {
     if (list.records.empty()) return;
     const KeySegment s = list.track->GetLinkTrackSegment(time, 0);
-    const PropKeyRecord *first = &list.records[s.first], *second = &list.records[s.second];
-    const PropKeyRecord *previous = &list.records[s.previous], *following = &list.records[s.following];
-    // A key without a parent says nothing about the way to it.
-    if (first->posSpace && !previous->posSpace) previous = first;
-    if (first->posSpace && !following->posSpace) following = second;
+    const PropKeyRecord &first = list.records[s.first], &second = list.records[s.second];
+    // What hangs from a parent lies still there, whatever it does before and after: a key on another parent
+    // doesn't bend its way.
+    const auto neighbour = [&](int key, const PropKeyRecord& other,
+                               int PropKeyRecord::*space) -> const PropKeyRecord& {
+        const PropKeyRecord& record = list.records[key];
+        return first.*space && record.*space != first.*space ? other : record;
+    };
+    const PropKeyRecord& turnedBefore = neighbour(s.previous, first, &PropKeyRecord::rotSpace);
+    const PropKeyRecord& turnedAfter = neighbour(s.following, second, &PropKeyRecord::rotSpace);
+    const PropKeyRecord& placedBefore = neighbour(s.previous, first, &PropKeyRecord::posSpace);
+    const PropKeyRecord& placedAfter = neighbour(s.following, second, &PropKeyRecord::posSpace);
 
-    out.posSpace = first->posSpace;
-    out.rotSpace = first->rotSpace;
+    out.posSpace = first.posSpace;
+    out.rotSpace = first.rotSpace;
     for (int i = 0; i < 4; ++i)
-        InterpolateTCBQuat(*list.track, previous->rotations[i], first->rotations[i], second->rotations[i],
-                           following->rotations[i], 0, s, out.rotations[i]);
+        InterpolateTCBQuat(*list.track, turnedBefore.rotations[i], first.rotations[i], second.rotations[i],
+                           turnedAfter.rotations[i], 0, s, out.rotations[i]);
     for (int i = 0; i < 7; ++i)
-        out.points[i] = InterpolateTCBVector(*list.track, previous->points[i], first->points[i],
-                                             second->points[i], following->points[i], 0, s);
+        out.points[i] = InterpolateTCBVector(*list.track, placedBefore.points[i], first.points[i],
+                                             second.points[i], placedAfter.points[i], 0, s);
 }
 
 void BlendPropKeyRecords(float t, const PropKeyRecord& a, const PropKeyRecord& b, PropKeyRecord& out) {

@@ -41,6 +41,11 @@ void TiltFootstep(FootprintTrack& track, int footstep, const Vec& up) {
         Matrix3(along, CrossProd(normal, along), normal, ToHostPoint(track.positions[footstep]));
 }
 
+bool IsTilted(const FootprintTrack& track, int footstep) {
+    constexpr float kLevel = 0.999f;
+    return track.matrices[footstep].Row(2).z < kLevel;
+}
+
 Matrix GetFootstepMatrix(const FootprintTrack& track, int footstep) {
     const auto& host = track.matrices[footstep].m;
     const Matrix rotation = {{host[0][0], host[0][2], -host[0][1], 0},

@@ -5,6 +5,7 @@
 // brings the scene in, and then each object to where it belongs on this rig.
 #pragma once
 
+#include <array>
 #include <memory>
 #include <string>
 #include <vector>
@@ -123,6 +124,13 @@ class HostObjectAnims {
     std::vector<SubAnimRecord> selectedControllers;
     int blockFound = 0;  // the file held such objects
     int applyFlag = 1;   // 0: a load leaves all of it here, for a clip that takes them later
+
+    // When the limbs of the loaded motion hold what they follow, from one of their keys to the next. The last
+    // key holds on: it is both ends then. By kLimbs.
+    struct Hold {
+        int from, to;
+    };
+    std::array<std::vector<Hold>, 4> holds;
 
     // The stretch of the motion that a save writes, and all of it. Ticks.
     int isSegment = 0;

@@ -105,9 +105,11 @@ class HostObjectLoad {
         if (table.RetargetChoice != 0 && !carriesRig && !HasPlaceOnRig(node)) {
             const float growth = table.ScaleIKObjectSize ? GetGrowth(table, record) : 1;
             const auto isIn = [&node](const INode* fitted) { return node.IsBelow(fitted); };
-            if (std::none_of(fitted.begin(), fitted.end(), isIn)) ScaleHostObjectToFigure(node, growth);
+            const bool isCarried =
+                std::any_of(fitted.begin(), fitted.end(), isIn);  // it has grown with what carries it
+            if (!isCarried) ScaleHostObjectToFigure(node, growth);
             if (std::find(fitted.begin(), fitted.end(), &node) == fitted.end())
-                KeyHostObjectPositions(table, object, growth);
+                KeyHostObjectPositions(table, object, growth, isCarried ? 1 : GetHeightGrowth(table));
             fitted.push_back(&node);
         }
         if (carrier && record.linkMode == HostObjectRecord::ChildOfRig) carrier->Attach(&node, true);

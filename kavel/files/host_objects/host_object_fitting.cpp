@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/host_objects/host_object_roles.h"
@@ -134,7 +136,90 @@ std::vector<HostObjectSample> PlacesOf(const HostObjectRecord& record) {
     return {{Start(), Unscaled(record.startOffset)}};
 }
 
+// What lies between two of the points; before the first and behind the last one these.
+Point3 Between(const std::map<int, Point3>& points, int t) {
+    const auto next = points.lower_bound(t);
+    if (next == points.begin()) return next->second;
+    const auto before = std::prev(next);
+    if (next == points.end()) return before->second;
+    return before->second +
+           (next->second - before->second) * (float(t - before->first) / float(next->first - before->first));
+}
+
+bool IsHeldAt(const HostObjectAnims::Hold& hold, int t) {
+    return hold.from <= t && (t <= hold.to || hold.from == hold.to);
+}
+
+// How an object is fitted to a rig of another size: how much it grows itself, and the way that it goes.
+struct Fit {
+    float growth, wayGrowth;
+};
+
+// Where a limb that doesn't follow yet has the object, held as in the sample. The limb is turned otherwise
+// than it will be: how it was turned tells the object, which still is.
+Point3 PlaceByLimb(INode& limbEnd, INode& node, const HostObjectSample& sample, int t, const Fit& fit) {
+    const Matrix3 place = PlaceWithoutScale(node, t);
+    const Point3 offset = TransformVector(sample.place.Translation(), Inverse(sample.place) * place);
+    return limbEnd.WorldMatrix(t).Translation() + offset * fit.growth;
+}
+
+Point3 OwnWay(INode& node, int t, const Fit& fit) {
+    return node.WorldMatrix(t).Translation() * fit.wayGrowth;
+}
+
+// A limb goes where the object goes that it holds: only its keys tell how far that is from its own way.
+struct Grip {
+    Grip(const HostObjectAnims& table, const HostObjectAnims::Object& object, const Fit& fit) {
+        const FollowerRole* role = FindRole(object.record.kind);
+        const auto limb = std::ranges::find(kLimbs, role ? role->part : object.record.ikPart);
+        INode* end = GetReferenceLink(*table.master, object.record);
+        if (limb == kLimbs.end() || !end) return;
+        holds = table.holds[std::size_t(limb - kLimbs.begin())];
+        for (const HostObjectAnims::Hold& hold : holds) {
+            const auto& samples = object.record.samples;
+            const auto held = std::ranges::find_if(
+                samples, [&](const auto& sample) { return IsHeldAt(hold, sample.time); });
+            if (held == samples.end()) continue;
+            for (const int t : {hold.from, hold.to})
+                shifts.emplace(t,
+                               PlaceByLimb(*end, *object.node, *held, t, fit) - OwnWay(*object.node, t, fit));
+        }
+    }
+    bool HoldsAt(int t) const {
+        return std::ranges::any_of(holds, [t](const auto& hold) { return IsHeldAt(hold, t); });
+    }
+
+    std::vector<HostObjectAnims::Hold> holds;
+    std::map<int, Point3> shifts;
+};
+
+// What both hands hold stays in the middle between them.
+std::map<int, Point3> FindShifts(const HostObjectAnims& table, const HostObjectAnims::Object& object,
+                                 const Fit& fit) {
+    std::vector<Grip> grips;
+    for (const HostObjectAnims::Object& other : table.objects)
+        if (&other == &object || (other.node == object.node && FindRole(other.record.kind)))
+            if (Grip grip(table, other, fit); !grip.shifts.empty()) grips.push_back(std::move(grip));
+    std::map<int, Point3> shifts;
+    for (const Grip& grip : grips)
+        for (const auto& [t, shift] : grip.shifts) {
+            Point3 sum(0, 0, 0);
+            int holding = 0;
+            for (const Grip& other : grips) {
+                if (!other.HoldsAt(t)) continue;
+                sum += Between(other.shifts, t);
+                ++holding;
+            }
+            shifts.emplace(t, sum / float(holding));
+        }
+    return shifts;
+}
+
 }  // namespace
+
+float GetHeightGrowth(const HostObjectAnims& table) {
+    return Ratio(ComputeFigureHeight(*table.master->records.record), table.figureHeight);
+}
 
 float GetGrowth(const HostObjectAnims& table, const HostObjectRecord& record) {
     const SkeletonRecord* rig = table.master->records.record;
@@ -146,24 +231,28 @@ float GetGrowth(const HostObjectAnims& table, const HostObjectRecord& record) {
         if (std::fabs(size) >= kSmallest && std::fabs(record.linkSize) >= kSmallest)
             return Ratio(size, record.linkSize);
     }
-    return Ratio(ComputeFigureHeight(*rig), table.figureHeight);
+    return GetHeightGrowth(table);
 }
 
-void KeyHostObjectPositions(const HostObjectAnims& table, const HostObjectAnims::Object& object,
-                            float growth) {
+void KeyHostObjectPositions(const HostObjectAnims& table, const HostObjectAnims::Object& object, float growth,
+                            float wayGrowth) {
     INode* reference = GetReferenceLink(*table.master, object.record);
     if (!reference) return;
     const FollowingNothing following(*table.master);  // as it was when the file was new to this rig
     const KeyableTracks keyable(*object.node);
-    const AnimateScope keys(object.record.samples.size() > 1);
-    for (const HostObjectSample& sample : object.record.samples) {
-        // The limb or head doesn't follow yet, and is turned otherwise than it will be. How it was turned
-        // tells the object, which still is.
-        const Matrix3 place = PlaceWithoutScale(*object.node, sample.time);
-        const Point3 offset = TransformVector(sample.place.Translation(), Inverse(sample.place) * place);
-        const Point3 wanted = reference->WorldMatrix(sample.time).Translation() + offset * growth;
-        const Point3 way = wanted - place.Translation();
-        if (Length(way) > kSmallest) object.node->Move(sample.time, Matrix3(), way);
+    const std::vector<HostObjectSample>& samples = object.record.samples;
+    const AnimateScope keys(samples.size() > 1);
+    const Fit fit = {growth, wayGrowth};
+    // Between the keys of those who hold it, and while nobody does, the object moves as it did.
+    const std::map<int, Point3> shifts = FindShifts(table, object, fit);
+    std::vector<Point3> places;  // all before the first moves
+    for (const HostObjectSample& sample : samples)
+        places.push_back(shifts.empty()
+                             ? PlaceByLimb(*reference, *object.node, sample, sample.time, fit)
+                             : OwnWay(*object.node, sample.time, fit) + Between(shifts, sample.time));
+    for (std::size_t i = 0; i < samples.size(); ++i) {
+        const Point3 way = places[i] - object.node->WorldMatrix(samples[i].time).Translation();
+        if (Length(way) > kSmallest) object.node->Move(samples[i].time, Matrix3(), way);
     }
 }
 

@@ -258,6 +258,16 @@ class KeptGrips {
         }
     }
 
+    std::vector<HostObjectAnims::Hold> HoldsOf(std::size_t limb) const {
+        std::vector<HostObjectAnims::Hold> holds;
+        const std::vector<Grip>& keys = grips[limb];
+        for (std::size_t k = 0; k < keys.size(); ++k) {
+            const Grip& next = keys[std::min(k + 1, keys.size() - 1)];
+            if (keys[k].IsHeld() && next.IsHeld()) holds.push_back({keys[k].time, next.time});
+        }
+        return holds;
+    }
+
     // As long as it lives, the limbs are bent as in the file and hold nothing. Objects that are to grow with
     // the rig find their places by them.
     class Open {
@@ -364,6 +374,7 @@ void TakeHostObjects(KavMaster& master, const KeptGrips& grips, const char* path
     {
         std::optional<KeptGrips::Open> open;
         if (table.RetargetChoice != 0) open.emplace(master, grips);
+        for (std::size_t limb = 0; limb < 4; ++limb) table.holds[limb] = grips.HoldsOf(limb);
         table.ApplyLoadedHostObjects();
     }
     for (std::size_t limb = 0; limb < 4; ++limb)

@@ -17,6 +17,7 @@
 #include "kavel/plugin/keying/link_track_regrouping.h"
 #include "kavel/plugin/keying/keyable_parts.h"
 #include "kavel/plugin/keying/node_keys.h"
+#include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/transforms/carried_props.h"
@@ -146,6 +147,7 @@ bool MovesBody(int part, const RigKeyPayload& shown, const RigKeyPayload& in) {
 }
 
 void WritePayload(KavSlaveControl& control, int i, int time, const RigKeyPayload& in) {
+    const WhereMotionIs motion;
     KavMaster& master = *control.master;
     SkeletonRecord& record = *master.records.record;
     const int part = control.part;
@@ -205,6 +207,7 @@ void KavSlaveControl::ReadKey(int n, KeyRecord* key) {
     const NodeKeys keys(*this);
     const int i = keys && key ? keys.FromHost(n) : -1;
     if (i < 0) return;
+    const WhereMotionIs motion;
     auto& out = *static_cast<RigKeyRecord*>(key);
     out.time = keys.track->keys[i].time;
     const TCBParams tcb = keys.track->GetLinkKeyTCB(i, keys.linkTrack);

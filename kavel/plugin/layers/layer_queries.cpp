@@ -12,8 +12,18 @@ SkeletonRecord& GetOwnBase(const KavMaster& rig) {
     return GetBaseLayer(*GetOwnRecord(rig));
 }
 
+static int readersOfMotion = 0;
+
+WhereMotionIs::WhereMotionIs() {
+    ++readersOfMotion;
+}
+
+WhereMotionIs::~WhereMotionIs() {
+    --readersOfMotion;
+}
+
 bool IsInPlaceMode(const KavMaster& rig) {
-    return rig.records.record && GetOwnBase(rig).inPlace;
+    return readersOfMotion == 0 && rig.records.record && GetOwnBase(rig).inPlace;
 }
 
 bool KavMaster::IsUpperLayerActive() {

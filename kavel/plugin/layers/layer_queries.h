@@ -10,6 +10,16 @@ struct SkeletonRecord;
 SkeletonRecord& GetOwnBase(const KavMaster& rig);
 bool IsInPlaceMode(const KavMaster& rig);
 
+// In-place mode only shows rigs on the spot. While this lives all are where their motion takes them, for who reads or
+// changes that by the places of nodes.
+class WhereMotionIs {
+  public:
+    WhereMotionIs();
+    ~WhereMotionIs();
+    WhereMotionIs(const WhereMotionIs&) = delete;
+    WhereMotionIs& operator=(const WhereMotionIs&) = delete;
+};
+
 // Before another layer is shown: sizes that extra tracks have changed are none of the layer's own.
 void LeaveLayer(KavMaster& rig);
 

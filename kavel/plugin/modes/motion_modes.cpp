@@ -63,6 +63,7 @@ void ExitMotionFlowMode(KavMaster& rig) {
         const RigEdit step(rig, text::LeaveMotionFlowMode);
         CopyMasterMatrixToCore(rig);
         rig.records.savedPlacement = Matrix();
+        rig.sources.moflow->ownPosture = nullptr;
         rig.sources.moflow->CloseEditorWindows(true);
         rig.modes.motionFlowMode = 0;
         ReopenMoveAllDialog(rig);

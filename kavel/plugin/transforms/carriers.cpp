@@ -4,6 +4,7 @@
 #include <functional>
 
 #include "kavel/plugin/keying/node_keys.h"
+#include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_watch.h"
 #include "kavel/plugin/master/rig_lookup.h"
@@ -15,6 +16,8 @@
 
 namespace kavel {
 namespace {
+
+constexpr int MOST_RIGS = 8;  // that carry each other; they may also hang from one another in a circle
 
 // Of all rigs together.
 class CarrierWatch : public SceneWatch {
@@ -31,7 +34,6 @@ class CarrierWatch : public SceneWatch {
 
 // Rigs tell of themselves.
 void WatchNodesAbove(INode* node) {
-    constexpr int MOST_RIGS = 8;  // that carry each other; they may also hang from one another in a circle
     static CarrierWatch watch;
     int rigs = 0;
     while (rigs < MOST_RIGS && node && (node = node->Parent()) && !node->IsRoot()) {
@@ -45,6 +47,18 @@ void WatchNodesAbove(INode* node) {
 }
 
 }  // namespace
+
+bool IsCarriedOnSpot(KavMaster& rig) {
+    KavMaster* carried = &rig;
+    for (int i = 0; i < MOST_RIGS; ++i) {
+        const INode* centre = carried->GetNode(part::Horizontal, 0);
+        KavMaster* carrier = centre ? FindRigMasterAbove(centre->Parent()) : nullptr;
+        if (!carrier || carrier == carried) return false;
+        if (IsInPlaceMode(*carrier)) return true;
+        carried = carrier;
+    }
+    return false;
+}
 
 void WatchCarriers(KavMaster& rig) {
     if (std::ranges::none_of(rig.ik.ikObjects, std::identity())) return;

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "kavel/engine/gait/key_setting.h"
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_evaluation.h"
 #include "kavel/engine/posture/limb_pivots.h"
@@ -35,7 +36,14 @@
 namespace kavel {
 
 void PoseRigAt(KavMaster& master, int t) {
-    if (INode* centre = master.GetNode(part::Horizontal, 0)) centre->WorldMatrix(t);
+    const auto ask = [&master, t](int part) {
+        if (INode* first = master.GetNode(part, 0)) first->WorldMatrix(t);
+    };
+    ask(part::Horizontal);
+    // A limb follows what an edit of another one has moved, such as a staff in both hands, when it is asked
+    // itself.
+    for (int limb : kLimbs)
+        if (GetIKObject(master, limb)) ask(limb);
 }
 
 void ShowEditedPosture(KavMaster& master) {
@@ -112,11 +120,19 @@ bool IsMirroredEdit(KavMaster& master, int part) {
     return false;
 }
 
-bool MayKeyEdit(KavMaster& master, int part, int t) {
+static bool WantsKey(const KavMaster& master, int part) {
     const bool movesRig = modeSwitches.moveAllMode && IsBodyTrackPartId(part);
-    if (!Animating() || movesRig || master.records.record->figureMode) return false;
+    return Animating() && !movesRig && !master.records.record->figureMode;
+}
+
+bool MayKeyEdit(KavMaster& master, int part, int t) {
+    if (!WantsKey(master, part)) return false;
     const bool isTold = ScriptedChange::IsRunning();
     return !(isTold ? IsMovedByMixer(master) : master.modes.mixerMode) && MayKeyPart(master, part, t, isTold);
+}
+
+bool IsScriptedEditRefused(KavMaster& master, int part, int t) {
+    return ScriptedChange::IsRunning() && WantsKey(master, part) && !MayKeyEdit(master, part, t);
 }
 
 LinkTrackSet GetEditedLinkTracks(KavMaster& master, int part, int link) {

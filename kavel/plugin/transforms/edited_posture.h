@@ -47,6 +47,8 @@ bool IsMirroredEdit(KavMaster& master, int part);
 
 // An edit by key while the host animates: the mode, the footsteps and the layer may forbid it.
 bool MayKeyEdit(KavMaster& master, int part, int t);
+// A script is told so, and the part stays where it is.
+bool IsScriptedEditRefused(KavMaster& master, int part, int t);
 LinkTrackSet GetEditedLinkTracks(KavMaster& master, int part, int link);  // that such an edit keys
 // Of the links that the edit changed beside its own. Without keys they would fall back.
 LinkTrackSet GetAlsoEditedLinkTracks(const SkeletonRecord& record, int part, int link);

@@ -89,17 +89,15 @@ class KeptPlacement {
     const Matrix3 place;
 };
 
-// Where a followed node is in the motion. In-place mode only shows a rig elsewhere, with all that hangs from it: keys
-// that hold on to that would be damaged if they went along.
+// Where a followed node is. Keys that hold on to what hangs from a rig would be damaged if they went along when that is
+// shown on the spot.
 Matrix3 GetPlaceOfFollowedNode(KavMaster& rig, INode& node, int t) {
     const KeptPlacement kept(rig);
-    Matrix3 place = node.WorldMatrix(t);
+    const WhereMotionIs motion;
+    const Matrix3 place = node.WorldMatrix(t);
     KavMaster* carrier = FindRigMasterAbove(&node);
     for (int i = 0; i < MOST_CARRIERS && carrier && carrier->records.record; ++i) {
-        const SkeletonRecord& record = *carrier->records.record;
         places.unanswered += carrier->evaluation.beingPosed;  // it answers with its former pose
-        if (IsInPlaceMode(*carrier) && !record.figureMode && !record.clipEditActive)
-            place = place * Inverse(GetRigFrame(*carrier)) * GetPlacement(record);
         const INode* centre = carrier->GetNode(part::Horizontal, 0);
         KavMaster* next = centre ? FindRigMasterAbove(centre->Parent()) : nullptr;
         carrier = next == carrier ? nullptr : next;
@@ -191,13 +189,16 @@ KavMaster* FindRigMasterAbove(INode* node) {
     return nullptr;
 }
 
-Point3 GetInPlaceOffset(const KavMaster& master) {
+bool IsShownOnSpot(const KavMaster& master, int axis) {
     constexpr int ONLY_X = 1, ONLY_Y = 2;
+    return IsInPlaceMode(master) && GetOwnBase(master).inPlaceKind != (axis == 0 ? ONLY_Y : ONLY_X);
+}
+
+Point3 GetInPlaceOffset(const KavMaster& master) {
     const SkeletonRecord& record = *master.records.record;
     const float x = -(record.comMatrix.origin.x + record.comOffset.x);
     const float y = record.comMatrix.origin.z + record.comOffset.z;
-    const int kind = GetOwnBase(master).inPlaceKind;
-    return Point3(kind == ONLY_Y ? 0 : x, kind == ONLY_X ? 0 : y, 0);
+    return Point3(IsShownOnSpot(master, 0) ? x : 0, IsShownOnSpot(master, 1) ? y : 0, 0);
 }
 
 bool PlaceRecord(SkeletonRecord& record, const Matrix3& world) {
@@ -356,11 +357,21 @@ void PlayClipsAnew(KavMaster& rig) {
     ForgetPoseOfKeys(rig);
 }
 
-void UpdatePlacementFromParent(KavMaster& rig, int t) {
-    if (!rig.records.record || !IsCarriedByParent(rig)) return;
+Matrix3 GetPlacementAt(KavMaster& rig, int t) {
+    if (!IsCarriedByParent(rig)) return GetPlacement(*rig.records.record);
+    const WhereMotionIs motion;
     Matrix3 world = rig.placement.axisMatrix * rig.GetNode(part::Horizontal, 0)->ParentMatrix(t);
     world.Orthogonalize();
-    if (PlaceRecord(*rig.records.record, world))
+    return world;
+}
+
+Matrix3 GetMotionFrame(KavMaster& rig, int t) {
+    return rig.records.record->clipEditActive ? GetRigFrame(rig) : GetPlacementAt(rig, t);
+}
+
+void UpdatePlacementFromParent(KavMaster& rig, int t) {
+    if (!rig.records.record || !IsCarriedByParent(rig)) return;
+    if (PlaceRecord(*rig.records.record, GetPlacementAt(rig, t)))
         std::fill(std::begin(rig.ik.limbMoved), std::end(rig.ik.limbMoved), true);
 }
 

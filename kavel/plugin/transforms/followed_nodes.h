@@ -20,18 +20,21 @@ bool IsHeldByObject(const KavMaster& master, int part);
 // The rig that moves a node: its own or that of a node above it, also through the targets of a constraint.
 KavMaster* FindRigMasterAbove(INode* node);
 
-// What in-place mode takes out of the travel of the centre of mass.
+// What in-place mode takes out of the travel of the centre of mass, along x, y or both.
+bool IsShownOnSpot(const KavMaster& master, int axis);
 Point3 GetInPlaceOffset(const KavMaster& master);
 
 // The rig's placement in the scene, which all layers share. False when it was there already.
 bool PlaceRecord(SkeletonRecord& record, const Matrix3& world);
 Matrix3 GetPlacement(const SkeletonRecord& record);
+Matrix3 GetPlacementAt(KavMaster& rig, int t);  // the parent that carries the rig may move
 // Before the record is placed anew: the parent that carries the rig is where it was when the rig was posed last.
 void PlaceOnCarrier(KavMaster& master, const Matrix3& world);
 bool IsCarriedByParent(KavMaster& master);
 Matrix3 GetOwnPlacement(KavMaster& master);  // beside the parent that carries the rig; else in the scene
 // From the rig's record to the scene, where the current posture is shown. Figures are edited without it.
 Matrix3 GetRigFrame(KavMaster& master);
+Matrix3 GetMotionFrame(KavMaster& rig, int t);  // to where the motion is at the time, shown or not
 
 // A link's world matrix without asking the nodes above, as the host wants it. False, and nothing done, for a
 // rig that follows others or is carried: the nodes above bring that in, and may hang from this rig in turn.

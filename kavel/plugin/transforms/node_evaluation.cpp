@@ -17,6 +17,7 @@
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
 #include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/transforms/carriers.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/held_keys.h"
 #include "kavel/plugin/transforms/node_evaluation.h"
@@ -37,8 +38,8 @@ void SetRigFrame(RigPlacement& placement, const Matrix3& frame) {
 }
 
 // The centre of mass carries the rig: its parent's matrix places the rig in the scene, and without a parent the
-// rig stands where it was left.
-void PlaceRig(KavMaster& master, const Matrix3& parent) {
+// rig stands where it was left. Held limbs reach from where the rig is, though its carrier may be shown elsewhere.
+void PlaceRig(KavMaster& master, int t, const Matrix3& parent) {
     SkeletonRecord& record = *master.records.record;
     if (!IsCarriedByParent(master) && parent.IsIdentity()) {
         SetRigFrame(master.placement, GetPlacement(record));
@@ -47,7 +48,7 @@ void PlaceRig(KavMaster& master, const Matrix3& parent) {
     Matrix3 frame = master.placement.axisMatrix * parent;
     frame.Orthogonalize();
     SetRigFrame(master.placement, frame);
-    if (PlaceRecord(record, frame))
+    if (PlaceRecord(record, IsCarriedOnSpot(master) ? GetPlacementAt(master, t) : frame))
         std::fill(std::begin(master.ik.limbMoved), std::end(master.ik.limbMoved), true);
 }
 
@@ -203,7 +204,8 @@ Matrix3 GetRigFrame(KavMaster& master) {
     const SkeletonRecord& record = *master.records.record;
     if (record.figureMode) return Matrix3();
     if (record.clipEditActive) return GetClipEditFrame(record);
-    return IsInPlaceMode(master) ? TranslationMatrix(GetInPlaceOffset(master)) : GetPlacement(record);
+    if (IsInPlaceMode(master)) return TranslationMatrix(GetInPlaceOffset(master));
+    return IsCarriedOnSpot(master) ? master.placement.rigFrame : GetPlacement(record);
 }
 
 void EvaluateNodeAtTime(KavMaster& rig, int t, Matrix3& value, Interval& valid, int method, int part,
@@ -211,7 +213,7 @@ void EvaluateNodeAtTime(KavMaster& rig, int t, Matrix3& value, Interval& valid, 
     if (!rig.records.record) return;
     const Matrix3 parent = value;
     valid.SetInstant(t);
-    if (part == part::Horizontal) PlaceRig(rig, parent);
+    if (part == part::Horizontal) PlaceRig(rig, t, parent);
     PrepareRig(rig, t, part, link);
     value = GetPlaceInScene(rig, t, method, part, link);
     if (HasExtraScale(rig)) rig.evaluation.postMatrices->ApplyPostScale(parent, value, part, link);

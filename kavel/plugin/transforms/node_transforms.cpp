@@ -89,10 +89,11 @@ void SetRotationInRig(KavMaster& master, int part, int link, int t, const Quat& 
 }
 
 // Moves a node to a place, wherever it is now.
-Request MoveTo(KavMaster& master, const Point3& position, int t, INode* node) {
+Request MoveTo(KavMaster& master, const Point3& position, int t, INode* node, int part) {
     PoseRigAt(master, t);
+    const Point3 way = position - node->WorldMatrix(t).Translation();
     Request request;
-    request.InitKind0(node->ParentMatrix(t), Matrix3(), position - node->WorldMatrix(t).Translation());
+    request.InitKind0(node->ParentMatrix(t), Matrix3(), GetMoveOffSpot(master, part, way));
     return request;
 }
 
@@ -103,6 +104,13 @@ std::vector<int> PositionTracks(int part) {
 }
 
 }  // namespace
+
+Point3 GetMoveOffSpot(const KavMaster& rig, int part, const Point3& move) {
+    Point3 possible = move;
+    for (int axis : {0, 1})
+        if (IsBodyTrackPartId(part) && IsShownOnSpot(rig, axis)) possible[axis] = 0;
+    return possible;
+}
 
 // ---- Reading.
 
@@ -223,7 +231,7 @@ void SetNodePosition(KavMaster& rig, const Point3& position, int t, INode* node,
         !IsMoved(part))
         return;
     RigEdit step(rig, text::SetKeyUndo);
-    Request request = MoveTo(rig, position, t, node);
+    Request request = MoveTo(rig, position, t, node, part);
     for (int track : PositionTracks(part)) {
         PoseRigAt(rig, t);
         Request again = request;
@@ -254,7 +262,7 @@ void SetLinkValue(KavMaster& rig, PartTransformRecord& request, int t, int part,
 void SetPartPositionAtTime(KavMaster& rig, const Point3& position, int t, int part, int link) {
     INode* node = rig.GetNode(part, link);
     if (rig.life.beingCreated || !rig.records.record || !IsMoved(part) || !node) return;
-    const Request request = MoveTo(rig, position, t, node);
+    const Request request = MoveTo(rig, position, t, node, part);
     // All links of a limb bring its end there.
     const LinkTrackSet linkTracks =
         IsLimbPartId(part) ? GetLimbKeyMask(*rig.records.record, part)

@@ -32,6 +32,8 @@ struct LinkMove {
 };
 void SetLinkValue(KavMaster& rig, PartTransformRecord& record, int t, int part, int link,
                   const LinkMove& how = {});
+// What in-place mode shows on the spot can't be sent elsewhere: it would stay there, and its path would move.
+Point3 GetMoveOffSpot(const KavMaster& rig, int part, const Point3& move);
 void SetNodePosition(KavMaster& rig, const Point3& position, int t, INode* node, bool setKey);
 void SetPartPositionAtTime(KavMaster& rig, const Point3& position, int t, int part, int link);
 

@@ -23,6 +23,7 @@
 #include "kavel/plugin/keying/chosen_com_tracks.h"
 #include "kavel/plugin/keying/key_tool_options.h"
 #include "kavel/plugin/keying/part_keying.h"
+#include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/node_object_scales.h"
@@ -366,8 +367,12 @@ void MovePartByDelta(KavMaster& rig, int part, int link, float x, float y, float
     if (!rig.records.record || rig.records.record->figureMode) return;
     SkeletonRecord& record = *rig.records.record;
     const int now = GetCOREInterface()->GetTime();
-    PoseRigAt(rig, now);
-    const Point3 step = TransformVector(Point3(x, y, z), rig.placement.rigFrameInverse);
+    Point3 step(x, y, z);
+    {
+        const WhereMotionIs motion;
+        PoseRigAt(rig, now);
+        step = TransformVector(step, rig.placement.rigFrameInverse);
+    }
     PartMove move(rig, part, link, now, step);
     if (IsLimbPartId(part)) {
         LimbRecord& limb = *GetLimbRecordOfPart(record, part);

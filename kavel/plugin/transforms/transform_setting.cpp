@@ -15,6 +15,7 @@
 #include "kavel/plugin/extra_tracks/extra_track_edits.h"
 #include "kavel/plugin/keying/chosen_com_tracks.h"
 #include "kavel/plugin/keying/key_tool_options.h"
+#include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/master/changed_nodes.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/transforms/edited_posture.h"
@@ -64,6 +65,7 @@ bool IsTabDown() {
 void MoveBodyAboutPart(KavMaster& master, int part, int link, int t, Request& request, bool setKeys) {
     INode *centre = master.GetNode(part::Horizontal, 0), *node = master.GetNode(part, link);
     if (!centre || !node) return;
+    const WhereMotionIs motion;
     Matrix3 body = centre->WorldMatrix(t), pivot = node->WorldMatrix(t);
     body.NoScale();
     pivot.NoScale();
@@ -210,6 +212,7 @@ void SetPartValue(KavMaster& rig, int part, int link, int t, PartTransformRecord
         EditExtraScale(rig, part, link, t, request, commit, method, controller))
         return;
     if (EditExtraTrack(rig, part, link, t, request, commit, method, controller)) return;
+    if (request.command != Request::SCALE && IsScriptedEditRefused(rig, part, t)) return;
 
     EditScope edit;
     if (IsDrivenByMotionFlow(rig) && request.command != Request::SCALE &&
@@ -232,7 +235,11 @@ void SetPartValue(KavMaster& rig, int part, int link, int t, PartTransformRecord
         return ReplantFingers(rig, t);
     }
     const bool isTyped = !rig.edits.dragActive && !rig.edits.multipleKeys;
-    if (isTyped && request.command == Request::MOVE) link = GetLinkToPlace(record, part, link);
+    if (isTyped && request.command == Request::MOVE) {
+        link = GetLinkToPlace(record, part, link);
+        const Point3 way = GetMoveOffSpot(rig, part, TransformVector(request.point, request.axis));
+        request.point = TransformVector(way, Inverse(request.axis));
+    }
     PosedLimbs posedLimbs(rig, part, t);
     const bool solved = Solve(rig, part, link, t, request, method);
     if (solved) {

@@ -293,6 +293,23 @@ TEST_F(HeldLimbs, HoldOnToEachOtherInARowThroughTwoRigs) {
     EXPECT_LT(Farthest(lifted, pose(0)), 0.01f) << "solved anew";
 }
 
+// Both hands hold a staff, which hangs from one of them. Nobody looks between the two edits.
+TEST_F(HeldLimbs, AreKeyedWhereTheOtherHandHasJustTakenThem) {
+    constexpr int TIME = 4800;
+    KavMaster& rig = MakeRig();
+    INode *left = rig.GetNode(part::LeftArm, 3), *right = rig.GetNode(part::RightArm, 3);
+    INode* staff = AddBox("Staff", right->WorldMatrix(0).Translation());
+    right->Attach(staff, true);
+    core->Select(left);
+    rig.SetOsObject(staff);
+    const auto onStaff = [&](int t) { return left->WorldMatrix(t) * Inverse(staff->WorldMatrix(t)); };
+    rig.SetPlantedKey(0, left);
+    rig.SetKey(0, right, 0, 0, 0);
+    rig.SetKavelPosition(right->WorldMatrix(0).Translation() + Point3(3, 1, 5), TIME, right, 1);
+    rig.SetPlantedKey(TIME, left);
+    EXPECT_TRUE(onStaff(TIME).Equals(onStaff(0), 0.05f));
+}
+
 // A hand holds another rig's hand, which holds what the first one carries: neither can hold the other.
 TEST_F(HeldLimbs, MoveByTheirKeysWhereTheyHoldThemselves) {
     KavMaster &rig = MakeMovingRig({.props = {1, 0, 0}}), &other = MakeMovingRig();

@@ -9,6 +9,7 @@
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/rig_key_record.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/resources.h"
 #include "platform/windows/dialog.h"
 #include "tests/fixtures/panel_test.h"
@@ -83,6 +84,24 @@ TEST_F(KeyPages, EditTheKeyThatSeveralLinksShare) {
     rig.SetSeparateTracks(part::Spine, 1);
     ProcessMessages();
     EXPECT_FALSE(HostUser::TypeValue(values, key_params_section::TensionSpinner, "30")) << "each has its own";
+}
+
+TEST_F(KeyPages, PutTheBodyWhereItIsToBeAlsoWhileItIsShownOnTheSpot) {
+    for (const int mode : {0, int(ModeInPlace)}) {
+        KavMaster& rig = MakeMovingRig();
+        Open(rig, part::Horizontal);
+        Press(tracks_page::Horizontal, PageCOMTracks);
+        core->SetTime(SECOND);
+        if (mode) rig.EnterMode(mode, 0);
+        OpenPage(PageKeyInfo);
+        const HWND values = Section(0, key_params_section::Dialog);
+        for (const int place : {120, 150}) {
+            ASSERT_TRUE(HostUser::TypeValue(values, key_params_section::XSpinner, std::to_string(place)));
+            EXPECT_NEAR(ReadSpinner(values, key_params_section::XSpinner), place, 0.1f) << mode;
+        }
+        if (mode) rig.ExitMode(mode, 0);
+        EXPECT_NEAR(rig.GetNode(part::Horizontal, 0)->WorldMatrix(SECOND).Translation().x, 150, 0.1f) << mode;
+    }
 }
 
 // On footsteps the rest of the motion follows; links with keys of their own go alone.

@@ -86,18 +86,23 @@ TEST_F(RandomMotion, GoesFromClipToClipAsLongAsWantedFromWhereTheRigStands) {
     theHold.Accept("random");
     EXPECT_NEAR(flow.activeScript->startPos.z, 0, 0.1f);
 
-    // Who only wants a file finds the scene as before.
+    // Who only wants a file finds the scene as before, whether the flow drives the rig or not.
     const std::string folder = testing::TempDir();
     block.Set(3, folder.c_str());
     block.Set(5, 0);
     block.Set(7, 1);
-    User::InDialog(unify_motion_dialog::Dialog, [](HWND dialog) { User::Press(dialog, IDOK); });
-    const unsigned steps = theHold.StepsMade();
-    theHold.Begin();
-    CreateRandomMotion(rig, &block, nullptr, start, 0);
-    theHold.Accept("random");
-    EXPECT_TRUE(std::filesystem::remove(folder + "/rand.kav"));
-    EXPECT_EQ(theHold.StepsMade(), steps);
+    for (const bool isDriven : {true, false}) {
+        if (!isDriven) ExitMotionFlowMode(rig);
+        User::InDialog(unify_motion_dialog::Dialog, [](HWND dialog) { User::Press(dialog, IDOK); });
+        const unsigned steps = theHold.StepsMade();
+        theHold.Begin();
+        EnterMotionFlowMode(rig);
+        CreateRandomMotion(rig, &block, nullptr, start, 0);
+        if (!isDriven) ExitMotionFlowMode(rig);
+        theHold.Accept("random");
+        EXPECT_TRUE(std::filesystem::remove(folder + "/rand.kav"));
+        EXPECT_EQ(theHold.StepsMade(), steps) << isDriven;
+    }
 }
 
 }  // namespace

@@ -288,27 +288,37 @@ TEST_F(ScriptPlaying, KeepsFeetOverTheGroundInTransitions) {
         for (int toes : {part::LeftToes, part::RightToes}) EXPECT_GT(Place(rig, toes, 0, t).z, -1) << t / 160;
 }
 
+// On stairs it goes on up, whatever leads to them.
 TEST_F(ScriptPlaying, RepeatsACycleOfStepsInStep) {
-    KavMaster& rig = MakeWalkingRig(10);
-    MoFlow& flow = *rig.sources.moflow;
-    const SkeletonRecord& own = *rig.records.record;
-    const int start = own.footsteps.EntryOf(5).start, cycle = own.footsteps.EntryOf(7).start - start;
-    rig.ConvertToFreeForm(true);
-    Snippet& walk = AddClip(flow, own, "walk.kav");
-    walk.start = start;
-    walk.end = start + cycle;
-    flow.AddScript("walk", 1);
-    for (int i = 0; i < 3; ++i) flow.activeScript->AddSnippet(&walk);
-    flow.ActivateTransitions();
-    EnterMotionFlowMode(rig);
-    flow.ComputeAnimation(1, 0);
-    ASSERT_EQ(flow.GetEndFrame(), 3 * cycle + 160);
-    const auto stride = [&](int part, int t) {
-        return Place(rig, part, 0, t + 2 * cycle) - Place(rig, part, 0, t);
-    };
-    for (int t = 0; t < cycle; t += 160)
-        for (int part : {part::Head, part::LeftToes, part::RightToes})
-            ASSERT_LT(Length(stride(part, t) - stride(part::Pelvis, 0)), 1) << t / 160 << " part " << part;
+    for (const float stair : {0, 12}) {
+        KavMaster& rig = MakeRig();
+        SkeletonRecord& own = *rig.records.record;
+        SetFootsteps(own, Walking, 10);
+        for (int step = 2; step < own.footsteps.count; ++step) own.footsteps.positions[step].y = stair * float(step - 1);
+        RebuildFootstepMatrices(own.footsteps);
+        GenerateFootstepAnimation(own);
+        MoFlow& flow = *rig.sources.moflow;
+        const int start = own.footsteps.EntryOf(5).start, cycle = own.footsteps.EntryOf(7).start - start;
+        rig.ConvertToFreeForm(true);
+        Snippet &approach = AddClip(flow, own, "approach.kav"), &walk = AddClip(flow, own, "walk.kav");
+        approach.end = start + 10 * 160;
+        walk.start = start;
+        walk.end = start + cycle;
+        flow.AddScript("walk", 1);
+        for (Snippet* clip : {&approach, &walk, &walk, &walk}) flow.activeScript->AddSnippet(clip);
+        flow.ActivateTransitions();
+        EnterMotionFlowMode(rig);
+        flow.ComputeAnimation(1, 0);
+        const int repeated = flow.activeScript->items[2].startTime;
+        ASSERT_EQ(flow.GetEndFrame(), repeated + 2 * cycle + 160);
+        const auto stride = [&](int part, int t) {
+            return Place(rig, part, 0, t + cycle) - Place(rig, part, 0, t);
+        };
+        EXPECT_NEAR(stride(part::Pelvis, repeated).z, 2 * stair, 1);
+        for (int t = repeated; t < repeated + cycle; t += 160)
+            for (int part : {part::Head, part::LeftToes, part::RightToes})
+                ASSERT_LT(Length(stride(part, t) - stride(part::Pelvis, repeated)), 1) << t / 160 << " part " << part;
+    }
 }
 
 TEST_F(ScriptPlaying, GoesOnFromTheGroundWhereAJumpOrStairsAreCutOff) {

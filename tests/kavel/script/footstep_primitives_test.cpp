@@ -50,6 +50,32 @@ TEST_F(ScriptedFootsteps, GoOnWithTheOtherFootAlsoAfterThoseOfAnotherRig) {
               "false");
 }
 
+// The rig was moved as a whole since its motion was made, something carries it, or it is shown on the spot.
+TEST_F(ScriptedFootsteps, AreWhereFeetStand) {
+    Use(MakeRig());
+    Run("com.footstepMode = true; kavel.addMultipleFootprints com (kavel.getMultipleFSParams #walk)\n"
+        "kavel.newFootprintKeys com; com.footstepMode = false; steps = (kavel.getNode com #footprints).controller\n"
+        "function miss number { step = kavel.getKey steps number; com.inPlaceMode = false\n"
+        "within time:(step.time + 3f) { part = if step.side == #left { #lleg } else { #rleg }\n"
+        "foot = (kavel.getNode com part link:3).position; place = step.transform[4]; x = foot[1] - place[1]\n"
+        "y = foot[2] - place[2]; x * x + y * y } }");
+    const char* const CHANGES[] = {
+        "com.moveAllMode = true; kavel.setTransform rig #pos [300, 200, 90] true; com.moveAllMode = false",
+        "deck = newBox [9, 9, 9]; within animate:true time:0f { deck.position = [0, 0, 0] }\n"
+        "within animate:true time:90f { deck.position = [900, 90, 0] }; attach rig deck",
+        "com.inPlaceMode = true; step = kavel.getKey steps 3; m = step.transform; place = m[4]\n"
+        "step.transform = matrix3 m[1] m[2] m[3] [place[1] + 9, place[2], place[3]]",
+        "com.footstepMode = true; within time:60f { m = (kavel.getKey steps (keyCount steps)).transform; place = m[4]\n"
+        "kavel.addFootprint com (matrix3 m[1] m[2] m[3] [place[1] + 50, place[2] + 12, place[3]]) }\n"
+        "kavel.newFootprintKeys com; com.footstepMode = false",
+    };
+    for (const char* change : CHANGES) {
+        ASSERT_NE(Run(change).substr(0, 3), "1: ") << Run(change);
+        for (const char* number : {"3", "keyCount steps"})
+            EXPECT_EQ(Run("(miss (" + std::string(number) + ")) < 25.0"), "true") << change << " " << Run("miss 3");
+    }
+}
+
 TEST_F(ScriptedFootsteps, NeverOverlap) {
     Use(MakeRig());
     Run("com.footstepMode = true; row = kavel.getMultipleFSParams #walk; kavel.addMultipleFootprints com row\n"

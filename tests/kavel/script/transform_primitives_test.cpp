@@ -1,4 +1,5 @@
 // Scripts move a rig's nodes as a user does.
+#include "platform/host/edit/hold.h"
 #include "tests/kavel/script/rig_script_test.h"
 
 namespace {
@@ -38,6 +39,51 @@ TEST_F(ScriptedTransforms, HappenAtTheTimeOfTheScript) {
     EXPECT_EQ(Run("within time:30f { kavel.setTransform rig #pos [5, 6, 120] true }"), "ok");
     EXPECT_TRUE(IsSame("within time:30f { kavel.getTransform rig #pos }", "[5, 6, 120]"));
     EXPECT_TRUE(IsSame("kavel.getTransform rig #pos", "[1, 2, 100]"));
+}
+
+// Its path is hidden then: keys tell and change it, and places that are set can't.
+TEST_F(ScriptedTransforms, LeaveThePathOfARigThatIsShownOnTheSpot) {
+    Run("within animate:true time:0f { rig.position = [0, 0, 90] }\n"
+        "within animate:true time:30f { rig.position = [100, 50, 90] }\n"
+        "function key { kavel.getKey (kavel.getHorizontalControl com) 2 }");
+    const struct {
+        const char *mode, *path, *shown;
+    } MODES[] = {{"inPlaceMode", "[100, 50, 95]", "[0, 0, 95]"},
+                 {"inPlaceXMode", "[100, 20, 95]", "[0, 20, 95]"},
+                 {"inPlaceYMode", "[10, 50, 95]", "[10, 0, 95]"}};
+    for (const auto& [mode, path, shown] : MODES) {
+        Run(std::string("com.") + mode + " = true");
+        for (const char* set : {"kavel.setTransform rig #pos [10, 20, 95] true", "rig.position = [10, 20, 95]"}) {
+            Run(std::string("within animate:true time:30f { ") + set + " }");
+            EXPECT_TRUE(IsSame("[(key()).x, (key()).y, 95]", path)) << mode << " " << set << " " << Run("(key()).x");
+            EXPECT_TRUE(IsSame("within time:30f { rig.position }", shown)) << mode << " " << set;
+        }
+        Run("k = key(); k.x = 100; k.y = 50");
+        Run("com.inPlaceMode = false");
+        EXPECT_TRUE(IsSame("within time:30f { rig.position }", "[100, 50, 95]")) << mode;
+    }
+}
+
+// The rider holds on to the reins, which are elsewhere than shown, too.
+TEST_F(ScriptedTransforms, LeaveARidersHandWhenItsHorseIsShownOnTheSpot) {
+    Run("within animate:true time:0f { rig.position = [0, 0, 90] }\n"
+        "within animate:true time:30f { rig.position = [300, 50, 90] }\n"
+        "rider = kavel.createNew 180 0 [0, 0, 100]; attach rider (kavel.getNode com #spine)\n"
+        "reins = newBox [2, 2, 2]; reins.position = [40, -20, 190]; attach reins (kavel.getNode com #head)\n"
+        "hand = kavel.getNode rider.controller #rarm link:4; hand.selected = true; rider.controller.osObject = reins\n"
+        "for time in #[0f, 30f] { within time:time { kavel.setPlantedKey hand } }\n"
+        "function reach { within time:30f { a = hand.position; b = rider.position; [a[1] - b[1], a[2] - b[2], a[3]] } }\n"
+        "held = reach(); com.inPlaceMode = true");
+    EXPECT_TRUE(IsSame("reach()", "held")) << Run("reach()") << " not " << Run("held");
+}
+
+TEST_F(ScriptedTransforms, ThatAreRefusedLeaveNothing) {
+    Run("com.motionMode = true");
+    const unsigned steps = theHold.StepsMade();
+    const std::string place = Run("hand.position");
+    Run("within animate:true { hand.position = [50, 20, 110] }");
+    EXPECT_EQ(theHold.StepsMade(), steps);
+    EXPECT_EQ(Run("hand.position"), place);
 }
 
 TEST_F(ScriptedTransforms, MayNameAnotherNodeOfTheRig) {

@@ -15,6 +15,7 @@
 #include "kavel/ui/motion_conversions.h"
 #include "kavel/ui/resources.h"
 #include "platform/host/core/scene_time.h"
+#include "platform/host/edit/animate.h"
 #include "platform/host/edit/hold.h"
 #include "tests/fixtures/gaits.h"
 #include "tests/fixtures/panel_test.h"
@@ -230,6 +231,21 @@ TEST_F(Conversions, KeepTheHeightOfAJump) {
             EXPECT_NEAR(after[f], before[f], keyPerFrame ? 0.05f : 3)
                 << "key per frame " << keyPerFrame << " " << f;
     }
+}
+
+// Between a step and a kick.
+TEST_F(Conversions, LeaveAFootThatOnlyTouchesTheGround) {
+    KavMaster& rig = MakeWalkingRig();
+    const FootprintTrack& steps = rig.records.record->footsteps;
+    const int time = RoundToFrame((steps.sideLists[1][0].End() + steps.sideLists[1][1].start) / 2);
+    rig.ConvertToFreeForm(false);
+    INode* const foot = rig.GetNode(part::LeftLeg, 2);
+    const float ground = foot->WorldMatrix(0).Translation().z;
+    const AnimateScope animate(true);
+    foot->Move(time, Matrix3(), {0, 0, ground - 3 - foot->WorldMatrix(time).Translation().z});
+    const Point3 before = foot->WorldMatrix(time).Translation();
+    EXPECT_EQ(ConvertToFootSteps(rig), 1);
+    EXPECT_LT(Length(foot->WorldMatrix(time).Translation() - before), 0.1f);
 }
 
 // Between two footsteps, in a free-form period: its feet must not be lifted as those of somebody who jumps.

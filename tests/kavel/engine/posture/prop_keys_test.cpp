@@ -81,21 +81,28 @@ TEST_F(Props, MoveWithTheirParents) {
         }
 }
 
-TEST_F(Props, KeysWithoutParentDoNotBendTheWayBetweenOthers) {
-    PropKeyList& list = figure->props[0].keys;
-    for (int i = 0; i < 4; ++i) {
-        PropKeyRecord key;
-        key.posSpace = i == 0 || i == 3 ? NoPropParent : PropOnRightHand;
-        key.points[0].x = i == 1 ? 10.0f : i == 2 ? 20.0f : 1000.0f;
-        list.InsertKey(key, i, i * 10 * kFrame);
+// What a hand throws or hands over lies still in it until then.
+TEST_F(Props, KeysOnOtherParentsDoNotBendTheWayOnAParent) {
+    for (const int other : {NoPropParent, PropOnCentreOfMass, PropOnLeftHand}) {
+        PropKeyList& list = figure->props[0].keys;
+        list.Clear();
+        for (int i = 0; i < 4; ++i) {
+            const bool isHeld = i == 1 || i == 2;
+            PropKeyRecord key;
+            key.posSpace = key.rotSpace = isHeld ? int(PropOnRightHand) : other;
+            key.points[0].x = i == 1 ? 10.0f : i == 2 ? 20.0f : 1000.0f;
+            if (!isHeld) key.rotations[PropOnRightHand] = {0.6f, 0, 0, 0.8f};
+            list.InsertKey(key, i, i * 10 * kFrame);
+        }
+        PropKeyRecord between;
+        EvaluatePropAtTime(list, 15 * kFrame, between);
+        EXPECT_EQ(between.posSpace, PropOnRightHand);
+        EXPECT_NEAR(between.points[0].x, 15, 1e-4) << other;
+        EXPECT_NEAR(between.rotations[PropOnRightHand][0], 0, 1e-4) << other;
     }
-    PropKeyRecord between;
-    EvaluatePropAtTime(list, 15 * kFrame, between);
-    EXPECT_EQ(between.posSpace, PropOnRightHand);
-    EXPECT_NEAR(between.points[0].x, 15, 1e-4);
 }
 
-// A staff that is handed over: both hands hold it on the way, whatever the arms were doing.
+// A staff that is handed over: both hands hold it on the way. A hand that is elsewhere meanwhile stays there.
 TEST_F(Props, BothHandsHoldWhatGoesFromHandToHand) {
     PropKeyList& list = figure->props[0].keys;
     const auto keyHands = [this](int time, float apart) {
@@ -110,7 +117,8 @@ TEST_F(Props, BothHandsHoldWhatGoesFromHandToHand) {
     };
     KeyAllParts(*figure, 0);
     keyHands(0, 30);
-    keyHands(10 * kFrame, 70);
+    keyHands(10 * kFrame, 45);
+    keyHands(15 * kFrame, 150);
     keyHands(20 * kFrame, 30);
     for (const int time : {0, 20 * kFrame}) {
         EvaluatePosture(*figure, time, 1);
@@ -123,10 +131,11 @@ TEST_F(Props, BothHandsHoldWhatGoesFromHandToHand) {
         EvaluatePosture(*figure, time, 1);
         return Distance(figure->arms[0].current.ikTarget, figure->arms[1].current.ikTarget);
     };
-    EXPECT_NEAR(distanceAt(10 * kFrame), 70, 0.5);
+    EXPECT_NEAR(distanceAt(10 * kFrame), 45, 0.5);
     figure->motionEndFrame = 20 * kFrame;
     UpdatePropHandSwitches(*figure);
     for (const int frame : {0, 10, 20}) EXPECT_NEAR(distanceAt(frame * kFrame), 30, 0.5) << frame;
+    EXPECT_NEAR(distanceAt(15 * kFrame), 150, 0.5);
 }
 
 TEST_F(Props, HangFromTheHandThatTheyPassNearest) {

@@ -257,10 +257,17 @@ TEST_F(HostObjects, StayInTheHandThatReachesForThem) {
     const Point3 hand = actor.GetNode(part::LeftArm, 3)->WorldMatrix(0).Translation();
     const Point3 place = hand + Point3(4, 0, -8);
     INode* cup = AddBox("Cup", place);
+    const Point3 way(3, -2, 6);  // it is lifted between the hand's keys, and the hand with it
+    {
+        const AnimateScope animate(true);
+        cup->Move(0, Matrix3(), {0, 0, 0});
+        cup->Move(800, Matrix3(), way);
+        cup->Move(1600, Matrix3(), way * -1);
+    }
     actor.GetNode(part::LeftArm, 0)->Controller()->ReplaceReference(1, cup);
     UpdateIKObjectMatrices(actor, 0);
     HoldEnd(*actor.records.record, part::LeftArm);
-    KeyAllParts(*actor.records.record, 0);
+    for (const int time : {0, 1600}) KeyAllParts(*actor.records.record, time);
     actor.evaluation.evalValid = 0;
     ASSERT_TRUE(actor.SaveKavFile(file.c_str(), false, true, nullptr, nullptr));
     for (const float height : {180.0f, 240.0f}) {
@@ -270,7 +277,10 @@ TEST_F(HostObjects, StayInTheHandThatReachesForThem) {
                                     false, nullptr, nullptr));
         const float growth = height / 180;
         const Point3 now = rig.GetNode(part::LeftArm, 3)->WorldMatrix(0).Translation();
-        EXPECT_LT(Length(core->FindNode("Cup")->WorldMatrix(0).Translation() - place * growth), 1);
+        for (const int time : {0, 800, 1600}) {
+            const Point3 wanted = (time == 800 ? place + way : place) * growth;
+            EXPECT_LT(Length(core->FindNode("Cup")->WorldMatrix(time).Translation() - wanted), 1) << time;
+        }
         EXPECT_LT(Length(now - hand * growth), growth == 1 ? 0.1f : 5);
     }
 }
@@ -302,6 +312,13 @@ TEST_F(HostObjects, ThatBothHandsHoldGrowOnce) {
         for (std::size_t i = 0; i < places.size(); ++i)
             EXPECT_LT(Length(places[i].Translation() - before[i].Translation()), 0.1f) << i;
     }
+
+    // One that doesn't grow stays before the body.
+    core->ResetScene();
+    ASSERT_TRUE(MakeRig({.height = 240})
+                    .LoadStpFile(file.c_str(), true, true, false, false, true, false, true, false, false,
+                                 false, nullptr, nullptr));
+    EXPECT_NEAR(core->FindNode("Bar")->WorldMatrix(0).Translation().y, 0, 0.1f);
 }
 
 TEST_F(HostObjects, ThatCarryTheRigAndWhatItHoldsMoveAsBefore) {

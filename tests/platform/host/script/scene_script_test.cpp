@@ -42,6 +42,13 @@ TEST_F(SceneScript, NodesAreMadeMovedAndLinked) {
     expect("undo()\n#[(findNode \"a\").position, findNode \"a\" == a]", "#[[0.0, 0.0, 10.0], false]");
 }
 
+TEST_F(SceneScript, NodesAreLinkedWhereTheyAreAtItsTime) {
+    run_script(
+        "a = newBox [9, 9, 9]\nb = newBox [5, 5, 5]\nwithin animate:true time:0f { a.position = [0, 0, 0] }\n"
+        "within animate:true time:30f { a.position = [100, 0, 0] }\nwithin time:30f { attach b a }");
+    expect("#[within time:30f { b.position }, b.position]", "#[[0.0, 0.0, 0.0], [-100.0, 0.0, 0.0]]");
+}
+
 TEST_F(SceneScript, EachChangeIsAnUndoStep) {
     run_script("a = newBox [1, 1, 1]\na.position = [1, 0, 0]\na.position = [2, 0, 0]");
     expect("undo()\na.position", "[1.0, 0.0, 0.0]");
