@@ -4,7 +4,9 @@
 #include <cctype>
 #include <utility>
 
+#include "kavel/mocap/marker_exchanges.h"
 #include "kavel/mocap/marker_gaps.h"
+#include "kavel/mocap/marker_places.h"
 #include "kavel/mocap/marker_table.h"
 #include "kavel/mocap/name_files.h"
 
@@ -54,6 +56,7 @@ class MarkerReader {
         CheckMarkers();
         const double step = hasFields ? ReadFields() : ReadSamples();
         if (capture.frameCount < 1) throw CaptureError{CaptureText::NoFrames, {}};
+        TakeBackMarkerExchanges(capture);
         FillMarkerGaps(capture);
         ResampleCaptureFrames(capture, step);
         DropUnseenMarkers();

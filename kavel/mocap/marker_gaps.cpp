@@ -10,52 +10,13 @@
 #include "kavel/engine/keys/interpolation.h"
 #include "kavel/engine/math/values.h"
 #include "kavel/mocap/capture.h"
+#include "kavel/mocap/marker_places.h"
 #include "platform/host/base/matrix3.h"
 
 namespace kavel {
 namespace {
 
-using Places = std::vector<Point3>;
-
-bool IsSeen(const Places& marker, int frame) {
-    return frame >= 0 && frame < int(marker.size()) && marker[size_t(frame)].x != kDropout;
-}
-
-struct Distance {
-    float median = 0;
-    float play = INFINITY;  // in medians: little between markers on one part of the body
-};
-
-// Frames in which some were mixed up don't count.
-Distance MeasureDistance(const Places& a, const Places& b) {
-    constexpr int LOOKS = 200;
-    const int count = int(std::min(a.size(), b.size())), step = count / LOOKS + 1;
-    std::vector<float> distances;
-    for (int i = 0; i < count; i += step)
-        if (IsSeen(a, i) && IsSeen(b, i)) distances.push_back(Length(a[size_t(i)] - b[size_t(i)]));
-    if (int(distances.size()) * step * 2 < count) return {};
-    std::ranges::sort(distances);
-    const size_t odd = distances.size() / 10;
-    const float median = distances[distances.size() / 2];
-    if (median == 0) return {};
-    return {median, (distances[distances.size() - 1 - odd] - distances[odd]) / median};
-}
-
-// The other markers of the body part, first those that move and turn the least against it: the nearest.
-std::vector<size_t> FindCompanions(const std::vector<Places>& seen, size_t marker) {
-    constexpr float STEADY = 0.4f, TURNS = 0.1f, NEAR = 8;
-    std::vector<std::pair<float, size_t>> found;
-    for (size_t other = 0; other < seen.size(); ++other) {
-        if (other == marker) continue;
-        const Distance distance = MeasureDistance(seen[marker], seen[other]);
-        if (distance.play < STEADY) found.push_back({(distance.play + TURNS) * distance.median, other});
-    }
-    std::ranges::sort(found);
-    std::vector<size_t> companions;
-    for (const auto& [distance, companion] : found)
-        if (distance < NEAR * found[0].first) companions.push_back(companion);
-    return companions;
-}
+using Places = MarkerPlaces;
 
 // The part of the body that a marker is on, as others on it show: where it is, and how it is turned if there
 // are three that don't lie in line.

@@ -5,8 +5,6 @@ namespace kavel {
 
 struct Capture;
 
-constexpr float kDropout = -800000;  // x of a marker that wasn't seen, in the file's own axes or the rig's
-
 // A marker that was never seen stays so.
 void FillMarkerGaps(Capture& capture);
 

@@ -31,6 +31,7 @@
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/modes/motion_modes.h"
 #include "platform/host/core/scene_time.h"
+#include "platform/host/edit/hold.h"
 #include "platform/host/script/parser.h"
 #include "platform/host/script/script_error.h"
 #include "tests/fixtures/random_rows.h"
@@ -258,15 +259,16 @@ void PrintWatched(const char* what, const Frames& seen) {
     }
 }
 
-// The place that is farthest off.
-std::string Compare(const Frames& mix, const Frames& result, float tolerance) {
+// The place that is farthest off. Few keys may be late by a part of a frame.
+std::string Compare(const Frames& mix, const Frames& result, float tolerance, float late) {
     float farthest = tolerance;
     size_t node = 0, frame = 0;
     int count = 0;
     for (size_t i = 0; i < std::min(mix.places.size(), result.places.size()); ++i) {
         bool differs = false;
         for (size_t n = 0; n < mix.names.size(); ++n) {
-            const float away = Length(mix.places[i][n] - result.places[i][n]);
+            const float way = i > 0 ? Length(mix.places[i][n] - mix.places[i - 1][n]) : 0;
+            const float away = Length(mix.places[i][n] - result.places[i][n]) - late * way;
             differs = differs || !(away < tolerance);
             if (!(away <= farthest)) farthest = away, node = n, frame = i;
         }
@@ -405,7 +407,9 @@ void Examine(const std::string& wanted, const Tell& tell) {
     Interval range;
     mixer->ComputeInterval(range, true);
     if (range.IsEmpty() || range.End() - range.Start() > 1000 * GetTicksPerFrame()) return;
-    const float unit = rig->GetHeight() / 180, exact = 0.02f * unit, few = 4 * unit;
+    const float unit = rig->GetHeight() / 180, few = 4 * unit;
+    // Extra tracks move the centre of mass, and with it a body that is balanced on its own keys.
+    const float exact = (HasExtraTracks(*rig) ? 0.3f : 0.02f) * unit;
     // Beside the mix the rig's extra tracks go on, while the keys of feet that they move have ended.
     const int beside = HasExtraTracks(*rig) ? 0 : 3 * GetTicksPerFrame();
     range = Interval(range.Start() - beside, range.End() + beside);
@@ -417,7 +421,7 @@ void Examine(const std::string& wanted, const Tell& tell) {
         if (!isWanted(rule)) return;
         const Frames seen = See(*rig, range);
         PrintWatched(rule, seen);
-        const std::string difference = Compare(mix, seen, tolerance);
+        const std::string difference = Compare(mix, seen, tolerance, tolerance == few ? 0.5f : 0);
         if (!difference.empty()) tell(rule, difference);
     };
     compare("seen again", exact);
@@ -426,6 +430,17 @@ void Examine(const std::string& wanted, const Tell& tell) {
     const std::string slip = FindSlip(*rig, mix);
     if (!slip.empty()) tell("slip", slip);
     if (wanted == "jump" || wanted == "slip" || wanted == "seen again") return;
+
+    int undone = 0;
+    while (undone < 4 && theHold.Undo()) ++undone;
+    if (!CollectSceneRigs().empty()) See(*CollectSceneRigs()[0], range);
+    while (undone-- > 0 && theHold.Redo()) {}
+    compare("redone", exact);
+    mixer->SaveMixFile("own.mix");
+    mixer->ClearMixer();
+    if (!mixer->LoadMixFile("own.mix", 0)) return tell("mix file", "refused");
+    compare("mix file", exact);
+    if (wanted == "redone" || wanted == "mix file") return;
 
     Interface& core = *GetCOREInterface();
     const auto reopen = [&] {

@@ -1,9 +1,14 @@
 #include "kavel/files/motions/held_places.h"
 
+#include <cstdlib>
 #include <optional>
 
 #include "kavel/engine/gait/limb_key_solving.h"
 #include "kavel/engine/keys/limb_parts.h"
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -11,6 +16,7 @@
 #include "kavel/files/motions/former_figure.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
+#include "platform/host/core/scene_time.h"
 
 namespace kavel {
 
@@ -30,10 +36,24 @@ HeldPlaces::HeldPlaces(SkeletonRecord& record, const FormerFigure& former, const
         if (object && GetNodeMaster(object) != master) return;
         LimbRecord& limb = *GetLimbRecordOfPart(layer, part);
         const float partRatio = object ? SizeRatio(record, former, part) : 0;
-        for (std::size_t k = 0; k < limb.keys.records.size(); ++k) {
-            const LimbKeyRecord& key = limb.keys.records[k];
-            if (HoldsPlace(key))
-                places_.push_back({&limb, int(k), key.firstPivot, key.secondPivot, key.ikTarget, partRatio});
+        const auto& keys = limb.keys.records;
+        const auto holds = [&](std::size_t k) { return k < keys.size() && HoldsPlace(keys[k]); };
+        // There and back from one frame to the next would be a twitch.
+        const auto isPassing = [&](std::size_t k) {
+            constexpr int NEAR = 3;
+            const auto goesOn = [&](std::size_t next) {
+                const auto& times = limb.keys.track->keys;
+                return next >= keys.size() || (!holds(next) && std::abs(times[next].time - times[k].time) <=
+                                                                   NEAR * GetTicksPerFrame());
+            };
+            return keys.size() > 1 && goesOn(k - 1) && goesOn(k + 1);
+        };
+        for (std::size_t k = 0; k < keys.size(); ++k) {
+            const LimbKeyRecord& key = keys[k];
+            const bool isPassed = &layer == &record && !object && isPassing(k);
+            if (holds(k))
+                places_.push_back(
+                    {&limb, int(k), key.firstPivot, key.secondPivot, key.ikTarget, partRatio, isPassed});
         }
     };
     for (LimbRecord& arm : record.Arms()) find(record, GetLimbPartId(record, arm));
@@ -65,7 +85,23 @@ void HeldPlaces::Fit(SkeletonRecord& record, bool scaleAll) const {
         key.firstPivot = fitted(place, place.pivot);
         key.secondPivot = fitted(place, place.formerPivot);
         key.ikTarget = fitted(place, place.end);
+        if (place.isPassed) PassAsPosed(record, place);
     }
+}
+
+// Where the limb comes by on the figure's own shoulders.
+void HeldPlaces::PassAsPosed(SkeletonRecord& record, const Place& place) {
+    LimbRecord& limb = *place.limb;
+    const LimbKeyRecord held = limb.keys.records[place.key];
+    LimbKeyRecord& key = limb.keys.records.Edit(place.key);
+    FreeLimbKey(key);
+    EvaluatePosture(record, limb.keys.track->keys[place.key].time, 1);
+    RunForwardKinematics(record, false);
+    Point way = limb.baseWorld * limb.current.endPosition;
+    way -= held.ikTarget;
+    way.w = 0;
+    key = held;
+    for (Point* point : {&key.firstPivot, &key.secondPivot, &key.ikTarget}) *point += way;
 }
 
 }  // namespace kavel

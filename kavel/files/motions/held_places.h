@@ -25,7 +25,10 @@ class HeldPlaces {
         int key;
         Point pivot, formerPivot, end;
         float partRatio;  // 0 for places in the world
+        bool isPassed;    // among keys that go on, in a few frames
     };
+    static void PassAsPosed(SkeletonRecord& record, const Place& place);
+
     std::vector<Place> places_;
     Point ground_;  // where the figure stands then
     int time_ = 0;

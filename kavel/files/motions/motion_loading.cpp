@@ -100,7 +100,15 @@ class FollowersOnLayers {
             const auto& keys = GetLimbRecordOfPart(*layer, kLimbs[limb])->keys.records;
             isMoved[limb] = !keys.empty();
             isHeld[limb] = std::any_of(keys.begin(), keys.end(), HoldsPlace);
+            if (GetLimbRecordOfPart(*layer, kLimbs[limb])->retargetState)
+                kept[limb] = GetLimbRecordOfPart(*layer, kLimbs[limb])->keys;
         }
+    }
+
+    // Limbs that are marked to be retargeted don't take the file's keys, nor its frame rate and size.
+    void RestoreKeptKeys() const {
+        for (int limb = 0; limb < 4; ++limb)
+            if (kept[limb]) GetLimbRecordOfPart(*layer, kLimbs[limb])->keys = *kept[limb];
     }
 
     // In the layer, before the file was read: it was retargeted there.
@@ -117,6 +125,7 @@ class FollowersOnLayers {
     KavMaster& master;
     SkeletonRecord* layer = nullptr;
     bool isMoved[4] = {}, isHeld[4] = {};
+    std::optional<LimbKeyList> kept[4];
 };
 
 // A layer has no footsteps, places to hold to only where it had them, and its limbs move as a whole.
@@ -476,6 +485,7 @@ bool LoadMotion(KavMaster& master, const char* path, const MotionLoad& load) {
     if (load.layer > 0) {
         SkeletonRecord& layer = *GetLayerRecord(base, load.layer);
         if (hasFigure) RescaleLayerKeys(layer, RatioTo(GetLegLength(GetFileFigureRecord()), GetLegLength(base)));
+        followers.RestoreKeptKeys();
         FinishUpperLayer(master, layer, followers);
         followers.Settle();
     } else if (load.options.MatchFileStructure && hasFigure && TakeFileFigure(master)) {

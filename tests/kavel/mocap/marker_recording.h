@@ -17,6 +17,12 @@ struct MarkerRecording {
     double noise = 0;         // millimetres
     double gaps = 0;          // share of the markers' time
     float sacrumHeight = 13;  // the back of the waist is at 7
+    // Between these seconds a marker isn't seen, or two are taken for each other.
+    struct Mishap {
+        std::string marker, other;
+        double start, end;
+    };
+    std::vector<Mishap> mishaps;
 
     struct Marker {
         std::string name;
@@ -90,6 +96,17 @@ struct MarkerRecording {
                     for (int k = i; k < std::min(i + length, frames); ++k) lost[m][size_t(k)] = 1;
                     i += length;
                 }
+        const auto find = [&](const std::string& name) {
+            return size_t(std::ranges::find(all[0], name, &Marker::name) - all[0].begin());
+        };
+        for (const Mishap& mishap : mishaps)
+            for (int i = int(mishap.start * rate); i < std::min(int(mishap.end * rate), frames); ++i) {
+                const size_t marker = find(mishap.marker);
+                if (mishap.other.empty())
+                    lost[marker][size_t(i)] = 1;
+                else
+                    std::swap(all[size_t(i)][marker].place, all[size_t(i)][find(mishap.other)].place);
+            }
         std::string out;
         char text[100];
         if (isTable) {

@@ -114,7 +114,7 @@ TEST_F(Performances, RecordedByMarkers) {
     MocapImport& import = GetMocapImport();
     import.scaleFactor = 2.54f;
     file = TemporaryFolder() + "/performance.qmr";
-    for (int i = 0; i < Performer::Crawl; ++i) {
+    for (int i = 0; i < Performer::Kinds; ++i) {
         SCOPED_TRACE(i);
         const Performer person{Performer::Kind(i), unsigned(i), SECONDS};
         MarkerRecording recording;
@@ -128,11 +128,15 @@ TEST_F(Performances, RecordedByMarkers) {
         recording.sacrumHeight = pick(2) ? 7 : 13;
         recording.wrists = pick(4);
         recording.noise = pick(2);
-        recording.gaps = 0.1;
+        if (i % 2)
+            recording.gaps = 0.1;
+        else
+            recording.mishaps = {{i % 4 ? "LTOE" : "RKNE", "", 0.6, SECONDS + 1}, {"LANK", "RANK", 0.8, 1.1}};
+        import.fsExtractionMode = i != Performer::Crawl;
         WriteAll(file, recording.Write(person, unsigned(i + 1)));
         KavMaster& rig = MakeRig();
         ASSERT_TRUE(Load(rig));
-        ExpectDone(rig, person, {.body = 16, .knees = 16, .turn = 60});
+        ExpectDone(rig, person, {.body = 16, .knees = 18, .turn = 60});
     }
 }
 

@@ -410,6 +410,23 @@ TEST_F(MotionFiles, OfOneLayerLeaveTheOthersAlone) {
         << "there is no such layer";
 }
 
+TEST_F(MotionFiles, OfOneLayerLeaveMarkedLimbsTheirKeys) {
+    KavMaster& model = MakeRig({.height = 220});
+    model.CreateLayer(1, "upper");
+    model.SetKey(0, model.GetNode(part::Head, 0), true, true, true);
+    ASSERT_TRUE(model.SaveKavelAnimationLayer(file.c_str(), 1));
+    KavMaster& rig = MakeWalkingRig();
+    rig.CreateLayer(1, "upper");
+    for (const int leg : {part::LeftLeg, part::RightLeg}) rig.SetLimbRetargetState(leg, true);
+    rig.RetargetToBaseLayer(false);
+    const SharedList<LimbKeyRecord> before = rig.records.record->legs[0].keys.records;
+    EXPECT_TRUE(rig.LoadKavelAnimationLayer(file.c_str(), 1));
+    const SharedList<LimbKeyRecord>& after = rig.records.record->legs[0].keys.records;
+    ASSERT_EQ(after.size(), before.size());
+    for (size_t k = 0; k < after.size(); ++k)
+        EXPECT_LT(Length(after[k].endPosition - before[k].endPosition), 0.1f) << k;
+}
+
 // The layers up to the current one are seen.
 TEST_F(MotionFiles, ShowAllTheirLayers) {
     KavMaster& model = MakeMovingRig();
