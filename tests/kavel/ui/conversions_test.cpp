@@ -248,6 +248,32 @@ TEST_F(Conversions, LeaveAFootThatOnlyTouchesTheGround) {
     EXPECT_LT(Length(foot->WorldMatrix(time).Translation() - before), 0.1f);
 }
 
+// It comes down for a moment before a kick, and the figure walks on afterwards.
+TEST_F(Conversions, LeaveAFootWithoutAFootstepAboveTheGround) {
+    constexpr int FRAME = 160;
+    KavMaster& rig = MakeWalkingRig();
+    const FootprintTrack& steps = rig.records.record->footsteps;
+    const bool kicksLeft = steps.sides[steps.count - 1] == 0;
+    const int end = rig.records.record->motionEndFrame, down = end + 10 * FRAME, kick = end + 16 * FRAME,
+              back = end + 24 * FRAME, last = end + 50 * FRAME;
+    rig.ConvertToFreeForm(false);
+    INode *const foot = rig.GetNode(kicksLeft ? part::LeftLeg : part::RightLeg, 2),
+                 *const other = rig.GetNode(kicksLeft ? part::RightLeg : part::LeftLeg, 2);
+    Point3 place = foot->WorldMatrix(end).Translation();
+    place.z = foot->WorldMatrix(0).Translation().z;
+    for (const int time : {down, back}) {
+        rig.SetKavelPosition(place, time, foot, 1);
+        rig.SetSlidingKey(time, foot);
+    }
+    rig.SetKavelPosition(place + Point3(60, 0, 60), kick, foot, 1);
+    rig.SetFreeKey(kick, foot);
+    for (INode* standing : {foot, other}) rig.SetPlantedKey(last, standing);
+    EXPECT_EQ(ConvertToFootSteps(rig), 1);
+    rig.AddMultipleFootprints(*GetMultFprintParams(Walking));
+    rig.NewFootprintKeys();
+    EXPECT_LT(Length(foot->WorldMatrix(down).Translation() - place), 1);
+}
+
 // Between two footsteps, in a free-form period: its feet must not be lifted as those of somebody who jumps.
 TEST_F(Conversions, LeaveAFallenFigureWhereItLies) {
     constexpr int FRAME = 160, LAST_RUN = 4, DOWN = 50 * FRAME;
