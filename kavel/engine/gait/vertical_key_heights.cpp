@@ -231,8 +231,8 @@ bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to) {
         const int time = list.track->keys[k].time;
         if (time < from || time > to) continue;
         float depth = 0;
-        for (int way :
-             {-1, 1}) {  // over the steps that the feet stand on, and in the frame in which one lands
+        // Over the steps that the feet stand on, and in the frame in which one lands.
+        for (int way : {-1, 1}) {
             const auto isWatched = [&](int side, int away) {
                 const int phase = list.records[k].phase[side];
                 if (way < 0 && phase == TouchDown) return away <= step;
