@@ -8,9 +8,11 @@
 #include "kavel/keytools/ik_key_kinds.h"
 #include "kavel/keytools/ik_keys.h"
 #include "kavel/plugin/keying/chosen_com_tracks.h"
+#include "kavel/plugin/modes/figure_mode.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/controllers/keyed_controllers.h"
 #include "platform/host/edit/animate.h"
+#include "platform/host/host_user.h"
 #include "platform/host/scene/node.h"
 #include "tests/fixtures/gaits.h"
 #include "tests/fixtures/rig_image.h"
@@ -115,6 +117,22 @@ TEST_F(ClearAnimation, OfAnArmLeavesEveryFootstep) {
         EXPECT_EQ(record.footsteps.HasInactiveFootsteps(), inactive);
         EXPECT_TRUE(record.footsteps.freeFormSteps.Test(3));
     }
+}
+
+TEST_F(ClearAnimation, LeavesTheFigureThatIsBeingShaped) {
+    KavMaster& rig = MakeWalkingRig();
+    EnterFigureMode(rig);
+    HostUser::Click(rig.GetNode(part::RightArm, 1));
+    HostUser::Drag(Interface::TOOL_ROTATE, {{0, 30, 0}});
+    INode* hand = rig.GetNode(part::RightArm, 3);
+    const Point3 shaped = PlaceOf(hand);
+    HostUser::Click(rig.GetNode(part::Spine, 1));
+    for (const auto clear : {&KavMaster::ClearSelectedAnimation, &KavMaster::ClearAllAnimation}) {
+        (rig.*clear)();
+        EXPECT_LT(Length(PlaceOf(hand) - shaped), 0.01f);
+    }
+    ExitFigureMode(rig, true);
+    EXPECT_LT(Length(PlaceOf(hand) - shaped), 0.01f);
 }
 
 }  // namespace
