@@ -1,5 +1,4 @@
 // Takes the animation away from a rig, or from its selected nodes. Both work on the current layer.
-#include <optional>
 #include <vector>
 
 #include "kavel/copypaste/retargeting.h"
@@ -20,7 +19,6 @@
 #include "kavel/plugin/extra_tracks/rig_extra_tracks.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
 #include "kavel/plugin/keying/chosen_com_tracks.h"
-#include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
@@ -105,8 +103,6 @@ void KavMaster::ClearSelectedAnimation() {
     if (!records.record || !HasSelectedLink(*this) || IsMovedByMixer(*this)) return;
     SkeletonRecord& record = *records.record;
     const RigEdit step(*this, text::ClearSelectedAnimation);
-    std::optional<KeptPosture> shapedFigure;
-    if (record.figureMode) shapedFigure.emplace(record);
     std::vector<int> cleared;
     for (int part = -1; NextPartId(record, part);) {
         if (part != part::Footprints && part != part::Vertical && part != part::Turn &&
@@ -115,10 +111,7 @@ void KavMaster::ClearSelectedAnimation() {
     }
     FollowMotionBelow(*this);
     FreeUnkeyedLimbs(record);
-    if (record.figureMode)
-        figure.figureRestructured = 1;  // the motion is fitted when the figure is done
-    else
-        UpdateFootstepsAfterTrackEdit(record, GetMocapImport(), cleared);
+    UpdateFootstepsAfterTrackEdit(record, GetMocapImport(), cleared);
     ShowChangedMotion(*this);
 }
 

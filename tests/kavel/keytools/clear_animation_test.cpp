@@ -1,3 +1,4 @@
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -5,6 +6,7 @@
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/footsteps/footstep_commands.h"
 #include "kavel/keytools/ik_key_kinds.h"
 #include "kavel/keytools/ik_keys.h"
 #include "kavel/plugin/keying/chosen_com_tracks.h"
@@ -127,8 +129,10 @@ TEST_F(ClearAnimation, LeavesTheFigureThatIsBeingShaped) {
     INode* hand = rig.GetNode(part::RightArm, 3);
     const Point3 shaped = PlaceOf(hand);
     HostUser::Click(rig.GetNode(part::Spine, 1));
-    for (const auto clear : {&KavMaster::ClearSelectedAnimation, &KavMaster::ClearAllAnimation}) {
-        (rig.*clear)();
+    const std::function<void()> edits[] = {[&] { DeleteFootstep(rig, 1); }, [&] { rig.ClearSelectedAnimation(); },
+                                           [&] { rig.ClearAllAnimation(); }};
+    for (const auto& edit : edits) {
+        edit();
         EXPECT_LT(Length(PlaceOf(hand) - shaped), 0.01f);
     }
     ExitFigureMode(rig, true);
