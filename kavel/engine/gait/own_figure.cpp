@@ -9,11 +9,10 @@ KeptFigure::KeptFigure(SkeletonRecord& record) : record(record) {
     if (!record.figureMode) return;
     figure = std::make_unique<SkeletonRecord>(true, false);
     CopyStructureAndPosture(*figure, record, true);
-    record.figureMode = 0;
 }
 
 KeptFigure::~KeptFigure() {
-    if (figure) CopyStructureAndPosture(record, *figure, true);  // and the mode
+    if (figure) CopyStructureAndPosture(record, *figure, true);
 }
 
 }  // namespace kavel
