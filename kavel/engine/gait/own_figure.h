@@ -7,7 +7,8 @@ namespace kavel {
 
 struct SkeletonRecord;
 
-// In figure mode: the figure that is being shaped. It comes back as it was, whatever pose the rig took meanwhile.
+// In figure mode: the figure that is being shaped. It comes back as it was, whatever pose the rig took
+// meanwhile.
 class KeptFigure {
   public:
     explicit KeptFigure(SkeletonRecord& record);
@@ -20,11 +21,12 @@ class KeptFigure {
     std::unique_ptr<SkeletonRecord> figure;
 };
 
-// Also what others add to the keys, as extra tracks do: they set here how it is taken off. Else it would become part
-// of the keys.
+// Also what others add to the keys, as extra tracks do: they set here how it is taken off. Else it would
+// become part of the keys.
 class OnOwnFigure {
   public:
-    explicit OnOwnFigure(SkeletonRecord& record) : figure(record), scope(takeOff ? takeOff(record) : nullptr) {}
+    explicit OnOwnFigure(SkeletonRecord& record)
+        : figure(record), scope(takeOff ? takeOff(record) : nullptr) {}
 
     // Until the result dies. Null when nothing is added.
     static inline std::shared_ptr<void> (*takeOff)(SkeletonRecord& record) = nullptr;

@@ -17,8 +17,8 @@ namespace {
 
 constexpr int PRESS_AND_RELEASE = 2;  // points of a cycle
 
-// A click selects, a drag goes on with what is selected: one of several things that are can only be chosen with the
-// tool that drags nothing.
+// A click selects, a drag goes on with what is selected: one of several things that are can only be chosen
+// with the tool that drags nothing.
 class ToolMouse : public MouseCallBack {
   public:
     explicit ToolMouse(int tool) : tool(tool) {}

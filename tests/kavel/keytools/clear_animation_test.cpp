@@ -129,7 +129,8 @@ TEST_F(ClearAnimation, LeavesTheFigureThatIsBeingShaped) {
     INode* hand = rig.GetNode(part::RightArm, 3);
     const Point3 shaped = PlaceOf(hand);
     HostUser::Click(rig.GetNode(part::Spine, 1));
-    const std::function<void()> edits[] = {[&] { DeleteFootstep(rig, 1); }, [&] { rig.ClearSelectedAnimation(); },
+    const std::function<void()> edits[] = {[&] { DeleteFootstep(rig, 1); },
+                                           [&] { rig.ClearSelectedAnimation(); },
                                            [&] { rig.ClearAllAnimation(); }};
     for (const auto& edit : edits) {
         edit();
