@@ -160,6 +160,7 @@ void CopyFigure(SkeletonRecord& destination, const SkeletonRecord& source) {
     } limbs[] = {OwnState(destination.legs[0]), OwnState(destination.legs[1]), OwnState(destination.arms[0]),
                  OwnState(destination.arms[1])};
     const auto separateTracks = std::to_array(destination.separateTracks);
+    ResizeLegLinkTracks(destination, GetLinkCount(source, part::LeftLeg));
     CopyParts(destination, source);
     std::copy(separateTracks.begin(), separateTracks.end(), destination.separateTracks);
 

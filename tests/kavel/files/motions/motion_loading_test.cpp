@@ -11,6 +11,8 @@
 #include "kavel/files/motions/motion_loading.h"
 #include "kavel/files/resources.h"
 #include "kavel/footsteps/creation_settings.h"
+#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/modes/figure_mode.h"
 #include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/modes/motion_modes.h"
@@ -348,6 +350,22 @@ TEST_F(MotionFiles, MoveLegsWithAnotherLinkAsIfTheyWereMadeThere) {
         KavMaster& rig = MakeRig({.legLinks = links});
         ASSERT_TRUE(Load(rig));
         ExpectScaled(SeenMotion(rig), SeenMotion(MakeWalkingRig(4, {.legLinks = links})), 1, 2.5f);
+    }
+}
+
+TEST_F(MotionFiles, KeepKeysOfSingleLinksOnLegsWithAnotherLink) {
+    for (auto [links, toesSeparate] : {std::pair(3, false), {4, false}, {3, true}, {4, true}}) {
+        SCOPED_TRACE(links);
+        KavMaster& model = MakeMovingRig({.legLinks = 7 - links});
+        model.SetSeparateTracks(part::LeftLeg, 1);
+        model.SetSeparateTracks(part::LeftToes, toesSeparate);
+        GetTrackControl(model, part::LeftLeg, 6 - links)->DeleteKeys(KEYS_ALL);
+        Save(model);
+        KavMaster& rig = MakeRig({.legLinks = links});
+        ASSERT_TRUE(Load(rig));
+        EXPECT_EQ(GetTrackControl(rig, part::LeftLeg, links - 1)->NumKeys(), 0) << "the foot";
+        for (auto [part, link] : {std::pair(part::LeftLeg, 0), {part::LeftLeg, 1}, {part::LeftToes, 0}})
+            EXPECT_EQ(GetTrackControl(rig, part, link)->NumKeys(), 2);
     }
 }
 
