@@ -50,7 +50,8 @@ void KeyEveryFrame(KavMaster& master) {
     if (!modeSwitches.keyPerFrame) return;
     SkeletonRecord& record = *master.records.record;
     int first = 0, last = 0;
-    if (!GetKeyRange(record, &first, &last) && record.footsteps.count == 0) return;  // nothing moves, or a mix does
+    if (!GetKeyRange(record, &first, &last) && record.footsteps.count == 0)
+        return;  // nothing moves, or a mix does
     BakeOptions everyFrame;
     everyFrame.keyEveryFrame = true;
     BakeMotionSourceToKeys(record, master, record, first, last, everyFrame);
@@ -106,11 +107,11 @@ void StandOnNewFootsteps(SkeletonRecord& record) {
     // Feet that are on the ground already stay as they are posed, also where they touch it between footsteps.
     bool isRaised = false;
     for (int i = 0; modeSwitches.flattenToZ && i < track.count; ++i) {
-        isRaised |= std::abs(track.positions[i].y) > kNearGround * GetLegLength(record);
+        isRaised |= std::abs(track.positions[i].y) > kNearGround * GetLegLength(record) || IsTilted(track, i);
         track.positions[i].y = 0;
     }
     track.UnwrapHeadings();
-    RebuildFootstepMatrices(track);
+    modeSwitches.flattenToZ ? SetFootstepMatrices(track) : RebuildFootstepMatrices(track);
     if (isRaised) UpdateFootstepMotion(record, 0, track.count - 1);
 }
 

@@ -8,6 +8,7 @@
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/plugin/modes/mode_switches.h"
@@ -18,6 +19,7 @@
 #include "platform/host/edit/hold.h"
 #include "tests/fixtures/gaits.h"
 #include "tests/fixtures/panel_test.h"
+#include "tests/fixtures/gait_checks.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
 #include "tests/fixtures/seen_motion.h"
@@ -177,12 +179,21 @@ TEST_F(Conversions, LeaveFeetFlatOnASlope) {
         footstep.SetTranslation({place.x, place.y, -0.2f * place.x});
     }
     for (int i = 0; i < track.count; ++i) UpdateFootstepHeading(track, i);
+    ClearAllKeyLists(*rig.records.record);
     GenerateFootstepAnimation(*rig.records.record);
+    const auto standsWell = [&rig] {
+        return FindGaitFaults(*rig.records.record, LegReach::Always, FootRest::ToTheEye).empty();
+    };
     const SeenMotion before(rig);
     rig.ConvertToFreeForm(false);
     ExpectScaled(SeenMotion(rig), before, 1, 0.1f);
     rig.ConvertToFootSteps(false, false);
     ExpectScaled(SeenMotion(rig), before, 1, 0.1f);
+    EXPECT_TRUE(standsWell());
+    rig.ConvertToFreeForm(false);
+    rig.ConvertToFootSteps(false, true);
+    for (const Matrix3& footstep : track.matrices) EXPECT_GT(footstep.Row(2).z, 0.9999f);
+    EXPECT_TRUE(standsWell());
 }
 
 // Also where the caller has a step open, as scripts do.
