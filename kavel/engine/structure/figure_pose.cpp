@@ -22,6 +22,7 @@
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/rig/xtra_order.h"
+#include "kavel/engine/structure/part_copies.h"
 
 namespace kavel {
 namespace {
@@ -161,6 +162,7 @@ void CopyFigure(SkeletonRecord& destination, const SkeletonRecord& source) {
                  OwnState(destination.arms[1])};
     const auto separateTracks = std::to_array(destination.separateTracks);
     ResizeLegLinkTracks(destination, GetLinkCount(source, part::LeftLeg));
+    CompleteChainKeys(destination);
     CopyParts(destination, source);
     std::copy(separateTracks.begin(), separateTracks.end(), destination.separateTracks);
 

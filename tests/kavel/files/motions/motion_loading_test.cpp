@@ -382,6 +382,36 @@ TEST_F(MotionFiles, KeepKeysOfSingleLinksOnLegsWithAnotherLink) {
     }
 }
 
+TEST_F(MotionFiles, BendOtherTailsAlsoWhereLinksHaveTheirOwnKeys) {
+    KavMaster& model = MakeRig({.tailLinks = 4});
+    model.SetSeparateTracks(part::Tail, 1);
+    for (int link = 0; link < 4; ++link) {
+        INode* node = model.GetNode(part::Tail, link);
+        for (int i = 0; i < 4; ++i) {
+            const int time = i * TicksPerSecond / 2 + i % 3 * link * TicksPerSecond / 15;
+            const Quat turn = QFromAngAxis(0.2f - 0.18f * float(i), Point3(0, 1, 0));
+            model.SetKavelRotation(model.GetKavelRotation(time, node, 0) * turn, time, node, true);
+        }
+    }
+    const auto tipOf = [](KavMaster& rig, int link) {
+        std::vector<Quat> turns;
+        for (int time = 0; time <= 2 * TicksPerSecond; time += TicksPerSecond / 10)
+            turns.push_back(rig.GetKavelRotation(time, rig.GetNode(part::Tail, link), 0));
+        return turns;
+    };
+    const std::vector<Quat> wanted = tipOf(model, 3);
+    Save(model);
+    KavMaster& rig = MakeRig({.tailLinks = 3});
+    ASSERT_TRUE(Load(rig));
+    EnterFigureMode(model);
+    model.SetNumLinks(part::Tail, 3);
+    ExitFigureMode(model, false);
+    for (KavMaster* changed : {&rig, &model}) {
+        const std::vector<Quat> found = tipOf(*changed, 2);
+        for (size_t i = 0; i < wanted.size(); ++i) EXPECT_GT(std::abs(found[i] % wanted[i]), 0.99f) << i;
+    }
+}
+
 // The oldest ones tell of the figure that they were made for only how long its legs were.
 TEST_F(MotionFiles, OfFormerVersionsMoveRigsOfOtherHeights) {
     for (const bool walks : {false, true}) {
