@@ -281,8 +281,8 @@ std::string Compare(const Frames& mix, const Frames& result, float tolerance, fl
     return text.str();
 }
 
-// Clips of a layer track begin and end at once, and so do those whose transition would end before it begins. Those that
-// stand still in a transition stop or begin at once.
+// Clips of a layer track begin and end at once, and so do those whose transition would end before it begins.
+// Those that stand still in a transition stop or begin at once.
 bool MayJumpAt(const BaseMixer& mixer, int t) {
     bool may = false;
     const int near = 2 * GetTicksPerFrame();
@@ -292,7 +292,8 @@ bool MayJumpAt(const BaseMixer& mixer, int t) {
             MXclip &from = *track.transitions[i].clip, &to = *track.transitions[i + 1].clip;
             const ClipTransitionTimes times(from, to);
             if (times.length <= near || !from.transRolling) allow(times.start);
-            if (!to.prevTransRolling || to.globstart >= times.start + times.length) allow(times.start + times.length);
+            if (!to.prevTransRolling || to.globstart >= times.start + times.length)
+                allow(times.start + times.length);
         }
         if (track.transitions.size() > 1) return;
         track.ForEachClip([&](const MXclip& clip) {
