@@ -66,7 +66,6 @@ void MXclip::SetSource(std::shared_ptr<BaseRsvrClip> newSource, int globalStart)
 }
 
 void MXclip::ReplaceSource(std::shared_ptr<BaseRsvrClip> newSource) {
-    if (newSource == source) return;
     source = std::move(newSource);
     TakeSourceRange();
 }
@@ -77,6 +76,13 @@ void MXclip::TakeSourceRange() {
     if (range.start == orgstart && range.end == orgend) return;
     orgstart = trimstart = range.start;
     orgend = trimend = range.end;
+}
+
+void MXclip::KnowSourceRange() {
+    ClipSpan range = {orgstart, orgend};
+    if (IsPlayable()) source->GetTimeRange(range);
+    orgstart = range.start;
+    orgend = range.end;
 }
 
 void MXclip::SetDefaultTransitions() {
@@ -160,10 +166,11 @@ void MXclip::ClampTransitionPoints() {
 void MXclip::ScaleCurves(float factor) {
     weightCurve.ScaleTimesFromSnapshot(factor);
     timeWarps.ScaleFromSnapshot(factor);
-    if (!timeWarps.IsUsable()) return;
-    // The warp ends with the clip, however both are rounded.
-    WarpPoint& end = timeWarps.points.back();
+    // Both end with the clip, however all is rounded: a weight behind its end would go when it is cut next.
     const int length = SnapTimeToFrame(globend) - SnapTimeToFrame(globstart);
+    for (WeightKey& key : weightCurve.keys) key.time = std::min(key.time, length);
+    if (!timeWarps.IsUsable()) return;
+    WarpPoint& end = timeWarps.points.back();
     end.warp = end.warp == end.org ? length : std::min(end.warp, length);
     end.org = length;
 }

@@ -76,9 +76,11 @@ void MXclip::DragScaleEdge(int offset, bool atStart, const MXclip* previous, con
     if (atStart && previous) moving = std::max(moving, previous->globend);
     if (!atStart && next) moving = std::min(moving, next->globstart);
     moving = atStart ? std::min(moving, fixed - frame) : std::max(moving, fixed + frame);
-    if (snapTarget && std::abs(*snapTarget - moving) <= kSnapFrames * frame &&
-        (atStart ? *snapTarget < fixed : *snapTarget > fixed))
-        moving = *snapTarget;
+    const auto fits = [&](int edge) {
+        return atStart ? edge < fixed && (!previous || edge >= previous->globend)
+                       : edge > fixed && (!next || edge <= next->globstart);
+    };
+    if (snapTarget && std::abs(*snapTarget - moving) <= kSnapFrames * frame && fits(*snapTarget)) moving = *snapTarget;
     const float factor =
         float(double(moving - fixed) / ((atStart ? snapshot.globstart : snapshot.globend) - fixed));
     ScaleCurves(factor);
@@ -122,7 +124,7 @@ void MXclip::ResetToSource(bool keepLength, bool resetWeights, bool dropWarp) {
         timeWarps.ScaleAbout(shift, factor, globend - globstart);
     }
     if (!isCut) {  // beside others that stay, it goes over where it did
-        transInpt = Rounded(transInpt * factor + shift);
+        transInpt = globend - globstart - Rounded((sceneLength - transInpt) * factor);  // what was cut off plays, too
         prevTransOutpt = Rounded(prevTransOutpt * factor + shift);
     }
     ClampTransitionPoints();

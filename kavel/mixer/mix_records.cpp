@@ -292,6 +292,7 @@ void MixReader::ReadSource(MXclip& clip) {
     if (!figure || !stream.IsGood()) return;
     clip.source = GetReservoir().FindOrAddMotionSource(file, *figure, options, promptMode, false, clip.orgend);
     if (!clip.source) clip.source = GetReservoir().FindOrAddUnloadedMotionSource(file, *figure, options);
+    clip.KnowSourceRange();
 }
 
 void MixReader::ReadWeightCurve(WeightCurve& curve) {

@@ -1,10 +1,12 @@
 #include "kavel/mocap/key_reduction.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_key_places.h"
+#include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
@@ -276,12 +278,14 @@ void ReduceList(ReducedKeys& keys, const KeyReduction& settings, float unit, int
                 const int* range, bool keepsKeys) {
     constexpr int FARTHEST = 100000;  // longer than any motion
     constexpr float FAR_OFF = 12;     // degrees, or percent of a leg
+    if (keys.ReferenceTrack().keys.empty()) return;
     const int former = keys.Track().GetNumKeys();
     keys.Remember();
     if (!keepsKeys) ThinKeys(keys, settings, std::min(firstSpacing, FARTHEST), range);
     keys.MakeContinuous();
     const float farOff = (settings.tolerance + FAR_OFF) * unit;
-    RefineKeys(keys, {settings.tolerance * unit, std::min(settings.spacing, FARTHEST), farOff}, range, keepsKeys);
+    RefineKeys(keys, {settings.tolerance * unit, std::min(settings.spacing, FARTHEST), farOff}, range,
+               keepsKeys);
     if (!keepsKeys && keys.Track().GetNumKeys() >= former) keys.TakeBack();
 }
 
@@ -441,13 +445,34 @@ void PutBackMissingKeys(SkeletonRecord& target, const SkeletonRecord& reference,
     ReduceAppendages(target, reference, appendages, nullptr, true);
 }
 
+namespace {
+
+// Keys that came back follow their footsteps as the others do.
+void StoreNewLegKeys(SkeletonRecord& rig, const std::array<KeyTrack, 2>& former) {
+    if (rig.freeForm || rig.layerBelow) return;
+    for (int side = 0; side < 2; ++side) {
+        const KeyTrack& track = *rig.legs[side].keys.track;
+        if (rig.footsteps.sideLists[side].empty()) continue;
+        for (int key = 0; key < track.GetNumKeys(); ++key)
+            if (!former[side].HasKeyAtTime(track.keys[key].time)) StoreLegKeyOnFootsteps(rig, side, key);
+    }
+}
+
+}  // namespace
+
 void ReduceRigKeys(SkeletonRecord& rig, const SkeletonRecord& everyFrame, const RigReduction& reduction) {
     SkeletonRecord& display = GetWorkRecord(WorkRecord::MotionCapture);
     CopyStructureAndPosture(display, everyFrame, true);
     CopySkeletonRecord(display, everyFrame);
     GetMocapImport().hasCaptureData = 0;  // the record no longer holds a capture
-    ReduceKeys(rig, {display, reduction.parts, true, reduction.range, nullptr});
+    const std::array former = {*rig.legs[0].keys.track, *rig.legs[1].keys.track};
+    ReduceKeys(rig, {.reference = display,
+                     .parts = reduction.parts,
+                     .onFootsteps = true,
+                     .range = reduction.range,
+                     .poseHeldLimb = reduction.poseHeldLimb});
     ReduceChainAndPropKeys(rig, display, reduction.appendages, reduction.range);
+    StoreNewLegKeys(rig, former);
     RecordKeyFootstepPhases(rig);  // those that came back, too, follow footsteps that are retimed
 }
 

@@ -21,7 +21,7 @@ struct KeyReductionJob {
     const int* range = nullptr;       // first and last time; null: all keys
     MocapImport* import = nullptr;    // shows the progress; the spine follows its capture, if it has one
     bool keepsKeys = false;           // none is dropped, only those come back that the motion needs
-    LimbPoser poseHeldLimb = {};      // measures them then; null: by the keys alone
+    LimbPoser poseHeldLimb = {};      // null: by the keys alone
 };
 
 // The body and its limbs. False when the user stopped it.
@@ -46,6 +46,7 @@ struct RigReduction {
     const KeyReduction* parts;  // by CapturePart
     std::vector<AppendageReduction> appendages;
     const int* range = nullptr;
+    LimbPoser poseHeldLimb = {};
 };
 void ReduceRigKeys(SkeletonRecord& rig, const SkeletonRecord& everyFrame, const RigReduction& reduction);
 

@@ -10,6 +10,7 @@
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/hand_foot_evaluation.h"
 #include "kavel/engine/posture/limb_key_evaluation.h"
+#include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -20,16 +21,16 @@ namespace kavel {
 
 class LimbKeys : public PartKeys<LimbKeyList> {
   public:
-    // With keepsHeld a hand or foot that the keys around hold is measured by where it is.
-    LimbKeys(SkeletonRecord& target, const SkeletonRecord& reference, int part, bool keepsHeld,
+    // A hand or foot that the keys around hold is measured by where it is, and but for byPlace by its joints.
+    LimbKeys(SkeletonRecord& target, const SkeletonRecord& reference, int part, bool byPlace,
              const LimbPoser& poseHeld)
         : PartKeys(target, GetLimbRecordOfPart(target, part)->keys,
                    GetLimbRecordOfPart(reference, part)->keys, part),
           limb(*GetLimbRecordOfPart(target, part)),
           isLeg(IsLegGroupPartId(part)),
-          keepsHeld(keepsHeld),
+          byPlace(byPlace),
           poseHeld(poseHeld),
-          otherLeg(isLeg && keepsHeld ? &target.legs[&limb == &target.legs[0]] : nullptr) {
+          otherLeg(isLeg ? &target.legs[&limb == &target.legs[0]] : nullptr) {
         if (otherLeg) otherKeys = std::exchange(otherLeg->keys.records, {});
     }
     ~LimbKeys() override {
@@ -62,14 +63,15 @@ class LimbKeys : public PartKeys<LimbKeyList> {
 
     int LinkTracks() const override { return isLeg ? 3 : 4; }
     void Pose(int time, int linkTrack) override {
-        isHeld = keepsHeld && MayBeHeld(time);
+        isHeld = MayBeHeld(time);
         if (isHeld) {
-            // Its place counts once, for the first link.
-            if (linkTrack != 0 && linkTrack != ALL_LINKS) return;
+            if (byPlace && linkTrack != 0 && linkTrack != ALL_LINKS) return;
             poseHeld ? poseHeld(part, time) : EvaluatePostureFor(limb, target, time);
             return;
         }
-        const auto isAsked = [&](int measure) { return linkTrack == ALL_LINKS || linkTrack + isLeg == measure; };
+        const auto isAsked = [&](int measure) {
+            return linkTrack == ALL_LINKS || linkTrack + isLeg == measure;
+        };
         if (!isLeg && isAsked(Clavicle)) InterpolateLimbKeyScalars(list, time, limb.current.clavicle);
         RotationCurves curves;
         if (isAsked(UpperLink) || isAsked(Bend)) EvaluateLimbAtTime(target, limb, time, curves);
@@ -77,7 +79,8 @@ class LimbKeys : public PartKeys<LimbKeyList> {
     }
     float Difference(int time, int linkTrack) override {
         const LimbKeyRecord &found = limb.current, &wanted = Reference(time);
-        if (isHeld) return linkTrack == 0 ? std::max(ErrorOfPlace(time), ErrorOfDigits(found, wanted)) : 0;
+        if (isHeld && linkTrack == 0) return std::max(ErrorOfPlace(time), ErrorOfDigits(found, wanted));
+        if (isHeld && byPlace) return 0;
         switch (linkTrack + isLeg) {
             case Clavicle:
                 return std::max(std::abs(found.clavicle[0] - wanted.clavicle[0]),
@@ -88,7 +91,7 @@ class LimbKeys : public PartKeys<LimbKeyList> {
                 return std::abs(found.joint[ElbowOrKnee] - wanted.joint[ElbowOrKnee]);
             default:
                 return std::max(AngleBetween(found.pose.rotation, wanted.pose.rotation),
-                                keepsHeld ? ErrorOfDigits(found, wanted) : 0);
+                                ErrorOfDigits(found, wanted));
         }
     }
     void PutBack(int time, int linkTrack) override {
@@ -109,13 +112,14 @@ class LimbKeys : public PartKeys<LimbKeyList> {
         const int next = std::min(key + 1, int(list.records.size()) - 1);
         return list.records[key].ikBlend > 0 || list.records[next].ikBlend > 0;
     }
-    // A percent of the limb's length counts like a degree. The joint of a straight limb swings with the least
-    // move of the body.
+    // A percent of the limb's length counts like a degree. By its place alone, the joint of a straight limb
+    // may swing with the least move of the body.
     float ErrorOfPlace(int time) {
         const LimbKeyRecord& wanted = Reference(time);
-        const Point end = limb.baseWorld * limb.current.endPosition;
+        const Point end =
+            LimbPointToLocal(limb, target.rootMatrix, limb.baseWorld * limb.current.endPosition);
         return std::max(100 * kRadians * float(Distance(end, wanted.ikTarget)) / limb.totalLength,
-                        AngleBetween(limb.current.upperRotation, wanted.upperRotation) / 2);
+                        AngleBetween(limb.current.upperRotation, wanted.upperRotation) / (byPlace ? 2 : 1));
     }
 
     // Fingers and toes are short: their angles count less. Captures have none.
@@ -165,7 +169,7 @@ class LimbKeys : public PartKeys<LimbKeyList> {
     }
 
     LimbRecord& limb;
-    const bool isLeg, keepsHeld;
+    const bool isLeg, byPlace;
     const LimbPoser& poseHeld;
     bool isHeld = false;  // as it was posed last
     // Without keys it isn't posed again and again while this one is measured.

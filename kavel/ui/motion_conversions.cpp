@@ -16,11 +16,14 @@
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/posture/airborne_dynamics.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
+#include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/rig/footprint_geometry.h"
+#include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/figure/display_settings.h"
 #include "kavel/keytools/motion_baking.h"
 #include "kavel/mocap/mocap_import.h"
@@ -47,7 +50,8 @@ void KeyEveryFrame(KavMaster& master) {
     if (!modeSwitches.keyPerFrame) return;
     SkeletonRecord& record = *master.records.record;
     int first = 0, last = 0;
-    if (!GetKeyRange(record, &first, &last) && record.footsteps.count == 0) return;  // nothing moves, or a mix does
+    if (!GetKeyRange(record, &first, &last) && record.footsteps.count == 0)
+        return;  // nothing moves, or a mix does
     BakeOptions everyFrame;
     everyFrame.keyEveryFrame = true;
     BakeMotionSourceToKeys(record, master, record, first, last, everyFrame);
@@ -68,6 +72,18 @@ std::unique_ptr<SkeletonRecord> CopyMotion(const SkeletonRecord& record) {
     return copy;
 }
 
+// One that touches the ground for a moment has no footstep that would hold it there: it goes on with those
+// around it.
+void LetGoOfFeetWithoutFootsteps(SkeletonRecord& record) {
+    for (LimbRecord& leg : record.Legs()) {
+        if (HasLimbIKObjectMatrix(leg)) continue;
+        for (std::size_t k = 0; k < leg.keys.records.size(); ++k)
+            if (leg.keys.records[k].footstepPhase == InAir &&
+                !record.footsteps.IsInFreeFormPeriod(leg.keys.track->keys[k].time))
+                FreeLimbKey(leg.keys.records.Edit(k));
+    }
+}
+
 // The keys make the motion from now on, and footsteps follow from them.
 void StandOnNewFootsteps(SkeletonRecord& record) {
     FootprintTrack& track = record.footsteps;
@@ -79,6 +95,7 @@ void StandOnNewFootsteps(SkeletonRecord& record) {
     BuildAirbornePeriods(record);
     UpdateKeyFootstepPhases(record);
     RecordKeyFootstepPhases(record);
+    LetGoOfFeetWithoutFootsteps(record);
     RegenerateLegFootstepKeys(record);
 
     int start = 0, end = 0;
@@ -88,15 +105,14 @@ void StandOnNewFootsteps(SkeletonRecord& record) {
     StoreVerticalKeyHeights(record);
 
     // Feet that are on the ground already stay as they are posed, also where they touch it between footsteps.
-    int first = -1, last = -1;
+    bool isRaised = false;
     for (int i = 0; modeSwitches.flattenToZ && i < track.count; ++i) {
-        if (std::abs(track.positions[i].y) > kNearGround * GetLegLength(record)) last = i;
-        if (first < 0) first = last;
+        isRaised |= std::abs(track.positions[i].y) > kNearGround * GetLegLength(record) || IsTilted(track, i);
         track.positions[i].y = 0;
     }
     track.UnwrapHeadings();
-    RebuildFootstepMatrices(track);
-    if (last >= 0) UpdateFootstepMotion(record, first, last);
+    modeSwitches.flattenToZ ? SetFootstepMatrices(track) : RebuildFootstepMatrices(track);
+    if (isRaised) UpdateFootstepMotion(record, 0, track.count - 1);
 }
 
 void ShowConvertedMotion(KavMaster& master) {

@@ -5,9 +5,13 @@
 
 #include "kavel/curves/curve_handler.h"
 #include "kavel/curves/shown_values.h"
+#include "kavel/engine/gait/footstep_leg_keys.h"
+#include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/without_extra_tracks.h"
 #include "kavel/plugin/keying/keyable_parts.h"
@@ -15,7 +19,9 @@
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/workbench/curve_display.h"
+#include "kavel/workbench/eased_limb.h"
 #include "kavel/workbench/filter_kernels.h"
 #include "kavel/workbench/resources.h"
 #include "kavel/workbench/track_repairs.h"
@@ -80,6 +86,43 @@ void WriteFiltered(Samples samples, KavSlaveControl& track, INode* reference, co
     }
 }
 
+// Else the foot jumps at its footsteps, or the next edit of one moves what follows them.
+void StandOnFootsteps(KavSlaveControl& track) {
+    constexpr int kAll = -1;
+    SaveUndo(*track.master, 0);  // may replace the record
+    SkeletonRecord& record = *track.master->records.record;
+    if (record.freeForm || record.layerBelow || record.footsteps.count == 0) return;
+    if (IsLegGroupPartId(track.part)) {
+        LimbRecord& leg = *GetLimbRecordOfPart(record, track.part);
+        ResetLimbKeys(track.master, record, leg, false);
+        for (int key = 0; key < int(leg.keys.records.size()); ++key)
+            if (!IsHeldByIKObject(leg, leg.keys.records[key]))
+                StoreLegKeyOnFootsteps(record, &leg == &record.legs[1], key);
+    } else if (!DoKeysMoveBody(track.part)) {
+        return;
+    }
+    UpdateFootstepMotion(record, kAll, kAll);
+}
+
+void FinishTrack(KavSlaveControl& track, EasedLimb& limb) {
+    StandOnFootsteps(track);
+    limb.Ease();
+    TellKeysEdited(track);
+}
+
+// A foot that stands and a hand that holds on go on doing so where they are.
+void KeepPlantedPlaces(KavSlaveControl& track, const PosTime& places, PosTime& filtered) {
+    if (!IsLimbPartId(track.part)) return;
+    const LimbKeyList& keys = GetLimbRecordOfPart(*track.master->records.record, track.part)->keys;
+    const int count = int(keys.records.size());
+    for (int key = 0; key < count; ++key) {
+        const bool isPlanted =
+            keys.records[key].ikJoinedPivot || (key + 1 < count && keys.records[key + 1].ikJoinedPivot);
+        const int time = keys.track->keys[key].time;
+        if (isPlanted && HoldsPlace(keys.records[key])) filtered.SetSampleAtTime(time, places.GetSampleAtTime(time));
+    }
+}
+
 bool HasValues(KavSlaveControl& track) {
     return IsComPositionPart(track.part) || IsEulerCurveTrack(track);
 }
@@ -87,9 +130,7 @@ bool HasValues(KavSlaveControl& track) {
 }  // namespace
 
 void TellTrackFiltered(KavSlaveControl& track) {
-    SkeletonRecord& record = *track.master->records.record;
-    if (IsLegGroupPartId(track.part) && !record.freeForm && !record.layerBelow)  // else the foot jumps at its footsteps
-        ResetLimbKeys(track.master, record, *GetLimbRecordOfPart(record, track.part), false);
+    StandOnFootsteps(track);
     TellKeysEdited(track);
 }
 
@@ -102,11 +143,12 @@ void BasicFilter::Fix(KavSlaveControl& track, const std::vector<int>& marks) {
     const int half = calculator->GetWidth() / 2;
     const int margin = half * GetTicksPerFrame();
     const Interval moving(keys.front(), keys.back());
+    EasedLimb limb(track);
     for (const Interval& interval : ExpandFrameList(marks, half)) {
         const Interval reached = ReachKeys(interval, keys);
         Rewrite(track, Interval(reached.Start() - margin, reached.End() + margin) & moving, interval);
     }
-    TellTrackFiltered(track);
+    FinishTrack(track, limb);
 }
 
 void BasicFilter::Filter(KavSlaveControl& track, const Interval& range) {
@@ -115,8 +157,9 @@ void BasicFilter::Filter(KavSlaveControl& track, const Interval& range) {
     const auto first = std::lower_bound(keys.begin(), keys.end(), range.Start());
     const auto behind = std::upper_bound(keys.begin(), keys.end(), range.End());
     if (first >= behind || !MayWrite(track)) return;
+    EasedLimb limb(track);
     Rewrite(track, Interval(keys.front(), keys.back()), Interval(*first, *(behind - 1)));
-    TellTrackFiltered(track);
+    FinishTrack(track, limb);
 }
 
 void BasicFilter::FilterTrack(KavSlaveControl& track, bool selectedOnly) {
@@ -186,7 +229,9 @@ void BasicPosFilter::Rewrite(KavSlaveControl& track, Interval sampled, const Int
     samples.SampleRange(track, reference, sampled, 0, 1, MovesNode(track));
     convolution.SetInput(samples);
     convolution.Calculate(*this);
-    WriteFiltered(convolution.GetOutput(), track, reference, written);
+    PosTime filtered = convolution.GetOutput();
+    if (MovesNode(track)) KeepPlantedPlaces(track, samples, filtered);
+    WriteFiltered(std::move(filtered), track, reference, written);
 }
 
 BaseFilter& AngleFilter::For(KavSlaveControl& track) const {

@@ -4,17 +4,21 @@
 #include <set>
 #include <string>
 
+#include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/mocap/key_reduction.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/keying/limb_key_reset.h"
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_snapshot.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/workbench/filters.h"
@@ -71,6 +75,18 @@ void WarnOfSeparateTracks() {
     workbenchSettings.AWB_ShowBadKeyReduceDlg = answer == IDYES;
 }
 
+// Else the next edit of a footstep would move what follows them.
+void StandOnFootsteps(KavMaster& master, const std::vector<int>& reduced) {
+    constexpr int kAll = -1;
+    SkeletonRecord& rig = *master.records.record;
+    const auto movesFeet = [](int part) { return IsLegGroupPartId(part) || DoKeysMoveBody(part); };
+    if (rig.freeForm || rig.layerBelow || std::ranges::none_of(reduced, movesFeet)) return;
+    for (const int part : reduced)
+        if (IsLimbPartId(part) && IsLegGroupPartId(part))
+            ResetLimbKeys(&master, rig, *GetLimbRecordOfPart(rig, part), false);
+    UpdateFootstepMotion(rig, kAll, kAll);
+}
+
 }  // namespace
 
 void KeyReducerFilter::Run(const std::vector<KavSlaveControl*>& tracks, const Interval* range) {
@@ -121,6 +137,10 @@ void KeyReducerFilter::ReduceRig(KavMaster& master, const std::vector<KavSlaveCo
     SkeletonRecord& rig = *master.records.record;
     const int times[2] = {range ? range->Start() : 0, range ? range->End() : 0};
     RigReduction reduction{groups, {}, range ? times : nullptr};
+    reduction.poseHeldLimb = [&](int part, int time) {
+        UpdateIKObjectMatrices(master, time);
+        EvaluatePostureFor(*GetLimbRecordOfPart(rig, part), rig, time);
+    };
     for (const int part : appendages) reduction.appendages.push_back({part, {1, tolerance, keySpacing}});
     std::vector<int> parts(appendages.begin(), appendages.end());
     for (int part = -1; NextPartId(rig, part);)
@@ -129,6 +149,7 @@ void KeyReducerFilter::ReduceRig(KavMaster& master, const std::vector<KavSlaveCo
     LayersCopy everyFrame(rig);
     KeyEveryFrame(master, everyFrame, parts);
     ReduceRigKeys(rig, *everyFrame.current, reduction);
+    StandOnFootsteps(master, parts);
 
     std::set<int> followed;
     for (const KavSlaveControl* track : tracks)
@@ -141,7 +162,7 @@ void KeyReducerFilter::KeyEachFrame(KavSlaveControl& track, const Interval* rang
     const Interval keyed = count < 2 ? GetCOREInterface()->GetAnimRange()
                                      : Interval(track.GetKeyTime(0), track.GetKeyTime(count - 1));
     KeyPerFrame(track, range ? *range : keyed);
-    TellTrackFiltered(track);
+    TellKeysEdited(track);
 }
 
 }  // namespace kavel

@@ -10,9 +10,12 @@
 #include <cstdlib>
 #include <random>
 #include <regex>
+#include <utility>
 
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/footsteps/footstep_copy.h"
@@ -77,6 +80,55 @@ function swayOnLayer rig frame aside {
     }
     kavel.setCurrentLayer rig 0
 }
+function lowerOnLayer rig frame down {
+    kavel.createLayer rig (kavel.numLayers rig + 1) "low"
+    body = kavel.getNode rig #vertical
+    within animate:true time:frame {
+        place = kavel.getTransform body #pos
+        kavel.setTransform body #pos [place[1], place[2], place[3] - down] true
+    }
+    kavel.setCurrentLayer rig 0
+}
+function fall rig frame ground {
+    kavel.convertToFreeForm rig
+    for name in #[#horizontal, #vertical, #turn, #larm, #rarm, #lleg, #rleg, #spine, #head, #pelvis] {
+        part = kavel.getNode rig name
+        for t in #[frame - 4f, frame, frame + 1f, frame + 5f] { within animate:true time:t { kavel.setKey part true true true } }
+    }
+    for name in #[#larm, #rarm, #lleg, #rleg, #spine, #head, #pelvis, 0, 1, 2] {
+        track = undefined
+        if name == 0 { track = kavel.getHorizontalControl rig }
+        if name == 1 { track = kavel.getVerticalControl rig }
+        if name == 2 { track = kavel.getTurnControl rig }
+        if track == undefined { track = (kavel.getNode rig name).controller }
+        kavel.deselectKeys track
+        kavel.selectKeys track (frame + 1f) 10000f
+        kavel.moveKeys track 80f #selection
+        kavel.deselectKeys track
+    }
+    place = undefined
+    turn = undefined
+    within time:(frame + 40f) {
+        place = rig.rootNode.position
+        turn = kavel.getTransform rig.rootNode #rotation
+    }
+    c = 0.70711
+    back = quat (c * (turn[1] - turn[3])) (c * (turn[2] + turn[4])) (c * (turn[3] + turn[1])) (c * (turn[4] - turn[2]))
+    for t in #[frame + 25f, frame + 40f, frame + 55f] {
+        for part in #[#lleg, #rleg] {
+            within animate:true time:t { kavel.setFreeKey (kavel.getNode rig part) }
+        }
+        within animate:true time:t {
+            kavel.setTransform rig.rootNode #pos [place[1], place[2], ground] true
+            kavel.setTransform rig.rootNode #rotation back true
+        }
+    }
+    kavel.convertToFootSteps rig flattenToZ:false
+}
+function reload rig {
+    kavel.saveKavFile rig "walk.kav"
+    kavel.loadKavFile rig "walk.kav"
+}
 function makeMotion rig {
     rig.footstepMode = true
     kavel.newFootprintKeys rig
@@ -123,14 +175,14 @@ Outcome DoLine(const std::string& line) {
     if (line.rfind("step ", 0) == 0 && Record()) EditFootsteps();
     int first = 0, last = 0, target = 0;
     if (sscanf(line.c_str(), "paste ada %d %d %d", &first, &last, &target) < 3) return Do(line);
-    if (Record()) Paste(first, last, target);
+    if (Record() && Record()->footsteps.count > 0) Paste(first, last, target);
     return {};
 }
 
 // What legs can do: neither too far apart while both feet are down, nor too far too soon.
 bool IsWithinReach(const SkeletonRecord& rig) {
     constexpr double kApart = 1.05, kHigher = 0.4;  // in leg lengths
-    constexpr double kSwing = 0.45, kFlight = 0.3;  // in a thirtieth of a second
+    constexpr double kSwing = 0.28, kFlight = 0.3;  // in a thirtieth of a second
     constexpr int kShortestSwing = 5 * kGaitFrame, kShortestStand = 4 * kGaitFrame,
                   kLongestFlight = 24 * kGaitFrame;
     const FootprintTrack& track = rig.footsteps;
@@ -138,9 +190,12 @@ bool IsWithinReach(const SkeletonRecord& rig) {
     const auto apart = [&](int a, int b) { return Distance(track.positions[a], track.positions[b]) / leg; };
     for (const StepList& steps : track.sideLists)
         for (size_t i = 0; i < steps.size(); ++i) {
-            if (steps[i].duration < kShortestStand) return false;
+            const bool isBesideFall =
+                track.IsInFreeFormPeriod(steps[i].start - 1) || track.IsInFreeFormPeriod(steps[i].End() + 1);
+            if (steps[i].duration < kShortestStand && !isBesideFall) return false;
             if (i == 0) continue;
             const int swing = steps[i].start - steps[i - 1].End();
+            if (track.IsInFreeFormPeriod(steps[i].start - 1)) continue;
             if (swing < kShortestSwing ||
                 apart(steps[i].step, steps[i - 1].step) > kSwing * swing / kGaitFrame)
                 return false;
@@ -148,6 +203,7 @@ bool IsWithinReach(const SkeletonRecord& rig) {
     int landed = 0;  // the last footstep that was left
     for (int i = 1; i < track.count; ++i) {
         if (track.EntryOf(i - 1).End() > track.EntryOf(landed).End()) landed = i - 1;
+        if (track.IsInFreeFormPeriod(track.EntryOf(i).start - 1)) continue;
         const int flight = track.EntryOf(i).start - track.EntryOf(landed).End();
         if (std::abs(track.positions[i].y - track.positions[i - 1].y) > kHigher * leg) return false;
         if (flight <= 0
@@ -157,6 +213,52 @@ bool IsWithinReach(const SkeletonRecord& rig) {
     }
     return true;
 }
+
+constexpr double kMovedElsewhere = 0.05;  // in leg lengths
+
+// Where the feet and the body are in each frame that four footsteps part from an edited one.
+class FarFrom {
+  public:
+    explicit FarFrom(const std::string& line) {
+        constexpr int kBetween = 4;
+        int edited = 0;
+        if (sscanf(line.c_str(), "step ada %d", &edited) < 1 || !Record()) return;
+        const FootprintTrack& track = Record()->footsteps;
+        if (edited > track.count || track.HasInactiveFootsteps() || track.HasUnalignedTimes()) return;
+        const int first = edited - 1 - kBetween, last = edited - 1 + kBetween;
+        for (int time = track.GetStartTime(); time <= track.GetEndTime(); time += GetTicksPerFrame())
+            if ((first >= 0 && time <= track.EntryOf(first).start) ||
+                (last < track.count && time >= track.EntryOf(last).End()))
+                times.push_back(time);
+        before = Places();
+    }
+
+    // In leg lengths, what went farthest since.
+    std::pair<double, int> Moved() const {
+        if (times.empty()) return {};
+        const std::vector<Vec> after = Places();
+        std::pair<double, int> moved;
+        for (size_t i = 0; i < after.size(); ++i)
+            moved = std::max(moved, {Distance(after[i], before[i]) / Record()->legs[0].totalLength,
+                                     times[i / 3] / GetTicksPerFrame()});
+        return moved;
+    }
+
+  private:
+    std::vector<Vec> Places() const {
+        std::vector<Vec> places;
+        for (int time : times) {
+            EvaluatePosture(*Record(), time, 1);
+            RunForwardKinematics(*Record(), true);
+            places.push_back(Record()->comMatrix.origin);
+            for (const LimbRecord& leg : Record()->legs) places.push_back(leg.hand.worldMatrix.origin);
+        }
+        return places;
+    }
+
+    std::vector<int> times;
+    std::vector<Vec> before;
+};
 
 std::vector<GaitFault> FaultsNow() {
     SkeletonRecord* record = Record();
@@ -207,20 +309,23 @@ class Animator {
     Lines Steps(bool isFirst) {
         Lines lines;
         const double leg = height / 2;
-        for (int rows = Between(1, 2); rows > 0; --rows) {
+        bool isStair = false;  // which leads up or down by itself
+        for (int rows = Between(1, 3); rows > 0; --rows) {
             const int count = Between(2, 7), kind = Between(0, 9);
             if (kind < 4) {
                 const double stride = Between(45, 95) / 100.0,
                              rise = Between(0, 2) ? 0 : Between(-20, 20) / 100.0;
+                isStair |= rise != 0;
                 lines.push_back(Text("addRow ada #walk %d %g %g %.3g", count, stride,
                                      Between(0, 2) ? stride : Between(45, 95) / 100.0, rise * leg));
             } else if (kind == 4) {
                 const double stride = -Between(25, 60) / 100.0;
                 lines.push_back(Text("addRow ada #walk %d %g %g 0", count, stride, stride));
             } else if (kind < 7) {
-                const double stride = Between(100, 180) / 100.0;
-                lines.push_back(Text("addRow ada #run %d %g %g %.3g", count, stride, stride,
-                                     Between(0, 3) ? 0 : Between(-10, 10) / 100.0 * leg));
+                const double stride = Between(100, 180) / 100.0,
+                             rise = Between(0, 3) ? 0 : Between(-10, 10) / 100.0;
+                isStair |= rise != 0;
+                lines.push_back(Text("addRow ada #run %d %g %g %.3g", count, stride, stride, rise * leg));
             } else if (kind == 7) {
                 const double stride = Between(80, 220) / 100.0;
                 lines.push_back(Text("addRow ada #jump %d %g %g 0", 2 * ((count + 1) / 2), stride, stride));
@@ -234,7 +339,7 @@ class Animator {
         }
         if (lines.empty()) lines.push_back("addRow ada #walk 4 0.75 0.75 0");
         if (isFirst && Between(0, 2) == 0) lines.push_back(Text("bendPath ada 1 20 %d", Between(-20, 20)));
-        if (isFirst && Between(0, 4) == 0) {
+        if (isFirst && !isStair && Between(0, 4) == 0) {
             const double slope = Between(-20, 20) * 0.0174533;
             lines.push_back(Text("tilt ada %.5f %.5f", std::cos(slope), std::sin(slope)));
         }
@@ -244,8 +349,8 @@ class Animator {
 
     Lines Edit(int footsteps) {
         const int first = Between(1, footsteps), last = std::min(first + Between(1, 4), footsteps);
-        const double reach = height / unit / 100;
-        switch (Between(0, 15)) {
+        const double reach = height / unit / 100, part = height / 100;  // of a drag, in a script
+        switch (Between(0, 18)) {
             case 0:
             case 1:
             case 2:
@@ -274,7 +379,13 @@ class Animator {
             case 13:
                 return {"kavel.convertToFreeForm ada", "kavel.convertToFootSteps ada"};
             case 14:
-                return {Text("swayOnLayer ada %df %g", Between(0, 90), Between(-10, 10) * reach)};
+                return {Text("swayOnLayer ada %df %g", Between(0, 90), Between(-10, 10) * part)};
+            case 15:
+                return {Text("lowerOnLayer ada %df %g", Between(0, 90), Between(2, 20) * part)};
+            case 16:
+                return {"reload ada"};
+            case 17:
+                return {Text("fall ada %df %g", Between(10, 90), Between(6, 50) * part)};
             default:
                 return Steps(false);
         }
@@ -311,19 +422,21 @@ class RandomGaits : OwnFolder, public PanelTest {
             for (const std::string& line : edit) {
                 if (unwanted && std::regex_search(line, std::regex(unwanted))) continue;
                 const unsigned made = theHold.StepsMade();
+                const FarFrom others(line);
                 DoLine(line);
                 lines.push_back(line);
                 if (Record() && !IsWithinReach(*Record())) {
                     lines.push_back("undo " + std::to_string(theHold.StepsMade() - made));
                     DoLine(lines.back());
-                }
+                } else if (others.Moved().first > kMovedElsewhere)
+                    return false;
                 if (!FaultsNow().empty()) return false;
             }
             return true;
         };
         bool isSound = doAll(animator.Figure()) && doAll(animator.Steps(true));
-        for (int edits = GetSetting("LENGTH", 5); edits > 0 && isSound && Record()->footsteps.count > 1;
-             --edits)
+        for (int edits = GetSetting("LENGTH", int(seed % 4) * 3 + 3);
+             edits > 0 && isSound && Record()->footsteps.count > 1; --edits)
             isSound = doAll(animator.Edit(Record()->footsteps.count));
         return isSound ? Lines() : lines;
     }
@@ -331,13 +444,19 @@ class RandomGaits : OwnFolder, public PanelTest {
     // After all lines; nothing where one of them asks too much of the legs.
     static Findings Play(const Lines& lines, const std::string&) {
         Begin();
+        std::pair<double, int> moved;
         for (size_t i = 0; i < lines.size(); ++i) {
+            const FarFrom others(lines[i]);
             DoLine(lines[i]);
+            moved = others.Moved();
             const bool isUndone = i + 1 < lines.size() && lines[i + 1].rfind("undo", 0) == 0;
             if (!isUndone && Record() && !IsWithinReach(*Record())) return {};
         }
         Findings findings;
         for (const GaitFault& fault : FaultsNow()) findings.insert({KindOf(fault), Told(fault)});
+        if (moved.first > kMovedElsewhere)
+            findings["moves elsewhere"] =
+                "by " + std::to_string(moved.first) + " leg lengths at frame " + std::to_string(moved.second);
         return findings;
     }
 };

@@ -7,6 +7,7 @@
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/footstep_keys.h"
 #include "kavel/engine/gait/footstep_leg_keys.h"
+#include "kavel/engine/gait/footstep_times.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/leg_generation.h"
 #include "kavel/engine/keys/footstep_timing.h"
@@ -302,12 +303,14 @@ Point GetOffsetBetween(SkeletonRecord& from, int fromTime, SkeletonRecord& to, i
 }
 
 // Where a foot has lost the footstep on which it began, it would stand on its next one from the start, and
-// the body would bend down to that.
+// the body would bend down to that. One that comes down a moment later stands all the time.
 void BeginWithFeetInAir(SkeletonRecord& record) {
     const int start = record.footsteps.GetStartTime();
     for (int side = 0; side < 2; ++side) {
         LimbRecord& leg = record.legs[side];
-        if (leg.keys.records.empty() || leg.keys.track->keys[0].time <= start) continue;
+        if (leg.keys.records.empty() || leg.keys.track->keys[0].time <= start ||
+            LandsAMomentLater(record.footsteps, side))
+            continue;
         EvaluateLegsAndComHeight(record, start, 0);
         SetDefaultLegPose(leg);
         ResetFootRelativeRotation(leg);
@@ -483,6 +486,24 @@ static void KeepUnfinishedSwings(SkeletonRecord& record, int formerEnd) {
     }
 }
 
+// A foot that was in the air at the end may now stand there until the other one goes on.
+static void ForgetSwingsOfStandingFeet(SkeletonRecord& record) {
+    for (int side = 0; side < 2; ++side) {
+        LimbKeyList& keys = record.legs[side].keys;
+        const FootprintTrack& footsteps = record.footsteps;
+        if (footsteps.sideLists[side].empty()) continue;
+        const auto stands = [&](int k) {
+            return footsteps.GetPhaseAt(side, keys.track->keys[k].time) < InAir;
+        };
+        for (int k = int(keys.records.size()) - 1; k > 0; --k) {
+            if (keys.records[k].footstepPhase != InAir || !stands(k)) continue;
+            const bool wasLifted = keys.records[k - 1].footstepPhase == LiftOff;
+            keys.DeleteKey(k);
+            if (wasLifted && k > 1) keys.DeleteKey(--k);
+        }
+    }
+}
+
 void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch, int time) {
     FootprintTrack& footsteps = record.footsteps;
     footsteps.StoreEndTime(record);
@@ -491,6 +512,7 @@ void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch,
     GenerateFootstepAnimation(scratch);
 
     BeginWithFormerArms(record, scratch, time);
+    ForgetSwingsOfStandingFeet(record);
     ReplaceMotionFromTime(record, scratch, time);
     footsteps.Rebuild();
     UpdateKeyFootstepPhases(record);  // the foot may stand longer than it did when they were set

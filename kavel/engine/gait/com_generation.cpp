@@ -10,6 +10,7 @@
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/posture/turn_keys.h"
 #include "kavel/engine/rig/adapt_locks.h"
+#include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footstep_frames.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/leg_length.h"
@@ -35,6 +36,15 @@ float LongestLandingLeg(float away) {
 
 bool IsSingleSupport(const int phases[2]) {
     return (phases[0] == OnGround && phases[1] == InAir) || (phases[0] == InAir && phases[1] == OnGround);
+}
+
+// On a slope the ankle isn't above the middle of its footstep.
+Vec GetLeanOnSlope(const SkeletonRecord& record, int side, int time) {
+    const FootprintTrack& track = record.footsteps;
+    if (generatingFootstepMotion || track.sideLists[side].empty() || track.GetPhaseAt(side, time) >= InAir)
+        return {};
+    const Vec up = GetFootstepMatrix(track, track.GetFootstepIndexAt(side, time)).y;
+    return (up - Vec{0, 1, 0}) * record.legs[side].hand.size[AnkleHeight];
 }
 
 Vec Level(const Vec& p) {
@@ -88,9 +98,10 @@ ComSupport ComputeSupportComHeight(SkeletonRecord& record, int phase0, int phase
     support.bentHeight = INFINITY;
     for (int side = 0; side < 2; ++side) {
         LimbRecord& leg = record.legs[side];
-        Point& foot = leg.current.ikTarget;
-        record.footsteps.GetStepPositionAt(foot, side, time);
-        if (generatingFootstepMotion) foot.y = 0;
+        Point& footstep = leg.current.ikTarget;
+        record.footsteps.GetStepPositionAt(footstep, side, time);
+        if (generatingFootstepMotion) footstep.y = 0;
+        const Vec foot = footstep + GetLeanOnSlope(record, side, time);
         leg.baseWorld = record.comMatrix * leg.baseInBody;
         const Point& hip = leg.baseWorld.origin;
         const float reach = (leg.hand.size[AnkleHeight] + leg.totalLength) * LegReach(leg.hasExtraLink);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <vector>
 
 #include "kavel/engine/gait/foot_contact_search.h"
@@ -217,8 +218,8 @@ void FindStands(const FootSamples& foot, int side, bool byIK, const FootstepSear
     }
 }
 
-// A foot that is held comes down and leaves the ground with a key. One that was set at another frame rate lies
-// between two frames.
+// A foot that is held comes down and leaves the ground with a key. One that was set at another frame rate
+// lies between two frames.
 int GetTimeOfKeyBesideFrame(const KeyTrack& keys, int time) {
     int nearest = time, distance = KavGetTicksPerFrame();
     for (const Key& key : keys.keys) {
@@ -248,6 +249,56 @@ void FindPeriodsWithoutFlight(FootprintTrack& track, SkeletonRecord& motion) {
         if (rise < kHardly * flight) track.freeFormSteps.Set(i);
     }
     track.StoreFreeFormPeriods();
+}
+
+// Where a foot lies flat in the plane that leads to the footsteps around it, and which way is up there.
+struct Slope {
+    bool exists = false;
+    Vec up;
+    Point place;
+};
+
+// On stairs a foot lies level.
+Slope FindSlopeUnderFoot(const FootprintTrack& track, int footstep, SkeletonRecord& motion) {
+    constexpr float kLevel = 0.06f, kShortest = 0.25f;  // rise, in parts of the way; the way in leg lengths
+    const StepEntry& step = track.EntryOf(footstep);
+    const LimbRecord& leg = motion.legs[track.sides[footstep]];
+    const Matrix& foot = leg.hand.worldMatrix;
+    Slope found;
+    int level = 0, sloping = 0;  // so many times
+    float offSlope = INFINITY;
+    for (int time = step.start; time <= step.End(); time += KavGetTicksPerFrame()) {
+        EvaluatePosture(motion, time, 1);
+        RunForwardKinematics(motion, true);
+        for (int i = std::max(footstep - 2, 0); i <= std::min(footstep + 2, track.count - 1); ++i) {
+            const Vec way = track.positions[i] - track.positions[footstep];
+            const float length = std::hypot(way.x, way.z), rise = way.y / length;
+            if (length < kShortest * leg.totalLength || std::abs(rise) < kLevel || foot.x.y >= 0) continue;
+            const float slope = -(foot.x.x * way.x + foot.x.z * way.z) / (foot.x.y * length);
+            level += std::abs(slope) < std::abs(rise) / 2;
+            sloping += std::abs(slope - rise) < std::abs(rise) / 2;
+            if (std::abs(slope - rise) >= offSlope) continue;
+            offSlope = std::abs(slope - rise);
+            found.up = foot.x * -1.0f;
+            found.place = foot * Point{leg.hand.size[AnkleHeight], 0, 0, 1};
+        }
+    }
+    found.exists = sloping > level;
+    return found;
+}
+
+// One foot alone only rolls.
+void TiltFootstepsToFeet(FootprintTrack& track, SkeletonRecord& motion) {
+    std::vector<Slope> slopes;
+    for (int i = 0; i < track.count; ++i) slopes.push_back(FindSlopeUnderFoot(track, i, motion));
+    for (int i = 0; i < track.count; ++i) {
+        const int first = std::max(i - 2, 0), last = std::min(i + 2, track.count - 1);
+        if (!slopes[i].exists ||
+            std::count_if(&slopes[first], &slopes[last] + 1, std::mem_fn(&Slope::exists)) < 2)
+            continue;
+        track.positions[i] = slopes[i].place;
+        TiltFootstep(track, i, slopes[i].up);
+    }
 }
 
 }  // namespace
@@ -307,6 +358,7 @@ bool ExtractFootstepsFromMotion(SkeletonRecord& target, SkeletonRecord& source,
     track.UnwrapHeadings();
     SetFootstepMatrices(track);
     track.Rebuild();
+    if (byIK) TiltFootstepsToFeet(track, source);
     if (standing == FootstepOrigin::Motion) FindPeriodsWithoutFlight(track, source);
     return true;
 }

@@ -39,8 +39,8 @@ namespace kavel {
 
 namespace {
 
-constexpr float kWideStance = 6;   // in pelvis widths: a leg must stretch to reach its footstep
-constexpr float kKneeTurn = 0.6f;  // how far the knee turns with the foot
+constexpr float kWideStance = 6;    // in pelvis widths: a leg must stretch to reach its footstep
+constexpr float kKneeTurn = 0.6f;   // how far the knee turns with the foot
 constexpr float kStanding = 0.99f;  // of the greatest height over both feet
 
 int PhaseOf(const StepSegment& segment, int side) {
@@ -135,6 +135,7 @@ void InsertLegKey(SkeletonRecord& record, int k, int side) {
     const int phase = PhaseOf(segment, side);
     if (phase == InAir) {
         if (k != 0 && k != int(segments.size()) - 1) return;
+        if (k == 0 && LandsAMomentLater(record.footsteps, side)) return;
         SetDefaultLegPose(leg);
         ResetFootRelativeRotation(leg);
     } else if (phase == OnGround && PhaseOf(segment, 1 - side) == LiftOff) {

@@ -5,8 +5,10 @@
 #include <vector>
 
 #include "kavel/engine/gait/footstep_keys.h"
+#include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/footstep_times.h"
 #include "kavel/engine/gait/leg_key_timing.h"
+#include "kavel/engine/gait/own_figure.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/airborne_period.h"
@@ -112,6 +114,9 @@ void SnapFootstepsAndKeys(SkeletonRecord& record) {
     track.Rebuild();
     track.StoreFreeFormPeriods();
     track.StoreEndTime(record);
+    if (record.freeForm || track.HasInactiveFootsteps()) return;
+    const OnOwnFigure own(record);
+    AdaptLegKeysToFootsteps(record, 0, record.motionEndFrame);  // the body is elsewhere at their new times
 }
 
 }  // namespace kavel

@@ -150,10 +150,10 @@ void AdaptPlantedKey(SkeletonRecord& record, LimbRecord& leg, int k, int time) {
         SetLimbPivotFromKey(record, leg, time);
     const LimbKeyRecord placed = leg.current;
     ComputeLimbPivotAtTime(record, leg, time);
-    // About the toes, on which it stood at the key before, the heel would turn into the ground.
+    // About the point on which it stood at the key before, the one that it stands on now would turn into the
+    // ground: the heel about the toes, or they about it.
     constexpr float kSunk = 0.02f;  // in ankle heights
-    if (IsOnHeel(placed) &&
-        leg.current.firstPivot.y < placed.firstPivot.y - kSunk * leg.hand.size[AnkleHeight]) {
+    if (leg.current.firstPivot.y < placed.firstPivot.y - kSunk * leg.hand.size[AnkleHeight]) {
         key.ikJoinedPivot = 0;
         leg.current = placed;
         leg.current.ikJoinedPivot = 0;
@@ -213,12 +213,21 @@ Point PlaceFreeFoot(const SkeletonRecord& record, const LimbRecord& leg, int sid
     return ankle;
 }
 
+// A foot that is still held, as after a lift-off, keeps the place of its pivot instead.
+Point AnkleOnFootsteps(SkeletonRecord& record, LimbRecord& leg, const LimbKeyRecord& key) {
+    if (key.ikSpace == 0) return key.firstPivot;
+    Point pivot;
+    Vec toAnkle;
+    GetLimbPivotWorldPosition(record, leg, pivot, toAnkle);
+    return key.firstPivot + toAnkle;
+}
+
 void AdaptFreeKey(SkeletonRecord& record, LimbRecord& leg, int side, int k, int time) {
     LimbKeyRecord& key = leg.keys.records.Edit(k);
     const Point former = key.endPosition;
     EvaluateAtKey(record, leg, k);
-    key.ikTarget = key.firstPivot;
-    key.endPosition = PlaceFreeFoot(record, leg, side, key, time, key.firstPivot);
+    key.ikTarget = AnkleOnFootsteps(record, leg, key);
+    key.endPosition = PlaceFreeFoot(record, leg, side, key, time, key.ikTarget);
     const float weight = FootstepWeight(record, side, key, time);
     leg.current = key;
     if (weight > 0 || !(leg.current.endPosition == former)) SolveLimbIK(leg);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/key_track.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "platform/host/core/scene_time.h"
@@ -43,6 +44,12 @@ void GetFootstepSpanTimes(const SkeletonRecord& record, int first, int last, int
     if (first > 0 && track.sideSlots[first] > 0) *start = std::min(*start, track.EntryOf(first - 1).start);
     *end = track.EntryOf(last).End();
     if (last + 1 < track.count) *end = std::max(*end, track.EntryOf(last + 1).End());
+}
+
+bool LandsAMomentLater(const FootprintTrack& track, int side) {
+    constexpr int kMoment = 4 * kGaitFrame;
+    const StepList& steps = track.sideLists[side];
+    return !steps.empty() && steps.front().start < track.GetStartTime() + kMoment;
 }
 
 void SnapFootstepTimes(FootprintTrack& track) {

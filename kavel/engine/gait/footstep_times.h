@@ -13,6 +13,10 @@ void GetFootstepRangeTimes(const SkeletonRecord& record, int first, int last, in
 // With the neighbours that overlap the range. Without a valid range the whole motion.
 void GetFootstepSpanTimes(const SkeletonRecord& record, int first, int last, int* start, int* end);
 
+// Whether a foot that begins in the air does so for a moment only. It stands from the beginning then: in a
+// few frames it would drop.
+bool LandsAMomentLater(const FootprintTrack& track, int side);
+
 // To whole frames, as footsteps made at another frame rate need it. What lasts for more than one frame then
 // does for two, and feet that were off the ground between two steps still are.
 void SnapFootstepTimes(FootprintTrack& track);

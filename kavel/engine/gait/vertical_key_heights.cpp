@@ -82,9 +82,9 @@ void SpreadLowerings(VerticalKeyList& list, const std::vector<Lowering>& lowerin
 }
 
 // How much nearer to the ankle the hip has to be, for the knee to turn slowly enough between two times. It
-// turns the faster the straighter the leg is.
+// turns the faster the straighter the leg is; bent, it would turn as fast with the hip still nearer.
 float FindLowering(const LimbRecord& leg, float kneeAtEdge, float kneeBeside, float fastest) {
-    constexpr float kStep = 0.005f, kDeepest = 0.25f;  // of the leg's length
+    constexpr float kStep = 0.005f, kDeepest = 0.25f, kBent = 0.85f;  // of the leg's length
     const float* lengths = leg.linkLength;
     const auto kneeAt = [&](double reach) {
         const double cosine = (lengths[0] * lengths[0] + lengths[1] * lengths[1] - reach * reach) /
@@ -93,7 +93,8 @@ float FindLowering(const LimbRecord& leg, float kneeAtEdge, float kneeBeside, fl
     };
     const double atEdge = TwoBoneReach(kneeAtEdge, lengths), beside = TwoBoneReach(kneeBeside, lengths);
     float depth = 0;
-    while (depth < kDeepest * leg.totalLength && kneeAt(atEdge - depth) - kneeAt(beside - depth) > fastest)
+    const double deepest = std::min<double>(kDeepest * leg.totalLength, atEdge - kBent * leg.totalLength);
+    while (depth < deepest && kneeAt(atEdge - depth) - kneeAt(beside - depth) > fastest)
         depth += kStep * leg.totalLength;
     return depth;
 }
@@ -230,7 +231,8 @@ bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to) {
         const int time = list.track->keys[k].time;
         if (time < from || time > to) continue;
         float depth = 0;
-        for (int way : {-1, 1}) {  // over the steps that the feet stand on, and in the frame in which one lands
+        for (int way :
+             {-1, 1}) {  // over the steps that the feet stand on, and in the frame in which one lands
             const auto isWatched = [&](int side, int away) {
                 const int phase = list.records[k].phase[side];
                 if (way < 0 && phase == TouchDown) return away <= step;

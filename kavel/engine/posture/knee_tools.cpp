@@ -8,6 +8,7 @@
 #include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/skeleton_record.h"
 
 namespace kavel {
@@ -25,12 +26,17 @@ int FindKneeWobble(const LimbRecord& leg, const KneeWobbleSearch& search, int* l
         return poses[k + 1].joint[ElbowOrKnee] - poses[k].joint[ElbowOrKnee];
     };
     const auto timeOf = [&leg](int k) { return leg.keys.track->keys[k].time; };
+    const auto isOfFootstep = [&poses](int k) {
+        return poses[k].footstepPhase == TouchDown || poses[k].footstepPhase == LiftOff;
+    };
     float former = rise(search.first);
     for (int k = search.first; k < search.last; ++k) {
         const float now = rise(k);
         if (now > search.threshold && now * former < 0) {
-            // Without a key between them they are one bend.
-            if (k > *lastBend + 1 && timeOf(k) - timeOf(*lastBend) < search.minimumGap) return k;
+            // Without a key between them they are one bend. Without a footstep's key the foot would slide.
+            if (k > *lastBend + 1 && timeOf(k) - timeOf(*lastBend) < search.minimumGap &&
+                !isOfFootstep(k - 1))
+                return k;
             *lastBend = k;
         }
         former = now;

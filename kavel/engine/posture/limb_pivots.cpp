@@ -12,6 +12,7 @@
 #include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -169,11 +170,9 @@ void FollowFormerPivot(SkeletonRecord& record, LimbRecord& limb, int i) {
 }
 
 bool IsOnTiltedFootstep(const SkeletonRecord& record, int side, int time) {
-    constexpr float kLevel = 0.999f;
     const FootprintTrack& track = record.footsteps;
     if (IsFreeFormAtTime(record, time) || track.sideLists[side].empty()) return false;
-    return track.GetPhaseAt(side, time) < InAir &&
-           track.matrices[track.GetFootstepIndexAt(side, time)].Row(2).z < kLevel;
+    return track.GetPhaseAt(side, time) < InAir && IsTilted(track, track.GetFootstepIndexAt(side, time));
 }
 
 void KeepLegPivotContinuous(SkeletonRecord& record, int time, int side) {

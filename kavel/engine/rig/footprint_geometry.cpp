@@ -32,6 +32,20 @@ void RebuildFootstepMatrices(FootprintTrack& track) {
     }
 }
 
+void TiltFootstep(FootprintTrack& track, int footstep, const Vec& up) {
+    const float heading = track.headings[footstep];
+    const Point3 normal = ToHostPoint(up);
+    const Point3 ahead = {std::cos(heading), std::sin(heading), 0};
+    const Point3 along = Normalize(ahead - Point3(0, 0, Dot(ahead, normal) / normal.z));
+    track.matrices[footstep] =
+        Matrix3(along, CrossProd(normal, along), normal, ToHostPoint(track.positions[footstep]));
+}
+
+bool IsTilted(const FootprintTrack& track, int footstep) {
+    constexpr float kLevel = 0.999f;
+    return track.matrices[footstep].Row(2).z < kLevel;
+}
+
 Matrix GetFootstepMatrix(const FootprintTrack& track, int footstep) {
     const auto& host = track.matrices[footstep].m;
     const Matrix rotation = {{host[0][0], host[0][2], -host[0][1], 0},

@@ -13,6 +13,10 @@ struct FootprintTrack;
 void SetFootstepMatrices(FootprintTrack& track);
 void RebuildFootstepMatrices(FootprintTrack& track);
 
+// Lays a footstep onto a slope, with its heading.
+void TiltFootstep(FootprintTrack& track, int footstep, const Vec& up);
+bool IsTilted(const FootprintTrack& track, int footstep);
+
 // The rotation of a footstep in engine axes; and in two steps, first the tilt, then the heading.
 Matrix GetFootstepMatrix(const FootprintTrack& track, int footstep);
 void GetFootstepHeadingAndTilt(const FootprintTrack& track, int footstep, Matrix& heading, Matrix& tilt);

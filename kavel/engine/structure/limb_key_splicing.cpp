@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kavel/engine/keys/footstep_periods.h"
+#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/vectors.h"
@@ -12,6 +13,8 @@
 
 namespace kavel {
 namespace {
+
+constexpr int kRoom = 3 * kGaitFrame;  // of a foot that swings, until it comes down
 
 // The first key from a place on with a phase; without one the last key.
 int FindPhase(const LimbKeyList& list, int i, int phase) {
@@ -83,7 +86,8 @@ void SpliceLimbKeysAt(const LimbKeyList& source, LimbKeyList& destination, int o
     const int start = timeOf(lifted);
     const int former = formerEnd < 0 ? 2 * (timeOf(place - 1) - start) : formerEnd - start;
     const double ratio = double(timeOf(place) - start) / std::max(former, 1);
-    if (timeOf(place - 1) >= timeOf(place))
+    const int left = timeOf(place) - timeOf(place - 1);
+    if (left <= 0 || (ratio < 1 && left < kRoom))
         for (int i = lifted + 1; i < place; ++i)
             destination.track->SetKeyTime(i, start + int((timeOf(i) - start) * ratio));
     // Without a swing the foot doesn't stay where it was either.

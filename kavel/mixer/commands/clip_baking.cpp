@@ -117,7 +117,8 @@ bool Mixer::BakeClipToFile(MXtrackgroup& trackgroup, MXclip& clip) {
         return false;
     }
     if (former.loadOption1) GetReservoir().ReloadMotionGroupsOfFile(ClipFile(path), former);  // those of other clips
-    clip.TakeSourceRange();  // it may have been written into its own file
+    clip.trimstart = clip.orgstart;  // the file has what was played
+    clip.trimend = clip.orgend;
     clip.timeWarpActive = 0;
     SetDirty(true);
     return true;

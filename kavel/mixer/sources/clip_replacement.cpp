@@ -67,7 +67,7 @@ bool ApplyFileToClip(BaseMixer& mixer, MXclip& clip, int scope, const AssetUser&
     Reservoir& reservoir = GetReservoir();
     const std::shared_ptr<RsvrClip> source =
         reservoir.FindOrAddMotionSource(file, *figure, options, AskUser, reload);
-    if (!source) return false;
+    if (!source || source->unloaded) return false;
     const std::shared_ptr<BaseRsvrClip> former = clip.source;
     const RsvrFileGroup* formerGroup = former ? reservoir.FindGroupOfMotionSource(*former) : nullptr;
     if (scope == ClipAlone || !former || !formerGroup) {

@@ -175,7 +175,7 @@ std::shared_ptr<TavoRsvrClip> Reservoir::FindOrAddTavoSource(const AssetUser& fi
                                                              bool reload) {
     if (!file) return nullptr;
     TavoRsvrFileGroup* group = FindTavoGroup(file);
-    if (group && reload) ReloadTavoGroup(*group, false);
+    if (group && (reload || group->WasWrittenSince())) ReloadTavoGroup(*group, false);
     const bool isNewGroup = !group;
     const bool isNew = isNewGroup || !group->FindSource(master, mapFile);
     auto source = FindOrAddUnloadedTavoSource(file, mapFile, master);
@@ -208,6 +208,7 @@ bool Reservoir::LoadTavoAnimationIntoSource(TavoRsvrFileGroup& group, BaseRsvrCl
     std::string path, mapPath;
     if (!objects || !files || !FindFile(group.file, promptMode, path)) return false;
     if (source.mapFile && !FindFile(source.mapFile, promptMode, mapPath)) return false;
+    group.NoteReading(path);
 
     INodeTab nodes;
     objects->GetNodes(nodes);

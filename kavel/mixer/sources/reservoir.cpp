@@ -69,7 +69,7 @@ std::shared_ptr<RsvrClip> Reservoir::FindOrAddMotionSource(const AssetUser& file
                                                            bool reload, int formerEnd) {
     RsvrFileGroup* group = FindMotionGroup(file, options);
     if (group) {
-        if (reload) ReloadMotionGroup(*group, promptMode);
+        if (reload || group->WasWrittenSince()) ReloadMotionGroup(*group, promptMode, formerEnd);
         if (auto source = group->FindSourceForFigure(figure)) return source;
         return AddMotionSource(*group, figure, promptMode);
     }
@@ -130,8 +130,12 @@ ReservoirState::ReservoirState(const Reservoir& reservoir) {
 }
 
 void ReservoirState::RestoreTo(Reservoir& reservoir) const {
+    std::vector<const RsvrClip*> changed;
+    for (const auto& kept : motions.sources)
+        if (kept.source->motion != kept.fields.motion) changed.push_back(kept.source.get());
     motions.PutBack(reservoir.motionGroups);
     hostAnimations.PutBack(reservoir.tavoGroups);
+    for (const RsvrClip* source : changed) RefreshKavelsUsingSource(*source);  // maybe others than the edited one
 }
 
 Reservoir& GetReservoir() {

@@ -2,6 +2,7 @@
 // legs: a source holds the motion as it fits one figure.
 #pragma once
 
+#include <filesystem>
 #include <vector>
 
 #include "kavel/files/dialogs/file_dialogs.h"
@@ -18,7 +19,11 @@ struct ClipLoadOptions {
 
 // A file that sources were made from.
 struct SourceFile {
+    bool WasWrittenSince() const;  // it was read, or was missing
+    void NoteReading(const std::string& path);
+
     AssetUser file;
+    std::filesystem::file_time_type written;  // as it was read
     int selected = 0;  // in the reservoir window
 };
 
@@ -43,8 +48,8 @@ struct TavoRsvrFileGroup : SourceFile {
 
 class Reservoir {
   public:
-    // Reads the file when no source of it fits the figure; null when that fails. The other form then gives a
-    // source that waits for its file. reload: the file may have changed. formerEnd: see LoadClipMotion.
+    // Reads the file when no source of it fits the figure, or when it was written since; null when that fails. The
+    // other form then gives a source that waits for its file. reload: in any case. formerEnd: see LoadClipMotion.
     std::shared_ptr<RsvrClip> FindOrAddMotionSource(const AssetUser& file, const SkeletonRecord& figure,
                                                     const ClipLoadOptions& options, int promptMode,
                                                     bool reload = false, int formerEnd = 0);
@@ -60,7 +65,7 @@ class Reservoir {
     RsvrFileGroup& AddMotionGroup(const AssetUser& file, const ClipLoadOptions& options);
 
     // Reads the file again, for all sources. A file that can't be read leaves them as they are.
-    bool ReloadMotionGroup(RsvrFileGroup& group, int promptMode);
+    bool ReloadMotionGroup(RsvrFileGroup& group, int promptMode, int formerEnd = 0);
     // They play another one from now on, and are named after it on demand.
     bool RelinkMotionGroup(RsvrFileGroup& group, const AssetUser& file, bool renames);
     void ReloadMotionGroupsOfFile(const AssetUser& file, const ClipLoadOptions& options);

@@ -4,6 +4,7 @@
 
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/dialogs/file_dialogs.h"
+#include "kavel/mixer/mixer.h"
 #include "kavel/mixer/resources.h"
 #include "kavel/mixer/sources/mixer_sources.h"
 #include "kavel/mixer/sources/reservoir_window.h"
@@ -63,6 +64,7 @@ bool ReloadSelected(ReservoirWindow& window, bool) {
             reservoir.ReloadTavoGroup(*row.tavoClips, false);
         }
     }
+    ForEachSceneMixer([](BaseMixer& mixer) { mixer.ForEachClip([](MXclip& clip) { clip.KnowSourceRange(); }); });
     return isRead;
 }
 

@@ -1,5 +1,6 @@
 // Motion files become the motion of clips. A source keeps its motion until the new one is whole.
 #include <algorithm>
+#include <system_error>
 #include <utility>
 
 #include "kavel/engine/rig/part_accessors.h"
@@ -28,7 +29,21 @@ OwnedMotion CopyOfFigure(const SkeletonRecord& figure) {
     return copy;
 }
 
+std::filesystem::file_time_type TimeOfFile(const std::string& path) {
+    std::error_code noFile;
+    return std::filesystem::last_write_time(path, noFile);
+}
+
 }  // namespace
+
+bool SourceFile::WasWrittenSince() const {
+    std::string path;
+    return file.FullPath(path) && TimeOfFile(path) != written;
+}
+
+void SourceFile::NoteReading(const std::string& path) {
+    written = TimeOfFile(path);
+}
 
 bool Reservoir::LoadMotionIntoSource(RsvrFileGroup& group, RsvrClip* source, int promptMode, int formerEnd) {
     std::string path;
@@ -36,6 +51,7 @@ bool Reservoir::LoadMotionIntoSource(RsvrFileGroup& group, RsvrClip* source, int
         if (ResolveQuietPromptMode(promptMode) == AskUser) ReportFileError(group.file.FileName());
         return false;
     }
+    group.NoteReading(path);
     GetReservoirWindow().SetStatusText(GetText(source ? text::ReadingSource : text::ReadingFile,
                                                {source ? source->name : group.file.FileName()}));
     const SkeletonRecord* target = source ? source->motion.get() : group.figure.get();
@@ -59,10 +75,10 @@ bool Reservoir::LoadMotionIntoSource(RsvrFileGroup& group, RsvrClip* source, int
     return true;
 }
 
-bool Reservoir::ReloadMotionGroup(RsvrFileGroup& group, int promptMode) {
+bool Reservoir::ReloadMotionGroup(RsvrFileGroup& group, int promptMode, int formerEnd) {
     if (group.sources.empty()) return LoadMotionIntoSource(group, nullptr, promptMode);
     return std::all_of(group.sources.begin(), group.sources.end(), [&](const auto& source) {
-        return LoadMotionIntoSource(group, source.get(), promptMode);
+        return LoadMotionIntoSource(group, source.get(), promptMode, formerEnd);
     });
 }
 

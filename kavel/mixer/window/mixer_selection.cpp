@@ -11,19 +11,6 @@
 
 namespace kavel {
 
-namespace {
-
-void DeselectClips(MixerMain& editor) {
-    editor.ForEachMixer([&](BaseMixer& mixer) {
-        mixer.ForEachClip([&](MXclip& clip) {
-            clip.selected = clip.transitionSelected = 0;
-            editor.selectionChanged = true;
-        });
-    });
-}
-
-}  // namespace
-
 // ---- Clearing
 
 void DeselectMixers(MixerMain& editor) {
@@ -41,28 +28,18 @@ void DeselectTracks(MixerMain& editor) {
         [](BaseMixer& mixer) { mixer.ForEachTrack([](MXtrack& track) { track.selected = 0; }); });
 }
 
-void DeselectAll(MixerMain& editor) {
+void DeselectEverything(MixerMain& editor) {
     DeselectMixers(editor);
     DeselectTrackgroups(editor);
     DeselectTracks(editor);
-    DeselectClips(editor);
-}
-
-void DeselectAllWeightKeys(MixerMain& editor) {
     editor.ForEachMixer([](BaseMixer& mixer) {
+        mixer.ForEachClip([](MXclip& clip) {
+            clip.selected = clip.transitionSelected = 0;
+            clip.timeWarps.ClearSelection();
+        });
         ForEachShownCurve(mixer, [](const ShownCurve& shown) { shown.curve.DeselectAll(); });
     });
-}
-
-void DeselectAllTimeWarpKeys(MixerMain& editor) {
-    editor.ForEachMixer(
-        [](BaseMixer& mixer) { mixer.ForEachClip([](MXclip& clip) { clip.timeWarps.ClearSelection(); }); });
-}
-
-void DeselectEverything(MixerMain& editor) {
-    DeselectAll(editor);
-    DeselectAllWeightKeys(editor);
-    DeselectAllTimeWarpKeys(editor);
+    editor.selectionChanged = true;
 }
 
 // ---- Questions
@@ -304,10 +281,8 @@ int SelectHitItem(MixerMain& editor, int action) {
     const bool isTransition = editor.hit.hitKind == HitKind::Transition;
     switch (action) {
         case SelectAlone:
-            if (!*mark || isTransition)
-                isWeightKey ? DeselectAllWeightKeys(editor)
-                : isWarp    ? DeselectAllTimeWarpKeys(editor)
-                            : DeselectAll(editor);
+            // Else the Delete key would take away what was selected before, too.
+            if (!*mark || isTransition) DeselectEverything(editor);
             *mark = 1;
             break;
         case Deselect:

@@ -10,9 +10,6 @@ int SelectHitItem(MixerMain& editor, int action);  // SelectAction. Whether it i
 void DeselectMixers(MixerMain& editor);
 void DeselectTrackgroups(MixerMain& editor);
 void DeselectTracks(MixerMain& editor);
-void DeselectAll(MixerMain& editor);  // of these
-void DeselectAllWeightKeys(MixerMain& editor);
-void DeselectAllTimeWarpKeys(MixerMain& editor);
 void DeselectEverything(MixerMain& editor);
 void SelectInBand(MixerMain& editor, unsigned mouseFlags);
 bool HasSelection(const MixerMain& editor);

@@ -189,7 +189,7 @@ void PressSelectable(MixerMain& editor, unsigned mouseFlags) {
 // A new key, which the same drag moves on.
 void PressWeightCurve(MixerMain& editor) {
     BeginDragStep(editor, false);
-    DeselectAllWeightKeys(editor);
+    DeselectEverything(editor);
     AddWeightKeyAtPoint(*editor.hit.Curve(), editor.drag.pressPoint, PlaceOfHitCurve(editor));
     editor.hit.hitMixer->SetDirty(false);
     TrackPaneHitTest(editor, editor.drag.pressPoint);
@@ -211,7 +211,7 @@ void PressTimeWarpLine(MixerMain& editor) {
         CancelDragStep(editor);
         return;
     }
-    DeselectAllTimeWarpKeys(editor);
+    DeselectEverything(editor);
     WarpPoint& point = clip.timeWarps.points[index];
     point.warpSelected = 1;
     point.orgSelected = point.org == point.warp;
@@ -338,7 +338,7 @@ void OnTrackPaneContextMenu(MixerMain& editor, POINT point) {
         return;
     }
     if (!*selected) {
-        DeselectAll(editor);
+        DeselectEverything(editor);
         *selected = 1;
         editor.selectionChanged = true;
         InvalidateTrackPane(editor);

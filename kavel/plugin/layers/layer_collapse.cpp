@@ -11,6 +11,7 @@
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
+#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/quaternions.h"
@@ -29,7 +30,9 @@
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
+#include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/engine/structure/work_records.h"
+#include "kavel/mocap/key_reduction.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/plugin/keying/key_checks.h"
 #include "kavel/plugin/keying/limb_key_reset.h"
@@ -45,13 +48,14 @@ constexpr int kParts[] = {part::RightLeg, part::LeftLeg, part::RightArm,   part:
                           part::Prop1,    part::Prop2,   part::Prop3,      part::Head,
                           part::Pelvis,   part::Turn,    part::Horizontal, part::Vertical};
 
+bool MovesFeet(int part) {
+    return IsLegGroupPartId(part) || IsBodyTrackPartId(part) || part == part::Pelvis || part == part::Spine;
+}
+
 class LayerBaking {
   public:
-    LayerBaking(SkeletonRecord& layer, KavMaster* master)
-        : layer(layer),
-          below(*layer.layerBelow),
-          baked(GetWorkRecord(WorkRecord::LayerCollapse)),
-          master(master) {
+    LayerBaking(SkeletonRecord& layer, SkeletonRecord& baked, KavMaster* master)
+        : layer(layer), below(*layer.layerBelow), baked(baked), master(master) {
         CopyStructureAndPosture(baked, below, true);
         CopySkeletonRecord(baked, below);
         baked.headTargetPoint = below.headTargetPoint;
@@ -59,6 +63,7 @@ class LayerBaking {
 
     // Keys the baked record wherever the source has a key. Of the layer's own keys the parts are noted.
     void KeyAtTimesOf(const SkeletonRecord& source);
+    void KeyFreeLimbsInEveryFrame();
     // A hand or foot that the layer's keys take off its place is no longer planted there.
     void LetGoOfLeftPivots();
 
@@ -160,9 +165,16 @@ void LayerBaking::KeyPart(int part, int time, LinkTrackSet linkTracks, bool isKe
 
 void LayerBaking::KeyAtTimesOf(const SkeletonRecord& source) {
     const bool isLayer = &source == &layer;
+    // Keys of a base that the layer leaves alone stay as they are, and know their footsteps as before.
+    const auto isMoved = [this](int part) {
+        const KeyTrack* track = GetPartKeyTrack(layer, part);
+        return MovesFeet(part) && track && !track->keys.empty();
+    };
+    const bool keepsFeet = !isLayer && !below.layerBelow && std::ranges::none_of(kParts, isMoved);
     const auto keyPart = [&](int part) {
         const KeyTrack* track = GetPartKeyTrack(source, part);
-        if (!track || track->keys.empty() || !PartExists(layer, part)) return;
+        if (!track || track->keys.empty() || !PartExists(layer, part) || (keepsFeet && MovesFeet(part)))
+            return;
         // A key of a track that all links share is one of every link.
         const bool isSeparate = track->separateTracks && GetPartKeyTrack(baked, part)->separateTracks;
         const LinkTrackSet all = GetPartAllLinkTracksMask(baked, part);
@@ -174,6 +186,23 @@ void LayerBaking::KeyAtTimesOf(const SkeletonRecord& source) {
     };
     for (int part : kParts) keyPart(part);
     for (int i = 0; i < GetXtraCount(layer); ++i) keyPart(XtraIndexToId(i));
+}
+
+// One that is held somewhere stays there, though the layer may have taken it along with the body.
+void LayerBaking::KeyFreeLimbsInEveryFrame() {
+    for (int part : kLimbs) {
+        LimbKeyList &keys = GetLimbRecordOfPart(baked, part)->keys,
+                    &own = GetLimbRecordOfPart(layer, part)->keys;
+        if (own.records.empty() || keys.records.empty() || std::ranges::any_of(keys.records, HoldsPlace) ||
+            HasPosesOfItsOwn(layer, part)) {
+            keys.Clear();
+            continue;
+        }
+        const int first = std::min(keys.track->GetFirstKeyTime(), own.track->GetFirstKeyTime());
+        const int last = std::max(keys.track->GetLastKeyTime(), own.track->GetLastKeyTime());
+        for (int time = RoundToFrame(first); time <= last; time += KavGetTicksPerFrame())
+            KeyPart(part, time, GetPartAllLinkTracksMask(baked, part), true);
+    }
 }
 
 // By its own offset: when only the body is moved, planted feet go back to their places.
@@ -209,10 +238,6 @@ void LayerBaking::LetGoOfLeftPivots() {
     }
 }
 
-bool MovesFeet(int part) {
-    return IsLegGroupPartId(part) || IsBodyTrackPartId(part) || part == part::Pelvis || part == part::Spine;
-}
-
 // Keys in footstep mode follow the feet.
 void FitFootstepsToKeys(SkeletonRecord& record) {
     for (LimbRecord& leg : record.legs)
@@ -232,7 +257,9 @@ void KeyLayeredPostureOntoScratch(SkeletonRecord& layer, KavMaster* master) {
     SkeletonRecord& below = *layer.layerBelow;
     const bool getsFirstKeys = !below.freeForm && below.footsteps.count == 0 && CountKeys(layer) > 0;
     if (getsFirstKeys) below.freeForm = below.footsteps.allFreeForm = 1;  // else it moves on footsteps only
-    LayerBaking baking(layer, master);
+    LayerBaking baking(layer, GetWorkRecord(WorkRecord::LayerCollapse), master);
+    SkeletonRecord everyFrame(true, false);
+    if (!below.layerBelow) LayerBaking(layer, everyFrame, master).KeyFreeLimbsInEveryFrame();
     {
         const SuspendedTangents suspended(baking.GetResult());  // these keys have theirs
         baking.KeyAtTimesOf(below);
@@ -253,6 +280,8 @@ void KeyLayeredPostureOntoScratch(SkeletonRecord& layer, KavMaster* master) {
         const SuspendedTangents suspended(below);
         for (int i = 0; i < 2; ++i) ResetAllLimbKeys(below, master);
         for (int part : parts) RecomputePartTangents(below, part, false);
+        // Between the keys of both they would go another way.
+        PutBackMissingKeys(below, everyFrame, true);
     }
     if (!below.freeForm && below.footsteps.count > 0 && std::any_of(parts.begin(), parts.end(), MovesFeet))
         FitFootstepsToKeys(below);

@@ -16,6 +16,7 @@
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/keying/key_tool_options.h"
+#include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
@@ -128,11 +129,30 @@ LayersCopy::~LayersCopy() {
 
 void LayersCopy::PoseLayersOf(SkeletonRecord& record) const {
     SkeletonRecord* layer = &GetBaseLayer(record);
-    for (const SkeletonRecord* copy = base.get(); copy && layer; copy = copy->layerAbove, layer = layer->layerAbove)
+    for (const SkeletonRecord* copy = base.get(); copy && layer; copy = copy->layerAbove, layer = layer->layerAbove) {
+        const int inPlace = layer->inPlace, kind = layer->inPlaceKind;  // only how it is shown
         CopyPostureOfSameFigure(*layer, *copy, true);
+        layer->inPlace = inPlace;
+        layer->inPlaceKind = kind;
+    }
 }
 
-NodeSnapshot::NodeSnapshot(KavMaster& master) : xtras(master.nodes.xtras.begin(), master.nodes.xtras.end()) {
+InPlaceSnapshot::InPlaceSnapshot(const KavMaster& master) {
+    if (!master.records.record) return;
+    const SkeletonRecord& base = GetOwnBase(master);
+    inPlace = base.inPlace;
+    kind = base.inPlaceKind;
+}
+
+void InPlaceSnapshot::RestoreTo(KavMaster& master) const {
+    if (!master.records.record) return;
+    SkeletonRecord& base = GetOwnBase(master);
+    base.inPlace = inPlace;
+    base.inPlaceKind = kind;
+}
+
+NodeSnapshot::NodeSnapshot(KavMaster& master)
+    : xtras(master.nodes.xtras.begin(), master.nodes.xtras.end()), shown(master) {
     CopyNodes(master.nodes.partNodes, parts);
     CopyNodes(master.nodes.dummyNodes, dummies);
     CopyNodes(master.nodes.twistNodes, twists);

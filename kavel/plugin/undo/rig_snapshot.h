@@ -27,6 +27,15 @@ class LayersCopy {
     SkeletonRecord* current;  // answers to the record that was copied
 };
 
+// How in-place mode shows the rig.
+struct InPlaceSnapshot {
+    explicit InPlaceSnapshot(const KavMaster& master);
+    void RestoreTo(KavMaster& master) const;
+    bool operator==(const InPlaceSnapshot&) const = default;
+
+    int inPlace = 0, kind = 0;
+};
+
 // Which nodes the rig has, what each stands for, and the body meshes that follow the structure.
 struct NodeSnapshot {
     explicit NodeSnapshot(KavMaster& master);
@@ -56,6 +65,7 @@ struct NodeSnapshot {
     std::vector<Link> links;
     std::vector<Scale> scales;
     std::vector<Mesh> meshes;
+    InPlaceSnapshot shown;
 };
 
 struct RigSnapshot {

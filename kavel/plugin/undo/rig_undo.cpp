@@ -185,7 +185,9 @@ void PutState(KavMaster& master, const RestoredRig& restored) {
     // Some modes are shown without extra tracks. Switching these puts back the sizes that have them in it, and
     // poses the rig anew.
     SwitchSubAnimsForModes(master);
+    const InPlaceSnapshot shown(master);
     restored.state->RestoreTo(master);
+    shown.RestoreTo(master);
 }
 
 // Everybody who shows the rig hears that it has another state than before.
@@ -245,6 +247,14 @@ void AddRestoredRig(RestoredRig rig) {
 
 }  // namespace
 
+// In-place mode is no edit. It stays as it is, unless the step itself has switched it, as a loaded motion does.
+static void RestoreRig(KavMaster& rig, const RigSnapshot& state, const NodeSnapshot& nodes, const NodeSnapshot* left) {
+    const InPlaceSnapshot shown(rig);
+    state.RestoreTo(rig);
+    nodes.RestoreTo(rig);
+    if (left && left->shown == nodes.shown) shown.RestoreTo(rig);
+}
+
 KavMasterRest::KavMasterRest(KavMaster& master, unsigned flags)
     : master(&master),
       flags(flags),
@@ -287,8 +297,7 @@ void KavMasterRest::Restore(int isUndo) {
         after = std::make_unique<RigSnapshot>(*rig, flags & UNDO_MOCAP_RECORDS);
         curves->CaptureForRedo(*rig);
     }
-    before->RestoreTo(*rig);
-    nodesBefore->RestoreTo(*rig);
+    RestoreRig(*rig, *before, *nodesBefore, nodesAfter.get());
     curves->RestoreForUndo(*rig);
     AddRestoredRig({WeakReference(rig), before.get(), former,
                     isUndo ? RestoredRig::Undone : RestoredRig::Cancelled, flags});
@@ -298,9 +307,7 @@ void KavMasterRest::Redo() {
     KavMaster* rig = Master();
     if (!rig || !after || !nodesAfter) return;
     const Look former(*rig);
-    after->RestoreTo(*rig);
-
-    nodesAfter->RestoreTo(*rig);
+    RestoreRig(*rig, *after, *nodesAfter, nodesBefore.get());
     curves->RestoreForRedo(*rig);
     AddRestoredRig({WeakReference(rig), after.get(), former, RestoredRig::Redone, flags});
 }
@@ -365,11 +372,14 @@ bool RestoreSavedRecord(KavMaster& rig, bool beforeCloning) {
     return true;
 }
 
-void TakeRefusedDragBack(KavMaster& rig, bool beforeCloning) {
-    if (!ScriptedChange::IsRunning()) return theHold.Cancel();
-    // Scripts may have made other edits in the same step, and end it themselves.
+bool TakeRefusedDragBack(KavMaster& rig, bool beforeCloning) {
+    if (!ScriptedChange::IsRunning()) {
+        theHold.Cancel();
+        return true;
+    }
     RestoreSavedRecord(rig, beforeCloning);
     GetFootstepRange(rig, rig.footsteps.footstepRange);
+    return false;
 }
 
 RefusableEdit::RefusableEdit(KavMaster& rig) : master(&rig) {

@@ -16,6 +16,7 @@
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/rotation_mode.h"
 #include "kavel/footsteps/creation_settings.h"
@@ -574,6 +575,17 @@ TEST_F(WalkingRig, KeepsAFootThatTouchesDownLateWhenOthersGo) {
     DeleteFootsteps(rig, SelectedFootsteps);
     EXPECT_EQ(Track().EntryOf(1).start, 2 * FRAME);
     EXPECT_LT(Distance(Track().positions[1], place), 0.1f);
+}
+
+// It stands from the beginning, also where the footsteps are found again in the motion.
+TEST_F(WalkingRig, BeginsOnAFootThatTouchesDownAFrameLater) {
+    Select(1, 1);
+    HostUser::DragKeys(&Control(), {FRAME});
+    ClearAllKeyLists(*rig.records.record);
+    GenerateFootstepAnimation(*rig.records.record);
+    Select(9, 9);
+    DeleteFootsteps(rig, SelectedFootsteps);
+    ExpectSoundGait(*rig.records.record);
 }
 
 }  // namespace

@@ -311,6 +311,7 @@ TEST_F(BakedMixes, PlayClipsAsBeforeFromFilesOfTheirOwn) {
     MXtrack& track = *mixer.trackgroups[0]->tracks[0];
     ASSERT_TRUE(track.AppendClip(motion.c_str(), 1, 0));
     track.rowA[0]->SetTrimTimes(10 * 160, track.rowA[0]->trimend);
+    track.rowA[0]->SetGlobalStart(0);  // as long as all of the file
     EnterMixerMode(rig, true);
     const Interval range(track.rowA[0]->globstart, track.rowA[0]->globend);
     const Places played = SeeAll(rig, range);

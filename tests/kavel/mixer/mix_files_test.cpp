@@ -138,6 +138,15 @@ TEST_F(MixFiles, KeepThePlaceOfAMissingClip) {
     EXPECT_TRUE(clip.source->unloaded);
     EXPECT_EQ(clip.globstart, start);
     EXPECT_TRUE(mixer.UsesMissingSource());
+
+    // It comes back, and is longer.
+    ASSERT_TRUE(MakeWalkingRig(8).SaveKavFile(walk.c_str(), false, false, nullptr, nullptr));
+    const int end = clip.orgend;
+    ASSERT_TRUE(mixer.LoadMixFile(path.c_str(), 0));
+    EXPECT_FALSE(mixer.UsesMissingSource());
+    const MXclip& found = *mixer.trackgroups[1]->tracks[0]->rowA[0];
+    EXPECT_GT(found.orgend, end);
+    EXPECT_EQ(found.trimend, 8000);
 }
 
 // The first files had no transitions, no text with blanks, and only mixes of rigs.

@@ -119,6 +119,15 @@ TEST_F(ScriptedChanges, OfTheFootstepModeCanBeUndone) {
 }
 
 // Also the first track, which changes before the rig does, and modes that are shown without them.
+// It only shows the rig elsewhere, and is no step itself.
+TEST_F(ScriptedChanges, ThatAreUndoneLeaveARigOnTheSpotOrNot) {
+    Use(MakeMovingRig());
+    for (const char* mode : {"true", "false"}) {
+        Run("com.inPlaceMode = " + std::string(mode) + " == false; kavel.mirror com; com.inPlaceMode = " + mode);
+        for (const char* step : {"undo()", "redo()", "undo()"}) EXPECT_EQ(Run(std::string(step) + "; com.inPlaceMode"), mode) << step;
+    }
+}
+
 TEST_F(ScriptedChanges, OfExtraTracksCanBeUndone) {
     AddBox("Ball", {20, 3, 5});
     KavMaster& rig = Use(MakeMovingRig({.tailLinks = 3}));

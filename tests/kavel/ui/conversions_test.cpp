@@ -8,6 +8,7 @@
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/plugin/modes/mode_switches.h"
@@ -18,6 +19,7 @@
 #include "platform/host/edit/hold.h"
 #include "tests/fixtures/gaits.h"
 #include "tests/fixtures/panel_test.h"
+#include "tests/fixtures/gait_checks.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
 #include "tests/fixtures/seen_motion.h"
@@ -177,12 +179,21 @@ TEST_F(Conversions, LeaveFeetFlatOnASlope) {
         footstep.SetTranslation({place.x, place.y, -0.2f * place.x});
     }
     for (int i = 0; i < track.count; ++i) UpdateFootstepHeading(track, i);
+    ClearAllKeyLists(*rig.records.record);
     GenerateFootstepAnimation(*rig.records.record);
+    const auto standsWell = [&rig] {
+        return FindGaitFaults(*rig.records.record, LegReach::Always, FootRest::ToTheEye).empty();
+    };
     const SeenMotion before(rig);
     rig.ConvertToFreeForm(false);
     ExpectScaled(SeenMotion(rig), before, 1, 0.1f);
     rig.ConvertToFootSteps(false, false);
     ExpectScaled(SeenMotion(rig), before, 1, 0.1f);
+    EXPECT_TRUE(standsWell());
+    rig.ConvertToFreeForm(false);
+    rig.ConvertToFootSteps(false, true);
+    for (const Matrix3& footstep : track.matrices) EXPECT_GT(footstep.Row(2).z, 0.9999f);
+    EXPECT_TRUE(standsWell());
 }
 
 // Also where the caller has a step open, as scripts do.
@@ -235,6 +246,32 @@ TEST_F(Conversions, LeaveAFootThatOnlyTouchesTheGround) {
     const Point3 before = foot->WorldMatrix(time).Translation();
     EXPECT_EQ(ConvertToFootSteps(rig), 1);
     EXPECT_LT(Length(foot->WorldMatrix(time).Translation() - before), 0.1f);
+}
+
+// It comes down for a moment before a kick, and the figure walks on afterwards.
+TEST_F(Conversions, LeaveAFootWithoutAFootstepAboveTheGround) {
+    constexpr int FRAME = 160;
+    KavMaster& rig = MakeWalkingRig();
+    const FootprintTrack& steps = rig.records.record->footsteps;
+    const bool kicksLeft = steps.sides[steps.count - 1] == 0;
+    const int end = rig.records.record->motionEndFrame, down = end + 10 * FRAME, kick = end + 16 * FRAME,
+              back = end + 24 * FRAME, last = end + 50 * FRAME;
+    rig.ConvertToFreeForm(false);
+    INode *const foot = rig.GetNode(kicksLeft ? part::LeftLeg : part::RightLeg, 2),
+                 *const other = rig.GetNode(kicksLeft ? part::RightLeg : part::LeftLeg, 2);
+    Point3 place = foot->WorldMatrix(end).Translation();
+    place.z = foot->WorldMatrix(0).Translation().z;
+    for (const int time : {down, back}) {
+        rig.SetKavelPosition(place, time, foot, 1);
+        rig.SetSlidingKey(time, foot);
+    }
+    rig.SetKavelPosition(place + Point3(60, 0, 60), kick, foot, 1);
+    rig.SetFreeKey(kick, foot);
+    for (INode* standing : {foot, other}) rig.SetPlantedKey(last, standing);
+    EXPECT_EQ(ConvertToFootSteps(rig), 1);
+    rig.AddMultipleFootprints(*GetMultFprintParams(Walking));
+    rig.NewFootprintKeys();
+    EXPECT_LT(Length(foot->WorldMatrix(down).Translation() - place), 1);
 }
 
 // Between two footsteps, in a free-form period: its feet must not be lifted as those of somebody who jumps.

@@ -2,6 +2,7 @@
 
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/motion_placement.h"
 #include "kavel/plugin/controllers/part_controls.h"
@@ -111,13 +112,29 @@ TEST_F(KeyReducer, LeavesTheHipsTheirSway) {
     KavMaster& rig = MakeMovingRig();
     INode* pelvis = rig.GetNode(part::Pelvis, 0);
     for (int i = 0; i <= 4; ++i)
-        rig.SetKavelRotation(QFromAngAxis(i % 2 ? 0.2f : -0.2f, Point3(1, 0, 0)), i * 10 * frame, pelvis, true);
+        rig.SetKavelRotation(QFromAngAxis(i % 2 ? 0.2f : -0.2f, Point3(1, 0, 0)), i * 10 * frame, pelvis,
+                             true);
     const auto axis = [&](int f) { return pelvis->WorldMatrix(f * frame).Row(0); };
     std::vector<Point3> before;
     for (int f = 0; f <= 40; ++f) before.push_back(axis(f));
     const auto [former, left] = Reduce(rig, part::Pelvis, 0, true);
     EXPECT_LT(left, former / 2);
     for (int f = 0; f <= 40; ++f) EXPECT_LT(Length(axis(f) - before[f]), 0.06f) << "frame " << f;
+}
+
+TEST_F(KeyReducer, LeavesAWalkAsTheNextEditOfAFootstepFindsIt) {
+    constexpr int LAST = 110, ALL = -1;
+    KavMaster& rig = MakeWalkingRig(10);
+    INode* pelvis = rig.GetNode(part::Pelvis, 0);
+    for (int i = 0; i <= 12; ++i)
+        rig.SetKavelRotation(QFromAngAxis(i % 2 ? 0.14f : -0.14f, Point3(1, 0, 0)), i * 10 * frame, pelvis,
+                             true);
+    const auto [former, left] = Reduce(rig, part::Pelvis, 0, true);
+    EXPECT_LT(left, former);
+    const SeenMotion before(rig, 0, LAST);
+    UpdateFootstepMotion(*rig.records.record, ALL, ALL);
+    rig.evaluation.evalValid = 0;
+    ExpectScaled(SeenMotion(rig, 0, LAST), before, 1, 0.2f);
 }
 
 TEST_F(KeyReducer, KeepsMotionInEulerAngles) {

@@ -86,7 +86,8 @@ TEST_F(Repairs, FindASpikeAndAShakingHandAndCalmThem) {
     MakeWalk();
     const std::string left = rig->GetNode(part::LeftArm, kHand)->Name(),
                       right = rig->GetNode(part::RightArm, kHand)->Name();
-    NodeTab all = AllNodes(), leftHand = NodeOf(part::LeftArm, kHand), rightHand = NodeOf(part::RightArm, kHand);
+    NodeTab all = AllNodes(), leftHand = NodeOf(part::LeftArm, kHand),
+            rightHand = NodeOf(part::RightArm, kHand);
     filter.keyPerFrame(leftHand);
     filter.keyPerFrame(rightHand);
     analyzer.DoSpikeDetectorAnalysis(all, range, 2);
@@ -225,7 +226,8 @@ TEST_F(Repairs, FindAKneeThatPopsAndOneThatIsPulledStraight) {
     EXPECT_GT(Marks()[name].size(), 5u);
     const Point3 hand = PlaceOf(rig->GetNode(part::LeftArm, kHand));
     fixer.DoKneeExtensionFix(calf, 166);
-    EXPECT_LT(Length(PlaceOf(rig->GetNode(part::LeftArm, kHand)) - hand), 0.01f) << "the rig shows another time";
+    EXPECT_LT(Length(PlaceOf(rig->GetNode(part::LeftArm, kHand)) - hand), 0.01f)
+        << "the rig shows another time";
     analyzer.DoKneeExtensionAnalysis(all, range, 166.1f);
     EXPECT_EQ(Marks(), FoundMarks());
 }
@@ -252,6 +254,33 @@ TEST_F(Repairs, LeaveAWalkingFootWithoutJumps) {
         const Point3 before = foot[0]->WorldMatrix(keys[i] - 1).Translation();
         EXPECT_LT(Length(foot[0]->WorldMatrix(keys[i]).Translation() - before), 0.2f) << keys[i];
     }
+
+    // Where it stands it stays.
+    constexpr int STANDS = 80;
+    const Point3 place = foot[0]->WorldMatrix(STANDS * frame).Translation();
+    filter.posBlurring(foot, 9, 1, range);
+    EXPECT_LT(Length(foot[0]->WorldMatrix(STANDS * frame).Translation() - place), 0.1f);
+}
+
+// Also where it has a key in every frame, and its thigh is filtered: that moves the foot in the air alone.
+TEST_F(Repairs, LetAFootLiftOffSoftly) {
+    constexpr int THIGH = 0, FOOT = 2;
+    MakeWalk();
+    INode* foot = rig->GetNode(part::LeftLeg, FOOT);
+    const auto jolts = [&] {
+        const auto placeAt = [&](int f) { return foot->WorldMatrix(f * frame).Translation(); };
+        std::vector<float> found;
+        for (int f = 1; f < 100; ++f)
+            found.push_back(Length(placeAt(f + 1) - 2 * placeAt(f) + placeAt(f - 1)));
+        return found;
+    };
+    const std::vector<float> before = jolts();
+    NodeTab thigh = NodeOf(part::LeftLeg, THIGH);
+    filter.keyPerFrame(thigh);
+    filter.advAngSmoothing(thigh, 5, 1, range);
+    const std::vector<float> after = jolts();
+    for (size_t i = 2; i + 2 < after.size(); ++i)
+        EXPECT_LT(after[i], *std::max_element(before.begin() + i - 2, before.begin() + i + 3) + 2) << "frame " << i + 1;
 }
 
 TEST_F(Repairs, GoOverTenThousandFramesInTimeThatGrowsWithThem) {

@@ -11,6 +11,7 @@
 #include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "tests/fixtures/figure.h"
 
@@ -26,6 +27,7 @@ void SetKneeAngles(LimbRecord& leg, const std::vector<float>& angles) {
     for (int i = 0; i < int(angles.size()); ++i) {
         LimbKeyRecord key;
         key.joint[ElbowOrKnee] = angles[i];
+        key.footstepPhase = InAir;
         leg.keys.InsertKey(key, i, i * kFrame);
     }
 }
@@ -65,6 +67,11 @@ TEST(KneeWobble, RemovalTakesOneKeyOfEachAndNoneOfACleanStride) {
     RemoveKneeWobble(*figure, leg, times);
     EXPECT_EQ(leg.keys.records.size(), 17u);
     for (int t : times) EXPECT_FALSE(leg.keys.track->HasKeyAtTime(t));
+
+    SetKneeAngles(leg, {3, 2, 2.2f, 2, 3, 3});
+    EXPECT_EQ(CollectKneeWobbleTimes(leg, {0, 4 * kFrame, 0, 5}).size(), 1u);
+    leg.keys.records.Edit(2).footstepPhase = LiftOff;
+    EXPECT_TRUE(CollectKneeWobbleTimes(leg, {0, 4 * kFrame, 0, 5}).empty()) << "the foot would slide";
 }
 
 // On its toes or its heel. Where that is.

@@ -235,11 +235,13 @@ TEST_F(ClipSourceCommands, LeaveTransitionsWhenAClipTakesItsSourcesLength) {
         MXclip &clip = *Track().rowB[0], &next = *Track().rowA[1];
         Track().rowA[0]->selected = 0;
         clip.selected = 1;
+        clip.SetTrimTimes(clip.trimstart, clip.trimend / 2);
         clip.ScaleClip(0.5f);
         next.MoveClip(clip.GlobalInpoint() - next.globstart);
         const int start = clip.globstart, length = next.GlobalOutpoint() - clip.GlobalInpoint();
         ResetSelectedClipsToSource(GetMixerMain(), keepsLength, false, false);
         EXPECT_NEAR(clip.globstart, start, 160) << keepsLength;
+        EXPECT_GT(2 * clip.transInpt, clip.globend - clip.globstart) << "all of it plays";
         EXPECT_NEAR(next.GlobalOutpoint() - clip.GlobalInpoint(), length, 160) << keepsLength;
     }
 }

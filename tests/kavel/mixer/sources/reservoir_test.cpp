@@ -7,7 +7,9 @@
 #include "kavel/files/dialogs/file_dialogs.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/sources/reservoir.h"
+#include "kavel/plugin/modes/motion_modes.h"
 #include "platform/host/edit/hold.h"
+#include "platform/host/scene/node.h"
 #include "tests/fixtures/rig_test.h"
 
 namespace {
@@ -67,8 +69,29 @@ TEST_F(ClipSources, AreReadAgainButNeverFromADamagedFile) {
     EXPECT_EQ(source->name, name);
     EXPECT_TRUE(source->file == file && group.file == file);
     Save(MakeWalkingRig(8));
-    EXPECT_TRUE(GetReservoir().ReloadMotionGroup(group, ReportNothing));
-    EXPECT_GT(GetMotionEndTime(*source->motion), end);
+    EXPECT_EQ(Find(file, MakeRig()), source);
+    EXPECT_GT(GetMotionEndTime(*source->motion), end) << "the file was written since";
+}
+
+TEST_F(ClipSources, ComeBackForEveryRigWhenTheirFileWasWrittenAgain) {
+    Save(MakeWalkingRig(4));
+    KavMaster* const rigs[] = {&MakeRig(), &MakeRig()};
+    const auto append = [&](KavMaster& rig) {
+        return rig.sources.mixer->trackgroups[0]->tracks[0]->AppendClip(path.c_str(), 1, 0);
+    };
+    for (KavMaster* rig : rigs) {
+        rig->sources.mixer->InsertTrackgroup(0);
+        rig->sources.mixer->trackgroups[0]->tracks[0]->SetTrackType(kTransitionTrack);
+        ASSERT_TRUE(append(*rig) && append(*rig));
+        EnterMixerMode(*rig, true);
+    }
+    const auto place = [&] { return rigs[1]->GetNode(part::Pelvis, 0)->WorldMatrix(100 * 160).Translation(); };
+    const Point3 before = place();
+    Save(MakeMovingRig());
+    ASSERT_TRUE(append(*rigs[0]));
+    EXPECT_GT(Length(place() - before), 5);
+    theHold.Undo();
+    EXPECT_LT(Length(place() - before), 0.01f);
 }
 
 TEST_F(ClipSources, GoOverIntoEachOtherWhereTheirLegsAreAlike) {

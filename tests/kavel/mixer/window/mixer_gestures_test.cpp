@@ -242,6 +242,16 @@ TEST_F(MixerGestures, AreRefusedOnlyForWhatTheyLayOverAnother) {
     EXPECT_EQ(other.globstart, start + 40 * kPixel);
 }
 
+TEST_F(MixerGestures, ThatScaleAClipLeaveItsFadeAndItsNeighbour) {
+    MXclip &clip = Clip(0), &next = Clip(1);
+    clip.SetGlobalStart(clip.globstart + kFrame / 2);
+    EXPECT_EQ(clip.weightCurve.keys.back().time, clip.globend - clip.globstart) << "else it goes when the clip is cut";
+    next.TakeSnapshot();
+    const int nearest = clip.globend - 3 * kFrame;  // of a clip in the other row
+    next.DragScaleEdge(nearest - next.globstart, true, &clip, nullptr, &nearest);
+    EXPECT_EQ(next.globstart, clip.globend);
+}
+
 TEST_F(MixerGestures, AMenuThatClosesLeavesNoMark) {
     for (Mixer* mixer : {first, second}) {
         if (mixer == second) {
@@ -300,6 +310,19 @@ TEST_F(MixerGestures, SelectByClickAndBand) {
     theHold.Undo();
     EXPECT_EQ(selected(), (std::vector<int>{0, 1}));
     EXPECT_FALSE(theHold.Holding());
+}
+
+TEST_F(MixerGestures, DeleteTakesAwayOnlyWhatWasChosenLast) {
+    Drag(OnClip(0), OnClip(0));
+    Layer().weightMode = 1;
+    UpdateLayout(editor, true);
+    const POINT onCurve = {TimeToScreenX(Clip(0).globstart + 20 * kFrame),
+                           WeightToRow(1, PlaceOfWeights(Layer(), &Clip(0)))};
+    Drag(onCurve, {onCurve.x, onCurve.y + 10});
+    ASSERT_EQ(Clip(0).weightCurve.keys.size(), 3u);
+    DeleteSelection(editor);
+    ASSERT_EQ(Layer().rowA.size(), 2u) << "the clip went with the new key";
+    EXPECT_EQ(Clip(0).weightCurve.keys.size(), 2u);
 }
 
 TEST_F(MixerGestures, CommandsOnTheSelectionAreOneStepEach) {

@@ -7,6 +7,7 @@
 #include <random>
 
 #include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
@@ -22,6 +23,8 @@
 #include "kavel/engine/structure/layers.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/gaits.h"
+#include "tests/fixtures/rig_test.h"
+#include "tests/fixtures/seen_motion.h"
 
 namespace kavel {
 namespace {
@@ -216,6 +219,30 @@ TEST(LayerCollapseOnFootsteps, AnEmptyLayerLeavesTheMotion) {
     for (std::size_t i = 0; i < before.size(); ++i) {
         SCOPED_TRACE(3 * i);
         ExpectSame(after[i], before[i]);
+    }
+}
+
+// Keys of a layer lie between those of the arms, which would then go another way.
+using RunBelowALayer = RigTest;
+TEST_F(RunBelowALayer, GoesOnAsItDidAlsoAfterTheNextEditOfAFootstep) {
+    constexpr int HAND = 3, ALL = -1;
+    for (const bool hasKeys : {false, true}) {
+        SCOPED_TRACE(hasKeys);
+        KavMaster& rig = MakeRig();
+        SkeletonRecord& record = *rig.records.record;
+        SetFootsteps(record, Running, 6);
+        GenerateFootstepAnimation(record);
+        rig.evaluation.evalValid = 0;
+        const SeenMotion before(rig, 0, 45);
+        rig.CreateLayer(1, "Above");
+        for (const int frame : {0, 25, 45})
+            if (hasKeys) rig.SetKey(frame * kFrame, rig.GetNode(part::LeftArm, HAND), 0, 0, 0);
+        ASSERT_TRUE(rig.CollapseAtLayer(0));
+        ExpectScaled(SeenMotion(rig, 0, 45), before, 1, 1);
+        UpdateFootstepMotion(*rig.records.record, ALL, ALL);
+        rig.evaluation.evalValid = 0;
+        ExpectScaled(SeenMotion(rig, 0, 45), before, 1, 1);
+        core->ResetScene();
     }
 }
 
