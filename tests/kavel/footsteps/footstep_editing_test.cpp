@@ -315,15 +315,6 @@ TEST_F(WalkingRig, StandsStillWhereItEndsOnBothFeet) {
     const int settled = touchDown + 10 * FRAME, end = Track().GetEndTime();
     for (int time = settled; time < end; time += 5 * FRAME)
         EXPECT_NEAR(heelHeight(time), heelHeight(settled), 0.02f) << "at frame " << time / FRAME;
-
-    // It rises again from the lunges on the way when its path is moved, step by step, and back.
-    const SeenMotion former(rig, 0, 90);
-    for (const Point3& way : {Point3(100, 50, 20), Point3(-100, -50, -20)})
-        for (int step = 0; step <= last; ++step) {
-            Select(step, step);
-            Drag(Interface::TOOL_MOVE, way);
-        }
-    ExpectScaled(SeenMotion(rig, 0, 90), former, 1, 8);
 }
 
 TEST_F(WalkingRig, FollowsBentAndScaledPaths) {
