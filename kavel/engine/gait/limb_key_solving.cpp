@@ -72,7 +72,7 @@ void RegenerateLegFootstepKeys(SkeletonRecord& record) {
             ComputeLimbPivotAtTime(record, leg, time);
             const Point held = leg.current.firstPivot;
             SetPartKeyAtTime(record, part, time, SetKeyOnly, GetPartAllLinkTracksMask(record, part));
-            if (StaysPlanted(record, leg, k)) leg.keys.records.Edit(k).firstPivot = held;
+            if (StaysPlanted(leg, k)) leg.keys.records.Edit(k).firstPivot = held;
             leg.keys.EnforceQuatContinuityNear(k - 2, k + 2);
             leg.keys.EnforceLinkQuatContinuityInRange(k - 2, k + 2);
         }

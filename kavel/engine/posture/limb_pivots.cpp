@@ -154,10 +154,9 @@ void ComputeLimbPivotAtTime(SkeletonRecord& record, LimbRecord& limb, int time) 
     toLocal(pose.ikTarget);
 }
 
-bool StaysPlanted(const SkeletonRecord& record, const LimbRecord& limb, int i) {
+bool StaysPlanted(const LimbRecord& limb, int i) {
     const auto& keys = limb.keys.records;
-    return (record.freeForm || !IsLegLimb(limb)) && i > 0 && keys[i].ikJoinedPivot && keys[i].ikBlend == 1 &&
-           IsHeld(keys[i]) && IsHeld(keys[i - 1]);
+    return i > 0 && keys[i].ikJoinedPivot && keys[i].ikBlend == 1 && IsHeld(keys[i]) && IsHeld(keys[i - 1]);
 }
 
 void FollowFormerPivot(SkeletonRecord& record, LimbRecord& limb, int i) {

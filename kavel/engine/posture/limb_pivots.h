@@ -37,9 +37,8 @@ void SetLimbPivotFromKey(SkeletonRecord& record, LimbRecord& limb, int time, boo
 // it keeps the hand or foot where it is.
 void ComputeLimbPivotAtTime(SkeletonRecord& record, LimbRecord& limb, int time);
 
-// A planted limb stays where the key before it holds it, also where it can't reach for a moment. Where feet walk
-// on footsteps, these tell their place.
-bool StaysPlanted(const SkeletonRecord& record, const LimbRecord& limb, int key);
+// A planted limb stays where the key before it holds it, also where it can't reach for a moment.
+bool StaysPlanted(const LimbRecord& limb, int key);
 
 // A key knows where the pivot of the one before it lies. When that is another key, because one in between was
 // taken out, it has to be found anew; and a key can't join a pivot that lies elsewhere.

@@ -84,7 +84,7 @@ void ResetKeys(KavMaster* master, SkeletonRecord& record, LimbRecord& limb, bool
         }
         EvaluateRig(master, record, limb, time);
         Point held = list.records[i].firstPivot;
-        const bool isPlanted = StaysPlanted(record, limb, i), isOutOfReach = HoldsOutOfReach(limb, list.records[i]);
+        const bool isPlanted = StaysPlanted(limb, i), isOutOfReach = HoldsOutOfReach(limb, list.records[i]);
         if (HoldsPlace(list.records[i]))
             RenewHold(master, record, limb, i, convert);
         if (isPlanted) held = limb.current.firstPivot;
