@@ -142,8 +142,9 @@ void FootprintControl::CollectSystemNodes(Tab<INode*>& nodes, int context) {
 void FootprintControl::SaveUndo(unsigned flags) {
     if (!master) return;
     // All keys go along with footsteps that are retimed, whatever made them: a layer's would be lost.
-    FootprintTrack* track = Track();
-    if (track && !trackEditPending && !track->HasInactiveFootsteps()) RecordKeyFootstepPhases(*master->records.record);
+    const FootprintTrack* track = Track();
+    if (track && !trackEditPending && !track->HasInactiveFootsteps() && track->AreSideListsValid())
+        RecordKeyFootstepPhases(*master->records.record);
     kavel::SaveUndo(*master, flags);
 }
 

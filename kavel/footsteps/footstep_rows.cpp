@@ -208,11 +208,13 @@ int RowPlacer::Place(bool stopsAtMisfit) {
                              ? GetCOREInterface()->GetTime()
                              : track.ComputeNewStepStart(settings.insertIndex, side, gait, pass.timing.air,
                                                          ground, pass.timing.air, true, i == 0));
-        if (i == 0) former = beat = start;
-        if (moves) {
-            const int cycles = i > 0 ? 1 : !isEmpty ? 0 : gait == Walking ? 2 : 1;  // since the footstep before
-            const int late = OnBeat(start, cycles * pass.beyond) - start;
-            if (gait == Walking && cycles > 0) track.EntryOf(settings.insertIndex - 1).duration += late;
+        if (i == 0) {
+            former = beat = start;
+            if (isEmpty && gait == Walking) beat += pass.beyond;  // the first two stand through two cycles
+        }
+        if (moves && (i > 0 || isEmpty)) {
+            const int late = OnBeat(start, pass.beyond) - start;
+            if (gait == Walking) track.EntryOf(settings.insertIndex - 1).duration += late;
             start += late;
         }
         if (start > kLatestStepTime) break;

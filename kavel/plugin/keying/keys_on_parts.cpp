@@ -1,5 +1,8 @@
 // Keys of many parts at one time, with everything that depends on them.
 #include "kavel/plugin/keying/keys_on_parts.h"
+
+#include <cstdlib>
+
 #include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/key_setting.h"
@@ -21,6 +24,7 @@
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/held_keys.h"
+#include "platform/host/core/scene_time.h"
 
 namespace kavel {
 namespace {
@@ -93,6 +97,20 @@ void StoreFeetOnFootsteps(SkeletonRecord& record, const PartFlags& parts, int t)
     }
 }
 
+// Keys of motions from another frame rate, or on retimed footsteps, may lie between two frames. The nearest
+// one comes to the frame that is keyed: beside it the motion would jump.
+void TakeNearKeyTo(KeyTrack& track, int t) {
+    const int frame = GetTicksPerFrame();
+    if (t % frame != 0 || track.HasKeyAtTime(t)) return;
+    int nearest = -1, distance = frame / 2 + 1;
+    for (int i = 0; i < track.GetNumKeys(); ++i) {
+        if (std::abs(track.keys[i].time - t) >= distance) continue;
+        nearest = i;
+        distance = std::abs(track.keys[i].time - t);
+    }
+    if (nearest >= 0 && !track.keys[nearest].footstepLocked) track.SetKeyTime(nearest, t);
+}
+
 }  // namespace
 
 void SetKeysOnParts(KavMaster& rig, int t, int mode, const PartFlags& flagged, LinkTrackMasks& masks,
@@ -105,6 +123,11 @@ void SetKeysOnParts(KavMaster& rig, int t, int mode, const PartFlags& flagged, L
     if (record.freeForm && parts.Has(part::Horizontal) && record.horizontalKeys.records.empty())
         record.horizontalCurrent.balanceFactor = 0;
     CopyStructureAndPosture(posture, record, true);
+    ForEachFlaggedPart(record, parts, [&](int part) {
+        KeyTrack* track = GetPartKeyTrack(record, part);
+        const bool isOnFootsteps = IsLegGroupPartId(part) && !IsFreeFormAtTime(record, t);
+        if (track && !isOnFootsteps) TakeNearKeyTo(*track, t);
+    });
     const auto restorePosture = [&] { CopyStructureAndPosture(record, posture, true); };
 
     // First every part gets its key, since each key's follow-up looks at the whole motion.

@@ -174,8 +174,8 @@ TEST_F(Footsteps, KeepTheBeatAtEveryFrameRate) {
                 AddRow(gait, 24);
                 const int step = gait == Jumping ? 2 : 1;
                 for (int i = FIRST; i < Track().count; i += step) {
-                    const int cycles = gait == Walking ? i : gait == Running ? i - 1 : i / 2;
-                    EXPECT_NEAR(Track().EntryOf(i).start, cycles * row.cycle1, GetTicksPerFrame() / 2 + 1) << i;
+                    const int beat = (gait == Walking ? i : gait == Running ? i - 1 : i / 2) * row.cycle1;
+                    EXPECT_NEAR(Track().EntryOf(i).start, beat, GetTicksPerFrame() / 2 + 1) << i;
                 }
                 rig.NewFootprintKeys();
                 ExpectSoundGait(*rig.records.record);

@@ -134,7 +134,7 @@ TEST_F(WalkingRig, SwingsItsArmsRightRoundAfterEveryEdit) {
     }
 }
 
-// A hand was keyed on a layer, between the swings, and a foot slides on its footstep, a little into the ground.
+// A hand was keyed on a layer, between the swings, and a foot slides, a little into the ground.
 TEST_F(WalkingRig, MovesTheSameWhenAllOfItComesLater) {
     constexpr int LATER = 4 * FRAME;
     INode *hand = rig.GetNode(part::LeftArm, 3), *foot = rig.GetNode(part::LeftLeg, 2);
@@ -155,8 +155,9 @@ TEST_F(WalkingRig, MovesTheSameWhenAllOfItComesLater) {
     Select(0, Track().count - 1);
     HostUser::DragKeys(&Control(), {FRAME, LATER});
     for (std::size_t i = 0; i < places.size(); ++i) {
-        const int time = int(i / 2) * FRAME + LATER;
-        EXPECT_LT(Length(placeAt(i % 2 ? foot : hand, time) - places[i]), 0.1f) << i % 2 << " at " << time / FRAME;
+        const int frame = int(i / 2) + LATER / FRAME;
+        INode* node = i % 2 ? foot : hand;
+        EXPECT_LT(Length(placeAt(node, frame * FRAME) - places[i]), 0.1f) << node->Name() << " at " << frame;
     }
 }
 

@@ -268,8 +268,8 @@ TEST_F(HeldLimbs, HoldOnToARigThatHoldsOnToAnother) {
     EXPECT_LT(Length(isHeldAt() - held), 0.1f);
 }
 
-// Feet are lifted while the legs are too short for the body's height. Edits that solve keys anew took that for the
-// place where they stand.
+// Feet are lifted while the legs are too short for the body's height. Edits that solve keys anew took that
+// for the place where they stand.
 TEST_F(HeldLimbs, StandAgainAfterTheBodyRoseTooHigh) {
     KavMaster& rig = MakeRig();
     const int times[] = {0, TicksPerSecond / 2, TicksPerSecond};

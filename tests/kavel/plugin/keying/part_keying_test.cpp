@@ -10,6 +10,7 @@
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/modes/figure_mode.h"
+#include "platform/host/core/scene_time.h"
 #include "platform/host/edit/animate.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/gaits.h"
@@ -95,6 +96,19 @@ TEST_F(PartKeying, KeysThePoseOfTheTimeWhicheverWasShownLast) {
 }
 
 // Each frame of a stride: with one or two feet down, while they roll, and in a swing.
+// Beside it the hand would jump from the one to the other.
+TEST_F(PartKeying, ReplacesAKeyThatLiesBetweenFramesOfAnotherRate) {
+    rig = &MakeRig();
+    INode* hand = rig->GetNode(part::LeftArm, 3);
+    for (int time : {0, 33 * FRAME, 66 * FRAME}) rig->SetKey(time, hand, 0, 0, 0);
+    SetFrameRate(24);
+    const int near = 26 * GetTicksPerFrame();  // 33 frames are 26.4 now
+    const Point3 lifted = hand->WorldMatrix(near).Translation() + Point3(10, 20, 30);
+    ExpectStepUndoable(*rig, [&] { rig->SetKavelPosition(lifted, near, hand, 1); });
+    EXPECT_EQ(Keys(part::LeftArm), 3);
+    EXPECT_LT(Length(hand->WorldMatrix(near).Translation() - lifted), 0.1f);
+}
+
 TEST_F(PartKeying, OfTheWholeFigureLeavesItWhereItWalks) {
     for (const int legLinks : {3, 4}) {
         rig = &MakeWalkingRig(4, {.legLinks = legLinks});
