@@ -97,12 +97,11 @@ void StoreFeetOnFootsteps(SkeletonRecord& record, const PartFlags& parts, int t)
     }
 }
 
-// Keys of motions from another frame rate, or on retimed footsteps, may lie between two frames. The nearest
-// one comes to the frame that is keyed: beside it the motion would jump.
+// Motions from another frame rate have keys between two frames, music has beats there. A key that is so near
+// comes to the time that is keyed: beside it the motion would jump.
 void TakeNearKeyTo(KeyTrack& track, int t) {
-    const int frame = GetTicksPerFrame();
-    if (t % frame != 0 || track.HasKeyAtTime(t)) return;
-    int nearest = -1, distance = frame / 2 + 1;
+    if (track.HasKeyAtTime(t)) return;
+    int nearest = -1, distance = GetTicksPerFrame() / 2 + 1;
     for (int i = 0; i < track.GetNumKeys(); ++i) {
         if (std::abs(track.keys[i].time - t) >= distance) continue;
         nearest = i;

@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/keys/key_track.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
@@ -97,16 +98,18 @@ TEST_F(PartKeying, KeysThePoseOfTheTimeWhicheverWasShownLast) {
 
 // Each frame of a stride: with one or two feet down, while they roll, and in a swing.
 // Beside it the hand would jump from the one to the other.
-TEST_F(PartKeying, ReplacesAKeyThatLiesBetweenFramesOfAnotherRate) {
+TEST_F(PartKeying, ReplacesAKeyThatIsLessThanAFrameAway) {
     rig = &MakeRig();
     INode* hand = rig->GetNode(part::LeftArm, 3);
-    for (int time : {0, 33 * FRAME, 66 * FRAME}) rig->SetKey(time, hand, 0, 0, 0);
-    SetFrameRate(24);
-    const int near = 26 * GetTicksPerFrame();  // 33 frames are 26.4 now
-    const Point3 lifted = hand->WorldMatrix(near).Translation() + Point3(10, 20, 30);
-    ExpectStepUndoable(*rig, [&] { rig->SetKavelPosition(lifted, near, hand, 1); });
-    EXPECT_EQ(Keys(part::LeftArm), 3);
-    EXPECT_LT(Length(hand->WorldMatrix(near).Translation() - lifted), 0.1f);
+    const int key = 33 * FRAME;
+    for (int time : {0, key, 2 * key}) rig->SetKey(time, hand, 0, 0, 0);
+    SetFrameRate(24);  // the second one lies between two frames now
+    for (int near : {RoundToFrame(key), RoundToFrame(key) + GetTicksPerFrame() / 2}) {
+        const Point3 lifted = hand->WorldMatrix(near).Translation() + Point3(5, 10, 15);
+        ExpectStepUndoable(*rig, [&] { rig->SetKavelPosition(lifted, near, hand, 1); });
+        EXPECT_EQ(Keys(part::LeftArm), 3);
+        EXPECT_LT(Length(hand->WorldMatrix(near).Translation() - lifted), 0.1f);
+    }
 }
 
 TEST_F(PartKeying, OfTheWholeFigureLeavesItWhereItWalks) {
