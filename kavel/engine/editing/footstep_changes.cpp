@@ -1,7 +1,6 @@
 #include "kavel/engine/editing/footstep_changes.h"
 
 #include <algorithm>
-#include <vector>
 
 #include "kavel/engine/editing/motion_ranges.h"
 #include "kavel/engine/gait/feet_on_footsteps.h"
@@ -13,14 +12,12 @@
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/euler_values.h"
-#include "kavel/engine/rig/all_key_lists.h"
 #include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/part_keys.h"
 #include "kavel/engine/structure/work_records.h"
-#include "platform/host/core/scene_time.h"
 
 namespace kavel {
 namespace {
@@ -30,33 +27,8 @@ bool AreKeysInOrder(const SkeletonRecord& record) {
     return !FindUnorderedKeys(record, &part, &key);
 }
 
-std::vector<KeyTrack*> GetTracksOnWholeFrames(SkeletonRecord& record) {
-    std::vector<KeyTrack*> tracks;
-    ForEachKeyList(record, [&](auto& list) {
-        const auto isOnFrame = [](const Key& key) { return key.time % GetTicksPerFrame() == 0; };
-        if (list.track && std::ranges::all_of(list.track->keys, isOnFrame))
-            tracks.push_back(list.track.get());
-    });
-    return tracks;
-}
-
-// Whoever keys a frame replaces the key that is there: one beside it would make the motion jump. Keys that
-// meet on a frame stay apart.
-void PutOnWholeFrames(KeyTrack& track) {
-    std::vector<int> frames;
-    for (const Key& key : track.keys) frames.push_back(RoundToFrame(key.time));
-    for (int i = 0, last = int(frames.size()) - 1; i <= last; ++i) {
-        const bool meets = (i > 0 && frames[i - 1] == frames[i]) || (i < last && frames[i + 1] == frames[i]);
-        if (!meets && track.keys[i].time != frames[i]) track.SetKeyTime(i, frames[i]);
-    }
-}
-
 void MoveKeys(SkeletonRecord& record, bool keysStay) {
-    if (!keysStay) {
-        const std::vector<KeyTrack*> tracks = GetTracksOnWholeFrames(record);
-        ApplyKeyFootstepPhases(record);
-        for (KeyTrack* track : tracks) PutOnWholeFrames(*track);
-    }
+    if (!keysStay) ApplyKeyFootstepPhases(record);
     if (record.footsteps.count == 0) RescaleKeyTimesToTicksPerFrame(record);
     DeleteInvalidKeys(record);
 }

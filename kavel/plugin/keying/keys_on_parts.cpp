@@ -10,6 +10,7 @@
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/prop_keys.h"
+#include "kavel/engine/rig/all_key_lists.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
@@ -97,17 +98,20 @@ void StoreFeetOnFootsteps(SkeletonRecord& record, const PartFlags& parts, int t)
     }
 }
 
-// Motions from another frame rate have keys between two frames, music has beats there. A key that is so near
-// comes to the time that is keyed: beside it the motion would jump.
-void TakeNearKeyTo(KeyTrack& track, int t) {
-    if (track.HasKeyAtTime(t)) return;
-    int nearest = -1, distance = GetTicksPerFrame() / 2 + 1;
-    for (int i = 0; i < track.GetNumKeys(); ++i) {
-        if (std::abs(track.keys[i].time - t) >= distance) continue;
-        nearest = i;
-        distance = std::abs(track.keys[i].time - t);
+// Motions from another frame rate and on retimed footsteps have keys between two frames, music has beats
+// there. One that is so near comes to the time that is keyed, others go: beside it the motion would jump.
+template <typename List>
+void TakeNearKeysTo(List& list, int t) {
+    KeyTrack& track = *list.track;
+    const auto isNear = [&](int i) {
+        return std::abs(track.keys[i].time - t) <= GetTicksPerFrame() / 2 && !track.keys[i].footstepLocked;
+    };
+    bool hasKey = track.HasKeyAtTime(t);
+    for (int i = track.GetNumKeys() - 1; i >= 0; --i) {
+        if (track.keys[i].time == t || !isNear(i)) continue;
+        hasKey ? list.DeleteKey(i) : track.SetKeyTime(i, t);
+        hasKey = true;
     }
-    if (nearest >= 0 && !track.keys[nearest].footstepLocked) track.SetKeyTime(nearest, t);
 }
 
 }  // namespace
@@ -123,9 +127,11 @@ void SetKeysOnParts(KavMaster& rig, int t, int mode, const PartFlags& flagged, L
         record.horizontalCurrent.balanceFactor = 0;
     CopyStructureAndPosture(posture, record, true);
     ForEachFlaggedPart(record, parts, [&](int part) {
-        KeyTrack* track = GetPartKeyTrack(record, part);
-        const bool isOnFootsteps = IsLegGroupPartId(part) && !IsFreeFormAtTime(record, t);
-        if (track && !isOnFootsteps) TakeNearKeyTo(*track, t);
+        const KeyTrack* track = GetPartKeyTrack(record, part);
+        if (!track || (IsLegGroupPartId(part) && !IsFreeFormAtTime(record, t))) return;
+        ForEachKeyList(record, [&](auto& list) {
+            if (list.track.get() == track) TakeNearKeysTo(list, t);
+        });
     });
     const auto restorePosture = [&] { CopyStructureAndPosture(record, posture, true); };
 

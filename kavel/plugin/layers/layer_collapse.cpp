@@ -200,7 +200,7 @@ void LayerBaking::KeyFreeLimbsInEveryFrame() {
         LimbKeyList &keys = GetLimbRecordOfPart(baked, part)->keys,
                     &own = GetLimbRecordOfPart(layer, part)->keys;
         if (own.records.empty() || keys.records.empty() || std::ranges::any_of(keys.records, HoldsPlace) ||
-            HasPosesOfItsOwn(layer, part) || HasKeysBetweenFrames(keys) || HasKeysBetweenFrames(own)) {
+            HasPosesOfItsOwn(layer, part) || HasKeysBetweenFrames(keys)) {
             keys.Clear();
             continue;
         }
