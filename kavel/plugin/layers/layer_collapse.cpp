@@ -123,6 +123,10 @@ bool StaysAsBelow(const LimbRecord& onLayer, const LimbRecord& below) {
 void LayerBaking::KeyPart(int part, int time, LinkTrackSet linkTracks, bool isKeyOfLayer) {
     LimbRecord* limb = GetLimbRecordOfPart(baked, part);
     if (limb && master) UpdateIKObjectMatrices(*master, time);
+    if (part == part::Head && master) {
+        ReadNodesFollowedBy(*master, time, part);
+        baked.headTargetPoint = below.headTargetPoint;
+    }
     EvaluatePosture(layer, time, 1);
 
     if (!limb) {
