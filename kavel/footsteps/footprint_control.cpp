@@ -98,7 +98,7 @@ FootprintTrack* FootprintControl::EditableTrack() const {
 
 FootprintTrack* FootprintControl::DraggedTrack() const {
     const bool floats = master && master->footsteps.footstepsChanged && GetFootstepCopy().placement;
-    return floats ? &GetFootstepCopy().placement->footsteps : Track();
+    return floats ? &GetFootstepCopy().placement->footsteps : EditableTrack();
 }
 
 void FootprintControl::GetClassName(CStr& name) {
@@ -213,7 +213,7 @@ void FootprintControl::ActivateLevel(int level, SubObjectModes& modes) {
 }
 
 void FootprintControl::Notify() {
-    if (master) DeleteFootsteps(*master, SelectedFootsteps);
+    if (EditableTrack()) DeleteFootsteps(*master, SelectedFootsteps);
 }
 
 // How the track is shown.

@@ -322,7 +322,8 @@ void UpdateLegKeyBodyRotation(SkeletonRecord& record, int side, int key) {
     const Rotation rotation = MatrixMultiplyQuat(inverse, k.pose.orientation);
     const Matrix before = QuatToMatrix(k.pose.rotation);
     const Matrix after = QuatToMatrix(rotation);
-    if (Dot(before.z, after.z) > 0)
+    const bool planted = record.footsteps.GetPhaseAt(side, leg.keys.track->keys[key].time) < InAir;
+    if (planted || Dot(before.z, after.z) > 0)
         k.pose.rotation = rotation;
     else
         UpdateLegKeyWorldFromBody(record, side, key);

@@ -183,6 +183,18 @@ TEST_F(WalkingRig, ReachesAFootstepThatComesEarlier) {
     ExpectSoundGait(*rig.records.record);
 }
 
+// While only one foot is turned, the body faces aside.
+TEST_F(WalkingRig, LandsOnFootstepsThatAreTurnedRoundOneAfterTheOther) {
+    rig.SetFSGaitMode(Jumping);
+    rig.AddMultipleFootprints(*GetMultFprintParams(Jumping));
+    rig.NewFootprintKeys();
+    for (const int footstep : {Track().count - 2, Track().count - 1}) {
+        Select(footstep, footstep);
+        Drag(Interface::TOOL_ROTATE, {0, 0, 180});
+    }
+    ExpectSoundGait(*rig.records.record);
+}
+
 // As recorded bodies go, and those that were keyed.
 TEST_F(WalkingRig, GoesOnBesideItsPathWhenTheGaitChanges) {
     constexpr float BESIDE = 12;
