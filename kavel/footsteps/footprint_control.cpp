@@ -5,6 +5,7 @@
 #include <cstring>
 #include <memory>
 
+#include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_times.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/rig/footprint_geometry.h"
@@ -139,7 +140,12 @@ void FootprintControl::CollectSystemNodes(Tab<INode*>& nodes, int context) {
 }
 
 void FootprintControl::SaveUndo(unsigned flags) {
-    if (master) kavel::SaveUndo(*master, flags);
+    if (!master) return;
+    // All keys go along with footsteps that are retimed, whatever made them: a layer's would be lost.
+    const FootprintTrack* track = Track();
+    if (track && !trackEditPending && !track->HasInactiveFootsteps() && track->AreSideListsValid())
+        RecordKeyFootstepPhases(*master->records.record);
+    kavel::SaveUndo(*master, flags);
 }
 
 void FootprintControl::GetValue(int t, void* value, Interval& valid, int method) {

@@ -14,6 +14,7 @@
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/link_tracks.h"
@@ -92,6 +93,30 @@ class LayerCollapse : public testing::Test {
 TEST_F(LayerCollapse, TheLayerBelowShowsWhatBothShowed) {
     ExpectToShowWhatALayerAdds();
     EXPECT_EQ(figure->spine.keys.records.size(), 4);
+}
+
+// The keys below were made at another frame rate. Arms shook between them.
+TEST_F(LayerCollapse, ArmsGoTheSameWayFromKeysBetweenFrames) {
+    constexpr float NEAR = 0.05f;  // in arm lengths
+    SetFrameRate(25);
+    SetLayerCount(*figure, 2);
+    KeyNewPose(*figure->layerAbove, 0);
+    const auto hands = [](SkeletonRecord& top) {
+        std::vector<Point> places;
+        for (int time = 0; time < 20 * kFrame; time += GetTicksPerFrame()) {
+            EvaluatePosture(top, time, 1);
+            RunForwardKinematics(top, true);
+            for (const LimbRecord& arm : top.Arms()) places.push_back(GetLimbEndPosition(arm));
+        }
+        return places;
+    };
+    const std::vector<Point> before = hands(*figure->layerAbove);
+    KeyLayeredPostureOntoScratch(*figure->layerAbove, nullptr);
+    SetLayerCount(*figure, 1);
+    const std::vector<Point> after = hands(*figure);
+    for (std::size_t i = 0; i < before.size(); ++i)
+        EXPECT_LT(Distance(after[i], before[i]), NEAR * figure->arms[0].totalLength) << i / 2;
+    SetFrameRate(30);
 }
 
 // The links of a layer share their keys, also where those below have their own.
