@@ -30,6 +30,7 @@
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/master/rig_selection.h"
 #include "kavel/ui/general_actions.h"
+#include "kavel/ui/playback.h"
 #include "kavel/workbench/curve_display.h"
 #include "kavel/workbench/resources.h"
 #include "kavel/workbench/workbench_rigs.h"
@@ -44,6 +45,7 @@
 #include "platform/host/track_view/track_view.h"
 #include "platform/host/views/view_exp.h"
 #include "platform/windows/dialog.h"
+#include "platform/windows/timer.h"
 #include "platform/windows/window_record.h"
 #include "tests/fixtures/panel_test.h"
 #include "tests/random_edits/controls.h"
@@ -75,6 +77,15 @@ inline KavSlaveControl* TrackAt(const std::string& rig, const std::string& place
     KavMaster* master = RigNamed(rig);
     const size_t dot = place.find('.');
     return master ? GetTrackControl(*master, std::stoi(place), std::stoi(place.substr(dot + 1))) : nullptr;
+}
+
+// Of all its nodes, as the track view lists them.
+inline std::vector<Control*> AllTracks(KavMaster* rig) {
+    INodeTab nodes;
+    if (rig) rig->CollectSystemNodes(nodes, 0);
+    std::vector<Control*> tracks;
+    for (INode* node : nodes) tracks.push_back(node->Controller());
+    return tracks;
 }
 
 inline void OpenAllPages() {
@@ -123,6 +134,15 @@ inline bool DragMouse(HWND window, POINT from, POINT by, bool accept) {
     return true;
 }
 
+// The rigs alone, for so many milliseconds.
+inline void PlayRigs(int milliseconds) {
+    User::StepClock(20);
+    const auto stop = [](unsigned, unsigned, std::uintptr_t, std::uintptr_t, std::uintptr_t) { StopRealTimePlayback(); };
+    timeSetEvent(milliseconds, 1, stop, 0, false);
+    RunRealTimePlayback();
+    User::StepClock(0);
+}
+
 inline HWND PaneNamed(const std::string& name) {
     ViewExp* view = GetCOREInterface()->ActiveView();
     const HWND window = view->Window();
@@ -133,7 +153,7 @@ inline HWND PaneNamed(const std::string& name) {
                              : GetMixerMain().windows.leftPane;
 }
 
-// In footstep mode, where that one is selected. False when the rig can't be in that.
+// In footstep mode, where that one is selected, or without one all. False when the rig can't be in that.
 inline bool DragFootstep(const std::string& name, int step, const std::string& how, const Point3& by, bool accept) {
     KavMaster* rig = RigNamed(name);
     const bool wasInMode = rig && rig->modes.footstepMode;
@@ -146,9 +166,12 @@ inline bool DragFootstep(const std::string& name, int step, const std::string& h
     Control* control = rig->GetNode(part::Footprints, 0)->Controller();
     if (step < steps.count) {
         steps.ClearSelection();
-        steps.Select(step, true);
-        if (how == "start") steps.endSelected.Clear(step);
-        if (how == "end") steps.startSelected.Clear(step);
+        for (int i = 0; i < steps.count; ++i) {
+            if (step >= 0 && i != step) continue;
+            steps.Select(i, true);
+            if (how == "start") steps.endSelected.Clear(i);
+            if (how == "end") steps.startSelected.Clear(i);
+        }
         if (how == "move" || how == "turn") {
             ToolDrag drag(how == "turn" ? Interface::TOOL_ROTATE : Interface::TOOL_MOVE, control);
             drag.Step(by * 0.5f);
@@ -163,21 +186,32 @@ inline bool DragFootstep(const std::string& name, int step, const std::string& h
     return true;
 }
 
+// What the mixer's window shows for a rig, or for "things": the first one of other objects.
+inline BaseMixer* ShownMixer(const std::string& name) {
+    const KavMaster* rig = name == "things" ? nullptr : RigNamed(name);
+    BaseMixer* found = nullptr;
+    GetMixerMain().ForEachMixer([&](BaseMixer& mixer) {
+        if (!found && (rig ? &mixer == &*rig->sources.mixer : name == "things" && mixer.IsTavoMixer())) found = &mixer;
+    });
+    return found;
+}
+
 // Also onto another row, if the way is long enough.
-inline bool DragClip(KavMaster* rig, int number, int x, int y, bool accept) {
-    if (!rig) return false;
+inline bool DragClip(const std::string& name, int number, int x, int y, bool accept) {
     MixerMain& editor = GetMixerMain();
     if (!editor.windows.trackPane) OpenWindow(editor, GetCOREInterface()->MainWindow(), nullptr);
-    const bool isNew = rig->sources.mixerDisplayIndex < 0;
-    if (isNew) ShowKavelInMixer(editor, *rig);  // which may add a trackgroup
+    KavMaster* rig = ShownMixer(name) || name == "things" ? nullptr : RigNamed(name);
+    if (rig) ShowKavelInMixer(editor, *rig);  // which may add a trackgroup
+    BaseMixer* mixer = ShownMixer(name);
+    if (!mixer) return false;
     UpdateLayout(editor, true);
     const MXclip* dragged = nullptr;
     const RECT* row = nullptr;
-    for (const auto& group : rig->sources.mixer->trackgroups)
+    for (const auto& group : mixer->trackgroups)
         for (const auto& track : group->tracks)
             for (size_t i = 0; i < track->rowA.size() && !dragged; ++i)
                 if (--number < 0) dragged = track->rowA.at(i).get(), row = &track->rowA.rect;
-    if (!dragged) return isNew;
+    if (!dragged) return rig != nullptr;
     const int fromX = TimeToScreenX((dragged->globstart + dragged->globend) / 2), fromY = (row->top + row->bottom) / 2;
     return DragMouse(editor.windows.trackPane, {fromX, fromY}, {x, y}, accept);
 }
@@ -239,10 +273,13 @@ inline bool DragHandle(KavSlaveControl& track, int key, int axis, float by, bool
 }
 
 // From a frame on, for some frames.
-inline bool EditTrack(Control* track, const std::string& how, int from, int length) {
-    if (!track || (!track->TimeOpsSupported() && how != "copy" && how != "drop")) return false;
+inline bool EditTracks(std::vector<Control*> tracks, const std::string& how, int from, int length) {
+    std::erase_if(tracks, [&how](Control* track) {
+        return !track || (!track->TimeOpsSupported() && how != "copy" && how != "drop");
+    });
+    if (tracks.empty()) return false;
     const int frame = GetTicksPerFrame(), at = from * frame, by = length * frame;
-    const auto edit = [&] {
+    const auto edit = [&](Control* track) {
         if (how == "insert") track->InsertTime(at, by);
         if (how == "cut") track->DeleteTime({at, at + by}, 0);
         if (how == "stretch") track->ScaleTime({at, at + by}, 1.5f);
@@ -256,8 +293,8 @@ inline bool EditTrack(Control* track, const std::string& how, int from, int leng
         }
     };
     MouseEdit drag("Edit Track");
-    drag.Start({track});
-    drag.Step(edit);
+    drag.Start(tracks);
+    drag.Step([&] { std::ranges::for_each(tracks, edit); });
     drag.Accept();
     return true;
 }

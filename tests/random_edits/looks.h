@@ -88,7 +88,7 @@ inline std::string LabelOf(const std::string& whole) {
 }
 
 inline bool MakesNoStep(const std::string& label) {
-    for (const char* word : {"time", "rate", "axes", "tool", "curves", "animate", "panel", "click", "undo", "redo", "range",
+    for (const char* word : {"time", "play", "savePicture", "ask", "rate", "axes", "tool", "curves", "animate", "panel", "click", "undo", "redo", "range",
                              "merge", "fetch", "displayTrajectories", "kavel.save"})
         if (label.rfind(word, 0) == 0) return true;
     return false;

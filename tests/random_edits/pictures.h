@@ -17,6 +17,21 @@ inline void DrawTheViews() {
         if (IsWindowVisible(window) && FindWindowRecord(window)->updatePicture) WindowPicture(window);
 }
 
+// The part that no window around it hides: what isn't seen needn't be drawn.
+inline RECT SeenPart(HWND window) {
+    auto record = FindWindowRecord(window);
+    RECT seen = {0, 0, record->picture.width, record->picture.height};
+    int x = 0, y = 0;  // of the window in the one around it
+    for (; record->parent && !record->floating; record = FindWindowRecord(record->parent)) {
+        const auto around = FindWindowRecord(record->parent);
+        if (!around) break;
+        x += record->x, y += record->y;
+        seen = {std::max(seen.left, -x), std::max(seen.top, -y), std::min(seen.right, around->width - x),
+                std::min(seen.bottom, around->height - y)};
+    }
+    return seen;
+}
+
 inline std::string ComparePictures() {
     ProcessMessages();
     std::vector<std::pair<HWND, Picture>> shown;
@@ -30,11 +45,11 @@ inline std::string ComparePictures() {
         const Picture& now = FindWindowRecord(window)->picture;
         const std::string name = FindWindowRecord(RootOf(window))->text + ": " + FindWindowRecord(window)->text;
         if (now.width != before.width || now.height != before.height) return name + " has another size";
-        const auto [was, is] = std::mismatch(before.pixels.begin(), before.pixels.end(), now.pixels.begin());
-        if (was == before.pixels.end()) continue;
-        const int at = int(was - before.pixels.begin());
-        return name + " draws something else from " + std::to_string(at % now.width) + ", " +
-               std::to_string(at / now.width) + " on";
+        const RECT seen = SeenPart(window);
+        for (int y = seen.top; y < seen.bottom; ++y)
+            for (int x = seen.left; x < seen.right; ++x)
+                if (const size_t at = size_t(y) * size_t(now.width) + size_t(x); now.pixels[at] != before.pixels[at])
+                    return name + " draws something else from " + std::to_string(x) + ", " + std::to_string(y) + " on";
     }
     return "";
 }

@@ -55,7 +55,7 @@ std::set<std::string> MayChange(const std::string& line, const std::set<std::str
         std::ranges::any_of(std::array{"walk ", "tread ", "stride ", "filter ", "repair "},
                             [&line](const char* word) { return line.rfind(word, 0) == 0; });
     const bool movesBall =
-        std::ranges::any_of(std::array{"Ball", "Crate", "TavoMixer", "stage()"},
+        std::ranges::any_of(std::array{"Ball", "Crate", "TavoMixer", "stage()", " things "},
                             [&line](const char* word) { return line.find(word) != std::string::npos; });
     for (KavMaster* rig : CollectSceneRigs()) {
         const auto isBall = [](INode* node) { return node && !IsRigNode(node) && !node->IsRoot(); };

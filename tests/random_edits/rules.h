@@ -299,7 +299,8 @@ inline std::string FindMoved(const Scene& before, const Scene& now) {
             const RigImage::Item& item = rig.image.items[i];
             if (!same[i] || !item.name.ends_with(" now") || item.values.size() != same[i]->values.size()) continue;
             for (size_t value = 0; value < item.values.size(); ++value)
-                if (std::abs(item.values[value] - same[i]->values[value]) > 0.05) return item.name;
+                if (std::abs(item.values[value] - same[i]->values[value]) > 0.05)
+                    return item.name + " " + Number(same[i]->values[value]) + " -> " + Number(item.values[value]);
         }
     }
     return "";

@@ -49,6 +49,31 @@ function keyAll rig frame {
         }
     }
 }
+function later rig time {
+    for track in #[kavel.getHorizontalControl rig, kavel.getVerticalControl rig, kavel.getTurnControl rig] {
+        kavel.moveKeys track time
+    }
+    for part in #[#larm, #rarm, #lleg, #rleg, #spine, #tail, #head, #pelvis, #pony1, #pony2, #prop1] {
+        node = kavel.getNode rig part
+        if node != undefined { kavel.moveKeys node.controller time }
+    }
+}
+function ask rig node frame {
+    within time:frame {
+        kavel.getTransform node #pos
+        kavel.getTransform node #rotation
+        kavel.getParentNodeRot node
+        kavel.getParentNodePos node
+        kavel.getCurrentRange rig
+        kavel.getIKActive rig 5
+        kavel.getClipAtTime rig frame
+        for limb in #[#larm, #lleg] {
+            joint = kavel.getNode rig limb link:2
+            if joint != undefined { kavel.getHingeVal joint }
+        }
+        GetMixerInterval rig.mixer
+    }
+}
 function wave rig {
     keyAll rig 0f
     keyAll rig 30f
@@ -138,6 +163,9 @@ kavel.createLayer tall 1 "up"
 move (kavel.getNode tall #rarm link:4) [0, 0, 30] 20f
 kavel.saveKavelAnimationLayer tall "layer.kav" 1
 kavel.saveKavFile tall "layered.kav"
+talent = (kavel.createNew 170 0 [0, 0, 0] spineLinks:3).controller
+kavel.saveTalentFigFile talent "talent.fig"
+delete talent.rootNode
 poses = kavel.createCopyCollection clip "Filed"
 within time:30f { kavel.copyKavPose clip poses #snapNone }
 kavel.saveCopyPasteFile clip "poses.cpy"

@@ -1,9 +1,11 @@
 #include "kavel/engine/gait/generated_angles.h"
 
 #include <algorithm>
+#include <climits>
 
 #include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/keys/key_track.h"
+#include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
@@ -20,24 +22,27 @@ bool HasEulerParts(const SkeletonRecord& record) {
 }
 
 // Parts with Euler angles move by the tangents of their keys, which new ones don't have yet.
-void SmoothNewKeys(SkeletonRecord& record, int from) {
-    for (int part = -1; NextPartId(record, part);) {
-        int order = 0;
-        const KeyTrack* track = GetPartKeyTrack(record, part);
-        if (!track || track->keys.empty() || GetPartRotationSettings(record, part, &order) <= 0) continue;
-        const int first = track->FindKeyAtOrAfterTime(from), last = track->GetNumKeys() - 1;
-        const int links = std::max(GetLinkCount(record, part), 1);
-        for (int link = 0; link < links && first <= last; ++link)
-            RecomputeKeyTangentsInRange(record, part, link, first, last, TangentSides::Both, true);
-    }
+void SmoothNewKeys(SkeletonRecord& record, int part, int from) {
+    int order = 0;
+    const KeyTrack* track = GetPartKeyTrack(record, part);
+    if (!track || track->keys.empty() || GetPartRotationSettings(record, part, &order) <= 0) return;
+    const int first = track->FindKeyAtOrAfterTime(from), last = track->GetNumKeys() - 1;
+    const int links = std::max(GetLinkCount(record, part), 1);
+    for (int link = 0; link < links && first <= last; ++link)
+        RecomputeKeyTangentsInRange(record, part, link, first, last, TangentSides::Both, true);
 }
 
 }  // namespace
 
+void TakeGeneratedAnglesOf(SkeletonRecord& record, int part) {
+    RefreshEulerPart(record, part, NewKeys());
+    SmoothNewKeys(record, part, INT_MIN);
+}
+
 void TakeGeneratedAngles(SkeletonRecord& record, const NewKeys& newKeys, int start) {
     RefreshEulerParts(record, newKeys);
     if (!HasEulerParts(record)) return;
-    SmoothNewKeys(record, start);
+    for (int part = -1; NextPartId(record, part);) SmoothNewKeys(record, part, start);
     // The body goes another way between its keys than without angles: the legs still reach their footsteps.
     AdaptLegKeysToFootsteps(record, 0, record.motionEndFrame);
 }

@@ -9,5 +9,7 @@ struct SkeletonRecord;
 // The first of the new footsteps starts at the time. Their keys get smooth handles, and the legs reach the
 // footsteps from where the body is then.
 void TakeGeneratedAngles(SkeletonRecord& record, const NewKeys& newKeys, int start);
+// The same for one part, all of whose keys are new.
+void TakeGeneratedAnglesOf(SkeletonRecord& record, int part);
 
 }  // namespace kavel

@@ -4,8 +4,10 @@
 #include <cmath>
 
 #include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/gait/generated_angles.h"
 #include "kavel/engine/gait/leg_generation.h"
 #include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/scalars.h"
@@ -189,6 +191,7 @@ void GenerateTailSwayKeys(SkeletonRecord& record) {
                 tail.keys.InsertKey(pose, tail.keys.track->FindKeyAtOrAfterTime(linkTime), linkTime, j);
         }
     }
+    TakeGeneratedAnglesOf(record, part::Tail);
 }
 
 }  // namespace kavel

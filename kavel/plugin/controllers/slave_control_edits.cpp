@@ -13,6 +13,7 @@
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/notification_state.h"
+#include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/transforms/carriers.h"
 #include "kavel/plugin/transforms/drag_keying.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
@@ -116,7 +117,7 @@ void KavSlaveControl::TargetMoved() {
     const int limb = GetIKObjectIndex(part);
     if (theHold.RunningRecords() || (limb < 0 && part != part::Head)) return;
     // A rig tells of its keys itself, but neither of a pose without any nor of its figure.
-    if (!FindRigMasterAbove(targetNode)) {
+    if (!GetNodeMaster(targetNode)) {
         kavel::SaveUndo(*master, 0);
         if (limb >= 0) LetKeysFollow(*targetNode);
     }

@@ -155,27 +155,28 @@ void ClearRetimedMarks(KavMaster& master) {
     });
 }
 
-void SettleRetimedKeys(KavMaster& master, int part, int link) {
+// True when the keys can't be there, and the drag was taken back.
+bool SettleRetimedKeys(KavMaster& master, int part, int link) {
     SkeletonRecord& record = *master.records.record;
     if (HasSelectedFootsteps(record)) {
         ShowResourceMessage(text::KeysOrFootsteps, AS_INFORMATION);
-        return;
+        return false;
     }
     RetimedParts retimed;
     if (!CollectRetimedParts(master, retimed)) {
         ShowKeyEditRefused(master);
-        TakeRefusedDragBack(master, retimed.clonesPlaced);
-        return;
+        return TakeRefusedDragBack(master, retimed.clonesPlaced);
     }
     if (retimed.clonesPlaced) MakeRotationsContinuous(record);
     if (!record.freeForm)
         retimed.moveFootsteps ? FollowRetimedKeys(record, part) : RecordKeyFootstepPhases(record);
-    if (record.layerBelow) return;
+    if (record.layerBelow) return false;
     if (retimed.moveFootsteps) Evaluate(master);
     RegroupLinkTrackKeys(master, false);
     RecordKeyFootstepPhases(record);
     UpdateAllIKObjectKeys(master);
     RekeyProps(record, part);
+    return false;
 }
 
 // ---- The rest.
@@ -218,8 +219,12 @@ void KeyMovedPart(KavMaster& rig, int part, int link, int t) {
     if (std::exchange(rig.edits.linksSynced, 0)) {
         for (int& mapped : rig.edits.keysMapped) mapped = 0;
         const bool isRefused = HasSelectedFootsteps(*rig.records.record) && !HasChangedKeys(rig);
-        SettleRetimedKeys(rig, part, link);
+        const bool isTakenBack = SettleRetimedKeys(rig, part, link);
         ClearRetimedMarks(rig);
+        if (isTakenBack) {
+            rig.edits.moveRecorded = rig.edits.comRefitPending = rig.edits.editedDuringDrag = 0;
+            return;
+        }
         if (!isRefused) TellMotionChanged(rig, t);
     }
     if (std::exchange(rig.edits.moveRecorded, 0)) AgeLinkStates(rig);
@@ -229,7 +234,7 @@ void KeyMovedPart(KavMaster& rig, int part, int link, int t) {
     if (isKeyed) {
         MakeRotationsContinuous(*rig.records.record);
         Evaluate(rig);
-        if (!SetPartKeyNow(rig)) TakeRefusedDragBack(rig, false);
+        if (!SetPartKeyNow(rig) && TakeRefusedDragBack(rig, false)) return;
     }
     if (rig.records.record->layerBelow) return;
     rig.records.record->evaluatedAtTime = 0;

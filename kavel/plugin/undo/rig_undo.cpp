@@ -372,11 +372,14 @@ bool RestoreSavedRecord(KavMaster& rig, bool beforeCloning) {
     return true;
 }
 
-void TakeRefusedDragBack(KavMaster& rig, bool beforeCloning) {
-    if (!ScriptedChange::IsRunning()) return theHold.Cancel();
-    // Scripts may have made other edits in the same step, and end it themselves.
+bool TakeRefusedDragBack(KavMaster& rig, bool beforeCloning) {
+    if (!ScriptedChange::IsRunning()) {
+        theHold.Cancel();
+        return true;
+    }
     RestoreSavedRecord(rig, beforeCloning);
     GetFootstepRange(rig, rig.footsteps.footstepRange);
+    return false;
 }
 
 RefusableEdit::RefusableEdit(KavMaster& rig) : master(&rig) {

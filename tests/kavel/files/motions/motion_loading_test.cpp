@@ -98,6 +98,19 @@ TEST_F(MotionFiles, LeaveTheWayBetweenAnglesToTheRigThatSavedThem) {
     ExpectScaled(SeenMotion(rig), before, 1, 0.01f);
 }
 
+// It isn't in the file, and sways anew.
+TEST_F(MotionFiles, SwayATailWithAnglesAsOneWithout) {
+    Save(MakeWalkingRig());
+    KavMaster &rig = MakeRig({.tailLinks = 2}), &other = MakeRig({.tailLinks = 2});
+    other.SetEulerActive(part::Tail, 1);
+    for (KavMaster* loading : {&rig, &other}) ASSERT_TRUE(Load(*loading));
+    INode *tip = rig.GetNode(part::Tail, 1), *otherTip = other.GetNode(part::Tail, 1);
+    for (const Key& key : rig.records.record->tail.keys.track->keys) {
+        const Point3 place = tip->WorldMatrix(key.time).Translation();
+        EXPECT_LT(Length(otherTip->WorldMatrix(key.time).Translation() - place), 0.01f) << key.time;
+    }
+}
+
 // The legs are too short for how the body or the foot was moved.
 TEST_F(MotionFiles, LeaveFeetHangingWhereTheyDid) {
     const int time = 10 * GetTicksPerFrame();

@@ -51,6 +51,8 @@ TEST_F(DragEnd, TakesBackKeysThatCannotStayWhereTheyAre) {
     rig->evaluation.evalValid = 0;
     const int last = Track(part::Spine).GetNumKeys() - 1, end = record.footsteps.GetEndTime();
     GetFootstepRange(*rig, rig->footsteps.footstepRange);
+    core->Select(rig->GetNode(part::RightArm, 3));
+    ASSERT_TRUE(HostUser::Drag(Interface::TOOL_MOVE, {{2, 1, 5}}));  // without a key it stays as well
     const RigImage before(*rig);
     const unsigned steps = theHold.StepsMade();
     User::log.clear();

@@ -120,6 +120,25 @@ TEST_F(FollowedNodes, HaveTheKeysThatHoldThemSolvedAfterEveryEdit) {
     rig.SetEnableSubAnims(true);
 }
 
+TEST_F(FollowedNodes, AreHeldWhereTheyMoveInTheHandOfARig) {
+    constexpr int LINKED = 2000;
+    INode* staff = AddBox("Staff", {30, 20, 110});
+    rig.SetOsObject(staff);
+    for (int t : {0, 4800}) rig.SetPlantedKey(t, hand);
+    core->SetTime(LINKED);
+    const std::pair<const char*, std::function<void()>> edits[] = {
+        {"linked to it", [&] { carrier.GetNode(part::LeftArm, 3)->Attach(staff, true); }},
+        {"moved there", [&] { staff->Move(LINKED, Matrix3(), {4, -3, 5}); }},
+    };
+    for (const auto& [what, edit] : edits) {
+        edit();
+        const Matrix3 start = hand->WorldMatrix(0), end = hand->WorldMatrix(4800);
+        UpdateAllIKObjectKeys(rig);
+        EXPECT_TRUE(hand->WorldMatrix(0).Equals(start, 0.02f)) << what;
+        EXPECT_TRUE(hand->WorldMatrix(4800).Equals(end, 0.02f)) << what;
+    }
+}
+
 TEST_F(FollowedNodes, HaveTheKeysOfAllLayersSolvedWhicheverIsEdited) {
     const auto keyOfBase = [&] {
         return GetLimbRecordOfPart(GetBaseLayer(*rig.records.record), part::RightArm)->keys.records[0];
