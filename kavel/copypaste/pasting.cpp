@@ -41,6 +41,7 @@
 #include "kavel/engine/structure/velocity_paste.h"
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/figure/body_kinds.h"
+#include "kavel/keytools/separate_tracks.h"
 #include "kavel/keytools/shown_motion.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/plugin/command_texts.h"
@@ -137,6 +138,7 @@ class Paste {
     void TakeTracks(const CopyInfo& copy);
     void LetGoOfLostObjects(SkeletonRecord& motion);
     void TakeTrack(SkeletonRecord& motion, const PastedPart& part);
+    void TakeSeparateTracks(const SkeletonRecord& motion, const PastedPart& part);
     void TakeAsOffsets(SkeletonRecord& motion);
     void AddOffsets(const SkeletonRecord& motion);
     bool BodyMovesAs(SkeletonRecord& motion, const PastedPart& part);  // at the keys of the part
@@ -374,10 +376,27 @@ void Paste::LetGoOfLostObjects(SkeletonRecord& motion) {
     }
 }
 
+// Limbs share their keys with their digits, and the head with the neck.
+void Paste::TakeSeparateTracks(const SkeletonRecord& motion, const PastedPart& part) {
+    const auto take = [&](int source, int target) {
+        const bool isSeparate = GetSeparateTracks(motion, source);
+        if (isSeparate != GetSeparateTracks(record, target))
+            ChangeShownSeparateTracks(master, target, isSeparate);
+    };
+    int limb = 0, digits = 0, targetLimb = 0, targetDigits = 0;
+    if (GetLimbGroupParts(part.source, &limb, &digits)) {
+        GetLimbGroupParts(part.target, &targetLimb, &targetDigits);
+        take(limb, targetLimb);
+        take(digits, targetDigits);
+    } else if (part.source == part::Head) {
+        take(part::Neck, part::Neck);
+    } else {
+        take(part.source, part.target);
+    }
+}
+
 void Paste::TakeTrack(SkeletonRecord& motion, const PastedPart& part) {
-    const bool isSeparate = GetSeparateTracks(motion, part.source);
-    if (isSeparate != GetSeparateTracks(record, part.target))
-        master.SetSeparateTracks(part.target, isSeparate);
+    TakeSeparateTracks(motion, part);
     int order = 0, newOrder = 0;
     const int mode = GetPartRotationSettings(record, part.target, &order);
     LimbRecord* limb = GetLimbRecordOfPart(record, part.target);

@@ -6,7 +6,6 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/figure_pose.h"
-#include "kavel/engine/structure/part_keys.h"
 #include "kavel/figure/arms_and_digits.h"
 #include "kavel/figure/body_kinds.h"
 #include "kavel/figure/display_settings.h"
@@ -84,7 +83,6 @@ void FitNodesToRecord(KavMaster& master) {
     for (int i = 0; i < GetXtraCount(record); ++i) fit(XtraIndexToId(i));
     for (int id : {part::Spine, part::LeftLeg, part::RightLeg}) fit(id);
     for (int id : {part::RightHorseTwist, part::LeftHorseTwist}) fit(id);
-    for (int leg : {part::LeftLeg, part::RightLeg}) DeleteLimbKeysOutsideLinkTracks(record, leg);
     for (int id :
          {part::Tail, part::Pony1, part::Pony2, part::Prop1, part::Prop2, part::Prop3, part::RightThighTwist,
           part::LeftThighTwist, part::RightCalfTwist, part::LeftCalfTwist, part::Neck}) {

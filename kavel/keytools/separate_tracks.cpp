@@ -177,14 +177,17 @@ void ChangeSeparateTracks(KavMaster& rig, SkeletonRecord& record, int part, bool
         SetChainSeparateTracks(record, part, on);
 }
 
-void SwitchSeparateTracks(KavMaster& rig, int part, bool on, bool quiet) {
-    if ((rig.IsUpperLayerActive() && on) || rig.IsBaseWithLayersAndSwitches() || !rig.records.record) return;
-    if (!rig.life.beingCreated) SaveUndo(rig, 0);
+void ChangeShownSeparateTracks(KavMaster& rig, int part, bool on, bool quiet) {
     ChangeSeparateTracks(rig, *rig.records.record, part, on, quiet);
-
     ForgetPose(rig);
     UpdateSelectedPart(rig);
     NotifyControllersStructureChanged(rig);
+}
+
+void SwitchSeparateTracks(KavMaster& rig, int part, bool on, bool quiet) {
+    if ((rig.IsUpperLayerActive() && on) || rig.IsBaseWithLayersAndSwitches() || !rig.records.record) return;
+    if (!rig.life.beingCreated) SaveUndo(rig, 0);
+    ChangeShownSeparateTracks(rig, part, on, quiet);
 }
 
 void KavMaster::SetSeparateTracks(int part, int on) {

@@ -10,14 +10,34 @@
 namespace kavel {
 namespace {
 
-// Places of a leg's links.
-constexpr int kFootWithoutHorseLink = 2;
-constexpr int kFootWithHorseLink = 3;
-
 void SetArmLayout(const SkeletonRecord& record, int id, KeyTrack& track) {
     int baseLinks, digits, linksPerDigit;
     GetArmTrackLayout(record, id, &baseLinks, &digits, &linksPerDigit);
     track.SetDigitLayout(baseLinks, digits, linksPerDigit);
+}
+
+// The tangents of a foot or head are the last ones, behind those of so many links.
+void SetLinksBefore(KeyTrack& track, int links) {
+    const int former = track.linkCount - 1;
+    if (links < former) track.CopyLinkTangents(former, links, true);
+    track.SetLinkCount(links + 1);
+    if (links > former) track.CopyLinkTangents(former, links, true);
+}
+
+// The link tracks from `first` on make room for new links, or take the places of those that go.
+template <typename List>
+void ShiftLinkTracks(List& list, int first, int by) {
+    KeyTrack& track = *list.track;
+    const int former = track.linkTrackCount;
+    if (former == 0 || by == 0) return;
+    if (by < 0) {
+        for (int l = first; l < former; ++l) track.CopyLinkTrack(l, l + by, false);
+        track.SetNumLinkTracks(former + by);
+        list.DeleteKeysOutsideLinkTracks();
+    } else {
+        track.SetNumLinkTracks(former + by);
+        for (int l = former - 1; l >= first; --l) track.CopyLinkTrack(l, l + by, l < first + by);
+    }
 }
 
 // Arms that are taken off leave their keys as they are, for when they come back.
@@ -37,26 +57,16 @@ void ResizePartTrackToStructure(SkeletonRecord& record, int id) {
     if (IsArmGroupPartId(id))
         SetArmLayout(record, id, *track);
     else if (id == part::Head || id == part::Neck)
-        track->SetLinkCount(GetLinkCount(record, part::Neck) + 1);
-    else if (id == part::LeftLeg || id == part::RightLeg || IsChainPartId(id))
+        SetLinksBefore(*track, GetLinkCount(record, part::Neck));
+    else if (id == part::LeftLeg || id == part::RightLeg)
+        SetLinksBefore(*track, GetLinkCount(record, id) - 1);
+    else if (IsChainPartId(id))
         track->SetLinkCount(GetLinkCount(record, id));
 }
 
 void ResizeAllTracksToStructure(SkeletonRecord& record) {
-    for (int id : {part::Tail, part::Pony1, part::Pony2, part::Spine, part::Neck})
-        ResizePartTrackToStructure(record, id);
+    for (int id : kSeparableParts) ResizePartTrackToStructure(record, id);
     for (int i = 0; i < GetXtraCount(record); ++i) ResizePartTrackToStructure(record, XtraIndexToId(i));
-
-    for (int id : {part::LeftLeg, part::RightLeg}) {
-        KeyTrack* track = GetPartKeyTrack(record, id);
-        if (!track) continue;
-        const int links = GetLinkCount(record, id), former = track->linkCount;
-        if (links < former) track->CopyLinkTangents(kFootWithHorseLink, kFootWithoutHorseLink, true);
-        track->SetLinkCount(links);
-        if (links > former) track->CopyLinkTangents(kFootWithoutHorseLink, kFootWithHorseLink, true);
-    }
-
-    for (int id : {part::LeftArm, part::RightArm}) ResizePartTrackToStructure(record, id);
     for (int id :
          {part::Horizontal, part::Vertical, part::Turn, part::Pelvis, part::Prop1, part::Prop2, part::Prop3})
         if (KeyTrack* track = GetPartKeyTrack(record, id)) track->SetLinkCount(1);
@@ -80,13 +90,18 @@ static void SyncLinkTrackCounts(SkeletonRecord& record, bool onlyChanged) {
         if (separate) list.track->SetSeparateTracks(true);
         if (former > count) list.DeleteKeysOutsideLinkTracks();
     };
+    const auto syncHead = [&](int id, int count) {
+        const int former = record.headKeys.track->linkTrackCount;
+        if (HasSeparateTracks(record, id)) ShiftLinkTracks(record.headKeys, former - 1, count - former);
+        sync(id, record.headKeys, count);
+    };
     for (int id = -1; NextPartId(record, id);) {
         if (!GetPartKeyTrack(record, id) || IsOff(record, id)) continue;
         const int count = GetLinkTrackCount(record, id);
         if (LimbRecord* limb = GetLimbRecordOfPart(record, id))
             sync(id, limb->keys, count);
         else if (id == part::Head || id == part::Neck)
-            sync(id, record.headKeys, count);
+            syncHead(id, count);
         else if (IsChainPartId(id))
             sync(id, GetChainRecord(record, id)->keys, count);
     }
@@ -100,36 +115,14 @@ void SyncChangedLinkTrackCounts(SkeletonRecord& record) {
     SyncLinkTrackCounts(record, true);
 }
 
-void ResizeHeadLinkTracks(SkeletonRecord& record) {
-    if (KeyTrack* track = record.headKeys.track.get())
-        track->SetNumLinkTracks(GetLinkCount(record, part::Neck) + 1);
+void FitLegLinkTracks(LimbKeyList& keys, int formerLinks, int links) {
+    ShiftLinkTracks(keys, formerLinks - 1, links - formerLinks);  // from the foot on
 }
 
 void ResizeLegLinkTracks(SkeletonRecord& record, int legLinkCount) {
-    KeyTrack* tracks[2] = {GetPartKeyTrack(record, part::LeftLeg), GetPartKeyTrack(record, part::RightLeg)};
-    if (!tracks[0] || !tracks[1]) return;
     const int links = GetLinkCount(record, part::LeftLeg);
-    const int count = GetLinkTrackCountFor(record, part::LeftLeg, legLinkCount,
-                                           GetLimbRecordOfPart(record, part::LeftLeg)->hand.digitCount);
-    const int former = tracks[0]->linkTrackCount;
-    for (KeyTrack* track : tracks) {
-        // The link that comes or goes lies before the foot, whose track and all behind it move by one.
-        if (count < former) {
-            for (int l = links - 1; l < former; ++l) track->CopyLinkTrack(l, l - 1, false);
-            track->SetNumLinkTracks(count);
-        } else if (count > former) {
-            track->SetNumLinkTracks(count);
-            for (int l = count - 2; l >= links - 1; --l) track->CopyLinkTrack(l, l + 1, l == links - 1);
-        }
-    }
-}
-
-void InsertLegLinkTrack(SkeletonRecord& record, int id) {
-    KeyTrack* track = GetPartKeyTrack(record, id);
-    if (!track) return;
-    track->SetNumLinkTracks(GetLinkCount(record, id) + 1);
-    track->CopyLinkTrack(3, 4, false);
-    track->CopyLinkTrack(2, 3, true);
+    for (LimbRecord& leg : record.legs)
+        if (leg.keys.track) FitLegLinkTracks(leg.keys, links, legLinkCount);
 }
 
 void CopySeparateTracksSettings(SkeletonRecord& destination, const SkeletonRecord& source) {

@@ -8,6 +8,7 @@
 
 namespace kavel {
 
+struct LimbKeyList;
 struct SkeletonRecord;
 
 // Tangents.
@@ -18,11 +19,9 @@ void ResizeAllTracksToStructure(SkeletonRecord& record);
 void SyncLinkTrackCounts(SkeletonRecord& record);
 void SyncChangedLinkTrackCounts(
     SkeletonRecord& record);  // the same for keys that fit their tracks, as after a load
-void ResizeHeadLinkTracks(SkeletonRecord& record);
-// Before the number of leg links changes.
+// Before the number of leg links changes. Keys of a link that goes are deleted.
 void ResizeLegLinkTracks(SkeletonRecord& record, int legLinkCount);
-// The leg has got a horse link, and its toes share a link track.
-void InsertLegLinkTrack(SkeletonRecord& record, int part);
+void FitLegLinkTracks(LimbKeyList& keys, int formerLinks, int links);  // of one leg
 
 void CopySeparateTracksSettings(SkeletonRecord& destination, const SkeletonRecord& source);
 void ClearAllSeparateTracks(SkeletonRecord& record);

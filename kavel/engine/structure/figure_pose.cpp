@@ -22,6 +22,7 @@
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/rig/xtra_order.h"
+#include "kavel/engine/structure/part_copies.h"
 
 namespace kavel {
 namespace {
@@ -160,6 +161,8 @@ void CopyFigure(SkeletonRecord& destination, const SkeletonRecord& source) {
     } limbs[] = {OwnState(destination.legs[0]), OwnState(destination.legs[1]), OwnState(destination.arms[0]),
                  OwnState(destination.arms[1])};
     const auto separateTracks = std::to_array(destination.separateTracks);
+    ResizeLegLinkTracks(destination, GetLinkCount(source, part::LeftLeg));
+    CompleteChainKeys(destination);
     CopyParts(destination, source);
     std::copy(separateTracks.begin(), separateTracks.end(), destination.separateTracks);
 

@@ -30,7 +30,9 @@ void CopyPostureKeys(SkeletonRecord& destination, const SkeletonRecord& source);
 // of links.
 void FitLinks(ChainKeyRecord& key, const ChainRecord& to, const ChainRecord& from, const RotationMode& mode);
 
-// The same for all keys of all chains, once the figure has got other numbers of links.
+// The same for all keys of all chains, once the figure has got other numbers of links. Before that, keys of
+// single links have to learn how the others stand at their times.
+void CompleteChainKeys(SkeletonRecord& motion);
 void FitChainKeys(SkeletonRecord& motion);
 
 // The size of one link, with its box. A limb's total length stays.

@@ -234,11 +234,6 @@ void ClearPartAnimation(SkeletonRecord& record, int id, int link) {
     if (chain) clear(chain->keys);
 }
 
-void DeleteLimbKeysOutsideLinkTracks(SkeletonRecord& record, int id) {
-    LimbRecord* limb = GetLimbRecordOfPart(record, id);
-    if (limb && limb->keys.track) limb->keys.DeleteKeysOutsideLinkTracks();
-}
-
 void DeleteInvalidKeys(SkeletonRecord& record) {
     int start = 0, end = 0;
     const bool inFootsteps = !record.freeForm;

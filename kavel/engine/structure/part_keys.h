@@ -26,9 +26,6 @@ void ScaleSelectedTailKeys(SkeletonRecord& record, float factor, int component);
 // footsteps and all keys of the rig.
 void ClearPartAnimation(SkeletonRecord& record, int part, int link);
 
-// Deletes the keys of a limb, and of its digits, that are in none of its link tracks.
-void DeleteLimbKeysOutsideLinkTracks(SkeletonRecord& record, int part);
-
 // Deletes keys that lie at one time with their neighbour and, in footstep mode, those outside the footsteps'
 // time. Props are left alone.
 void DeleteInvalidKeys(SkeletonRecord& record);

@@ -16,6 +16,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/chain_sizes.h"
 #include "kavel/engine/structure/digit_layout.h"
+#include "kavel/engine/structure/part_copies.h"
 #include "kavel/engine/structure/skeleton_structure.h"
 
 namespace kavel {
@@ -175,6 +176,7 @@ void PlaceMissingChains(SkeletonRecord& record) {
 
 bool ChangePartStructure(SkeletonRecord& record, int id, int value) {
     const int links = std::clamp(value, 0, kMaxChainLinks);
+    if (IsChainPartId(id)) CompleteChainKeys(record);
     if (IsXtraId(id)) {
         XtraRecord* xtra = GetXtra(record, XtraIdToIndex(id));
         if (!xtra) return false;

@@ -219,8 +219,6 @@ void ReadLimb(SkeletonRecord& record, int id, bool isTrack) {
     }
     ReadTrack(*list.track);
     if (&list != &limb.keys) return;
-    if (limb.hasExtraLink == 1 && list.track->linkTrackCount < GetLinkCount(record, id) + 1)
-        InsertLegLinkTrack(record, id);
     TakeSeparateTracks(record, isArm ? kArmGroup : kLegGroup, *list.track);
 }
 
@@ -253,7 +251,6 @@ void ReadProp(SkeletonRecord& record, int prop, bool isTrack) {
 void ReadHeadTrack(SkeletonRecord& record) {
     KeyTrack& track = *record.headKeys.track;
     ReadTrack(track);
-    if (track.linkTrackCount < GetLinkCount(record, part::Neck) + 1) ResizeHeadLinkTracks(record);
     TakeSeparateTracks(record, kNeckGroup, track);
 }
 
@@ -343,8 +340,22 @@ void ReconcileKeyCounts(List& list) {
     if (!std::ranges::is_sorted(track.keys, {}, &Key::time)) list.PutKeysInOrder();
 }
 
+// The legs that the keys were made for may have another number of links: those of a motion file, or of old
+// scenes.
+void FitKeysToLegLinks(SkeletonRecord& record) {
+    const int links = GetLinkCount(record, part::LeftLeg);
+    for (LimbRecord& leg : record.legs) {
+        const KeyTrack& track = *leg.keys.track;
+        int formerLinks = track.linkTrackCount - 1;  // all toes share one
+        if (GetSeparateTracks(record, part::LeftToes))
+            formerLinks = fileReading.LoadingFromScene ? links : track.linkCount;
+        if (formerLinks == 3 || formerLinks == 4) FitLegLinkTracks(leg.keys, formerLinks, links);
+    }
+}
+
 void FinishKeys(SkeletonRecord& record) {
     ForEachKeyList(record, [](auto& list) { ReconcileKeyCounts(list); });
+    FitKeysToLegLinks(record);
     for (LimbRecord* limb : {&record.arms[0], &record.arms[1], &record.legs[0], &record.legs[1]})
         UpdateLimbKeyTypes(limb->keys);
     AddKeysToAllLinkTracks(record);

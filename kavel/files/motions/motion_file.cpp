@@ -1,6 +1,10 @@
 #include "kavel/files/motions/motion_file.h"
 
+#include <utility>
+#include <vector>
+
 #include "kavel/engine/keys/file_reading.h"
+#include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -8,6 +12,7 @@
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
+#include "kavel/engine/structure/part_copies.h"
 #include "kavel/engine/structure/skeleton_structure.h"
 #include "kavel/files/figures/figure_sections.h"
 #include "kavel/files/figures/neck_conversion.h"
@@ -146,6 +151,30 @@ class LayerFile {
     LayerFile& operator=(const LayerFile&) = delete;
 };
 
+// Rigs whose chains have other numbers of links read whole poses from the keys, also from those of single
+// links. As long as it lives, the keys have them.
+class WithWholeChainKeys {
+  public:
+    explicit WithWholeChainKeys(SkeletonRecord& record) : record(record), head(record.headKeys.records) {
+        for (int part = -1; NextPartId(record, part);)
+            if (IsChainPartId(part) && PartExists(record, part))
+                if (ChainRecord* chain = GetChainRecord(record, part))
+                    chains.push_back({chain, chain->keys.records});
+        CompleteChainKeys(record);
+    }
+    ~WithWholeChainKeys() {
+        record.headKeys.records = head;
+        for (auto& [chain, keys] : chains) chain->keys.records = keys;
+    }
+    WithWholeChainKeys(const WithWholeChainKeys&) = delete;
+    WithWholeChainKeys& operator=(const WithWholeChainKeys&) = delete;
+
+  private:
+    SkeletonRecord& record;
+    const SharedList<HeadKeyRecord> head;
+    std::vector<std::pair<ChainRecord*, SharedList<ChainKeyRecord>>> chains;
+};
+
 // They end with the file, and the scene that holds them comes last.
 bool ReadHostObjects(HostObjectAnims& table, const MotionFileInfo& info) {
     while (FileStream.IsGood()) {
@@ -188,6 +217,7 @@ bool WriteMotionFile(SkeletonRecord& record, const char* path, HostObjectAnims* 
     for (SkeletonRecord& layer : LayersOf(record)) {
         layer.footsteps.timeBase = GetTicksPerFrame();
         WriteFootsteps(layer.footsteps);
+        const WithWholeChainKeys whole(layer);
         WriteKeys(layer);
     }
     WriteStructure(record);

@@ -10,7 +10,6 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/rig/structure_params.h"
 #include "kavel/engine/structure/digit_layout.h"
-#include "kavel/engine/structure/part_keys.h"
 #include "kavel/engine/structure/skeleton_structure.h"
 #include "kavel/figure/arms_and_digits.h"
 #include "kavel/figure/body_kinds.h"
@@ -127,7 +126,6 @@ void SetLegLinks(KavMaster& master, int count) {
     if (count == HORSE_LEG && !record.legs[0].hasExtraLink) horseLinkAdded = true;
     ResizeLegLinkTracks(record, count);
     for (int leg : {part::RightLeg, part::LeftLeg}) SetPartLinkCount(master, leg, count, true);
-    for (int leg : {part::LeftLeg, part::RightLeg}) DeleteLimbKeysOutsideLinkTracks(record, leg);
     ComputeLegLengths(record);
     constexpr int HORSE_TWISTS = 4;  // come and go with the fourth link
     if (count == HORSE_LEG) SetTwistLinkCounts(master, part::LeftHorseTwist, record.creationTwistLinks[HORSE_TWISTS]);

@@ -503,6 +503,29 @@ TEST_F(Pasting, ATrackMovesOtherLayersAsItsOwn) {
     }
 }
 
+TEST_F(Pasting, ATrackKeepsLinksTheirOwnKeys) {
+    for (const bool onLayer : {false, true}) {
+        SCOPED_TRACE(onLayer);
+        KavMaster &source = MakeMovingRig(), &rig = MakeMovingRig();
+        for (int part : {part::Neck, part::LeftLeg, part::LeftToes}) source.SetSeparateTracks(part, 1);
+        for (KavMaster* each : {&source, &rig})
+            if (onLayer) each->CreateLayer(1, "Gesture");
+        int time = 0;
+        for (auto [part, link] :
+             {std::pair(part::Head, 0), {part::Neck, 0}, {part::LeftLeg, 2}, {part::LeftToes, 0}})
+            for (float angle : {0.2f, -0.3f})
+                source.SetKavelRotation(QFromAngAxis(angle, Point3(0, 1, 0)), time += TicksPerSecond / 10,
+                                        source.GetNode(part, link), true);
+        INodeTab nodes;
+        for (int part : {part::Head, part::LeftLeg}) {
+            INode* node = source.GetNode(part, 0);
+            nodes.Append(1, &node);
+        }
+        EXPECT_TRUE(Paste(rig, *CopyToCollection(source, Collection(), TrackCopy, &nodes, kSnapNone, false)));
+        EXPECT_LT(FarthestApart(Motion(rig), Motion(source)), 0.05f);
+    }
+}
+
 TEST_F(Pasting, AHalfHeldHandReachesAsFarOnATallerRig) {
     KavMaster& rig = MakeWalkingRig();
     for (int time : {0, 2 * TicksPerSecond}) rig.SetPlantedKey(time, rig.GetNode(part::LeftArm, 3));

@@ -4,7 +4,9 @@
 
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/figure_pose.h"
 #include "kavel/engine/structure/structure_changes.h"
 
 namespace kavel {
@@ -32,17 +34,22 @@ class LinkTracks : public testing::Test {
         }
     }
 
-    void SetHorseLink(bool on) {
-        ResizeLegLinkTracks(*rig, on ? 4 : 3);
-        for (int leg : {part::RightLeg, part::LeftLeg}) ChangePartStructure(*rig, leg, on ? 4 : 3);
-        ResizeAllTracksToStructure(*rig);
+    // By itself, or as a layer that takes over the rig's figure.
+    void SetHorseLink(bool on, bool asLayer) {
+        SkeletonRecord figure;
+        if (asLayer) CopyParts(figure, *rig);
+        SkeletonRecord& changed = asLayer ? figure : *rig;
+        ResizeLegLinkTracks(changed, on ? 4 : 3);
+        for (int leg : {part::RightLeg, part::LeftLeg}) ChangePartStructure(changed, leg, on ? 4 : 3);
+        ResizeAllTracksToStructure(changed);
+        if (asLayer) CopyFigure(*rig, figure);
     }
 
     std::unique_ptr<SkeletonRecord> rig = std::make_unique<SkeletonRecord>();
 };
 
 TEST_F(LinkTracks, FootAndToesMakeRoomForAHorseLink) {
-    for (bool toesSeparate : {false, true}) {
+    for (auto [toesSeparate, asLayer] : {std::pair(false, false), {true, false}, {true, true}}) {
         KeyLegs(true, toesSeparate);
         const int before = toesSeparate ? 3 + 5 : 3 + 1;
         for (LimbRecord& leg : rig->legs) {
@@ -51,7 +58,7 @@ TEST_F(LinkTracks, FootAndToesMakeRoomForAHorseLink) {
             key.linkTracks = LinkTrackBit(2);
             key.linkSelected.Set(2);
         }
-        SetHorseLink(true);
+        SetHorseLink(true, asLayer);
         for (LimbRecord& leg : rig->legs) {
             const KeyTrack& track = *leg.keys.track;
             const Key& key = track.keys[1];
@@ -65,7 +72,7 @@ TEST_F(LinkTracks, FootAndToesMakeRoomForAHorseLink) {
             EXPECT_EQ(track.GetKeyTangent(1, 3, 0, false, false)[1], 2);
             EXPECT_EQ(track.GetKeyTangent(1, 2, 0, false, false)[1], 0);
         }
-        SetHorseLink(false);
+        SetHorseLink(false, asLayer);
         for (LimbRecord& leg : rig->legs) {
             const Key& key = leg.keys.track->keys[1];
             ASSERT_EQ(leg.keys.track->linkTrackCount, before);
@@ -100,6 +107,27 @@ TEST_F(LinkTracks, AShorterChainLosesOnlyTheKeysOfItsLostLinks) {
     rig->separateTracks[4] = 0;
     SyncLinkTrackCounts(*rig);
     EXPECT_EQ(rig->legs[0].keys.records.size(), 2u);
+}
+
+TEST_F(LinkTracks, TheHeadKeepsItsKeysOnAnotherNeck) {
+    HeadKeyList& keys = rig->headKeys;
+    rig->neck.entryCount = 3 * 2;
+    keys.track = NewKeyTrack(3, false, 3, 0, 0);
+    keys.track->SetTangentMode(1, false);
+    SetSeparateTracks(*rig, part::Neck, true);
+    SyncLinkTrackCounts(*rig);
+    keys.InsertKeyLinks(HeadKeyRecord(), 0, 0, LinkTrackBit(2));
+    keys.track->LinkKeyTCB(0, 2).bias = 9;
+    keys.track->EditTangents(0, 2, false)->outHandle[0][1] = 9;
+    for (int links : {1, 4, 2}) {
+        rig->neck.entryCount = 3 * links;
+        ResizeAllTracksToStructure(*rig);
+        SyncLinkTrackCounts(*rig);
+        ASSERT_EQ(keys.records.size(), 1u);
+        EXPECT_TRUE(keys.track->IsKeyInLinkTracks(0, LinkTrackBit(links)));
+        EXPECT_EQ(keys.track->LinkKeyTCB(0, links).bias, 9);
+        EXPECT_EQ(keys.track->GetKeyTangent(0, links, 0, false, false)[1], 9);
+    }
 }
 
 TEST_F(LinkTracks, LinksUnderIKAreRetimedAndSelectedTogether) {

@@ -11,6 +11,8 @@
 #include "kavel/files/motions/motion_loading.h"
 #include "kavel/files/resources.h"
 #include "kavel/footsteps/creation_settings.h"
+#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/modes/figure_mode.h"
 #include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/modes/motion_modes.h"
@@ -361,6 +363,52 @@ TEST_F(MotionFiles, MoveLegsWithAnotherLinkAsIfTheyWereMadeThere) {
         KavMaster& rig = MakeRig({.legLinks = links});
         ASSERT_TRUE(Load(rig));
         ExpectScaled(SeenMotion(rig), SeenMotion(MakeWalkingRig(4, {.legLinks = links})), 1, 2.5f);
+    }
+}
+
+TEST_F(MotionFiles, KeepKeysOfSingleLinksOnLegsWithAnotherLink) {
+    for (auto [links, toesSeparate] : {std::pair(3, false), {4, false}, {3, true}, {4, true}}) {
+        SCOPED_TRACE(links);
+        KavMaster& model = MakeMovingRig({.legLinks = 7 - links});
+        model.SetSeparateTracks(part::LeftLeg, 1);
+        model.SetSeparateTracks(part::LeftToes, toesSeparate);
+        GetTrackControl(model, part::LeftLeg, 6 - links)->DeleteKeys(KEYS_ALL);
+        Save(model);
+        KavMaster& rig = MakeRig({.legLinks = links});
+        ASSERT_TRUE(Load(rig));
+        EXPECT_EQ(GetTrackControl(rig, part::LeftLeg, links - 1)->NumKeys(), 0) << "the foot";
+        for (auto [part, link] : {std::pair(part::LeftLeg, 0), {part::LeftLeg, 1}, {part::LeftToes, 0}})
+            EXPECT_EQ(GetTrackControl(rig, part, link)->NumKeys(), 2);
+    }
+}
+
+TEST_F(MotionFiles, BendOtherTailsAlsoWhereLinksHaveTheirOwnKeys) {
+    KavMaster& model = MakeRig({.tailLinks = 4});
+    model.SetSeparateTracks(part::Tail, 1);
+    for (int link = 0; link < 4; ++link) {
+        INode* node = model.GetNode(part::Tail, link);
+        for (int i = 0; i < 4; ++i) {
+            const int time = i * TicksPerSecond / 2 + i % 3 * link * TicksPerSecond / 15;
+            const Quat turn = QFromAngAxis(0.2f - 0.18f * float(i), Point3(0, 1, 0));
+            model.SetKavelRotation(model.GetKavelRotation(time, node, 0) * turn, time, node, true);
+        }
+    }
+    const auto tipOf = [](KavMaster& rig, int link) {
+        std::vector<Quat> turns;
+        for (int time = 0; time <= 2 * TicksPerSecond; time += TicksPerSecond / 10)
+            turns.push_back(rig.GetKavelRotation(time, rig.GetNode(part::Tail, link), 0));
+        return turns;
+    };
+    const std::vector<Quat> wanted = tipOf(model, 3);
+    Save(model);
+    KavMaster& rig = MakeRig({.tailLinks = 3});
+    ASSERT_TRUE(Load(rig));
+    EnterFigureMode(model);
+    model.SetNumLinks(part::Tail, 3);
+    ExitFigureMode(model, false);
+    for (KavMaster* changed : {&rig, &model}) {
+        const std::vector<Quat> found = tipOf(*changed, 2);
+        for (size_t i = 0; i < wanted.size(); ++i) EXPECT_GT(std::abs(found[i] % wanted[i]), 0.99f) << i;
     }
 }
 
