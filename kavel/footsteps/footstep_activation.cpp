@@ -13,6 +13,7 @@
 #include "kavel/engine/gait/generated_angles.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/leg_generation.h"
+#include "kavel/engine/gait/own_figure.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/posture/airborne_dynamics.h"
@@ -191,6 +192,7 @@ void KeepPlaces(FootprintTrack& found, const FootprintTrack& former) {
 }
 
 void RemoveFootsteps(SkeletonRecord& record, const BitArray& doomed) {
+    const KeptFigure figure(record);
     FootprintTrack& track = record.footsteps;
     SnapFootstepsAndKeys(record);
     const bool haveMotion = !track.HasInactiveFootsteps();

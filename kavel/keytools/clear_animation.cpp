@@ -3,6 +3,7 @@
 
 #include "kavel/copypaste/retargeting.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
+#include "kavel/engine/gait/own_figure.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_evaluation.h"
@@ -90,6 +91,7 @@ void KavMaster::ClearAllAnimation() {
         ResetUnkeyedPartPostures(record);
         FollowMotionBelow(*this);
     } else {
+        if (record.figureMode) StoreFigurePose(record);  // as it has been shaped
         RestoreFigurePose(record);
         RunForwardKinematics(record, true);
         DropFollowedNodes(*this);
@@ -102,6 +104,7 @@ void KavMaster::ClearSelectedAnimation() {
     if (!records.record || !HasSelectedLink(*this) || IsMovedByMixer(*this)) return;
     SkeletonRecord& record = *records.record;
     const RigEdit step(*this, text::ClearSelectedAnimation);
+    const KeptFigure shaped(record);
     std::vector<int> cleared;
     for (int part = -1; NextPartId(record, part);) {
         if (part != part::Footprints && part != part::Vertical && part != part::Turn &&
@@ -110,7 +113,10 @@ void KavMaster::ClearSelectedAnimation() {
     }
     FollowMotionBelow(*this);
     FreeUnkeyedLimbs(record);
-    UpdateFootstepsAfterTrackEdit(record, GetMocapImport(), cleared);
+    if (record.figureMode)
+        figure.figureRestructured = 1;  // the walk is fitted when the figure is done
+    else
+        UpdateFootstepsAfterTrackEdit(record, GetMocapImport(), cleared);
     ShowChangedMotion(*this);
 }
 

@@ -120,7 +120,7 @@ void SwitchInPlace(KavMaster& master, int notification) {
                           [&base](ICustButton& button) { base.inPlaceKind = button.FlyoffEntry(); });
     else
         base.inPlace = !base.inPlace;
-    if (!base.inPlace && notification == BUTTON_FLYOFF_CHOSEN) return;
+    if (!base.inPlace && notification == BUTTON_FLYOFF_CHOSEN) return ShowInPlace(master);
     TellInPlaceModeChanged(master);
     RedrawNow();
 }

@@ -17,7 +17,8 @@ namespace {
 
 constexpr int PRESS_AND_RELEASE = 2;  // points of a cycle
 
-// A click selects, a drag goes on with what is selected.
+// A click selects, a drag goes on with what is selected: one of several things that are can only be chosen
+// with the tool that drags nothing.
 class ToolMouse : public MouseCallBack {
   public:
     explicit ToolMouse(int tool) : tool(tool) {}
@@ -59,11 +60,11 @@ class ToolMouse : public MouseCallBack {
         Interface* core = GetCOREInterface();
         INode* node = NodeUnderMouse(view, mouse, nullptr);
         bool add = flags & MK_CONTROL;
-        if (node && node->Selected() && !add) return true;
+        if (node && node->Selected() && !add && tool != Interface::TOOL_SELECT) return true;
         theHold.Begin();
         if (!node) {
             if (!add) core->ClearSelection();
-        } else if (node->Selected()) {
+        } else if (add && node->Selected()) {
             core->Deselect(node);
         } else {
             core->Select(node, !add);
@@ -150,14 +151,17 @@ class ApparatusMode::Mouse : public ToolMouse {
             return view->Hits();
         };
         bool add = flags & MK_CONTROL;
-        if (!add && hits(HIT_SELECTED_ONLY | HIT_STOP_AT_FIRST)) return true;
-        HitRecord* hit = hits(HIT_STOP_AT_FIRST);
+        HitRecord* hit = hits(HIT_SELECTED_ONLY | HIT_STOP_AT_FIRST);
+        const bool isSelected = hit != nullptr;
+        if (isSelected && !add && tool != Interface::TOOL_SELECT) return true;
+        if (!isSelected) hit = hits(HIT_STOP_AT_FIRST);
         theHold.Begin();
         if (!add) control->ClearHits(core->Level());
-        if (hit) control->SelectHits(hit, true, false, add);
+        const bool selects = !add || !isSelected;
+        if (hit) control->SelectHits(hit, selects, false, false);
         theHold.Accept("Select");
         core->RedrawAll();
-        return hit != nullptr;
+        return hit && selects;
     }
 
     std::unique_ptr<ToolDrag> NewDrag() override { return std::make_unique<ToolDrag>(tool, control); }

@@ -1,3 +1,4 @@
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -5,12 +6,15 @@
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/footsteps/footstep_commands.h"
 #include "kavel/keytools/ik_key_kinds.h"
 #include "kavel/keytools/ik_keys.h"
 #include "kavel/plugin/keying/chosen_com_tracks.h"
+#include "kavel/plugin/modes/figure_mode.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/controllers/keyed_controllers.h"
 #include "platform/host/edit/animate.h"
+#include "platform/host/host_user.h"
 #include "platform/host/scene/node.h"
 #include "tests/fixtures/gaits.h"
 #include "tests/fixtures/rig_image.h"
@@ -115,6 +119,25 @@ TEST_F(ClearAnimation, OfAnArmLeavesEveryFootstep) {
         EXPECT_EQ(record.footsteps.HasInactiveFootsteps(), inactive);
         EXPECT_TRUE(record.footsteps.freeFormSteps.Test(3));
     }
+}
+
+TEST_F(ClearAnimation, LeavesTheFigureThatIsBeingShaped) {
+    KavMaster& rig = MakeWalkingRig();
+    EnterFigureMode(rig);
+    HostUser::Click(rig.GetNode(part::RightArm, 1));
+    HostUser::Drag(Interface::TOOL_ROTATE, {{0, 30, 0}});
+    INode* hand = rig.GetNode(part::RightArm, 3);
+    const Point3 shaped = PlaceOf(hand);
+    HostUser::Click(rig.GetNode(part::Spine, 1));
+    const std::function<void()> edits[] = {[&] { DeleteFootstep(rig, 1); },
+                                           [&] { rig.ClearSelectedAnimation(); },
+                                           [&] { rig.ClearAllAnimation(); }};
+    for (const auto& edit : edits) {
+        edit();
+        EXPECT_LT(Length(PlaceOf(hand) - shaped), 0.01f);
+    }
+    ExitFigureMode(rig, true);
+    EXPECT_LT(Length(PlaceOf(hand) - shaped), 0.01f);
 }
 
 }  // namespace

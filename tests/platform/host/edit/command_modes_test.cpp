@@ -116,8 +116,12 @@ TEST_F(CommandModes, ToolsSelectAndDrag) {
     EXPECT_TRUE(HostUser::Click(ball));
     EXPECT_TRUE(HostUser::Click(hand, true));
     EXPECT_EQ(core->SelectedCount(), 2);
-    EXPECT_TRUE(HostUser::Click(hand));  // already selected: stays, ready for a drag
-    EXPECT_EQ(core->SelectedCount(), 2);
+    for (const auto& [tool, left] :
+         {std::pair(Interface::TOOL_MOVE, 2), std::pair(Interface::TOOL_SELECT, 1)}) {
+        core->SetTool(tool);
+        EXPECT_TRUE(HostUser::Click(hand));  // already selected: both stay, ready for a drag, or it is chosen
+        EXPECT_EQ(core->SelectedCount(), left);
+    }
     HostUser::Click(nullptr);
     EXPECT_EQ(core->SelectedCount(), 0);
 
