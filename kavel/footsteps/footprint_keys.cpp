@@ -292,7 +292,7 @@ void FootprintControl::SelectKeys(const TrackHitTab& hits, unsigned flags) {
 // Editing
 
 void FootprintControl::DeleteKeys(unsigned flags) {
-    if (!Track()) return;
+    if (!EditableTrack()) return;
     if (IsSelectionUnmixed(*master))
         DeleteFootsteps(*master, int(flags));
     else

@@ -28,7 +28,7 @@ Point GetKeyedPlace(const LimbKeyRecord& key, const FootprintTrack& track, int s
 
 // Between a key's place in the body and in the world. Positions change only in the air and off the IK.
 void UpdateLegKeyWorldFromBody(SkeletonRecord& record, int side, int key);
-void UpdateLegKeyBodyRotation(SkeletonRecord& record, int side, int key);  // never turns the foot over
+void UpdateLegKeyBodyRotation(SkeletonRecord& record, int side, int key);  // turns no foot over in the air
 
 // Every key of a range: store before an edit, adapt after it.
 void UpdateLegKeysFromFootsteps(SkeletonRecord& record, int from, int to);

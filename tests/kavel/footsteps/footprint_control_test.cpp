@@ -12,6 +12,7 @@
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/motion_range.h"
 #include "platform/host/base/tab.h"
+#include "platform/host/edit/drag.h"
 #include "platform/host/host_user.h"
 #include "platform/host/panels/buttons.h"
 #include "platform/host/track_view/track_view.h"
@@ -289,6 +290,18 @@ TEST_F(FootstepsNode, ShowsFeetThatCanBePicked) {
     ExpectUndoable(rig, [&] { control.SelectHits(hits, true, false, false); });
     EXPECT_TRUE(pick(4, HIT_SELECTED_ONLY));
     EXPECT_FALSE(pick(4, HIT_UNSELECTED_ONLY | HIT_STOP_AT_FIRST) && view->Hits()->info == 4);
+
+    // A motion flow shows those of its clips: the rig's own stay as they are.
+    rig.modes.motionFlowMode = 1;
+    EXPECT_FALSE(pick(4, 0));
+    const Point3 place = Track().matrices[4].Translation();
+    ToolDrag drag(Interface::TOOL_MOVE, &control);
+    drag.Step({10, 0, 0});
+    drag.Accept();
+    control.Notify();  // the Delete key
+    EXPECT_EQ(Track().count, 8);
+    EXPECT_EQ(Track().matrices[4].Translation(), place);
+    rig.modes.motionFlowMode = 0;
 
     Box3 box;
     control.GetWorldBoundBox(0, node, view, box);
