@@ -125,6 +125,11 @@ TEST_F(FootstepsNode, ScalesAndInsertsTime) {
     control.InsertTime(StartOf(4), 10 * FRAME);
     EXPECT_EQ(StartOf(2), before[0]);
     EXPECT_EQ(StartOf(5), before[1] + 10 * FRAME);
+    const int standing[] = {StartOf(4), EndOf(4)};
+    control.InsertTime(standing[0] + FRAME, 5 * FRAME);  // while that foot is down
+    EXPECT_EQ(StartOf(4), standing[0]);
+    EXPECT_EQ(EndOf(4), standing[1] + 5 * FRAME);
+    control.InsertTime(standing[0] + FRAME, -5 * FRAME);
     EXPECT_EQ(control.RescaleTime(Interval(5, 5), Interval(0, 100)), 1);  // no length to scale from
     EXPECT_EQ(StartOf(5), before[1] + 10 * FRAME);
 }

@@ -336,6 +336,26 @@ TEST_F(WalkingRig, SinksIntoLungesAndStandsUpAgain) {
     EXPECT_GT(lowest(0.03f), 0.85f);
 }
 
+TEST_F(WalkingRig, StandsStillWhereItEndsOnBothFeet) {
+    SkeletonRecord& record = *rig.records.record;
+    const int last = Track().count - 1, before = last - 1, touchDown = Track().EntryOf(last).start;
+    const auto prolong = [&](int step, int time) {
+        Select(step, step);
+        Track().startSelected.Clear(step);
+        HostUser::DragKeys(&Control(), {time});
+    };
+    prolong(last, 100 * FRAME);
+    prolong(before, Track().EntryOf(last).End() - Track().EntryOf(before).End());
+    const LimbRecord& leg = record.legs[Track().sides[before]];
+    const auto heelHeight = [&](int time) {
+        EvaluatePosture(record, time, 1);
+        return leg.hand.worldMatrix.origin.y / leg.totalLength;
+    };
+    const int settled = touchDown + 10 * FRAME, end = Track().GetEndTime();
+    for (int time = settled; time < end; time += 5 * FRAME)
+        EXPECT_NEAR(heelHeight(time), heelHeight(settled), 0.02f) << "at frame " << time / FRAME;
+}
+
 TEST_F(WalkingRig, FollowsBentAndScaledPaths) {
     const float turn = 0.15f;
     const Edit edits[] = {

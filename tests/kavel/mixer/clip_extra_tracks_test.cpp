@@ -118,7 +118,7 @@ TEST_F(ClipExtraTracks, PlayWithTheClip) {
     INodeTab parts;
     rig->CollectSystemNodes(parts, 0);
     core->CloneNodes(parts);
-    EXPECT_EQ(extraOf(*CollectSceneRigs().back(), 800), Point3()) << "a copy plays its own motion";
+    EXPECT_LT(Length(extraOf(*CollectSceneRigs().back(), 800) - expected[2]), 0.01f) << "a copy plays the mix, too";
     theHold.Cancel();
 
     // The motion as it plays has what they do, though the file that takes its place has no tracks.
