@@ -15,7 +15,6 @@
 #include "kavel/engine/posture/hand_foot_pose.h"
 #include "kavel/engine/posture/limb_key_evaluation.h"
 #include "kavel/engine/posture/limb_kinematics.h"
-#include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/posture/prop_keys.h"
@@ -92,10 +91,7 @@ void UpdateLimbKey(KavMaster& master, int part, int link, int t, int i, const Ro
     limb.current = shown;
     LimbForwardKinematics(limb);
     // Whoever changes footsteps makes the key anew from where the foot was on them.
-    const int side = part == part::LeftLeg;
-    const bool isOnFootsteps =
-        IsLegLimb(limb) && !record.freeForm && !record.footsteps.sideLists[side].empty();
-    if (isOnFootsteps && !IsHeldByIKObject(limb, key)) StoreLegKeyOnFootsteps(record, side, i);
+    if (IsLegLimb(limb)) StoreEditedLegKey(record, limb, i);
 }
 
 void UpdatePropKey(KavMaster& master, int t, PropKeyRecord& key, PropKeyList& list, const Rotation& former) {

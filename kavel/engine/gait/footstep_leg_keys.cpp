@@ -337,6 +337,13 @@ void StoreLegKeyOnFootsteps(SkeletonRecord& record, int side, int key) {
     leg.current.pose.footstepRotation = k.pose.footstepRotation;
 }
 
+void StoreEditedLegKey(SkeletonRecord& record, LimbRecord& leg, int key) {
+    const int side = &leg == &record.legs[1];
+    const bool followsFootsteps =
+        !record.freeForm && !record.layerBelow && !record.footsteps.sideLists[side].empty();
+    if (followsFootsteps && !IsHeldByIKObject(leg, leg.keys.records[key])) StoreLegKeyOnFootsteps(record, side, key);
+}
+
 void StoreLegKeyBetweenOthers(SkeletonRecord& record, int side, int key) {
     StoreLegKeyOnFootsteps(record, side, key);
     LimbRecord& leg = record.legs[side];
