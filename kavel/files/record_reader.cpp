@@ -2,6 +2,8 @@
 
 #include <sstream>
 
+#include "platform/host/files/folders.h"
+
 namespace kavel {
 
 int RecordReader::ReadInt() {
@@ -50,7 +52,13 @@ std::string RecordReader::ReadWord(bool behindNumber) {
 
 AssetUser RecordReader::AssetOf(const std::string& text) {
     IAssetManager& assets = IAssetManager::Get();
-    return assets.IsAssetId(text.c_str()) ? assets.AssetById(text.c_str()) : assets.AssetFor(text.c_str());
+    const AssetUser file =
+        assets.IsAssetId(text.c_str()) ? assets.AssetById(text.c_str()) : assets.AssetFor(text.c_str());
+    // A file that was moved is known by its place from now on: the scene beside which it was found may be saved
+    // elsewhere.
+    std::string path;
+    const bool isMoved = file.FullPath(path) && !path.ends_with(IPathConfigMgr::Get().Normalise(file.FileName()));
+    return isMoved ? assets.AssetFor(path.c_str()) : file;
 }
 
 }  // namespace kavel

@@ -5,6 +5,7 @@
 #include <cstring>
 #include <memory>
 
+#include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_times.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/rig/footprint_geometry.h"
@@ -97,7 +98,7 @@ FootprintTrack* FootprintControl::EditableTrack() const {
 
 FootprintTrack* FootprintControl::DraggedTrack() const {
     const bool floats = master && master->footsteps.footstepsChanged && GetFootstepCopy().placement;
-    return floats ? &GetFootstepCopy().placement->footsteps : Track();
+    return floats ? &GetFootstepCopy().placement->footsteps : EditableTrack();
 }
 
 void FootprintControl::GetClassName(CStr& name) {
@@ -139,7 +140,12 @@ void FootprintControl::CollectSystemNodes(Tab<INode*>& nodes, int context) {
 }
 
 void FootprintControl::SaveUndo(unsigned flags) {
-    if (master) kavel::SaveUndo(*master, flags);
+    if (!master) return;
+    // All keys go along with footsteps that are retimed, whatever made them: a layer's would be lost.
+    const FootprintTrack* track = Track();
+    if (track && !trackEditPending && !track->HasInactiveFootsteps() && track->AreSideListsValid())
+        RecordKeyFootstepPhases(*master->records.record);
+    kavel::SaveUndo(*master, flags);
 }
 
 void FootprintControl::GetValue(int t, void* value, Interval& valid, int method) {
@@ -207,7 +213,7 @@ void FootprintControl::ActivateLevel(int level, SubObjectModes& modes) {
 }
 
 void FootprintControl::Notify() {
-    if (master) DeleteFootsteps(*master, SelectedFootsteps);
+    if (EditableTrack()) DeleteFootsteps(*master, SelectedFootsteps);
 }
 
 // How the track is shown.

@@ -179,7 +179,7 @@ int FootprintControl::Display(int, INode*, ViewExp* view, unsigned) {
 int FootprintControl::HitTest(int, INode* node, int type, int crossing, unsigned flags, IPoint2* point,
                               ViewExp* view) {
     constexpr int REACH = 4;
-    if (!Track() || !view || !HasFootsteps(*master->records.record)) return 0;
+    if (!EditableTrack() || !view || !HasFootsteps(*master->records.record)) return 0;
     const FootstepShapes shapes(*master->records.record);
     GraphicsWindow& window = *view->Graphics();
     HitRegion region;
@@ -241,7 +241,7 @@ void FootprintControl::GetWorldBoundBox(int, INode*, ViewExp* view, Box3& box) {
 // Selecting
 
 static void SelectInViews(FootprintControl& control, const std::function<void(FootprintTrack&)>& select) {
-    if (!control.Track()) return;
+    if (!control.EditableTrack()) return;
     ApplyPendingFootstepChanges(*control.master);
     control.SaveSelection();
     select(*control.Track());

@@ -292,7 +292,7 @@ void FootprintControl::SelectKeys(const TrackHitTab& hits, unsigned flags) {
 // Editing
 
 void FootprintControl::DeleteKeys(unsigned flags) {
-    if (!Track()) return;
+    if (!EditableTrack()) return;
     if (IsSelectionUnmixed(*master))
         DeleteFootsteps(*master, int(flags));
     else
@@ -343,8 +343,9 @@ void FootprintControl::InsertTime(int at, int amount) {
     firstChanged = -1;
     for (int i = 0; i < track->count; ++i) {
         StepEntry& step = track->EntryOf(i);
-        if (step.start < at) continue;
-        step.start = LimitStepTime(std::int64_t(step.start) + amount);
+        if (step.End() <= at && step.start < at) continue;
+        int& moved = step.start < at ? step.duration : step.start;  // who stands there stands on
+        moved = LimitStepTime(std::int64_t(moved) + amount);
         if (firstChanged < 0) firstChanged = i;
         lastChanged = i;
     }

@@ -87,7 +87,8 @@ class RowPlacer {
   private:
     struct Pass {
         float stride, height;
-        FootstepTiming timing;
+        FootstepTiming timing;  // in whole frames
+        int beyond;             // ticks from one footstep to the next that these leave out, or add
     };
 
     int PlaceFirstPair();
@@ -95,6 +96,11 @@ class RowPlacer {
     Pass ValuesOf(int step, bool moves);
     void Move(const Vec& direction, float distance) {
         for (int axis = 0; axis < 3; ++axis) position[axis] += direction[axis] * distance;
+    }
+    // Frames rarely divide the time between footsteps. Each comes on the one nearest to an even beat.
+    int OnBeat(int start, int beyond) {
+        beat += start - former + beyond;
+        return former = RoundToFrame(beat);
     }
     void Sideways() { Move(left, settings.nextSide == 1 ? row.actualStrideWidth : -row.actualStrideWidth); }
 
@@ -113,6 +119,9 @@ class RowPlacer {
     Point position;
     float heading = 0;
     Vec ahead = {}, left = {};
+
+    int former = 0;  // when the last footstep comes
+    int beat = 0;    // the same between frames
 };
 
 // The rig stands beside its first two footsteps.
@@ -149,11 +158,14 @@ RowPlacer::Pass RowPlacer::ValuesOf(int step, bool moves) {
     Pass pass;
     pass.stride = Mix(row.actualStrideLength1, row.actualStrideLength2, t);
     pass.height = Mix(row.actualStrideHeight1, row.actualStrideHeight2, t);
+    const FootstepTiming exact = Mix(FootstepTimingOf(gait), settings.endTiming, t);
+    int cycle = gait == Walking ? exact.ground - exact.air : exact.ground + exact.air;
+    if (row.autoTiming) cycle = ToTicks(Mix(row.cycle1, row.cycle2, t));
     if (row.interpTiming && row.autoTiming)
-        pass.timing =
-            ComputeAutoTiming(gait, legLength, pass.stride, ToTicks(Mix(row.cycle1, row.cycle2, t)));
+        pass.timing = ComputeAutoTiming(gait, legLength, pass.stride, cycle);
     else
-        pass.timing = InWholeFrames(gait, Mix(FootstepTimingOf(gait), settings.endTiming, t));
+        pass.timing = InWholeFrames(gait, exact);
+    pass.beyond = cycle - RoundToFrame(cycle);
     return pass;
 }
 
@@ -191,11 +203,20 @@ int RowPlacer::Place(bool stopsAtMisfit) {
         if (i == 0 && isEmpty)
             for (StepList& steps : track.sideLists)
                 for (StepEntry& step : steps) step.duration = ground;
-        const int start =
+        int start =
             RoundToFrame(i == 0 && atCurrentTime
                              ? GetCOREInterface()->GetTime()
                              : track.ComputeNewStepStart(settings.insertIndex, side, gait, pass.timing.air,
                                                          ground, pass.timing.air, true, i == 0));
+        if (i == 0) {
+            former = beat = start;
+            if (isEmpty && gait == Walking) beat += pass.beyond;  // the first two stand through two cycles
+        }
+        if (moves && (i > 0 || isEmpty)) {
+            const int late = OnBeat(start, pass.beyond) - start;
+            if (gait == Walking) track.EntryOf(settings.insertIndex - 1).duration += late;
+            start += late;
+        }
         if (start > kLatestStepTime) break;
         if (stopsAtMisfit && !track.CanPlaceFootstep(start, start + ground - 1, settings.insertIndex, side))
             return i + 1;

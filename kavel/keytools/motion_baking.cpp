@@ -261,6 +261,7 @@ class Baking {
 
     void PoseRigItself(int time) {
         UpdateIKObjectMatrices(master, time);  // its limbs reach from what carries the rig
+        ReadNodesFollowedBy(master, time, part::Head);
         if (&source == master.records.record)
             EvaluateSubAnims(master, time);  // and from where they begin then
         EvaluatePosture(source, time, 1);

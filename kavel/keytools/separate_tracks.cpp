@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "kavel/engine/editing/part_rekeying.h"
+#include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -72,14 +73,20 @@ void SplitTrack(KeyTrack& track, int linkTracks) {
 
 // A digit with keys of its own can't carry the limb.
 void ReleaseDigitPivots(KavMaster& master, SkeletonRecord& record, const LimbSide& side) {
-    bool any = false;
-    for (LimbKeyRecord& key : side.record->keys.records.EditAll()) {
-        if (!key.digitPivot) continue;
+    std::vector<int> released;
+    LimbKeyList& keys = side.record->keys;
+    for (int i = 0; i < int(keys.records.size()); ++i) {
+        if (!keys.records[i].digitPivot) continue;
+        LimbKeyRecord& key = keys.records.Edit(i);
         key.digitPivot = 0;
         key.solePivot = kBallPivot;
-        any = true;
+        released.push_back(i);
     }
-    if (any) ResetLimbKeys(&master, record, *side.record, true);
+    if (released.empty()) return;
+    ResetLimbKeys(&master, record, *side.record, true);
+    if (!IsLegLimb(*side.record)) return;
+    for (int key : released)
+        if (HoldsPlace(keys.records[key])) StoreEditedLegKey(record, *side.record, key);
 }
 
 bool AllowsPivotsToGo(const SkeletonRecord& record, int limb) {

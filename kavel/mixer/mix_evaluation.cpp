@@ -4,7 +4,6 @@
 #include <array>
 #include <cmath>
 #include <optional>
-#include <ranges>
 #include <set>
 #include <utility>
 #include <vector>
@@ -141,12 +140,10 @@ class LentPath {
 class SizesOfMix {
   public:
     SizesOfMix(KavMaster& rig, const MXclip& clip, SkeletonRecord& mix, int time) : motion(clip.Motion()) {
-        ForEachExtraTrack(rig, clip, [&](int part, int link, Control& track) {
-            const TrackNumbers value = ReadController(track, time);
-            for (SkeletonRecord& layer : LayersOf(motion)) AddToOwn(layer, part, link, value);
-        });
         FindHeldKeys(time);
-        const Limbs keyed = heldKeys.empty() ? Limbs() : PoseLimbs(time);
+        FindHeldEnds(rig, clip);
+        AddOwnTracks(rig, clip, time);
+        const LimbBases keyed = heldKeys.empty() ? LimbBases() : PoseLimbs(time);
         for (SkeletonRecord& layer : LayersOf(motion))
             for (int part = -1; NextPartId(mix, part);) {
                 if (Vec* own = FindPartBaseOffset(layer, part)) Take(*FindPartBaseOffset(mix, part), *own);
@@ -160,45 +157,40 @@ class SizesOfMix {
                 }
             }
         if (heldKeys.empty()) return;
-        const Limbs shown = PoseLimbs(time);
-        for (const HeldKey& key : heldKeys) {
-            const Limb &from = keyed[key.limb], &to = shown[key.limb];
-            if (!IsSame(from, to) || !IsBentForLimb(key)) BendHeldKey(key, InverseRigid(to.base) * from.base);
-        }
+        const LimbBases shown = PoseLimbs(time);
+        for (const HeldKey& key : heldKeys) BendHeldKey(key, InverseRigid(shown[key.limb]) * keyed[key.limb]);
     }
     ~SizesOfMix() {
-        for (const auto& [value, own] : kept | std::views::reverse) *value = own;
+        PutBack();
         for (const HeldKey& key : heldKeys) key.record->keys.records.Edit(key.i) = key.own;
     }
     SizesOfMix(const SizesOfMix&) = delete;
     SizesOfMix& operator=(const SizesOfMix&) = delete;
 
   private:
-    struct Limb {
-        Matrix base;
-        std::array<float, 3> lengths;
-    };
-    using Limbs = std::array<Limb, kLimbs.size()>;
+    using LimbBases = std::array<Matrix, kLimbs.size()>;
     struct HeldKey {
         std::size_t limb;  // of these
         LimbRecord* record;
         std::size_t i;
         LimbKeyRecord own;
+        Point end;  // with the clip's tracks, also out of reach
+
+        int Time() const { return record->keys.track->keys[i].time; }
     };
-    static bool IsSame(const Limb& a, const Limb& b) {
-        constexpr float kNowhere = 1e-4f;
-        return a.lengths == b.lengths && Distance(a.base.origin, b.base.origin) < kNowhere * a.lengths[0];
-    }
-    Limbs PoseLimbs(int time) {
+    LimbBases PoseLimbs(int time) {
         const SkeletonRecord& posture = PoseWholeMotion(motion, time);
-        Limbs limbs;
-        for (std::size_t i = 0; i < kLimbs.size(); ++i) {
-            const LimbRecord& limb = *GetLimbRecordOfPart(posture, kLimbs[i]);
-            limbs[i] = {limb.baseWorld, std::to_array(limb.linkLength)};
-        }
-        return limbs;
+        LimbBases bases;
+        for (std::size_t i = 0; i < kLimbs.size(); ++i)
+            bases[i] = GetLimbRecordOfPart(posture, kLimbs[i])->baseWorld;
+        return bases;
     }
-    // What the clip's file has: its keys were made with that.
+    void AddOwnTracks(KavMaster& rig, const MXclip& clip, int time) {
+        ForEachExtraTrack(rig, clip, [&](int part, int link, Control& track) {
+            const TrackNumbers value = ReadController(track, time);
+            for (SkeletonRecord& layer : LayersOf(motion)) AddToOwn(layer, part, link, value);
+        });
+    }
     void AddToOwn(SkeletonRecord& layer, int part, int link, const TrackNumbers& value) {
         const LinkSizeFields sizes = FindLinkSizes(layer, part, link);
         if (const auto* scale = std::get_if<ScaleValue>(&value); scale && sizes) {
@@ -225,29 +217,34 @@ class SizesOfMix {
                 }
                 for (int i : near)
                     if (const LimbKeyRecord& own = record.keys.records[std::size_t(i)]; HoldsPlace(own))
-                        heldKeys.push_back({limb, &record, std::size_t(i), own});
+                        heldKeys.push_back({limb, &record, std::size_t(i), own, own.endPosition});
             }
     }
-    // Legs that walk on footsteps were solved for the figure alone when the file was read.
-    static bool IsBentForLimb(const HeldKey& key) {
-        constexpr float kNowhere = 1e-4f;
-        LimbRecord& limb = *key.record;
-        const LimbKeyRecord shown = std::exchange(limb.current, key.own);
-        LimbForwardKinematics(limb);
-        const double away = Distance(limb.current.endPosition, key.own.endPosition);
-        limb.current = shown;
-        return away < kNowhere * limb.totalLength;
+    // With the clip's tracks, also out of the limb's reach.
+    void FindHeldEnds(KavMaster& rig, const MXclip& clip) {
+        std::set<int> times;
+        for (const HeldKey& key : heldKeys) times.insert(key.Time());
+        for (const int time : times) {
+            AddOwnTracks(rig, clip, time);
+            PoseWholeMotion(motion, time);
+            for (HeldKey& key : heldKeys)
+                if (key.Time() == time && key.own.ikBlend == 1)
+                    key.end = InverseRigid(key.record->baseWorld) * key.record->current.ikTarget;
+            PutBack();
+        }
     }
     // Between keys a limb goes from one's pose to the next one's: those that hold it are bent for where it begins now,
     // and how long it is.
     static void BendHeldKey(const HeldKey& key, const Matrix& way) {
         LimbRecord& limb = *key.record;
         const LimbKeyRecord shown = std::exchange(limb.current, key.own);
-        limb.current.endPosition = Lerp(key.own.endPosition, way * key.own.endPosition, key.own.ikBlend);
+        limb.current.endPosition = Lerp(key.end, way * key.end, key.own.ikBlend);
         SolveLimbIK(limb);
-        if (limb.keys.eulerMode)
-            RefreshLimbEulerValues(limb, limb.current, limb.keys.track->keys[key.i].time);
+        if (limb.keys.eulerMode) RefreshLimbEulerValues(limb, limb.current, key.Time());
         limb.keys.records.Edit(key.i) = std::exchange(limb.current, shown);
+    }
+    void PutBack() {
+        for (; !kept.empty(); kept.pop_back()) *kept.back().first = kept.back().second;
     }
     void Take(float value, float& own) { kept.push_back({&own, std::exchange(own, value)}); }
     void Take(const Vec& value, Vec& own) {

@@ -72,6 +72,16 @@ class MixdownRest : public RestoreObj {
 
 }  // namespace
 
+void Mixer::CopyFrom(Mixer& other) {
+    CopyMixFrom(other, false);
+    if (other.mixAnim) CopyMotion(MixAnim(), *other.mixAnim, true);
+    if (other.mixdownAnim) CopyMotion(MixdownAnim(), *other.mixdownAnim, true);
+    mixdownValid = other.mixdownValid;
+    mixdownRange = other.mixdownRange;
+    mode = other.mode;
+    ownPlace = other.ownPlace;
+}
+
 void Mixer::PutMixdownUndo() {
     if (theHold.Holding() && master) theHold.Put(new MixdownRest(*this));
 }

@@ -166,6 +166,8 @@ class Mixer : public BaseMixer {
                                  const TrackgroupFilter::Parts* below = nullptr);
     SourceTime EvaluateClipAtTime(MXclip& clip, int t, bool withExtraTracks);
 
+    void CopyFrom(Mixer& other);  // of another rig, with the mixdown
+
     // The rig's figure, when it begins to show the mix, and when the figure changed.
     void CopyFigureFrom(const SkeletonRecord& record);
     // A mix lies where the rig's own motion does, until it is moved itself. For whoever shows the other of the two.

@@ -5,6 +5,7 @@
 
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/motionflow/clip_files.h"
+#include "kavel/motionflow/flow_copy.h"
 #include "kavel/motionflow/resources.h"
 #include "kavel/motionflow/shared_flow.h"
 #include "kavel/plugin/command_texts.h"
@@ -47,6 +48,12 @@ int MoFlow::GetScriptIndex(Script* script) {
     for (int i = 0; i < NumScripts(); ++i)
         if (scripts[i].get() == script) return i;
     return -1;
+}
+
+void MoFlow::CopyFlowOf(MoFlow& other) {
+    CopyClips(ownClips, other.Clips(), ClipMotions::Copy);
+    CopyScripts(scripts, other.scripts, ownClips);
+    activeScript = GetScript(other.GetScriptIndex(other.activeScript));
 }
 
 void MoFlow::SetActiveScript(Script* script) {

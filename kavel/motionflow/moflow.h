@@ -155,6 +155,7 @@ class MoFlow : public IMoFlow {
     bool IsEditedClipFile(const char* path);
 
     void AttachToMaster(KavMaster& master);
+    void CopyFlowOf(MoFlow& other);  // clips, which are its own then, and scripts
 
     // Clips.
     bool IsSnippetSelected(Snippet* clip);

@@ -6,12 +6,14 @@
 #include <numbers>
 #include <vector>
 
+#include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/keys/digit_nodes.h"
 #include "kavel/engine/math/host_points.h"
 #include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/keytools/key_info_page.h"
 #include "kavel/keytools/key_info_sections.h"
 #include "kavel/keytools/resources.h"
@@ -343,6 +345,8 @@ void SetLimbPivotAt(KavMaster& master, int t, int part, int pivot, bool rekeys) 
                    track.IsKeyInLinkTrack(key, GetLinkTrackIndex(record, id, link, false));
         });
         if (keyed.part >= 0) KeyPartsAt(master, t, keyed.part, keyed.link);
+    } else if (IsLegLimb(limb) && HoldsPlace(stored)) {
+        StoreEditedLegKey(record, limb, key);
     }
     if (key + 1 < int(limb.keys.records.size())) FollowFormerPivot(record, limb, key + 1);
     ForgetPose(master);

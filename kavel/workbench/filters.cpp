@@ -8,7 +8,6 @@
 #include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/keys/part_ids.h"
-#include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/object_space_keys.h"
@@ -95,9 +94,7 @@ void StandOnFootsteps(KavSlaveControl& track) {
     if (IsLegGroupPartId(track.part)) {
         LimbRecord& leg = *GetLimbRecordOfPart(record, track.part);
         ResetLimbKeys(track.master, record, leg, false);
-        for (int key = 0; key < int(leg.keys.records.size()); ++key)
-            if (!IsHeldByIKObject(leg, leg.keys.records[key]))
-                StoreLegKeyOnFootsteps(record, &leg == &record.legs[1], key);
+        for (int key = 0; key < int(leg.keys.records.size()); ++key) StoreEditedLegKey(record, leg, key);
     } else if (!DoKeysMoveBody(track.part)) {
         return;
     }

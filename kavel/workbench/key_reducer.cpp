@@ -6,6 +6,7 @@
 
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -159,8 +160,18 @@ void KeyReducerFilter::ReduceRig(KavMaster& master, const std::vector<KavSlaveCo
 
 void KeyReducerFilter::KeyEachFrame(KavSlaveControl& track, const Interval* range) {
     const int count = track.NumKeys();
-    const Interval keyed = count < 2 ? GetCOREInterface()->GetAnimRange()
-                                     : Interval(track.GetKeyTime(0), track.GetKeyTime(count - 1));
+    Interval keyed = GetCOREInterface()->GetAnimRange();
+    if (count >= 2) {
+        const Interval shown = keyed;
+        keyed = Interval(track.GetKeyTime(0), track.GetKeyTime(count - 1));
+        // What holds on to an object goes on with it before its first key and behind its last one.
+        if (const LimbRecord* limb = GetLimbRecordOfPart(*track.master->records.record, track.part);
+            limb && !limb->keys.records.empty()) {
+            const auto& keys = limb->keys.records;
+            if (IsHeldByIKObject(*limb, keys.front())) keyed.SetStart(std::min(keyed.Start(), shown.Start()));
+            if (IsHeldByIKObject(*limb, keys.back())) keyed.SetEnd(std::max(keyed.End(), shown.End()));
+        }
+    }
     KeyPerFrame(track, range ? *range : keyed);
     TellKeysEdited(track);
 }

@@ -13,8 +13,8 @@
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/hand_foot_pose.h"
+#include "kavel/engine/posture/limb_key_evaluation.h"
 #include "kavel/engine/posture/limb_kinematics.h"
-#include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/posture/prop_keys.h"
@@ -91,10 +91,7 @@ void UpdateLimbKey(KavMaster& master, int part, int link, int t, int i, const Ro
     limb.current = shown;
     LimbForwardKinematics(limb);
     // Whoever changes footsteps makes the key anew from where the foot was on them.
-    const int side = part == part::LeftLeg;
-    const bool isOnFootsteps =
-        IsLegLimb(limb) && !record.freeForm && !record.footsteps.sideLists[side].empty();
-    if (isOnFootsteps && !IsHeldByIKObject(limb, key)) StoreLegKeyOnFootsteps(record, side, i);
+    if (IsLegLimb(limb)) StoreEditedLegKey(record, limb, i);
 }
 
 void UpdatePropKey(KavMaster& master, int t, PropKeyRecord& key, PropKeyList& list, const Rotation& former) {
@@ -112,6 +109,17 @@ void UpdatePropKey(KavMaster& master, int t, PropKeyRecord& key, PropKeyList& li
     key.posSpace = parent;
     key.rotSpace = turnedWith;
     list.EnforceQuatContinuity();
+}
+
+// A hand that can't reach what it holds still holds it there: with a key where it is instead, it would stay off its
+// place from then on.
+void KeepHoldOutOfReach(const SkeletonRecord& former, SkeletonRecord& record, int part, int t) {
+    const LimbRecord* limb = GetLimbRecordOfPart(former, part);
+    if (!limb || IsLegLimb(*limb) || limb->current.ikSpace != kObjectSpace || limb->current.ikBlend < 1) return;
+    Point target, pivot;
+    if (!EvaluateLimbTargetAtTime(former, *limb, t, target, pivot)) return;
+    LimbKeyList& keys = GetLimbRecordOfPart(record, part)->keys;
+    if (keys.track->HasKeyAtTime(t)) keys.records.Edit(keys.track->FindKeyAtOrBeforeTime(t)).firstPivot = pivot;
 }
 
 }  // namespace
@@ -149,7 +157,12 @@ void KeyWriter::AddKeys(const std::vector<int>& times) {
     const LayersCopy former(record);
     SkeletonRecord& source = *former.current;
     const KeptPosture shown(record);
-    const LinkTrackSet linkTracks = LinkTrackBit(GetLinkTrackIndex(record, track.part, track.link, true));
+    LinkTrackSet linkTracks = LinkTrackBit(GetLinkTrackIndex(record, track.part, track.link, true));
+    // Where a limb is held, a key is one of all its links. Those that had fewer keys elsewhere would go another
+    // way there.
+    if (const LimbRecord* limb = GetLimbRecordOfPart(record, track.part);
+        limb && missing.size() > 1 && std::ranges::any_of(limb->keys.records, HoldsPlace))
+        WidenToAllLimbLinks(record, track.part, &linkTracks);
     // Only footsteps follow each key; all else is brought up to date with the last one.
     const bool followsEach = !record.freeForm && (IsLegGroupPartId(track.part) || track.part == part::Spine ||
                                                   track.part == part::Pelvis || IsBodyTrackPartId(track.part));
@@ -162,6 +175,7 @@ void KeyWriter::AddKeys(const std::vector<int>& times) {
         if (!record.layerBelow) RunForwardKinematics(record, true);
         SetPartKeyAtTime(record, track.part, t, followsEach || t == missing.back() ? SetKeyAndUpdate : SetKeyOnly,
                          linkTracks);
+        KeepHoldOutOfReach(source, record, track.part, t);
         AddChangedTime(written, t);
     }
     if (IsPropPartId(track.part)) {

@@ -282,14 +282,18 @@ std::string Compare(const Frames& mix, const Frames& result, float tolerance, fl
 }
 
 // Clips of a layer track begin and end at once, and so do those whose transition would end before it begins.
+// Those that stand still in a transition stop or begin at once.
 bool MayJumpAt(const BaseMixer& mixer, int t) {
     bool may = false;
     const int near = 2 * GetTicksPerFrame();
     const auto allow = [&](int cut) { may = may || std::abs(cut - t) <= near; };
     mixer.ForEachTrack([&](const MXtrack& track) {
         for (size_t i = 0; i + 1 < track.transitions.size(); ++i) {
-            const ClipTransitionTimes times(*track.transitions[i].clip, *track.transitions[i + 1].clip);
-            if (times.length <= near) allow(times.start);
+            MXclip &from = *track.transitions[i].clip, &to = *track.transitions[i + 1].clip;
+            const ClipTransitionTimes times(from, to);
+            if (times.length <= near || !from.transRolling) allow(times.start);
+            if (!to.prevTransRolling || to.globstart >= times.start + times.length)
+                allow(times.start + times.length);
         }
         if (track.transitions.size() > 1) return;
         track.ForEachClip([&](const MXclip& clip) {
@@ -388,7 +392,9 @@ std::string FindSlip(KavMaster& rig, const Frames& mix) {
         float least = INFINITY;
         for (int foot : {0, 1}) {
             const Point3 way = wayInMix(i, toes[foot]);
-            if (std::max(from[foot], to[foot]) < stands) least = std::min(least, std::hypot(way.x, way.y));
+            const bool isLifted = std::abs(way.z) > slides;  // towards a clip that is held in the middle of a jump
+            if (std::max(from[foot], to[foot]) < stands && !isLifted)
+                least = std::min(least, std::hypot(way.x, way.y));
         }
         if (now.from->transFocus == 0 && least < INFINITY && least > slides)
             return tell("A foot that stands in both clips", least, i, "from", 0);
@@ -399,6 +405,17 @@ std::string FindSlip(KavMaster& rig, const Frames& mix) {
 // ---- The rules
 
 using Tell = std::function<void(const std::string& rule, const std::string& detail)>;
+
+// What is known of a mix is brought up to date by each edit.
+void SeeMixWhileItIsMade() {
+    if (CollectSceneRigs().size() != 1 || !CollectSceneRigs()[0]->modes.mixerMode) return;
+    KavMaster& rig = *CollectSceneRigs()[0];
+    Interval range;
+    rig.sources.mixer->ComputeInterval(range, true);
+    if (range.IsEmpty()) return;
+    for (const int t : {range.Start(), (range.Start() + range.End()) / 2, range.End()})
+        rig.GetNode(part::Head, 0)->WorldMatrix(t);
+}
 
 void Examine(const std::string& wanted, const Tell& tell) {
     if (CollectSceneRigs().size() != 1) return;
@@ -493,6 +510,7 @@ class Generator {
                             (hasTransitions ? " #transtrack" : " #layertrack"));
             const std::string track = "(track rig " + std::to_string(group) + ")";
             const int clips = 1 + Pick(isWhole ? 3 : 2);
+            if (!Pick(3)) lines.push_back("rig.mixerMode = true");
             for (int clip = 1; clip <= clips; ++clip) {
                 const std::string file = Any({"walk", "walk", "run", "run", "jump", "wave", "wave", "holding",
                                               "recorded", "tall", "layered", "spread", "stairs", "child"});
@@ -586,6 +604,7 @@ TEST_F(RandomMixes, PlayAsTheyDidWhateverTheyAreMadeInto) {
             for (const std::string& line : lines) {
                 const std::string refused = Do(line);
                 if (!refused.empty()) printf("%s: %s\n", line.c_str(), refused.c_str());
+                SeeMixWhileItIsMade();
             }
             Examine(wanted,
                     [&](const std::string& rule, const std::string& detail) { findings[rule] = detail; });

@@ -228,6 +228,20 @@ void PutBesidePath(HorizontalKeyList& list, int place) {
     key.polarDistance = float(Length(beside));
 }
 
+bool StandsAtEnd(const std::vector<GaitTransition>& transitions, int side) {
+    constexpr int kEnds = 2;  // the last one has no foot on the ground any more
+    const std::size_t count = transitions.size();
+    return count >= kEnds && transitions[count - kEnds].support & (1 << side);
+}
+
+// A foot that went on at the end and stands there now doesn't roll up over its toes any more.
+void StandStill(LimbKeyList& out, const LimbKeyList& regenerated, const FootprintTrack& footsteps, int side) {
+    if (!StandsAtEnd(footsteps.transitions, side) || StandsAtEnd(footsteps.savedTransitions, side)) return;
+    const StepEntry& last = footsteps.sideLists[side].back();
+    const FootstepChangeRange stand{.start = last.start, .end = last.End(), .active = 1};
+    MergeKeys(out, LimbKeyList(out), regenerated, {stand, footsteps});
+}
+
 void MergeBodyAndLegsInRange(SkeletonRecord& out, const SkeletonRecord& record,
                              const SkeletonRecord& regenerated, bool mergeLegs, bool mergeBody) {
     const NewRange range{out.changeRange, record.footsteps};
@@ -240,11 +254,15 @@ void MergeBodyAndLegsInRange(SkeletonRecord& out, const SkeletonRecord& record,
     MergeVerticalKeys(out.verticalKeys, record.verticalKeys, regenerated.verticalKeys, record.footsteps,
                       range);
     merge(out.pelvisKeys, record.pelvisKeys, regenerated.pelvisKeys);
-    for (int i = 0; i < 2; ++i)
-        if (mergeLegs)
-            MergeLegKeys(out.legs[i].keys, record.legs[i].keys, regenerated.legs[i].keys, range);
-        else
-            out.legs[i].keys.Assign(record.legs[i].keys);
+    for (int i = 0; i < 2; ++i) {
+        LimbKeyList& keys = out.legs[i].keys;
+        if (mergeLegs) {
+            MergeLegKeys(keys, record.legs[i].keys, regenerated.legs[i].keys, range);
+        } else {
+            keys.Assign(record.legs[i].keys);
+            StandStill(keys, regenerated.legs[i].keys, record.footsteps, i);
+        }
+    }
     merge(out.horizontalKeys, record.horizontalKeys, regenerated.horizontalKeys);
     // Where the former keys stay, the body still has to be over its feet as these come down and are lifted
     // now.

@@ -151,9 +151,11 @@ void AdaptPlantedKey(SkeletonRecord& record, LimbRecord& leg, int k, int time) {
     const LimbKeyRecord placed = leg.current;
     ComputeLimbPivotAtTime(record, leg, time);
     // About the point on which it stood at the key before, the one that it stands on now would turn into the
-    // ground: the heel about the toes, or they about it.
+    // ground: the heel about the toes, or they about it. A foot that was keyed a little too low stays there.
     constexpr float kSunk = 0.02f;  // in ankle heights
-    if (leg.current.firstPivot.y < placed.firstPivot.y - kSunk * leg.hand.size[AnkleHeight]) {
+    const float former = leg.keys.records[std::max(k - 1, 0)].firstPivot.y;
+    const float lowest = std::min(placed.firstPivot.y, former) - kSunk * leg.hand.size[AnkleHeight];
+    if (leg.current.firstPivot.y < lowest) {
         key.ikJoinedPivot = 0;
         leg.current = placed;
         leg.current.ikJoinedPivot = 0;
@@ -320,7 +322,8 @@ void UpdateLegKeyBodyRotation(SkeletonRecord& record, int side, int key) {
     const Rotation rotation = MatrixMultiplyQuat(inverse, k.pose.orientation);
     const Matrix before = QuatToMatrix(k.pose.rotation);
     const Matrix after = QuatToMatrix(rotation);
-    if (Dot(before.z, after.z) > 0)
+    const bool planted = record.footsteps.GetPhaseAt(side, leg.keys.track->keys[key].time) < InAir;
+    if (planted || Dot(before.z, after.z) > 0)
         k.pose.rotation = rotation;
     else
         UpdateLegKeyWorldFromBody(record, side, key);
@@ -332,6 +335,13 @@ void StoreLegKeyOnFootsteps(SkeletonRecord& record, int side, int key) {
     LimbKeyRecord& k = leg.keys.records.Edit(key);
     FootstepKeyFromWorld(k, record.footsteps, side, leg.totalLength, leg.keys.track->keys[key].time);
     leg.current.pose.footstepRotation = k.pose.footstepRotation;
+}
+
+void StoreEditedLegKey(SkeletonRecord& record, LimbRecord& leg, int key) {
+    const int side = &leg == &record.legs[1];
+    const bool followsFootsteps =
+        !record.freeForm && !record.layerBelow && !record.footsteps.sideLists[side].empty();
+    if (followsFootsteps && !IsHeldByIKObject(leg, leg.keys.records[key])) StoreLegKeyOnFootsteps(record, side, key);
 }
 
 void StoreLegKeyBetweenOthers(SkeletonRecord& record, int side, int key) {

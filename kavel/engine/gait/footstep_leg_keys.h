@@ -14,6 +14,7 @@ namespace kavel {
 struct FootprintTrack;
 struct LimbKeyList;
 struct LimbKeyRecord;
+struct LimbRecord;
 struct SkeletonRecord;
 
 // Between a key's place in the world (pivot and foot rotation) and the one relative to its footstep, which is
@@ -27,11 +28,13 @@ Point GetKeyedPlace(const LimbKeyRecord& key, const FootprintTrack& track, int s
 
 // Between a key's place in the body and in the world. Positions change only in the air and off the IK.
 void UpdateLegKeyWorldFromBody(SkeletonRecord& record, int side, int key);
-void UpdateLegKeyBodyRotation(SkeletonRecord& record, int side, int key);  // never turns the foot over
+void UpdateLegKeyBodyRotation(SkeletonRecord& record, int side, int key);  // turns no foot over in the air
 
 // Every key of a range: store before an edit, adapt after it.
 void UpdateLegKeysFromFootsteps(SkeletonRecord& record, int from, int to);
 void StoreLegKeyOnFootsteps(SkeletonRecord& record, int side, int key);  // the same for one
+// After an edit of the key itself. Free motions, layers and feet that an object holds follow no footsteps.
+void StoreEditedLegKey(SkeletonRecord& record, LimbRecord& leg, int key);
 // A key that an edit inserts leads where the keys beside it lead, also when the footsteps are changed back.
 void StoreLegKeyBetweenOthers(SkeletonRecord& record, int side, int key);
 enum class AdaptedKeys {

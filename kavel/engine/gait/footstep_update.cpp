@@ -106,11 +106,11 @@ void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFoo
         GetFootstepSpanTimes(record, firstFootstep, lastFootstep, &from, &to);
         const MovedBody moved(record);
         ReapplyComKeysToFootsteps(record);
+        moved.Include(record, &from, &to);
         const bool followsHeights = !adaptLocks[AdaptLockVertical];
         if (followsHeights) ReapplyVerticalKeyHeights(record, from, to, HeightOf::LegLengthsWithinReach);
         MakeRotationsContinuous(record);
         BuildAirbornePeriods(record);
-        moved.Include(record, &from, &to);
         GetWidenedKeyRange(record, from, to, &from, &to);
         if (!followsHeights) StoreVerticalKeyHeightsBetween(record, from, to);
         KeepSwingingFeetUp(record, from, to, followsHeights);

@@ -90,6 +90,7 @@ void StorePivot(SkeletonRecord& record, LimbRecord& leg, int k) {
     }
     CopyPivot(pivot, leg.keys.records.Edit(k));
     timing.tcb.tension = kPlantedTension;
+    for (TCBParams& link : timing.linkTcb) link.tension = kPlantedTension;
 }
 
 constexpr double kStretched = 0.999;  // of the leg's length

@@ -70,7 +70,9 @@ void RegenerateLegFootstepKeys(SkeletonRecord& record) {
             const int time = leg.keys.track->keys[k].time;
             EvaluatePosture(record, time, 0);
             ComputeLimbPivotAtTime(record, leg, time);
+            const Point held = leg.current.firstPivot;
             SetPartKeyAtTime(record, part, time, SetKeyOnly, GetPartAllLinkTracksMask(record, part));
+            if (StaysPlanted(leg, k)) leg.keys.records.Edit(k).firstPivot = held;
             leg.keys.EnforceQuatContinuityNear(k - 2, k + 2);
             leg.keys.EnforceLinkQuatContinuityInRange(k - 2, k + 2);
         }

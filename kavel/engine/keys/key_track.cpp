@@ -126,6 +126,7 @@ Key KeyTrack::MakeKey(int i, int time) const {
         std::fill_n(key.linkTimes, kMaxLinkTracks, time);
         key.footstepLocked = 0;
         key.tcb.SetDefaults();
+        std::fill(key.linkTcb.begin(), key.linkTcb.end(), key.tcb);
         key.linkTracks |= GetAllLinkTracksMask();
         key.selected = false;
         key.linkSelected.ClearAll();

@@ -154,6 +154,11 @@ void ComputeLimbPivotAtTime(SkeletonRecord& record, LimbRecord& limb, int time) 
     toLocal(pose.ikTarget);
 }
 
+bool StaysPlanted(const LimbRecord& limb, int i) {
+    const auto& keys = limb.keys.records;
+    return i > 0 && keys[i].ikJoinedPivot && keys[i].ikBlend == 1 && IsHeld(keys[i]) && IsHeld(keys[i - 1]);
+}
+
 void FollowFormerPivot(SkeletonRecord& record, LimbRecord& limb, int i) {
     constexpr float STAYS = 0.001f;  // of the limb's length
     LimbKeyList& list = limb.keys;

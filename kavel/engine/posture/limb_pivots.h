@@ -37,6 +37,9 @@ void SetLimbPivotFromKey(SkeletonRecord& record, LimbRecord& limb, int time, boo
 // it keeps the hand or foot where it is.
 void ComputeLimbPivotAtTime(SkeletonRecord& record, LimbRecord& limb, int time);
 
+// A planted limb stays where the key before it holds it, also where it can't reach for a moment.
+bool StaysPlanted(const LimbRecord& limb, int key);
+
 // A key knows where the pivot of the one before it lies. When that is another key, because one in between was
 // taken out, it has to be found anew; and a key can't join a pivot that lies elsewhere.
 void FollowFormerPivot(SkeletonRecord& record, LimbRecord& limb, int key);

@@ -3,6 +3,7 @@
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/plugin/keying/limb_key_reset.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/master/scratch_masters.h"
@@ -22,6 +23,8 @@ bool Load(SkeletonRecord& record, const std::string& path, const MotionLoad& loa
         // The clip before may have been one of another figure, whose links these would be scaled to.
         StoreLinkDimensions(*master.evaluation.postMatrices, record);
         isLoaded = LoadMotionFile(master, path.c_str(), load);
+        record.figureMode = 0;  // the rig that it was copied from may be in that
+        if (isLoaded) ResetAllLimbKeys(record, nullptr);  // the file's were bent for the extra tracks of their rig
     }
     record.rootMatrix = Matrix();
     record.clipEdited = 0;

@@ -8,6 +8,7 @@
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
 #include "kavel/plugin/extra_tracks/track_queries.h"
+#include "kavel/plugin/keying/keyable_parts.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
@@ -58,7 +59,7 @@ template <class Samples, class Sample, class SwitchOff>
 void Collapse(KavelSubAnims& tracks, Control* track, KavSlaveControl& owner, INode* reference, Interval range,
               Sample sample, SwitchOff switchOff) {
     Control* entry = ActiveEntry(track);
-    if (!entry || !owner.master) return;
+    if (!entry || !owner.master || !MayKeyLimbOnLayer(*owner.master, owner.part, true)) return;
     const WaitCursor wait;
     const bool perFrame = tracks.GetPerFrameParam();
     const BitArray frames = perFrame ? BitArray() : CollectCollapseFrames(range, owner, *entry);

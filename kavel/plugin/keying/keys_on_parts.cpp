@@ -1,5 +1,8 @@
 // Keys of many parts at one time, with everything that depends on them.
 #include "kavel/plugin/keying/keys_on_parts.h"
+
+#include <cstdlib>
+
 #include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/key_setting.h"
@@ -7,6 +10,7 @@
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/prop_keys.h"
+#include "kavel/engine/rig/all_key_lists.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
@@ -21,6 +25,7 @@
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/held_keys.h"
+#include "platform/host/core/scene_time.h"
 
 namespace kavel {
 namespace {
@@ -93,6 +98,22 @@ void StoreFeetOnFootsteps(SkeletonRecord& record, const PartFlags& parts, int t)
     }
 }
 
+// Motions from another frame rate and on retimed footsteps have keys between two frames, music has beats
+// there. One that is so near comes to the time that is keyed, others go: beside it the motion would jump.
+template <typename List>
+void TakeNearKeysTo(List& list, int t) {
+    KeyTrack& track = *list.track;
+    const auto isNear = [&](int i) {
+        return std::abs(track.keys[i].time - t) <= GetTicksPerFrame() / 2 && !track.keys[i].footstepLocked;
+    };
+    bool hasKey = track.HasKeyAtTime(t);
+    for (int i = track.GetNumKeys() - 1; i >= 0; --i) {
+        if (track.keys[i].time == t || !isNear(i)) continue;
+        hasKey ? list.DeleteKey(i) : track.SetKeyTime(i, t);
+        hasKey = true;
+    }
+}
+
 }  // namespace
 
 void SetKeysOnParts(KavMaster& rig, int t, int mode, const PartFlags& flagged, LinkTrackMasks& masks,
@@ -105,6 +126,13 @@ void SetKeysOnParts(KavMaster& rig, int t, int mode, const PartFlags& flagged, L
     if (record.freeForm && parts.Has(part::Horizontal) && record.horizontalKeys.records.empty())
         record.horizontalCurrent.balanceFactor = 0;
     CopyStructureAndPosture(posture, record, true);
+    ForEachFlaggedPart(record, parts, [&](int part) {
+        const KeyTrack* track = GetPartKeyTrack(record, part);
+        if (!track || (IsLegGroupPartId(part) && !IsFreeFormAtTime(record, t))) return;
+        ForEachKeyList(record, [&](auto& list) {
+            if (list.track.get() == track) TakeNearKeysTo(list, t);
+        });
+    });
     const auto restorePosture = [&] { CopyStructureAndPosture(record, posture, true); };
 
     // First every part gets its key, since each key's follow-up looks at the whole motion.

@@ -58,7 +58,7 @@ void RenewHold(KavMaster* master, SkeletonRecord& record, LimbRecord& limb, int 
     GetLimbPivotWorldPosition(record, limb, pose.firstPivot, toEnd);
     pose.ikSpace = kObjectSpace;
     pose.ikBlend = blend;
-    pose.ikJoinedPivot = joinedPivot;
+    pose.ikJoinedPivot = key.ikJoinedPivot = joinedPivot;
     ComputeLimbPivotAtTime(record, limb, time);
 }
 
@@ -73,13 +73,6 @@ bool IsHeld(const LimbKeyRecord& key) {
     return key.ikSpace != 0 && key.ikBlend > 0;
 }
 
-// A planted hand stays where the key before it holds it, also where it can't reach.
-bool IsPlanted(const LimbRecord& limb, int i) {
-    const auto& keys = limb.keys.records;
-    return !IsLegLimb(limb) && i > 0 && keys[i].ikJoinedPivot && keys[i].ikBlend == 1 && IsHeld(keys[i]) &&
-           IsHeld(keys[i - 1]);
-}
-
 void ResetKeys(KavMaster* master, SkeletonRecord& record, LimbRecord& limb, bool convert) {
     LimbKeyList& list = limb.keys;
     const int part = GetLimbPartId(record, limb);
@@ -91,12 +84,12 @@ void ResetKeys(KavMaster* master, SkeletonRecord& record, LimbRecord& limb, bool
         }
         EvaluateRig(master, record, limb, time);
         Point held = list.records[i].firstPivot;
-        const bool isPlanted = IsPlanted(limb, i), isOutOfReach = HoldsOutOfReach(limb, list.records[i]);
+        const bool isPlanted = StaysPlanted(limb, i), isOutOfReach = HoldsOutOfReach(limb, list.records[i]);
         if (HoldsPlace(list.records[i]))
             RenewHold(master, record, limb, i, convert);
         if (isPlanted) held = limb.current.firstPivot;
         SetPartKeyAtTime(record, part, time, SetKeyOnly, list.track->keys[i].linkTracks);
-        if (!convert && (isPlanted || isOutOfReach)) list.records.Edit(i).firstPivot = held;
+        if (isPlanted || (isOutOfReach && !convert)) list.records.Edit(i).firstPivot = held;
         list.EnforceQuatContinuityNear(i - kNear, i + kNear);
         list.EnforceLinkQuatContinuityInRange(i - kNear, i + kNear);
     }

@@ -72,6 +72,7 @@ bool RegroupLinkKeys(List& list, bool selectedOnly, SetLink setLink) {
             }
         }
     }
+    track.SyncLinkKeyTimes();  // a link that joins its former key again stays there
     return true;
 }
 

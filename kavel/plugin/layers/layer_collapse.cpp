@@ -123,6 +123,10 @@ bool StaysAsBelow(const LimbRecord& onLayer, const LimbRecord& below) {
 void LayerBaking::KeyPart(int part, int time, LinkTrackSet linkTracks, bool isKeyOfLayer) {
     LimbRecord* limb = GetLimbRecordOfPart(baked, part);
     if (limb && master) UpdateIKObjectMatrices(*master, time);
+    if (part == part::Head && master) {
+        ReadNodesFollowedBy(*master, time, part);
+        baked.headTargetPoint = below.headTargetPoint;
+    }
     EvaluatePosture(layer, time, 1);
 
     if (!limb) {
@@ -188,13 +192,19 @@ void LayerBaking::KeyAtTimesOf(const SkeletonRecord& source) {
     for (int i = 0; i < GetXtraCount(layer); ++i) keyPart(XtraIndexToId(i));
 }
 
+// Poses of whole frames tell nothing of keys between them, as those of another frame rate.
+bool HasKeysBetweenFrames(const LimbKeyList& list) {
+    return std::ranges::any_of(list.track->keys,
+                               [](const Key& key) { return key.time % KavGetTicksPerFrame() != 0; });
+}
+
 // One that is held somewhere stays there, though the layer may have taken it along with the body.
 void LayerBaking::KeyFreeLimbsInEveryFrame() {
     for (int part : kLimbs) {
         LimbKeyList &keys = GetLimbRecordOfPart(baked, part)->keys,
                     &own = GetLimbRecordOfPart(layer, part)->keys;
         if (own.records.empty() || keys.records.empty() || std::ranges::any_of(keys.records, HoldsPlace) ||
-            HasPosesOfItsOwn(layer, part)) {
+            HasPosesOfItsOwn(layer, part) || HasKeysBetweenFrames(keys)) {
             keys.Clear();
             continue;
         }

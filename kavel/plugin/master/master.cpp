@@ -2,6 +2,8 @@
 #include "kavel/plugin/extra_tracks/footstep_motion.h"
 #include "kavel/plugin/master/rig_lookup.h"
 
+#include <utility>
+
 #include "kavel/curves/curve_action_callback.h"
 #include "kavel/curves/rig_sample_cache.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -24,7 +26,6 @@
 #include "kavel/plugin/master/master_notifications.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
-#include "kavel/plugin/modes/record_placement.h"
 #include "kavel/plugin/trajectories/trajectory.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
 #include "kavel/ui/motion_panel.h"
@@ -177,13 +178,13 @@ ReferenceTarget* KavMaster::Clone(RemapDir& remap) {
         PatchNode(remap, copy->nodes.xtras[i].baseNode, nodes.xtras[i].baseNode);
     }
 
+    copy->sources.moflow->CopyFlowOf(*sources.moflow);
+    copy->sources.mixer->CopyFrom(*sources.mixer);
     if (const SkeletonRecord* own = GetOwnRecord(*this)) {
         copy->records.record = CopyOfLayers(*own);
-        if (modes.motionFlowMode) {  // which doesn't drive the copy
-            copy->records.savedPlacement = records.savedPlacement;
-            copy->sources.moflow->ownPosture = sources.moflow->ownPosture;
-            CopyMasterMatrixToCore(*copy);
-        }
+        copy->records.savedPlacement = records.savedPlacement;
+        copy->sources.moflow->ownPosture = sources.moflow->ownPosture;
+        copy->modes.motionFlowMode = modes.motionFlowMode;
         // Extra tracks may have changed the sizes, but not those of a figure that is being edited. The original stays
         // as it is, maybe in a pose without keys.
         if (!own->figureMode) RestoreLinkDimensions(*evaluation.postMatrices, *copy->records.record, *copy);
@@ -209,6 +210,10 @@ ReferenceTarget* KavMaster::Clone(RemapDir& remap) {
     copy->placement = placement;
 
     if (copy->records.record) StoreLinkDimensions(*copy->evaluation.postMatrices, *copy->records.record);
+    if (modes.mixerMode) {
+        copy->modes.mixerMode = 1;
+        copy->records.ownRecord = std::exchange(copy->records.record, copy->sources.mixer->GetCurrentAnimation());
+    }
     BaseClone(this, copy, remap);
     return copy;
 }

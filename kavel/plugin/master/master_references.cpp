@@ -3,6 +3,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/node_names.h"
 #include "kavel/keytools/key_info_dialog.h"
+#include "kavel/mixer/mixer.h"
 #include "kavel/mixer/window/mixer_main.h"
 #include "kavel/plugin/class_descriptors.h"
 #include "kavel/plugin/controllers/part_controls.h"
@@ -196,6 +197,7 @@ void FinishNodeSetup(KavMaster& rig) {
     RenameAllNodes(rig);
     rig.edits.justCloned = 0;
     RegisterKavelWithMixer(rig);
+    rig.sources.mixer->ResolveSources();
     AddRigToWorkbench(rig, true);
     RebuildNodeRefs(rig);
 }

@@ -29,6 +29,7 @@
 #include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/shown_pose.h"
+#include "kavel/plugin/transforms/whole_rig_moves.h"
 #include "platform/host/edit/animate.h"
 #include "platform/host/edit/scripted_change.h"
 #include "platform/host/scene/node.h"
@@ -121,7 +122,7 @@ bool IsMirroredEdit(KavMaster& master, int part) {
 }
 
 static bool WantsKey(const KavMaster& master, int part) {
-    const bool movesRig = modeSwitches.moveAllMode && IsBodyTrackPartId(part);
+    const bool movesRig = MovesAsAWhole(master) && IsBodyTrackPartId(part);
     return Animating() && !movesRig && !master.records.record->figureMode;
 }
 

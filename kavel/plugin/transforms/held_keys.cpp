@@ -15,6 +15,7 @@
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/key_marks.h"
 #include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/footstep_phases.h"
@@ -260,6 +261,7 @@ void SolveHeldKeys(KavMaster& rig, SkeletonRecord& record, int part, const HeldP
 
 bool BendHeldKey(LimbRecord& limb, int k, LimbKeyRecord pose) {
     const LimbKeyRecord& key = limb.keys.records[k];
+    CarryLimbState(key, pose);  // a mix may hold the limb in part
     pose.ikTarget = key.ikTarget;
     pose.firstPivot = key.firstPivot;
     pose.secondPivot = key.secondPivot;

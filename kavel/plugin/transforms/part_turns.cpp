@@ -315,8 +315,9 @@ void RotatePart(KavMaster& rig, int part, int link, int t, PartTransformRecord& 
     rig.edits.moveRecorded = 1;
 
     const Quat worldTurn = TransformQuat(request.axis, request.rotation);
-    if (drag && modeSwitches.moveAllMode) part = part::Turn;
-    if (part == part::Turn && modeSwitches.moveAllMode) {
+    const bool turnsRig = MovesAsAWhole(rig);
+    if (drag && turnsRig) part = part::Turn;
+    if (part == part::Turn && turnsRig) {
         const Quat heading = QFromAngAxis(AngleAbout(worldTurn, 2), Point3(0, 0, 1));
         if (!fileReading.readingFile) return RotateWholeRig(rig, heading);
         return PartTurn(rig, part, 0, t, heading, drag).TurnBody(nullptr);

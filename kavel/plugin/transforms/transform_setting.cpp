@@ -26,6 +26,7 @@
 #include "kavel/plugin/transforms/node_transforms.h"
 #include "kavel/plugin/transforms/part_moves.h"
 #include "kavel/plugin/transforms/part_turns.h"
+#include "kavel/plugin/transforms/whole_rig_moves.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "platform/host/edit/animate.h"
 #include "platform/host/scene/node.h"
@@ -106,7 +107,8 @@ bool Solve(KavMaster& master, int part, int link, int t, Request& request, int m
     switch (request.command) {
         case Request::MOVE:
         case Request::SET:
-            return isRelative ? SolveMoveRelative(master, part, link, t, request, {.drag = drag})
+            return isRelative ? SolveMoveRelative(master, part, link, t, request,
+                                                  {.drag = drag, .movesRig = MovesAsAWhole(master)})
                               : SolveMoveAbsolute(master, part, link, t, request);
         case Request::ROTATE:
             if (isRelative)
@@ -200,7 +202,7 @@ void SetPartValue(KavMaster& rig, int part, int link, int t, PartTransformRecord
     PoseRigAt(rig, t);
     const ChangedLinksScope changedLinks;
     if (rig.edits.justCloned && IsBodyTrackPartId(part) && part != part::Turn && record.footsteps.count > 0 &&
-        !record.figureMode) {
+        !record.figureMode && !IsDrivenByMotionFlow(rig)) {
         if (part == part::Vertical) return;  // the footsteps take the body along, also upwards
         SaveUndo(rig, 0);
         return MoveFootsteps(rig, request);

@@ -8,6 +8,7 @@
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/whole_rig_moves.h"
 #include "kavel/ui/move_all_dialog.h"
@@ -31,6 +32,10 @@ void TellRigMoved(KavMaster& master) {
 }
 
 }  // namespace
+
+bool MovesAsAWhole(const KavMaster& rig) {
+    return modeSwitches.moveAllMode || (rig.edits.justCloned && !rig.records.record->figureMode);
+}
 
 void MoveWholeRig(KavMaster& rig, const Point3& delta) {
     if (!rig.records.record) return;

@@ -12,6 +12,7 @@
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/motion_range.h"
 #include "platform/host/base/tab.h"
+#include "platform/host/edit/drag.h"
 #include "platform/host/host_user.h"
 #include "platform/host/panels/buttons.h"
 #include "platform/host/track_view/track_view.h"
@@ -124,6 +125,11 @@ TEST_F(FootstepsNode, ScalesAndInsertsTime) {
     control.InsertTime(StartOf(4), 10 * FRAME);
     EXPECT_EQ(StartOf(2), before[0]);
     EXPECT_EQ(StartOf(5), before[1] + 10 * FRAME);
+    const int standing[] = {StartOf(4), EndOf(4)};
+    control.InsertTime(standing[0] + FRAME, 5 * FRAME);  // while that foot is down
+    EXPECT_EQ(StartOf(4), standing[0]);
+    EXPECT_EQ(EndOf(4), standing[1] + 5 * FRAME);
+    control.InsertTime(standing[0] + FRAME, -5 * FRAME);
     EXPECT_EQ(control.RescaleTime(Interval(5, 5), Interval(0, 100)), 1);  // no length to scale from
     EXPECT_EQ(StartOf(5), before[1] + 10 * FRAME);
 }
@@ -289,6 +295,18 @@ TEST_F(FootstepsNode, ShowsFeetThatCanBePicked) {
     ExpectUndoable(rig, [&] { control.SelectHits(hits, true, false, false); });
     EXPECT_TRUE(pick(4, HIT_SELECTED_ONLY));
     EXPECT_FALSE(pick(4, HIT_UNSELECTED_ONLY | HIT_STOP_AT_FIRST) && view->Hits()->info == 4);
+
+    // A motion flow shows those of its clips: the rig's own stay as they are.
+    rig.modes.motionFlowMode = 1;
+    EXPECT_FALSE(pick(4, 0));
+    const Point3 place = Track().matrices[4].Translation();
+    ToolDrag drag(Interface::TOOL_MOVE, &control);
+    drag.Step({10, 0, 0});
+    drag.Accept();
+    control.Notify();  // the Delete key
+    EXPECT_EQ(Track().count, 8);
+    EXPECT_EQ(Track().matrices[4].Translation(), place);
+    rig.modes.motionFlowMode = 0;
 
     Box3 box;
     control.GetWorldBoundBox(0, node, view, box);

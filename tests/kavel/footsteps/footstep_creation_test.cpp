@@ -160,6 +160,31 @@ TEST_F(Footsteps, TakeTheSameTimeAtEveryFrameRate) {
     }
 }
 
+// Dancers step to music, whose beat lies between two frames as often as not.
+TEST_F(Footsteps, KeepTheBeatAtEveryFrameRate) {
+    constexpr int MINUTE = 60 * TicksPerSecond, FIRST = 2;  // those before stand there at once
+    for (Gait gait : {Walking, Running, Jumping}) {
+        MultFprintParams& row = *GetMultFprintParams(gait);
+        for (int rate : {24, 25, 30}) {
+            for (int beats : {120, 126}) {
+                SCOPED_TRACE(::testing::Message() << "gait " << gait << " at " << rate << ", " << beats);
+                SetFrameRate(rate);
+                row.cycle1 = row.cycle2 = MINUTE / beats;
+                Track().Clear();
+                AddRow(gait, 24);
+                const int step = gait == Jumping ? 2 : 1;
+                for (int i = FIRST; i < Track().count; i += step) {
+                    const int beat = (gait == Walking ? i : gait == Running ? i - 1 : i / 2) * row.cycle1;
+                    EXPECT_NEAR(Track().EntryOf(i).start, beat, GetTicksPerFrame() / 2 + 1) << i;
+                }
+                rig.NewFootprintKeys();
+                ExpectSoundGait(*rig.records.record);
+            }
+        }
+        row.init(gait);
+    }
+}
+
 // Feet are flat a little earlier or later at another frame rate: also the one that stands where the gait changes.
 TEST_F(Footsteps, StayOnTheGroundWhereAWalkBecomesARunAtAnotherFrameRate) {
     for (int steps : {4, 5, 6, 7}) {

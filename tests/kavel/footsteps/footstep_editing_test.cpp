@@ -134,6 +134,33 @@ TEST_F(WalkingRig, SwingsItsArmsRightRoundAfterEveryEdit) {
     }
 }
 
+// A hand was keyed on a layer, between the swings, and a foot slides, a little into the ground.
+TEST_F(WalkingRig, MovesTheSameWhenAllOfItComesLater) {
+    constexpr int LATER = 4 * FRAME;
+    INode *hand = rig.GetNode(part::LeftArm, 3), *foot = rig.GetNode(part::LeftLeg, 2);
+    const auto placeAt = [](INode* node, int time) { return node->WorldMatrix(time).Translation(); };
+    const StepList& steps = Track().sideLists[1];
+    const int swing = steps[2].start + 5 * FRAME, slide = steps[3].End() - 5 * FRAME;
+    rig.SetPlantedKey(steps[3].start + 5 * FRAME, foot);
+    rig.SetSlidingKey(slide, foot);
+    rig.SetKavelPosition(placeAt(foot, slide) + Point3(8, 0, -0.3f), slide, foot, 1);
+    rig.CreateLayer(1, "arms");
+    for (int time : {0, swing, Track().GetEndTime()}) rig.SetKey(time, hand, 0, 0, 0);
+    rig.SetKavelPosition(placeAt(hand, swing) + Point3(10, 10, 60), swing, hand, 1);
+    rig.CollapseAtLayer(0);
+
+    std::vector<Point3> places;
+    for (int time = 0; time < Track().GetEndTime(); time += FRAME)
+        for (INode* node : {hand, foot}) places.push_back(placeAt(node, time));
+    Select(0, Track().count - 1);
+    HostUser::DragKeys(&Control(), {FRAME, LATER});
+    for (std::size_t i = 0; i < places.size(); ++i) {
+        const int frame = int(i / 2) + LATER / FRAME;
+        INode* node = i % 2 ? foot : hand;
+        EXPECT_LT(Length(placeAt(node, frame * FRAME) - places[i]), 0.1f) << node->Name() << " at " << frame;
+    }
+}
+
 // They would come a little nearer to one another with each change of the rate.
 TEST_F(WalkingRig, KeepsTheTimesOfItsKeysAtAnotherFrameRate) {
     const auto timesBeforeTheEdit = [this] {
@@ -153,6 +180,18 @@ TEST_F(WalkingRig, KeepsTheTimesOfItsKeysAtAnotherFrameRate) {
 TEST_F(WalkingRig, ReachesAFootstepThatComesEarlier) {
     Select(3, 3);
     HostUser::DragKeys(&Control(), {-3 * FRAME});
+    ExpectSoundGait(*rig.records.record);
+}
+
+// While only one foot is turned, the body faces aside.
+TEST_F(WalkingRig, LandsOnFootstepsThatAreTurnedRoundOneAfterTheOther) {
+    rig.SetFSGaitMode(Jumping);
+    rig.AddMultipleFootprints(*GetMultFprintParams(Jumping));
+    rig.NewFootprintKeys();
+    for (const int footstep : {Track().count - 2, Track().count - 1}) {
+        Select(footstep, footstep);
+        Drag(Interface::TOOL_ROTATE, {0, 0, 180});
+    }
     ExpectSoundGait(*rig.records.record);
 }
 
@@ -295,6 +334,26 @@ TEST_F(WalkingRig, SinksIntoLungesAndStandsUpAgain) {
     Select(before, Track().count - 1);
     rig.ScaleFootprints(0.5f);
     EXPECT_GT(lowest(0.03f), 0.85f);
+}
+
+TEST_F(WalkingRig, StandsStillWhereItEndsOnBothFeet) {
+    SkeletonRecord& record = *rig.records.record;
+    const int last = Track().count - 1, before = last - 1, touchDown = Track().EntryOf(last).start;
+    const auto prolong = [&](int step, int time) {
+        Select(step, step);
+        Track().startSelected.Clear(step);
+        HostUser::DragKeys(&Control(), {time});
+    };
+    prolong(last, 100 * FRAME);
+    prolong(before, Track().EntryOf(last).End() - Track().EntryOf(before).End());
+    const LimbRecord& leg = record.legs[Track().sides[before]];
+    const auto heelHeight = [&](int time) {
+        EvaluatePosture(record, time, 1);
+        return leg.hand.worldMatrix.origin.y / leg.totalLength;
+    };
+    const int settled = touchDown + 10 * FRAME, end = Track().GetEndTime();
+    for (int time = settled; time < end; time += 5 * FRAME)
+        EXPECT_NEAR(heelHeight(time), heelHeight(settled), 0.02f) << "at frame " << time / FRAME;
 }
 
 TEST_F(WalkingRig, FollowsBentAndScaledPaths) {

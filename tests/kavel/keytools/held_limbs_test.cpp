@@ -1,4 +1,5 @@
 // Hands and feet are held by keys while the rest of the body moves.
+#include <functional>
 #include <vector>
 
 #include "kavel/engine/keys/limb_parts.h"
@@ -265,6 +266,31 @@ TEST_F(HeldLimbs, HoldOnToARigThatHoldsOnToAnother) {
         first.SetKavelPosition(PlaceOf(hand) + Point3(3, 2, 4), 0, hand, 1);
     });
     EXPECT_LT(Length(isHeldAt() - held), 0.1f);
+}
+
+// Feet are lifted while the legs are too short for the body's height. Edits that solve keys anew took that
+// for the place where they stand.
+TEST_F(HeldLimbs, StandAgainAfterTheBodyRoseTooHigh) {
+    KavMaster& rig = MakeRig();
+    const int times[] = {0, TicksPerSecond / 2, TicksPerSecond};
+    INode *body = rig.GetNode(part::Horizontal, 0), *foot = rig.GetNode(part::LeftLeg, 2);
+    for (int time : times) {
+        for (int part : {part::Horizontal, part::Vertical, part::Turn}) SetPartKey(rig, time, {part, 0});
+        for (int leg : {part::LeftLeg, part::RightLeg}) rig.SetPlantedKey(time, rig.GetNode(leg, 2));
+    }
+    rig.SetKavelPosition(PlaceOf(body) + Point3(0, 0, 4), times[1], body, 1);
+    const auto height = [&](int time) { return foot->WorldMatrix(time).Translation().z; };
+    const float ground = height(0);
+    ASSERT_GT(height(times[1]), ground + 1);
+    const std::function<void()> edits[] = {
+        [&] { rig.Mirror(); }, [&] { rig.ResetAllLimbKeys(); },
+        [&] { rig.CreateLayer(1, "above"), rig.CollapseAtLayer(0); }};
+    for (const auto& edit : edits) {
+        edit();
+        EXPECT_NEAR(height(times[2]), ground, 0.01f) << "edit " << &edit - edits;
+    }
+    rig.SetKavelPosition(body->WorldMatrix(times[1]).Translation() - Point3(0, 0, 4), times[1], body, 1);
+    EXPECT_NEAR(height(times[1]), ground, 0.01f);
 }
 
 // Two dancers: each hand holds one of the other, and the last one is free.

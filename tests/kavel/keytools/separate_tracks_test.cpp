@@ -2,6 +2,7 @@
 #include <cmath>
 #include <vector>
 
+#include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -10,6 +11,7 @@
 #include "kavel/plugin/modes/figure_mode.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/scene/node.h"
+#include "tests/fixtures/gaits.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
 
@@ -60,6 +62,19 @@ TEST_F(SeparateTracks, ComeAndGoInAnyOrderWithoutAChangeOfMotion) {
         }
         ExpectSamePlaces(before, Ends(rig), step.name);
     }
+}
+
+TEST_F(SeparateTracks, WalkAsTheOthers) {
+    std::vector<Point3> places[2];
+    for (int on : {0, 1}) {
+        KavMaster& rig = MakeRig();
+        rig.SetSeparateTracks(part::LeftLeg, on);
+        SetFootsteps(*rig.records.record, Walking, 6);
+        GenerateFootstepAnimation(*rig.records.record);
+        rig.evaluation.evalValid = 0;
+        places[on] = Ends(rig);
+    }
+    ExpectSamePlaces(places[0], places[1], "walk");
 }
 
 // In Euler mode the curve between two keys depends on both, so that each new key would bend the way to the next.

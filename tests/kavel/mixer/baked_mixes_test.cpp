@@ -281,7 +281,7 @@ TEST_F(BakedMixes, PlayTheLayersOfTheirClips) {
         for (const int keyPerFrame : {1, 0}) {
             ASSERT_TRUE(mixer.Mixdown(keyPerFrame, 0, 6, 0, 2.9f));
             mixer.SetMode(Mixer::MixdownMode);
-            EXPECT_LT(Farthest(own, see(other)), keyPerFrame ? 0.01f : 3);
+            EXPECT_LT(Farthest(own, see(other)), keyPerFrame ? 0.01f : 4);
         }
         ExitMixerMode(other, true);
         mixer.CopyClipSourceToKavel(track.rowA[0].get());

@@ -3,6 +3,7 @@
 
 #include "kavel/files/motions/motion_file.h"
 #include "kavel/files/motions/motion_file_info.h"
+#include "kavel/files/motions/motion_loading.h"
 #include "kavel/files/resources.h"
 #include "kavel/mixer/commands/clip_adding.h"
 #include "kavel/mixer/commands/mixer_commands.h"
@@ -118,7 +119,7 @@ TEST_F(ClipExtraTracks, PlayWithTheClip) {
     INodeTab parts;
     rig->CollectSystemNodes(parts, 0);
     core->CloneNodes(parts);
-    EXPECT_EQ(extraOf(*CollectSceneRigs().back(), 800), Point3()) << "a copy plays its own motion";
+    EXPECT_LT(Length(extraOf(*CollectSceneRigs().back(), 800) - expected[2]), 0.01f) << "a copy plays the mix, too";
     theHold.Cancel();
 
     // The motion as it plays has what they do, though the file that takes its place has no tracks.
@@ -296,6 +297,21 @@ TEST_F(ClipExtraTracks, LeaveWhatTheClipHoldsInPlace) {
         ASSERT_TRUE(core->SaveScene(scene.c_str()));
         ASSERT_TRUE(core->OpenScene(scene.c_str()));
         expectSame("opened with its own copy", *CollectSceneRigs().at(1), 1.5f);
+
+        // Without the tracks it plays as on a rig that loads the file so.
+        core->ResetScene();
+        KavMaster &loaded = MakeRig(), &mixed = MakeRig();
+        mixed.sources.mixer->InsertTrackgroup(0);
+        ASSERT_TRUE(LoadMotionFile(loaded, file.c_str(), {.hasHostObjects = false, .promptMode = ReportNothing}));
+        ASSERT_TRUE(mixed.sources.mixer->trackgroups[0]->tracks[0]->AppendClip(file.c_str(), 0, 0));
+        EnterMixerMode(mixed, false);
+        ASSERT_TRUE(core->SaveScene(scene.c_str()));
+        for (const char* what : {"mixed without tracks", "opened without tracks"}) {
+            const std::vector<Point3> alone = walk(*CollectSceneRigs().at(0)), found = walk(*CollectSceneRigs().at(1));
+            for (std::size_t i = 0; i < found.size(); ++i)
+                EXPECT_LT(Length(found[i] - alone[i]), 0.1f) << what << " with " << moved << ", " << i;
+            ASSERT_TRUE(core->OpenScene(scene.c_str()));
+        }
     }
 }
 

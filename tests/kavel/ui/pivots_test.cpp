@@ -1,4 +1,8 @@
 // The point about which a hand or foot is held: clicked in the viewport, or chosen in the window beside it.
+#include <functional>
+#include <utility>
+
+#include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/plugin/master/node_tables.h"
@@ -88,6 +92,25 @@ TEST_F(Pivots, OfARollingFootGiveWayToTheNext) {
         const int next = keys[3].time;
         EXPECT_NEAR(height(next - GetTicksPerFrame()), height(next), 1);
         theHold.Undo();
+    }
+}
+
+// The motion is made anew from its footsteps whenever the body is edited.
+TEST_F(Pivots, LeaveTheFeetOfAWalkWhereTheyAre) {
+    const std::pair<const char*, std::function<void(KavMaster&, int)>> CHANGES[] = {
+        {"chosen", [](KavMaster& rig, int landing) { SetLimbPivotAt(rig, landing, part::LeftLeg, 8, false); }},
+        {"left by toes with tracks of their own",
+         [](KavMaster& rig, int) { rig.SetSeparateTracks(part::LeftToes, 1); }}};
+    for (const auto& [how, change] : CHANGES) {
+        KavMaster& rig = MakeWalkingRig();
+        const int landing = rig.records.record->footsteps.sideLists[1][1].start;
+        const auto footAt = [&](int time) { return rig.GetNode(part::LeftLeg, 2)->WorldMatrix(time).Translation(); };
+        const Point3 start = footAt(0), landed = footAt(landing);
+        change(rig, landing);
+        UpdateFootstepMotion(*rig.records.record, -1, -1);
+        rig.evaluation.evalValid = 0;
+        EXPECT_LT(Length(footAt(0) - start), 0.1f) << how;
+        EXPECT_LT(Length(footAt(landing) - landed), 0.1f) << how;
     }
 }
 

@@ -14,8 +14,10 @@
 #include "kavel/workbench/workbench_interfaces.h"
 #include "platform/host/core/progress.h"
 #include "platform/host/core/scene_time.h"
+#include "platform/host/edit/animate.h"
 #include "platform/windows/timer.h"
 #include "tests/fixtures/rig_test.h"
+#include "tests/fixtures/seen_motion.h"
 
 namespace kavel {
 namespace {
@@ -260,6 +262,33 @@ TEST_F(Repairs, LeaveAWalkingFootWithoutJumps) {
     const Point3 place = foot[0]->WorldMatrix(STANDS * frame).Translation();
     filter.posBlurring(foot, 9, 1, range);
     EXPECT_LT(Length(foot[0]->WorldMatrix(STANDS * frame).Translation() - place), 0.1f);
+}
+
+// Of one link of a leg that stands and swings, and of a hand that can't always reach what it holds.
+TEST_F(Repairs, LeaveMotionAsItIsWithAKeyInEveryFrame) {
+    MakeWalk();
+    rig->ConvertToFreeForm(false);
+    rig->SetSeparateTracks(part::LeftLeg, 1);
+    INode *hand = rig->GetNode(part::RightArm, kHand), *rail = AddBox("Rail", {0, 0, 0});
+    {
+        const AnimateScope animate(true);
+        for (const auto& [f, away] : {std::pair(0, 0), {30, 0}, {45, 80}, {60, 0}, {100, 0}})
+            rail->SetWorldMatrix(f * frame, TranslationMatrix(hand->WorldMatrix(f * frame).Translation() +
+                                                              Point3(0, -float(away), 0)));
+    }
+    core->Select(hand);
+    rig->SetOsObject(rail);
+    KavSlaveControl& track = TrackOf(part::RightArm, kHand);
+    track.DeleteKeys(KEYS_ALL);
+    for (int f : {0, 80}) rig->SetPlantedKey(f * frame, hand);
+
+    const SeenMotion seen(*rig, 0, 100);
+    NodeTab thigh = NodeOf(part::LeftLeg, 0), hands = NodeOf(part::RightArm, kHand);
+    filter.keyPerFrame(thigh);
+    filter.keyPerFrame(hands);
+    ExpectScaled(SeenMotion(*rig, 0, 100), seen, 1, 0.1f);
+    rig->SetOsObject(nullptr);
+    ExpectScaled(SeenMotion(*rig, 0, 100), seen, 1, 0.1f);
 }
 
 // Also where it has a key in every frame, and its thigh is filtered: that moves the foot in the air alone.

@@ -7,6 +7,7 @@
 #include "kavel/mixer/sources/reservoir.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/modes/motion_modes.h"
+#include "platform/host/edit/animate.h"
 #include "platform/windows/runtime.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/rig_image.h"
@@ -71,6 +72,25 @@ TEST_F(SavedMotion, OfASegmentBeginsAtZeroInFreeForm) {
 
     EXPECT_FALSE(
         MakeMovingRig().SaveKavFileSegment("/nowhere/a.kav", 0, 160, 1, false, false, nullptr, nullptr));
+}
+
+// A clip has no target: the head keeps what it looked at.
+TEST_F(SavedMotion, OfASegmentLooksWhereTheHeadLooked) {
+    KavMaster& rig = MakeMovingRig();
+    INode *head = rig.GetNode(part::Head, 0), *ball = AddBox("Ball", {100, -80, 170});
+    {
+        const AnimateScope animate(true);
+        for (int side : {0, 1}) ball->SetWorldMatrix(side * 4800, TranslationMatrix({100, side ? 80.f : -80.f, 170}));
+    }
+    rig.SetHeadObject(ball);
+    for (HeadKeyRecord& key : rig.records.record->headKeys.records.EditAll()) key.headBlend = 1;
+    rig.evaluation.evalValid = 0;
+    ASSERT_TRUE(rig.SaveKavFileSegment(file.c_str(), 0, 4800, 1, false, false, nullptr, nullptr));
+    INode* copy = RigWithFile().GetNode(part::Head, 0);
+    for (int t : {0, 2400, 4800}) {
+        const Quat turn = Inverse(Quat(head->WorldMatrix(t))) * Quat(copy->WorldMatrix(t));
+        EXPECT_LT(Length(Point3(turn.x, turn.y, turn.z)), 0.01f) << t;
+    }
 }
 
 // Neither has keys in the rig that shows it.

@@ -329,7 +329,9 @@ TEST_F(ClipSourceCommands, MovedFilesAreFoundOrReplaced) {
         EXPECT_TRUE(Mix().LoadMixFile(mix.c_str(), 0));
         return Mix().trackgroups[0]->tracks[0]->rowA[0].get();
     };
-    EXPECT_FALSE(load()->source->unloaded);
+    const MXclip* const found = load();
+    EXPECT_FALSE(found->source->unloaded);
+    EXPECT_EQ(found->source->file.FileName(), moved) << "it is saved so";
     std::filesystem::remove(moved);
     EXPECT_TRUE(load()->source->unloaded);
 

@@ -72,6 +72,24 @@ TEST_F(CollapsedTracks, OfAWholeLimbMoveItAsBefore) {
         EXPECT_LT(Length(before[f].Translation() - after[f].Translation()), 0.1f) << "frame " << f;
 }
 
+// On a layer it has no keys that the track could go into.
+TEST_F(CollapsedTracks, StayOnAHandThatIsHeldBelowTheLayer) {
+    const std::unique_ptr<Control> rotation{CreateInterpRotation()};
+    KavMaster& rig = MakeMovingRig();
+    INode *hand = rig.GetNode(part::LeftArm, 3), *rail = AddBox("Rail", {0, 0, 0});
+    core->Select(hand);
+    rig.SetOsObject(rail);
+    for (int t : {0, 4800}) rig.SetPlantedKey(t, hand);
+    rig.CreateLayer(1, "above");
+    rig.CreateRotSubAnims(rotation.get(), true);
+    for (int t : {0, 4800}) rig.SetRotSubAnim(QFromAngAxis(t / 12000.0f, Point3(1, 0, 0)), t, hand, false);
+    rig.evaluation.evalValid = 0;
+    const std::vector<Matrix3> before = MotionOf(hand);
+    rig.CollapseAllRotSubAnims(true, false);
+    const std::vector<Matrix3> after = MotionOf(hand);
+    for (size_t f = 0; f < before.size(); ++f) EXPECT_TRUE(after[f].Equals(before[f], 0.01f)) << "frame " << f;
+}
+
 TEST_F(CollapsedTracks, MoveTheirNodesAsBefore) {
     const std::unique_ptr<Control> position{CreateInterpPosition()}, scale{CreateInterpScale()};
     for (const Place at : {Place{part::LeftArm, 3}, Place{part::LeftArm, 1}, Place{part::LeftArm, 2},

@@ -72,6 +72,14 @@ TEST_F(Regrouping, DropsAKeyThatAllItsLinksLeft) {
     }
 }
 
+TEST_F(Regrouping, LeavesALinkAloneThatIsKeyedAgainWhereItWas) {
+    Move(Spine(), 0, {1}, 10 * FRAME);
+    RegroupLinkTrackKeys(rig, false);
+    Spine().AddKeyLinkTracks(0, LinkTrackBit(1));
+    RegroupLinkTrackKeys(rig, false);
+    EXPECT_EQ(TimesOf(Spine(), 1), (std::vector{0, 10, 30}));
+}
+
 TEST_F(Regrouping, MovesFingersWithoutTheirArm) {
     const int thumb = 4;
     Move(Arm(), 0, {thumb}, 10 * FRAME);

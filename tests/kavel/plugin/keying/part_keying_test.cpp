@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/keys/key_track.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
@@ -10,6 +11,7 @@
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/modes/figure_mode.h"
+#include "platform/host/core/scene_time.h"
 #include "platform/host/edit/animate.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/gaits.h"
@@ -95,6 +97,21 @@ TEST_F(PartKeying, KeysThePoseOfTheTimeWhicheverWasShownLast) {
 }
 
 // Each frame of a stride: with one or two feet down, while they roll, and in a swing.
+// Beside it the hand would jump from the one to the other.
+TEST_F(PartKeying, ReplacesAKeyThatIsLessThanAFrameAway) {
+    rig = &MakeRig();
+    INode* hand = rig->GetNode(part::LeftArm, 3);
+    const int key = 33 * FRAME;
+    for (int time : {0, key, 2 * key}) rig->SetKey(time, hand, 0, 0, 0);
+    SetFrameRate(24);  // the second one lies between two frames now
+    for (int near : {RoundToFrame(key), RoundToFrame(key) + GetTicksPerFrame() / 2}) {
+        const Point3 lifted = hand->WorldMatrix(near).Translation() + Point3(5, 10, 15);
+        ExpectStepUndoable(*rig, [&] { rig->SetKavelPosition(lifted, near, hand, 1); });
+        EXPECT_EQ(Keys(part::LeftArm), 3);
+        EXPECT_LT(Length(hand->WorldMatrix(near).Translation() - lifted), 0.1f);
+    }
+}
+
 TEST_F(PartKeying, OfTheWholeFigureLeavesItWhereItWalks) {
     for (const int legLinks : {3, 4}) {
         rig = &MakeWalkingRig(4, {.legLinks = legLinks});

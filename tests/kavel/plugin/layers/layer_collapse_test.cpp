@@ -14,6 +14,7 @@
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/link_tracks.h"
@@ -21,6 +22,8 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/layers.h"
+#include "kavel/plugin/transforms/node_transforms.h"
+#include "platform/host/edit/animate.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/gaits.h"
 #include "tests/fixtures/rig_test.h"
@@ -92,6 +95,30 @@ TEST_F(LayerCollapse, TheLayerBelowShowsWhatBothShowed) {
     EXPECT_EQ(figure->spine.keys.records.size(), 4);
 }
 
+// The keys below were made at another frame rate. Arms shook between them.
+TEST_F(LayerCollapse, ArmsGoTheSameWayFromKeysBetweenFrames) {
+    constexpr float NEAR = 0.05f;  // in arm lengths
+    SetFrameRate(25);
+    SetLayerCount(*figure, 2);
+    KeyNewPose(*figure->layerAbove, 0);
+    const auto hands = [](SkeletonRecord& top) {
+        std::vector<Point> places;
+        for (int time = 0; time < 20 * kFrame; time += GetTicksPerFrame()) {
+            EvaluatePosture(top, time, 1);
+            RunForwardKinematics(top, true);
+            for (const LimbRecord& arm : top.Arms()) places.push_back(GetLimbEndPosition(arm));
+        }
+        return places;
+    };
+    const std::vector<Point> before = hands(*figure->layerAbove);
+    KeyLayeredPostureOntoScratch(*figure->layerAbove, nullptr);
+    SetLayerCount(*figure, 1);
+    const std::vector<Point> after = hands(*figure);
+    for (std::size_t i = 0; i < before.size(); ++i)
+        EXPECT_LT(Distance(after[i], before[i]), NEAR * figure->arms[0].totalLength) << i / 2;
+    SetFrameRate(30);
+}
+
 // The links of a layer share their keys, also where those below have their own.
 TEST_F(LayerCollapse, KeysEveryLinkThatHasATrackOfItsOwn) {
     SetLayerCount(*figure, 2);
@@ -130,6 +157,25 @@ TEST_F(LayerCollapse, PlantedLimbsGoWhereTheLayerMovesThem) {
     for (int id : kLimbs)
         for (int key : {1, 2}) GetLimbRecordOfPart(*figure, id)->keys.records.Edit(key).ikJoinedPivot = 1;
     ExpectToShowWhatALayerAdds();
+}
+
+// A head that looks at what moves, and is turned off it by the layer.
+using CollapsedLooks = RigTest;
+TEST_F(CollapsedLooks, StayWhereTheTargetWasAtEachKey) {
+    KavMaster& rig = MakeMovingRig();
+    INode *head = rig.GetNode(part::Head, 0), *ball = AddBox("Ball", {100, -80, 170});
+    {
+        const AnimateScope animate(true);
+        ball->SetWorldMatrix(0, TranslationMatrix({100, -80, 170}));
+        ball->SetWorldMatrix(4800, TranslationMatrix({100, 80, 170}));
+    }
+    rig.SetHeadObject(ball);
+    for (HeadKeyRecord& key : rig.records.record->headKeys.records.EditAll()) key.headBlend = 1;
+    rig.CreateLayer(1, "aside");
+    for (int t : {0, 4800}) SetNodeRotation(rig, Quat(head->WorldMatrix(t)) * Quat(0, 0, 0.1f, 0.995f), t, head, true);
+    const Matrix3 before[] = {head->WorldMatrix(0), head->WorldMatrix(4800)};
+    ASSERT_TRUE(rig.CollapseAtLayer(0));
+    for (int i : {0, 1}) EXPECT_TRUE(head->WorldMatrix(i * 4800).Equals(before[i], 0.01f)) << "key " << i;
 }
 
 // While it is off, it shows the layer below, with all that this one holds.

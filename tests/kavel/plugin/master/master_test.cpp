@@ -5,10 +5,10 @@
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/modes/mode_switches.h"
-#include "kavel/plugin/modes/motion_modes.h"
 #include "kavel/plugin/transforms/whole_rig_moves.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/host/scene/param_block.h"
+#include "platform/host/script/parser.h"
 #include "tests/fixtures/rig_test.h"
 #include "tests/kavel/plugin/master/small_rig.h"
 
@@ -170,14 +170,42 @@ TEST_F(CopiedRig, MovesAsTheOriginalAndByItself) {
     }
 }
 
-TEST_F(CopiedRig, IsWhereTheOriginalIsWithoutItsFlow) {
-    KavMaster& rig = MakeRig({}, {20, 30, 100});
+TEST_F(CopiedRig, PlaysTheFlowAndTheMixOfTheOriginal) {
+    KavMaster& rig = MakeWalkingRig();
     MoveWholeRig(rig, {200, 100, 0});
     INode* hips = rig.GetNode(part::Horizontal, 0);
-    const Matrix3 own = hips->WorldMatrix(0);
-    EnterMotionFlowMode(rig);
-    INode* copy = core->CloneNodes(Nodes({hips}))[0];
-    EXPECT_TRUE(copy->WorldMatrix(0).Equals(own, 0.01f));
+    run_script(("com = (findNode \"" + std::string(hips->Name()) + "\").controller\n" +
+                "clip = \"" + testing::TempDir() + "walk.kav\"\n" + R"(
+        kavel.saveKavFile com clip
+        flow = com.motionFlow
+        flow.activeScript = addScript flow "walk"
+        addSnippet flow.activeScript (newSnippet flow clip [20, 20])
+        flow.activeScript.startPos = [50, 60, 0]
+        appendTrackgroup com.mixer
+        appendClip (getTrack (getTrackgroup com.mixer 1) 1) clip true 0f
+        moveClip (getClip (getTrack (getTrackgroup com.mixer 1) 1) 1) 10f
+    )").c_str());
+    const auto places = [](INode* node) {
+        std::vector<Matrix3> places;
+        for (int t : {0, 1600, 3200, 4800}) places.push_back(node->WorldMatrix(t));
+        return places;
+    };
+    const auto expectSame = [](const std::vector<Matrix3>& found, const std::vector<Matrix3>& expected) {
+        for (size_t i = 0; i < expected.size(); ++i) EXPECT_TRUE(found[i].Equals(expected[i], 0.01f)) << i;
+    };
+    const std::vector<Matrix3> own = places(hips);
+    for (int mode : {ModeMotionFlow, ModeMixer}) {
+        SCOPED_TRACE(mode);
+        rig.EnterMode(mode, 1);
+        const std::vector<Matrix3> played = places(hips);
+        EXPECT_FALSE(played[2].Equals(own[2], 1));
+        INode* copy = core->CloneNodes(Nodes({hips}))[0];
+        expectSame(places(copy), played);
+        rig.ExitMode(mode, 1);
+        expectSame(places(copy), played);
+        GetNodeMaster(copy)->ExitMode(mode, 1);
+        expectSame(places(copy), own);
+    }
 }
 
 TEST_F(CopiedRig, LeavesTheOriginalInItsPoseWithoutKeys) {

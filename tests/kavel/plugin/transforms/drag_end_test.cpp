@@ -226,39 +226,42 @@ TEST_F(DragEnd, LetsACloneGo) {
 }
 
 // With Shift the host makes the copy, and the drag puts it in its place.
-TEST_F(DragEnd, LeavesACopiedWalkBesideTheFirst) {
-    KavMaster& walker = MakeWalkingRig();
-    INode* body = walker.GetNode(part::Horizontal, 0);
-    const RigImage before(walker);
-    const unsigned steps = theHold.StepsMade();
-    const auto copyTo = [&](Point3 place, bool accept) {
-        core->Select(body);
-        User::Key(VK_SHIFT, true);
-        EXPECT_TRUE(HostUser::Drag(Interface::TOOL_MOVE, {place / 2, place}, accept));
-        User::Key(VK_SHIFT, false);
-    };
-    const Point3 away(0, 100, 10);
+TEST_F(DragEnd, LeavesACopiedMotionBesideTheFirst) {
     core->SetAxisLimit(Interface::AXIS_YZ);
-    copyTo(away, true);
-    ASSERT_EQ(CollectSceneRigs().size(), 2u);
-    KavMaster& copy = *GetNodeMaster(core->SelectedNode(0));
-    ASSERT_NE(&copy, &walker);
-    ExpectSame(before, RigImage(walker));
-    for (int time = 0; time <= 9600; time += 960) {
-        for (int part : {part::Head, part::LeftLeg, part::RightArm}) {
-            const Point3 way = copy.GetNode(part, 0)->WorldMatrix(time).Translation() -
-                               walker.GetNode(part, 0)->WorldMatrix(time).Translation();
-            EXPECT_LT(Length(way - away), 0.05f) << part << " at " << time;
+    for (KavMaster* original : {&MakeWalkingRig(), &MakeMovingRig()}) {
+        SCOPED_TRACE(original->records.record->freeForm);
+        INode* body = original->GetNode(part::Horizontal, 0);
+        const RigImage before(*original);
+        const unsigned steps = theHold.StepsMade();
+        const size_t rigs = CollectSceneRigs().size();
+        const auto copyTo = [&](Point3 place, bool accept) {
+            core->Select(body);
+            User::Key(VK_SHIFT, true);
+            EXPECT_TRUE(HostUser::Drag(Interface::TOOL_MOVE, {place / 2, place}, accept));
+            User::Key(VK_SHIFT, false);
+        };
+        const Point3 away(0, 100, 10);
+        copyTo(away, true);
+        ASSERT_EQ(CollectSceneRigs().size(), rigs + 1);
+        KavMaster& copy = *GetNodeMaster(core->SelectedNode(0));
+        ASSERT_NE(&copy, original);
+        ExpectSame(before, RigImage(*original));
+        for (int time = 0; time <= 9600; time += 960) {
+            for (int part : {part::Head, part::LeftLeg, part::RightArm}) {
+                const Point3 way = copy.GetNode(part, 0)->WorldMatrix(time).Translation() -
+                                   original->GetNode(part, 0)->WorldMatrix(time).Translation();
+                EXPECT_LT(Length(way - away), 0.05f) << part << " at " << time;
+            }
         }
-    }
-    EXPECT_EQ(theHold.StepsMade(), steps + 1);
-    ASSERT_TRUE(theHold.Undo());
-    EXPECT_EQ(CollectSceneRigs().size(), 1u);
+        EXPECT_EQ(theHold.StepsMade(), steps + 1);
+        ASSERT_TRUE(theHold.Undo());
+        EXPECT_EQ(CollectSceneRigs().size(), rigs);
 
-    copyTo({0, 100, 0}, false);
-    EXPECT_EQ(CollectSceneRigs().size(), 1u);
-    EXPECT_TRUE(body->Selected());
-    ExpectSame(before, RigImage(walker));
+        copyTo({0, 100, 0}, false);
+        EXPECT_EQ(CollectSceneRigs().size(), rigs);
+        EXPECT_TRUE(body->Selected());
+        ExpectSame(before, RigImage(*original));
+    }
 }
 
 }  // namespace
