@@ -193,6 +193,6 @@ static_assert(sizeof(FootstepKey) == 76);
 bool KeepsFootstepsApart(const FootprintControl& control, int footstep, const FootstepKey& key);
 
 // The footstep of the rig that a floating paste would be dropped on; -1: none is near.
-int FindPasteTarget(const KavMaster& master);
+int FindPasteTarget(KavMaster& master);
 
 }  // namespace kavel

@@ -16,6 +16,7 @@
 #include "kavel/motionflow/posture_drawing.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/panel_refresh.h"
 #include "platform/host/views/view_exp.h"
@@ -139,23 +140,24 @@ void ForEachShownTrack(KavMaster& master, bool withPlacement, Action action) {
         return;
     }
     if (!HasFootsteps(*master.records.record)) return;
-    action(master.records.record->footsteps, master.placement.rigFrame, Look{master, target});
+    action(master.records.record->footsteps, GetRigFrame(master), Look{master, target});
     if (withPlacement && copy.placement) action(copy.placement->footsteps, Matrix3(), Look{master, -1, true});
 }
 
 }  // namespace
 
-int FindPasteTarget(const KavMaster& master) {
+int FindPasteTarget(KavMaster& master) {
     const FootprintTrack& own = master.records.record->footsteps;
     const std::unique_ptr<SkeletonRecord>& placement = GetFootstepCopy().placement;
     if (!placement || placement->footsteps.count == 0) return -1;
     const Point3 place = placement->footsteps.matrices[0].Translation();
+    const Matrix3 frame = GetRigFrame(master);
     const float reach = 3 * own.refReach;
     int nearest = -1;
     float shortest = INFINITY;
     for (int i = 0; i < own.count; ++i) {
         if (own.sides[i] != placement->footsteps.sides[0]) continue;
-        const Point3 offset = own.matrices[i].Translation() * master.placement.rigFrame - place;
+        const Point3 offset = own.matrices[i].Translation() * frame - place;
         const bool isNear =
             std::abs(offset.x) <= reach && std::abs(offset.y) <= reach && std::abs(offset.z) <= reach;
         if (!isNear || Length(offset) >= shortest) continue;
@@ -201,7 +203,7 @@ int FootprintControl::HitTest(int, INode* node, int type, int crossing, unsigned
             found = true;
         }
     };
-    test(*Track(), master->placement.rigFrame, 0);
+    test(*Track(), GetRigFrame(*master), 0);
     if (DraggedTrack() != Track()) test(*DraggedTrack(), Matrix3(), Track()->count);
     window.SetRenderLimits(limits);
     return found;
@@ -279,7 +281,7 @@ int FootprintControl::HitIndex(HitRecord* hit) {
 // Moving and turning
 
 static Matrix3 FrameOfDragged(const FootprintControl& control) {
-    return control.DraggedTrack() == control.Track() ? control.master->placement.rigFrame : Matrix3();
+    return control.DraggedTrack() == control.Track() ? GetRigFrame(*control.master) : Matrix3();
 }
 
 void FootprintControl::HitCentres(HitCentreCallback* callback, int, INode*) {

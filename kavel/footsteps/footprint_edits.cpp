@@ -21,6 +21,7 @@
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/motion_page.h"
@@ -42,14 +43,15 @@ bool ShrinkToActive(const FootprintTrack& track, int* first, int* last) {
 }
 
 // Another footstep lies so near that the user may mean that one.
-bool IsTargetUnclear(const KavMaster& master) {
+bool IsTargetUnclear(KavMaster& master) {
     const FootprintTrack& own = master.records.record->footsteps;
     const FootprintTrack& placed = GetFootstepCopy().placement->footsteps;
     const float reach = own.refReach / 3;
     const Point3 place = placed.matrices[0].Translation();
+    const Matrix3 frame = GetRigFrame(master);
     for (int i = 0; i < own.count; ++i) {
         if (i == GetFootstepCopy().pasteTarget || own.sides[i] != placed.sides[0]) continue;
-        const Point3 offset = own.matrices[i].Translation() * master.placement.rigFrame - place;
+        const Point3 offset = own.matrices[i].Translation() * frame - place;
         if (std::abs(offset.x) <= reach && std::abs(offset.y) <= reach && std::abs(offset.z) <= reach)
             return true;
     }

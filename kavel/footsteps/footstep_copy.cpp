@@ -17,6 +17,7 @@
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/mode_buttons.h"
@@ -142,8 +143,9 @@ bool PlacePasteFootsteps(KavMaster& master) {
     }
     Point3 nearest;
     float shortest = INFINITY;
+    const Matrix3 frame = GetRigFrame(master);
     for (const Matrix3& matrix : own.matrices) {
-        const Point3 place = matrix.Translation() * master.placement.rigFrame;
+        const Point3 place = matrix.Translation() * frame;
         const Point3 seen = place * toView;
         const float distance = std::hypot(seen.x, seen.y);
         if (distance >= shortest) continue;

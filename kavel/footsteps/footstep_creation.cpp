@@ -20,6 +20,7 @@
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/motion_panel.h"
@@ -343,7 +344,7 @@ bool ComputeClickFootstepMatrix(KavMaster& master, ViewExp& view, IPoint2 mouse,
     const SkeletonRecord& record = *master.records.record;
     const int before = GetFootstepCreationSettings().insertIndex - 1;
     if (before >= 0 && before < record.footsteps.count) {
-        heading = HeadingOf((record.footsteps.matrices[before] * master.placement.rigFrame).Row(0));
+        heading = HeadingOf((record.footsteps.matrices[before] * GetRigFrame(master)).Row(0));
     } else {
         const Point facing = record.rootMatrix * record.comMatrix.x;
         heading = -float(SafeAtan2(facing.z, facing.x));
@@ -357,7 +358,7 @@ bool ComputeClickFootstepMatrix(KavMaster& master, ViewExp& view, IPoint2 mouse,
     const float c = std::cos(heading), s = std::sin(heading);
     const Point3 ahead = Normalize(Point3(c, s, -(normal.x * c + normal.y * s) / normal.z));
     matrix = Matrix3(ahead, CrossProd(normal, ahead), normal, grid.Translation()) *
-             master.placement.rigFrameInverse;
+             Inverse(GetRigFrame(master));
     return true;
 }
 

@@ -223,7 +223,8 @@ class SizesOfMix {
     // With the clip's tracks, also out of the limb's reach.
     void FindHeldEnds(KavMaster& rig, const MXclip& clip) {
         std::set<int> times;
-        for (const HeldKey& key : heldKeys) times.insert(key.Time());
+        for (const HeldKey& key : heldKeys)
+            if (key.own.ikBlend == 1) times.insert(key.Time());
         for (const int time : times) {
             AddOwnTracks(rig, clip, time);
             PoseWholeMotion(motion, time);

@@ -181,7 +181,7 @@ Stance FindStance(const Capture& capture) {
         const FrameMarkers at(capture, frame);
         return Normalize(at.P(C7) - at.Waist());
     };
-    const int first = capture.FirstFrameWith({LFWT, LBWT, RBWT, RFWT});
+    const int first = capture.FirstFrameWith({C7, LFWT, LBWT, RBWT, RFWT});
     for (int frame = first; frame < capture.frameCount; ++frame)
         if (trunkAt(frame).y > UPRIGHT) return {frame, true, UPWARDS};
     return {first, false, trunkAt(first)};

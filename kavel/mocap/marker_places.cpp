@@ -6,11 +6,11 @@
 namespace kavel {
 
 MarkerDistance MeasureDistance(const MarkerPlaces& a, const MarkerPlaces& b) {
-    constexpr size_t LOOKS = 200;
+    constexpr size_t LOOKS = 200, ENOUGH = 10;  // in fewer frames nothing moves
     std::vector<int> common;
     for (int i = 0; i < int(std::min(a.size(), b.size())); ++i)
         if (IsSeen(a, i) && IsSeen(b, i)) common.push_back(i);
-    if (common.empty()) return {};
+    if (common.size() < ENOUGH) return {};
     std::vector<float> distances;
     for (size_t k = 0; k < common.size(); k += common.size() / LOOKS + 1) {
         const size_t i = size_t(common[k]);

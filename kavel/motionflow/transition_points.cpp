@@ -77,8 +77,8 @@ void PlaceAtEnds(Transition& transition, const Snippet& source, const Snippet& d
 }
 
 // Without footsteps the legs themselves are compared, near the ends. Clips that were made to follow each
-// other, such as a cycle of steps that is repeated, are played whole: blended, they would be out of step. So would
-// a walk that goes over into a run for a good part of a short cycle.
+// other, such as a cycle of steps that is repeated, are played whole: blended, they would be out of step. So
+// would a walk that goes over into a run for a good part of a short cycle.
 float FindWhereFeetMatch(Transition& transition, Snippet& source, Snippet& destination) {
     if (HaveSamePosture(*source.motion, source.end, *destination.motion, destination.start)) {
         PlaceAtEnds(transition, source, destination, 0);

@@ -72,7 +72,6 @@ void EasedLimb::Ease() {
     SaveUndo(*track.master, 0);
     SkeletonRecord& record = *track.master->records.record;
     LimbRecord& limb = *FindLimb();
-    const bool isOnFootsteps = IsLegGroupPartId(track.part) && !record.freeForm && record.footsteps.count > 0;
     const SharedList<Key>& keys = limb.keys.track->keys;
     const auto& poses = limb.keys.records;
     const int count = int(ends.size());
@@ -96,7 +95,7 @@ void EasedLimb::Ease() {
                            before.change * before.weight + after.change * after.weight);
         PutLimbEnd(record, track.part, end);
         SetPartKeyAtTime(record, track.part, time, SetKeyOnly, keys[key].linkTracks);
-        if (isOnFootsteps) StoreLegKeyOnFootsteps(record, track.part == part::LeftLeg, key);
+        if (IsLegGroupPartId(track.part)) StoreEditedLegKey(record, limb, key);
     }
     limb.keys.EnforceQuatContinuity();
     limb.keys.EnforceLinkQuatContinuity();

@@ -85,24 +85,8 @@ void WriteFiltered(Samples samples, KavSlaveControl& track, INode* reference, co
     }
 }
 
-// Else the foot jumps at its footsteps, or the next edit of one moves what follows them.
-void StandOnFootsteps(KavSlaveControl& track) {
-    constexpr int kAll = -1;
-    SaveUndo(*track.master, 0);  // may replace the record
-    SkeletonRecord& record = *track.master->records.record;
-    if (record.freeForm || record.layerBelow || record.footsteps.count == 0) return;
-    if (IsLegGroupPartId(track.part)) {
-        LimbRecord& leg = *GetLimbRecordOfPart(record, track.part);
-        ResetLimbKeys(track.master, record, leg, false);
-        for (int key = 0; key < int(leg.keys.records.size()); ++key) StoreEditedLegKey(record, leg, key);
-    } else if (!DoKeysMoveBody(track.part)) {
-        return;
-    }
-    UpdateFootstepMotion(record, kAll, kAll);
-}
-
 void FinishTrack(KavSlaveControl& track, EasedLimb& limb) {
-    StandOnFootsteps(track);
+    StandOnFootsteps(*track.master, {track.part});
     limb.Ease();
     TellKeysEdited(track);
 }
@@ -126,8 +110,25 @@ bool HasValues(KavSlaveControl& track) {
 
 }  // namespace
 
+void StandOnFootsteps(KavMaster& master, const std::vector<int>& edited) {
+    constexpr int kAll = -1;
+    SaveUndo(master, 0);  // may replace the record
+    SkeletonRecord& record = *master.records.record;
+    const auto movesFeet = [](int part) { return IsLegGroupPartId(part) || DoKeysMoveBody(part); };
+    if (record.freeForm || record.layerBelow || record.footsteps.count == 0 ||
+        std::ranges::none_of(edited, movesFeet))
+        return;
+    for (const int part : edited) {
+        if (!IsLegGroupPartId(part)) continue;
+        LimbRecord& leg = *GetLimbRecordOfPart(record, part);
+        ResetLimbKeys(&master, record, leg, false);
+        for (int key = 0; key < int(leg.keys.records.size()); ++key) StoreEditedLegKey(record, leg, key);
+    }
+    UpdateFootstepMotion(record, kAll, kAll);
+}
+
 void TellTrackFiltered(KavSlaveControl& track) {
-    StandOnFootsteps(track);
+    StandOnFootsteps(*track.master, {track.part});
     TellKeysEdited(track);
 }
 

@@ -15,6 +15,7 @@
 
 namespace kavel {
 
+class KavMaster;
 class KavSlaveControl;
 
 class BaseFixer {
@@ -123,6 +124,10 @@ enum class Smoothing {
 // The damping is the kernel's: its scale when blurring, its amount when boosting.
 std::unique_ptr<BaseFilter> MakeSmoothingFilter(Smoothing kind, int width, float damping,
                                                 FilteredValues values = FilteredValues::Shown);
+
+// After keys of these parts changed. Else the feet would jump at their footsteps, or the next edit of one would move
+// what follows them.
+void StandOnFootsteps(KavMaster& master, const std::vector<int>& edited);
 
 // After its keys were changed by a filter: what hangs on the part follows, the curve is sampled anew, and everybody
 // who shows the track hears.

@@ -4,7 +4,6 @@
 #include <set>
 #include <string>
 
-#include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/posture_evaluation.h"
@@ -14,7 +13,6 @@
 #include "kavel/mocap/key_reduction.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/slave_control.h"
-#include "kavel/plugin/keying/limb_key_reset.h"
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
@@ -74,18 +72,6 @@ void WarnOfSeparateTracks() {
         MessageBox(GetCOREInterface()->MainWindow(), text.c_str(), LoadResourceCStr(text::Filter).Data(),
                    MB_YESNO | MB_ICONEXCLAMATION | MB_DEFBUTTON2);
     workbenchSettings.AWB_ShowBadKeyReduceDlg = answer == IDYES;
-}
-
-// Else the next edit of a footstep would move what follows them.
-void StandOnFootsteps(KavMaster& master, const std::vector<int>& reduced) {
-    constexpr int kAll = -1;
-    SkeletonRecord& rig = *master.records.record;
-    const auto movesFeet = [](int part) { return IsLegGroupPartId(part) || DoKeysMoveBody(part); };
-    if (rig.freeForm || rig.layerBelow || std::ranges::none_of(reduced, movesFeet)) return;
-    for (const int part : reduced)
-        if (IsLimbPartId(part) && IsLegGroupPartId(part))
-            ResetLimbKeys(&master, rig, *GetLimbRecordOfPart(rig, part), false);
-    UpdateFootstepMotion(rig, kAll, kAll);
 }
 
 }  // namespace

@@ -265,16 +265,22 @@ Slope FindSlopeUnderFoot(const FootprintTrack& track, int footstep, SkeletonReco
     const LimbRecord& leg = motion.legs[track.sides[footstep]];
     const Matrix& foot = leg.hand.worldMatrix;
     Slope found;
+    std::vector<Vec> ways;  // to higher and lower footsteps, each of length 1 on the ground
+    for (int i = std::max(footstep - 2, 0); i <= std::min(footstep + 2, track.count - 1); ++i) {
+        const Vec way = track.positions[i] - track.positions[footstep];
+        const float length = std::hypot(way.x, way.z);
+        if (length >= kShortest * leg.totalLength && std::abs(way.y) >= kLevel * length)
+            ways.push_back(way * (1 / length));
+    }
+    if (ways.empty()) return found;
     int level = 0, sloping = 0;  // so many times
     float offSlope = INFINITY;
     for (int time = step.start; time <= step.End(); time += KavGetTicksPerFrame()) {
         EvaluatePosture(motion, time, 1);
         RunForwardKinematics(motion, true);
-        for (int i = std::max(footstep - 2, 0); i <= std::min(footstep + 2, track.count - 1); ++i) {
-            const Vec way = track.positions[i] - track.positions[footstep];
-            const float length = std::hypot(way.x, way.z), rise = way.y / length;
-            if (length < kShortest * leg.totalLength || std::abs(rise) < kLevel || foot.x.y >= 0) continue;
-            const float slope = -(foot.x.x * way.x + foot.x.z * way.z) / (foot.x.y * length);
+        if (foot.x.y >= 0) continue;
+        for (const Vec& way : ways) {
+            const float rise = way.y, slope = -(foot.x.x * way.x + foot.x.z * way.z) / foot.x.y;
             level += std::abs(slope) < std::abs(rise) / 2;
             sloping += std::abs(slope - rise) < std::abs(rise) / 2;
             if (std::abs(slope - rise) >= offSlope) continue;

@@ -12,7 +12,10 @@ KeptFigure::KeptFigure(SkeletonRecord& record) : record(record) {
 }
 
 KeptFigure::~KeptFigure() {
-    if (figure) CopyStructureAndPosture(record, *figure, true);
+    if (!figure) return;
+    figure->freeForm = record.freeForm;  // without its footsteps the motion goes on in free form
+    figure->footsteps.allFreeForm = record.footsteps.allFreeForm;
+    CopyStructureAndPosture(record, *figure, true);
 }
 
 }  // namespace kavel

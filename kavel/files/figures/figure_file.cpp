@@ -9,6 +9,7 @@
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/rig/structure_params.h"
+#include "kavel/engine/structure/part_copies.h"
 #include "kavel/files/figures/figure_sections.h"
 #include "kavel/files/kept_rig.h"
 #include "kavel/files/motions/motion_header.h"
@@ -60,6 +61,7 @@ bool ReadFigureFile(SkeletonRecord& record, const char* path, bool figure, bool 
     KeptRig kept(record);
     if (record.footsteps.count > 1) SaveFootstepComOffsets(record);
     const bool hadHorseLink = record.legs[0].hasExtraLink == 1;
+    if (figure) CompleteChainKeys(record);  // the file may have other numbers of links
     std::unique_ptr<SkeletonRecord> dropped;
     if (!figure) {
         dropped = std::make_unique<SkeletonRecord>(true, record.scaledDisplay != 0);

@@ -89,8 +89,8 @@ class KeptPlacement {
     const Matrix3 place;
 };
 
-// Where a followed node is. Keys that hold on to what hangs from a rig would be damaged if they went along when that is
-// shown on the spot.
+// Where a followed node is. Keys that hold on to what hangs from a rig would be damaged if they went along when
+// that is shown on the spot.
 Matrix3 GetPlaceOfFollowedNode(KavMaster& rig, INode& node, int t) {
     const KeptPlacement kept(rig);
     const WhereMotionIs motion;

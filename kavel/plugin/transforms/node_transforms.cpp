@@ -106,9 +106,11 @@ std::vector<int> PositionTracks(int part) {
 }  // namespace
 
 Point3 GetMoveOffSpot(const KavMaster& rig, int part, const Point3& move) {
+    const SkeletonRecord& record = *rig.records.record;
+    if (!IsBodyTrackPartId(part) || record.figureMode || record.clipEditActive) return move;
     Point3 possible = move;
     for (int axis : {0, 1})
-        if (IsBodyTrackPartId(part) && IsShownOnSpot(rig, axis)) possible[axis] = 0;
+        if (IsShownOnSpot(rig, axis)) possible[axis] = 0;
     return possible;
 }
 

@@ -239,8 +239,10 @@ void SetPartValue(KavMaster& rig, int part, int link, int t, PartTransformRecord
     const bool isTyped = !rig.edits.dragActive && !rig.edits.multipleKeys;
     if (isTyped && request.command == Request::MOVE) {
         link = GetLinkToPlace(record, part, link);
-        const Point3 way = GetMoveOffSpot(rig, part, TransformVector(request.point, request.axis));
-        request.point = TransformVector(way, Inverse(request.axis));
+        if (method == METHOD_RELATIVE && IsBodyTrackPartId(part) && IsInPlaceMode(rig)) {
+            const Point3 way = GetMoveOffSpot(rig, part, TransformVector(request.point, request.axis));
+            request.point = TransformVector(way, Inverse(request.axis));
+        }
     }
     PosedLimbs posedLimbs(rig, part, t);
     const bool solved = Solve(rig, part, link, t, request, method);

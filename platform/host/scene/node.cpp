@@ -159,7 +159,11 @@ bool INode::LinkTo(INode* newParent, int t, bool keepWorld) {
 }
 
 bool INode::Attach(INode* child, bool keepWorld) {
-    return child && child->LinkTo(this, GetCOREInterface()->GetTime(), keepWorld);
+    return Attach(child, GetCOREInterface()->GetTime(), keepWorld);
+}
+
+bool INode::Attach(INode* child, int t, bool keepWorld) {
+    return child && child->LinkTo(this, t, keepWorld);
 }
 
 void INode::Detach(int t, bool keepWorld) { LinkTo(SceneTree::Root(), t, keepWorld); }

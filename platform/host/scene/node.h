@@ -38,6 +38,7 @@ class INode : public ReferenceTarget {
     std::vector<INode*> Subtree();  // this node first, depth first, as a copy that outlives changes
     // Takes the child from its old parent at the current time; false when that would close a loop.
     bool Attach(INode* child, bool keepWorld);
+    bool Attach(INode* child, int t, bool keepWorld);
     void Detach(int t, bool keepWorld);  // puts this node under the root
     // Takes the node out of the scene. Its children move up to its parent.
     void Delete(int t, bool keepPlaces);

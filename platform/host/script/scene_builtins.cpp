@@ -36,28 +36,12 @@ Value* new_box(Value** args, int count) {
     return changed(TAVONode::intern(GetCOREInterface()->NewNode(box)));
 }
 
-// Nodes are linked where they are at the host's time.
-class AtTimeOfLink {
-  public:
-    AtTimeOfLink() : former(GetCOREInterface()->GetTime()) { GoTo(script_time()); }
-    ~AtTimeOfLink() { GoTo(former); }
-    AtTimeOfLink(const AtTimeOfLink&) = delete;
-    AtTimeOfLink& operator=(const AtTimeOfLink&) = delete;
-
-  private:
-    static void GoTo(int t) {
-        if (t != GetCOREInterface()->GetTime()) GetCOREInterface()->SetTime(t, false);
-    }
-    int former;
-};
-
 Value* attach(Value** args, int count) {
     expect_arguments("attach", 2, args, count);
     INode* node = node_argument(args[0]);
     INode* parent = node_argument(args[1]);
     UndoStep step("Link");
-    const AtTimeOfLink time;
-    if (!parent->Attach(node, true)) throw RuntimeError("the link would close a loop: ", node->Name());
+    if (!parent->Attach(node, script_time(), true)) throw RuntimeError("the link would close a loop: ", node->Name());
     return changed();
 }
 

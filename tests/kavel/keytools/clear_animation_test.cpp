@@ -140,5 +140,14 @@ TEST_F(ClearAnimation, LeavesTheFigureThatIsBeingShaped) {
     EXPECT_LT(Length(PlaceOf(hand) - shaped), 0.01f);
 }
 
+TEST_F(ClearAnimation, OfAllFootstepsInFigureModeLeavesAFreeMotion) {
+    KavMaster& rig = MakeWalkingRig();
+    const SkeletonRecord& record = *rig.records.record;
+    EnterFigureMode(rig);
+    while (record.footsteps.count > 0) DeleteFootstep(rig, 0);
+    EXPECT_TRUE(record.freeForm);
+    EXPECT_GT(record.arms[0].keys.records.size(), 1u);
+}
+
 }  // namespace
 }  // namespace kavel

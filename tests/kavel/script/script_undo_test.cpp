@@ -118,7 +118,6 @@ TEST_F(ScriptedChanges, OfTheFootstepModeCanBeUndone) {
     expectMode("false");
 }
 
-// Also the first track, which changes before the rig does, and modes that are shown without them.
 // It only shows the rig elsewhere, and is no step itself.
 TEST_F(ScriptedChanges, ThatAreUndoneLeaveARigOnTheSpotOrNot) {
     Use(MakeMovingRig());
@@ -128,6 +127,7 @@ TEST_F(ScriptedChanges, ThatAreUndoneLeaveARigOnTheSpotOrNot) {
     }
 }
 
+// Also the first track, which changes before the rig does, and modes that are shown without them.
 TEST_F(ScriptedChanges, OfExtraTracksCanBeUndone) {
     AddBox("Ball", {20, 3, 5});
     KavMaster& rig = Use(MakeMovingRig({.tailLinks = 3}));

@@ -96,7 +96,6 @@ TEST_F(PartKeying, KeysThePoseOfTheTimeWhicheverWasShownLast) {
     EXPECT_TRUE(hand->WorldMatrix(10 * FRAME).Equals(now, 0.01f));
 }
 
-// Each frame of a stride: with one or two feet down, while they roll, and in a swing.
 // Beside it the hand would jump from the one to the other.
 TEST_F(PartKeying, ReplacesAKeyThatIsLessThanAFrameAway) {
     rig = &MakeRig();
@@ -112,6 +111,7 @@ TEST_F(PartKeying, ReplacesAKeyThatIsLessThanAFrameAway) {
     }
 }
 
+// Each frame of a stride: with one or two feet down, while they roll, and in a swing.
 TEST_F(PartKeying, OfTheWholeFigureLeavesItWhereItWalks) {
     for (const int legLinks : {3, 4}) {
         rig = &MakeWalkingRig(4, {.legLinks = legLinks});
