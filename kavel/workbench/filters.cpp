@@ -118,9 +118,11 @@ void StandOnFootsteps(KavMaster& master, const std::vector<int>& edited) {
     if (record.freeForm || record.layerBelow || record.footsteps.count == 0 ||
         std::ranges::none_of(edited, movesFeet))
         return;
-    for (const int part : edited) {
-        if (!IsLegGroupPartId(part)) continue;
-        LimbRecord& leg = *GetLimbRecordOfPart(record, part);
+    for (LimbRecord& leg : record.legs) {
+        const auto isOfLeg = [&](int part) {
+            return IsLegGroupPartId(part) && GetLimbRecordOfPart(record, part) == &leg;
+        };
+        if (std::ranges::none_of(edited, isOfLeg)) continue;
         ResetLimbKeys(&master, record, leg, false);
         for (int key = 0; key < int(leg.keys.records.size()); ++key) StoreEditedLegKey(record, leg, key);
     }

@@ -98,18 +98,23 @@ void StoreFeetOnFootsteps(SkeletonRecord& record, const PartFlags& parts, int t)
     }
 }
 
-// Motions from another frame rate and on retimed footsteps have keys between two frames, music has beats
-// there. One that is so near comes to the time that is keyed, others go: beside it the motion would jump.
+// Motions from another frame rate and on retimed footsteps have keys between two frames. One that is so near comes
+// to the frame that is keyed, others go: beside it the motion would jump. Those that other links share stay.
 template <typename List>
-void TakeNearKeysTo(List& list, int t) {
+void TakeNearKeysTo(List& list, int t, LinkTrackSet linkTracks) {
+    if (t != RoundToFrame(t)) return;
     KeyTrack& track = *list.track;
-    const auto isNear = [&](int i) {
-        return std::abs(track.keys[i].time - t) <= GetTicksPerFrame() / 2 && !track.keys[i].footstepLocked;
+    const auto makesWay = [&](const Key& key) {
+        return key.time != RoundToFrame(key.time) && std::abs(key.time - t) <= GetTicksPerFrame() / 2 &&
+               !key.footstepLocked && !(track.separateTracks && key.linkTracks - linkTracks);
     };
-    bool hasKey = track.HasKeyAtTime(t);
+    bool hasKey = track.separateTracks || track.HasKeyAtTime(t);
     for (int i = track.GetNumKeys() - 1; i >= 0; --i) {
-        if (track.keys[i].time == t || !isNear(i)) continue;
-        hasKey ? list.DeleteKey(i) : track.SetKeyTime(i, t);
+        if (!makesWay(track.keys[i])) continue;
+        if (hasKey)
+            list.DeleteKey(i);
+        else
+            track.SetKeyTime(i, t);
         hasKey = true;
     }
 }
@@ -130,7 +135,7 @@ void SetKeysOnParts(KavMaster& rig, int t, int mode, const PartFlags& flagged, L
         const KeyTrack* track = GetPartKeyTrack(record, part);
         if (!track || (IsLegGroupPartId(part) && !IsFreeFormAtTime(record, t))) return;
         ForEachKeyList(record, [&](auto& list) {
-            if (list.track.get() == track) TakeNearKeysTo(list, t);
+            if (list.track.get() == track) TakeNearKeysTo(list, t, masks.Get(part));
         });
     });
     const auto restorePosture = [&] { CopyStructureAndPosture(record, posture, true); };

@@ -103,11 +103,12 @@ TEST_F(PartKeying, ReplacesAKeyThatIsLessThanAFrameAway) {
     const int key = 33 * FRAME;
     for (int time : {0, key, 2 * key}) rig->SetKey(time, hand, 0, 0, 0);
     SetFrameRate(24);  // the second one lies between two frames now
-    for (int near : {RoundToFrame(key), RoundToFrame(key) + GetTicksPerFrame() / 2}) {
-        const Point3 lifted = hand->WorldMatrix(near).Translation() + Point3(5, 10, 15);
-        ExpectStepUndoable(*rig, [&] { rig->SetKavelPosition(lifted, near, hand, 1); });
-        EXPECT_EQ(Keys(part::LeftArm), 3);
-        EXPECT_LT(Length(hand->WorldMatrix(near).Translation() - lifted), 0.1f);
+    const int near = RoundToFrame(key), between = near + GetTicksPerFrame() / 2;
+    for (const auto& [time, keys] : {std::pair(near, 3), std::pair(between, 4), std::pair(near, 3)}) {
+        const Point3 lifted = hand->WorldMatrix(time).Translation() + Point3(5, 10, 15);
+        ExpectStepUndoable(*rig, [&] { rig->SetKavelPosition(lifted, time, hand, 1); });
+        EXPECT_EQ(Keys(part::LeftArm), keys);
+        EXPECT_LT(Length(hand->WorldMatrix(time).Translation() - lifted), 0.1f);
     }
 }
 
