@@ -196,6 +196,30 @@ inline BaseMixer* ShownMixer(const std::string& name) {
     return found;
 }
 
+// A key of the body's place, or its height, at its point on the path. All of them below 0.
+inline bool DragKeyPoint(const std::string& name, bool isHeight, int key, const Point3& by, bool accept) {
+    KavMaster* rig = RigNamed(name);
+    INode* body = rig ? rig->GetNode(part::Horizontal, 0) : nullptr;
+    if (!body || !HostUser::Click(body)) return false;
+    Interface* core = GetCOREInterface();
+    core->SetTool(Interface::TOOL_MOVE);
+    run_script((name + ".trackSelection = " + (isHeight ? "2" : "1")).c_str());
+    core->SetLevel(1, 0);
+    Control* control = body->Controller();
+    HitRecord hit;
+    hit.info = key;
+    theHold.Begin();
+    control->ClearHits(1);
+    key < 0 ? control->SelectAllHits(1) : control->SelectHits(&hit, true, false, false);
+    theHold.Accept("Select");
+    ToolDrag drag(Interface::TOOL_MOVE, control);
+    drag.Step(by * 0.5f);
+    drag.Step(by);
+    accept ? drag.Accept() : drag.Abort();
+    core->SetLevel(0, 0);
+    return true;
+}
+
 // Also onto another row, if the way is long enough.
 inline bool DragClip(const std::string& name, int number, int x, int y, bool accept) {
     MixerMain& editor = GetMixerMain();
@@ -272,8 +296,44 @@ inline bool DragHandle(KavSlaveControl& track, int key, int axis, float by, bool
     return HostUser::DragTangent(&track, tip, {{tip.t, tip.value + by / 2}, {tip.t, tip.value + by}}, accept);
 }
 
+// The keys from a frame on, for some frames, selected in several tracks and dragged together by as many; or copied, or
+// deleted.
+inline bool EditKeysTogether(const std::vector<Control*>& nodes, const std::string& how, Interval range) {
+    struct Shift : TimeMap {
+        explicit Shift(int by) : by(by) {}
+        int MapTime(int t) override { return t + by; }
+        int UnmapTime(int t) override { return t - by; }
+        int by;
+    } shift(range.End() - range.Start());
+    std::vector<Control*> tracks;
+    for (Control* control : nodes) {
+        const bool isRow = control && (nodes.size() == 1 || dynamic_cast<KavSlaveControl*>(control));  // not the footsteps
+        if (isRow && control->NumKeys() >= 0) tracks.push_back(control);
+        for (int i = 0; control && control->NumKeys() < 0 && i < control->NumSubs(); ++i)  // of the body
+            if (auto* sub = dynamic_cast<Control*>(control->SubAnim(i))) tracks.push_back(sub);
+    }
+    theHold.Begin();
+    for (Control* track : tracks)
+        for (int i = 0; i < track->NumKeys(); ++i)
+            track->SelectKey(i, range.InInterval(track->GetKeyTime(i)));
+    theHold.Accept("Select Keys");
+    MouseEdit drag("Edit Keys");
+    drag.Start(tracks);
+    drag.Step([&] {
+        for (Control* track : tracks) {
+            if (how == "thin") track->DeleteKeys(KEYS_SELECTED);
+            if (how == "double") track->CloneSelectedKeys(false);
+            if (how != "thin") track->MapKeys(&shift, KEYS_SELECTED);
+        }
+    });
+    drag.Accept();
+    return !tracks.empty();
+}
+
 // From a frame on, for some frames.
 inline bool EditTracks(std::vector<Control*> tracks, const std::string& how, int from, int length) {
+    if (how == "slide" || how == "double" || how == "thin")
+        return EditKeysTogether(tracks, how, {from * GetTicksPerFrame(), (from + length) * GetTicksPerFrame()});
     std::erase_if(tracks, [&how](Control* track) {
         return !track || (!track->TimeOpsSupported() && how != "copy" && how != "drop");
     });
