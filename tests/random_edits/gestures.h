@@ -3,8 +3,10 @@
 
 #include <cmath>
 #include <filesystem>
+#include <map>
 #include <sstream>
 #include <string>
+#include <tuple>
 
 #include "kavel/curves/curve_action_callback.h"
 #include "kavel/curves/curve_handler.h"
@@ -15,6 +17,7 @@
 #include "kavel/mixer/commands/mixer_commands.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/window/displayed_rigs.h"
+#include "kavel/mixer/window/editor_hits.h"
 #include "kavel/mixer/window/mixer_layout.h"
 #include "kavel/mixer/window/mixer_selection.h"
 #include "kavel/mixer/window/mixer_window.h"
@@ -86,6 +89,14 @@ inline std::vector<Control*> AllTracks(KavMaster* rig) {
     std::vector<Control*> tracks;
     for (INode* node : nodes) tracks.push_back(node->Controller());
     return tracks;
+}
+
+// The view shows everything first: a rig that walks on leaves it, and can't be clicked.
+inline bool ClickInView(INode* node, bool add = false) {
+    ViewExp* view = GetCOREInterface()->ActiveView();
+    view->Frame(nullptr);
+    GetCOREInterface()->ReleaseView(view);
+    return HostUser::Click(node, add);
 }
 
 inline void OpenAllPages() {
@@ -200,7 +211,7 @@ inline BaseMixer* ShownMixer(const std::string& name) {
 inline bool DragKeyPoint(const std::string& name, bool isHeight, int key, const Point3& by, bool accept) {
     KavMaster* rig = RigNamed(name);
     INode* body = rig ? rig->GetNode(part::Horizontal, 0) : nullptr;
-    if (!body || !HostUser::Click(body)) return false;
+    if (!body || !ClickInView(body)) return false;
     Interface* core = GetCOREInterface();
     core->SetTool(Interface::TOOL_MOVE);
     run_script((name + ".trackSelection = " + (isHeight ? "2" : "1")).c_str());
@@ -238,6 +249,44 @@ inline bool DragClip(const std::string& name, int number, int x, int y, bool acc
     if (!dragged) return rig != nullptr;
     const int fromX = TimeToScreenX((dragged->globstart + dragged->globend) / 2), fromY = (row->top + row->bottom) / 2;
     return DragMouse(editor.windows.trackPane, {fromX, fromY}, {x, y}, accept);
+}
+
+// Drags one of the things of that kind that the mixer's window shows: the edge of a clip or of a range, a point of a
+// transition, of a weight curve or of a time warp.
+inline bool GrabInMixer(const std::string& kind, int number, POINT by, bool accept) {
+    static const std::map<std::string, std::vector<HitKind>> kinds = {
+        {"edge", {HitKind::Clip}},
+        {"range", {HitKind::MixerRange, HitKind::TrackgroupRange, HitKind::TrackgroupEdge}},
+        {"transition", {HitKind::TransitionPoint}},
+        {"band", {HitKind::Transition}},
+        {"weight", {HitKind::WeightKey}},
+        {"curve", {HitKind::WeightCurve}},
+        {"warp", {HitKind::TimeWarpPoint, HitKind::TimeWarpLine}}};
+    MixerMain& editor = GetMixerMain();
+    const HWND pane = editor.windows.trackPane;
+    if (!pane || !kinds.contains(kind)) return false;
+    UpdateLayout(editor, true);
+    RECT area;
+    GetClientRect(pane, &area);
+    const EditorHit former = editor.hit;
+    std::map<std::tuple<const void*, const void*, int, int>, POINT> places;  // one for each thing
+    for (int y = 0; y < area.bottom; y += 3)
+        for (int x = 0; x < area.right; x += 3) {
+            TrackPaneHitTest(editor, {x, y});
+            const EditorHit& hit = editor.hit;
+            if (!std::ranges::count(kinds.at(kind), hit.hitKind)) continue;
+            if (kind == "edge" && hit.hitClipPart == HitPart::Body) continue;
+            const int key = hit.hitWeightKey + hit.hitTimeWarpKey, part = int(hit.hitClipPart) + int(hit.hitRangePart) * 5 +
+                                                                        hit.hitTransitionEnd * 20 + hit.hitTimeWarpSide * 90;
+            places.insert({{hit.hitMixer, hit.hitClip, key, part}, {x, y}});
+        }
+    editor.hit = former;
+    if (places.empty()) return false;
+    std::vector<std::pair<int, int>> sorted;  // the same ones in each run
+    for (const auto& [thing, place] : places) sorted.push_back({place.y, place.x});
+    std::ranges::sort(sorted);
+    const auto [y, x] = sorted[size_t(number) % sorted.size()];
+    return DragMouse(pane, {x, y}, by, accept);
 }
 
 // Saves the scene and opens it again. Scripts know the rigs by the same names.

@@ -103,6 +103,7 @@ inline const std::map<std::string, std::vector<std::string>> kWords = {
     {"shape", {"triangleNeck", "trianglePelvis", "knuckles", "shortThumb", "prop1Exists", "prop2Exists", "prop3Exists",
                "foreFeet", "arms", "Twists"}},
     {"xtra", {"createXtraOpposite wing true", "attachXtra wing $node", "deleteXtra wing"}},
+    {"grabbed", {"edge", "edge", "edge", "range", "transition", "transition", "band", "weight", "weight", "curve", "warp"}},
     {"tilt", {"transPitchAngle", "transRollAngle"}},
     {"balance", {"balanceLateralRatio", "balancePropagation"}},
     {"focus", {"#focusAuto", "#focusCom", "#focusLftFoot", "#focusRgtFoot", "#focusBthFeet"}},
