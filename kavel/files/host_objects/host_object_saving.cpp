@@ -13,6 +13,7 @@
 #include "kavel/files/load_reports.h"
 #include "kavel/files/resources.h"
 #include "kavel/files/temporary_file.h"
+#include "kavel/hostmixer/host_mixers.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "platform/host/base/cstr.h"
@@ -66,6 +67,7 @@ bool WriteObjects(const HostObjectAnims& table, const Matrix3& placement) {
     const int start = GetWrittenStart(table);
     std::vector<INode*> ordered = SceneTree::Nodes();  // parents first
     std::erase_if(ordered, [&nodes](INode* node) { return !nodes.contains(node); });
+    BakeMixedTracks(ordered);  // the file has no mixers
     for (INode* node : ordered)
         if (!nodes.contains(node->Parent())) node->Detach(start, true);
     if (!table.isPlaced) MoveToFile(ordered, placement);
