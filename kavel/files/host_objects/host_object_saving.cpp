@@ -67,7 +67,6 @@ bool WriteObjects(const HostObjectAnims& table, const Matrix3& placement) {
     const int start = GetWrittenStart(table);
     std::vector<INode*> ordered = SceneTree::Nodes();  // parents first
     std::erase_if(ordered, [&nodes](INode* node) { return !nodes.contains(node); });
-    BakeMixedTracks(ordered);  // the file has no mixers
     for (INode* node : ordered)
         if (!nodes.contains(node->Parent())) node->Detach(start, true);
     if (!table.isPlaced) MoveToFile(ordered, placement);
@@ -100,15 +99,17 @@ void WriteHostObjectBlockAsRead(const HostObjectAnims& table) {
 
 void WriteHostObjectBlock(HostObjectAnims& table) {
     if (table.objects.empty() && table.subAnims.empty()) return;
+    const Matrix3 placement = GetRigPlacement(*table.master, GetWrittenStart(table));
+    const ChangedScene changed(table.master->ik);
+    const bool canChange = theHold.Holding();
+    std::vector<INode*> nodes;
+    for (const HostObjectAnims::Object& object : table.objects) nodes.push_back(object.node);
+    if (canChange) BakeMixedTracks(nodes);  // the file has no mixers
     for (HostObjectAnims::Object& object : table.objects) {
         if (!object.node) continue;
         CaptureTransforms(table, object);
         WriteHostObjectElement(object.node->Name(), object.record);
     }
-
-    const Matrix3 placement = GetRigPlacement(*table.master, GetWrittenStart(table));
-    const ChangedScene changed(table.master->ik);
-    const bool canChange = theHold.Holding();
     if (!canChange || !WriteObjects(table, placement)) {
         TellOfFile(LoadResourceCStr(text::ObjectsNotSaved).Data());
         FileStream.SetFailed();

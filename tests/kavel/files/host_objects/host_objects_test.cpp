@@ -356,9 +356,15 @@ TEST_F(HostObjects, ThatCarryTheRigAndWhatItHoldsMoveAsBefore) {
         INode* node = core->FindNode("Bike");
         return node->WorldMatrix(t).Translation() - node->WorldMatrix(0).Translation();
     };
+    const auto seat = [this](KavMaster& rider) {
+        return rider.GetNode(part::Horizontal, 0)->WorldMatrix(0).Translation().x -
+               core->FindNode("Bike")->WorldMatrix(0).Translation().x;
+    };
+    const float sits = seat(actor);
     {
         const AnimateScope animate(true);
         bike->Move(0, Matrix3(), {0, 0, 0});
+        bike->Move(-800, Matrix3(), {-200, 0, 0});  // before the rig's motion begins
         bike->Move(1600, Matrix3(), {300, 40, 0});
     }
     ASSERT_TRUE(actor.SaveKavFile(file.c_str(), false, true, nullptr, nullptr));
@@ -369,6 +375,7 @@ TEST_F(HostObjects, ThatCarryTheRigAndWhatItHoldsMoveAsBefore) {
         ASSERT_TRUE(rig.LoadStpFile(file.c_str(), true, true, false, false, true, false, true, false, true,
                                     false, nullptr, nullptr));
         EXPECT_LT(Length(way(1600) - Point3(300, 40, 0)), 0.1f) << way(1600).x;
+        EXPECT_NEAR(seat(rig), sits, 0.1f);
         EXPECT_EQ(rig.GetNode(part::Horizontal, 0)->Parent(), core->FindNode("Bike"));
     }
 }
