@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <functional>
 #include <vector>
 
 #include "kavel/engine/gait/foot_contact_search.h"
@@ -251,59 +250,89 @@ void FindPeriodsWithoutFlight(FootprintTrack& track, SkeletonRecord& motion) {
     track.StoreFreeFormPeriods();
 }
 
-// Where a foot lies flat in the plane that leads to the footsteps around it, and which way is up there.
-struct Slope {
-    bool exists = false;
+// A foot on its footstep in one frame: what is up from its sole, and where that touches the ground.
+struct Sole {
     Vec up;
     Point place;
 };
+using Stance = std::vector<Sole>;  // frame by frame
 
-// On stairs a foot lies level.
-Slope FindSlopeUnderFoot(const FootprintTrack& track, int footstep, SkeletonRecord& motion) {
-    constexpr float kLevel = 0.06f, kShortest = 0.25f;  // rise, in parts of the way; the way in leg lengths
+Stance SampleStance(const FootprintTrack& track, int footstep, SkeletonRecord& motion) {
     const StepEntry& step = track.EntryOf(footstep);
     const LimbRecord& leg = motion.legs[track.sides[footstep]];
     const Matrix& foot = leg.hand.worldMatrix;
+    Stance stance;
+    for (int time = step.start; time <= step.End(); time += KavGetTicksPerFrame()) {
+        EvaluatePosture(motion, time, 1);
+        RunForwardKinematics(motion, true);
+        if (foot.x.y < 0)
+            stance.push_back({foot.x * -1.0f, foot * Point{leg.hand.size[AnkleHeight], 0, 0, 1}});
+    }
+    return stance;
+}
+
+// Where a foot lies flat on a slope, and how far it is from that.
+struct Slope {
+    bool exists = false;
+    Sole sole;
+    float off = INFINITY;
+};
+
+// Of the frames of a stance, the one that is nearest to a slope by that measure. On stairs a foot lies level.
+template <typename Measure>
+Slope FindFlatSole(const Stance& stance, const Measure& offSlope) {
     Slope found;
+    float offLevel = INFINITY;
+    for (const Sole& sole : stance) {
+        offLevel = std::min(offLevel, std::hypot(sole.up.x, sole.up.z));
+        const float off = offSlope(sole.up);
+        if (off < found.off) found = {true, sole, off};
+    }
+    found.exists = found.off < offLevel / 2;
+    return found;
+}
+
+// In the plane that leads to the footsteps around it.
+Slope FindSlopeUnderFoot(const FootprintTrack& track, int footstep, const Stance& stance, float legLength) {
+    constexpr float kLevel = 0.03f, kShortest = 0.25f;  // rise, in parts of the way; the way in leg lengths
     std::vector<Vec> ways;  // to higher and lower footsteps, each of length 1 on the ground
     for (int i = std::max(footstep - 2, 0); i <= std::min(footstep + 2, track.count - 1); ++i) {
         const Vec way = track.positions[i] - track.positions[footstep];
         const float length = std::hypot(way.x, way.z);
-        if (length >= kShortest * leg.totalLength && std::abs(way.y) >= kLevel * length)
+        if (length >= kShortest * legLength && std::abs(way.y) >= kLevel * length)
             ways.push_back(way * (1 / length));
     }
-    if (ways.empty()) return found;
-    int level = 0, sloping = 0;  // so many times
-    float offSlope = INFINITY;
-    for (int time = step.start; time <= step.End(); time += KavGetTicksPerFrame()) {
-        EvaluatePosture(motion, time, 1);
-        RunForwardKinematics(motion, true);
-        if (foot.x.y >= 0) continue;
-        for (const Vec& way : ways) {
-            const float rise = way.y, slope = -(foot.x.x * way.x + foot.x.z * way.z) / foot.x.y;
-            level += std::abs(slope) < std::abs(rise) / 2;
-            sloping += std::abs(slope - rise) < std::abs(rise) / 2;
-            if (std::abs(slope - rise) >= offSlope) continue;
-            offSlope = std::abs(slope - rise);
-            found.up = foot.x * -1.0f;
-            found.place = foot * Point{leg.hand.size[AnkleHeight], 0, 0, 1};
-        }
-    }
-    found.exists = sloping > level;
-    return found;
+    return FindFlatSole(stance, [&ways](const Vec& up) {
+        float off = INFINITY;
+        for (const Vec& way : ways)
+            off = std::min(off, std::abs(-(up.x * way.x + up.z * way.z) / up.y - way.y));
+        return off;
+    });
 }
 
-// One foot alone only rolls.
+// One foot alone only rolls. One that was moved off the slope still lies as those around it.
 void TiltFootstepsToFeet(FootprintTrack& track, SkeletonRecord& motion) {
+    constexpr float kNear = 0.005f;
+    std::vector<Stance> stances;
     std::vector<Slope> slopes;
-    for (int i = 0; i < track.count; ++i) slopes.push_back(FindSlopeUnderFoot(track, i, motion));
     for (int i = 0; i < track.count; ++i) {
-        const int first = std::max(i - 2, 0), last = std::min(i + 2, track.count - 1);
-        if (!slopes[i].exists ||
-            std::count_if(&slopes[first], &slopes[last] + 1, std::mem_fn(&Slope::exists)) < 2)
-            continue;
-        track.positions[i] = slopes[i].place;
-        TiltFootstep(track, i, slopes[i].up);
+        stances.push_back(SampleStance(track, i, motion));
+        slopes.push_back(FindSlopeUnderFoot(track, i, stances[i], GetLegLength(motion)));
+    }
+    for (int i = 0; i < track.count; ++i) {
+        Slope nearest;
+        int sloping = slopes[i].exists;
+        for (int k = std::max(i - 2, 0); k <= std::min(i + 2, track.count - 1); ++k) {
+            if (k == i || !slopes[k].exists) continue;
+            ++sloping;
+            const Slope other = FindFlatSole(
+                stances[i], [&](const Vec& up) { return float(Distance(up, slopes[k].sole.up)); });
+            if (other.exists && other.off < nearest.off) nearest = other;
+        }
+        const Slope& slope = nearest.off < slopes[i].off + kNear || !slopes[i].exists ? nearest : slopes[i];
+        if (!slope.exists || sloping < 2) continue;
+        track.positions[i] = slope.sole.place;
+        TiltFootstep(track, i, slope.sole.up);
     }
 }
 
