@@ -346,7 +346,8 @@ void ExtractMotionRange(const SkeletonRecord& source, SkeletonRecord& destinatio
         if (a > b) return;
         footsteps.ExtractRange(destination.footsteps, a, b, starts, ends);
         from = footsteps.EntryOf(a).start;
-        to = footsteps.EntryOf(b).End();
+        to = 0;  // a footstep may end before one that began earlier
+        for (int i = a; i <= b; ++i) to = std::max(to, footsteps.EntryOf(i).End());
     }
     const auto extract = [from, to](auto& list, const auto& keys) { list.ExtractKeys(keys, from, to); };
     extract(destination.horizontalKeys, source.horizontalKeys);
