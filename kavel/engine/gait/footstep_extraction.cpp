@@ -194,9 +194,11 @@ float GetUsualHeight(const FootSamples& foot, int first, int end) {
     return *middle;
 }
 
-// Keys hold a foot where it came down. Others still sink a little at first.
+// Keys hold a foot where it came down. One that slides goes on from where it comes to rest. Others still sink
+// a little at first.
 void FindStands(const FootSamples& foot, int side, bool byIK, const FootstepSearchSettings& search,
                 float legLength, std::vector<Stand>& stands) {
+    constexpr float kSlid = 0.05f;
     const int count = int(foot.size());
     for (int first = 0, end; first < count; first = end) {
         end = first + 1;
@@ -204,7 +206,9 @@ void FindStands(const FootSamples& foot, int side, bool byIK, const FootstepSear
         while (end < count && foot[end].planted) ++end;
         const bool isHeld = std::any_of(foot.begin() + first, foot.begin() + end,
                                         [](const FootSample& sample) { return sample.held; });
-        const FootSample& chosen = foot[byIK ? first : first + (end - first - 1) / 2];
+        const Vec way = foot[end - 1].ground - foot[first].ground;
+        const bool slid = std::hypot(way.x, way.z) > kSlid * legLength;
+        const FootSample& chosen = foot[!byIK ? first + (end - first - 1) / 2 : slid ? end - 1 : first];
         const float usual = GetUsualHeight(foot, first, end);
         const float height = isHeld ? chosen.ground.y : byIK ? std::min(chosen.ground.y, usual) : usual;
         const bool slides = (!byIK && !search.reduceKeys) || Slides(foot, first, end, search, legLength);

@@ -6,6 +6,7 @@
 #include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/key_setting.h"
+#include "kavel/engine/gait/standing_feet.h"
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/posture/limb_target.h"
@@ -142,6 +143,8 @@ void SetKeysOnParts(KavMaster& rig, int t, int mode, const PartFlags& flagged, L
 
     // First every part gets its key, since each key's follow-up looks at the whole motion.
     if (mode == SetKeyAndUpdate) {
+        const StandingFeet standing(record, t);
+        restorePosture();
         ForEachFlaggedPart(record, parts, [&](int part) {
             const KeyTrack* track = GetPartKeyTrack(record, part);
             if (wholeChains && IsChainPartId(part) && track && track->separateTracks)
@@ -150,6 +153,7 @@ void SetKeysOnParts(KavMaster& rig, int t, int mode, const PartFlags& flagged, L
             restorePosture();
         });
         StoreFeetOnFootsteps(record, parts, t);
+        standing.TurnUntilLifted(record);
         restorePosture();
     }
     ForEachFlaggedPart(record, parts, [&](int part) {
