@@ -258,6 +258,7 @@ void FindPeriodsWithoutFlight(FootprintTrack& track, SkeletonRecord& motion) {
 struct Sole {
     Vec up;
     Point place;
+    float roll = INFINITY;  // since the frame before, or until the next one: what is less
 };
 using Stance = std::vector<Sole>;  // frame by frame
 
@@ -272,6 +273,10 @@ Stance SampleStance(const FootprintTrack& track, int footstep, SkeletonRecord& m
         if (foot.x.y < 0)
             stance.push_back({foot.x * -1.0f, foot * Point{leg.hand.size[AnkleHeight], 0, 0, 1}});
     }
+    for (size_t i = 0; i < stance.size(); ++i)
+        for (size_t beside : {i - 1, i + 1})
+            if (beside < stance.size())
+                stance[i].roll = std::min(stance[i].roll, float(Distance(stance[i].up, stance[beside].up)));
     return stance;
 }
 
@@ -282,30 +287,36 @@ struct Slope {
     float off = INFINITY;
 };
 
-// Of the frames of a stance, the one that is nearest to a slope by that measure. On stairs a foot lies level.
+// Of the frames of a stance, the one that is nearest to a slope by that measure, and in which the foot rolls
+// least. On stairs a foot lies level.
 template <typename Measure>
 Slope FindFlatSole(const Stance& stance, const Measure& offSlope) {
     Slope found;
     float offLevel = INFINITY;
     for (const Sole& sole : stance) {
-        offLevel = std::min(offLevel, std::hypot(sole.up.x, sole.up.z));
-        const float off = offSlope(sole.up);
+        offLevel = std::min(offLevel, std::hypot(sole.up.x, sole.up.z) + sole.roll);
+        const float off = offSlope(sole.up) + sole.roll;
         if (off < found.off) found = {true, sole, off};
     }
-    found.exists = found.off < offLevel / 2;
+    found.exists = found.off < offLevel;
     return found;
 }
 
-// In the plane that leads to the footsteps around it.
-Slope FindSlopeUnderFoot(const FootprintTrack& track, int footstep, const Stance& stance, float legLength) {
+// To higher and lower footsteps near by, each of length 1 on the ground.
+std::vector<Vec> FindSlopingWays(const FootprintTrack& track, int footstep, float legLength) {
     constexpr float kLevel = 0.03f, kShortest = 0.25f;  // rise, in parts of the way; the way in leg lengths
-    std::vector<Vec> ways;  // to higher and lower footsteps, each of length 1 on the ground
+    std::vector<Vec> ways;
     for (int i = std::max(footstep - 2, 0); i <= std::min(footstep + 2, track.count - 1); ++i) {
         const Vec way = track.positions[i] - track.positions[footstep];
         const float length = std::hypot(way.x, way.z);
         if (length >= kShortest * legLength && std::abs(way.y) >= kLevel * length)
             ways.push_back(way * (1 / length));
     }
+    return ways;
+}
+
+// In the plane that leads to the footsteps around it.
+Slope FindSlopeAlong(const std::vector<Vec>& ways, const Stance& stance) {
     return FindFlatSole(stance, [&ways](const Vec& up) {
         float off = INFINITY;
         for (const Vec& way : ways)
@@ -317,11 +328,14 @@ Slope FindSlopeUnderFoot(const FootprintTrack& track, int footstep, const Stance
 // One foot alone only rolls. One that was moved off the slope still lies as those around it.
 void TiltFootstepsToFeet(FootprintTrack& track, SkeletonRecord& motion) {
     constexpr float kNear = 0.005f;
+    std::vector<std::vector<Vec>> ways;
+    for (int i = 0; i < track.count; ++i) ways.push_back(FindSlopingWays(track, i, GetLegLength(motion)));
+    if (std::ranges::all_of(ways, [](const auto& own) { return own.empty(); })) return;
     std::vector<Stance> stances;
     std::vector<Slope> slopes;
     for (int i = 0; i < track.count; ++i) {
         stances.push_back(SampleStance(track, i, motion));
-        slopes.push_back(FindSlopeUnderFoot(track, i, stances[i], GetLegLength(motion)));
+        slopes.push_back(FindSlopeAlong(ways[i], stances[i]));
     }
     for (int i = 0; i < track.count; ++i) {
         Slope nearest;
