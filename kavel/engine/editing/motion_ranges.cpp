@@ -332,6 +332,7 @@ void FitKeysToNewFootsteps(SkeletonRecord& record, const NewKeys& newKeys) {
     UpdateKeyFootstepPhases(record);  // copied keys know what the feet did where they come from
     BeginWithFeetInAir(record);
     UpdateFootstepMotion(record, 0, footsteps.count - 1);
+    RenewLostSwings(record);
     RefreshEulerParts(record, newKeys);
 }
 

@@ -15,6 +15,7 @@ namespace kavel {
 namespace {
 
 constexpr int kRoom = 3 * kGaitFrame;  // of a foot that swings, until it comes down
+constexpr double kMuchSooner = 0.6;
 
 // The first key from a place on with a phase; without one the last key.
 int FindPhase(const LimbKeyList& list, int i, int phase) {
@@ -87,9 +88,13 @@ void SpliceLimbKeysAt(const LimbKeyList& source, LimbKeyList& destination, int o
     const int former = formerEnd < 0 ? 2 * (timeOf(place - 1) - start) : formerEnd - start;
     const double ratio = double(timeOf(place) - start) / std::max(former, 1);
     const int left = timeOf(place) - timeOf(place - 1);
-    if (left <= 0 || (ratio < 1 && left < kRoom))
+    if (left <= 0 || (ratio < 1 && left < kRoom)) {
         for (int i = lifted + 1; i < place; ++i)
             destination.track->SetKeyTime(i, start + int((timeOf(i) - start) * ratio));
+        // Of a swing that ends much sooner the keys would crowd, and the foot rush from one to the next.
+        if (ratio < kMuchSooner && (timeOf(place) - start) / (place - lifted) < kRoom)
+            while (place > lifted + 1) destination.DeleteKey(--place);
+    }
     // Without a swing the foot doesn't stay where it was either.
     if (lifted == place - 1) destination.records.Edit(place).ikJoinedPivot = 0;
 }
