@@ -88,13 +88,14 @@ void SpliceLimbKeysAt(const LimbKeyList& source, LimbKeyList& destination, int o
     const int former = formerEnd < 0 ? 2 * (timeOf(place - 1) - start) : formerEnd - start;
     const double ratio = double(timeOf(place) - start) / std::max(former, 1);
     const int left = timeOf(place) - timeOf(place - 1);
-    if (left <= 0 || (ratio < 1 && left < kRoom)) {
+    if (left <= 0 || (ratio < 1 && left < kRoom))
         for (int i = lifted + 1; i < place; ++i)
             destination.track->SetKeyTime(i, start + int((timeOf(i) - start) * ratio));
-        // Of a swing that ends much sooner the keys would crowd, and the foot rush from one to the next.
-        if (ratio < kMuchSooner && (timeOf(place) - start) / (place - lifted) < kRoom)
-            while (place > lifted + 1) destination.DeleteKey(--place);
-    }
+    // Keys of a swing that ends much sooner would crowd, and the foot rush from one to the next. So would those of
+    // one that had no time before. They are made anew.
+    const bool isHasty = (timeOf(place) - start) / (place - lifted) < kRoom;
+    if ((ratio < kMuchSooner && isHasty) || (ratio > 1 / kMuchSooner && former < 2 * kRoom))
+        while (place > lifted + 1) destination.DeleteKey(--place);
     // Without a swing the foot doesn't stay where it was either.
     if (lifted == place - 1) destination.records.Edit(place).ikJoinedPivot = 0;
 }
