@@ -291,6 +291,7 @@ struct Slope {
 // least. On stairs a foot lies level.
 template <typename Measure>
 Slope FindFlatSole(const Stance& stance, const Measure& offSlope) {
+    constexpr float kFlat = 0.15f;
     Slope found;
     float offLevel = INFINITY;
     for (const Sole& sole : stance) {
@@ -298,7 +299,7 @@ Slope FindFlatSole(const Stance& stance, const Measure& offSlope) {
         const float off = offSlope(sole.up) + sole.roll;
         if (off < found.off) found = {true, sole, off};
     }
-    found.exists = found.off < offLevel;
+    found.exists = found.off < std::min(offLevel, kFlat);
     return found;
 }
 
