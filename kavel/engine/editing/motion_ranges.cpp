@@ -321,6 +321,19 @@ void BeginWithFeetInAir(SkeletonRecord& record) {
     }
 }
 
+// A foot that stood on a footstep which isn't there any more would be held beside its way.
+void SwingPastLostFootsteps(SkeletonRecord& record) {
+    for (int side = 0; side < 2; ++side) {
+        LimbKeyList& keys = record.legs[side].keys;
+        for (int k = int(keys.records.size()) - 1; k > 0; --k) {
+            const int time = keys.track->keys[k].time;
+            if (keys.records[k].footstepPhase < InAir && record.footsteps.GetPhaseAt(side, time) == InAir &&
+                !record.footsteps.IsInFreeFormPeriod(time))
+                keys.DeleteKey(k);
+        }
+    }
+}
+
 // The keys follow footsteps that were put in place of others.
 void FitKeysToNewFootsteps(SkeletonRecord& record, const NewKeys& newKeys) {
     FootprintTrack& footsteps = record.footsteps;
@@ -329,6 +342,7 @@ void FitKeysToNewFootsteps(SkeletonRecord& record, const NewKeys& newKeys) {
     DeleteInvalidKeys(record);
     RebuildFootstepMatrices(footsteps);
     footsteps.activeSteps.SetAll();
+    SwingPastLostFootsteps(record);
     UpdateKeyFootstepPhases(record);  // copied keys know what the feet did where they come from
     BeginWithFeetInAir(record);
     UpdateFootstepMotion(record, 0, footsteps.count - 1);
