@@ -38,7 +38,7 @@ bool Snaps(const LimbKeyList& list, int key) {
     constexpr float kFastest = 0.5f;  // in a thirtieth of a second
     const auto knee = [&list](int i) { return list.records[i].joint[ElbowOrKnee]; };
     const int duration = list.track->keys[key + 1].time - list.track->keys[key].time;
-    return std::abs(knee(key + 1) - knee(key)) > kFastest * float(duration) / kGaitFrame;
+    return duration > 0 && std::abs(knee(key + 1) - knee(key)) > kFastest * float(duration) / kGaitFrame;
 }
 
 }  // namespace
@@ -102,7 +102,8 @@ void SpliceLimbKeysAt(const LimbKeyList& source, LimbKeyList& destination, int o
             destination.track->SetKeyTime(i, start + int((timeOf(i) - start) * ratio));
     // Keys of a swing that ends much sooner would crowd, and the foot rush from one to the next. So would those of
     // one that had no time before. They are made anew.
-    const bool isHasty = (timeOf(place) - start) / (place - lifted) < kRoom;
+    const int swing = timeOf(place) - start;
+    const bool isHasty = swing > 0 && swing / (place - lifted) < kRoom;
     if ((ratio < kMuchSooner && isHasty) || (ratio > 1 / kMuchSooner && former < 2 * kRoom))
         while (place > lifted + 1) destination.DeleteKey(--place);
     // A foot that stands longer than it did skips the keys that its leg can't reach in time.
