@@ -37,7 +37,7 @@ StandingFeet::StandingFeet(SkeletonRecord& record, int time) : time(time), stand
 }
 
 void StandingFeet::TurnUntilLifted(SkeletonRecord& record) const {
-    constexpr float kNoticeable = 0.02f;
+    constexpr float kNoticeable = 0.05f;
     if (!stands) return;
     EvaluatePosture(record, time, 1);
     RunForwardKinematics(record, true);
