@@ -2,6 +2,7 @@
 #include "kavel/plugin/keying/keys_on_parts.h"
 
 #include <cstdlib>
+#include <optional>
 
 #include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
@@ -141,9 +142,12 @@ void SetKeysOnParts(KavMaster& rig, int t, int mode, const PartFlags& flagged, L
     });
     const auto restorePosture = [&] { CopyStructureAndPosture(record, posture, true); };
 
+    const bool hasLegs = HasLimb(parts, part::LeftLeg) || HasLimb(parts, part::RightLeg);
+
     // First every part gets its key, since each key's follow-up looks at the whole motion.
     if (mode == SetKeyAndUpdate) {
-        const StandingFeet standing(record, t);
+        std::optional<StandingFeet> standing;
+        if (hasLegs) standing.emplace(record, t);
         restorePosture();
         ForEachFlaggedPart(record, parts, [&](int part) {
             const KeyTrack* track = GetPartKeyTrack(record, part);
@@ -153,7 +157,7 @@ void SetKeysOnParts(KavMaster& rig, int t, int mode, const PartFlags& flagged, L
             restorePosture();
         });
         StoreFeetOnFootsteps(record, parts, t);
-        standing.TurnUntilLifted(record);
+        if (standing) standing->TurnUntilLifted(record);
         restorePosture();
     }
     ForEachFlaggedPart(record, parts, [&](int part) {
@@ -172,8 +176,7 @@ void SetKeysOnParts(KavMaster& rig, int t, int mode, const PartFlags& flagged, L
     });
 
     const bool isAnchored = record.legs[0].holdFlag || record.legs[1].holdFlag;
-    if (!record.freeForm && record.footsteps.count > 0 && !isAnchored &&
-        (HasLimb(parts, part::LeftLeg) || HasLimb(parts, part::RightLeg))) {
+    if (!record.freeForm && record.footsteps.count > 0 && !isAnchored && hasLegs) {
         UpdateAnimationAfterFootstepEdit(record, GetMocapImport(), false);
         UpdateActiveFootsteps(record);
     }
