@@ -375,7 +375,8 @@ void StoreLegKeyBetweenOthers(SkeletonRecord& record, int side, int key) {
         if (beside.ikSpace != 0) {
             GetLimbPivotWorldPosition(record, leg, held, toAnkle);
             const Matrix shown = QuatToMatrix(beside.pose.orientation);
-            keyedToAnkle = QuatToMatrix(onFootsteps.pose.orientation) * (InverseRigid(shown) * Point(toAnkle));
+            keyedToAnkle =
+                QuatToMatrix(onFootsteps.pose.orientation) * (InverseRigid(shown) * Point(toAnkle));
         }
         LimbKeyRecord shown = beside;
         FootstepKeyFromWorld(shown, track, side, leg.totalLength, time);

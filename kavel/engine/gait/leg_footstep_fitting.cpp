@@ -80,8 +80,11 @@ void StorePivot(SkeletonRecord& record, LimbRecord& leg, int k) {
     // A digit is preferred, but carries no weight while it is off the ground: the foot would hover.
     ChoosePlantedPivot(record, leg);
     const bool hasNext = k + 1 < int(leg.keys.records.size());
-    const bool leaves = leg.keys.records[k].footstepPhase == LiftOff && IsFacingTravelAfter(record, timing.time);
-    const float near = leaves ? kNearToes : hasNext ? kOffGround : kNearGround;  // the last one may go on some day
+    const bool leaves =
+        leg.keys.records[k].footstepPhase == LiftOff && IsFacingTravelAfter(record, timing.time);
+    const float near = leaves    ? kNearToes
+                       : hasNext ? kOffGround
+                                 : kNearGround;  // the last one may go on some day
     if (leg.current.firstPivot.y <= lowest + near * leg.hand.size[AnkleHeight]) pivot = leg.current;
     if (hasNext) {
         LimbKeyRecord next = leg.keys.records[k + 1];

@@ -1,5 +1,5 @@
-// A foot that is moved where it stands stays there until it is lifted. So does one that is turned by a key: at
-// the next one it would turn back, and slide.
+// A foot that is moved where it stands stays there until it is lifted. So does one that is turned by a key:
+// at the next one it would turn back, and slide.
 #pragma once
 
 namespace kavel {

@@ -100,8 +100,8 @@ void SpliceLimbKeysAt(const LimbKeyList& source, LimbKeyList& destination, int o
     if (left <= 0 || (ratio < 1 && left < kRoom))
         for (int i = lifted + 1; i < place; ++i)
             destination.track->SetKeyTime(i, start + int((timeOf(i) - start) * ratio));
-    // Keys of a swing that ends much sooner would crowd, and the foot rush from one to the next. So would those of
-    // one that had no time before. They are made anew.
+    // Keys of a swing that ends much sooner would crowd, and the foot rush from one to the next. So would
+    // those of one that had no time before. They are made anew.
     const int swing = timeOf(place) - start;
     const bool isHasty = swing > 0 && swing / (place - lifted) < kRoom;
     if ((ratio < kMuchSooner && isHasty) || (ratio > 1 / kMuchSooner && former < 2 * kRoom))
