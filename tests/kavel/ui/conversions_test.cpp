@@ -200,6 +200,23 @@ TEST_F(Conversions, LeaveFeetFlatOnASlope) {
     }
 }
 
+TEST_F(Conversions, LeaveStairsLevel) {
+    for (const Gait gait : {Walking, Running})
+        for (const float rise : {12.0f, -12.0f}) {
+            SCOPED_TRACE(testing::Message() << int(gait) << " " << rise);
+            KavMaster& rig = MakeRig();
+            SkeletonRecord& record = *rig.records.record;
+            SetFootsteps(record, gait, 6);
+            FootprintTrack& track = record.footsteps;
+            for (int i = 2; i < track.count; ++i) track.positions[i].y = float(i - 1) * rise;
+            SetFootstepMatrices(track);
+            GenerateFootstepAnimation(record);
+            rig.ConvertToFreeForm(false);
+            rig.ConvertToFootSteps(false, false);
+            for (const Matrix3& footstep : track.matrices) EXPECT_GT(footstep.Row(2).z, 0.9999f);
+        }
+}
+
 // It would slide back before it leaves the ground.
 TEST_F(Conversions, LetAFootThatSlidGoOnFromWhereItIs) {
     KavMaster& rig = MakeRig();
