@@ -36,7 +36,7 @@ struct Run {
     bool isExchanged;  // since the first run
 };
 
-std::vector<Run> FindRuns(const MarkerPlaces& a, const MarkerPlaces& b) {
+std::vector<Run> FindRuns(const MarkerPlaces& a, const MarkerPlaces& b, float apart) {
     constexpr float CLEARLY = 0.25f;
     const int count = int(a.size());
     std::vector<Run> runs = {{0, count, false}};
@@ -47,6 +47,10 @@ std::vector<Run> FindRuns(const MarkerPlaces& a, const MarkerPlaces& b) {
         if (isExchanged) std::swap(places[0], places[1]);
         const std::optional<Point3> expected[2] = {courses[0].At(i), courses[1].At(i)};
         const bool isKnown = expected[0] && expected[1];
+        const auto isAnew = [&](int k) {
+            return IsSeen(*places[k], i) &&
+                   (!expected[k] || Length((*places[k])[size_t(i)] - *expected[k]) > CLEARLY * apart);
+        };
         float own = 0, others = 0;
         for (int k = 0; k < 2 && isKnown; ++k) {
             if (!IsSeen(*places[k], i)) continue;
@@ -59,7 +63,7 @@ std::vector<Run> FindRuns(const MarkerPlaces& a, const MarkerPlaces& b) {
             isExchanged = !isExchanged;
             std::swap(places[0], places[1]);
         }
-        if (isOther || (!isKnown && IsSeen(a, i) && IsSeen(b, i))) {
+        if (isOther || (!isKnown && (isAnew(0) || isAnew(1)))) {
             runs.back().end = i;
             runs.push_back({i, count, isExchanged});
         }
@@ -81,8 +85,9 @@ class BodyPart {
     }
 
     // How much farther off than it is the marker would be at the other's places, in distances between the
-    // two.
-    float LossBy(const std::vector<MarkerPlaces>& all, size_t marker, size_t other, const Run& run) const {
+    // two. Where one of them isn't seen it is the other's place that fits or doesn't.
+    float LossBy(const std::vector<MarkerPlaces>& all, size_t marker, size_t other, float usuallyApart,
+                 const Run& run) const {
         constexpr int LOOKS = 100;
         const size_t step = size_t((run.end - run.first) / LOOKS + 1);
         float loss = 0, apart = 0;
@@ -90,9 +95,11 @@ class BodyPart {
             if (companion == other) continue;
             for (size_t i = size_t(run.first); i < size_t(run.end); i += step) {
                 const Point3 &own = all[marker][i], &others = all[other][i], &from = all[companion][i];
-                if (own.x == kDropout || others.x == kDropout || from.x == kDropout) continue;
-                loss += std::abs(Length(others - from) - distance) - std::abs(Length(own - from) - distance);
-                apart += Length(own - others);
+                const bool isSeen = own.x != kDropout, isOtherSeen = others.x != kDropout;
+                if (from.x == kDropout || (!isSeen && !isOtherSeen)) continue;
+                if (isOtherSeen) loss += std::abs(Length(others - from) - distance);
+                if (isSeen) loss -= std::abs(Length(own - from) - distance);
+                apart += isSeen && isOtherSeen ? Length(own - others) : usuallyApart / 2;
             }
         }
         return apart > 0 ? loss / apart : 0;
@@ -109,7 +116,9 @@ class Exchanges {
     }
 
     void TakeBack(size_t a, size_t b) {
-        const std::vector<Run> runs = FindRuns(all[a], all[b]);
+        const float apart = MeasureDistance(all[a], all[b]).median;
+        if (apart == 0) return;
+        const std::vector<Run> runs = FindRuns(all[a], all[b], apart);
         int frames[2] = {0, 0};
         for (const Run& run : runs) frames[run.isExchanged] += run.end - run.first;
         const bool rarer = frames[1] < frames[0];
@@ -117,7 +126,7 @@ class Exchanges {
         for (const Run& run : runs) {
             // Two on one wrist are as far from everything: then it counts how they go on, if both were seen.
             constexpr float CLEARLY = 0.25f;
-            const float loss = parts[a].LossBy(all, a, b, run) + parts[b].LossBy(all, b, a, run);
+            const float loss = parts[a].LossBy(all, a, b, apart, run) + parts[b].LossBy(all, b, a, apart, run);
             if (std::abs(loss) > CLEARLY ? loss < 0 : loss != 0 && frames[1] > 0 && run.isExchanged == rarer)
                 exchanged.push_back(run);
         }
