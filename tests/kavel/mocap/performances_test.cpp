@@ -131,13 +131,29 @@ TEST_F(Performances, RecordedByMarkers) {
         if (i % 2)
             recording.gaps = 0.1;
         else
-            recording.mishaps = {{i % 4 ? "LTOE" : "RKNE", "", 0.6, SECONDS + 1}, {"LANK", "RANK", 0.8, 1.1}};
+            recording.mishaps = {{i % 4 ? "LTOE" : "RKNE", "", 0.6, SECONDS + 1},
+                                 {i % 4 ? "LFHD" : "LANK", "", 0.6, 0.9},
+                                 {i % 4 ? "LFHD" : "LANK", i % 4 ? "RFHD" : "RANK", 0.8, 1.1}};
         import.fsExtractionMode = i != Performer::Crawl;
         WriteAll(file, recording.Write(person, unsigned(i + 1)));
         KavMaster& rig = MakeRig();
         ASSERT_TRUE(Load(rig));
         ExpectDone(rig, person, {.body = 16, .knees = 18, .turn = 60});
     }
+}
+
+// The user corrects nothing.
+TEST_F(Performances, StayAsTheyAreWithAnEmptyTalentPose) {
+    GetMocapImport().scaleFactor = 2.54f;
+    file = TemporaryFolder() + "/performance.qmr";
+    WriteAll(file, MarkerRecording().Write({Performer::Dance, 1, SECONDS}));
+    KavMaster& rig = MakeRig();
+    ASSERT_TRUE(Load(rig));
+    constexpr int FRAME = 20;
+    const Matrix3 before = rig.GetNode(part::RightArm, 1)->WorldMatrix(FRAME * TICKS);
+    core->SetTime(FRAME * TICKS);
+    rig.AdjustTalentPose();
+    EXPECT_LT(TurnBetween(rig.GetNode(part::RightArm, 1)->WorldMatrix(FRAME * TICKS), before), 0.1f);
 }
 
 }  // namespace
