@@ -172,6 +172,8 @@ class Conversion {
         // The rig gets the settings of the source.
         std::ranges::copy(rig.separateTracks, source->separateTracks);
         CopySeparateTracksSettings(*source, rig);
+        source->inPlace = rig.inPlace;
+        source->inPlaceKind = rig.inPlaceKind;
         const bool findsFootsteps = import.fsExtractionMode == FROM_MOTION && !IsOnlyShown(import);
         keepsBalance = import.reduceKeys && (findsFootsteps || !isCapture);
         if (!keepsBalance) SwitchBalanceOff(*source);
