@@ -6,6 +6,7 @@
 
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/mocap/mocap_import.h"
+#include "kavel/plugin/modes/figure_mode.h"
 #include "platform/host/scene/node.h"
 #include "tests/kavel/mocap/angle_recording.h"
 #include "tests/kavel/mocap/marker_recording.h"
@@ -139,6 +140,25 @@ TEST_F(Performances, RecordedByMarkers) {
         KavMaster& rig = MakeRig();
         ASSERT_TRUE(Load(rig));
         ExpectDone(rig, person, {.body = 16, .knees = 18, .turn = 60});
+    }
+}
+
+// On footsteps that were found in them, where the air before the first is cut off, or on those of the rig.
+TEST_F(Performances, GrowWithTheirFigure) {
+    WriteAll(file, AngleRecording().Write({Performer::Run, 1, SECONDS}));
+    for (const int footsteps : {1, 2}) {
+        KavMaster& rig = MakeWalkingRig();
+        GetMocapImport().fsExtractionMode = footsteps;
+        ASSERT_TRUE(Load(rig));
+        const auto way = [&] {
+            return Length(Place(rig, part::Pelvis, 0, 40) - Place(rig, part::Pelvis, 0, 10));
+        };
+        const float former = way(), gravity = rig.GetGravAccel();
+        EnterFigureMode(rig);
+        rig.SetHeight(2 * rig.GetHeight(), 1);
+        ExitFigureMode(rig, false);
+        EXPECT_NEAR(way() / former, 2, 0.02f) << footsteps;
+        EXPECT_NEAR(rig.GetGravAccel() / gravity, 2, 0.01f) << footsteps;
     }
 }
 
