@@ -194,23 +194,25 @@ float GetUsualHeight(const FootSamples& foot, int first, int end) {
     return *middle;
 }
 
-// Keys hold a foot where it came down. One that slides goes on from where it comes to rest. Others still sink
-// a little at first.
+// Keys hold a foot where it came down. One that slides goes on from where it comes to rest, but may be pulled off the
+// ground there by a body that went too far. Others still sink a little at first.
 void FindStands(const FootSamples& foot, int side, bool byIK, const FootstepSearchSettings& search,
                 float legLength, std::vector<Stand>& stands) {
     constexpr float kSlid = 0.05f;
+    constexpr int kFewestFrames = 2;  // of a footstep
     const int count = int(foot.size());
     for (int first = 0, end; first < count; first = end) {
         end = first + 1;
         if (!foot[first].planted) continue;
         while (end < count && foot[end].planted) ++end;
+        if (end - first < kFewestFrames) continue;
         const bool isHeld = std::any_of(foot.begin() + first, foot.begin() + end,
                                         [](const FootSample& sample) { return sample.held; });
         const Vec way = foot[end - 1].ground - foot[first].ground;
         const bool slid = std::hypot(way.x, way.z) > kSlid * legLength;
         const FootSample& chosen = foot[!byIK ? first + (end - first - 1) / 2 : slid ? end - 1 : first];
         const float usual = GetUsualHeight(foot, first, end);
-        const float height = isHeld ? chosen.ground.y : byIK ? std::min(chosen.ground.y, usual) : usual;
+        const float height = isHeld && !slid ? chosen.ground.y : byIK ? std::min(chosen.ground.y, usual) : usual;
         const bool slides = (!byIK && !search.reduceKeys) || Slides(foot, first, end, search, legLength);
         stands.push_back({side,
                           first,
