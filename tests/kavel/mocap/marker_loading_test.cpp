@@ -69,7 +69,7 @@ class Markers : public RigTest {
 
     void Record(const RecordedPerson& person, int frames) {
         std::ostringstream text;
-        text << "$comment a walk\n$rate " << RATE << "\n$order\n";
+        text << "$comment a walk\n$rate " << RATE << "\n" << measurements << "$order\n";
         for (const Marker& marker : Wear(person, 0)) text << marker.name << " ";
         text << "NOTE\n$points\n";
         for (int frame = 0; frame < frames; ++frame) {
@@ -101,6 +101,7 @@ class Markers : public RigTest {
     std::string file = TemporaryFolder() + "/person.qmr";
     int lostAtFirst = 0;  // frames
     bool wearsOuterWrists = false;
+    std::string measurements;
 };
 
 TEST_F(Markers, MoveARigAndItsProp) {
@@ -109,6 +110,7 @@ TEST_F(Markers, MoveARigAndItsProp) {
         RecordedPerson person;
         person.heading = heading;
         wearsOuterWrists = heading > 0;  // one marker on each wrist will do
+        if (heading > 0) measurements = "$talent (millimeters)\nhead 200\n";  // the others show
         Record(person, 60);
         KavMaster& rig = MakeRig({.height = 80});
         ExpectStepUndoable(rig, [&] { ASSERT_TRUE(rig.LoadMocapFile(file.c_str(), false, false, 0)); });
