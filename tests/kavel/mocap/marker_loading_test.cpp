@@ -4,6 +4,7 @@
 #include <sstream>
 
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/mocap/capture_display.h"
 #include "kavel/mocap/mocap_import.h"
 #include "platform/host/scene/node.h"
 #include "platform/windows/runtime.h"
@@ -129,6 +130,14 @@ TEST_F(Markers, MoveARigAndItsProp) {
             ExpectAt(rig, part::Prop1, 0, frame, joints.arms[1].end, 0.1f);
         }
         EXPECT_NEAR(rig.records.record->props[0].size[1], 60 * INCHES, 0.1f);
+        for (const int rate : {RATE, 2 * RATE}) {
+            SetFrameRate(rate);
+            Box3 seen;
+            DrawPropMarkers(30 * TICKS, *core->ActiveView(), &seen);
+            const float place = rig.GetNode(part::Prop1, 0)->WorldMatrix(30 * TICKS).Translation().y;
+            EXPECT_NEAR((seen.Min().y + seen.Max().y) / 2, place, 2) << rate;
+        }
+        SetFrameRate(RATE);
 
         const auto toHand = [&rig] {
             const int time = 30 * TICKS;
