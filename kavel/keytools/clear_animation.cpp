@@ -1,4 +1,6 @@
 // Takes the animation away from a rig, or from its selected nodes. Both work on the current layer.
+#include <optional>
+#include <utility>
 #include <vector>
 
 #include "kavel/copypaste/retargeting.h"
@@ -12,6 +14,7 @@
 #include "kavel/engine/structure/figure_pose.h"
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/engine/structure/part_keys.h"
+#include "kavel/files/motions/former_figure.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/keytools/shown_motion.h"
 #include "kavel/mocap/mocap_import.h"
@@ -78,6 +81,17 @@ void FollowMotionBelow(KavMaster& master) {
     }
 }
 
+// Also while a figure is shaped: the motion still is that of the former one.
+void FitFootsteps(KavMaster& master, const std::vector<int>& cleared) {
+    SkeletonRecord& record = *master.records.record;
+    std::optional<OnFormerLegs> legs;
+    if (record.figureMode && master.figure.former) legs.emplace(record, *master.figure.former);
+    const int figureMode = std::exchange(record.figureMode, 0);
+    FreeUnkeyedLimbs(record);
+    UpdateFootstepsAfterTrackEdit(record, GetMocapImport(), cleared);
+    record.figureMode = figureMode;
+}
+
 }  // namespace
 
 // A layer that is cleared adds nothing. What the rig follows, and its extra tracks, belong to the base layer.
@@ -112,11 +126,7 @@ void KavMaster::ClearSelectedAnimation() {
             cleared.push_back(part);
     }
     FollowMotionBelow(*this);
-    FreeUnkeyedLimbs(record);
-    if (record.figureMode)
-        figure.figureRestructured = 1;  // the walk is fitted when the figure is done
-    else
-        UpdateFootstepsAfterTrackEdit(record, GetMocapImport(), cleared);
+    FitFootsteps(*this, cleared);
     ShowChangedMotion(*this);
 }
 
