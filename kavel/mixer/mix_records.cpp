@@ -294,7 +294,8 @@ void MixReader::ReadSource(MXclip& clip) {
     const RsvrFileGroup* const known = reservoir.FindMotionGroup(file, options);
     const auto earlier = known ? known->FindSourceForFigure(*figure) : nullptr;
     const bool isTold = earlier && earlier->unloaded;  // a missing file is told once
-    clip.source = reservoir.FindOrAddMotionSource(file, *figure, options, isTold ? ReportNothing : promptMode, clip.orgend);
+    const int prompts = isTold ? ReportNothing : promptMode;
+    clip.source = reservoir.FindOrAddMotionSource(file, *figure, options, prompts, clip.orgend);
     if (!clip.source) clip.source = reservoir.FindOrAddUnloadedMotionSource(file, *figure, options);
     clip.KnowSourceRange();
 }
