@@ -1,6 +1,4 @@
 // Takes the animation away from a rig, or from its selected nodes. Both work on the current layer.
-#include <optional>
-#include <utility>
 #include <vector>
 
 #include "kavel/copypaste/retargeting.h"
@@ -81,17 +79,6 @@ void FollowMotionBelow(KavMaster& master) {
     }
 }
 
-// Also while a figure is shaped: the motion still is that of the former one.
-void FitFootsteps(KavMaster& master, const std::vector<int>& cleared) {
-    SkeletonRecord& record = *master.records.record;
-    std::optional<OnFormerLegs> legs;
-    if (record.figureMode && master.figure.former) legs.emplace(record, *master.figure.former);
-    const int figureMode = std::exchange(record.figureMode, 0);
-    FreeUnkeyedLimbs(record);
-    UpdateFootstepsAfterTrackEdit(record, GetMocapImport(), cleared);
-    record.figureMode = figureMode;
-}
-
 }  // namespace
 
 // A layer that is cleared adds nothing. What the rig follows, and its extra tracks, belong to the base layer.
@@ -126,7 +113,11 @@ void KavMaster::ClearSelectedAnimation() {
             cleared.push_back(part);
     }
     FollowMotionBelow(*this);
-    FitFootsteps(*this, cleared);
+    {
+        const OnFormerFigure former(record, figure.former.get());
+        FreeUnkeyedLimbs(record);
+        UpdateFootstepsAfterTrackEdit(record, GetMocapImport(), cleared);
+    }
     ShowChangedMotion(*this);
 }
 
