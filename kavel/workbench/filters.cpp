@@ -158,7 +158,8 @@ void TellTrackFiltered(KavSlaveControl& track) {
 
 void BasicFilter::Fix(KavSlaveControl& track, const std::vector<int>& marks) {
     const std::vector<int> keys = KeyTimesOf(track);
-    if (int(keys.size()) < kFewestKeys || !MayWrite(track)) return;
+    if (int(keys.size()) < kFewestKeys) return TellOnPromptLine(text::TooFewKeysToFilter);
+    if (!MayWrite(track)) return;
     // The ends of the samples are mirrors. They lie beyond what is written, but not where the body stands still.
     const int half = calculator->GetWidth() / 2;
     const int margin = half * GetTicksPerFrame();
@@ -173,10 +174,10 @@ void BasicFilter::Fix(KavSlaveControl& track, const std::vector<int>& marks) {
 
 void BasicFilter::Filter(KavSlaveControl& track, const Interval& range) {
     const std::vector<int> keys = KeyTimesOf(track);
-    if (int(keys.size()) < kFewestKeys) return;
     const auto first = std::lower_bound(keys.begin(), keys.end(), range.Start());
     const auto behind = std::upper_bound(keys.begin(), keys.end(), range.End());
-    if (first >= behind || !MayWrite(track)) return;
+    if (int(keys.size()) < kFewestKeys || first >= behind) return TellOnPromptLine(text::TooFewKeysToFilter);
+    if (!MayWrite(track)) return;
     EasedLimb limb(track);
     Rewrite(track, Interval(keys.front(), keys.back()), Interval(*first, *(behind - 1)));
     FinishTrack(track, limb);
