@@ -27,6 +27,7 @@
 #include "kavel/keytools/motion_baking.h"
 #include "kavel/keytools/motion_placement.h"
 #include "kavel/plugin/command_texts.h"
+#include "kavel/plugin/keying/keyable_parts.h"
 #include "kavel/plugin/keying/limb_key_reset.h"
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/keying/part_keying.h"
@@ -259,8 +260,8 @@ bool AnyLimbRetargeted(const KavMaster& rig) {
     return false;
 }
 
-bool HasNoKeysToRetarget(const KavMaster& rig, const KavMaster* reference) {
-    return IsMovedByMixer(rig) || (reference && ShowsMix(*reference) && IsMovedByMixer(*reference));
+bool HasNoKeysToRetarget(KavMaster& rig, const KavMaster* reference) {
+    return IsOwnMotionHidden(rig) || (reference && ShowsMix(*reference) && IsMovedByMixer(*reference));
 }
 
 bool Retarget(KavMaster& rig) {

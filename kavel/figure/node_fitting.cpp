@@ -6,6 +6,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/figure_pose.h"
+#include "kavel/engine/structure/part_copies.h"
 #include "kavel/figure/arms_and_digits.h"
 #include "kavel/figure/body_kinds.h"
 #include "kavel/figure/display_settings.h"
@@ -131,6 +132,7 @@ void TakeFigure(KavMaster& master, const SkeletonRecord& figure) {
     const float gravity = record.gravity;  // which belongs to the motion, and grows with the figure
     ArrangeXtrasFor(master, figure);
     StorePreviousLinkCounts(&record);
+    CompleteLegKeys(record);
     CopyFigure(record, figure);
     record.gravity = gravity;
     FitNodesToRecord(master);

@@ -12,6 +12,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
 #include "kavel/figure/node_names.h"
+#include "kavel/files/motions/former_figure.h"
 #include "kavel/footsteps/crowd_interfaces.h"
 #include "kavel/footsteps/footstep_commands.h"
 #include "kavel/footsteps/footstep_copy.h"
@@ -325,6 +326,7 @@ void FootprintControl::WriteKey(int i, KeyRecord* record) {
     firstChanged = isFollowed ? i : std::min(firstChanged, i);
     lastChanged = isFollowed ? i : std::max(lastChanged, i);
     if (!track->AreSideListsValid()) return;
+    const OnFormerFigure figure(*master->records.record, master->figure.former.get());
     if (!isFollowed || step.start != formerTimes.start || step.duration != formerTimes.duration) FollowTimes();
     UpdateFootstepMotion(*master->records.record, firstChanged, lastChanged);
 }

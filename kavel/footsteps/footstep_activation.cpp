@@ -13,7 +13,6 @@
 #include "kavel/engine/gait/generated_angles.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/leg_generation.h"
-#include "kavel/engine/gait/own_figure.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/posture/airborne_dynamics.h"
@@ -31,6 +30,7 @@
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/engine/structure/part_keys.h"
 #include "kavel/engine/structure/work_records.h"
+#include "kavel/files/motions/former_figure.h"
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/footsteps/footstep_activation.h"
 #include "kavel/footsteps/footstep_commands.h"
@@ -191,8 +191,9 @@ void KeepPlaces(FootprintTrack& found, const FootprintTrack& former) {
     }
 }
 
-void RemoveFootsteps(SkeletonRecord& record, const BitArray& doomed) {
-    const KeptFigure figure(record);
+void RemoveFootsteps(KavMaster& master, const BitArray& doomed) {
+    SkeletonRecord& record = *master.records.record;
+    const OnFormerFigure figure(record, master.figure.former.get());
     FootprintTrack& track = record.footsteps;
     SnapFootstepsAndKeys(record);
     const bool haveMotion = !track.HasInactiveFootsteps();
@@ -232,7 +233,7 @@ void DeleteFromRig(KavMaster& master, const BitArray& doomed) {
     {
         const WaitCursor wait;
         const RigEdit edit(master, text::DeleteFootstepsUndo);
-        RemoveFootsteps(record, doomed);
+        RemoveFootsteps(master, doomed);
         ContinueWithOtherFoot(record.footsteps);
         GetFootstepRange(master, master.footsteps.footstepRange);
     }

@@ -12,6 +12,7 @@
 #include "kavel/engine/structure/figure_pose.h"
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/engine/structure/part_keys.h"
+#include "kavel/files/motions/former_figure.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/keytools/shown_motion.h"
 #include "kavel/mocap/mocap_import.h"
@@ -112,11 +113,11 @@ void KavMaster::ClearSelectedAnimation() {
             cleared.push_back(part);
     }
     FollowMotionBelow(*this);
-    FreeUnkeyedLimbs(record);
-    if (record.figureMode)
-        figure.figureRestructured = 1;  // the walk is fitted when the figure is done
-    else
+    {
+        const OnFormerFigure former(record, figure.former.get());
+        FreeUnkeyedLimbs(record);
         UpdateFootstepsAfterTrackEdit(record, GetMocapImport(), cleared);
+    }
     ShowChangedMotion(*this);
 }
 

@@ -84,9 +84,8 @@ void ReleaseDigitPivots(KavMaster& master, SkeletonRecord& record, const LimbSid
     }
     if (released.empty()) return;
     ResetLimbKeys(&master, record, *side.record, true);
-    if (!IsLegLimb(*side.record)) return;
     for (int key : released)
-        if (HoldsPlace(keys.records[key])) StoreEditedLegKey(record, *side.record, key);
+        if (HoldsPlace(keys.records[key])) StoreEditedLimbKey(record, *side.record, key);
 }
 
 bool AllowsPivotsToGo(const SkeletonRecord& record, int limb) {

@@ -162,9 +162,11 @@ void KavMaster::ApplyTwistPose(int part, int index, int oppositeToo) {
     const TwistPose* pose = FindPose(*this, part, index);
     if (!pose || !PartExists(*records.record, part)) return;
     PoseRigAt(*this, GetCOREInterface()->GetTime());
-    LimbRecord& limb = *GetLimbRecordOfPart(*records.record, part);
-    limb.current.upperRotation = pose->limbRotation;
-    LimbForwardKinematics(limb);
+    if (!records.record->figureMode) {  // the figure stays as it has been shaped
+        LimbRecord& limb = *GetLimbRecordOfPart(*records.record, part);
+        limb.current.upperRotation = pose->limbRotation;
+        LimbForwardKinematics(limb);
+    }
     TellLimbTurned(*this, part);
     if (oppositeToo) TellLimbTurned(*this, GetOppositePartId(part));  // its twist links use the same poses
     ShowEditedPosture(*this);

@@ -345,8 +345,8 @@ void SetLimbPivotAt(KavMaster& master, int t, int part, int pivot, bool rekeys) 
                    track.IsKeyInLinkTrack(key, GetLinkTrackIndex(record, id, link, false));
         });
         if (keyed.part >= 0) KeyPartsAt(master, t, keyed.part, keyed.link);
-    } else if (IsLegLimb(limb) && HoldsPlace(stored)) {
-        StoreEditedLegKey(record, limb, key);
+    } else if (HoldsPlace(stored)) {
+        StoreEditedLimbKey(record, limb, key);
     }
     if (key + 1 < int(limb.keys.records.size())) FollowFormerPivot(record, limb, key + 1);
     ForgetPose(master);

@@ -95,7 +95,7 @@ void EasedLimb::Ease() {
                            before.change * before.weight + after.change * after.weight);
         PutLimbEnd(record, track.part, end);
         SetPartKeyAtTime(record, track.part, time, SetKeyOnly, keys[key].linkTracks);
-        if (IsLegGroupPartId(track.part)) StoreEditedLegKey(record, limb, key);
+        StoreEditedLimbKey(record, limb, key);
     }
     limb.keys.EnforceQuatContinuity();
     limb.keys.EnforceLinkQuatContinuity();

@@ -8,6 +8,8 @@
 #include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/limb_key_evaluation.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/object_space_keys.h"
@@ -113,14 +115,21 @@ void FinishTrack(KavSlaveControl& track, EasedLimb& limb) {
 
 // A foot that stands and a hand that holds on go on doing so where they are.
 void KeepPlantedPlaces(KavSlaveControl& track, const PosTime& places, PosTime& filtered) {
+    constexpr float kStays = 0.001f;  // of the limb's length
     if (!IsLimbPartId(track.part)) return;
-    const LimbKeyList& keys = GetLimbRecordOfPart(*track.master->records.record, track.part)->keys;
-    const int count = int(keys.records.size());
+    const LimbRecord& limb = *GetLimbRecordOfPart(*track.master->records.record, track.part);
+    const auto& keys = limb.keys.records;
+    const int count = int(keys.size());
+    const auto staysBehind = [&](int key) {
+        if (key < 0 || key + 1 >= count || !HoldsPlace(keys[key]) || !HoldsPlace(keys[key + 1])) return false;
+        const LimbKeyRecord &from = keys[key], &to = keys[key + 1];
+        return to.ikJoinedPivot ||
+               Distance(PivotAtNextKey(from, to), from.firstPivot) < kStays * limb.totalLength;
+    };
     for (int key = 0; key < count; ++key) {
-        const bool isPlanted =
-            keys.records[key].ikJoinedPivot || (key + 1 < count && keys.records[key + 1].ikJoinedPivot);
-        const int time = keys.track->keys[key].time;
-        if (isPlanted && HoldsPlace(keys.records[key])) filtered.SetSampleAtTime(time, places.GetSampleAtTime(time));
+        const int time = limb.keys.track->keys[key].time;
+        if (staysBehind(key - 1) || staysBehind(key))
+            filtered.SetSampleAtTime(time, places.GetSampleAtTime(time));
     }
 }
 
@@ -144,7 +153,7 @@ void StandOnFootsteps(KavMaster& master, const std::vector<int>& edited) {
         };
         if (std::ranges::none_of(edited, isOfLeg)) continue;
         ResetLimbKeys(&master, record, leg, false);
-        for (int key = 0; key < int(leg.keys.records.size()); ++key) StoreEditedLegKey(record, leg, key);
+        for (int key = 0; key < int(leg.keys.records.size()); ++key) StoreEditedLimbKey(record, leg, key);
     }
     UpdateFootstepMotion(record, kAll, kAll);
 }

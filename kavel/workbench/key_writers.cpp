@@ -91,7 +91,7 @@ void UpdateLimbKey(KavMaster& master, int part, int link, int t, int i, const Ro
     limb.current = shown;
     LimbForwardKinematics(limb);
     // Whoever changes footsteps makes the key anew from where the foot was on them.
-    if (IsLegLimb(limb)) StoreEditedLegKey(record, limb, i);
+    StoreEditedLimbKey(record, limb, i);
 }
 
 void UpdatePropKey(KavMaster& master, int t, PropKeyRecord& key, PropKeyList& list, const Rotation& former) {

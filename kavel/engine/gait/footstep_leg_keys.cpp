@@ -337,11 +337,13 @@ void StoreLegKeyOnFootsteps(SkeletonRecord& record, int side, int key) {
     leg.current.pose.footstepRotation = k.pose.footstepRotation;
 }
 
-void StoreEditedLegKey(SkeletonRecord& record, LimbRecord& leg, int key) {
-    const int side = &leg == &record.legs[1];
+void StoreEditedLimbKey(SkeletonRecord& record, LimbRecord& limb, int key) {
+    if (!IsLegLimb(limb)) return;
+    const int side = &limb == &record.legs[1];
     const bool followsFootsteps =
         !record.freeForm && !record.layerBelow && !record.footsteps.sideLists[side].empty();
-    if (followsFootsteps && !IsHeldByIKObject(leg, leg.keys.records[key])) StoreLegKeyOnFootsteps(record, side, key);
+    if (followsFootsteps && !IsHeldByIKObject(limb, limb.keys.records[key]))
+        StoreLegKeyOnFootsteps(record, side, key);
 }
 
 void StoreLegKeyBetweenOthers(SkeletonRecord& record, int side, int key) {

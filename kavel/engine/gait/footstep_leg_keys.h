@@ -33,8 +33,9 @@ void UpdateLegKeyBodyRotation(SkeletonRecord& record, int side, int key);  // tu
 // Every key of a range: store before an edit, adapt after it.
 void UpdateLegKeysFromFootsteps(SkeletonRecord& record, int from, int to);
 void StoreLegKeyOnFootsteps(SkeletonRecord& record, int side, int key);  // the same for one
-// After an edit of the key itself. Free motions, layers and feet that an object holds follow no footsteps.
-void StoreEditedLegKey(SkeletonRecord& record, LimbRecord& leg, int key);
+// After an edit of the key itself. Arms, free motions, layers and feet that an object holds follow no
+// footsteps.
+void StoreEditedLimbKey(SkeletonRecord& record, LimbRecord& limb, int key);
 // A key that an edit inserts leads where the keys beside it lead, also when the footsteps are changed back.
 void StoreLegKeyBetweenOthers(SkeletonRecord& record, int side, int key);
 enum class AdaptedKeys {

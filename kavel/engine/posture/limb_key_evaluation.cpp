@@ -66,12 +66,6 @@ bool IsHeldInObjectSpace(const LimbKeyRecord& key) {
     return key.ikSpace == kObjectSpace && key.ikBlend == 1;
 }
 
-// Where the pivot of a key lies at the key behind it.
-const Point& PivotAtNextKey(const LimbKeyRecord& key, const LimbKeyRecord& next) {
-    if (!LimbKeyIKStateDiffers(key, next)) return next.firstPivot;
-    return next.ikJoinedPivot ? key.firstPivot : next.secondPivot;
-}
-
 // The pivot's path between two keys. Its tangents belong to the whole key and count in the host's axes.
 Point InterpolatePivot(const LimbKeyList& list, const KeySegment& s, const SegmentShape& shape) {
     Point pivot;
@@ -210,6 +204,11 @@ bool IsLimbKeyBodySpaceAtTime(const SkeletonRecord& record, const LimbRecord& li
     if (!GetSegment(record, limb.keys, PartOf(limb), time, &s)) return false;
     const LimbKeyRecord& key = limb.keys.records[s.first];
     return !key.digitPivot && key.solePivot >= kFrontEdge;
+}
+
+const Point& PivotAtNextKey(const LimbKeyRecord& key, const LimbKeyRecord& next) {
+    if (!LimbKeyIKStateDiffers(key, next)) return next.firstPivot;
+    return next.ikJoinedPivot ? key.firstPivot : next.secondPivot;
 }
 
 bool LimbKeyIKStateDiffers(const LimbKeyRecord& a, const LimbKeyRecord& b) {

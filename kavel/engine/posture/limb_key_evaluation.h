@@ -43,5 +43,7 @@ bool IsLimbKeyBodySpaceAtTime(const SkeletonRecord& record, const LimbRecord& li
 
 // The two poses are held at different pivots.
 bool LimbKeyIKStateDiffers(const LimbKeyRecord& a, const LimbKeyRecord& b);
+// Where the pivot of a key lies at the key behind it.
+const Point& PivotAtNextKey(const LimbKeyRecord& key, const LimbKeyRecord& next);
 
 }  // namespace kavel

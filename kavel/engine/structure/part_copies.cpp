@@ -11,8 +11,10 @@
 #include "kavel/engine/posture/chain_keys.h"
 #include "kavel/engine/posture/chain_kinematics.h"
 #include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/hand_foot_evaluation.h"
 #include "kavel/engine/posture/head_keys.h"
 #include "kavel/engine/posture/limb_evaluation.h"
+#include "kavel/engine/posture/limb_key_evaluation.h"
 #include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/limb_target.h"
@@ -223,6 +225,25 @@ void CopyTurn(SkeletonRecord& record, const SkeletonRecord& source, bool mirror)
 void FitLinks(ChainKeyRecord& key, const ChainRecord& to, const ChainRecord& from, const RotationMode& mode) {
     if (to.entryCount != from.entryCount)
         ResampleChainKey(key, to.entryCount, from.entryCount, mode.eulerMode, mode.eulerOrder);
+}
+
+void CompleteLegKeys(SkeletonRecord& motion) {
+    const LinkTrackSet links = GetLimbLinkTracks(motion, part::LeftLeg);
+    for (LimbRecord& leg : motion.Legs()) {
+        LimbKeyList& list = leg.keys;
+        if (!list.track || !list.track->separateTracks || (motion.layerBelow && !leg.retargetState)) continue;
+        const LimbKeyRecord shown = leg.current;
+        for (std::size_t k = 0; k < list.records.size(); ++k) {
+            const Key& key = list.track->keys[k];
+            if (!(links - key.linkTracks) || list.records[k].ikBlend > 0) continue;
+            leg.current = list.records[k];
+            EvaluateLimbAtTime(motion, leg, key.time);
+            EvaluateHandOrFootAtTime(motion, list, key.time, leg.current, false, leg.hasExtraLink != 0);
+            LimbForwardKinematics(leg);
+            list.records.Edit(k) = leg.current;
+        }
+        leg.current = shown;
+    }
 }
 
 void CompleteChainKeys(SkeletonRecord& motion) {

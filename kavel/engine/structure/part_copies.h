@@ -34,6 +34,8 @@ void FitLinks(ChainKeyRecord& key, const ChainRecord& to, const ChainRecord& fro
 // single links have to learn how the others stand at their times.
 void CompleteChainKeys(SkeletonRecord& motion);
 void FitChainKeys(SkeletonRecord& motion);
+// Those of legs learn it, too. Where they hold a foot they are whole, and on a layer they tell what it adds.
+void CompleteLegKeys(SkeletonRecord& motion);
 
 // The size of one link, with its box. A limb's total length stays.
 void CopyLimbLinkSize(LimbRecord& destination, const LimbRecord& source, int link);

@@ -161,6 +161,12 @@ OnFormerLegs::~OnFormerLegs() {
     record_.gravity = gravity_;
 }
 
+OnFormerFigure::OnFormerFigure(SkeletonRecord& record, const FormerFigure* former) : shaped_(record) {
+    if (!record.figureMode) return;
+    if (former) legs_.emplace(record, *former);
+    record.figureMode = 0;
+}
+
 LegsByAngles::LegsByAngles(SkeletonRecord& record) : record_(record) {
     for (int side = 0; side < 2; ++side) {
         for (LimbKeyRecord& key : record.legs[side].keys.records.EditAll()) {

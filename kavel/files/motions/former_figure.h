@@ -1,9 +1,11 @@
 // The figure that a motion was made for, and what tells the rig's own from it.
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "kavel/engine/gait/footstep_reshaping.h"
+#include "kavel/engine/gait/own_figure.h"
 #include "kavel/engine/rig/chain_record.h"
 #include "kavel/engine/rig/limb_record.h"
 
@@ -60,6 +62,17 @@ class OnFormerLegs {
     LimbRecord present_[2];
     ChainRecord spine_;
     float pelvisWidth_, gravity_;
+};
+
+// While a figure is shaped the motion is still that of the former one, and shown on it as long as this lives.
+// Then the figure comes back as it was. The former one may be null: a scene may have been saved meanwhile.
+class OnFormerFigure {
+  public:
+    OnFormerFigure(SkeletonRecord& record, const FormerFigure* former);
+
+  private:
+    KeptFigure shaped_;
+    std::optional<OnFormerLegs> legs_;
 };
 
 // As long as it lives the legs follow their angles, wherever their keys hold the feet.

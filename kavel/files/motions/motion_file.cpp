@@ -151,28 +151,32 @@ class LayerFile {
     LayerFile& operator=(const LayerFile&) = delete;
 };
 
-// Rigs whose chains have other numbers of links read whole poses from the keys, also from those of single
-// links. As long as it lives, the keys have them.
-class WithWholeChainKeys {
+// Rigs whose chains or legs have other numbers of links read whole poses from the keys, also from those of
+// single links. As long as it lives, the keys have them.
+class WithWholeKeys {
   public:
-    explicit WithWholeChainKeys(SkeletonRecord& record) : record(record), head(record.headKeys.records) {
+    explicit WithWholeKeys(SkeletonRecord& record) : record(record), head(record.headKeys.records) {
         for (int part = -1; NextPartId(record, part);)
             if (IsChainPartId(part) && PartExists(record, part))
                 if (ChainRecord* chain = GetChainRecord(record, part))
                     chains.push_back({chain, chain->keys.records});
+        for (LimbRecord& leg : record.Legs()) legs.push_back({&leg, leg.keys.records});
         CompleteChainKeys(record);
+        CompleteLegKeys(record);
     }
-    ~WithWholeChainKeys() {
+    ~WithWholeKeys() {
         record.headKeys.records = head;
         for (auto& [chain, keys] : chains) chain->keys.records = keys;
+        for (auto& [leg, keys] : legs) leg->keys.records = keys;
     }
-    WithWholeChainKeys(const WithWholeChainKeys&) = delete;
-    WithWholeChainKeys& operator=(const WithWholeChainKeys&) = delete;
+    WithWholeKeys(const WithWholeKeys&) = delete;
+    WithWholeKeys& operator=(const WithWholeKeys&) = delete;
 
   private:
     SkeletonRecord& record;
     const SharedList<HeadKeyRecord> head;
     std::vector<std::pair<ChainRecord*, SharedList<ChainKeyRecord>>> chains;
+    std::vector<std::pair<LimbRecord*, SharedList<LimbKeyRecord>>> legs;
 };
 
 // They end with the file, and the scene that holds them comes last.
@@ -217,7 +221,7 @@ bool WriteMotionFile(SkeletonRecord& record, const char* path, HostObjectAnims* 
     for (SkeletonRecord& layer : LayersOf(record)) {
         layer.footsteps.timeBase = GetTicksPerFrame();
         WriteFootsteps(layer.footsteps);
-        const WithWholeChainKeys whole(layer);
+        const WithWholeKeys whole(layer);
         WriteKeys(layer);
     }
     WriteStructure(record);

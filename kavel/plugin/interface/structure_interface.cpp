@@ -10,6 +10,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/rig/structure_params.h"
 #include "kavel/engine/structure/digit_layout.h"
+#include "kavel/engine/structure/part_copies.h"
 #include "kavel/engine/structure/skeleton_structure.h"
 #include "kavel/figure/arms_and_digits.h"
 #include "kavel/figure/body_kinds.h"
@@ -124,6 +125,7 @@ void SetLegLinks(KavMaster& master, int count) {
     SkeletonRecord& record = *master.records.record;
     structureParams.legLinks = count;
     if (count == HORSE_LEG && !record.legs[0].hasExtraLink) horseLinkAdded = true;
+    CompleteLegKeys(record);
     ResizeLegLinkTracks(record, count);
     for (int leg : {part::RightLeg, part::LeftLeg}) SetPartLinkCount(master, leg, count, true);
     ComputeLegLengths(record);

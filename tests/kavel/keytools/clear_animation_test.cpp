@@ -140,6 +140,14 @@ TEST_F(ClearAnimation, LeavesTheFigureThatIsBeingShaped) {
     EXPECT_LT(Length(PlaceOf(hand) - shaped), 0.01f);
 }
 
+TEST_F(ClearAnimation, OfLegsInFigureModeLeavesNoFootstepsOfTheirs) {
+    KavMaster& rig = MakeWalkingRig();
+    EnterFigureMode(rig);
+    for (int leg : {part::LeftLeg, part::RightLeg}) core->Select(rig.GetNode(leg, 1), leg == part::LeftLeg);
+    ExpectStepUndoable(rig, [&] { rig.ClearSelectedAnimation(); });
+    EXPECT_EQ(rig.records.record->footsteps.count, 0);
+}
+
 TEST_F(ClearAnimation, OfAllFootstepsInFigureModeLeavesAFreeMotion) {
     KavMaster& rig = MakeWalkingRig();
     const SkeletonRecord& record = *rig.records.record;

@@ -277,11 +277,18 @@ TEST_F(Repairs, LeaveAWalkingFootWithoutJumps) {
         EXPECT_LT(Length(foot[0]->WorldMatrix(keys[i]).Translation() - before), 0.2f) << keys[i];
     }
 
-    // Where it stands it stays.
-    constexpr int STANDS = 80;
-    const Point3 place = foot[0]->WorldMatrix(STANDS * frame).Translation();
-    filter.posBlurring(foot, 9, 1, range);
-    EXPECT_LT(Length(foot[0]->WorldMatrix(STANDS * frame).Translation() - place), 0.1f);
+    // Where it stands it stays, whether its keys say so or just hold it there.
+    for (const bool saysSo : {true, false}) {
+        if (!saysSo)
+            for (int f = 0; f <= 100; ++f) rig->SetKey(f * frame, foot[0], 1, 1, 1);
+        std::vector<Point3> places;
+        for (int f = 0; f <= 100; ++f) places.push_back(foot[0]->WorldMatrix(f * frame).Translation());
+        filter.posBlurring(foot, 9, 1, range);
+        for (int f = 1; f <= 100; ++f) {
+            if (Length(places[f] - places[f - 1]) > 0.01f) continue;
+            EXPECT_LT(Length(foot[0]->WorldMatrix(f * frame).Translation() - places[f]), 0.1f) << f;
+        }
+    }
 }
 
 // Of one link of a leg that stands and swings, and of a hand that can't always reach what it holds.

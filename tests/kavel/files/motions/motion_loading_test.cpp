@@ -382,17 +382,45 @@ TEST_F(MotionFiles, KeepKeysOfSingleLinksOnLegsWithAnotherLink) {
     }
 }
 
-TEST_F(MotionFiles, BendOtherTailsAlsoWhereLinksHaveTheirOwnKeys) {
-    KavMaster& model = MakeRig({.tailLinks = 4});
-    model.SetSeparateTracks(part::Tail, 1);
-    for (int link = 0; link < 4; ++link) {
-        INode* node = model.GetNode(part::Tail, link);
+// Each link at times of its own.
+void KeyLinks(KavMaster& rig, int part, float turn) {
+    rig.SetSeparateTracks(part, 1);
+    for (int link = 0; link < rig.GetNumLinks(part); ++link) {
+        INode* node = rig.GetNode(part, link);
         for (int i = 0; i < 4; ++i) {
             const int time = i * TicksPerSecond / 2 + i % 3 * link * TicksPerSecond / 15;
-            const Quat turn = QFromAngAxis(0.2f - 0.18f * float(i), Point3(0, 1, 0));
-            model.SetKavelRotation(model.GetKavelRotation(time, node, 0) * turn, time, node, true);
+            const Quat by = QFromAngAxis(turn * (1 - 0.9f * float(i)), Point3(0, 1, 0));
+            rig.SetKavelRotation(rig.GetKavelRotation(time, node, 0) * by, time, node, true);
         }
     }
+}
+
+TEST_F(MotionFiles, MoveLegsWithAnotherLinkAlsoWhereLinksHaveTheirOwnKeys) {
+    KavMaster& model = MakeRig();
+    KeyLinks(model, part::LeftLeg, 0.5f);
+    const auto wayOf = [](KavMaster& rig, int foot) {
+        std::vector<Point3> places;
+        for (int time = 0; time <= 2 * TicksPerSecond; time += TicksPerSecond / 10)
+            places.push_back(rig.GetNode(part::LeftLeg, foot)->WorldMatrix(time).Translation());
+        return places;
+    };
+    const std::vector<Point3> wanted = wayOf(model, 2);
+    Save(model);
+    KavMaster& rig = MakeRig({.legLinks = 4});
+    ASSERT_TRUE(Load(rig));
+    EnterFigureMode(model);
+    model.SetNumLinks(part::LeftLeg, 4);
+    ExitFigureMode(model, false);
+    for (KavMaster* changed : {&rig, &model}) {
+        const std::vector<Point3> found = wayOf(*changed, 3);
+        for (size_t i = 0; i < wanted.size(); ++i)
+            EXPECT_LT(Length(found[i] - wanted[i]), 0.02f * rig.GetHeight()) << i;
+    }
+}
+
+TEST_F(MotionFiles, BendOtherTailsAlsoWhereLinksHaveTheirOwnKeys) {
+    KavMaster& model = MakeRig({.tailLinks = 4});
+    KeyLinks(model, part::Tail, 0.2f);
     const auto tipOf = [](KavMaster& rig, int link) {
         std::vector<Quat> turns;
         for (int time = 0; time <= 2 * TicksPerSecond; time += TicksPerSecond / 10)

@@ -12,6 +12,7 @@
 #include "kavel/engine/structure/part_keys.h"
 #include "kavel/figure/link_counts.h"
 #include "kavel/figure/whole_figure.h"
+#include "kavel/footsteps/footstep_commands.h"
 #include "kavel/keytools/followed_node_choice.h"
 #include "kavel/plugin/modes/figure_mode.h"
 #include "tests/fixtures/figure.h"
@@ -227,6 +228,17 @@ TEST_F(ChangedFigure, IsLeftAloneByWhatMakesKeysAnew) {
     EXPECT_TRUE(rig.GetNode(part::LeftLeg, 2)->WorldMatrix(0).Equals(foot, 0.001f));
     ExitFigureMode(rig, true);
     ExpectScaled(SeenMotion(rig), before, 1, 0.01f);
+}
+
+TEST_F(ChangedFigure, WalksAsItsFootstepsWereEditedMeanwhile) {
+    const auto walkWithoutLast = [&](bool inFigureMode) {
+        KavMaster& rig = MakeWalkingRig(6);
+        if (inFigureMode) EnterFigureMode(rig);
+        DeleteFootstep(rig, 5);
+        ExitFigureMode(rig, true);
+        return SeenMotion(rig);
+    };
+    ExpectScaled(walkWithoutLast(true), walkWithoutLast(false), 1, 0.1f);
 }
 
 // The walk has its own spine, and balances against that.
