@@ -79,7 +79,8 @@ Interval ReachKeys(const Interval& interval, const std::vector<int>& keys) {
 // Towards the keys before and behind what is written, which stay, the motion goes over into what it was: it would jump
 // there.
 template <class Samples>
-void GoOverAtEnds(const Samples& former, Samples& filtered, KavSlaveControl& track, const Interval& written, int width) {
+void GoOverAtEnds(const Samples& former, Samples& filtered, KavSlaveControl& track, const Interval& written,
+                  int width) {
     const std::vector<int> keys = KeyTimesOf(track);
     const Interval reached = ReachKeys(written, keys);
     const auto first = std::lower_bound(keys.begin(), keys.end(), reached.Start());
