@@ -379,8 +379,12 @@ TEST_F(SharedFlows, LetOneRigEditAClipThatOthersPlayOrGiveAnotherFile) {
     MoFlow &first = FlowOf(*Rigs()[0]), &second = FlowOf(*Rigs()[1]);
     Snippet& clip = *first.activeScript->items[0].snippet;
     const std::vector<Point3> motion = Motion();
-    first.BeginGraphClipEdit(&clip);
-    first.EndGraphClipEdit(true, true);
+    const float height = second.master->GetHeight();
+    second.BeginGraphClipEdit(&clip);
+    EXPECT_LT(second.master->GetHeight(), 0.8f * height) << "as the flow's figure";
+    const std::string scene = testing::TempDir() + "shared_edited.scene";
+    ASSERT_TRUE(core->SaveScene(scene.c_str()));
+    second.EndGraphClipEdit(true, true);
     ExpectMotion(motion, "looked at by a rig of another size");
     first.BeginGraphClipEdit(&clip);
     second.BeginGraphClipEdit(&clip);
@@ -390,6 +394,11 @@ TEST_F(SharedFlows, LetOneRigEditAClipThatOthersPlayOrGiveAnotherFile) {
     const Point3 edited = head(*Rigs()[1], 4800);
     for (int t : {1600, 3200}) head(*Rigs()[0], t);
     EXPECT_LT(Length(head(*Rigs()[1], 4800) - edited), 1e-3f);
+
+    INodeTab nodes;
+    second.master->CollectSystemNodes(nodes, 0);
+    core->CloneNodes(nodes);
+    EXPECT_NEAR(Rigs().back()->GetHeight(), height, 0.01f) << "a copy has the rig's own figure";
 
     ASSERT_TRUE(first.LoadSnippetMotion(clip));
     EXPECT_FALSE(second.editing);
