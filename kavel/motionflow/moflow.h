@@ -155,7 +155,7 @@ class MoFlow : public IMoFlow {
     bool IsEditedClipFile(const char* path);
 
     void AttachToMaster(KavMaster& master);
-    void CopyFlowOf(MoFlow& other);  // clips, which are its own then, and scripts
+    void CopyFlowOf(MoFlow& other);  // its scripts and clips, or the share in these
 
     // Clips.
     bool IsSnippetSelected(Snippet* clip);

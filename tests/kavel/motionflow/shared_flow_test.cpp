@@ -405,6 +405,35 @@ TEST_F(SharedFlows, LetOneRigEditAClipThatOthersPlayOrGiveAnotherFile) {
     Motion();
 }
 
+TEST_F(SharedFlows, AreSharedByCopiesAndByDeletedRigsThatComeBack) {
+    ShareAll();
+    KavMaster& tall = *Rigs()[2];
+    INodeTab nodes;
+    tall.CollectSystemNodes(nodes, 0);
+    theHold.Begin();
+    core->CloneNodes(nodes);
+    theHold.Accept("copy");
+    EXPECT_EQ(Edited().Participants().size(), 4u);
+    const std::vector<Point3> motion = Motion();
+    const std::size_t places = 4, ofTime = 4 * places;
+    for (std::size_t i = 0; i < motion.size(); i += ofTime)
+        for (std::size_t k = 0; k < places; ++k)
+            EXPECT_LT(Length(motion[i + 3 * places + k] - motion[i + 2 * places + k]), 0.02f) << i;
+
+    HostUser::Click(Rigs()[1]->GetNode(part::Horizontal, 0));
+    HostUser::PressDelete();
+    ASSERT_EQ(Rigs().size(), 3u);
+    theHold.Begin();
+    MoFlow& flow = FlowOf(*Rigs()[0]);
+    while (flow.NumSnippets() > 0) flow.DeleteSnippet(flow.GetSnippet(0));
+    theHold.Accept("clips");
+    theHold.Undo();
+    theHold.Undo();
+    ExpectMotion(motion, "rig and clips are back");
+    while (theHold.Undo()) continue;
+    EXPECT_EQ(Edited().Participants().size(), 3u);
+}
+
 TEST_F(SharedFlows, DeleteClipsWithTheScriptsOfAllRigs) {
     ShareAll();
     KavMaster& shown = *Rigs()[1];
