@@ -140,8 +140,8 @@ void ClipAssociation::ResolvePendingSources() {
     if (!master) return;
     const int promptMode = ResolveQuietPromptMode(AskUser);
     for (const PendingSource& wanted : pending) {
-        std::shared_ptr<BaseRsvrClip> source =
-            GetReservoir().FindOrAddTavoSource(wanted.animationFile, wanted.mapFile, *master, promptMode);
+        std::shared_ptr<BaseRsvrClip> source = GetReservoir().FindOrAddTavoSource(
+            wanted.animationFile, wanted.mapFile, *master, promptMode, false, wanted.span);
         if (!source)
             source =
                 GetReservoir().FindOrAddUnloadedTavoSource(wanted.animationFile, wanted.mapFile, *master);

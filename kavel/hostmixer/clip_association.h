@@ -36,6 +36,7 @@ class ClipAssociation : public ReferenceTarget {
     struct PendingSource {
         int clip;  // by id
         AssetUser animationFile, mapFile;
+        Interval span = {};  // see MasterTavoClip::AddClip
     };
     void ResolvePendingSources();
 

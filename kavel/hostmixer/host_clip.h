@@ -56,6 +56,8 @@ class TavoClip : public Control {
     bool CanMakeUnique() override { return false; }
     bool CanApplyEaseMultCurves() override { return false; }
 
+    Interval SpanInFile() const { return Interval(sourceStart, sourceStart + keyRange.End()); }
+
     std::vector<Control*> tracks;  // references; may be null
     std::vector<std::string> trackNames;
     Interval range;           // the scene's, when the clip was made

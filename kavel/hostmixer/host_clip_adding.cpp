@@ -34,7 +34,8 @@ class ShiftBack : public TimeMap {
 
 }  // namespace
 
-int MasterTavoClip::AddClip(const std::vector<TrackKey>& tracks, const std::string& clipName) {
+int MasterTavoClip::AddClip(const std::vector<TrackKey>& tracks, const std::string& clipName,
+                            const Interval& formerSpan) {
     if (tracks.empty()) return -1;
     const PluginCall keepsTracks;
     std::vector<TrackKey> undriven;
@@ -48,7 +49,11 @@ int MasterTavoClip::AddClip(const std::vector<TrackKey>& tracks, const std::stri
     clipNames.resize(clips.size());
     clipNames[clip] = clipName;
 
-    const Interval span = FindTimeSpan(tracks);
+    Interval span = FindTimeSpan(tracks);
+    // Apart from it lies another motion, which the file has now.
+    const bool isSameMotion = span.Start() <= formerSpan.End() && formerSpan.Start() <= span.End();
+    if (!formerSpan.IsEmpty() && isSameMotion)
+        span = Interval(formerSpan.Start(), std::max(formerSpan.End(), span.End()));
     clips[clip] = std::make_unique<TavoClip>();
     TavoClip& source = *clips[clip];
     source.sourceStart = span.Start();

@@ -86,6 +86,9 @@ void EnsureTavoMotionClipMaster();  // and that the scene saves it
 void RebuildHostMixerNodes(ClipAssociation& association, const std::string& name, const INodeTab& nodes,
                            bool bake);
 
+// The tracks of these nodes get what their mixers play as keys. The mixers keep the nodes.
+void BakeMixedTracks(const std::vector<INode*>& nodes);
+
 void EnumerateHostClipFiles(AssetEnumCallback& callback, unsigned flags);  // that clips of host objects play
 
 }  // namespace kavel

@@ -41,7 +41,9 @@ class MasterTavoClip : public ReferenceTarget {
     ~MasterTavoClip() override;
 
     // Clip sources. An index stays good as long as its clip; a removed one leaves an empty entry.
-    int AddClip(const std::vector<TrackKey>& tracks, const std::string& clipName);  // -1: failed
+    // -1: failed. formerSpan: when these tracks and others of the file have played, which keep their times.
+    int AddClip(const std::vector<TrackKey>& tracks, const std::string& clipName,
+                const Interval& formerSpan = {});
     void RemoveClip(int clip);
     TavoClip* Clip(int i) const { return i >= 0 && i < int(clips.size()) ? clips[i].get() : nullptr; }
     Interval GetClipRange(int clip) const;

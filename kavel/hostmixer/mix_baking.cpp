@@ -1,6 +1,7 @@
 // The mix becomes keys, one for each frame, when tracks leave the mixer.
 #include <algorithm>
 
+#include "kavel/hostmixer/host_mixers.h"
 #include "kavel/hostmixer/master_clip.h"
 #include "kavel/mixer/mixer.h"
 #include "platform/host/core/scene_time.h"
@@ -77,6 +78,20 @@ void MasterTavoClip::RemoveAllSlaves(bool bake, int mode) {
     std::vector<int> all;
     for (size_t i = 0; i < slaves.size(); ++i) all.push_back(int(i));
     RemoveSlaves(all, bake, mode != 0);
+}
+
+void BakeMixedTracks(const std::vector<INode*>& nodes) {
+    const TavoMotionClipMaster* const holder = FindTavoMotionClipMaster();
+    if (!holder) return;
+    holder->ForEach([&](ClipAssociation& group) {
+        MasterTavoClip* const master = group.GetMasterTavoClip();
+        std::vector<int> baked;
+        for (std::size_t i = 0; master && i < master->slaves.size(); ++i) {
+            INode* const node = master->slaves[i] ? static_cast<INode*>(master->slaves[i]->node) : nullptr;
+            if (node && std::find(nodes.begin(), nodes.end(), node) != nodes.end()) baked.push_back(int(i));
+        }
+        if (!baked.empty()) master->RemoveSlaves(baked, true, false);
+    });
 }
 
 }  // namespace kavel

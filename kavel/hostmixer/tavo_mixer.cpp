@@ -42,6 +42,7 @@ void TavoMixer::SaveScene(ISave& save) {
     stream.WriteInt(colour);
     writer.WriteTrackgroups(*this);
     stream.EndTag();
+    writer.WriteHostSpans(*this);
     stream.Close();
 }
 
@@ -59,6 +60,11 @@ IOResult TavoMixer::LoadScene(ILoad& load) {
             stream.ReadInt(&colour);
             reader.ReadTrackgroups();
             if (stream.IsGood()) reader.TakeTrackgroups();
+        } else if (load.ChunkId() == mixtag::HostSpans && owner) {
+            for (auto& source : owner->pendingSources) {
+                const Interval span = reader.ReadHostSpan();
+                if (stream.IsGood()) source.span = span;
+            }
         }
         stream.Close();
         load.LeaveChunk();

@@ -36,6 +36,17 @@ void MixWriter::WriteBalance(const BaseMixer& mixer) {
     stream.EndTag();
 }
 
+void MixWriter::WriteHostSpans(const BaseMixer& mixer) {
+    stream.WriteTag(mixtag::HostSpans);
+    mixer.ForEachClip([&](const MXclip& clip) {
+        const auto* const source = dynamic_cast<const TavoRsvrClip*>(clip.source.get());
+        const Interval span = source ? source->SpanInFile() : Interval();
+        stream.WriteInt(span.IsEmpty() ? 0 : span.Start());
+        stream.WriteInt(span.IsEmpty() ? -1 : span.End());
+    });
+    stream.EndTag();
+}
+
 void MixWriter::WriteTrackgroups(const BaseMixer& mixer) {
     stream.WriteInt(mixer.minimized);
     stream.WriteInt(int(mixer.trackgroups.size()));
@@ -162,6 +173,10 @@ bool MixReader::ReadBalance(int tag) {
         return false;
     }
     return true;
+}
+
+Interval MixReader::ReadHostSpan() {
+    return Interval{ReadTime(), ReadTime()};
 }
 
 void MixReader::ReadTrackgroups() {

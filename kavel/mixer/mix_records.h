@@ -7,7 +7,7 @@
 namespace kavel {
 
 namespace mixtag {
-enum Tag : int { Version = 1800, Mix, Balance, BalanceShares, Mixdown };
+enum Tag : int { Version = 1800, Mix, Balance, BalanceShares, Mixdown, HostSpans };
 }
 
 constexpr int kMixFileVersion = 13;
@@ -24,6 +24,8 @@ class MixWriter {
     void WriteVersion();
     void WriteTrackgroups(const BaseMixer& mixer);  // after whether the mixer is minimized
     void WriteBalance(const BaseMixer& mixer);
+    // Of the clips of host objects, in their order: when their sources play in their files.
+    void WriteHostSpans(const BaseMixer& mixer);
 
   private:
     void WriteTrack(const MXtrack& track);
@@ -49,6 +51,7 @@ class MixReader : RecordReader {
     void ReadTrackgroups();     // after whether the mixer is minimized
     void TakeTrackgroups();     // into the mixer, once the stream has proved good
     bool ReadBalance(int tag);  // false: the tag is another one
+    Interval ReadHostSpan();
 
   private:
     void ReadTrackgroup(MXtrackgroup& group);

@@ -183,6 +183,7 @@ Outcome DoLine(const std::string& line) {
 bool IsWithinReach(const SkeletonRecord& rig) {
     constexpr double kApart = 1.05, kHigher = 0.4;  // in leg lengths
     constexpr double kSwing = 0.28, kFlight = 0.3;  // in a thirtieth of a second
+    constexpr double kLastFlight = 0.15;            // nobody comes to rest from a sprint in one step
     constexpr int kShortestSwing = 5 * kGaitFrame, kShortestStand = 4 * kGaitFrame,
                   kLongestFlight = 24 * kGaitFrame;
     const FootprintTrack& track = rig.footsteps;
@@ -205,10 +206,11 @@ bool IsWithinReach(const SkeletonRecord& rig) {
         if (track.EntryOf(i - 1).End() > track.EntryOf(landed).End()) landed = i - 1;
         if (track.IsInFreeFormPeriod(track.EntryOf(i).start - 1)) continue;
         const int flight = track.EntryOf(i).start - track.EntryOf(landed).End();
+        const double fastest = i + 1 < track.count ? kFlight : kLastFlight;
         if (std::abs(track.positions[i].y - track.positions[i - 1].y) > kHigher * leg) return false;
         if (flight <= 0
                 ? apart(i, landed) > kApart
-                : flight > kLongestFlight || apart(i, landed) > kApart + kFlight * flight / kGaitFrame)
+                : flight > kLongestFlight || apart(i, landed) > kApart + fastest * flight / kGaitFrame)
             return false;
     }
     return true;

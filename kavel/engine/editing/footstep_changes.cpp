@@ -12,6 +12,7 @@
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/euler_values.h"
+#include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -49,15 +50,18 @@ void RegenerateMotion(SkeletonRecord& record, const FootstepChanges& changes) {
     CopySkeletonRecord(record, merged);
 }
 
-// The body may still be as high over its footsteps as it was. A key that now lies higher comes down with the
-// next update, since a foot would hang above its footstep.
+// The body may still be as high over its footsteps as it was, if that was no flight. A key that now lies
+// higher comes down with the next update, since a foot would hang above its footstep.
 void StoreHeightsWithinReach(SkeletonRecord& record) {
+    constexpr float kOnTiptoe = 1.05f;
     SharedList<VerticalKeyRecord>& keys = record.verticalKeys.records;
     std::vector<float> highest;
-    for (const VerticalKeyRecord& key : keys) highest.push_back(std::max(key.heightFraction, 1.0f));
+    for (const VerticalKeyRecord& key : keys)
+        highest.push_back(std::clamp(key.heightFraction, 1.0f, kOnTiptoe));
     UpdateVerticalKeyHeights(record);
     for (std::size_t i = 0; i < keys.size(); ++i)
-        keys.Edit(i).heightFraction = std::min(keys[i].heightFraction, highest[i]);
+        if (keys[i].phase[0] < InAir || keys[i].phase[1] < InAir)
+            keys.Edit(i).heightFraction = std::min(keys[i].heightFraction, highest[i]);
 }
 
 void FinishRegeneratedMotion(SkeletonRecord& record, bool bodyStays) {

@@ -321,6 +321,19 @@ void BeginWithFeetInAir(SkeletonRecord& record) {
     }
 }
 
+// A foot that stood on a footstep which isn't there any more would be held beside its way.
+void SwingPastLostFootsteps(SkeletonRecord& record) {
+    for (int side = 0; side < 2; ++side) {
+        LimbKeyList& keys = record.legs[side].keys;
+        for (int k = int(keys.records.size()) - 1; k > 0; --k) {
+            const int time = keys.track->keys[k].time;
+            if (keys.records[k].footstepPhase < InAir && record.footsteps.GetPhaseAt(side, time) == InAir &&
+                !record.footsteps.IsInFreeFormPeriod(time))
+                keys.DeleteKey(k);
+        }
+    }
+}
+
 // The keys follow footsteps that were put in place of others.
 void FitKeysToNewFootsteps(SkeletonRecord& record, const NewKeys& newKeys) {
     FootprintTrack& footsteps = record.footsteps;
@@ -329,9 +342,11 @@ void FitKeysToNewFootsteps(SkeletonRecord& record, const NewKeys& newKeys) {
     DeleteInvalidKeys(record);
     RebuildFootstepMatrices(footsteps);
     footsteps.activeSteps.SetAll();
+    SwingPastLostFootsteps(record);
     UpdateKeyFootstepPhases(record);  // copied keys know what the feet did where they come from
     BeginWithFeetInAir(record);
     UpdateFootstepMotion(record, 0, footsteps.count - 1);
+    RenewLostSwings(record);
     RefreshEulerParts(record, newKeys);
 }
 
@@ -346,7 +361,8 @@ void ExtractMotionRange(const SkeletonRecord& source, SkeletonRecord& destinatio
         if (a > b) return;
         footsteps.ExtractRange(destination.footsteps, a, b, starts, ends);
         from = footsteps.EntryOf(a).start;
-        to = footsteps.EntryOf(b).End();
+        to = 0;  // a footstep may end before one that began earlier
+        for (int i = a; i <= b; ++i) to = std::max(to, footsteps.EntryOf(i).End());
     }
     const auto extract = [from, to](auto& list, const auto& keys) { list.ExtractKeys(keys, from, to); };
     extract(destination.horizontalKeys, source.horizontalKeys);

@@ -259,8 +259,7 @@ static DistanceFromSupport GetDistanceFromSupport(const SkeletonRecord& record, 
     const Vec stride = acrossFlight.place - feet.place;
     const float flown = kFastest * legLength * float(flight) / float(kGaitFrame);
     const float needed = std::min((std::hypot(stride.x, stride.z) - flown) / 2, kLongest * legLength);
-    if (needed <= record.halfLegLength) return {0, record.halfLegLength};
-    return {needed, needed};
+    return {std::max(needed, 0.0f), std::max(needed, record.halfLegLength)};
 }
 
 // Before a flight of a few frames the path runs on ahead of the feet that still stand, and where it turns

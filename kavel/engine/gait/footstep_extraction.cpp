@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <functional>
 #include <vector>
 
 #include "kavel/engine/gait/foot_contact_search.h"
@@ -195,9 +194,11 @@ float GetUsualHeight(const FootSamples& foot, int first, int end) {
     return *middle;
 }
 
-// Keys hold a foot where it came down. Others still sink a little at first.
+// Keys hold a foot where it came down. One that slides goes on from where it comes to rest. Others still sink
+// a little at first.
 void FindStands(const FootSamples& foot, int side, bool byIK, const FootstepSearchSettings& search,
                 float legLength, std::vector<Stand>& stands) {
+    constexpr float kSlid = 0.05f;
     const int count = int(foot.size());
     for (int first = 0, end; first < count; first = end) {
         end = first + 1;
@@ -205,7 +206,9 @@ void FindStands(const FootSamples& foot, int side, bool byIK, const FootstepSear
         while (end < count && foot[end].planted) ++end;
         const bool isHeld = std::any_of(foot.begin() + first, foot.begin() + end,
                                         [](const FootSample& sample) { return sample.held; });
-        const FootSample& chosen = foot[byIK ? first : first + (end - first - 1) / 2];
+        const Vec way = foot[end - 1].ground - foot[first].ground;
+        const bool slid = std::hypot(way.x, way.z) > kSlid * legLength;
+        const FootSample& chosen = foot[!byIK ? first + (end - first - 1) / 2 : slid ? end - 1 : first];
         const float usual = GetUsualHeight(foot, first, end);
         const float height = isHeld ? chosen.ground.y : byIK ? std::min(chosen.ground.y, usual) : usual;
         const bool slides = (!byIK && !search.reduceKeys) || Slides(foot, first, end, search, legLength);
@@ -251,59 +254,104 @@ void FindPeriodsWithoutFlight(FootprintTrack& track, SkeletonRecord& motion) {
     track.StoreFreeFormPeriods();
 }
 
-// Where a foot lies flat in the plane that leads to the footsteps around it, and which way is up there.
-struct Slope {
-    bool exists = false;
+// A foot on its footstep in one frame: what is up from its sole, and where that touches the ground.
+struct Sole {
     Vec up;
     Point place;
+    float roll = INFINITY;  // since the frame before, or until the next one: what is less
 };
+using Stance = std::vector<Sole>;  // frame by frame
 
-// On stairs a foot lies level.
-Slope FindSlopeUnderFoot(const FootprintTrack& track, int footstep, SkeletonRecord& motion) {
-    constexpr float kLevel = 0.06f, kShortest = 0.25f;  // rise, in parts of the way; the way in leg lengths
+Stance SampleStance(const FootprintTrack& track, int footstep, SkeletonRecord& motion) {
     const StepEntry& step = track.EntryOf(footstep);
     const LimbRecord& leg = motion.legs[track.sides[footstep]];
     const Matrix& foot = leg.hand.worldMatrix;
-    Slope found;
-    std::vector<Vec> ways;  // to higher and lower footsteps, each of length 1 on the ground
-    for (int i = std::max(footstep - 2, 0); i <= std::min(footstep + 2, track.count - 1); ++i) {
-        const Vec way = track.positions[i] - track.positions[footstep];
-        const float length = std::hypot(way.x, way.z);
-        if (length >= kShortest * leg.totalLength && std::abs(way.y) >= kLevel * length)
-            ways.push_back(way * (1 / length));
-    }
-    if (ways.empty()) return found;
-    int level = 0, sloping = 0;  // so many times
-    float offSlope = INFINITY;
+    Stance stance;
     for (int time = step.start; time <= step.End(); time += KavGetTicksPerFrame()) {
         EvaluatePosture(motion, time, 1);
         RunForwardKinematics(motion, true);
-        if (foot.x.y >= 0) continue;
-        for (const Vec& way : ways) {
-            const float rise = way.y, slope = -(foot.x.x * way.x + foot.x.z * way.z) / foot.x.y;
-            level += std::abs(slope) < std::abs(rise) / 2;
-            sloping += std::abs(slope - rise) < std::abs(rise) / 2;
-            if (std::abs(slope - rise) >= offSlope) continue;
-            offSlope = std::abs(slope - rise);
-            found.up = foot.x * -1.0f;
-            found.place = foot * Point{leg.hand.size[AnkleHeight], 0, 0, 1};
-        }
+        if (foot.x.y < 0)
+            stance.push_back({foot.x * -1.0f, foot * Point{leg.hand.size[AnkleHeight], 0, 0, 1}});
     }
-    found.exists = sloping > level;
+    for (size_t i = 0; i < stance.size(); ++i)
+        for (size_t beside : {i - 1, i + 1})
+            if (beside < stance.size())
+                stance[i].roll = std::min(stance[i].roll, float(Distance(stance[i].up, stance[beside].up)));
+    return stance;
+}
+
+// Where a foot lies flat on a slope, and how far it is from that.
+struct Slope {
+    bool exists = false;
+    Sole sole;
+    float off = INFINITY;
+};
+
+// Of the frames of a stance, the one that is nearest to a slope by that measure, and in which the foot rolls
+// least. On stairs a foot lies level.
+template <typename Measure>
+Slope FindFlatSole(const Stance& stance, const Measure& offSlope) {
+    constexpr float kFlat = 0.15f;
+    Slope found;
+    float offLevel = INFINITY;
+    for (const Sole& sole : stance) {
+        offLevel = std::min(offLevel, std::hypot(sole.up.x, sole.up.z) + sole.roll);
+        const float off = offSlope(sole.up) + sole.roll;
+        if (off < found.off) found = {true, sole, off};
+    }
+    found.exists = found.off < std::min(offLevel, kFlat);
     return found;
 }
 
-// One foot alone only rolls.
+// To higher and lower footsteps near by, each of length 1 on the ground.
+std::vector<Vec> FindSlopingWays(const FootprintTrack& track, int footstep, float legLength) {
+    constexpr float kLevel = 0.03f, kShortest = 0.25f;  // rise, in parts of the way; the way in leg lengths
+    std::vector<Vec> ways;
+    for (int i = std::max(footstep - 2, 0); i <= std::min(footstep + 2, track.count - 1); ++i) {
+        const Vec way = track.positions[i] - track.positions[footstep];
+        const float length = std::hypot(way.x, way.z);
+        if (length >= kShortest * legLength && std::abs(way.y) >= kLevel * length)
+            ways.push_back(way * (1 / length));
+    }
+    return ways;
+}
+
+// In the plane that leads to the footsteps around it.
+Slope FindSlopeAlong(const std::vector<Vec>& ways, const Stance& stance) {
+    return FindFlatSole(stance, [&ways](const Vec& up) {
+        float off = INFINITY;
+        for (const Vec& way : ways)
+            off = std::min(off, std::abs(-(up.x * way.x + up.z * way.z) / up.y - way.y));
+        return off;
+    });
+}
+
+// One foot alone only rolls. One that was moved off the slope still lies as those around it.
 void TiltFootstepsToFeet(FootprintTrack& track, SkeletonRecord& motion) {
+    constexpr float kNear = 0.005f;
+    std::vector<std::vector<Vec>> ways;
+    for (int i = 0; i < track.count; ++i) ways.push_back(FindSlopingWays(track, i, GetLegLength(motion)));
+    if (std::ranges::all_of(ways, [](const auto& own) { return own.empty(); })) return;
+    std::vector<Stance> stances;
     std::vector<Slope> slopes;
-    for (int i = 0; i < track.count; ++i) slopes.push_back(FindSlopeUnderFoot(track, i, motion));
     for (int i = 0; i < track.count; ++i) {
-        const int first = std::max(i - 2, 0), last = std::min(i + 2, track.count - 1);
-        if (!slopes[i].exists ||
-            std::count_if(&slopes[first], &slopes[last] + 1, std::mem_fn(&Slope::exists)) < 2)
-            continue;
-        track.positions[i] = slopes[i].place;
-        TiltFootstep(track, i, slopes[i].up);
+        stances.push_back(SampleStance(track, i, motion));
+        slopes.push_back(FindSlopeAlong(ways[i], stances[i]));
+    }
+    for (int i = 0; i < track.count; ++i) {
+        Slope nearest;
+        int sloping = slopes[i].exists;
+        for (int k = std::max(i - 2, 0); k <= std::min(i + 2, track.count - 1); ++k) {
+            if (k == i || !slopes[k].exists) continue;
+            ++sloping;
+            const Slope other = FindFlatSole(
+                stances[i], [&](const Vec& up) { return float(Distance(up, slopes[k].sole.up)); });
+            if (other.exists && other.off < nearest.off) nearest = other;
+        }
+        const Slope& slope = nearest.off < slopes[i].off + kNear || !slopes[i].exists ? nearest : slopes[i];
+        if (!slope.exists || sloping < 2) continue;
+        track.positions[i] = slope.sole.place;
+        TiltFootstep(track, i, slope.sole.up);
     }
 }
 

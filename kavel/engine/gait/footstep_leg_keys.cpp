@@ -359,24 +359,37 @@ void StoreLegKeyBetweenOthers(SkeletonRecord& record, int side, int key) {
     own.keyedPosition = Lerp(last.keyedPosition, next.keyedPosition, part);
 
     // Where the ankle is on the footsteps at a key beside it, and where it was keyed to be: lifted, or out of
-    // reach, it takes the curve between them along.
+    // reach, it takes the curve between them along, and the foot that rolled for it turns back.
     struct Ankle {
         Point shown, keyed;
+        Rotation turn, keyedTurn;
     };
     const auto ankleAt = [&](int k) {
         const LimbKeyRecord& beside = leg.keys.records[k];
         const int time = times[k].time;
         EvaluateAtKey(record, leg, k);
         Point held = BaseOfFreeFoot(record, leg) * beside.endPosition;
-        Vec toAnkle;
-        if (beside.ikSpace != 0) GetLimbPivotWorldPosition(record, leg, held, toAnkle);
-        const Point keyed = GetKeyedPlace(beside, track, side, leg.totalLength, time);
+        Vec toAnkle, keyedToAnkle;
+        LimbKeyRecord onFootsteps = beside;
+        FootstepKeyToWorld(onFootsteps, track, side, leg.totalLength, time);
+        if (beside.ikSpace != 0) {
+            GetLimbPivotWorldPosition(record, leg, held, toAnkle);
+            const Matrix shown = QuatToMatrix(beside.pose.orientation);
+            keyedToAnkle =
+                QuatToMatrix(onFootsteps.pose.orientation) * (InverseRigid(shown) * Point(toAnkle));
+        }
+        LimbKeyRecord shown = beside;
+        FootstepKeyFromWorld(shown, track, side, leg.totalLength, time);
         return Ankle{OnFootsteps(track, side, held + toAnkle, leg.totalLength, time),
-                     OnFootsteps(track, side, keyed + toAnkle, leg.totalLength, time)};
+                     OnFootsteps(track, side, onFootsteps.firstPivot + keyedToAnkle, leg.totalLength, time),
+                     shown.pose.footstepRotation, beside.pose.footstepRotation};
     };
     const Ankle before = ankleAt(key - 1), after = ankleAt(key + 1);
     const Point keyed = Lerp(before.keyed, after.keyed, part);
     own.footstepPoint += keyed - Lerp(before.shown, after.shown, part);
+    own.pose.footstepRotation = SlerpAligned(before.keyedTurn, after.keyedTurn, part) *
+                                Inverse(SlerpAligned(before.turn, after.turn, part)) *
+                                own.pose.footstepRotation;
     own.footstepPoint.y = keyed.y;
 }
 

@@ -42,8 +42,9 @@ void GetFootstepSpanTimes(const SkeletonRecord& record, int first, int last, int
     if (!IsRange(track, first, last)) return;
     *start = track.EntryOf(first).start;
     if (first > 0 && track.sideSlots[first] > 0) *start = std::min(*start, track.EntryOf(first - 1).start);
-    *end = track.EntryOf(last).End();
-    if (last + 1 < track.count) *end = std::max(*end, track.EntryOf(last + 1).End());
+    *end = 0;  // a footstep may end before one that began earlier
+    for (int i = first; i <= std::min(last + 1, track.count - 1); ++i)
+        *end = std::max(*end, track.EntryOf(i).End());
 }
 
 bool LandsAMomentLater(const FootprintTrack& track, int side) {

@@ -5,6 +5,7 @@
 #include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/key_setting.h"
+#include "kavel/engine/gait/leg_generation.h"
 #include "kavel/engine/gait/limb_key_solving.h"
 #include "kavel/engine/gait/planted_pivot.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
@@ -29,6 +30,7 @@ constexpr float kStraightestKnee = 2.9f;
 constexpr float kPlantedTension = 50;
 constexpr float kOffGround = 0.005f;  // ankle heights by which a point may miss the ground
 constexpr float kNearGround = 0.04f;  // and by which one is put down that the foot goes on over
+constexpr float kNearToes = 0.1f;     // and the toes, over which a foot leaves the ground
 
 void KeyLeg(SkeletonRecord& record, LimbRecord& leg, int time) {
     const int part = GetLimbPartId(record, leg);
@@ -78,7 +80,11 @@ void StorePivot(SkeletonRecord& record, LimbRecord& leg, int k) {
     // A digit is preferred, but carries no weight while it is off the ground: the foot would hover.
     ChoosePlantedPivot(record, leg);
     const bool hasNext = k + 1 < int(leg.keys.records.size());
-    const float near = hasNext ? kOffGround : kNearGround;  // the last foot may go on some day
+    const bool leaves =
+        leg.keys.records[k].footstepPhase == LiftOff && IsFacingTravelAfter(record, timing.time);
+    const float near = leaves    ? kNearToes
+                       : hasNext ? kOffGround
+                                 : kNearGround;  // the last one may go on some day
     if (leg.current.firstPivot.y <= lowest + near * leg.hand.size[AnkleHeight]) pivot = leg.current;
     if (hasNext) {
         LimbKeyRecord next = leg.keys.records[k + 1];

@@ -132,10 +132,9 @@ std::vector<float> GetWantedHeights(const SkeletonRecord& record) {
 }
 
 void KeepWantedHeights(SkeletonRecord& record, const std::vector<float>& wanted) {
-    constexpr float kNoticeable = 0.005f;  // in leg lengths
     SharedList<VerticalKeyRecord>& heights = record.verticalKeys.records;
     for (size_t k = 0; k < std::min(heights.size(), wanted.size()); ++k)
-        if (wanted[k] > heights[k].legFraction + kNoticeable) heights.Edit(k).legFraction = wanted[k];
+        if (wanted[k] > heights[k].legFraction) heights.Edit(k).legFraction = wanted[k];
 }
 
 void UpdateVerticalKeysAndLegReach(SkeletonRecord& record, int from, int to, int mode) {

@@ -1,6 +1,7 @@
 #include "kavel/engine/structure/limb_key_splicing.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "kavel/engine/keys/footstep_periods.h"
 #include "kavel/engine/keys/footstep_timing.h"
@@ -15,6 +16,7 @@ namespace kavel {
 namespace {
 
 constexpr int kRoom = 3 * kGaitFrame;  // of a foot that swings, until it comes down
+constexpr double kMuchSooner = 0.6;
 
 // The first key from a place on with a phase; without one the last key.
 int FindPhase(const LimbKeyList& list, int i, int phase) {
@@ -29,6 +31,14 @@ int FindFirstCopiedKey(const LimbKeyList& source) {
     for (int i = 0; i < touchDown; ++i)
         if (source.track->keys[i].footstepPeriodKind == InFreeFormPeriod) return i;
     return touchDown;
+}
+
+// Whether the knee would bend faster from a key to the next one than that of a runner.
+bool Snaps(const LimbKeyList& list, int key) {
+    constexpr float kFastest = 0.5f;  // in a thirtieth of a second
+    const auto knee = [&list](int i) { return list.records[i].joint[ElbowOrKnee]; };
+    const int duration = list.track->keys[key + 1].time - list.track->keys[key].time;
+    return duration > 0 && std::abs(knee(key + 1) - knee(key)) > kFastest * float(duration) / kGaitFrame;
 }
 
 }  // namespace
@@ -90,6 +100,18 @@ void SpliceLimbKeysAt(const LimbKeyList& source, LimbKeyList& destination, int o
     if (left <= 0 || (ratio < 1 && left < kRoom))
         for (int i = lifted + 1; i < place; ++i)
             destination.track->SetKeyTime(i, start + int((timeOf(i) - start) * ratio));
+    // Keys of a swing that ends much sooner would crowd, and the foot rush from one to the next. So would
+    // those of one that had no time before. They are made anew.
+    const int swing = timeOf(place) - start;
+    const bool isHasty = swing > 0 && swing / (place - lifted) < kRoom;
+    if ((ratio < kMuchSooner && isHasty) || (ratio > 1 / kMuchSooner && former < 2 * kRoom))
+        while (place > lifted + 1) destination.DeleteKey(--place);
+    // A foot that stands longer than it did skips the keys that its leg can't reach in time.
+    while (lifted + 2 < int(destination.records.size()) && isInAir(destination, lifted + 1) &&
+           Snaps(destination, lifted)) {
+        destination.DeleteKey(lifted + 1);
+        place = std::max(place - 1, lifted + 1);
+    }
     // Without a swing the foot doesn't stay where it was either.
     if (lifted == place - 1) destination.records.Edit(place).ikJoinedPivot = 0;
 }

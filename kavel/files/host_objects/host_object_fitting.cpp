@@ -293,7 +293,8 @@ void ApplyRigParentSamples(const HostObjectAnims& table, const HostObjectAnims::
     Point3 offset = first.Translation() - centre;
     offset.z *= Ratio(height, table.figureHeight);
     first.SetTranslation(centre + offset);
-    const Matrix3 change = Inverse(places.front().place) * first;
+    // It may have moved before the rig's motion begins.
+    const Matrix3 change = Inverse(Unscaled(object.record.startOffset)) * first;
     for (HostObjectSample& sample : places) sample.place = sample.place * change;
     PlaceAll(*object.node, places, 1);
 }

@@ -13,6 +13,7 @@
 #include "kavel/files/load_reports.h"
 #include "kavel/files/resources.h"
 #include "kavel/files/temporary_file.h"
+#include "kavel/hostmixer/host_mixers.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "platform/host/base/cstr.h"
@@ -98,15 +99,17 @@ void WriteHostObjectBlockAsRead(const HostObjectAnims& table) {
 
 void WriteHostObjectBlock(HostObjectAnims& table) {
     if (table.objects.empty() && table.subAnims.empty()) return;
+    const Matrix3 placement = GetRigPlacement(*table.master, GetWrittenStart(table));
+    const ChangedScene changed(table.master->ik);
+    const bool canChange = theHold.Holding();
+    std::vector<INode*> nodes;
+    for (const HostObjectAnims::Object& object : table.objects) nodes.push_back(object.node);
+    if (canChange) BakeMixedTracks(nodes);  // the file has no mixers
     for (HostObjectAnims::Object& object : table.objects) {
         if (!object.node) continue;
         CaptureTransforms(table, object);
         WriteHostObjectElement(object.node->Name(), object.record);
     }
-
-    const Matrix3 placement = GetRigPlacement(*table.master, GetWrittenStart(table));
-    const ChangedScene changed(table.master->ik);
-    const bool canChange = theHold.Holding();
     if (!canChange || !WriteObjects(table, placement)) {
         TellOfFile(LoadResourceCStr(text::ObjectsNotSaved).Data());
         FileStream.SetFailed();

@@ -58,6 +58,7 @@ struct TavoRsvrClip : BaseRsvrClip {
     bool GetTimeRange(ClipSpan& range) const override;
     bool HasAnimation() const override { return hostClip != nullptr; }
     MasterTavoClip* ClipMaster() const;  // null once the mixer is gone
+    Interval SpanInFile() const;         // when it plays there; empty when it wasn't read
 
     WeakReference clipMaster;
 };

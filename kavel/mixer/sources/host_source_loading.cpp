@@ -118,6 +118,12 @@ bool TavoRsvrClip::GetTimeRange(ClipSpan& range) const {
     return true;
 }
 
+Interval TavoRsvrClip::SpanInFile() const {
+    const MasterTavoClip* const master = hostClip ? hostClip->Master() : nullptr;
+    const TavoClip* const clip = master ? master->Clip(hostClip->index) : nullptr;
+    return clip ? clip->SpanInFile() : Interval();
+}
+
 std::shared_ptr<TavoRsvrClip> TavoRsvrFileGroup::FindSource(const MasterTavoClip& master,
                                                             const AssetUser& mapFile) const {
     for (const auto& source : sources)
@@ -172,7 +178,7 @@ std::shared_ptr<TavoRsvrClip> Reservoir::FindOrAddUnloadedTavoSource(const Asset
 
 std::shared_ptr<TavoRsvrClip> Reservoir::FindOrAddTavoSource(const AssetUser& file, const AssetUser& mapFile,
                                                              MasterTavoClip& master, int promptMode,
-                                                             bool reload) {
+                                                             bool reload, const Interval& formerSpan) {
     if (!file) return nullptr;
     TavoRsvrFileGroup* group = FindTavoGroup(file);
     if (group && (reload || group->WasWrittenSince())) ReloadTavoGroup(*group, false);
@@ -180,7 +186,7 @@ std::shared_ptr<TavoRsvrClip> Reservoir::FindOrAddTavoSource(const AssetUser& fi
     const bool isNew = isNewGroup || !group->FindSource(master, mapFile);
     auto source = FindOrAddUnloadedTavoSource(file, mapFile, master);
     group = FindTavoGroup(file);
-    if (source->unloaded && !LoadTavoAnimationIntoSource(*group, *source, promptMode)) {
+    if (source->unloaded && !LoadTavoAnimationIntoSource(*group, *source, promptMode, formerSpan)) {
         if (isNew) group->sources.pop_back();
         if (isNewGroup) tavoGroups.pop_back();
         return nullptr;
@@ -200,7 +206,8 @@ std::shared_ptr<BaseRsvrClip> Reservoir::FindOrAddTavoSourceLike(const AssetUser
 // ---- Loading
 
 // A file that can't be read leaves the source as it is.
-bool Reservoir::LoadTavoAnimationIntoSource(TavoRsvrFileGroup& group, BaseRsvrClip& source, int promptMode) {
+bool Reservoir::LoadTavoAnimationIntoSource(TavoRsvrFileGroup& group, BaseRsvrClip& source, int promptMode,
+                                            const Interval& formerSpan) {
     const auto* const hostSource = dynamic_cast<const TavoRsvrClip*>(&source);
     MasterTavoClip* const master = hostSource ? hostSource->ClipMaster() : nullptr;
     ClipAssociation* const objects = master ? master->Association() : nullptr;
@@ -222,7 +229,7 @@ bool Reservoir::LoadTavoAnimationIntoSource(TavoRsvrFileGroup& group, BaseRsvrCl
     const LentProxies proxies(*master, *files);
     bool isRead = files->Load(path.c_str(), nodes, 0, 0, bool(source.mapFile), mapPath.c_str()) == 1;
     if (isRenamed && files->Load(path.c_str(), nodes, 0, 0, true, formerNames.Path().c_str()) == 1) isRead = true;
-    const int clip = isRead ? master->AddClip(proxies.CaughtTracks(), source.name) : -1;
+    const int clip = isRead ? master->AddClip(proxies.CaughtTracks(), source.name, formerSpan) : -1;
     if (clip < 0) {
         if (ResolveQuietPromptMode(promptMode) == AskUser)
             ShowMixerMessage(LoadResourceText(text::NothingForObjects, group.file.FileName()));
@@ -248,7 +255,8 @@ bool Reservoir::ReloadTavoGroup(TavoRsvrFileGroup& group, bool relinked) {
 void Reservoir::ReloadTavoSources(MasterTavoClip& master) {
     for (const auto& group : tavoGroups)
         for (const auto& source : group->sources)
-            if (source->ClipMaster() == &master) LoadTavoAnimationIntoSource(*group, *source);
+            if (source->ClipMaster() == &master)
+                LoadTavoAnimationIntoSource(*group, *source, AskUser, source->SpanInFile());
 }
 
 }  // namespace kavel

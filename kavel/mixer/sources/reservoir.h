@@ -80,10 +80,10 @@ class Reservoir {
     bool HasMotionSources() const;
 
     // Of host objects: each source moves those of one mixer, by the names of their tracks or through a map.
-    // The first form reads the file, and answers null when that fails.
+    // The first form reads the file, and answers null when that fails. formerSpan: see MasterTavoClip::AddClip.
     std::shared_ptr<TavoRsvrClip> FindOrAddTavoSource(const AssetUser& file, const AssetUser& mapFile,
                                                       MasterTavoClip& master, int promptMode,
-                                                      bool reload = false);
+                                                      bool reload = false, const Interval& formerSpan = {});
     std::shared_ptr<TavoRsvrClip> FindOrAddUnloadedTavoSource(const AssetUser& file, const AssetUser& mapFile,
                                                               MasterTavoClip& master);
     // The clip that another file gives to the same objects; null when that can't be read.
@@ -93,7 +93,7 @@ class Reservoir {
     bool ReloadTavoGroup(TavoRsvrFileGroup& group, bool relinked);
     void ReloadTavoSources(MasterTavoClip& master);  // its objects are others now
     bool LoadTavoAnimationIntoSource(TavoRsvrFileGroup& group, BaseRsvrClip& source,
-                                     int promptMode = AskUser);
+                                     int promptMode = AskUser, const Interval& formerSpan = {});
     std::string NewTavoSourceName(const TavoRsvrFileGroup& group) const;
 
     void Clear() {

@@ -2,10 +2,12 @@
 #include "kavel/plugin/keying/keys_on_parts.h"
 
 #include <cstdlib>
+#include <optional>
 
 #include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/key_setting.h"
+#include "kavel/engine/gait/standing_feet.h"
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/posture/limb_target.h"
@@ -140,8 +142,13 @@ void SetKeysOnParts(KavMaster& rig, int t, int mode, const PartFlags& flagged, L
     });
     const auto restorePosture = [&] { CopyStructureAndPosture(record, posture, true); };
 
+    const bool hasLegs = HasLimb(parts, part::LeftLeg) || HasLimb(parts, part::RightLeg);
+
     // First every part gets its key, since each key's follow-up looks at the whole motion.
     if (mode == SetKeyAndUpdate) {
+        std::optional<StandingFeet> standing;
+        if (hasLegs) standing.emplace(record, t);
+        restorePosture();
         ForEachFlaggedPart(record, parts, [&](int part) {
             const KeyTrack* track = GetPartKeyTrack(record, part);
             if (wholeChains && IsChainPartId(part) && track && track->separateTracks)
@@ -150,6 +157,7 @@ void SetKeysOnParts(KavMaster& rig, int t, int mode, const PartFlags& flagged, L
             restorePosture();
         });
         StoreFeetOnFootsteps(record, parts, t);
+        if (standing) standing->TurnUntilLifted(record);
         restorePosture();
     }
     ForEachFlaggedPart(record, parts, [&](int part) {
@@ -168,8 +176,7 @@ void SetKeysOnParts(KavMaster& rig, int t, int mode, const PartFlags& flagged, L
     });
 
     const bool isAnchored = record.legs[0].holdFlag || record.legs[1].holdFlag;
-    if (!record.freeForm && record.footsteps.count > 0 && !isAnchored &&
-        (HasLimb(parts, part::LeftLeg) || HasLimb(parts, part::RightLeg))) {
+    if (!record.freeForm && record.footsteps.count > 0 && !isAnchored && hasLegs) {
         UpdateAnimationAfterFootstepEdit(record, GetMocapImport(), false);
         UpdateActiveFootsteps(record);
     }

@@ -9,6 +9,7 @@
 #include "kavel/copypaste/copy_paste_options.h"
 #include "kavel/copypaste/copy_pictures.h"
 #include "kavel/curves/curve_action_callback.h"
+#include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -110,7 +111,11 @@ void CheckTicksPerFrame(KavMaster& rig) {
                    MB_ICONEXCLAMATION, BOX_DO_NOT_SHOW_AGAIN, &state);
         return;
     }
-    if (HasNoFootsteps(rig)) GetBaseLayer(*rig.records.record).footsteps.timeBase = ticks;
+    SkeletonRecord& base = GetBaseLayer(*rig.records.record);
+    if (HasNoFootsteps(rig))
+        base.footsteps.timeBase = ticks;
+    else if (!base.freeForm)
+        RefitComKeysToFootsteps(base);  // whose way leads from frame to frame
     rig.evaluation.savedTicksPerFrame = ticks;
 }
 

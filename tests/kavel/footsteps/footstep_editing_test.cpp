@@ -27,6 +27,7 @@
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/modes/figure_mode.h"
 #include "platform/host/core/scene_time.h"
+#include "platform/host/edit/animate.h"
 #include "platform/host/edit/drag.h"
 #include "platform/host/host_user.h"
 #include "platform/windows/user.h"
@@ -174,6 +175,44 @@ TEST_F(WalkingRig, KeepsTheTimesOfItsKeysAtAnotherFrameRate) {
     Select(9, 9);
     HostUser::DragKeys(&Control(), {2 * FRAME});
     EXPECT_EQ(timesBeforeTheEdit(), before);
+}
+
+// The footsteps alone give another way there.
+TEST_F(WalkingRig, GoesAsBeforeFarFromAnEditAtAnotherFrameRate) {
+    SetFrameRate(15);
+    rig.NewFootprintKeys();
+    SetFrameRate(60);
+    const SeenMotion before(rig, 0, 45);
+    Select(9, 9);
+    Drag(Interface::TOOL_MOVE, {1, 0, 0});
+    ExpectScaled(SeenMotion(rig, 0, 45), before, 1, 0.1f);
+}
+
+// At the next key it would turn back, and slide.
+TEST_F(WalkingRig, LeavesAFootTurnedThatIsTurnedWhereItStands) {
+    const StepEntry step = Track().sideLists[1][1];
+    INode* const foot = rig.GetNode(part::LeftLeg, 2);
+    const int time = step.start + 8 * FRAME, later = time + 3 * FRAME;
+    const Matrix3 before = foot->WorldMatrix(time);
+    Matrix3 turned = before * RotateZMatrix(0.4f);
+    turned.SetTranslation(before.Translation());
+    const AnimateScope animate(true);
+    foot->SetWorldMatrix(time, turned);
+    const Matrix3 after = foot->WorldMatrix(later);
+    EXPECT_LT(Length(after.Translation() - before.Translation()), 1);
+    EXPECT_LT(Length(after.Row(1) - turned.Row(1)), 0.05f);
+}
+
+// The body comes down a little where a hip is lower, and not further with each key.
+TEST_F(WalkingRig, KeepsItsHeightWhenSwayingHipsAreKeyedAgain) {
+    const AnimateScope animate(true);
+    INode* const hips = rig.GetNode(part::Pelvis, 0);
+    for (int i = 0; i < 12; ++i)
+        hips->SetWorldMatrix(i * 10 * FRAME,
+                             RotateXMatrix(i % 2 ? 0.14f : -0.14f) * hips->WorldMatrix(i * 10 * FRAME));
+    const SeenMotion before(rig, 0, 110);
+    for (int i = 0; i < 12; ++i) rig.SetKey(i * 10 * FRAME, hips, 0, 0, 0);
+    ExpectScaled(SeenMotion(rig, 0, 110), before, 1, 0.3f);
 }
 
 // The body is still behind it then, and comes down.

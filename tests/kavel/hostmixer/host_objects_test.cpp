@@ -105,6 +105,32 @@ TEST_F(MixerObjects, ComeAndGo) {
     ExpectFrames(mixed, "undone");
 }
 
+// The lid has the first keys of the file.
+TEST_F(MixerObjects, KeepTheirTimesWithoutTheFirstOne) {
+    INode* const lid = AddBox("Lid", Point3(3, 3, 3));
+    INodeTab nodes = Nodes({box, camera, lid});
+    const std::string file = testing::TempDir() + "first_keys.tva", scene = testing::TempDir() + "first_keys.tavo";
+    {
+        const AnimateScope keys(true);
+        Set(start, 0);
+        Set(end, kEnd);
+        for (const int frame : {-4, 2}) lid->Move(frame * kFrame, Matrix3(), Point3(0, 0, 5));
+    }
+    auto* const files = static_cast<IAnimationFiles*>(GetCOREInterface(ANIMATION_FILES_INTERFACE));
+    ASSERT_TRUE(files->Save(file.c_str(), nodes));
+    ASSERT_TRUE(TheTavoMixerManager.AddTavoMixer(nodes, "Props"));
+    AddClip(0, file);
+    const std::vector<Scene> mixed = Frames(kEnd);
+    nodes = Nodes({box, camera});
+    TheMixer().SetNodes(nodes, 0);
+    ExpectFrames(mixed, "without the lid");
+    ASSERT_TRUE(core->SaveScene(scene.c_str()));
+    ASSERT_TRUE(core->OpenScene(scene.c_str()));
+    box = core->FindNode("Box");
+    camera = core->FindNode("Camera");
+    ExpectFrames(mixed, "opened without it");
+}
+
 // What a trackgroup drives is chosen in a dialog.
 TEST_F(MixerObjects, AreChosenForATrackgroup) {
     INode* const lid = AddBox("Lid", Point3());

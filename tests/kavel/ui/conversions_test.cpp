@@ -171,29 +171,67 @@ TEST_F(Conversions, SwingLegsWithAnglesAsBefore) {
 }
 
 TEST_F(Conversions, LeaveFeetFlatOnASlope) {
-    KavMaster& rig = MakeWalkingRig(6);
-    FootprintTrack& track = rig.records.record->footsteps;
-    for (Matrix3& footstep : track.matrices) {
-        const Point3 place = footstep.Translation();
-        footstep = RotateYMatrix(0.2f);
-        footstep.SetTranslation({place.x, place.y, -0.2f * place.x});
+    for (const Gait gait : {Walking, Running}) {
+        SCOPED_TRACE(int(gait));
+        KavMaster& rig = MakeRig();
+        SkeletonRecord& record = *rig.records.record;
+        SetFootsteps(record, gait, 6);
+        FootprintTrack& track = record.footsteps;
+        for (Matrix3& footstep : track.matrices) {
+            const Point3 place = footstep.Translation();
+            footstep = RotateYMatrix(0.2f);
+            footstep.SetTranslation({place.x, place.y, -0.2f * place.x});
+        }
+        for (int i = 0; i < track.count; ++i) UpdateFootstepHeading(track, i);
+        GenerateFootstepAnimation(record);
+        rig.evaluation.evalValid = 0;
+        const auto standsWell = [&record] {
+            return FindGaitFaults(record, LegReach::Always, FootRest::ToTheEye).empty();
+        };
+        const SeenMotion before(rig);
+        rig.ConvertToFreeForm(false);
+        rig.ConvertToFootSteps(false, false);
+        ExpectScaled(SeenMotion(rig), before, 1, gait == Walking ? 0.1f : 3);
+        EXPECT_TRUE(standsWell());
+        rig.ConvertToFreeForm(false);
+        rig.ConvertToFootSteps(false, true);
+        for (const Matrix3& footstep : track.matrices) EXPECT_GT(footstep.Row(2).z, 0.9999f);
+        EXPECT_TRUE(standsWell());
     }
-    for (int i = 0; i < track.count; ++i) UpdateFootstepHeading(track, i);
-    ClearAllKeyLists(*rig.records.record);
-    GenerateFootstepAnimation(*rig.records.record);
-    const auto standsWell = [&rig] {
-        return FindGaitFaults(*rig.records.record, LegReach::Always, FootRest::ToTheEye).empty();
-    };
-    const SeenMotion before(rig);
-    rig.ConvertToFreeForm(false);
-    ExpectScaled(SeenMotion(rig), before, 1, 0.1f);
-    rig.ConvertToFootSteps(false, false);
-    ExpectScaled(SeenMotion(rig), before, 1, 0.1f);
-    EXPECT_TRUE(standsWell());
-    rig.ConvertToFreeForm(false);
+}
+
+TEST_F(Conversions, LeaveStairsLevel) {
+    for (const Gait gait : {Walking, Running})
+        for (const float rise : {12.0f, -12.0f}) {
+            SCOPED_TRACE(testing::Message() << int(gait) << " " << rise);
+            KavMaster& rig = MakeRig();
+            SkeletonRecord& record = *rig.records.record;
+            SetFootsteps(record, gait, 6);
+            FootprintTrack& track = record.footsteps;
+            for (int i = 2; i < track.count; ++i) track.positions[i].y = float(i - 1) * rise;
+            SetFootstepMatrices(track);
+            GenerateFootstepAnimation(record);
+            rig.ConvertToFreeForm(false);
+            rig.ConvertToFootSteps(false, false);
+            for (const Matrix3& footstep : track.matrices) EXPECT_GT(footstep.Row(2).z, 0.9999f);
+        }
+}
+
+// It would slide back before it leaves the ground.
+TEST_F(Conversions, LetAFootThatSlidGoOnFromWhereItIs) {
+    KavMaster& rig = MakeRig();
+    const AnimateScope animate(true);
+    INode* const foot = rig.GetNode(part::LeftLeg, 2);
+    for (int time : {0, TicksPerSecond}) {
+        if (time > 0) foot->Move(time, Matrix3(), {12, 0, 0});
+        for (int leg : {part::LeftLeg, part::RightLeg}) rig.SetSlidingKey(time, rig.GetNode(leg, 2));
+    }
+    const float end = foot->WorldMatrix(TicksPerSecond).Translation().x;
+    ASSERT_GT(end - foot->WorldMatrix(0).Translation().x, 5);
     rig.ConvertToFootSteps(false, true);
-    for (const Matrix3& footstep : track.matrices) EXPECT_GT(footstep.Row(2).z, 0.9999f);
-    EXPECT_TRUE(standsWell());
+    const FootprintTrack& track = rig.records.record->footsteps;
+    ASSERT_EQ(track.count, 2);
+    EXPECT_NEAR(track.positions[track.sideLists[1][0].step].x, end, 1);
 }
 
 // Also where the caller has a step open, as scripts do.

@@ -52,6 +52,18 @@ TEST(MotionRanges, ATailThatTheOriginalLacksKeepsItsKeys) {
     EXPECT_EQ(copy->tail.keys.records.size(), 1u);
 }
 
+TEST(MotionRanges, ACutOutWalkEndsWithTheFootstepThatLastsLongest) {
+    const auto walker = Walker(6), part = KeylessFigure();
+    CopyStructureAndPosture(*part, *walker, true);
+    FootprintTrack& track = walker->footsteps;
+    StepList& last = track.sideLists[track.sides[track.count - 1]];
+    last.back().duration = 2 * kFrame;
+    ASSERT_LT(last.back().End(), track.GetEndTime());
+    ExtractMotionRange(*walker, *part, 0, track.count - 1);
+    const int lastKey = walker->verticalKeys.track->FindKeyAtOrBeforeTime(track.GetEndTime());
+    EXPECT_EQ(part->verticalKeys.records.size(), lastKey + 1u);
+}
+
 TEST(MotionRanges, ACutOutWalkGoesOnAsBefore) {
     const auto walker = Walker(10), part = KeylessFigure();
     CopyStructureAndPosture(*part, *walker, true);

@@ -6,12 +6,15 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/files/resources.h"
+#include "kavel/hostmixer/tavo_mixer_manager.h"
+#include "kavel/mixer/mixer.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "platform/host/controllers/keyed_controllers.h"
 #include "platform/host/edit/animate.h"
+#include "platform/host/files/anim_files.h"
 #include "platform/host/panels/fields.h"
 #include "platform/host/script/parser.h"
 #include "platform/host/script/script_thread.h"
@@ -132,6 +135,26 @@ TEST_F(HostObjects, ComeBackOnAnotherRigInOneStep) {
     ExpectAlike(Look(rig, core), before);
     EXPECT_TRUE(theHold.Undo());
     EXPECT_EQ(SceneTree::Nodes().size(), nodes);
+    ExpectAlike(Look(rig, core), before);
+}
+
+// The file has no mixers.
+TEST_F(HostObjects, ThatAreMixedGoAsTheyPlay) {
+    KavMaster& actor = MakeActor();
+    const std::vector<Matrix3> before = Look(actor, core);
+    INodeTab mixed = Nodes({core->FindNode("Lamp"), core->FindNode("Staff")});
+    const std::string clip = testing::TempDir() + "mixed_objects.tva";
+    auto* const files = static_cast<IAnimationFiles*>(GetCOREInterface(ANIMATION_FILES_INTERFACE));
+    ASSERT_TRUE(files->Save(clip.c_str(), mixed));
+    ASSERT_TRUE(TheTavoMixerManager.AddTavoMixer(mixed, "Props"));
+    BaseMixer& mixer = static_cast<BaseMixer&>(*TheTavoMixerManager.GetNthTavoMixer(0));
+    ASSERT_TRUE(mixer.trackgroups[0]->tracks[0]->AppendTavoClip(clip.c_str(), nullptr, 0));
+    ASSERT_TRUE(actor.SaveKavFile(file.c_str(), true, true, nullptr, nullptr));
+    ExpectAlike(Look(actor, core), before);
+
+    core->ResetScene();
+    KavMaster& rig = MakeRig();
+    ASSERT_TRUE(Load(rig));
     ExpectAlike(Look(rig, core), before);
 }
 
@@ -333,9 +356,15 @@ TEST_F(HostObjects, ThatCarryTheRigAndWhatItHoldsMoveAsBefore) {
         INode* node = core->FindNode("Bike");
         return node->WorldMatrix(t).Translation() - node->WorldMatrix(0).Translation();
     };
+    const auto seat = [this](KavMaster& rider) {
+        return rider.GetNode(part::Horizontal, 0)->WorldMatrix(0).Translation().x -
+               core->FindNode("Bike")->WorldMatrix(0).Translation().x;
+    };
+    const float sits = seat(actor);
     {
         const AnimateScope animate(true);
         bike->Move(0, Matrix3(), {0, 0, 0});
+        bike->Move(-800, Matrix3(), {-200, 0, 0});  // before the rig's motion begins
         bike->Move(1600, Matrix3(), {300, 40, 0});
     }
     ASSERT_TRUE(actor.SaveKavFile(file.c_str(), false, true, nullptr, nullptr));
@@ -346,6 +375,7 @@ TEST_F(HostObjects, ThatCarryTheRigAndWhatItHoldsMoveAsBefore) {
         ASSERT_TRUE(rig.LoadStpFile(file.c_str(), true, true, false, false, true, false, true, false, true,
                                     false, nullptr, nullptr));
         EXPECT_LT(Length(way(1600) - Point3(300, 40, 0)), 0.1f) << way(1600).x;
+        EXPECT_NEAR(seat(rig), sits, 0.1f);
         EXPECT_EQ(rig.GetNode(part::Horizontal, 0)->Parent(), core->FindNode("Bike"));
     }
 }
