@@ -15,7 +15,6 @@
 #include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
-#include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/modes/mode_steps.h"
 #include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/resource_texts.h"
@@ -46,7 +45,6 @@ void GoToLayer(KavMaster& master, SkeletonRecord* layer, unsigned undoFlag) {
     SaveUndo(master, undoFlag);
     LeaveLayer(master);
     master.records.record = layer;
-    GetFootstepRange(master, master.footsteps.footstepRange);
     AcceptUndo(text::ChangeLayer);
     TellLayersChanged(master);
 }

@@ -143,7 +143,6 @@ LoadIntoBase::~LoadIntoBase() {
 void AfterLoadRefresh(KavMaster& master, SkeletonRecord& record, bool quiet) {
     {
         const FollowingNothing following(master);
-        GetFootstepRange(master, master.footsteps.footstepRange);
         UpdateEditedClip(master);
         NotifyAllControllersChanged(master);
         if (quiet) return;

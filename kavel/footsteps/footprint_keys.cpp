@@ -234,7 +234,7 @@ Interval FootprintControl::GetTimeRange(unsigned flags) {
     enum : unsigned { SELECTED = 1, ALL = 2 };
     const FootprintTrack* track = EditableTrack();
     if (!track || !ShownTrack(*this)) return Interval();
-    if (!(flags & SELECTED)) return flags & ALL ? master->footsteps.footstepRange : Interval();
+    if (!(flags & SELECTED)) return flags & ALL ? GetFootstepRange(*master) : Interval();
     Interval range;
     for (int i = 0; i < track->count; ++i) {
         if (!track->IsSelected(i)) continue;
@@ -304,7 +304,6 @@ void FootprintControl::FinishTimeEdit(Control* changed) {
     trackEditPending = rangeKnown = 1;
     track.SortByStartTime(true);
     track.StoreFreeFormPeriods();
-    GetFootstepRange(*master, master->footsteps.footstepRange);
     TellChanged(changed);
 }
 
@@ -367,10 +366,7 @@ void FootprintControl::EditTimeRange(Interval range, unsigned flags) {
     SaveUndo(0);
     FootstepState& steps = master->footsteps;
     steps.footstepRangeOverride = !(flags & EDIT_RANGE_FOLLOW_KEYS);
-    if (steps.footstepRangeOverride)
-        steps.footstepRange = range;
-    else if (track->count > 0)
-        GetFootstepRange(*master, steps.footstepRange);
+    steps.footstepRange = steps.footstepRangeOverride ? range : Interval();
     TellChanged(this);
 }
 
@@ -411,7 +407,6 @@ void FootprintControl::MapKeys(TimeMap* map, unsigned flags) {
         if (firstSlid >= 0) firstChanged = std::min(firstChanged, firstSlid);
         lastChanged = std::max(lastChanged, lastSlid);
     }
-    GetFootstepRange(*master, steps.footstepRange);
     TellChanged(this);
 }
 

@@ -235,7 +235,6 @@ void DeleteFromRig(KavMaster& master, const BitArray& doomed) {
         const RigEdit edit(master, text::DeleteFootstepsUndo);
         RemoveFootsteps(master, doomed);
         ContinueWithOtherFoot(record.footsteps);
-        GetFootstepRange(master, master.footsteps.footstepRange);
     }
     TellRigChanged(master, RigChange::Motion);
     if (IObjParam* panel = GetMotionPanel().panelInterface) panel->Redraw(panel->GetTime());
@@ -308,7 +307,6 @@ void DeactivateFootsteps(KavMaster& master) {
         track->SetSelection(BitArray(track->GetNumKeys()));
         track->ClearLinkTrackSelection(-1);
     }
-    GetFootstepRange(master, master.footsteps.footstepRange);
     TellRigChanged(master, RigChange::Motion);
     GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
 }
@@ -318,7 +316,6 @@ void ApplyPendingFootstepChanges(KavMaster& rig) {
     rig.footsteps.footstepsChanged = 0;
     GetFootstepCopy().pasteState = 0;
     GetFootstepCopy().placementBoxStale = 1;
-    GetFootstepRange(rig, rig.footsteps.footstepRange);
     CheckFootstepButton(footsteps_page::PasteFootsteps, false);
     UpdateFootstepCreationButtons(rig);
     UpdateFootstepSelectionButtons(rig);

@@ -382,7 +382,6 @@ void FinishFootstepCreation(KavMaster& master) {
     ExtendAnimRangeToMotion(master);
     UpdateFootstepSelectionButtons(master);
     UpdateFootstepCreationButtons(master);
-    GetFootstepRange(master, master.footsteps.footstepRange);
 }
 
 }  // namespace kavel

@@ -193,7 +193,6 @@ void Mixer::CopyAnimationToKavel(const SkeletonRecord& motion, const MXclip* sou
             source ? subAnimClipMaster->KeepClipInTracks(source->source->HostClipIndex())
                    : subAnimClipMaster->KeepMixInTracks();
     }
-    GetFootstepRange(*master, master->footsteps.footstepRange);
     TellRigChanged(*master, RigChange::Motion);
     RedrawNow();
 }

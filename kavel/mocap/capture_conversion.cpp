@@ -172,6 +172,8 @@ class Conversion {
         // The rig gets the settings of the source.
         std::ranges::copy(rig.separateTracks, source->separateTracks);
         CopySeparateTracksSettings(*source, rig);
+        source->inPlace = rig.inPlace;
+        source->inPlaceKind = rig.inPlaceKind;
         const bool findsFootsteps = import.fsExtractionMode == FROM_MOTION && !IsOnlyShown(import);
         keepsBalance = import.reduceKeys && (findsFootsteps || !isCapture);
         if (!keepsBalance) SwitchBalanceOff(*source);
@@ -243,6 +245,7 @@ class Conversion {
         ExtractMotionRange(display, *source, start, end);
         source->motionEndFrame = end - start;
         FootprintTrack kept;
+        CopyMeasures(kept, source->footsteps);
         int starts[2], ends[2];
         source->footsteps.ExtractRange(kept, 0, source->footsteps.count - 1, starts, ends);
         kept.keyedSteps = source->footsteps.keyedSteps;
@@ -259,7 +262,9 @@ class Conversion {
             ExtractFootstepsFromMotion(*source, display, import, FootstepOrigin::Capture, FrameCount());
         } else if (import.fsExtractionMode == FROM_RIG) {
             const bool areGone = rig.footsteps.count == 0 && import.formerFootsteps;
+            const FootprintTrack ofPerformer = source->footsteps;
             source->footsteps.CopyFrom(areGone ? *import.formerFootsteps : rig.footsteps);
+            CopyMeasures(source->footsteps, ofPerformer);
         }
         FootprintTrack& track = source->footsteps;
         if (track.count == 0) return false;

@@ -33,10 +33,12 @@ class Course {
 // As long as both go on from where they were.
 struct Run {
     int first, end;
-    bool isExchanged;  // since the first run
+    bool isExchanged;    // since the first run
+    bool jumps = false;  // it began with one that came where it wasn't expected, or where the other was
+    bool showsBoth = false;
 };
 
-std::vector<Run> FindRuns(const MarkerPlaces& a, const MarkerPlaces& b) {
+std::vector<Run> FindRuns(const MarkerPlaces& a, const MarkerPlaces& b, float apart) {
     constexpr float CLEARLY = 0.25f;
     const int count = int(a.size());
     std::vector<Run> runs = {{0, count, false}};
@@ -47,6 +49,15 @@ std::vector<Run> FindRuns(const MarkerPlaces& a, const MarkerPlaces& b) {
         if (isExchanged) std::swap(places[0], places[1]);
         const std::optional<Point3> expected[2] = {courses[0].At(i), courses[1].At(i)};
         const bool isKnown = expected[0] && expected[1];
+        const auto isWhere = [&](int k, const std::optional<Point3>& place) {
+            return place && Length((*places[k])[size_t(i)] - *place) < CLEARLY * apart;
+        };
+        bool isAnew = false, jumps = false;
+        for (int k = 0; k < 2 && !isKnown; ++k) {
+            if (!IsSeen(*places[k], i)) continue;
+            isAnew |= !expected[k];
+            jumps |= expected[k] ? !isWhere(k, expected[k]) : isWhere(k, expected[1 - k]);
+        }
         float own = 0, others = 0;
         for (int k = 0; k < 2 && isKnown; ++k) {
             if (!IsSeen(*places[k], i)) continue;
@@ -55,14 +66,16 @@ std::vector<Run> FindRuns(const MarkerPlaces& a, const MarkerPlaces& b) {
             others += Length(place - *expected[1 - k]);
         }
         const bool isOther = others < CLEARLY * own;
+        jumps |= isOther;
         if (isOther) {
             isExchanged = !isExchanged;
             std::swap(places[0], places[1]);
         }
-        if (isOther || (!isKnown && IsSeen(a, i) && IsSeen(b, i))) {
+        if (isAnew || jumps) {
             runs.back().end = i;
-            runs.push_back({i, count, isExchanged});
+            runs.push_back({i, count, isExchanged, jumps});
         }
+        runs.back().showsBoth |= IsSeen(a, i) && IsSeen(b, i);
         for (int k = 0; k < 2; ++k)
             if (IsSeen(*places[k], i)) courses[k].GoTo((*places[k])[size_t(i)], i);
     }
@@ -76,13 +89,14 @@ class BodyPart {
         for (size_t other : FindCompanions(all, marker)) {
             constexpr size_t ENOUGH = 4;
             if (companions.size() == ENOUGH) break;
-            companions.push_back({other, MeasureDistance(all[marker], all[other]).median});
+            companions.push_back({other, MeasureDistance(all[marker], all[other])});
         }
     }
 
     // How much farther off than it is the marker would be at the other's places, in distances between the
-    // two.
-    float LossBy(const std::vector<MarkerPlaces>& all, size_t marker, size_t other, const Run& run) const {
+    // two. Where one isn't seen, the other's place alone fits or doesn't: what it usually plays says nothing.
+    float LossBy(const std::vector<MarkerPlaces>& all, size_t marker, size_t other, float usuallyApart,
+                 const Run& run) const {
         constexpr int LOOKS = 100;
         const size_t step = size_t((run.end - run.first) / LOOKS + 1);
         float loss = 0, apart = 0;
@@ -90,16 +104,22 @@ class BodyPart {
             if (companion == other) continue;
             for (size_t i = size_t(run.first); i < size_t(run.end); i += step) {
                 const Point3 &own = all[marker][i], &others = all[other][i], &from = all[companion][i];
-                if (own.x == kDropout || others.x == kDropout || from.x == kDropout) continue;
-                loss += std::abs(Length(others - from) - distance) - std::abs(Length(own - from) - distance);
-                apart += Length(own - others);
+                const bool isSeen = own.x != kDropout, isOtherSeen = others.x != kDropout;
+                if (from.x == kDropout || (!isSeen && !isOtherSeen)) continue;
+                const float usual = isSeen && isOtherSeen ? 0 : distance.play * distance.median;
+                const auto farOff = [&](const Point3& place) {
+                    return std::max(std::abs(Length(place - from) - distance.median) - usual, 0.0f);
+                };
+                if (isOtherSeen) loss += farOff(others);
+                if (isSeen) loss -= farOff(own);
+                apart += isSeen && isOtherSeen ? Length(own - others) : usuallyApart / 2;
             }
         }
         return apart > 0 ? loss / apart : 0;
     }
 
   private:
-    std::vector<std::pair<size_t, float>> companions;
+    std::vector<std::pair<size_t, MarkerDistance>> companions;
 };
 
 class Exchanges {
@@ -109,7 +129,9 @@ class Exchanges {
     }
 
     void TakeBack(size_t a, size_t b) {
-        const std::vector<Run> runs = FindRuns(all[a], all[b]);
+        const float apart = MeasureDistance(all[a], all[b]).median;
+        if (apart == 0) return;
+        const std::vector<Run> runs = FindRuns(all[a], all[b], apart);
         int frames[2] = {0, 0};
         for (const Run& run : runs) frames[run.isExchanged] += run.end - run.first;
         const bool rarer = frames[1] < frames[0];
@@ -117,9 +139,12 @@ class Exchanges {
         for (const Run& run : runs) {
             // Two on one wrist are as far from everything: then it counts how they go on, if both were seen.
             constexpr float CLEARLY = 0.25f;
-            const float loss = parts[a].LossBy(all, a, b, run) + parts[b].LossBy(all, b, a, run);
-            if (std::abs(loss) > CLEARLY ? loss < 0 : loss != 0 && frames[1] > 0 && run.isExchanged == rarer)
-                exchanged.push_back(run);
+            if (!run.showsBoth && !run.jumps) continue;
+            const float loss =
+                parts[a].LossBy(all, a, b, apart, run) + parts[b].LossBy(all, b, a, apart, run);
+            const bool goesOnExchanged =
+                run.showsBoth && loss != 0 && frames[1] > 0 && run.isExchanged == rarer;
+            if (std::abs(loss) > CLEARLY ? loss < 0 : goesOnExchanged) exchanged.push_back(run);
         }
         for (const Run& run : exchanged)
             std::swap_ranges(all[a].begin() + run.first, all[a].begin() + run.end,

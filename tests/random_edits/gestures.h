@@ -3,8 +3,10 @@
 
 #include <cmath>
 #include <filesystem>
+#include <map>
 #include <sstream>
 #include <string>
+#include <tuple>
 
 #include "kavel/curves/curve_action_callback.h"
 #include "kavel/curves/curve_handler.h"
@@ -15,6 +17,7 @@
 #include "kavel/mixer/commands/mixer_commands.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/window/displayed_rigs.h"
+#include "kavel/mixer/window/editor_hits.h"
 #include "kavel/mixer/window/mixer_layout.h"
 #include "kavel/mixer/window/mixer_selection.h"
 #include "kavel/mixer/window/mixer_window.h"
@@ -86,6 +89,14 @@ inline std::vector<Control*> AllTracks(KavMaster* rig) {
     std::vector<Control*> tracks;
     for (INode* node : nodes) tracks.push_back(node->Controller());
     return tracks;
+}
+
+// The view shows everything first: a rig that walks on leaves it, and can't be clicked.
+inline bool ClickInView(INode* node, bool add = false) {
+    ViewExp* view = GetCOREInterface()->ActiveView();
+    view->Frame(nullptr);
+    GetCOREInterface()->ReleaseView(view);
+    return HostUser::Click(node, add);
 }
 
 inline void OpenAllPages() {
@@ -196,6 +207,30 @@ inline BaseMixer* ShownMixer(const std::string& name) {
     return found;
 }
 
+// A key of the body's place, or its height, at its point on the path. All of them below 0.
+inline bool DragKeyPoint(const std::string& name, bool isHeight, int key, const Point3& by, bool accept) {
+    KavMaster* rig = RigNamed(name);
+    INode* body = rig ? rig->GetNode(part::Horizontal, 0) : nullptr;
+    if (!body || !ClickInView(body)) return false;
+    Interface* core = GetCOREInterface();
+    core->SetTool(Interface::TOOL_MOVE);
+    run_script((name + ".trackSelection = " + (isHeight ? "2" : "1")).c_str());
+    core->SetLevel(1, 0);
+    Control* control = body->Controller();
+    HitRecord hit;
+    hit.info = key;
+    theHold.Begin();
+    control->ClearHits(1);
+    key < 0 ? control->SelectAllHits(1) : control->SelectHits(&hit, true, false, false);
+    theHold.Accept("Select");
+    ToolDrag drag(Interface::TOOL_MOVE, control);
+    drag.Step(by * 0.5f);
+    drag.Step(by);
+    accept ? drag.Accept() : drag.Abort();
+    core->SetLevel(0, 0);
+    return true;
+}
+
 // Also onto another row, if the way is long enough.
 inline bool DragClip(const std::string& name, int number, int x, int y, bool accept) {
     MixerMain& editor = GetMixerMain();
@@ -214,6 +249,44 @@ inline bool DragClip(const std::string& name, int number, int x, int y, bool acc
     if (!dragged) return rig != nullptr;
     const int fromX = TimeToScreenX((dragged->globstart + dragged->globend) / 2), fromY = (row->top + row->bottom) / 2;
     return DragMouse(editor.windows.trackPane, {fromX, fromY}, {x, y}, accept);
+}
+
+// Drags one of the things of that kind that the mixer's window shows: the edge of a clip or of a range, a point of a
+// transition, of a weight curve or of a time warp.
+inline bool GrabInMixer(const std::string& kind, int number, POINT by, bool accept) {
+    static const std::map<std::string, std::vector<HitKind>> kinds = {
+        {"edge", {HitKind::Clip}},
+        {"range", {HitKind::MixerRange, HitKind::TrackgroupRange, HitKind::TrackgroupEdge}},
+        {"transition", {HitKind::TransitionPoint}},
+        {"band", {HitKind::Transition}},
+        {"weight", {HitKind::WeightKey}},
+        {"curve", {HitKind::WeightCurve}},
+        {"warp", {HitKind::TimeWarpPoint, HitKind::TimeWarpLine}}};
+    MixerMain& editor = GetMixerMain();
+    const HWND pane = editor.windows.trackPane;
+    if (!pane || !kinds.contains(kind)) return false;
+    UpdateLayout(editor, true);
+    RECT area;
+    GetClientRect(pane, &area);
+    const EditorHit former = editor.hit;
+    std::map<std::tuple<const void*, const void*, int, int>, POINT> places;  // one for each thing
+    for (int y = 0; y < area.bottom; y += 3)
+        for (int x = 0; x < area.right; x += 3) {
+            TrackPaneHitTest(editor, {x, y});
+            const EditorHit& hit = editor.hit;
+            if (!std::ranges::count(kinds.at(kind), hit.hitKind)) continue;
+            if (kind == "edge" && hit.hitClipPart == HitPart::Body) continue;
+            const int key = hit.hitWeightKey + hit.hitTimeWarpKey, part = int(hit.hitClipPart) + int(hit.hitRangePart) * 5 +
+                                                                        hit.hitTransitionEnd * 20 + hit.hitTimeWarpSide * 90;
+            places.insert({{hit.hitMixer, hit.hitClip, key, part}, {x, y}});
+        }
+    editor.hit = former;
+    if (places.empty()) return false;
+    std::vector<std::pair<int, int>> sorted;  // the same ones in each run
+    for (const auto& [thing, place] : places) sorted.push_back({place.y, place.x});
+    std::ranges::sort(sorted);
+    const auto [y, x] = sorted[size_t(number) % sorted.size()];
+    return DragMouse(pane, {x, y}, by, accept);
 }
 
 // Saves the scene and opens it again. Scripts know the rigs by the same names.
@@ -272,8 +345,44 @@ inline bool DragHandle(KavSlaveControl& track, int key, int axis, float by, bool
     return HostUser::DragTangent(&track, tip, {{tip.t, tip.value + by / 2}, {tip.t, tip.value + by}}, accept);
 }
 
+// The keys from a frame on, for some frames, selected in several tracks and dragged together by as many; or copied, or
+// deleted.
+inline bool EditKeysTogether(const std::vector<Control*>& nodes, const std::string& how, Interval range) {
+    struct Shift : TimeMap {
+        explicit Shift(int by) : by(by) {}
+        int MapTime(int t) override { return t + by; }
+        int UnmapTime(int t) override { return t - by; }
+        int by;
+    } shift(range.End() - range.Start());
+    std::vector<Control*> tracks;
+    for (Control* control : nodes) {
+        const bool isRow = control && (nodes.size() == 1 || dynamic_cast<KavSlaveControl*>(control));  // not the footsteps
+        if (isRow && control->NumKeys() >= 0) tracks.push_back(control);
+        for (int i = 0; control && control->NumKeys() < 0 && i < control->NumSubs(); ++i)  // of the body
+            if (auto* sub = dynamic_cast<Control*>(control->SubAnim(i))) tracks.push_back(sub);
+    }
+    theHold.Begin();
+    for (Control* track : tracks)
+        for (int i = 0; i < track->NumKeys(); ++i)
+            track->SelectKey(i, range.InInterval(track->GetKeyTime(i)));
+    theHold.Accept("Select Keys");
+    MouseEdit drag("Edit Keys");
+    drag.Start(tracks);
+    drag.Step([&] {
+        for (Control* track : tracks) {
+            if (how == "thin") track->DeleteKeys(KEYS_SELECTED);
+            if (how == "double") track->CloneSelectedKeys(false);
+            if (how != "thin") track->MapKeys(&shift, KEYS_SELECTED);
+        }
+    });
+    drag.Accept();
+    return !tracks.empty();
+}
+
 // From a frame on, for some frames.
 inline bool EditTracks(std::vector<Control*> tracks, const std::string& how, int from, int length) {
+    if (how == "slide" || how == "double" || how == "thin")
+        return EditKeysTogether(tracks, how, {from * GetTicksPerFrame(), (from + length) * GetTicksPerFrame()});
     std::erase_if(tracks, [&how](Control* track) {
         return !track || (!track->TimeOpsSupported() && how != "copy" && how != "drop");
     });

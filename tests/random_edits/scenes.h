@@ -237,6 +237,7 @@ inline const std::vector<std::vector<std::string>> kScenes = {
     {"panel motion", "panel motion", "panel motion", ""},
     {"click ada 8.1", "click ada 0.3", "click ada 13.0", "click ada 4.2", "click bo 5.2", "click bo 12.0",
      ""},
+    {"themixer.showMixer()", "press 418 2089 -- Motion Flow: the graph", "KavWorkBench.Open()", "", ""},
     {"ada.displayTrajectories = true", "", ""},
     {"curves 4", "", ""},
 };

@@ -16,6 +16,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "platform/host/base/quat.h"
+#include "platform/host/core/scene_time.h"
 #include "platform/host/scene/node.h"
 #include "tests/fixtures/gait_checks.h"
 
@@ -87,6 +88,7 @@ struct SeenRig {
     }
 
     std::vector<int> frames;
+    const int ticksPerFrame = GetTicksPerFrame();  // of the scene
     float size;  // the length of a leg
     std::map<std::string, Node> nodes;
     std::map<int, int> links;  // by part
@@ -182,8 +184,12 @@ class Comparison {
     }
 
     void CompareTurns(const std::string& name, const SeenRig::Node& a, const SeenRig::Node& b) {
-        for (size_t i = 0; i < a.turns.size(); ++i)
-            Check("1 turned otherwise", name, found.frames[i], Angle(a.turns[i], b.turns[i]), 4 * tolerance);
+        // Keys lie on frames: in scenes of another rate up to half a frame away.
+        const bool isOtherRate = wanted.ticksPerFrame != found.ticksPerFrame;
+        for (size_t i = 0; i < a.turns.size(); ++i) {
+            const float step = isOtherRate && i > 0 ? Angle(a.turns[i], a.turns[i - 1]) : 0;
+            Check("1 turned otherwise", name, found.frames[i], Angle(a.turns[i], b.turns[i]), 4 * tolerance + step);
+        }
     }
     // From where the body stood first. Single poses stand where they were copied, whatever the size.
     Point3 PlaceFrom(const SeenRig& rig, const std::vector<Point3>& places, size_t i) const {

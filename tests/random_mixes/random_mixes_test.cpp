@@ -295,7 +295,11 @@ bool MayJumpAt(const BaseMixer& mixer, int t) {
             if (!to.prevTransRolling || to.globstart >= times.start + times.length)
                 allow(times.start + times.length);
         }
-        if (track.transitions.size() > 1) return;
+        if (track.transitions.size() > 1) {  // the mix stands still before and behind them
+            allow(track.transitions.front().clip->globstart);
+            allow(track.transitions.back().clip->globend);
+            return;
+        }
         track.ForEachClip([&](const MXclip& clip) {
             for (int edge : {clip.globstart, clip.globend}) allow(edge);
         });

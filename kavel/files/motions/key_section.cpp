@@ -290,10 +290,13 @@ void ReadLayer(SkeletonRecord& record) {
     for (LimbRecord& arm : record.arms) read(arm, true);
 }
 
+// How a scene shows its rig. A motion that comes into another leaves it as it is shown there.
 void ReadInPlace(SkeletonRecord& record) {
     constexpr int kLastKind = 2;
-    FileStream.ReadInt(&record.inPlace);
-    FileStream.ReadInt(&record.inPlaceKind);
+    const int inPlace = ReadInt(), kind = ReadInt();
+    if (!fileReading.LoadingFromScene) return;
+    record.inPlace = inPlace;
+    record.inPlaceKind = kind;
     if (record.inPlaceKind < 0 || record.inPlaceKind > kLastKind) record.inPlaceKind = 0;
 }
 

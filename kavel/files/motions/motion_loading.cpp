@@ -236,44 +236,31 @@ void LetGoOfLostObjects(KavMaster& master, bool inTheEnd = false) {
 // the object yet.
 class KeptGrips {
   public:
-    explicit KeptGrips(const SkeletonRecord& record) {
+    // Layers that weren't read have what they had.
+    KeptGrips(SkeletonRecord& base, bool withLayers) {
         if (fileReading.FileVersion >= kFigureVersion)
             maker = std::make_shared<const FormerFigure>(GetFileFigureRecord());
-        for (int limb = 0; limb < 4; ++limb) {
-            const LimbKeyList& keys = GetLimbRecordOfPart(record, kLimbs[limb])->keys;
-            for (std::size_t k = 0; k < keys.records.size(); ++k)
-                grips[limb].push_back({keys.track->keys[k].time, keys.records[k]});
+        for (const SkeletonRecord& layer : LayersOf(base)) {
+            if (layer.layerBelow && !withLayers) break;
+            Grips& grips = layers.emplace_back();
+            for (std::size_t limb = 0; limb < 4; ++limb) {
+                const LimbKeyList& keys = GetLimbRecordOfPart(layer, kLimbs[limb])->keys;
+                for (std::size_t k = 0; k < keys.records.size(); ++k)
+                    grips[limb].push_back({keys.track->keys[k].time, keys.records[k]});
+            }
         }
     }
     // The limbs reach for the objects that they have now, and only where they did so in the file: feet that
     // were fitted to other legs stand on their footsteps. On an object that grew the places lie farther apart.
     void Restore(KavMaster& master, const std::array<float, 4>& growth) const {
-        for (int i = 0; i < 4; ++i) {
-            if (!master.ik.ikObjects[i]) continue;
-            LimbRecord& limb = *GetLimbRecordOfPart(*master.records.record, kLimbs[i]);
-            const LimbRecord* former = nullptr;
-            if (maker && IsLegLimb(limb)) former = &maker->legs[kLimbs[i] == part::LeftLeg];
-            for (const Grip& grip : grips[i]) {
-                if (!limb.keys.track->HasKeyAtTime(grip.time)) continue;
-                LimbKeyRecord& key =
-                    limb.keys.records.Edit(limb.keys.track->FindKeyAtOrBeforeTime(grip.time));
-                if (!grip.IsHeld()) {
-                    key.ikSpace = grip.key.ikSpace;
-                    key.ikBlend = grip.key.ikBlend;
-                    continue;
-                }
-                key = grip.key;
-                if (former) HoldByOwnFoot(limb, *former, key);
-                Point way = key.firstPivot * (growth[std::size_t(i)] - 1);
-                way.w = 0;  // a direction
-                for (Point* place : {&key.firstPivot, &key.secondPivot, &key.ikTarget}) *place += way;
-            }
-        }
+        std::size_t number = 0;
+        for (SkeletonRecord& layer : LayersOf(*master.records.record))
+            if (number < layers.size()) Restore(master, layer, layers[number++], growth);
     }
 
     std::vector<HostObjectAnims::Hold> HoldsOf(std::size_t limb) const {
         std::vector<HostObjectAnims::Hold> holds;
-        const std::vector<Grip>& keys = grips[limb];
+        const std::vector<Grip>& keys = layers[0][limb];
         for (std::size_t k = 0; k < keys.size(); ++k) {
             const Grip& next = keys[std::min(k + 1, keys.size() - 1)];
             if (keys[k].IsHeld() && next.IsHeld()) holds.push_back({keys[k].time, next.time});
@@ -289,7 +276,7 @@ class KeptGrips {
             for (int limb = 0; limb < 4; ++limb) {
                 LimbKeyList& keys = KeysOf(limb);
                 held[limb] = keys.records;
-                for (const Grip& grip : grips.grips[limb]) {
+                for (const Grip& grip : grips.layers[0][limb]) {
                     if (!grip.IsHeld() || !keys.track->HasKeyAtTime(grip.time)) continue;
                     LimbKeyRecord& key = keys.records.Edit(keys.track->FindKeyAtOrBeforeTime(grip.time));
                     key = grip.key;
@@ -317,6 +304,39 @@ class KeptGrips {
     };
 
   private:
+    struct Grip {
+        bool IsHeld() const { return key.ikSpace == kObjectSpace; }
+
+        int time;
+        LimbKeyRecord key;
+    };
+    using Grips = std::array<std::vector<Grip>, 4>;  // by limb
+
+    void Restore(const KavMaster& master, SkeletonRecord& layer, const Grips& grips,
+                 const std::array<float, 4>& growth) const {
+        for (std::size_t i = 0; i < 4; ++i) {
+            if (!master.ik.ikObjects[i]) continue;
+            LimbRecord& limb = *GetLimbRecordOfPart(layer, kLimbs[i]);
+            const LimbRecord* former = nullptr;
+            if (maker && IsLegLimb(limb)) former = &maker->legs[kLimbs[i] == part::LeftLeg];
+            for (const Grip& grip : grips[i]) {
+                if (!limb.keys.track->HasKeyAtTime(grip.time)) continue;
+                LimbKeyRecord& key =
+                    limb.keys.records.Edit(limb.keys.track->FindKeyAtOrBeforeTime(grip.time));
+                if (!grip.IsHeld()) {
+                    key.ikSpace = grip.key.ikSpace;
+                    key.ikBlend = grip.key.ikBlend;
+                    continue;
+                }
+                key = grip.key;
+                if (former) HoldByOwnFoot(limb, *former, key);
+                Point way = key.firstPivot * (growth[i] - 1);
+                way.w = 0;  // a direction
+                for (Point* place : {&key.firstPivot, &key.secondPivot, &key.ikTarget}) *place += way;
+            }
+        }
+    }
+
     // The same toe may be elsewhere on the foot. Where it was the key knows: the file may have more of them.
     static void HoldByOwnFoot(const LimbRecord& leg, const LimbRecord& former, LimbKeyRecord& key) {
         const Matrix turn = QuatToMatrix(key.pose.orientation);
@@ -330,13 +350,7 @@ class KeptGrips {
         key.secondPivot += shift;
     }
 
-    struct Grip {
-        bool IsHeld() const { return key.ikSpace == kObjectSpace; }
-
-        int time;
-        LimbKeyRecord key;
-    };
-    std::vector<Grip> grips[4];
+    std::vector<Grips> layers;  // from the base up
     std::shared_ptr<const FormerFigure> maker;  // null for older files
 };
 
@@ -346,7 +360,7 @@ bool ReadIntoFileFigure(KavMaster& master, const char* path, const MotionLoad& l
     const MotionReading how{.layer = load.layer, .asksFrameRate = false};  // answered before
     if (!ReadMotionFile(*master.records.record, path, nullptr, places, how)) return false;
 
-    grips = KeptGrips(*master.records.record);  // also about toes that the rig didn't have
+    grips = KeptGrips(*master.records.record, load.layer == kAllLayers);  // also about toes that the rig didn't have
     LetGoOfLostObjects(master);
     SkeletonRecord& record = *master.records.record;
     const bool isOld = fileReading.FileVersion < kRefittedVersion;
@@ -478,7 +492,7 @@ bool LoadMotion(KavMaster& master, const char* path, const MotionLoad& load) {
     const bool keepsFigure = load.layer > 0 || !load.options.MatchFileStructure;
     if (hasFigure && keepsFigure) TakeXtrasByName(base, xtras, table, path, load.layer);
     if (keepsFigure) xtras.RestorePoses(base);
-    KeptGrips grips(base);
+    KeptGrips grips(base, load.layer == kAllLayers);
     const bool isOld = fileReading.FileVersion < kRefittedVersion;
     std::optional<FollowingNothing> following;
     std::optional<WorldHeldLimbs> heldInWorld;

@@ -17,7 +17,6 @@
 #include "kavel/plugin/filled_text.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
-#include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/master/rig_lookup.h"
 
 namespace kavel {
@@ -106,7 +105,6 @@ void RefreshKavelsUsingSource(const BaseRsvrClip& source) {
     for (KavMaster* rig : CollectSceneRigs()) {
         if (!rig->modes.mixerMode || !rig->sources.mixer->UsesSource(source)) continue;
         rig->sources.mixer->SetDirty(true);
-        GetFootstepRange(*rig, rig->footsteps.footstepRange);
         TellRigChanged(*rig, RigChange::Motion);
     }
 }

@@ -8,6 +8,7 @@
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/keying/chosen_com_tracks.h"
+#include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/trajectories/trajectory.h"
@@ -31,8 +32,8 @@ void ForEachSelectedKey(const KeyTrack& track, Action action) {
 
 KeyTrack* KavBodyControl::PointTrack() const {
     const KavSlaveControl* control = SingleTrack();
-    if (!control || control == turn || !master || !master->records.record) return nullptr;
-    return IsDrivenByMotionFlow(*master) ? nullptr : GetPartKeyTrack(*master->records.record, control->part);
+    const bool mayEdit = control && control != turn && MayEditKeys(*control) && !IsDrivenByMotionFlow(*master);
+    return mayEdit ? GetPartKeyTrack(*master->records.record, control->part) : nullptr;
 }
 
 // On the path of the centre of mass; false where there is none.

@@ -61,7 +61,6 @@ void FollowDeletedKeys(KavSlaveControl& control) {
         UpdateActiveFootsteps(record);
     }
     LeaveFreeFormWithoutKeys(master);
-    GetFootstepRange(master, master.footsteps.footstepRange);
     TellKeysEdited(control);
 }
 
@@ -186,7 +185,6 @@ void KavSlaveControl::AddNewKey(int t, unsigned flags) {
         SetPartKeyAtTime(*keys.record, part, t, SetKeyAndUpdate,
                          LinkTrackBit(GetLinkTrackIndex(*master, part, link, 1)));
     }
-    GetFootstepRange(*master, master->footsteps.footstepRange);
     if (flags & ADD_SELECT_ONLY) {
         keys.track->SetSelection(BitArray());
         keys.track->ClearLinkTrackSelection(keys.linkTrack);

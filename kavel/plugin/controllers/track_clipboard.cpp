@@ -192,7 +192,6 @@ void KavSlaveControl::PasteTrackRange(TrackClipObject* copied, Interval range, u
     const LayersCopy before(record);
     const auto refuse = [&] {
         master->records.record = &CopyAllLayers(record, *before.current);
-        GetFootstepRange(*master, master->footsteps.footstepRange);
         TellRigChanged(*master, RigChange::Motion);
     };
     if (HasNoFootsteps(*master)) EnterFreeForm(*master);
@@ -228,7 +227,6 @@ void KavSlaveControl::PasteTrackRange(TrackClipObject* copied, Interval range, u
     } else if ((part == part::Spine || part == part::LeftLeg || part == part::RightLeg) && !record.freeForm) {
         RecomputeFootstepMotion(record, false, range.Start(), range.End());
     }
-    GetFootstepRange(*master, master->footsteps.footstepRange);
     TellKeysEdited(*this);
 }
 

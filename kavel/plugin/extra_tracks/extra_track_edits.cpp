@@ -10,10 +10,12 @@
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
+#include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/master/changed_nodes.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/notification_state.h"
 #include "kavel/plugin/transforms/edited_posture.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "platform/host/controllers/list_controller.h"
@@ -79,8 +81,9 @@ void MoveExtraTrackEntry(KavMaster& rig, int part, int link, int t, PartTransfor
 Point3 GetExtraMove(const KavMaster& master, int part, int link, const Point3& move) {
     const SkeletonRecord& record = *master.records.record;
     const bool hasBase = IsLimbPartId(part) || (IsChainPartId(part) && GetChainRecord(record, part));
-    if (link != 0 || !hasBase) return move;
-    return GetBaseOffsetFor(record, part, TransformVector(move, master.placement.rigFrameInverse));
+    const Point3 inRig = TransformVector(move, master.placement.rigFrameInverse);
+    if (link == 0 && hasBase) return GetBaseOffsetFor(record, part, inRig);
+    return IsInPlaceMode(master) ? TransformVector(inRig, GetPlacement(record)) : move;
 }
 
 bool EditExtraScale(KavMaster& master, int part, int link, int t, const PartTransformRecord& request,

@@ -30,9 +30,11 @@
 #include "kavel/plugin/keying/keyable_parts.h"
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/keying/part_keying.h"
+#include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/transforms/edited_posture.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/limbs_in_place.h"
 #include "kavel/plugin/transforms/link_resizing.h"
 #include "kavel/plugin/transforms/node_transforms.h"
@@ -295,11 +297,32 @@ class OnlyPoses {
     const int talentFigMode;
 };
 
+// Tracks move a rig where its motion is, not as in-place mode shows it.
+class RigFrameOfMotion {
+  public:
+    explicit RigFrameOfMotion(KavMaster& master) : placement(master.placement) {
+        if (!IsInPlaceMode(master)) return;
+        shown = placement;
+        placement.rigFrame = GetPlacement(*master.records.record);
+        placement.rigFrameInverse = Inverse(placement.rigFrame);
+    }
+    ~RigFrameOfMotion() {
+        if (shown) placement = *shown;
+    }
+    RigFrameOfMotion(const RigFrameOfMotion&) = delete;
+    RigFrameOfMotion& operator=(const RigFrameOfMotion&) = delete;
+
+  private:
+    RigPlacement& placement;
+    std::optional<RigPlacement> shown;
+    const WhereMotionIs motion;
+};
+
 // Adds the tracks of a node to the posture, and notes what has come of that.
 class SubAnimApplication {
   public:
     SubAnimApplication(KavMaster& master, int t)
-        : master(master), t(t), kept(master), posesOnly(*master.records.record) {}
+        : master(master), t(t), frame(master), kept(master), posesOnly(*master.records.record) {}
 
     // The posture of a part without keys stays as it is: each time would add to the one before. False when it
     // can't be keyed now; nobody is told, since pictures ask for this.
@@ -519,6 +542,7 @@ class SubAnimApplication {
 
     KavMaster& master;
     int t;
+    const RigFrameOfMotion frame;
     SuspendedHold noUndo;
     KeptEdits kept;
     OnlyPoses posesOnly;

@@ -50,11 +50,12 @@ bool HasKeyBeforeZero(KavMaster& rig) {
     return false;
 }
 
-void GetFootstepRange(KavMaster& rig, Interval& range) {
-    if (rig.footsteps.footstepRangeOverride || !rig.records.record) return;
+Interval GetFootstepRange(KavMaster& rig) {
+    if (rig.footsteps.footstepRangeOverride) return rig.footsteps.footstepRange;
+    if (!rig.records.record) return Interval();
     const FootprintTrack& track = GetBaseLayer(*rig.records.record).footsteps;
     int start = 0, end = 0;
-    range = track.GetTimeRange(&start, &end) ? Interval(start, end) : Interval();
+    return track.GetTimeRange(&start, &end) ? Interval(start, end) : Interval();
 }
 
 void KavMaster::GetCurrentRange(Interval& range) {

@@ -7,7 +7,7 @@ namespace kavel {
 
 class KavMaster;
 
-void GetFootstepRange(KavMaster& rig, Interval& range);
+Interval GetFootstepRange(KavMaster& rig);  // unless it was set by hand, from the first to the last one
 void ExtendAnimRangeToMotion(KavMaster& rig);
 bool HasNoFootsteps(KavMaster& rig);
 bool HasFootstepBeforeZero(KavMaster& rig);

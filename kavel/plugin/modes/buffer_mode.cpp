@@ -62,7 +62,6 @@ void TakeMotion(SkeletonRecord& record, const SkeletonRecord& buffer) {
 }
 
 void ShowMotion(KavMaster& master) {
-    GetFootstepRange(master, master.footsteps.footstepRange);
     TellRigChanged(master, RigChange::Motion);
     RedrawNow();
 }

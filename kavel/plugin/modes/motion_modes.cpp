@@ -105,7 +105,6 @@ void ExitMixerMode(KavMaster& rig, bool redraw) {
             rig.records.record = own;
             rig.sources.mixer->GoAlongWithRig();
         }
-        GetFootstepRange(rig, rig.footsteps.footstepRange);  // the mix has none
         SwitchSubAnimsForModes(rig);
     }
     TellMotionSourceChanged(rig);

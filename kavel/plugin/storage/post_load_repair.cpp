@@ -35,7 +35,6 @@
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/master_references.h"
-#include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/modes/editing_aids.h"
@@ -326,7 +325,6 @@ void RigRepair::Run() {
     LetGoOfMissingNodes();
     RepairTipControllers();
     AddExtraTracks();
-    GetFootstepRange(master, master.footsteps.footstepRange);
     UpdateTailKeySpinners(master);
 
     if (!record.scaledDisplay) {

@@ -20,7 +20,6 @@
 #include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
-#include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/master/notification_state.h"
 #include "kavel/plugin/modes/editing_aids.h"
 #include "kavel/plugin/modes/mode_steps.h"
@@ -60,7 +59,6 @@ class LayerStepRest : public RestoreObj {
         auto& rig = *static_cast<KavMaster*>(master.Get());
         LeaveLayer(rig);
         rig.records.record = &GetNearestLayer(*Record(), number);
-        GetFootstepRange(rig, rig.footsteps.footstepRange);
         TellRigChanged(rig, RigChange::Structure);
     }
 
@@ -378,7 +376,6 @@ bool TakeRefusedDragBack(KavMaster& rig, bool beforeCloning) {
         return true;
     }
     RestoreSavedRecord(rig, beforeCloning);
-    GetFootstepRange(rig, rig.footsteps.footstepRange);
     return false;
 }
 

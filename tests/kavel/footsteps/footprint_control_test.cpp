@@ -10,7 +10,6 @@
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/footsteps/resources.h"
 #include "kavel/plugin/controllers/part_controls.h"
-#include "kavel/plugin/master/motion_range.h"
 #include "platform/host/base/tab.h"
 #include "platform/host/edit/drag.h"
 #include "platform/host/host_user.h"
@@ -31,8 +30,6 @@ constexpr int FRAME = 160;
 
 class FootstepsNode : public RigTest {
   protected:
-    FootstepsNode() { GetFootstepRange(rig, rig.footsteps.footstepRange); }
-
     FootprintTrack& Track() { return rig.records.record->footsteps; }
     int StartOf(int i) { return Track().EntryOf(i).start; }
     int EndOf(int i) { return Track().EntryOf(i).End(); }

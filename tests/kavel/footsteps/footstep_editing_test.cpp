@@ -24,7 +24,6 @@
 #include "kavel/footsteps/footstep_commands.h"
 #include "kavel/footsteps/footstep_rows.h"
 #include "kavel/plugin/controllers/part_controls.h"
-#include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/modes/figure_mode.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/host/edit/animate.h"
@@ -47,7 +46,6 @@ class WalkingRig : public RigTest {
         core->Select(rig.GetNode(part::Footprints, 0));
         HostUser::ShowTask(MOTION_PANEL);
         core->SetLevel(1);
-        GetFootstepRange(rig, rig.footsteps.footstepRange);
     }
 
     FootprintTrack& Track() { return rig.records.record->footsteps; }

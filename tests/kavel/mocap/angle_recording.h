@@ -11,20 +11,16 @@
 
 struct AngleRecording {
     double frameTime = 1 / 120.0;
-    double unit = 1;      // of the file, in centimetres
     int order = 0;        // of the rotation channels
     int armsAtRest = 0;   // 0 stretched out, 1 hang, 2 between, 3 ahead
     float legsApart = 0;  // at rest
     bool hasToes = false;
-    bool zUp = false;
-    double noise = 0;  // degrees, and millimetres
 
     static constexpr int ORDERS[6][3] = {{2, 0, 1}, {0, 1, 2}, {1, 0, 2}, {2, 1, 0}, {0, 2, 1}, {1, 2, 0}};
 
-    std::string Write(const Performer& person, unsigned seed = 1) {
+    std::string Write(const Performer& person) {
         out.clear();
         joints.clear();
-        random.seed(seed);
         const Build& b = person.build;
         for (int side = 0; side < 2; ++side) {
             const float sign = side ? 1 : -1;
@@ -81,9 +77,8 @@ struct AngleRecording {
             const Performer::Pose pose = person.At(frame * frameTime);
             for (const auto& [joint, parent] : joints) {
                 if (parent < 0) {
-                    const Point3 place = InFile(pose.Place(joint)) / float(unit);
-                    for (int axis = 0; axis < 3; ++axis)
-                        out += Text(place[axis] + Noise(0.1 / unit), 5) + " ";
+                    const Point3 place = pose.Place(joint);
+                    for (int axis = 0; axis < 3; ++axis) out += Text(place[axis], 5) + " ";
                 }
                 Matrix3 turn = Bvh(pose.at[joint], joint);
                 if (parent >= 0) turn = turn * Inverse(Bvh(pose.at[parent], parent));
@@ -94,16 +89,10 @@ struct AngleRecording {
         return out;
     }
 
-    // From the axes of Performer.
-    Point3 InFile(const Point3& p) const { return zUp ? Point3(p.x, -p.z, p.y) : p; }
-
   private:
     Matrix3 Bvh(Matrix3 at, int joint) const {
         at.ClearTranslation();
-        const Matrix3 turn = Inverse(rest[joint]) * at;
-        if (!zUp) return turn;
-        const Matrix3 file({1, 0, 0}, {0, 0, 1}, {0, -1, 0}, {});
-        return Inverse(file) * turn * file;
+        return Inverse(rest[joint]) * at;
     }
     void Angles(const Matrix3& m) {
         const int a = ORDERS[order][0], b = ORDERS[order][1], c = ORDERS[order][2];
@@ -112,14 +101,10 @@ struct AngleRecording {
         const double first = std::atan2(-sign * C(b, c), C(c, c)),
                      second = std::asin(std::clamp(sign * C(a, c), -1.0, 1.0)),
                      third = std::atan2(-sign * C(a, b), C(a, a));
-        for (double angle : {first, second, third}) out += Text(angle * 57.29577951 + Noise(1), 4) + " ";
-    }
-    double Noise(double scale) {
-        return noise > 0 ? noise * scale * std::normal_distribution<double>()(random) : 0;
+        for (double angle : {first, second, third}) out += Text(angle * 57.29577951, 4) + " ";
     }
     void Offset(const Point3& offset, int parent) {
-        const Point3 place =
-            InFile(parent < 0 ? offset : TransformVector(offset, rest[parent])) / float(unit);
+        const Point3 place = parent < 0 ? offset : TransformVector(offset, rest[parent]);
         out += "OFFSET " + Text(place.x, 6) + " " + Text(place.y, 6) + " " + Text(place.z, 6) + "\n";
     }
     void Open(const std::string& name, int joint, int parent, const Point3& offset, bool isRoot = false) {
@@ -144,5 +129,4 @@ struct AngleRecording {
     std::string out;
     std::vector<std::pair<int, int>> joints;
     Matrix3 rest[JointCount];
-    std::mt19937 random;
 };

@@ -104,8 +104,10 @@ struct MarkerRecording {
                 const size_t marker = find(mishap.marker);
                 if (mishap.other.empty())
                     lost[marker][size_t(i)] = 1;
-                else
+                else {
                     std::swap(all[size_t(i)][marker].place, all[size_t(i)][find(mishap.other)].place);
+                    std::swap(lost[marker][size_t(i)], lost[find(mishap.other)][size_t(i)]);
+                }
             }
         std::string out;
         char text[100];

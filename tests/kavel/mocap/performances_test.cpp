@@ -6,6 +6,7 @@
 
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/mocap/mocap_import.h"
+#include "kavel/plugin/modes/figure_mode.h"
 #include "platform/host/scene/node.h"
 #include "tests/kavel/mocap/angle_recording.h"
 #include "tests/kavel/mocap/marker_recording.h"
@@ -131,13 +132,48 @@ TEST_F(Performances, RecordedByMarkers) {
         if (i % 2)
             recording.gaps = 0.1;
         else
-            recording.mishaps = {{i % 4 ? "LTOE" : "RKNE", "", 0.6, SECONDS + 1}, {"LANK", "RANK", 0.8, 1.1}};
+            recording.mishaps = {{i % 4 ? "LTOE" : "RKNE", "", 0.6, SECONDS + 1},
+                                 {i % 4 ? "LFHD" : "LANK", "", 0.6, 0.9},
+                                 {i % 4 ? "LFHD" : "LANK", i % 4 ? "RFHD" : "RANK", 0.8, 1.1}};
         import.fsExtractionMode = i != Performer::Crawl;
         WriteAll(file, recording.Write(person, unsigned(i + 1)));
         KavMaster& rig = MakeRig();
         ASSERT_TRUE(Load(rig));
         ExpectDone(rig, person, {.body = 16, .knees = 18, .turn = 60});
     }
+}
+
+// On footsteps that were found in them, where the air before the first is cut off, or on those of the rig.
+TEST_F(Performances, GrowWithTheirFigure) {
+    WriteAll(file, AngleRecording().Write({Performer::Run, 1, SECONDS}));
+    for (const int footsteps : {1, 2}) {
+        KavMaster& rig = MakeWalkingRig();
+        GetMocapImport().fsExtractionMode = footsteps;
+        ASSERT_TRUE(Load(rig));
+        const auto way = [&] {
+            return Length(Place(rig, part::Pelvis, 0, 40) - Place(rig, part::Pelvis, 0, 10));
+        };
+        const float former = way(), gravity = rig.GetGravAccel();
+        EnterFigureMode(rig);
+        rig.SetHeight(2 * rig.GetHeight(), 1);
+        ExitFigureMode(rig, false);
+        EXPECT_NEAR(way() / former, 2, 0.02f) << footsteps;
+        EXPECT_NEAR(rig.GetGravAccel() / gravity, 2, 0.01f) << footsteps;
+    }
+}
+
+// The user corrects nothing.
+TEST_F(Performances, StayAsTheyAreWithAnEmptyTalentPose) {
+    GetMocapImport().scaleFactor = 2.54f;
+    file = TemporaryFolder() + "/performance.qmr";
+    WriteAll(file, MarkerRecording().Write({Performer::Dance, 1, SECONDS}));
+    KavMaster& rig = MakeRig();
+    ASSERT_TRUE(Load(rig));
+    constexpr int FRAME = 20;
+    const Matrix3 before = rig.GetNode(part::RightArm, 1)->WorldMatrix(FRAME * TICKS);
+    core->SetTime(FRAME * TICKS);
+    rig.AdjustTalentPose();
+    EXPECT_LT(TurnBetween(rig.GetNode(part::RightArm, 1)->WorldMatrix(FRAME * TICKS), before), 0.1f);
 }
 
 }  // namespace

@@ -38,8 +38,8 @@ constexpr std::size_t kSeenCount = std::size(kSeen), kLeftHand = 2, kCart = 5;
 
 class HostObjects : public RigTest {
   protected:
-    KavMaster& MakeStandingRig(const RigStructure& structure = {}) {
-        KavMaster& rig = MakeRig(structure);
+    KavMaster& MakeStandingRig(const RigStructure& structure = {}, Point3 place = {0, 0, 0}) {
+        KavMaster& rig = MakeRig(structure, place);
         SkeletonRecord& record = *rig.records.record;
         record.freeForm = record.footsteps.allFreeForm = 1;
         KeyAllParts(record, 0);
@@ -306,6 +306,26 @@ TEST_F(HostObjects, StayInTheHandThatReachesForThem) {
         }
         EXPECT_LT(Length(now - hand * growth), growth == 1 ? 0.1f : 5);
     }
+}
+
+TEST_F(HostObjects, AreHeldOnALayerAsBelow) {
+    KavMaster& actor = MakeStandingRig({}, {30, 20, 0});
+    INode* hand = actor.GetNode(part::LeftArm, 3);
+    actor.GetNode(part::LeftArm, 0)->Controller()->ReplaceReference(
+        1, AddBox("Cup", hand->WorldMatrix(0).Translation() + Point3(19, 0, 17)));
+    UpdateIKObjectMatrices(actor, 0);
+    HoldEnd(*actor.records.record, part::LeftArm);
+    KeyAllParts(*actor.records.record, 0);
+    actor.CreateLayer(1, "above");
+    ASSERT_TRUE(actor.SaveKavFile(file.c_str(), false, true, nullptr, nullptr));
+    core->ResetScene();
+    KavMaster& rig = MakeRig({.height = 120});
+    ASSERT_TRUE(rig.LoadStpFile(file.c_str(), true, true, false, false, true, false, true, false, true, false,
+                                nullptr, nullptr));
+    hand = rig.GetNode(part::LeftArm, 3);
+    const Point3 above = hand->WorldMatrix(0).Translation();
+    rig.SetCurrentLayer(0);
+    EXPECT_LT(Length(hand->WorldMatrix(0).Translation() - above), 0.1f);
 }
 
 TEST_F(HostObjects, ThatBothHandsHoldGrowOnce) {

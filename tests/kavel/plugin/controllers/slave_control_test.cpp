@@ -8,6 +8,7 @@
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
 #include "kavel/plugin/keying/chosen_com_tracks.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/modes/figure_mode.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "platform/host/files/scene_stream.h"
 #include "tests/fixtures/figure.h"
@@ -177,6 +178,9 @@ TEST_F(NodeControls, MoveKeysOfTheCentreOfMass) {
     drag(COMHorizontal | COMTurn, move);
     EXPECT_NEAR(record.horizontalKeys.records[1].position.z, before.position.z - 5, 0.001f)
         << "no single track";
+    EnterFigureMode(rig);
+    drag(COMVertical, move);
+    EXPECT_NEAR(record.verticalKeys.records[1].comHeight, height + 7, 0.001f) << "only the figure is shaped";
     comTrackSelection = {};
 }
 

@@ -19,6 +19,7 @@
 #include "kavel/plugin/transforms/drag_keying.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/held_keys.h"
+#include "kavel/plugin/transforms/whole_rig_moves.h"
 #include "kavel/ui/motion_conversions.h"
 #include "platform/host/controllers/keyed_controllers.h"
 #include "platform/host/controllers/list_controller.h"
@@ -60,6 +61,15 @@ TEST_F(SubAnims, ResizeTheLimbsOfAllLayers) {
     rig.CreateLayer(1, "above");
     EXPECT_LT(Length(Place(part::LeftLeg, 1) - knee), 0.1f);
     EXPECT_LT(Length(Place(part::LeftLeg, 2) - foot), 0.1f);
+}
+
+TEST_F(SubAnims, BringAHandWhereItIsWantedOnATurnedRigInPlace) {
+    RotateWholeRig(rig, QFromAngAxis(1, Point3(0, 0, 1)));
+    rig.EnterMode(ModeInPlace, 0);
+    rig.CreatePosSubAnims(position.get(), true);
+    const Point3 wanted = Place(part::RightArm, 3) + Point3(5, -3, 4);
+    rig.SetPosSubAnim(wanted, 0, rig.GetNode(part::RightArm, 3), true);
+    EXPECT_LT(Length(Place(part::RightArm, 3) - wanted), 0.1f);
 }
 
 void SaveAndLoad(KavMaster& rig) {

@@ -51,13 +51,10 @@ TEST_F(MotionRange, OfAnEmptyMixLeavesTheHostsRange) {
 TEST_F(MotionRange, IsThatOfTheFootstepsUnlessSetByHand) {
     KavMaster& rig = MakeWalkingRig();
     const FootprintTrack& steps = rig.records.record->footsteps;
-    Interval range;
-    GetFootstepRange(rig, range);
-    EXPECT_EQ(range, Interval(steps.GetStartTime(), steps.GetEndTime()));
+    EXPECT_EQ(GetFootstepRange(rig), Interval(steps.GetStartTime(), steps.GetEndTime()));
     rig.footsteps.footstepRangeOverride = 1;
-    range.SetInstant(7);
-    GetFootstepRange(rig, range);
-    EXPECT_EQ(range, Interval(7, 7));
+    rig.footsteps.footstepRange.SetInstant(7);
+    EXPECT_EQ(GetFootstepRange(rig), Interval(7, 7));
     EXPECT_FALSE(HasNoFootsteps(rig));
     rig.records.record->footsteps.Clear();
     EXPECT_TRUE(HasNoFootsteps(rig));

@@ -5,7 +5,6 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/footsteps/footstep_copy.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
-#include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/modes/buffer_mode.h"
 #include "kavel/plugin/modes/figure_mode.h"
@@ -40,7 +39,6 @@ class Modes : public RigTest {
     }
     // The first visit to figure mode settles what the rig looks up only then.
     void Settle(KavMaster& rig) {
-        GetFootstepRange(rig, rig.footsteps.footstepRange);
         EnterFigureMode(rig);
         ExitFigureMode(rig, false);
     }

@@ -7,7 +7,6 @@
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/keying/chosen_com_tracks.h"
-#include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/undo/rig_undo.h"
@@ -50,7 +49,6 @@ TEST_F(DragEnd, TakesBackKeysThatCannotStayWhereTheyAre) {
     GenerateFootstepAnimation(record);
     rig->evaluation.evalValid = 0;
     const int last = Track(part::Spine).GetNumKeys() - 1, end = record.footsteps.GetEndTime();
-    GetFootstepRange(*rig, rig->footsteps.footstepRange);
     core->Select(rig->GetNode(part::RightArm, 3));
     ASSERT_TRUE(HostUser::Drag(Interface::TOOL_MOVE, {{2, 1, 5}}));  // without a key it stays as well
     const RigImage before(*rig);
