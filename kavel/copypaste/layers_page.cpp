@@ -256,7 +256,8 @@ void LayersRolloutCommand(KavMaster& rig, int control) {
             theHold.Begin();
             const bool isDone = Retarget(rig);
             AcceptUndo(text::RetargetUndo);
-            if (isDone) TellLayersChanged(rig);  // else the shown pose stays
+            if (!isDone) return TellOnPromptLine(text::NothingToRetarget);  // the shown pose stays
+            TellLayersChanged(rig);
             return;
         }
         case layers_page::LoadLayer:

@@ -1,5 +1,6 @@
 #include "kavel/copypaste/retargeting.h"
 
+#include <algorithm>
 #include <optional>
 #include <set>
 #include <vector>
@@ -271,8 +272,11 @@ bool Retarget(KavMaster& rig) {
                                                            : nullptr;
     if (!source || (!followsRig && rig.retarget.retargetMode != RetargetToLayerBelow)) return false;
     if (HasNoKeysToRetarget(rig, followsRig ? rig.retarget.retargetMaster : nullptr)) return false;
+    const bool takesWholeMotion = followsRig && !rig.records.record->layerBelow;
+    const auto isChosen = [&rig](int limb) { return rig.GetLimbRetargetState(limb) != 0; };
+    if (!takesWholeMotion && std::ranges::none_of(kLimbs, isChosen)) return false;
     SaveUndo(rig, 0);
-    if (followsRig && !rig.records.record->layerBelow)
+    if (takesWholeMotion)
         AdoptReferenceAnimation(rig, *rig.retarget.retargetMaster);
     ApplyRetargetFlagsToLayers(rig, true);
     RetargetLimbs(rig, *source);

@@ -10,9 +10,11 @@
 #include "kavel/curves/curve_sampling.h"
 #include "kavel/curves/ghost_curves.h"
 #include "kavel/curves/quiet_edit.h"
+#include "kavel/curves/resources.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/without_extra_tracks.h"
 #include "kavel/plugin/keying/node_keys.h"
@@ -298,15 +300,25 @@ void ValueBaseCurve::ApplyValueOp(const ValueOp& op, ParamDimension* dimension, 
     // Places are solved, and layers summed up, once at the end.
     if (HasLayers(*controller) || curveDisplay.curveKind == CURVES_POSITION) drawDuringMove = false;
     controller->SaveUndo(0);
-    std::vector<EditedValue> values = FindEditedValues(op, dimension, flags);
-    if (values.empty()) return;
-    if (drawDuringMove) return WriteValues(values);
-    for (const EditedValue& edit : values) {
+    wantedValues = FindEditedValues(op, dimension, flags);
+    if (wantedValues.empty()) return;
+    if (drawDuringMove) return WriteValues(wantedValues);
+    for (const EditedValue& edit : wantedValues) {
         samples.SetSampleAtTime(edit.time, edit.value);
         if (KeySelRecord* record = FindSelected(edit.time)) record->value = edit.value;
     }
-    editedValues = std::move(values);
+    editedValues = wantedValues;
     MeasureExtents();
+}
+
+bool ValueBaseCurve::IsHeldBack(const std::vector<EditedValue>& wanted) {
+    constexpr float SEEN = 0.1f, TAKEN = 0.05f;  // in the curve's unit, and of the change
+    const auto isSeen = [](const EditedValue& edit) { return Length(edit.value - edit.before) > SEEN; };
+    if (std::ranges::none_of(wanted, isSeen)) return false;
+    RefreshAfterEdit();
+    return std::ranges::all_of(wanted, [this](const EditedValue& edit) {
+        return Length(GetValueAt(edit.time) - edit.before) <= TAKEN * Length(edit.value - edit.before);
+    });
 }
 
 // With animation on, keys appear at the handles.
@@ -353,8 +365,10 @@ void ValueBaseCurve::MouseCycleCompleted(int) {
             WriteValues(std::exchange(editedValues, {}));
         }
         controller->curveHandler->MarkStale();  // the rig may not have taken what was drawn
+        if (IsHeldBack(wantedValues)) TellOnPromptLine(text::HeldInPlace);
     }
     snapshotPending = false;
+    wantedValues.clear();
     editedValues.clear();
     moveSnapshot.clear();
     drawDuringMove = curveDisplay.drawDuringMove;

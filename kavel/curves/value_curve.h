@@ -73,6 +73,7 @@ class ValueBaseCurve : public TVBaseCurve {
     bool GetDrawDuringMove() const override { return drawDuringMove; }
     void SetLayerEdit(bool on) override;
     bool GetLayerEdit() const override { return layerEdit; }
+    void ForgetWantedValues() { wantedValues.clear(); }  // the rig is as before the drag
 
   protected:
     virtual void ReadSamples() = 0;  // from those of the rig
@@ -103,6 +104,7 @@ class ValueBaseCurve : public TVBaseCurve {
         int time;
         Point3 value, before;
     };
+    std::vector<EditedValue> wantedValues;  // by the drag
     std::vector<EditedValue> editedValues;  // while the rig isn't written
     std::vector<Point3> moveSnapshot;       // values at the keys before these were dragged in time
     bool snapshotPending = false;           // keys are dragged
@@ -114,6 +116,7 @@ class ValueBaseCurve : public TVBaseCurve {
                                 // curve didn't know
     std::vector<EditedValue> FindEditedValues(const ValueOp& op, ParamDimension* dimension, unsigned flags);
     void WriteValues(const std::vector<EditedValue>& values);
+    bool IsHeldBack(const std::vector<EditedValue>& wanted);  // the rig took none of them
     void TypeValues(const ValueOp& op, ParamDimension* dimension);
     void TypeTimes(TimeMap& map);
 

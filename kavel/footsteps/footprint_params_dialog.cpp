@@ -7,6 +7,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/footsteps/footprint_control.h"
 #include "kavel/footsteps/resources.h"
+#include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
@@ -129,12 +130,15 @@ LRESULT FootstepTrackProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM l
 void FootprintControl::SetFootstepEditFlags(int button) {
     FootprintTrack* track = Track();
     if (!track) return;
+    bool isAnySelected = false;
     for (int i = 0; i < track->count; ++i) {
         if (!track->IsSelected(i)) continue;
+        isAnySelected = true;
         track->Select(i, true);
         if (button == StartEdges) track->endSelected.Clear(i);
         if (button == EndEdges) track->startSelected.Clear(i);
     }
+    if (!isAnySelected) return TellOnPromptLine(text::SelectFootstepsFirst);
     TellChanged(this);
 }
 

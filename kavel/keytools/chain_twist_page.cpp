@@ -107,7 +107,8 @@ int ChainTwistCommand(KavMaster& master, int button) {
         KeyChangedChains(master, -1);
         AcceptUndo(button == chains_page::ZeroTwist ? text::ZeroTwist : text::ZeroAll);
     } else {
-        theHold.Cancel();  // no chain is selected
+        theHold.Cancel();
+        TellOnPromptLine(text::SelectChainFirst);
     }
     RedrawNow();
     return 1;

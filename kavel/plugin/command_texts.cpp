@@ -16,4 +16,9 @@ void ShowPromptString(int textId, Interface* host, bool replace) {
     replace ? host->ReplacePrompt(text.Data()) : host->PushPrompt(text.Data());
 }
 
+void TellOnPromptLine(int textId) {
+    constexpr int MILLISECONDS = 5000;
+    GetCOREInterface()->ShowPrompt(LoadResourceCStr(textId).Data(), MILLISECONDS);
+}
+
 }  // namespace kavel

@@ -11,4 +11,7 @@ void AcceptUndo(int textId);
 // On the prompt line: above the present prompt, or in its place.
 void ShowPromptString(int textId, Interface* host, bool replace);
 
+// For a few seconds: what a command did that can't be seen, or why it did nothing.
+void TellOnPromptLine(int textId);
+
 }  // namespace kavel

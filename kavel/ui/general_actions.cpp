@@ -144,6 +144,7 @@ void CheckMotion(KavMaster& master, int) {
         ShowResourceMessage(text::MotionHasFaults, 1);
         return;
     }
+    TellOnPromptLine(text::MotionHasNoFaults);
     NotifyAllControllersChanged(master);
 }
 
@@ -168,16 +169,13 @@ void SelectFootstepEdges(KavMaster& master, int) {
 }
 
 void ResetLimbKeys(KavMaster& master, int) {
-    constexpr int MILLISECONDS = 2000;
     master.ResetAllLimbKeys();
     if (master.GetActiveModes() & ModeFigure) return;  // the user was told why not
-    GetCOREInterface()->ShowPrompt(LoadResourceCStr(text::LimbKeysReset).Data(), MILLISECONDS);
+    TellOnPromptLine(text::LimbKeysReset);
 }
 
 void CollapseMoveAll(KavMaster& master, int) {
-    constexpr int MILLISECONDS = 2000;
-    if (master.CollapseMoveAllMode(1))
-        GetCOREInterface()->ShowPrompt(LoadResourceCStr(text::PlacementWentIntoKeys).Data(), MILLISECONDS);
+    if (master.CollapseMoveAllMode(1)) TellOnPromptLine(text::PlacementWentIntoKeys);
 }
 
 bool HasFootstepsToShow(KavMaster& master, int) {
@@ -311,7 +309,8 @@ constexpr GeneralAction ACTIONS[] = {
     {rig_actions::SetMultipleKeys, text::SetMultipleKeys,
      [](KavMaster& master, int) { master.DoSetMultipleKeysDlg(); }, MayUseTool},
     {rig_actions::Mirror, text::Mirror, [](KavMaster& master, int) { master.Mirror(); }, MayUseTool},
-    {rig_actions::MirrorInPlace, text::MirrorInPlace, [](KavMaster& master, int) { master.MirrorInPlace(); }},
+    {rig_actions::MirrorInPlace, text::MirrorInPlace,
+     [](KavMaster& master, int) { master.MirrorInPlace(); }, MayUseTool},
     {rig_actions::ClearSelected, text::ClearSelectedAnimation,
      [](KavMaster& master, int) { master.ClearSelectedAnimation(); }, MayUseTool},
     {rig_actions::ClearAll, text::ClearAllAnimation,

@@ -4,6 +4,7 @@
 
 #include "kavel/curves/curve_handler.h"
 #include "kavel/keytools/resources.h"
+#include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/window_helpers.h"
@@ -137,7 +138,7 @@ void OnCommand(HWND page, int control, int notification) {
 void RunAnalysis(bool onlySelected) {
     CollectSelectedRigTracks();
     const std::vector<KavSlaveControl*> chosen = analyseOptions.choice.Tracks();
-    if (chosen.empty()) return;
+    if (chosen.empty()) return TellOnPromptLine(text::NoTracksChosen);
     const WaitCursor wait;
     const std::optional<Interval> range = analyseOptions.choice.Range();
     std::vector<KavSlaveControl*> untouched;

@@ -1,6 +1,7 @@
 #include "kavel/workbench/filter_panel.h"
 
 #include "kavel/files/resources.h"
+#include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/workbench/key_reducer.h"
 #include "kavel/workbench/knee_filters.h"
@@ -54,6 +55,7 @@ void RunFilter() {
     const std::optional<Interval> range = filterOptions.choice.Range();
     const Interval* within = range ? &*range : nullptr;
     if (filterOptions.mode == FILTER_EXTRA_TRACKS) return;  // has buttons of its own
+    if (tracks.empty()) return TellOnPromptLine(text::NoTracksChosen);
     if (filterOptions.mode != FILTER_REDUCE_KEYS) {
         FilterTracks(*MakeFilter(), tracks, within);
         return;

@@ -13,6 +13,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/object_space_keys.h"
+#include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/without_extra_tracks.h"
 #include "kavel/plugin/keying/keyable_parts.h"
@@ -73,6 +74,26 @@ Interval ReachKeys(const Interval& interval, const std::vector<int>& keys) {
     const int last = after == keys.end() ? interval.End() : *after;
     return Interval(interval.Start() - roundUp(interval.Start() - first),
                     interval.End() + roundUp(last - interval.End()));
+}
+
+// Towards the keys before and behind what is written, which stay, the motion goes over into what it was: it would jump
+// there.
+template <class Samples>
+void GoOverAtEnds(const Samples& former, Samples& filtered, KavSlaveControl& track, const Interval& written,
+                  int width) {
+    const std::vector<int> keys = KeyTimesOf(track);
+    const Interval reached = ReachKeys(written, keys);
+    const auto first = std::lower_bound(keys.begin(), keys.end(), reached.Start());
+    const auto behind = std::upper_bound(keys.begin(), keys.end(), reached.End());
+    const float whole = float((width / 2 + 1) * GetTicksPerFrame());
+    for (int i = 0; i < int(filtered.samples.size()); ++i) {
+        const int t = filtered.TimeOf(i);
+        float share = 1;
+        if (first != keys.begin()) share = std::min(share, float(t - *(first - 1)) / whole);
+        if (behind != keys.end()) share = std::min(share, float(*behind - t) / whole);
+        if (share < 1)
+            filtered.samples[i] = SampleBetween(former.GetSampleAtTime(t), filtered.samples[i], std::max(share, 0.0f));
+    }
 }
 
 // Long stretches are written piece by piece, so that the user sees how far they are.
@@ -147,8 +168,10 @@ void TellTrackFiltered(KavSlaveControl& track) {
 
 void BasicFilter::Fix(KavSlaveControl& track, const std::vector<int>& marks) {
     const std::vector<int> keys = KeyTimesOf(track);
-    if (int(keys.size()) < kFewestKeys || !MayWrite(track)) return;
-    // The ends of the samples are mirrors. They lie beyond what is written, but not where the body stands still.
+    if (int(keys.size()) < kFewestKeys) return TellOnPromptLine(text::TooFewKeysToFilter);
+    if (!MayWrite(track)) return;
+    // What a way does beyond the ends of the samples is a guess. They lie beyond what is written, but not where
+    // the body stands still.
     const int half = calculator->GetWidth() / 2;
     const int margin = half * GetTicksPerFrame();
     const Interval moving(keys.front(), keys.back());
@@ -162,10 +185,10 @@ void BasicFilter::Fix(KavSlaveControl& track, const std::vector<int>& marks) {
 
 void BasicFilter::Filter(KavSlaveControl& track, const Interval& range) {
     const std::vector<int> keys = KeyTimesOf(track);
-    if (int(keys.size()) < kFewestKeys) return;
     const auto first = std::lower_bound(keys.begin(), keys.end(), range.Start());
     const auto behind = std::upper_bound(keys.begin(), keys.end(), range.End());
-    if (first >= behind || !MayWrite(track)) return;
+    if (int(keys.size()) < kFewestKeys || first >= behind) return TellOnPromptLine(text::TooFewKeysToFilter);
+    if (!MayWrite(track)) return;
     EasedLimb limb(track);
     Rewrite(track, Interval(keys.front(), keys.back()), Interval(*first, *(behind - 1)));
     FinishTrack(track, limb);
@@ -192,16 +215,17 @@ void BasicQuatFilter::Rewrite(KavSlaveControl& track, Interval sampled, const In
     INode* parent = node ? node->Parent() : nullptr;
     QuatTime samples;
     samples.SampleRange(track, parent, sampled, 0, 1);
+    const QuatTime former = samples;  // some calculators change their input
     convolution.SetInput(samples);
     convolution.Calculate(*this);
-    WriteFiltered(convolution.GetOutput(), track, parent, written);
+    QuatTime filtered = convolution.GetOutput();
+    GoOverAtEnds(former, filtered, track, written, calculator->GetWidth());
+    WriteFiltered(std::move(filtered), track, parent, written);
 }
 
 void AdaptiveGaussianQuatFilter::AdaptWeights(int i, const std::vector<Quat>& path, std::vector<float>& weights) const {
     const int width = int(weights.size());
-    const auto around = [&](int k) -> const Quat& {
-        return path[MirroredIndex(i + k - width / 2, int(path.size()))];
-    };
+    const auto around = [&](int k) { return PlaceOnWay(path, i + k - width / 2); };
     // Of equal ones the later counts as the smaller.
     std::vector<std::pair<float, int>> byLength(width);
     for (int k = 0; k < width; ++k) byLength[k] = {around(k) % around(k), -k};
@@ -223,8 +247,7 @@ bool BasicPosFilter::MovesNode(KavSlaveControl& track) const {
 bool BasicPosFilter::MayWrite(KavSlaveControl& track) {
     if (!MovesNode(track)) {
         if (HasValues(track)) return true;
-        constexpr int MILLISECONDS = 5000;
-        GetCOREInterface()->ShowPrompt(LoadResourceCStr(text::ShowPositionsFirst).Data(), MILLISECONDS);
+        TellOnPromptLine(text::ShowPositionsFirst);
         return false;
     }
     return MayKeyInCurrentMode(*track.master, true) && MayKeyLimbOnLayer(*track.master, track.part, true);
@@ -239,6 +262,7 @@ void BasicPosFilter::Rewrite(KavSlaveControl& track, Interval sampled, const Int
     convolution.SetInput(samples);
     convolution.Calculate(*this);
     PosTime filtered = convolution.GetOutput();
+    GoOverAtEnds(samples, filtered, track, written, calculator->GetWidth());
     if (MovesNode(track)) KeepPlantedPlaces(track, samples, filtered);
     WriteFiltered(std::move(filtered), track, reference, written);
 }

@@ -14,6 +14,7 @@
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/workbench/curve_display.h"
 #include "kavel/workbench/key_writers.h"
+#include "platform/host/core/progress.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/host/track_view/track_view.h"
 #include "platform/windows/window.h"
@@ -113,6 +114,26 @@ TEST_F(ValueCurves, OfAnArmLeaveFootstepsAndLegsAlone) {
     ASSERT_TRUE(Select(arm, arm.GetKeyTime(1), Z));
     HostUser::DragValues(&arm, {20});
     EXPECT_LT(Apart(Places(rig, legs, times), before), 1e-3f);
+}
+
+TEST_F(ValueCurves, SayWhenTheRigHoldsAgainstThem) {
+    constexpr int Z = 2;
+    curveDisplay.curveKind = CURVES_POSITION;
+    KavMaster& rig = MakeWalkingRig();
+    KavSlaveControl& foot = Track(rig, part::LeftLeg, 2);
+    const LimbKeyList& keys = GetLimbRecordOfPart(*rig.records.record, part::LeftLeg)->keys;
+    // The first key of a step may be moved, and takes the others along.
+    const auto standing = 1 + std::ranges::adjacent_find(keys.records, [](const auto& key, const auto& next) {
+                              return key.ikJoinedPivot && next.ikJoinedPivot;
+                          });
+    const auto swinging = std::ranges::find(keys.records, int(InAir), &LimbKeyRecord::footstepPhase);
+    for (const auto& [key, accepts, says] :
+         {std::tuple(standing, true, true), {standing, false, false}, {swinging, true, false}}) {
+        core->ShowPrompt("", 0);
+        ASSERT_TRUE(Select(foot, keys.track->keys[key - keys.records.begin()].time, Z));
+        HostUser::DragValues(&foot, {2, 6}, accepts);
+        EXPECT_EQ(!CurrentPrompt().empty(), says) << accepts;
+    }
 }
 
 TEST_F(ValueCurves, OfALegLeaveFeetAloneWhoseFootstepWasMoved) {

@@ -6,6 +6,7 @@
 #include "kavel/ui/resources.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/core/actions.h"
+#include "platform/host/core/progress.h"
 #include "tests/fixtures/panel_test.h"
 
 namespace kavel {
@@ -70,6 +71,17 @@ TEST_F(Actions, SelectEdgesOfSelectedFootsteps) {
         EXPECT_EQ(track.endSelected.Test(1), end) << action;
         EXPECT_FALSE(track.IsSelected(0)) << action;
     }
+}
+
+TEST_F(Actions, SayWhyNothingIsSeenToHappen) {
+    Open(MakeMovingRig(), part::LeftArm);
+    for (const int id : {ZeroTwist, ZeroAll, SelectWholeFootsteps, CheckMotion, Retarget}) {
+        core->ShowPrompt("", 0);
+        ASSERT_TRUE(RunIt(id)) << id;
+        EXPECT_FALSE(CurrentPrompt().empty()) << id;
+    }
+    ASSERT_TRUE(RunIt(InsertLayer));
+    for (const int id : {Mirror, MirrorInPlace}) EXPECT_FALSE(GeneralActionTable()->IsEnabled(id)) << id;
 }
 
 }  // namespace

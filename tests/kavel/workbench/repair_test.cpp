@@ -195,6 +195,26 @@ TEST_F(Repairs, LeaveTheEndsOfAWayWhereTheyAre) {
     }
 }
 
+TEST_F(Repairs, OfARangeGoOverIntoWhatLiesAroundIt) {
+    MakeWalk();
+    NodeTab hand = NodeOf(part::RightArm, kHand), upperArm = NodeOf(part::RightArm, 1);
+    filter.keyPerFrame(hand);
+    // How suddenly the hand's way changes from one frame to the next.
+    const auto worstJerk = [&] {
+        float worst = 0;
+        const auto place = [&](int f) { return hand[0]->WorldMatrix(f * frame).Translation(); };
+        for (int f = 35; f < 95; ++f) worst = std::max(worst, Length(place(f - 1) + place(f + 1) - place(f) * 2.0f));
+        return worst;
+    };
+    const float before = worstJerk();
+    Interval part(45 * frame, 75 * frame);  // where the arm is farthest ahead and behind
+    for (const bool isTurned : {true, false}) {
+        isTurned ? filter.angBlurring(upperArm, 25, 1, part) : filter.posBlurring(hand, 25, 1, part);
+        EXPECT_LT(worstJerk(), before * 1.2f) << isTurned;
+        ASSERT_TRUE(theHold.Undo());
+    }
+}
+
 TEST_F(Repairs, FindAKneeThatPopsAndOneThatIsPulledStraight) {
     MakeWalk();
     const std::string name = rig->GetNode(part::LeftLeg, kCalf)->Name();
