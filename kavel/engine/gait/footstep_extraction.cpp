@@ -33,7 +33,7 @@ struct FootSample {
     float heading = 0;
     bool held = false;  // by keys
     bool planted = false;
-    bool keyed = false;  // in each frame since the sample before
+    bool mayStand = false;  // held in part, or keyed in each frame since the sample before
 };
 using FootSamples = std::vector<FootSample>;
 
@@ -79,13 +79,18 @@ void SampleFeet(SkeletonRecord& source, int start, int spacing, int count, bool 
     for (int i = 0; i < count; ++i) {
         const int time = start + i * spacing;
         EvaluatePosture(source, time, 1);
-        bool held[2];
-        for (int side = 0; side < 2; ++side) held[side] = byIK && IsOnGroundByKeys(source.legs[side], time);
+        bool held[2], heldInPart[2];
+        for (int side = 0; side < 2; ++side) {
+            const LimbKeyRecord& pose = source.legs[side].current;
+            held[side] = byIK && IsOnGroundByKeys(source.legs[side], time);
+            heldInPart[side] = pose.ikBlend > 0 && pose.ikSpace == kObjectSpace;
+        }
         RunForwardKinematics(source, true);
         for (int side = 0; side < 2; ++side) {
             feet[side].push_back(SampleFoot(source, source.legs[side], time));
             feet[side].back().planted = feet[side].back().held = held[side];
-            feet[side].back().keyed = HasKeyInEveryFrame(*source.legs[side].keys.track, time - spacing, time);
+            feet[side].back().mayStand =
+                heldInPart[side] || HasKeyInEveryFrame(*source.legs[side].keys.track, time - spacing, time);
         }
     }
 }
@@ -156,7 +161,7 @@ void AddStandsBetweenKeys(FootSamples& foot, bool neverHeld, FootstepSearchSetti
     FindCapturedStands(seen, search, footLength);
     for (size_t i = 0; i < foot.size(); ++i) {
         const size_t before = i / step, after = std::min((i + step - 1) / step, seen.size() - 1);
-        foot[i].planted |= (neverHeld || foot[i].keyed) && seen[before].planted && seen[after].planted;
+        foot[i].planted |= (neverHeld || foot[i].mayStand) && seen[before].planted && seen[after].planted;
     }
 }
 
