@@ -211,12 +211,12 @@ TEST_F(Markers, ComeInColumnsToo) {
     constexpr int FRAMES = 31, FASTER = 2;
     const RecordedPerson person;
     std::ostringstream text;
-    text << "Field #,Time";
+    text << "Field #,Time,Zoe:LZYG:X,Zoe:LZYG:Y,Zoe:LZYG:Z";
     for (const Marker& marker : Wear(person, 0))
-        for (const char* axis : {":X", ":Y", ":Z"}) text << "," << marker.name << axis;
+        for (const char* axis : {":X", ":Y", ":Z"}) text << ",Zoe:" << marker.name << axis;
     for (int frame = 0; frame < FRAMES; ++frame) {
         const double time = frame / double(RATE * FASTER);
-        text << "\r\n" << frame + 1 << "," << time;
+        text << "\r\n" << frame + 1 << "," << time << ",1,2,3";
         for (const Marker& marker : Wear(person, time)) {
             // Cameras lose markers, and programs write that in different ways.
             if (frame == 20 && marker.name[0] == 'R') {
