@@ -159,8 +159,8 @@ void AddStandsBetweenKeys(FootSamples& foot, bool neverHeld, FootstepSearchSetti
     FindCapturedStands(seen, search, footLength);
     for (size_t i = 0; i < foot.size(); ++i) {
         const size_t before = i / step, after = std::min((i + step - 1) / step, seen.size() - 1);
-        foot[i].planted |= (neverHeld || foot[i].keyed) && !foot[i].lies && seen[before].planted &&
-                           seen[after].planted;
+        foot[i].planted |=
+            (neverHeld || foot[i].keyed) && !foot[i].lies && seen[before].planted && seen[after].planted;
     }
 }
 
