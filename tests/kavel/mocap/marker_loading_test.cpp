@@ -6,6 +6,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/mocap/capture_display.h"
 #include "kavel/mocap/mocap_import.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "platform/host/scene/node.h"
 #include "platform/windows/runtime.h"
 #include "platform/windows/user.h"
@@ -175,6 +176,8 @@ TEST_F(Markers, LeaveAPropInTheHand) {
         import.reconvertMode = 0;
         expectHeld();
     }
+    rig.EnterMode(ModeFigure, 1);
+    expectHeld();
 }
 
 // The figure gets the measures of a frame that shows the whole person.
