@@ -160,7 +160,8 @@ TEST_F(Markers, LeaveAPropInTheHand) {
         ASSERT_TRUE(rig.GetNode(part::Prop1, 0));
         for (int time = 0; time < 50 * TICKS; time += 7 * TICKS) {
             const Point3 prop = rig.GetNode(part::Prop1, 0)->WorldMatrix(time).Translation();
-            EXPECT_LT(Length(prop - rig.GetNode(part::LeftArm, 3)->WorldMatrix(time).Translation()), 1) << time;
+            const Point3 hand = rig.GetNode(part::LeftArm, 3)->WorldMatrix(time).Translation();
+            EXPECT_LT(Length(prop - hand), 1) << time;
         }
     };
     MocapImport& import = GetMocapImport();
