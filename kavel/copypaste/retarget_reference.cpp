@@ -25,6 +25,7 @@
 #include "kavel/keytools/resources.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
+#include "kavel/plugin/keying/keyable_parts.h"
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
@@ -71,7 +72,8 @@ void StartReferencePick(KavMaster& master) {
 }
 
 int SetRetargetReference(KavMaster& rig, INode* node) {
-    if (!rig.records.record || !IsValidRetargetReference(rig, node) || HasNoKeysToRetarget(rig, GetNodeMaster(node)))
+    if (!rig.records.record || !IsValidRetargetReference(rig, node) || IsOwnMotionHidden(rig) ||
+        HasNoKeysToRetarget(rig, GetNodeMaster(node)))
         return 0;
     if (node && node->DependsOn(&rig)) {
         ShowResourceMessage(text::CantBeFollowed, AS_INFORMATION);

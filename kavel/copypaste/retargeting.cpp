@@ -1,6 +1,5 @@
 #include "kavel/copypaste/retargeting.h"
 
-#include <algorithm>
 #include <optional>
 #include <set>
 #include <vector>
@@ -27,7 +26,6 @@
 #include "kavel/keytools/motion_baking.h"
 #include "kavel/keytools/motion_placement.h"
 #include "kavel/plugin/command_texts.h"
-#include "kavel/plugin/keying/keyable_parts.h"
 #include "kavel/plugin/keying/limb_key_reset.h"
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/keying/part_keying.h"
@@ -260,8 +258,8 @@ bool AnyLimbRetargeted(const KavMaster& rig) {
     return false;
 }
 
-bool HasNoKeysToRetarget(KavMaster& rig, const KavMaster* reference) {
-    return IsOwnMotionHidden(rig) || (reference && ShowsMix(*reference) && IsMovedByMixer(*reference));
+bool HasNoKeysToRetarget(const KavMaster& rig, const KavMaster* reference) {
+    return IsMovedByMixer(rig) || (reference && ShowsMix(*reference) && IsMovedByMixer(*reference));
 }
 
 bool Retarget(KavMaster& rig) {
@@ -273,11 +271,9 @@ bool Retarget(KavMaster& rig) {
     if (!source || (!followsRig && rig.retarget.retargetMode != RetargetToLayerBelow)) return false;
     if (HasNoKeysToRetarget(rig, followsRig ? rig.retarget.retargetMaster : nullptr)) return false;
     const bool takesWholeMotion = followsRig && !rig.records.record->layerBelow;
-    const auto isChosen = [&rig](int limb) { return rig.GetLimbRetargetState(limb) != 0; };
-    if (!takesWholeMotion && std::ranges::none_of(kLimbs, isChosen)) return false;
+    if (!takesWholeMotion && !AnyLimbRetargeted(rig)) return false;
     SaveUndo(rig, 0);
-    if (takesWholeMotion)
-        AdoptReferenceAnimation(rig, *rig.retarget.retargetMaster);
+    if (takesWholeMotion) AdoptReferenceAnimation(rig, *rig.retarget.retargetMaster);
     ApplyRetargetFlagsToLayers(rig, true);
     RetargetLimbs(rig, *source);
     return true;

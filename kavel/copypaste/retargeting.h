@@ -20,9 +20,8 @@ bool IsRetargetedLimbWithIKObjectMatrix(const LimbRecord& limb);
 void StartReferencePick(KavMaster& master);
 
 bool AnyLimbRetargeted(const KavMaster& rig);  // marked so
-// Told when so: a mix has none, neither the rig's nor that of the reference (which may be null), nor has a
-// figure that is being shaped.
-bool HasNoKeysToRetarget(KavMaster& rig, const KavMaster* reference);
+// Told when so: a mix has none, neither the rig's nor that of the reference (which may be null).
+bool HasNoKeysToRetarget(const KavMaster& rig, const KavMaster* reference);
 // Retargeting: marked limbs keep their place over other motion. False when there is none.
 bool Retarget(KavMaster& rig);
 void RetargetLimbs(KavMaster& rig, SkeletonRecord& source);

@@ -140,11 +140,13 @@ void ClipAssociation::ResolvePendingSources() {
     if (!master) return;
     const int promptMode = ResolveQuietPromptMode(AskUser);
     for (const PendingSource& wanted : pending) {
-        std::shared_ptr<BaseRsvrClip> source = GetReservoir().FindOrAddTavoSource(
+        std::shared_ptr<TavoRsvrClip> source = GetReservoir().FindOrAddTavoSource(
             wanted.animationFile, wanted.mapFile, *master, promptMode, wanted.span);
-        if (!source)
+        if (!source) {
             source =
                 GetReservoir().FindOrAddUnloadedTavoSource(wanted.animationFile, wanted.mapFile, *master);
+            source->formerSpan = wanted.span;
+        }
         mixer.ForEachClip([&](MXclip& clip) {
             if (clip.id == wanted.clip) clip.source = source;
         });

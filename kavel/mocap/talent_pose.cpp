@@ -91,8 +91,8 @@ std::array<float, 2> FindSmoothingSwivels(const Capture& capture, FrameFitter& f
                                           int time) {
     constexpr int REACH = 7;  // of the smoothing, in frames
     const int frame = KavGetTicksPerFrame();
-    const int first = std::max(time / frame - REACH, 0),
-              last = std::min(time / frame + REACH, capture.frameCount - 1);
+    const int middle = std::clamp(time / frame, 0, capture.frameCount - 1);  // beyond the ends those count
+    const int first = std::max(middle - REACH, 0), last = std::min(middle + REACH, capture.frameCount - 1);
     ClearAllKeyLists(record);
     for (int i = first; i <= last; ++i) {
         fitter.FitHands(i * frame);
@@ -100,7 +100,7 @@ std::array<float, 2> FindSmoothingSwivels(const Capture& capture, FrameFitter& f
             SetPartKeyAtTime(record, part, i * frame, SetKeyOnly, GetPartAllLinkTracksMask(record, part));
     }
     std::array<float, 2> swivels = {};
-    const size_t key = size_t(std::min(time / frame, last) - first);
+    const size_t key = size_t(middle - first);
     const LimbKeyRecord shown[2] = {record.arms[RIGHT].keys.records[key], record.arms[LEFT].keys.records[key]};
     SmoothLimbBendKeys(record);
     for (int side : {RIGHT, LEFT}) {

@@ -62,9 +62,10 @@ struct TavoRsvrClip : BaseRsvrClip {
     bool GetTimeRange(ClipSpan& range) const override;
     bool HasAnimation() const override { return hostClip != nullptr; }
     MasterTavoClip* ClipMaster() const;  // null once the mixer is gone
-    Interval SpanInFile() const;         // when it plays there; empty when it wasn't read
+    Interval SpanInFile() const;         // when it plays there; empty when nobody knows
 
     WeakReference clipMaster;
+    Interval formerSpan;  // in the file, which is missing now; see MasterTavoClip::AddClip
 };
 
 }  // namespace kavel

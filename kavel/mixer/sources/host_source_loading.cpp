@@ -122,7 +122,7 @@ bool TavoRsvrClip::GetTimeRange(ClipSpan& range) const {
 Interval TavoRsvrClip::SpanInFile() const {
     const MasterTavoClip* const master = hostClip ? hostClip->Master() : nullptr;
     const TavoClip* const clip = master ? master->Clip(hostClip->index) : nullptr;
-    return clip ? clip->SpanInFile() : Interval();
+    return clip ? clip->SpanInFile() : formerSpan;
 }
 
 std::shared_ptr<TavoRsvrClip> TavoRsvrFileGroup::FindSource(const MasterTavoClip& master,
@@ -173,6 +173,7 @@ std::shared_ptr<TavoRsvrClip> Reservoir::FindOrAddUnloadedTavoSource(const Asset
     source->clipMaster = WeakReference(&master);
     source->name = NewTavoSourceName(group);
     source->unloaded = 1;
+    if (std::string path; file.FullPath(path)) source->NoteReading(path);  // it was tried
     group.sources.push_back(source);
     return source;
 }
@@ -249,7 +250,8 @@ bool Reservoir::ReloadTavoGroup(TavoRsvrFileGroup& group, bool relinked) {
             source->name = NewTavoSourceName(group);
         }
         source->file = group.file;
-        if (!LoadTavoAnimationIntoSource(group, *source)) return false;
+        const Interval former = source->unloaded ? source->SpanInFile() : Interval();
+        if (!LoadTavoAnimationIntoSource(group, *source, AskUser, former)) return false;
     }
     return true;
 }

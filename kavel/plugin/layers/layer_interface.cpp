@@ -5,6 +5,7 @@
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/plugin/keying/keyable_parts.h"
 #include "kavel/plugin/layers/layer_collapse.h"
 #include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/master/change_notification.h"
@@ -28,7 +29,7 @@ void NameLayer(SkeletonRecord& layer, const char* name) {
 
 void RetargetFrom(KavMaster& master, int mode, bool keysOnly) {
     const KavMaster* reference = mode == RetargetToReference ? master.retarget.retargetMaster : nullptr;
-    if (!master.records.record || HasNoKeysToRetarget(master, reference)) return;
+    if (!master.records.record || IsOwnMotionHidden(master) || HasNoKeysToRetarget(master, reference)) return;
     const bool isMoved =  // on the base, by the whole motion of the reference
         master.IsUpperLayerActive() ? AnyLimbRetargeted(master) : mode == RetargetToReference;
     if (isMoved) SaveUndo(master, 0);
