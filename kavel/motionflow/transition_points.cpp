@@ -107,7 +107,7 @@ float Snippet::ComputeTransitionPoints(Transition* transition, Snippet* source, 
         std::max(std::min(source->end - source->start, destination->end - destination->start), 0);
     const int length = std::min(RoundToFrame(int(kShare * shorter)), kLongestFrames * KavGetTicksPerFrame());
     PlaceAtEnds(*transition, *source, *destination, length);
-    if (mode == NoSearch || length == 0) return kPlacedWithoutSearch;
+    if (mode == NoSearch || length == 0 || !source->loaded || !destination->loaded) return kPlacedWithoutSearch;
     if (source->motion->freeForm || destination->motion->freeForm)
         return FindWhereFeetMatch(*transition, *source, *destination);
 
@@ -169,10 +169,19 @@ void RecomputeAlternatives(Transition& transition, Snippet& source, Snippet& des
     const int current = transition.currentTranInfo;
     for (int i = 0; i < int(transition.tranInfos.size()); ++i) {
         transition.InfoToTransition(i);
-        source.ComputeTransitionPoints(&transition, &source, &destination, AnySingle, 0);
+        const float cost = source.ComputeTransitionPoints(&transition, &source, &destination, AnySingle, 0);
         transition.TransitionToInfo(i);
+        for (TranInfo* way : {&transition.tranInfos[i], i == current ? static_cast<TranInfo*>(&transition) : nullptr})
+            if (way && way->cost >= kPlacedWithoutSearch && cost < kPlacedWithoutSearch) way->cost = -1;
     }
     transition.InfoToTransition(current);
+}
+
+bool IsPlacedWithoutSearch(const Transition& transition) {
+    const Snippet &source = *transition.fromSnippet, &destination = *transition.toSnippet;
+    return transition.cost >= kPlacedWithoutSearch && transition.tranInfos.size() == 1 &&
+           transition.sourceStart + transition.length >= RoundToFrame(source.end) &&
+           transition.destStart <= RoundToFrame(destination.start);
 }
 
 }  // namespace
@@ -180,6 +189,13 @@ void RecomputeAlternatives(Transition& transition, Snippet& source, Snippet& des
 void Snippet::RecomputeTransitions() {
     for (const auto& transition : transitions)
         if (transition->toSnippet) RecomputeAlternatives(*transition, *this, *transition->toSnippet);
+}
+
+void ComputeMissedTransitions(const ClipList& clips) {
+    for (const auto& clip : clips)
+        for (const auto& transition : clip->transitions)
+            if (transition->toSnippet && IsPlacedWithoutSearch(*transition))
+                RecomputeAlternatives(*transition, *clip, *transition->toSnippet);
 }
 
 void RecomputeTransitionsOfClips(const ClipList& clips, const std::vector<const Snippet*>& changed) {
