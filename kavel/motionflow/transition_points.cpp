@@ -6,6 +6,7 @@
 #include "kavel/engine/clips/transition_search.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/key_track.h"
+#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/motionflow/clip_files.h"
 #include "kavel/motionflow/clip_list.h"
@@ -62,6 +63,11 @@ int FindStretchForwards(const SkeletonRecord& motion, int support, int time, int
     return time;
 }
 
+// A clip without its file stands as the figure does.
+bool HasMotion(const Snippet& clip) {
+    return GetMotionStartTime(*clip.motion) < GetMotionEndTime(*clip.motion);
+}
+
 // Clips of another frame rate may end between two frames. Files keep whole ones.
 void PutOnFrames(Transition& transition) {
     for (int* time : {&transition.sourceStart, &transition.destStart, &transition.length})
@@ -107,7 +113,7 @@ float Snippet::ComputeTransitionPoints(Transition* transition, Snippet* source, 
         std::max(std::min(source->end - source->start, destination->end - destination->start), 0);
     const int length = std::min(RoundToFrame(int(kShare * shorter)), kLongestFrames * KavGetTicksPerFrame());
     PlaceAtEnds(*transition, *source, *destination, length);
-    if (mode == NoSearch || length == 0 || !source->loaded || !destination->loaded) return kPlacedWithoutSearch;
+    if (mode == NoSearch || length == 0 || !HasMotion(*source) || !HasMotion(*destination)) return kPlacedWithoutSearch;
     if (source->motion->freeForm || destination->motion->freeForm)
         return FindWhereFeetMatch(*transition, *source, *destination);
 
