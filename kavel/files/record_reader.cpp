@@ -50,21 +50,6 @@ std::string RecordReader::ReadWord(bool behindNumber) {
     return word;
 }
 
-namespace {
-
-// Where it is named first, then by itself. Empty when it isn't there, or is still where it was.
-std::string FindBeside(const std::string& file, const std::string& name) {
-    const bool isWhole = name.starts_with('/');
-    if (file.empty() || (isWhole && DoesFileExist(name.c_str()))) return {};
-    std::string folder;
-    SplitFilename(IPathConfigMgr::Get().Absolute(file), &folder, nullptr, nullptr);
-    const std::string whole = folder + "/" + name, bare = folder + "/" + name.substr(name.rfind('/') + 1);
-    if (!isWhole && DoesFileExist(whole.c_str())) return whole;
-    return DoesFileExist(bare.c_str()) ? bare : "";
-}
-
-}  // namespace
-
 AssetUser RecordReader::AssetOf(const std::string& text) const {
     IAssetManager& assets = IAssetManager::Get();
     const AssetUser file =
@@ -72,7 +57,10 @@ AssetUser RecordReader::AssetOf(const std::string& text) const {
     // A file that was moved is known by its place from now on: the scene beside which it was found may be saved
     // elsewhere.
     const std::string name = IPathConfigMgr::Get().Normalise(file.FileName());
-    std::string found = FindBeside(path, name);
+    std::string folder, found;
+    SplitFilename(IPathConfigMgr::Get().Absolute(path), &folder, nullptr, nullptr);
+    const bool isThere = name.starts_with('/') && DoesFileExist(name.c_str());
+    if (!folder.empty() && !isThere) found = FindMovedFile({folder}, name);
     const bool isMoved = !found.empty() || (file.FullPath(found) && !found.ends_with(name));
     return isMoved ? assets.AssetFor(found.c_str()) : file;
 }
