@@ -13,7 +13,8 @@ namespace kavel {
 class RecordReader {
   protected:
     // path: of the file that is read; a scene has none.
-    explicit RecordReader(IOProcessor& stream, std::string path = {}) : stream(stream), path(std::move(path)) {}
+    explicit RecordReader(IOProcessor& stream, std::string path = {})
+        : stream(stream), path(std::move(path)) {}
 
     int ReadInt();
     int ReadInt(int low, int high);

@@ -42,7 +42,8 @@ class MixWriter {
 // Clips get their sources while they are read.
 class MixReader : RecordReader {
   public:
-    MixReader(IOProcessor& stream, BaseMixer& mixer, int version, int promptMode, const std::string& path = {})
+    MixReader(IOProcessor& stream, BaseMixer& mixer, int version, int promptMode,
+              const std::string& path = {})
         : RecordReader(stream, path), mixer(mixer), version(version), promptMode(promptMode) {}
 
     void ReadVersion();

@@ -113,7 +113,8 @@ float Snippet::ComputeTransitionPoints(Transition* transition, Snippet* source, 
         std::max(std::min(source->end - source->start, destination->end - destination->start), 0);
     const int length = std::min(RoundToFrame(int(kShare * shorter)), kLongestFrames * KavGetTicksPerFrame());
     PlaceAtEnds(*transition, *source, *destination, length);
-    if (mode == NoSearch || length == 0 || !HasMotion(*source) || !HasMotion(*destination)) return kPlacedWithoutSearch;
+    if (mode == NoSearch || length == 0 || !HasMotion(*source) || !HasMotion(*destination))
+        return kPlacedWithoutSearch;
     if (source->motion->freeForm || destination->motion->freeForm)
         return FindWhereFeetMatch(*transition, *source, *destination);
 
@@ -177,8 +178,10 @@ void RecomputeAlternatives(Transition& transition, Snippet& source, Snippet& des
         transition.InfoToTransition(i);
         const float cost = source.ComputeTransitionPoints(&transition, &source, &destination, AnySingle, 0);
         transition.TransitionToInfo(i);
-        for (TranInfo* way : {&transition.tranInfos[i], i == current ? static_cast<TranInfo*>(&transition) : nullptr})
-            if (way && way->cost >= kPlacedWithoutSearch && cost < kPlacedWithoutSearch) way->cost = -1;
+        float& formerCost = transition.tranInfos[i].cost;
+        if (formerCost < kPlacedWithoutSearch || cost >= kPlacedWithoutSearch) continue;
+        formerCost = -1;
+        if (i == current) transition.cost = -1;
     }
     transition.InfoToTransition(current);
 }

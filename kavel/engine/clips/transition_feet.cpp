@@ -83,12 +83,13 @@ std::vector<FrameSlide> MeasureSlides(SkeletonRecord& record, int start, int fra
         const FeetPlaces before = posed == k - 1 ? now : feetAt(t - KavGetTicksPerFrame());
         now = feetAt(t);
         posed = k;
-        // A clip that stands until it begins lets go of feet while it takes over, so that the body gets going.
+        // A clip that stands until it begins lets go of feet while it takes over: the body gets going.
         const float hold = clips.to.before == clips.to.time ? std::min(2 * (1 - clips.weight), 1.0f) : 1;
         for (int foot = 0; foot < 2; ++foot)
             for (int i : {0, 2})
-                slide.back[foot][i] = hold * (before.places[foot][i] - now.places[foot][i] +
-                                              std::lerp(from.places[foot][i], to.places[foot][i], clips.weight));
+                slide.back[foot][i] =
+                    hold * (before.places[foot][i] - now.places[foot][i] +
+                            std::lerp(from.places[foot][i], to.places[foot][i], clips.weight));
     }
     return slides;
 }

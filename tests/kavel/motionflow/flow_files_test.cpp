@@ -147,8 +147,8 @@ TEST_F(FlowFiles, FindTheirClipsBesideThem) {
     MoFlow& flow = *Use(MakeWalkingRig(6)).sources.moflow;
     Run("flow = com.motionFlow");
     for (const char* clip : {"first.kav", "second.kav"})
-        Run("kavel.saveKavFile com \"" + (here / clip).string() + "\"; newSnippet flow \"" + (here / clip).string() +
-            "\" [20, 20]");
+        Run("path = \"" + (here / clip).string() +
+            "\"; kavel.saveKavFile com path; newSnippet flow path [20, 20]");
     const std::string link = "addTransition flow.snippets[1] flow.snippets[2] true";
     Run("saveMoFlowFile flow \"" + (here / "flow.mfe").string() + "\"; " + link);
     const std::string wanted = Describe(flow);

@@ -54,7 +54,8 @@ TEST(Assets, FullPathFindsAFileThatWasMovedToTheClips) {
 TEST(Folders, AMovedFileIsFoundWithThoseAroundIt) {
     const std::string folder = GetCOREInterface()->Folder(Interface::FOLDER_TEMPORARY);
     std::filesystem::create_directories(folder + "/fast");
-    for (const char* file : {"/fast/walk.kav", "/walk.kav"}) std::fclose(OpenFile((folder + file).c_str(), "wb"));
+    for (const char* file : {"/fast/walk.kav", "/walk.kav"})
+        std::fclose(OpenFile((folder + file).c_str(), "wb"));
     for (const auto& [path, place] : {std::pair("/former/fast/walk.kav", "/fast/walk.kav"),
                                       std::pair("C:\\former\\slow\\walk.kav", "/walk.kav")})
         EXPECT_EQ(FindMovedFile({"/no/such/folder", folder}, path), folder + place);
