@@ -189,8 +189,10 @@ TEST(KeySetting, RemovesOnlyWhatItMay) {
 // again.
 TEST(KeySetting, AKeyWithoutAChangeLeavesTheMotionAroundIt) {
     constexpr int kEnd = 70;
-    for (const int order : {kQuaternions, 0}) {
+    for (const auto& [order, isSeparate] :
+         {std::pair{kQuaternions, false}, {kQuaternions, true}, {0, false}, {0, true}}) {
         const auto figure = KeylessFigure();
+        if (isSeparate) SeparateAllTracks(*figure);
         const std::pair<int, Vec> poses[] = {
             {0, {}}, {24, {8, 5, 1}}, {40, {60, -9, 25}}, {kEnd, {20, 4, 9}}};
         for (const auto& [frame, way] : poses) {
@@ -208,14 +210,15 @@ TEST(KeySetting, AKeyWithoutAChangeLeavesTheMotionAroundIt) {
             return frames;
         };
         const auto before = motion();
-        const auto expectSameMotion = [&](const char* when) {
+        const auto expectSameMotion = [&, order = order, isSeparate = isSeparate](const char* when) {
             const auto now = motion();
             float farthest = 0;
             for (int frame = 0; frame <= kEnd; ++frame)
                 for (std::size_t i = 0; i < now[frame].size(); ++i)
                     farthest = std::max(farthest,
                                         Length(now[frame][i].Translation() - before[frame][i].Translation()));
-            EXPECT_LT(farthest, 0.1f) << when << ", order " << order;
+            EXPECT_LT(farthest, 0.1f)
+                << when << ", order " << order << (isSeparate ? ", separate tracks" : "");
         };
         for (const auto setting : {SetKeyAndUpdate, RemoveKey}) {
             for (const int part : {part::Horizontal, part::Vertical, part::RightArm}) {
