@@ -97,9 +97,6 @@ class MarkerReader {
 
     // Up to the next keyword, which the word then is.
     bool ReadMeasurements(std::string_view& word) {
-        constexpr float UNKNOWN = 50;
-        Measurements measured;
-        measured.fill(UNKNOWN);
         if (!words.Next(word)) return false;
         const float unit =
             (word.size() > 1 && BeginsWith(word.substr(1), "mil") ? INCHES : 1) * options.scaleFactor;
@@ -110,10 +107,8 @@ class MarkerReader {
                 MEASUREMENT_NAMES, [&](const MeasurementName& m) { return BeginsWith(word, m.prefix); });
             const std::string_view value = words.Word();
             if (name != std::end(MEASUREMENT_NAMES))
-                measured[int(name->measurement)] = CaptureWords::ToNumber(value);
+                capture.measurements[int(name->measurement)] = unit * CaptureWords::ToNumber(value);
         }
-        for (float& length : measured) length *= unit;
-        capture.measurements = measured;
         return more;
     }
 

@@ -7,6 +7,7 @@
 #include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/work_records.h"
 #include "kavel/figure/link_counts.h"
 #include "kavel/mocap/capture.h"
 #include "kavel/mocap/capture_geometry.h"
@@ -48,22 +49,30 @@ void MeasureProp(const PropMarkers& markers, PropRecord& prop) {
     prop.size[1] = length;
 }
 
+// The recorded figure holds it. What it lies in then takes it along, wherever the rig goes instead.
 void ConvertProp(const PropMarkers& markers, int i, KavMaster& master) {
     const int part = part::Prop1 + i;
     SetPartLinkCount(master, part, 1, true);
+    SkeletonRecord& recorded = GetWorkRecord(WorkRecord::MotionCapture);
+    recorded.propExists[i] = 1;
+    PropRecord& held = recorded.props[i];
+    MeasureProp(markers, held);
+    held.keys.Clear();
+    held.current.posSpace = held.current.rotSpace = NoPropParent;
+    for (int frame = 0; frame < markers.FrameCount(); ++frame) {
+        SetPropKeyFromMatrix(held.current, PlaceAt(markers, frame));
+        SetPartKeyAtTime(recorded, part, frame * KavGetTicksPerFrame(), SetKeyOnly,
+                         GetPartAllLinkTracksMask(recorded, part));
+    }
+    const int count = int(held.keys.records.size());
+    RecomputePropKeyOffsets(recorded, held.keys, 0, count);
+    AssignPropParentsByHandDistance(recorded, part, held.keys);
+
     SkeletonRecord& record = *master.records.record;
     PropRecord& prop = record.props[i];
-    MeasureProp(markers, prop);
-    prop.keys.Clear();
-    prop.current.posSpace = prop.current.rotSpace = NoPropParent;
-    for (int frame = 0; frame < markers.FrameCount(); ++frame) {
-        SetPropKeyFromMatrix(prop.current, PlaceAt(markers, frame));
-        SetPartKeyAtTime(record, part, frame * KavGetTicksPerFrame(), SetKeyOnly,
-                         GetPartAllLinkTracksMask(record, part));
-    }
-    RecomputePropKeyOffsets(record, prop.keys, 0, int(prop.keys.records.size()));
-    AssignPropParentsByHandDistance(record, part, prop.keys);
-    prop.keys.EnforceQuatContinuity();
+    std::ranges::copy(held.size, prop.size);
+    prop.keys.Assign(held.keys);
+    RecomputePropKeyOffsets(record, prop.keys, 0, count);
     UpdateNodeObjectScale(master, part, 0);
 }
 

@@ -51,11 +51,13 @@ class MoflowAssetAccessor : public IAssetAccessor {
         if (kind != ".kav" && kind != ".stp") return Refuse(asset, text::WrongExtension);
         if (shared) shared->EndClipEdits();
         const AssetUser former = std::exchange(clip->fileName, asset);
-        if (!(shared ? LoadClipFile(Clips(), *clip, shared->figure.get()) : flow->LoadSnippetMotion(*clip) != 0)) {
+        if (!(shared ? LoadClipFile(Clips(), *clip, shared->figure.get(), ReportNothing)
+                     : flow->LoadSnippetMotion(*clip) != 0)) {
             clip->fileName = former;
             return Refuse(asset, text::FileDamaged);
         }
         if (shared) {
+            Clips().NameClipFromFile(*clip);
             shared->UpdateParticipants();
         } else {
             flow->ComputeAnimation(0, 1);

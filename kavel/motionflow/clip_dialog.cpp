@@ -62,10 +62,8 @@ void SwitchActive(MoFlow& flow, Snippet& clip, bool on) {
     clip.active = on;
     if (on && !clip.loaded) {
         flow.EndEditsOf(clip);
-        if (!clip.LoadFile(MakeClipMotion(flow).get(), true, AskUser)) return step.Accept(text::LoadFileUndo);
-        clip.start = MotionRange(clip).Start();
-        clip.end = MotionRange(clip).End();
-        RecomputeTransitionsOfClip(flow.Clips(), clip);
+        if (!LoadClipFile(flow.Clips(), clip, MakeClipMotion(flow).get(), AskUser))
+            return step.Accept(text::LoadFileUndo);
     }
     ShowClipRange(clip);
     ShowChangedClip(flow);

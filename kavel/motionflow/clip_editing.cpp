@@ -74,7 +74,7 @@ void MoFlow::EditClip(Snippet& clip, int item) {
     RigRecords& records = master->records;
     records.ownRecord = std::exchange(records.record, clip.motion.get());
     PostMatManager& sizes = *master->evaluation.postMatrices;
-    formerSizes = std::make_shared<const PostMatManager>(sizes);
+    formerSizes = std::make_shared<PostMatManager>(sizes);
     StoreLinkDimensions(sizes, *clip.motion);
     editing = 1;
     graphEdit = !isInScript;

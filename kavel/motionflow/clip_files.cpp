@@ -87,6 +87,15 @@ void TakeMotionRange(Snippet& clip) {
     clip.end = clip.active ? GetMotionEndTime(*clip.motion) : 0;
 }
 
+// All of the new motion plays, and transitions are to suit it. But a clip that had none since it was opened, as its
+// file was missing or not used, stays as it is cut.
+bool TakeNewMotion(Snippet& clip, bool hadMotion) {
+    const bool isCut = !hadMotion && clip.active && clip.start < clip.end &&
+                       clip.start >= GetMotionStartTime(*clip.motion) && clip.end <= GetMotionEndTime(*clip.motion);
+    if (!isCut) TakeMotionRange(clip);
+    return !isCut;
+}
+
 }  // namespace
 
 void Snippet::FitRangeIntoMotion() {
@@ -102,33 +111,34 @@ int Snippet::LoadFile(const SkeletonRecord* figure, bool waitCursor, int promptM
     return 1;
 }
 
-bool LoadClipFile(ClipList& clips, Snippet& clip, const SkeletonRecord* figure) {
-    if (!ReadClipFile(clip, figure, true, ReportNothing)) return false;
-    clips.NameClipFromFile(clip);
-    TakeMotionRange(clip);
-    clip.loaded = clip.active;
-    RecomputeTransitionsOfClip(clips, clip);
+bool LoadClipFile(const ClipList& clips, Snippet& clip, const SkeletonRecord* figure, int promptMode) {
+    if (!ReadClipFile(clip, figure, true, ResolveQuietPromptMode(promptMode))) return false;
+    const bool isNew = TakeNewMotion(clip, std::exchange(clip.loaded, clip.active) != 0);
+    if (isNew) RecomputeTransitionsOfClips(clips, {&clip});
     return true;
 }
 
 bool LoadClipFiles(ClipList& clips, const SkeletonRecord* figure, bool waitCursor, int promptMode,
                    bool recomputeRanges) {
     bool failed = false;
+    std::vector<const Snippet*> changed;
     for (const auto& clip : clips) {
         if (!clip->active) {
             if (!clip->motion) clip->SetMotion(MakeMotion(figure));
             continue;
         }
-        clip->loaded = clip->LoadFile(figure, waitCursor, promptMode);
+        const bool hadMotion = clip->loaded != 0;
+        clip->loaded = ReadClipFile(*clip, figure, waitCursor, ResolveQuietPromptMode(promptMode));
         if (!clip->loaded) {
             failed = true;
             clip->SetMotion(MakeMotion(figure));
-        } else if (recomputeRanges) {
-            TakeMotionRange(*clip);
+        } else if (!recomputeRanges) {
+            clip->FitRangeIntoMotion();
+        } else if (TakeNewMotion(*clip, hadMotion)) {
+            changed.push_back(clip.get());
         }
     }
-    if (recomputeRanges)
-        for (const auto& clip : clips) clip->RecomputeTransitions();
+    if (!changed.empty()) RecomputeTransitionsOfClips(clips, changed);
     return !failed;
 }
 
@@ -146,7 +156,8 @@ void RefitClips(ClipList& clips, const SkeletonRecord& figure, bool scaleStrides
 
 int MoFlow::LoadSnippetMotion(Snippet& clip) {
     EndEditsOf(clip);
-    if (!LoadClipFile(Clips(), clip, MakeClipMotion(*this).get())) return 0;
+    if (!LoadClipFile(Clips(), clip, MakeClipMotion(*this).get(), ReportNothing)) return 0;
+    Clips().NameClipFromFile(clip);
     if (master) ExtendAnimRangeToMotion(*master);
     UpdateScriptListBox(true, true);
     return 1;

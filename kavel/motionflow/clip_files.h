@@ -18,10 +18,11 @@ bool LoadClipFiles(ClipList& clips, const SkeletonRecord* figure, bool waitCurso
 // A clip without motion stands as the rig does before its own, or as the figure of the flow which it shares.
 OwnedMotion MakeClipMotion(const MoFlow& flow);
 
-// With the file's range and name, and transitions that fit it. false: as it was.
-bool LoadClipFile(ClipList& clips, Snippet& clip, const SkeletonRecord* figure);
+// With the file's range, and transitions that fit it. false: as it was.
+bool LoadClipFile(const ClipList& clips, Snippet& clip, const SkeletonRecord* figure, int promptMode);
 
-void RecomputeTransitionsOfClip(const ClipList& clips, const Snippet& clip);  // that leave or enter it
+// That leave or enter one of these.
+void RecomputeTransitionsOfClips(const ClipList& clips, const std::vector<const Snippet*>& changed);
 
 // Their motion is carried over to the figure.
 void RefitClips(ClipList& clips, const SkeletonRecord& figure, bool scaleStrides);

@@ -96,7 +96,7 @@ class ClipOwner {
     GlobalMoFlow* Shared() const { return isShared ? static_cast<GlobalMoFlow*>(owner.Get()) : nullptr; }
     std::vector<KavMaster*> Rigs() const {
         if (!owner.Get()) return {};
-        return isShared ? Shared()->Participants() : std::vector{static_cast<KavMaster*>(owner.Get())};
+        return isShared ? Shared()->AllSharers() : std::vector{static_cast<KavMaster*>(owner.Get())};
     }
     ClipList* Clips() const {
         if (!owner.Get()) return nullptr;

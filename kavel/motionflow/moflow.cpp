@@ -51,8 +51,9 @@ int MoFlow::GetScriptIndex(Script* script) {
 }
 
 void MoFlow::CopyFlowOf(MoFlow& other) {
-    CopyClips(ownClips, other.Clips(), ClipMotions::Copy);
-    CopyScripts(scripts, other.scripts, ownClips);
+    sharedFlow = other.sharedFlow;
+    if (!sharedFlow) CopyClips(ownClips, other.ownClips, ClipMotions::Copy);
+    CopyScripts(scripts, other.scripts, Clips());
     activeScript = GetScript(other.GetScriptIndex(other.activeScript));
 }
 

@@ -142,7 +142,7 @@ class MoFlow : public IMoFlow {
     Snippet* editClip = nullptr;
     int editItem = -1;                              // of the active script
     std::shared_ptr<const CurrentFile> formerFile;  // of the file dialogs, which start from the clip's
-    std::shared_ptr<const PostMatManager> formerSizes;  // of the rig's links, whose clip may have another figure
+    std::shared_ptr<PostMatManager> formerSizes;    // of the rig's links, whose clip may have another figure
     void EditClip(Snippet& clip, int item);         // -1: chosen in the graph
     void BeginClipEdit(bool noUndo);
     void BeginGraphClipEdit(Snippet* chosen);
@@ -155,7 +155,7 @@ class MoFlow : public IMoFlow {
     bool IsEditedClipFile(const char* path);
 
     void AttachToMaster(KavMaster& master);
-    void CopyFlowOf(MoFlow& other);  // clips, which are its own then, and scripts
+    void CopyFlowOf(MoFlow& other);  // its scripts and clips, or the share in these
 
     // Clips.
     bool IsSnippetSelected(Snippet* clip);

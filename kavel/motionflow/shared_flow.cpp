@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <iterator>
 #include <utility>
 
 #include "kavel/engine/rig/skeleton_record.h"
@@ -11,6 +12,7 @@
 #include "kavel/motionflow/script_page.h"
 #include "kavel/plugin/class_descriptors.h"
 #include "kavel/plugin/master/change_notification.h"
+#include "kavel/plugin/master/living_masters.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/master/rig_lookup.h"
@@ -151,6 +153,13 @@ std::vector<KavMaster*> GlobalMoFlow::Participants() const {
     return rigs;
 }
 
+std::vector<KavMaster*> GlobalMoFlow::AllSharers() const {
+    std::vector<KavMaster*> rigs;
+    std::ranges::copy_if(LivingMasters(), std::back_inserter(rigs),
+                         [this](KavMaster* master) { return FlowOf(*master).sharedFlow == this; });
+    return rigs;
+}
+
 void GlobalMoFlow::Join(KavMaster& master) {
     MoFlow& flow = FlowOf(master);
     flow.sharedFlow = this;
@@ -169,6 +178,16 @@ void GlobalMoFlow::Leave(KavMaster& master) {
     flow.sharedFlow = nullptr;
 }
 
+void GlobalMoFlow::ListParticipant(KavMaster& master) {
+    INode* node = master.GetNode(part::Horizontal, 0);
+    if (!parameters || !node || std::ranges::count(Participants(), &master) > 0) return;
+    int place = 0;
+    while (place < parameters->Count(kRigs) &&
+           std::strcmp(parameters->Node(kRigs, place)->Name(), node->Name()) <= 0)
+        ++place;
+    parameters->Insert(kRigs, place, 1, &node);
+}
+
 void GlobalMoFlow::AddParticipants(const std::vector<KavMaster*>& rigs, bool checkFigures) {
     if (rigs.empty() || !parameters) return;
     theHold.ClearUndo();
@@ -183,11 +202,7 @@ void GlobalMoFlow::AddParticipants(const std::vector<KavMaster*>& rigs, bool che
         flow.DeleteAllScripts();
         flow.DeleteAllSnippets();
         Join(*master);
-        int place = 0;
-        while (place < parameters->Count(kRigs) &&
-               std::strcmp(parameters->Node(kRigs, place)->Name(), node->Name()) <= 0)
-            ++place;
-        parameters->Insert(kRigs, place, 1, &node);
+        ListParticipant(*master);
         flow.ComputeAnimation(0, 0);
         flow.RefreshDialogs();
     }
@@ -238,7 +253,7 @@ MoFlow* GlobalMoFlow::FindEditor() const {
 
 void GlobalMoFlow::ShareClips(const MoFlow& editor) {
     const auto isGone = [this](const Snippet* clip) { return clip && clips.GetSnippetIndex(clip) < 0; };
-    for (KavMaster* master : Participants()) {
+    for (KavMaster* master : AllSharers()) {
         MoFlow& flow = FlowOf(*master);
         if (&flow == &editor) continue;
         flow.selectedClips = editor.selectedClips;
@@ -256,10 +271,10 @@ void GlobalMoFlow::EndClipEdits() {
 // All participants lose their scripts, which play clips that are no more.
 void GlobalMoFlow::ReplaceClips(std::vector<std::unique_ptr<Snippet>> list) {
     EndClipEdits();
-    for (KavMaster* master : Participants()) FlowOf(*master).DeleteAllScripts();
+    for (KavMaster* master : AllSharers()) FlowOf(*master).DeleteAllScripts();
     clips.Assign(std::move(list));
     clips.ClearActiveTransitions();
-    for (KavMaster* master : Participants()) Join(*master);
+    for (KavMaster* master : AllSharers()) Join(*master);
 }
 
 // ---- The graph's selection, which is that of the rig in the motion panel

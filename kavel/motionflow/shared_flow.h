@@ -37,7 +37,9 @@ class GlobalMoFlow : public ParameterHolder<ReferenceTarget> {
 
     // Participants, in the order of their names.
     std::vector<KavMaster*> Participants() const;
+    std::vector<KavMaster*> AllSharers() const;  // with deleted ones, which undo may bring back with their scripts
     void AddParticipants(const std::vector<KavMaster*>& rigs, bool checkFigures = true);
+    void ListParticipant(KavMaster& master);  // who plays its clips already: a copy of another one
     void RemoveParticipants(const std::vector<KavMaster*>& rigs);
     void RemoveParticipant(KavMaster& master) { RemoveParticipants({&master}); }
     void UpdateParticipants();  // their paths, after clips or transitions changed

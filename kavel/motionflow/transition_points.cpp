@@ -182,13 +182,14 @@ void Snippet::RecomputeTransitions() {
         if (transition->toSnippet) RecomputeAlternatives(*transition, *this, *transition->toSnippet);
 }
 
-void RecomputeTransitionsOfClip(const ClipList& clips, const Snippet& clip) {
+void RecomputeTransitionsOfClips(const ClipList& clips, const std::vector<const Snippet*>& changed) {
+    const auto isChanged = [&changed](const Snippet* clip) { return std::ranges::count(changed, clip) > 0; };
     const WaitCursor wait;
     Interface* host = GetCOREInterface();
     ShowPromptString(text::ComputingTransitions, host, false);
     for (const auto& other : clips)
         for (const auto& transition : other->transitions)
-            if (transition->toSnippet == &clip || (other.get() == &clip && transition->toSnippet))
+            if (transition->toSnippet && (isChanged(transition->toSnippet) || isChanged(other.get())))
                 RecomputeAlternatives(*transition, *other, *transition->toSnippet);
     host->PopPrompt();
 }

@@ -14,7 +14,8 @@
     GENERIC(loadMoFlowFile, "flow \"file\" quiet:true",                                                     \
             "Adds the clips and scripts of a file to the flow, or with `quiet:false` puts them in their place.")\
     GENERIC(loadSnippetFiles, "flow",                                                                       \
-            "Loads the files of all clips anew.")                                                           \
+            "Loads the files of all clips anew, which then play wholly, with new transitions. Those whose files "    \
+            "were missing stay cut as they are.")                                                           \
     GENERIC(addScript, "flow \"name\"",                                                                     \
             "Adds a script: a row of clips that are played one after the other.")                           \
     GENERIC(deleteScript, "flow script",                                                                    \

@@ -160,7 +160,7 @@ void WriteFlowPath(const SkeletonRecord& record) {
 
 // Reading
 
-// Keys whose part the record lacks, or whose limb keeps its own.
+// Keys whose part the record lacks.
 template <typename List>
 List& DroppedKeys() {
     static List list;
@@ -193,10 +193,8 @@ void TakeSeparateTracks(SkeletonRecord& record, SeparateGroup group, const KeyTr
     if (fileReading.FileVersion < kTrackSettingsVersion) record.separateTracks[group] = track.separateTracks;
 }
 
-// While a layer file is loaded, limbs that are marked to be retargeted keep their keys.
-bool TakesKeys(const SkeletonRecord& record, const LimbRecord& limb, bool isArm) {
-    if (isArm && record.armCount == 0 && FileStream.GetMode() != IOProcessor::Scene) return false;
-    return !(limb.retargetState && record.layerBelow && fileReading.LayerFileMode);
+bool TakesKeys(const SkeletonRecord& record, bool isArm) {
+    return !isArm || record.armCount > 0 || FileStream.GetMode() == IOProcessor::Scene;
 }
 
 void ReadKeyedPlaces(LimbKeyList& keys) {
@@ -211,7 +209,7 @@ void ReadKeyedPlaces(LimbKeyList& keys) {
 void ReadLimb(SkeletonRecord& record, int id, bool isTrack) {
     LimbRecord& limb = *GetLimbRecordOfPart(record, id);
     const bool isArm = IsArmGroupPartId(id);
-    LimbKeyList& list = TakesKeys(record, limb, isArm) ? limb.keys : DroppedKeys<LimbKeyList>();
+    LimbKeyList& list = TakesKeys(record, isArm) ? limb.keys : DroppedKeys<LimbKeyList>();
     if (!isTrack) {
         ReadLimbKeyList(limb, list, record.layerBelow != nullptr);
         if (!isArm) ReadKeyedPlaces(list);
@@ -285,7 +283,7 @@ void ReadLayer(SkeletonRecord& record) {
     // The flag tells how the limb's keys are meant.
     const auto read = [&record](LimbRecord& limb, bool isArm) {
         const int state = ReadInt();
-        if (TakesKeys(record, limb, isArm)) limb.retargetState = state;
+        if (TakesKeys(record, isArm)) limb.retargetState = state;
     };
     for (LimbRecord& leg : record.Legs()) read(leg, false);
     if (!hasArmKeys) return;

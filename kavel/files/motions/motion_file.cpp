@@ -142,7 +142,7 @@ void ResetProps(SkeletonRecord& record) {
     for (int i = 0; i < 3; ++i) record.props[i].second = figurePoses[i];
 }
 
-// Marked limbs of a layer keep their keys only while its file is read, not when a scene is opened after it.
+// Only as long as its file is read, not when a scene is opened after it.
 class LayerFile {
   public:
     explicit LayerFile(bool holdsOneLayer) { fileReading.LayerFileMode = holdsOneLayer; }

@@ -107,8 +107,12 @@ class FollowersOnLayers {
 
     // Limbs that are marked to be retargeted don't take the file's keys, nor its frame rate and size.
     void RestoreKeptKeys() const {
-        for (int limb = 0; limb < 4; ++limb)
-            if (kept[limb]) GetLimbRecordOfPart(*layer, kLimbs[limb])->keys = *kept[limb];
+        for (int limb = 0; limb < 4; ++limb) {
+            if (!kept[limb]) continue;
+            LimbRecord& marked = *GetLimbRecordOfPart(*layer, kLimbs[limb]);
+            marked.keys = *kept[limb];
+            marked.retargetState = 1;
+        }
     }
 
     // In the layer, before the file was read: it was retargeted there.

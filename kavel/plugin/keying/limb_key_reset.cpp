@@ -62,11 +62,14 @@ void RenewHold(KavMaster* master, SkeletonRecord& record, LimbRecord& limb, int 
     ComputeLimbPivotAtTime(record, limb, time);
 }
 
-// The hand goes on holding it: the figure may grow again, or what it holds come nearer.
+// The hand goes on holding it, and the foot goes on standing there: the figure may grow again, what it holds
+// come nearer, or the hips be lowered.
 bool HoldsOutOfReach(const LimbRecord& limb, const LimbKeyRecord& key) {
     constexpr float STRETCHED = 0.999f;  // of the limb's length
-    return !IsLegLimb(limb) && key.ikSpace == kObjectSpace && key.ikBlend == 1 &&
-           Length(limb.current.endPosition) > STRETCHED * (limb.linkLength[0] + limb.linkLength[1]);
+    const float length =
+        limb.linkLength[0] + limb.linkLength[1] + (limb.hasExtraLink == 1 ? limb.linkLength[2] : 0);
+    return key.ikSpace == kObjectSpace && key.ikBlend == 1 &&
+           Length(limb.current.endPosition) > STRETCHED * length;
 }
 
 bool IsHeld(const LimbKeyRecord& key) {

@@ -187,7 +187,7 @@ ReferenceTarget* KavMaster::Clone(RemapDir& remap) {
         copy->modes.motionFlowMode = modes.motionFlowMode;
         // Extra tracks may have changed the sizes, but not those of a figure that is being edited. The original stays
         // as it is, maybe in a pose without keys.
-        if (!own->figureMode) RestoreLinkDimensions(*evaluation.postMatrices, *copy->records.record, *copy);
+        if (!own->figureMode) RestoreLinkDimensions(GetOwnLinkDimensions(*this), *copy->records.record, *copy);
     }
     copy->figure = figure;
     copy->edits.justCloned = 1;

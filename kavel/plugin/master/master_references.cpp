@@ -5,6 +5,8 @@
 #include "kavel/keytools/key_info_dialog.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/window/mixer_main.h"
+#include "kavel/motionflow/moflow.h"
+#include "kavel/motionflow/shared_flow.h"
 #include "kavel/plugin/class_descriptors.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/master.h"
@@ -198,6 +200,7 @@ void FinishNodeSetup(KavMaster& rig) {
     rig.edits.justCloned = 0;
     RegisterKavelWithMixer(rig);
     rig.sources.mixer->ResolveSources();
+    if (GlobalMoFlow* shared = rig.sources.moflow->sharedFlow) shared->ListParticipant(rig);
     AddRigToWorkbench(rig, true);
     RebuildNodeRefs(rig);
 }

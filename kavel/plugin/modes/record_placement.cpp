@@ -104,7 +104,7 @@ void PoseOwnStart(KavMaster& master) {
 void CopyOwnFigure(KavMaster& master, SkeletonRecord& copy) {
     CopyStructureAndPosture(copy, *GetOwnRecord(master), true);
     copy.figureMode = copy.talentFigMode = 0;  // it will move, also while the rig's own is shaped
-    RestoreLinkDimensions(*master.evaluation.postMatrices, copy, master);
+    RestoreLinkDimensions(GetOwnLinkDimensions(master), copy, master);
 }
 
 void CopyOwnStart(KavMaster& master, SkeletonRecord& copy) {
@@ -112,7 +112,7 @@ void CopyOwnStart(KavMaster& master, SkeletonRecord& copy) {
     SkeletonRecord shown(true, false);
     CopyStructureAndPosture(shown, own, true);
     own.figureMode = own.talentFigMode = 0;
-    RestoreLinkDimensions(*master.evaluation.postMatrices, own, master);  // extra tracks are added later
+    RestoreLinkDimensions(GetOwnLinkDimensions(master), own, master);  // extra tracks are added later
     PoseOwnStart(master);
     CopyOwnFigure(master, copy);
     CopyStructureAndPosture(own, shown, true);

@@ -17,8 +17,6 @@
 namespace kavel {
 namespace {
 
-constexpr int MOST_RIGS = 8;  // that carry each other; they may also hang from one another in a circle
-
 // Of all rigs together.
 class CarrierWatch : public SceneWatch {
   public:
@@ -36,7 +34,7 @@ class CarrierWatch : public SceneWatch {
 void WatchNodesAbove(INode* node) {
     static CarrierWatch watch;
     int rigs = 0;
-    while (rigs < MOST_RIGS && node && (node = node->Parent()) && !node->IsRoot()) {
+    while (rigs < MOST_CARRIERS && node && (node = node->Parent()) && !node->IsRoot()) {
         if (KavMaster* rig = GetNodeMaster(node)) {
             node = rig->GetNode(part::Horizontal, 0);
             ++rigs;
@@ -49,14 +47,9 @@ void WatchNodesAbove(INode* node) {
 }  // namespace
 
 bool IsCarriedOnSpot(KavMaster& rig) {
-    KavMaster* carried = &rig;
-    for (int i = 0; i < MOST_RIGS; ++i) {
-        const INode* centre = carried->GetNode(part::Horizontal, 0);
-        KavMaster* carrier = centre ? FindRigMasterAbove(centre->Parent()) : nullptr;
-        if (!carrier || carrier == carried) return false;
+    KavMaster* carrier = FindCarrier(rig);
+    for (int i = 0; i < MOST_CARRIERS && carrier; ++i, carrier = FindCarrier(*carrier))
         if (IsInPlaceMode(*carrier)) return true;
-        carried = carrier;
-    }
     return false;
 }
 

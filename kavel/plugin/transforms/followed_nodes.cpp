@@ -32,7 +32,6 @@ namespace kavel {
 namespace {
 
 constexpr Class_ID CONSTRAINT_CLASS_ID(0x873FE764, 0xAABE8601);
-constexpr int MOST_CARRIERS = 8;  // of each other; rigs may also hang from one another in a circle
 
 // What a rig asks for: what its limbs follow, in the order of kLimbs, and its head; or all of it.
 constexpr unsigned kHeadTarget = 1u << kLimbs.size(), kAll = kHeadTarget << 1;
@@ -96,12 +95,8 @@ Matrix3 GetPlaceOfFollowedNode(KavMaster& rig, INode& node, int t) {
     const WhereMotionIs motion;
     const Matrix3 place = node.WorldMatrix(t);
     KavMaster* carrier = FindRigMasterAbove(&node);
-    for (int i = 0; i < MOST_CARRIERS && carrier && carrier->records.record; ++i) {
+    for (int i = 0; i < MOST_CARRIERS && carrier; ++i, carrier = FindCarrier(*carrier))
         places.unanswered += carrier->evaluation.beingPosed;  // it answers with its former pose
-        const INode* centre = carrier->GetNode(part::Horizontal, 0);
-        KavMaster* next = centre ? FindRigMasterAbove(centre->Parent()) : nullptr;
-        carrier = next == carrier ? nullptr : next;
-    }
     return place;
 }
 
@@ -187,6 +182,12 @@ KavMaster* FindRigMasterAbove(INode* node) {
         }
     }
     return nullptr;
+}
+
+KavMaster* FindCarrier(KavMaster& rig) {
+    const INode* centre = rig.GetNode(part::Horizontal, 0);
+    KavMaster* carrier = centre ? FindRigMasterAbove(centre->Parent()) : nullptr;
+    return carrier == &rig ? nullptr : carrier;
 }
 
 bool IsShownOnSpot(const KavMaster& master, int axis) {

@@ -19,6 +19,8 @@ bool IsHeldByObject(const KavMaster& master, int part);
 
 // The rig that moves a node: its own or that of a node above it, also through the targets of a constraint.
 KavMaster* FindRigMasterAbove(INode* node);
+KavMaster* FindCarrier(KavMaster& rig);  // the rig that it hangs from; null without one
+constexpr int MOST_CARRIERS = 8;         // of each other; rigs may also hang from one another in a circle
 
 // What in-place mode takes out of the travel of the centre of mass, along x, y or both.
 bool IsShownOnSpot(const KavMaster& master, int axis);

@@ -318,7 +318,7 @@ static bool DoesAnyRigFollow() {
 
 static bool IsCarriedByRig(KavMaster& rig, const std::vector<KavMaster*>& carriers) {
     return IsCarriedByParent(rig) &&
-           std::ranges::count(carriers, FindRigMasterAbove(rig.GetNode(part::Horizontal, 0)->Parent())) > 0;
+           std::ranges::count(carriers, FindCarrier(rig)) > 0;
 }
 
 // The first of these moves, and with it those that hold on to it, look at it or hang from it, and so on.

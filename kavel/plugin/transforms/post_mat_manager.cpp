@@ -8,6 +8,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/link_resizing.h"
 #include "kavel/plugin/transforms/shown_pose.h"
@@ -100,8 +101,14 @@ void RestoreLinkDimensions(PostMatManager& manager, SkeletonRecord& record, KavM
     });
 }
 
+PostMatManager& GetOwnLinkDimensions(KavMaster& master) {
+    const std::shared_ptr<PostMatManager>& own = master.sources.moflow->formerSizes;
+    return own ? *own : *master.evaluation.postMatrices;
+}
+
 void UpdatePostMatrices(KavMaster& rig, SkeletonRecord& record) {
-    RestoreLinkDimensions(*rig.evaluation.postMatrices, record, rig);
+    const bool isOwn = &record == rig.records.ownRecord;
+    RestoreLinkDimensions(isOwn ? GetOwnLinkDimensions(rig) : *rig.evaluation.postMatrices, record, rig);
     ForgetPose(rig);
     rig.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
 }

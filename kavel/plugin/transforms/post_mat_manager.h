@@ -55,6 +55,8 @@ class PostMatManager {
 // Takes the sizes and offsets from a record, and puts them back.
 void StoreLinkDimensions(PostMatManager& manager, const SkeletonRecord& record);
 void RestoreLinkDimensions(PostMatManager& manager, SkeletonRecord& record, KavMaster& master);
+// Of the rig's own figure. While it edits a clip in place, it has that of the clip.
+PostMatManager& GetOwnLinkDimensions(KavMaster& master);
 
 // What the rig follows: IK objects, head target, the parent of its centre of mass.
 void UpdatePostMatrices(KavMaster& rig, SkeletonRecord& record);  // puts its stored sizes and offsets back

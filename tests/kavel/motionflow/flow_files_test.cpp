@@ -1,5 +1,6 @@
 // Flows come back from files, scenes and undo.
 #include <algorithm>
+#include <filesystem>
 #include <fstream>
 #include <iterator>
 #include <sstream>
@@ -200,6 +201,21 @@ TEST_F(FlowFiles, GoWithTheScene) {
     const std::vector<KavMaster*> rigs = CollectSceneRigs();
     ASSERT_EQ(rigs.size(), 1u);
     EXPECT_EQ(Describe(*rigs[0]->sources.moflow), before);
+}
+
+// As after a scene was sent to somebody else.
+TEST_F(FlowFiles, MayBeMissingAndFoundElsewhere) {
+    const MoFlow& flow = MakeFlow();
+    Run("a.start = a.start + 3; t.tranInfos[1].length = 4");
+    const std::string before = Describe(flow), path = FilePath("sent.scene"), found = FilePath("found_clip.kav");
+    ASSERT_TRUE(core->SaveScene(path.c_str()));
+    std::filesystem::rename(FilePath("flow_clip.kav"), found);
+    ASSERT_TRUE(core->OpenScene(path.c_str()));
+    MoFlow& opened = *Use(*CollectSceneRigs().front()).sources.moflow;
+    EXPECT_NE(Describe(opened), before);
+    Run("flow = com.motionFlow; for clip in flow.snippets { clip.fileName = \"" + found +
+        "\" }; loadSnippetFiles flow");
+    EXPECT_EQ(Describe(opened), before);
 }
 
 TEST_F(FlowFiles, ComeBackByUndoAndGoAgainByRedo) {

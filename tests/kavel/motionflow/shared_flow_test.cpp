@@ -379,8 +379,12 @@ TEST_F(SharedFlows, LetOneRigEditAClipThatOthersPlayOrGiveAnotherFile) {
     MoFlow &first = FlowOf(*Rigs()[0]), &second = FlowOf(*Rigs()[1]);
     Snippet& clip = *first.activeScript->items[0].snippet;
     const std::vector<Point3> motion = Motion();
-    first.BeginGraphClipEdit(&clip);
-    first.EndGraphClipEdit(true, true);
+    const float height = second.master->GetHeight();
+    second.BeginGraphClipEdit(&clip);
+    EXPECT_LT(second.master->GetHeight(), 0.8f * height) << "as the flow's figure";
+    const std::string scene = testing::TempDir() + "shared_edited.scene";
+    ASSERT_TRUE(core->SaveScene(scene.c_str()));
+    second.EndGraphClipEdit(true, true);
     ExpectMotion(motion, "looked at by a rig of another size");
     first.BeginGraphClipEdit(&clip);
     second.BeginGraphClipEdit(&clip);
@@ -391,9 +395,43 @@ TEST_F(SharedFlows, LetOneRigEditAClipThatOthersPlayOrGiveAnotherFile) {
     for (int t : {1600, 3200}) head(*Rigs()[0], t);
     EXPECT_LT(Length(head(*Rigs()[1], 4800) - edited), 1e-3f);
 
+    INodeTab nodes;
+    second.master->CollectSystemNodes(nodes, 0);
+    core->CloneNodes(nodes);
+    EXPECT_NEAR(Rigs().back()->GetHeight(), height, 0.01f) << "a copy has the rig's own figure";
+
     ASSERT_TRUE(first.LoadSnippetMotion(clip));
     EXPECT_FALSE(second.editing);
     Motion();
+}
+
+TEST_F(SharedFlows, AreSharedByCopiesAndByDeletedRigsThatComeBack) {
+    ShareAll();
+    KavMaster& tall = *Rigs()[2];
+    INodeTab nodes;
+    tall.CollectSystemNodes(nodes, 0);
+    theHold.Begin();
+    core->CloneNodes(nodes);
+    theHold.Accept("copy");
+    EXPECT_EQ(Edited().Participants().size(), 4u);
+    const std::vector<Point3> motion = Motion();
+    const std::size_t places = 4, ofTime = 4 * places;
+    for (std::size_t i = 0; i < motion.size(); i += ofTime)
+        for (std::size_t k = 0; k < places; ++k)
+            EXPECT_LT(Length(motion[i + 3 * places + k] - motion[i + 2 * places + k]), 0.02f) << i;
+
+    HostUser::Click(Rigs()[1]->GetNode(part::Horizontal, 0));
+    HostUser::PressDelete();
+    ASSERT_EQ(Rigs().size(), 3u);
+    theHold.Begin();
+    MoFlow& flow = FlowOf(*Rigs()[0]);
+    while (flow.NumSnippets() > 0) flow.DeleteSnippet(flow.GetSnippet(0));
+    theHold.Accept("clips");
+    theHold.Undo();
+    theHold.Undo();
+    ExpectMotion(motion, "rig and clips are back");
+    while (theHold.Undo()) continue;
+    EXPECT_EQ(Edited().Participants().size(), 3u);
 }
 
 TEST_F(SharedFlows, DeleteClipsWithTheScriptsOfAllRigs) {
