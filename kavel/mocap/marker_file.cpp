@@ -112,18 +112,17 @@ class MarkerReader {
         return more;
     }
 
-    // Each name stands before its X, Y and Z. The first line of data begins with frame 1.
+    // Each name stands before its X, Y and Z, and may stand behind that of the person. The first line of data
+    // begins with frame 1.
     void ReadFieldHeader() {
-        std::string word, name;
-        for (char c; words.NextCharacter(c);) {
-            if (c == '\r') continue;
-            if (std::string_view(",\t :XYZ").find(c) == std::string_view::npos) {
-                word += c;
-                continue;
-            }
-            if (!word.empty()) name = std::exchange(word, {});
-            if (name.starts_with("\n1")) return;
-            if (c == 'Z') AddMarker(name);
+        std::string_view field, name;
+        for (int line = words.Line(), former = line; NextField(field); former = line, line = words.Line()) {
+            if (line != former && field.starts_with('1')) return;
+            const char axis = field.empty() ? 0 : field.back();
+            if (axis >= 'X' && axis <= 'Z') field.remove_suffix(1);
+            if (field.ends_with(':')) field.remove_suffix(1);
+            if (!field.empty()) name = field.substr(field.rfind(':') + 1);
+            if (axis == 'Z') AddMarker(name);
         }
         throw CaptureError{CaptureText::EndOfFile, {}};
     }

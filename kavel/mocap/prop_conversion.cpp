@@ -7,12 +7,9 @@
 #include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/work_records.h"
-#include "kavel/figure/link_counts.h"
+#include "kavel/engine/structure/structure_changes.h"
 #include "kavel/mocap/capture.h"
 #include "kavel/mocap/capture_geometry.h"
-#include "kavel/plugin/master/master.h"
-#include "kavel/plugin/transforms/node_object_scales.h"
 
 namespace kavel {
 namespace {
@@ -49,41 +46,30 @@ void MeasureProp(const PropMarkers& markers, PropRecord& prop) {
     prop.size[1] = length;
 }
 
-// The recorded figure holds it. What it lies in then takes it along, wherever the rig goes instead.
-void ConvertProp(const PropMarkers& markers, int i, KavMaster& master) {
+void ConvertProp(const PropMarkers& markers, int i, SkeletonRecord& record) {
     const int part = part::Prop1 + i;
-    SetPartLinkCount(master, part, 1, true);
-    SkeletonRecord& recorded = GetWorkRecord(WorkRecord::MotionCapture);
-    recorded.propExists[i] = 1;
-    PropRecord& held = recorded.props[i];
-    MeasureProp(markers, held);
-    held.keys.Clear();
-    held.current.posSpace = held.current.rotSpace = NoPropParent;
-    for (int frame = 0; frame < markers.FrameCount(); ++frame) {
-        SetPropKeyFromMatrix(held.current, PlaceAt(markers, frame));
-        SetPartKeyAtTime(recorded, part, frame * KavGetTicksPerFrame(), SetKeyOnly,
-                         GetPartAllLinkTracksMask(recorded, part));
-    }
-    const int count = int(held.keys.records.size());
-    RecomputePropKeyOffsets(recorded, held.keys, 0, count);
-    AssignPropParentsByHandDistance(recorded, part, held.keys);
-
-    SkeletonRecord& record = *master.records.record;
+    ChangePartStructure(record, part, 1);
     PropRecord& prop = record.props[i];
-    std::ranges::copy(held.size, prop.size);
-    prop.keys.Assign(held.keys);
-    RecomputePropKeyOffsets(record, prop.keys, 0, count);
-    UpdateNodeObjectScale(master, part, 0);
+    MeasureProp(markers, prop);
+    prop.keys.Clear();
+    prop.current.posSpace = prop.current.rotSpace = NoPropParent;
+    for (int frame = 0; frame < markers.FrameCount(); ++frame) {
+        SetPropKeyFromMatrix(prop.current, PlaceAt(markers, frame));
+        SetPartKeyAtTime(record, part, frame * KavGetTicksPerFrame(), SetKeyOnly,
+                         GetPartAllLinkTracksMask(record, part));
+    }
+    RecomputePropKeyOffsets(record, prop.keys, 0, int(prop.keys.records.size()));
+    AssignPropParentsByHandDistance(record, part, prop.keys);
 }
 
 }  // namespace
 
-void ConvertPropMarkers(const Capture& capture, KavMaster& master) {
+void ConvertPropMarkers(const Capture& capture, SkeletonRecord& record) {
     constexpr int FIRST_MARKERS[3] = {marker::LPRPT, marker::RPRPT, marker::MPRPT};
     for (int i = 0; i < 3; ++i) {
         const int top = FIRST_MARKERS[i];
         const PropMarkers markers{capture.Marker(top), capture.Marker(top + 1), capture.Marker(top + 2)};
-        if (markers.FrameCount() > 0) ConvertProp(markers, i, master);
+        if (markers.FrameCount() > 0) ConvertProp(markers, i, record);
     }
 }
 

@@ -225,7 +225,9 @@ void BasicQuatFilter::Rewrite(KavSlaveControl& track, Interval sampled, const In
 
 void AdaptiveGaussianQuatFilter::AdaptWeights(int i, const std::vector<Quat>& path, std::vector<float>& weights) const {
     const int width = int(weights.size());
-    const auto around = [&](int k) { return PlaceOnWay(path, i + k - width / 2); };
+    // From the first of them on: a steady turn then has its middle in sample i.
+    const Quat first = PlaceOnWay(path, i - width / 2);
+    const auto around = [&](int k) { return PlaceOnWay(path, i + k - width / 2) - first; };
     // Of equal ones the later counts as the smaller.
     std::vector<std::pair<float, int>> byLength(width);
     for (int k = 0; k < width; ++k) byLength[k] = {around(k) % around(k), -k};

@@ -151,13 +151,21 @@ TEST_F(Markers, MoveARigAndItsProp) {
     }
 }
 
-// Converted again, and along footsteps that are elsewhere.
+// On its footsteps, from the buffer, and along footsteps that are elsewhere.
 TEST_F(Markers, LeaveAPropInTheHand) {
     Record(RecordedPerson(), 60);
     KavMaster& rig = MakeRig();
+    const auto expectHeld = [&rig] {
+        ASSERT_TRUE(rig.GetNode(part::Prop1, 0));
+        for (int time = 0; time < 50 * TICKS; time += 7 * TICKS) {
+            const Point3 prop = rig.GetNode(part::Prop1, 0)->WorldMatrix(time).Translation();
+            EXPECT_LT(Length(prop - rig.GetNode(part::LeftArm, 3)->WorldMatrix(time).Translation()), 1) << time;
+        }
+    };
     MocapImport& import = GetMocapImport();
     import.fsExtractionMode = 1;
     ASSERT_TRUE(rig.LoadMocapFile(file.c_str(), false, false, 0));
+    expectHeld();
     import.fsExtractionMode = 2;
     for (const bool fromBuffer : {true, false}) {
         SCOPED_TRACE(fromBuffer);
@@ -165,11 +173,7 @@ TEST_F(Markers, LeaveAPropInTheHand) {
         import.reconvertMode = fromBuffer;
         ASSERT_TRUE(ConvertMotionCapture(import, rig, true));
         import.reconvertMode = 0;
-        ASSERT_TRUE(rig.GetNode(part::Prop1, 0));
-        for (int time = 0; time < 50 * TICKS; time += 7 * TICKS) {
-            const Point3 prop = rig.GetNode(part::Prop1, 0)->WorldMatrix(time).Translation();
-            EXPECT_LT(Length(prop - rig.GetNode(part::LeftArm, 3)->WorldMatrix(time).Translation()), 1) << time;
-        }
+        expectHeld();
     }
 }
 
@@ -207,12 +211,12 @@ TEST_F(Markers, ComeInColumnsToo) {
     constexpr int FRAMES = 31, FASTER = 2;
     const RecordedPerson person;
     std::ostringstream text;
-    text << "Field #,Time";
+    text << "Field #,Time,Zoe:LZYG:X,Zoe:LZYG:Y,Zoe:LZYG:Z";
     for (const Marker& marker : Wear(person, 0))
-        for (const char* axis : {":X", ":Y", ":Z"}) text << "," << marker.name << axis;
+        for (const char* axis : {":X", ":Y", ":Z"}) text << ",Zoe:" << marker.name << axis;
     for (int frame = 0; frame < FRAMES; ++frame) {
         const double time = frame / double(RATE * FASTER);
-        text << "\r\n" << frame + 1 << "," << time;
+        text << "\r\n" << frame + 1 << "," << time << ",1,2,3";
         for (const Marker& marker : Wear(person, time)) {
             // Cameras lose markers, and programs write that in different ways.
             if (frame == 20 && marker.name[0] == 'R') {

@@ -144,6 +144,16 @@ TEST(FilterCalculators, AdaptiveMeanIsPulledLessByASpike) {
     EXPECT_NEAR(turnAt(AdaptiveGaussianQuatFilter(owned()), calculator, kMiddle + 20), 0, 1e-6);
 }
 
+TEST(FilterCalculators, AdaptiveMeanLeavesASteadyTurn) {
+    const QuatTime turn = TurnAbout(Point3(0, 0, 1), [](int i) { return 0.05 * i; });
+    NonLinearQuatFilterCalculator calculator;
+    SetBinomialKernel(15, 1, calculator);
+    calculator.SetInput(turn);
+    calculator.Calculate(AdaptiveGaussianQuatFilter(std::make_unique<NonLinearQuatFilterCalculator>()));
+    for (int i = 0; i < kCount; ++i)
+        EXPECT_NEAR(calculator.GetOutput().samples[i].z, turn.samples[i].z, 1e-5) << i;
+}
+
 // Where nothing lies far off, neighbours count by the square of the kernel, which is 1, 4, 1 for three samples.
 TEST(FilterCalculators, AdaptiveMeanScalesSmallWaves) {
     const double w = 1.2, size = 0.002;
