@@ -130,16 +130,18 @@ TEST_F(MotionFiles, LeaveBodiesWhereTheyWereWhenOnlyTheirBalanceDiffers) {
     const auto feetAndHead = [this](KavMaster& rig) {
         return std::array{PlaceOf(rig.GetNode(part::LeftLeg, 2)), PlaceOf(rig.GetNode(part::Head, 0))};
     };
+    for (int leg : {part::LeftLeg, part::RightLeg}) model.SetPlantedKey(0, model.GetNode(leg, 0));
     const auto before = feetAndHead(model);
     EnterFigureMode(model);
     modeSwitches.rubberBandMode = 1;
-    model.SetKavelPosition(Point3(8, 5, 90), 0, model.GetNode(part::Horizontal, 0), 0);
+    model.SetKavelPosition(Point3(18, 25, 90), 0, model.GetNode(part::Horizontal, 0), 0);
     modeSwitches.rubberBandMode = 0;
     ExitFigureMode(model, false);
     Save(model);
     KavMaster& rig = MakeRig();
     ASSERT_TRUE(Load(rig));
-    for (int i = 0; i < 2; ++i) EXPECT_LT(Length(feetAndHead(rig)[i] - before[i]), 0.1f);
+    for (KavMaster* shown : {&model, &rig})
+        for (int i = 0; i < 2; ++i) EXPECT_LT(Length(feetAndHead(*shown)[i] - before[i]), 0.1f);
 }
 
 // The legs are too short for how the body or the foot was moved.
