@@ -185,6 +185,52 @@ TEST(KeySetting, RemovesOnlyWhatItMay) {
     EXPECT_EQ(leg.current.ikSpace, 0);
 }
 
+// Curves of both kinds pass a key that is set on them as they did without it, and do so when it is gone
+// again.
+TEST(KeySetting, AKeyWithoutAChangeLeavesTheMotionAroundIt) {
+    constexpr int kEnd = 70;
+    for (const auto& [order, isSeparate] :
+         {std::pair{kQuaternions, false}, {kQuaternions, true}, {0, false}, {0, true}}) {
+        const auto figure = KeylessFigure();
+        if (isSeparate) SeparateAllTracks(*figure);
+        const std::pair<int, Vec> poses[] = {
+            {0, {}}, {24, {8, 5, 1}}, {40, {60, -9, 25}}, {kEnd, {20, 4, 9}}};
+        for (const auto& [frame, way] : poses) {
+            OffsetComPosition(*figure, way.x, way.y, way.z, frame * kFrame);
+            figure->arms[0].current.upperRotation =
+                QuatRotateByEuler(figure->arms[0].current.upperRotation, {0, 0, way.x / 60});
+            LimbForwardKinematics(figure->arms[0]);
+            RunForwardKinematics(*figure, true);
+            KeyAllParts(*figure, frame * kFrame);
+        }
+        SetRotationMode(*figure, order);
+        const auto motion = [&] {
+            std::vector<std::vector<Matrix3>> frames;
+            for (int frame = 0; frame <= kEnd; ++frame) frames.push_back(SnapshotAt(*figure, frame * kFrame));
+            return frames;
+        };
+        const auto before = motion();
+        const auto expectSameMotion = [&, order = order, isSeparate = isSeparate](const char* when) {
+            const auto now = motion();
+            float farthest = 0;
+            for (int frame = 0; frame <= kEnd; ++frame)
+                for (std::size_t i = 0; i < now[frame].size(); ++i)
+                    farthest = std::max(farthest,
+                                        Length(now[frame][i].Translation() - before[frame][i].Translation()));
+            EXPECT_LT(farthest, 0.1f)
+                << when << ", order " << order << (isSeparate ? ", separate tracks" : "");
+        };
+        for (const auto setting : {SetKeyAndUpdate, RemoveKey}) {
+            for (const int part : {part::Horizontal, part::Vertical, part::RightArm}) {
+                SnapshotAt(*figure, 32 * kFrame);
+                SetPartKeyAtTime(*figure, part, 32 * kFrame, setting,
+                                 GetPartAllLinkTracksMask(*figure, part));
+            }
+            expectSameMotion(setting == RemoveKey ? "without it" : "with the key");
+        }
+    }
+}
+
 // Fingers with tracks of their own are keyed without the arm.
 TEST(KeySetting, ALinkTurnsTheShortWayPastKeysThatOthersHave) {
     for (const int order : {kQuaternions, 0}) {
