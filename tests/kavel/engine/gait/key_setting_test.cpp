@@ -29,6 +29,7 @@
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
+#include "kavel/engine/structure/rotation_mode.h"
 #include "kavel/engine/structure/structure_changes.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/gait_checks.h"
@@ -450,24 +451,28 @@ TEST(KeySetting, ARaisedBodyStaysUpWhenTheSpineIsKeyed) {
 
 // The foot rolls over its heel. The keys behind hold it at its toes, which is no place for the heel to go to.
 TEST(KeySetting, AFootOnItsHeelStaysThereWithOneKeyMore) {
-    SkeletonRecord figure(true, false);
-    SetFootsteps(figure, Walking, 4);
-    GenerateFootstepAnimation(figure);
-    const LimbRecord& leg = figure.legs[0];
-    const int touchDown = figure.footsteps.sideLists[0].back().start;
-    const auto getPath = [&] {
-        std::vector<Point> ankles;
-        for (int frame = 0; frame < 4; ++frame) {
-            EvaluatePosture(figure, touchDown + frame * kFrame, 1);
-            ankles.emplace_back() = Vec(leg.hand.worldMatrix.origin);
-        }
-        return ankles;
-    };
-    const std::vector<Point> before = getPath();
-    EvaluatePosture(figure, touchDown + 2 * kFrame, 1);
-    SetPartKeyAtTime(figure, part::RightLeg, touchDown + 2 * kFrame, SetKeyAndUpdate, LinkTrackSet::All());
-    const std::vector<Point> now = getPath();
-    for (std::size_t i = 0; i < now.size(); ++i) EXPECT_LT(Distance(now[i], before[i]), 0.3) << i;
+    for (const int eulerMode : {0, 1}) {
+        SkeletonRecord figure(true, false);
+        SetFootsteps(figure, Walking, 4);
+        GenerateFootstepAnimation(figure);
+        SetPartRotationMode(figure, part::RightLeg, eulerMode, 0);
+        const LimbRecord& leg = figure.legs[0];
+        const int touchDown = figure.footsteps.sideLists[0].back().start;
+        const auto getPath = [&] {
+            std::vector<Point> ankles;
+            for (int frame = 0; frame < 4; ++frame) {
+                EvaluatePosture(figure, touchDown + frame * kFrame, 1);
+                ankles.emplace_back() = Vec(leg.hand.worldMatrix.origin);
+            }
+            return ankles;
+        };
+        const std::vector<Point> before = getPath();
+        EvaluatePosture(figure, touchDown + 2 * kFrame, 1);
+        SetPartKeyAtTime(figure, part::RightLeg, touchDown + 2 * kFrame, SetKeyAndUpdate, LinkTrackSet::All());
+        const std::vector<Point> now = getPath();
+        for (std::size_t i = 0; i < now.size(); ++i)
+            EXPECT_LT(Distance(now[i], before[i]), 0.3) << i << ", mode " << eulerMode;
+    }
 }
 
 // A key of the body goes with the footsteps from where it was set, whatever was done to them before.
