@@ -315,7 +315,7 @@ void StandStillBesideFreeForm(SkeletonRecord& record) {
     };
     for (size_t k = 1; k + 1 < list.records.size(); ++k) {
         const bool liesAhead = isFreeBeside(k, 1);
-        if (liesAhead == isFreeBeside(k, -1) || keys[k].tcb.tension != TCBParams().tension) continue;
+        if (liesAhead == isFreeBeside(k, -1)) continue;
         const float beside = list.records[liesAhead ? k - 1 : k + 1].comHeight - list.records[k].comHeight;
         if (std::abs(beside) < kNearHeight * GetLegLength(record))
             list.track->keys.Edit(k).tcb.tension = kFlat;
