@@ -262,6 +262,7 @@ TEST_F(Panel, DisplayButtonsShowPartsOfTheRig) {
     const HWND page = Page(PageMain);
     ASSERT_TRUE(HostUser::PickFlyoff(page, Body, 1));
     EXPECT_EQ(rig.display.boneDisplay, 2);
+    EXPECT_EQ(User::Tooltip(page, Body), "Bones");
     ASSERT_TRUE(HostUser::PickFlyoff(page, Footsteps, 2));
     EXPECT_TRUE(rig.GetNode(part::Footprints, 0)->Hidden());
     ASSERT_TRUE(HostUser::PickFlyoff(page, Footsteps, 1));
