@@ -98,10 +98,10 @@ void UpdateFootstepDisplayButton(KavMaster& rig) {
     enum { WithoutNumbers, WithNumbers, None };
     constexpr int TOOLTIPS[] = {text::FootstepsAlone, text::FootstepsAndNumbers, text::NoFootsteps};
     DisplayButton(Footsteps).ShowEntry(ENTRIES, TOOLTIPS,
-                                       !MayHaveFootsteps(rig)            ? None
-                                       : rig.display.showFootstepNumbers ? WithNumbers
-                                       : rig.display.showFootsteps       ? WithoutNumbers
-                                                                         : None);
+                                       !MayHaveFootsteps(rig)         ? None
+                                       : AreFootstepNumbersShown(rig) ? WithNumbers
+                                       : rig.display.showFootsteps    ? WithoutNumbers
+                                                                      : None);
 }
 
 void FillDisplayToolbar(HWND page) {
