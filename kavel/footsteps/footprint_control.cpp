@@ -303,7 +303,7 @@ bool KeepsFootstepsApart(const FootprintControl& control, int footstep, const Fo
 }
 
 void FootprintControl::WriteKey(int i, KeyRecord* record) {
-    FootprintTrack* track = Track();
+    FootprintTrack* track = EditableTrack();
     if (!track || !record || i < 0 || i >= track->count) return;
     const auto& key = static_cast<const FootstepKey&>(*record);
     if (!IsFinite(key.matrix)) return;

@@ -141,7 +141,7 @@ void ClipAssociation::ResolvePendingSources() {
     const int promptMode = ResolveQuietPromptMode(AskUser);
     for (const PendingSource& wanted : pending) {
         std::shared_ptr<BaseRsvrClip> source = GetReservoir().FindOrAddTavoSource(
-            wanted.animationFile, wanted.mapFile, *master, promptMode, false, wanted.span);
+            wanted.animationFile, wanted.mapFile, *master, promptMode, wanted.span);
         if (!source)
             source =
                 GetReservoir().FindOrAddUnloadedTavoSource(wanted.animationFile, wanted.mapFile, *master);

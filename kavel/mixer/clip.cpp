@@ -67,10 +67,6 @@ void MXclip::SetSource(std::shared_ptr<BaseRsvrClip> newSource, int globalStart)
 
 void MXclip::ReplaceSource(std::shared_ptr<BaseRsvrClip> newSource) {
     source = std::move(newSource);
-    TakeSourceRange();
-}
-
-void MXclip::TakeSourceRange() {
     ClipSpan range = {orgstart, orgend};
     if (source) source->GetTimeRange(range);
     if (range.start == orgstart && range.end == orgend) return;

@@ -57,8 +57,7 @@ class MXclip : public IMXclip8 {
 
     void SetSource(std::shared_ptr<BaseRsvrClip> source, int globalStart);
     void ReplaceSource(std::shared_ptr<BaseRsvrClip> source);  // it stays where it lies in the scene
-    void TakeSourceRange();  // all of it, when the source was read again and has another one
-    void KnowSourceRange();  // the same part of it is played
+    void KnowSourceRange();  // the source was read again: the same part of it is played
     bool IsPlayable() const { return source && !source->unloaded && source->HasAnimation(); }
     SkeletonRecord& Motion() const { return *source->Motion(); }
 

@@ -305,8 +305,13 @@ void MixReader::ReadSource(MXclip& clip) {
     }
     const SkeletonRecord* figure = mixer.Figure();
     if (!figure || !stream.IsGood()) return;
-    clip.source = GetReservoir().FindOrAddMotionSource(file, *figure, options, promptMode, false, clip.orgend);
-    if (!clip.source) clip.source = GetReservoir().FindOrAddUnloadedMotionSource(file, *figure, options);
+    Reservoir& reservoir = GetReservoir();
+    const RsvrFileGroup* const known = reservoir.FindMotionGroup(file, options);
+    const auto earlier = known ? known->FindSourceForFigure(*figure) : nullptr;
+    const bool isTold = earlier && earlier->unloaded;  // a missing file is told once
+    const int prompts = isTold ? ReportNothing : promptMode;
+    clip.source = reservoir.FindOrAddMotionSource(file, *figure, options, prompts, clip.orgend);
+    if (!clip.source) clip.source = reservoir.FindOrAddUnloadedMotionSource(file, *figure, options);
     clip.KnowSourceRange();
 }
 

@@ -275,7 +275,7 @@ int MXtrack::AppendClip(const char* file, int zeroFootHeight, int gap) {
     const ReservoirState former(GetReservoir());
     const std::shared_ptr<RsvrClip> source =
         GetReservoir().FindOrAddMotionSource(asset, *figure, {.loadOption1 = zeroFootHeight}, AskUser);
-    if (!source || source->unloaded) return 0;
+    if (!source) return 0;
     AppendClipWithGap(*this, source, former, gap);
     return 1;
 }

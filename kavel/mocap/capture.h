@@ -6,7 +6,6 @@
 
 #include <array>
 #include <initializer_list>
-#include <optional>
 #include <string>
 #include <vector>
 
@@ -135,7 +134,7 @@ struct Capture {
     // Markers, by id.
     std::array<int, kMarkerCount> markers;
     std::vector<int> unknownTracks;
-    std::optional<Measurements> measurements;
+    Measurements measurements = {};  // 0: the file doesn't tell
 
   private:
     Point3 PlaceAtRest(int track) const {

@@ -24,6 +24,7 @@
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/key_track_setup.h"
@@ -200,6 +201,7 @@ class Conversion {
             source->motionEndFrame = frame * (import.converted->frameCount - 1);
             if (!ConvertCaptureFrames(import, *source)) return false;
             if (import.converted->hasMarkerData) SmoothLimbBendKeys(*source);
+            ConvertPropMarkers(*import.converted, *source);
         } else if (!BakeMotionFile()) {
             return false;
         }
@@ -338,7 +340,7 @@ class Conversion {
             WalkOnKeptFootsteps();
         else if (!rig.freeForm)
             SettleOnFootsteps();
-        if (isCapture && import.converted) ConvertPropMarkers(*import.converted, master);
+        RecomputeAllPropKeyOffsets(rig);
         StoreLinkDimensions(*master.evaluation.postMatrices, rig);
     }
 

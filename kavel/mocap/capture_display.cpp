@@ -28,8 +28,8 @@ namespace {
 
 class MarkerDrawing {
   public:
-    MarkerDrawing(int t, ViewExp& view, Box3* box)
-        : frame(t / KavGetTicksPerFrame()), view(view), window(*view.Graphics()), box(box) {
+    MarkerDrawing(const Capture& capture, int t, ViewExp& view, Box3* box)
+        : frame(t / capture.ticksPerFrame), view(view), window(*view.Graphics()), box(box) {
         if (box) return;
         window.SetTransform(Matrix3());
         window.SetLineColour(1, 0, 0);
@@ -130,7 +130,7 @@ void GrowBoxByCaptureFigure(int t, Box3& box) {
 int DrawKnownMarkers(int part, int link, int t, ViewExp& view, Box3* box) {
     const Capture* capture = ShownMarkers();
     if (!capture) return 0;
-    const MarkerDrawing drawing(t, view, box);
+    const MarkerDrawing drawing(*capture, t, view, box);
     for (int marker : LinkMarkers(*capture, part, link)) drawing.Draw(capture->Marker(marker));
     return 1;
 }
@@ -138,7 +138,7 @@ int DrawKnownMarkers(int part, int link, int t, ViewExp& view, Box3* box) {
 int DrawUnknownMarkers(int t, ViewExp& view, Box3* box) {
     const Capture* capture = ShownMarkers();
     if (!capture) return 0;
-    const MarkerDrawing drawing(t, view, box);
+    const MarkerDrawing drawing(*capture, t, view, box);
     for (int track : capture->unknownTracks) drawing.Draw(capture->tracks[track]);
     return 1;
 }
@@ -146,7 +146,7 @@ int DrawUnknownMarkers(int t, ViewExp& view, Box3* box) {
 int DrawPropMarkers(int t, ViewExp& view, Box3* box) {
     const Capture* capture = ShownMarkers();
     if (!capture) return 0;
-    const MarkerDrawing drawing(t, view, box);
+    const MarkerDrawing drawing(*capture, t, view, box);
     for (int marker = marker::LPRPT; marker <= marker::MPRPB; ++marker) drawing.Draw(capture->Marker(marker));
     return 1;
 }

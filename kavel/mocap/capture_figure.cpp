@@ -284,21 +284,25 @@ BodyLengths MeasureMarkers(const Capture& capture) {
     return body;
 }
 
-BodyLengths TakeMeasurements(const Measurements& measurements) {
-    const auto of = [&](Measurement measurement) { return measurements[int(measurement)]; };
-    const float spine = of(Measurement::Spine) / 3;
-    return {.thigh = of(Measurement::Thigh),
-            .calf = of(Measurement::Calf),
-            .footHeight = of(Measurement::FootHeight),
-            .footLength = of(Measurement::FootLength),
-            .upperArm = of(Measurement::UpperArm),
-            .forearm = of(Measurement::Forearm),
-            .clavicle = of(Measurement::Clavicle),
-            .head = of(Measurement::Head),
-            .neck = of(Measurement::Neck),
-            .halfPelvis = of(Measurement::PelvisWidth) / 2,
-            .pelvisDrop = of(Measurement::PelvisHeight),
-            .spine = {spine, spine, spine}};
+// Those that the file tells.
+void TakeMeasurements(const Measurements& measurements, BodyLengths& body) {
+    const auto take = [&](Measurement measurement, float share, std::initializer_list<float*> lengths) {
+        const float measured = measurements[int(measurement)];
+        for (float* length : lengths)
+            if (measured > 0) *length = share * measured;
+    };
+    take(Measurement::Thigh, 1, {&body.thigh});
+    take(Measurement::Calf, 1, {&body.calf});
+    take(Measurement::FootHeight, 1, {&body.footHeight});
+    take(Measurement::FootLength, 1, {&body.footLength});
+    take(Measurement::UpperArm, 1, {&body.upperArm});
+    take(Measurement::Forearm, 1, {&body.forearm});
+    take(Measurement::Clavicle, 1, {&body.clavicle});
+    take(Measurement::Head, 1, {&body.head});
+    take(Measurement::Neck, 1, {&body.neck});
+    take(Measurement::PelvisWidth, 0.5f, {&body.halfPelvis});
+    take(Measurement::PelvisHeight, 1, {&body.pelvisDrop});
+    take(Measurement::Spine, 1 / 3.0f, {&body.spine[0], &body.spine[1], &body.spine[2]});
 }
 
 }  // namespace
@@ -306,8 +310,8 @@ BodyLengths TakeMeasurements(const Measurements& measurements) {
 std::unique_ptr<SkeletonRecord> BuildCaptureFigure(const Capture& capture, bool scaledDisplay,
                                                    MarkerSolving& solving) {
     if (!capture.hasMarkerData) return BuildFigureFromJoints(capture, scaledDisplay);
-    const BodyLengths body =
-        capture.measurements ? TakeMeasurements(*capture.measurements) : MeasureMarkers(capture);
+    BodyLengths body = MeasureMarkers(capture);
+    TakeMeasurements(capture.measurements, body);
     solving.reference.pelvisDrop = body.pelvisDrop;
     return BuildFigure(body, scaledDisplay);
 }

@@ -10,8 +10,8 @@ struct MarkerSolving;
 struct ReferenceAngles;
 struct SkeletonRecord;
 
-// From what the capture has: the performer's measurements, else the markers of the first frame, else the
-// skeleton. Markers also tell how far the hips lie below the waist.
+// From what the capture has: the skeleton, or the markers of the first frame and those of the performer's
+// measurements that the file tells. Markers also tell how far the hips lie below the waist.
 std::unique_ptr<SkeletonRecord> BuildCaptureFigure(const Capture& capture, bool scaledDisplay,
                                                    MarkerSolving& solving);
 

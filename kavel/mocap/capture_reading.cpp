@@ -45,13 +45,6 @@ bool CaptureWords::NextField(std::string_view& field, std::string_view separator
     return true;
 }
 
-bool CaptureWords::NextCharacter(char& character) {
-    if (place >= content.size()) return false;
-    character = content[place++];
-    if (character == '\n') ++line;
-    return true;
-}
-
 std::string_view CaptureWords::Word() {
     std::string_view word;
     if (!Next(word)) throw CaptureError{CaptureText::EndOfFile, {}};

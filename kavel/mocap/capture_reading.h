@@ -69,7 +69,6 @@ class CaptureWords {
     bool Next(std::string_view& word);
     // The next characters up to one of the separators, which is taken too; may be empty.
     bool NextField(std::string_view& field, std::string_view separators);
-    bool NextCharacter(char& character);
 
     // These must be there.
     std::string_view Word();

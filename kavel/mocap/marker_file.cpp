@@ -97,9 +97,6 @@ class MarkerReader {
 
     // Up to the next keyword, which the word then is.
     bool ReadMeasurements(std::string_view& word) {
-        constexpr float UNKNOWN = 50;
-        Measurements measured;
-        measured.fill(UNKNOWN);
         if (!words.Next(word)) return false;
         const float unit =
             (word.size() > 1 && BeginsWith(word.substr(1), "mil") ? INCHES : 1) * options.scaleFactor;
@@ -110,25 +107,22 @@ class MarkerReader {
                 MEASUREMENT_NAMES, [&](const MeasurementName& m) { return BeginsWith(word, m.prefix); });
             const std::string_view value = words.Word();
             if (name != std::end(MEASUREMENT_NAMES))
-                measured[int(name->measurement)] = CaptureWords::ToNumber(value);
+                capture.measurements[int(name->measurement)] = unit * CaptureWords::ToNumber(value);
         }
-        for (float& length : measured) length *= unit;
-        capture.measurements = measured;
         return more;
     }
 
-    // Each name stands before its X, Y and Z. The first line of data begins with frame 1.
+    // Each name stands before its X, Y and Z, and may stand behind that of the person. The first line of data
+    // begins with frame 1.
     void ReadFieldHeader() {
-        std::string word, name;
-        for (char c; words.NextCharacter(c);) {
-            if (c == '\r') continue;
-            if (std::string_view(",\t :XYZ").find(c) == std::string_view::npos) {
-                word += c;
-                continue;
-            }
-            if (!word.empty()) name = std::exchange(word, {});
-            if (name.starts_with("\n1")) return;
-            if (c == 'Z') AddMarker(name);
+        std::string_view field, name;
+        for (int line = words.Line(), former = line; NextField(field); former = line, line = words.Line()) {
+            if (line != former && field.starts_with('1')) return;
+            const char axis = field.empty() ? 0 : field.back();
+            if (axis >= 'X' && axis <= 'Z') field.remove_suffix(1);
+            if (field.ends_with(':')) field.remove_suffix(1);
+            if (!field.empty()) name = field.substr(field.rfind(':') + 1);
+            if (axis == 'Z') AddMarker(name);
         }
         throw CaptureError{CaptureText::EndOfFile, {}};
     }

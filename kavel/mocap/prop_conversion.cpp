@@ -7,11 +7,9 @@
 #include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/figure/link_counts.h"
+#include "kavel/engine/structure/structure_changes.h"
 #include "kavel/mocap/capture.h"
 #include "kavel/mocap/capture_geometry.h"
-#include "kavel/plugin/master/master.h"
-#include "kavel/plugin/transforms/node_object_scales.h"
 
 namespace kavel {
 namespace {
@@ -48,10 +46,9 @@ void MeasureProp(const PropMarkers& markers, PropRecord& prop) {
     prop.size[1] = length;
 }
 
-void ConvertProp(const PropMarkers& markers, int i, KavMaster& master) {
+void ConvertProp(const PropMarkers& markers, int i, SkeletonRecord& record) {
     const int part = part::Prop1 + i;
-    SetPartLinkCount(master, part, 1, true);
-    SkeletonRecord& record = *master.records.record;
+    ChangePartStructure(record, part, 1);
     PropRecord& prop = record.props[i];
     MeasureProp(markers, prop);
     prop.keys.Clear();
@@ -63,18 +60,16 @@ void ConvertProp(const PropMarkers& markers, int i, KavMaster& master) {
     }
     RecomputePropKeyOffsets(record, prop.keys, 0, int(prop.keys.records.size()));
     AssignPropParentsByHandDistance(record, part, prop.keys);
-    prop.keys.EnforceQuatContinuity();
-    UpdateNodeObjectScale(master, part, 0);
 }
 
 }  // namespace
 
-void ConvertPropMarkers(const Capture& capture, KavMaster& master) {
+void ConvertPropMarkers(const Capture& capture, SkeletonRecord& record) {
     constexpr int FIRST_MARKERS[3] = {marker::LPRPT, marker::RPRPT, marker::MPRPT};
     for (int i = 0; i < 3; ++i) {
         const int top = FIRST_MARKERS[i];
         const PropMarkers markers{capture.Marker(top), capture.Marker(top + 1), capture.Marker(top + 2)};
-        if (markers.FrameCount() > 0) ConvertProp(markers, i, master);
+        if (markers.FrameCount() > 0) ConvertProp(markers, i, record);
     }
 }
 

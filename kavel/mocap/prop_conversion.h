@@ -3,10 +3,10 @@
 
 namespace kavel {
 
-class KavMaster;
 struct Capture;
+struct SkeletonRecord;
 
-// Gives the rig the props whose markers the capture has, and their motion.
-void ConvertPropMarkers(const Capture& capture, KavMaster& master);
+// Gives the figure the props whose markers the capture has, and their motion. It moves as the performer did.
+void ConvertPropMarkers(const Capture& capture, SkeletonRecord& record);
 
 }  // namespace kavel

@@ -61,6 +61,7 @@ class TSKavelFSKey : public KeyValue {
 
   private:
     Matrix3 GetFrame();
+    void RefuseWhileHidden();
     void Refresh();
 };
 

@@ -6,10 +6,10 @@
 //     blur.Calculate(filter);
 //     ... blur.GetOutput();   // as many samples, at the same times
 //
-// Beyond either end the samples run back: the end samples are mirrors. With less than three rotations, or
-// without a position, there is no output.
+// With less than three rotations, or without a position, there is no output.
 #pragma once
 
+#include <algorithm>
 #include <vector>
 
 #include "kavel/workbench/sample_arrays.h"
@@ -18,8 +18,13 @@ namespace kavel {
 
 class BasicFilter;
 
-// Where sample i of `count` is found; beyond an end it is mirrored there.
-int MirroredIndex(int i, int count);
+// Beyond its ends a way goes on as it came there. One that turned back would pull them inwards.
+template <class Place>
+Place PlaceOnWay(const std::vector<Place>& way, int i) {
+    const int last = int(way.size()) - 1;
+    if (i < 0) return 2 * way.front() - way[std::min(-i, last)];
+    return i <= last ? way[i] : 2 * way.back() - way[std::max(2 * last - i, 0)];
+}
 
 class BasicFilterCalculator {
   public:
@@ -36,36 +41,30 @@ class QuatFilterCalculator : public BasicFilterCalculator {
   public:
     // Always an odd number, and at least three: what the caller leaves out counts nothing.
     void SetKernel(const std::vector<float>& coefficients) override;
-    virtual void SetInput(const QuatTime& samples);
+    void SetInput(const QuatTime& samples);
     const QuatTime& GetOutput() const { return output; }
 
   protected:
+    // Sample i turned by the mean of the ways from it to those around it.
+    void SetOutput(int i, const std::vector<float>& weights);
+
     QuatTime input;  // neighbours have the same sign
     QuatTime output;
-    std::vector<Quat> increments;  // logarithms of the turns from sample to sample; the last one runs back
+    std::vector<Quat> path;  // sums of the logarithms of the turns from sample to sample
 };
 
-// Works on the turns between neighbouring samples.
 class LinearQuatFilterCalculator : public QuatFilterCalculator {
   public:
-    void SetKernel(const std::vector<float>& coefficients) override;
     void Calculate(const BasicFilter& filter) override;
-
-  private:
-    std::vector<float> incrementWeights;  // those of the turns that lead from the middle to each tap
 };
 
-// Works on the way that the rotation goes, and lets a NonLinearQuatFilter weigh the samples around each one anew.
-// Three passes.
+// Lets a NonLinearQuatFilter weigh the samples around each one anew. Three passes.
 class NonLinearQuatFilterCalculator : public QuatFilterCalculator {
   public:
-    void SetInput(const QuatTime& samples) override;
     void Calculate(const BasicFilter& filter) override;
 
   private:
     void CalculatePass(const BasicFilter& filter);
-
-    std::vector<Quat> path;  // sums of the increments, from zero at the first sample
 };
 
 class PosFilterCalculator : public BasicFilterCalculator {

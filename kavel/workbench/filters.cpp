@@ -170,7 +170,8 @@ void BasicFilter::Fix(KavSlaveControl& track, const std::vector<int>& marks) {
     const std::vector<int> keys = KeyTimesOf(track);
     if (int(keys.size()) < kFewestKeys) return TellOnPromptLine(text::TooFewKeysToFilter);
     if (!MayWrite(track)) return;
-    // The ends of the samples are mirrors. They lie beyond what is written, but not where the body stands still.
+    // What a way does beyond the ends of the samples is a guess. They lie beyond what is written, but not where
+    // the body stands still.
     const int half = calculator->GetWidth() / 2;
     const int margin = half * GetTicksPerFrame();
     const Interval moving(keys.front(), keys.back());
@@ -224,9 +225,9 @@ void BasicQuatFilter::Rewrite(KavSlaveControl& track, Interval sampled, const In
 
 void AdaptiveGaussianQuatFilter::AdaptWeights(int i, const std::vector<Quat>& path, std::vector<float>& weights) const {
     const int width = int(weights.size());
-    const auto around = [&](int k) -> const Quat& {
-        return path[MirroredIndex(i + k - width / 2, int(path.size()))];
-    };
+    // From the first of them on: a steady turn then has its middle in sample i.
+    const Quat first = PlaceOnWay(path, i - width / 2);
+    const auto around = [&](int k) { return PlaceOnWay(path, i + k - width / 2) - first; };
     // Of equal ones the later counts as the smaller.
     std::vector<std::pair<float, int>> byLength(width);
     for (int k = 0; k < width; ++k) byLength[k] = {around(k) % around(k), -k};

@@ -254,6 +254,13 @@ void Faults::CheckFlow(KavMaster& rig, const Motion& motion) {
     const int start = flow.activeScript->startFrame / frame + 2, end = flow.GetEndFrame() / frame - 2;
     std::vector<ScriptMoment> moments;
     for (int t = 0; t < count; ++t) moments.push_back(FindScriptMoment(*flow.activeScript, t * frame));
+    // As the user wants: a clip that is left before all of it came in, or one that is turned behind a cut.
+    const auto isBrokenAt = [&](int t) {
+        const ScriptMoment &before = moments[t - 1], &at = moments[t];
+        if (!at.transition) return false;
+        const bool isLeftEarly = at.item != before.item && at.elapsed > frame;
+        return isLeftEarly || (at.transition->length <= frame && at.transition->angle != 0);
+    };
     const auto jerkAt = [&](int t, std::size_t k) {
         return Length(motion.frames[t + 1][k] - 2 * motion.frames[t][k] + motion.frames[t - 1][k]) /
                motion.leg;
@@ -267,9 +274,9 @@ void Faults::CheckFlow(KavMaster& rig, const Motion& motion) {
         const ScriptMoment &before = moments[t - 1], &at = moments[t];
         if (at.item < 0) continue;
         const std::string where = Describe(motion, at);
-        for (std::size_t k = 0; k < std::size(kSeen); ++k)
+        for (std::size_t k = 0; k < std::size(kSeen) && !isBrokenAt(t) && !isBrokenAt(t + 1); ++k)
             Check(std::string("jumps: ") + kSeen[k].name, jerkAt(t, k) - 1.5 * usual[k], kJerk, where);
-        if (before.from != at.from || before.to != at.to) continue;
+        if (before.from != at.from || before.to != at.to || isBrokenAt(t)) continue;
         // Of two feet that stand in both clips one may have to slide.
         double slide = INFINITY;
         for (int foot = 0; foot < 2; ++foot) {

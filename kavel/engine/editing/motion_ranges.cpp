@@ -266,7 +266,13 @@ void MergeBodyAndLegsInRange(SkeletonRecord& out, const SkeletonRecord& record,
     merge(out.horizontalKeys, record.horizontalKeys, regenerated.horizontalKeys);
     // Where the former keys stay, the body still has to be over its feet as these come down and are lifted
     // now.
+    const std::vector<Key> formerPath(out.horizontalKeys.track->keys.begin(),
+                                      out.horizontalKeys.track->keys.end());
     for (int i = 0; i < int(regenerated.horizontalKeys.records.size()); ++i) {
+        constexpr int kBeside = 3 * kGaitFrame;
+        const int time = regenerated.horizontalKeys.track->keys[i].time;
+        const auto isBeside = [time](const Key& key) { return std::abs(key.time - time) < kBeside; };
+        if (std::ranges::any_of(formerPath, isBeside)) continue;
         const int place = TakeKey(out.horizontalKeys, regenerated.horizontalKeys, i, range);
         if (place >= 0) PutBesidePath(out.horizontalKeys, place);
     }
@@ -308,9 +314,10 @@ void BeginWithFeetInAir(SkeletonRecord& record) {
     const int start = record.footsteps.GetStartTime();
     for (int side = 0; side < 2; ++side) {
         LimbRecord& leg = record.legs[side];
-        if (leg.keys.records.empty() || leg.keys.track->keys[0].time <= start ||
-            LandsAMomentLater(record.footsteps, side))
-            continue;
+        const bool stands = LandsAMomentLater(record.footsteps, side);
+        while (stands && leg.keys.records.size() > 1 && leg.keys.records[0].footstepPhase == InAir)
+            leg.keys.DeleteKey(0);
+        if (stands || leg.keys.records.empty() || leg.keys.track->keys[0].time <= start) continue;
         EvaluateLegsAndComHeight(record, start, 0);
         SetDefaultLegPose(leg);
         ResetFootRelativeRotation(leg);

@@ -26,11 +26,13 @@ namespace {
 
 constexpr float kHeld = 0.99f;  // IK blend
 constexpr float kRadians = 0.017453292f;
+constexpr float kSteepest = 0.25f;  // cosine of a sole that something can stand on
 
 // Where a foot is at one time.
 struct FootSample {
     Vec ground = {0, 0, 0};  // the point of the footstep that it would stand on
     float heading = 0;
+    bool lies = false;  // its sole doesn't face the ground
     bool held = false;  // by keys
     bool planted = false;
     bool keyed = false;  // in each frame since the sample before
@@ -41,6 +43,7 @@ FootSample SampleFoot(const SkeletonRecord& record, LimbRecord& leg, int time) {
     FootSample sample;
     Matrix& foot = leg.hand.worldMatrix;
     sample.heading = float(SafeAtan2(foot.z.x, foot.z.z));
+    sample.lies = foot.x.y > -kSteepest;
     Point toAnkle, contactOffset;
     const Vec ankle = foot.origin;
     HandFootPose& pose = leg.current.pose;
@@ -156,7 +159,8 @@ void AddStandsBetweenKeys(FootSamples& foot, bool neverHeld, FootstepSearchSetti
     FindCapturedStands(seen, search, footLength);
     for (size_t i = 0; i < foot.size(); ++i) {
         const size_t before = i / step, after = std::min((i + step - 1) / step, seen.size() - 1);
-        foot[i].planted |= (neverHeld || foot[i].keyed) && seen[before].planted && seen[after].planted;
+        foot[i].planted |=
+            (neverHeld || foot[i].keyed) && !foot[i].lies && seen[before].planted && seen[after].planted;
     }
 }
 

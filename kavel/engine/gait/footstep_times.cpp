@@ -14,6 +14,17 @@ bool IsRange(const FootprintTrack& track, int first, int last) {
     return first >= 0 && last >= 0 && first < track.count && last < track.count;
 }
 
+// Keys that were posed freely belong to no footstep, though the other foot's may lie between.
+void StayBesideFreeForm(const FootprintTrack& track, int first, int last, int* start, int* end) {
+    for (int i = 0; i < track.count; ++i) {
+        int from, to, next;
+        if (!track.freeFormSteps.Test(i) || !track.GetFreeFormPeriod(i, &from, &to, &next)) continue;
+        const int landing = track.EntryOf(next).start;
+        if (landing <= track.EntryOf(first).start) *start = std::max(*start, landing);
+        if (from >= track.EntryOf(last).End()) *end = std::min(*end, from);
+    }
+}
+
 }  // namespace
 
 void GetFootstepRangeTimes(const SkeletonRecord& record, int first, int last, int* start, int* end) {
@@ -23,16 +34,14 @@ void GetFootstepRangeTimes(const SkeletonRecord& record, int first, int last, in
         return;
     }
     *start = track.EntryOf(first).start;
-    if (!track.IsInFreeFormPeriod(*start - GetTicksPerFrame())) {
-        const int slot = track.sideSlots[first];
-        if (slot > 0)
-            *start = track.sideLists[track.sides[first]][slot - 1].End();
-        else if (first > 0)
-            *start = track.EntryOf(first - 1).start;
-    }
+    if (const int slot = track.sideSlots[first]; slot > 0)
+        *start = track.sideLists[track.sides[first]][slot - 1].End();
+    else if (first > 0)
+        *start = track.EntryOf(first - 1).start;
     const StepList& steps = track.sideLists[track.sides[last]];
     const size_t next = size_t(track.sideSlots[last]) + 1;
     *end = next < steps.size() ? steps[next].start : record.motionEndFrame;
+    StayBesideFreeForm(track, first, last, start, end);
 }
 
 void GetFootstepSpanTimes(const SkeletonRecord& record, int first, int last, int* start, int* end) {

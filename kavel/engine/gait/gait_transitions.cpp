@@ -50,11 +50,15 @@ std::vector<GaitTransition> BuildTransitions(const StepList sideLists[2], int st
         if (!found) break;
 
         GaitTransition transition;
-        // Of two events at one time that of side 1 counts.
+        // Of two events at one time a touch-down counts, since most keys lie there, and else that of side 1.
+        bool touchesDown = false;
         for (int side = 0; side < 2; ++side) {
             if (!sweeps[side].Current() || eventTimes[side] != next) continue;
+            const bool liftOff = next == sweeps[side].Current()->End();
+            if (liftOff && touchesDown) continue;
+            touchesDown = !liftOff;
             transition.eventSide = side;
-            transition.liftOff = next == sweeps[side].Current()->End();
+            transition.liftOff = liftOff;
         }
         for (int side = 0; side < 2; ++side)
             if (sweeps[side].IsDown(next)) transition.support |= SideBit(side);

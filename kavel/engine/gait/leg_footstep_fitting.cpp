@@ -61,14 +61,6 @@ void InsertLegSampleKeys(SkeletonRecord& record, LimbRecord& leg) {
     EnforceContinuity(leg.keys);
 }
 
-void CopyPivot(const LimbKeyRecord& from, LimbKeyRecord& to) {
-    to.pivotLink = from.pivotLink;
-    to.pivotDigit = from.pivotDigit;
-    to.solePivot = from.solePivot;
-    to.digitPivot = from.digitPivot;
-    to.firstPivot = to.secondPivot = from.firstPivot;
-}
-
 // Stores the lowest point of the foot as the pivot of a key on a footstep. Run it from the last key to the
 // first: of a flat foot, all of whose points are as low, the one that the next key needs is taken.
 void StorePivot(SkeletonRecord& record, LimbRecord& leg, int k) {

@@ -2,6 +2,7 @@
 
 #include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/key_setting.h"
+#include "kavel/engine/gait/planted_pivot.h"
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
@@ -43,6 +44,17 @@ void ResolveLimbKeys(SkeletonRecord& record, LimbRecord& limb) {
     UpdateLimbKeyTypes(list);
 }
 
+// A key that held nothing doesn't know what the foot stands on.
+void StandOnLowestPoint(SkeletonRecord& record, LimbRecord& leg, int k) {
+    constexpr float kOffGround = 0.01f;  // ankle heights
+    LimbKeyRecord& key = leg.keys.records.Edit(k);
+    EvaluatePosture(record, leg.keys.track->keys[k].time, 1);
+    ChooseLowestPivot(record, leg);
+    const Point own = GetFootPivotPosition(leg, key.solePivot, key.pivotDigit, key.pivotLink, key.digitPivot);
+    if (own.y - leg.current.firstPivot.y > kOffGround * leg.hand.size[AnkleHeight])
+        CopyPivot(leg.current, key);
+}
+
 }  // namespace
 
 void ConvertLegKeyToObjectSpace(SkeletonRecord& record, int side, int key) {
@@ -66,6 +78,7 @@ void RegenerateLegFootstepKeys(SkeletonRecord& record) {
         for (int k = 0; k < int(leg.keys.records.size()); ++k) {
             const LimbKeyRecord& key = leg.keys.records[k];
             if (!HoldsPlace(key) && key.footstepPhase >= InAir) continue;
+            if (!HoldsPlace(key)) StandOnLowestPoint(record, leg, k);
             ConvertLegKeyToObjectSpace(record, side, k);
             const int time = leg.keys.track->keys[k].time;
             EvaluatePosture(record, time, 0);

@@ -43,4 +43,12 @@ void ChooseLowestPivot(SkeletonRecord& record, LimbRecord& limb) {
     ChoosePivot(record, limb, 0, 0);
 }
 
+void CopyPivot(const LimbKeyRecord& from, LimbKeyRecord& to) {
+    to.pivotLink = from.pivotLink;
+    to.pivotDigit = from.pivotDigit;
+    to.solePivot = from.solePivot;
+    to.digitPivot = from.digitPivot;
+    to.firstPivot = to.secondPivot = from.firstPivot;
+}
+
 }  // namespace kavel

@@ -3,6 +3,7 @@
 
 namespace kavel {
 
+struct LimbKeyRecord;
 struct LimbRecord;
 struct SkeletonRecord;
 
@@ -10,5 +11,6 @@ struct SkeletonRecord;
 // middle of an edge to its corners, and digits to both.
 void ChoosePlantedPivot(SkeletonRecord& record, LimbRecord& limb);
 void ChooseLowestPivot(SkeletonRecord& record, LimbRecord& limb);
+void CopyPivot(const LimbKeyRecord& from, LimbKeyRecord& to);
 
 }  // namespace kavel

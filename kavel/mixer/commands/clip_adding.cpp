@@ -20,10 +20,6 @@ bool AddClip(const EditorPlace& place, const AssetUser& file, const ClipLoadOpti
     const std::shared_ptr<RsvrClip> source =
         GetReservoir().FindOrAddMotionSource(file, *figure, options, AskUser);
     if (!source) return false;
-    if (source->unloaded) {
-        ReportFileError(file.FileName());
-        return false;
-    }
     place.track->AppendClipFromSource(source);
     return true;
 }

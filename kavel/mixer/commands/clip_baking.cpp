@@ -109,14 +109,12 @@ bool Mixer::BakeClipToFile(MXtrackgroup& trackgroup, MXclip& clip) {
     if (path.empty()) return false;
 
     EditorStep step(GetMixerMain(), text::ClipToFile, UndoSources);
-    const ClipLoadOptions former = OptionsOf(clip);
-    ClipLoadOptions options = former;
+    ClipLoadOptions options = OptionsOf(clip);
     options.loadOption1 = 0;  // its feet are as high as they were played
-    if (!ApplyFileToClip(*this, clip, ClipAlone, ClipFile(path), options, true)) {
+    if (!ApplyFileToClip(*this, clip, ClipAlone, ClipFile(path), options)) {
         step.Cancel();
         return false;
     }
-    if (former.loadOption1) GetReservoir().ReloadMotionGroupsOfFile(ClipFile(path), former);  // those of other clips
     clip.trimstart = clip.orgstart;  // the file has what was played
     clip.trimend = clip.orgend;
     clip.timeWarpActive = 0;
@@ -161,9 +159,8 @@ bool Mixer::BakeTransitionToFile(MXtrackgroup& trackgroup, MXtrack& track, MXcli
     EditorStep step(GetMixerMain(), text::TransitionToFile, UndoSources);
     ClipLoadOptions options = OptionsOf(from);
     options.loadOption1 = 0;
-    constexpr bool kReadAgain = true;
     const std::shared_ptr<RsvrClip> source =
-        GetReservoir().FindOrAddMotionSource(ClipFile(path), *Figure(), options, AskUser, kReadAgain);
+        GetReservoir().FindOrAddMotionSource(ClipFile(path), *Figure(), options, AskUser);
     if (!source) {
         step.Cancel();
         return false;
@@ -288,17 +285,7 @@ class DestinationFileDialog {
         const AssetUser file = ClipFile(path);
         const ReplacedClips replaced(editor);
         const bool isReplaced = ReplaceSelectedClipSources(editor, clipReplacement.scope, file, load);
-        if (isReplaced) {
-            GetReservoir().ReloadMotionGroupsOfFile(file, load);
-            editor.ForEachMixer([](BaseMixer& mixer) {
-                mixer.ForEachClip([](MXclip& clip) {
-                    if (clip.selected) clip.TakeSourceRange();
-                });
-            });
-            replaced.Fit();
-        } else {
-            step.Cancel();
-        }
+        isReplaced ? replaced.Fit() : step.Cancel();
         EndDialog(dialog, isReplaced);
     }
 

@@ -60,14 +60,13 @@ bool ChangeReplacement(HWND dialog, ClipReplacement& replacement, int control) {
 
 // ---- Replacing
 
-bool ApplyFileToClip(BaseMixer& mixer, MXclip& clip, int scope, const AssetUser& file, const ClipLoadOptions& options,
-                     bool reload) {
+bool ApplyFileToClip(BaseMixer& mixer, MXclip& clip, int scope, const AssetUser& file, const ClipLoadOptions& options) {
     const SkeletonRecord* figure = mixer.Figure();
     if (!figure || !file) return false;
     Reservoir& reservoir = GetReservoir();
     const std::shared_ptr<RsvrClip> source =
-        reservoir.FindOrAddMotionSource(file, *figure, options, AskUser, reload);
-    if (!source || source->unloaded) return false;
+        reservoir.FindOrAddMotionSource(file, *figure, options, AskUser);
+    if (!source) return false;
     const std::shared_ptr<BaseRsvrClip> former = clip.source;
     const RsvrFileGroup* formerGroup = former ? reservoir.FindGroupOfMotionSource(*former) : nullptr;
     if (scope == ClipAlone || !former || !formerGroup) {
@@ -92,7 +91,7 @@ bool ReplaceSelectedClipSources(MixerMain& editor, int scope, const AssetUser& f
     bool isReplaced = false;
     ForEachTrack(editor, [&](BaseMixer& mixer, MXtrackgroup&, MXtrack& track) {
         track.ForEachClip([&](MXclip& clip) {
-            if (clip.selected && ApplyFileToClip(mixer, clip, scope, file, options, false)) isReplaced = true;
+            if (clip.selected && ApplyFileToClip(mixer, clip, scope, file, options)) isReplaced = true;
         });
     });
     return isReplaced;
@@ -223,7 +222,7 @@ int MXclip::LoadFile(int option, const char* file, int zeroFootHeight) {
     if (!file || !*file || mixer->IsTavoMixer() || option < ClipAlone || option > ClipsOfFile) return 0;
     EditorStep step(GetMixerMain(), text::LoadFile, UndoSources);
     const bool isLoaded =
-        ApplyFileToClip(*mixer, *this, option, ClipFile(file), {.loadOption1 = zeroFootHeight}, false);
+        ApplyFileToClip(*mixer, *this, option, ClipFile(file), {.loadOption1 = zeroFootHeight});
     if (!isLoaded) step.Cancel();
     return isLoaded;
 }

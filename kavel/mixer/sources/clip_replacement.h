@@ -44,9 +44,8 @@ inline ClipReplacement clipReplacement;  // of all dialogs; kept also when one i
 void ShowReplacement(HWND dialog, const ClipReplacement& replacement);
 bool ChangeReplacement(HWND dialog, ClipReplacement& replacement, int control);
 
-// False when there is no such motion for the clip's rig. reload: the file may have changed.
-bool ApplyFileToClip(BaseMixer& mixer, MXclip& clip, int scope, const AssetUser& file, const ClipLoadOptions& options,
-                     bool reload);
+// False when there is no such motion for the clip's rig.
+bool ApplyFileToClip(BaseMixer& mixer, MXclip& clip, int scope, const AssetUser& file, const ClipLoadOptions& options);
 bool ReplaceSelectedClipSources(MixerMain& editor, int scope, const AssetUser& file, const ClipLoadOptions& options);
 
 // Made before clips are replaced: the selected ones, and afterwards all that play something else.

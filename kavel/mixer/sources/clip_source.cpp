@@ -1,10 +1,29 @@
 #include "kavel/mixer/sources/clip_source.h"
 
+#include <system_error>
+
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/figure_pose.h"
 
 namespace kavel {
+namespace {
+
+std::filesystem::file_time_type TimeOfFile(const std::string& path) {
+    std::error_code noFile;
+    return std::filesystem::last_write_time(path, noFile);
+}
+
+}  // namespace
+
+void BaseRsvrClip::NoteReading(const std::string& path) {
+    written = TimeOfFile(path);
+}
+
+bool BaseRsvrClip::WasFileWrittenSince() const {
+    std::string path;
+    return file.FullPath(path) && TimeOfFile(path) != written;
+}
 
 bool RsvrClip::GetTimeRange(ClipSpan& range) const {
     if (!motion) return false;

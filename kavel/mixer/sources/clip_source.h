@@ -2,6 +2,7 @@
 // in place of the old one, which undo keeps.
 #pragma once
 
+#include <filesystem>
 #include <memory>
 #include <string>
 
@@ -34,12 +35,15 @@ struct BaseRsvrClip {
     virtual bool GetTimeRange(ClipSpan& range) const = 0;
     virtual SkeletonRecord* Motion() const { return nullptr; }  // of a rig
     virtual bool HasAnimation() const = 0;                      // it was read
+    void NoteReading(const std::string& path);
+    bool WasFileWrittenSince() const;  // it was read, or was missing
 
     std::string name;  // at most 63 bytes, unique in the reservoir
     AssetUser file;
     AssetUser mapFile;  // of host objects
     int selected = 0;
     int unloaded = 0;  // its file is missing
+    std::filesystem::file_time_type written;  // the file, as it was read
     std::shared_ptr<HostClip> hostClip;  // null without one
     int HostClipIndex() const { return hostClip ? hostClip->index : -1; }
 };

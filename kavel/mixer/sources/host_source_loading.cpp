@@ -10,6 +10,7 @@
 #include "kavel/hostmixer/resources.h"
 #include "kavel/hostmixer/track_controllers.h"
 #include "kavel/mixer/commands/mixer_menus.h"
+#include "kavel/mixer/sources/mixer_sources.h"
 #include "kavel/mixer/sources/reservoir.h"
 #include "kavel/mixer/window/mixer_layout.h"
 #include "kavel/mixer/window/mixer_main.h"
@@ -178,10 +179,10 @@ std::shared_ptr<TavoRsvrClip> Reservoir::FindOrAddUnloadedTavoSource(const Asset
 
 std::shared_ptr<TavoRsvrClip> Reservoir::FindOrAddTavoSource(const AssetUser& file, const AssetUser& mapFile,
                                                              MasterTavoClip& master, int promptMode,
-                                                             bool reload, const Interval& formerSpan) {
+                                                             const Interval& formerSpan) {
     if (!file) return nullptr;
     TavoRsvrFileGroup* group = FindTavoGroup(file);
-    if (group && (reload || group->WasWrittenSince())) ReloadTavoGroup(*group, false);
+    if (group && HasOldSource(*group)) ReloadTavoGroup(*group, false);
     const bool isNewGroup = !group;
     const bool isNew = isNewGroup || !group->FindSource(master, mapFile);
     auto source = FindOrAddUnloadedTavoSource(file, mapFile, master);
@@ -215,7 +216,7 @@ bool Reservoir::LoadTavoAnimationIntoSource(TavoRsvrFileGroup& group, BaseRsvrCl
     std::string path, mapPath;
     if (!objects || !files || !FindFile(group.file, promptMode, path)) return false;
     if (source.mapFile && !FindFile(source.mapFile, promptMode, mapPath)) return false;
-    group.NoteReading(path);
+    source.NoteReading(path);
 
     INodeTab nodes;
     objects->GetNodes(nodes);
@@ -237,6 +238,7 @@ bool Reservoir::LoadTavoAnimationIntoSource(TavoRsvrFileGroup& group, BaseRsvrCl
     }
     source.hostClip = std::make_shared<HostClip>(*master, clip);
     source.unloaded = 0;
+    KnowSourceRanges(source);
     return true;
 }
 

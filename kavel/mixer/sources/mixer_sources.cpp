@@ -22,6 +22,14 @@ std::map<const BaseRsvrClip*, int> CountSourceUses() {
     return uses;
 }
 
+void KnowSourceRanges(const BaseRsvrClip& source) {
+    ForEachSceneMixer([&](BaseMixer& mixer) {
+        mixer.ForEachClip([&](MXclip& clip) {
+            if (clip.source.get() == &source) clip.KnowSourceRange();
+        });
+    });
+}
+
 bool GiveSourcesToClips(const SourceOfClip& find) {
     bool isChanged = false;
     ForEachSceneMixer([&](BaseMixer& mixer) {

@@ -66,12 +66,13 @@ std::shared_ptr<RsvrClip> Reservoir::AddMotionSource(RsvrFileGroup& group, const
 std::shared_ptr<RsvrClip> Reservoir::FindOrAddMotionSource(const AssetUser& file,
                                                            const SkeletonRecord& figure,
                                                            const ClipLoadOptions& options, int promptMode,
-                                                           bool reload, int formerEnd) {
-    RsvrFileGroup* group = FindMotionGroup(file, options);
-    if (group) {
-        if (reload || group->WasWrittenSince()) ReloadMotionGroup(*group, promptMode, formerEnd);
-        if (auto source = group->FindSourceForFigure(figure)) return source;
-        return AddMotionSource(*group, figure, promptMode);
+                                                           int formerEnd) {
+    KeepUpWithMotionFile(file, promptMode, formerEnd);
+    if (RsvrFileGroup* const group = FindMotionGroup(file, options)) {
+        const std::shared_ptr<RsvrClip> source = group->FindSourceForFigure(figure);
+        if (!source) return AddMotionSource(*group, figure, promptMode);
+        const bool isRead = !source->unloaded || LoadMotionIntoSource(*group, source.get(), promptMode, formerEnd);
+        return isRead ? source : nullptr;
     }
     auto source = AddMotionSource(AddMotionGroup(file, options), figure, promptMode, formerEnd);
     if (!source) motionGroups.pop_back();

@@ -2,7 +2,7 @@
 // legs: a source holds the motion as it fits one figure.
 #pragma once
 
-#include <filesystem>
+#include <algorithm>
 #include <vector>
 
 #include "kavel/files/dialogs/file_dialogs.h"
@@ -19,11 +19,7 @@ struct ClipLoadOptions {
 
 // A file that sources were made from.
 struct SourceFile {
-    bool WasWrittenSince() const;  // it was read, or was missing
-    void NoteReading(const std::string& path);
-
     AssetUser file;
-    std::filesystem::file_time_type written;  // as it was read
     int selected = 0;  // in the reservoir window
 };
 
@@ -39,6 +35,12 @@ struct RsvrFileGroup : SourceFile, ClipLoadOptions {
     std::vector<std::shared_ptr<RsvrClip>> sources;
 };
 
+template <class Group>
+bool HasOldSource(const Group& group) {
+    return std::any_of(group.sources.begin(), group.sources.end(),
+                       [](const auto& source) { return source->WasFileWrittenSince(); });
+}
+
 // Those that were made from one animation file of the host.
 struct TavoRsvrFileGroup : SourceFile {
     std::shared_ptr<TavoRsvrClip> FindSource(const MasterTavoClip& master, const AssetUser& mapFile) const;
@@ -48,11 +50,11 @@ struct TavoRsvrFileGroup : SourceFile {
 
 class Reservoir {
   public:
-    // Reads the file when no source of it fits the figure, or when it was written since; null when that fails. The
-    // other form then gives a source that waits for its file. reload: in any case. formerEnd: see LoadClipMotion.
+    // Reads the file when no source of it fits the figure, and for all of its sources when it was written since. Null
+    // without a motion; the other form then gives a source that waits for its file. formerEnd: see LoadClipMotion.
     std::shared_ptr<RsvrClip> FindOrAddMotionSource(const AssetUser& file, const SkeletonRecord& figure,
                                                     const ClipLoadOptions& options, int promptMode,
-                                                    bool reload = false, int formerEnd = 0);
+                                                    int formerEnd = 0);
     std::shared_ptr<RsvrClip> FindOrAddUnloadedMotionSource(const AssetUser& file,
                                                             const SkeletonRecord& figure,
                                                             const ClipLoadOptions& options);
@@ -68,7 +70,8 @@ class Reservoir {
     bool ReloadMotionGroup(RsvrFileGroup& group, int promptMode, int formerEnd = 0);
     // They play another one from now on, and are named after it on demand.
     bool RelinkMotionGroup(RsvrFileGroup& group, const AssetUser& file, bool renames);
-    void ReloadMotionGroupsOfFile(const AssetUser& file, const ClipLoadOptions& options);
+    // All sources of a file that was written since, however it is read for them.
+    void KeepUpWithMotionFile(const AssetUser& file, int promptMode, int formerEnd = 0);
     // Without a source only to know the file's figure.
     bool LoadMotionIntoSource(RsvrFileGroup& group, RsvrClip* source, int promptMode, int formerEnd = 0);
 
@@ -83,7 +86,7 @@ class Reservoir {
     // The first form reads the file, and answers null when that fails. formerSpan: see MasterTavoClip::AddClip.
     std::shared_ptr<TavoRsvrClip> FindOrAddTavoSource(const AssetUser& file, const AssetUser& mapFile,
                                                       MasterTavoClip& master, int promptMode,
-                                                      bool reload = false, const Interval& formerSpan = {});
+                                                      const Interval& formerSpan = {});
     std::shared_ptr<TavoRsvrClip> FindOrAddUnloadedTavoSource(const AssetUser& file, const AssetUser& mapFile,
                                                               MasterTavoClip& master);
     // The clip that another file gives to the same objects; null when that can't be read.
@@ -136,6 +139,6 @@ class ReservoirState {
     Kept<TavoRsvrFileGroup, TavoRsvrClip> hostAnimations;
 };
 
-void RefreshKavelsUsingSource(const BaseRsvrClip& source);  // those that show their mix
+void RefreshKavelsUsingSource(const BaseRsvrClip& source);  // its motion is another one now
 
 }  // namespace kavel

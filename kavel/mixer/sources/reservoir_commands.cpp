@@ -64,7 +64,6 @@ bool ReloadSelected(ReservoirWindow& window, bool) {
             reservoir.ReloadTavoGroup(*row.tavoClips, false);
         }
     }
-    ForEachSceneMixer([](BaseMixer& mixer) { mixer.ForEachClip([](MXclip& clip) { clip.KnowSourceRange(); }); });
     return isRead;
 }
 

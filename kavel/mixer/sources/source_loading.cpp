@@ -1,6 +1,5 @@
 // Motion files become the motion of clips. A source keeps its motion until the new one is whole.
 #include <algorithm>
-#include <system_error>
 #include <utility>
 
 #include "kavel/engine/rig/part_accessors.h"
@@ -12,6 +11,7 @@
 #include "kavel/files/motions/motion_file_info.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/resources.h"
+#include "kavel/mixer/sources/mixer_sources.h"
 #include "kavel/mixer/sources/reservoir.h"
 #include "kavel/mixer/sources/reservoir_window.h"
 #include "kavel/plugin/filled_text.h"
@@ -28,21 +28,7 @@ OwnedMotion CopyOfFigure(const SkeletonRecord& figure) {
     return copy;
 }
 
-std::filesystem::file_time_type TimeOfFile(const std::string& path) {
-    std::error_code noFile;
-    return std::filesystem::last_write_time(path, noFile);
-}
-
 }  // namespace
-
-bool SourceFile::WasWrittenSince() const {
-    std::string path;
-    return file.FullPath(path) && TimeOfFile(path) != written;
-}
-
-void SourceFile::NoteReading(const std::string& path) {
-    written = TimeOfFile(path);
-}
 
 bool Reservoir::LoadMotionIntoSource(RsvrFileGroup& group, RsvrClip* source, int promptMode, int formerEnd) {
     std::string path;
@@ -50,7 +36,7 @@ bool Reservoir::LoadMotionIntoSource(RsvrFileGroup& group, RsvrClip* source, int
         if (ResolveQuietPromptMode(promptMode) == AskUser) ReportFileError(group.file.FileName());
         return false;
     }
-    group.NoteReading(path);
+    if (source) source->NoteReading(path);
     GetReservoirWindow().SetStatusText(GetText(source ? text::ReadingSource : text::ReadingFile,
                                                {source ? source->name : group.file.FileName()}));
     const SkeletonRecord* target = source ? source->motion.get() : group.figure.get();
@@ -95,17 +81,17 @@ bool Reservoir::RelinkMotionGroup(RsvrFileGroup& group, const AssetUser& file, b
     return false;
 }
 
-void Reservoir::ReloadMotionGroupsOfFile(const AssetUser& file, const ClipLoadOptions& options) {
-    RsvrFileGroup* group = FindMotionGroup(file, options);
-    if (!group) return;
-    for (const auto& source : group->sources) LoadMotionIntoSource(*group, source.get(), AskUser);
+void Reservoir::KeepUpWithMotionFile(const AssetUser& file, int promptMode, int formerEnd) {
+    for (const auto& group : motionGroups)
+        if (group->file == file && HasOldSource(*group)) ReloadMotionGroup(*group, promptMode, formerEnd);
 }
 
 void RefreshKavelsUsingSource(const BaseRsvrClip& source) {
+    KnowSourceRanges(source);
     for (KavMaster* rig : CollectSceneRigs()) {
-        if (!rig->modes.mixerMode || !rig->sources.mixer->UsesSource(source)) continue;
+        if (!rig->sources.mixer->UsesSource(source)) continue;
         rig->sources.mixer->SetDirty(true);
-        TellRigChanged(*rig, RigChange::Motion);
+        if (rig->modes.mixerMode) TellRigChanged(*rig, RigChange::Motion);
     }
 }
 

@@ -309,20 +309,13 @@ class SaveSourcesDialog {
 
     void SaveFile(RsvrFileGroup& group, const std::string& path) {
         if (IsSamePath(path, group.file.FileName()) || !CopyFileOf(group, path)) return;
-        ReadGroupsAgain(path);
+        GetReservoir().KeepUpWithMotionFile(ClipFile(path), AskUser);
         if (relinks) GetReservoir().RelinkMotionGroup(group, ClipFile(path), true);
-    }
-
-    // Their clips play what the file holds now.
-    static void ReadGroupsAgain(const std::string& path) {
-        for (const auto& group : GetReservoir().motionGroups)
-            if (IsSamePath(path, group->file.FileName())) GetReservoir().ReloadMotionGroup(*group, AskUser);
     }
 
     // Its clips play the new file, which holds the motion as it fits their rigs.
     void SaveSource(const Entry& entry, const std::string& path) {
         if (entry.source->unloaded || !WriteSource(*entry.group, *entry.source, path)) return;
-        ReadGroupsAgain(path);
         const std::shared_ptr<RsvrClip> source = GetReservoir().FindOrAddMotionSource(
             ClipFile(path), *entry.source->motion, *entry.group, AskUser);
         if (!source || source == entry.source) return;

@@ -38,7 +38,8 @@ bool MayKeyInCurrentMode(KavMaster& rig, bool showMessage) {
 }
 
 bool IsOwnMotionHidden(KavMaster& rig) {
-    return (rig.records.record->figureMode && !MayKeyInCurrentMode(rig, true)) || IsMovedByMixer(rig);
+    const bool isCovered = rig.records.record->figureMode || IsDrivenByMotionFlow(rig);
+    return (isCovered && !MayKeyInCurrentMode(rig, true)) || IsMovedByMixer(rig);
 }
 
 bool MayKeyAtTimeWithFootsteps(KavMaster& rig, int t, bool showMessage) {

@@ -12,8 +12,8 @@ void TellScriptWhyNot(KavMaster& rig);
 
 bool FilterKeyableParts(KavMaster& rig, PartFlags& parts, bool showMessage, bool clearRefused);
 bool MayKeyInCurrentMode(KavMaster& rig, bool showMessage);
-// By the figure, which would be spoilt if the rig were posed for its keys, or by a mix, which new keys would be lost
-// with. The user is told.
+// By the figure, which would be spoilt if the rig were posed for its keys, by a motion flow, or by a mix, which new keys
+// would be lost with. The user is told.
 bool IsOwnMotionHidden(KavMaster& rig);
 bool MayKeyAtTimeWithFootsteps(KavMaster& rig, int t, bool showMessage);
 bool MaySetKeys(KavMaster& rig, int t);  // the same, and no mix moves the rig. The user is told

@@ -301,6 +301,11 @@ TEST_F(FootstepsNode, ShowsFeetThatCanBePicked) {
     drag.Step({10, 0, 0});
     drag.Accept();
     control.Notify();  // the Delete key
+    FootstepKey key;
+    control.ReadKey(4, &key);
+    key.matrix.SetTranslation(Point3());
+    control.WriteKey(4, &key);
+    rig.ConvertToFreeForm(0);
     EXPECT_EQ(Track().count, 8);
     EXPECT_EQ(Track().matrices[4].Translation(), place);
     rig.modes.motionFlowMode = 0;

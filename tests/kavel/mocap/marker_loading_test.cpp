@@ -4,6 +4,7 @@
 #include <sstream>
 
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/mocap/capture_display.h"
 #include "kavel/mocap/mocap_import.h"
 #include "platform/host/scene/node.h"
 #include "platform/windows/runtime.h"
@@ -69,7 +70,7 @@ class Markers : public RigTest {
 
     void Record(const RecordedPerson& person, int frames) {
         std::ostringstream text;
-        text << "$comment a walk\n$rate " << RATE << "\n$order\n";
+        text << "$comment a walk\n$rate " << RATE << "\n" << measurements << "$order\n";
         for (const Marker& marker : Wear(person, 0)) text << marker.name << " ";
         text << "NOTE\n$points\n";
         for (int frame = 0; frame < frames; ++frame) {
@@ -101,6 +102,7 @@ class Markers : public RigTest {
     std::string file = TemporaryFolder() + "/person.qmr";
     int lostAtFirst = 0;  // frames
     bool wearsOuterWrists = false;
+    std::string measurements;
 };
 
 TEST_F(Markers, MoveARigAndItsProp) {
@@ -109,6 +111,7 @@ TEST_F(Markers, MoveARigAndItsProp) {
         RecordedPerson person;
         person.heading = heading;
         wearsOuterWrists = heading > 0;  // one marker on each wrist will do
+        if (heading > 0) measurements = "$talent (millimeters)\nhead 200\n";  // the others show
         Record(person, 60);
         KavMaster& rig = MakeRig({.height = 80});
         ExpectStepUndoable(rig, [&] { ASSERT_TRUE(rig.LoadMocapFile(file.c_str(), false, false, 0)); });
@@ -127,6 +130,14 @@ TEST_F(Markers, MoveARigAndItsProp) {
             ExpectAt(rig, part::Prop1, 0, frame, joints.arms[1].end, 0.1f);
         }
         EXPECT_NEAR(rig.records.record->props[0].size[1], 60 * INCHES, 0.1f);
+        for (const int rate : {RATE, 2 * RATE}) {
+            SetFrameRate(rate);
+            Box3 seen;
+            DrawPropMarkers(30 * TICKS, *core->ActiveView(), &seen);
+            const float place = rig.GetNode(part::Prop1, 0)->WorldMatrix(30 * TICKS).Translation().y;
+            EXPECT_NEAR((seen.Min().y + seen.Max().y) / 2, place, 2) << rate;
+        }
+        SetFrameRate(RATE);
 
         const auto toHand = [&rig] {
             const int time = 30 * TICKS;
@@ -137,6 +148,32 @@ TEST_F(Markers, MoveARigAndItsProp) {
         INode* hand = rig.GetNode(part::LeftArm, 3);
         rig.SetKavelPosition(hand->WorldMatrix(30 * TICKS).Translation() + Point3(0, 0, 5), 30 * TICKS, hand, true);
         EXPECT_LT(Length(toHand() - held), 0.1f) << "the hand takes the prop along";
+    }
+}
+
+// On its footsteps, from the buffer, and along footsteps that are elsewhere.
+TEST_F(Markers, LeaveAPropInTheHand) {
+    Record(RecordedPerson(), 60);
+    KavMaster& rig = MakeRig();
+    const auto expectHeld = [&rig] {
+        ASSERT_TRUE(rig.GetNode(part::Prop1, 0));
+        for (int time = 0; time < 50 * TICKS; time += 7 * TICKS) {
+            const Point3 prop = rig.GetNode(part::Prop1, 0)->WorldMatrix(time).Translation();
+            EXPECT_LT(Length(prop - rig.GetNode(part::LeftArm, 3)->WorldMatrix(time).Translation()), 1) << time;
+        }
+    };
+    MocapImport& import = GetMocapImport();
+    import.fsExtractionMode = 1;
+    ASSERT_TRUE(rig.LoadMocapFile(file.c_str(), false, false, 0));
+    expectHeld();
+    import.fsExtractionMode = 2;
+    for (const bool fromBuffer : {true, false}) {
+        SCOPED_TRACE(fromBuffer);
+        for (Point& footstep : rig.records.record->footsteps.positions) footstep.x += 100;
+        import.reconvertMode = fromBuffer;
+        ASSERT_TRUE(ConvertMotionCapture(import, rig, true));
+        import.reconvertMode = 0;
+        expectHeld();
     }
 }
 
@@ -174,12 +211,12 @@ TEST_F(Markers, ComeInColumnsToo) {
     constexpr int FRAMES = 31, FASTER = 2;
     const RecordedPerson person;
     std::ostringstream text;
-    text << "Field #,Time";
+    text << "Field #,Time,Zoe:LZYG:X,Zoe:LZYG:Y,Zoe:LZYG:Z";
     for (const Marker& marker : Wear(person, 0))
-        for (const char* axis : {":X", ":Y", ":Z"}) text << "," << marker.name << axis;
+        for (const char* axis : {":X", ":Y", ":Z"}) text << ",Zoe:" << marker.name << axis;
     for (int frame = 0; frame < FRAMES; ++frame) {
         const double time = frame / double(RATE * FASTER);
-        text << "\r\n" << frame + 1 << "," << time;
+        text << "\r\n" << frame + 1 << "," << time << ",1,2,3";
         for (const Marker& marker : Wear(person, time)) {
             // Cameras lose markers, and programs write that in different ways.
             if (frame == 20 && marker.name[0] == 'R') {

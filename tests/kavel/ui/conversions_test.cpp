@@ -100,10 +100,10 @@ TEST_F(Conversions, KeepTheWalk) {
     const std::set<int> times = KeyTimes(record);
     const std::vector<Point3> before = Places(rig, times);
     const std::vector<Footstep> footsteps = Footsteps(record.footsteps);
-    const auto expectSame = [&](const char* what) {
+    const auto expectSame = [&](const char* what, float tolerance = 0.02f) {
         const std::vector<Point3> now = Places(rig, times);
         for (size_t i = 0; i < now.size(); ++i)
-            EXPECT_LT(Length(now[i] - before[i]), 0.02f) << what << " " << i;
+            EXPECT_LT(Length(now[i] - before[i]), tolerance) << what << " " << i;
     };
     rig.ConvertToFreeForm(false);
     EXPECT_TRUE(record.freeForm);
@@ -131,6 +131,19 @@ TEST_F(Conversions, KeepTheWalk) {
     EXPECT_EQ(ConvertToFootSteps(rig), 1);
     modeSwitches.keyPerFrame = 0;
     expectSame("footsteps found between keys");
+    ExpectSameFootsteps(record.footsteps, footsteps);
+
+    // Keys between two motions don't know what the feet stand on.
+    rig.ConvertToFreeForm(true);
+    for (LimbRecord& leg : rig.records.record->legs)
+        for (LimbKeyRecord& key : leg.keys.records.EditAll()) {
+            key.digitPivot = 1;
+            key.pivotDigit = 0;
+            key.pivotLink = leg.hand.digits[0].linkCount;
+        }
+    EXPECT_EQ(ConvertToFootSteps(rig), 1);
+    modeSwitches.keyPerFrame = 0;
+    expectSame("footsteps of a blended motion", 0.5f);
     ExpectSameFootsteps(record.footsteps, footsteps);
 
     // Nor do the keys lie in every frame once the scene has other ones.
@@ -247,6 +260,21 @@ TEST_F(Conversions, LeaveNothingBehindWhereNoFootStands) {
     rig.ConvertToFreeForm(false);
     ExpectSame(before, RigImage(rig));
     EXPECT_EQ(theHold.StepsMade(), steps);
+}
+
+// On its back, its feet keep their place too.
+TEST_F(Conversions, FindNoFootstepsUnderAFigureThatLies) {
+    KavMaster& rig = MakeRig();
+    INode* const root = rig.GetNode(part::Vertical, 0);
+    const Quat lying = QFromAngAxis(1.5708f, {0, 1, 0}) * rig.GetKavelRotation(0, root, 0);
+    const AnimateScope animate(true);
+    for (int time : {0, TicksPerSecond}) {
+        rig.SetKavelRotation(lying, time, root, 1);
+        for (int leg : {part::LeftLeg, part::RightLeg}) rig.SetFreeKey(time, rig.GetNode(leg, 2));
+    }
+    ConvertToFootSteps(rig);
+    EXPECT_EQ(rig.records.record->footsteps.count, 0);
+    EXPECT_TRUE(rig.records.record->freeForm);
 }
 
 TEST_F(Conversions, KeepTheHeightOfAJump) {

@@ -55,9 +55,7 @@ std::vector<double> Response(SetKernel setKernel, int width, float amount, const
         AngAxisFromQ(turns.GetOutput().samples[i], angle, about);
         const double turn = std::remainder(Dot(about, axis) * angle, 2 * std::numbers::pi);
         response.push_back(Dot(places.GetOutput().samples[i], axis));
-        if (std::abs(i - kMiddle) < 30) {
-            EXPECT_NEAR(turn, response[i], 1e-5) << "frame " << i;
-        }
+        EXPECT_NEAR(turn, response[i], 1e-5) << "frame " << i;
     }
     return response;
 }
@@ -121,10 +119,10 @@ TEST(FilterCalculators, TakeAnyWidthAndSign) {
     SetBinomialKernel(5, 1, blur);
     blur.SetInput(turns);
     blur.Calculate(NoFilter());
-    for (int i = 3; i < kCount - 3; ++i) {
+    for (int i = 0; i < kCount; ++i) {
         const Quat& now = blur.GetOutput().samples[i];
         EXPECT_NEAR(std::abs(now % turns.samples[i]), 1, 1e-6);
-        EXPECT_GT(now % blur.GetOutput().samples[i - 1], 0);
+        if (i > 0) EXPECT_GT(now % blur.GetOutput().samples[i - 1], 0);
     }
 }
 
@@ -144,6 +142,16 @@ TEST(FilterCalculators, AdaptiveMeanIsPulledLessByASpike) {
     EXPECT_LT(adaptive, 0.8f * plain);
     EXPECT_LT(turnAt(AdaptiveGaussianQuatFilter(owned()), calculator, kMiddle), 1.25f);
     EXPECT_NEAR(turnAt(AdaptiveGaussianQuatFilter(owned()), calculator, kMiddle + 20), 0, 1e-6);
+}
+
+TEST(FilterCalculators, AdaptiveMeanLeavesASteadyTurn) {
+    const QuatTime turn = TurnAbout(Point3(0, 0, 1), [](int i) { return 0.05 * i; });
+    NonLinearQuatFilterCalculator calculator;
+    SetBinomialKernel(15, 1, calculator);
+    calculator.SetInput(turn);
+    calculator.Calculate(AdaptiveGaussianQuatFilter(std::make_unique<NonLinearQuatFilterCalculator>()));
+    for (int i = 0; i < kCount; ++i)
+        EXPECT_NEAR(calculator.GetOutput().samples[i].z, turn.samples[i].z, 1e-5) << i;
 }
 
 // Where nothing lies far off, neighbours count by the square of the kernel, which is 1, 4, 1 for three samples.

@@ -109,6 +109,14 @@ TEST(FootstepTimes, CoverTheNeighboursOfARange) {
     int start, end;
     GetFootstepRangeTimes(rig, 4, 4, &start, &end);
     EXPECT_EQ(start, 60 * kFrame) << "free-form keys don't belong to the footstep behind them";
+
+    // Nor to those of the other foot.
+    rig.footsteps = MakeFootsteps({{0, 0, 14}, {1, 10, 14}, {1, 60, 14}, {0, 70, 14}});
+    rig.footsteps.freeFormSteps.Set(1);  // from 24 to 59
+    GetFootstepRangeTimes(rig, 3, 3, &start, &end);
+    EXPECT_EQ(start, 60 * kFrame);
+    GetFootstepRangeTimes(rig, 0, 0, &start, &end);
+    EXPECT_EQ(end, 24 * kFrame);
 }
 
 }  // namespace

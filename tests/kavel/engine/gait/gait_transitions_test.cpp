@@ -38,6 +38,14 @@ TEST(GaitTransitions, TwoStepsOfAWalk) {
     }
 }
 
+// The keys there follow the foot that comes down when the two are parted again.
+TEST(GaitTransitions, TellOfATouchDownRatherThanALiftOffAtTheSameTime) {
+    for (int side : {0, 1}) {
+        const GaitTransition both = MakeFootsteps({{1 - side, 0, 3}, {side, 3, 3}}).transitions[1];
+        EXPECT_EQ((std::vector{both.time, both.eventSide, both.liftOff}), (std::vector{480, side, 0}));
+    }
+}
+
 TEST(GaitTransitions, MarkFlightsAndTheShortContactsBetweenThem) {
     // Supports 1, 3, 1, 0, 2, 0, 1, 3, 2, 0: the last lift-off is no flight.
     const FootprintTrack track = MakeFootsteps({{0, 0, 20}, {1, 5, 5}, {1, 25, 5}, {0, 35, 10}, {1, 40, 10}});

@@ -57,7 +57,8 @@ TEST_F(ClipSources, AreSharedByRigsOfTheSameFigure) {
 
 TEST_F(ClipSources, AreReadAgainButNeverFromADamagedFile) {
     const AssetUser file = Save(MakeWalkingRig(4));
-    const auto source = Find(file, MakeRig());
+    KavMaster& child = MakeRig({.height = 120});
+    const auto source = Find(file, MakeRig()), small = Find(file, child);
     const int end = GetMotionEndTime(*source->motion);
     std::ofstream(path) << "no motion";
     RsvrFileGroup& group = *GetReservoir().motionGroups[0];
@@ -69,8 +70,10 @@ TEST_F(ClipSources, AreReadAgainButNeverFromADamagedFile) {
     EXPECT_EQ(source->name, name);
     EXPECT_TRUE(source->file == file && group.file == file);
     Save(MakeWalkingRig(8));
-    EXPECT_EQ(Find(file, MakeRig()), source);
-    EXPECT_GT(GetMotionEndTime(*source->motion), end) << "the file was written since";
+    EXPECT_TRUE(GetReservoir().LoadMotionIntoSource(group, source.get(), ReportNothing));
+    EXPECT_EQ(Find(file, child), small);
+    for (const auto& read : {source, small})
+        EXPECT_GT(GetMotionEndTime(*read->motion), end) << "the file was written since";
 }
 
 TEST_F(ClipSources, ComeBackForEveryRigWhenTheirFileWasWrittenAgain) {
@@ -87,10 +90,15 @@ TEST_F(ClipSources, ComeBackForEveryRigWhenTheirFileWasWrittenAgain) {
     }
     const auto place = [&] { return rigs[1]->GetNode(part::Pelvis, 0)->WorldMatrix(100 * 160).Translation(); };
     const Point3 before = place();
-    Save(MakeMovingRig());
+    const MXclip& clip = *rigs[1]->sources.mixer->trackgroups[0]->tracks[0]->rowA[0];
+    const int end = clip.orgend;
+    KavMaster& moving = MakeMovingRig();
+    Save(moving);
     ASSERT_TRUE(append(*rigs[0]));
     EXPECT_GT(Length(place() - before), 5);
+    EXPECT_EQ(clip.orgend, GetMotionEndTime(*moving.records.record));
     theHold.Undo();
+    EXPECT_EQ(clip.orgend, end);
     EXPECT_LT(Length(place() - before), 0.01f);
 }
 
