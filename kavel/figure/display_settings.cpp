@@ -86,9 +86,11 @@ void ApplyTwistLinkDisplay(KavMaster& rig) {
 
 void ShowFootstepsNode(KavMaster& rig) {
     const SuspendedHold noUndo;  // the rig knows whether they are shown
-    const bool isFigure = rig.records.record && rig.records.record->figureMode;  // which is shown without them
-    if (isFigure) rig.figure.footstepsHidden = !rig.display.showFootsteps;       // once that mode ends
-    if (INode* node = rig.GetNode(part::Footprints, 0)) node->SetHidden(isFigure || !rig.display.showFootsteps);
+    const bool isHidden = !rig.display.showFootsteps;
+    if (rig.records.record && rig.records.record->figureMode)
+        rig.figure.footstepsHidden = isHidden;  // once that mode ends, which hides them anyway
+    else if (INode* node = rig.GetNode(part::Footprints, 0))
+        node->SetHidden(isHidden);
 }
 
 void SetDisplayFootsteps(KavMaster& rig, int on) {
