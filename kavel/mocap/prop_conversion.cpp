@@ -60,6 +60,7 @@ void ConvertProp(const PropMarkers& markers, int i, SkeletonRecord& record) {
     }
     RecomputePropKeyOffsets(record, prop.keys, 0, int(prop.keys.records.size()));
     AssignPropParentsByHandDistance(record, part, prop.keys);
+    prop.second = prop.keys.records[0];  // without its motion the figure holds it as it did at first
 }
 
 }  // namespace

@@ -170,8 +170,8 @@ void BasicFilter::Fix(KavSlaveControl& track, const std::vector<int>& marks) {
     const std::vector<int> keys = KeyTimesOf(track);
     if (int(keys.size()) < kFewestKeys) return TellOnPromptLine(text::TooFewKeysToFilter);
     if (!MayWrite(track)) return;
-    // What a way does beyond the ends of the samples is a guess. They lie beyond what is written, but not where
-    // the body stands still.
+    // What a way does beyond the ends of the samples is a guess. They lie beyond what is written, but not
+    // where the body stands still.
     const int half = calculator->GetWidth() / 2;
     const int margin = half * GetTicksPerFrame();
     const Interval moving(keys.front(), keys.back());

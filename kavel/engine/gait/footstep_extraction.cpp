@@ -35,7 +35,7 @@ struct FootSample {
     bool lies = false;  // its sole doesn't face the ground
     bool held = false;  // by keys
     bool planted = false;
-    bool keyed = false;  // in each frame since the sample before
+    bool mayStand = false;  // held in part, or keyed in each frame since the sample before
 };
 using FootSamples = std::vector<FootSample>;
 
@@ -82,13 +82,18 @@ void SampleFeet(SkeletonRecord& source, int start, int spacing, int count, bool 
     for (int i = 0; i < count; ++i) {
         const int time = start + i * spacing;
         EvaluatePosture(source, time, 1);
-        bool held[2];
-        for (int side = 0; side < 2; ++side) held[side] = byIK && IsOnGroundByKeys(source.legs[side], time);
+        bool held[2], heldInPart[2];
+        for (int side = 0; side < 2; ++side) {
+            const LimbKeyRecord& pose = source.legs[side].current;
+            held[side] = byIK && IsOnGroundByKeys(source.legs[side], time);
+            heldInPart[side] = pose.ikBlend > 0 && pose.ikSpace == kObjectSpace;
+        }
         RunForwardKinematics(source, true);
         for (int side = 0; side < 2; ++side) {
             feet[side].push_back(SampleFoot(source, source.legs[side], time));
             feet[side].back().planted = feet[side].back().held = held[side];
-            feet[side].back().keyed = HasKeyInEveryFrame(*source.legs[side].keys.track, time - spacing, time);
+            feet[side].back().mayStand =
+                heldInPart[side] || HasKeyInEveryFrame(*source.legs[side].keys.track, time - spacing, time);
         }
     }
 }
@@ -160,7 +165,7 @@ void AddStandsBetweenKeys(FootSamples& foot, bool neverHeld, FootstepSearchSetti
     for (size_t i = 0; i < foot.size(); ++i) {
         const size_t before = i / step, after = std::min((i + step - 1) / step, seen.size() - 1);
         foot[i].planted |=
-            (neverHeld || foot[i].keyed) && !foot[i].lies && seen[before].planted && seen[after].planted;
+            (neverHeld || foot[i].mayStand) && !foot[i].lies && seen[before].planted && seen[after].planted;
     }
 }
 
@@ -198,23 +203,25 @@ float GetUsualHeight(const FootSamples& foot, int first, int end) {
     return *middle;
 }
 
-// Keys hold a foot where it came down. One that slides goes on from where it comes to rest. Others still sink
-// a little at first.
+// Keys hold a foot where it came down. One that slides goes on from where it comes to rest, but may be pulled off the
+// ground there by a body that went too far. Others still sink a little at first.
 void FindStands(const FootSamples& foot, int side, bool byIK, const FootstepSearchSettings& search,
                 float legLength, std::vector<Stand>& stands) {
     constexpr float kSlid = 0.05f;
+    constexpr int kFewestFrames = 2;  // of a footstep
     const int count = int(foot.size());
     for (int first = 0, end; first < count; first = end) {
         end = first + 1;
         if (!foot[first].planted) continue;
         while (end < count && foot[end].planted) ++end;
+        if (end - first < kFewestFrames) continue;
         const bool isHeld = std::any_of(foot.begin() + first, foot.begin() + end,
                                         [](const FootSample& sample) { return sample.held; });
         const Vec way = foot[end - 1].ground - foot[first].ground;
         const bool slid = std::hypot(way.x, way.z) > kSlid * legLength;
         const FootSample& chosen = foot[!byIK ? first + (end - first - 1) / 2 : slid ? end - 1 : first];
         const float usual = GetUsualHeight(foot, first, end);
-        const float height = isHeld ? chosen.ground.y : byIK ? std::min(chosen.ground.y, usual) : usual;
+        const float height = isHeld && !slid ? chosen.ground.y : byIK ? std::min(chosen.ground.y, usual) : usual;
         const bool slides = (!byIK && !search.reduceKeys) || Slides(foot, first, end, search, legLength);
         stands.push_back({side,
                           first,

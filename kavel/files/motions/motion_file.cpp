@@ -1,10 +1,15 @@
 #include "kavel/files/motions/motion_file.h"
 
+#include <algorithm>
+#include <optional>
 #include <utility>
 #include <vector>
 
+#include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/keys/file_reading.h"
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -12,6 +17,7 @@
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
+#include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/engine/structure/part_copies.h"
 #include "kavel/engine/structure/skeleton_structure.h"
 #include "kavel/files/figures/figure_sections.h"
@@ -179,6 +185,44 @@ class WithWholeKeys {
     std::vector<std::pair<LimbRecord*, SharedList<LimbKeyRecord>>> legs;
 };
 
+// Motion files hold no posture beside the keys. Where limbs hold a place, or the body has a way, another rig has to know
+// how the body stands to these: its feet would point backwards. As long as this lives, keys tell it.
+class WithPlacedBody {
+  public:
+    explicit WithPlacedBody(SkeletonRecord& record) : record(record) {
+        if (record.footsteps.count > 0) return;
+        const bool holds = std::ranges::any_of(kLimbs, [&](int limb) {
+            const auto& keys = GetLimbRecordOfPart(record, limb)->keys.records;
+            return std::any_of(keys.begin(), keys.end(), HoldsPlace);
+        });
+        const bool needsTurn = holds || !record.horizontalKeys.records.empty();
+        addsTurn = needsTurn && record.turnKeys.records.empty();
+        addsHeight = holds && record.verticalKeys.records.empty();
+        addsPlace = holds && record.horizontalKeys.records.empty();
+        if (!addsTurn && !addsHeight && !addsPlace) return;
+        const int start = GetMotionStartTime(record);
+        EvaluatePosture(record, start, 1);
+        RunForwardKinematics(record, true);
+        const auto key = [&](int part) {
+            SetPartKeyAtTime(record, part, start, SetKeyOnly, GetPartAllLinkTracksMask(record, part));
+        };
+        if (addsTurn) key(part::Turn);
+        if (addsHeight) key(part::Vertical);
+        if (addsPlace) key(part::Horizontal);
+    }
+    ~WithPlacedBody() {
+        if (addsTurn) record.turnKeys.Clear();
+        if (addsHeight) record.verticalKeys.Clear();
+        if (addsPlace) record.horizontalKeys.Clear();
+    }
+    WithPlacedBody(const WithPlacedBody&) = delete;
+    WithPlacedBody& operator=(const WithPlacedBody&) = delete;
+
+  private:
+    SkeletonRecord& record;
+    bool addsTurn = false, addsHeight = false, addsPlace = false;
+};
+
 // They end with the file, and the scene that holds them comes last.
 bool ReadHostObjects(HostObjectAnims& table, const MotionFileInfo& info) {
     while (FileStream.IsGood()) {
@@ -218,6 +262,8 @@ bool WriteMotionFile(SkeletonRecord& record, const char* path, HostObjectAnims* 
     if (info) WriteMotionFileInfo(*info);
     if (places) WriteLimbObjectSpaceNodes(*places);
     WriteRecordCount(record);
+    std::optional<WithPlacedBody> placed;
+    if (path && !record.layerBelow && record.layerNumber == 0) placed.emplace(record);
     for (SkeletonRecord& layer : LayersOf(record)) {
         layer.footsteps.timeBase = GetTicksPerFrame();
         WriteFootsteps(layer.footsteps);

@@ -67,7 +67,7 @@ void ResetClipsToSource(BaseMixer& mixer, const std::function<bool(const MXclip&
             found = true;
             const int former = leavesAt(clip);
             clip.ResetToSource(keepLength, resetWeights, dropWarp);
-            const int later = keepLength ? 0 : leavesAt(clip) - former;
+            const int later = keepLength ? 0 : SnapTimeToFrame(leavesAt(clip) - former);  // with their keys
             track.ForEachClip([&](MXclip& other) {
                 if (&other == &clip || leavesAt(other) <= former) return;
                 other.globstart += later;

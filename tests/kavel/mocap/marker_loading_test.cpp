@@ -6,6 +6,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/mocap/capture_display.h"
 #include "kavel/mocap/mocap_import.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "platform/host/scene/node.h"
 #include "platform/windows/runtime.h"
 #include "platform/windows/user.h"
@@ -159,7 +160,8 @@ TEST_F(Markers, LeaveAPropInTheHand) {
         ASSERT_TRUE(rig.GetNode(part::Prop1, 0));
         for (int time = 0; time < 50 * TICKS; time += 7 * TICKS) {
             const Point3 prop = rig.GetNode(part::Prop1, 0)->WorldMatrix(time).Translation();
-            EXPECT_LT(Length(prop - rig.GetNode(part::LeftArm, 3)->WorldMatrix(time).Translation()), 1) << time;
+            const Point3 hand = rig.GetNode(part::LeftArm, 3)->WorldMatrix(time).Translation();
+            EXPECT_LT(Length(prop - hand), 1) << time;
         }
     };
     MocapImport& import = GetMocapImport();
@@ -175,6 +177,8 @@ TEST_F(Markers, LeaveAPropInTheHand) {
         import.reconvertMode = 0;
         expectHeld();
     }
+    rig.EnterMode(ModeFigure, 1);
+    expectHeld();
 }
 
 // The figure gets the measures of a frame that shows the whole person.

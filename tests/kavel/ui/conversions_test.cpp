@@ -7,8 +7,9 @@
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footprint_geometry.h"
-#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/key_track_setup.h"
+#include "kavel/engine/rig/leg_length.h"
+#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/plugin/modes/mode_switches.h"
@@ -245,6 +246,28 @@ TEST_F(Conversions, LetAFootThatSlidGoOnFromWhereItIs) {
     const FootprintTrack& track = rig.records.record->footsteps;
     ASSERT_EQ(track.count, 2);
     EXPECT_NEAR(track.positions[track.sideLists[1][0].step].x, end, 1);
+}
+
+// A body that goes too far pulls a foot off the ground that is still held. It touches that once more, for a frame.
+TEST_F(Conversions, LeaveAFootWhereItStoodBefore) {
+    constexpr int FRAME = 160, PULLED = 60 * FRAME, UP = 70 * FRAME, TOUCH = 75 * FRAME, LAST = 90 * FRAME;
+    KavMaster& rig = MakeRig();
+    INode *const foot = rig.GetNode(part::LeftLeg, 2), *const body = rig.GetNode(part::Horizontal, 0);
+    const Point3 ground = foot->WorldMatrix(0).Translation(), centre = body->WorldMatrix(0).Translation();
+    const float leg = GetLegLength(*rig.records.record);
+    for (const int time : {0, 40 * FRAME, PULLED, LAST}) {
+        rig.SetKavelPosition(centre + Point3(time < PULLED ? 0 : leg, 0, 0), time, body, 1);
+        rig.SetPlantedKey(time, rig.GetNode(part::RightLeg, 2));
+        if (time < LAST) rig.SetPlantedKey(time, foot);
+    }
+    for (const int time : {UP, TOUCH, TOUCH + FRAME, LAST}) {
+        const bool touches = time >= TOUCH && time < LAST;
+        rig.SetKavelPosition(ground + Point3(leg, 0, touches ? 0 : 20), time, foot, 1);
+        touches ? rig.SetSlidingKey(time, foot) : rig.SetFreeKey(time, foot);
+    }
+    EXPECT_EQ(ConvertToFootSteps(rig), 1);
+    EXPECT_NEAR(foot->WorldMatrix(20 * FRAME).Translation().z, ground.z, 0.5f);
+    EXPECT_TRUE(rig.records.record->footsteps.AreSideListsValid()) << "or they can't be edited";
 }
 
 // Also where the caller has a step open, as scripts do.

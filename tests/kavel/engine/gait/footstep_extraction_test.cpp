@@ -69,6 +69,11 @@ TEST_P(FootstepExtraction, FindsFeetThatStandStill) {
 TEST_P(FootstepExtraction, FindsFeetThatAreHeld) {
     rig_.freeForm = rig_.footsteps.allFreeForm = 1;
     RegenerateLegFootstepKeys(rig_);
+    const SharedList<LimbKeyRecord> held = rig_.legs[0].keys.records;
+    for (LimbKeyRecord& key : rig_.legs[0].keys.records.EditAll()) key.ikBlend *= 0.9f;
+    EXPECT_TRUE(ExtractFootstepsFromMotion(rig_, rig_, {}, FootstepOrigin::Motion));
+    if (GetParam() == Walking) EXPECT_EQ(rig_.footsteps.count, made_.count) << "one held in part, as mixes do";
+    rig_.legs[0].keys.records = held;
     ASSERT_TRUE(ExtractFootstepsFromMotion(rig_, rig_, {}, FootstepOrigin::Motion));
     ExpectSameFootsteps(rig_.footsteps, 1, 5);
 

@@ -3,6 +3,7 @@
 #include <random>
 
 #include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -204,6 +205,16 @@ TEST_F(MotionFiles, LeaveFeetPlantedOnLegsOfAnyBuild) {
             EXPECT_EQ(key.ikSpace, kObjectSpace) << legLinks;
         }
     }
+}
+
+TEST_F(MotionFiles, BringABodyWithoutKeysToItsPlantedFeet) {
+    KavMaster &model = MakeRig({}, {70, 20, 0}, 90), &rig = MakeRig();
+    for (const int leg : {part::LeftLeg, part::RightLeg}) model.SetPlantedKey(0, model.GetNode(leg, 2));
+    Save(model);
+    EXPECT_TRUE(model.records.record->turnKeys.records.empty()) << "of the file alone";
+    ASSERT_TRUE(Load(rig));
+    for (const int limb : kLimbs)
+        EXPECT_LT(Length(PlaceOf(rig.GetNode(limb, 2)) - PlaceOf(model.GetNode(limb, 2))), 0.1f) << limb;
 }
 
 TEST_F(MotionFiles, InMetresMoveRigsInCentimetres) {

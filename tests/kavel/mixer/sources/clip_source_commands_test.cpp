@@ -255,6 +255,7 @@ TEST_F(ClipSourceCommands, GiveTheFilesLengthToAllClipsThatPlayedIt) {
     Track().ForEachClip([&](const MXclip& clip) {
         EXPECT_EQ(clip.source, Track().rowA[0]->source);
         EXPECT_EQ(clip.globend - clip.globstart, clip.orgend - clip.orgstart) << clip.selected;
+        EXPECT_EQ(clip.globstart % 160, 0) << "between frames";
     });
 }
 
