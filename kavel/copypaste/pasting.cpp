@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <memory>
+#include <optional>
 #include <utility>
 #include <vector>
 
@@ -35,6 +36,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/kept_motion.h"
 #include "kavel/engine/structure/layers.h"
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/engine/structure/part_copies.h"
@@ -254,8 +256,7 @@ void Paste::HoldFeetHere() {
 
 // False when no keys may be set now. The posture stays.
 bool Paste::KeyPosture(const CopyInfo* copy, const SkeletonRecord& source) {
-    if (!Animating() || record.figureMode || record.talentFigMode || !MaySetKeys(master, now))
-        return false;
+    if (!Animating() || record.figureMode || record.talentFigMode || !MaySetKeys(master, now)) return false;
     PartFlags flags;
     for (const PastedPart& part : parts) *flags.Of(part.target) = 1;
     if (!FilterKeyableParts(master, flags, true, true)) return false;
@@ -279,15 +280,18 @@ bool Paste::KeyPosture(const CopyInfo* copy, const SkeletonRecord& source) {
     HoldFeetHere();
     if (copy && options.pasteMode == CopiedKeys && !record.layerBelow) HoldLimbsAs(source);
     if (record.layerBelow) DiffSkeletonPostures(record, *record.layerBelow, record);
+    std::optional<KeysShapeMotion> tensionFollows;
+    if (copy) tensionFollows.emplace();
     SetKeysOnParts(master, now, SetKeyAndUpdate, flags, masks, false);
+    tensionFollows.reset();
     for (auto limbs : {record.Arms(), record.Legs()})
         for (LimbRecord& limb : limbs) limb.newKeyKindSet = 0;
     if (copy) ApplyPastedKeyParams(record, parts, existing, *copy, options.pasteMode, now);
     return true;
 }
 
-// Goes before the posture: whoever hears that a track has changed poses the rig by its keys, and so does a spine that
-// begins elsewhere.
+// Goes before the posture: whoever hears that a track has changed poses the rig by its keys, and so does a
+// spine that begins elsewhere.
 void Paste::SetExtraTracks(const CopyInfo* copy) {
     if (copy) {
         const PresentPose edited(master);
@@ -529,7 +533,8 @@ CopyInfo* FindCopy(IKavelCopy* copy, int type) {
 
 bool PasteCopy(KavMaster& rig, CopyInfo* pasted, int oppositeMode, int pasteMode, const INodeTab* targets,
                bool horizontal, bool vertical, bool turn, bool byVelocity, bool beginHold) {
-    if (!rig.records.record || !pasted || !pasted->rigRecord || rig.IsBaseWithLayersAndSwitches()) return false;
+    if (!rig.records.record || !pasted || !pasted->rigRecord || rig.IsBaseWithLayersAndSwitches())
+        return false;
     if (pasted->copyType == TrackCopy && IsOwnMotionHidden(rig)) return false;
     const SkeletonRecord& record = *rig.records.record;
     const auto copy = pasted->WithXtrasOf(record);

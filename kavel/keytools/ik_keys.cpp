@@ -41,6 +41,18 @@ void ForEachSelectedLimb(KavMaster& master, Action action) {
     for (int limb : GetSelectedLimbs(master)) action(limb, *GetLimbRecordOfPart(*master.records.record, limb));
 }
 
+struct KindDefaults {
+    float tension, continuity, bias;
+    bool IsPlain() const { return tension == 25 && continuity == 25 && bias == 25; }
+};
+
+KindDefaults GetKindDefaults(int kind) {
+    const IKKeyDefaults& d = ikKeyDefaults;
+    if (kind == PlantedKey) return {d.PlantedTension, d.PlantedContinuity, d.PlantedBias};
+    if (kind == SlidingKey) return {d.SlidingTension, d.SlidingContinuity, d.SlidingBias};
+    return {d.FreeTension, d.FreeContinuity, d.FreeBias};
+}
+
 void TakeKind(LimbKeyRecord& pose, int kind) {
     pose.ikBlend = kind == FreeKey ? 0 : 1;
     pose.ikSpace = kind == FreeKey ? 0 : kObjectSpace;
@@ -79,7 +91,8 @@ void SetKindAt(KavMaster& master, int t, int kind, int part, int link) {
     UpdateIKObjectMatrixForPart(master, part, t);
 
     const RigEdit step(master, text::SetKeyUndo);
-    if (!track->HasKeyAtTime(t)) {
+    const bool isNew = !track->HasKeyAtTime(t);
+    if (isNew) {
         limb.newKeyKindSet = 1;
         limb.newKeyIsIK = kind != FreeKey;
         SetPartKey(master, t, {part, link});
@@ -95,7 +108,9 @@ void SetKindAt(KavMaster& master, int t, int kind, int part, int link) {
     key.ikAnkleTension = limb.current.ikAnkleTension;
     key.ikJoinedPivot = limb.current.ikJoinedPivot;  // a sliding foot doesn't go back to the last footstep
     if (!record.freeForm) FollowFootstepPhase(record, limb, key, kind, t);
-    if (ikKeyDefaults.UseTcbIkDefaults) ApplyKindTCBDefaults(master, part, kind);
+    // A new key leaves the motion around it as it was, unless the user wants its kind to shape it.
+    const bool staysAsSet = isNew && GetKindDefaults(kind).IsPlain();
+    if (ikKeyDefaults.UseTcbIkDefaults && !staysAsSet) ApplyKindTCBDefaults(master, part, kind);
     KeyPartsAt(master, t, part, link);
     keyInfoSelection.currentKey = formerKey;
     GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
@@ -137,13 +152,10 @@ void ApplyKindTCBDefaults(KavMaster& rig, int part, int kind) {
     KeyTrack* track = rig.records.record ? GetPartKeyTrack(*rig.records.record, part) : nullptr;
     const int key = keyInfoSelection.currentKey;
     if (!track || key < 0 || key >= track->GetNumKeys()) return;
-    const IKKeyDefaults& d = ikKeyDefaults;
-    const auto apply = [&](TCBParams& tcb) {
-        tcb.tension = kind == PlantedKey ? d.PlantedTension : kind == SlidingKey ? d.SlidingTension : d.FreeTension;
-        tcb.continuity = kind == PlantedKey   ? d.PlantedContinuity
-                         : kind == SlidingKey ? d.SlidingContinuity
-                                              : d.FreeContinuity;
-        tcb.bias = kind == PlantedKey ? d.PlantedBias : kind == SlidingKey ? d.SlidingBias : d.FreeBias;
+    const auto apply = [defaults = GetKindDefaults(kind)](TCBParams& tcb) {
+        tcb.tension = defaults.tension;
+        tcb.continuity = defaults.continuity;
+        tcb.bias = defaults.bias;
     };
     if (!track->separateTracks) return apply(track->keys.Edit(key).tcb);
     for (int link = 0, count = CountAllLinks(rig, part); link < count; ++link) {

@@ -28,6 +28,7 @@
 #include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/kept_motion.h"
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
 #include "kavel/engine/structure/part_keys.h"
@@ -389,7 +390,10 @@ bool SetPartKeyAtTime(SkeletonRecord& record, int part, int time, int setting, L
         record.motionEndFrame = std::max(record.motionEndFrame, time);
     PreparePose(record, part, time);
     KeyEdit edit{record, part, time, change, key, linkTracks, setting != SetKeyOnly, {}};
+    KeptMotion motion(record, part, time);
+    if (change == Change::Remove) motion.KeepWithoutKey(key, linkTracks);
     KeyPart(edit);
+    if (edit.Stores()) motion.KeepAroundKey(key);
     if (!edit.updates) return true;
     UpdateMotion(edit);
     return record.freeForm || change != Change::Replace;

@@ -186,7 +186,7 @@ void GenerateTailSwayKeys(SkeletonRecord& record) {
             continue;
         }
         for (int j = 0; j < links; ++j) {
-            const int linkTime = time == 0 ? 0 : time + j * delay;
+            const int linkTime = time == 0 ? 0 : RoundToFrame(wave + j * delay);
             if (linkTime < record.motionEndFrame)
                 tail.keys.InsertKey(pose, tail.keys.track->FindKeyAtOrAfterTime(linkTime), linkTime, j);
         }

@@ -27,6 +27,7 @@ namespace kavel {
 namespace {
 
 constexpr int kRedundantFrames = 10;
+constexpr float kFlat = 50;  // tension
 
 // The shorter leg with its foot, by which heights are scaled.
 float StandingLength(const SkeletonRecord& record) {
@@ -292,7 +293,6 @@ void RemoveRedundantVerticalKeys(SkeletonRecord& record) {
 }
 
 void FlattenSummits(VerticalKeyList& list) {
-    constexpr float kFlat = 50;  // tension
     constexpr float kSameHeight = 1.0001f;
     for (size_t k = 1; k + 1 < list.records.size(); ++k) {
         const VerticalKeyRecord& key = list.records[k];
@@ -301,6 +301,24 @@ void FlattenSummits(VerticalKeyList& list) {
             list.records[k + 1].comHeight > highest)
             continue;
         list.track->keys.Edit(k).tcb.tension = kFlat;
+    }
+}
+
+void StandStillBesideFreeForm(SkeletonRecord& record) {
+    constexpr float kNearHeight = 0.02f;  // in leg lengths
+    VerticalKeyList& list = record.verticalKeys;
+    const SharedList<Key>& keys = list.track->keys;
+    const int end = record.footsteps.GetEndTime();
+    const auto isFreeBeside = [&](size_t k, int frames) {
+        const int time = keys[k].time + frames * KavGetTicksPerFrame();
+        return time > end || record.footsteps.IsInFreeFormPeriod(time);
+    };
+    for (size_t k = 1; k + 1 < list.records.size(); ++k) {
+        const bool liesAhead = isFreeBeside(k, 1);
+        if (liesAhead == isFreeBeside(k, -1) || keys[k].tcb.tension != TCBParams().tension) continue;
+        const float beside = list.records[liesAhead ? k - 1 : k + 1].comHeight - list.records[k].comHeight;
+        if (std::abs(beside) < kNearHeight * GetLegLength(record))
+            list.track->keys.Edit(k).tcb.tension = kFlat;
     }
 }
 

@@ -38,6 +38,9 @@ void RemoveRedundantVerticalKeys(SkeletonRecord& record);
 // The leg that carries the body is nearly straight at the body's highest keys. On stairs the curve would run
 // past them, and the leg would have to snap straight.
 void FlattenSummits(VerticalKeyList& list);
+// Who stands and then sits down, or has got up and stands: the body would rise beyond its height in between,
+// and the feet with it.
+void StandStillBesideFreeForm(SkeletonRecord& record);
 
 // The body's height in each frame from the first vertical key to the last and at each key, which may lie
 // between frames, and keys that give it these heights by themselves. So a motion keeps its flights when the

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/keys/interpolation.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/curve_point.h"
 #include "kavel/engine/math/euler_angles.h"
@@ -50,6 +51,11 @@ struct LinkKeys {
 
     int Previous(int key) const { return track.PrevKeyInLinkTracks(key, linkTracks); }
     int Next(int key) const { return track.NextKeyInLinkTracks(key, linkTracks); }
+    EulerAngles GetValues(int key) const {
+        EulerAngles values = {0, 0, 0};
+        GetKeyEulerValue(record, key, part, link, values);
+        return values;
+    }
     const KeyTangents& TangentsOf(int key) const { return *track.GetTangents(key, tangentLink, false); }
     KeyTangents& EditTangentsOf(int key) const { return *track.EditTangents(key, tangentLink, false); }
 };
@@ -81,15 +87,16 @@ class ComponentCurve {
         : keys(keys), slot(slot), component(ReorderEulerComponents(slot, keys.order)) {}
 
     CurvePoint At(int key) const {
-        EulerAngles values = {0, 0, 0};
-        GetKeyEulerValue(keys.record, key, keys.part, keys.link, values);
+        EulerAngles values = keys.GetValues(key);
         // Single angles are interpolated as they are, not in the order of the others.
         if (HasSingleAngles(keys.record, keys.part, keys.link)) values = SwapEulerAxes(values);
         return {double(keys.track.keys[key].time), double(component.sign) * values[slot]};
     }
 
-    CurvePoint GetIn(int key) const { return Read(keys.TangentsOf(key).inHandle[component.axis]); }
-    CurvePoint GetOut(int key) const { return Read(keys.TangentsOf(key).outHandle[component.axis]); }
+    CurvePoint ReadIn(const KeyTangents& tangents) const { return Read(tangents.inHandle[component.axis]); }
+    CurvePoint ReadOut(const KeyTangents& tangents) const { return Read(tangents.outHandle[component.axis]); }
+    CurvePoint GetIn(int key) const { return ReadIn(keys.TangentsOf(key)); }
+    CurvePoint GetOut(int key) const { return ReadOut(keys.TangentsOf(key)); }
     void SetIn(int key, CurvePoint handle) const {
         Write(handle, keys.EditTangentsOf(key).inHandle[component.axis]);
     }
@@ -240,6 +247,65 @@ void ComputeHandles(const LinkKeys& keys, int key, TangentSides sides, bool newK
     }
 }
 
+// The curve from a key to the next but one, parted at the key between them.
+struct PartedCurve {
+    Handles key;
+    CurvePoint fromBefore, toAfter;
+    bool isOnKey;
+};
+
+PartedCurve PartCurve(CurvePoint start, CurvePoint out, CurvePoint in, CurvePoint end, CurvePoint key) {
+    const double length = end.time - start.time, time = key.time - start.time;
+    const double s = ParameterAtTime(out.time, length + in.time, length, time, time / length);
+    const auto between = [s](CurvePoint a, CurvePoint b) { return a + (b - a) * s; };
+    const CurvePoint first = start + out, last = end + in;
+    const CurvePoint fromStart = between(start, first), toEnd = between(last, end),
+                     middle = between(first, last);
+    const CurvePoint before = between(fromStart, middle), after = between(middle, toEnd);
+    const CurvePoint place = between(before, after);
+    constexpr double NEAR = 0.03, EQUAL = 1e-4;
+    const double size = std::abs(end.value - start.value) + std::abs(out.value) + std::abs(in.value);
+    return {{before - place, after - place},
+            fromStart - start,
+            toEnd - end,
+            std::abs(place.value - key.value) <= NEAR * size + EQUAL};
+}
+
+// A new key on the curve parts it. The former track may lack the key.
+void KeepCurveAlongHandles(const LinkKeys& keys, int key, const KeyTrack& former) {
+    const int before = keys.Previous(key), after = keys.Next(key);
+    if (before == key || after == key) return;
+    const int added = keys.track.GetNumKeys() - former.GetNumKeys();
+    const auto formerOf = [&](int i) -> const KeyTangents& {
+        return *former.GetTangents(i > key ? i - added : i, keys.tangentLink, false);
+    };
+    if (formerOf(before).outType == TANGENT_STEPPED || formerOf(after).inType == TANGENT_STEPPED) return;
+
+    PartedCurve parted[3];
+    for (int slot = 0; slot < 3; ++slot) {
+        const ComponentCurve curve(keys, slot);
+        parted[slot] = PartCurve(curve.At(before), curve.ReadOut(formerOf(before)),
+                                 curve.ReadIn(formerOf(after)), curve.At(after), curve.At(key));
+        if (!parted[slot].isOnKey) return;
+    }
+    for (int i : {keys.Previous(before), before, after, keys.Next(after)})
+        keys.EditTangentsOf(i) = formerOf(i);
+    for (int slot = 0; slot < 3; ++slot) {
+        const ComponentCurve curve(keys, slot);
+        curve.SetOut(before, parted[slot].fromBefore);
+        curve.SetIn(key, parted[slot].key.in);
+        curve.SetOut(key, parted[slot].key.out);
+        curve.SetIn(after, parted[slot].toAfter);
+    }
+}
+
+bool IsSame(const EulerAngles& a, const EulerAngles& b) {
+    constexpr double EQUAL = 1e-4;
+    for (int i = 0; i < 3; ++i)
+        if (std::abs(a[i] - b[i]) > EQUAL * (1 + std::abs(a[i]))) return false;
+    return true;
+}
+
 bool KeepsPivotTangents(int part) {
     return IsLimbPartId(part) || IsFingersPartId(part);
 }
@@ -325,6 +391,42 @@ void RecomputeLinkKeyTangentsAtTime(SkeletonRecord& record, int part, LinkTrackS
     if (KeepsPivotTangents(part))
         ComputeLimbPivotTangents(GetLimbRecordOfPart(record, part)->keys, key, key, TangentSides::Both,
                                  newKey, neighbours);
+}
+
+KeptTangents::KeptTangents(SkeletonRecord& record, int part, int time) : record(record), part(part) {
+    const KeyTrack& track = *GetPartKeyTrack(record, part);
+    if (track.type != 1 || record.tangentsSuspended) return;
+    if (track.keys.empty() || time < track.GetFirstKeyTime() || time > track.GetLastKeyTime()) return;
+    former = track;
+    if (!track.HasKeyAtTime(time)) return;
+    const int key = track.FindKeyAtOrBeforeTime(time);
+    ForEachLink([&](const LinkKeys& keys) { replaced.push_back(keys.GetValues(key)); });
+}
+
+void KeptTangents::Keep(int key) {
+    if (!former) return;
+    std::size_t link = 0;
+    const bool isNew = replaced.empty();
+    ForEachLink([&](const LinkKeys& keys) {
+        const bool isSame = !isNew && IsSame(keys.GetValues(key), replaced[link++]);
+        if (!keys.track.IsKeyInLinkTracks(key, keys.linkTracks)) return;
+        if (isNew || !former->IsKeyInLinkTracks(key, keys.linkTracks))
+            return KeepCurveAlongHandles(keys, key, *former);
+        if (!isSame) return;
+        const int before = keys.Previous(key), after = keys.Next(key);
+        for (int i : {keys.Previous(before), before, key, after, keys.Next(after)})
+            keys.EditTangentsOf(i) = *former->GetTangents(i, keys.tangentLink, false);
+    });
+}
+
+// Also of the part that shares the track.
+template <typename Do>
+void KeptTangents::ForEachLink(Do action) {
+    for (int id = -1; NextPartId(record, id);) {
+        if (id != part && !IsSamePartGroup(id, part)) continue;
+        for (int link = 0; link < CountAllLinks(record, id); ++link)
+            if (const std::optional<LinkKeys> keys = FindLinkKeys(record, id, link)) action(*keys);
+    }
 }
 
 SuspendedTangents::SuspendedTangents(SkeletonRecord& record)

@@ -101,11 +101,8 @@ void ComputePivotTangentsAt(LimbKeyList& list, int i, TangentSides sides, bool u
     ToCurveValues(key.firstPivot.Floats(), values);
     if (neighbours.previous >= 0)
         ToCurveValues(list.records[neighbours.previous].firstPivot.Floats(), before);
-    if (neighbours.next >= 0) {
-        const LimbKeyRecord& next = list.records[neighbours.next];
-        ToCurveValues((LimbKeyIKStateDiffers(key, next) ? next.secondPivot : next.firstPivot).Floats(),
-                      after);
-    }
+    if (neighbours.next >= 0)
+        ToCurveValues(PivotAtNextKey(key, list.records[neighbours.next]).Floats(), after);
     const auto timeOf = [&list](int k) { return double(list.track->keys[k].time); };
     for (int c = 0; c < 3; ++c) {
         CurvePoint previous, next;

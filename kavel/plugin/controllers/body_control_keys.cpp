@@ -2,6 +2,7 @@
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/key_tangents.h"
 #include "kavel/figure/rig_drawing.h"
 #include "kavel/mocap/capture_display.h"
 #include "kavel/plugin/controllers/body_control.h"
@@ -32,7 +33,8 @@ void ForEachSelectedKey(const KeyTrack& track, Action action) {
 
 KeyTrack* KavBodyControl::PointTrack() const {
     const KavSlaveControl* control = SingleTrack();
-    const bool mayEdit = control && control != turn && MayEditKeys(*control) && !IsDrivenByMotionFlow(*master);
+    const bool mayEdit =
+        control && control != turn && MayEditKeys(*control) && !IsDrivenByMotionFlow(*master);
     return mayEdit ? GetPartKeyTrack(*master->records.record, control->part) : nullptr;
 }
 
@@ -40,9 +42,7 @@ KeyTrack* KavBodyControl::PointTrack() const {
 bool KavBodyControl::GetKeyPoint(int time, Point3& point) {
     const Trajectory* path = GetTrajectory(*master, part::Horizontal, 0, false);
     const int frame = time / GetTicksPerFrame();
-    if (!path || time < 0 ||
-        frame >= static_cast<int>(path->points.size()))
-        return false;
+    if (!path || time < 0 || frame >= static_cast<int>(path->points.size())) return false;
     point = path->points[frame];
     return true;
 }
@@ -166,6 +166,9 @@ void KavBodyControl::MoveHits(int, Matrix3&, Matrix3& axis, Point3& move, bool) 
         isMoved = true;
     });
     if (!isMoved) return;
+    ForEachSelectedKey(*track, [&](int i, const Key&) {
+        RecomputeLinkKeyTangentsAtTime(record, SingleTrack()->part, LinkTrackBit(0), i, false, true);
+    });
     master->edits.comRefitPending = 1;
     ForgetPose(*master);
     TellChanged(this);

@@ -521,6 +521,18 @@ TEST(FootstepGeneration, LockedKeysDontChangeNewMotion) {
         EXPECT_LT(TurnBetween(turns[1][f], turns[0][f]), 0.1f) << "at frame " << f;
 }
 
+// The links of a tail follow each other. A key that lay between two frames could only be edited beside it.
+TEST(FootstepGeneration, TailsHaveTheirKeysOnFrames) {
+    for (const int links : {3, 5}) {
+        SkeletonRecord rig(Vec{0, 0, 0}, 0, {.tailLinks = links}, false, false);
+        SetFootsteps(rig, Walking, 6);
+        GenerateFootstepAnimation(rig);
+        const KeyTrack& track = *rig.tail.keys.track;
+        EXPECT_GT(track.CountKeysInLinkTracks(LinkTrackBit(links - 1)), 4);
+        for (const Key& key : track.keys) EXPECT_EQ(key.time % kFrame, 0) << key.time;
+    }
+}
+
 // The heights at which a flight begins and ends belong to the footsteps, until there are none.
 TEST(RunSetFree, HasNoLockedKeys) {
     constexpr Vec kOrigin = {0, 0, 0};

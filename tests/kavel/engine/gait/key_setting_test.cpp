@@ -29,6 +29,7 @@
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
+#include "kavel/engine/structure/rotation_mode.h"
 #include "kavel/engine/structure/structure_changes.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/gait_checks.h"
@@ -183,6 +184,52 @@ TEST(KeySetting, RemovesOnlyWhatItMay) {
     EXPECT_TRUE(leg.keys.records.empty());
     EXPECT_EQ(leg.current.ikBlend, 0) << "nothing holds the leg any more";
     EXPECT_EQ(leg.current.ikSpace, 0);
+}
+
+// Curves of both kinds pass a key that is set on them as they did without it, and do so when it is gone
+// again.
+TEST(KeySetting, AKeyWithoutAChangeLeavesTheMotionAroundIt) {
+    constexpr int kEnd = 70;
+    for (const auto& [order, isSeparate] :
+         {std::pair{kQuaternions, false}, {kQuaternions, true}, {0, false}, {0, true}}) {
+        const auto figure = KeylessFigure();
+        if (isSeparate) SeparateAllTracks(*figure);
+        const std::pair<int, Vec> poses[] = {
+            {0, {}}, {24, {8, 5, 1}}, {40, {60, -9, 25}}, {kEnd, {20, 4, 9}}};
+        for (const auto& [frame, way] : poses) {
+            OffsetComPosition(*figure, way.x, way.y, way.z, frame * kFrame);
+            figure->arms[0].current.upperRotation =
+                QuatRotateByEuler(figure->arms[0].current.upperRotation, {0, 0, way.x / 60});
+            LimbForwardKinematics(figure->arms[0]);
+            RunForwardKinematics(*figure, true);
+            KeyAllParts(*figure, frame * kFrame);
+        }
+        SetRotationMode(*figure, order);
+        const auto motion = [&] {
+            std::vector<std::vector<Matrix3>> frames;
+            for (int frame = 0; frame <= kEnd; ++frame) frames.push_back(SnapshotAt(*figure, frame * kFrame));
+            return frames;
+        };
+        const auto before = motion();
+        const auto expectSameMotion = [&, order = order, isSeparate = isSeparate](const char* when) {
+            const auto now = motion();
+            float farthest = 0;
+            for (int frame = 0; frame <= kEnd; ++frame)
+                for (std::size_t i = 0; i < now[frame].size(); ++i)
+                    farthest = std::max(farthest,
+                                        Length(now[frame][i].Translation() - before[frame][i].Translation()));
+            EXPECT_LT(farthest, 0.1f)
+                << when << ", order " << order << (isSeparate ? ", separate tracks" : "");
+        };
+        for (const auto setting : {SetKeyAndUpdate, RemoveKey}) {
+            for (const int part : {part::Horizontal, part::Vertical, part::RightArm}) {
+                SnapshotAt(*figure, 32 * kFrame);
+                SetPartKeyAtTime(*figure, part, 32 * kFrame, setting,
+                                 GetPartAllLinkTracksMask(*figure, part));
+            }
+            expectSameMotion(setting == RemoveKey ? "without it" : "with the key");
+        }
+    }
 }
 
 // Fingers with tracks of their own are keyed without the arm.
@@ -404,24 +451,28 @@ TEST(KeySetting, ARaisedBodyStaysUpWhenTheSpineIsKeyed) {
 
 // The foot rolls over its heel. The keys behind hold it at its toes, which is no place for the heel to go to.
 TEST(KeySetting, AFootOnItsHeelStaysThereWithOneKeyMore) {
-    SkeletonRecord figure(true, false);
-    SetFootsteps(figure, Walking, 4);
-    GenerateFootstepAnimation(figure);
-    const LimbRecord& leg = figure.legs[0];
-    const int touchDown = figure.footsteps.sideLists[0].back().start;
-    const auto getPath = [&] {
-        std::vector<Point> ankles;
-        for (int frame = 0; frame < 4; ++frame) {
-            EvaluatePosture(figure, touchDown + frame * kFrame, 1);
-            ankles.emplace_back() = Vec(leg.hand.worldMatrix.origin);
-        }
-        return ankles;
-    };
-    const std::vector<Point> before = getPath();
-    EvaluatePosture(figure, touchDown + 2 * kFrame, 1);
-    SetPartKeyAtTime(figure, part::RightLeg, touchDown + 2 * kFrame, SetKeyAndUpdate, LinkTrackSet::All());
-    const std::vector<Point> now = getPath();
-    for (std::size_t i = 0; i < now.size(); ++i) EXPECT_LT(Distance(now[i], before[i]), 0.3) << i;
+    for (const int eulerMode : {0, 1}) {
+        SkeletonRecord figure(true, false);
+        SetFootsteps(figure, Walking, 4);
+        GenerateFootstepAnimation(figure);
+        SetPartRotationMode(figure, part::RightLeg, eulerMode, 0);
+        const LimbRecord& leg = figure.legs[0];
+        const int touchDown = figure.footsteps.sideLists[0].back().start;
+        const auto getPath = [&] {
+            std::vector<Point> ankles;
+            for (int frame = 0; frame < 4; ++frame) {
+                EvaluatePosture(figure, touchDown + frame * kFrame, 1);
+                ankles.emplace_back() = Vec(leg.hand.worldMatrix.origin);
+            }
+            return ankles;
+        };
+        const std::vector<Point> before = getPath();
+        EvaluatePosture(figure, touchDown + 2 * kFrame, 1);
+        SetPartKeyAtTime(figure, part::RightLeg, touchDown + 2 * kFrame, SetKeyAndUpdate, LinkTrackSet::All());
+        const std::vector<Point> now = getPath();
+        for (std::size_t i = 0; i < now.size(); ++i)
+            EXPECT_LT(Distance(now[i], before[i]), 0.3) << i << ", mode " << eulerMode;
+    }
 }
 
 // A key of the body goes with the footsteps from where it was set, whatever was done to them before.

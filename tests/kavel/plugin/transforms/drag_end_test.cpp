@@ -139,6 +139,36 @@ TEST_F(DragEnd, LeavesTheBodyWhereItWasPutOnItsPath) {
     }
 }
 
+TEST_F(DragEnd, LeadsThePathThroughAMovedKeyAsThroughOneSetThere) {
+    rig = &MakeRig({}, {0, 0, 100});
+    INode* body = rig->GetNode(part::Horizontal, 0);
+    const AnimateScope animate(true);
+    rig->SetKey(0, body, 1, 1, 1);
+    rig->SetEulerActive(part::Turn, 0);
+    for (int i : {0, 1, 2}) rig->SetKavelPosition({100.f * float(i), 0, 100}, i * 20 * FRAME, body, 1);
+    core->Select(body);
+    core->SetTime(20 * FRAME);
+    HostUser::ShowTask(TASK_MOTION);
+    comTrackSelection.lock = 1;
+    comTrackSelection.trackMask = COMHorizontal;
+    core->SetLevel(1, 1);
+    GetPartKeyTrack(*rig->records.record, part::Horizontal)->SetKeySelected(1, true);
+    ASSERT_TRUE(HostUser::Drag(Interface::TOOL_MOVE, {{-300, 0, 0}}));
+    comTrackSelection = {};
+    HostUser::ShowTask(TASK_NONE);
+    const auto path = [body] {
+        std::vector<float> places;
+        for (int frame = 0; frame <= 40; ++frame)
+            places.push_back(body->WorldMatrix(frame * FRAME).Translation().x);
+        return places;
+    };
+    const std::vector<float> dragged = path();
+    theHold.Undo();
+    rig->SetKavelPosition({-200, 0, 100}, 20 * FRAME, body, 1);
+    const std::vector<float> set = path();
+    for (int frame = 0; frame <= 40; ++frame) EXPECT_NEAR(dragged[frame], set[frame], 5) << frame;
+}
+
 // They count once.
 TEST_F(DragEnd, LeavesExtraTracksOutOfAWalk) {
     rig = &MakeWalkingRig(6);

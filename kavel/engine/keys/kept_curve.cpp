@@ -1,0 +1,192 @@
+#include "kavel/engine/keys/kept_curve.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "kavel/engine/keys/interpolation.h"
+#include "kavel/engine/keys/key_track.h"
+
+namespace kavel {
+namespace {
+
+using Values = std::vector<float>;
+
+Values Sum(const Values& a, float weightA, const Values& b, float weightB) {
+    Values sum(a.size());
+    for (std::size_t i = 0; i < sum.size(); ++i) sum[i] = weightA * a[i] + weightB * b[i];
+    return sum;
+}
+
+Values Times(const Values& values, float factor) {
+    return Sum(values, factor, values, 0);
+}
+
+double Dot(const Values& a, const Values& b) {
+    double dot = 0;
+    for (std::size_t i = 0; i < a.size(); ++i) dot += double(a[i]) * b[i];
+    return dot;
+}
+
+// How the motion goes through a key: each tangent as long as the segment on its side would go on.
+struct Passage {
+    Values arriving, leaving;
+};
+
+// A key with its neighbours.
+struct Bend {
+    const KeyTrack& track;
+    int linkTrack, previous, key, next;
+    Values before, after;
+
+    Bend(const KeyTrack& track, int linkTrack, int previous, int key, int next,
+         const KeyDifference& difference)
+        : track(track),
+          linkTrack(linkTrack),
+          previous(previous),
+          key(key),
+          next(next),
+          before(difference(previous, key)),
+          after(difference(key, next)) {}
+
+    Passage Pass() const {
+        const TCBFactors factors = track.GetTCBFactors(previous, key, next, linkTrack);
+        const SegmentShape shape(factors, factors, 0);
+        return {Sum(before, shape.arriving.before, after, shape.arriving.after),
+                Sum(before, shape.leaving.before, after, shape.leaving.after)};
+    }
+};
+
+// Shares of the ways before and after a key in its tangents. Tension and bias reach those that are not
+// negative and together at most 2.
+struct Shares {
+    double before, after;
+};
+
+// Least squares: the shares that bring their sum nearest to what is wanted.
+struct Fit {
+    double bb, ba, aa, b, a;
+
+    double Miss(Shares s) const {
+        return s.before * (bb * s.before + 2 * ba * s.after - 2 * b) + s.after * (aa * s.after - 2 * a);
+    }
+    Shares Solve() const {
+        const double determinant = bb * aa - ba * ba;
+        const Shares free = {(b * aa - a * ba) / determinant, (a * bb - b * ba) / determinant};
+        if (free.before >= 0 && free.after >= 0 && free.before + free.after <= MOST) return free;
+        const double onThird = ((b - a) + MOST * (aa - ba)) / (bb - 2 * ba + aa);
+        const double third = std::clamp(onThird, 0.0, MOST);
+        const Shares edges[] = {
+            {std::clamp(b / bb, 0.0, MOST), 0}, {0, std::clamp(a / aa, 0.0, MOST)}, {third, MOST - third}};
+        return *std::ranges::min_element(edges, {}, [this](Shares s) { return Miss(s); });
+    }
+    static constexpr double MOST = 2;
+};
+
+// The tension and bias with which a motion passes a key most nearly as wanted. Both tangents are sums of the
+// ways before and after the key, whose shares the two values set.
+void PassAs(KeyTrack& track, const Bend& bend, const Passage& wanted) {
+    const TCBFactors factors = track.GetTCBFactors(bend.previous, bend.key, bend.next, bend.linkTrack);
+    const float with = 1 + factors.continuity, against = 1 - factors.continuity;
+    const auto column = [&](const Values& way, float arriving, float leaving) {
+        return Passage{Times(way, factors.inFactor * arriving), Times(way, factors.outFactor * leaving)};
+    };
+    const auto dot = [](const Passage& a, const Passage& b) {
+        return Dot(a.arriving, b.arriving) + Dot(a.leaving, b.leaving);
+    };
+    const Passage before = column(bend.before, against, with), after = column(bend.after, with, against);
+
+    // Of equal solutions, as on a straight way, the one nearest to the present values.
+    const Shares present = {(1 - factors.tension) * (1 + factors.bias) / 2,
+                            (1 - factors.tension) * (1 - factors.bias) / 2};
+    const double hold = 1e-4 * (dot(before, before) + dot(after, after));
+    if (!(hold > 0)) return;
+    const Shares shares =
+        Fit{dot(before, before) + hold, dot(before, after), dot(after, after) + hold,
+            dot(before, wanted) + hold * present.before, dot(after, wanted) + hold * present.after}
+            .Solve();
+    const double sum = shares.before + shares.after;
+    TCBParams tcb = track.GetLinkKeyTCB(bend.key, bend.linkTrack);
+    const float former[] = {tcb.tension, tcb.bias};
+    tcb.tension = float(25 * (2 - sum));
+    if (sum > 0) tcb.bias = float(25 * (1 + (shares.before - shares.after) / sum));
+    constexpr float NOTICEABLE = 0.1f;
+    if (std::max(std::abs(tcb.tension - former[0]), std::abs(tcb.bias - former[1])) > NOTICEABLE)
+        track.LinkKeyTCB(bend.key, bend.linkTrack) = tcb;
+}
+
+bool IsNear(const Values& value, const Values& wanted, double scale) {
+    constexpr double NEAR = 0.03;
+    const Values miss = Sum(value, 1, wanted, -1);
+    return Dot(miss, miss) <= NEAR * NEAR * scale;
+}
+
+// The curve between two keys, by its way and the tangents at its ends.
+struct Stretch {
+    Values way, start, end;
+
+    Values PlaceAt(float u) const { return Mix(u * u * (3 - 2 * u), u * (1 - u) * (1 - u), u * u * (u - 1)); }
+    Values SpeedAt(float u) const { return Mix(6 * u * (1 - u), (1 - u) * (1 - 3 * u), u * (3 * u - 2)); }
+    double Size() const { return Dot(way, way) + Dot(start, start) + Dot(end, end); }
+
+  private:
+    Values Mix(float ofWay, float ofStart, float ofEnd) const {
+        return Sum(Sum(way, ofWay, start, ofStart), 1, end, ofEnd);
+    }
+};
+
+// A key between two others, and those beyond them, in a link track.
+struct PlaceBetweenKeys {
+    PlaceBetweenKeys(const KeyTrack& track, int key, int linkTrack)
+        : before(track.PrevKeyInLinkTrack(key, linkTrack)),
+          after(track.NextKeyInLinkTrack(key, linkTrack)),
+          first(track.PrevKeyInLinkTrack(before, linkTrack)),
+          last(track.NextKeyInLinkTrack(after, linkTrack)),
+          isBetween(before != key && after != key) {
+        if (!isBetween) return;
+        const double start = track.keys[before].time, end = track.keys[after].time;
+        u = float((track.keys[key].time - start) / (end - start));
+    }
+    int before, after, first, last;
+    bool isBetween;
+    float u = 0;  // the key's place between the two
+};
+
+}  // namespace
+
+void KeepCurveThroughKey(KeyTrack& track, int key, int linkTrack, const KeyDifference& difference) {
+    const PlaceBetweenKeys around(track, key, linkTrack);
+    if (!around.isBetween) return;
+    const auto [before, after, first, last, isBetween, u] = around;
+    const auto bend = [&](int a, int b, int c) { return Bend(track, linkTrack, a, b, c, difference); };
+
+    // The curve as it was without the key.
+    const Passage start = bend(first, before, after).Pass(), end = bend(before, after, last).Pass();
+    const Stretch whole = {difference(before, after), start.leaving, end.arriving};
+    if (!IsNear(difference(before, key), whole.PlaceAt(u), whole.Size())) return;
+
+    const Values speed = whole.SpeedAt(u);
+    PassAs(track, bend(first, before, key), {start.arriving, Times(start.leaving, u)});
+    PassAs(track, bend(before, key, after), {Times(speed, u), Times(speed, 1 - u)});
+    PassAs(track, bend(key, after, last), {Times(end.arriving, 1 - u), end.leaving});
+}
+
+void KeepCurveWithoutKey(KeyTrack& track, int key, int linkTrack, const KeyDifference& difference) {
+    const PlaceBetweenKeys around(track, key, linkTrack);
+    if (!around.isBetween) return;
+    const auto [before, after, first, last, isBetween, u] = around;
+    const auto bend = [&](int a, int b, int c) { return Bend(track, linkTrack, a, b, c, difference); };
+
+    const Passage start = bend(first, before, key).Pass(), through = bend(before, key, after).Pass(),
+                  end = bend(key, after, last).Pass();
+    const Stretch whole = {difference(before, after), Times(start.leaving, 1 / u),
+                           Times(end.arriving, 1 / (1 - u))};
+    const Values speed = whole.SpeedAt(u);
+    if (!IsNear(difference(before, key), whole.PlaceAt(u), whole.Size()) ||
+        !IsNear(through.arriving, Times(speed, u), whole.Size()) ||
+        !IsNear(through.leaving, Times(speed, 1 - u), whole.Size()))
+        return;
+    PassAs(track, bend(first, before, after), {start.arriving, whole.start});
+    PassAs(track, bend(before, after, last), {whole.end, end.leaving});
+}
+
+}  // namespace kavel

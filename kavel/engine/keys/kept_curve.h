@@ -1,0 +1,21 @@
+// A key that comes to lie on the curve between its neighbours leaves the motion as it was, and so does one
+// that goes from there. The keys' tension and bias make up for the tangents, which run from neighbour to
+// neighbour and would turn with nearer ones.
+#pragma once
+
+#include <functional>
+#include <vector>
+
+namespace kavel {
+
+struct KeyTrack;
+
+// Leads from the values of one key to those of another: all that share their tension, each about as large as
+// what it moves.
+using KeyDifference = std::function<std::vector<float>(int from, int to)>;
+
+// Nothing happens where the key is the first or last of the link track, or leads the motion elsewhere.
+void KeepCurveThroughKey(KeyTrack& track, int key, int linkTrack, const KeyDifference& difference);  // after
+void KeepCurveWithoutKey(KeyTrack& track, int key, int linkTrack, const KeyDifference& difference);  // before
+
+}  // namespace kavel

@@ -1,0 +1,165 @@
+#include "kavel/engine/structure/kept_motion.h"
+
+#include "kavel/engine/keys/kept_curve.h"
+#include "kavel/engine/keys/key_lists.h"
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/math/quaternions.h"
+#include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/leg_length.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "platform/host/base/quat.h"
+
+namespace kavel {
+namespace {
+
+// The ways from key to key of everything in a part that shares its tension, each as long as what it moves.
+class KeyWays {
+  public:
+    void AddPlace(const Point& from, const Point& to, float scale) {
+        for (int i = 0; i < 3; ++i) Add(from[i], to[i], scale);
+    }
+    void AddTurn(const Rotation& from, const Rotation& to, float reach = 1) {
+        const Rotation end = Aligned(to, from);
+        const Quat turn = LnDif(Quat(from.x, from.y, from.z, from.w), Quat(end.x, end.y, end.z, end.w));
+        for (float angle : {turn.x, turn.y, turn.z}) Add(0, 2 * angle, reach);
+    }
+    void Add(float from, float to, float reach = 1) { values.push_back((to - from) * reach); }
+    std::vector<float> values;
+};
+
+void AddLimbLink(KeyWays& ways, const LimbKeyRecord& from, const LimbKeyRecord& to, LinkRole role) {
+    switch (role) {
+        case ClavicleLink:
+            for (int i = 0; i < 2; ++i) ways.Add(from.clavicle[i], to.clavicle[i]);
+            break;
+        case UpperLink:
+            ways.AddTurn(from.upperRotation, to.upperRotation);
+            break;
+        case LowerLink:
+            ways.Add(from.joint[ElbowOrKnee], to.joint[ElbowOrKnee], 0.5f);
+            break;
+        case HorseLink:
+            for (int angle : {HorseAnkle, HorsePitch, HorseYaw})
+                ways.Add(from.joint[angle], to.joint[angle], 0.3f);
+            break;
+        case EndLink:
+            ways.AddTurn(from.pose.rotation, to.pose.rotation, 0.2f);
+            break;
+        default:
+            break;
+    }
+}
+
+void AddDigit(KeyWays& ways, const DigitRecord& from, const DigitRecord& to) {
+    for (int link = 0; link < kMaxDigitLinks; ++link)
+        ways.AddTurn(from.links[link].rotation, to.links[link].rotation, 0.05f);
+}
+
+// The link track matters only with separate tracks.
+KeyDifference GetKeyDifference(SkeletonRecord& record, int part, int linkTrack) {
+    const auto between = [](const auto& list, auto add) -> KeyDifference {
+        return [&keys = list.records, add](int from, int to) {
+            KeyWays ways;
+            add(ways, keys[from], keys[to]);
+            return ways.values;
+        };
+    };
+    const auto includes = [isSeparate = GetPartKeyTrack(record, part)->separateTracks, linkTrack](int link) {
+        return !isSeparate || link == linkTrack;
+    };
+    if (const LimbRecord* limb = GetLimbRecordOfPart(record, part)) {
+        const bool isLeg = IsLegGroupPartId(part), hasHorseLink = limb->hasExtraLink == 1;
+        const int links = isLeg && !hasHorseLink ? 3 : 4;
+        const bool digitsShare = limb->keys.track->linkTrackCount == links + 1;
+        const float length = limb->totalLength;
+        return between(limb->keys, [=](KeyWays& ways, const LimbKeyRecord& from, const LimbKeyRecord& to) {
+            for (int link = 0; link < links; ++link)
+                if (includes(link)) AddLimbLink(ways, from, to, LinkRoleOfIndex(link, isLeg, hasHorseLink));
+            for (int digit = 0; digit < kMaxDigits; ++digit)
+                if (includes(links + (digitsShare ? 0 : digit)))
+                    AddDigit(ways, from.pose.digits[digit], to.pose.digits[digit]);
+            const bool isHeld = from.ikSpace == kObjectSpace && to.ikSpace == kObjectSpace;
+            if (includes(links - 1)) ways.AddPlace(from.ikTarget, to.ikTarget, isHeld ? 1 / length : 0);
+        });
+    }
+    const auto addChain = [=](KeyWays& ways, const ChainKeyRecord& from, const ChainKeyRecord& to) {
+        const int links = from.valueCount / 3;
+        for (int link = 0; link < links; ++link)
+            if (includes(link)) ways.AddTurn(from.rotations[link], to.rotations[link], float(links - link));
+    };
+    const auto addRotation = [](KeyWays& ways, const auto& from, const auto& to) {
+        ways.AddTurn(from.rotation, to.rotation);
+    };
+    switch (part) {
+        case part::Horizontal:
+            return between(record.horizontalKeys, [](KeyWays& ways, const auto& from, const auto& to) {
+                ways.Add(from.position[0], to.position[0]);
+                ways.Add(from.position[2], to.position[2]);
+            });
+        case part::Vertical:
+            return between(record.verticalKeys, [](KeyWays& ways, const auto& from, const auto& to) {
+                ways.Add(from.comHeight, to.comHeight);
+                ways.Add(from.height, to.height);
+            });
+        case part::Turn:
+            return between(record.turnKeys, addRotation);
+        case part::Pelvis:
+            return between(record.pelvisKeys, addRotation);
+        case part::Head:
+        case part::Neck: {
+            const int head = GetLinkCount(record, part::Neck);
+            return between(record.headKeys, [=](KeyWays& ways, const auto& from, const auto& to) {
+                addChain(ways, from.neck, to.neck);
+                if (includes(head)) ways.AddTurn(from.rotation, to.rotation);
+            });
+        }
+        case part::Prop1:
+        case part::Prop2:
+        case part::Prop3:
+            return between(record.props[part - part::Prop1].keys,
+                           [length = GetLegLength(record)](KeyWays& ways, const auto& from, const auto& to) {
+                               ways.AddPlace(from.points[0], to.points[0], 1 / length);
+                               ways.AddTurn(from.rotations[0], to.rotations[0]);
+                           });
+        default:
+            return between(GetChainRecord(record, part)->keys, addChain);
+    }
+}
+
+}  // namespace
+
+KeptMotion::KeptMotion(SkeletonRecord& record, int part, int time)
+    : record(record), part(part), time(time), tangents(record, part, time) {
+    const KeyTrack& track = *GetPartKeyTrack(record, part);
+    hadKey = track.HasKeyAtTime(time);
+    if (hadKey) formerTracks = track.keys[track.FindKeyAtOrBeforeTime(time)].linkTracks;
+}
+
+// Else handles shape it, or footsteps.
+bool KeptMotion::IsShapedByTension() const {
+    return !KeysShapeMotion::IsOn() && GetPartKeyTrack(record, part)->type != 1 &&
+           (!IsLegGroupPartId(part) || IsFreeFormAtTime(record, time));
+}
+
+void KeptMotion::KeepAroundKey(int key) {
+    tangents.Keep(key);
+    KeyTrack& track = *GetPartKeyTrack(record, part);
+    if (!IsShapedByTension()) return;
+    if (!track.separateTracks && !hadKey)
+        KeepCurveThroughKey(track, key, 0, GetKeyDifference(record, part, 0));
+    for (int i = 0; track.separateTracks && i < track.linkTrackCount; ++i)
+        if (track.IsKeyInLinkTrack(key, i) && !formerTracks.Has(i))
+            KeepCurveThroughKey(track, key, i, GetKeyDifference(record, part, i));
+}
+
+void KeptMotion::KeepWithoutKey(int key, LinkTrackSet linkTracks) {
+    KeyTrack& track = *GetPartKeyTrack(record, part);
+    if (!IsShapedByTension()) return;
+    if (!track.separateTracks) KeepCurveWithoutKey(track, key, 0, GetKeyDifference(record, part, 0));
+    for (int i = 0; track.separateTracks && i < track.linkTrackCount; ++i)
+        if (track.IsKeyInLinkTrack(key, i) && linkTracks.Has(i))
+            KeepCurveWithoutKey(track, key, i, GetKeyDifference(record, part, i));
+}
+
+}  // namespace kavel

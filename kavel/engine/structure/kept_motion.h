@@ -1,0 +1,42 @@
+// A key that is set where the motion passes anyway leaves it as it was, also between the keys around; so does
+// one that goes from such a place. A key that changes the posture shapes the motion by the rules for new
+// keys.
+#pragma once
+
+#include "kavel/engine/keys/number_set.h"
+#include "kavel/engine/structure/key_tangents.h"
+
+namespace kavel {
+
+// While one lives, keys shape the motion anew, for callers that choose their tension themselves.
+class KeysShapeMotion {
+  public:
+    KeysShapeMotion() { ++count; }
+    ~KeysShapeMotion() { --count; }
+    KeysShapeMotion(const KeysShapeMotion&) = delete;
+    KeysShapeMotion& operator=(const KeysShapeMotion&) = delete;
+    static bool IsOn() { return count > 0; }
+
+  private:
+    static inline int count = 0;
+};
+
+class KeptMotion {
+  public:
+    KeptMotion(SkeletonRecord& record, int part, int time);  // before the key is set
+
+    void KeepAroundKey(int key);
+    void KeepWithoutKey(int key, LinkTrackSet linkTracks);  // which it is about to leave
+
+  private:
+    bool IsShapedByTension() const;
+
+    SkeletonRecord& record;
+    int part;
+    int time;
+    bool hadKey;
+    LinkTrackSet formerTracks;  // of the key that lay there
+    KeptTangents tangents;
+};
+
+}  // namespace kavel
