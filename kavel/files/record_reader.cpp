@@ -50,15 +50,19 @@ std::string RecordReader::ReadWord(bool behindNumber) {
     return word;
 }
 
-AssetUser RecordReader::AssetOf(const std::string& text) {
+AssetUser RecordReader::AssetOf(const std::string& text) const {
     IAssetManager& assets = IAssetManager::Get();
     const AssetUser file =
         assets.IsAssetId(text.c_str()) ? assets.AssetById(text.c_str()) : assets.AssetFor(text.c_str());
     // A file that was moved is known by its place from now on: the scene beside which it was found may be saved
     // elsewhere.
-    std::string path;
-    const bool isMoved = file.FullPath(path) && !path.ends_with(IPathConfigMgr::Get().Normalise(file.FileName()));
-    return isMoved ? assets.AssetFor(path.c_str()) : file;
+    const std::string name = IPathConfigMgr::Get().Normalise(file.FileName());
+    std::string folder, found;
+    SplitFilename(IPathConfigMgr::Get().Absolute(path), &folder, nullptr, nullptr);
+    const bool isThere = name.starts_with('/') && DoesFileExist(name.c_str());
+    if (!folder.empty() && !isThere) found = FindMovedFile({folder}, name);
+    const bool isMoved = !found.empty() || (file.FullPath(found) && !found.ends_with(name));
+    return isMoved ? assets.AssetFor(found.c_str()) : file;
 }
 
 }  // namespace kavel

@@ -2,6 +2,9 @@
 // every list that is read.
 #pragma once
 
+#include <string>
+#include <utility>
+
 #include "kavel/engine/keys/io_processor.h"
 #include "platform/host/files/assets.h"
 
@@ -9,7 +12,9 @@ namespace kavel {
 
 class RecordReader {
   protected:
-    explicit RecordReader(IOProcessor& stream) : stream(stream) {}
+    // path: of the file that is read; a scene has none.
+    explicit RecordReader(IOProcessor& stream, std::string path = {})
+        : stream(stream), path(std::move(path)) {}
 
     int ReadInt();
     int ReadInt(int low, int high);
@@ -19,9 +24,13 @@ class RecordReader {
     // In the lines of former versions, for a time with a number before them.
     std::string ReadWord(bool behindNumber);
 
-    static AssetUser AssetOf(const std::string& text);  // a scene has its id, a file its name
+    // A scene has its id, a file its name. What was sent along with a file lies beside it.
+    AssetUser AssetOf(const std::string& text) const;
 
     IOProcessor& stream;
+
+  private:
+    const std::string path;
 };
 
 }  // namespace kavel

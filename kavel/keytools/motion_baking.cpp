@@ -295,6 +295,9 @@ class Baking {
         if (master.evaluation.subAnimsScaled)
             CopyParts(keyed, source);  // it is keyed for where parts begin now
         CopySkeletonPosture(keyed, source, options.applyMoveAll);
+        // A head on its way to its target is turned there already. With the target it would turn farther.
+        float& toTarget = keyed.headCurrent.headBlend;
+        if (options.from == BakeSource::ShownSegment && toTarget < 1) toTarget = 0;
         keyed.rootMatrix = Matrix();
         RunForwardKinematics(keyed, false);
         for (int part : kLimbs) {

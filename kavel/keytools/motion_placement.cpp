@@ -134,14 +134,26 @@ void TakeAlong(SkeletonRecord& record, const Matrix& matrix, int behind) {
     for (SkeletonRecord& layer : LayersAbove(record)) TurnOffsets(layer, matrix, behind);
 }
 
+bool IsUpright(const Matrix3& placement) {
+    constexpr float UPRIGHT = 1e-6f;
+    const Point3 up = placement.Row(2);
+    return std::abs(up.x) < UPRIGHT && std::abs(up.y) < UPRIGHT;
+}
+
 // Place and heading. A deck that carries the rig may be tilted, which keys of the body on its feet can't be.
 static Matrix3 WithoutTilt(const Matrix3& placement) {
-    constexpr float UPRIGHT = 1e-6f;
-    const Point3 x = placement.Row(0), y = placement.Row(1), up = placement.Row(2);
-    if (std::abs(up.x) < UPRIGHT && std::abs(up.y) < UPRIGHT) return placement;
+    if (IsUpright(placement)) return placement;
+    const Point3 x = placement.Row(0), y = placement.Row(1);
     Matrix3 upright = RotateZMatrix(std::atan2(x.y - y.x, x.x + y.y));
     upright.SetTranslation(placement.Translation());
     return upright;
+}
+
+void PlaceMotion(SkeletonRecord& record, const Matrix3& placement) {
+    const Matrix matrix = Matrix3ToMatrix4SwapYZ(placement);
+    MoveMotion(record, matrix);
+    MoveProps(record, placement, kWhole);
+    for (SkeletonRecord& layer : LayersAbove(record)) TurnOffsets(layer, matrix, kWhole);
 }
 
 // The rig stays where it is: its keys carry the placement from now on.
@@ -150,11 +162,8 @@ void CollapseMoveAllMode(KavMaster& rig) {
     SkeletonRecord& record = *rig.records.record;
     const Matrix3 world = GetPlacement(record), taken = WithoutTilt(world);
     const Matrix3 rest = taken.Equals(world, 0) ? Matrix3() : Inverse(taken) * world;
-    const Matrix matrix = Matrix3ToMatrix4SwapYZ(taken);
-    MoveMotion(record, matrix);
+    PlaceMotion(record, taken);
     const Matrix centre = record.comMatrix;
-    MoveProps(record, taken, kWhole);
-    for (SkeletonRecord& layer : LayersAbove(record)) TurnOffsets(layer, matrix, kWhole);
     if (record.footsteps.count > 0) TellChanged(GetNodeControl(rig, part::Footprints, 0));
     record.comMatrix = centre;
     PlaceOnCarrier(rig, rest);

@@ -2,6 +2,8 @@
 // scene that its limbs hold.
 #pragma once
 
+class Matrix3;
+
 namespace kavel {
 
 class KavMaster;
@@ -19,6 +21,10 @@ void MoveHeldPlaces(LimbRecord& limb, const Matrix& matrix);
 // What goes along with a path that takes another direction at a time: the places that limbs hold from then on, props,
 // and what layers add to the path.
 void TakeAlong(SkeletonRecord& record, const Matrix& matrix, int behind);
+
+// With props and layers. Keys carry only what is upright: a place and a heading.
+void PlaceMotion(SkeletonRecord& record, const Matrix3& placement);
+bool IsUpright(const Matrix3& placement);
 
 // Clearing, mirroring, held limbs, bent paths.
 void CollapseMoveAllMode(KavMaster& rig);

@@ -27,7 +27,7 @@ bool HasFittingKind(MixReader& reader, bool isHostMixer) {
 bool ReadMixFile(BaseMixer& mixer, const char* path, int promptMode) {
     MIX_IOProcessor stream;
     if (!stream.OpenForRead(IOProcessor::Text, path)) return false;
-    MixReader reader(stream, mixer, 1, promptMode);
+    MixReader reader(stream, mixer, 1, promptMode, path);
     bool hasMix = false;
     while (const int tag = stream.ReadTag()) {
         if (tag == mixtag::Version) {

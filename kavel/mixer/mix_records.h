@@ -42,8 +42,9 @@ class MixWriter {
 // Clips get their sources while they are read.
 class MixReader : RecordReader {
   public:
-    MixReader(IOProcessor& stream, BaseMixer& mixer, int version, int promptMode)
-        : RecordReader(stream), mixer(mixer), version(version), promptMode(promptMode) {}
+    MixReader(IOProcessor& stream, BaseMixer& mixer, int version, int promptMode,
+              const std::string& path = {})
+        : RecordReader(stream, path), mixer(mixer), version(version), promptMode(promptMode) {}
 
     void ReadVersion();
     int Version() const { return version; }

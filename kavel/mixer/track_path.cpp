@@ -133,6 +133,15 @@ class PathBuilding {
                 at.weight};
     }
 
+    // A clip that is entered before it begins stands there, though the body comes up to its speed.
+    BlendedClips PosesAt(int t) const {
+        const TransitionState at = track.GetTransitionStateAtTime(t);
+        BlendedClips clips = ClipsAt(t);
+        clips.to.time = at.toTime.time;
+        clips.to.before = at.toTime.before;
+        return clips;
+    }
+
     // Of all that the stretch depends on. The motions that it names live as long as it does.
     std::uint64_t GetKey() const {
         Fingerprint print;
@@ -199,9 +208,11 @@ class PathBuilding {
         feet.end = GetHoldEnd(into + length, *entered);
         feet.focus = left->transFocus;
         for (int k = first; k < entering; ++k) {
-            const BlendedClips at = ClipsAt(TimeOf(k));
+            const BlendedClips at = PosesAt(TimeOf(k));
             if (at.weight <= 0 || at.weight >= 1) continue;
-            const PlantedFeet planted = GetPlantedFeet(*at.from.clip, *at.to.clip, at.from.time, at.to.time);
+            const auto held = [&](int time) { return SourceTime{time, at.to.before}; };
+            const PlantedFeet planted =
+                GetPlantedFeet(*at.from.clip, *at.to.clip, at.from.time, at.to.time, {}, held);
             for (int foot = 0; foot < 2; ++foot) {
                 int &from = feet.plantStart[foot], &until = feet.plantEnd[foot];
                 if (planted.planted[foot]) {
@@ -217,7 +228,7 @@ class PathBuilding {
         }
         std::copy(stretch.path.begin(), stretch.path.end(), mix.flowPath.begin() + first);
         const auto pose = [&](int t) { mixer.EvaluateTransitionTrack(t, trackgroup, track, mix, false); };
-        const std::vector<Point> way = MeasureFootSlide(mix, feet, pose, [&](int t) { return ClipsAt(t); });
+        const std::vector<Point> way = MeasureFootSlide(mix, feet, pose, [&](int t) { return PosesAt(t); });
         for (std::size_t k = 0; k < stretch.path.size() && !way.empty(); ++k) {
             const float at = std::clamp(float(TimeOf(first + int(k)) - into) / frame, 0.0f, float(way.size() - 1));
             const std::size_t before = std::size_t(at);

@@ -115,6 +115,7 @@ bool LoadClipFile(const ClipList& clips, Snippet& clip, const SkeletonRecord* fi
     if (!ReadClipFile(clip, figure, true, ResolveQuietPromptMode(promptMode))) return false;
     const bool isNew = TakeNewMotion(clip, std::exchange(clip.loaded, clip.active) != 0);
     if (isNew) RecomputeTransitionsOfClips(clips, {&clip});
+    ComputeMissedTransitions(clips);
     return true;
 }
 
@@ -139,6 +140,7 @@ bool LoadClipFiles(ClipList& clips, const SkeletonRecord* figure, bool waitCurso
         }
     }
     if (!changed.empty()) RecomputeTransitionsOfClips(clips, changed);
+    ComputeMissedTransitions(clips);
     return !failed;
 }
 

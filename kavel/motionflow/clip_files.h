@@ -23,6 +23,8 @@ bool LoadClipFile(const ClipList& clips, Snippet& clip, const SkeletonRecord* fi
 
 // That leave or enter one of these.
 void RecomputeTransitionsOfClips(const ClipList& clips, const std::vector<const Snippet*>& changed);
+// Those that were made while a clip lacked its motion, if it has it now.
+void ComputeMissedTransitions(const ClipList& clips);
 
 // Their motion is carried over to the figure.
 void RefitClips(ClipList& clips, const SkeletonRecord& figure, bool scaleStrides);

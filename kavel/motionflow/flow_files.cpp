@@ -38,7 +38,7 @@ int MoFlow::SaveMoFlowFile(const char* path) {
 bool ReadFlowFile(const char* path, FlowContent& content) {
     MFL_IOProcessor stream;
     if (!stream.OpenForRead(IOProcessor::Text, path)) return false;
-    FlowReader reader(stream, 1);
+    FlowReader reader(stream, 1, path);
     const bool isRead = ReadSections(stream, [&](int tag) { return reader.ReadSection(tag, content); });
     stream.Close();
     return isRead && reader.HasClips() && reader.HasScripts();

@@ -65,7 +65,8 @@ class FlowWriter {
 
 class FlowReader : RecordReader {
   public:
-    FlowReader(IOProcessor& stream, int version) : RecordReader(stream), version(version) {}
+    FlowReader(IOProcessor& stream, int version, const std::string& path = {})
+        : RecordReader(stream, path), version(version) {}
 
     // False for a tag that isn't one of a flow's. Counts and indices that make no sense fail the stream.
     bool ReadSection(int tag, FlowContent& content);

@@ -39,7 +39,7 @@ struct SharedFlowContent {
 
 class SharedFlowReader : RecordReader {
   public:
-    explicit SharedFlowReader(IOProcessor& stream) : RecordReader(stream), flow(stream, 1) {}
+    SharedFlowReader(IOProcessor& stream, const char* path) : RecordReader(stream), flow(stream, 1, path) {}
 
     // The scripts of the participants come in their order.
     bool ReadSection(int tag, SharedFlowContent& content) {
@@ -131,7 +131,7 @@ int GlobalMoFlow::LoadSharedFlowFile(const char* path, int promptMode) {
     SharedFlowContent content;
     MFL_IOProcessor stream;
     if (!stream.OpenForRead(IOProcessor::Text, path)) return 0;
-    SharedFlowReader reader(stream);
+    SharedFlowReader reader(stream, path);
     const bool isRead = ReadSections(stream, [&](int tag) { return reader.ReadSection(tag, content); });
     stream.Close();
     if (!isRead || !reader.HasAll(content)) return 0;

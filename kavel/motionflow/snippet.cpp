@@ -94,6 +94,7 @@ float Snippet::AddTransition(Snippet* clip, int) {
     constexpr int kFirstGoodPlace = 1303;
     const float cost = ComputeTransitionPoints(transition.get(), this, clip, kFirstGoodPlace, 0);
     transition->TransitionToInfo(0);
+    if (cost > 0) transition->cost = transition->tranInfos[0].cost = cost;
     transitions.push_back(std::move(transition));
     return cost;
 }

@@ -88,10 +88,7 @@ void CreateTransitionsBetweenSelected(MoFlow& flow) {
         for (const auto& to : flow.Clips()) {
             if (!flow.IsSnippetSelected(from.get()) || !flow.IsSnippetSelected(to.get())) continue;
             if (from == to && answer != IDYES) continue;
-            const float cost = from->AddTransition(to.get(), 1);
-            if (cost <= 0) continue;
-            Transition& made = *from->GetTransitionTo(to.get());
-            made.cost = made.tranInfos[0].cost = cost;
+            from->AddTransition(to.get(), 1);
         }
     step.Accept(text::CreateTransitions);
     flow.UpdateGraph();

@@ -6,6 +6,7 @@
 #include "kavel/engine/clips/transition_search.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/key_track.h"
+#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/motionflow/clip_files.h"
 #include "kavel/motionflow/clip_list.h"
@@ -62,6 +63,11 @@ int FindStretchForwards(const SkeletonRecord& motion, int support, int time, int
     return time;
 }
 
+// A clip without its file stands as the figure does.
+bool HasMotion(const Snippet& clip) {
+    return GetMotionStartTime(*clip.motion) < GetMotionEndTime(*clip.motion);
+}
+
 // Clips of another frame rate may end between two frames. Files keep whole ones.
 void PutOnFrames(Transition& transition) {
     for (int* time : {&transition.sourceStart, &transition.destStart, &transition.length})
@@ -107,7 +113,8 @@ float Snippet::ComputeTransitionPoints(Transition* transition, Snippet* source, 
         std::max(std::min(source->end - source->start, destination->end - destination->start), 0);
     const int length = std::min(RoundToFrame(int(kShare * shorter)), kLongestFrames * KavGetTicksPerFrame());
     PlaceAtEnds(*transition, *source, *destination, length);
-    if (mode == NoSearch || length == 0) return kPlacedWithoutSearch;
+    if (mode == NoSearch || length == 0 || !HasMotion(*source) || !HasMotion(*destination))
+        return kPlacedWithoutSearch;
     if (source->motion->freeForm || destination->motion->freeForm)
         return FindWhereFeetMatch(*transition, *source, *destination);
 
@@ -169,10 +176,21 @@ void RecomputeAlternatives(Transition& transition, Snippet& source, Snippet& des
     const int current = transition.currentTranInfo;
     for (int i = 0; i < int(transition.tranInfos.size()); ++i) {
         transition.InfoToTransition(i);
-        source.ComputeTransitionPoints(&transition, &source, &destination, AnySingle, 0);
+        const float cost = source.ComputeTransitionPoints(&transition, &source, &destination, AnySingle, 0);
         transition.TransitionToInfo(i);
+        float& formerCost = transition.tranInfos[i].cost;
+        if (formerCost < kPlacedWithoutSearch || cost >= kPlacedWithoutSearch) continue;
+        formerCost = -1;
+        if (i == current) transition.cost = -1;
     }
     transition.InfoToTransition(current);
+}
+
+bool IsPlacedWithoutSearch(const Transition& transition) {
+    const Snippet &source = *transition.fromSnippet, &destination = *transition.toSnippet;
+    return transition.cost >= kPlacedWithoutSearch && transition.tranInfos.size() == 1 &&
+           transition.sourceStart + transition.length >= RoundToFrame(source.end) &&
+           transition.destStart <= RoundToFrame(destination.start);
 }
 
 }  // namespace
@@ -180,6 +198,13 @@ void RecomputeAlternatives(Transition& transition, Snippet& source, Snippet& des
 void Snippet::RecomputeTransitions() {
     for (const auto& transition : transitions)
         if (transition->toSnippet) RecomputeAlternatives(*transition, *this, *transition->toSnippet);
+}
+
+void ComputeMissedTransitions(const ClipList& clips) {
+    for (const auto& clip : clips)
+        for (const auto& transition : clip->transitions)
+            if (transition->toSnippet && IsPlacedWithoutSearch(*transition))
+                RecomputeAlternatives(*transition, *clip, *transition->toSnippet);
 }
 
 void RecomputeTransitionsOfClips(const ClipList& clips, const std::vector<const Snippet*>& changed) {

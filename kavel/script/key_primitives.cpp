@@ -54,7 +54,7 @@ Value* addNewKey(Value** args, int count) {
 Value* setKey(Value** args, int count) {
     ExpectPositional(__func__, 4, args, count);
     const ScriptRig rig = ScriptRig::OfNode(args[0]);
-    rig.RefuseInModes(ModeFootstep | ModeMotionFlow);
+    rig.RefuseWhileKeysRest();
     rig.RefuseWhenLocked();
     const bool horizontal = args[1]->as_bool();
     const bool vertical = args[2]->as_bool();
@@ -67,7 +67,7 @@ Value* setKey(Value** args, int count) {
 Value* SetIKKey(const char* primitive, Value** args, int count, void (IKavMaster::*set)(int t, INode* node)) {
     ExpectPositional(primitive, 1, args, count);
     const ScriptRig rig = ScriptRig::OfNode(args[0]);
-    rig.RefuseInModes(ModeFootstep | ModeMotionFlow);
+    rig.RefuseWhileKeysRest();
     rig.RefuseWhenLocked();
     rig.RefuseOnUpperLayer();
     int part = 0, link = 0, limb = 0, digits = 0;
@@ -92,7 +92,7 @@ Value* setFreeKey(Value** args, int count) {
 Value* setSelectedKey(Value** args, int count) {
     ExpectCount(__func__, 1, count);
     const ScriptRig rig = ScriptRig::OfController(args[0]);
-    rig.RefuseInModes(ModeFootstep | ModeMotionFlow);
+    rig.RefuseWhileKeysRest();
     rig.RefuseWhenLocked();
     rig.TellWithoutSelection();
     rig->SetKey(script_time(), nullptr, true, true, true);
@@ -119,7 +119,7 @@ Value* doSetMultipleKeysDlg(Value** args, int count) {
 Value* setSnapKey(Value** args, int count) {
     ExpectPositional(__func__, 1, args, count);
     const ScriptRig rig = ScriptRig::OfNode(args[0]);
-    rig.RefuseInModes(ModeFootstep | ModeMotionFlow);
+    rig.RefuseWhileKeysRest();
     if (!rig.Internal().IsUpperLayerActive()) Warn(text::NeedUpperLayer);
     rig->SetSnapKey(script_time(), rig.node);
     return &ok;

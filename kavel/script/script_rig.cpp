@@ -2,6 +2,8 @@
 
 #include "kavel/plugin/filled_text.h"
 #include "kavel/plugin/interface/master_interface.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/script/resources.h"
 #include "kavel/script/rig_properties.h"
 #include "kavel/script/script_arguments.h"
@@ -43,6 +45,11 @@ ScriptRig ScriptRig::OfNodeOrController(Value* argument) {
 
 void ScriptRig::RefuseInModes(int modes) const {
     if (const int wrong = master->GetActiveModes() & modes) RaiseWrongMode(text::LeaveMode, wrong);
+}
+
+void ScriptRig::RefuseWhileKeysRest() const {
+    const bool isMoved = IsDrivenByMotionFlow(static_cast<KavMaster&>(*master));
+    RefuseInModes(isMoved ? ModeFootstep | ModeMotionFlow : ModeFootstep);
 }
 
 void ScriptRig::RequireMode(int mode) const {

@@ -35,7 +35,7 @@ Value* getTransform(Value** args, int count) {
 Value* setTransform(Value** args, int count) {
     ExpectPositional(__func__, 4, args, count);
     const ScriptRig rig = ScriptRig::OfNode(args[0]);
-    rig.RefuseInModes(ModeFootstep | ModeMotionFlow);
+    rig.RefuseWhileKeysRest();
     rig.RefuseWhenLocked();
     Value* kind = args[1];
     Value* value = args[2];

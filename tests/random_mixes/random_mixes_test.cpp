@@ -388,6 +388,7 @@ std::string FindSlip(KavMaster& rig, const Frames& mix) {
             }
             continue;
         }
+        if (t <= now.to->globstart && now.weight > 0.5f) continue;  // the body gets going for it
         // A clip that is held may be held in the middle of a jump.
         const auto ownWays = [&](const MXclip& clip, const SourceTime& at) {
             return waysOf(balls(clip, at.before), balls(clip, at.time));

@@ -83,10 +83,13 @@ std::vector<FrameSlide> MeasureSlides(SkeletonRecord& record, int start, int fra
         const FeetPlaces before = posed == k - 1 ? now : feetAt(t - KavGetTicksPerFrame());
         now = feetAt(t);
         posed = k;
+        // A clip that stands until it begins lets go of feet while it takes over: the body gets going.
+        const float hold = clips.to.before == clips.to.time ? std::min(2 * (1 - clips.weight), 1.0f) : 1;
         for (int foot = 0; foot < 2; ++foot)
             for (int i : {0, 2})
-                slide.back[foot][i] = before.places[foot][i] - now.places[foot][i] +
-                                      std::lerp(from.places[foot][i], to.places[foot][i], clips.weight);
+                slide.back[foot][i] =
+                    hold * (before.places[foot][i] - now.places[foot][i] +
+                            std::lerp(from.places[foot][i], to.places[foot][i], clips.weight));
     }
     return slides;
 }
@@ -200,16 +203,19 @@ void HoldPlantedFeet(SkeletonRecord& record, SkeletonRecord& motion, const Trans
 }
 
 // The foot that the body follows in each frame, or -1: the one that stands first, until it is lifted. Of two
-// that begin at once it is the one that slides less.
+// that begin at once it is the one that stands longer, or slides less.
 std::vector<int> ChooseLeadingFeet(const std::vector<FrameSlide>& slides, const bool (&counts)[2]) {
-    float way[2];
+    float way[2], stands[2] = {0, 0};  // frames
     for (int foot = 0; foot < 2; ++foot) {
         Point sum;
-        for (const FrameSlide& slide : slides)
+        for (const FrameSlide& slide : slides) {
+            stands[foot] += slide.rest[foot];
             if (slide.rest[foot] > 0) sum += slide.back[foot];
+        }
         way[foot] = float(Length(sum));
     }
-    const int steadier = way[0] < way[1] ? 0 : 1;
+    const bool isOneLonger = std::abs(stands[0] - stands[1]) > 1;
+    const int steadier = (isOneLonger ? stands[0] > stands[1] : way[0] < way[1]) ? 0 : 1;
     std::vector<int> leading(slides.size(), -1);
     for (std::size_t k = 1; k < slides.size(); ++k) {
         const auto stands = [&](int foot) { return foot >= 0 && counts[foot] && slides[k].rest[foot] > 0; };

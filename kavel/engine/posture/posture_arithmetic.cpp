@@ -73,18 +73,12 @@ bool IsSolvedByItself(const LimbRecord& base, const LimbRecord& offset) {
     return base.retargetState && offset.retargetState && !offset.keys.records.empty();
 }
 
-// Carries the body through the placement in the scene. Its balance offset turns with it, but is stored as it
-// was before: the centre of mass makes up for that, so that the node gets to its place.
+// Carries the body through the placement in the scene. How it is balanced is worked out there, when it is keyed.
 void PlaceBody(SkeletonRecord& record, const Matrix& placement) {
-    Matrix& com = record.comMatrix;
     Rotation& turn = record.turnCurrent.rotation;
-    const Point balance = {record.balanceVector.x, record.balanceVector.y, record.balanceVector.z, 0};
-    com.origin = AffineTransformPoint(com.origin, placement);
-    Point before = com * balance;
     turn = MatrixMultiplyQuat(placement, turn);
-    const Matrix turned = QuatToMatrix(turn);
-    Point after = turned * balance;
-    for (int i = 0; i < 3; ++i) com[12 + i] += after[i] - before[i];
+    SetComRotationFromTurn(record);
+    record.comMatrix.origin = AffineTransformPoint(record.comMatrix.origin, placement);
 }
 
 }  // namespace

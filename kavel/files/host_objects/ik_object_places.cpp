@@ -10,9 +10,12 @@ void IKObjectPlaces::Capture(KavMaster* rig) {
     *this = {};
     master = rig;
     if (!master) return;
-    for (int limb = 0; limb < 4; ++limb)
-        if (INode* object = master->ik.ikObjects[limb])
-            master->GetIdLink(object, limbs[limb].part, limbs[limb].link);
+    for (int limb = 0; limb < 4; ++limb) {
+        INode* object = master->ik.ikObjects[limb];
+        if (!object) continue;
+        limbs[limb] = kElsewhere;
+        master->GetIdLink(object, limbs[limb].part, limbs[limb].link);
+    }
 }
 
 void IKObjectPlaces::Apply() const {

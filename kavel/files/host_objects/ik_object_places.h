@@ -1,5 +1,5 @@
-// Which of the rig's own nodes its limbs follow. Motion files name them by part and link, so that another rig
-// can follow its own.
+// What the limbs of a rig follow. Motion files name its own nodes by part and link, so that another rig can follow
+// its own. Of others they only tell that there is one.
 #pragma once
 
 namespace kavel {
@@ -11,11 +11,15 @@ struct IKObjectPlaces {
     void Apply() const;               // the master's limbs follow its nodes at these places
 
     struct Place {
+        bool IsFollowed() const { return link >= 0; }
+
         int part = -1;
         int link = -1;
     };
+    static constexpr Place kElsewhere = {-1, 0};  // no node of the rig. Older files have none there
+
     KavMaster* master = nullptr;
-    Place limbs[4];  // left arm, right arm, left leg, right leg; -1: none, or no node of the rig
+    Place limbs[4];  // left arm, right arm, left leg, right leg
 };
 
 }  // namespace kavel

@@ -144,7 +144,12 @@ bool HasFigureChanged(SkeletonRecord& record, const FormerFigure& former) {
 }
 
 OnFormerLegs::OnFormerLegs(SkeletonRecord& record, const FormerFigure& former)
-    : record_(record), pelvisWidth_(record.pelvisDims[CentreToHip]), gravity_(record.gravity) {
+    : record_(record),
+      pelvisWidth_(record.pelvisDims[CentreToHip]),
+      gravity_(record.gravity),
+      balance_(record.balanceVector) {
+    // In free form the body stays where it was, on footsteps its centre of mass does.
+    if (record.freeForm) record.balanceVector = former.rootOffset;
     for (int i = 0; i < 2; ++i) CopyLimbStructure(present_[i], record.legs[i]);
     for (int i = 0; i < 2; ++i) CopyLimbStructure(record.legs[i], former.legs[i]);
     CopyChainStructure(spine_, record.spine);
@@ -159,6 +164,7 @@ OnFormerLegs::~OnFormerLegs() {
     CopyChainStructure(record_.spine, spine_);
     record_.pelvisDims[CentreToHip] = pelvisWidth_;
     record_.gravity = gravity_;
+    record_.balanceVector = balance_;
 }
 
 OnFormerFigure::OnFormerFigure(SkeletonRecord& record, const FormerFigure* former) : shaped_(record) {

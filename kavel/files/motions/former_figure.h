@@ -62,6 +62,7 @@ class OnFormerLegs {
     LimbRecord present_[2];
     ChainRecord spine_;
     float pelvisWidth_, gravity_;
+    const Point balance_;
 };
 
 // While a figure is shaped the motion is still that of the former one, and shown on it as long as this lives.

@@ -217,18 +217,21 @@ const HostObjectAnims::Object* FindBroughtObject(const HostObjectAnims& table, i
 
 // Without what they followed, hands and feet would reach for the same place around the middle of the world.
 // What the file brings itself is only there in the end.
-void LetGoOfLostObjects(KavMaster& master, bool inTheEnd = false) {
+void LetGoOfLostObjects(KavMaster& master, const IKObjectPlaces& places, bool inTheEnd = false) {
     SkeletonRecord& record = *master.records.record;
     const HostObjectAnims& table = *master.sources.hostObjects;
     const std::unique_ptr<SkeletonRecord> maker = inTheEnd ? nullptr : CopyOfMaker(record);
     for (int limb = 0; limb < 4; ++limb) {
-        if (!master.ik.ikObjects[limb] && bool(FindBroughtObject(table, kLimbs[limb])) == inTheEnd)
-            ClearLostObjectKeys(record, maker ? *maker : record, kLimbs[limb], [&](int time) {
-                const float unknown =
-                    GetLimbRecordOfPart(record, kLimbs[limb])->totalLength;  // that of the file's
-                return std::max(GetWayOfExtraTracks(master, kLimbs[limb], time),
-                                table.subAnims.empty() ? 0 : unknown);
-            });
+        if (master.ik.ikObjects[limb] || bool(FindBroughtObject(table, kLimbs[limb])) != inTheEnd) continue;
+        if (places.limbs[limb].IsFollowed()) {
+            ClearLimbObjectSpaceKeys(record, kLimbs[limb]);
+            continue;
+        }
+        ClearLostObjectKeys(record, maker ? *maker : record, kLimbs[limb], [&](int time) {
+            const float unknown = GetLimbRecordOfPart(record, kLimbs[limb])->totalLength;  // that of the file's
+            return std::max(GetWayOfExtraTracks(master, kLimbs[limb], time),
+                            table.subAnims.empty() ? 0 : unknown);
+        });
     }
 }
 
@@ -355,13 +358,13 @@ class KeptGrips {
 };
 
 // Once more, with a part for everything that the file has, and that its limbs follow.
-bool ReadIntoFileFigure(KavMaster& master, const char* path, const MotionLoad& load, IKObjectPlaces* places,
+bool ReadIntoFileFigure(KavMaster& master, const char* path, const MotionLoad& load, IKObjectPlaces& places,
                         KeptGrips& grips) {
     const MotionReading how{.layer = load.layer, .asksFrameRate = false};  // answered before
-    if (!ReadMotionFile(*master.records.record, path, nullptr, places, how)) return false;
+    if (!ReadMotionFile(*master.records.record, path, nullptr, &places, how)) return false;
 
     grips = KeptGrips(*master.records.record, load.layer == kAllLayers);  // also about toes that the rig didn't have
-    LetGoOfLostObjects(master);
+    LetGoOfLostObjects(master, places);
     SkeletonRecord& record = *master.records.record;
     const bool isOld = fileReading.FileVersion < kRefittedVersion;
     if (isOld || load.options.ZeroFootHeight) {
@@ -387,7 +390,8 @@ float GetSize(INode& object) {
     return Length(object.WorldMatrix(GetCOREInterface()->GetAnimStart()).Row(0));
 }
 
-void TakeHostObjects(KavMaster& master, const KeptGrips& grips, const char* path, int promptMode) {
+void TakeHostObjects(KavMaster& master, const KeptGrips& grips, const IKObjectPlaces& places, const char* path,
+                     int promptMode) {
     HostObjectAnims& table = *master.sources.hostObjects;
     if (!table.applyFlag || !table.blockFound || (!table.loadHostObjects && !table.loadControllers)) return;
     ExtendAnimRangeToMotion(master);
@@ -407,7 +411,7 @@ void TakeHostObjects(KavMaster& master, const KeptGrips& grips, const char* path
     for (std::size_t limb = 0; limb < 4; ++limb)
         growth[limb] = master.ik.ikObjects[limb] ? RatioTo(sizes[limb], GetSize(*master.ik.ikObjects[limb])) : 1;
     if (table.loadHostObjects) grips.Restore(master, growth);
-    LetGoOfLostObjects(master, true);
+    LetGoOfLostObjects(master, places, true);
     ReportMissingObjects(promptMode, path, missing);
 }
 
@@ -481,12 +485,11 @@ bool LoadMotion(KavMaster& master, const char* path, const MotionLoad& load) {
     HostObjectAnims& table = *master.sources.hostObjects;
     ChooseHostObjects(table, load);
     IKObjectPlaces places;
-    places.Capture(&master);
-    IKObjectPlaces* const followed = load.hasHostObjects ? &places : nullptr;
+    if (load.hasHostObjects) places.Capture(&master);
     const FollowersOnLayers followers(master, base, load.layer);
     const MotionReading how{.layer = load.layer, .asksFrameRate = !load.convertsFrameRate};
     const FormerXtras xtras(base);
-    if (!ReadMotionFile(base, path, &table, followed, how)) return false;
+    if (!ReadMotionFile(base, path, &table, &places, how)) return false;
 
     const bool hasFigure = fileReading.FileVersion >= kFigureVersion;
     const bool keepsFigure = load.layer > 0 || !load.options.MatchFileStructure;
@@ -507,11 +510,11 @@ bool LoadMotion(KavMaster& master, const char* path, const MotionLoad& load) {
         FinishUpperLayer(master, layer, followers);
         followers.Settle();
     } else if (load.options.MatchFileStructure && hasFigure && TakeFileFigure(master)) {
-        if (!ReadIntoFileFigure(master, path, load, followed, grips)) return false;
+        if (!ReadIntoFileFigure(master, path, load, places, grips)) return false;
     } else {
         ResizeAllTracksToStructure(base);
         SyncLinkTrackCounts(base);
-        LetGoOfLostObjects(master);
+        LetGoOfLostObjects(master, places);
         // What the limbs follow takes over the file's animation only later. Until then they are as they are
         // bent.
         if (table.BringsObjects()) following.emplace(master, true);
@@ -524,7 +527,7 @@ bool LoadMotion(KavMaster& master, const char* path, const MotionLoad& load) {
         following.reset();
         KeepFollowersKeys(master);
     }
-    TakeHostObjects(master, grips, path, load.promptMode);
+    TakeHostObjects(master, grips, places, path, load.promptMode);
     heldInWorld.reset();
     StoreLinkDimensions(*master.evaluation.postMatrices, base);
     if (load.layer <= 0) followers.Settle();

@@ -428,7 +428,7 @@ void RefitMotionToFigure(SkeletonRecord& record, KavMaster* master, bool scaleAl
         for (LimbRecord& arm : record.Arms()) ResetLimbKeys(master, record, arm, false);
     };
     if (record.freeForm) {
-        if (isOther || !IsOne(ratio)) {
+        if (isOther || !IsOne(ratio) || IsRootMoved(record, former, ratio)) {
             RefitAnimationToFigure(record, former, scaleAll, zeroFootHeight);
             held.Fit(record, scaleAll);
             if (master) {

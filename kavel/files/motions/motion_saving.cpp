@@ -12,6 +12,7 @@
 #include "kavel/engine/gait/leg_footstep_fitting.h"
 #include "kavel/engine/gait/limb_key_solving.h"
 #include "kavel/engine/keys/limb_parts.h"
+#include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/link_tracks.h"
@@ -27,6 +28,7 @@
 #include "kavel/files/motions/motion_file.h"
 #include "kavel/files/motions/motion_file_info.h"
 #include "kavel/keytools/motion_baking.h"
+#include "kavel/keytools/motion_placement.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mocap/key_reduction.h"
 #include "kavel/motionflow/moflow.h"
@@ -143,6 +145,21 @@ void CutOut(KavMaster& master, SkeletonRecord& segment, int start, int end) {
     ExtractMotionRange(whole, segment, start, end);
 }
 
+// What the head looks at stays behind: at its own keys, too, it is turned there without it.
+void KeepHeadTurned(SkeletonRecord& segment, const SkeletonRecord& everyFrame) {
+    HeadKeyList& head = segment.headKeys;
+    const HeadKeyList& shown = everyFrame.headKeys;
+    for (std::size_t k = 0; k < head.records.size(); ++k) {
+        const int time = head.track->keys[k].time;
+        if (!(head.records[k].headBlend > 0) || !shown.track->HasKeyAtTime(time)) continue;
+        const HeadKeyRecord& turned = shown.records[shown.track->FindKeyAtOrBeforeTime(time)];
+        head.records.Edit(k).rotation = turned.rotation;
+        head.records.Edit(k).headBlend = turned.headBlend;
+    }
+    head.EnforceQuatContinuity();
+    RefreshKeyAngles(head, kNoNewKeys);
+}
+
 int SaveKavfileSegmentI(KavMaster& rig, const char* path, int start, int end, int keyPerFrame,
                         MotionFileInfo& header) {
     if (!rig.records.record || !path) return 0;
@@ -151,14 +168,17 @@ int SaveKavfileSegmentI(KavMaster& rig, const char* path, int start, int end, in
     CopyStructureAndPosture(segment, record, true);
     segment.freeForm = segment.footsteps.allFreeForm = 1;
 
-    const bool isBaked = keyPerFrame || IsDrivenByClips(rig) || HasOtherLayers(record);
     // What carries the rig moves it: that is no motion of its own.
-    rig.sources.hostObjects->isPlaced = isBaked && !IsCarriedByParent(rig);
+    const bool isPlaced = !IsCarriedByParent(rig);
+    rig.sources.hostObjects->isPlaced = isPlaced;
+    const Matrix3 placement = isPlaced ? GetPlacement(record) : Matrix3();
+    const bool isBaked =
+        keyPerFrame || IsDrivenByClips(rig) || HasOtherLayers(record) || !IsUpright(placement);
     if (isBaked) {
         BakeOptions options;
         options.from = BakeSource::ShownSegment;
         options.keyEveryFrame = keyPerFrame != 0;
-        options.applyMoveAll = !IsCarriedByParent(rig);
+        options.applyMoveAll = isPlaced;
         const auto bake = IsDrivenByClips(rig) ? BakeClips : BakeMotionSourceToKeys;
         if (!bake(record, rig, segment, start, end, options)) return 0;
     } else {
@@ -170,6 +190,7 @@ int SaveKavfileSegmentI(KavMaster& rig, const char* path, int start, int end, in
         SkeletonRecord everyFrame(true, record.scaledDisplay != 0);
         const BakeOptions options{.from = BakeSource::ShownSegment, .keyEveryFrame = true};
         if (!BakeMotionSourceToKeys(record, rig, everyFrame, start, end, options)) return 0;
+        KeepHeadTurned(segment, everyFrame);
         for (const bool ofLimbs : {false, true}) PutBackMissingKeys(segment, everyFrame, ofLimbs);
         CopyParts(segment, record);  // on its own figure again
     }
@@ -177,6 +198,7 @@ int SaveKavfileSegmentI(KavMaster& rig, const char* path, int start, int end, in
     segment.footsteps.Clear();
     // Without the tracks it is for rigs that don't have them.
     if (!rig.sources.hostObjects->subAnims.empty()) BendLimbsForExtraTracks(segment, rig, start);
+    if (!isBaked) PlaceMotion(segment, placement);
     StoreMeasures(segment);
     return Write(rig, segment, path, header);
 }

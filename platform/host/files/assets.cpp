@@ -89,22 +89,16 @@ const char* AssetUser::FileName() const {
 
 bool AssetUser::FullPath(std::string& path) const {
     if (!asset) return false;
-    const std::string name = IPathConfigMgr::Get().Normalise(asset->fileName);
-    std::vector<std::string> folders;
-    if (!SceneFolder().empty()) folders.push_back(SceneFolder());
-    folders.push_back(GetCOREInterface()->Folder(Interface::FOLDER_CLIPS));
-    std::vector<std::string> places;
-    if (name[0] == '/') places.push_back(name);
-    // What was moved lies in one of the folders by itself.
-    for (const std::string& sought : {name, name.substr(name.rfind('/') + 1)})
-        for (const std::string& folder : folders)
-            if (!sought.empty() && sought[0] != '/') places.push_back(folder + "/" + sought);
-    for (const std::string& place : places) {
-        if (!DoesFileExist(place.c_str())) continue;
-        path = place;
-        return true;
+    std::string found = IPathConfigMgr::Get().Normalise(asset->fileName);
+    if (found[0] != '/' || !DoesFileExist(found.c_str())) {
+        std::vector<std::string> folders;
+        if (!SceneFolder().empty()) folders.push_back(SceneFolder());
+        folders.push_back(GetCOREInterface()->Folder(Interface::FOLDER_CLIPS));
+        found = FindMovedFile(folders, found);
     }
-    return false;
+    if (found.empty()) return false;
+    path = found;
+    return true;
 }
 
 void AssetUser::MarkUsed() const {

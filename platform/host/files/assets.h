@@ -30,7 +30,7 @@ class AssetUser {
     const char* IdText() const;    // what scenes store; marks the asset as used
     const char* FileName() const;  // as given
     // False when no file is found. Relative names are looked for in the scene's folder, then in that of clips; so is
-    // the bare name of a file that isn't where it was.
+    // a file that isn't where it was, by the end of its path.
     bool FullPath(std::string& path) const;
     // During a save: the scene's asset table holds this asset.
     void MarkUsed() const;

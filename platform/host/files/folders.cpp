@@ -82,3 +82,16 @@ bool DoesFileExist(const char* path) {
     std::error_code error;
     return std::filesystem::is_regular_file(PathWithSlashes(path), error);
 }
+
+std::string FindMovedFile(const std::vector<std::string>& folders, const std::string& path) {
+    const std::string normal = PathWithSlashes(path);
+    for (size_t start = 0; start < normal.size();) {
+        for (const std::string& folder : folders) {
+            const std::string place = folder + "/" + normal.substr(start);
+            if (normal[start] != '/' && DoesFileExist(place.c_str())) return place;
+        }
+        const size_t slash = normal.find('/', start);
+        start = slash == std::string::npos ? normal.size() : slash + 1;
+    }
+    return "";
+}

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 class AssetEnumCallback;
 class AssetUser;
@@ -25,3 +26,6 @@ class IPathConfigMgr {
 // folder: without the last separator; extension: with its dot. Null outputs are skipped.
 void SplitFilename(const std::string& path, std::string* folder, std::string* name, std::string* extension);
 bool DoesFileExist(const char* path);
+// Where a file lies that came to one of the folders, with those around it: "/former/clips/walk.kav" as
+// "clips/walk.kav", or else as "walk.kav". Empty: nowhere.
+std::string FindMovedFile(const std::vector<std::string>& folders, const std::string& path);

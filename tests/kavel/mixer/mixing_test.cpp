@@ -316,6 +316,31 @@ TEST_F(Mixing, FeetStayOverTheGroundWhereAClipFadesIn) {
         for (int toes : {part::LeftToes, part::RightToes}) EXPECT_GT(Place(rig, toes, t).z, -1) << t / 160;
 }
 
+// The run was cut at its start, and stands there while the walk goes over into it.
+TEST_F(Mixing, AFootStandsUntilTheNextClipBegins) {
+    KavMaster &rig = MakeWalkingRig(6), &runner = MakeRig();
+    SetFootsteps(*runner.records.record, Running, 6);
+    GenerateFootstepAnimation(*runner.records.record);
+    MXtrack& track = AddTrack(*rig.sources.mixer, kTransitionTrack);
+    for (const std::string& motion : {SaveMotion(rig, "walk.kav"), SaveMotion(runner, "run.kav")})
+        ASSERT_TRUE(track.AppendClip(motion.c_str(), 1, 0));
+    MXclip& run = *track.rowB[0];
+    run.SetTrimTimes(run.trimstart + 8 * 160, run.trimend);
+    EnterMixerMode(rig, true);
+    const auto step = [&](int part, int t) {
+        const Point3 way = Place(rig, part, t) - Place(rig, part, t - 160);
+        return std::hypot(way.x, way.y);
+    };
+    int frames = 0;
+    for (int t = 0; t <= run.globstart; t += 160) {
+        const float weight = track.GetTransitionStateAtTime(t).weight;
+        if (weight <= 0 || weight > 0.5f) continue;
+        ++frames;
+        EXPECT_LT(std::min(step(part::LeftToes, t), step(part::RightToes, t)), 0.3f) << t / 160;
+    }
+    EXPECT_GT(frames, 3);
+}
+
 TEST_F(Mixing, GoesTheSameWayAtEveryFrameRate) {
     KavMaster& rig = MakeWalkingRig(8);
     const std::string path = SaveMotion(rig, "mix_walk.kav");

@@ -58,6 +58,11 @@ TEST_F(ClipEditing, ChangesWhatTheScriptPlaysAndNotTheRigsOwnMotion) {
     theHold.Accept("raise");
     EXPECT_LT(Length(Hand() - raised), 1);
     EXPECT_TRUE(clip->motion->clipEdited);
+    const std::size_t clipKeys = clip->motion->arms[1].keys.records.size();
+    Use(rig);
+    Run("within time:50f { kavel.setKey (kavel.getNode com #larm) true true true }");
+    EXPECT_EQ(clip->motion->arms[1].keys.records.size(), clipKeys + 1) << "scripts set keys in it, too";
+    theHold.Undo();
     flow.EndClipEdit(true, false);
     EXPECT_EQ(rig.records.record, own);
     EXPECT_LT(Length(Hand() - raised), 1);

@@ -138,6 +138,31 @@ TEST_F(FlowFiles, KeepTheTransitionsOfClipsThatEndBetweenFrames) {
     EXPECT_EQ(Describe(flow), before);
 }
 
+// Sent to somebody else, at first without one of them.
+TEST_F(FlowFiles, FindTheirClipsBesideThem) {
+    namespace fs = std::filesystem;
+    const fs::path here = FilePath("sender"), there = FilePath("receiver");
+    for (const fs::path& folder : {here, there}) fs::remove_all(folder);
+    fs::create_directories(here);
+    MoFlow& flow = *Use(MakeWalkingRig(6)).sources.moflow;
+    Run("flow = com.motionFlow");
+    for (const char* clip : {"first.kav", "second.kav"})
+        Run("path = \"" + (here / clip).string() +
+            "\"; kavel.saveKavFile com path; newSnippet flow path [20, 20]");
+    const std::string link = "addTransition flow.snippets[1] flow.snippets[2] true";
+    Run("saveMoFlowFile flow \"" + (here / "flow.mfe").string() + "\"; " + link);
+    const std::string wanted = Describe(flow);
+
+    fs::rename(here, there);
+    fs::rename(there / "first.kav", there / "late");
+    Run("loadMoFlowFile flow \"" + (there / "flow.mfe").string() + "\" quiet:false; " + link);
+    EXPECT_EQ(flow.GetSnippet(0)->loaded + flow.GetSnippet(1)->loaded, 1);
+    EXPECT_NE(Describe(flow), wanted);
+    fs::rename(there / "late", there / "first.kav");
+    Run("flow.snippets[2].fileName = \"" + (there / "first.kav").string() + "\"; loadSnippetFiles flow");
+    EXPECT_EQ(Describe(flow), wanted);
+}
+
 // Clips of flows and mixers are fitted to the own figure of the rig, whatever its extra tracks move just
 // then.
 TEST_F(FlowFiles, BringClipsThatDontDependOnExtraTracks) {

@@ -6,6 +6,7 @@
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/chain_kinematics.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_evaluation.h"
 #include "kavel/engine/posture/limb_kinematics.h"
@@ -77,16 +78,15 @@ TEST(PostureArithmetic, ACopyCanTakeThePlacementAlong) {
     const auto source = StandingFigure(), copy = StandingFigure();
     PoseAtRandom(*source, random);
     source->balanceVector = copy->balanceVector = {5, 0, 3, 0};
-    source->comOffset = source->comMatrix * source->balanceVector;
-    copy->comOffset = source->comOffset;
+    source->balanceFactor = copy->balanceFactor = 1;
     source->rootMatrix = AffineRotationY(1);
     source->rootMatrix.origin.x = 40;
     CopySkeletonPosture(*copy, *source, true);
 
-    // The offset is worked out anew when the posture is keyed and evaluated.
-    SetTurn(copy->comMatrix, QuatToMatrix(copy->turnCurrent.rotation));
-    RunForwardKinematics(*source, false);
-    RunForwardKinematics(*copy, false);
+    for (SkeletonRecord* record : {source.get(), copy.get()}) {
+        UpdateBalanceOffset(*record);  // as when the posture is keyed
+        RunForwardKinematics(*record, false);
+    }
     Matrix3 node, placed, placement;
     GetLinkTransform(*source, part::Turn, 0, node);
     GetLinkTransform(*copy, part::Turn, 0, placed);

@@ -160,11 +160,13 @@ TEST_F(HostObjects, ThatAreMixedGoAsTheyPlay) {
 
 // The hand stays where the body has it. One that holds on to a place in the world goes on to do so.
 TEST_F(HostObjects, ThatStayBehindAreLetGo) {
-    for (const bool onObject : {true, false}) {
-        SCOPED_TRACE(onObject);
+    const Point3 far(300, 200, 100), nearTheOrigin(0, 10, 0);
+    for (const Point3* place : {&far, &nearTheOrigin, static_cast<const Point3*>(nullptr)}) {
+        const bool onObject = place;
+        SCOPED_TRACE(onObject ? place->y : 0);
         KavMaster& actor = MakeStandingRig();
         if (onObject) {
-            INode* staff = AddBox("Staff", {300, 200, 100});
+            INode* staff = AddBox("Staff", *place);
             actor.GetNode(part::LeftArm, 0)->Controller()->ReplaceReference(1, staff);
             UpdateIKObjectMatrices(actor, 0);
         }

@@ -126,6 +126,25 @@ TEST_F(MotionFiles, SwayATailWithAnglesAsOneWithout) {
     }
 }
 
+TEST_F(MotionFiles, LeaveBodiesWhereTheyWereWhenOnlyTheirBalanceDiffers) {
+    KavMaster& model = MakeMovingRig();
+    const auto feetAndHead = [this](KavMaster& rig) {
+        return std::array{PlaceOf(rig.GetNode(part::LeftLeg, 2)), PlaceOf(rig.GetNode(part::Head, 0))};
+    };
+    for (int leg : {part::LeftLeg, part::RightLeg}) model.SetPlantedKey(0, model.GetNode(leg, 0));
+    const auto before = feetAndHead(model);
+    EnterFigureMode(model);
+    modeSwitches.rubberBandMode = 1;
+    model.SetKavelPosition(Point3(18, 25, 90), 0, model.GetNode(part::Horizontal, 0), 0);
+    modeSwitches.rubberBandMode = 0;
+    ExitFigureMode(model, false);
+    Save(model);
+    KavMaster& rig = MakeRig();
+    ASSERT_TRUE(Load(rig));
+    for (KavMaster* shown : {&model, &rig})
+        for (int i = 0; i < 2; ++i) EXPECT_LT(Length(feetAndHead(*shown)[i] - before[i]), 0.1f);
+}
+
 // The legs are too short for how the body or the foot was moved.
 TEST_F(MotionFiles, LeaveFeetHangingWhereTheyDid) {
     const int time = 10 * GetTicksPerFrame();

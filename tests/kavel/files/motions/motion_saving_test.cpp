@@ -7,6 +7,7 @@
 #include "kavel/mixer/sources/reservoir.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/modes/motion_modes.h"
+#include "kavel/plugin/transforms/whole_rig_moves.h"
 #include "platform/host/edit/animate.h"
 #include "platform/windows/runtime.h"
 #include "tests/fixtures/figure.h"
@@ -85,11 +86,30 @@ TEST_F(SavedMotion, OfASegmentLooksWhereTheHeadLooked) {
     rig.SetHeadObject(ball);
     for (HeadKeyRecord& key : rig.records.record->headKeys.records.EditAll()) key.headBlend = 1;
     rig.evaluation.evalValid = 0;
-    ASSERT_TRUE(rig.SaveKavFileSegment(file.c_str(), 0, 4800, 1, false, false, nullptr, nullptr));
-    INode* copy = RigWithFile().GetNode(part::Head, 0);
-    for (int t : {0, 2400, 4800}) {
-        const Quat turn = Inverse(Quat(head->WorldMatrix(t))) * Quat(copy->WorldMatrix(t));
-        EXPECT_LT(Length(Point3(turn.x, turn.y, turn.z)), 0.01f) << t;
+    for (const int keyPerFrame : {0, 1}) {
+        ASSERT_TRUE(rig.SaveKavFileSegment(file.c_str(), 0, 4800, keyPerFrame, false, false, nullptr, nullptr));
+        INode* copy = RigWithFile().GetNode(part::Head, 0);
+        for (int t : {0, 800, 1600, 2400, 4800}) {  // at its keys and between them
+            const Quat turn = Inverse(Quat(head->WorldMatrix(t))) * Quat(copy->WorldMatrix(t));
+            EXPECT_LT(Length(Point3(turn.x, turn.y, turn.z)), 0.01f) << t;
+        }
+    }
+}
+
+TEST_F(SavedMotion, OfASegmentStandsWhereTheWholeRigWasMoved) {
+    constexpr int FIRST = 20, LAST = 50, TICKS = 160;
+    KavMaster& rig = MakeWalkingRig();
+    MoveWholeRig(rig, Point3(100, -50, 30));
+    RotateWholeRig(rig, QFromAngAxis(1, Point3(0, 0, 1)));
+    rig.evaluation.evalValid = 0;
+    const auto footAt = [](KavMaster& rig, int frame) {
+        return rig.GetNode(part::LeftLeg, 2)->WorldMatrix(frame * TICKS).Translation();
+    };
+    for (const int keyPerFrame : {0, 1}) {
+        ASSERT_TRUE(rig.SaveKavFileSegment(file.c_str(), FIRST * TICKS, LAST * TICKS, keyPerFrame, false, false,
+                                           nullptr, nullptr));
+        KavMaster& copy = RigWithFile();
+        for (int frame : {0, 15, 30}) EXPECT_LT(Length(footAt(copy, frame) - footAt(rig, FIRST + frame)), 1);
     }
 }
 

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <cstdio>
+#include <filesystem>
 #include <string>
 
 #include "platform/host/core/core_interface.h"
@@ -48,6 +49,17 @@ TEST(Assets, FullPathFindsAFileThatWasMovedToTheClips) {
         EXPECT_EQ(found, path);
     }
     RemoveFile(path.c_str());
+}
+
+TEST(Folders, AMovedFileIsFoundWithThoseAroundIt) {
+    const std::string folder = GetCOREInterface()->Folder(Interface::FOLDER_TEMPORARY);
+    std::filesystem::create_directories(folder + "/fast");
+    for (const char* file : {"/fast/walk.kav", "/walk.kav"})
+        std::fclose(OpenFile((folder + file).c_str(), "wb"));
+    for (const auto& [path, place] : {std::pair("/former/fast/walk.kav", "/fast/walk.kav"),
+                                      std::pair("C:\\former\\slow\\walk.kav", "/walk.kav")})
+        EXPECT_EQ(FindMovedFile({"/no/such/folder", folder}, path), folder + place);
+    EXPECT_EQ(FindMovedFile({folder}, "/former/fast/run.kav"), "");
 }
 
 TEST(Folders, SplitFilenameTakesBothSeparators) {
