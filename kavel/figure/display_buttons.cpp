@@ -67,7 +67,7 @@ int FindTwistLinkDisplay(KavMaster& master) {
 void UpdateBoneObjectButton(KavMaster& rig) {
     static const std::vector<FlyoffEntry> ENTRIES = {{{2, 2, 3, 3}}, {{0, 0, 1, 1}}, {{4, 4, 5, 5}}};
     const int mode = rig.display.boneDisplay;
-    constexpr int TOOLTIPS[] = {text::Bones, text::Objects, text::BonesAndObjects};
+    constexpr int TOOLTIPS[] = {text::Objects, text::Bones, text::BonesAndObjects};
     DisplayButton(Body).ShowEntry(ENTRIES, TOOLTIPS, mode >= 1 && mode <= 3 ? mode - 1 : 0);
 }
 
@@ -98,10 +98,10 @@ void UpdateFootstepDisplayButton(KavMaster& rig) {
     enum { WithoutNumbers, WithNumbers, None };
     constexpr int TOOLTIPS[] = {text::FootstepsAlone, text::FootstepsAndNumbers, text::NoFootsteps};
     DisplayButton(Footsteps).ShowEntry(ENTRIES, TOOLTIPS,
-                                       !MayHaveFootsteps(rig)            ? None
-                                       : rig.display.showFootstepNumbers ? WithNumbers
-                                       : rig.display.showFootsteps       ? WithoutNumbers
-                                                                         : None);
+                                       !MayHaveFootsteps(rig)         ? None
+                                       : AreFootstepNumbersShown(rig) ? WithNumbers
+                                       : rig.display.showFootsteps    ? WithoutNumbers
+                                                                      : None);
 }
 
 void FillDisplayToolbar(HWND page) {

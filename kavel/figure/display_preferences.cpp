@@ -89,7 +89,10 @@ void Open(HWND dialog, const KavMaster& master) {
 void TakeBack() {
     displayOptions = former.options;
     const std::vector<KavMaster*> rigs = CollectSceneRigs();
-    for (size_t i = 0; i < rigs.size() && i < former.rigs.size(); ++i) rigs[i]->display = former.rigs[i];
+    for (size_t i = 0; i < rigs.size() && i < former.rigs.size(); ++i) {
+        rigs[i]->display = former.rigs[i];
+        ShowFootstepsNode(*rigs[i]);
+    }
     ShowAll();
 }
 

@@ -8,6 +8,7 @@
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "platform/host/controllers/control.h"
+#include "platform/host/edit/hold.h"
 #include "platform/host/scene/node.h"
 
 namespace kavel {
@@ -83,13 +84,20 @@ void ApplyTwistLinkDisplay(KavMaster& rig) {
     }
 }
 
+void ShowFootstepsNode(KavMaster& rig) {
+    const SuspendedHold noUndo;  // the rig knows whether they are shown
+    const bool isHidden = !rig.display.showFootsteps;
+    if (rig.records.record && rig.records.record->figureMode)
+        rig.figure.footstepsHidden = isHidden;  // once that mode ends, which hides them anyway
+    else if (INode* node = rig.GetNode(part::Footprints, 0))
+        node->SetHidden(isHidden);
+}
+
 void SetDisplayFootsteps(KavMaster& rig, int on) {
     rig.display.showFootsteps = on;
     UpdateFootstepDisplayButton(rig);
-    INode* node = rig.GetNode(part::Footprints, 0);
-    if (!node) return;
-    node->SetHidden(!on);
-    TellChanged(node->Controller());
+    ShowFootstepsNode(rig);
+    TellChanged(GetNodeControl(rig, part::Footprints, 0));
 }
 
 void SetDisplayFootstepNumbers(KavMaster& rig, int on) {
@@ -97,6 +105,10 @@ void SetDisplayFootstepNumbers(KavMaster& rig, int on) {
     if (on && !rig.display.showFootsteps) return SetDisplayFootsteps(rig, 1);  // numbers stand on footsteps
     UpdateFootstepDisplayButton(rig);
     TellChanged(GetNodeControl(rig, part::Footprints, 0));
+}
+
+bool AreFootstepNumbersShown(const KavMaster& rig) {
+    return rig.display.showFootsteps && rig.display.showFootstepNumbers;
 }
 
 }  // namespace kavel

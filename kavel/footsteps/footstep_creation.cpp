@@ -10,6 +10,7 @@
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/display_settings.h"
 #include "kavel/footsteps/creation_pages.h"
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/footsteps/footstep_pages.h"
@@ -373,7 +374,7 @@ void FinishFootstepCreation(KavMaster& master) {
     SkeletonRecord& record = *master.records.record;
     record.footsteps.Rebuild();
     record.footsteps.StoreEndTime(record);
-    if (record.freeForm) master.display.showFootsteps = 1;  // where there were none, their button was off
+    if (record.freeForm) SetDisplayFootsteps(master, 1);  // where there were none, their button was off
     if (Control* control = GetNodeControl(master, part::Footprints, 0)) {
         control->NotifyDependents(Interval::AllTime(), PART_VALUE, MESSAGE_CHANGED);
         if (IObjParam* panel = GetMotionPanel().panelInterface)

@@ -1,6 +1,7 @@
 // Footstep mode: the host edits the footsteps as sub-objects of their node.
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/display_buttons.h"
+#include "kavel/figure/display_settings.h"
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/plugin/master/change_notification.h"
@@ -37,7 +38,7 @@ void Enter(KavMaster& master, INode* node) {
     host->SetLevel(FOOTSTEP_LEVEL);
     RedrawNow();
     SetFootstepMode(master, true);
-    master.display.showFootsteps = 1;
+    SetDisplayFootsteps(master, 1);
     RefreshDisplayButtons(master);
 }
 

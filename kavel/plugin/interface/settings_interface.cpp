@@ -64,7 +64,7 @@ FootstepTiming* CurrentTiming() {
 int KavMaster::GetDisplaySettings() {
     return (AreBonesShown(display.boneDisplay) ? Bones : 0) |
            (AreObjectsShown(display.boneDisplay) ? Objects : 0) | (display.showFootsteps ? Footsteps : 0) |
-           (display.showFootstepNumbers ? FootstepNumbers : 0) |
+           (AreFootstepNumbersShown(*this) ? FootstepNumbers : 0) |
            (displayOptions.trajectoriesShown ? Trajectories : 0);
 }
 

@@ -137,14 +137,17 @@ void LayersCopy::PoseLayersOf(SkeletonRecord& record) const {
     }
 }
 
-InPlaceSnapshot::InPlaceSnapshot(const KavMaster& master) {
+ShownSnapshot::ShownSnapshot(const KavMaster& master)
+    : showFootsteps(master.display.showFootsteps), showFootstepNumbers(master.display.showFootstepNumbers) {
     if (!master.records.record) return;
     const SkeletonRecord& base = GetOwnBase(master);
     inPlace = base.inPlace;
     kind = base.inPlaceKind;
 }
 
-void InPlaceSnapshot::RestoreTo(KavMaster& master) const {
+void ShownSnapshot::RestoreTo(KavMaster& master) const {
+    master.display.showFootsteps = showFootsteps;
+    master.display.showFootstepNumbers = showFootstepNumbers;
     if (!master.records.record) return;
     SkeletonRecord& base = GetOwnBase(master);
     base.inPlace = inPlace;

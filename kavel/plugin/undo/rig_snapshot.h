@@ -27,13 +27,14 @@ class LayersCopy {
     SkeletonRecord* current;  // answers to the record that was copied
 };
 
-// How in-place mode shows the rig.
-struct InPlaceSnapshot {
-    explicit InPlaceSnapshot(const KavMaster& master);
+// How the rig is shown, in place and with its footsteps.
+struct ShownSnapshot {
+    explicit ShownSnapshot(const KavMaster& master);
     void RestoreTo(KavMaster& master) const;
-    bool operator==(const InPlaceSnapshot&) const = default;
+    bool operator==(const ShownSnapshot&) const = default;
 
     int inPlace = 0, kind = 0;
+    int showFootsteps, showFootstepNumbers;
 };
 
 // Which nodes the rig has, what each stands for, and the body meshes that follow the structure.
@@ -65,7 +66,7 @@ struct NodeSnapshot {
     std::vector<Link> links;
     std::vector<Scale> scales;
     std::vector<Mesh> meshes;
-    InPlaceSnapshot shown;
+    ShownSnapshot shown;
 };
 
 struct RigSnapshot {

@@ -12,6 +12,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/copy_size.h"
 #include "kavel/engine/structure/layers.h"
+#include "kavel/figure/display_settings.h"
 #include "kavel/footsteps/footstep_creation.h"
 #include "kavel/keytools/selected_part.h"
 #include "kavel/motionflow/moflow.h"
@@ -183,7 +184,7 @@ void PutState(KavMaster& master, const RestoredRig& restored) {
     // Some modes are shown without extra tracks. Switching these puts back the sizes that have them in it, and
     // poses the rig anew.
     SwitchSubAnimsForModes(master);
-    const InPlaceSnapshot shown(master);
+    const ShownSnapshot shown(master);
     restored.state->RestoreTo(master);
     shown.RestoreTo(master);
 }
@@ -221,6 +222,7 @@ void FinishRestoring() {
     for (const RestoredRig& rig : rigs) {
         PutState(*rig.Master(), rig);
         ShowMoveAllMode(*rig.Master());  // which is no part of undo
+        ShowFootstepsNode(*rig.Master());
     }
     for (const RestoredRig& rig : rigs) {
         if (rig.cause == RestoredRig::Cancelled)
@@ -245,9 +247,9 @@ void AddRestoredRig(RestoredRig rig) {
 
 }  // namespace
 
-// In-place mode is no edit. It stays as it is, unless the step itself has switched it, as a loaded motion does.
+// How the rig is shown is no edit. It stays so, unless the step itself has changed it, as a loaded motion does.
 static void RestoreRig(KavMaster& rig, const RigSnapshot& state, const NodeSnapshot& nodes, const NodeSnapshot* left) {
-    const InPlaceSnapshot shown(rig);
+    const ShownSnapshot shown(rig);
     state.RestoreTo(rig);
     nodes.RestoreTo(rig);
     if (left && left->shown == nodes.shown) shown.RestoreTo(rig);

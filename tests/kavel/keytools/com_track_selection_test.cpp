@@ -2,6 +2,7 @@
 
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/display_settings.h"
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/keytools/host_tool.h"
 #include "kavel/keytools/resources.h"
@@ -111,12 +112,12 @@ TEST_F(COMTracks, AreChosenOnTheirPage) {
 TEST_F(COMTracks, GiveWayToFootstepsAndBack) {
     KavMaster& rig = MakeWalkingRig();
     INode* steps = rig.GetNode(part::Footprints, 0);
-    rig.display.showFootsteps = 0;
+    SetDisplayFootsteps(rig, 0);
     EnterFigureMode(rig);
     ToggleFootstepMode(rig);
     EXPECT_EQ(rig.GetActiveModes() & (ModeFigure | ModeFootstep), ModeFootstep);
     EXPECT_TRUE(steps->Selected() && core->SelectedCount() == 1);
-    EXPECT_TRUE(rig.display.showFootsteps);
+    EXPECT_FALSE(steps->Hidden());
     rig.records.record->footsteps.Select(1, true);
     ToggleFootstepMode(rig);
     EXPECT_FALSE(rig.GetActiveModes() & ModeFootstep);

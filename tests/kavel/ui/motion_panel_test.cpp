@@ -262,8 +262,12 @@ TEST_F(Panel, DisplayButtonsShowPartsOfTheRig) {
     const HWND page = Page(PageMain);
     ASSERT_TRUE(HostUser::PickFlyoff(page, Body, 1));
     EXPECT_EQ(rig.display.boneDisplay, 2);
+    EXPECT_EQ(User::Tooltip(page, Body), "Bones");
+    ASSERT_TRUE(HostUser::Drag(Interface::TOOL_ROTATE, {Point3(0, 0.1f, 0)}));
     ASSERT_TRUE(HostUser::PickFlyoff(page, Footsteps, 2));
     EXPECT_TRUE(rig.GetNode(part::Footprints, 0)->Hidden());
+    ASSERT_TRUE(Undo());
+    EXPECT_FALSE(rig.display.showFootsteps) << "what is shown is no part of the turn";
     ASSERT_TRUE(HostUser::PickFlyoff(page, Footsteps, 1));
     EXPECT_TRUE(rig.display.showFootsteps && rig.display.showFootstepNumbers);
     for (int button : {LegStates, Trajectories}) {
@@ -297,6 +301,7 @@ TEST_F(Panel, DisplayPreferencesAreTakenBackOnCancel) {
         const bool isKept = button == 1;
         EXPECT_EQ(rig.display.footstepColors[0] != standard, isKept);
         EXPECT_EQ(rig.display.showFootsteps == 0, isKept);
+        EXPECT_EQ(rig.GetNode(part::Footprints, 0)->Hidden(), isKept);
         EXPECT_EQ(other.display.playbackIncluded == 0, isKept);
     }
 }

@@ -2,6 +2,7 @@
 #include <climits>
 
 #include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/figure/display_settings.h"
 #include "kavel/mixer/mixer.h"
 #include "tests/fixtures/gaits.h"
 #include "tests/fixtures/rig_image.h"
@@ -24,6 +25,13 @@ TEST_F(Settings, OfTheDisplayAlwaysLeaveSomethingOfTheBody) {
     }
     rig.SetDisplaySettings(0);
     EXPECT_EQ(rig.GetDisplaySettings() & (BONES | OBJECTS | PATHS), BONES | OBJECTS);
+}
+
+TEST_F(Settings, OfTheDisplayLeaveFootstepsHidden) {
+    KavMaster& rig = MakeRig();
+    SetDisplayFootsteps(rig, 0);
+    rig.SetDisplaySettings(rig.GetDisplaySettings());
+    EXPECT_FALSE(rig.display.showFootsteps) << "their numbers were on";
 }
 
 TEST_F(Settings, OfDynamicsChangeTheMotionOnFootsteps) {
