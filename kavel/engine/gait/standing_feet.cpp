@@ -6,6 +6,7 @@
 #include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/scalars.h"
+#include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/limb_target.h"
@@ -60,7 +61,8 @@ void StandingFeet::TurnUntilLifted(SkeletonRecord& record) const {
             foot.orientation = MatrixMultiplyQuat(turned, list.records[k].pose.orientation);
             foot.rotation = MatrixMultiplyQuat(InverseRigid(record.comMatrix), foot.orientation);
             ComputeLimbPivotAtTime(record, leg, keyed);
-            list.SetKey(leg.current, k, list.track->GetAllLinkTracksMask(), true, leg.hasExtraLink == 1);
+            RefreshLimbEulerValues(leg, leg.current, keyed);
+            list.SetKey(leg.current, k, list.track->keys[k].linkTracks, true, leg.hasExtraLink == 1);
             StoreLegKeyOnFootsteps(record, side, k);
         }
     }

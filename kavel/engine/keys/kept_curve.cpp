@@ -141,7 +141,8 @@ struct PlaceBetweenKeys {
           after(track.NextKeyInLinkTrack(key, linkTrack)),
           first(track.PrevKeyInLinkTrack(before, linkTrack)),
           last(track.NextKeyInLinkTrack(after, linkTrack)),
-          isBetween(before != key && after != key) {
+          isBetween(before != key && after != key && track.GetLinkKeyTCB(before, linkTrack).easeFrom == 0 &&
+                    track.GetLinkKeyTCB(after, linkTrack).easeTo == 0) {
         if (!isBetween) return;
         const double start = track.keys[before].time, end = track.keys[after].time;
         u = float((track.keys[key].time - start) / (end - start));

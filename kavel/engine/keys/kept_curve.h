@@ -14,7 +14,8 @@ struct KeyTrack;
 // what it moves.
 using KeyDifference = std::function<std::vector<float>(int from, int to)>;
 
-// Nothing happens where the key is the first or last of the link track, or leads the motion elsewhere.
+// Nothing happens where the key is the first or last of the link track, where the keys around it ease the
+// motion, or where it leads the motion elsewhere.
 void KeepCurveThroughKey(KeyTrack& track, int key, int linkTrack, const KeyDifference& difference);  // after
 void KeepCurveWithoutKey(KeyTrack& track, int key, int linkTrack, const KeyDifference& difference);  // before
 

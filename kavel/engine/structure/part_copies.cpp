@@ -240,6 +240,7 @@ void CompleteLegKeys(SkeletonRecord& motion) {
             EvaluateLimbAtTime(motion, leg, key.time);
             EvaluateHandOrFootAtTime(motion, list, key.time, leg.current, false, leg.hasExtraLink != 0);
             LimbForwardKinematics(leg);
+            leg.current.ikBlend = list.records[k].ikBlend;
             list.records.Edit(k) = leg.current;
         }
         leg.current = shown;

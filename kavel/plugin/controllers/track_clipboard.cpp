@@ -9,6 +9,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/kept_motion.h"
 #include "kavel/engine/structure/layers.h"
 #include "kavel/engine/structure/part_copies.h"
 #include "kavel/engine/structure/part_keys.h"
@@ -152,6 +153,7 @@ void PasteKey(KavSlaveControl& control, const NodeKeys& keys, const KavClipObjec
     gait.PutBack(record);
     if (!record.layerBelow) RunForwardKinematics(record, true);
     if (IsLimbPartId(control.part)) GetIKObjectTM(master, time, control.part);
+    const KeysShapeMotion tensionIsCopied;
     SetPartKeyAtTime(record, control.part, time, SetKeyAndUpdate, keys.linkTracks);
     if (!keys.track->HasKeyAtTime(time)) return;
     const int link = GetCombinedLinkIndex(record, control.part, control.link);

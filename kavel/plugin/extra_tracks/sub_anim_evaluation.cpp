@@ -300,8 +300,9 @@ class OnlyPoses {
 // Tracks move a rig where its motion is, not as in-place mode shows it.
 class RigFrameOfMotion {
   public:
-    explicit RigFrameOfMotion(KavMaster& master) : placement(master.placement) {
-        if (!IsInPlaceMode(master)) return;
+    explicit RigFrameOfMotion(KavMaster& master)
+        : placement(master.placement), isInPlace(IsInPlaceMode(master)) {
+        if (!isInPlace) return;
         shown = placement;
         placement.rigFrame = GetPlacement(*master.records.record);
         placement.rigFrameInverse = Inverse(placement.rigFrame);
@@ -314,6 +315,7 @@ class RigFrameOfMotion {
 
   private:
     RigPlacement& placement;
+    const bool isInPlace;  // asked before the motion is taken for what is shown
     std::optional<RigPlacement> shown;
     const WhereMotionIs motion;
 };

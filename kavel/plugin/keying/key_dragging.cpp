@@ -14,6 +14,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/kept_motion.h"
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
 #include "kavel/engine/structure/part_keys.h"
@@ -268,6 +269,7 @@ void KavSlaveControl::PlaceClonedKeys() {
     Interval placed;
     {
         const KeptPosture shown(record);
+        const KeysShapeMotion tensionIsCopied;
         for (const KeyClone& clone : placing) {
             const int time = track.separateTracks ? clone.key.linkTimes[keys.linkTrack] : clone.key.time;
             EvaluatePosture(source, clone.sourceTime, 1);

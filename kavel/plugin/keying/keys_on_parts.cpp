@@ -147,8 +147,10 @@ void SetKeysOnParts(KavMaster& rig, int t, int mode, const PartFlags& flagged, L
     // First every part gets its key, since each key's follow-up looks at the whole motion.
     if (mode == SetKeyAndUpdate) {
         std::optional<StandingFeet> standing;
-        if (hasLegs) standing.emplace(record, t);
-        restorePosture();
+        if (hasLegs) {
+            standing.emplace(record, t);
+            restorePosture();
+        }
         ForEachFlaggedPart(record, parts, [&](int part) {
             const KeyTrack* track = GetPartKeyTrack(record, part);
             if (wholeChains && IsChainPartId(part) && track && track->separateTracks)
