@@ -174,7 +174,7 @@ TEST_F(Performances, StayAsTheyAreWithAnEmptyTalentPose) {
     core->SetTime(FRAME * TICKS);
     rig.AdjustTalentPose();
     EXPECT_LT(TurnBetween(rig.GetNode(part::RightArm, 1)->WorldMatrix(FRAME * TICKS), before), 0.1f);
-    for (int beside : {-30, 30 * SECONDS + 30}) {
+    for (int beside : {-30, int(30 * SECONDS) + 30}) {
         core->SetTime(beside * TICKS);
         rig.AdjustTalentPose();
         EXPECT_LT(TurnBetween(rig.GetNode(part::RightArm, 1)->WorldMatrix(FRAME * TICKS), before), 0.1f) << beside;
