@@ -233,8 +233,8 @@ TEST(KeySetting, AKeyWithoutAChangeLeavesTheMotionAroundIt) {
         // Right beside another, too.
         for (const auto setting : {SetKeyAndUpdate, RemoveKey}) {
             SnapshotAt(*figure, 39 * kFrame);
-            SetPartKeyAtTime(*figure, part::RightArm, 39 * kFrame, setting,
-                             GetPartAllLinkTracksMask(*figure, part::RightArm));
+            SetPartKeyAtTime(*figure, part::Horizontal, 39 * kFrame, setting,
+                             GetPartAllLinkTracksMask(*figure, part::Horizontal));
         }
         expectSameMotion("without one that lay beside another");
     }
