@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "kavel/engine/keys/interpolation.h"
 #include "kavel/engine/keys/key_track.h"
@@ -82,9 +83,12 @@ struct Fit {
     static constexpr double MOST = 2;
 };
 
+enum class Nearest { ToPresentValues, ToPlainValues };
+
 // The tension and bias with which a motion passes a key most nearly as wanted. Both tangents are sums of the
 // ways before and after the key, whose shares the two values set.
-void PassAs(KeyTrack& track, const Bend& bend, const Passage& wanted) {
+void PassAs(KeyTrack& track, const Bend& bend, const Passage& wanted,
+            Nearest nearest = Nearest::ToPresentValues) {
     const TCBFactors factors = track.GetTCBFactors(bend.previous, bend.key, bend.next, bend.linkTrack);
     const float with = 1 + factors.continuity, against = 1 - factors.continuity;
     const auto column = [&](const Values& way, float arriving, float leaving) {
@@ -95,10 +99,13 @@ void PassAs(KeyTrack& track, const Bend& bend, const Passage& wanted) {
     };
     const Passage before = column(bend.before, against, with), after = column(bend.after, with, against);
 
-    // Of equal solutions, as on a straight way, the one nearest to the present values.
-    const Shares present = {(1 - factors.tension) * (1 + factors.bias) / 2,
-                            (1 - factors.tension) * (1 - factors.bias) / 2};
-    const double hold = 1e-4 * (dot(before, before) + dot(after, after));
+    // Of equal solutions, as on a straight way, the one nearest to the present values. Most keys were plain
+    // before a motion was kept through another, and are so again without that.
+    const bool toPlain = nearest == Nearest::ToPlainValues;
+    const Shares present = toPlain ? Shares{0.5, 0.5}
+                                   : Shares{(1 - factors.tension) * (1 + factors.bias) / 2,
+                                            (1 - factors.tension) * (1 - factors.bias) / 2};
+    const double hold = (toPlain ? 1e-2 : 1e-4) * (dot(before, before) + dot(after, after));
     if (!(hold > 0)) return;
     const Shares shares =
         Fit{dot(before, before) + hold, dot(before, after), dot(after, after) + hold,
@@ -109,9 +116,17 @@ void PassAs(KeyTrack& track, const Bend& bend, const Passage& wanted) {
     const float former[] = {tcb.tension, tcb.bias};
     tcb.tension = float(25 * (2 - sum));
     if (sum > 0) tcb.bias = float(25 * (1 + (shares.before - shares.after) / sum));
+    constexpr float PLAIN = 25, NEARLY = 2;
+    if (toPlain && std::abs(tcb.tension - PLAIN) < NEARLY && std::abs(tcb.bias - PLAIN) < NEARLY)
+        tcb.tension = tcb.bias = PLAIN;
     constexpr float NOTICEABLE = 0.1f;
     if (std::max(std::abs(tcb.tension - former[0]), std::abs(tcb.bias - former[1])) > NOTICEABLE)
         track.LinkKeyTCB(bend.key, bend.linkTrack) = tcb;
+}
+
+// Keys that no motion was kept through have these values, unless the user chose others.
+bool IsPlain(const TCBParams& tcb) {
+    return tcb.tension == TCBParams{}.tension && tcb.bias == TCBParams{}.bias;
 }
 
 bool IsNear(const Values& value, const Values& wanted, double scale) {
@@ -134,6 +149,36 @@ struct Stretch {
     }
 };
 
+// One curve in place of two that meet at u, if it can run nearly as they do.
+std::optional<Stretch> JoinStretches(const Stretch (&halves)[2], const Values& way, float u) {
+    Stretch whole = {way, Times(way, 0), Times(way, 0)};
+    constexpr int SAMPLES = 12;
+    const auto placeAt = [&](float v) {
+        if (v < u) return halves[0].PlaceAt(v / u);
+        return Sum(halves[0].way, 1, halves[1].PlaceAt((v - u) / (1 - u)), 1);
+    };
+    // Least squares for the tangents at both ends.
+    float ss = 0, se = 0, ee = 0;
+    Values s = whole.start, e = whole.end;
+    for (int i = 1; i < SAMPLES; ++i) {
+        const float v = float(i) / SAMPLES, ofStart = v * (1 - v) * (1 - v), ofEnd = v * v * (v - 1);
+        const Values rest = Sum(placeAt(v), 1, whole.PlaceAt(v), -1);
+        ss += ofStart * ofStart;
+        se += ofStart * ofEnd;
+        ee += ofEnd * ofEnd;
+        s = Sum(s, 1, rest, ofStart);
+        e = Sum(e, 1, rest, ofEnd);
+    }
+    const float determinant = ss * ee - se * se;
+    whole.start = Sum(s, ee / determinant, e, -se / determinant);
+    whole.end = Sum(e, ss / determinant, s, -se / determinant);
+    for (int i = 1; i < SAMPLES; ++i) {
+        const float v = float(i) / SAMPLES;
+        if (!IsNear(placeAt(v), whole.PlaceAt(v), whole.Size())) return std::nullopt;
+    }
+    return whole;
+}
+
 // A key between two others, and those beyond them, in a link track.
 struct PlaceBetweenKeys {
     PlaceBetweenKeys(const KeyTrack& track, int key, int linkTrack)
@@ -152,17 +197,29 @@ struct PlaceBetweenKeys {
     float u = 0;  // the key's place between the two
 };
 
+// The motion between a key's neighbours as it would be without the key.
+struct CurveWithoutKey {
+    CurveWithoutKey(const KeyTrack& track, const PlaceBetweenKeys& around, int linkTrack,
+                    const KeyDifference& difference)
+        : start(Bend(track, linkTrack, around.first, around.before, around.after, difference).Pass()),
+          end(Bend(track, linkTrack, around.before, around.after, around.last, difference).Pass()),
+          whole{difference(around.before, around.after), start.leaving, end.arriving} {}
+    Passage start, end;
+    Stretch whole;
+};
+
 }  // namespace
 
 void KeepCurveThroughKey(KeyTrack& track, int key, int linkTrack, const KeyDifference& difference) {
     const PlaceBetweenKeys around(track, key, linkTrack);
     if (!around.isBetween) return;
     const auto [before, after, first, last, isBetween, u] = around;
+    // Right beside a neighbour only extreme values would do, which swing out when the key goes.
+    constexpr float BESIDE = 0.1f;
+    if (u < BESIDE || u > 1 - BESIDE) return;
     const auto bend = [&](int a, int b, int c) { return Bend(track, linkTrack, a, b, c, difference); };
 
-    // The curve as it was without the key.
-    const Passage start = bend(first, before, after).Pass(), end = bend(before, after, last).Pass();
-    const Stretch whole = {difference(before, after), start.leaving, end.arriving};
+    const auto [start, end, whole] = CurveWithoutKey(track, around, linkTrack, difference);
     if (!IsNear(difference(before, key), whole.PlaceAt(u), whole.Size())) return;
 
     const Values speed = whole.SpeedAt(u);
@@ -175,19 +232,19 @@ void KeepCurveWithoutKey(KeyTrack& track, int key, int linkTrack, const KeyDiffe
     const PlaceBetweenKeys around(track, key, linkTrack);
     if (!around.isBetween) return;
     const auto [before, after, first, last, isBetween, u] = around;
+    const auto isPlain = [&](int i) { return IsPlain(track.GetLinkKeyTCB(i, linkTrack)); };
+    if (isPlain(before) && isPlain(after)) return;  // the key shaped the motion alone
     const auto bend = [&](int a, int b, int c) { return Bend(track, linkTrack, a, b, c, difference); };
 
     const Passage start = bend(first, before, key).Pass(), through = bend(before, key, after).Pass(),
                   end = bend(key, after, last).Pass();
-    const Stretch whole = {difference(before, after), Times(start.leaving, 1 / u),
-                           Times(end.arriving, 1 / (1 - u))};
-    const Values speed = whole.SpeedAt(u);
-    if (!IsNear(difference(before, key), whole.PlaceAt(u), whole.Size()) ||
-        !IsNear(through.arriving, Times(speed, u), whole.Size()) ||
-        !IsNear(through.leaving, Times(speed, 1 - u), whole.Size()))
-        return;
-    PassAs(track, bend(first, before, after), {start.arriving, whole.start});
-    PassAs(track, bend(before, after, last), {whole.end, end.leaving});
+    const Stretch halves[] = {{difference(before, key), start.leaving, through.arriving},
+                              {difference(key, after), through.leaving, end.arriving}};
+    const std::optional<Stretch> whole = JoinStretches(halves, difference(before, after), u);
+    if (!whole) return;
+    constexpr Nearest nearest = Nearest::ToPlainValues;
+    if (!isPlain(before)) PassAs(track, bend(first, before, after), {start.arriving, whole->start}, nearest);
+    if (!isPlain(after)) PassAs(track, bend(before, after, last), {whole->end, end.leaving}, nearest);
 }
 
 }  // namespace kavel

@@ -229,6 +229,14 @@ TEST(KeySetting, AKeyWithoutAChangeLeavesTheMotionAroundIt) {
             }
             expectSameMotion(setting == RemoveKey ? "without it" : "with the key");
         }
+
+        // Right beside another, too.
+        for (const auto setting : {SetKeyAndUpdate, RemoveKey}) {
+            SnapshotAt(*figure, 39 * kFrame);
+            SetPartKeyAtTime(*figure, part::Horizontal, 39 * kFrame, setting,
+                             GetPartAllLinkTracksMask(*figure, part::Horizontal));
+        }
+        expectSameMotion("without one that lay beside another");
     }
 }
 
