@@ -202,34 +202,41 @@ void HoldPlantedFeet(SkeletonRecord& record, SkeletonRecord& motion, const Trans
     }
 }
 
-// The foot that the body follows in each frame, or -1: the one that stands first, until it is lifted. Of two
-// that begin at once it is the one that stands longer, or slides less.
-std::vector<int> ChooseLeadingFeet(const std::vector<FrameSlide>& slides, const bool (&counts)[2]) {
-    float way[2], stands[2] = {0, 0};  // frames
-    for (int foot = 0; foot < 2; ++foot) {
-        Point sum;
-        for (const FrameSlide& slide : slides) {
-            stands[foot] += slide.rest[foot];
-            if (slide.rest[foot] > 0) sum += slide.back[foot];
-        }
-        way[foot] = float(Length(sum));
-    }
-    const bool isOneLonger = std::abs(stands[0] - stands[1]) > 1;
-    const int steadier = (isOneLonger ? stands[0] > stands[1] : way[0] < way[1]) ? 0 : 1;
-    std::vector<int> leading(slides.size(), -1);
-    for (std::size_t k = 1; k < slides.size(); ++k) {
-        const auto stands = [&](int foot) { return foot >= 0 && counts[foot] && slides[k].rest[foot] > 0; };
-        for (int foot : {1 - steadier, steadier, leading[k - 1]})
-            if (stands(foot)) leading[k] = foot;
-    }
-    return leading;
-}
-
 // While the leading foot rolls before it is lifted, the other one takes over.
 Point GetStep(const FrameSlide& slide, int leading, bool otherCounts) {
     const int other = 1 - leading;
     const float share = otherCounts ? slide.rest[other] * (1 - slide.rest[leading]) : 0;
     return Lerp(slide.back[leading], slide.back[other], share / (share + slide.rest[leading]));
+}
+
+// The foot that the body follows in each frame, or -1: the one that stands first, until it is lifted. Of two
+// that begin at once it is the given one.
+std::vector<int> FollowFeet(const std::vector<FrameSlide>& slides, const bool (&counts)[2], int first) {
+    std::vector<int> leading(slides.size(), -1);
+    for (std::size_t k = 1; k < slides.size(); ++k) {
+        const auto stands = [&](int foot) { return foot >= 0 && counts[foot] && slides[k].rest[foot] > 0; };
+        for (int foot : {1 - first, first, leading[k - 1]})
+            if (stands(foot)) leading[k] = foot;
+    }
+    return leading;
+}
+
+// How far standing feet still slide, all together.
+double GetSlideLeft(const std::vector<FrameSlide>& slides, const bool (&counts)[2],
+                    const std::vector<int>& leading) {
+    double slide = 0;
+    for (std::size_t k = 1; k < slides.size(); ++k) {
+        if (leading[k] < 0) continue;
+        const Point step = GetStep(slides[k], leading[k], counts[1 - leading[k]]);
+        for (int foot = 0; foot < 2; ++foot)
+            slide += slides[k].rest[foot] * Distance(slides[k].back[foot], step);
+    }
+    return slide;
+}
+
+std::vector<int> ChooseLeadingFeet(const std::vector<FrameSlide>& slides, const bool (&counts)[2]) {
+    const std::vector<int> right = FollowFeet(slides, counts, 0), left = FollowFeet(slides, counts, 1);
+    return GetSlideLeft(slides, counts, right) < GetSlideLeft(slides, counts, left) ? right : left;
 }
 
 // The body goes over from one foot to the next little by little, while none stands.

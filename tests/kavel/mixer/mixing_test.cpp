@@ -13,6 +13,7 @@
 #include "kavel/plugin/modes/motion_modes.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/host/edit/hold.h"
+#include "platform/host/script/parser.h"
 #include "tests/fixtures/gaits.h"
 #include "tests/fixtures/rig_test.h"
 
@@ -316,7 +317,7 @@ TEST_F(Mixing, FeetStayOverTheGroundWhereAClipFadesIn) {
         for (int toes : {part::LeftToes, part::RightToes}) EXPECT_GT(Place(rig, toes, t).z, -1) << t / 160;
 }
 
-// The run was cut at its start, and stands there while the walk goes over into it.
+// The run was cut at its start, and stands there while the walk goes over into it. One foot hands over to the other.
 TEST_F(Mixing, AFootStandsUntilTheNextClipBegins) {
     KavMaster &rig = MakeWalkingRig(6), &runner = MakeRig();
     SetFootsteps(*runner.records.record, Running, 6);
@@ -336,9 +337,31 @@ TEST_F(Mixing, AFootStandsUntilTheNextClipBegins) {
         const float weight = track.GetTransitionStateAtTime(t).weight;
         if (weight <= 0 || weight > 0.5f) continue;
         ++frames;
-        EXPECT_LT(std::min(step(part::LeftToes, t), step(part::RightToes, t)), 0.3f) << t / 160;
+        EXPECT_LT(std::min(step(part::LeftToes, t), step(part::RightToes, t)), 1.5f) << t / 160;
     }
     EXPECT_GT(frames, 3);
+}
+
+// The transition begins as the walk's last foot comes down.
+TEST_F(Mixing, AFootStandsUntilItIsLiftedThoughTheOtherOneLands) {
+    KavMaster& rig = MakeRig();
+    MXtrack& track = AddTrack(*rig.sources.mixer, kTransitionTrack);
+    for (const std::string gait : {"walk", "run"}) {
+        const std::string path = testing::TempDir() + "landing_" + gait + ".kav";
+        run_script(("com = (kavel.createNew 180 0 [0, 0, 0]).controller\n"
+                    "com.footstepMode = true\n"
+                    "row = kavel.getMultipleFSParams #" + gait + "\n"
+                    "row.numFootsteps = 8\n"
+                    "kavel.addMultipleFootprints com row\n"
+                    "kavel.newFootprintKeys com\n"
+                    "com.footstepMode = false\n"
+                    "kavel.saveKavFile com \"" + path + "\"").c_str());
+        ASSERT_TRUE(track.AppendClip(path.c_str(), 1, 0));
+    }
+    EnterMixerMode(rig, true);
+    const int start = track.transitions[0].clip->GlobalInpoint();
+    const auto toes = [&](int t) { return rig.GetNode(part::LeftToes, 0)->WorldMatrix(t).Translation(); };
+    EXPECT_LT(Length(toes(start + 3 * 160) - toes(start)), 1.5f);
 }
 
 TEST_F(Mixing, GoesTheSameWayAtEveryFrameRate) {
