@@ -8,6 +8,7 @@
 #include "kavel/copypaste/resources.h"
 #include "kavel/copypaste/retarget_reference.h"
 #include "kavel/engine/gait/key_setting.h"
+#include "kavel/engine/gait/own_figure.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/posture/forward_kinematics.h"
@@ -284,6 +285,7 @@ void RetargetLimbs(KavMaster& rig, SkeletonRecord& source) {
     std::optional<ShownPose> reference;
     if (rig.retarget.retargetMaster) reference.emplace(*rig.retarget.retargetMaster);
     const KeptPosture shown(source);  // in figure mode it is the figure
+    const KeptFigure shaped(record);  // and so is this one
     const auto forEachMarked = [&](auto action) {
         for (int part : kRightLimbsFirst) {
             if (IsArmGroupPartId(part) && (!record.armCount || !source.armCount)) continue;

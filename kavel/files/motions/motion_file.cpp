@@ -34,6 +34,7 @@
 #include "kavel/files/possible_numbers.h"
 #include "kavel/files/resources.h"
 #include "kavel/files/section_io.h"
+#include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
 #include "platform/host/base/cstr.h"
@@ -201,6 +202,7 @@ class WithPlacedBody {
         addsPlace = holds && record.horizontalKeys.records.empty();
         if (!addsTurn && !addsHeight && !addsPlace) return;
         const int start = GetMotionStartTime(record);
+        shown.emplace(record);
         EvaluatePosture(record, start, 1);
         RunForwardKinematics(record, true);
         const auto key = [&](int part) {
@@ -221,6 +223,7 @@ class WithPlacedBody {
   private:
     SkeletonRecord& record;
     bool addsTurn = false, addsHeight = false, addsPlace = false;
+    std::optional<KeptPosture> shown;
 };
 
 // They end with the file, and the scene that holds them comes last.

@@ -4,6 +4,7 @@
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/work_records.h"
+#include "kavel/figure/display_settings.h"
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/footsteps/footstep_copy.h"
 #include "kavel/keytools/host_tool.h"
@@ -57,7 +58,7 @@ void EnterFootstepMode(KavMaster& master) {
     LeaveTalentFigureMode(master);
     constexpr int FOOTSTEPS = 1;
     INode* node = master.GetNode(part::Footprints, 0);
-    if (node && node->Hidden()) node->SetHidden(false);
+    SetDisplayFootsteps(master, 1);
     SelectAlone(node);
     GetCOREInterface()->SetLevel(FOOTSTEPS);
     SetFootstepMode(master, true);  // scripts edit footsteps without an open panel too
