@@ -311,12 +311,12 @@ void ValueBaseCurve::ApplyValueOp(const ValueOp& op, ParamDimension* dimension, 
     MeasureExtents();
 }
 
-bool ValueBaseCurve::IsHeldBack(const std::vector<EditedValue>& wanted) {
+bool ValueBaseCurve::IsHeldBack() {
     constexpr float SEEN = 0.1f, TAKEN = 0.05f;  // in the curve's unit, and of the change
     const auto isSeen = [](const EditedValue& edit) { return Length(edit.value - edit.before) > SEEN; };
-    if (std::ranges::none_of(wanted, isSeen)) return false;
+    if (std::ranges::none_of(wantedValues, isSeen)) return false;
     RefreshAfterEdit();
-    return std::ranges::all_of(wanted, [this](const EditedValue& edit) {
+    return std::ranges::all_of(wantedValues, [this](const EditedValue& edit) {
         return Length(GetValueAt(edit.time) - edit.before) <= TAKEN * Length(edit.value - edit.before);
     });
 }
@@ -365,7 +365,7 @@ void ValueBaseCurve::MouseCycleCompleted(int) {
             WriteValues(std::exchange(editedValues, {}));
         }
         controller->curveHandler->MarkStale();  // the rig may not have taken what was drawn
-        if (IsHeldBack(wantedValues)) TellOnPromptLine(text::HeldInPlace);
+        if (IsHeldBack()) TellOnPromptLine(text::HeldInPlace);
     }
     snapshotPending = false;
     wantedValues.clear();

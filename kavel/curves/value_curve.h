@@ -116,7 +116,7 @@ class ValueBaseCurve : public TVBaseCurve {
                                 // curve didn't know
     std::vector<EditedValue> FindEditedValues(const ValueOp& op, ParamDimension* dimension, unsigned flags);
     void WriteValues(const std::vector<EditedValue>& values);
-    bool IsHeldBack(const std::vector<EditedValue>& wanted);  // the rig took none of them
+    bool IsHeldBack();  // the rig took none of the wanted values
     void TypeValues(const ValueOp& op, ParamDimension* dimension);
     void TypeTimes(TimeMap& map);
 

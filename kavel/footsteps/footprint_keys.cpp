@@ -21,7 +21,6 @@
 #include "kavel/plugin/transforms/rescaling.h"
 #include "kavel/plugin/undo/unchanged_layers.h"
 #include "kavel/ui/motion_panel.h"
-#include "kavel/ui/panel_refresh.h"
 #include "platform/host/base/tab.h"
 #include "platform/host/edit/hold.h"
 

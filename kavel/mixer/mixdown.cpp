@@ -24,7 +24,6 @@
 #include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
-#include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/modes/record_placement.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"

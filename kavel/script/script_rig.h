@@ -32,7 +32,7 @@ class ScriptRig {
     IKavMaster12& operator*() const { return *master; }
 
     void RefuseInModes(int modes) const;  // any ModeBit of these
-    void RefuseWhileKeysRest() const;  // in footstep mode, and while a motion flow moves the rig
+    void RefuseWhileKeysRest() const;     // in footstep mode, and while a motion flow moves the rig
     void RequireMode(int mode) const;
     IKavMasterInternal& Internal() const;
     void RefuseWhenLocked() const;

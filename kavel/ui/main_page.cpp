@@ -14,7 +14,6 @@
 #include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
-#include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/modes/buffer_mode.h"
 #include "kavel/plugin/modes/editing_aids.h"
 #include "kavel/plugin/modes/figure_mode.h"

@@ -20,7 +20,6 @@
 #include "kavel/plugin/keying/limb_key_reset.h"
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/master.h"
-#include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/workbench/curve_display.h"
 #include "kavel/workbench/eased_limb.h"
@@ -28,9 +27,7 @@
 #include "kavel/workbench/resources.h"
 #include "kavel/workbench/track_repairs.h"
 #include "platform/host/base/bit_array.h"
-#include "platform/host/base/cstr.h"
 #include "platform/host/base/tab.h"
-#include "platform/host/core/core_interface.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/host/scene/node.h"
 
@@ -215,11 +212,10 @@ void BasicQuatFilter::Rewrite(KavSlaveControl& track, Interval sampled, const In
     INode* parent = node ? node->Parent() : nullptr;
     QuatTime samples;
     samples.SampleRange(track, parent, sampled, 0, 1);
-    const QuatTime former = samples;  // some calculators change their input
     convolution.SetInput(samples);
     convolution.Calculate(*this);
     QuatTime filtered = convolution.GetOutput();
-    GoOverAtEnds(former, filtered, track, written, calculator->GetWidth());
+    GoOverAtEnds(samples, filtered, track, written, calculator->GetWidth());
     WriteFiltered(std::move(filtered), track, parent, written);
 }
 

@@ -34,7 +34,6 @@
 #include "kavel/plugin/master/rig_selection.h"
 #include "kavel/ui/general_actions.h"
 #include "kavel/ui/playback.h"
-#include "kavel/workbench/curve_display.h"
 #include "kavel/workbench/resources.h"
 #include "kavel/workbench/workbench_rigs.h"
 #include "kavel/workbench/workbench_window.h"

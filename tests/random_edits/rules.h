@@ -34,7 +34,6 @@
 #include "kavel/ui/motion_panel.h"
 #include "kavel/ui/panel_refresh.h"
 #include "kavel/ui/pivot_selection.h"
-#include "kavel/workbench/curve_display.h"
 #include "kavel/workbench/resources.h"
 #include "platform/host/panels/buttons.h"
 #include "platform/host/panels/spinner.h"

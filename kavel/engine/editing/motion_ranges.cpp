@@ -266,8 +266,7 @@ void MergeBodyAndLegsInRange(SkeletonRecord& out, const SkeletonRecord& record,
     merge(out.horizontalKeys, record.horizontalKeys, regenerated.horizontalKeys);
     // Where the former keys stay, the body still has to be over its feet as these come down and are lifted
     // now.
-    const std::vector<Key> formerPath(out.horizontalKeys.track->keys.begin(),
-                                      out.horizontalKeys.track->keys.end());
+    const SharedList<Key> formerPath = out.horizontalKeys.track->keys;
     for (int i = 0; i < int(regenerated.horizontalKeys.records.size()); ++i) {
         constexpr int kBeside = 3 * kGaitFrame;
         const int time = regenerated.horizontalKeys.track->keys[i].time;
@@ -368,8 +367,7 @@ void ExtractMotionRange(const SkeletonRecord& source, SkeletonRecord& destinatio
         if (a > b) return;
         footsteps.ExtractRange(destination.footsteps, a, b, starts, ends);
         from = footsteps.EntryOf(a).start;
-        to = 0;  // a footstep may end before one that began earlier
-        for (int i = a; i <= b; ++i) to = std::max(to, footsteps.EntryOf(i).End());
+        to = GetLatestEnd(footsteps, a, b);
     }
     const auto extract = [from, to](auto& list, const auto& keys) { list.ExtractKeys(keys, from, to); };
     extract(destination.horizontalKeys, source.horizontalKeys);

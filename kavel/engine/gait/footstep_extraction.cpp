@@ -308,7 +308,7 @@ Slope FindFlatSole(const Stance& stance, const Measure& offSlope) {
     for (const Sole& sole : stance) {
         offLevel = std::min(offLevel, std::hypot(sole.up.x, sole.up.z) + sole.roll);
         const float off = offSlope(sole.up) + sole.roll;
-        if (off < found.off) found = {true, sole, off};
+        if (off < found.off) found = {.sole = sole, .off = off};
     }
     found.exists = found.off < std::min(offLevel, kFlat);
     return found;

@@ -378,11 +378,11 @@ void StoreLegKeyBetweenOthers(SkeletonRecord& record, int side, int key) {
             keyedToAnkle =
                 QuatToMatrix(onFootsteps.pose.orientation) * (InverseRigid(shown) * Point(toAnkle));
         }
-        LimbKeyRecord shown = beside;
-        FootstepKeyFromWorld(shown, track, side, leg.totalLength, time);
+        LimbKeyRecord asShown = beside;
+        FootstepKeyFromWorld(asShown, track, side, leg.totalLength, time);
         return Ankle{OnFootsteps(track, side, held + toAnkle, leg.totalLength, time),
                      OnFootsteps(track, side, onFootsteps.firstPivot + keyedToAnkle, leg.totalLength, time),
-                     shown.pose.footstepRotation, beside.pose.footstepRotation};
+                     asShown.pose.footstepRotation, beside.pose.footstepRotation};
     };
     const Ankle before = ankleAt(key - 1), after = ankleAt(key + 1);
     const Point keyed = Lerp(before.keyed, after.keyed, part);

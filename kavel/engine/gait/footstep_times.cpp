@@ -44,6 +44,12 @@ void GetFootstepRangeTimes(const SkeletonRecord& record, int first, int last, in
     StayBesideFreeForm(track, first, last, start, end);
 }
 
+int GetLatestEnd(const FootprintTrack& track, int first, int last) {
+    int end = 0;
+    for (int i = first; i <= last; ++i) end = std::max(end, track.EntryOf(i).End());
+    return end;
+}
+
 void GetFootstepSpanTimes(const SkeletonRecord& record, int first, int last, int* start, int* end) {
     const FootprintTrack& track = record.footsteps;
     *start = 0;
@@ -51,9 +57,7 @@ void GetFootstepSpanTimes(const SkeletonRecord& record, int first, int last, int
     if (!IsRange(track, first, last)) return;
     *start = track.EntryOf(first).start;
     if (first > 0 && track.sideSlots[first] > 0) *start = std::min(*start, track.EntryOf(first - 1).start);
-    *end = 0;  // a footstep may end before one that began earlier
-    for (int i = first; i <= std::min(last + 1, track.count - 1); ++i)
-        *end = std::max(*end, track.EntryOf(i).End());
+    *end = GetLatestEnd(track, first, std::min(last + 1, track.count - 1));
 }
 
 bool LandsAMomentLater(const FootprintTrack& track, int side) {

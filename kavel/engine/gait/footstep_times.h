@@ -10,6 +10,9 @@ struct SkeletonRecord;
 // start of the one behind it. Without a valid range all footsteps.
 void GetFootstepRangeTimes(const SkeletonRecord& record, int first, int last, int* start, int* end);
 
+// Of the footsteps from first to last: one may end before another that began earlier.
+int GetLatestEnd(const FootprintTrack& track, int first, int last);
+
 // With the neighbours that overlap the range. Without a valid range the whole motion.
 void GetFootstepSpanTimes(const SkeletonRecord& record, int first, int last, int* start, int* end);
 

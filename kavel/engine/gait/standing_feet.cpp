@@ -17,10 +17,15 @@
 namespace kavel {
 namespace {
 
-// Where the toes point on the ground.
-float GetHeading(const LimbRecord& leg) {
-    const Vec toes = leg.hand.worldMatrix.y;
-    return float(SafeAtan2(toes.x, toes.z));
+// Where the toes of each foot point on the ground.
+std::array<float, 2> GetHeadings(SkeletonRecord& record, int time) {
+    EvaluatePosture(record, time, 1);
+    RunForwardKinematics(record, true);
+    const auto headingOf = [](const LimbRecord& leg) {
+        const Vec toes = leg.hand.worldMatrix.y;
+        return float(SafeAtan2(toes.x, toes.z));
+    };
+    return {headingOf(record.legs[0]), headingOf(record.legs[1])};
 }
 
 bool Stands(const SkeletonRecord& record, int time) {
@@ -31,19 +36,15 @@ bool Stands(const SkeletonRecord& record, int time) {
 }  // namespace
 
 StandingFeet::StandingFeet(SkeletonRecord& record, int time) : time(time), stands(Stands(record, time)) {
-    if (!stands) return;
-    EvaluatePosture(record, time, 1);
-    RunForwardKinematics(record, true);
-    for (int side = 0; side < 2; ++side) headings[side] = GetHeading(record.legs[side]);
+    if (stands) headings = GetHeadings(record, time);
 }
 
 void StandingFeet::TurnUntilLifted(SkeletonRecord& record) const {
     constexpr float kNoticeable = 0.05f;
     if (!stands) return;
-    EvaluatePosture(record, time, 1);
-    RunForwardKinematics(record, true);
-    const float turns[] = {ShortestAngleBetween(GetHeading(record.legs[0]), headings[0]),
-                           ShortestAngleBetween(GetHeading(record.legs[1]), headings[1])};
+    const std::array<float, 2> now = GetHeadings(record, time);
+    const float turns[] = {ShortestAngleBetween(now[0], headings[0]),
+                           ShortestAngleBetween(now[1], headings[1])};
     for (int side = 0; side < 2; ++side) {
         LimbRecord& leg = record.legs[side];
         LimbKeyList& list = leg.keys;

@@ -2,6 +2,8 @@
 // at the next one it would turn back, and slide.
 #pragma once
 
+#include <array>
+
 namespace kavel {
 
 struct SkeletonRecord;
@@ -15,7 +17,7 @@ class StandingFeet {
   private:
     const int time;
     const bool stands;
-    float headings[2] = {};
+    std::array<float, 2> headings = {};
 };
 
 }  // namespace kavel

@@ -197,17 +197,6 @@ struct PlaceBetweenKeys {
     float u = 0;  // the key's place between the two
 };
 
-// The motion between a key's neighbours as it would be without the key.
-struct CurveWithoutKey {
-    CurveWithoutKey(const KeyTrack& track, const PlaceBetweenKeys& around, int linkTrack,
-                    const KeyDifference& difference)
-        : start(Bend(track, linkTrack, around.first, around.before, around.after, difference).Pass()),
-          end(Bend(track, linkTrack, around.before, around.after, around.last, difference).Pass()),
-          whole{difference(around.before, around.after), start.leaving, end.arriving} {}
-    Passage start, end;
-    Stretch whole;
-};
-
 }  // namespace
 
 void KeepCurveThroughKey(KeyTrack& track, int key, int linkTrack, const KeyDifference& difference) {
@@ -219,7 +208,9 @@ void KeepCurveThroughKey(KeyTrack& track, int key, int linkTrack, const KeyDiffe
     if (u < BESIDE || u > 1 - BESIDE) return;
     const auto bend = [&](int a, int b, int c) { return Bend(track, linkTrack, a, b, c, difference); };
 
-    const auto [start, end, whole] = CurveWithoutKey(track, around, linkTrack, difference);
+    // The motion between the neighbours as it would be without the key.
+    const Passage start = bend(first, before, after).Pass(), end = bend(before, after, last).Pass();
+    const Stretch whole = {difference(before, after), start.leaving, end.arriving};
     if (!IsNear(difference(before, key), whole.PlaceAt(u), whole.Size())) return;
 
     const Values speed = whole.SpeedAt(u);

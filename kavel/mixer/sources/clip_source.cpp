@@ -16,8 +16,8 @@ std::filesystem::file_time_type TimeOfFile(const std::string& path) {
 
 }  // namespace
 
-void BaseRsvrClip::NoteReading(const std::string& path) {
-    written = TimeOfFile(path);
+void BaseRsvrClip::NoteReading() {
+    if (std::string path; file.FullPath(path)) written = TimeOfFile(path);
 }
 
 bool BaseRsvrClip::WasFileWrittenSince() const {

@@ -35,7 +35,7 @@ struct BaseRsvrClip {
     virtual bool GetTimeRange(ClipSpan& range) const = 0;
     virtual SkeletonRecord* Motion() const { return nullptr; }  // of a rig
     virtual bool HasAnimation() const = 0;                      // it was read
-    void NoteReading(const std::string& path);
+    void NoteReading();
     bool WasFileWrittenSince() const;  // it was read, or was missing
 
     std::string name;  // at most 63 bytes, unique in the reservoir

@@ -173,7 +173,7 @@ std::shared_ptr<TavoRsvrClip> Reservoir::FindOrAddUnloadedTavoSource(const Asset
     source->clipMaster = WeakReference(&master);
     source->name = NewTavoSourceName(group);
     source->unloaded = 1;
-    if (std::string path; file.FullPath(path)) source->NoteReading(path);  // it was tried
+    source->NoteReading();  // it was tried
     group.sources.push_back(source);
     return source;
 }
@@ -217,7 +217,7 @@ bool Reservoir::LoadTavoAnimationIntoSource(TavoRsvrFileGroup& group, BaseRsvrCl
     std::string path, mapPath;
     if (!objects || !files || !FindFile(group.file, promptMode, path)) return false;
     if (source.mapFile && !FindFile(source.mapFile, promptMode, mapPath)) return false;
-    source.NoteReading(path);
+    source.NoteReading();
 
     INodeTab nodes;
     objects->GetNodes(nodes);

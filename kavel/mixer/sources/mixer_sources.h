@@ -14,7 +14,7 @@ struct BaseRsvrClip;
 void ForEachSceneMixer(const std::function<void(BaseMixer& mixer)>& action);
 
 std::map<const BaseRsvrClip*, int> CountSourceUses();  // by clips
-void KnowSourceRanges(const BaseRsvrClip& source);              // of clips whose file was read again
+void KnowSourceRanges(const BaseRsvrClip& source);     // of clips whose file was read again
 
 // Each clip gets what the function answers. Null leaves it as it is. False: no clip changed.
 using SourceOfClip = std::function<std::shared_ptr<BaseRsvrClip>(BaseMixer& mixer, MXclip& clip)>;

@@ -87,7 +87,7 @@ std::shared_ptr<RsvrClip> Reservoir::FindOrAddUnloadedMotionSource(const AssetUs
     if (auto source = group->FindSourceForFigure(figure)) return source;
     auto source = MakeSource(*group, figure);
     source->unloaded = 1;
-    if (std::string path; file.FullPath(path)) source->NoteReading(path);  // it was tried
+    source->NoteReading();  // it was tried
     group->sources.push_back(source);
     return source;
 }

@@ -36,7 +36,7 @@ bool Reservoir::LoadMotionIntoSource(RsvrFileGroup& group, RsvrClip* source, int
         if (ResolveQuietPromptMode(promptMode) == AskUser) ReportFileError(group.file.FileName());
         return false;
     }
-    if (source) source->NoteReading(path);
+    if (source) source->NoteReading();
     GetReservoirWindow().SetStatusText(GetText(source ? text::ReadingSource : text::ReadingFile,
                                                {source ? source->name : group.file.FileName()}));
     const SkeletonRecord* target = source ? source->motion.get() : group.figure.get();

@@ -301,9 +301,9 @@ class OnlyPoses {
 class RigFrameOfMotion {
   public:
     explicit RigFrameOfMotion(KavMaster& master)
-        : placement(master.placement), isInPlace(IsInPlaceMode(master)) {
-        if (!isInPlace) return;
-        shown = placement;
+        : placement(master.placement),
+          shown(IsInPlaceMode(master) ? std::optional(master.placement) : std::nullopt) {
+        if (!shown) return;
         placement.rigFrame = GetPlacement(*master.records.record);
         placement.rigFrameInverse = Inverse(placement.rigFrame);
     }
@@ -315,8 +315,7 @@ class RigFrameOfMotion {
 
   private:
     RigPlacement& placement;
-    const bool isInPlace;  // asked before the motion is taken for what is shown
-    std::optional<RigPlacement> shown;
+    const std::optional<RigPlacement> shown;  // asked before the motion is taken for what is shown
     const WhereMotionIs motion;
 };
 

@@ -57,9 +57,8 @@ void EnterFootstepMode(KavMaster& master) {
     if (record.figureMode) ExitFigureMode(master, true);
     LeaveTalentFigureMode(master);
     constexpr int FOOTSTEPS = 1;
-    INode* node = master.GetNode(part::Footprints, 0);
     SetDisplayFootsteps(master, 1);
-    SelectAlone(node);
+    SelectAlone(master.GetNode(part::Footprints, 0));
     GetCOREInterface()->SetLevel(FOOTSTEPS);
     SetFootstepMode(master, true);  // scripts edit footsteps without an open panel too
     Redraw();

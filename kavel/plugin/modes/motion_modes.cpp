@@ -3,7 +3,6 @@
 #include <optional>
 #include <utility>
 
-#include "kavel/copypaste/layer_commands.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/com_track_selection.h"
