@@ -23,7 +23,8 @@ INode* TargetNode(const ScriptRig& rig, Value* limb) {
 bool HangsFromOthers(const ScriptRig& rig, INode* node) {
     int part, link;
     if (!rig->GetIdLink(node, part, link)) return false;
-    return part == part::Head || part == part::Pelvis || IsTwistLinkId(part) ||
+    const bool isClavicle = (part == part::LeftArm || part == part::RightArm) && link == 0;
+    return part == part::Head || part == part::Pelvis || isClavicle || IsTwistLinkId(part) ||
            (IsChainPartId(part) && (link > 0 || !IsXtraId(part)));
 }
 
