@@ -29,9 +29,11 @@ bool HangsFromOthers(const ScriptRig& rig, INode* node) {
 }
 
 void MoveNode(const ScriptRig& rig, INode* node, const Point3& place, bool setKey) {
+    constexpr float NOTICED = 0.001f;  // of the rig's height
     const Point3 former = rig->GetKavelPosition(script_time(), node);
     rig->SetKavelPosition(place, script_time(), node, setKey);
-    if (HangsFromOthers(rig, node) && rig->GetKavelPosition(script_time(), node) == former)
+    if (HangsFromOthers(rig, node) && rig->GetKavelPosition(script_time(), node) == former &&
+        Length(place - former) > NOTICED * rig->GetHeight())
         Warn(text::OnlyTurned, TAVONode::intern(node));
 }
 
