@@ -1,5 +1,5 @@
-// Motion files are also read by rigs that are built otherwise and stand elsewhere. While such a file is written, the
-// motion has what these need; then it is as it was.
+// Motion files are also read by rigs that are built otherwise and stand elsewhere. While such a file is
+// written, the motion has what these need; then it is as it was.
 #pragma once
 
 #include <optional>
@@ -32,8 +32,8 @@ class WithWholeKeys {
     std::vector<std::pair<LimbRecord*, SharedList<LimbKeyRecord>>> legs;
 };
 
-// Motion files hold no posture beside the keys. Where limbs hold a place, or the body has a way, another rig has to know
-// how the body stands to these: its feet would point backwards.
+// Motion files hold no posture beside the keys. Where limbs hold a place, or the body has a way, another rig
+// has to know how the body stands to these: its feet would point backwards.
 class WithPlacedBody {
   public:
     explicit WithPlacedBody(SkeletonRecord& record);
