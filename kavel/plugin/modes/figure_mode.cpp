@@ -148,7 +148,6 @@ void EnterFigureMode(KavMaster& rig, bool withUndo) {
     SkeletonRecord& record = *rig.records.record;
     ReleaseAnchoredLimbs(rig);
     SkeletonRecord& base = GetBaseLayer(record);  // what layers add to: its motion is fitted afterwards
-    if (base.footsteps.count > 0) SaveFootstepComOffsets(base);
     rig.figure.former = std::make_shared<const FormerFigure>(base);
     rig.figure.figureResized = 0;
     rig.figure.hadTail = GetLinkCount(record, part::Tail) > 0;
