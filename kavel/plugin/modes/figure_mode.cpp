@@ -3,6 +3,7 @@
 #include <optional>
 #include <utility>
 
+#include "kavel/copypaste/retargeting.h"
 #include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/upper_body_generation.h"
@@ -194,7 +195,11 @@ void ExitFigureMode(KavMaster& rig, bool refresh, const FigureModeExit& how) {
         if (record.propExists[prop]) ComputePropParentOffsets(record, record.props[prop].current);
     }
     PropagateFigureToLayers(rig);
-    for (SkeletonRecord& layer : LayersAbove(base)) kavel::ResetAllLimbKeys(layer, &rig);
+    const bool isChanged = rig.figure.figureResized || rig.figure.figureRestructured || placeChanged;
+    for (SkeletonRecord& layer : LayersAbove(base)) {
+        kavel::ResetAllLimbKeys(layer, &rig);
+        if (isChanged) RetargetAgain(rig, layer);
+    }
     StoreLinkDimensions(*rig.evaluation.postMatrices, record);
     SwitchSubAnimsForModes(rig);
     ShowFootstepsAgain(rig);
