@@ -122,7 +122,7 @@ void MirrorPlacesOutOfReach(SkeletonRecord& record, SkeletonRecord& original) {
             RunForwardKinematics(original, true);
             if (!HoldsOutOfReach(leg, k)) continue;
             Point way = key.firstPivot;
-            way -= GetFootPivotPosition(leg, key.solePivot, key.pivotDigit, key.pivotLink, key.digitPivot);
+            way -= GetPivotOf(leg, key);
             way.z = -way.z;
             record.legs[!side].keys.records.Edit(k).firstPivot += way;
         }
