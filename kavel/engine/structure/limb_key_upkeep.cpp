@@ -43,11 +43,14 @@ struct PivotCurve {
     }
 
     // sign: -1 for the handle towards the previous key, 1 towards the next. It is a third as long as the way.
-    CurvePoint GetHandle(int type, int sign) const {
+    // What the user has drawn keeps its direction.
+    CurvePoint GetHandle(int type, int sign, CurvePoint former) const {
         constexpr double kThird = 0.33;
         const CurvePoint* neighbour = sign < 0 ? previous : next;
-        if (!neighbour) return {sign * 2.0 * KavGetTicksPerFrame(), 0};
+        const bool isDrawn = type == TANGENT_CUSTOM;
+        if (!neighbour) return isDrawn ? former : CurvePoint{sign * 2.0 * KavGetTicksPerFrame(), 0};
         const CurvePoint way = *neighbour - key;
+        if (isDrawn) return Unit(former) * (kThird * Length(way));
         const bool isSmooth = type == TANGENT_AUTOMATIC || type == TANGENT_AUTOMATIC_OLD;
         const CurvePoint direction =
             isSmooth ? GetSmoothDirection(type == TANGENT_AUTOMATIC) * sign : GetLinearDirection(type, way);
@@ -103,14 +106,13 @@ void ComputePivotTangentsAt(LimbKeyList& list, int i, TangentSides sides, bool u
             next = {timeOf(neighbours.next), after[c]};
             curve.next = &next;
         }
-        const auto store = [](CurvePoint handle, float out[2]) {
-            out[0] = float(handle.time);
-            out[1] = float(handle.value);
+        const auto mend = [&curve](int type, int sign, float(&handle)[2]) {
+            const CurvePoint mended = curve.GetHandle(type, sign, {handle[0], handle[1]});
+            handle[0] = float(mended.time);
+            handle[1] = float(mended.value);
         };
-        if (sides != TangentSides::Out && inType != TANGENT_CUSTOM)
-            store(curve.GetHandle(inType, -1), tangents.inHandle[c]);
-        if (sides != TangentSides::In && outType != TANGENT_CUSTOM)
-            store(curve.GetHandle(outType, 1), tangents.outHandle[c]);
+        if (sides != TangentSides::Out) mend(inType, -1, tangents.inHandle[c]);
+        if (sides != TangentSides::In) mend(outType, 1, tangents.outHandle[c]);
     }
 }
 

@@ -235,7 +235,7 @@ TEST_F(LimbKeys, AreMarkedByHowTheyHoldTheLimb) {
     }
 }
 
-TEST_F(LimbKeys, PivotTangentsAreLevelAtPeaksAndLeaveCustomOnesAlone) {
+TEST_F(LimbKeys, PivotTangentsAreLevelAtPeaksAndKeepTheDirectionOfCustomOnes) {
     for (float x : {0.0f, 30.0f, 10.0f}) {
         LimbKeyRecord& key = AddKey(leg);
         key.ikSpace = 2;
@@ -246,9 +246,12 @@ TEST_F(LimbKeys, PivotTangentsAreLevelAtPeaksAndLeaveCustomOnesAlone) {
     track.SetTangentMode(1, true);
     track.keys.Edit(1).tangents.inType = 5;
     track.keys.Edit(1).tangents.outType = 4;
+    track.keys.Edit(1).tangents.inHandle[0][0] = -3 * kSecond;  // drawn when there was more room
     track.keys.Edit(1).tangents.inHandle[0][1] = 77;
     EXPECT_TRUE(ComputeLimbPivotTangents(leg.keys, 1, 1, TangentSides::Both, false));
-    EXPECT_EQ(track.keys[1].tangents.inHandle[0][1], 77);
+    const auto& drawn = track.keys[1].tangents.inHandle[0];
+    EXPECT_NEAR(drawn[0], -0.33 * kSecond, 1);
+    EXPECT_NEAR(drawn[1] / drawn[0], -77.0 / (3 * kSecond), 1e-6);
     EXPECT_EQ(track.keys[1].tangents.outHandle[0][1], 0);
     EXPECT_NEAR(track.keys[1].tangents.outHandle[0][0], 0.33 * std::hypot(kSecond, 20), 0.01);
     EXPECT_EQ(track.keys[2].tangents.inHandle[0][1], 0)
