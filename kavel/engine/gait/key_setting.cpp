@@ -392,6 +392,7 @@ bool SetPartKeyAtTime(SkeletonRecord& record, int part, int time, int setting, L
     KeyEdit edit{record, part, time, change, key, linkTracks, setting != SetKeyOnly, {}};
     KeptMotion motion(record, part, time);
     if (change == Change::Remove) motion.KeepWithoutKey(key, linkTracks);
+    if (change == Change::Replace) motion.ReleaseKey(key);
     KeyPart(edit);
     if (edit.Stores()) motion.KeepAroundKey(key);
     if (!edit.updates) return true;

@@ -133,8 +133,9 @@ KeyDifference GetKeyDifference(SkeletonRecord& record, int part, int key, int li
 KeptMotion::KeptMotion(SkeletonRecord& record, int part, int time)
     : record(record), part(part), time(time), tangents(record, part, time) {
     const KeyTrack& track = *GetPartKeyTrack(record, part);
-    hadKey = track.HasKeyAtTime(time);
-    if (hadKey) formerTracks = track.keys[track.FindKeyAtOrBeforeTime(time)].linkTracks;
+    if (!track.HasKeyAtTime(time)) return;
+    const Key& former = track.keys[track.FindKeyAtOrBeforeTime(time)];
+    shapedBefore = track.separateTracks ? former.linkTracks : LinkTrackSet::All();
 }
 
 // Else handles shape it, or footsteps. The way of a held hand or foot has no handles.
@@ -144,24 +145,34 @@ bool KeptMotion::IsShapedByTension() const {
            (!IsLegGroupPartId(part) || IsFreeFormAtTime(record, time));
 }
 
+template <typename Do>
+void KeptMotion::ForEachCurveOf(int key, LinkTrackSet linkTracks, Do action) {
+    if (!IsShapedByTension()) return;
+    KeyTrack& track = *GetPartKeyTrack(record, part);
+    for (int i = 0; i < (track.separateTracks ? track.linkTrackCount : 1); ++i)
+        if (linkTracks.Has(i) && (!track.separateTracks || track.IsKeyInLinkTrack(key, i)))
+            action(track, i, GetKeyDifference(record, part, key, i));
+}
+
+void KeptMotion::ReleaseKey(int key) {
+    ForEachCurveOf(key, LinkTrackSet::All(), [&](KeyTrack& track, int i, const KeyDifference& difference) {
+        if (ReleaseCurve(track, key, i, difference)) shapedBefore = shapedBefore - LinkTrackBit(i);
+    });
+}
+
 void KeptMotion::KeepAroundKey(int key) {
     tangents.Keep(key);
-    KeyTrack& track = *GetPartKeyTrack(record, part);
-    if (!IsShapedByTension()) return;
-    if (!track.separateTracks && !hadKey)
-        KeepCurveThroughKey(track, key, 0, GetKeyDifference(record, part, key, 0));
-    for (int i = 0; track.separateTracks && i < track.linkTrackCount; ++i)
-        if (track.IsKeyInLinkTrack(key, i) && !formerTracks.Has(i))
-            KeepCurveThroughKey(track, key, i, GetKeyDifference(record, part, key, i));
+    const LinkTrackSet isNewIn = LinkTrackSet::All() - shapedBefore;
+    ForEachCurveOf(key, isNewIn, [&](KeyTrack& track, int i, const KeyDifference& difference) {
+        KeepCurveThroughKey(track, key, i, difference);
+    });
 }
 
 void KeptMotion::KeepWithoutKey(int key, LinkTrackSet linkTracks) {
-    KeyTrack& track = *GetPartKeyTrack(record, part);
-    if (!IsShapedByTension()) return;
-    if (!track.separateTracks) KeepCurveWithoutKey(track, key, 0, GetKeyDifference(record, part, key, 0));
-    for (int i = 0; track.separateTracks && i < track.linkTrackCount; ++i)
-        if (track.IsKeyInLinkTrack(key, i) && linkTracks.Has(i))
-            KeepCurveWithoutKey(track, key, i, GetKeyDifference(record, part, key, i));
+    if (!GetPartKeyTrack(record, part)->separateTracks) linkTracks = LinkTrackSet::All();
+    ForEachCurveOf(key, linkTracks, [&](KeyTrack& track, int i, const KeyDifference& difference) {
+        if (!ReleaseCurve(track, key, i, difference)) KeepCurveWithoutKey(track, key, i, difference);
+    });
 }
 
 }  // namespace kavel
