@@ -25,8 +25,12 @@ double LimitSlope(double slope, CurvePoint before, CurvePoint after) {
 
 }  // namespace
 
+double GetLineSlope(CurvePoint before, CurvePoint after) {
+    return Slope(before + after);
+}
+
 double GetSmoothSlope(CurvePoint before, CurvePoint after) {
-    if (!IsPeak(before, after)) return LimitSlope(Slope(before + after), before, after);
+    if (!IsPeak(before, after)) return LimitSlope(GetLineSlope(before, after), before, after);
     const double time = before.time + after.time;
     if (time == 0) return 0;
     const double slope = (after.time * Slope(before) + before.time * Slope(after)) / time;

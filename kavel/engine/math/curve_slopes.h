@@ -6,7 +6,9 @@
 
 namespace kavel {
 
-// By the ways to a point and on from it: as the line between the neighbours, at a peak as the parabola.
+// By the ways to a point and on from it: that of the line between its neighbours.
+double GetLineSlope(CurvePoint before, CurvePoint after);
+// The same within limits, but at a peak that of the parabola.
 double GetSmoothSlope(CurvePoint before, CurvePoint after);
 // At the first or last point as the parabola, by the ways between it, the next one and that beyond.
 double GetEndSlope(CurvePoint nearest, CurvePoint further);

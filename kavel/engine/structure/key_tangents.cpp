@@ -35,6 +35,10 @@ bool IsSmooth(int type) {
     return type == TANGENT_AUTOMATIC || type == TANGENT_AUTOMATIC_OLD;
 }
 
+bool IsBodysPath(int part) {
+    return part == part::Horizontal || part == part::Vertical;
+}
+
 struct Handles {
     CurvePoint in, out;
 };
@@ -87,8 +91,7 @@ std::optional<LinkKeys> FindLinkKeys(SkeletonRecord& record, int part, int link)
     if (!track || GetPartRotationSettings(record, part, &order) < 0 ||
         !GetKeyEulerValue(record, 0, part, link, unused) || !track->GetTangents(0, tangentLink, false))
         return {};
-    const bool isPosition = part == part::Vertical || part == part::Horizontal;
-    if (isPosition || HasSingleAngles(record, part, link)) order = 0;
+    if (IsBodysPath(part) || HasSingleAngles(record, part, link)) order = 0;
     const LinkTrackSet linkTracks = LinkTrackBit(GetLinkTrackIndex(record, part, link, false));
     return LinkKeys{record, *track, part, link, order, linkTracks, tangentLink};
 }
@@ -155,8 +158,8 @@ Handles ComponentCurve::GetSmoothHandles(int key, int inType, int outType) const
         slope = GetEndSlope(after, At(keys.Next(next)) - At(next));
     else if (!hasNext)
         slope = GetEndSlope(before, At(previous) - At(keys.Previous(previous)));
-    else
-        slope = GetSmoothSlope(before, after);
+    else  // stopped at once, a body would hurry to its place
+        slope = IsBodysPath(keys.part) ? GetLineSlope(before, after) : GetSmoothSlope(before, after);
 
     const auto getHandle = [&](int type, bool leadsOn, CurvePoint way) {
         const bool isLevel = !leadsOn || (!goesOn && type != TANGENT_AUTOMATIC);
