@@ -162,11 +162,13 @@ void UpdateIKKeyRun(KavMaster& master, SkeletonRecord& record, LimbRecord& limb,
     const int anchored = std::exchange(limb.holdFlag, 0);
     UpdatePlacementFromParent(master, time);
     if (!keepKey && list.track->keys[i].time == time) {
+        const int part = GetLimbPartId(record, limb);
+        KeptTangents tangents(record, part, time);
         TakeHoldOfKey(limb.current, list.records[i]);
         StoreHeldPosture(record, limb, i);
         UpdateLimbKeyTypes(list);
-        RecomputeLinkKeyTangentsAtTime(record, GetLimbPartId(record, limb), list.track->keys[i].linkTracks, i,
-                                       false, true);
+        RecomputeLinkKeyTangentsAtTime(record, part, list.track->keys[i].linkTracks, i, false);
+        tangents.Keep(i);
     }
     list.EnforceQuatContinuity();
     list.EnforceLinkQuatContinuity();
