@@ -93,8 +93,11 @@ std::vector<FrameSlide> MeasureSlides(SkeletonRecord& record, int start, int fra
         // A clip that stands until it begins lets go of feet while it takes over: the body gets going.
         const bool isWaiting = clips.to.before == clips.to.time;
         const float hold = isWaiting ? std::min(2 * (1 - clips.weight), 1.0f) : 1;
+        ClipMoment begins = clips.to;
+        begins.time += KavGetTicksPerFrame();
+        const FeetPlaces next = isWaiting ? GetFeetWays(begins) : to;
         FrameSlide& slide = slides[k];
-        slide.weight = clips.weight;
+        slide.weight = std::max(slides[k - 1].weight, clips.weight);  // behind the transition it may be 0
         for (int foot = 0; foot < 2; ++foot) {
             const Point &fromWay = from.places[foot], &toWay = to.places[foot];
             Point gone = feet[k].places[foot] - feet[k - 1].places[foot];
@@ -102,7 +105,8 @@ std::vector<FrameSlide> MeasureSlides(SkeletonRecord& record, int start, int fra
             slide.rest[foot] = std::min(GetRest(fromWay, threshold), GetRest(toWay, threshold));
             slide.back[foot] = (Lerp(fromWay, toWay, clips.weight) - gone) * hold;
             const float left = GetRest(fromWay, threshold) * (1 - clips.weight),
-                        entered = GetRest(toWay, threshold) * clips.weight, stands = left + entered;
+                        entered = GetRest(next.places[foot], threshold) * clips.weight,
+                        stands = left + entered;
             if (stands <= 0) continue;
             // One that is on its way to where the second clip has it must get there.
             const float isDown = std::max(std::min(4 * left, 1.0f), std::clamp(5 * entered - 2, 0.0f, 1.0f));
@@ -208,10 +212,10 @@ Freedom FindFreedom(SkeletonRecord& record, const std::vector<FrameSlide>& slide
     for (int k = 1; k < count; ++k)
         freedom.frames.push_back(isFree(k) *
                                  std::min(isFree(k - 1), isFree(k + 1)));  // it has to get going first
-    const bool isLong = freedom.Sum() * frame >= kFlight;
+    const float lacking = std::max(1 - freedom.Sum() * frame / kFlight, 0.0f);
     // It had better get there before the second clip takes it on.
     for (int k = 1; k < count; ++k) freedom.frames[k] *= std::lerp(1.0f, kLate, slides[k].weight);
-    if (isLong) return freedom;
+    if (lacking <= 0) return freedom;
     const auto isInAir = [&](int k) {
         return GetRest(GetFeetWays(clipsAt(start + k * frame).to).places[foot], threshold) < 0.3f;
     };
@@ -221,11 +225,11 @@ Freedom FindFreedom(SkeletonRecord& record, const std::vector<FrameSlide>& slide
     int landed = lifted;
     while (landed <= last && isInAir(landed)) ++landed;
     if (landed == lifted) {
-        freedom.AddWave(1, count, 1);
+        freedom.AddWave(1, count, lacking);
         freedom.frames.push_back(0);
     } else {
-        freedom.AddWave(lifted, landed, kLate);
-        freedom.needed = kLate * kFlight / 2 / frame;  // the next transition may begin before
+        freedom.AddWave(lifted, landed, kLate * lacking);
+        freedom.needed = kLate * lacking * kFlight / 2 / frame;  // the next transition may begin before
     }
     return freedom;
 }
