@@ -21,6 +21,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/kept_motion.h"
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
 #include "kavel/engine/structure/object_space_keys.h"
@@ -194,6 +195,8 @@ void KeyWriter::ChangeKey(int t, Change change) {
     Begin();  // may replace the record
     const NodeKeys keys(track);
     SkeletonRecord& record = *keys.record;
+    KeptMotion motion(record, track.part, keys.track->keys[i].time);
+    motion.ReleaseKey(i);
     const auto valuesOf = [&](int key) {
         return ShownValues(record, track.part, track.link, GetKeyPose(record, track.part, key));
     };
@@ -228,6 +231,7 @@ void KeyWriter::ChangeKey(int t, Change change) {
         UpdatePropKey(*track.master, t, **prop, record.props[track.part - part::Prop1].keys, former);
     else if (track.part == part::Vertical && !record.layerBelow)
         StoreVerticalKeyHeights(record, i, i);
+    motion.KeepAroundKey(i);
     ForgetPose(*track.master);
     AddChangedTime(written, t);
 }
