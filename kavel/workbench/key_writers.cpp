@@ -27,6 +27,7 @@
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/keying/keyable_parts.h"
+#include "kavel/plugin/keying/limb_key_reset.h"
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
@@ -77,7 +78,10 @@ void UpdateLimbKey(KavMaster& master, int part, int link, int t, int i, const Ro
         UpdateAnglesFromQuat(key.pose);
         return;
     }
-    if (HoldsPlace(key)) return;  // its end stays where it is held
+    if (HoldsPlace(key)) {  // its end stays there; on footsteps the whole leg is fitted afterwards
+        if (record.freeForm) SolveHeldKey(master, record, limb, i, true);
+        return;
+    }
     ForgetPose(master);
     PoseRigAt(master, t);
     if (record.layerBelow)
