@@ -132,7 +132,8 @@ class FollowersOnLayers {
     std::optional<LimbKeyList> kept[4];
 };
 
-// A layer has no footsteps, places to hold to only where it had them, and its limbs move as a whole.
+// A layer has no footsteps, places to hold to only where it had them or still comes to them, and its limbs move
+// as a whole.
 void FinishUpperLayer(KavMaster& master, SkeletonRecord& layer, const FollowersOnLayers& followers) {
     for (int id : {part::LeftArm, part::LeftLeg, part::LeftFingers, part::LeftToes, part::Spine, part::Neck,
                    part::Tail, part::Pony1, part::Pony2})
@@ -140,7 +141,7 @@ void FinishUpperLayer(KavMaster& master, SkeletonRecord& layer, const FollowersO
     for (int i = 0; i < GetXtraCount(layer); ++i)
         ChangeSeparateTracks(master, layer, XtraIndexToId(i), false);
     for (int limb = 0; limb < 4; ++limb)
-        if (!followers.IsHeld(limb)) ClearLimbObjectSpaceKeys(layer, kLimbs[limb]);
+        if (!followers.IsHeld(limb)) ClearLeftPlaces(layer, kLimbs[limb]);
     layer.footsteps.Clear();
     layer.freeForm = layer.footsteps.allFreeForm = 1;
     ResizeAllTracksToStructure(layer);

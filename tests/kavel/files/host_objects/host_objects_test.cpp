@@ -151,6 +151,10 @@ TEST_F(HostObjects, ThatAreMixedGoAsTheyPlay) {
     ASSERT_TRUE(mixer.trackgroups[0]->tracks[0]->AppendTavoClip(clip.c_str(), nullptr, 0));
     ASSERT_TRUE(actor.SaveKavFile(file.c_str(), true, true, nullptr, nullptr));
     ExpectAlike(Look(actor, core), before);
+    ASSERT_TRUE(Load(actor));
+    Control* const track = core->FindNode("Lamp")->Controller()->PositionPart();
+    EXPECT_TRUE(track->GetInterface(INTERFACE_MIX_SLAVE)) << "it has left its mixer";
+    ExpectAlike(Look(actor, core), before);
 
     core->ResetScene();
     KavMaster& rig = MakeRig();
