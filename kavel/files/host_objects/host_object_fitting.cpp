@@ -246,7 +246,13 @@ void KeyHostObjectPositions(const HostObjectAnims& table, const HostObjectAnims:
     if (!reference) return;
     const FollowingNothing following(*table.master);  // as it was when the file was new to this rig
     const KeyableTracks keyable(*object.node);
-    const std::vector<HostObjectSample>& samples = object.record.samples;
+    // Others only tell how it is held.
+    std::vector<HostObjectSample> samples = object.record.samples;
+    const std::vector<int> own = GetOwnKeyTimes(*object.node, Interval::AllTime());
+    const int start = samples.empty() ? 0 : samples[0].time;
+    std::erase_if(samples, [&](const HostObjectSample& sample) {
+        return sample.time != start && !std::ranges::count(own, sample.time);
+    });
     const AnimateScope keys(samples.size() > 1);
     const Fit fit = {growth, wayGrowth};
     // Between the keys of those who hold it, and while nobody does, the object moves as it did.

@@ -47,12 +47,11 @@ std::vector<int> SampleTimes(const HostObjectAnims& table, INode& node, int foll
     const int start = GetWrittenStart(table);
     Interval range(start, table.isSegment ? table.segmentEnd : table.motionEnd);
     if (!table.isSegment) range += GetNodeTransformTimeRange(&node);
-    std::vector<int> times;
-    AddKeyTimes(node.Controller(), range, times);
+    std::vector<int> times = GetOwnKeyTimes(node, range);
+    if (table.isSegment && !times.empty()) times.push_back(range.End());  // it is cut there
     if (const LimbRecord* limb = GetLimbRecordOfPart(*table.master->records.record, follower))
         for (const Key& key : limb->keys.track->keys)  // it may be held otherwise at each of them
             if (range.InInterval(key.time)) times.push_back(key.time);
-    if (table.isSegment && !times.empty()) times.push_back(range.End());  // it is cut there
     std::sort(times.begin(), times.end());
     times.erase(std::unique(times.begin(), times.end()), times.end());
     if (times.empty() || times.front() > start) times.insert(times.begin(), start);
@@ -60,6 +59,12 @@ std::vector<int> SampleTimes(const HostObjectAnims& table, INode& node, int foll
 }
 
 }  // namespace
+
+std::vector<int> GetOwnKeyTimes(INode& node, const Interval& range) {
+    std::vector<int> times;
+    AddKeyTimes(node.Controller(), range, times);
+    return times;
+}
 
 float GetCarryingSize(KavMaster& master, int part, int link, float without) {
     if (!master.records.record) return without;
