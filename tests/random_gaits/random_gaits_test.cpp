@@ -185,15 +185,13 @@ bool IsWithinReach(const SkeletonRecord& rig) {
     constexpr double kSwing = 0.28, kFlight = 0.3;  // in a thirtieth of a second
     constexpr double kLastFlight = 0.15;            // nobody comes to rest from a sprint in one step
     constexpr int kShortestSwing = 5 * kGaitFrame, kShortestStand = 4 * kGaitFrame,
-                  kLongestFlight = 24 * kGaitFrame;
+                  kLongestFlight = 21 * kGaitFrame;  // to rise higher than a hip isn't for everyone
     const FootprintTrack& track = rig.footsteps;
     const double leg = rig.legs[0].totalLength;
     const auto apart = [&](int a, int b) { return Distance(track.positions[a], track.positions[b]) / leg; };
     for (const StepList& steps : track.sideLists)
         for (size_t i = 0; i < steps.size(); ++i) {
-            const bool isBesideFall =
-                track.IsInFreeFormPeriod(steps[i].start - 1) || track.IsInFreeFormPeriod(steps[i].End() + 1);
-            if (steps[i].duration < kShortestStand && !isBesideFall) return false;
+            if (steps[i].duration < kShortestStand) return false;
             if (i == 0) continue;
             const int swing = steps[i].start - steps[i - 1].End();
             if (track.IsInFreeFormPeriod(steps[i].start - 1)) continue;

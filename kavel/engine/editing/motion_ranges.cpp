@@ -10,6 +10,7 @@
 #include "kavel/engine/gait/footstep_times.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/leg_generation.h"
+#include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/airborne_dynamics.h"
@@ -548,6 +549,7 @@ void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch,
     footsteps.activeSteps.SetAll();
     UpdateFootstepMotion(record, first, footsteps.count - 1);
     RefreshEulerParts(record, {time});
+    StandStillBesideFreeForm(record);
     BuildAirbornePeriods(record);
     AdaptMotionToFootsteps(record, 0, footsteps.GetEndTime());
     LiftSwingingFeet(record, 0, footsteps.GetEndTime(), Swings::Edited);
