@@ -182,7 +182,7 @@ Outcome DoLine(const std::string& line) {
 // What legs can do: neither too far apart while both feet are down, nor too far too soon.
 bool IsWithinReach(const SkeletonRecord& rig) {
     constexpr double kApart = 1.05, kHigher = 0.4;  // in leg lengths
-    constexpr double kSwing = 0.28, kFlight = 0.3;  // in a thirtieth of a second
+    constexpr double kSwing = 0.28, kFlight = 0.3;  // in a thirtieth of a second, once it is under way
     constexpr double kLastFlight = 0.15;            // nobody comes to rest from a sprint in one step
     constexpr int kShortestSwing = 5 * kGaitFrame, kShortestStand = 4 * kGaitFrame,
                   kLongestFlight = 21 * kGaitFrame;  // to rise higher than a hip isn't for everyone
@@ -196,7 +196,7 @@ bool IsWithinReach(const SkeletonRecord& rig) {
             const int swing = steps[i].start - steps[i - 1].End();
             if (track.IsInFreeFormPeriod(steps[i].start - 1)) continue;
             if (swing < kShortestSwing ||
-                apart(steps[i].step, steps[i - 1].step) > kSwing * swing / kGaitFrame)
+                apart(steps[i].step, steps[i - 1].step) > kSwing * (swing / kGaitFrame - 1))
                 return false;
         }
     int landed = 0;  // the last footstep that was left

@@ -332,7 +332,7 @@ void BeginWithFeetInAir(SkeletonRecord& record) {
 void SwingPastLostFootsteps(SkeletonRecord& record) {
     for (int side = 0; side < 2; ++side) {
         LimbKeyList& keys = record.legs[side].keys;
-        for (int k = int(keys.records.size()) - 1; k > 0; --k) {
+        for (int k = int(keys.records.size()) - 1; k >= 0 && keys.records.size() > 1; --k) {
             const int time = keys.track->keys[k].time;
             if (keys.records[k].footstepPhase < InAir && record.footsteps.GetPhaseAt(side, time) == InAir &&
                 !record.footsteps.IsInFreeFormPeriod(time))
@@ -439,7 +439,7 @@ static int GetLandingOnFormerStep(const FootprintTrack& footsteps, int side, int
 // A foot that stands at that time does so since then.
 static int GetTouchDown(const FootprintTrack& footsteps, int side, int time) {
     for (const StepEntry& step : footsteps.sideLists[side])
-        if (step.start <= time && time < step.End()) return step.start;
+        if (step.start <= time && time <= step.End()) return step.start;
     return time;
 }
 
@@ -548,6 +548,7 @@ void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch,
     }
     footsteps.activeSteps.SetAll();
     UpdateFootstepMotion(record, first, footsteps.count - 1);
+    RenewLostSwings(record);
     RefreshEulerParts(record, {time});
     StandStillBesideFreeForm(record);
     BuildAirbornePeriods(record);

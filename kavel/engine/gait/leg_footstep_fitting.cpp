@@ -83,7 +83,8 @@ void StorePivot(SkeletonRecord& record, LimbRecord& leg, int k) {
         next.firstPivot =
             GetFootPivotPosition(leg, next.solePivot, next.pivotDigit, next.pivotLink, next.digitPivot != 0);
         if ((next.footstepPhase == OnGround || next.footstepPhase == LiftOff) &&
-            next.firstPivot.y <= lowest + kNearGround * leg.hand.size[AnkleHeight])
+            next.firstPivot.y <= lowest + (next.footstepPhase == LiftOff ? kNearToes : kNearGround) *
+                                              leg.hand.size[AnkleHeight])
             pivot = next;
     }
     CopyPivot(pivot, leg.keys.records.Edit(k));

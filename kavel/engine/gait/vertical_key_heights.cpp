@@ -45,6 +45,11 @@ struct Lowering {
     bool isBeside = false;  // the range that changes: only what lies in that follows it
 };
 
+// By the animator. The body may come down on a straight leg, or take its feet along.
+bool IsRaised(const VerticalKeyRecord& key) {
+    return key.heightFraction > 1.01f;
+}
+
 void Lower(VerticalKeyList& list, const Lowering& lowering, float depth) {
     VerticalKeyRecord& key = list.records.Edit(lowering.key);
     key.comHeight -= depth;
@@ -188,10 +193,8 @@ void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightO
         if (heightOf == HeightOf::LegLengthsWithinReach) {
             constexpr float kNoticeable = 0.001f;  // in leg lengths
             const float wanted = key.comHeight;
-            // A body that the animator raised may come down on a straight leg.
-            const bool isRaised = key.heightFraction > 1.01f;
             const float reached = std::min(supported * std::max(key.heightFraction, 1.0f) + ground,
-                                           isRaised ? INFINITY : support.bentHeight);
+                                           IsRaised(key) ? INFINITY : support.bentHeight);
             if (isOnFoot && reached < wanted - kNoticeable * GetLegLength(record)) key.comHeight = reached;
             lowerings.push_back(
                 {int(k), wanted - key.comHeight, ground, supported, key.comHeight - ground, isBeside});
@@ -218,6 +221,7 @@ float GetLoweringAt(const SkeletonRecord& record, int time) {
 bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to) {
     constexpr float kFastest = 0.5f;  // a thirtieth of a second
     constexpr int kBeside = 3 * kGaitFrame;
+    constexpr float kHovers = 0.01f, kLowerBy = 1.2f;  // in leg lengths; of the height of a foot that does
     const int step = std::min(KavGetTicksPerFrame(), kGaitFrame);
     const auto kneesAt = [&](int time) {
         EvaluatePosture(record, time, 1);
@@ -235,7 +239,7 @@ bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to) {
         for (int way : {-1, 1}) {
             const auto isWatched = [&](int side, int away) {
                 const int phase = list.records[k].phase[side];
-                if (way < 0 && phase == TouchDown) return away <= step;
+                if (way < 0 && phase == TouchDown) return away <= 2 * step;
                 return phase != InAir && (way < 0 || phase != LiftOff);
             };
             if (!isWatched(0, step) && !isWatched(1, step)) continue;
@@ -249,6 +253,10 @@ bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to) {
                 knees = next;
             }
         }
+        for (int side = 0; side < 2 && !IsRaised(list.records[k]); ++side)
+            if (const float height = GetHeightOfShortLeg(record, side, time);
+                height > kHovers * GetLegLength(record))
+                depth = std::max(depth, kLowerBy * height);
         EvaluatePosture(record, time, 0);
         const float ground = ComputeSupportComHeight(record, record.legs[0].current.footstepPhase,
                                                      record.legs[1].current.footstepPhase, time)
