@@ -354,6 +354,7 @@ void FitKeysToNewFootsteps(SkeletonRecord& record, const NewKeys& newKeys) {
     BeginWithFeetInAir(record);
     UpdateFootstepMotion(record, 0, footsteps.count - 1);
     RenewLostSwings(record);
+    StandStillBesideFreeForm(record);
     RefreshEulerParts(record, newKeys);
 }
 

@@ -98,6 +98,17 @@ void SampleFeet(SkeletonRecord& source, int start, int spacing, int count, bool 
     }
 }
 
+// Behind its last key nothing holds a foot any more: it goes with the body, and stands as long as that stays.
+void ReleaseBehindLastKey(FootSamples& foot, const KeyTrack& keys, int start, int spacing, float legLength) {
+    constexpr float kGone = 0.05f;
+    if (keys.keys.empty()) return;
+    const int last = std::max((keys.GetLastKeyTime() - start) / spacing, 0);
+    const auto isGone = [&](int i) { return Distance(foot[i].ground, foot[last].ground) > kGone * legLength; };
+    int i = last + 1;
+    while (i < int(foot.size()) && !isGone(i)) ++i;
+    for (; i < int(foot.size()); ++i) foot[i].planted = foot[i].held = false;
+}
+
 // Feet that hardly move between two frames are planted in both.
 void FindStillFrames(FootSamples& foot, const FootstepSearchSettings& search, float footLength) {
     const int count = int(foot.size());
@@ -385,6 +396,8 @@ bool ExtractFootstepsFromMotion(SkeletonRecord& target, SkeletonRecord& source,
     }
     FootSamples feet[2];
     SampleFeet(source, start, spacing, (end - start) / spacing, byIK, feet);
+    for (int side = 0; side < 2 && byIK; ++side)
+        ReleaseBehindLastKey(feet[side], *source.legs[side].keys.track, start, spacing, GetLegLength(source));
 
     const LimbRecord& measures = target.legs[1];
     const float footLength = measures.hand.size[FrontLength];

@@ -314,6 +314,7 @@ void FlattenSummits(VerticalKeyList& list) {
 
 void StandStillBesideFreeForm(SkeletonRecord& record) {
     constexpr float kNearHeight = 0.02f;  // in leg lengths
+    constexpr float kSmallPart = 0.1f;    // of the way that the body got up, which would take it on
     VerticalKeyList& list = record.verticalKeys;
     const SharedList<Key>& keys = list.track->keys;
     const int end = record.footsteps.GetEndTime();
@@ -324,8 +325,11 @@ void StandStillBesideFreeForm(SkeletonRecord& record) {
     for (size_t k = 1; k + 1 < list.records.size(); ++k) {
         const bool liesAhead = isFreeBeside(k, 1);
         if (liesAhead == isFreeBeside(k, -1)) continue;
-        const float beside = list.records[liesAhead ? k - 1 : k + 1].comHeight - list.records[k].comHeight;
-        if (std::abs(beside) < kNearHeight * GetLegLength(record))
+        const auto wayTo = [&](size_t other) {
+            return std::abs(list.records[other].comHeight - list.records[k].comHeight);
+        };
+        const float beside = wayTo(liesAhead ? k - 1 : k + 1), free = wayTo(liesAhead ? k + 1 : k - 1);
+        if (beside < std::max(kNearHeight * GetLegLength(record), kSmallPart * free))
             list.track->keys.Edit(k).tcb.tension = kFlat;
     }
 }

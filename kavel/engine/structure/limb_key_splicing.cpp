@@ -18,6 +18,7 @@ namespace {
 
 constexpr int kRoom = 3 * kGaitFrame;  // of a foot that swings, until it comes down
 constexpr double kMuchSooner = 0.6;
+constexpr int kLongest = 30 * kGaitFrame;  // of a swing: a foot that was lifted before did something else first
 
 // The first key from a place on with a phase; without one the last key.
 int FindPhase(const LimbKeyList& list, int i, int phase) {
@@ -81,7 +82,8 @@ void SpliceLimbKeysAt(const LimbKeyList& source, LimbKeyList& destination, int o
     const auto copiedTime = [&, liftOff = lifted < 0 ? INT_MIN : timeOf(lifted)](int i) {
         const Key& key = source.track->keys[i];
         const int time = key.time + offset;
-        if (i >= touchDown || key.footstepPeriodKind != AfterFootstep) return time;
+        if (i >= touchDown || key.footstepPeriodKind != AfterFootstep || key.footstepPeriodLength > kLongest)
+            return time;
         const int former = time - int(key.footstepFraction * float(key.footstepPeriodLength));
         const int left = source.track->keys[touchDown].time + offset - liftOff;
         return former >= liftOff ? time : liftOff + int(key.footstepFraction * float(left));
