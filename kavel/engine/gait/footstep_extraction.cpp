@@ -281,6 +281,7 @@ struct Sole {
     Vec up;
     Point place;
     float roll = INFINITY;  // since the frame before, or until the next one: what is less
+    float lift = 0;         // over where it is lowest, in ankle heights: on its toes the sole is higher
 };
 using Stance = std::vector<Sole>;  // frame by frame
 
@@ -295,10 +296,14 @@ Stance SampleStance(const FootprintTrack& track, int footstep, SkeletonRecord& m
         if (foot.x.y < 0)
             stance.push_back({foot.x * -1.0f, foot * Point{leg.hand.size[AnkleHeight], 0, 0, 1}});
     }
-    for (size_t i = 0; i < stance.size(); ++i)
+    float lowest = INFINITY;
+    for (const Sole& sole : stance) lowest = std::min(lowest, sole.place.y);
+    for (size_t i = 0; i < stance.size(); ++i) {
+        stance[i].lift = (stance[i].place.y - lowest) / leg.hand.size[AnkleHeight];
         for (size_t beside : {i - 1, i + 1})
             if (beside < stance.size())
                 stance[i].roll = std::min(stance[i].roll, float(Distance(stance[i].up, stance[beside].up)));
+    }
     return stance;
 }
 
@@ -310,16 +315,18 @@ struct Slope {
 };
 
 // Of the frames of a stance, the one that is nearest to a slope by that measure, and in which the foot rolls
-// least. On stairs a foot lies level.
+// least. One that stands on its toes may fit a slope that leads aside as well. On stairs a foot lies level.
 template <typename Measure>
 Slope FindFlatSole(const Stance& stance, const Measure& offSlope) {
-    constexpr float kFlat = 0.15f;
+    constexpr float kFlat = 0.15f, kLifted = 0.2f;
     Slope found;
-    float offLevel = INFINITY;
+    float offLevel = INFINITY, least = INFINITY;
     for (const Sole& sole : stance) {
         offLevel = std::min(offLevel, std::hypot(sole.up.x, sole.up.z) + sole.roll);
         const float off = offSlope(sole.up) + sole.roll;
-        if (off < found.off) found = {.sole = sole, .off = off};
+        if (off + kLifted * sole.lift >= least) continue;
+        least = off + kLifted * sole.lift;
+        found = {.sole = sole, .off = off};
     }
     found.exists = found.off < std::min(offLevel, kFlat);
     return found;

@@ -136,7 +136,7 @@ void ExtractLimbKeysInRange(const LimbKeyList& source, LimbKeyList& destination,
         const bool isOfFormerStep = firstStep > from && time < firstStep && isOnGround;
         if (time < from || time > to || isOfFormerStep) continue;
         // Where a motion begins, a foot may stand before its first key. Elsewhere it has to come down.
-        const bool comesDown = isOnGround && !hasComeDown && time >= firstStep;
+        const bool comesDown = isOnGround && !hasComeDown && firstStep >= from && time >= firstStep;
         if (comesDown) {
             destination.AppendKey(source, i, firstStep - from);
             destination.records.Edit(destination.records.size() - 1).footstepPhase = TouchDown;

@@ -309,6 +309,14 @@ TEST_F(LimbKeys, StretchesAreCutOutAndAppended) {
     ExtractLimbKeysInRange(walk, part, 2 * kSecond, 0, 3 * kSecond);
     EXPECT_EQ(KeysOf(part), (std::vector{2, 3}));
 
+    LimbKeyList standing, copied;
+    AddPhases(standing, "3123");
+    copied.track = NewKeyTrack(3, true, 0, 0, 0);
+    ExtractLimbKeysInRange(standing, copied, kSecond / 2, kSecond / 2, 3 * kSecond);
+    EXPECT_EQ(KeysOf(copied), (std::vector{1, 1, 2, 3})) << "a foot that stood before its first key comes down";
+    EXPECT_EQ(copied.records[0].footstepPhase, TouchDown);
+    EXPECT_EQ(copied.track->keys[0].time, 0);
+
     const Vec offset = {10, 0, -3};
     part.records.Edit(0).firstPivot = {1, 2, 3, 1};
     AppendLimbKeysShifted(walk, part, offset);
