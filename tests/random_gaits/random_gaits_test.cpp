@@ -465,4 +465,45 @@ TEST_F(RandomGaits, StandAndSwingAsTheyShould) {
     PlayRandomRows({Make, Play}, 8, 401);
 }
 
+// Each of these rows led to a fault of its own.
+TEST_F(RandomGaits, StandAndSwingWhereTheyOnceDidNot) {
+    if (std::getenv("REPLAY") || std::getenv("ROWS")) GTEST_SKIP();
+    const Lines rows[] = {
+        {"ada = (kavel.createNew 180 0 [0, 0, 0] toes:1 toeLinks:1).controller",
+         "addRow ada #walk 4 0.77 0.77 0", "makeMotion ada", "step ada 2 start 1",
+         "kavel.convertToFreeForm ada", "kavel.convertToFootSteps ada", "paste ada 2 4 1"},
+        {"rate 15", "ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #jump 8 1.65 1.65 0",
+         "makeMotion ada", "step ada 1 time 1", "rate 60"},
+        {"ada = (kavel.createNew 1.8 0 [0, 0, 0]).controller", "addRow ada #run 3 1.78 1.78 0",
+         "makeMotion ada", "fall ada 57f 0.558", "addRow ada #walk 7 0.87 0.87 0", "makeMotion ada"},
+        {"ada = (kavel.createNew 180 -35 [0, 0, 0]).controller", "addRow ada #walk 4 0.57 0.73 0",
+         "makeMotion ada", "fall ada 54f 32.4", "addStep ada 0 19.8", "makeMotion ada"},
+        {"ada = (kavel.createNew 1.8 90 [0, 0, 0] legLinks:4).controller", "addRow ada #run 3 1.7 1.7 0.009",
+         "addStep ada 0 0.198", "makeMotion ada"},
+        {"rate 24", "ada = (kavel.createNew 180 90 [0, 0, 0] legLinks:4).controller",
+         "addRow ada #run 6 1.17 1.17 0", "makeMotion ada", "rate 30", "kavel.convertToFreeForm ada",
+         "kavel.convertToFootSteps ada", "step ada 5 time 5"},
+        {"ada = (kavel.createNew 250 -35 [0, 0, 0]).controller", "addRow ada #walk 7 -0.27 -0.27 0",
+         "bendPath ada 1 20 5", "makeMotion ada", "step ada 1 move -37.5 2.5 0",
+         "step ada 1 move -35 -12.5 0"},
+        {"ada = (kavel.createNew 180 90 [0, 0, 0]).controller", "addRow ada #run 3 1.56 1.56 0",
+         "tilt ada 0.97815 -0.20791", "makeMotion ada", "step ada 1 move -23.4 14.4 0",
+         "kavel.convertToFreeForm ada", "kavel.convertToFootSteps ada"},
+        {"ada = (kavel.createNew 180 0 [0, 0, 0] toes:1 toeLinks:1).controller",
+         "addRow ada #walk 2 0.94 0.86 0", "makeMotion ada", "step ada 2 move 23.4 -12.6 16.2",
+         "step ada 1 end -3", "kavel.convertToFreeForm ada", "kavel.convertToFootSteps ada"},
+        {"ada = (kavel.createNew 250 90 [0, 0, 0] toes:3 toeLinks:2).controller",
+         "addRow ada #run 6 1.58 1.58 0", "addRow ada #jump 4 0.86 0.86 0", "addRow ada #walk 7 0.73 0.8 0",
+         "bendPath ada 1 20 19", "makeMotion ada", "paste ada 5 6 12"},
+        {"rate 15", "ada = (kavel.createNew 1.8 0 [0, 0, 0] toes:1 toeLinks:1).controller",
+         "addRow ada #walk 2 0.63 0.63 0", "makeMotion ada", "step ada 2 end -5",
+         "addRow ada #jump 6 0.83 0.83 0", "makeMotion ada", "rate 24"},
+    };
+    for (const Lines& row : rows) {
+        SCOPED_TRACE(row[1] + " ... " + row.back());
+        for (const auto& [rule, detail] : Play(row, "")) ADD_FAILURE() << rule << ": " << detail;
+        EXPECT_TRUE(IsWithinReach(*Record()));
+    }
+}
+
 }  // namespace

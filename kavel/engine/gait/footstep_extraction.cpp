@@ -103,7 +103,9 @@ void ReleaseBehindLastKey(FootSamples& foot, const KeyTrack& keys, int start, in
     constexpr float kGone = 0.05f;
     if (keys.keys.empty()) return;
     const int last = std::max((keys.GetLastKeyTime() - start) / spacing, 0);
-    const auto isGone = [&](int i) { return Distance(foot[i].ground, foot[last].ground) > kGone * legLength; };
+    const auto isGone = [&](int i) {
+        return Distance(foot[i].ground, foot[last].ground) > kGone * legLength;
+    };
     int i = last + 1;
     while (i < int(foot.size()) && !isGone(i)) ++i;
     for (; i < int(foot.size()); ++i) foot[i].planted = foot[i].held = false;

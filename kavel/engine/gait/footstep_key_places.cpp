@@ -79,8 +79,8 @@ void ApplyKeyFootstepPhasesToTrack(List& list, const FootprintTrack& footsteps, 
     list.PutKeysInOrder();
 }
 
-// Who stays in the air for a shorter time rises less: heights above the way from lift-off to landing go with its
-// square. Keys within a flight keep theirs otherwise, and the body would shoot up to them.
+// Who stays in the air for a shorter time rises less: heights above the way from lift-off to landing go with
+// its square. Keys within a flight keep theirs otherwise, and the body would shoot up to them.
 void FitHeightsToFlights(VerticalKeyList& list, const std::vector<AirbornePeriod>& flights) {
     for (const AirbornePeriod& flight : flights) {
         const auto time = [&list](int k) { return list.track->keys[k].time; };

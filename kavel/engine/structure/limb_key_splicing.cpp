@@ -18,7 +18,7 @@ namespace {
 
 constexpr int kRoom = 3 * kGaitFrame;  // of a foot that swings, until it comes down
 constexpr double kMuchSooner = 0.6;
-constexpr int kLongest = 30 * kGaitFrame;  // of a swing: a foot that was lifted before did something else first
+constexpr int kLongest = 30 * kGaitFrame;  // of a swing: a foot that was in the air for longer did more
 
 // The first key from a place on with a phase; without one the last key.
 int FindPhase(const LimbKeyList& list, int i, int phase) {
