@@ -6,6 +6,7 @@
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/limb_key_evaluation.h"
+#include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
@@ -313,7 +314,7 @@ TEST_F(LimbKeys, StretchesAreCutOutAndAppended) {
     AddPhases(standing, "3123");
     copied.track = NewKeyTrack(3, true, 0, 0, 0);
     ExtractLimbKeysInRange(standing, copied, kSecond / 2, kSecond / 2, 3 * kSecond);
-    EXPECT_EQ(KeysOf(copied), (std::vector{1, 1, 2, 3})) << "a foot that stood before its first key comes down";
+    EXPECT_EQ(KeysOf(copied), (std::vector{1, 1, 2, 3})) << "who stood before his first key comes down";
     EXPECT_EQ(copied.records[0].footstepPhase, TouchDown);
     EXPECT_EQ(copied.track->keys[0].time, 0);
 
