@@ -414,7 +414,9 @@ void GoEvenlyBetweenCloseKeys(SkeletonRecord& record) {
     constexpr float kFaster = 1.1f;
     HorizontalKeyList& path = record.horizontalKeys;
     const auto ticks = [&](int k) { return float(path.track->keys[k + 1].time - path.track->keys[k].time); };
-    const auto way = [&](int k) { return path.records[k + 1].position - path.records[k].position; };
+    const auto way = [&](int k) {
+        return Level(path.records[k + 1].position - path.records[k].position);
+    };
     const auto speed = [&](int k) { return float(Length(way(k))) / std::max(ticks(k), 1.0f); };
     for (int k = 1; k + 2 < int(path.records.size()); ++k) {
         const float around = kFaster * std::max(speed(k - 1), speed(k + 1));

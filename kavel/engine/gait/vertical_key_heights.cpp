@@ -221,7 +221,7 @@ float GetLoweringAt(const SkeletonRecord& record, int time) {
 bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to) {
     constexpr float kFastest = 0.5f;  // a thirtieth of a second
     constexpr int kBeside = 3 * kGaitFrame;
-    constexpr float kHovers = 0.01f, kLowerBy = 1.2f;  // in leg lengths; of the height of a foot that does
+    constexpr float kHovers = 0.01f, kLowerBy = 1.2f;  // in leg lengths; of what a foot does beyond that
     const int step = std::min(KavGetTicksPerFrame(), kGaitFrame);
     const auto kneesAt = [&](int time) {
         EvaluatePosture(record, time, 1);
@@ -254,9 +254,8 @@ bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to) {
             }
         }
         for (int side = 0; side < 2 && !IsRaised(list.records[k]); ++side)
-            if (const float height = GetHeightOfShortLeg(record, side, time);
-                height > kHovers * GetLegLength(record))
-                depth = std::max(depth, kLowerBy * height);
+            depth = std::max(depth, kLowerBy * (GetHeightOfShortLeg(record, side, time) -
+                                                kHovers * GetLegLength(record)));
         EvaluatePosture(record, time, 0);
         const float ground = ComputeSupportComHeight(record, record.legs[0].current.footstepPhase,
                                                      record.legs[1].current.footstepPhase, time)

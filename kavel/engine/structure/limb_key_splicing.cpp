@@ -90,7 +90,14 @@ void SpliceLimbKeysAt(const LimbKeyList& source, LimbKeyList& destination, int o
     };
     while (lifted >= 0 && first < count && isInAir(source, first) && copiedTime(first) <= timeOf(lifted))
         ++first;
-    const int formerEnd = cameDown ? timeOf(place) : -1;
+    int formerEnd = cameDown ? timeOf(place) : -1;
+    // What was posed freely from then on is gone with the footsteps around it.
+    for (int i = lifted + 1; i < place; ++i) {
+        const bool isFree = destination.track->keys[i].footstepPeriodKind == InFreeFormPeriod;
+        if (!isFree || timeOf(i) < offset) continue;
+        place = i;
+        formerEnd = -1;
+    }
     if (first < count && isInAir(source, first)) {
         // Half the way to a footstep that is gone is one to anywhere. Of a way to none, nothing stays.
         int latest = -1;
@@ -113,7 +120,9 @@ void SpliceLimbKeysAt(const LimbKeyList& source, LimbKeyList& destination, int o
     // Keys of a swing that ends much sooner would crowd, and the foot rush from one to the next. So would
     // those of one that had no time before. They are made anew.
     const int swing = timeOf(place) - start;
-    const bool isHasty = swing > 0 && swing / (place - lifted) < kRoom;
+    const int kept = place - 1 - lifted;
+    const bool isHasty =
+        swing > 0 && (swing / (kept + 1) < kRoom || timeOf(place - 1) - start < kept * kRoom);
     if ((ratio < kMuchSooner && isHasty) || (ratio > 1 / kMuchSooner && former < 2 * kRoom))
         while (place > lifted + 1) destination.DeleteKey(--place);
     // A foot that stands longer than it did skips the keys that its leg can't reach in time.
