@@ -117,12 +117,14 @@ void ConvertMarkedKeys(SkeletonRecord& record, LimbRecord& limb, bool takeHandRo
     }
 }
 
-// Where a foot stands or a hand holds on, it goes on doing so at the keys that come back.
-void PutBackLimbKeys(SkeletonRecord& record, const SkeletonRecord& everyFrame) {
+// Where a foot stands or a hand holds on, it goes on doing so at the keys that come back. That bends the way
+// to those beside them, which may need some more: true until none comes back.
+bool PutBackLimbKeys(SkeletonRecord& record, const SkeletonRecord& everyFrame) {
     constexpr float kSamePlace = 0.2f;  // of the limb's length: a foot that stands rolls
     std::array<LimbKeyList, kLimbs.size()> former;
     for (size_t i = 0; i < kLimbs.size(); ++i) former[i].Assign(GetLimbRecordOfPart(record, kLimbs[i])->keys);
     PutBackMissingKeys(record, everyFrame, true);
+    bool isAnyBack = false;
     for (size_t i = 0; i < kLimbs.size(); ++i) {
         LimbRecord& limb = *GetLimbRecordOfPart(record, kLimbs[i]);
         const auto isHeldBehind = [&](size_t k) {
@@ -130,6 +132,7 @@ void PutBackLimbKeys(SkeletonRecord& record, const SkeletonRecord& everyFrame) {
             return k + 1 < keys.size() && HoldsPlace(keys[k]) && HoldsPlace(keys[k + 1]) &&
                    Distance(keys[k].ikTarget, keys[k + 1].ikTarget) < kSamePlace * limb.totalLength;
         };
+        isAnyBack |= limb.keys.records.size() > former[i].records.size();
         for (size_t k = 0; k < limb.keys.records.size(); ++k) {
             const int time = limb.keys.track->keys[k].time;
             const KeyTrack& track = *former[i].track;
@@ -140,6 +143,7 @@ void PutBackLimbKeys(SkeletonRecord& record, const SkeletonRecord& everyFrame) {
         }
         ConvertMarkedKeys(record, limb, false);
     }
+    return isAnyBack;
 }
 
 class Baking {
@@ -361,7 +365,7 @@ class Baking {
             ConvertMarkedLegKeysToIK(destination);
             if (source.armCount > 0) ConvertMarkedArmKeysToIK(destination, false);
         }
-        if (everyFrame) PutBackLimbKeys(destination, *everyFrame);
+        while (everyFrame && PutBackLimbKeys(destination, *everyFrame)) continue;
         ++GetMocapImport().finishedStages;
     }
 
