@@ -133,13 +133,18 @@ bool PutBackLimbKeys(SkeletonRecord& record, const SkeletonRecord& everyFrame) {
                    Distance(keys[k].ikTarget, keys[k + 1].ikTarget) < kSamePlace * limb.totalLength;
         };
         isAnyBack |= limb.keys.records.size() > former[i].records.size();
+        const KeyTrack &track = *limb.keys.track, &formerTrack = *former[i].track;
+        const auto isBack = [&](size_t k) { return !formerTrack.HasKeyAtTime(track.keys[k].time); };
         for (size_t k = 0; k < limb.keys.records.size(); ++k) {
-            const int time = limb.keys.track->keys[k].time;
-            const KeyTrack& track = *former[i].track;
-            if (track.HasKeyAtTime(time) || !isHeldBehind(track.FindKeyAtOrBeforeTime(time))) continue;
+            // One that went on holding what another key held may have lost it to those between them.
+            const LimbKeyRecord& own = limb.keys.records[k];
+            const bool isHeld = isBack(k)
+                                    ? isHeldBehind(formerTrack.FindKeyAtOrBeforeTime(track.keys[k].time))
+                                    : HoldsPlace(own) && own.ikJoinedPivot && k > 0 && isBack(k - 1);
+            if (!isHeld) continue;
             LimbKeyRecord& key = limb.keys.records.Edit(k);
             key.ikSpace = kMarkedForObjectSpace;
-            key.ikBlend = 1;
+            if (isBack(k)) key.ikBlend = 1;
         }
         ConvertMarkedKeys(record, limb, false);
     }
