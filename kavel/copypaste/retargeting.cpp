@@ -9,6 +9,7 @@
 #include "kavel/copypaste/retarget_reference.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/own_figure.h"
+#include "kavel/engine/keys/key_record_operations.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/posture/forward_kinematics.h"
@@ -32,6 +33,7 @@
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_undo.h"
@@ -129,10 +131,7 @@ class LimbRetargeting {
         pose.ikSpace = held.ikSpace;
         pose.ikBlend = held.ikBlend;
         pose.ikJoinedPivot = 0;
-        pose.pivotLink = held.pivotLink;
-        pose.pivotDigit = held.pivotDigit;
-        pose.solePivot = held.solePivot;
-        pose.digitPivot = held.digitPivot;
+        CopyPivotChoice(held, pose);
     }
 
     // Turns the limb until the pivot of its key is where the source has it. The two rigs may stand in
@@ -140,8 +139,7 @@ class LimbRetargeting {
     void Pin(int time) {
         const LimbKeyRecord& key = limb.keys.records[limb.keys.track->FindKeyAtOrBeforeTime(time)];
         RunForwardKinematics(*placed, true);
-        Point pivot = GetFootPivotPosition(*GetLimbRecordOfPart(*placed, part), key.solePivot, key.pivotDigit,
-                                           key.pivotLink, key.digitPivot);
+        Point pivot = GetPivotOf(*GetLimbRecordOfPart(*placed, part), key);
         const Point inScene = source.rootMatrix * pivot;
         const Matrix toRecord = InverseRigid(record.rootMatrix);
         LimbKeyRecord& pose = limb.current;
@@ -300,6 +298,20 @@ void RetargetLimbs(KavMaster& rig, SkeletonRecord& source) {
     forEachMarked([&](int part) { ResetLimbKeys(&rig, record, *GetLimbRecordOfPart(record, part), false); });
     ForgetPose(rig);
     if (rig.retarget.retargetMaster) ForgetPose(*rig.retarget.retargetMaster);  // it was posed, too
+}
+
+void RetargetAgain(KavMaster& rig, SkeletonRecord& layer) {
+    if (rig.retarget.retargetMode != RetargetToLayerBelow) return;
+    const OtherRecord shown(rig, layer);
+    const auto marked = rig.retarget;
+    bool hasKeys = false;
+    for (int part : kLimbs) {
+        const LimbRecord& limb = *GetLimbRecordOfPart(layer, part);
+        StateOf(rig, part) = limb.retargetState;
+        hasKeys |= limb.retargetState && !limb.keys.records.empty();
+    }
+    if (hasKeys) RetargetLimbs(rig, *layer.layerBelow);
+    rig.retarget = marked;
 }
 
 }  // namespace kavel

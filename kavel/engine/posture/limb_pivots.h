@@ -9,8 +9,12 @@
 
 namespace kavel {
 
+struct LimbKeyRecord;
 struct LimbRecord;
 struct SkeletonRecord;
+
+// The key holds its hand or foot, at least partly.
+bool IsHeld(const LimbKeyRecord& key);
 
 // The last link of an arm, which carries its hand: the world matrix only.
 void PlaceForearm(LimbRecord& arm);
@@ -22,6 +26,7 @@ Point SolePivot(const LimbRecord& limb, int pivot);
 // In the world, as forward kinematics left the limb. What the limb does not have is replaced by the nearest
 // it has.
 Point GetFootPivotPosition(LimbRecord& limb, int solePivot, int digit, int digitLink, bool onDigit);
+Point GetPivotOf(LimbRecord& limb, const LimbKeyRecord& key);
 
 // The pivot of the current posture, after forward kinematics; offset leads from it to the limb's end.
 void GetLimbPivotWorldPosition(SkeletonRecord& record, LimbRecord& limb, Point& pivot, Vec& offset);
@@ -39,6 +44,9 @@ void ComputeLimbPivotAtTime(SkeletonRecord& record, LimbRecord& limb, int time);
 
 // A planted limb stays where the key before it holds it, also where it can't reach for a moment.
 bool StaysPlanted(const LimbRecord& limb, int key);
+// Whether the limb, as it is posed for the key, is stretched to it. The hand goes on holding it, and the foot
+// goes on standing there: the figure may grow again, what it holds come nearer, or the hips be lowered.
+bool HoldsOutOfReach(const LimbRecord& limb, int key);
 
 // A key knows where the pivot of the one before it lies. When that is another key, because one in between was
 // taken out, it has to be found anew; and a key can't join a pivot that lies elsewhere.
