@@ -138,7 +138,7 @@ KeptMotion::KeptMotion(SkeletonRecord& record, int part, int time)
     shapedBefore = track.separateTracks ? former.linkTracks : LinkTrackSet::All();
 }
 
-// Else handles shape it, or footsteps. The way of a held hand or foot has no handles.
+// Else handles shape it, or footsteps. How a held hand or foot turns has none.
 bool KeptMotion::IsShapedByTension() const {
     const bool hasHandles = GetPartKeyTrack(record, part)->type == 1 && !GetLimbRecordOfPart(record, part);
     return !KeysShapeMotion::IsOn() && !hasHandles &&
