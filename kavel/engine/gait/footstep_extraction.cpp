@@ -165,6 +165,25 @@ void FindCapturedStands(FootSamples& foot, const FootstepSearchSettings& search,
     LeaveOutSummits(foot, tolerance);
 }
 
+// Free keys may leave a foot for a long time where others hold it: it stands there as well.
+void AddStandsBesideHeldOnes(FootSamples& foot, const std::vector<bool>& keepsPlace, float footLength) {
+    constexpr float kSamePlace = 0.1f;  // of the foot's length
+    constexpr int kLong = 10 * kGaitFrame;
+    const int count = int(foot.size());
+    const auto add = [&](int from, int way) {
+        int i = from + way;
+        while (i >= 0 && i < count && !foot[i].planted && keepsPlace[i] &&
+               Distance(foot[i].ground, foot[from].ground) < kSamePlace * footLength)
+            i += way;
+        if (std::abs(i - from) * KavGetTicksPerFrame() <= kLong) return;
+        while ((i -= way) != from) foot[i].planted = true;
+    };
+    for (int i = 0; i < count; ++i)
+        if (foot[i].planted) add(i, 1);
+    for (int i = count - 1; i >= 0; --i)
+        if (foot[i].planted) add(i, -1);
+}
+
 // Captured and baked motions have a key in every frame, or only those that they need, and none holds the
 // foot: it stands while it keeps its place. Shorter frames are looked at two or more at a time, since keys of
 // a former frame rate may lie farther apart, and feet stray between them.
@@ -175,11 +194,13 @@ void AddStandsBetweenKeys(FootSamples& foot, bool neverHeld, FootstepSearchSetti
     FootSamples seen;
     for (size_t i = 0; i < foot.size(); i += step) seen.push_back(foot[i]);
     FindCapturedStands(seen, search, footLength);
+    std::vector<bool> keepsPlace;
     for (size_t i = 0; i < foot.size(); ++i) {
         const size_t before = i / step, after = std::min((i + step - 1) / step, seen.size() - 1);
-        foot[i].planted |=
-            (neverHeld || foot[i].mayStand) && !foot[i].lies && seen[before].planted && seen[after].planted;
+        keepsPlace.push_back(!foot[i].lies && seen[before].planted && seen[after].planted);
+        foot[i].planted |= (neverHeld || foot[i].mayStand) && keepsPlace[i];
     }
+    AddStandsBesideHeldOnes(foot, keepsPlace, footLength);
 }
 
 // The foot leaves the ground with the last key that holds it.
