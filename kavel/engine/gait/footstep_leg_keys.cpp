@@ -431,7 +431,12 @@ void AdaptLegKeysToFootsteps(SkeletonRecord& record, int from, int to, AdaptedKe
                     continue;
                 }
                 FootstepKeyToWorld(leg.keys.records.Edit(k), track, side, leg.totalLength, time);
-                UpdateLegKeyBodyRotation(record, side, k);
+                // Who lies there was posed so: the feet turn with the body, not with the footsteps.
+                if (track.IsInFreeFormPeriod(time) &&
+                    FootstepWeight(record, side, leg.keys.records[k], time) == 0)
+                    UpdateLegKeyWorldFromBody(record, side, k);
+                else
+                    UpdateLegKeyBodyRotation(record, side, k);
                 if (planted && !IsFree(leg.keys.records[k]))
                     AdaptPlantedKey(record, leg, k, time);
                 else
