@@ -4,7 +4,6 @@
 #include "kavel/engine/keys/key_lists.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/quaternions.h"
-#include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -136,10 +135,9 @@ KeptMotion::KeptMotion(SkeletonRecord& record, int part, int time)
     if (hadKey) formerTracks = track.keys[track.FindKeyAtOrBeforeTime(time)].linkTracks;
 }
 
-// Else handles shape it, or footsteps.
+// Else handles shape it.
 bool KeptMotion::IsShapedByTension() const {
-    return !KeysShapeMotion::IsOn() && GetPartKeyTrack(record, part)->type != 1 &&
-           (!IsLegGroupPartId(part) || IsFreeFormAtTime(record, time));
+    return !KeysShapeMotion::IsOn() && GetPartKeyTrack(record, part)->type != 1;
 }
 
 void KeptMotion::KeepAroundKey(int key) {
