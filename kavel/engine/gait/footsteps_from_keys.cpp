@@ -82,6 +82,33 @@ class FreeFeetLetGo {
     std::vector<Held> held;
 };
 
+// Footsteps that only got other times stay where they are.
+class FootstepPlaces {
+  public:
+    explicit FootstepPlaces(const FootprintTrack& track) {
+        for (int side = 0; side < 2; ++side)
+            for (const StepEntry& entry : track.sideLists[side])
+                places[side].push_back({track.positions[entry.step], track.headings[entry.step]});
+    }
+    void PutBack(FootprintTrack& track) const {
+        for (int side = 0; side < 2; ++side) {
+            const StepList& steps = track.sideLists[side];
+            if (steps.size() != places[side].size()) continue;
+            for (size_t i = 0; i < steps.size(); ++i) {
+                track.positions[steps[i].step] = places[side][i].position;
+                track.headings[steps[i].step] = places[side][i].heading;
+            }
+        }
+    }
+
+  private:
+    struct Place {
+        Point position;
+        float heading;
+    };
+    std::vector<Place> places[2];
+};
+
 }  // namespace
 
 void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, const FootstepSearchSettings& search,
@@ -114,7 +141,11 @@ void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, const FootstepSear
         return;
     }
 
-    // The gait is another one: find the footsteps in the motion that the keys give by themselves.
+    // The gait is another one: find the footsteps in the motion that the keys give by themselves. A foot that
+    // comes down at another time does so in its place, not where the body has got to by then.
+    const FootstepPlaces former(track);
+    const bool keepsPlaces = retimed && !force;
+    if (keepsPlaces) KeepFeetOnGround(record);
     track.Clear();  // fewer or more steps may be left than footsteps
     track.allFreeForm = record.freeForm = 1;
     RegenerateLegFootstepKeys(record);
@@ -123,6 +154,7 @@ void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, const FootstepSear
         const FreeFeetLetGo footsteps(record, freeFormPeriods);
         if (!ExtractFootstepsFromMotion(record, record, search, FootstepOrigin::EditedKeys)) return;
     }
+    if (keepsPlaces) former.PutBack(track);
 
     track.allFreeForm = record.freeForm = 0;
     track.KeepFreeFormPeriods(freeFormPeriods);
