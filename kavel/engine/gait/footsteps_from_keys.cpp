@@ -109,15 +109,16 @@ class FootstepPlaces {
     std::vector<Place> places[2];
 };
 
-}  // namespace
+enum class LegEdit { Keys, KeyTimes, WholeTracks };
 
-void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, const FootstepSearchSettings& search,
-                                      bool force) {
+void FollowLegKeys(SkeletonRecord& record, const FootstepSearchSettings& search, LegEdit edit) {
+    const bool force = edit == LegEdit::WholeTracks;
     FootprintTrack& track = record.footsteps;
     if (track.count == 0) return;
     const OnOwnFigure own(record);
     if (!force) RenewLostSwings(record);
     const std::vector<Interval> freeFormPeriods = track.GetStoredFreeFormPeriods();
+    const FootstepPlaces former(track);
     bool retimed = false;
     {
         const FreeFeetLetGo footsteps(record, freeFormPeriods);
@@ -143,9 +144,7 @@ void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, const FootstepSear
 
     // The gait is another one: find the footsteps in the motion that the keys give by themselves. A foot that
     // comes down at another time does so in its place, not where the body has got to by then.
-    const FootstepPlaces former(track);
-    const bool keepsPlaces = retimed && !force;
-    if (keepsPlaces) KeepFeetOnGround(record);
+    if (edit == LegEdit::KeyTimes) KeepFeetOnGround(record);
     track.Clear();  // fewer or more steps may be left than footsteps
     track.allFreeForm = record.freeForm = 1;
     RegenerateLegFootstepKeys(record);
@@ -154,7 +153,7 @@ void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, const FootstepSear
         const FreeFeetLetGo footsteps(record, freeFormPeriods);
         if (!ExtractFootstepsFromMotion(record, record, search, FootstepOrigin::EditedKeys)) return;
     }
-    if (keepsPlaces) former.PutBack(track);
+    if (edit == LegEdit::KeyTimes) former.PutBack(track);
 
     track.allFreeForm = record.freeForm = 0;
     track.KeepFreeFormPeriods(freeFormPeriods);
@@ -172,6 +171,17 @@ void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, const FootstepSear
     UpdateLegKeysFromFootsteps(record, 0, record.motionEndFrame);
     RefitComKeysToFootsteps(record);
     RecomputeFootstepMotion(record, false, 0, record.motionEndFrame);
+}
+
+}  // namespace
+
+void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, const FootstepSearchSettings& search,
+                                      bool force) {
+    FollowLegKeys(record, search, force ? LegEdit::WholeTracks : LegEdit::Keys);
+}
+
+void UpdateAnimationAfterKeysMoved(SkeletonRecord& record, const FootstepSearchSettings& search) {
+    FollowLegKeys(record, search, LegEdit::KeyTimes);
 }
 
 void UpdateFootstepsAfterTrackEdit(SkeletonRecord& record, const FootstepSearchSettings& search,
