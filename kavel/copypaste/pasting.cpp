@@ -26,6 +26,7 @@
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/key_marks.h"
 #include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/posture_arithmetic.h"
@@ -229,13 +230,7 @@ void Paste::HoldLimbsAs(const SkeletonRecord& source) {
         if (!IsLimbPartId(part.target) || (!record.freeForm && IsLegGroupPartId(part.target))) continue;
         LimbRecord& limb = *GetLimbRecordOfPart(record, part.target);
         const LimbKeyRecord& held = GetLimbRecordOfPart(source, part.source)->current;
-        limb.current.ikBlend = held.ikBlend;
-        limb.current.ikAnkleTension = held.ikAnkleTension;
-        limb.current.ikSpace = held.ikSpace;
-        limb.current.pivotLink = held.pivotLink;
-        limb.current.pivotDigit = held.pivotDigit;
-        limb.current.solePivot = held.solePivot;
-        limb.current.digitPivot = held.digitPivot;
+        CarryLimbState(held, limb.current);
         limb.current.ikJoinedPivot = 0;  // the key before holds it elsewhere
         Vec toEnd;
         GetLimbPivotWorldPosition(record, limb, limb.current.firstPivot, toEnd);

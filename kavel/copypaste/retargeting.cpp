@@ -9,6 +9,7 @@
 #include "kavel/copypaste/retarget_reference.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/own_figure.h"
+#include "kavel/engine/keys/key_record_operations.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/posture/forward_kinematics.h"
@@ -129,10 +130,7 @@ class LimbRetargeting {
         pose.ikSpace = held.ikSpace;
         pose.ikBlend = held.ikBlend;
         pose.ikJoinedPivot = 0;
-        pose.pivotLink = held.pivotLink;
-        pose.pivotDigit = held.pivotDigit;
-        pose.solePivot = held.solePivot;
-        pose.digitPivot = held.digitPivot;
+        CopyPivotChoice(held, pose);
     }
 
     // Turns the limb until the pivot of its key is where the source has it. The two rigs may stand in
@@ -140,8 +138,7 @@ class LimbRetargeting {
     void Pin(int time) {
         const LimbKeyRecord& key = limb.keys.records[limb.keys.track->FindKeyAtOrBeforeTime(time)];
         RunForwardKinematics(*placed, true);
-        Point pivot = GetFootPivotPosition(*GetLimbRecordOfPart(*placed, part), key.solePivot, key.pivotDigit,
-                                           key.pivotLink, key.digitPivot);
+        Point pivot = GetPivotOf(*GetLimbRecordOfPart(*placed, part), key);
         const Point inScene = source.rootMatrix * pivot;
         const Matrix toRecord = InverseRigid(record.rootMatrix);
         LimbKeyRecord& pose = limb.current;

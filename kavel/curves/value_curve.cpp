@@ -365,13 +365,16 @@ void ValueBaseCurve::MouseCycleCompleted(int) {
             WriteValues(std::exchange(editedValues, {}));
         }
         controller->curveHandler->MarkStale();  // the rig may not have taken what was drawn
-        if (IsHeldBack()) TellOnPromptLine(text::HeldInPlace);
     }
     snapshotPending = false;
-    wantedValues.clear();
     editedValues.clear();
     moveSnapshot.clear();
     drawDuringMove = curveDisplay.drawDuringMove;
+}
+
+void ValueBaseCurve::TellIfHeldBack() {
+    if (IsHeldBack()) TellOnPromptLine(text::HeldInPlace);
+    wantedValues.clear();
 }
 
 // ---- Values and times that are typed.

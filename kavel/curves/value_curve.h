@@ -54,6 +54,7 @@ class ValueBaseCurve : public TVBaseCurve {
     void MoveValues(ParamDimension* dimension, float delta, unsigned flags) override;
     void ScaleValues(ParamDimension* dimension, float origin, float scale, unsigned flags) override;
     void MouseCycleCompleted(int t) override;
+    void TellIfHeldBack() override;
     int GetSelKeyValue(int t, float& value) override;
     void SetSelKeyValue(int t, float value, unsigned flags) override;
     int SetSelKeyValueExpr(ParamDimension* dimension, const char* time, const char* value,

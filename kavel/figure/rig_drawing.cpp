@@ -4,6 +4,7 @@
 
 #include "kavel/engine/math/host_points.h"
 #include "kavel/engine/math/matrices.h"
+#include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -69,7 +70,7 @@ int DrawLimbPivotMarker(KavMaster& rig, int part, int, INode*, ViewExp* view, un
     if (kavel::GetSeparateTracks(record, limbPart) || !IsLimbSelected(rig, limbPart, digits)) return 0;
     const LimbRecord& limb = *GetLimbRecordOfPart(record, part);
     const LimbKeyRecord& pose = limb.current;
-    if (!pose.ikSpace || !(pose.ikBlend > 0)) return 1;
+    if (!IsHeld(pose)) return 1;
 
     const bool hasPivot = pose.solePivot || pose.digitPivot;
     const Point inRig = hasPivot ? LimbPointFromLocal(limb, record.rootMatrix, pose.firstPivot) : pose.ikTarget;

@@ -57,7 +57,7 @@ void JoinLinkTracks(SkeletonRecord& record, const LimbSide& side, Wanted wanted)
     for (int i = 0; i < track.GetNumKeys(); ++i) {
         if (!added[i]) continue;
         for (int part : {side.limb, side.digits})
-            RecomputeLinkKeyTangentsAtTime(record, part, added[i], i, true, false);
+            RecomputeLinkKeyTangentsAtTime(record, part, added[i], i, true);
     }
 }
 

@@ -55,7 +55,7 @@ class PartKeys : public ReducedListKeys<List> {
         const KeyTrack& track = *this->list.track;
         if (track.type == 1)
             RecomputeLinkKeyTangentsAtTime(target, part, track.GetAllLinkTracksMask(),
-                                           track.FindKeyAtOrBeforeTime(time), true, true);
+                                           track.FindKeyAtOrBeforeTime(time), true);
     }
     int TimeOf(int key) { return this->Track().keys[key].time; }
     bool IsRecent(int time, int lastKept, int frames = RECENTLY) const {

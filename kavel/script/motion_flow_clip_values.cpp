@@ -1,6 +1,7 @@
 // Script values of a motion flow's clips, and of the transitions between them.
 #include "kavel/script/motion_flow_values.h"
 
+#include <algorithm>
 #include <cstring>
 
 #include "kavel/engine/keys/footstep_timing.h"
@@ -218,10 +219,18 @@ Value* TSTransition::deleteTranInfo(Value** args, int count) {
 namespace {
 
 constexpr Property<Snippet> clipProperties[] = {
-    {&n_start, "int", "The first frame that plays.", [](const Snippet& c) { return Frames(c.start); },
-     [](Snippet& c, Value* v) { c.start = FrameArgument(v); }},
-    {&names::end, "int", "The last frame that plays.", [](const Snippet& c) { return Frames(c.end); },
-     [](Snippet& c, Value* v) { c.end = FrameArgument(v); }},
+    {&n_start, "int", "The first frame that plays. Transitions that lead into the clip stay where they are.",
+     [](const Snippet& c) { return Frames(c.start); },
+     [](Snippet& c, Value* v) {
+         c.start = FrameArgument(v);
+         if (c.loaded) c.end = std::max(c.end, c.start);  // one end takes the other along
+     }},
+    {&names::end, "int", "The last frame that plays. Transitions that leave the clip stay where they are.",
+     [](const Snippet& c) { return Frames(c.end); },
+     [](Snippet& c, Value* v) {
+         c.end = FrameArgument(v);
+         if (c.loaded) c.start = std::min(c.start, c.end);
+     }},
     {&names::clipName, "string", "Its name.",
      [](const Snippet& c) -> Value* { return new String(c.clipName.c_str()); },
      [](Snippet& c, Value* v) {

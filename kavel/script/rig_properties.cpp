@@ -237,6 +237,8 @@ void SetNumber(const ScriptRig& found, const NumberProperty& row, Name* property
     if (row.gate == GateAfter) ExpectFigureMode(rig);
     const bool isSetAlready = row.kind == Switch && (number != 0) == (row.get(rig) != 0);
     if (!isSetAlready) row.set(rig, number);
+    if (row.kind == Whole && row.gate == GateAfter && int(row.get(rig)) != int(number))
+        Warn(text::NotWithStructure, Name::intern(row.name));
 }
 
 // What keeps a mode from being switched, and the way out.

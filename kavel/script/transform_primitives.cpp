@@ -1,4 +1,5 @@
 // Where a rig's nodes are, and how they are moved. Setting takes the same road as a drag in a viewport.
+#include "kavel/engine/keys/part_ids.h"
 #include "kavel/plugin/interface/master_interface.h"
 #include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/script/resources.h"
@@ -8,6 +9,7 @@
 #include "kavel/script/script_names.h"
 #include "kavel/script/script_rig.h"
 #include "platform/host/script/script_thread.h"
+#include "platform/host/script/wrapper.h"
 
 namespace kavel {
 namespace {
@@ -15,6 +17,24 @@ namespace {
 // The node that is meant: the first argument unless the keyword `limb` names another.
 INode* TargetNode(const ScriptRig& rig, Value* limb) {
     return limb == &unsupplied ? rig.node : NodeArgument(limb);
+}
+
+// Their places follow from others, but for what the figure allows.
+bool HangsFromOthers(const ScriptRig& rig, INode* node) {
+    int part, link;
+    if (!rig->GetIdLink(node, part, link)) return false;
+    const bool isClavicle = (part == part::LeftArm || part == part::RightArm) && link == 0;
+    return part == part::Head || part == part::Pelvis || isClavicle || IsTwistLinkId(part) ||
+           (IsChainPartId(part) && (link > 0 || !IsXtraId(part)));
+}
+
+void MoveNode(const ScriptRig& rig, INode* node, const Point3& place, bool setKey) {
+    constexpr float NOTICED = 0.001f;  // of the rig's height
+    const Point3 former = rig->GetKavelPosition(script_time(), node);
+    rig->SetKavelPosition(place, script_time(), node, setKey);
+    if (HangsFromOthers(rig, node) && rig->GetKavelPosition(script_time(), node) == former &&
+        Length(place - former) > NOTICED * rig->GetHeight())
+        Warn(text::OnlyTurned, TAVONode::intern(node));
 }
 
 // getTransform node kind limb:node
@@ -43,7 +63,7 @@ Value* setTransform(Value** args, int count) {
     const bool setKey = args[3]->as_bool();
     INode* node = TargetNode(rig, limb);
     if (kind == n_pos) {
-        rig->SetKavelPosition(value->as_point3(), script_time(), node, setKey);
+        MoveNode(rig, node, value->as_point3(), setKey);
     } else if (kind == n_rotation) {
         rig->SetKavelRotation(value->as_quat(), script_time(), node, setKey);
     } else if (kind == n_scale) {

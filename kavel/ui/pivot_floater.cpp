@@ -6,6 +6,7 @@
 
 #include "kavel/engine/keys/digit_nodes.h"
 #include "kavel/engine/math/scalars.h"
+#include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/key_info_page.h"
@@ -208,7 +209,7 @@ bool IsPosedOtherwise(KavMaster& master) {
 bool HasPivot(KavMaster& master, const Hand& hand, int part) {
     const LimbRecord& limb = *GetLimbRecordOfPart(*master.records.record, hand.limb);
     return !IsPosedOtherwise(master) && !master.records.record->layerBelow && part == keyInfoSelection.selectedPart &&
-           !limb.holdFlag && limb.current.ikSpace && limb.current.ikBlend > 0;
+           !limb.holdFlag && IsHeld(limb.current);
 }
 
 void ShowButtons(const Floater& floater, const Hand& hand) {

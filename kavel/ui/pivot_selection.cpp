@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "kavel/engine/gait/footstep_leg_keys.h"
+#include "kavel/engine/gait/planted_pivot.h"
 #include "kavel/engine/keys/digit_nodes.h"
 #include "kavel/engine/math/host_points.h"
 #include "kavel/engine/posture/limb_pivots.h"
@@ -332,11 +333,7 @@ void SetLimbPivotAt(KavMaster& master, int t, int part, int pivot, bool rekeys) 
     GetLimbPivotWorldPosition(record, limb, place, offset);
     pose.firstPivot = LimbPointToLocal(limb, record.rootMatrix, place);
     LimbKeyRecord& stored = limb.keys.records.Edit(key);
-    stored.digitPivot = pose.digitPivot;
-    stored.pivotDigit = pose.pivotDigit;
-    stored.pivotLink = pose.pivotLink;
-    stored.solePivot = pose.solePivot;
-    stored.firstPivot = stored.secondPivot = pose.firstPivot;
+    CopyPivot(pose, stored);
     TellChanged(GetNodeControl(master, limbPart, 0));
 
     if (rekeys) {

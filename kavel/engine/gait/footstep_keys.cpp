@@ -4,6 +4,7 @@
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
+#include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -61,8 +62,7 @@ bool RebuildSideStepsFromLegKeys(StepList& steps, const LimbKeyList& legKeys, bo
     for (size_t i = 0; i < legKeys.records.size(); ++i) {
         const LimbKeyRecord& key = legKeys.records[i];
         const int time = legKeys.track->keys[i].time;
-        const bool holds =
-            (key.ikSpace != 0 && key.ikBlend > 0) || (followsObject && key.footstepPhase < InAir);
+        const bool holds = IsHeld(key) || (followsObject && key.footstepPhase < InAir);
         if (holds && held) {
             found.back().duration = time - found.back().start;
         } else if (holds) {

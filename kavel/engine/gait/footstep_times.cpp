@@ -4,6 +4,7 @@
 
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/key_track.h"
+#include "kavel/engine/rig/free_form_periods.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "platform/host/core/scene_time.h"
 
@@ -16,13 +17,12 @@ bool IsRange(const FootprintTrack& track, int first, int last) {
 
 // Keys that were posed freely belong to no footstep, though the other foot's may lie between.
 void StayBesideFreeForm(const FootprintTrack& track, int first, int last, int* start, int* end) {
-    for (int i = 0; i < track.count; ++i) {
-        int from, to, next;
-        if (!track.freeFormSteps.Test(i) || !track.GetFreeFormPeriod(i, &from, &to, &next)) continue;
-        const int landing = track.EntryOf(next).start;
+    VisitFreeFormPeriods(track, [&](const FreeFormPeriod& period) {
+        const int landing = track.EntryOf(period.next).start;
         if (landing <= track.EntryOf(first).start) *start = std::max(*start, landing);
-        if (from >= track.EntryOf(last).End()) *end = std::min(*end, from);
-    }
+        if (period.start >= track.EntryOf(last).End()) *end = std::min(*end, period.start);
+        return false;
+    });
 }
 
 }  // namespace

@@ -59,7 +59,7 @@ struct KeyEdit {
     bool IsInFreeForm() const { return IsFreeFormAtTime(record, time); }
 
     void RecomputeTangents(int ofPart, LinkTrackSet ofLinkTracks) {
-        RecomputeLinkKeyTangentsAtTime(record, ofPart, ofLinkTracks, key, change == Change::Insert, true);
+        RecomputeLinkKeyTangentsAtTime(record, ofPart, ofLinkTracks, key, change == Change::Insert);
     }
 
     void RegenerateAround(const KeyTrack& track, int keysEachWay) {
@@ -105,7 +105,7 @@ void ChangeLinkKeys(KeyEdit& edit, List& list, const Record& pose) {
         list.DeleteKeyLinks(edit.key, edit.linkTracks);
     } else if (edit.change == Change::Replace) {
         const LinkTrackSet added = ReplaceLinks(list, pose, edit.key, edit.linkTracks);
-        if (added) RecomputeLinkKeyTangentsAtTime(edit.record, edit.part, added, edit.key, true, true);
+        if (added) RecomputeLinkKeyTangentsAtTime(edit.record, edit.part, added, edit.key, true);
     } else {
         list.InsertKeyLinks(pose, edit.key, edit.time, edit.linkTracks);
     }
@@ -269,7 +269,7 @@ void ChangeLimbKey(KeyEdit& edit, LimbRecord& limb, bool releases) {
     }
     if (!added || IsToesPartId(edit.part)) return;
     list.track->ResetLinkKeyTCB(edit.key, added);
-    RecomputeLinkKeyTangentsAtTime(edit.record, edit.part, added, edit.key, true, true);
+    RecomputeLinkKeyTangentsAtTime(edit.record, edit.part, added, edit.key, true);
 }
 
 void KeyLimb(KeyEdit& edit) {
@@ -392,6 +392,7 @@ bool SetPartKeyAtTime(SkeletonRecord& record, int part, int time, int setting, L
     KeyEdit edit{record, part, time, change, key, linkTracks, setting != SetKeyOnly, {}};
     KeptMotion motion(record, part, time);
     if (change == Change::Remove) motion.KeepWithoutKey(key, linkTracks);
+    if (change == Change::Replace) motion.ReleaseKey(key);
     KeyPart(edit);
     if (edit.Stores()) motion.KeepAroundKey(key);
     if (!edit.updates) return true;

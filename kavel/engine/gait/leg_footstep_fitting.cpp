@@ -80,8 +80,7 @@ void StorePivot(SkeletonRecord& record, LimbRecord& leg, int k) {
     if (leg.current.firstPivot.y <= lowest + near * leg.hand.size[AnkleHeight]) pivot = leg.current;
     if (hasNext) {
         LimbKeyRecord next = leg.keys.records[k + 1];
-        next.firstPivot =
-            GetFootPivotPosition(leg, next.solePivot, next.pivotDigit, next.pivotLink, next.digitPivot != 0);
+        next.firstPivot = GetPivotOf(leg, next);
         if ((next.footstepPhase == OnGround || next.footstepPhase == LiftOff) &&
             next.firstPivot.y <= lowest + kNearGround * leg.hand.size[AnkleHeight])
             pivot = next;
@@ -100,7 +99,7 @@ void FindPivotAtKeyBefore(SkeletonRecord& record, LimbRecord& leg, int k, Point&
     EvaluatePosture(record, leg.keys.track->keys[k - 1].time, 0);
     if (Length(leg.current.endPosition) >= kStretched * leg.totalLength) return;
     RunForwardKinematics(record, true);
-    pivot = GetFootPivotPosition(leg, key.solePivot, key.pivotDigit, key.pivotLink, key.digitPivot != 0);
+    pivot = GetPivotOf(leg, key);
 }
 
 // A pivot joins the one before it, which keeps the foot in place. Where the foot rolled over to its other
@@ -142,8 +141,7 @@ void KeepShortLegsOnFootsteps(SkeletonRecord& record, int side) {
         LimbKeyRecord& key = leg.keys.records.Edit(k);
         leg.hand.worldMatrix = Matrix();
         SetTurn(leg.hand.worldMatrix, QuatToMatrix(kLevel));
-        Point pivot =
-            GetFootPivotPosition(leg, key.solePivot, key.pivotDigit, key.pivotLink, key.digitPivot != 0);
+        Point pivot = GetPivotOf(leg, key);
         pivot.y = 0;
         Matrix footstep;
         GetFootstepFrameAt(record.footsteps, side, time, footstep);

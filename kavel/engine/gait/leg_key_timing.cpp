@@ -6,6 +6,7 @@
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/free_form_periods.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "platform/host/core/scene_time.h"
 
@@ -50,15 +51,15 @@ bool FindInterval(const FootprintTrack& track, int side, const Key& key, int* st
         const size_t following = size_t(track.sideSlots[index]) + 1;
         const int stepEnd = track.EntryOf(index).End();
         // The other foot may be the last to leave the ground now.
-        for (int i = 0; i < track.count; ++i) {
-            int end, next;
-            if (!track.freeFormSteps.Test(i) || !track.GetFreeFormPeriod(i, start, &end, &next)) continue;
-            if (*start < stepEnd || (following < steps.size() && *start >= steps[following].start)) continue;
-            *length = end - *start;
-            return true;
-        }
         *start = stepEnd;
         *length = 0;
+        VisitFreeFormPeriods(track, [&](const FreeFormPeriod& period) {
+            if (period.start < stepEnd || (following < steps.size() && period.start >= steps[following].start))
+                return false;
+            *start = period.start;
+            *length = period.end - period.start;
+            return true;
+        });
         return true;
     }
     const int trackStart = track.GetStartTime();

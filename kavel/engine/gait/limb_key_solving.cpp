@@ -50,7 +50,7 @@ void StandOnLowestPoint(SkeletonRecord& record, LimbRecord& leg, int k) {
     LimbKeyRecord& key = leg.keys.records.Edit(k);
     EvaluatePosture(record, leg.keys.track->keys[k].time, 1);
     ChooseLowestPivot(record, leg);
-    const Point own = GetFootPivotPosition(leg, key.solePivot, key.pivotDigit, key.pivotLink, key.digitPivot);
+    const Point own = GetPivotOf(leg, key);
     if (own.y - leg.current.firstPivot.y > kOffGround * leg.hand.size[AnkleHeight])
         CopyPivot(leg.current, key);
 }

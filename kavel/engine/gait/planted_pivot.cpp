@@ -1,5 +1,6 @@
 #include "kavel/engine/gait/planted_pivot.h"
 
+#include "kavel/engine/keys/key_record_operations.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -44,10 +45,7 @@ void ChooseLowestPivot(SkeletonRecord& record, LimbRecord& limb) {
 }
 
 void CopyPivot(const LimbKeyRecord& from, LimbKeyRecord& to) {
-    to.pivotLink = from.pivotLink;
-    to.pivotDigit = from.pivotDigit;
-    to.solePivot = from.solePivot;
-    to.digitPivot = from.digitPivot;
+    CopyPivotChoice(from, to);
     to.firstPivot = to.secondPivot = from.firstPivot;
 }
 

@@ -366,7 +366,7 @@ void KeyComHeights(SkeletonRecord& record, const ComHeights& heights) {
         EvaluateVerticalAtTime(record, list, pose, start + farthest * frame);
         setHeight(pose, heights.atFrames[farthest]);
         list.InsertKeyAtTime(pose, start + farthest * frame);
-        RecomputeLinkKeyTangentsAtTime(record, part::Vertical, LinkTrackSet::All(), k + 1, true, true);
+        RecomputeLinkKeyTangentsAtTime(record, part::Vertical, LinkTrackSet::All(), k + 1, true);
         k = std::max(k - 1, 0);  // the curve before it has changed, too
     }
 }

@@ -1,6 +1,7 @@
 #include "kavel/engine/keys/kept_curve.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <optional>
 
@@ -238,6 +239,31 @@ void KeepCurveWithoutKey(KeyTrack& track, int key, int linkTrack, const KeyDiffe
     constexpr Nearest nearest = Nearest::ToPlainValues;
     if (!isPlain(before)) PassAs(track, bend(first, before, after), {start.arriving, whole->start}, nearest);
     if (!isPlain(after)) PassAs(track, bend(before, after, last), {whole->end, end.leaving}, nearest);
+}
+
+bool ReleaseCurve(KeyTrack& track, int key, int linkTrack, const KeyDifference& difference) {
+    const PlaceBetweenKeys around(track, key, linkTrack);
+    const std::array keys = {around.before, key, around.after};
+    const auto read = [&](int i) { return track.GetLinkKeyTCB(i, linkTrack); };
+    if (!around.isBetween || std::ranges::all_of(keys, IsPlain, read)) return false;
+
+    // What would keep the curve if it had been plain?
+    std::array<TCBParams, 3> former, plain;
+    std::ranges::transform(keys, former.begin(), read);
+    plain = former;
+    for (TCBParams& tcb : plain) tcb.tension = tcb.bias = TCBParams{}.tension;
+    const auto write = [&](const std::array<TCBParams, 3>& values) {
+        for (int i = 0; i < 3; ++i) track.LinkKeyTCB(keys[i], linkTrack) = values[i];
+    };
+    write(plain);
+    KeepCurveThroughKey(track, key, linkTrack, difference);
+    const auto isSame = [](const TCBParams& a, const TCBParams& b) {
+        constexpr float SAME = 0.5f;
+        return std::abs(a.tension - b.tension) < SAME && std::abs(a.bias - b.bias) < SAME;
+    };
+    const bool wasKept = std::ranges::equal(keys, former, isSame, read);
+    write(wasKept ? plain : former);
+    return wasKept;
 }
 
 }  // namespace kavel

@@ -19,4 +19,8 @@ using KeyDifference = std::function<std::vector<float>(int from, int to)>;
 void KeepCurveThroughKey(KeyTrack& track, int key, int linkTrack, const KeyDifference& difference);  // after
 void KeepCurveWithoutKey(KeyTrack& track, int key, int linkTrack, const KeyDifference& difference);  // before
 
+// The keys around one that goes elsewhere no longer make up for it. False where their tension doesn't come
+// from keeping the curve through this key.
+bool ReleaseCurve(KeyTrack& track, int key, int linkTrack, const KeyDifference& difference);
+
 }  // namespace kavel

@@ -153,13 +153,17 @@ void AssignLimbKeyRecordLink(LimbKeyRecord& destination, const LimbKeyRecord& so
     destination.ikSpace = source.ikSpace;
     destination.swivel = source.swivel;
     destination.ikAnkleTension = source.ikAnkleTension;
-    destination.pivotLink = source.pivotLink;
-    destination.pivotDigit = source.pivotDigit;
-    destination.solePivot = source.solePivot;
-    destination.digitPivot = source.digitPivot;
+    CopyPivotChoice(source, destination);
     destination.ikJoinedPivot = source.ikJoinedPivot;
     destination.firstPivot = source.firstPivot;
     destination.secondPivot = source.secondPivot;
+}
+
+void CopyPivotChoice(const LimbKeyRecord& from, LimbKeyRecord& to) {
+    to.pivotLink = from.pivotLink;
+    to.pivotDigit = from.pivotDigit;
+    to.solePivot = from.solePivot;
+    to.digitPivot = from.digitPivot;
 }
 
 void AssignChainKeyRecordLink(ChainKeyRecord& destination, const ChainKeyRecord& source, int link) {

@@ -24,6 +24,9 @@ void AssignLimbKeyRecordLink(LimbKeyRecord& destination, const LimbKeyRecord& so
 void AssignChainKeyRecordLink(ChainKeyRecord& destination, const ChainKeyRecord& source, int link);
 void AssignHeadKeyRecordLink(HeadKeyRecord& destination, const HeadKeyRecord& source, int link);
 
+// About which point the hand or foot turns, not where that lies.
+void CopyPivotChoice(const LimbKeyRecord& from, LimbKeyRecord& to);
+
 // Back to the neutral pose; what else a key holds stays.
 void ResetLimbKeyRecord(LimbKeyRecord& record, int digitCount);
 void ResetChainKeyRecord(ChainKeyRecord& record);

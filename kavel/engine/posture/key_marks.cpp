@@ -1,5 +1,6 @@
 #include "kavel/engine/posture/key_marks.h"
 
+#include "kavel/engine/keys/key_record_operations.h"
 #include "kavel/engine/keys/key_track.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -19,10 +20,7 @@ void CarryLimbState(const LimbKeyRecord& from, LimbKeyRecord& to) {
     to.ikBlend = from.ikBlend;
     to.ikAnkleTension = from.ikAnkleTension;
     to.ikSpace = from.ikSpace;
-    to.pivotLink = from.pivotLink;
-    to.pivotDigit = from.pivotDigit;
-    to.solePivot = from.solePivot;
-    to.digitPivot = from.digitPivot;
+    CopyPivotChoice(from, to);
     to.ikJoinedPivot = from.ikJoinedPivot;
 }
 

@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 
+#include "kavel/engine/keys/key_record_operations.h"
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/rotation_curves.h"
@@ -147,10 +148,7 @@ void UpdateArmKeyState(const SkeletonRecord& record, LimbRecord& arm, int time) 
     const LimbKeyRecord& from = arm.keys.records[key];
     const LimbKeyRecord& to = arm.keys.records[GetNextLimbKeyIndex(record, part, key)];
     LimbKeyRecord& pose = arm.current;
-    pose.pivotLink = from.pivotLink;
-    pose.pivotDigit = from.pivotDigit;
-    pose.solePivot = from.solePivot;
-    pose.digitPivot = from.digitPivot;
+    CopyPivotChoice(from, pose);
     pose.ikJoinedPivot = from.ikJoinedPivot;
     pose.firstPivot = from.firstPivot;
     const bool staysHeld = from.ikSpace == kObjectSpace && to.ikSpace == kObjectSpace;

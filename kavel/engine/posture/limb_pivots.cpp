@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "kavel/engine/keys/key_record_operations.h"
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"
@@ -19,17 +20,6 @@
 
 namespace kavel {
 namespace {
-
-Point GetPivotOf(LimbRecord& limb, const LimbKeyRecord& key) {
-    return GetFootPivotPosition(limb, key.solePivot, key.pivotDigit, key.pivotLink, key.digitPivot);
-}
-
-void CopyPivot(LimbKeyRecord& pose, const LimbKeyRecord& key) {
-    pose.pivotLink = key.pivotLink;
-    pose.pivotDigit = key.pivotDigit;
-    pose.solePivot = key.solePivot;
-    pose.digitPivot = key.digitPivot;
-}
 
 // Forward kinematics of one limb down to its hand or foot: all that a pivot is found from.
 void RunLinks(SkeletonRecord& record, LimbRecord& limb) {
@@ -53,10 +43,6 @@ void GetCurrentPivot(LimbRecord& limb, Point& pivot, Vec& offset) {
     offset = pose.ikTarget - pivot;
 }
 
-bool IsHeld(const LimbKeyRecord& key) {
-    return key.ikSpace && key.ikBlend > 0;
-}
-
 // A foot that comes down anew does so elsewhere, also where it has no key in the air since it was lifted.
 bool KeepsFormerPivot(const LimbKeyRecord& former, const LimbKeyRecord& key) {
     const bool isAnew = former.footstepPhase == LiftOff && key.footstepPhase == TouchDown;
@@ -64,6 +50,10 @@ bool KeepsFormerPivot(const LimbKeyRecord& former, const LimbKeyRecord& key) {
 }
 
 }  // namespace
+
+bool IsHeld(const LimbKeyRecord& key) {
+    return key.ikSpace && key.ikBlend > 0;
+}
 
 Point SolePivot(const LimbRecord& limb, int pivot) {
     if (pivot <= 0 || pivot >= kSolePivots) return Point();
@@ -95,6 +85,10 @@ Point GetFootPivotPosition(LimbRecord& limb, int solePivot, int digit, int digit
     return out;
 }
 
+Point GetPivotOf(LimbRecord& limb, const LimbKeyRecord& key) {
+    return GetFootPivotPosition(limb, key.solePivot, key.pivotDigit, key.pivotLink, key.digitPivot);
+}
+
 void GetLimbPivotWorldPosition(SkeletonRecord& record, LimbRecord& limb, Point& pivot, Vec& offset) {
     RunForwardKinematics(record, false);
     GetCurrentPivot(limb, pivot, offset);
@@ -123,7 +117,7 @@ void SetLimbPivotFromKey(SkeletonRecord& record, LimbRecord& limb, int time, boo
     if (limb.keys.records.empty()) return;
     const int i = FindLimbKeyAtOrBeforeTime(record, GetLimbPartId(record, limb), time);
     const LimbKeyRecord& key = limb.keys.records[i];
-    CopyPivot(limb.current, key);
+    CopyPivotChoice(key, limb.current);
     limb.current.ikJoinedPivot = limb.keys.track->keys[i].time == time ? key.ikJoinedPivot : 0;
     const Point pivot = limb.current.firstPivot;
     PlaceLimbPivotAt(record, limb, pivot, hasLinks);

@@ -9,8 +9,12 @@
 
 namespace kavel {
 
+struct LimbKeyRecord;
 struct LimbRecord;
 struct SkeletonRecord;
+
+// The key holds its hand or foot, at least partly.
+bool IsHeld(const LimbKeyRecord& key);
 
 // The last link of an arm, which carries its hand: the world matrix only.
 void PlaceForearm(LimbRecord& arm);
@@ -22,6 +26,7 @@ Point SolePivot(const LimbRecord& limb, int pivot);
 // In the world, as forward kinematics left the limb. What the limb does not have is replaced by the nearest
 // it has.
 Point GetFootPivotPosition(LimbRecord& limb, int solePivot, int digit, int digitLink, bool onDigit);
+Point GetPivotOf(LimbRecord& limb, const LimbKeyRecord& key);
 
 // The pivot of the current posture, after forward kinematics; offset leads from it to the limb's end.
 void GetLimbPivotWorldPosition(SkeletonRecord& record, LimbRecord& limb, Point& pivot, Vec& offset);

@@ -3,6 +3,7 @@
 
 #include "kavel/engine/rig/footprint_track.h"
 #include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/free_form_periods.h"
 #include "platform/host/core/scene_time.h"
 
 namespace kavel {
@@ -121,29 +122,20 @@ bool FootprintTrack::GetFreeFormPeriod(int footstep, int* start, int* end, int* 
 
 bool FootprintTrack::IsInFreeFormPeriod(int time) const {
     if (allFreeForm) return true;
-    if (!freeFormSteps.AnySet()) return false;
-    for (int i = 0; i < count; ++i) {
-        int start, end, next;
-        if (freeFormSteps.Test(i) && GetFreeFormPeriod(i, &start, &end, &next) && time > start &&
-            time < end + GetTicksPerFrame())
-            return true;
-    }
-    return false;
+    return VisitFreeFormPeriods(*this, [time](const FreeFormPeriod& period) {
+        return time > period.start && time < period.end + GetTicksPerFrame();
+    });
 }
 
 bool FootprintTrack::FindFreeFormPeriodAt(int time, int* start, int* end, int* footstep, int* next) const {
-    if (!freeFormSteps.AnySet()) return false;
-    for (int i = 0; i < count; ++i) {
-        int from, to, following;
-        if (!freeFormSteps.Test(i) || !GetFreeFormPeriod(i, &from, &to, &following)) continue;
-        if (time <= from || time > to) continue;
-        *start = from;
-        *end = to;
-        *footstep = i;
-        *next = following;
+    return VisitFreeFormPeriods(*this, [&](const FreeFormPeriod& period) {
+        if (time <= period.start || time > period.end) return false;
+        *start = period.start;
+        *end = period.end;
+        *footstep = period.footstep;
+        *next = period.next;
         return true;
-    }
-    return false;
+    });
 }
 
 bool FootprintTrack::IsInFreeFormStep(int time) const {

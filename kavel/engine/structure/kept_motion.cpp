@@ -4,6 +4,7 @@
 #include "kavel/engine/keys/key_lists.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/quaternions.h"
+#include "kavel/engine/posture/limb_key_evaluation.h"
 #include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -27,26 +28,23 @@ class KeyWays {
     std::vector<float> values;
 };
 
-void AddLimbLink(KeyWays& ways, const LimbKeyRecord& from, const LimbKeyRecord& to, LinkRole role) {
-    switch (role) {
-        case ClavicleLink:
-            for (int i = 0; i < 2; ++i) ways.Add(from.clavicle[i], to.clavicle[i]);
-            break;
-        case UpperLink:
-            ways.AddTurn(from.upperRotation, to.upperRotation);
-            break;
-        case LowerLink:
-            ways.Add(from.joint[ElbowOrKnee], to.joint[ElbowOrKnee], 0.5f);
-            break;
-        case HorseLink:
-            for (int angle : {HorseAnkle, HorsePitch, HorseYaw})
-                ways.Add(from.joint[angle], to.joint[angle], 0.3f);
-            break;
-        case EndLink:
-            ways.AddTurn(from.pose.rotation, to.pose.rotation, 0.2f);
-            break;
-        default:
-            break;
+// Between keys that hold it, a hand or foot keeps to the path of its pivot and to its orientation, and the
+// limb follows. What turns by angles has handles.
+void AddLimbLink(KeyWays& ways, const LimbKeyRecord& from, const LimbKeyRecord& to, LinkRole role,
+                 bool isHeld, bool byAngles, float length) {
+    if (role == HorseLink) {
+        for (int angle : {HorseAnkle, HorsePitch, HorseYaw})
+            ways.Add(from.joint[angle], to.joint[angle], 0.3f);
+    } else if (role == EndLink && isHeld) {
+        const bool staysHeld = from.ikSpace == kObjectSpace && to.ikSpace == kObjectSpace;
+        ways.AddTurn(from.pose.orientation, to.pose.orientation, staysHeld ? 0.2f : 0);
+        if (!byAngles) ways.AddPlace(from.firstPivot, PivotAtNextKey(from, to), staysHeld ? 1 / length : 0);
+    } else if (role == ClavicleLink && !byAngles) {
+        for (int i = 0; i < 2; ++i) ways.Add(from.clavicle[i], to.clavicle[i]);
+    } else if (!isHeld && !byAngles) {
+        if (role == UpperLink) ways.AddTurn(from.upperRotation, to.upperRotation);
+        if (role == LowerLink) ways.Add(from.joint[ElbowOrKnee], to.joint[ElbowOrKnee], 0.5f);
+        if (role == EndLink) ways.AddTurn(from.pose.rotation, to.pose.rotation, 0.2f);
     }
 }
 
@@ -55,8 +53,8 @@ void AddDigit(KeyWays& ways, const DigitRecord& from, const DigitRecord& to) {
         ways.AddTurn(from.links[link].rotation, to.links[link].rotation, 0.05f);
 }
 
-// The link track matters only with separate tracks.
-KeyDifference GetKeyDifference(SkeletonRecord& record, int part, int linkTrack) {
+// Of what tension shapes around a key. The link track matters only with separate tracks.
+KeyDifference GetKeyDifference(SkeletonRecord& record, int part, int key, int linkTrack) {
     const auto between = [](const auto& list, auto add) -> KeyDifference {
         return [&keys = list.records, add](int from, int to) {
             KeyWays ways;
@@ -72,14 +70,17 @@ KeyDifference GetKeyDifference(SkeletonRecord& record, int part, int linkTrack) 
         const int links = isLeg && !hasHorseLink ? 3 : 4;
         const bool digitsShare = limb->keys.track->linkTrackCount == links + 1;
         const float length = limb->totalLength;
-        return between(limb->keys, [=](KeyWays& ways, const LimbKeyRecord& from, const LimbKeyRecord& to) {
+        const LimbKeyList& keys = limb->keys;
+        const bool isHeld = keys.records[key].ikSpace == kObjectSpace, byAngles = keys.eulerMode;
+        const int digits = isLeg || !keys.digitEulerMode ? kMaxDigits : 0;
+        return between(keys, [=](KeyWays& ways, const LimbKeyRecord& from, const LimbKeyRecord& to) {
             for (int link = 0; link < links; ++link)
-                if (includes(link)) AddLimbLink(ways, from, to, LinkRoleOfIndex(link, isLeg, hasHorseLink));
-            for (int digit = 0; digit < kMaxDigits; ++digit)
+                if (includes(link))
+                    AddLimbLink(ways, from, to, LinkRoleOfIndex(link, isLeg, hasHorseLink), isHeld, byAngles,
+                                length);
+            for (int digit = 0; digit < digits; ++digit)
                 if (includes(links + (digitsShare ? 0 : digit)))
                     AddDigit(ways, from.pose.digits[digit], to.pose.digits[digit]);
-            const bool isHeld = from.ikSpace == kObjectSpace && to.ikSpace == kObjectSpace;
-            if (includes(links - 1)) ways.AddPlace(from.ikTarget, to.ikTarget, isHeld ? 1 / length : 0);
         });
     }
     const auto addChain = [=](KeyWays& ways, const ChainKeyRecord& from, const ChainKeyRecord& to) {
@@ -131,33 +132,45 @@ KeyDifference GetKeyDifference(SkeletonRecord& record, int part, int linkTrack) 
 KeptMotion::KeptMotion(SkeletonRecord& record, int part, int time)
     : record(record), part(part), time(time), tangents(record, part, time) {
     const KeyTrack& track = *GetPartKeyTrack(record, part);
-    hadKey = track.HasKeyAtTime(time);
-    if (hadKey) formerTracks = track.keys[track.FindKeyAtOrBeforeTime(time)].linkTracks;
+    if (!track.HasKeyAtTime(time)) return;
+    const Key& former = track.keys[track.FindKeyAtOrBeforeTime(time)];
+    shapedBefore = track.separateTracks ? former.linkTracks : LinkTrackSet::All();
 }
 
-// Else handles shape it.
+// Else handles shape it. The way of a held hand or foot has none.
 bool KeptMotion::IsShapedByTension() const {
-    return !KeysShapeMotion::IsOn() && GetPartKeyTrack(record, part)->type != 1;
+    const bool hasHandles = GetPartKeyTrack(record, part)->type == 1 && !GetLimbRecordOfPart(record, part);
+    return !KeysShapeMotion::IsOn() && !hasHandles;
+}
+
+template <typename Do>
+void KeptMotion::ForEachCurveOf(int key, LinkTrackSet linkTracks, Do action) {
+    if (!IsShapedByTension()) return;
+    KeyTrack& track = *GetPartKeyTrack(record, part);
+    for (int i = 0; i < (track.separateTracks ? track.linkTrackCount : 1); ++i)
+        if (linkTracks.Has(i) && (!track.separateTracks || track.IsKeyInLinkTrack(key, i)))
+            action(track, i, GetKeyDifference(record, part, key, i));
+}
+
+void KeptMotion::ReleaseKey(int key) {
+    ForEachCurveOf(key, LinkTrackSet::All(), [&](KeyTrack& track, int i, const KeyDifference& difference) {
+        if (ReleaseCurve(track, key, i, difference)) shapedBefore = shapedBefore - LinkTrackBit(i);
+    });
 }
 
 void KeptMotion::KeepAroundKey(int key) {
     tangents.Keep(key);
-    KeyTrack& track = *GetPartKeyTrack(record, part);
-    if (!IsShapedByTension()) return;
-    if (!track.separateTracks && !hadKey)
-        KeepCurveThroughKey(track, key, 0, GetKeyDifference(record, part, 0));
-    for (int i = 0; track.separateTracks && i < track.linkTrackCount; ++i)
-        if (track.IsKeyInLinkTrack(key, i) && !formerTracks.Has(i))
-            KeepCurveThroughKey(track, key, i, GetKeyDifference(record, part, i));
+    const LinkTrackSet isNewIn = LinkTrackSet::All() - shapedBefore;
+    ForEachCurveOf(key, isNewIn, [&](KeyTrack& track, int i, const KeyDifference& difference) {
+        KeepCurveThroughKey(track, key, i, difference);
+    });
 }
 
 void KeptMotion::KeepWithoutKey(int key, LinkTrackSet linkTracks) {
-    KeyTrack& track = *GetPartKeyTrack(record, part);
-    if (!IsShapedByTension()) return;
-    if (!track.separateTracks) KeepCurveWithoutKey(track, key, 0, GetKeyDifference(record, part, 0));
-    for (int i = 0; track.separateTracks && i < track.linkTrackCount; ++i)
-        if (track.IsKeyInLinkTrack(key, i) && linkTracks.Has(i))
-            KeepCurveWithoutKey(track, key, i, GetKeyDifference(record, part, i));
+    if (!GetPartKeyTrack(record, part)->separateTracks) linkTracks = LinkTrackSet::All();
+    ForEachCurveOf(key, linkTracks, [&](KeyTrack& track, int i, const KeyDifference& difference) {
+        if (!ReleaseCurve(track, key, i, difference)) KeepCurveWithoutKey(track, key, i, difference);
+    });
 }
 
 }  // namespace kavel

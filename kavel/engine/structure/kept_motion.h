@@ -25,17 +25,19 @@ class KeptMotion {
   public:
     KeptMotion(SkeletonRecord& record, int part, int time);  // before the key is set
 
+    void ReleaseKey(int key);  // which is about to get other values
     void KeepAroundKey(int key);
     void KeepWithoutKey(int key, LinkTrackSet linkTracks);  // which it is about to leave
 
   private:
     bool IsShapedByTension() const;
+    template <typename Do>
+    void ForEachCurveOf(int key, LinkTrackSet linkTracks, Do action);
 
     SkeletonRecord& record;
     int part;
     int time;
-    bool hadKey;
-    LinkTrackSet formerTracks;  // of the key that lay there
+    LinkTrackSet shapedBefore;  // the link tracks in which a key lay there, and more than kept the motion
     KeptTangents tangents;
 };
 

@@ -9,6 +9,7 @@
 #include "kavel/engine/keys/interpolation.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/curve_point.h"
+#include "kavel/engine/math/curve_slopes.h"
 #include "kavel/engine/math/euler_angles.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/posture/euler_values.h"
@@ -34,12 +35,16 @@ bool IsSmooth(int type) {
     return type == TANGENT_AUTOMATIC || type == TANGENT_AUTOMATIC_OLD;
 }
 
+bool IsBodysPath(int part) {
+    return part == part::Horizontal || part == part::Vertical;
+}
+
 struct Handles {
-    CurvePoint in{-1, 0};
-    CurvePoint out{1, 0};
+    CurvePoint in, out;
 };
 
-// The keys of one link, in its link track.
+// The keys of one link, in its link track; or those of the path along which the pivot of a held hand or foot
+// goes.
 struct LinkKeys {
     const SkeletonRecord& record;
     KeyTrack& track;
@@ -48,16 +53,28 @@ struct LinkKeys {
     int order;  // Euler order; 0 where the values are no three angles
     LinkTrackSet linkTracks;
     int tangentLink;  // the link's place among the track's tangents
+    bool isPivot = false;
 
-    int Previous(int key) const { return track.PrevKeyInLinkTracks(key, linkTracks); }
-    int Next(int key) const { return track.NextKeyInLinkTracks(key, linkTracks); }
+    int Previous(int key) const { return NeighbourOr(key, track.PrevKeyInLinkTracks(key, linkTracks)); }
+    int Next(int key) const { return NeighbourOr(key, track.NextKeyInLinkTracks(key, linkTracks)); }
     EulerAngles GetValues(int key) const {
+        if (isPivot) return ToCurveValues(GetLimbKeys().records[key].firstPivot);
         EulerAngles values = {0, 0, 0};
         GetKeyEulerValue(record, key, part, link, values);
         return values;
     }
-    const KeyTangents& TangentsOf(int key) const { return *track.GetTangents(key, tangentLink, false); }
-    KeyTangents& EditTangentsOf(int key) const { return *track.EditTangents(key, tangentLink, false); }
+    const KeyTangents& TangentsOf(int key) const { return TangentsOf(track, key); }
+    const KeyTangents& TangentsOf(const KeyTrack& of, int key) const {
+        return *of.GetTangents(key, tangentLink, isPivot);
+    }
+    KeyTangents& EditTangentsOf(int key) const { return *track.EditTangents(key, tangentLink, isPivot); }
+
+  private:
+    const LimbKeyList& GetLimbKeys() const { return GetLimbRecordOfPart(record, part)->keys; }
+    // A path ends where the limb is held by another pivot or let go.
+    int NeighbourOr(int key, int neighbour) const {
+        return !isPivot || ShareKeysPivotPath(GetLimbKeys(), key, neighbour) ? neighbour : key;
+    }
 };
 
 bool HasSingleAngles(const SkeletonRecord& record, int part, int link) {
@@ -74,10 +91,17 @@ std::optional<LinkKeys> FindLinkKeys(SkeletonRecord& record, int part, int link)
     if (!track || GetPartRotationSettings(record, part, &order) < 0 ||
         !GetKeyEulerValue(record, 0, part, link, unused) || !track->GetTangents(0, tangentLink, false))
         return {};
-    const bool isPosition = part == part::Vertical || part == part::Horizontal;
-    if (isPosition || HasSingleAngles(record, part, link)) order = 0;
+    if (IsBodysPath(part) || HasSingleAngles(record, part, link)) order = 0;
     const LinkTrackSet linkTracks = LinkTrackBit(GetLinkTrackIndex(record, part, link, false));
     return LinkKeys{record, *track, part, link, order, linkTracks, tangentLink};
+}
+
+std::optional<LinkKeys> FindPivotKeys(SkeletonRecord& record, int part) {
+    KeyTrack* track = GetPartKeyTrack(record, part);
+    if (!IsLimbPartId(part) || !track || !track->GetTangents(0, 0, true)) return {};
+    const int end = GetLinkCount(record, part) - 1;
+    const LinkTrackSet linkTracks = LinkTrackBit(GetLinkTrackIndex(record, part, end, false));
+    return LinkKeys{record, *track, part, end, 0, linkTracks, 0, true};
 }
 
 // One component of a link's keys, as its handles count.
@@ -105,7 +129,7 @@ class ComponentCurve {
     }
 
     // Handles that lead smoothly through a key.
-    Handles GetSmoothHandles(int key, int inType, int outType, TangentSides sides, bool single) const;
+    Handles GetSmoothHandles(int key, int inType, int outType) const;
 
   private:
     static CurvePoint Read(const float handle[2]) { return {handle[0], handle[1]}; }
@@ -114,96 +138,35 @@ class ComponentCurve {
         out[1] = float(handle.value);
     }
 
-    double GetSlopeAtStart(int key) const;
-    double GetSlopeAtEnd(int key) const;
-    double WithoutDrawingBack(double slope, CurvePoint way) const;
-    CurvePoint GetDirectionBetweenHandles(int key, TangentSides sides) const;
-
     const LinkKeys& keys;
     int slot;
     EulerComponent component;
 };
 
-double Slope(CurvePoint way) {
-    return way.value / (way.time == 0 ? 1 : way.time);
-}
-
-// The first and the last key continue the parabola through the three keys there.
-double ComponentCurve::GetSlopeAtStart(int key) const {
-    const int second = keys.Next(key);
-    const CurvePoint first = At(second) - At(key), further = At(keys.Next(second)) - At(second);
-    const double d1 = first.time == 0 ? 1 : first.time, d2 = further.time == 0 ? 1 : further.time;
-    const double a = d1 / (d1 + d2);
-    return (a + 1) * Slope(first) - a * Slope(further);
-}
-
-double ComponentCurve::GetSlopeAtEnd(int key) const {
-    const int before = keys.Previous(key);
-    const CurvePoint last = At(key) - At(before), earlier = At(before) - At(keys.Previous(before));
-    const double d = last.time == 0 ? 1 : last.time, dp = earlier.time == 0 ? 1 : earlier.time;
-    const double a = dp / (dp + d);
-    return (a - 1) * Slope(earlier) + (2 - a) * Slope(last);
-}
-
-// Where a long stand leads into a quick step, the parabola would first take the body away from where it goes,
-// over feet that stand.
-double ComponentCurve::WithoutDrawingBack(double slope, CurvePoint way) const {
-    return keys.part == part::Horizontal && slope * way.value <= 0 ? 0 : slope;
-}
-
-// Back along the line between the tips of the neighbours' handles that face the key. These get the length
-// that suits the key's new place.
-CurvePoint ComponentCurve::GetDirectionBetweenHandles(int key, TangentSides sides) const {
-    const int previous = keys.Previous(key), next = keys.Next(key);
-    const CurvePoint before = At(previous), here = At(key), after = At(next);
-    const CurvePoint fromBefore = Unit(GetOut(previous)) * (kHandleLength * Length(here - before));
-    const CurvePoint fromAfter = Unit(GetIn(next)) * (kHandleLength * Length(after - here));
-    if (Includes(sides, TangentSides::In)) SetOut(previous, fromBefore);
-    if (Includes(sides, TangentSides::Out)) SetIn(next, fromAfter);
-    return Unit((before + fromBefore) - (after + fromAfter));
-}
-
-// A peak or a level stretch, also one between keys that were posed alike and differ by their last digits.
-bool TurnsBetween(double before, double after) {
-    constexpr double LEVEL = 1e-4;  // of the other one
-    const auto [less, more] = std::minmax({std::abs(before), std::abs(after)});
-    return before * after <= 0 || less <= LEVEL * more;
-}
-
-Handles ComponentCurve::GetSmoothHandles(int key, int inType, int outType, TangentSides sides,
-                                         bool single) const {
+Handles ComponentCurve::GetSmoothHandles(int key, int inType, int outType) const {
     const int previous = keys.Previous(key), next = keys.Next(key);
     const bool hasPrevious = previous != key, hasNext = next != key;
-    Handles handles;
     if (!hasPrevious && !hasNext) {
         const double length = 2.0 * KavGetTicksPerFrame();
-        return {handles.in * length, handles.out * length};
+        return {{-length, 0}, {length, 0}};
     }
 
     const CurvePoint here = At(key), before = here - At(previous), after = At(next) - here;
-    if (!hasPrevious) {
-        if (outType == TANGENT_AUTOMATIC) handles.out.value = WithoutDrawingBack(GetSlopeAtStart(key), after);
-    } else if (!hasNext) {
-        if (inType == TANGENT_AUTOMATIC) handles.in.value = -WithoutDrawingBack(GetSlopeAtEnd(key), before);
-    } else if (TurnsBetween(before.value, after.value)) {
-        if (before.time > 0 && after.time > 0) {
-            const double a = before.time / (before.time + after.time);
-            // A body that comes to a long stand would go on past its feet, or off them, as fast as it came.
-            const bool isBody = keys.part == part::Horizontal || keys.part == part::Vertical;
-            const double slope = isBody ? Slope(before + after) : (1 - a) * Slope(before) + a * Slope(after);
-            if (inType == TANGENT_AUTOMATIC) handles.in.value = -slope;
-            if (outType == TANGENT_AUTOMATIC) handles.out.value = slope;
-        }
-    } else {
-        handles.in = single ? GetDirectionBetweenHandles(key, sides) : Unit((before + after) * -1);
-        handles.out = handles.in * -1;
-    }
+    const bool goesOn = before.value * after.value > 0;
+    double slope;
+    if (!hasPrevious)
+        slope = GetEndSlope(after, At(keys.Next(next)) - At(next));
+    else if (!hasNext)
+        slope = GetEndSlope(before, At(previous) - At(keys.Previous(previous)));
+    else  // stopped at once, a body would hurry to its place
+        slope = IsBodysPath(keys.part) ? GetLineSlope(before, after) : GetSmoothSlope(before, after);
 
-    if (hasPrevious) handles.in = handles.in * (kHandleLength * Length(before));
-    if (hasNext) handles.out = handles.out * (kHandleLength * Length(after));
-    if (!hasPrevious) handles.in = handles.in * Length(handles.out);
-    if (!hasNext) handles.out = handles.out * Length(handles.in);
-    return handles;
+    const auto getHandle = [&](int type, bool leadsOn, CurvePoint way) {
+        const bool isLevel = !leadsOn || (!goesOn && type != TANGENT_AUTOMATIC);
+        return Unit({1, isLevel ? 0 : slope}) * (kHandleLength * Length(way));
+    };
+    return {getHandle(inType, hasPrevious, hasPrevious ? before : after) * -1,
+            getHandle(outType, hasNext, hasNext ? after : before)};
 }
 
 // Straight towards the neighbour, or level.
@@ -213,25 +176,20 @@ CurvePoint GetStraightHandle(int type, CurvePoint way) {
     return way * kHandleLength;
 }
 
-void ComputeHandles(const LinkKeys& keys, int key, TangentSides sides, bool newKey, bool single) {
+void ComputeHandles(const LinkKeys& keys, int key, TangentSides sides, bool newKey) {
     KeyTangents& tangents = keys.EditTangentsOf(key);
     if (newKey) GetDefaultTangentTypes(&tangents.inType, &tangents.outType);
     const auto typeOf = [newKey](int stored) {
         return newKey && stored >= TANGENT_CUSTOM ? int(TANGENT_AUTOMATIC) : stored;
     };
-    int inType = typeOf(tangents.inType), outType = typeOf(tangents.outType);
+    const int inType = typeOf(tangents.inType), outType = typeOf(tangents.outType);
     const int previous = keys.Previous(key), next = keys.Next(key);
-    const bool hasPrevious = previous != key, hasNext = next != key;
-    if (keys.track.CountKeysInLinkTracks(keys.linkTracks) == 2) {
-        if (!hasPrevious && outType == TANGENT_AUTOMATIC) outType = TANGENT_LINEAR;
-        if (!hasNext && inType == TANGENT_AUTOMATIC) inType = TANGENT_LINEAR;
-    }
 
     const bool setsIn = Includes(sides, TangentSides::In), setsOut = Includes(sides, TangentSides::Out);
     for (int slot = 0; slot < 3; ++slot) {
         const ComponentCurve curve(keys, slot);
         if ((setsIn && IsSmooth(inType)) || (setsOut && IsSmooth(outType))) {
-            const Handles smooth = curve.GetSmoothHandles(key, inType, outType, sides, single);
+            const Handles smooth = curve.GetSmoothHandles(key, inType, outType);
             // What the user has drawn stays.
             if (setsIn && inType != TANGENT_CUSTOM) curve.SetIn(key, smooth.in);
             if (setsOut && outType != TANGENT_CUSTOM) curve.SetOut(key, smooth.out);
@@ -277,7 +235,7 @@ void KeepCurveAlongHandles(const LinkKeys& keys, int key, const KeyTrack& former
     if (before == key || after == key) return;
     const int added = keys.track.GetNumKeys() - former.GetNumKeys();
     const auto formerOf = [&](int i) -> const KeyTangents& {
-        return *former.GetTangents(i > key ? i - added : i, keys.tangentLink, false);
+        return keys.TangentsOf(former, i > key ? i - added : i);
     };
     if (formerOf(before).outType == TANGENT_STEPPED || formerOf(after).inType == TANGENT_STEPPED) return;
 
@@ -313,7 +271,7 @@ bool KeepsPivotTangents(int part) {
 bool RecomputePivotTangents(SkeletonRecord& record, int part, int first, int last, TangentSides sides,
                             bool newKeys) {
     LimbKeyList& list = GetLimbRecordOfPart(record, part)->keys;
-    return list.track && ComputeLimbPivotTangents(list, first, last, sides, newKeys, true);
+    return list.track && ComputeLimbPivotTangents(list, first, last, sides, newKeys);
 }
 
 void RecomputeAllLinks(SkeletonRecord& record, int part, bool newKeys) {
@@ -321,14 +279,14 @@ void RecomputeAllLinks(SkeletonRecord& record, int part, bool newKeys) {
     if (!track || track->keys.empty()) return;
     const int last = track->GetNumKeys() - 1;
     for (int link = 0; link < CountAllLinks(record, part); ++link)
-        ComputeKeyTangents(record, 0, last, part, link, TangentSides::Both, newKeys, false);
+        ComputeKeyTangents(record, 0, last, part, link, TangentSides::Both, newKeys);
     if (KeepsPivotTangents(part)) RecomputePivotTangents(record, part, 0, last, TangentSides::Both, newKeys);
 }
 
 }  // namespace
 
 bool ComputeKeyTangents(SkeletonRecord& record, int first, int last, int part, int link, TangentSides sides,
-                        bool newKeys, bool neighbours) {
+                        bool newKeys) {
     const std::optional<LinkKeys> keys = FindLinkKeys(record, part, link);
     if (!keys) return false;
     const KeyTrack& track = keys->track;
@@ -340,20 +298,22 @@ bool ComputeKeyTangents(SkeletonRecord& record, int first, int last, int part, i
     if (first > last) return false;
 
     for (int key = first; key <= last; ++key)
-        if (track.IsKeyInLinkTracks(key, keys->linkTracks))
-            ComputeHandles(*keys, key, sides, newKeys, first == last);
-    if (!neighbours) return true;
+        if (track.IsKeyInLinkTracks(key, keys->linkTracks)) ComputeHandles(*keys, key, sides, newKeys);
 
+    // The curve's ends follow the parabola through three keys.
     const int previous = keys->Previous(first), next = keys->Next(last);
-    for (int key : {next, previous})
-        if (key < first || key > last) ComputeHandles(*keys, key, TangentSides::Both, false, true);
+    const int start = keys->Previous(previous), end = keys->Next(next);
+    const auto isEnd = [&](int key) { return keys->Previous(key) == key || keys->Next(key) == key; };
+    for (int key : {start, previous, next, end})
+        if ((key < first || key > last) && (key == previous || key == next || isEnd(key)))
+            ComputeHandles(*keys, key, TangentSides::Both, false);
     return true;
 }
 
 bool RecomputeKeyTangentsInRange(SkeletonRecord& record, int part, int link, int first, int last,
                                  TangentSides sides, bool newKeys) {
     if (part == part::Vertical || part == part::Horizontal) link = 0;
-    const bool done = ComputeKeyTangents(record, first, last, part, link, sides, newKeys, true);
+    const bool done = ComputeKeyTangents(record, first, last, part, link, sides, newKeys);
     return KeepsPivotTangents(part) ? RecomputePivotTangents(record, part, first, last, sides, newKeys)
                                     : done;
 }
@@ -369,12 +329,12 @@ void RecomputePartTangents(SkeletonRecord& record, int part, bool newKeys) {
 }
 
 void RecomputeLinkKeyTangentsAtTime(SkeletonRecord& record, int part, LinkTrackSet linkTracks, int key,
-                                    bool newKey, bool neighbours) {
+                                    bool newKey) {
     const KeyTrack* track = GetPartKeyTrack(record, part);
     if (record.tangentsSuspended || !track || track->keys.empty() || IsToesPartId(part)) return;
     if (!track->separateTracks) linkTracks = LinkTrackSet::All();
     const auto compute = [&](int link) {
-        ComputeKeyTangents(record, key, key, part, link, TangentSides::Both, newKey, neighbours);
+        ComputeKeyTangents(record, key, key, part, link, TangentSides::Both, newKey);
     };
 
     if (IsFingersPartId(part)) {
@@ -390,7 +350,7 @@ void RecomputeLinkKeyTangentsAtTime(SkeletonRecord& record, int part, LinkTrackS
     }
     if (KeepsPivotTangents(part))
         ComputeLimbPivotTangents(GetLimbRecordOfPart(record, part)->keys, key, key, TangentSides::Both,
-                                 newKey, neighbours);
+                                 newKey);
 }
 
 KeptTangents::KeptTangents(SkeletonRecord& record, int part, int time) : record(record), part(part) {
@@ -415,7 +375,7 @@ void KeptTangents::Keep(int key) {
         if (!isSame) return;
         const int before = keys.Previous(key), after = keys.Next(key);
         for (int i : {keys.Previous(before), before, key, after, keys.Next(after)})
-            keys.EditTangentsOf(i) = *former->GetTangents(i, keys.tangentLink, false);
+            keys.EditTangentsOf(i) = keys.TangentsOf(*former, i);
     });
 }
 
@@ -426,6 +386,7 @@ void KeptTangents::ForEachLink(Do action) {
         if (id != part && !IsSamePartGroup(id, part)) continue;
         for (int link = 0; link < CountAllLinks(record, id); ++link)
             if (const std::optional<LinkKeys> keys = FindLinkKeys(record, id, link)) action(*keys);
+        if (const std::optional<LinkKeys> keys = FindPivotKeys(record, id)) action(*keys);
     }
 }
 

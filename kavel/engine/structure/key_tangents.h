@@ -15,20 +15,20 @@ struct NewKeys;
 struct SkeletonRecord;
 enum class TangentSides;  // core/limb_key_upkeep.h
 
-// Handles of one link, for the keys from first to last. New keys take the host's default types; with
-// neighbours the keys beside the range follow. False when nothing was done.
+// Handles of one link, for the keys from first to last and those that lie beside them. New keys take the
+// host's default types. False when nothing was done.
 bool ComputeKeyTangents(SkeletonRecord& record, int first, int last, int part, int link, TangentSides sides,
-                        bool newKeys, bool neighbours);
-// The same, neighbours included, with the path of a held hand or foot.
+                        bool newKeys);
+// The same with the path of a held hand or foot.
 bool RecomputeKeyTangentsInRange(SkeletonRecord& record, int part, int link, int first, int last,
                                  TangentSides sides, bool newKeys);
 
 // All keys of a part, and of the part that shares its track.
 void RecomputePartTangents(SkeletonRecord& record, int part, bool newKeys);
 
-// Of one key, after it was set. Nothing happens while the record's tangents are suspended.
+// Around one key, after it was set. Nothing happens while the record's tangents are suspended.
 void RecomputeLinkKeyTangentsAtTime(SkeletonRecord& record, int part, LinkTrackSet linkTracks, int key,
-                                    bool newKey, bool neighbours);
+                                    bool newKey);
 
 // Made before a key is set, which computes handles for it and its neighbours. Where the key's values turn out
 // to be those that the motion had there already, Keep gives the handles back that keep the motion.

@@ -7,6 +7,7 @@
 #include "kavel/engine/keys/key_lists.h"
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/math/curve_point.h"
+#include "kavel/engine/math/curve_slopes.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/limb_key_evaluation.h"
@@ -28,15 +29,11 @@ HoldKind KindOf(const LimbKeyRecord& key) {
 
 // The curve of one component around a key. Neighbours that are no part of it are null.
 struct PivotCurve {
-    // Parallel to the line between the neighbours; at a peak nearly level, leaning to the nearer neighbour.
     CurvePoint GetSmoothDirection(bool leansAtPeaks) const {
         if (!previous || !next) return {1, 0};
-        const double before = key.time - previous->time, after = next->time - key.time;
-        const double rise = key.value - previous->value, further = next->value - key.value;
-        if (rise * further > 0) return Unit(*next - *previous);
-        if (!leansAtPeaks || before <= 0 || after <= 0) return {1, 0};
-        const double w = before / (before + after);
-        return {1, (1 - w) / before * rise + w / after * further};
+        const CurvePoint before = key - *previous, after = *next - key;
+        const bool isLevel = !leansAtPeaks && before.value * after.value <= 0;
+        return Unit(CurvePoint{1, isLevel ? 0 : GetSmoothSlope(before, after)});
     }
 
     CurvePoint GetLinearDirection(int type, CurvePoint way) const {
@@ -46,11 +43,14 @@ struct PivotCurve {
     }
 
     // sign: -1 for the handle towards the previous key, 1 towards the next. It is a third as long as the way.
-    CurvePoint GetHandle(int type, int sign) const {
+    // What the user has drawn keeps its direction.
+    CurvePoint GetHandle(int type, int sign, CurvePoint former) const {
         constexpr double kThird = 0.33;
         const CurvePoint* neighbour = sign < 0 ? previous : next;
-        if (!neighbour) return {sign * 2.0 * KavGetTicksPerFrame(), 0};
+        const bool isDrawn = type == TANGENT_CUSTOM;
+        if (!neighbour) return isDrawn ? former : CurvePoint{sign * 2.0 * KavGetTicksPerFrame(), 0};
         const CurvePoint way = *neighbour - key;
+        if (isDrawn) return Unit(former) * (kThird * Length(way));
         const bool isSmooth = type == TANGENT_AUTOMATIC || type == TANGENT_AUTOMATIC_OLD;
         const CurvePoint direction =
             isSmooth ? GetSmoothDirection(type == TANGENT_AUTOMATIC) * sign : GetLinearDirection(type, way);
@@ -61,13 +61,6 @@ struct PivotCurve {
     const CurvePoint* previous;
     const CurvePoint* next;
 };
-
-// A pivot as curves show it, in the host's axes.
-void ToCurveValues(const float* point, double out[3]) {
-    out[0] = point[0];
-    out[1] = -double(point[2]);
-    out[2] = point[1];
-}
 
 // The keys beside one that hold the limb in the same space; -1: none. The one before must have the same
 // pivot.
@@ -97,12 +90,10 @@ void ComputePivotTangentsAt(LimbKeyList& list, int i, TangentSides sides, bool u
 
     const Neighbours neighbours = GetObjectSpaceNeighbourKeys(list, i);
     const LimbKeyRecord& key = list.records[i];
-    double values[3], before[3], after[3];
-    ToCurveValues(key.firstPivot.Floats(), values);
-    if (neighbours.previous >= 0)
-        ToCurveValues(list.records[neighbours.previous].firstPivot.Floats(), before);
-    if (neighbours.next >= 0)
-        ToCurveValues(PivotAtNextKey(key, list.records[neighbours.next]).Floats(), after);
+    const Vec values = ToCurveValues(key.firstPivot);
+    Vec before, after;
+    if (neighbours.previous >= 0) before = ToCurveValues(list.records[neighbours.previous].firstPivot);
+    if (neighbours.next >= 0) after = ToCurveValues(PivotAtNextKey(key, list.records[neighbours.next]));
     const auto timeOf = [&list](int k) { return double(list.track->keys[k].time); };
     for (int c = 0; c < 3; ++c) {
         CurvePoint previous, next;
@@ -115,18 +106,26 @@ void ComputePivotTangentsAt(LimbKeyList& list, int i, TangentSides sides, bool u
             next = {timeOf(neighbours.next), after[c]};
             curve.next = &next;
         }
-        const auto store = [](CurvePoint handle, float out[2]) {
-            out[0] = float(handle.time);
-            out[1] = float(handle.value);
+        const auto mend = [&curve](int type, int sign, float(&handle)[2]) {
+            const CurvePoint mended = curve.GetHandle(type, sign, {handle[0], handle[1]});
+            handle[0] = float(mended.time);
+            handle[1] = float(mended.value);
         };
-        if (sides != TangentSides::Out && inType != TANGENT_CUSTOM)
-            store(curve.GetHandle(inType, -1), tangents.inHandle[c]);
-        if (sides != TangentSides::In && outType != TANGENT_CUSTOM)
-            store(curve.GetHandle(outType, 1), tangents.outHandle[c]);
+        if (sides != TangentSides::Out) mend(inType, -1, tangents.inHandle[c]);
+        if (sides != TangentSides::In) mend(outType, 1, tangents.outHandle[c]);
     }
 }
 
 }  // namespace
+
+Vec ToCurveValues(const Point& pivot) {
+    return {pivot.x, -pivot.z, pivot.y};
+}
+
+bool ShareKeysPivotPath(const LimbKeyList& list, int key, int neighbour) {
+    const LimbKeyRecord &a = list.records[key], &b = list.records[neighbour];
+    return a.ikSpace == kObjectSpace && b.ikSpace == kObjectSpace && !LimbKeyIKStateDiffers(a, b);
+}
 
 void UpdateLimbKeyTypes(LimbKeyList& list) {
     for (std::size_t i = 0; i < list.records.size(); ++i) {
@@ -158,16 +157,14 @@ void AssignLimbKeyBody(LimbKeyRecord& destination, const LimbKeyRecord& source) 
 }
 
 bool ComputeLimbPivotTangents(LimbKeyList& list, int first, int last, TangentSides sides,
-                              bool useHostDefaults, bool alsoNeighbours) {
+                              bool useHostDefaults) {
     first = std::max(first, 0);
     last = std::min(last, int(list.records.size()) - 1);
     if (first > last || !list.track->GetTangents(first, 0, true)) return false;
     for (int i = first; i <= last; ++i) ComputePivotTangentsAt(list, i, sides, useHostDefaults);
-    if (alsoNeighbours) {
-        const Neighbours neighbours = GetObjectSpaceNeighbourKeys(list, first);
-        for (int i : {neighbours.next, neighbours.previous})
-            if (i >= 0) ComputePivotTangentsAt(list, i, TangentSides::Both, false);
-    }
+    for (int i :
+         {GetObjectSpaceNeighbourKeys(list, first).previous, GetObjectSpaceNeighbourKeys(list, last).next})
+        if (i >= 0) ComputePivotTangentsAt(list, i, TangentSides::Both, false);
     return true;
 }
 

@@ -1,6 +1,8 @@
 // What has to follow when the keys of an arm or a leg change.
 #pragma once
 
+#include "kavel/engine/math/values.h"
+
 namespace kavel {
 
 struct LimbKeyList;
@@ -16,10 +18,14 @@ void AssignLimbKeyBody(LimbKeyRecord& destination, const LimbKeyRecord& source);
 // The ends of keys in body space go where the angles have them, after the links became longer or shorter.
 void FitKeyEndsToLinks(LimbRecord& limb);
 
-// Tangents of the path that the pivot takes, for the keys from first to last. False where the track keeps
-// none.
+// A pivot as curves show it, in the host's axes.
+Vec ToCurveValues(const Point& pivot);
+// Whether a held limb goes from one key to the other by the same pivot.
+bool ShareKeysPivotPath(const LimbKeyList& list, int key, int neighbour);
+// Tangents of the path that the pivot takes, for the keys from first to last and those beside them. False
+// where the track keeps none.
 enum class TangentSides { In = 1, Out = 2, Both = 3 };
 bool ComputeLimbPivotTangents(LimbKeyList& list, int first, int last, TangentSides sides,
-                              bool useHostDefaults, bool alsoNeighbours);
+                              bool useHostDefaults);
 
 }  // namespace kavel

@@ -69,7 +69,7 @@ void CopyClavicle(SkeletonRecord& record, LimbRecord& to, const LimbRecord& from
         for (int i = 0; i < 2 && mirror; ++i) to.baseOffset[i] = -to.baseOffset[i];
     }
     UpdateClavicleMatrices(record);
-    if (!to.current.ikSpace || !(to.current.ikBlend > 0)) return;
+    if (!IsHeld(to.current)) return;
     const Point pivot = to.current.firstPivot;
     PlaceLimbPivotAt(record, to, pivot);
 }

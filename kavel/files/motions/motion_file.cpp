@@ -1,15 +1,8 @@
 #include "kavel/files/motions/motion_file.h"
 
-#include <algorithm>
 #include <optional>
-#include <utility>
-#include <vector>
 
-#include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/keys/file_reading.h"
-#include "kavel/engine/keys/limb_parts.h"
-#include "kavel/engine/keys/part_ids.h"
-#include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -17,8 +10,6 @@
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
-#include "kavel/engine/structure/object_space_keys.h"
-#include "kavel/engine/structure/part_copies.h"
 #include "kavel/engine/structure/skeleton_structure.h"
 #include "kavel/files/figures/figure_sections.h"
 #include "kavel/files/figures/neck_conversion.h"
@@ -31,10 +22,10 @@
 #include "kavel/files/motions/motion_file_info.h"
 #include "kavel/files/motions/motion_header.h"
 #include "kavel/files/motions/motion_sections.h"
+#include "kavel/files/motions/portable_keys.h"
 #include "kavel/files/possible_numbers.h"
 #include "kavel/files/resources.h"
 #include "kavel/files/section_io.h"
-#include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
 #include "platform/host/base/cstr.h"
@@ -156,74 +147,6 @@ class LayerFile {
     ~LayerFile() { fileReading.LayerFileMode = 0; }
     LayerFile(const LayerFile&) = delete;
     LayerFile& operator=(const LayerFile&) = delete;
-};
-
-// Rigs whose chains or legs have other numbers of links read whole poses from the keys, also from those of
-// single links. As long as it lives, the keys have them.
-class WithWholeKeys {
-  public:
-    explicit WithWholeKeys(SkeletonRecord& record) : record(record), head(record.headKeys.records) {
-        for (int part = -1; NextPartId(record, part);)
-            if (IsChainPartId(part) && PartExists(record, part))
-                if (ChainRecord* chain = GetChainRecord(record, part))
-                    chains.push_back({chain, chain->keys.records});
-        for (LimbRecord& leg : record.Legs()) legs.push_back({&leg, leg.keys.records});
-        CompleteChainKeys(record);
-        CompleteLegKeys(record);
-    }
-    ~WithWholeKeys() {
-        record.headKeys.records = head;
-        for (auto& [chain, keys] : chains) chain->keys.records = keys;
-        for (auto& [leg, keys] : legs) leg->keys.records = keys;
-    }
-    WithWholeKeys(const WithWholeKeys&) = delete;
-    WithWholeKeys& operator=(const WithWholeKeys&) = delete;
-
-  private:
-    SkeletonRecord& record;
-    const SharedList<HeadKeyRecord> head;
-    std::vector<std::pair<ChainRecord*, SharedList<ChainKeyRecord>>> chains;
-    std::vector<std::pair<LimbRecord*, SharedList<LimbKeyRecord>>> legs;
-};
-
-// Motion files hold no posture beside the keys. Where limbs hold a place, or the body has a way, another rig has to know
-// how the body stands to these: its feet would point backwards. As long as this lives, keys tell it.
-class WithPlacedBody {
-  public:
-    explicit WithPlacedBody(SkeletonRecord& record) : record(record) {
-        if (record.footsteps.count > 0) return;
-        const bool holds = std::ranges::any_of(kLimbs, [&](int limb) {
-            const auto& keys = GetLimbRecordOfPart(record, limb)->keys.records;
-            return std::any_of(keys.begin(), keys.end(), HoldsPlace);
-        });
-        const bool needsTurn = holds || !record.horizontalKeys.records.empty();
-        addsTurn = needsTurn && record.turnKeys.records.empty();
-        addsHeight = holds && record.verticalKeys.records.empty();
-        addsPlace = holds && record.horizontalKeys.records.empty();
-        if (!addsTurn && !addsHeight && !addsPlace) return;
-        const int start = GetMotionStartTime(record);
-        shown.emplace(record);
-        EvaluatePosture(record, start, 1);
-        RunForwardKinematics(record, true);
-        const auto key = [&](int part) {
-            SetPartKeyAtTime(record, part, start, SetKeyOnly, GetPartAllLinkTracksMask(record, part));
-        };
-        if (addsTurn) key(part::Turn);
-        if (addsHeight) key(part::Vertical);
-        if (addsPlace) key(part::Horizontal);
-    }
-    ~WithPlacedBody() {
-        if (addsTurn) record.turnKeys.Clear();
-        if (addsHeight) record.verticalKeys.Clear();
-        if (addsPlace) record.horizontalKeys.Clear();
-    }
-    WithPlacedBody(const WithPlacedBody&) = delete;
-    WithPlacedBody& operator=(const WithPlacedBody&) = delete;
-
-  private:
-    SkeletonRecord& record;
-    bool addsTurn = false, addsHeight = false, addsPlace = false;
-    std::optional<KeptPosture> shown;
 };
 
 // They end with the file, and the scene that holds them comes last.

@@ -167,7 +167,7 @@ void KavBodyControl::MoveHits(int, Matrix3&, Matrix3& axis, Point3& move, bool) 
     });
     if (!isMoved) return;
     ForEachSelectedKey(*track, [&](int i, const Key&) {
-        RecomputeLinkKeyTangentsAtTime(record, SingleTrack()->part, LinkTrackBit(0), i, false, true);
+        RecomputeLinkKeyTangentsAtTime(record, SingleTrack()->part, LinkTrackBit(0), i, false);
     });
     master->edits.comRefitPending = 1;
     ForgetPose(*master);

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "kavel/engine/gait/key_setting.h"
+#include "kavel/engine/keys/key_record_operations.h"
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/vectors.h"
@@ -72,10 +73,6 @@ bool HoldsOutOfReach(const LimbRecord& limb, const LimbKeyRecord& key) {
            Length(limb.current.endPosition) > STRETCHED * length;
 }
 
-bool IsHeld(const LimbKeyRecord& key) {
-    return key.ikSpace != 0 && key.ikBlend > 0;
-}
-
 void ResetKeys(KavMaster* master, SkeletonRecord& record, LimbRecord& limb, bool convert) {
     LimbKeyList& list = limb.keys;
     const int part = GetLimbPartId(record, limb);
@@ -119,10 +116,7 @@ void StoreHeldPosture(SkeletonRecord& record, LimbRecord& limb, int i) {
 
 void TakeHoldOfKey(LimbKeyRecord& pose, const LimbKeyRecord& key) {
     pose.firstPivot = key.firstPivot;
-    pose.pivotLink = key.pivotLink;
-    pose.pivotDigit = key.pivotDigit;
-    pose.solePivot = key.solePivot;
-    pose.digitPivot = key.digitPivot;
+    CopyPivotChoice(key, pose);
     pose.pose.orientation = key.pose.orientation;
     pose.footstepPoint = key.footstepPoint;
     pose.keyedPosition = key.keyedPosition;
@@ -178,11 +172,13 @@ void UpdateIKKeyRun(KavMaster& master, SkeletonRecord& record, LimbRecord& limb,
     const int anchored = std::exchange(limb.holdFlag, 0);
     UpdatePlacementFromParent(master, time);
     if (!keepKey && list.track->keys[i].time == time) {
+        const int part = GetLimbPartId(record, limb);
+        KeptTangents tangents(record, part, time);
         TakeHoldOfKey(limb.current, list.records[i]);
         StoreHeldPosture(record, limb, i);
         UpdateLimbKeyTypes(list);
-        RecomputeLinkKeyTangentsAtTime(record, GetLimbPartId(record, limb), list.track->keys[i].linkTracks, i,
-                                       false, true);
+        RecomputeLinkKeyTangentsAtTime(record, part, list.track->keys[i].linkTracks, i, false);
+        tangents.Keep(i);
     }
     list.EnforceQuatContinuity();
     list.EnforceLinkQuatContinuity();

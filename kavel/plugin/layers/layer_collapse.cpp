@@ -20,6 +20,7 @@
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/hand_foot_pose.h"
+#include "kavel/engine/posture/key_marks.h"
 #include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/limb_target.h"
@@ -230,9 +231,7 @@ bool LayerBaking::LeavesPivot(int part, int key) {
             LimbRecord& limb = *GetLimbRecordOfPart(*record, part);
             RunForwardKinematics(*record, false);
             offsets[i] += limb.current.endPosition * sign;
-            const Point place = GetFootPivotPosition(limb, pivot.solePivot, pivot.pivotDigit, pivot.pivotLink,
-                                                     pivot.digitPivot);
-            places[i] += place * sign;
+            places[i] += GetPivotOf(limb, pivot) * sign;
         }
     }
     const float stays = STAYS * GetLimbRecordOfPart(baked, part)->totalLength;
@@ -307,13 +306,8 @@ void CopyLimbKeyIKFields(LimbRecord& destination, const LimbRecord& source, int 
     LimbKeyRecord& to = destination.keys.records.Edit(destination.keys.track->FindKeyAtOrBeforeTime(time));
     // Between a key that holds the limb and one that doesn't nothing does.
     const bool letsGo = next != before && source.keys.records[next].ikSpace != from.ikSpace;
-    to.ikBlend = letsGo ? 0 : from.ikBlend;
-    to.ikSpace = letsGo ? 0 : from.ikSpace;
-    to.ikAnkleTension = from.ikAnkleTension;
-    to.pivotLink = from.pivotLink;
-    to.pivotDigit = from.pivotDigit;
-    to.solePivot = from.solePivot;
-    to.digitPivot = from.digitPivot;
+    CarryLimbState(from, to);
+    if (letsGo) to.ikBlend = to.ikSpace = 0;
     to.ikJoinedPivot = !letsGo && source.keys.records[next].ikJoinedPivot;
 }
 

@@ -54,7 +54,7 @@ void ShowEditedPosture(KavMaster& master) {
 }
 
 bool IsHeld(const LimbRecord& limb) {
-    return limb.current.ikSpace != 0 && limb.current.ikBlend > 0;
+    return IsHeld(limb.current);
 }
 
 void ShowEditOfLimb(KavMaster& master, int part) {

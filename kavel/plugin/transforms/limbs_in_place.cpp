@@ -162,7 +162,7 @@ static std::optional<Point> FindSupport(SkeletonRecord& record, int part) {
     LimbRecord& leg = *GetLimbRecordOfPart(record, part);
     const LimbKeyRecord& state = GetLimbRecordOfPart(GetBaseLayer(record), part)->current;
     if (state.footstepPhase >= InAir) return {};
-    return GetFootPivotPosition(leg, state.solePivot, state.pivotDigit, state.pivotLink, state.digitPivot);
+    return GetPivotOf(leg, state);
 }
 
 // Each solving of a held limb begins at the pole that its keys have for it. A layer turns the limb from there.

@@ -1,6 +1,7 @@
 // Moving a part: what a move means for a hand, an upper arm, a finger, an extra chain, a prop or the whole
 // body.
 #include <algorithm>
+#include <cmath>
 
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/key_records.h"
@@ -45,8 +46,15 @@ void TurnInto(const Matrix& frame, Vec& v) {
     v = turned;
 }
 
+Vec ToEngineAxes(const Point3& move) {
+    Vec v = {move.x, move.y, move.z};
+    PointToEngineAxes(v);
+    return v;
+}
+
 struct Way {
     bool isAbsolute = false;
+    bool isDragged = false;  // step by step, else there is a place to get to
     bool movesRig = false;
 };
 
@@ -63,9 +71,7 @@ class PartMove {
           way(way),
           inFigure(record.figureMode || record.talentFigMode),
           resizes(inFigure && modeSwitches.rubberBandMode) {
-        const Vec axes = {move.x, move.y, move.z};
-        v = axes;
-        PointToEngineAxes(v);
+        v = ToEngineAxes(move);
     }
 
     Result Apply() {
@@ -208,6 +214,29 @@ class PartMove {
         UpdateClavicleMatrices(record);
     }
 
+    // A hand turns with its forearm, so that a finger comes to its place in several moves: the whole way, then shares
+    // of what it misses.
+    void BringThere(LimbRecord& limb) {
+        constexpr int MOST_MOVES = 16;
+        constexpr float SHARE = 0.6f, THERE = 0.00001f;  // of the way, and of the limb's length
+        const auto findPlace = [&] {
+            RunForwardKinematics(record, false);
+            Matrix3 place;
+            GetLinkTransform(record, part, link, place);
+            return place.Translation();
+        };
+        const Point3 goal = findPlace() + move;
+        MoveLimbEnd(limb);
+        float former = INFINITY;
+        for (int i = 0; i < MOST_MOVES; ++i) {
+            const Point3 way = goal - findPlace();
+            if (Length(way) < THERE * limb.totalLength || Length(way) >= former) return;
+            former = Length(way);
+            v = ToEngineAxes(way * SHARE);
+            MoveLimbEnd(limb);
+        }
+    }
+
     // Only the figure's digits can be moved; otherwise they take their hand or foot along.
     Result MoveDigit() {
         LimbRecord& limb = *GetLimbRecordOfPart(record, part);
@@ -215,7 +244,8 @@ class PartMove {
         ShowEditOfLimb(master, part);
         HoldWhereItIs(record, limb);
         if (!inFigure) {
-            MoveLimbEnd(limb);
+            const bool turnsAway = IsFingersPartId(part) && !master.evaluation.beingPosed;
+            turnsAway && !way.isDragged ? BringThere(limb) : MoveLimbEnd(limb);
             return Result::Applied;
         }
         int digit = 0, linkInDigit = 0;
@@ -340,7 +370,8 @@ bool SolveMoveRelative(KavMaster& rig, int part, int link, int t, PartTransformR
     const Point3 move =
         how.movesRig ? TransformVector(request.point, request.axis) : GetMoveInRig(rig, request);
     const auto apply = [&](int moved) {
-        return PartMove(rig, moved, link, t, move, {.movesRig = how.movesRig}).Apply() == Result::Applied;
+        const Way way = {.isDragged = how.drag, .movesRig = how.movesRig};
+        return PartMove(rig, moved, link, t, move, way).Apply() == Result::Applied;
     };
     // Any other part takes the whole rig along, which each track of the centre of mass moves its own way.
     const bool takesRigAlong = how.movesRig && part != part::Vertical && part != part::Horizontal;

@@ -41,9 +41,7 @@ class ValueCurves : public RigTest {
         track.GetFCurveExtents(PlainDimension(), low, high, 0);
         return *static_cast<ValueBaseCurve*>(track.curveHandler->GetCurve());
     }
-    static float ValueAt(KavSlaveControl& track, int t, int axis) {
-        return Show(track).GetValueAt(t)[axis];
-    }
+    static float ValueAt(KavSlaveControl& track, int t, int axis) { return Show(track).GetValueAt(t)[axis]; }
     static bool Select(KavSlaveControl& track, int t, int axis) {
         return HostUser::ClickCurve(&track, {t, ValueAt(track, t, axis)}, ONLY) == 1;
     }
@@ -117,22 +115,24 @@ TEST_F(ValueCurves, OfAnArmLeaveFootstepsAndLegsAlone) {
 }
 
 TEST_F(ValueCurves, SayWhenTheRigHoldsAgainstThem) {
-    constexpr int Z = 2;
-    curveDisplay.curveKind = CURVES_POSITION;
+    constexpr int Z = 2, THIGH = 0, FOOT = 2;
     KavMaster& rig = MakeWalkingRig();
-    KavSlaveControl& foot = Track(rig, part::LeftLeg, 2);
     const LimbKeyList& keys = GetLimbRecordOfPart(*rig.records.record, part::LeftLeg)->keys;
     // The first key of a step may be moved, and takes the others along.
     const auto standing = 1 + std::ranges::adjacent_find(keys.records, [](const auto& key, const auto& next) {
                               return key.ikJoinedPivot && next.ikJoinedPivot;
                           });
     const auto swinging = std::ranges::find(keys.records, int(InAir), &LimbKeyRecord::footstepPhase);
-    for (const auto& [key, accepts, says] :
-         {std::tuple(standing, true, true), {standing, false, false}, {swinging, true, false}}) {
-        core->ShowPrompt("", 0);
-        ASSERT_TRUE(Select(foot, keys.track->keys[key - keys.records.begin()].time, Z));
-        HostUser::DragValues(&foot, {2, 6}, accepts);
-        EXPECT_EQ(!CurrentPrompt().empty(), says) << accepts;
+    for (const auto& [kind, link] : {std::pair(CURVES_POSITION, FOOT), {CURVES_ROTATION, THIGH}}) {
+        curveDisplay.curveKind = kind;
+        KavSlaveControl& leg = Track(rig, part::LeftLeg, link);
+        for (const auto& [key, accepts, says] :
+             {std::tuple(standing, true, true), {standing, false, false}, {swinging, true, false}}) {
+            core->ShowPrompt("", 0);
+            ASSERT_TRUE(Select(leg, keys.track->keys[key - keys.records.begin()].time, Z));
+            HostUser::DragValues(&leg, {2, 6}, accepts);
+            EXPECT_EQ(!CurrentPrompt().empty(), says) << kind << " " << accepts;
+        }
     }
 }
 
@@ -266,7 +266,8 @@ TEST_F(ValueCurves, OfPlacesMoveTheNodeWhenTheDragEnds) {
     // The key goes to another time with the place that is typed.
     const int keys = hand.NumKeys(), later = t + 2 * FRAME;
     ASSERT_TRUE(Select(hand, t, Z));
-    EXPECT_EQ(hand.SetSelKeyValueExpr(PlainDimension(), "n + 2", "n + 10", 0), CurveRequests::EXPRESSION_DONE);
+    EXPECT_EQ(hand.SetSelKeyValueExpr(PlainDimension(), "n + 2", "n + 10", 0),
+              CurveRequests::EXPRESSION_DONE);
     EXPECT_EQ(hand.NumKeys(), keys);
     EXPECT_NEAR(node->WorldMatrix(later).Translation().z, place.z + 10, 0.05f);
 }

@@ -126,6 +126,11 @@ TEST_F(PlayedFlow, TakesBackEachEdit) {
         << "one step for all";
 }
 
+TEST_F(PlayedFlow, HasNoClipsThatEndBeforeTheyBegin) {
+    MakeFlow(MakeRig());
+    EXPECT_EQ(Run("c = flow.snippets[1]; c.start = 40; c.end = 30; #[c.start, c.end]"), "#[30, 30]");
+}
+
 TEST_F(PlayedFlow, StaysWhenAMotionIsLoaded) {
     KavMaster& rig = MakeFlow(MakeRig());
     Run("com.motionMode = true");

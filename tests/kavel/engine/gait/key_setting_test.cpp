@@ -237,6 +237,22 @@ TEST(KeySetting, AKeyWithoutAChangeLeavesTheMotionAroundIt) {
                              GetPartAllLinkTracksMask(*figure, part::Horizontal));
         }
         expectSameMotion("without one that lay beside another");
+
+        // One that is posed afterwards takes its change along when it goes.
+        for (const int time : {32 * kFrame, 39 * kFrame}) {
+            const auto edit = [&](int setting) {
+                SetPartKeyAtTime(*figure, part::RightArm, time, setting,
+                                 GetPartAllLinkTracksMask(*figure, part::RightArm));
+            };
+            SnapshotAt(*figure, time);
+            edit(SetKeyAndUpdate);
+            LimbRecord& arm = figure->arms[0];
+            arm.current.upperRotation = QuatRotateByEuler(arm.current.upperRotation, {0, 0, 0.8f});
+            LimbForwardKinematics(arm);
+            edit(SetKeyAndUpdate);
+            edit(RemoveKey);
+            expectSameMotion("without one that was posed");
+        }
     }
 }
 

@@ -162,7 +162,7 @@ TEST_F(LimbKeys, WithoutKeysNothingIsWritten) {
     EXPECT_FALSE(InterpolateLimbEndAtKeyIndex(arm, 0, end));
     EXPECT_FALSE(GetLimbKeySegment(*figure, part::RightArm, 0, &segment));
     EXPECT_FALSE(IsLimbKeyBodySpaceAtTime(*figure, arm, 0));
-    EXPECT_FALSE(ComputeLimbPivotTangents(arm.keys, 0, 5, TangentSides::Both, true, true));
+    EXPECT_FALSE(ComputeLimbPivotTangents(arm.keys, 0, 5, TangentSides::Both, true));
     EXPECT_EQ(end.w, 4);
 }
 
@@ -235,20 +235,23 @@ TEST_F(LimbKeys, AreMarkedByHowTheyHoldTheLimb) {
     }
 }
 
-TEST_F(LimbKeys, PivotTangentsAreLevelAtPeaksAndLeaveCustomOnesAlone) {
+TEST_F(LimbKeys, PivotTangentsAreLevelAtPeaksAndKeepTheDirectionOfCustomOnes) {
     for (float x : {0.0f, 30.0f, 10.0f}) {
         LimbKeyRecord& key = AddKey(leg);
         key.ikSpace = 2;
         key.firstPivot = {x, 0, 0, 1};
     }
     KeyTrack& track = *leg.keys.track;
-    EXPECT_FALSE(ComputeLimbPivotTangents(leg.keys, 0, 2, TangentSides::Both, true, false)) << "keeps none";
+    EXPECT_FALSE(ComputeLimbPivotTangents(leg.keys, 0, 2, TangentSides::Both, true)) << "keeps none";
     track.SetTangentMode(1, true);
     track.keys.Edit(1).tangents.inType = 5;
     track.keys.Edit(1).tangents.outType = 4;
+    track.keys.Edit(1).tangents.inHandle[0][0] = -3 * kSecond;  // drawn when there was more room
     track.keys.Edit(1).tangents.inHandle[0][1] = 77;
-    EXPECT_TRUE(ComputeLimbPivotTangents(leg.keys, 1, 1, TangentSides::Both, false, true));
-    EXPECT_EQ(track.keys[1].tangents.inHandle[0][1], 77);
+    EXPECT_TRUE(ComputeLimbPivotTangents(leg.keys, 1, 1, TangentSides::Both, false));
+    const auto& drawn = track.keys[1].tangents.inHandle[0];
+    EXPECT_NEAR(drawn[0], -0.33 * kSecond, 1);
+    EXPECT_NEAR(drawn[1] / drawn[0], -77.0 / (3 * kSecond), 1e-6);
     EXPECT_EQ(track.keys[1].tangents.outHandle[0][1], 0);
     EXPECT_NEAR(track.keys[1].tangents.outHandle[0][0], 0.33 * std::hypot(kSecond, 20), 0.01);
     EXPECT_EQ(track.keys[2].tangents.inHandle[0][1], 0)
@@ -257,7 +260,7 @@ TEST_F(LimbKeys, PivotTangentsAreLevelAtPeaksAndLeaveCustomOnesAlone) {
     // Two keys at one time leave no slope to divide by.
     track.SetKeyTime(2, kSecond);
     track.keys.Edit(1).tangents.inType = track.keys.Edit(1).tangents.outType = 0;
-    ComputeLimbPivotTangents(leg.keys, 0, 2, TangentSides::Both, false, false);
+    ComputeLimbPivotTangents(leg.keys, 0, 2, TangentSides::Both, false);
     for (const Key& key : track.keys)
         for (int c = 0; c < 3; ++c)
             EXPECT_TRUE(std::isfinite(key.tangents.inHandle[c][1] + key.tangents.outHandle[c][1]));

@@ -138,6 +138,16 @@ TEST_F(KneeCurve, FollowsTheParabolaOfItsPeak) {
     for (const int frame : {3, 6, 9, 11, 16, 22}) EXPECT_NEAR(BendAt(frame), parabola(frame), 2e-3f) << frame;
 }
 
+// The parabola through a fall beside a long rise would lead far beyond both.
+TEST_F(KneeCurve, SwingsHardlyPastKeysThatLieNearEachOther) {
+    const float low = 2, high = 2.4f;
+    for (const auto& [frame, bend] : {std::pair{0, low}, {10, high}, {12, low}, {30, low}}) Key(frame, bend);
+    for (int frame = 0; frame <= 30; ++frame) {
+        EXPECT_LT(BendAt(frame), high + (high - low) / 7) << frame;
+        EXPECT_GT(BendAt(frame), low - 1e-3f) << frame;
+    }
+}
+
 TEST_F(KneeCurve, KeepsHandlesDrawnByHand) {
     Key(0, 2);
     Key(10, 2.2f);

@@ -65,7 +65,7 @@ TEST_F(NodeTransforms, AreKeyedAtTheirTimeOnDemand) {
         ExpectTurned(node, 20 * FRAME, wanted, what);
     }
     EXPECT_EQ(Keys(part::Turn), 1);
-    for (int part : {part::RightArm, part::LeftLeg, part::Horizontal}) {
+    for (int part : {part::RightArm, part::LeftLeg, part::LeftFingers, part::Horizontal}) {
         const int link = part == part::Horizontal ? 0 : GetLinkCount(*rig->records.record, part) - 1;
         INode* node = Node(part, link);
         const Point3 wanted = Place(part, link, 0).Translation() + Point3(4, -3, 6);

@@ -1,0 +1,63 @@
+#include "kavel/files/motions/portable_keys.h"
+
+#include <algorithm>
+
+#include "kavel/engine/gait/key_setting.h"
+#include "kavel/engine/keys/limb_parts.h"
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/link_tracks.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/object_space_keys.h"
+#include "kavel/engine/structure/part_copies.h"
+
+namespace kavel {
+
+WithWholeKeys::WithWholeKeys(SkeletonRecord& record) : record(record), head(record.headKeys.records) {
+    for (int part = -1; NextPartId(record, part);)
+        if (IsChainPartId(part) && PartExists(record, part))
+            if (ChainRecord* chain = GetChainRecord(record, part))
+                chains.push_back({chain, chain->keys.records});
+    for (LimbRecord& leg : record.Legs()) legs.push_back({&leg, leg.keys.records});
+    CompleteChainKeys(record);
+    CompleteLegKeys(record);
+}
+
+WithWholeKeys::~WithWholeKeys() {
+    record.headKeys.records = head;
+    for (auto& [chain, keys] : chains) chain->keys.records = keys;
+    for (auto& [leg, keys] : legs) leg->keys.records = keys;
+}
+
+WithPlacedBody::WithPlacedBody(SkeletonRecord& record) : record(record) {
+    if (record.footsteps.count > 0) return;
+    const bool holds = std::ranges::any_of(kLimbs, [&](int limb) {
+        const auto& keys = GetLimbRecordOfPart(record, limb)->keys.records;
+        return std::any_of(keys.begin(), keys.end(), HoldsPlace);
+    });
+    const bool needsTurn = holds || !record.horizontalKeys.records.empty();
+    addsTurn = needsTurn && record.turnKeys.records.empty();
+    addsHeight = holds && record.verticalKeys.records.empty();
+    addsPlace = holds && record.horizontalKeys.records.empty();
+    if (!addsTurn && !addsHeight && !addsPlace) return;
+    const int start = GetMotionStartTime(record);
+    shown.emplace(record);
+    EvaluatePosture(record, start, 1);
+    RunForwardKinematics(record, true);
+    const auto key = [&](int part) {
+        SetPartKeyAtTime(record, part, start, SetKeyOnly, GetPartAllLinkTracksMask(record, part));
+    };
+    if (addsTurn) key(part::Turn);
+    if (addsHeight) key(part::Vertical);
+    if (addsPlace) key(part::Horizontal);
+}
+
+WithPlacedBody::~WithPlacedBody() {
+    if (addsTurn) record.turnKeys.Clear();
+    if (addsHeight) record.verticalKeys.Clear();
+    if (addsPlace) record.horizontalKeys.Clear();
+}
+
+}  // namespace kavel
