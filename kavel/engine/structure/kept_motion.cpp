@@ -5,6 +5,7 @@
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/posture/limb_key_evaluation.h"
+#include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -137,10 +138,13 @@ KeptMotion::KeptMotion(SkeletonRecord& record, int part, int time)
     shapedBefore = track.separateTracks ? former.linkTracks : LinkTrackSet::All();
 }
 
-// Else handles shape it. The way of a held hand or foot has none.
+// Else handles shape it, or the footstep that a foot stands on. The way of a held hand or foot has no handles.
 bool KeptMotion::IsShapedByTension() const {
     const bool hasHandles = GetPartKeyTrack(record, part)->type == 1 && !GetLimbRecordOfPart(record, part);
-    return !KeysShapeMotion::IsOn() && !hasHandles;
+    const int side = part == part::RightLeg || part == part::RightToes ? 0 : 1;
+    const bool isOnFootstep = IsLegGroupPartId(part) && !IsFreeFormAtTime(record, time) &&
+                              record.footsteps.GetPhaseAt(side, time) < InAir;
+    return !KeysShapeMotion::IsOn() && !hasHandles && !isOnFootstep;
 }
 
 template <typename Do>
