@@ -33,6 +33,7 @@
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_undo.h"
@@ -297,6 +298,20 @@ void RetargetLimbs(KavMaster& rig, SkeletonRecord& source) {
     forEachMarked([&](int part) { ResetLimbKeys(&rig, record, *GetLimbRecordOfPart(record, part), false); });
     ForgetPose(rig);
     if (rig.retarget.retargetMaster) ForgetPose(*rig.retarget.retargetMaster);  // it was posed, too
+}
+
+void RetargetAgain(KavMaster& rig, SkeletonRecord& layer) {
+    if (rig.retarget.retargetMode != RetargetToLayerBelow) return;
+    const OtherRecord shown(rig, layer);
+    const auto marked = rig.retarget;
+    bool hasKeys = false;
+    for (int part : kLimbs) {
+        const LimbRecord& limb = *GetLimbRecordOfPart(layer, part);
+        StateOf(rig, part) = limb.retargetState;
+        hasKeys |= limb.retargetState && !limb.keys.records.empty();
+    }
+    if (hasKeys) RetargetLimbs(rig, *layer.layerBelow);
+    rig.retarget = marked;
 }
 
 }  // namespace kavel

@@ -25,6 +25,7 @@ bool HasNoKeysToRetarget(const KavMaster& rig, const KavMaster* reference);
 // Retargeting: marked limbs keep their place over other motion. False when there is none.
 bool Retarget(KavMaster& rig);
 void RetargetLimbs(KavMaster& rig, SkeletonRecord& source);
+void RetargetAgain(KavMaster& rig, SkeletonRecord& layer);  // its limbs, after the figure changed
 void ToggleLimbRetarget(KavMaster& rig, int limb);
 void ChangeLimbRetargetState(KavMaster& rig, int limb, bool on);
 void SetLimbRetargetFlag(KavMaster& rig, LimbRecord& limb, bool on);

@@ -16,6 +16,9 @@
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/chain_keys.h"
 #include "kavel/engine/posture/euler_values.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/limb_pivots.h"
+#include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/all_links.h"
@@ -107,6 +110,25 @@ void MirrorPosesWithoutKeys(SkeletonRecord& record, const SkeletonRecord& origin
     }
 }
 
+// A foot that hangs over its place, because the leg is too short for the moment, stands there otherwise.
+void MirrorPlacesOutOfReach(SkeletonRecord& record, SkeletonRecord& original) {
+    for (int side = 0; side < 2; ++side) {
+        LimbRecord& leg = original.legs[side];
+        if (HasLimbIKObjectMatrix(leg)) continue;
+        for (int k = 0; k < int(leg.keys.records.size()); ++k) {
+            const LimbKeyRecord& key = leg.keys.records[k];
+            if (!HoldsPlace(key)) continue;
+            EvaluatePosture(original, leg.keys.track->keys[k].time, 1);
+            RunForwardKinematics(original, true);
+            if (!HoldsOutOfReach(leg, k)) continue;
+            Point way = key.firstPivot;
+            way -= GetPivotOf(leg, key);
+            way.z = -way.z;
+            record.legs[!side].keys.records.Edit(k).firstPivot += way;
+        }
+    }
+}
+
 // Limbs come last: a held one is set again from the posture of the body.
 void MirrorKeys(KavMaster& master, SkeletonRecord& record) {
     const auto original = std::make_unique<SkeletonRecord>(true, false);
@@ -122,6 +144,7 @@ void MirrorKeys(KavMaster& master, SkeletonRecord& record) {
     for (int limb : kLimbs) CopyPartTrack(record, *original, limb, true, &master);
     MirrorPosesWithoutKeys(record, *original);
     FreeUnkeyedLimbs(record);
+    MirrorPlacesOutOfReach(record, *original);
     RegenerateLegFootstepKeys(record);
 }
 

@@ -129,6 +129,15 @@ function reload rig {
     kavel.saveKavFile rig "walk.kav"
     kavel.loadKavFile rig "walk.kav"
 }
+function reshape rig parts link x y z {
+    rig.figureMode = true
+    for name in parts {
+        part = kavel.getNode rig name link:link
+        size = kavel.getTransform part #scale
+        kavel.setTransform part #scale [size[1] * x, size[2] * y, size[3] * z] false
+    }
+    rig.figureMode = false
+}
 function makeMotion rig {
     rig.footstepMode = true
     kavel.newFootprintKeys rig
@@ -349,10 +358,38 @@ class Animator {
         return lines;
     }
 
+    // What a figure is built of, changed under its motion.
+    std::string Shape() {
+        const auto change = [&](const std::string& what) {
+            return "ada.figureMode = true; " + what + "; ada.figureMode = false";
+        };
+        const auto scaled = [&] { return Between(70, 140) / 100.0; };
+        switch (Between(0, 8)) {
+            case 0:
+                return change(Text("ada.height = ada.height * %g", scaled()));
+            case 1:
+                return change(Text("ada.legLinks = %d", Between(3, 4)));
+            case 2:
+                return change(Text("ada.toes = %d; ada.toeLinks = %d", Between(1, 5), Between(1, 3)));
+            case 3:
+                return change(Text("ada.ankleAttach = %g", Between(1, 6) / 10.0));
+            case 4:
+                return change(Text("ada.spineLinks = %d", Between(1, 5)));
+            case 5:
+                return Text("reshape ada #[#lleg, #rleg] %d %g 1 1", Between(1, 3), scaled());
+            case 6:
+                return Text("reshape ada #[#lleg, #rleg] 3 %g %g %g", scaled(), scaled(), scaled());
+            case 7:
+                return Text("reshape ada #[#pelvis] 1 1 1 %g", scaled());
+            default:
+                return change(Text("kavel.setTransform ada.rootNode #rotation (quat 0 %g 0 1) false", Between(-2, 2) / 10.0));
+        }
+    }
+
     Lines Edit(int footsteps) {
         const int first = Between(1, footsteps), last = std::min(first + Between(1, 4), footsteps);
         const double reach = height / unit / 100, part = height / 100;  // of a drag, in a script
-        switch (Between(0, 18)) {
+        switch (Between(0, 21)) {
             case 0:
             case 1:
             case 2:
@@ -388,6 +425,10 @@ class Animator {
                 return {"reload ada"};
             case 17:
                 return {Text("fall ada %df %g", Between(10, 90), Between(6, 50) * part)};
+            case 18:
+            case 19:
+            case 20:
+                return {Shape()};
             default:
                 return Steps(false);
         }

@@ -78,14 +78,18 @@ void RegenerateLegFootstepKeys(SkeletonRecord& record) {
         for (int k = 0; k < int(leg.keys.records.size()); ++k) {
             const LimbKeyRecord& key = leg.keys.records[k];
             if (!HoldsPlace(key) && key.footstepPhase >= InAir) continue;
-            if (!HoldsPlace(key)) StandOnLowestPoint(record, leg, k);
+            const bool wasHeld = HoldsPlace(key);
+            if (!wasHeld) StandOnLowestPoint(record, leg, k);
+            const Point wanted = leg.keys.records[k].firstPivot;
             ConvertLegKeyToObjectSpace(record, side, k);
             const int time = leg.keys.track->keys[k].time;
             EvaluatePosture(record, time, 0);
             ComputeLimbPivotAtTime(record, leg, time);
-            const Point held = leg.current.firstPivot;
+            const bool isPlanted = StaysPlanted(leg, k);
+            const bool isOutOfReach = wasHeld && HoldsOutOfReach(leg, k);
+            const Point held = isPlanted ? leg.current.firstPivot : wanted;
             SetPartKeyAtTime(record, part, time, SetKeyOnly, GetPartAllLinkTracksMask(record, part));
-            if (StaysPlanted(leg, k)) leg.keys.records.Edit(k).firstPivot = held;
+            if (isPlanted || isOutOfReach) leg.keys.records.Edit(k).firstPivot = held;
             leg.keys.EnforceQuatContinuityNear(k - 2, k + 2);
             leg.keys.EnforceLinkQuatContinuityInRange(k - 2, k + 2);
         }

@@ -153,6 +153,15 @@ bool StaysPlanted(const LimbRecord& limb, int i) {
     return i > 0 && keys[i].ikJoinedPivot && keys[i].ikBlend == 1 && IsHeld(keys[i]) && IsHeld(keys[i - 1]);
 }
 
+bool HoldsOutOfReach(const LimbRecord& limb, int i) {
+    constexpr float STRETCHED = 0.999f;  // of the limb's length
+    const float length =
+        limb.linkLength[0] + limb.linkLength[1] + (limb.hasExtraLink == 1 ? limb.linkLength[2] : 0);
+    const LimbKeyRecord& key = limb.keys.records[i];
+    return key.ikSpace == kObjectSpace && key.ikBlend == 1 &&
+           Length(limb.current.endPosition) > STRETCHED * length;
+}
+
 void FollowFormerPivot(SkeletonRecord& record, LimbRecord& limb, int i) {
     constexpr float STAYS = 0.001f;  // of the limb's length
     LimbKeyList& list = limb.keys;

@@ -44,6 +44,9 @@ void ComputeLimbPivotAtTime(SkeletonRecord& record, LimbRecord& limb, int time);
 
 // A planted limb stays where the key before it holds it, also where it can't reach for a moment.
 bool StaysPlanted(const LimbRecord& limb, int key);
+// Whether the limb, as it is posed for the key, is stretched to it. The hand goes on holding it, and the foot
+// goes on standing there: the figure may grow again, what it holds come nearer, or the hips be lowered.
+bool HoldsOutOfReach(const LimbRecord& limb, int key);
 
 // A key knows where the pivot of the one before it lies. When that is another key, because one in between was
 // taken out, it has to be found anew; and a key can't join a pivot that lies elsewhere.

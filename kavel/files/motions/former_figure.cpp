@@ -4,6 +4,7 @@
 #include <climits>
 #include <cmath>
 
+#include "kavel/engine/gait/footstep_reshaping.h"
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"

@@ -4,7 +4,6 @@
 #include <optional>
 #include <vector>
 
-#include "kavel/engine/gait/footstep_reshaping.h"
 #include "kavel/engine/gait/own_figure.h"
 #include "kavel/engine/rig/chain_record.h"
 #include "kavel/engine/rig/limb_record.h"
@@ -24,7 +23,6 @@ struct FormerFigure {
     float armLengths[2];
     ChainRecord spine;   // the same: the body leans with it, and takes the hips along
     Point rootOffset;    // the centre of mass in the body
-    SavedFootsteps footsteps = savedFootsteps;
 };
 
 float GetArmLength(const LimbRecord& arm);    // without the hand

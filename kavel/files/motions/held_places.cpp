@@ -58,7 +58,7 @@ HeldPlaces::HeldPlaces(SkeletonRecord& record, const FormerFigure& former, const
     };
     for (LimbRecord& arm : record.Arms()) find(record, GetLimbPartId(record, arm));
     for (LimbRecord& leg : record.legs)
-        if (record.freeForm && !plantsFeet_) find(record, GetLimbPartId(record, leg));
+        if (record.freeForm) find(record, GetLimbPartId(record, leg));
     for (SkeletonRecord& layer : LayersAbove(record))
         for (int part : kLimbs) find(layer, part);
     if (places_.empty()) return;
@@ -69,9 +69,7 @@ HeldPlaces::HeldPlaces(SkeletonRecord& record, const FormerFigure& former, const
 }
 
 void HeldPlaces::Fit(SkeletonRecord& record, bool scaleAll) const {
-    if (plantsFeet_) RegenerateLegFootstepKeys(record);
-    if (places_.empty()) return;
-    const Point ground = WhereItStands(record, time_);
+    const Point ground = places_.empty() ? Point() : WhereItStands(record, time_);
     const auto fitted = [&](const Place& place, Point point) {
         for (int axis = 0; axis < 3; ++axis) {
             const float ratio = scaleAll || axis == 1 ? ratio_ : 1;
@@ -87,6 +85,7 @@ void HeldPlaces::Fit(SkeletonRecord& record, bool scaleAll) const {
         key.ikTarget = fitted(place, place.end);
         if (place.isPassed) PassAsPosed(record, place);
     }
+    if (plantsFeet_) RegenerateLegFootstepKeys(record);
 }
 
 // Where the limb comes by on the figure's own shoulders.

@@ -7,6 +7,7 @@
 #include <optional>
 
 #include "kavel/copypaste/layer_commands.h"
+#include "kavel/copypaste/retargeting.h"
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/keys/file_reading.h"
@@ -172,14 +173,17 @@ class ScaledStart {
     Vec start = {0, 0, 0};
 };
 
-void FitToFigure(KavMaster& master, const MotionLoad& load, bool isOld) {
+// True when it was made for another one.
+bool FitToFigure(KavMaster& master, const MotionLoad& load, bool isOld) {
     SkeletonRecord& record = *master.records.record;
     ScaledStart start(record);
     const FormerFigure& former =
         StoreFormerFigure(fileReading.FileVersion < kFigureVersion ? record : GetFileFigureRecord());
+    const bool isOther = HasFigureChanged(record, former);
     FitLegKeysToLinks(record, former);
     RefitMotionToFigure(record, &master, load.scaleStrides, load.options.ZeroFootHeight, isOld);
     if (load.scalesStart) start.Apply(master, record, load.options.ZeroFootHeight);
+    return isOther;
 }
 
 // The file's figure goes through a file of its own, as one that the user loads.
@@ -496,6 +500,7 @@ bool LoadMotion(KavMaster& master, const char* path, const MotionLoad& load) {
     if (hasFigure && keepsFigure) TakeXtrasByName(base, xtras, table, path, load.layer);
     if (keepsFigure) xtras.RestorePoses(base);
     KeptGrips grips(base, load.layer == kAllLayers);
+    bool isRefitted = false;
     const bool isOld = fileReading.FileVersion < kRefittedVersion;
     std::optional<FollowingNothing> following;
     std::optional<WorldHeldLimbs> heldInWorld;
@@ -520,7 +525,7 @@ bool LoadMotion(KavMaster& master, const char* path, const MotionLoad& load) {
         if (table.BringsObjects()) following.emplace(master, true);
         for (int limb = 0; limb < 4; ++limb)
             if (FindBroughtObject(table, kLimbs[limb])) ClearLimbObjectSpaceKeys(base, kLimbs[limb]);
-        FitToFigure(master, load, isOld);
+        isRefitted = FitToFigure(master, load, isOld);
     }
     AfterMotionLoadUpdate(master);
     if (following) {
@@ -531,6 +536,8 @@ bool LoadMotion(KavMaster& master, const char* path, const MotionLoad& load) {
     heldInWorld.reset();
     StoreLinkDimensions(*master.evaluation.postMatrices, base);
     if (load.layer <= 0) followers.Settle();
+    if (isRefitted)
+        for (SkeletonRecord& layer : LayersAbove(base)) RetargetAgain(master, layer);
     return true;
 }
 

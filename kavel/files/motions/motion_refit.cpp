@@ -315,6 +315,7 @@ static std::optional<KeyedSwings> RefitOnFootsteps(SkeletonRecord& record, const
     std::optional<KeyedSwings> swings;
     {
         const OnFormerLegs legs(record, former);
+        if (scaleAll) SaveFootstepComOffsets(record);
         BuildAirbornePeriods(record);
         RefitComKeysToFootsteps(record);
         swings.emplace(record);
@@ -350,7 +351,6 @@ static std::optional<KeyedSwings> RefitOnFootsteps(SkeletonRecord& record, const
     }
     if (scaleAll) {
         CopyMeasures(track, measures);
-        savedFootsteps = former.footsteps;
         AdaptToProportionChange(record, true);
     }
     if (fileReading.FileVersion < FIRST_WITH_WHOLE_MOTION) {

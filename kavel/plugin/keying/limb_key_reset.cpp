@@ -63,16 +63,6 @@ void RenewHold(KavMaster* master, SkeletonRecord& record, LimbRecord& limb, int 
     ComputeLimbPivotAtTime(record, limb, time);
 }
 
-// The hand goes on holding it, and the foot goes on standing there: the figure may grow again, what it holds
-// come nearer, or the hips be lowered.
-bool HoldsOutOfReach(const LimbRecord& limb, const LimbKeyRecord& key) {
-    constexpr float STRETCHED = 0.999f;  // of the limb's length
-    const float length =
-        limb.linkLength[0] + limb.linkLength[1] + (limb.hasExtraLink == 1 ? limb.linkLength[2] : 0);
-    return key.ikSpace == kObjectSpace && key.ikBlend == 1 &&
-           Length(limb.current.endPosition) > STRETCHED * length;
-}
-
 void ResetKeys(KavMaster* master, SkeletonRecord& record, LimbRecord& limb, bool convert) {
     LimbKeyList& list = limb.keys;
     const int part = GetLimbPartId(record, limb);
@@ -84,7 +74,7 @@ void ResetKeys(KavMaster* master, SkeletonRecord& record, LimbRecord& limb, bool
         }
         EvaluateRig(master, record, limb, time);
         Point held = list.records[i].firstPivot;
-        const bool isPlanted = StaysPlanted(limb, i), isOutOfReach = HoldsOutOfReach(limb, list.records[i]);
+        const bool isPlanted = StaysPlanted(limb, i), isOutOfReach = HoldsOutOfReach(limb, i);
         if (HoldsPlace(list.records[i]))
             RenewHold(master, record, limb, i, convert);
         if (isPlanted) held = limb.current.firstPivot;

@@ -3,6 +3,7 @@
 #include <optional>
 #include <utility>
 
+#include "kavel/copypaste/retargeting.h"
 #include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/upper_body_generation.h"
@@ -148,7 +149,6 @@ void EnterFigureMode(KavMaster& rig, bool withUndo) {
     SkeletonRecord& record = *rig.records.record;
     ReleaseAnchoredLimbs(rig);
     SkeletonRecord& base = GetBaseLayer(record);  // what layers add to: its motion is fitted afterwards
-    if (base.footsteps.count > 0) SaveFootstepComOffsets(base);
     rig.figure.former = std::make_shared<const FormerFigure>(base);
     rig.figure.figureResized = 0;
     rig.figure.hadTail = GetLinkCount(record, part::Tail) > 0;
@@ -195,7 +195,11 @@ void ExitFigureMode(KavMaster& rig, bool refresh, const FigureModeExit& how) {
         if (record.propExists[prop]) ComputePropParentOffsets(record, record.props[prop].current);
     }
     PropagateFigureToLayers(rig);
-    for (SkeletonRecord& layer : LayersAbove(base)) kavel::ResetAllLimbKeys(layer, &rig);
+    const bool isChanged = rig.figure.figureResized || rig.figure.figureRestructured || placeChanged;
+    for (SkeletonRecord& layer : LayersAbove(base)) {
+        kavel::ResetAllLimbKeys(layer, &rig);
+        if (isChanged) RetargetAgain(rig, layer);
+    }
     StoreLinkDimensions(*rig.evaluation.postMatrices, record);
     SwitchSubAnimsForModes(rig);
     ShowFootstepsAgain(rig);

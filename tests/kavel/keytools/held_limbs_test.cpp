@@ -291,6 +291,11 @@ TEST_F(HeldLimbs, StandAgainAfterTheBodyRoseTooHigh) {
     }
     rig.SetKavelPosition(body->WorldMatrix(times[1]).Translation() - Point3(0, 0, 4), times[1], body, 1);
     EXPECT_NEAR(height(times[1]), ground, 0.01f);
+
+    rig.SetKavelPosition(PlaceOf(body) + Point3(0, 0, 4), 0, body, 1);
+    ASSERT_GT(height(0), ground + 1);
+    rig.Mirror();
+    EXPECT_NEAR(height(times[1]), ground, 0.01f);
 }
 
 // Two dancers: each hand holds one of the other, and the last one is free.

@@ -14,6 +14,7 @@
 #include "kavel/figure/whole_figure.h"
 #include "kavel/footsteps/footstep_commands.h"
 #include "kavel/keytools/followed_node_choice.h"
+#include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/modes/figure_mode.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/gaits.h"
@@ -198,6 +199,23 @@ TEST_F(ChangedFigure, StandsWhereItStoodOnOtherToes) {
     }
 }
 
+// Its legs were too short for that, not its footing another one.
+TEST_F(ChangedFigure, StandsOnOtherToesAfterItsBodyWasTooHigh) {
+    KavMaster& rig = MakeRig();
+    INode *body = rig.GetNode(part::Horizontal, 0), *foot = rig.GetNode(part::LeftLeg, 2);
+    for (int time : {0, TicksPerSecond}) {
+        for (int part : {part::Horizontal, part::Vertical, part::Turn}) SetPartKey(rig, time, {part, 0});
+        rig.SetPlantedKey(time, foot);
+    }
+    const Point3 place = body->WorldMatrix(0).Translation(), footing = foot->WorldMatrix(0).Translation();
+    rig.SetKavelPosition(place + Point3(0, 0, 4), 0, body, 1);
+    ASSERT_GT(foot->WorldMatrix(0).Translation().z, footing.z + 1);
+    EnterFigureMode(rig);
+    rig.SetNumToes(1);
+    ExitFigureMode(rig, true);
+    EXPECT_LT(Length(foot->WorldMatrix(TicksPerSecond).Translation() - footing), 0.01f);
+}
+
 TEST_F(ChangedFigure, KeepsItsToesBentWithAnotherLegLink) {
     KavMaster& rig = MakeMovingRig();
     const auto toes = [&] {
@@ -231,14 +249,17 @@ TEST_F(ChangedFigure, IsLeftAloneByWhatMakesKeysAnew) {
 }
 
 TEST_F(ChangedFigure, WalksAsItsFootstepsWereEditedMeanwhile) {
-    const auto walkWithoutLast = [&](bool inFigureMode) {
+    const auto walkWithout = [&](int footstep, bool inFigureMode) {
         KavMaster& rig = MakeWalkingRig(6);
         if (inFigureMode) EnterFigureMode(rig);
-        DeleteFootstep(rig, 5);
+        DeleteFootstep(rig, footstep);
+        EnterFigureMode(rig);
+        if (footstep == 0) rig.SetHeight(rig.GetHeight() * 1.2f, 1);
         ExitFigureMode(rig, true);
         return SeenMotion(rig);
     };
-    ExpectScaled(walkWithoutLast(true), walkWithoutLast(false), 1, 0.1f);
+    for (const int footstep : {0, 5})
+        ExpectScaled(walkWithout(footstep, true), walkWithout(footstep, false), 1, 0.1f);
 }
 
 // The walk has its own spine, and balances against that.
