@@ -138,10 +138,11 @@ KeptMotion::KeptMotion(SkeletonRecord& record, int part, int time)
     shapedBefore = track.separateTracks ? former.linkTracks : LinkTrackSet::All();
 }
 
-// Else handles shape it, or the footstep that a foot stands on. The way of a held hand or foot has no handles.
+// Else handles shape it, or the footstep that a foot stands on. The way of a held hand or foot has no
+// handles.
 bool KeptMotion::IsShapedByTension() const {
     const bool hasHandles = GetPartKeyTrack(record, part)->type == 1 && !GetLimbRecordOfPart(record, part);
-    const int side = part == part::RightLeg || part == part::RightToes ? 0 : 1;
+    const int side = IsNotRightSidePartId(part) ? kLeftSide : 0;
     const bool isOnFootstep = IsLegGroupPartId(part) && !IsFreeFormAtTime(record, time) &&
                               record.footsteps.GetPhaseAt(side, time) < InAir;
     return !KeysShapeMotion::IsOn() && !hasHandles && !isOnFootstep;
