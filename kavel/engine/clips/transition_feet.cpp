@@ -17,6 +17,7 @@
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/object_space_keys.h"
 
 namespace kavel {
 namespace {
@@ -179,6 +180,20 @@ bool LeaveOutRolling(SkeletonRecord& record, int foot, int& start, int& end) {
     return true;
 }
 
+// Few keys: from a free one to one that is held now, a foot would go another way than it did.
+void KeyFreeFootAt(int time, LimbKeyList& keys, const LimbKeyList& everyFrame, float legLength) {
+    constexpr float kSamePlace = 0.2f;  // of the leg's length: a foot that stands rolls
+    const KeyTrack& track = *keys.track;
+    const int i = track.FindKeyAtOrBeforeTime(time);
+    if (time <= track.keys[i].time || i + 1 == track.GetNumKeys() || !everyFrame.track->HasKeyAtTime(time))
+        return;
+    const LimbKeyRecord &before = keys.records[i], &after = keys.records[i + 1];
+    const bool stands = HoldsPlace(before) && HoldsPlace(after) &&
+                        Distance(before.ikTarget, after.ikTarget) < kSamePlace * legLength;
+    if (stands) return;
+    keys.InsertKeyAtTime(everyFrame.records[everyFrame.track->FindKeyAtOrBeforeTime(time)], time);
+}
+
 void HoldPlantedFeet(SkeletonRecord& record, SkeletonRecord& motion, const TransitionFeet& feet, int window) {
     constexpr float kLongestSlide = 0.5f;
     for (int foot = 0; foot < 2; ++foot) {
@@ -197,8 +212,14 @@ void HoldPlantedFeet(SkeletonRecord& record, SkeletonRecord& motion, const Trans
         const double slide = Distance(there[foot], here[foot]);
         if (slide > kLongestSlide * record.legs[foot].totalLength) continue;  // no leg would reach back
         for (int key = first; key <= last; ++key) PlantKey(record, foot, key, key > first);
+        const int frame = KavGetTicksPerFrame(), before = keys.track->keys[first].time - frame,
+                  after = keys.track->keys[last].time + frame;
         // Only a foot that is pulled to its place has a way to go from there.
-        if (slide > GetStandingFootThreshold(record)) ThinKeysBehind(keys, last, window);
+        if (slide > GetStandingFootThreshold(record))
+            ThinKeysBehind(keys, last, window);
+        else
+            KeyFreeFootAt(after, keys, motion.legs[foot].keys, record.legs[foot].totalLength);
+        KeyFreeFootAt(before, keys, motion.legs[foot].keys, record.legs[foot].totalLength);
     }
 }
 

@@ -138,8 +138,7 @@ KeptMotion::KeptMotion(SkeletonRecord& record, int part, int time)
     shapedBefore = track.separateTracks ? former.linkTracks : LinkTrackSet::All();
 }
 
-// Else handles shape it, or the footstep that a foot stands on. The way of a held hand or foot has no
-// handles.
+// Else handles shape it, or the footstep that a foot is on. How a held hand or foot turns has none.
 bool KeptMotion::IsShapedByTension() const {
     const bool hasHandles = GetPartKeyTrack(record, part)->type == 1 && !GetLimbRecordOfPart(record, part);
     const int side = IsNotRightSidePartId(part) ? kLeftSide : 0;
