@@ -159,7 +159,7 @@ void SetKeysOnParts(KavMaster& rig, int t, int mode, const PartFlags& flagged, L
             restorePosture();
         });
         StoreFeetOnFootsteps(record, parts, t);
-        if (standing) standing->TurnUntilLifted(record);
+        if (standing) standing->StayUntilLifted(record);
         restorePosture();
     }
     ForEachFlaggedPart(record, parts, [&](int part) {
