@@ -53,7 +53,7 @@ StandingFeet::StandingFeet(SkeletonRecord& record, int time) : time(time), stand
 }
 
 void StandingFeet::StayUntilLifted(SkeletonRecord& record) const {
-    constexpr float kTurned = 0.05f, kMoved = 0.01f;  // in leg lengths
+    constexpr float kTurned = 0.05f, kMoved = 0.01f;  // radians; leg lengths
     if (!stands) return;
     const std::array<Matrix, 2> now = GetFeet(record, time);
     const SolvedLegs legs(record);
@@ -67,13 +67,15 @@ void StandingFeet::StayUntilLifted(SkeletonRecord& record) const {
         const Matrix turned = AffineRotationY(turn);
         const int count = int(list.records.size());
         const auto phaseOf = [&](int k) { return list.records[k].footstepPhase; };
-        int k = list.track->FindKeyAtOrBeforeTime(time) + 1;
+        const int next = list.track->FindKeyAtOrBeforeTime(time) + 1;
+        int k = next;
         for (; k < count && StaysPlanted(leg, k) && (phaseOf(k) == OnGround || phaseOf(k) == LiftOff); ++k) {
             if (isTurned) TurnKeyedFoot(record, side, k, turned);
             AdaptLegKeyToFootsteps(record, side, k);
         }
+        if (k == next) continue;
         const int lifted = list.track->keys[k - 1].time;
-        while (k < count && phaseOf(k) >= InAir) ++k;
+        for (; k < count && phaseOf(k) >= InAir; ++k) AdaptLegKeyToFootsteps(record, side, k);
         if (k < count) LiftSwingingFeet(record, lifted, list.track->keys[k].time, Swings::Edited);
     }
 }
