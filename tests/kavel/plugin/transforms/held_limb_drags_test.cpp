@@ -80,6 +80,18 @@ TEST_F(HeldLimbDrags, AFootThatIsPutDownFurtherBackRollsOverItsToesUntilItIsLift
     }
 }
 
+TEST_F(HeldLimbDrags, AFootThatIsTurnedWhereItStandsStaysTurnedUntilItIsLifted) {
+    rig = &MakeWalkingRig(6);
+    const StepEntry step = rig->records.record->footsteps.sideLists[1][1];
+    SetAnimating(1);
+    core->SetTime(step.start + 3 * FRAME, 0);
+    const DraggedLink foot = {part::LeftLeg, 2, "foot"};
+    ASSERT_TRUE(Drag(foot, Interface::TOOL_ROTATE, {0, 0, 25}));
+    const Matrix3 turned = Place(foot);
+    for (int t = core->GetTime(); t < step.start + 9 * FRAME; t += FRAME)
+        EXPECT_TRUE(Node(foot)->WorldMatrix(t).Equals(turned, 0.1f)) << t / FRAME;
+}
+
 // Elbows and knees, too, and ankles above a horse link, however the body went.
 TEST_F(HeldLimbDrags, HeldLimbsBendAsBeforeWhenTheBodyIsBack) {
     const DraggedLink joints[] = {{part::LeftArm, 2, "left elbow"},
