@@ -13,13 +13,21 @@
 #include "platform/windows/runtime.h"
 #include "platform/windows/window.h"
 
+namespace {
+
+// What a spinner's text counts in: times in frames; 0 for fractions.
+double UnitOf(int kind) {
+    if (kind == SPINNER_TIME) return GetTicksPerFrame();
+    return kind == SPINNER_INT || kind == SPINNER_POSITIVE_INT ? 1 : 0;
+}
+
+}  // namespace
+
 ISpinnerControl* GetISpinner(HWND window) { return Take<ISpinnerControl>(window); }
 
 void ReleaseISpinner(ISpinnerControl* spinner) { Release(spinner); }
 
-bool ISpinnerControl::IsWhole() const {
-    return kind == SPINNER_INT || kind == SPINNER_POSITIVE_INT || kind == SPINNER_TIME;
-}
+bool ISpinnerControl::IsWhole() const { return UnitOf(kind) > 0; }
 
 double ISpinnerControl::Clamped(double wanted) const {
     if (IsWhole()) wanted = std::round(wanted);
@@ -115,6 +123,7 @@ void ISpinnerControl::Change(double wanted) {
 
 // One step of a drag. At the end of the range nothing changes.
 void ISpinnerControl::Spin(double wanted) {
+    if (const double unit = UnitOf(kind)) wanted = std::round(wanted / unit) * unit;
     if (noValue || Clamped(wanted) != value) Change(wanted);
 }
 
@@ -141,11 +150,12 @@ void ISpinnerControl::EndDrag(bool accept) {
     pressed = false;
     ReleaseCapture();
     if (accept && !moved) {
-        // A click: one step up in the upper half, one down in the lower.
+        // A click: one step up in the upper half, one down in the lower, by as much as can be seen.
         RECT area{};
         GetClientRect(Window(), &area);
         Tell(SPINNER_BUTTON_DOWN);
-        Spin(valueBefore + (pressedAt < area.bottom / 2 ? Step() : -Step()));
+        const double step = std::max(Step(), UnitOf(kind));
+        Spin(valueBefore + (pressedAt < area.bottom / 2 ? step : -step));
         moved = true;
     }
     if (moved) Tell(SPINNER_BUTTON_UP, accept ? 1 : 0);
