@@ -21,6 +21,12 @@ double UnitOf(int kind) {
     return kind == SPINNER_INT || kind == SPINNER_POSITIVE_INT ? 1 : 0;
 }
 
+// A drag goes by as much as can be seen.
+double VisibleWay(double way, int kind) {
+    const double unit = UnitOf(kind);
+    return unit ? std::round(way / unit) * unit : way;
+}
+
 }  // namespace
 
 ISpinnerControl* GetISpinner(HWND window) { return Take<ISpinnerControl>(window); }
@@ -123,14 +129,13 @@ void ISpinnerControl::Change(double wanted) {
 
 // One step of a drag. At the end of the range nothing changes.
 void ISpinnerControl::Spin(double wanted) {
-    if (const double unit = UnitOf(kind)) wanted = std::round(wanted / unit) * unit;
     if (noValue || Clamped(wanted) != value) Change(wanted);
 }
 
 void ISpinnerControl::Drag(const double* steps, int count, bool accept) {
     double before = value;
     Tell(SPINNER_BUTTON_DOWN);
-    for (int i = 0; i < count; ++i) Spin(before + steps[i]);
+    for (int i = 0; i < count; ++i) Spin(before + VisibleWay(steps[i], kind));
     Tell(SPINNER_BUTTON_UP, accept ? 1 : 0);
 }
 
@@ -150,7 +155,7 @@ void ISpinnerControl::EndDrag(bool accept) {
     pressed = false;
     ReleaseCapture();
     if (accept && !moved) {
-        // A click: one step up in the upper half, one down in the lower, by as much as can be seen.
+        // A click: up in the upper half, down in the lower, by a step that can be seen.
         RECT area{};
         GetClientRect(Window(), &area);
         Tell(SPINNER_BUTTON_DOWN);
@@ -178,7 +183,7 @@ LRESULT ISpinnerControl::Handle(unsigned message, WPARAM wParam, LPARAM lParam) 
             if (!pressed || (!moved && y == pressedAt)) return 0;
             if (!moved) Tell(SPINNER_BUTTON_DOWN);
             moved = true;
-            Spin(valueBefore + (pressedAt - y) * Step());
+            Spin(valueBefore + VisibleWay((pressedAt - y) * Step(), kind));
             return 1;
         case WM_LBUTTONUP:
             if (pressed) EndDrag(true);
