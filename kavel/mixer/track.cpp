@@ -240,10 +240,7 @@ int MXtrack::IsTavoTrack() {
 void MXtrack::SetTrackType(int type) {
     if (type == tracktype || (type != kTransitionTrack && type != kLayerTrack)) return;
     const MixEdit edit(*mixer, text::ChangeTrackType);
-    tracktype = type;
-    transitions.clear();
-    type == kLayerTrack ? rowB.clear() : SpreadOverRows();
-    FindTransitions(false, true);
+    ChangeType(type);
 }
 
 void MXtrack::SetMute(int on) {

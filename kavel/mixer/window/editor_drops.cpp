@@ -115,7 +115,8 @@ void MoveToMixer(MXtrack& track, BaseMixer& target) {
 
 void MoveToMixer(MXtrackgroup& group, BaseMixer& target) {
     for (const auto& track : group.tracks) MoveToMixer(*track, target);
-    if (group.mixer != &target && target.IsTavoMixer()) group.filter = TrackgroupFilter();  // other objects
+    const bool hasOwnObjects = group.mixer->IsTavoMixer() || target.IsTavoMixer();
+    if (group.mixer != &target && hasOwnObjects) group.filter = TrackgroupFilter();
     group.mixer = &target;
 }
 
