@@ -53,8 +53,10 @@ MXclip& MXtrack::AppendClipFromSource(std::shared_ptr<BaseRsvrClip> source) {
     });
     const bool isBehindA = std::any_of(rowA.begin(), rowA.end(), [&](const auto& clip) { return clip.get() == last; });
     ClipRow& row = isLayered || !isBehindA ? rowA : rowB;
+    const int preserveHeight = GetTransPreserveHgt() ? 2 : 0;  // all clips have it
     MXclip& clip = *row.emplace_back(std::make_unique<MXclip>(mixer));
     clip.SetSource(std::move(source), last ? isFollowedAt(*last) : 0);
+    clip.preserveHeight = preserveHeight;
     for (int t : {clip.trimstart, clip.trimend}) clip.weightCurve.SetWeightAtTime(1, clip.LocalToScaledLocal(t));
     if (isLayered || !last) return clip;
     const int overlap = last->globend - clip.globstart;
