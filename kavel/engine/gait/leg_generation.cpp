@@ -445,13 +445,16 @@ void RenewLostSwings(SkeletonRecord& record) {
         if (track.sideLists[side].empty()) continue;
         LimbRecord& leg = record.legs[side];
         const auto time = [&leg](int k) { return leg.keys.track->keys[k].time; };
-        const auto footstepAt = [&](int k) {
-            return track.positions[track.GetFootstepIndexAt(side, time(k))];
+        const std::vector<StepEntry>& steps = track.sideLists[side];
+        // The next footstep is the one that the foot swings to, also if it now comes down there earlier.
+        const auto wayFrom = [&](int k) {
+            const int left = track.GetFootstepIndexAt(side, time(k)), next = track.sideSlots[left] + 1;
+            int reached = track.GetFootstepIndexAt(side, time(k + 1));
+            if (reached == left && next < int(steps.size())) reached = steps[next].step;
+            return Distance(track.positions[left], track.positions[reached]);
         };
         for (int k = int(leg.keys.records.size()) - 2; k >= 0; --k) {
-            if (!IsSwingWithoutKeys(leg.keys, k) ||
-                Distance(footstepAt(k), footstepAt(k + 1)) < kElsewhere * leg.totalLength)
-                continue;
+            if (!IsSwingWithoutKeys(leg.keys, k) || wayFrom(k) < kElsewhere * leg.totalLength) continue;
             const int start = time(k), end = time(k + 1);
             InsertMidSwingKeys(leg, start, end);
             for (int i = k + 1; time(i) < end; ++i) {
