@@ -31,14 +31,15 @@ float SlopeAt(const WarpPoint& before, const WarpPoint& point, const WarpPoint& 
 
 constexpr float kThird = 0.33333334f;
 
+// Neither lies beyond the other point: the clip would run back on its way there.
 Handle HandleBefore(const WarpPoint& before, const WarpPoint& point, const WarpPoint& after) {
     const int warp = int(point.warp - (point.warp - before.warp) * kThird);
-    return {warp, int(point.org - (point.warp - warp) * SlopeAt(before, point, after))};
+    return {warp, std::max(int(point.org - (point.warp - warp) * SlopeAt(before, point, after)), before.org)};
 }
 
 Handle HandleAfter(const WarpPoint& before, const WarpPoint& point, const WarpPoint& after) {
     const int warp = int(point.warp + (after.warp - point.warp) * kThird);
-    return {warp, int(point.org + (warp - point.warp) * SlopeAt(before, point, after))};
+    return {warp, std::min(int(point.org + (warp - point.warp) * SlopeAt(before, point, after)), after.org)};
 }
 
 float Bezier(float a, float b, float c, float d, float u) {

@@ -1,0 +1,22 @@
+#include "kavel/mixer/time_warp.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using namespace kavel;
+
+TEST(TimeWarps, NeverRunBack) {
+    TimeWarp warp;
+    warp.points = {{0, 0}, {1600, 1600}, {1800, 3200}, {4000, 4000}};  // a pose is nearly held
+    int last = 0;
+    for (int t = 0; t <= 4000; t += 10) {
+        int org = -1;
+        ASSERT_TRUE(warp.ToOrg(t, org));
+        EXPECT_GE(org, last) << "at " << t;
+        last = org;
+    }
+    EXPECT_EQ(last, 4000);
+}
+
+}  // namespace
