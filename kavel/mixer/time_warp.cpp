@@ -151,9 +151,13 @@ void TimeWarp::Trim(int offset, int start, int end) {
         std::remove_if(points.begin() + 1, points.end() - 1,
                        [&](const WarpPoint& point) { return isOutside(point.org) || isOutside(point.warp); }),
         points.end() - 1);
+    WarpPoint &first = points.front(), &last = points.back();
+    const bool startsLate = first.warp != first.org, endsEarly = last.warp != last.org;
     for (WarpPoint& point : points) point.org += offset - start, point.warp += offset - start;
-    points.front().org = points.front().warp = 0;
-    points.back().org = points.back().warp = end - start;
+    first.org = 0;
+    first.warp = startsLate ? std::max(first.warp, 0) : 0;
+    last.org = end - start;
+    last.warp = endsEarly ? std::min(last.warp, last.org) : last.org;
 }
 
 int TimeWarp::CountSelected() const {

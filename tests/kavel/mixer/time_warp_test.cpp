@@ -19,4 +19,13 @@ TEST(TimeWarps, NeverRunBack) {
     EXPECT_EQ(last, 4000);
 }
 
+TEST(TimeWarps, StillEndEarlyWhenTheClipIsCutAtItsStart) {
+    TimeWarp warp;
+    warp.points = {{0, 0}, {1600, 1600}, {4000, 3200}};
+    warp.Trim(0, 160, 4000);
+    int org = 0;
+    ASSERT_TRUE(warp.ToOrg(3200 - 160, org));
+    EXPECT_EQ(org, 4000 - 160);
+}
+
 }  // namespace
