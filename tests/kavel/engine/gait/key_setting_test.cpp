@@ -262,9 +262,11 @@ TEST(KeySetting, AKeyWithoutAChangeLeavesTheMotionAroundIt) {
 }
 
 TEST(KeySetting, AKeyThatHoldsAHandOnLeavesTheWayToItsPlace) {
-    constexpr int kEnd = 50;
-    for (const int order : {kQuaternions, 0}) {
+    constexpr int kEnd = 50, kHand = 3;
+    for (const auto& [order, isSeparate] :
+         {std::pair{kQuaternions, false}, {kQuaternions, true}, {0, false}}) {
         const auto figure = KeylessFigure();
+        if (isSeparate) SeparateAllTracks(*figure);
         KeyAllParts(*figure, 0);
         LimbRecord& arm = figure->arms[0];
         arm.current.upperRotation = QuatRotateByEuler(arm.current.upperRotation, {0, 0.5f, 0.8f});
@@ -282,7 +284,7 @@ TEST(KeySetting, AKeyThatHoldsAHandOnLeavesTheWayToItsPlace) {
         const Motion before = GetMotion(*figure, kEnd);
         for (const int setting : {SetKeyAndUpdate, RemoveKey}) {
             SnapshotAt(*figure, 28 * kFrame);
-            SetPartKeyAtTime(*figure, part::RightArm, 28 * kFrame, setting, LinkTrackSet::All());
+            SetPartKeyAtTime(*figure, part::RightArm, 28 * kFrame, setting, LinkTrackBit(kHand));
             EXPECT_LT(FarthestApart(GetMotion(*figure, kEnd), before), 0.4f)
                 << setting << ", order " << order;
         }
