@@ -43,8 +43,8 @@ struct Handles {
     CurvePoint in, out;
 };
 
-// The keys of one link, in its link track; or those of the path along which the pivot of a held hand or foot
-// goes.
+// The keys of one link, in its link track; or those of a place that belongs to the whole key: the pivot of a held
+// hand or foot, or where an extra chain begins.
 struct LinkKeys {
     const SkeletonRecord& record;
     KeyTrack& track;
@@ -53,26 +53,28 @@ struct LinkKeys {
     int order;  // Euler order; 0 where the values are no three angles
     LinkTrackSet linkTracks;
     int tangentLink;  // the link's place among the track's tangents
-    bool isPivot = false;
+    bool isPlace = false;
 
     int Previous(int key) const { return NeighbourOr(key, track.PrevKeyInLinkTracks(key, linkTracks)); }
     int Next(int key) const { return NeighbourOr(key, track.NextKeyInLinkTracks(key, linkTracks)); }
     EulerAngles GetValues(int key) const {
-        if (isPivot) return ToCurveValues(GetLimbKeys().records[key].firstPivot);
+        if (isPlace && IsXtraId(part)) return Vec(GetChainRecord(record, part)->keys.records[key].base);
+        if (isPlace) return ToCurveValues(GetLimbKeys().records[key].firstPivot);
         EulerAngles values = {0, 0, 0};
         GetKeyEulerValue(record, key, part, link, values);
         return values;
     }
     const KeyTangents& TangentsOf(int key) const { return TangentsOf(track, key); }
     const KeyTangents& TangentsOf(const KeyTrack& of, int key) const {
-        return *of.GetTangents(key, tangentLink, isPivot);
+        return *of.GetTangents(key, tangentLink, isPlace);
     }
-    KeyTangents& EditTangentsOf(int key) const { return *track.EditTangents(key, tangentLink, isPivot); }
+    KeyTangents& EditTangentsOf(int key) const { return *track.EditTangents(key, tangentLink, isPlace); }
 
   private:
     const LimbKeyList& GetLimbKeys() const { return GetLimbRecordOfPart(record, part)->keys; }
     // A path ends where the limb is held by another pivot or let go.
     int NeighbourOr(int key, int neighbour) const {
+        const bool isPivot = isPlace && !IsXtraId(part);
         return !isPivot || ShareKeysPivotPath(GetLimbKeys(), key, neighbour) ? neighbour : key;
     }
 };
@@ -96,12 +98,18 @@ std::optional<LinkKeys> FindLinkKeys(SkeletonRecord& record, int part, int link)
     return LinkKeys{record, *track, part, link, order, linkTracks, tangentLink};
 }
 
-std::optional<LinkKeys> FindPivotKeys(SkeletonRecord& record, int part) {
+std::optional<LinkKeys> FindPlaceKeys(SkeletonRecord& record, int part) {
     KeyTrack* track = GetPartKeyTrack(record, part);
-    if (!IsLimbPartId(part) || !track || !track->GetTangents(0, 0, true)) return {};
-    const int end = GetLinkCount(record, part) - 1;
-    const LinkTrackSet linkTracks = LinkTrackBit(GetLinkTrackIndex(record, part, end, false));
-    return LinkKeys{record, *track, part, end, 0, linkTracks, 0, true};
+    const bool hasPlace = IsLimbPartId(part) || IsXtraId(part);
+    if (!hasPlace || !track || !track->GetTangents(0, 0, true)) return {};
+    const int link = IsXtraId(part) ? 0 : GetLinkCount(record, part) - 1;
+    const LinkTrackSet linkTracks = LinkTrackBit(GetLinkTrackIndex(record, part, link, false));
+    return LinkKeys{record, *track, part, link, 0, linkTracks, 0, true};
+}
+
+// The first link of an extra chain has its place, too.
+std::optional<LinkKeys> FindXtraStart(SkeletonRecord& record, int part, int link) {
+    return IsXtraId(part) && link == 0 ? FindPlaceKeys(record, part) : std::nullopt;
 }
 
 // One component of a link's keys, as its handles count.
@@ -205,6 +213,28 @@ void ComputeHandles(const LinkKeys& keys, int key, TangentSides sides, bool newK
     }
 }
 
+bool ComputeTangents(const LinkKeys& keys, int first, int last, TangentSides sides, bool newKeys) {
+    const KeyTrack& track = keys.track;
+    if (first == last) first = last = std::clamp(first, 0, track.GetNumKeys() - 1);
+    const int firstOfLink = track.FirstKeyInLinkTracks(keys.linkTracks);
+    if (!track.IsKeyInLinkTracks(firstOfLink, keys.linkTracks)) return false;
+    first = std::max(first, firstOfLink);
+    last = std::min(last, track.LastKeyInLinkTracks(keys.linkTracks));
+    if (first > last) return false;
+
+    for (int key = first; key <= last; ++key)
+        if (track.IsKeyInLinkTracks(key, keys.linkTracks)) ComputeHandles(keys, key, sides, newKeys);
+
+    // The curve's ends follow the parabola through three keys.
+    const int previous = keys.Previous(first), next = keys.Next(last);
+    const int start = keys.Previous(previous), end = keys.Next(next);
+    const auto isEnd = [&](int key) { return keys.Previous(key) == key || keys.Next(key) == key; };
+    for (int key : {start, previous, next, end})
+        if ((key < first || key > last) && (key == previous || key == next || isEnd(key)))
+            ComputeHandles(keys, key, TangentSides::Both, false);
+    return true;
+}
+
 // The curve from a key to the next but one, parted at the key between them.
 struct PartedCurve {
     Handles key;
@@ -288,25 +318,9 @@ void RecomputeAllLinks(SkeletonRecord& record, int part, bool newKeys) {
 bool ComputeKeyTangents(SkeletonRecord& record, int first, int last, int part, int link, TangentSides sides,
                         bool newKeys) {
     const std::optional<LinkKeys> keys = FindLinkKeys(record, part, link);
-    if (!keys) return false;
-    const KeyTrack& track = keys->track;
-    if (first == last) first = last = std::clamp(first, 0, track.GetNumKeys() - 1);
-    const int firstOfLink = track.FirstKeyInLinkTracks(keys->linkTracks);
-    if (!track.IsKeyInLinkTracks(firstOfLink, keys->linkTracks)) return false;
-    first = std::max(first, firstOfLink);
-    last = std::min(last, track.LastKeyInLinkTracks(keys->linkTracks));
-    if (first > last) return false;
-
-    for (int key = first; key <= last; ++key)
-        if (track.IsKeyInLinkTracks(key, keys->linkTracks)) ComputeHandles(*keys, key, sides, newKeys);
-
-    // The curve's ends follow the parabola through three keys.
-    const int previous = keys->Previous(first), next = keys->Next(last);
-    const int start = keys->Previous(previous), end = keys->Next(next);
-    const auto isEnd = [&](int key) { return keys->Previous(key) == key || keys->Next(key) == key; };
-    for (int key : {start, previous, next, end})
-        if ((key < first || key > last) && (key == previous || key == next || isEnd(key)))
-            ComputeHandles(*keys, key, TangentSides::Both, false);
+    if (!keys || !ComputeTangents(*keys, first, last, sides, newKeys)) return false;
+    const std::optional<LinkKeys> start = FindXtraStart(record, part, link);
+    if (start) ComputeTangents(*start, first, last, sides, newKeys);
     return true;
 }
 
@@ -386,7 +400,7 @@ void KeptTangents::ForEachLink(Do action) {
         if (id != part && !IsSamePartGroup(id, part)) continue;
         for (int link = 0; link < CountAllLinks(record, id); ++link)
             if (const std::optional<LinkKeys> keys = FindLinkKeys(record, id, link)) action(*keys);
-        if (const std::optional<LinkKeys> keys = FindPivotKeys(record, id)) action(*keys);
+        if (const std::optional<LinkKeys> keys = FindPlaceKeys(record, id)) action(*keys);
     }
 }
 
@@ -395,6 +409,14 @@ SuspendedTangents::SuspendedTangents(SkeletonRecord& record)
 
 SuspendedTangents::~SuspendedTangents() {
     record.tangentsSuspended = wereSuspended;
+}
+
+static void MirrorComponent(const LinkKeys& keys, int component) {
+    for (int key = 0; key < keys.track.GetNumKeys(); ++key) {
+        KeyTangents& tangents = keys.EditTangentsOf(key);
+        for (float* handle : {tangents.inHandle[component], tangents.outHandle[component]})
+            handle[1] = -handle[1];
+    }
 }
 
 void MirrorLinkTangents(SkeletonRecord& record, int part, int link) {
@@ -406,13 +428,9 @@ void MirrorLinkTangents(SkeletonRecord& record, int part, int link) {
         const bool stays =
             part == part::Horizontal ? slot != kAcross : EulerAxis(kSlots[slot], keys->order) == kZ;
         if (stays) continue;
-        const int component = ReorderEulerComponents(slot, keys->order).axis;
-        for (int key = 0; key < keys->track.GetNumKeys(); ++key) {
-            KeyTangents& tangents = keys->EditTangentsOf(key);
-            for (float* handle : {tangents.inHandle[component], tangents.outHandle[component]})
-                handle[1] = -handle[1];
-        }
+        MirrorComponent(*keys, ReorderEulerComponents(slot, keys->order).axis);
     }
+    if (const std::optional<LinkKeys> start = FindXtraStart(record, part, link)) MirrorComponent(*start, kZ);
 }
 
 void TurnPathTangents(SkeletonRecord& record, const Matrix& matrix, int firstKey) {
@@ -431,7 +449,8 @@ void TurnPathTangents(SkeletonRecord& record, const Matrix& matrix, int firstKey
 }
 
 void ScalePathTangents(SkeletonRecord& record, int part, float factor) {
-    const std::optional<LinkKeys> keys = FindLinkKeys(record, part, 0);
+    const std::optional<LinkKeys> keys =
+        IsXtraId(part) ? FindPlaceKeys(record, part) : FindLinkKeys(record, part, 0);
     for (int key = 0; keys && key < keys->track.GetNumKeys(); ++key) {
         KeyTangents& tangents = keys->EditTangentsOf(key);
         for (auto* handle : {tangents.inHandle, tangents.outHandle})
