@@ -177,6 +177,14 @@ void ScalePropKeys(SkeletonRecord& record, float ratio) {
     }
 }
 
+// How far keys move the beginnings of extra chains belongs to the body's proportions.
+void ScaleXtraKeys(SkeletonRecord& record, float ratio) {
+    for (int i = 0; i < GetXtraCount(record); ++i) {
+        for (ChainKeyRecord& key : GetXtra(record, i)->keys.records.EditAll()) key.base *= ratio;
+        ScalePathTangents(record, XtraIndexToId(i), ratio);
+    }
+}
+
 std::unique_ptr<FormerFigure>& FigureOfFile() {
     static std::unique_ptr<FormerFigure> figure;
     return figure;
@@ -206,6 +214,8 @@ void RescaleLayerKeys(SkeletonRecord& layer, float ratio) {
     for (HorizontalKeyRecord& key : layer.horizontalKeys.records.EditAll()) key.position *= ratio;
     for (VerticalKeyRecord& key : layer.verticalKeys.records.EditAll())
         SetKeyHeight(layer, key, key.comHeight * ratio);
+    ScalePropKeys(layer, ratio);
+    ScaleXtraKeys(layer, ratio);
 }
 
 void KeepSolesOnFootsteps(SkeletonRecord& record, const FormerFigure& former) {
@@ -286,7 +296,8 @@ void RefitAnimationToFigure(SkeletonRecord& record, const FormerFigure& former, 
     if (scaleAll) ScaleHorizontalPath(record, ratio);
     ShiftHorizontalPath(record, RootShift(record, former, ratio));
     ScaleVerticalKeys(record, ratio);
-    if (scaleAll) ScalePropKeys(record, heightRatio);
+    ScalePropKeys(record, heightRatio);
+    ScaleXtraKeys(record, heightRatio);
     ClearHorizontalKeyMarks(record.horizontalKeys);
     MakeRotationsContinuous(record);
     if (GetsHorseLink(record, former)) RecomputeLegKeyKneeAngles(record);
