@@ -43,8 +43,8 @@ struct Handles {
     CurvePoint in, out;
 };
 
-// The keys of one link, in its link track; or those of a place that belongs to the whole key: the pivot of a held
-// hand or foot, or where an extra chain begins.
+// The keys of one link, in its link track; or those of a place that belongs to the whole key: the pivot of a
+// held hand or foot, or where an extra chain begins.
 struct LinkKeys {
     const SkeletonRecord& record;
     KeyTrack& track;
@@ -435,17 +435,8 @@ void MirrorLinkTangents(SkeletonRecord& record, int part, int link) {
 
 void TurnPathTangents(SkeletonRecord& record, const Matrix& matrix, int firstKey) {
     const std::optional<LinkKeys> keys = FindLinkKeys(record, part::Horizontal, 0);
-    if (!keys) return;
-    for (int key = firstKey; key < keys->track.GetNumKeys(); ++key) {
-        KeyTangents& tangents = keys->EditTangentsOf(key);
-        for (auto* handle : {tangents.inHandle, tangents.outHandle}) {
-            if (handle[0][0] == 0 || handle[1][0] == 0) continue;
-            const Point way = {handle[0][1] / handle[0][0], 0, -handle[1][1] / handle[1][0], 0};
-            const Point turned = matrix * way;
-            handle[0][1] = turned.x * handle[0][0];
-            handle[1][1] = -turned.z * handle[1][0];
-        }
-    }
+    for (int key = firstKey; keys && key < keys->track.GetNumKeys(); ++key)
+        MovePathTangents(keys->EditTangentsOf(key), matrix);
 }
 
 void ScalePathTangents(SkeletonRecord& record, int part, float factor) {

@@ -12,6 +12,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/limb_key_upkeep.h"
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/files/motions/former_figure.h"
 #include "kavel/plugin/master/rig_lookup.h"
@@ -70,12 +71,17 @@ HeldPlaces::HeldPlaces(SkeletonRecord& record, const FormerFigure& former, const
 
 void HeldPlaces::Fit(SkeletonRecord& record, bool scaleAll) const {
     const Point ground = places_.empty() ? Point() : WhereItStands(record, time_);
+    // From the ground, or from the part that is held.
+    const auto growthOf = [&](const Place& place) {
+        const float path = scaleAll ? ratio_ : 1;
+        return place.partRatio > 0 ? AffineScale(place.partRatio, place.partRatio, place.partRatio)
+                                   : AffineScale(path, ratio_, path);
+    };
     const auto fitted = [&](const Place& place, Point point) {
-        for (int axis = 0; axis < 3; ++axis) {
-            const float ratio = scaleAll || axis == 1 ? ratio_ : 1;
-            point[axis] = place.partRatio > 0 ? point[axis] * place.partRatio
-                                              : ground[axis] + (point[axis] - ground_[axis]) * ratio;
-        }
+        const bool isInWorld = place.partRatio <= 0;
+        if (isInWorld) point -= ground_;
+        point = growthOf(place) * point;
+        if (isInWorld) point += ground;
         return point;
     };
     for (const Place& place : places_) {
@@ -83,6 +89,7 @@ void HeldPlaces::Fit(SkeletonRecord& record, bool scaleAll) const {
         key.firstPivot = fitted(place, place.pivot);
         key.secondPivot = fitted(place, place.formerPivot);
         key.ikTarget = fitted(place, place.end);
+        MovePivotTangents(place.limb->keys, place.key, growthOf(place));
         if (place.isPassed) PassAsPosed(record, place);
     }
     if (plantsFeet_) RegenerateLegFootstepKeys(record);

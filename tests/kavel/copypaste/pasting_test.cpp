@@ -438,8 +438,8 @@ TEST_F(Pasting, AnXtraGivesItsMotionToOthers) {
     }
 }
 
-// Props and extra chains that were moved off the body are as far away from one of another size, however their motion
-// gets there.
+// Props and extra chains that were moved off the body are as far away from one of another size, however their
+// motion gets there.
 TEST_F(Pasting, OnAnotherSizeKeepsDistancesInProportion) {
     const auto make = [&](float height) -> KavMaster& {
         KavMaster& rig = MakeMovingRig({.height = height, .props = {0, 0, 1}});
@@ -449,8 +449,12 @@ TEST_F(Pasting, OnAnotherSizeKeepsDistancesInProportion) {
         return rig;
     };
     const auto ways = [](KavMaster& rig) {
-        const auto placeOf = [&](int part) { return rig.GetNode(part, 0)->WorldMatrix(TicksPerSecond).Translation(); };
-        const auto wayTo = [&](int part) { return (placeOf(part) - placeOf(part::Pelvis)) * (1 / rig.GetHeight()); };
+        const auto placeOf = [&](int part) {
+            return rig.GetNode(part, 0)->WorldMatrix(TicksPerSecond).Translation();
+        };
+        const auto wayTo = [&](int part) {
+            return (placeOf(part) - placeOf(part::Pelvis)) * (1 / rig.GetHeight());
+        };
         return std::vector{wayTo(part::Prop3), wayTo(XtraIndexToId(0))};
     };
     const auto moveOff = [](KavMaster& rig) {
@@ -469,8 +473,8 @@ TEST_F(Pasting, OnAnotherSizeKeepsDistancesInProportion) {
     };
     const auto load = [&](KavMaster& other) {
         rig.SaveKavFile(file.c_str(), false, false, nullptr, nullptr);
-        EXPECT_TRUE(other.LoadStpFile(file.c_str(), true, false, false, false, false, false, false, false, false, false,
-                                      nullptr, nullptr));
+        EXPECT_TRUE(other.LoadStpFile(file.c_str(), true, false, false, false, false, false, false, false,
+                                      false, false, nullptr, nullptr));
     };
     struct Road {
         const char* name;
@@ -481,7 +485,8 @@ TEST_F(Pasting, OnAnotherSizeKeepsDistancesInProportion) {
         {"pose", [&](KavMaster& other) { paste(other, PoseCopy); }},
         {"track", [&](KavMaster& other) { paste(other, TrackCopy); }, false},
         {"file", load},
-        {"followed rig", [&](KavMaster& other) { SetRetargetReference(other, rig.GetNode(part::Pelvis, 0)); }},
+        {"followed rig",
+         [&](KavMaster& other) { SetRetargetReference(other, rig.GetNode(part::Pelvis, 0)); }},
     };
     for (const bool hasLayer : {false, true}) {
         if (hasLayer) rig.CreateLayer(1, "upper");
@@ -490,7 +495,8 @@ TEST_F(Pasting, OnAnotherSizeKeepsDistancesInProportion) {
             if (hasLayer && !bringsLayers) continue;
             KavMaster& other = make(1.8f);
             bring(other);
-            EXPECT_LT(FarthestApart(ways(other), ways(rig)), 0.01f) << name << (hasLayer ? " with a layer" : "");
+            EXPECT_LT(FarthestApart(ways(other), ways(rig)), 0.01f)
+                << name << (hasLayer ? " with a layer" : "");
         }
     }
 }

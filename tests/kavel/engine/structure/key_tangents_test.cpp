@@ -113,8 +113,8 @@ TEST(KeyTangents, KeepABodyThatStandsFromDrawingBack) {
     }
 }
 
-// Three keys lie on one parabola; so does the motion between them, over its peak and at its ends: of a knee, a horse's
-// ankle, and the place where an extra chain begins.
+// Three keys lie on one parabola; so does the motion between them, over its peak and at its ends: of a knee,
+// a horse's ankle, and the place where an extra chain begins.
 TEST(KeyTangents, FollowTheParabolaOfAPeak) {
     const auto figure = KeylessFigure();
     for (LimbRecord& leg : figure->legs) leg.hasExtraLink = 1;
@@ -132,7 +132,8 @@ TEST(KeyTangents, FollowTheParabolaOfAPeak) {
         start.z = -start.x;
         KeyAllParts(*figure, frame * kFrame);
     }
-    for (const int part : {int(part::RightLeg), XtraIndexToId(0)}) RecomputePartTangents(*figure, part, false);
+    for (const int part : {int(part::RightLeg), XtraIndexToId(0)})
+        RecomputePartTangents(*figure, part, false);
     for (const int frame : {3, 6, 9, 11, 16, 22}) {
         SCOPED_TRACE(frame);
         EvaluatePosture(*figure, frame * kFrame, 1);

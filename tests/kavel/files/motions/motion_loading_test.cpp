@@ -14,10 +14,12 @@
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/modes/editing_aids.h"
 #include "kavel/plugin/modes/figure_mode.h"
 #include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/modes/motion_modes.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/transforms/whole_rig_moves.h"
 #include "platform/host/controllers/control.h"
 #include "platform/windows/dialog.h"
 #include "platform/windows/runtime.h"
@@ -97,6 +99,30 @@ TEST_F(MotionFiles, BendLegsWithAnglesAlikeOnAllHeights) {
     KavMaster& rig = MakeRig({.height = 360});
     ASSERT_TRUE(Load(rig));
     ExpectScaled(SeenMotion(rig), SeenMotion(model), 2, 1);
+}
+
+// The way of a hand that is held leads along its handles, on every scale and in every direction.
+TEST_F(MotionFiles, SlideHeldHandsAlikeOnAllHeights) {
+    KavMaster& model = MakeMovingRig();
+    INode* hand = model.GetNode(part::RightArm, 3);
+    for (const Point3 way : {Point3(0, 0, 30), Point3(15, -10, 40), Point3(20, 5, 30)}) {
+        const int time = int(way.x) * TicksPerSecond / 20;
+        model.SetKavelPosition(hand->WorldMatrix(time).Translation() + way, time, hand, 1);
+        model.SetSlidingKey(time, hand);
+    }
+    model.SetEulerActive(part::RightArm, 0);
+    Save(model);
+    KavMaster& rig = MakeRig({.height = 18});
+    ASSERT_TRUE(Load(rig));
+    ExpectScaled(SeenMotion(rig), SeenMotion(model), 0.1f, 0.01f);
+
+    EnterMoveAllMode(rig);
+    RotateWholeRig(rig, QFromAngAxis(1.5f, Point3(0, 0, 1)));
+    rig.evaluation.evalValid = 0;
+    const SeenMotion turned(rig);
+    EXPECT_TRUE(rig.CollapseMoveAllMode(false));
+    ExpectScaled(SeenMotion(rig), turned, 1, 0.01f);
+    ExitMoveAllMode(rig);
 }
 
 TEST_F(MotionFiles, LeaveTheWayBetweenAnglesToTheRigThatSavedThem) {
