@@ -35,7 +35,7 @@ void AddLimbLink(KeyWays& ways, const LimbKeyRecord& from, const LimbKeyRecord& 
                  bool isHeld, bool byAngles, float length) {
     if (role == HorseLink) {
         for (int angle : {HorseAnkle, HorsePitch, HorseYaw})
-            ways.Add(from.joint[angle], to.joint[angle], 0.3f);
+            if (angle != HorseAnkle || !byAngles) ways.Add(from.joint[angle], to.joint[angle], 0.3f);
     } else if (role == EndLink && isHeld) {
         const bool staysHeld = from.ikSpace == kObjectSpace && to.ikSpace == kObjectSpace;
         ways.AddTurn(from.pose.orientation, to.pose.orientation, staysHeld ? 0.2f : 0);
@@ -123,8 +123,13 @@ KeyDifference GetKeyDifference(SkeletonRecord& record, int part, int key, int li
                                ways.AddPlace(from.points[0], to.points[0], 1 / length);
                                ways.AddTurn(from.rotations[0], to.rotations[0]);
                            });
-        default:
-            return between(GetChainRecord(record, part)->keys, addChain);
+        default: {
+            const ChainRecord& chain = *GetChainRecord(record, part);
+            return between(chain.keys, [=, length = chain.links[0].length](KeyWays& ways, const auto& from, const auto& to) {
+                addChain(ways, from, to);
+                if (includes(0) && length > 0) ways.AddPlace(from.base, to.base, 1 / length);
+            });
+        }
     }
 }
 
