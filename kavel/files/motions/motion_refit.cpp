@@ -30,6 +30,7 @@
 #include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -168,12 +169,12 @@ void ScaleVerticalKeys(SkeletonRecord& record, float ratio) {
     ScalePathTangents(record, part::Vertical, ratio);
 }
 
-void ScalePropKeys(SkeletonRecord& record, float ratio) {
+// How far props are from what carries them. On layers their places in the world are offsets as well.
+void ScalePropKeys(SkeletonRecord& record, float ratio, int firstOffset = PropOnCentreOfMass) {
     for (int i = 0; i < 3; ++i) {
         if (!record.propExists[i]) continue;
-        for (PropKeyRecord& key : record.props[i].keys.records.EditAll()) {
-            for (Point& point : key.points) point *= ratio;
-        }
+        for (PropKeyRecord& key : record.props[i].keys.records.EditAll())
+            for (int offset = firstOffset; offset <= kHandToHand; ++offset) key.points[offset] *= ratio;
     }
 }
 
@@ -214,7 +215,7 @@ void RescaleLayerKeys(SkeletonRecord& layer, float ratio) {
     for (HorizontalKeyRecord& key : layer.horizontalKeys.records.EditAll()) key.position *= ratio;
     for (VerticalKeyRecord& key : layer.verticalKeys.records.EditAll())
         SetKeyHeight(layer, key, key.comHeight * ratio);
-    ScalePropKeys(layer, ratio);
+    ScalePropKeys(layer, ratio, NoPropParent);
     ScaleXtraKeys(layer, ratio);
 }
 

@@ -125,6 +125,22 @@ TEST_F(MotionFiles, SlideHeldHandsAlikeOnAllHeights) {
     ExitMoveAllMode(rig);
 }
 
+// A prop that nothing carries lies in the scene.
+TEST_F(MotionFiles, LeavePropsBesideTheRigOnAllHeights) {
+    const auto wayToProp = [this](KavMaster& rig) {
+        return PlaceOf(rig.GetNode(part::Prop1, 0)) - PlaceOf(rig.GetNode(part::Horizontal, 0));
+    };
+    KavMaster& model = MakeRig({.props = {1, 0, 0}}, {500, 100, 0});
+    for (const int part : {part::Horizontal, part::Prop1}) model.SetKey(0, model.GetNode(part, 0), true, true, true);
+    for (PropKeyRecord& key : model.records.record->props[0].keys.records.EditAll()) key.posSpace = key.rotSpace = 0;
+    Save(model);
+    for (const float height : {360.f, 1.8f}) {
+        KavMaster& rig = MakeRig({.height = height, .props = {1, 0, 0}});
+        ASSERT_TRUE(Load(rig));
+        EXPECT_LT(Length(wayToProp(rig) - wayToProp(model) * (height / 180)), 0.001f * height);
+    }
+}
+
 TEST_F(MotionFiles, LeaveTheWayBetweenAnglesToTheRigThatSavedThem) {
     KavMaster& rig = MakeWalkingRig();
     rig.ConvertToFreeForm(false);
