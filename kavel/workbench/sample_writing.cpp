@@ -2,6 +2,7 @@
 // places.
 #include <algorithm>
 
+#include "kavel/engine/rig/leg_length.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/without_extra_tracks.h"
 #include "kavel/plugin/keying/node_keys.h"
@@ -64,11 +65,11 @@ void WriteToNode(KavSlaveControl& track, INode* reference, int t, const Quat& sa
 }
 
 void WriteToNode(KavSlaveControl& track, INode* reference, int t, const Point3& sample) {
-    constexpr float NO_MOVE = 1e-6f;  // squared
+    constexpr float kNoMove = 1e-5f;  // of a leg's length
     INode* node = track.GetNode();
     const Point3 origin = reference ? reference->WorldMatrix(t).Translation() : Point3();
     const Point3 move = sample + origin - node->WorldMatrix(t).Translation();
-    if (LengthSquared(move) <= NO_MOVE) return;
+    if (Length(move) <= kNoMove * GetLegLength(*track.master->records.record)) return;
     PartTransformRecord request;
     request.InitKind0(node->ParentMatrix(t), Matrix3(), move);
     SetLinkValue(*track.master, request, t, track.part, track.link);
