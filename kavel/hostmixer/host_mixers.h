@@ -89,6 +89,11 @@ void RebuildHostMixerNodes(ClipAssociation& association, const std::string& name
 // The tracks of these nodes get what their mixers play as keys. The mixers keep the nodes.
 void BakeMixedTracks(const std::vector<INode*>& nodes);
 
+// Mixed objects go on in their mix. What another node does takes the place of their own animation, which they
+// have again when they leave the mixer.
+bool IsMixed(INode* node);
+void TakeAnimBelowMix(INode& from, INode& mixed);
+
 void EnumerateHostClipFiles(AssetEnumCallback& callback, unsigned flags);  // that clips of host objects play
 
 }  // namespace kavel

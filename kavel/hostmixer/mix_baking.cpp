@@ -94,4 +94,24 @@ void BakeMixedTracks(const std::vector<INode*>& nodes) {
     });
 }
 
+static MasterTavoClip* FindMix(INode* node) {
+    const TavoMotionClipMaster* const holder = FindTavoMotionClipMaster();
+    const ClipAssociation* const group = holder ? holder->FindByNode(node) : nullptr;
+    return group ? group->GetMasterTavoClip() : nullptr;
+}
+
+bool IsMixed(INode* node) {
+    return FindMix(node);
+}
+
+void TakeAnimBelowMix(INode& from, INode& mixed) {
+    MasterTavoClip* const master = FindMix(&mixed);
+    if (!master) return;
+    for (const TrackKey& track : MixableTracksOf({&from}, 0))
+        for (SlaveControl* slave : master->slaves)
+            if (slave && slave->node == &mixed && slave->name == track.name &&
+                slave->SuperClassID() == track.anim->SuperClassID())
+                slave->ReplaceReference(1, CloneController(*track.anim).release());
+}
+
 }  // namespace kavel

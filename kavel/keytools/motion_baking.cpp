@@ -117,12 +117,14 @@ void ConvertMarkedKeys(SkeletonRecord& record, LimbRecord& limb, bool takeHandRo
     }
 }
 
-// Where a foot stands or a hand holds on, it goes on doing so at the keys that come back.
-void PutBackLimbKeys(SkeletonRecord& record, const SkeletonRecord& everyFrame) {
+// Where a foot stands or a hand holds on, it goes on doing so at the keys that come back. That bends the way
+// to those beside them, which may need some more: true until none comes back.
+bool PutBackLimbKeys(SkeletonRecord& record, const SkeletonRecord& everyFrame) {
     constexpr float kSamePlace = 0.2f;  // of the limb's length: a foot that stands rolls
     std::array<LimbKeyList, kLimbs.size()> former;
     for (size_t i = 0; i < kLimbs.size(); ++i) former[i].Assign(GetLimbRecordOfPart(record, kLimbs[i])->keys);
     PutBackMissingKeys(record, everyFrame, true);
+    bool isAnyBack = false;
     for (size_t i = 0; i < kLimbs.size(); ++i) {
         LimbRecord& limb = *GetLimbRecordOfPart(record, kLimbs[i]);
         const auto isHeldBehind = [&](size_t k) {
@@ -130,16 +132,23 @@ void PutBackLimbKeys(SkeletonRecord& record, const SkeletonRecord& everyFrame) {
             return k + 1 < keys.size() && HoldsPlace(keys[k]) && HoldsPlace(keys[k + 1]) &&
                    Distance(keys[k].ikTarget, keys[k + 1].ikTarget) < kSamePlace * limb.totalLength;
         };
+        isAnyBack |= limb.keys.records.size() > former[i].records.size();
+        const KeyTrack &track = *limb.keys.track, &formerTrack = *former[i].track;
+        const auto isBack = [&](size_t k) { return !formerTrack.HasKeyAtTime(track.keys[k].time); };
         for (size_t k = 0; k < limb.keys.records.size(); ++k) {
-            const int time = limb.keys.track->keys[k].time;
-            const KeyTrack& track = *former[i].track;
-            if (track.HasKeyAtTime(time) || !isHeldBehind(track.FindKeyAtOrBeforeTime(time))) continue;
+            // One that went on holding what another key held may have lost it to those between them.
+            const LimbKeyRecord& own = limb.keys.records[k];
+            const bool isHeld = isBack(k)
+                                    ? isHeldBehind(formerTrack.FindKeyAtOrBeforeTime(track.keys[k].time))
+                                    : HoldsPlace(own) && own.ikJoinedPivot && k > 0 && isBack(k - 1);
+            if (!isHeld) continue;
             LimbKeyRecord& key = limb.keys.records.Edit(k);
             key.ikSpace = kMarkedForObjectSpace;
-            key.ikBlend = 1;
+            if (isBack(k)) key.ikBlend = 1;
         }
         ConvertMarkedKeys(record, limb, false);
     }
+    return isAnyBack;
 }
 
 class Baking {
@@ -361,7 +370,7 @@ class Baking {
             ConvertMarkedLegKeysToIK(destination);
             if (source.armCount > 0) ConvertMarkedArmKeysToIK(destination, false);
         }
-        if (everyFrame) PutBackLimbKeys(destination, *everyFrame);
+        while (everyFrame && PutBackLimbKeys(destination, *everyFrame)) continue;
         ++GetMocapImport().finishedStages;
     }
 

@@ -8,6 +8,7 @@
 #include <utility>
 #include <vector>
 
+#include "kavel/engine/clips/held_feet.h"
 #include "kavel/engine/clips/posture_blending.h"
 #include "kavel/engine/clips/whole_motion.h"
 #include "kavel/engine/keys/limb_parts.h"
@@ -437,6 +438,9 @@ void Mixer::EvaluateTransitionTrack(int t, MXtrackgroup& trackgroup, MXtrack& tr
         }
     });
     if (HaveLowerBody(parts)) KeepFeetOverGround(at.weight, MeasureStance(from), MeasureStance(to), mix);
+    for (int leg : {part::LeftLeg, part::RightLeg})
+        if (hasPath && parts.test(leg) && track.heldFeet)
+            track.heldFeet->Hold(leg, t - opening.globstart, mix);
     if (below) {
         const TrackgroupFilter::Parts faded = posed ? parts & *posed : parts;
         const Stance above = MeasureStance(mix);

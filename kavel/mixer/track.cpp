@@ -131,8 +131,8 @@ void MXtrack::FindTransitions(bool excludeSelected, bool clearOverlapMarks) {
     const auto findNext = [&](const ClipRow& row, std::size_t from, int time) {
         while (from < row.size()) {
             MXclip& clip = *row[from];
-            const bool isUsable =
-                !LacksSource(clip) && !clip.overlapMark && !(excludeSelected && clip.selected);
+            const bool isUsable = !clip.overlapMark && !(excludeSelected && clip.selected) &&
+                                  !(transitions.empty() && LacksSource(clip));
             if (isUsable && clip.GlobalInpoint() >= time) break;
             ++from;
         }
@@ -145,15 +145,18 @@ void MXtrack::FindTransitions(bool excludeSelected, bool clearOverlapMarks) {
     if (!has(0) && !has(1)) return;
     int row = !has(0) ||
               (has(1) && (*rows[0])[places[0]]->GlobalInpoint() >= (*rows[1])[places[1]]->GlobalInpoint());
+    places[1 - row] = 0;  // behind the first one, clips that lack their source keep the turns
     while (has(row)) {
         MXclip& clip = *(*rows[row])[places[row]++];
-        clip.inTransitionList = 1;
-        int entered = INT_MIN;
-        if (!transitions.empty()) {
-            const PlayedClip& before = transitions.back();
-            entered = std::max({before.enteredAt, before.clip->GlobalInpoint(), clip.GlobalOutpoint()});
+        if (!LacksSource(clip)) {
+            clip.inTransitionList = 1;
+            int entered = INT_MIN;
+            if (!transitions.empty()) {
+                const PlayedClip& before = transitions.back();
+                entered = std::max({before.enteredAt, before.clip->GlobalInpoint(), clip.GlobalOutpoint()});
+            }
+            transitions.push_back({&clip, row == 0 ? int(RowA) : int(RowB), entered});
         }
-        transitions.push_back({&clip, row == 0 ? int(RowA) : int(RowB), entered});
         row = 1 - row;
         places[row] = findNext(*rows[row], places[row], clip.GlobalInpoint());
     }

@@ -16,6 +16,7 @@
 
 namespace kavel {
 
+class HeldFeet;
 struct PathStretch;
 
 constexpr int kTransitionTrack = 1, kLayerTrack = 2;
@@ -85,6 +86,7 @@ class MXtrack : public IMXtrack8 {
     };
     std::vector<PlayedClip> transitions;
     std::vector<FlowPathSample> path;  // of a rig's body through them, a sample for each frame
+    std::shared_ptr<const HeldFeet> heldFeet;  // along it
     using Stretches = std::map<std::uint64_t, std::shared_ptr<const PathStretch>>;
     Stretches stretches;  // of which the path is made, by what they depend on
     bool IsSeenWithin(int start, int end) const;  // by its weights, when nothing covers it

@@ -68,6 +68,8 @@ class PathBuilding {
     void Run() {
         const FullWeight feetAlone(track);  // what lies below is of another time here
         mix.flowPath.assign(frames, FlowPathSample());
+        track.heldFeet.reset();
+        held = std::make_shared<HeldFeet>();
         MXtrack::Stretches former = std::exchange(track.stretches, {});
         std::vector<FlowPathSample> path;
         path.reserve(frames);
@@ -88,6 +90,7 @@ class PathBuilding {
         AlignFlowSampleRotations(mix);
         PlaceClips();
         track.path = std::exchange(mix.flowPath, {});
+        track.heldFeet = std::move(held);
     }
 
   private:
@@ -228,7 +231,9 @@ class PathBuilding {
         }
         std::copy(stretch.path.begin(), stretch.path.end(), mix.flowPath.begin() + first);
         const auto pose = [&](int t) { mixer.EvaluateTransitionTrack(t, trackgroup, track, mix, false); };
-        const std::vector<Point> way = MeasureFootSlide(mix, feet, pose, [&](int t) { return PosesAt(t); });
+        stretch.slide = MeasureFootSlide(mix, feet, TimeOf(end), pose, [&](int t) { return PosesAt(t); });
+        stretch.into = float(into - TimeOf(first)) / frame;
+        const std::vector<Point>& way = stretch.slide.body;
         for (std::size_t k = 0; k < stretch.path.size() && !way.empty(); ++k) {
             const float at = std::clamp(float(TimeOf(first + int(k)) - into) / frame, 0.0f, float(way.size() - 1));
             const std::size_t before = std::size_t(at);
@@ -246,6 +251,7 @@ class PathBuilding {
             sample.position += origin;
             sample.rotation = MatrixMultiplyQuat(ahead, sample.rotation);
         }
+        if (left != entered) held->Add(path, stretch.slide, first + stretch.into, end, heading);
         const int begin = left->GlobalInpoint();
         for (int foot = 0; foot < 2 && left != entered; ++foot) {
             const auto inScene = [&](int t) { return t == -1 ? -1 : begin + t; };
@@ -287,6 +293,7 @@ class PathBuilding {
     int entering = 0;        // the first one behind the transition
     int into = 0, length = 0;  // of the transition: when it begins, and ticks
     float turn = 0;          // of the entered clip, against the one that is left
+    std::shared_ptr<HeldFeet> held;
     BodyOverGround overGround;
 };
 

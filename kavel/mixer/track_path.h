@@ -3,6 +3,7 @@
 
 #include <vector>
 
+#include "kavel/engine/clips/held_feet.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/mixer/sources/clip_source.h"
 
@@ -16,6 +17,8 @@ class MXtrackgroup;
 struct PathStretch {
     std::vector<SharedMotion> motions;  // of which it was made
     std::vector<FlowPathSample> path;   // frame by frame; feet that stand stay in place
+    FootSlide slide;
+    float into = 0;  // frame in which the transition begins
     int plantStart[2] = {-1, -1};
     int plantEnd[2] = {-1, -1};
 };

@@ -118,13 +118,15 @@ class LimbKeys : public PartKeys<LimbKeyList> {
         const LimbKeyRecord& wanted = Reference(time);
         const Point end =
             LimbPointToLocal(limb, target.rootMatrix, limb.baseWorld * limb.current.endPosition);
-        return std::max(100 * kRadians * float(Distance(end, wanted.ikTarget)) / limb.totalLength,
-                        AngleBetween(limb.current.upperRotation, wanted.upperRotation) / (byPlace ? 2 : 1));
+        const float error =
+            std::max(100 * kRadians * float(Distance(end, wanted.ikTarget)) / limb.totalLength,
+                     AngleBetween(limb.current.upperRotation, wanted.upperRotation) / (byPlace ? 2 : 1));
+        if (!byPlace) return error;
+        return std::max(error, kShare * AngleBetween(limb.current.pose.rotation, wanted.pose.rotation));
     }
 
     // Fingers and toes are short: their angles count less. Captures have none.
     float ErrorOfDigits(const LimbKeyRecord& found, const LimbKeyRecord& wanted) const {
-        constexpr float kShare = 0.2f;
         double least = 1;
         float bend = 0;
         for (int d = 0; d < limb.hand.digitCount; ++d) {
@@ -137,6 +139,8 @@ class LimbKeys : public PartKeys<LimbKeyList> {
         }
         return kShare * std::max(bend, AngleOfLikeness(least));
     }
+
+    static constexpr float kShare = 0.2f;  // of a limb's length, that a hand or a foot has
 
     // What of a limb moves by itself; a leg has no clavicle.
     enum Measure { Clavicle, UpperLink, Bend, End };

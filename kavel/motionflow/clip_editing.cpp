@@ -12,6 +12,7 @@
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/resources.h"
 #include "kavel/plugin/command_texts.h"
+#include "kavel/plugin/extra_tracks/without_extra_tracks.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
@@ -96,7 +97,7 @@ void MoFlow::BeginClipEdit(bool noUndo) {
     if (editing || !activeScript || row < 0 || row >= int(activeScript->items.size())) return;
     Snippet* clip = activeScript->items[row].snippet;
     if (!clip || !clip->motion) return;
-    if (!noUndo) BeginUndo(*this, 0);
+    if (!noUndo) BeginUndo(*this, 1);
     EditClip(*clip, row);
     if (!noUndo) AcceptUndo(text::BeginClipEdit);
 }
@@ -107,7 +108,7 @@ void MoFlow::BeginGraphClipEdit(Snippet* chosen) {
         for (const auto& one : Clips())
             if (IsSnippetSelected(one.get())) clip = one.get();
     if (editing || !clip || !clip->motion) return;
-    if (!chosen) BeginUndo(*this, 0);
+    if (!chosen) BeginUndo(*this, 1);
     EditClip(*clip, -1);
     if (!chosen) AcceptUndo(text::BeginClipEdit);
 }
@@ -115,6 +116,10 @@ void MoFlow::BeginGraphClipEdit(Snippet* chosen) {
 void MoFlow::EndClipEdit(bool refresh, bool noUndo) {
     if (!editing || !master) return;
     if (!noUndo) BeginUndo(*this, 1);
+    // Beside extra tracks its feet were held with these. The script plays it as the file has it.
+    {
+        const KeysWithoutExtraTracks asPlayed(*master);
+    }
     Snippet& clip = *std::exchange(editClip, nullptr);
     for (SkeletonRecord& layer : LayersOf(*clip.motion)) layer.clipEditActive = 0;
     master->records.record = std::exchange(master->records.ownRecord, nullptr);

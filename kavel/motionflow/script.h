@@ -13,6 +13,7 @@
 
 namespace kavel {
 
+class HeldFeet;
 struct Script;
 struct Snippet;
 struct TranInfo;
@@ -89,7 +90,9 @@ struct Script {
     int startFrame = 0;  // ticks
     std::vector<ScriptItem> items;
     std::vector<std::unique_ptr<Layer>> layers;
-    bool pathHasHeights = false;  // worked out anew by each pass
+    // Worked out anew by each pass.
+    bool pathHasHeights = false;
+    std::shared_ptr<const HeldFeet> heldFeet;
 };
 
 constexpr std::size_t kMaxScriptNameLength = 63;

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "kavel/engine/clips/flow_path.h"
+#include "kavel/engine/clips/held_feet.h"
 #include "kavel/engine/clips/path_steps.h"
 #include "kavel/engine/clips/posture_blending.h"
 #include "kavel/engine/clips/redirected_path.h"
@@ -136,17 +137,32 @@ void KeepPlantedFeet(MoFlow& flow, Script& script, SkeletonRecord& record, std::
     const std::vector<TransitionFeet> transitions = flow.GetTransitionFeet();
     const float strides = GetStrides(flow, record);
     FlowPathShifts shifts(record);
+    std::vector<FootSlide> slides;
+    const auto frameAt = [&](int t) { return float(t - script.startFrame) / KavGetTicksPerFrame(); };
+    const auto nextOf = [&](std::size_t i) {
+        return i + 1 < transitions.size() ? transitions[i + 1].start
+                                          : flow.GetEndFrame() + KavGetTicksPerFrame();
+    };
+    const auto held = std::make_shared<HeldFeet>();
+    if (const auto former = std::exchange(script.heldFeet, nullptr); former && first > 0) {
+        *held = *former;
+        held->Trim(record.flowPath, int(frameAt(transitions[first].start)));
+    }
     for (std::size_t i = first; i < transitions.size(); ++i) {
         const TransitionFeet& feet = transitions[i];
         const auto pose = [&](int t) { PoseAlongPath(flow, FindScriptMoment(script, t), record, false); };
         const auto clipsAt = [&](int t) { return GetBlendedClips(script, FindScriptMoment(script, t), strides); };
         shifts.Reach(feet.end - script.startFrame);
-        const std::vector<Point> offsets = MeasureFootSlide(record, feet, pose, clipsAt);
+        const std::vector<Point>& offsets =
+            slides.emplace_back(MeasureFootSlide(record, feet, nextOf(i), pose, clipsAt)).body;
         if (offsets.empty()) continue;
         shifts.Shift(feet.start - script.startFrame, offsets);
         for (std::size_t k = i + 1; k < script.items.size(); ++k) script.items[k].startPos += offsets.back();
     }
     shifts.Finish();
+    for (std::size_t i = first; i < transitions.size(); ++i)
+        held->Add(record.flowPath, slides[i - first], frameAt(transitions[i].start), frameAt(nextOf(i)), 0);
+    script.heldFeet = held;
 }
 
 // Frame by frame from a time on. Transitions before the first one are known already.

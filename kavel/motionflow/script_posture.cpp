@@ -1,6 +1,7 @@
 // Poses a rig from its active script. The path through the scene was worked out before: here it is looked up.
 #include <cmath>
 
+#include "kavel/engine/clips/held_feet.h"
 #include "kavel/engine/clips/posture_blending.h"
 #include "kavel/engine/clips/whole_motion.h"
 #include "kavel/engine/keys/footstep_timing.h"
@@ -70,6 +71,8 @@ void PoseAlongPath(const MoFlow& flow, const ScriptMoment& at, SkeletonRecord& r
     const bool hasOtherFigure = shared && !HasBodyOf(*shared->figure, record);
     if (at.transition || hasOtherFigure)
         KeepFeetOverGround(weight, MeasureStance(from), MeasureStance(to), record, hasOtherFigure);
+    for (int leg : {part::LeftLeg, part::RightLeg})
+        if (script.heldFeet) script.heldFeet->Hold(leg, time, record);
     if (bake) MarkBakeKeys(*at.from->motion, at.fromTime, *at.to->motion, at.toTime, from, record);
     ApplyBalanceOffset(weight, from, to, record);
 }

@@ -23,6 +23,11 @@ int TimeAfter(const TranInfo& transition) {
     return transition.destStart + (transition.destState ? transition.length : 0);
 }
 
+// Of the last clip, which may have been cut where the one before goes over into it.
+int GetLastTime(const Snippet& clip, int entered) {
+    return std::max(clip.end, entered);
+}
+
 }  // namespace
 
 bool ScriptWalk::Next() {
@@ -40,7 +45,8 @@ bool ScriptWalk::Next() {
     segment.item = next;
     segment.clip = clip;
     segment.next = UsableClip(script, next + 1) ? script.GetTranInfoFrom(next) : nullptr;
-    segment.end = segment.next ? segment.next->sourceStart : clip->end + KavGetTicksPerFrame();
+    segment.end =
+        segment.next ? segment.next->sourceStart : GetLastTime(*clip, segment.start) + KavGetTicksPerFrame();
     ++next;
     return true;
 }
@@ -62,7 +68,7 @@ ScriptMoment FindScriptMoment(const Script& script, int t) {
             return moment;
         }
         if (!segment.next) {
-            moment.fromTime = moment.toTime = segment.clip->end;
+            moment.fromTime = moment.toTime = GetLastTime(*segment.clip, segment.start);
             return moment;
         }
         const TranInfo& transition = *segment.next;
@@ -103,7 +109,9 @@ int MoFlow::ComputeItemStartTimes() {
         const int start =
             !before ? item.snippet->start : before->destStart - (before->destState ? 0 : before->length);
         if (time > kLatestScriptTime) return time;
-        time += (next ? next->sourceStart : item.snippet->end + KavGetTicksPerFrame()) - start;
+        const int entered = before ? TimeAfter(*before) : start;
+        time +=
+            (next ? next->sourceStart : GetLastTime(*item.snippet, entered) + KavGetTicksPerFrame()) - start;
         before = next;
         ended = !next;
     }

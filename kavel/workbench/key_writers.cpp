@@ -21,11 +21,13 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/kept_motion.h"
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/keying/keyable_parts.h"
+#include "kavel/plugin/keying/limb_key_reset.h"
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
@@ -76,7 +78,10 @@ void UpdateLimbKey(KavMaster& master, int part, int link, int t, int i, const Ro
         UpdateAnglesFromQuat(key.pose);
         return;
     }
-    if (HoldsPlace(key)) return;  // its end stays where it is held
+    if (HoldsPlace(key)) {  // its end stays there; on footsteps the whole leg is fitted afterwards
+        if (record.freeForm) SolveHeldKey(master, record, limb, i, true);
+        return;
+    }
     ForgetPose(master);
     PoseRigAt(master, t);
     if (record.layerBelow)
@@ -194,6 +199,8 @@ void KeyWriter::ChangeKey(int t, Change change) {
     Begin();  // may replace the record
     const NodeKeys keys(track);
     SkeletonRecord& record = *keys.record;
+    KeptMotion motion(record, track.part, keys.track->keys[i].time);
+    motion.ReleaseKey(i);
     const auto valuesOf = [&](int key) {
         return ShownValues(record, track.part, track.link, GetKeyPose(record, track.part, key));
     };
@@ -228,6 +235,7 @@ void KeyWriter::ChangeKey(int t, Change change) {
         UpdatePropKey(*track.master, t, **prop, record.props[track.part - part::Prop1].keys, former);
     else if (track.part == part::Vertical && !record.layerBelow)
         StoreVerticalKeyHeights(record, i, i);
+    motion.KeepAroundKey(i);
     ForgetPose(*track.master);
     AddChangedTime(written, t);
 }

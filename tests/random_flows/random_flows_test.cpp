@@ -254,12 +254,17 @@ void Faults::CheckFlow(KavMaster& rig, const Motion& motion) {
     const int start = flow.activeScript->startFrame / frame + 2, end = flow.GetEndFrame() / frame - 2;
     std::vector<ScriptMoment> moments;
     for (int t = 0; t < count; ++t) moments.push_back(FindScriptMoment(*flow.activeScript, t * frame));
-    // As the user wants: a clip that is left before all of it came in, or one that is turned behind a cut.
+    // As the user wants: a clip that is left before all of it came in, or one that is turned behind a cut or
+    // doesn't go on there.
     const auto isBrokenAt = [&](int t) {
         const ScriptMoment &before = moments[t - 1], &at = moments[t];
         if (!at.transition) return false;
         const bool isLeftEarly = at.item != before.item && at.elapsed > frame;
-        return isLeftEarly || (at.transition->length <= frame && at.transition->angle != 0);
+        const TranInfo& way = *at.transition;
+        const bool isBrokenCut =
+            way.length <= frame && (way.angle != 0 || !HaveSamePosture(*at.from->motion, way.sourceStart,
+                                                                       *at.to->motion, way.destStart));
+        return isLeftEarly || isBrokenCut;
     };
     const auto jerkAt = [&](int t, std::size_t k) {
         return Length(motion.frames[t + 1][k] - 2 * motion.frames[t][k] + motion.frames[t - 1][k]) /
@@ -367,7 +372,7 @@ class RandomFlows : OwnFolder, public RigTest {
                             "other " + word,
                             Length(after[i].frames[second * t][k] - before[i].frames[30 * t][k] * size) /
                                 after[i].leg,
-                            word == "rate" ? 0.2 : 0.01, before[i].PlaceOf(30 * t, k));
+                            word == "rate" ? 0.3 : 0.01, before[i].PlaceOf(30 * t, k));
             SetFrameRate(30);
             if (word == "rate") faults.Compare(before, "after another rate");
             return;

@@ -191,23 +191,21 @@ Outcome DoLine(const std::string& line) {
 // What legs can do: neither too far apart while both feet are down, nor too far too soon.
 bool IsWithinReach(const SkeletonRecord& rig) {
     constexpr double kApart = 1.05, kHigher = 0.4;  // in leg lengths
-    constexpr double kSwing = 0.28, kFlight = 0.3;  // in a thirtieth of a second
+    constexpr double kSwing = 0.28, kFlight = 0.3;  // in a thirtieth of a second, once it is under way
     constexpr double kLastFlight = 0.15;            // nobody comes to rest from a sprint in one step
     constexpr int kShortestSwing = 5 * kGaitFrame, kShortestStand = 4 * kGaitFrame,
-                  kLongestFlight = 24 * kGaitFrame;
+                  kLongestFlight = 21 * kGaitFrame;  // to rise higher than a hip isn't for everyone
     const FootprintTrack& track = rig.footsteps;
     const double leg = rig.legs[0].totalLength;
     const auto apart = [&](int a, int b) { return Distance(track.positions[a], track.positions[b]) / leg; };
     for (const StepList& steps : track.sideLists)
         for (size_t i = 0; i < steps.size(); ++i) {
-            const bool isBesideFall =
-                track.IsInFreeFormPeriod(steps[i].start - 1) || track.IsInFreeFormPeriod(steps[i].End() + 1);
-            if (steps[i].duration < kShortestStand && !isBesideFall) return false;
+            if (steps[i].duration < kShortestStand) return false;
             if (i == 0) continue;
             const int swing = steps[i].start - steps[i - 1].End();
             if (track.IsInFreeFormPeriod(steps[i].start - 1)) continue;
             if (swing < kShortestSwing ||
-                apart(steps[i].step, steps[i - 1].step) > kSwing * swing / kGaitFrame)
+                apart(steps[i].step, steps[i - 1].step) > kSwing * (swing / kGaitFrame - 1))
                 return false;
         }
     int landed = 0;  // the last footstep that was left
@@ -506,6 +504,47 @@ class RandomGaits : OwnFolder, public PanelTest {
 
 TEST_F(RandomGaits, StandAndSwingAsTheyShould) {
     PlayRandomRows({Make, Play}, 8, 401);
+}
+
+// Each of these rows led to a fault of its own.
+TEST_F(RandomGaits, StandAndSwingWhereTheyOnceDidNot) {
+    if (std::getenv("REPLAY") || std::getenv("ROWS")) GTEST_SKIP();
+    const Lines rows[] = {
+        {"ada = (kavel.createNew 180 0 [0, 0, 0] toes:1 toeLinks:1).controller",
+         "addRow ada #walk 4 0.77 0.77 0", "makeMotion ada", "step ada 2 start 1",
+         "kavel.convertToFreeForm ada", "kavel.convertToFootSteps ada", "paste ada 2 4 1"},
+        {"rate 15", "ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #jump 8 1.65 1.65 0",
+         "makeMotion ada", "step ada 1 time 1", "rate 60"},
+        {"ada = (kavel.createNew 1.8 0 [0, 0, 0]).controller", "addRow ada #run 3 1.78 1.78 0",
+         "makeMotion ada", "fall ada 57f 0.558", "addRow ada #walk 7 0.87 0.87 0", "makeMotion ada"},
+        {"ada = (kavel.createNew 180 -35 [0, 0, 0]).controller", "addRow ada #walk 4 0.57 0.73 0",
+         "makeMotion ada", "fall ada 54f 32.4", "addStep ada 0 19.8", "makeMotion ada"},
+        {"ada = (kavel.createNew 1.8 90 [0, 0, 0] legLinks:4).controller", "addRow ada #run 3 1.7 1.7 0.009",
+         "addStep ada 0 0.198", "makeMotion ada"},
+        {"rate 24", "ada = (kavel.createNew 180 90 [0, 0, 0] legLinks:4).controller",
+         "addRow ada #run 6 1.17 1.17 0", "makeMotion ada", "rate 30", "kavel.convertToFreeForm ada",
+         "kavel.convertToFootSteps ada", "step ada 5 time 5"},
+        {"ada = (kavel.createNew 250 -35 [0, 0, 0]).controller", "addRow ada #walk 7 -0.27 -0.27 0",
+         "bendPath ada 1 20 5", "makeMotion ada", "step ada 1 move -37.5 2.5 0",
+         "step ada 1 move -35 -12.5 0"},
+        {"ada = (kavel.createNew 180 90 [0, 0, 0]).controller", "addRow ada #run 3 1.56 1.56 0",
+         "tilt ada 0.97815 -0.20791", "makeMotion ada", "step ada 1 move -23.4 14.4 0",
+         "kavel.convertToFreeForm ada", "kavel.convertToFootSteps ada"},
+        {"ada = (kavel.createNew 180 0 [0, 0, 0] toes:1 toeLinks:1).controller",
+         "addRow ada #walk 2 0.94 0.86 0", "makeMotion ada", "step ada 2 move 23.4 -12.6 16.2",
+         "step ada 1 end -3", "kavel.convertToFreeForm ada", "kavel.convertToFootSteps ada"},
+        {"ada = (kavel.createNew 250 90 [0, 0, 0] toes:3 toeLinks:2).controller",
+         "addRow ada #run 6 1.58 1.58 0", "addRow ada #jump 4 0.86 0.86 0", "addRow ada #walk 7 0.73 0.8 0",
+         "bendPath ada 1 20 19", "makeMotion ada", "paste ada 5 6 12"},
+        {"rate 15", "ada = (kavel.createNew 1.8 0 [0, 0, 0] toes:1 toeLinks:1).controller",
+         "addRow ada #walk 2 0.63 0.63 0", "makeMotion ada", "step ada 2 end -5",
+         "addRow ada #jump 6 0.83 0.83 0", "makeMotion ada", "rate 24"},
+    };
+    for (const Lines& row : rows) {
+        SCOPED_TRACE(row[1] + " ... " + row.back());
+        for (const auto& [rule, detail] : Play(row, "")) ADD_FAILURE() << rule << ": " << detail;
+        EXPECT_TRUE(IsWithinReach(*Record()));
+    }
 }
 
 }  // namespace

@@ -475,7 +475,8 @@ void Examine(const std::string& wanted, const Tell& tell) {
     for (const int everyFrame : {0, 1}) {
         if (wanted == "few keys" && everyFrame) return;
         mixer->SetMode(Mixer::RawMix);
-        if (!mixer->Mixdown(everyFrame, 0, 6, 0, 2.9f)) return tell("mixdown", "refused");
+        const int holdsFeet = !everyFrame;  // as the options have it at first
+        if (!mixer->Mixdown(everyFrame, holdsFeet, 6, 0, 2.9f)) return tell("mixdown", "refused");
         mixer->SetMode(Mixer::MixdownMode);
         compare(everyFrame ? "mixdown" : "few keys", everyFrame ? exact : few);
     }

@@ -1,12 +1,8 @@
-// Feet that stand while one clip goes over into the next: they neither slide nor swing. Motion flow and mixer
-// put their clips together with it. Of each pair the right foot comes first.
+// Feet that stand while one clip goes over into the next: when they do so, and keys that hold them. Of each
+// pair the right foot comes first.
 #pragma once
 
-#include <functional>
 #include <vector>
-
-#include "kavel/engine/clips/path_steps.h"
-#include "kavel/engine/math/values.h"
 
 namespace kavel {
 
@@ -28,19 +24,6 @@ enum TransitionKind {
     BothFeetPlant = 4
 };
 TransitionKind GetTransitionKind(int start, int end, int right, int left);
-
-// What the record is blended from at a time.
-struct BlendedClips {
-    ClipMoment from, to;
-    float weight = 0;
-};
-
-// How far the record has to move so that the feet that stand stay in place, on the ground, in each frame of
-// the transition; what lies behind moves as its end does. pose puts the record into its posture at a time.
-// Of two that stand the body follows the one that did so first. Empty when none was found to stand.
-std::vector<Point> MeasureFootSlide(SkeletonRecord& record, const TransitionFeet& feet,
-                                    const std::function<void(int)>& pose,
-                                    const std::function<BlendedClips(int)>& clipsAt);
 
 // In keys that were baked from the clips: holds each foot in its place from where it was found still on, for
 // as long as it stays there, and thins out the keys behind one that slid. The window is in ticks. The motion

@@ -10,6 +10,7 @@
 #include "kavel/engine/gait/footstep_times.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/leg_generation.h"
+#include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/airborne_dynamics.h"
@@ -331,7 +332,7 @@ void BeginWithFeetInAir(SkeletonRecord& record) {
 void SwingPastLostFootsteps(SkeletonRecord& record) {
     for (int side = 0; side < 2; ++side) {
         LimbKeyList& keys = record.legs[side].keys;
-        for (int k = int(keys.records.size()) - 1; k > 0; --k) {
+        for (int k = int(keys.records.size()) - 1; k >= 0 && keys.records.size() > 1; --k) {
             const int time = keys.track->keys[k].time;
             if (keys.records[k].footstepPhase < InAir && record.footsteps.GetPhaseAt(side, time) == InAir &&
                 !record.footsteps.IsInFreeFormPeriod(time))
@@ -353,6 +354,7 @@ void FitKeysToNewFootsteps(SkeletonRecord& record, const NewKeys& newKeys) {
     BeginWithFeetInAir(record);
     UpdateFootstepMotion(record, 0, footsteps.count - 1);
     RenewLostSwings(record);
+    StandStillBesideFreeForm(record);
     RefreshEulerParts(record, newKeys);
 }
 
@@ -438,7 +440,7 @@ static int GetLandingOnFormerStep(const FootprintTrack& footsteps, int side, int
 // A foot that stands at that time does so since then.
 static int GetTouchDown(const FootprintTrack& footsteps, int side, int time) {
     for (const StepEntry& step : footsteps.sideLists[side])
-        if (step.start <= time && time < step.End()) return step.start;
+        if (step.start <= time && time <= step.End()) return step.start;
     return time;
 }
 
@@ -547,7 +549,9 @@ void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch,
     }
     footsteps.activeSteps.SetAll();
     UpdateFootstepMotion(record, first, footsteps.count - 1);
+    RenewLostSwings(record);
     RefreshEulerParts(record, {time});
+    StandStillBesideFreeForm(record);
     BuildAirbornePeriods(record);
     AdaptMotionToFootsteps(record, 0, footsteps.GetEndTime());
     LiftSwingingFeet(record, 0, footsteps.GetEndTime(), Swings::Edited);

@@ -409,6 +409,24 @@ void InsertComKeysWithinReach(SkeletonRecord& record) {
         }
 }
 
+void GoEvenlyBetweenCloseKeys(SkeletonRecord& record) {
+    constexpr int kClose = 3 * kGaitFrame;
+    constexpr float kFaster = 1.1f;
+    HorizontalKeyList& path = record.horizontalKeys;
+    const auto ticks = [&](int k) { return float(path.track->keys[k + 1].time - path.track->keys[k].time); };
+    const auto way = [&](int k) {
+        return Level(path.records[k + 1].position - path.records[k].position);
+    };
+    const auto speed = [&](int k) { return float(Length(way(k))) / std::max(ticks(k), 1.0f); };
+    for (int k = 1; k + 2 < int(path.records.size()); ++k) {
+        const float around = kFaster * std::max(speed(k - 1), speed(k + 1));
+        if (ticks(k) > kClose || speed(k) <= around) continue;
+        const Vec beyond = way(k) * ((1 - around / speed(k)) / 2);
+        path.records.Edit(k).position += beyond;
+        path.records.Edit(k + 1).position -= beyond;
+    }
+}
+
 void ShiftHorizontalKeysAhead(SkeletonRecord& record) {
     HorizontalKeyList& list = record.horizontalKeys;
     ClearHorizontalKeyMarks(list);

@@ -40,6 +40,9 @@ void InsertAirborneComKeys(SkeletonRecord& record, int from, int to);
 // And where somebody who runs, jumps or comes to rest steps from one foot onto the other: the legs still have to
 // reach the feet.
 void InsertComKeysWithinReach(SkeletonRecord& record);
+// Keys a moment apart, of which one lies over a foot and one on the way there, would jerk the body from one
+// place to the other.
+void GoEvenlyBetweenCloseKeys(SkeletonRecord& record);
 // Lets the centre of mass lead: each inner key takes the place of one frame later.
 void ShiftHorizontalKeysAhead(SkeletonRecord& record);
 

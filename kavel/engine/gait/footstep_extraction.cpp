@@ -98,6 +98,19 @@ void SampleFeet(SkeletonRecord& source, int start, int spacing, int count, bool 
     }
 }
 
+// Behind its last key nothing holds a foot any more: it goes with the body, and stands as long as that stays.
+void ReleaseBehindLastKey(FootSamples& foot, const KeyTrack& keys, int start, int spacing, float legLength) {
+    constexpr float kGone = 0.05f;
+    if (keys.keys.empty()) return;
+    const int last = std::max((keys.GetLastKeyTime() - start) / spacing, 0);
+    const auto isGone = [&](int i) {
+        return Distance(foot[i].ground, foot[last].ground) > kGone * legLength;
+    };
+    int i = last + 1;
+    while (i < int(foot.size()) && !isGone(i)) ++i;
+    for (; i < int(foot.size()); ++i) foot[i].planted = foot[i].held = false;
+}
+
 // Feet that hardly move between two frames are planted in both.
 void FindStillFrames(FootSamples& foot, const FootstepSearchSettings& search, float footLength) {
     const int count = int(foot.size());
@@ -152,6 +165,25 @@ void FindCapturedStands(FootSamples& foot, const FootstepSearchSettings& search,
     LeaveOutSummits(foot, tolerance);
 }
 
+// Free keys may leave a foot for a long time where others hold it: it stands there as well.
+void AddStandsBesideHeldOnes(FootSamples& foot, const std::vector<bool>& keepsPlace, float footLength) {
+    constexpr float kSamePlace = 0.1f;  // of the foot's length
+    constexpr int kLong = 10 * kGaitFrame;
+    const int count = int(foot.size());
+    const auto add = [&](int from, int way) {
+        int i = from + way;
+        while (i >= 0 && i < count && !foot[i].planted && keepsPlace[i] &&
+               Distance(foot[i].ground, foot[from].ground) < kSamePlace * footLength)
+            i += way;
+        if (std::abs(i - from) * KavGetTicksPerFrame() <= kLong) return;
+        while ((i -= way) != from) foot[i].planted = true;
+    };
+    for (int i = 0; i < count; ++i)
+        if (foot[i].planted) add(i, 1);
+    for (int i = count - 1; i >= 0; --i)
+        if (foot[i].planted) add(i, -1);
+}
+
 // Captured and baked motions have a key in every frame, or only those that they need, and none holds the
 // foot: it stands while it keeps its place. Shorter frames are looked at two or more at a time, since keys of
 // a former frame rate may lie farther apart, and feet stray between them.
@@ -162,11 +194,13 @@ void AddStandsBetweenKeys(FootSamples& foot, bool neverHeld, FootstepSearchSetti
     FootSamples seen;
     for (size_t i = 0; i < foot.size(); i += step) seen.push_back(foot[i]);
     FindCapturedStands(seen, search, footLength);
+    std::vector<bool> keepsPlace;
     for (size_t i = 0; i < foot.size(); ++i) {
         const size_t before = i / step, after = std::min((i + step - 1) / step, seen.size() - 1);
-        foot[i].planted |=
-            (neverHeld || foot[i].mayStand) && !foot[i].lies && seen[before].planted && seen[after].planted;
+        keepsPlace.push_back(!foot[i].lies && seen[before].planted && seen[after].planted);
+        foot[i].planted |= (neverHeld || foot[i].mayStand) && keepsPlace[i];
     }
+    AddStandsBesideHeldOnes(foot, keepsPlace, footLength);
 }
 
 // The foot leaves the ground with the last key that holds it.
@@ -270,6 +304,7 @@ struct Sole {
     Vec up;
     Point place;
     float roll = INFINITY;  // since the frame before, or until the next one: what is less
+    float lift = 0;         // over where it is lowest, in ankle heights: on its toes the sole is higher
 };
 using Stance = std::vector<Sole>;  // frame by frame
 
@@ -284,10 +319,14 @@ Stance SampleStance(const FootprintTrack& track, int footstep, SkeletonRecord& m
         if (foot.x.y < 0)
             stance.push_back({foot.x * -1.0f, foot * Point{leg.hand.size[AnkleHeight], 0, 0, 1}});
     }
-    for (size_t i = 0; i < stance.size(); ++i)
+    float lowest = INFINITY;
+    for (const Sole& sole : stance) lowest = std::min(lowest, sole.place.y);
+    for (size_t i = 0; i < stance.size(); ++i) {
+        stance[i].lift = (stance[i].place.y - lowest) / leg.hand.size[AnkleHeight];
         for (size_t beside : {i - 1, i + 1})
             if (beside < stance.size())
                 stance[i].roll = std::min(stance[i].roll, float(Distance(stance[i].up, stance[beside].up)));
+    }
     return stance;
 }
 
@@ -299,16 +338,18 @@ struct Slope {
 };
 
 // Of the frames of a stance, the one that is nearest to a slope by that measure, and in which the foot rolls
-// least. On stairs a foot lies level.
+// least. One that stands on its toes may fit a slope that leads aside as well. On stairs a foot lies level.
 template <typename Measure>
 Slope FindFlatSole(const Stance& stance, const Measure& offSlope) {
-    constexpr float kFlat = 0.15f;
+    constexpr float kFlat = 0.15f, kLifted = 0.2f;
     Slope found;
-    float offLevel = INFINITY;
+    float offLevel = INFINITY, least = INFINITY;
     for (const Sole& sole : stance) {
         offLevel = std::min(offLevel, std::hypot(sole.up.x, sole.up.z) + sole.roll);
         const float off = offSlope(sole.up) + sole.roll;
-        if (off < found.off) found = {.sole = sole, .off = off};
+        if (off + kLifted * sole.lift >= least) continue;
+        least = off + kLifted * sole.lift;
+        found = {.sole = sole, .off = off};
     }
     found.exists = found.off < std::min(offLevel, kFlat);
     return found;
@@ -385,6 +426,8 @@ bool ExtractFootstepsFromMotion(SkeletonRecord& target, SkeletonRecord& source,
     }
     FootSamples feet[2];
     SampleFeet(source, start, spacing, (end - start) / spacing, byIK, feet);
+    for (int side = 0; side < 2 && byIK; ++side)
+        ReleaseBehindLastKey(feet[side], *source.legs[side].keys.track, start, spacing, GetLegLength(source));
 
     const LimbRecord& measures = target.legs[1];
     const float footLength = measures.hand.size[FrontLength];

@@ -288,6 +288,7 @@ void GenerateComKeysFromSegments(SkeletonRecord& record) {
     InsertAirborneComKeys(record, 0, record.motionEndFrame);
     RemoveReplaceableHorizontalKeys(horizontal, record.turnKeys, 1, lastInner(), record.footsteps);
     InsertComKeysWithinReach(record);
+    GoEvenlyBetweenCloseKeys(record);
     ClearHorizontalKeyMarks(horizontal);
     record.turnKeys.EnforceQuatContinuity();
     UpdateHorizontalKeyFacing(horizontal, record.turnKeys);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <climits>
+#include <cmath>
 #include <vector>
 
 #include "kavel/engine/gait/footstep_keys.h"
@@ -78,6 +79,24 @@ void ApplyKeyFootstepPhasesToTrack(List& list, const FootprintTrack& footsteps, 
     list.PutKeysInOrder();
 }
 
+// Who stays in the air for a shorter time rises less: heights above the way from lift-off to landing go with
+// its square. Keys within a flight keep theirs otherwise, and the body would shoot up to them.
+void FitHeightsToFlights(VerticalKeyList& list, const std::vector<AirbornePeriod>& flights) {
+    for (const AirbornePeriod& flight : flights) {
+        const auto time = [&list](int k) { return list.track->keys[k].time; };
+        const int start = time(flight.firstAirKey), duration = time(flight.landingKey) - start;
+        if (duration <= 0 || flight.landingTime <= flight.liftOffTime) continue;
+        const float ratio = float(duration) / float(flight.landingTime - flight.liftOffTime);
+        for (int k = flight.firstAirKey + 1; k < flight.landingKey && ratio != 1; ++k) {
+            const float part = float(time(k) - start) / float(duration);
+            float& height = list.records.Edit(k).legFraction;
+            const float way = std::lerp(list.records[flight.firstAirKey].legFraction,
+                                        list.records[flight.landingKey].legFraction, part);
+            height = way + (height - way) * ratio * ratio;
+        }
+    }
+}
+
 }  // namespace
 
 void RecordKeyFootstepPhases(SkeletonRecord& record) {
@@ -88,9 +107,11 @@ void RecordKeyFootstepPhases(SkeletonRecord& record) {
 
 void ApplyKeyFootstepPhases(SkeletonRecord& record) {
     const std::vector<int> times = GetTransitionTimes(record.footsteps);
+    const std::vector<AirbornePeriod> flights = FindAirbornePeriods(record);
     ForEachBodyKeyList(record,
                        [&](auto& list) { ApplyKeyFootstepPhasesToTrack(list, record.footsteps, times); });
     RetimeLegKeysToFootsteps(record);
+    if (!adaptLocks[AdaptLockVertical]) FitHeightsToFlights(record.verticalKeys, flights);
 
     SharedList<VerticalKeyRecord>& heights = record.verticalKeys.records;
     std::vector<bool> flew;

@@ -323,7 +323,9 @@ void UpdateLegKeyBodyRotation(SkeletonRecord& record, int side, int key) {
     const Matrix before = QuatToMatrix(k.pose.rotation);
     const Matrix after = QuatToMatrix(rotation);
     const bool planted = record.footsteps.GetPhaseAt(side, leg.keys.track->keys[key].time) < InAir;
-    if (planted || Dot(before.z, after.z) > 0)
+    // A foot doesn't flip backwards, but may turn back from there.
+    const bool turnsAhead = after.y.x > std::max(before.y.x, 0.0f);
+    if (planted || turnsAhead || Dot(before.z, after.z) > 0)
         k.pose.rotation = rotation;
     else
         UpdateLegKeyWorldFromBody(record, side, key);

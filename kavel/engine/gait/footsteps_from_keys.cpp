@@ -82,15 +82,43 @@ class FreeFeetLetGo {
     std::vector<Held> held;
 };
 
-}  // namespace
+// Footsteps that only got other times stay where they are.
+class FootstepPlaces {
+  public:
+    explicit FootstepPlaces(const FootprintTrack& track) {
+        for (int side = 0; side < 2; ++side)
+            for (const StepEntry& entry : track.sideLists[side])
+                places[side].push_back({track.positions[entry.step], track.headings[entry.step]});
+    }
+    void PutBack(FootprintTrack& track) const {
+        for (int side = 0; side < 2; ++side) {
+            const StepList& steps = track.sideLists[side];
+            if (steps.size() != places[side].size()) continue;
+            for (size_t i = 0; i < steps.size(); ++i) {
+                track.positions[steps[i].step] = places[side][i].position;
+                track.headings[steps[i].step] = places[side][i].heading;
+            }
+        }
+    }
 
-void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, const FootstepSearchSettings& search,
-                                      bool force) {
+  private:
+    struct Place {
+        Point position;
+        float heading;
+    };
+    std::vector<Place> places[2];
+};
+
+enum class LegEdit { Keys, KeyTimes, WholeTracks };
+
+void FollowLegKeys(SkeletonRecord& record, const FootstepSearchSettings& search, LegEdit edit) {
+    const bool force = edit == LegEdit::WholeTracks;
     FootprintTrack& track = record.footsteps;
     if (track.count == 0) return;
     const OnOwnFigure own(record);
     if (!force) RenewLostSwings(record);
     const std::vector<Interval> freeFormPeriods = track.GetStoredFreeFormPeriods();
+    const FootstepPlaces former(track);
     bool retimed = false;
     {
         const FreeFeetLetGo footsteps(record, freeFormPeriods);
@@ -114,7 +142,9 @@ void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, const FootstepSear
         return;
     }
 
-    // The gait is another one: find the footsteps in the motion that the keys give by themselves.
+    // The gait is another one: find the footsteps in the motion that the keys give by themselves. A foot that
+    // comes down at another time does so in its place, not where the body has got to by then.
+    if (edit == LegEdit::KeyTimes) KeepFeetOnGround(record);
     track.Clear();  // fewer or more steps may be left than footsteps
     track.allFreeForm = record.freeForm = 1;
     RegenerateLegFootstepKeys(record);
@@ -123,6 +153,7 @@ void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, const FootstepSear
         const FreeFeetLetGo footsteps(record, freeFormPeriods);
         if (!ExtractFootstepsFromMotion(record, record, search, FootstepOrigin::EditedKeys)) return;
     }
+    if (edit == LegEdit::KeyTimes) former.PutBack(track);
 
     track.allFreeForm = record.freeForm = 0;
     track.KeepFreeFormPeriods(freeFormPeriods);
@@ -140,6 +171,17 @@ void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, const FootstepSear
     UpdateLegKeysFromFootsteps(record, 0, record.motionEndFrame);
     RefitComKeysToFootsteps(record);
     RecomputeFootstepMotion(record, false, 0, record.motionEndFrame);
+}
+
+}  // namespace
+
+void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, const FootstepSearchSettings& search,
+                                      bool force) {
+    FollowLegKeys(record, search, force ? LegEdit::WholeTracks : LegEdit::Keys);
+}
+
+void UpdateAnimationAfterKeysMoved(SkeletonRecord& record, const FootstepSearchSettings& search) {
+    FollowLegKeys(record, search, LegEdit::KeyTimes);
 }
 
 void UpdateFootstepsAfterTrackEdit(SkeletonRecord& record, const FootstepSearchSettings& search,

@@ -10,10 +10,12 @@ namespace kavel {
 struct FootstepSearchSettings;
 struct SkeletonRecord;
 
-// Run it after leg keys were edited. Keys that only moved in time take their footsteps with them; where the
-// gait changed, or with force, the footsteps are found anew in the motion.
+// Run it after leg keys were edited. Footsteps get the times of their keys; where the gait changed, or with
+// force, they are found anew in the motion.
 void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, const FootstepSearchSettings& search,
                                       bool force);
+// After keys only moved in time: the footsteps stay in their places, whatever gait they make now.
+void UpdateAnimationAfterKeysMoved(SkeletonRecord& record, const FootstepSearchSettings& search);
 
 // Run it after these parts got other tracks, or none. Only where the feet or their way have changed footsteps
 // are found anew: all others stay as the user laid them, and so do those that have no motion yet.

@@ -82,7 +82,8 @@ void StorePivot(SkeletonRecord& record, LimbRecord& leg, int k) {
         LimbKeyRecord next = leg.keys.records[k + 1];
         next.firstPivot = GetPivotOf(leg, next);
         if ((next.footstepPhase == OnGround || next.footstepPhase == LiftOff) &&
-            next.firstPivot.y <= lowest + kNearGround * leg.hand.size[AnkleHeight])
+            next.firstPivot.y <= lowest + (next.footstepPhase == LiftOff ? kNearToes : kNearGround) *
+                                              leg.hand.size[AnkleHeight])
             pivot = next;
     }
     CopyPivot(pivot, leg.keys.records.Edit(k));

@@ -82,6 +82,20 @@ float HeightOfFootstepAt(const FootprintTrack& track, int footstep, const Point&
     return place.y - (up.x * (point.x - place.x) + up.z * (point.z - place.z)) / up.y;
 }
 
+// How high a point of the foot is over a footstep, at the lowest; a negative height is below it.
+template <typename HeightOfGround>
+float HeightOfFootOver(LimbRecord& leg, const HeightOfGround& groundAt) {
+    float lowest = INFINITY;
+    const auto look = [&](int solePivot, int digit, bool onDigit) {
+        const int links = onDigit ? leg.hand.digits[digit].linkCount : 0;
+        const Point point = GetFootPivotPosition(leg, solePivot, digit, links, onDigit);
+        lowest = std::min(lowest, point.y - groundAt(point));
+    };
+    for (int corner = 1; corner <= 6; ++corner) look(corner, 0, false);
+    for (int digit = 0; digit < leg.hand.digitCount; ++digit) look(0, digit, true);
+    return lowest;
+}
+
 // How far a swinging foot is below the lower of the footsteps around it. Before its first one it may come
 // from a stair that is as much below the other foot's; behind its last one it comes beside that. One without
 // footsteps goes beside those of the other foot.
@@ -97,17 +111,11 @@ float DepthOfFoot(SkeletonRecord& record, int side, int time) {
     const int other = std::max(track.GetFootstepIndexAt(1 - side, time), 0);
     if (comesFromNowhere) previous = other;
     if (!steps.empty() && time > steps.back().End()) next = other;
-    float deepest = -INFINITY;
-    const auto look = [&](int solePivot, int digit, bool onDigit) {
-        const int links = onDigit ? leg.hand.digits[digit].linkCount : 0;
-        const Point point = GetFootPivotPosition(leg, solePivot, digit, links, onDigit);
+    return -HeightOfFootOver(leg, [&](const Point& point) {
         const float a = HeightOfFootstepAt(track, previous, point),
                     b = HeightOfFootstepAt(track, next, point);
-        deepest = std::max(deepest, std::min(comesFromNowhere ? 2 * a - b : a, b) - point.y);
-    };
-    for (int corner = 1; corner <= 6; ++corner) look(corner, 0, false);
-    for (int digit = 0; digit < leg.hand.digitCount; ++digit) look(0, digit, true);
-    return deepest;
+        return std::min(comesFromNowhere ? 2 * a - b : a, b);
+    });
 }
 
 // How deep the foot stands in the footsteps beside a time, as recorded feet may.
@@ -303,6 +311,18 @@ class LegsOnTheirHips {
 
 }  // namespace
 
+float GetHeightOfShortLeg(SkeletonRecord& record, int side, int time) {
+    constexpr float kStretched = 0.999f;  // of the leg's length
+    LimbRecord& leg = record.legs[side];
+    const FootprintTrack& track = record.footsteps;
+    if (track.GetPhaseAt(side, time) >= InAir) return 0;
+    EvaluatePosture(record, time, 1);
+    if (Length(leg.current.endPosition) < kStretched * leg.totalLength) return 0;
+    RunForwardKinematics(record, true);
+    const int footstep = track.GetFootstepIndexAt(side, time);
+    return HeightOfFootOver(leg, [&](const Point& p) { return HeightOfFootstepAt(track, footstep, p); });
+}
+
 bool IsFacingTravelAfter(const SkeletonRecord& record, int time) {
     const HorizontalKeyList& list = record.horizontalKeys;
     if (list.records.empty()) return true;
@@ -425,13 +445,16 @@ void RenewLostSwings(SkeletonRecord& record) {
         if (track.sideLists[side].empty()) continue;
         LimbRecord& leg = record.legs[side];
         const auto time = [&leg](int k) { return leg.keys.track->keys[k].time; };
-        const auto footstepAt = [&](int k) {
-            return track.positions[track.GetFootstepIndexAt(side, time(k))];
+        const std::vector<StepEntry>& steps = track.sideLists[side];
+        // The next footstep is the one that the foot swings to, also if it now comes down there earlier.
+        const auto wayFrom = [&](int k) {
+            const int left = track.GetFootstepIndexAt(side, time(k)), next = track.sideSlots[left] + 1;
+            int reached = track.GetFootstepIndexAt(side, time(k + 1));
+            if (reached == left && next < int(steps.size())) reached = steps[next].step;
+            return Distance(track.positions[left], track.positions[reached]);
         };
         for (int k = int(leg.keys.records.size()) - 2; k >= 0; --k) {
-            if (!IsSwingWithoutKeys(leg.keys, k) ||
-                Distance(footstepAt(k), footstepAt(k + 1)) < kElsewhere * leg.totalLength)
-                continue;
+            if (!IsSwingWithoutKeys(leg.keys, k) || wayFrom(k) < kElsewhere * leg.totalLength) continue;
             const int start = time(k), end = time(k + 1);
             InsertMidSwingKeys(leg, start, end);
             for (int i = k + 1; time(i) < end; ++i) {

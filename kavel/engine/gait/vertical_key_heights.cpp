@@ -45,6 +45,11 @@ struct Lowering {
     bool isBeside = false;  // the range that changes: only what lies in that follows it
 };
 
+// By the animator. The body may come down on a straight leg, or take its feet along.
+bool IsRaised(const VerticalKeyRecord& key) {
+    return key.heightFraction > 1.01f;
+}
+
 void Lower(VerticalKeyList& list, const Lowering& lowering, float depth) {
     VerticalKeyRecord& key = list.records.Edit(lowering.key);
     key.comHeight -= depth;
@@ -188,10 +193,8 @@ void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightO
         if (heightOf == HeightOf::LegLengthsWithinReach) {
             constexpr float kNoticeable = 0.001f;  // in leg lengths
             const float wanted = key.comHeight;
-            // A body that the animator raised may come down on a straight leg.
-            const bool isRaised = key.heightFraction > 1.01f;
             const float reached = std::min(supported * std::max(key.heightFraction, 1.0f) + ground,
-                                           isRaised ? INFINITY : support.bentHeight);
+                                           IsRaised(key) ? INFINITY : support.bentHeight);
             if (isOnFoot && reached < wanted - kNoticeable * GetLegLength(record)) key.comHeight = reached;
             lowerings.push_back(
                 {int(k), wanted - key.comHeight, ground, supported, key.comHeight - ground, isBeside});
@@ -218,6 +221,7 @@ float GetLoweringAt(const SkeletonRecord& record, int time) {
 bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to) {
     constexpr float kFastest = 0.5f;  // a thirtieth of a second
     constexpr int kBeside = 3 * kGaitFrame;
+    constexpr float kHovers = 0.01f, kLowerBy = 1.2f;  // in leg lengths; of what a foot does beyond that
     const int step = std::min(KavGetTicksPerFrame(), kGaitFrame);
     const auto kneesAt = [&](int time) {
         EvaluatePosture(record, time, 1);
@@ -235,7 +239,7 @@ bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to) {
         for (int way : {-1, 1}) {
             const auto isWatched = [&](int side, int away) {
                 const int phase = list.records[k].phase[side];
-                if (way < 0 && phase == TouchDown) return away <= step;
+                if (way < 0 && phase == TouchDown) return away <= 2 * step;
                 return phase != InAir && (way < 0 || phase != LiftOff);
             };
             if (!isWatched(0, step) && !isWatched(1, step)) continue;
@@ -249,6 +253,9 @@ bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to) {
                 knees = next;
             }
         }
+        for (int side = 0; side < 2 && !IsRaised(list.records[k]); ++side)
+            depth = std::max(depth, kLowerBy * (GetHeightOfShortLeg(record, side, time) -
+                                                kHovers * GetLegLength(record)));
         EvaluatePosture(record, time, 0);
         const float ground = ComputeSupportComHeight(record, record.legs[0].current.footstepPhase,
                                                      record.legs[1].current.footstepPhase, time)
@@ -306,6 +313,7 @@ void FlattenSummits(VerticalKeyList& list) {
 
 void StandStillBesideFreeForm(SkeletonRecord& record) {
     constexpr float kNearHeight = 0.02f;  // in leg lengths
+    constexpr float kSmallPart = 0.1f;    // of the way that the body got up, which would take it on
     VerticalKeyList& list = record.verticalKeys;
     const SharedList<Key>& keys = list.track->keys;
     const int end = record.footsteps.GetEndTime();
@@ -316,8 +324,11 @@ void StandStillBesideFreeForm(SkeletonRecord& record) {
     for (size_t k = 1; k + 1 < list.records.size(); ++k) {
         const bool liesAhead = isFreeBeside(k, 1);
         if (liesAhead == isFreeBeside(k, -1)) continue;
-        const float beside = list.records[liesAhead ? k - 1 : k + 1].comHeight - list.records[k].comHeight;
-        if (std::abs(beside) < kNearHeight * GetLegLength(record))
+        const auto wayTo = [&](size_t other) {
+            return std::abs(list.records[other].comHeight - list.records[k].comHeight);
+        };
+        const float beside = wayTo(liesAhead ? k - 1 : k + 1), free = wayTo(liesAhead ? k + 1 : k - 1);
+        if (beside < std::max(kNearHeight * GetLegLength(record), kSmallPart * free))
             list.track->keys.Edit(k).tcb.tension = kFlat;
     }
 }

@@ -125,9 +125,11 @@ void PassAs(KeyTrack& track, const Bend& bend, const Passage& wanted,
         track.LinkKeyTCB(bend.key, bend.linkTrack) = tcb;
 }
 
-// Keys that no motion was kept through have these values, unless the user chose others.
+// Keys that no motion was kept through have these values, unless the user chose others. At full tension the
+// motion stops, as that of feet does on the ground, whatever lies around.
 bool IsPlain(const TCBParams& tcb) {
-    return tcb.tension == TCBParams{}.tension && tcb.bias == TCBParams{}.bias;
+    constexpr float FULL = 50;
+    return tcb.tension == FULL || (tcb.tension == TCBParams{}.tension && tcb.bias == TCBParams{}.bias);
 }
 
 bool IsNear(const Values& value, const Values& wanted, double scale) {

@@ -23,6 +23,13 @@ float BlendFrameWithin(float duration) {
     return std::min(kBlendFrame, duration / 2);
 }
 
+// Between events that are so close the body only goes from key to key: it would dip for a flight beside them.
+// Two frames, also of a film: it moves the same once the scene is played at a higher rate.
+int LongestWithoutBlend() {
+    constexpr int kFilmFrame = 200;
+    return 2 * std::max(KavGetTicksPerFrame(), kFilmFrame);
+}
+
 // The height on the way from a flight's start to its end.
 float EvaluateFlight(const SkeletonRecord& record, const AirbornePeriod& flight, int time,
                      float keyedHeight) {
@@ -64,8 +71,9 @@ float EvaluateLiftOff(const SkeletonRecord& record, const AirbornePeriod& flight
 // From the landing to the next key, where the curve arrives flat.
 float EvaluateLanding(const SkeletonRecord& record, const AirbornePeriod& flight, int window, int time,
                       float keyedHeight) {
-    const int frame = KavGetTicksPerFrame();
-    if (window <= 2 * frame || IsFreeFormAtTime(record, flight.landingTime - frame)) return keyedHeight;
+    if (window <= LongestWithoutBlend() ||
+        IsFreeFormAtTime(record, flight.landingTime - KavGetTicksPerFrame()))
+        return keyedHeight;
     const VerticalKeyRecord& from = record.verticalKeys.records[flight.landingKey];
     const VerticalKeyRecord& to = record.verticalKeys.records[flight.landingKey + 1];
     const float duration = float(window);
@@ -85,7 +93,8 @@ float EvaluateBridge(const SkeletonRecord& record, const AirbornePeriod& flight,
     if (IsFreeFormAtTime(record, next.liftOffTime + frame))
         return EvaluateLanding(record, flight, window, time, keyedHeight);
     if (IsFreeFormAtTime(record, flight.landingTime - frame))
-        return window > 2 * frame ? EvaluateLiftOff(record, next, window, time, keyedHeight) : keyedHeight;
+        return window > LongestWithoutBlend() ? EvaluateLiftOff(record, next, window, time, keyedHeight)
+                                              : keyedHeight;
     const VerticalKeyRecord& from = record.verticalKeys.records[flight.landingKey];
     const VerticalKeyRecord& to = record.verticalKeys.records[next.firstAirKey];
     const float duration = float(window);
@@ -147,7 +156,7 @@ float EvaluateVerticalWithDynamics(const SkeletonRecord& record, int time, float
                        ? EvaluateBridge(record, flight, *next, time, keyedHeight)
                        : EvaluateLanding(record, flight, keyTime(ground + 1) - flight.landingTime, time, keyedHeight);
         }
-        if (next && next->liftOffTime - keyTime(key) > 2 * KavGetTicksPerFrame())
+        if (next && next->liftOffTime - keyTime(key) > LongestWithoutBlend())
             return EvaluateLiftOff(record, *next, next->liftOffTime - keyTime(key), time, keyedHeight);
     }
     *weight = 0;

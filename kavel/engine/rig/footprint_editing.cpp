@@ -1,5 +1,6 @@
 // Footsteps come, go and change places.
 #include <algorithm>
+#include <climits>
 #include <cmath>
 #include <utility>
 
@@ -119,9 +120,13 @@ int FootprintTrack::ComputeNewStepStart(int index, int side, int gait, int airDu
 
     switch (gait) {
         case Walking: {
+            const int swing = groundDuration - 2 * doubleSupport;
+            // A foot that was posed freely until the other one came down sets off then, and needs its time.
+            const bool wasFree = !ownIsLatest && IsInFreeFormPeriod(other->start - 1);
+            const int lifted = wasFree ? other->start : own ? own->End() : INT_MIN;
             if (!ownIsLatest) {
                 const int start = other->End() - doubleSupport;
-                if (!own || start > own->End()) return start;
+                if (wasFree ? start >= lifted + swing : start > lifted) return start;
             }
             // The other foot stands until this one has come down, or the figure would hop. Among footsteps
             // that have their motion it stays as it is.
@@ -130,9 +135,9 @@ int FootprintTrack::ComputeNewStepStart(int index, int side, int gait, int airDu
                 (!ownIsLatest || own->start <= other->start);
             if (adjust && mayAdjust)
                 other->duration =
-                    std::max(own->End() + groundDuration + GetTicksPerFrame() - other->start - doubleSupport,
+                    std::max(lifted + groundDuration + GetTicksPerFrame() - other->start - doubleSupport,
                              2 * GetTicksPerFrame());
-            return own->End() + groundDuration - 2 * doubleSupport;
+            return lifted + swing;
         }
         case Running:
             return (ownIsLatest ? own : other)->End() + airDuration;

@@ -138,11 +138,13 @@ KeptMotion::KeptMotion(SkeletonRecord& record, int part, int time)
     shapedBefore = track.separateTracks ? former.linkTracks : LinkTrackSet::All();
 }
 
-// Else handles shape it, or footsteps. The way of a held hand or foot has no handles.
+// Else handles shape it, or the footstep that a foot is on. How a held hand or foot turns has none.
 bool KeptMotion::IsShapedByTension() const {
     const bool hasHandles = GetPartKeyTrack(record, part)->type == 1 && !GetLimbRecordOfPart(record, part);
-    return !KeysShapeMotion::IsOn() && !hasHandles &&
-           (!IsLegGroupPartId(part) || IsFreeFormAtTime(record, time));
+    const int side = IsNotRightSidePartId(part) ? kLeftSide : 0;
+    const bool isOnFootstep = IsLegGroupPartId(part) && !IsFreeFormAtTime(record, time) &&
+                              record.footsteps.GetPhaseAt(side, time) < InAir;
+    return !KeysShapeMotion::IsOn() && !hasHandles && !isOnFootstep;
 }
 
 template <typename Do>

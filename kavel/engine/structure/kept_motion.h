@@ -37,7 +37,7 @@ class KeptMotion {
     SkeletonRecord& record;
     int part;
     int time;
-    LinkTrackSet shapedBefore;  // the link tracks in which a key lay there, and more than kept the motion
+    LinkTrackSet shapedBefore;  // the link tracks in which a key lay there that shaped the motion
     KeptTangents tangents;
 };
 

@@ -1,6 +1,7 @@
 #include "kavel/engine/structure/limb_key_splicing.h"
 
 #include <algorithm>
+#include <climits>
 #include <cmath>
 
 #include "kavel/engine/keys/footstep_periods.h"
@@ -17,6 +18,7 @@ namespace {
 
 constexpr int kRoom = 3 * kGaitFrame;  // of a foot that swings, until it comes down
 constexpr double kMuchSooner = 0.6;
+constexpr int kLongest = 30 * kGaitFrame;  // of a swing: a foot that was in the air for longer did more
 
 // The first key from a place on with a phase; without one the last key.
 int FindPhase(const LimbKeyList& list, int i, int phase) {
@@ -75,21 +77,36 @@ void SpliceLimbKeysAt(const LimbKeyList& source, LimbKeyList& destination, int o
                source.track->keys[i].footstepPeriodKind == AfterFootstep;
     };
     while (!cameDown && first > 0 && isOnItsWay(first) && isOnItsWay(first - 1)) --first;
-    // The foot may still stand while the copied one is in the air.
-    const int count = int(source.records.size());
-    while (lifted >= 0 && first < count && isInAir(source, first) &&
-           source.track->keys[first].time + offset <= timeOf(lifted))
+    // The foot may still stand while the copied one is in the air. Its swing then has less time.
+    const int count = int(source.records.size()), touchDown = FindPhase(source, first, TouchDown);
+    const auto copiedTime = [&, liftOff = lifted < 0 ? INT_MIN : timeOf(lifted)](int i) {
+        const Key& key = source.track->keys[i];
+        const int time = key.time + offset;
+        if (i >= touchDown || key.footstepPeriodKind != AfterFootstep || key.footstepPeriodLength > kLongest)
+            return time;
+        const int former = time - int(key.footstepFraction * float(key.footstepPeriodLength));
+        const int left = source.track->keys[touchDown].time + offset - liftOff;
+        return former >= liftOff ? time : liftOff + int(key.footstepFraction * float(left));
+    };
+    while (lifted >= 0 && first < count && isInAir(source, first) && copiedTime(first) <= timeOf(lifted))
         ++first;
-    const int formerEnd = cameDown ? timeOf(place) : -1;
+    int formerEnd = cameDown ? timeOf(place) : -1;
+    // What was posed freely from then on is gone with the footsteps around it.
+    for (int i = lifted + 1; i < place; ++i) {
+        const bool isFree = destination.track->keys[i].footstepPeriodKind == InFreeFormPeriod;
+        if (!isFree || timeOf(i) < offset) continue;
+        place = i;
+        formerEnd = -1;
+    }
     if (first < count && isInAir(source, first)) {
         // Half the way to a footstep that is gone is one to anywhere. Of a way to none, nothing stays.
         int latest = -1;
         if (cameDown && lifted >= 0)
-            latest = std::min(source.track->keys[first].time + offset - 1, (timeOf(lifted) + formerEnd) / 2);
+            latest = std::min(copiedTime(first) - 1, (timeOf(lifted) + formerEnd) / 2);
         while (place > lifted + 1 && timeOf(place - 1) > latest) --place;
     }
     destination.TruncateKeys(place);
-    for (int i = first; i < count; ++i) destination.AppendKey(source, i, source.track->keys[i].time + offset);
+    for (int i = first; i < count; ++i) destination.AppendKey(source, i, copiedTime(i));
     if (place == 0 || place >= int(destination.records.size())) return;
 
     // The swing that now ends sooner keeps its keys. One that came down nowhere is half over at its last key.
@@ -103,7 +120,9 @@ void SpliceLimbKeysAt(const LimbKeyList& source, LimbKeyList& destination, int o
     // Keys of a swing that ends much sooner would crowd, and the foot rush from one to the next. So would
     // those of one that had no time before. They are made anew.
     const int swing = timeOf(place) - start;
-    const bool isHasty = swing > 0 && swing / (place - lifted) < kRoom;
+    const int kept = place - 1 - lifted;
+    const bool isHasty =
+        swing > 0 && (swing / (kept + 1) < kRoom || timeOf(place - 1) - start < kept * kRoom);
     if ((ratio < kMuchSooner && isHasty) || (ratio > 1 / kMuchSooner && former < 2 * kRoom))
         while (place > lifted + 1) destination.DeleteKey(--place);
     // A foot that stands longer than it did skips the keys that its leg can't reach in time.
@@ -119,11 +138,20 @@ void SpliceLimbKeysAt(const LimbKeyList& source, LimbKeyList& destination, int o
 void ExtractLimbKeysInRange(const LimbKeyList& source, LimbKeyList& destination, int from, int firstStep,
                             int to) {
     destination.Clear();
+    bool hasComeDown = false;
     for (int i = 0; i < int(source.records.size()); ++i) {
         const int time = source.track->keys[i].time;
-        const bool isOfFormerStep =
-            firstStep > from && time < firstStep && source.records[i].footstepPhase < InAir;
-        if (time >= from && time <= to && !isOfFormerStep) destination.AppendKey(source, i, time - from);
+        const bool isOnGround = source.records[i].footstepPhase < InAir;
+        const bool isOfFormerStep = firstStep > from && time < firstStep && isOnGround;
+        if (time < from || time > to || isOfFormerStep) continue;
+        // Where a motion begins, a foot may stand before its first key. Elsewhere it has to come down.
+        const bool comesDown = isOnGround && !hasComeDown && firstStep >= from && time >= firstStep;
+        if (comesDown) {
+            destination.AppendKey(source, i, firstStep - from);
+            destination.records.Edit(destination.records.size() - 1).footstepPhase = TouchDown;
+            hasComeDown = true;
+        }
+        if (!comesDown || time > firstStep) destination.AppendKey(source, i, time - from);
     }
 }
 

@@ -58,6 +58,23 @@ void ClearLimbObjectSpaceKeys(SkeletonRecord& record, int part) {
     UpdateLimbKeyTypes(limb->keys);
 }
 
+void ClearLeftPlaces(SkeletonRecord& record, int part) {
+    constexpr float kSamePlace = 0.01f;  // in limb lengths
+    LimbRecord* limb = GetLimbRecordOfPart(record, part);
+    if (!limb) return;
+    const SharedList<LimbKeyRecord> former = limb->keys.records;
+    ClearLimbObjectSpaceKeys(record, part);
+    std::vector<std::size_t> reached;
+    for (std::size_t k = 0; k < former.size(); ++k) {
+        if (!HoldsPlace(former[k])) continue;
+        EvaluatePosture(record, limb->keys.track->keys[k].time, 1);
+        const Point end = limb->baseWorld * limb->current.endPosition;
+        if (Distance(end, former[k].ikTarget) <= kSamePlace * ReachOf(*limb)) reached.push_back(k);
+    }
+    for (const std::size_t k : reached) limb->keys.records.Edit(k) = former[k];
+    UpdateLimbKeyTypes(limb->keys);
+}
+
 // A key knows where the hand or foot is from the body, too. In the world both are the same place, or the limb
 // is stretched towards what it holds.
 void ClearLostObjectKeys(SkeletonRecord& record, SkeletonRecord& maker, int part,

@@ -7,6 +7,7 @@
 #include "kavel/files/host_objects/host_object_fitting.h"
 #include "kavel/files/host_objects/host_object_roles.h"
 #include "kavel/files/host_objects/host_object_script.h"
+#include "kavel/hostmixer/host_mixers.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
@@ -140,12 +141,15 @@ class HostObjectLoad {
     // The object and what is below it go onto the scene's; what that one lacks moves below it.
     void MoveOnto(Object& object, INode& counterpart) {
         INode* node = object.node;
-        if (!HangLike(counterpart, *node)) return;  // it stays
+        const bool isElsewhere = FindCarrier(counterpart) != FindCarrier(*node);
+        if (!IsMixed(&counterpart) && !HangLike(counterpart, *node)) return;  // it stays
         std::vector<INode*> sceneNodes{&counterpart};
         CollectUnlistedDescendants(counterpart, sceneNodes);
         for (INode* to : sceneNodes) {
             INode* from = to == &counterpart ? node : FindDescendantByName(node, to->Name());
-            if (IsEligible(from) && !ReplaceNodeAnimByScript(from, to, Root())) {
+            if (IsMixed(to)) {
+                if (IsEligible(from) && !isElsewhere) TakeAnimBelowMix(*from, *to);
+            } else if (IsEligible(from) && !ReplaceNodeAnimByScript(from, to, Root())) {
                 if (from == node) return;  // it stays, with its animation
                 continue;
             }

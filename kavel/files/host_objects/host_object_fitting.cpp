@@ -150,6 +150,16 @@ bool IsHeldAt(const HostObjectAnims::Hold& hold, int t) {
     return hold.from <= t && (t <= hold.to || hold.from == hold.to);
 }
 
+// The nearest one. Null: the limb holds the object at none of them.
+const HostObjectSample* FindHeld(const std::vector<HostObjectSample>& samples, const HostObjectAnims::Hold& hold,
+                                 int t) {
+    const HostObjectSample* nearest = nullptr;
+    for (const HostObjectSample& sample : samples)
+        if (IsHeldAt(hold, sample.time) && (!nearest || std::abs(sample.time - t) < std::abs(nearest->time - t)))
+            nearest = &sample;
+    return nearest;
+}
+
 // How an object is fitted to a rig of another size: how much it grows itself, and the way that it goes.
 struct Fit {
     float growth, wayGrowth;
@@ -175,15 +185,11 @@ struct Grip {
         INode* end = GetReferenceLink(*table.master, object.record);
         if (limb == kLimbs.end() || !end) return;
         holds = table.holds[std::size_t(limb - kLimbs.begin())];
-        for (const HostObjectAnims::Hold& hold : holds) {
-            const auto& samples = object.record.samples;
-            const auto held = std::ranges::find_if(
-                samples, [&](const auto& sample) { return IsHeldAt(hold, sample.time); });
-            if (held == samples.end()) continue;
+        for (const HostObjectAnims::Hold& hold : holds)
             for (const int t : {hold.from, hold.to})
-                shifts.emplace(t,
-                               PlaceByLimb(*end, *object.node, *held, t, fit) - OwnWay(*object.node, t, fit));
-        }
+                if (const HostObjectSample* held = FindHeld(object.record.samples, hold, t))
+                    shifts.emplace(t, PlaceByLimb(*end, *object.node, *held, t, fit) -
+                                          OwnWay(*object.node, t, fit));
     }
     bool HoldsAt(int t) const {
         return std::ranges::any_of(holds, [t](const auto& hold) { return IsHeldAt(hold, t); });
@@ -240,7 +246,13 @@ void KeyHostObjectPositions(const HostObjectAnims& table, const HostObjectAnims:
     if (!reference) return;
     const FollowingNothing following(*table.master);  // as it was when the file was new to this rig
     const KeyableTracks keyable(*object.node);
-    const std::vector<HostObjectSample>& samples = object.record.samples;
+    // Others only tell how it is held.
+    std::vector<HostObjectSample> samples = object.record.samples;
+    const std::vector<int> own = GetOwnKeyTimes(*object.node, Interval::AllTime());
+    const int start = samples.empty() ? 0 : samples[0].time;
+    std::erase_if(samples, [&](const HostObjectSample& sample) {
+        return sample.time != start && !std::ranges::count(own, sample.time);
+    });
     const AnimateScope keys(samples.size() > 1);
     const Fit fit = {growth, wayGrowth};
     // Between the keys of those who hold it, and while nobody does, the object moves as it did.

@@ -43,13 +43,15 @@ void AddKeyTimes(Animatable* track, const Interval& range, std::vector<int>& tim
     for (int i = 0; i < control->NumSubs(); ++i) AddKeyTimes(control->SubAnim(i), range, times);
 }
 
-std::vector<int> SampleTimes(const HostObjectAnims& table, INode& node) {
+std::vector<int> SampleTimes(const HostObjectAnims& table, INode& node, int follower) {
     const int start = GetWrittenStart(table);
     Interval range(start, table.isSegment ? table.segmentEnd : table.motionEnd);
     if (!table.isSegment) range += GetNodeTransformTimeRange(&node);
-    std::vector<int> times;
-    AddKeyTimes(node.Controller(), range, times);
+    std::vector<int> times = GetOwnKeyTimes(node, range);
     if (table.isSegment && !times.empty()) times.push_back(range.End());  // it is cut there
+    if (const LimbRecord* limb = GetLimbRecordOfPart(*table.master->records.record, follower))
+        for (const Key& key : limb->keys.track->keys)  // it may be held otherwise at each of them
+            if (range.InInterval(key.time)) times.push_back(key.time);
     std::sort(times.begin(), times.end());
     times.erase(std::unique(times.begin(), times.end()), times.end());
     if (times.empty() || times.front() > start) times.insert(times.begin(), start);
@@ -57,6 +59,12 @@ std::vector<int> SampleTimes(const HostObjectAnims& table, INode& node) {
 }
 
 }  // namespace
+
+std::vector<int> GetOwnKeyTimes(INode& node, const Interval& range) {
+    std::vector<int> times;
+    AddKeyTimes(node.Controller(), range, times);
+    return times;
+}
 
 float GetCarryingSize(KavMaster& master, int part, int link, float without) {
     if (!master.records.record) return without;
@@ -115,8 +123,9 @@ void CaptureTransforms(HostObjectAnims& table, HostObjectAnims::Object& object) 
     record.linkSize = GetCarryingSize(master, part, link, 1);
     record.startOffset = placeAgainst(reference);
 
+    const FollowerRole* const role = FindRole(record.kind);
     record.samples.clear();
-    for (int time : SampleTimes(table, node)) {
+    for (int time : SampleTimes(table, node, role ? role->part : record.ikPart)) {
         Matrix3 place = PlaceWithoutScale(node, time);
         if (reference) place = place * Inverse(PlaceWithoutScale(*reference, time));
         record.samples.push_back({table.isSegment ? time - start : time, place});

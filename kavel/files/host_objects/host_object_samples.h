@@ -17,6 +17,7 @@ INode* GetReferenceLink(KavMaster& master, const HostObjectRecord& record);
 Matrix3 PlaceWithoutScale(INode& node, int t);
 
 int GetWrittenStart(const HostObjectAnims& table);  // of the segment, or of all the motion
+std::vector<int> GetOwnKeyTimes(INode& node, const Interval& range);
 
 // Fills in what the file says of an object's places, over a stretch of the motion or, with its own keys, all
 // of it.

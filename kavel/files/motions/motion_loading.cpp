@@ -133,7 +133,8 @@ class FollowersOnLayers {
     std::optional<LimbKeyList> kept[4];
 };
 
-// A layer has no footsteps, places to hold to only where it had them, and its limbs move as a whole.
+// A layer has no footsteps, places to hold to only where it had them or still comes to them, and its limbs move
+// as a whole.
 void FinishUpperLayer(KavMaster& master, SkeletonRecord& layer, const FollowersOnLayers& followers) {
     for (int id : {part::LeftArm, part::LeftLeg, part::LeftFingers, part::LeftToes, part::Spine, part::Neck,
                    part::Tail, part::Pony1, part::Pony2})
@@ -141,7 +142,7 @@ void FinishUpperLayer(KavMaster& master, SkeletonRecord& layer, const FollowersO
     for (int i = 0; i < GetXtraCount(layer); ++i)
         ChangeSeparateTracks(master, layer, XtraIndexToId(i), false);
     for (int limb = 0; limb < 4; ++limb)
-        if (!followers.IsHeld(limb)) ClearLimbObjectSpaceKeys(layer, kLimbs[limb]);
+        if (!followers.IsHeld(limb)) ClearLeftPlaces(layer, kLimbs[limb]);
     layer.footsteps.Clear();
     layer.freeForm = layer.footsteps.allFreeForm = 1;
     ResizeAllTracksToStructure(layer);
@@ -410,7 +411,10 @@ void TakeHostObjects(KavMaster& master, const KeptGrips& grips, const IKObjectPl
         std::optional<KeptGrips::Open> open;
         if (table.RetargetChoice != 0) open.emplace(master, grips);
         for (std::size_t limb = 0; limb < 4; ++limb) table.holds[limb] = grips.HoldsOf(limb);
+        // Hands were where these had them when the objects' places were noted.
+        const int resting = std::exchange(master.evaluation.extraTrackEnable, 1);
         table.ApplyLoadedHostObjects();
+        master.evaluation.extraTrackEnable = resting;
     }
     for (std::size_t limb = 0; limb < 4; ++limb)
         growth[limb] = master.ik.ikObjects[limb] ? RatioTo(sizes[limb], GetSize(*master.ik.ikObjects[limb])) : 1;

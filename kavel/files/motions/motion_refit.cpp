@@ -437,7 +437,7 @@ void RefitMotionToFigure(SkeletonRecord& record, KavMaster* master, bool scaleAl
             }
         }
     } else {
-        if (isOther || ratio != 1) {
+        if (isOther || !IsOne(ratio)) {
             RefitMotionAfterFigureChange(record, former, scaleAll, zeroFootHeight);
             held.Fit(record, scaleAll);
             resetArms();

@@ -113,6 +113,8 @@ void TakeHoldOfKey(LimbKeyRecord& pose, const LimbKeyRecord& key) {
     pose.pose.footstepRotation = key.pose.footstepRotation;
 }
 
+}  // namespace
+
 void SolveHeldKey(KavMaster& master, SkeletonRecord& record, LimbRecord& limb, int i, bool withSubAnims) {
     LimbKeyList& list = limb.keys;
     const int time = list.track->keys[i].time;
@@ -123,8 +125,6 @@ void SolveHeldKey(KavMaster& master, SkeletonRecord& record, LimbRecord& limb, i
     list.EnforceQuatContinuityNear(i - kNear, i + kNear);
     list.EnforceLinkQuatContinuityInRange(i - kNear, i + kNear);
 }
-
-}  // namespace
 
 void ResetLimbKeys(KavMaster* master, SkeletonRecord& record, LimbRecord& limb, bool convert) {
     const auto& keys = limb.keys.records;

@@ -14,6 +14,8 @@ void ResetLimbKeys(KavMaster* master, SkeletonRecord& record, LimbRecord& limb, 
 void ResetAllLimbKeys(SkeletonRecord& record, KavMaster* master);
 void ResetFollowersKeys(SkeletonRecord& record, KavMaster& master, bool convert);  // of limbs with IK objects
 
+// The angles of a key become those with which the limb holds its place. The rig is then posed at that time.
+void SolveHeldKey(KavMaster& master, SkeletonRecord& record, LimbRecord& limb, int key, bool withSubAnims);
 // After a limb was keyed at a time: the keys around it that hold the limb without a break are solved anew.
 // keepKey: the key at the time stays as it is. The rig is then posed at the time.
 void UpdateIKKeyRun(KavMaster& master, SkeletonRecord& record, LimbRecord& limb, int time, bool keepKey);

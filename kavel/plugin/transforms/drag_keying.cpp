@@ -121,13 +121,15 @@ bool HasSelectedStepEdge(const SkeletonRecord& record, int leg) {
     return false;
 }
 
-void FollowRetimedKeys(SkeletonRecord& record, int draggedPart) {
+void FollowRetimedKeys(SkeletonRecord& record, int draggedPart, const RetimedParts& retimed) {
     const OnOwnFigure own(record);
     FootprintTrack& footsteps = record.footsteps;
     const bool isLeg = draggedPart == part::LeftLeg || draggedPart == part::RightLeg;
     const bool keepsPhases = isLeg && HasSelectedStepEdge(record, draggedPart);
     const bool recordPhases = footsteps.count > 0 && !keepsPhases;
-    UpdateAnimationAfterFootstepEdit(record, GetMocapImport(), false);
+    // Copies step where their poses put the feet.
+    retimed.clonesPlaced ? UpdateAnimationAfterFootstepEdit(record, GetMocapImport(), false)
+                         : UpdateAnimationAfterKeysMoved(record, GetMocapImport());
     footsteps.SaveTransitions();
     footsteps.Rebuild();
     FootstepChanges changes;
@@ -169,7 +171,7 @@ bool SettleRetimedKeys(KavMaster& master, int part, int link) {
     }
     if (retimed.clonesPlaced) MakeRotationsContinuous(record);
     if (!record.freeForm)
-        retimed.moveFootsteps ? FollowRetimedKeys(record, part) : RecordKeyFootstepPhases(record);
+        retimed.moveFootsteps ? FollowRetimedKeys(record, part, retimed) : RecordKeyFootstepPhases(record);
     if (record.layerBelow) return false;
     if (retimed.moveFootsteps) Evaluate(master);
     RegroupLinkTrackKeys(master, false);

@@ -333,10 +333,18 @@ TEST_F(Retargeting, AMarkedLimbStaysWhenLayersAreLoaded) {
 }
 
 TEST_F(Retargeting, ALayerGoesThroughItsFile) {
-    KavMaster& rig = MakeMovingRig();
+    KavMaster& rig = MakeWalkingRig();
     rig.CreateLayer(1, "Lean");
     Lean(rig, 0, 0.2f);
     Lean(rig, TicksPerSecond, -0.2f);
+    INode* const hips = rig.GetNode(part::Horizontal, 0);
+    for (const int time : {0, TicksPerSecond}) {
+        const AnimateScope animate(true);
+        const Point3 aside(0, time ? 9 : -9, -5);
+        rig.SetKavelPosition(hips->WorldMatrix(time).Translation() + aside, time, hips, true);
+    }
+    rig.SetLimbRetargetState(part::LeftLeg, true);
+    rig.RetargetToBaseLayer(false);
     const std::string path = TemporaryFolder() + "/lean.kav";
     EXPECT_FALSE(rig.SaveKavelAnimationLayer(path.c_str(), 2));
     EXPECT_FALSE(rig.SaveKavelAnimationLayer(path.c_str(), -1));
@@ -346,7 +354,7 @@ TEST_F(Retargeting, ALayerGoesThroughItsFile) {
     ASSERT_TRUE(rig.SaveKavelAnimationLayer(path.c_str(), 1));
     ExitMixerMode(rig, false);
 
-    const std::vector<int> times = {0, TicksPerSecond / 2, TicksPerSecond};
+    const std::vector<int> times = {0, TicksPerSecond / 4, TicksPerSecond / 2, TicksPerSecond};
     const auto places = [&](KavMaster& of) {
         std::vector<Point3> found;
         for (int time : times)
@@ -355,7 +363,7 @@ TEST_F(Retargeting, ALayerGoesThroughItsFile) {
         return found;
     };
     const std::vector<Point3> before = places(rig);
-    KavMaster& other = MakeMovingRig();  // does the same without the layer
+    KavMaster& other = MakeWalkingRig();  // does the same without the layer
     EXPECT_FALSE(other.LoadKavelAnimationLayer(path.c_str(), 1));
     other.CreateLayer(1, "Empty");
     EXPECT_FALSE(other.LoadKavelAnimationLayer(path.c_str(), -1));

@@ -136,6 +136,19 @@ TEST_F(ValueCurves, SayWhenTheRigHoldsAgainstThem) {
     }
 }
 
+TEST_F(ValueCurves, OfAHeldLimbShowWhatItDoes) {
+    constexpr int Z = 2;
+    KavMaster& rig = MakeRig();
+    for (int t : {0, 10 * FRAME}) rig.SetSlidingKey(t, rig.GetNode(part::LeftLeg, 2));
+    KavSlaveControl& thigh = Track(rig, part::LeftLeg);
+    ASSERT_TRUE(Select(thigh, 10 * FRAME, Z));
+    const float value = ValueAt(thigh, 10 * FRAME, Z);
+    core->ShowPrompt("", 0);
+    HostUser::DragValues(&thigh, {5, 20});
+    EXPECT_NEAR(ValueAt(thigh, 10 * FRAME, Z), value, 0.5f);
+    EXPECT_FALSE(CurrentPrompt().empty());
+}
+
 TEST_F(ValueCurves, OfALegLeaveFeetAloneWhoseFootstepWasMoved) {
     for (int step : {2, 3, 4}) {
         SCOPED_TRACE(step);

@@ -411,6 +411,66 @@ TEST_F(Mixing, AMixdownWithFewKeysPlaysAsTheMixDid) {
     }
 }
 
+// Slowed down, a clip has its keys between frames.
+TEST_F(Mixing, AFootThatIsLiftedTurnsWithFewKeysAsItDid) {
+    KavMaster& running = MakeRig();
+    SetFootsteps(*running.records.record, Running, 6);
+    GenerateFootstepAnimation(*running.records.record);
+    KavMaster& rig = MakeRig();
+    Mixer& mixer = *rig.sources.mixer;
+    MXtrack& track = AddTrack(mixer, kLayerTrack);
+    ASSERT_TRUE(track.AppendClip(SaveMotion(running, "mix_run.kav").c_str(), 1, 0));
+    track.rowA[0]->ScaleClip(1.7f);
+    EnterMixerMode(rig, true);
+    const auto toes = [&] {
+        std::vector<Point3> places;
+        for (int t = 0; t <= track.rowA[0]->globend; t += 160)
+            for (int part : {part::LeftToes, part::RightToes}) places.push_back(Place(rig, part, t));
+        return places;
+    };
+    const std::vector<Point3> mixed = toes();
+    ASSERT_TRUE(mixer.Mixdown(0, 0, 6, 0, 2.9f));
+    mixer.SetMixdownMode();
+    EXPECT_LT(Farthest(mixed, toes()), 2);
+}
+
+// Both clips begin in one place, which the feet left in between.
+TEST_F(Mixing, FeetAreHeldWhereAClipCutsInAboveAnother) {
+    KavMaster& running = MakeRig();
+    SetFootsteps(*running.records.record, Running, 8);
+    GenerateFootstepAnimation(*running.records.record);
+    const std::string run = SaveMotion(running, "mix_run.kav"),
+                      walk = SaveMotion(MakeWalkingRig(8), "mix_walk.kav");
+    KavMaster& rig = MakeRig();
+    Mixer& mixer = *rig.sources.mixer;
+    ASSERT_TRUE(AddTrack(mixer, kLayerTrack).AppendClip(run.c_str(), 1, 0));
+    MXtrack& above = AddTrack(mixer, kTransitionTrack);
+    ASSERT_TRUE(above.AppendClip(walk.c_str(), 1, 0));
+    above.rowA[0]->SetTrimTimes(18 * 160, above.rowA[0]->trimend);
+    EnterMixerMode(rig, true);
+    const auto feet = [&] {
+        std::vector<Point3> places;
+        for (int t = 0; t <= 60 * 160; t += 160)
+            for (int part : {part::LeftLeg, part::RightLeg}) places.push_back(Place(rig, part, t));
+        return places;
+    };
+    const std::vector<Point3> mixed = feet();
+    ASSERT_TRUE(mixer.Mixdown(0, 1, 6, 0, 2.9f));
+    mixer.SetMixdownMode();
+    EXPECT_LT(Farthest(mixed, feet()), 3);
+}
+
+TEST_F(Mixing, PlaysOnBehindAClipWhoseFileIsMissing) {
+    KavMaster& rig = MakeWalkingRig(6);
+    const std::string walk = SaveMotion(rig, "mix_walk.kav"), lost = SaveMotion(rig, "mix_lost.kav");
+    MXtrack& track = AddTrack(*rig.sources.mixer, kTransitionTrack);
+    for (const std::string& file : {walk, lost, walk}) ASSERT_TRUE(track.AppendClip(file.c_str(), 1, 0));
+    const MXclip& last = *track.rowA[1];
+    track.rowB[0]->source->unloaded = 1;
+    EnterMixerMode(rig, true);
+    EXPECT_GT(Length(Place(rig, part::Head, last.globend) - Place(rig, part::Head, last.globstart)), 50);
+}
+
 TEST_F(Mixing, IsKeyedAsItIsOnARigThatHadNoMotion) {
     const std::string walk = SaveMotion(MakeWalkingRig(6), "mix_walk.kav");
     KavMaster& rig = MakeRig();

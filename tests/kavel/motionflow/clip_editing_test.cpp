@@ -88,6 +88,23 @@ TEST_F(ClipEditing, LooksAsItPlaysWhateverTheRigHoldsOnTo) {
     EXPECT_TRUE(foot->WorldMatrix(kTime).Equals(played, 0.1f));
 }
 
+TEST_F(ClipEditing, LeavesFeetAsTheyPlayedBesideExtraTracks) {
+    Use(rig);
+    Run("plain = newBox [1, 1, 1]; kavel.createPosSubAnims com plain.controller[1] false; delete plain");
+    Run("within animate:true time:20f { kavel.setPosSubAnim com [4, 2, 0] (kavel.getNode com #lleg) false }");
+    const auto feet = [this] {
+        std::vector<Point3> places;
+        for (int t = 0; t <= clip->end; t += 160)
+            places.push_back(rig.GetNode(part::LeftToes, 0)->WorldMatrix(t).Translation());
+        return places;
+    };
+    const std::vector<Point3> played = feet();
+    flow.EditClip(*clip, 0);
+    flow.EndClipEdit(true, false);
+    const std::vector<Point3> now = feet();
+    for (std::size_t i = 0; i < played.size(); ++i) EXPECT_LT(Length(now[i] - played[i]), 0.5f) << i;
+}
+
 TEST_F(ClipEditing, IsMovedWithItsScriptAlsoWhenAnotherHoldsOnToTheRig) {
     KavMaster& other = MakeMovingRig();
     core->Select(other.GetNode(part::RightArm, 3));

@@ -372,6 +372,18 @@ TEST_F(ScriptPlaying, PlaysTheSameOnceItIsUnifiedIntoKeys) {
     }
 }
 
+TEST_F(ScriptPlaying, GoesOverIntoALastClipThatWasCutBeforeThat) {
+    KavMaster& rig = MakeRigThatWalksRunsAndWalks();
+    MoFlow& flow = *rig.sources.moflow;
+    const TranInfo& way = flow.activeScript->GetTransitionFrom(1)->tranInfos[0];
+    flow.activeScript->items[2].snippet->end = way.destStart;
+    flow.ComputeAnimation(1, 0);
+    const int end = flow.activeScript->items[2].startTime + way.length;
+    EXPECT_EQ(flow.GetEndFrame(), end + 160);
+    for (int part : {part::Pelvis, part::LeftToes, part::RightToes})
+        EXPECT_LT(Length(Place(rig, part, 0, end + 1600) - Place(rig, part, 0, end)), 0.01f) << part;
+}
+
 // Where the body was to stay, feet slide through the transition, and are held as keys of their own.
 TEST_F(ScriptPlaying, HoldsTheSameFeetInFewKeysAsInAllFrames) {
     KavMaster& rig = MakeRigThatWalksRunsAndWalks();

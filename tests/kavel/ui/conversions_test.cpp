@@ -285,6 +285,16 @@ TEST_F(Conversions, LeaveNothingBehindWhereNoFootStands) {
     EXPECT_EQ(theHold.StepsMade(), steps);
 }
 
+TEST_F(Conversions, LetAFigureStandFromWhereFreeKeysLeaveItsFeet) {
+    KavMaster& rig = MakeRig();
+    for (int leg : {part::LeftLeg, part::RightLeg}) {
+        for (int frame : {0, 30}) rig.SetFreeKey(frame * 160, rig.GetNode(leg, 2));
+        for (int frame : {50, 90}) rig.SetPlantedKey(frame * 160, rig.GetNode(leg, 2));
+    }
+    EXPECT_EQ(ConvertToFootSteps(rig), 1);
+    EXPECT_EQ(rig.records.record->footsteps.GetStartTime(), 0);
+}
+
 // On its back, its feet keep their place too.
 TEST_F(Conversions, FindNoFootstepsUnderAFigureThatLies) {
     KavMaster& rig = MakeRig();

@@ -5,6 +5,7 @@
 #include <random>
 
 #include "kavel/curves/shown_values.h"
+#include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/rig_tracks.h"
@@ -15,6 +16,7 @@
 #include "platform/host/edit/animate.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/rig_test.h"
+#include "tests/fixtures/seen_motion.h"
 
 namespace kavel {
 namespace {
@@ -110,6 +112,24 @@ TEST_F(KeyWriters, TurnOneLinkAtOneTime) {
 }
 
 // Filters write rotations, whatever the track interpolates.
+// Like one that was posed in the viewport.
+TEST_F(KeyWriters, TakeTheirChangeAlongWhenTheKeyGoes) {
+    KavMaster& rig = MakeRig();
+    INode* hand = rig.GetNode(part::LeftArm, 3);
+    const Point3 start = hand->WorldMatrix(0).Translation();
+    const std::pair<int, Point3> ways[] = {
+        {0, {0, 0, 0}}, {20, {12, 6, 20}}, {34, {24, 25, 5}}, {60, {30, 10, 15}}};
+    for (const auto& [frame, way] : ways)
+        rig.SetKavelPosition(start + way, frame * GetTicksPerFrame(), hand, 1);
+    const SeenMotion before(rig);
+    const int BETWEEN = 27 * GetTicksPerFrame();
+    rig.SetKey(BETWEEN, hand, false, false, false);
+    SetRotationKeyAtTime(BETWEEN, Quat(0.6f, 0, 0, 0.8f), *GetTrackControl(rig, part::LeftArm, 1), false);
+    SetPartKeyAtTime(*rig.records.record, part::LeftArm, BETWEEN, RemoveKey, LinkTrackSet::All());
+    rig.evaluation.evalValid = 0;
+    ExpectScaled(SeenMotion(rig), before, 1, 0.05f);
+}
+
 TEST_F(KeyWriters, TurnLinksThatAreKeyedInEulerAngles) {
     constexpr int TIME = 2400;
     for (int order : {0, 3}) {

@@ -6,6 +6,7 @@
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/limb_key_evaluation.h"
+#include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
@@ -311,6 +312,14 @@ TEST_F(LimbKeys, StretchesAreCutOutAndAppended) {
     EXPECT_EQ(SecondsOf(part), (std::vector{1, 2, 3, 4}));
     ExtractLimbKeysInRange(walk, part, 2 * kSecond, 0, 3 * kSecond);
     EXPECT_EQ(KeysOf(part), (std::vector{2, 3}));
+
+    LimbKeyList standing, copied;
+    AddPhases(standing, "3123");
+    copied.track = NewKeyTrack(3, true, 0, 0, 0);
+    ExtractLimbKeysInRange(standing, copied, kSecond / 2, kSecond / 2, 3 * kSecond);
+    EXPECT_EQ(KeysOf(copied), (std::vector{1, 1, 2, 3})) << "who stood before his first key comes down";
+    EXPECT_EQ(copied.records[0].footstepPhase, TouchDown);
+    EXPECT_EQ(copied.track->keys[0].time, 0);
 
     const Vec offset = {10, 0, -3};
     part.records.Edit(0).firstPivot = {1, 2, 3, 1};

@@ -151,6 +151,10 @@ TEST_F(HostObjects, ThatAreMixedGoAsTheyPlay) {
     ASSERT_TRUE(mixer.trackgroups[0]->tracks[0]->AppendTavoClip(clip.c_str(), nullptr, 0));
     ASSERT_TRUE(actor.SaveKavFile(file.c_str(), true, true, nullptr, nullptr));
     ExpectAlike(Look(actor, core), before);
+    ASSERT_TRUE(Load(actor));
+    Control* const track = core->FindNode("Lamp")->Controller()->PositionPart();
+    EXPECT_TRUE(track->GetInterface(INTERFACE_MIX_SLAVE)) << "it has left its mixer";
+    ExpectAlike(Look(actor, core), before);
 
     core->ResetScene();
     KavMaster& rig = MakeRig();
@@ -294,6 +298,8 @@ TEST_F(HostObjects, StayInTheHandThatReachesForThem) {
     HoldEnd(*actor.records.record, part::LeftArm);
     for (const int time : {0, 1600}) KeyAllParts(*actor.records.record, time);
     actor.evaluation.evalValid = 0;
+    INode* const end = actor.GetNode(part::LeftArm, 3);  // it takes hold of the cup elsewhere
+    actor.SetKavelPosition(end->WorldMatrix(1200).Translation() + Point3(0, 9, 0), 1200, end, true);
     ASSERT_TRUE(actor.SaveKavFile(file.c_str(), false, true, nullptr, nullptr));
     for (const float height : {180.0f, 240.0f}) {
         core->ResetScene();

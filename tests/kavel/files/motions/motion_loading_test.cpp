@@ -166,6 +166,16 @@ TEST_F(MotionFiles, LeaveFeetHangingWhereTheyDid) {
     }
 }
 
+TEST_F(MotionFiles, StayAsTheyAreOnRoundedLengths) {
+    KavMaster& model = MakeWalkingRig(8);
+    INode* foot = model.GetNode(part::RightLeg, 2);
+    model.SetKavelPosition(foot->WorldMatrix(0).Translation() + Point3(-1400, 0, 0), 0, foot, 1);
+    Save(model);
+    KavMaster& rig = MakeRig({.height = 180.001f});
+    ASSERT_TRUE(Load(rig));
+    ExpectScaled(SeenMotion(rig), SeenMotion(model), 1, 0.01f);
+}
+
 TEST_F(MotionFiles, ReachFootstepsThatStayWhereTheyAre) {
     Save(MakeWalkingRig());
     KavMaster& rig = MakeRig({.height = 120});

@@ -235,7 +235,8 @@ TEST_F(TransitionEditors, GhostsStandWhereTheMixPutsTheClips) {
         return box;
     };
     const int left = first->GlobalInpoint(), entered = second->GlobalOutpoint();
-    for (int t : {left - 20 * 160, left - 3200 / 2, entered + 1600, entered + 20 * 160}) {
+    // Behind the transition legs hold their feet until these are lifted.
+    for (int t : {left - 20 * 160, left - 3200 / 2, entered + 15 * 160, entered + 20 * 160}) {
         core->SetTime(t);
         GetMixTransitionEditor().Refresh(false);
         const bool isLeft = t < left;

@@ -10,15 +10,18 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/rig_key_record.h"
+#include "kavel/plugin/controllers/rig_tracks.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/transforms/node_transforms.h"
+#include "platform/host/edit/drag.h"
 #include "platform/host/track_view/track_view.h"
 #include "tests/fixtures/gait_checks.h"
 #include "tests/fixtures/gaits.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
+#include "tests/fixtures/seen_motion.h"
 
 namespace {
 
@@ -121,6 +124,30 @@ TEST_F(NodeKeys, AreCopiedTogether) {
     EXPECT_EQ(Times(track), Frames({0, SECOND, 2 * SECOND}));
     ExpectPose(first, KeyPose(spine, SECOND));
     ExpectPose(last, KeyPose(spine, 2 * SECOND));
+}
+
+TEST_F(NodeKeys, OfAWholeRigGoTogether) {
+    constexpr int LATER = 10 * FRAME;
+    struct Shift : TimeMap {
+        int MapTime(int t) override { return t + LATER; }
+        int UnmapTime(int t) override { return t - LATER; }
+    } shift;
+    const SeenMotion before(*rig);
+    std::vector<Control*> tracks;
+    for (KavSlaveControl* track : CollectRigPartControllers(*rig)) {
+        for (int i = 0; i < track->NumKeys(); ++i) track->SelectKey(i, true);
+        tracks.push_back(track);
+    }
+    ExpectStepUndoable(*rig, [&] {
+        MouseEdit drag("Move Keys");
+        drag.Start(tracks);
+        for (int step = 0; step < 2; ++step)
+            drag.Step([&] {
+                for (Control* track : tracks) track->MapKeys(&shift, KEYS_SELECTED);
+            });
+        drag.Accept();
+    });
+    ExpectScaled(SeenMotion(*rig, LATER / FRAME), before, 1, 0.01f);
 }
 
 TEST_F(NodeKeys, AreSelectedWithUndo) {

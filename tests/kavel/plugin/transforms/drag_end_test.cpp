@@ -109,6 +109,38 @@ TEST_F(DragEnd, KeepsTheFootstepsOfAWalkWhoseKeysMove) {
 }
 
 // Nothing else moves, where it stood or when something else is edited.
+// Also where the feet then no longer stand together, or the keys of the swing before are run over.
+TEST_F(DragEnd, LetsAFootLandAtAnotherTimeInItsPlace) {
+    struct Case {
+        Gait gait;
+        int shift;
+    };
+    for (const auto& [gait, shift] :
+         {Case{Walking, 5}, {Walking, 2}, {Running, 3}, {Running, -4}, {Running, -6}}) {
+        SCOPED_TRACE(testing::Message() << "gait " << gait << ", by " << shift);
+        rig = &MakeRig();
+        SkeletonRecord& record = *rig->records.record;
+        SetFootsteps(record, gait, 6);
+        GenerateFootstepAnimation(record);
+        rig->evaluation.evalValid = 0;
+        const FootprintTrack& footsteps = record.footsteps;
+        const std::vector<Matrix3> places(footsteps.matrices.begin(),
+                                          footsteps.matrices.begin() + footsteps.count);
+        const StepEntry landed = footsteps.sideLists[0][1];
+        KavSlaveControl* leg = GetPartController(*rig, part::RightLeg, 0);
+        for (int i = 0; i < leg->NumKeys(); ++i) {
+            const int time = leg->GetKeyTime(i);
+            leg->SelectKey(i, time >= landed.start && time <= landed.End());
+        }
+        HostUser::DragKeys(leg, {shift * FRAME});
+        ASSERT_EQ(footsteps.count, int(places.size()));
+        EXPECT_EQ(footsteps.sideLists[0][1].start, landed.start + shift * FRAME);
+        EXPECT_LT(Length(footsteps.matrices[landed.step].Translation() - places[landed.step].Translation()),
+                  2);
+        core->ResetScene();
+    }
+}
+
 TEST_F(DragEnd, LeavesTheBodyWhereItWasPutOnItsPath) {
     constexpr int KEY = 3;
     for (int part : {part::Vertical, part::Horizontal}) {

@@ -1,0 +1,335 @@
+#include "kavel/engine/clips/held_feet.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
+#include "kavel/engine/clips/transition_feet.h"
+#include "kavel/engine/clips/transition_search.h"
+#include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/quaternions.h"
+#include "kavel/engine/math/scalars.h"
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/limb_evaluation.h"
+#include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/posture/limb_pivots.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+
+namespace kavel {
+namespace {
+
+struct FeetPlaces {
+    Point places[2];
+};
+
+// In each frame of a transition.
+std::vector<FeetPlaces> PoseFeet(SkeletonRecord& record, int start, int frames,
+                                 const std::function<void(int)>& pose) {
+    std::vector<FeetPlaces> feet(frames + 1);
+    for (int k = 0; k <= frames; ++k) {
+        pose(start + k * KavGetTicksPerFrame());
+        RunForwardKinematics(record, true);
+        for (int foot = 0; foot < 2; ++foot)
+            feet[k].places[foot] = GetFootPivotPosition(record.legs[foot], 0, 0, 0, true);
+    }
+    return feet;
+}
+
+// From 1, where a foot is as low as it gets around that time, to 0.
+float GetContact(const std::vector<FeetPlaces>& feet, int foot, int k, float leg) {
+    constexpr int kAround = 8 * kGaitFrame;
+    constexpr float kLifted = 0.035f;  // of a leg
+    const int away = kAround / KavGetTicksPerFrame(), last = int(feet.size()) - 1;
+    float lowest = feet[k].places[foot].y;
+    for (int i = std::max(k - away, 0); i <= std::min(k + away, last); ++i)
+        lowest = std::min(lowest, feet[i].places[foot].y);
+    return std::max(1 - (feet[k].places[foot].y - lowest) / (kLifted * leg), 0.0f);
+}
+
+// What the feet do by themselves in the frame before, on the ground: one that stands still rolls a little.
+FeetPlaces GetFeetWays(const ClipMoment& moment) {
+    Point before[2], now[2];
+    GetFootPivotPositions(*moment.clip, moment.before, before);
+    GetFootPivotPositions(*moment.clip, moment.time, now);
+    FeetPlaces ways;
+    for (int foot = 0; foot < 2; ++foot) {
+        Point& way = ways.places[foot];
+        way = now[foot] - before[foot];
+        way.y = way.w = 0;
+        LayOnPath(moment, way);
+    }
+    return ways;
+}
+
+// From 1, where a foot stands still, to 0.
+float GetRest(const Point& way, float threshold) {
+    return std::max(1 - float(Length(way)) / threshold, 0.0f);
+}
+
+// How far feet have to go back in a frame, since the blend took them along.
+struct FrameSlide {
+    float rest[2] = {0, 0};  // how still they stand in both clips
+    Point back[2];
+    float held[2] = {0, 0};  // how much they stand in the blend
+    Point due[2];
+    float weight = 0;  // of the second clip
+};
+
+std::vector<FrameSlide> MeasureSlides(SkeletonRecord& record, int start, int frames,
+                                      const std::function<void(int)>& pose,
+                                      const std::function<BlendedClips(int)>& clipsAt) {
+    const float threshold = GetStandingFootThreshold(record), leg = ComputeLegLengths(record);
+    const std::vector<FeetPlaces> feet = PoseFeet(record, start, frames, pose);
+    std::vector<FrameSlide> slides(frames + 1);
+    bool isOver = false;  // the first clip was gone in the frame before: a held one may follow alone
+    for (int k = 1; k <= frames; ++k) {
+        const BlendedClips clips = clipsAt(start + k * KavGetTicksPerFrame());
+        const FeetPlaces to = GetFeetWays(clips.to), from = isOver ? to : GetFeetWays(clips.from);
+        isOver = clips.weight >= 1;
+        // A clip that stands until it begins lets go of feet while it takes over: the body gets going.
+        const bool isWaiting = clips.to.before == clips.to.time;
+        const float hold = isWaiting ? std::min(2 * (1 - clips.weight), 1.0f) : 1;
+        ClipMoment begins = clips.to;
+        begins.time += KavGetTicksPerFrame();
+        const FeetPlaces next = isWaiting ? GetFeetWays(begins) : to;
+        FrameSlide& slide = slides[k];
+        slide.weight = std::max(slides[k - 1].weight, clips.weight);  // behind the transition it may be 0
+        for (int foot = 0; foot < 2; ++foot) {
+            const Point &fromWay = from.places[foot], &toWay = to.places[foot];
+            Point gone = feet[k].places[foot] - feet[k - 1].places[foot];
+            gone.y = gone.w = 0;
+            slide.rest[foot] = std::min(GetRest(fromWay, threshold), GetRest(toWay, threshold));
+            slide.back[foot] = (Lerp(fromWay, toWay, clips.weight) - gone) * hold;
+            const float left = GetRest(fromWay, threshold) * (1 - clips.weight),
+                        entered = GetRest(next.places[foot], threshold) * clips.weight,
+                        stands = left + entered;
+            if (stands <= 0) continue;
+            // One that is on its way to where the second clip has it must get there.
+            const float isDown = std::max(std::min(4 * left, 1.0f), std::clamp(5 * entered - 2, 0.0f, 1.0f));
+            slide.held[foot] = std::max(2 * stands - 1, isDown * GetContact(feet, foot, k, leg));
+            slide.due[foot] = Lerp(fromWay, toWay, entered / stands) - gone;
+        }
+    }
+    return slides;
+}
+
+// While the leading foot rolls before it is lifted, the other one takes over.
+Point GetStep(const FrameSlide& slide, int leading, bool otherCounts) {
+    const int other = 1 - leading;
+    const float share = otherCounts ? slide.rest[other] * (1 - slide.rest[leading]) : 0;
+    return Lerp(slide.back[leading], slide.back[other], share / (share + slide.rest[leading]));
+}
+
+// The foot that the body follows in each frame, or -1: the one that stands first, until it is lifted. Of two
+// that begin at once it is the given one.
+std::vector<int> FindLeadingFeet(const std::vector<FrameSlide>& slides, const bool (&counts)[2], int first) {
+    std::vector<int> leading(slides.size(), -1);
+    for (std::size_t k = 1; k < slides.size(); ++k) {
+        const auto stands = [&](int foot) { return foot >= 0 && counts[foot] && slides[k].rest[foot] > 0; };
+        for (int foot : {1 - first, first, leading[k - 1]})
+            if (stands(foot)) leading[k] = foot;
+    }
+    return leading;
+}
+
+// How far standing feet still slide, all together.
+double GetSlideLeft(const std::vector<FrameSlide>& slides, const bool (&counts)[2],
+                    const std::vector<int>& leading) {
+    double slide = 0;
+    for (std::size_t k = 1; k < slides.size(); ++k) {
+        if (leading[k] < 0) continue;
+        const Point step = GetStep(slides[k], leading[k], counts[1 - leading[k]]);
+        for (int foot = 0; foot < 2; ++foot)
+            slide += slides[k].rest[foot] * Distance(slides[k].back[foot], step);
+    }
+    return slide;
+}
+
+std::vector<int> ChooseLeadingFeet(const std::vector<FrameSlide>& slides, const bool (&counts)[2]) {
+    const std::vector<int> right = FindLeadingFeet(slides, counts, 0),
+                           left = FindLeadingFeet(slides, counts, 1);
+    return GetSlideLeft(slides, counts, right) < GetSlideLeft(slides, counts, left) ? right : left;
+}
+
+// The body goes over from one foot to the next little by little, while none stands.
+void FadeSteps(std::vector<Point>& steps, const std::vector<int>& leading) {
+    constexpr int kFadeTime = 3 * kGaitFrame;
+    const int count = int(steps.size()), frame = KavGetTicksPerFrame();
+    const std::vector<Point> ofFeet = steps;
+    for (int k = 1; k < count; ++k)
+        for (int side : {-1, 1})
+            for (int away = 1; leading[k] < 0 && away * frame < kFadeTime; ++away) {
+                const int near = k + side * away;
+                if (near < 1 || near >= count) break;
+                if (leading[near] < 0) continue;
+                for (int i : {0, 2}) steps[k][i] += ofFeet[near][i] * (1 - float(away * frame) / kFadeTime);
+                break;
+            }
+}
+
+// The steps with which the body follows the feet.
+std::vector<Point> FollowFeet(const std::vector<FrameSlide>& slides, int focus) {
+    const bool counts[2] = {focus != LeftFootPlantsFirst, focus != RightFootPlantsFirst};
+    const std::vector<int> leading = ChooseLeadingFeet(slides, counts);
+    std::vector<Point> steps(slides.size());
+    for (std::size_t k = 1; k < slides.size(); ++k)
+        if (leading[k] >= 0) steps[k] = GetStep(slides[k], leading[k], counts[1 - leading[k]]);
+    FadeSteps(steps, leading);
+    return steps;
+}
+
+// How much a foot may leave its place in each frame from the transition on.
+struct Freedom {
+    std::vector<float> frames;
+    float needed = 0;  // to get to its place
+    float Sum() const { return std::accumulate(frames.begin(), frames.end(), 0.0f); }
+    // It gets going and comes to a stand little by little.
+    void AddWave(std::size_t from, std::size_t to, float height) {
+        frames.resize(std::max(frames.size(), to));
+        for (std::size_t k = from; k < to; ++k) {
+            const float wave = std::sin(kPi * (k - from + 0.5f) / (to - from));
+            frames[k] += height * wave * wave;
+        }
+    }
+};
+
+// Where the clips leave it no time in the air, a foot is let go in the next flight behind the transition.
+// When there is none soon it takes a step.
+Freedom FindFreedom(SkeletonRecord& record, const std::vector<FrameSlide>& slides, int start, int next,
+                    int foot, const std::function<BlendedClips(int)>& clipsAt) {
+    constexpr float kFlight = 5 * kGaitFrame;
+    constexpr int kSoon = 40 * kGaitFrame;
+    constexpr float kLate = 0.2f;
+    const float threshold = GetStandingFootThreshold(record);
+    const int frame = KavGetTicksPerFrame(), count = int(slides.size());
+    Freedom freedom;
+    const auto isFree = [&](int k) { return 1 - slides[std::clamp(k, 1, count - 1)].held[foot]; };
+    freedom.frames.push_back(0);
+    for (int k = 1; k < count; ++k)
+        freedom.frames.push_back(isFree(k) *
+                                 std::min(isFree(k - 1), isFree(k + 1)));  // it has to get going first
+    const float lacking = std::max(1 - freedom.Sum() * frame / kFlight, 0.0f);
+    // It had better get there before the second clip takes it on.
+    for (int k = 1; k < count; ++k) freedom.frames[k] *= std::lerp(1.0f, kLate, slides[k].weight);
+    if (lacking <= 0) return freedom;
+    const auto isInAir = [&](int k) {
+        return GetRest(GetFeetWays(clipsAt(start + k * frame).to).places[foot], threshold) < 0.3f;
+    };
+    const int last = (next - start) / frame;
+    int lifted = count;
+    while (lifted <= last && (lifted - count) * frame < kSoon && !isInAir(lifted)) ++lifted;
+    int landed = lifted;
+    while (landed <= last && isInAir(landed)) ++landed;
+    if (landed == lifted) {
+        freedom.AddWave(1, count, lacking);
+        freedom.frames.push_back(0);
+    } else {
+        freedom.AddWave(lifted, landed, kLate * lacking);
+        freedom.needed = kLate * lacking * kFlight / 2 / frame;  // the next transition may begin before
+    }
+    return freedom;
+}
+
+// What it has to go back while it stands, it goes on in the air. Where it isn't there it is lifted.
+LegHold HoldFoot(const std::vector<FrameSlide>& slides, const std::vector<Point>& body, int foot,
+                 const Freedom& freedom) {
+    constexpr float kLift = 3 * kGaitFrame;  // for its speed
+    const auto stepOf = [&](std::size_t k) {
+        return k < slides.size() ? (slides[k].due[foot] - body[k]) * slides[k].held[foot] : Point{0, 0, 0, 0};
+    };
+    Point way = {0, 0, 0, 0}, whole = way;
+    for (std::size_t k = 1; k < slides.size(); ++k) whole += stepOf(k);
+    const float flight = std::max(freedom.Sum(), freedom.needed);
+    const float lift = kLift / KavGetTicksPerFrame() * float(Length(whole)) / flight;
+    float flown = 0;
+    LegHold hold = {{}, {}};
+    for (std::size_t k = 0; k < freedom.frames.size(); ++k) {
+        if (k > 0) way += stepOf(k);
+        flown += freedom.frames[k];
+        hold.own.push_back(way - whole * (flown / flight));
+        if (k < slides.size()) hold.own.back().y = lift * freedom.frames[k] * slides[k].held[foot];
+        hold.left.push_back(1 - flown / flight);
+    }
+    return hold;
+}
+
+}  // namespace
+
+constexpr int kShortest = 3 * kGaitFrame;  // else the clips are cut together
+
+FootSlide MeasureFootSlide(SkeletonRecord& record, const TransitionFeet& feet, int next,
+                           const std::function<void(int)>& pose,
+                           const std::function<BlendedClips(int)>& clipsAt) {
+    const int frames = std::max(feet.end - feet.start, 0) / KavGetTicksPerFrame();
+    const std::vector<FrameSlide> slides = MeasureSlides(record, feet.start, frames, pose, clipsAt);
+    std::vector<Point> steps(frames + 1);
+    FootSlide slide;
+    if (feet.focus != NoFootPlants && (feet.plantStart[0] != -1 || feet.plantStart[1] != -1)) {
+        steps = FollowFeet(slides, feet.focus);
+        slide.body = steps;
+        for (int k = 1; k <= frames; ++k) slide.body[k] += slide.body[k - 1];
+    }
+    if (frames * KavGetTicksPerFrame() < kShortest) return slide;
+    for (int foot = 0; foot < 2; ++foot)
+        slide.legs[foot] =
+            HoldFoot(slides, steps, foot, FindFreedom(record, slides, feet.start, next, foot, clipsAt));
+    return slide;
+}
+
+void HeldFeet::Add(const std::vector<FlowPathSample>& path, const FootSlide& slide, float begin, float end,
+                   float heading) {
+    const auto at = [&](float frame) {
+        Ways ways;
+        for (int foot = 0; foot < 2; ++foot) {
+            const auto& [own, left] = slide.legs[foot];
+            const std::size_t final = own.size() - 1;
+            const float k = std::clamp(frame - begin, 0.0f, float(final));
+            const std::size_t i = std::size_t(k), next = std::min(i + 1, final);
+            Point way = Lerp(own[i], own[next], k - i);
+            TurnWay(heading, way);
+            ways.feet[foot] = way + last.feet[foot] * std::lerp(left[i], left[next], k - i);
+        }
+        return ways;
+    };
+    const std::size_t until = std::min(path.size(), std::size_t(std::max(std::ceil(end), 0.0f)));
+    frames.resize(until);
+    for (std::size_t i = std::size_t(std::max(std::ceil(begin), 0.0f)); i < until; ++i) {
+        const Matrix toBody = InverseRigid(QuatToMatrix(path[i].rotation));
+        const Ways ways = at(float(i));
+        for (int foot = 0; foot < 2; ++foot) frames[i].feet[foot] = toBody * ways.feet[foot];
+    }
+    last = at(end);
+}
+
+void HeldFeet::Trim(const std::vector<FlowPathSample>& path, int count) {
+    frames.resize(std::min(frames.size(), std::size_t(std::max(count, 0))));
+    last = Ways();
+    if (frames.empty()) return;
+    const Matrix toPath = QuatToMatrix(path[frames.size() - 1].rotation);
+    for (int foot = 0; foot < 2; ++foot) last.feet[foot] = toPath * frames.back().feet[foot];
+}
+
+void HeldFeet::Hold(int leg, int time, SkeletonRecord& record) const {
+    constexpr float kStretched = 0.998f;  // behind that knees would snap
+    if (frames.empty()) return;
+    const int final = int(frames.size()) - 1, foot = leg == part::RightLeg ? 0 : 1;
+    const float frame = std::clamp(float(time) / KavGetTicksPerFrame(), 0.0f, float(final));
+    const int i = int(frame);
+    Point way = Lerp(frames[i].feet[foot], frames[std::min(i + 1, final)].feet[foot], frame - i);
+    way.w = 0;
+    if (Length(way) <= 0) return;
+    LimbRecord& limb = *GetLimbRecordOfPart(record, leg);
+    ComputeLegLengths(record);
+    UpdateLegWorldBase(record, limb);
+    Point& end = limb.current.endPosition;
+    const double farthest = std::max(Length(end), double(kStretched * limb.totalLength));
+    end += InverseRigid(limb.baseWorld) * (record.comMatrix * way);
+    if (Length(end) > farthest) end *= float(farthest / Length(end));
+    SolveLimbIK(limb);
+}
+
+}  // namespace kavel

@@ -1,0 +1,63 @@
+// Feet that would slide where one clip goes over into the next. The body follows those that stand in both
+// clips, and the legs hold what still slides. Motion flow and mixer put their clips together with it.
+#pragma once
+
+#include <functional>
+#include <vector>
+
+#include "kavel/engine/clips/path_steps.h"
+#include "kavel/engine/math/values.h"
+
+namespace kavel {
+
+struct FlowPathSample;
+struct SkeletonRecord;
+struct TransitionFeet;
+
+// What the record is blended from at a time.
+struct BlendedClips {
+    ClipMoment from, to;
+    float weight = 0;
+};
+
+// What a leg adds to the way of its foot, against the body, in each frame from the transition on. Behind the
+// last one it goes on adding that.
+struct LegHold {
+    std::vector<Point> own = {{0, 0, 0, 0}};
+    std::vector<float> left = {0};  // of what it added before
+};
+
+struct FootSlide {
+    std::vector<Point>
+        body;         // how far it has moved in each frame, and behind the last one; empty: not at all
+    LegHold legs[2];  // the right one first
+};
+
+// Of two feet that stand the body follows the one that did so first. A leg that holds its foot lets go in the
+// air, also behind the transition, until the next one begins; a foot that is on the ground all the time takes
+// a step. pose puts the record into its posture at a time.
+FootSlide MeasureFootSlide(SkeletonRecord& record, const TransitionFeet& feet, int next,
+                           const std::function<void(int)>& pose,
+                           const std::function<BlendedClips(int)>& clipsAt);
+
+// What the legs add along a path of several clips.
+class HeldFeet {
+  public:
+    // The next transition, from the frame in which it begins to that of the one behind it. On the path its
+    // clips may look another way than where they were measured.
+    void Add(const std::vector<FlowPathSample>& path, const FootSlide& slide, float begin, float end,
+             float heading);
+    void Trim(const std::vector<FlowPathSample>& path, int frames);  // others will follow
+
+    // The record has its posture at that time of the path.
+    void Hold(int leg, int time, SkeletonRecord& record) const;
+
+  private:
+    struct Ways {
+        Point feet[2] = {{0, 0, 0, 0}, {0, 0, 0, 0}};
+    };
+    std::vector<Ways> frames;  // seen from the body: the path may be bent
+    Ways last;                 // where the last transition added ends, as the path lies
+};
+
+}  // namespace kavel

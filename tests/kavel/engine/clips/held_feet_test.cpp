@@ -1,0 +1,125 @@
+// Feet stand while one clip goes over into the next, in mixes as in motion flows.
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <string>
+#include <utility>
+
+#include "kavel/engine/clips/transition_feet.h"
+#include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/layers.h"
+#include "kavel/mixer/mixer.h"
+#include "kavel/motionflow/moflow.h"
+#include "kavel/plugin/modes/motion_modes.h"
+#include "platform/host/core/scene_time.h"
+#include "tests/fixtures/gaits.h"
+#include "tests/fixtures/rig_test.h"
+
+namespace {
+
+using namespace kavel;
+
+enum class Played { Mixed, MixedAtBest, InAFlow };
+
+class FeetInTransitions : public RigTest {
+  protected:
+    KavMaster& Play(const std::string& first, const std::string& second, Played played) {
+        KavMaster& rig = MakeRig();
+        if (played == Played::InAFlow) {
+            MoFlow& flow = *rig.sources.moflow;
+            flow.AddScript("both", 1);
+            for (const std::string& name : {first, second}) {
+                const SkeletonRecord& motion = *MakeMotion(name).records.record;
+                OwnedMotion copy(new SkeletonRecord(true, false));
+                CopyAllLayers(*copy, motion);
+                Snippet& clip = *flow.AddSnippetFromRecord((name + ".kav").c_str(), std::move(copy), 0, 0);
+                clip.start = GetMotionStartTime(motion);
+                clip.end = GetMotionEndTime(motion);
+                flow.activeScript->AddSnippet(&clip);
+            }
+            flow.ActivateTransitions();
+            EnterMotionFlowMode(rig);
+            flow.ComputeAnimation(1, 0);
+            return rig;
+        }
+        Mixer& mixer = *rig.sources.mixer;
+        mixer.InsertTrackgroup(0);
+        MXtrack& track = *mixer.trackgroups[0]->tracks[0];
+        track.SetTrackType(kTransitionTrack);
+        for (const std::string& name : {first, second}) {
+            const std::string path = testing::TempDir() + "feet_in_transitions_" + name + ".kav";
+            EXPECT_TRUE(MakeMotion(name).SaveKavFile(path.c_str(), false, false, nullptr, nullptr));
+            EXPECT_TRUE(track.AppendClip(path.c_str(), 1, 0));
+        }
+        if (played == Played::MixedAtBest) {
+            EXPECT_TRUE(track.OptimizeTransitions(15, 1, 0, 0));
+        }
+        EnterMixerMode(rig, true);
+        return rig;
+    }
+
+    // In it, and as long as a foot may be on its way to its place behind it.
+    static std::pair<int, int> GetTransition(KavMaster& rig, Played played) {
+        constexpr int kBehind = 30 * 160;
+        if (played == Played::InAFlow) {
+            const TransitionFeet feet = rig.sources.moflow->GetTransitionFeet().at(0);
+            return {feet.start, feet.end + kBehind};
+        }
+        const auto& clips = rig.sources.mixer->trackgroups[0]->tracks[0]->transitions;
+        const ClipTransitionTimes times(*clips.at(0).clip, *clips.at(1).clip);
+        return {times.start, times.start + times.length + kBehind};
+    }
+
+  private:
+    KavMaster& MakeMotion(const std::string& name) {
+        const std::map<std::string, std::pair<Gait, int>> gaits = {
+            {"stand", {Walking, 0}}, {"walk", {Walking, 8}}, {"run", {Running, 8}}, {"jump", {Jumping, 8}}};
+        KavMaster& rig = MakeRig();
+        SetFootsteps(*rig.records.record, gaits.at(name).first, gaits.at(name).second);
+        if (name == "stand")
+            for (StepList& steps : rig.records.record->footsteps.sideLists) steps[0].duration = 60 * 160;
+        GenerateFootstepAnimation(*rig.records.record);
+        return rig;
+    }
+};
+
+TEST_F(FeetInTransitions, StandOrStep) {
+    constexpr float kToesDown = 0.7f, kFootDown = 1.5f, kSlide = 4, kKneeTurn = 0.5f;
+    const std::pair<const char*, const char*> pairs[] = {
+        {"walk", "walk"}, {"walk", "run"},   {"run", "walk"},   {"run", "stand"},
+        {"stand", "run"}, {"walk", "stand"}, {"stand", "walk"}, {"jump", "walk"}};
+    for (const auto& [first, second] : pairs)
+        for (const Played played : {Played::Mixed, Played::MixedAtBest, Played::InAFlow}) {
+            SCOPED_TRACE(std::string(first) + " to " + second + ", played " + std::to_string(int(played)));
+            KavMaster& rig = Play(first, second, played);
+            const auto [start, end] = GetTransition(rig, played);
+            for (int side = 0; side < 2; ++side) {
+                const auto place = [&](int part, int link, int t) {
+                    return rig.GetNode(part, link)->WorldMatrix(t).Translation();
+                };
+                const int leg = side == 0 ? part::RightLeg : part::LeftLeg,
+                          toes = side == 0 ? part::RightToes : part::LeftToes;
+                const float ground = place(toes, 0, 0).z, ankle = place(leg, 2, 0).z;
+                const auto isDown = [&](int t) {
+                    return place(toes, 0, t).z < ground + kToesDown && place(leg, 2, t).z < ankle + kFootDown;
+                };
+                const auto knee = [&](int t) {
+                    place(leg, 2, t);
+                    return rig.records.record->legs[side].current.joint[ElbowOrKnee];
+                };
+                float slide = 0;
+                for (int t = start + 160; t <= end; t += 160) {
+                    slide = isDown(t - 160) && isDown(t)
+                                ? slide + Length(place(toes, 0, t) - place(toes, 0, t - 160))
+                                : 0;
+                    EXPECT_LT(slide, kSlide) << "side " << side << " at " << t / 160;
+                    EXPECT_LT(std::abs(knee(t) - knee(t - 160)), kKneeTurn)
+                        << "side " << side << " at " << t / 160;
+                }
+            }
+        }
+}
+
+}  // namespace
