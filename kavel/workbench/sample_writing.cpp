@@ -10,6 +10,7 @@
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/node_transforms.h"
+#include "kavel/plugin/transforms/part_moves.h"
 #include "kavel/workbench/curve_display.h"
 #include "kavel/workbench/key_writers.h"
 #include "kavel/workbench/sample_arrays.h"
@@ -69,10 +70,11 @@ void WriteToNode(KavSlaveControl& track, INode* reference, int t, const Point3& 
     INode* node = track.GetNode();
     const Point3 origin = reference ? reference->WorldMatrix(t).Translation() : Point3();
     const Point3 move = sample + origin - node->WorldMatrix(t).Translation();
-    if (Length(move) <= kNoMove * GetLegLength(*track.master->records.record)) return;
+    const SkeletonRecord& record = *track.master->records.record;
+    if (Length(move) <= kNoMove * GetLegLength(record)) return;
     PartTransformRecord request;
     request.InitKind0(node->ParentMatrix(t), Matrix3(), move);
-    SetLinkValue(*track.master, request, t, track.part, track.link);
+    SetLinkValue(*track.master, request, t, track.part, GetLinkToPlace(record, track.part, track.link));
 }
 
 void WriteToKey(KeyWriter& writer, KavSlaveControl&, int t, const Quat& sample) {
