@@ -29,6 +29,13 @@ double Dot(const Values& a, const Values& b) {
     return dot;
 }
 
+Values WhatCounts(const Values& values, const KeyWay& way) {
+    Values counting = values;
+    for (std::size_t i = 0; i < counting.size(); ++i)
+        if (!way.counts[i]) counting[i] = 0;
+    return counting;
+}
+
 // How the motion goes through a key: each tangent as long as the segment on its side would go on.
 struct Passage {
     Values arriving, leaving;
@@ -38,7 +45,7 @@ struct Passage {
 struct Bend {
     const KeyTrack& track;
     int linkTrack, previous, key, next;
-    Values before, after;
+    KeyWay before, after;
 
     Bend(const KeyTrack& track, int linkTrack, int previous, int key, int next,
          const KeyDifference& difference)
@@ -53,8 +60,8 @@ struct Bend {
     Passage Pass() const {
         const TCBFactors factors = track.GetTCBFactors(previous, key, next, linkTrack);
         const SegmentShape shape(factors, factors, 0);
-        return {Sum(before, shape.arriving.before, after, shape.arriving.after),
-                Sum(before, shape.leaving.before, after, shape.leaving.after)};
+        return {Sum(before.values, shape.arriving.before, after.values, shape.arriving.after),
+                Sum(before.values, shape.leaving.before, after.values, shape.leaving.after)};
     }
 };
 
@@ -93,12 +100,14 @@ void PassAs(KeyTrack& track, const Bend& bend, const Passage& wanted,
     const TCBFactors factors = track.GetTCBFactors(bend.previous, bend.key, bend.next, bend.linkTrack);
     const float with = 1 + factors.continuity, against = 1 - factors.continuity;
     const auto column = [&](const Values& way, float arriving, float leaving) {
-        return Passage{Times(way, factors.inFactor * arriving), Times(way, factors.outFactor * leaving)};
+        return Passage{WhatCounts(Times(way, factors.inFactor * arriving), bend.before),
+                       WhatCounts(Times(way, factors.outFactor * leaving), bend.after)};
     };
     const auto dot = [](const Passage& a, const Passage& b) {
         return Dot(a.arriving, b.arriving) + Dot(a.leaving, b.leaving);
     };
-    const Passage before = column(bend.before, against, with), after = column(bend.after, with, against);
+    const Passage before = column(bend.before.values, against, with),
+                  after = column(bend.after.values, with, against);
 
     // Of equal solutions, as on a straight way, the one nearest to the present values. Most keys were plain
     // before a motion was kept through another, and are so again without that.
@@ -133,9 +142,9 @@ bool IsPlain(const TCBParams& tcb) {
 }
 
 bool IsNear(const Values& value, const Values& wanted, double scale) {
-    constexpr double NEAR = 0.03;
+    constexpr double NEAR = 0.03, ROUNDING = 1e-3;
     const Values miss = Sum(value, 1, wanted, -1);
-    return Dot(miss, miss) <= NEAR * NEAR * scale;
+    return Dot(miss, miss) <= NEAR * NEAR * scale + ROUNDING * ROUNDING;
 }
 
 // The curve between two keys, by its way and the tangents at its ends.
@@ -212,9 +221,12 @@ void KeepCurveThroughKey(KeyTrack& track, int key, int linkTrack, const KeyDiffe
     const auto bend = [&](int a, int b, int c) { return Bend(track, linkTrack, a, b, c, difference); };
 
     // The motion between the neighbours as it would be without the key.
+    const KeyWay way = difference(before, after), there = difference(before, key);
+    if (there.counts != way.counts || difference(key, after).counts != way.counts) return;
     const Passage start = bend(first, before, after).Pass(), end = bend(before, after, last).Pass();
-    const Stretch whole = {difference(before, after), start.leaving, end.arriving};
-    if (!IsNear(difference(before, key), whole.PlaceAt(u), whole.Size())) return;
+    const Stretch whole = {WhatCounts(way.values, way), WhatCounts(start.leaving, way),
+                           WhatCounts(end.arriving, way)};
+    if (!IsNear(WhatCounts(there.values, way), whole.PlaceAt(u), whole.Size())) return;
 
     const Values speed = whole.SpeedAt(u);
     PassAs(track, bend(first, before, key), {start.arriving, Times(start.leaving, u)});
@@ -232,9 +244,14 @@ void KeepCurveWithoutKey(KeyTrack& track, int key, int linkTrack, const KeyDiffe
 
     const Passage start = bend(first, before, key).Pass(), through = bend(before, key, after).Pass(),
                   end = bend(key, after, last).Pass();
-    const Stretch halves[] = {{difference(before, key), start.leaving, through.arriving},
-                              {difference(key, after), through.leaving, end.arriving}};
-    const std::optional<Stretch> whole = JoinStretches(halves, difference(before, after), u);
+    const KeyWay way = difference(before, after), ways[] = {difference(before, key), difference(key, after)};
+    if (ways[0].counts != way.counts || ways[1].counts != way.counts) return;
+    const auto getHalf = [&way](const KeyWay& half, const Passage& from, const Passage& to) {
+        return Stretch{WhatCounts(half.values, way), WhatCounts(from.leaving, way),
+                       WhatCounts(to.arriving, way)};
+    };
+    const Stretch halves[] = {getHalf(ways[0], start, through), getHalf(ways[1], through, end)};
+    const std::optional<Stretch> whole = JoinStretches(halves, WhatCounts(way.values, way), u);
     if (!whole) return;
     constexpr Nearest nearest = Nearest::ToPlainValues;
     if (!isPlain(before)) PassAs(track, bend(first, before, after), {start.arriving, whole->start}, nearest);

@@ -11,8 +11,13 @@ namespace kavel {
 struct KeyTrack;
 
 // Leads from the values of one key to those of another: all that share their tension, each about as large as
-// what it moves.
-using KeyDifference = std::function<std::vector<float>(int from, int to)>;
+// what it moves. Between two keys the motion may follow some of them only, as a hand that is held follows its
+// place and not its arm: those that it doesn't follow count nothing there.
+struct KeyWay {
+    std::vector<float> values;
+    std::vector<bool> counts;
+};
+using KeyDifference = std::function<KeyWay(int from, int to)>;
 
 // Nothing happens where the key is the first or last of the link track, where the keys around it ease the
 // motion, or where it leads the motion elsewhere.

@@ -17,6 +17,8 @@ namespace {
 // The ways from key to key of everything in a part that shares its tension, each as long as what it moves.
 class KeyWays {
   public:
+    // What is added from now on shapes the motion between these keys, or doesn't.
+    void Count(bool counts) { isCounting = counts; }
     void AddPlace(const Point& from, const Point& to, float scale) {
         for (int i = 0; i < 3; ++i) Add(from[i], to[i], scale);
     }
@@ -25,28 +27,38 @@ class KeyWays {
         const Quat turn = LnDif(Quat(from.x, from.y, from.z, from.w), Quat(end.x, end.y, end.z, end.w));
         for (float angle : {turn.x, turn.y, turn.z}) Add(0, 2 * angle, reach);
     }
-    void Add(float from, float to, float reach = 1) { values.push_back((to - from) * reach); }
-    std::vector<float> values;
+    void Add(float from, float to, float reach = 1) {
+        way.values.push_back((to - from) * reach);
+        way.counts.push_back(isCounting);
+    }
+    KeyWay way;
+
+  private:
+    bool isCounting = true;
 };
 
 // Between keys that hold it, a hand or foot keeps to the path of its pivot and to its orientation, and the
 // limb follows. What turns by angles has handles.
 void AddLimbLink(KeyWays& ways, const LimbKeyRecord& from, const LimbKeyRecord& to, LinkRole role,
-                 bool isHeld, bool byAngles, float length) {
+                 bool byAngles, float length) {
+    const bool isHeld = from.ikSpace == kObjectSpace && to.ikSpace == kObjectSpace;
+    if (role == EndLink) {
+        ways.Count(isHeld);
+        ways.AddTurn(from.pose.orientation, to.pose.orientation, isHeld ? 0.2f : 0);
+        if (!byAngles) ways.AddPlace(from.firstPivot, PivotAtNextKey(from, to), isHeld ? 1 / length : 0);
+    }
+    ways.Count(!isHeld || role == ClavicleLink || role == HorseLink);
     if (role == HorseLink) {
         for (int angle : {HorseAnkle, HorsePitch, HorseYaw})
             ways.Add(from.joint[angle], to.joint[angle], 0.3f);
-    } else if (role == EndLink && isHeld) {
-        const bool staysHeld = from.ikSpace == kObjectSpace && to.ikSpace == kObjectSpace;
-        ways.AddTurn(from.pose.orientation, to.pose.orientation, staysHeld ? 0.2f : 0);
-        if (!byAngles) ways.AddPlace(from.firstPivot, PivotAtNextKey(from, to), staysHeld ? 1 / length : 0);
-    } else if (role == ClavicleLink && !byAngles) {
-        for (int i = 0; i < 2; ++i) ways.Add(from.clavicle[i], to.clavicle[i]);
-    } else if (!isHeld && !byAngles) {
+    } else if (!byAngles) {
+        if (role == ClavicleLink)
+            for (int i = 0; i < 2; ++i) ways.Add(from.clavicle[i], to.clavicle[i]);
         if (role == UpperLink) ways.AddTurn(from.upperRotation, to.upperRotation);
         if (role == LowerLink) ways.Add(from.joint[ElbowOrKnee], to.joint[ElbowOrKnee], 0.5f);
         if (role == EndLink) ways.AddTurn(from.pose.rotation, to.pose.rotation, 0.2f);
     }
+    ways.Count(true);
 }
 
 void AddDigit(KeyWays& ways, const DigitRecord& from, const DigitRecord& to) {
@@ -55,12 +67,12 @@ void AddDigit(KeyWays& ways, const DigitRecord& from, const DigitRecord& to) {
 }
 
 // Of what tension shapes around a key. The link track matters only with separate tracks.
-KeyDifference GetKeyDifference(SkeletonRecord& record, int part, int key, int linkTrack) {
+KeyDifference GetKeyDifference(SkeletonRecord& record, int part, int linkTrack) {
     const auto between = [](const auto& list, auto add) -> KeyDifference {
         return [&keys = list.records, add](int from, int to) {
             KeyWays ways;
             add(ways, keys[from], keys[to]);
-            return ways.values;
+            return ways.way;
         };
     };
     const auto includes = [isSeparate = GetPartKeyTrack(record, part)->separateTracks, linkTrack](int link) {
@@ -72,13 +84,12 @@ KeyDifference GetKeyDifference(SkeletonRecord& record, int part, int key, int li
         const bool digitsShare = limb->keys.track->linkTrackCount == links + 1;
         const float length = limb->totalLength;
         const LimbKeyList& keys = limb->keys;
-        const bool isHeld = keys.records[key].ikSpace == kObjectSpace, byAngles = keys.eulerMode;
+        const bool byAngles = keys.eulerMode;
         const int digits = isLeg || !keys.digitEulerMode ? kMaxDigits : 0;
         return between(keys, [=](KeyWays& ways, const LimbKeyRecord& from, const LimbKeyRecord& to) {
             for (int link = 0; link < links; ++link)
                 if (includes(link))
-                    AddLimbLink(ways, from, to, LinkRoleOfIndex(link, isLeg, hasHorseLink), isHeld, byAngles,
-                                length);
+                    AddLimbLink(ways, from, to, LinkRoleOfIndex(link, isLeg, hasHorseLink), byAngles, length);
             for (int digit = 0; digit < digits; ++digit)
                 if (includes(links + (digitsShare ? 0 : digit)))
                     AddDigit(ways, from.pose.digits[digit], to.pose.digits[digit]);
@@ -153,7 +164,7 @@ void KeptMotion::ForEachCurveOf(int key, LinkTrackSet linkTracks, Do action) {
     KeyTrack& track = *GetPartKeyTrack(record, part);
     for (int i = 0; i < (track.separateTracks ? track.linkTrackCount : 1); ++i)
         if (linkTracks.Has(i) && (!track.separateTracks || track.IsKeyInLinkTrack(key, i)))
-            action(track, i, GetKeyDifference(record, part, key, i));
+            action(track, i, GetKeyDifference(record, part, i));
 }
 
 void KeptMotion::ReleaseKey(int key) {

@@ -110,11 +110,11 @@ class ComponentCurve {
     ComponentCurve(const LinkKeys& keys, int slot)
         : keys(keys), slot(slot), component(ReorderEulerComponents(slot, keys.order)) {}
 
-    CurvePoint At(int key) const {
-        EulerAngles values = keys.GetValues(key);
+    CurvePoint At(int key) const { return ToPoint(keys.track.keys[key].time, keys.GetValues(key)); }
+    CurvePoint ToPoint(int time, EulerAngles values) const {
         // Single angles are interpolated as they are, not in the order of the others.
         if (HasSingleAngles(keys.record, keys.part, keys.link)) values = SwapEulerAxes(values);
-        return {double(keys.track.keys[key].time), double(component.sign) * values[slot]};
+        return {double(time), double(component.sign) * values[slot]};
     }
 
     CurvePoint ReadIn(const KeyTangents& tangents) const { return Read(tangents.inHandle[component.axis]); }
@@ -205,6 +205,61 @@ void ComputeHandles(const LinkKeys& keys, int key, TangentSides sides, bool newK
     }
 }
 
+bool HasThreeAngles(const LinkKeys& keys) {
+    return !keys.isPivot && !IsBodysPath(keys.part) && !HasSingleAngles(keys.record, keys.part, keys.link);
+}
+
+// The values at a time between two keys as their tension shaped them, while the link had no handles.
+EulerAngles GetValuesByTension(const LinkKeys& keys, int time) {
+    const int linkTrack = keys.linkTracks.Lowest();
+    KeySegment s = keys.track.GetLinkTrackSegment(time, linkTrack);
+    const SegmentShape shape(keys.track, linkTrack, s);
+    if (keys.isPivot) s.previous = keys.Previous(s.first), s.following = keys.Next(s.second);
+    const EulerAngles first = keys.GetValues(s.first), second = keys.GetValues(s.second);
+    if (!HasThreeAngles(keys))
+        return InterpolateTCBVector(shape, keys.GetValues(s.previous), first, second,
+                                    keys.GetValues(s.following));
+
+    const auto rotationOf = [&keys](int key) {
+        return EulerToQuatAligned({0, 0, 0, 1}, SwapEulerAxes(keys.GetValues(key)), keys.order);
+    };
+    Rotation out;
+    InterpolateTCBQuat(shape, rotationOf(s.previous), rotationOf(s.first), rotationOf(s.second),
+                       rotationOf(s.following), out);
+    const EulerAngles& nearest = s.fraction < 0.5f ? first : second;
+    return SwapEulerAxes(
+        QuatToEulerOrdered(Quat(out.x, out.y, out.z, out.w), SwapEulerAxes(nearest), keys.order));
+}
+
+// Handles that lead from key to key as their tension did.
+void FollowTension(const LinkKeys& keys) {
+    constexpr int STEPS = 32;  // two of them tell how steep the curve is at its end
+    const KeyTrack& track = keys.track;
+    for (int key = 0; key < track.GetNumKeys(); ++key) {
+        const int next = keys.Next(key);
+        if (next == key || !track.IsKeyInLinkTracks(key, keys.linkTracks)) continue;
+        const int start = track.keys[key].time, end = track.keys[next].time;
+        const int step = std::max((end - start) / STEPS, 1);
+        const EulerAngles leaving[] = {GetValuesByTension(keys, start + step),
+                                       GetValuesByTension(keys, start + 2 * step)},
+                          arriving[] = {GetValuesByTension(keys, end - step),
+                                        GetValuesByTension(keys, end - 2 * step)};
+        for (int slot = 0; slot < 3; ++slot) {
+            const ComponentCurve curve(keys, slot);
+            const double length = kHandleLength * Length(curve.At(next) - curve.At(key));
+            const auto getHandle = [&](int at, const EulerAngles(&near)[2], int sign) {
+                const auto valueOf = [&](const EulerAngles& values) {
+                    return curve.ToPoint(0, values).value;
+                };
+                const double rise = 4 * valueOf(near[0]) - valueOf(near[1]) - 3 * curve.At(at).value;
+                return Unit({2.0 * sign * step, rise}) * length;
+            };
+            curve.SetOut(key, getHandle(key, leaving, 1));
+            curve.SetIn(next, getHandle(next, arriving, -1));
+        }
+    }
+}
+
 // The curve from a key to the next but one, parted at the key between them.
 struct PartedCurve {
     Handles key;
@@ -229,6 +284,14 @@ PartedCurve PartCurve(CurvePoint start, CurvePoint out, CurvePoint in, CurvePoin
             std::abs(place.value - key.value) <= NEAR * size + EQUAL};
 }
 
+// Between two keys that hold its end, a limb follows that and not its handles.
+bool FollowsHeldEnd(const LinkKeys& keys, int from, int to) {
+    if (keys.isPivot || !IsLimbPartId(keys.part)) return false;
+    const auto& poses = GetLimbRecordOfPart(keys.record, keys.part)->keys.records;
+    return GetPartLinkRole(keys.record, keys.part, keys.link) != ClavicleLink &&
+           poses[from].ikSpace == kObjectSpace && poses[to].ikSpace == kObjectSpace;
+}
+
 // A new key on the curve parts it. The former track may lack the key.
 void KeepCurveAlongHandles(const LinkKeys& keys, int key, const KeyTrack& former) {
     const int before = keys.Previous(key), after = keys.Next(key);
@@ -239,6 +302,12 @@ void KeepCurveAlongHandles(const LinkKeys& keys, int key, const KeyTrack& former
     };
     if (formerOf(before).outType == TANGENT_STEPPED || formerOf(after).inType == TANGENT_STEPPED) return;
 
+    const auto restore = [&] {
+        for (int i : {keys.Previous(before), before, after, keys.Next(after)})
+            keys.EditTangentsOf(i) = formerOf(i);
+    };
+    if (FollowsHeldEnd(keys, before, key) && FollowsHeldEnd(keys, key, after)) return restore();
+
     PartedCurve parted[3];
     for (int slot = 0; slot < 3; ++slot) {
         const ComponentCurve curve(keys, slot);
@@ -246,8 +315,7 @@ void KeepCurveAlongHandles(const LinkKeys& keys, int key, const KeyTrack& former
                                  curve.ReadIn(formerOf(after)), curve.At(after), curve.At(key));
         if (!parted[slot].isOnKey) return;
     }
-    for (int i : {keys.Previous(before), before, after, keys.Next(after)})
-        keys.EditTangentsOf(i) = formerOf(i);
+    restore();
     for (int slot = 0; slot < 3; ++slot) {
         const ComponentCurve curve(keys, slot);
         curve.SetOut(before, parted[slot].fromBefore);
@@ -281,6 +349,16 @@ void RecomputeAllLinks(SkeletonRecord& record, int part, bool newKeys) {
     for (int link = 0; link < CountAllLinks(record, part); ++link)
         ComputeKeyTangents(record, 0, last, part, link, TangentSides::Both, newKeys);
     if (KeepsPivotTangents(part)) RecomputePivotTangents(record, part, 0, last, TangentSides::Both, newKeys);
+}
+
+// The part and the one that turns by angles along with it.
+template <typename Do>
+void ForEachPartWithAngles(const SkeletonRecord& record, int part, Do action) {
+    action(part);
+    if (part == part::Neck) action(part::Head);
+    if (part == part::Head) action(part::Neck);
+    int limb = 0, digits = 0;
+    if (IsToesPartId(part) && GetLimbGroupParts(part, &limb, &digits)) action(limb);
 }
 
 }  // namespace
@@ -319,13 +397,7 @@ bool RecomputeKeyTangentsInRange(SkeletonRecord& record, int part, int link, int
 }
 
 void RecomputePartTangents(SkeletonRecord& record, int part, bool newKeys) {
-    RecomputeAllLinks(record, part, newKeys);
-    // The other part of the track.
-    if (part == part::Neck) RecomputeAllLinks(record, part::Head, newKeys);
-    if (part == part::Head) RecomputeAllLinks(record, part::Neck, newKeys);
-    int limb = 0, digits = 0;
-    if (IsToesPartId(part) && GetLimbGroupParts(part, &limb, &digits))
-        RecomputeAllLinks(record, limb, newKeys);
+    ForEachPartWithAngles(record, part, [&](int id) { RecomputeAllLinks(record, id, newKeys); });
 }
 
 void RecomputeLinkKeyTangentsAtTime(SkeletonRecord& record, int part, LinkTrackSet linkTracks, int key,
@@ -452,17 +524,24 @@ static void RefreshAngles(SkeletonRecord& record, int part, const NewKeys& newKe
             if (KeyTrack* other = GetPartKeyTrack(record, position)) other->SetTangentMode(1, false);
 }
 
-void RefreshPartKeys(SkeletonRecord& record, int part, bool hostDefaults, bool recomputeTangents) {
+void RefreshPartKeys(SkeletonRecord& record, int part, bool hadAngles) {
     RefreshAngles(record, part, NewKeys());
-    if (!GetPartKeyTrack(record, part) || (!hostDefaults && !recomputeTangents)) return;
+    if (!GetPartKeyTrack(record, part)) return;
 
-    // Custom handles that begin smooth keep the shape that the motion had.
+    // Custom handles keep the shape that the motion had.
     int in, out;
     GetDefaultTangentTypes(&in, &out);
-    if (hostDefaults) SetDefaultTangentTypes(TANGENT_CUSTOM, TANGENT_CUSTOM);
-    RecomputePartTangents(record, part, hostDefaults);
+    SetDefaultTangentTypes(TANGENT_CUSTOM, TANGENT_CUSTOM);
+    const auto refresh = [&](int id) {
+        RecomputeAllLinks(record, id, true);
+        if (hadAngles) return;
+        for (int link = 0; link < CountAllLinks(record, id); ++link)
+            if (const std::optional<LinkKeys> keys = FindLinkKeys(record, id, link)) FollowTension(*keys);
+        if (const std::optional<LinkKeys> keys = FindPivotKeys(record, id)) FollowTension(*keys);
+    };
+    ForEachPartWithAngles(record, part, refresh);
     if (part == part::Turn)
-        for (int position : kPositionTracks) RecomputePartTangents(record, position, hostDefaults);
+        for (int position : kPositionTracks) refresh(position);
     SetDefaultTangentTypes(in, out);
 }
 

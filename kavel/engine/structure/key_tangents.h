@@ -67,10 +67,10 @@ void TurnPathTangents(SkeletonRecord& record, const Matrix& matrix, int firstKey
 // Of its way over the ground, or up and down, that has become so many times as long.
 void ScalePathTangents(SkeletonRecord& record, int part, float factor);
 
-// Makes the angles of all keys of a part follow their rotations. Their track then keeps tangents, which are
-// computed anew on demand. With hostDefaults all keys get smooth handles that count as drawn by hand. Whole
+// Makes the angles of all keys of a part follow their rotations, and gives these keys handles that count as
+// drawn by hand. They lead as the keys' tension did, or smoothly where there were other angles before. Whole
 // turns between two keys are lost.
-void RefreshPartKeys(SkeletonRecord& record, int part, bool hostDefaults, bool recomputeTangents);
+void RefreshPartKeys(SkeletonRecord& record, int part, bool hadAngles);
 // The same without new tangents, if the part is in Euler mode. Only on the way to new keys whole turns are
 // lost.
 void RefreshEulerPart(SkeletonRecord& record, int part, const NewKeys& newKeys);

@@ -34,11 +34,12 @@ bool SetPartRotationMode(SkeletonRecord& record, int id, int mode, int order) {
     const bool isPonytail = id == part::Pony1 || id == part::Pony2;
     const RotationPair pair = FindRotationPair(record, id);
     if (!pair.mode || (isPonytail && !PartExists(record, id))) return false;
+    const bool hadAngles = *pair.mode;
     if (!SetRotationPair(pair, mode, order) || mode == -1) return true;
     if (id == part::Neck) id = part::Head;
     if (id == part::Horizontal || id == part::Vertical) id = part::Turn;  // whose mode they share
     if (mode) {
-        RefreshPartKeys(record, id, true, true);
+        RefreshPartKeys(record, id, hadAngles);
     } else if (!SharesTrackWithEulerPart(record, id)) {
         DropTangents(record, id);
         if (id != part::Turn) return true;

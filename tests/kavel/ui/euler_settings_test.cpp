@@ -56,13 +56,15 @@ TEST_F(RotationKeys, KeepTheirPosesInEveryOrder) {
     ExpectSame(KeyedPoses(rig), poses);
 }
 
-TEST_F(RotationKeys, AreSeenBetweenTheKeysAtOnce) {
+TEST_F(RotationKeys, KeepTheMotionAsAnglesAndShowThatOfAnotherOrderAtOnce) {
     KavMaster& rig = MakeMovingRig();
     const int shown = TicksPerSecond / 3;
     core->SetTime(shown);
     const auto elbow = [&] { return rig.GetNode(part::LeftArm, 2)->WorldMatrix(shown).Translation(); };
     const Point3 before = elbow();
     rig.SetEulerActive(part::LeftArm, 0);
+    EXPECT_LT(Length(elbow() - before), 0.5f);
+    rig.SetEulerOrder(part::LeftArm, 4);
     const Point3 changed = elbow();
     EXPECT_GT(Length(changed - before), 0.1f);
     core->SetTime(0);
@@ -169,7 +171,8 @@ TEST_F(RotationKeys, OfLegsHaveTheAnglesOfTheirRotationsAfterEveryEdit) {
         edit.apply(rig);
         for (const LimbRecord& leg : rig.records.record->legs) {
             for (const LimbKeyRecord& key : leg.keys.records) {
-                const Rotation turn = EulerToQuatAligned(key.upperRotation, key.upperEuler, leg.keys.eulerOrder);
+                const Rotation turn =
+                    EulerToQuatAligned(key.upperRotation, key.upperEuler, leg.keys.eulerOrder);
                 EXPECT_GT(Dot(turn, key.upperRotation), 0.99999) << edit.what;
             }
         }

@@ -186,6 +186,22 @@ TEST(KeySetting, RemovesOnlyWhatItMay) {
     EXPECT_EQ(leg.current.ikSpace, 0);
 }
 
+using Motion = std::vector<std::vector<Matrix3>>;  // by frame
+
+Motion GetMotion(SkeletonRecord& figure, int end) {
+    Motion frames;
+    for (int frame = 0; frame <= end; ++frame) frames.push_back(SnapshotAt(figure, frame * kFrame));
+    return frames;
+}
+
+float FarthestApart(const Motion& a, const Motion& b) {
+    float farthest = 0;
+    for (std::size_t frame = 0; frame < a.size(); ++frame)
+        for (std::size_t i = 0; i < a[frame].size(); ++i)
+            farthest = std::max(farthest, Length(a[frame][i].Translation() - b[frame][i].Translation()));
+    return farthest;
+}
+
 // Curves of both kinds pass a key that is set on them as they did without it, and do so when it is gone
 // again.
 TEST(KeySetting, AKeyWithoutAChangeLeavesTheMotionAroundIt) {
@@ -205,20 +221,9 @@ TEST(KeySetting, AKeyWithoutAChangeLeavesTheMotionAroundIt) {
             KeyAllParts(*figure, frame * kFrame);
         }
         SetRotationMode(*figure, order);
-        const auto motion = [&] {
-            std::vector<std::vector<Matrix3>> frames;
-            for (int frame = 0; frame <= kEnd; ++frame) frames.push_back(SnapshotAt(*figure, frame * kFrame));
-            return frames;
-        };
-        const auto before = motion();
+        const Motion before = GetMotion(*figure, kEnd);
         const auto expectSameMotion = [&, order = order, isSeparate = isSeparate](const char* when) {
-            const auto now = motion();
-            float farthest = 0;
-            for (int frame = 0; frame <= kEnd; ++frame)
-                for (std::size_t i = 0; i < now[frame].size(); ++i)
-                    farthest = std::max(farthest,
-                                        Length(now[frame][i].Translation() - before[frame][i].Translation()));
-            EXPECT_LT(farthest, 0.1f)
+            EXPECT_LT(FarthestApart(GetMotion(*figure, kEnd), before), 0.1f)
                 << when << ", order " << order << (isSeparate ? ", separate tracks" : "");
         };
         for (const auto setting : {SetKeyAndUpdate, RemoveKey}) {
@@ -252,6 +257,34 @@ TEST(KeySetting, AKeyWithoutAChangeLeavesTheMotionAroundIt) {
             edit(SetKeyAndUpdate);
             edit(RemoveKey);
             expectSameMotion("without one that was posed");
+        }
+    }
+}
+
+TEST(KeySetting, AKeyThatHoldsAHandOnLeavesTheWayToItsPlace) {
+    constexpr int kEnd = 50;
+    for (const int order : {kQuaternions, 0}) {
+        const auto figure = KeylessFigure();
+        KeyAllParts(*figure, 0);
+        LimbRecord& arm = figure->arms[0];
+        arm.current.upperRotation = QuatRotateByEuler(arm.current.upperRotation, {0, 0.5f, 0.8f});
+        LimbForwardKinematics(arm);
+        RunForwardKinematics(*figure, true);
+        HoldEnd(*figure, part::RightArm);
+        KeyAllParts(*figure, 20 * kFrame);
+        EvaluatePosture(*figure, kEnd * kFrame, 1);
+        OffsetComPosition(*figure, 5, -8, 3, kEnd * kFrame);
+        RunForwardKinematics(*figure, true);
+        arm.current.ikJoinedPivot = 1;
+        KeyAllParts(*figure, kEnd * kFrame);
+        SetRotationMode(*figure, order);
+
+        const Motion before = GetMotion(*figure, kEnd);
+        for (const int setting : {SetKeyAndUpdate, RemoveKey}) {
+            SnapshotAt(*figure, 28 * kFrame);
+            SetPartKeyAtTime(*figure, part::RightArm, 28 * kFrame, setting, LinkTrackSet::All());
+            EXPECT_LT(FarthestApart(GetMotion(*figure, kEnd), before), 0.4f)
+                << setting << ", order " << order;
         }
     }
 }
