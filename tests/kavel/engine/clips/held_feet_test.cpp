@@ -21,13 +21,13 @@ namespace {
 
 using namespace kavel;
 
-enum class Played { Mixed, MixedAtBest, InAFlow };
+enum class Played { Mixed, MixedAtBest, InAFlow, InAFlowThatWaits };
 
 class FeetInTransitions : public RigTest {
   protected:
     KavMaster& Play(const std::string& first, const std::string& second, Played played) {
         KavMaster& rig = MakeRig();
-        if (played == Played::InAFlow) {
+        if (played >= Played::InAFlow) {
             MoFlow& flow = *rig.sources.moflow;
             flow.AddScript("both", 1);
             for (const std::string& name : {first, second}) {
@@ -40,6 +40,8 @@ class FeetInTransitions : public RigTest {
                 flow.activeScript->AddSnippet(&clip);
             }
             flow.ActivateTransitions();
+            TranInfo& way = flow.activeScript->items[0].snippet->transitions.at(0)->tranInfos[0];
+            way.destState = played != Played::InAFlowThatWaits;
             EnterMotionFlowMode(rig);
             flow.ComputeAnimation(1, 0);
             return rig;
@@ -63,7 +65,7 @@ class FeetInTransitions : public RigTest {
     // In it, and as long as a foot may be on its way to its place behind it.
     static std::pair<int, int> GetTransition(KavMaster& rig, Played played) {
         constexpr int kBehind = 30 * 160;
-        if (played == Played::InAFlow) {
+        if (played >= Played::InAFlow) {
             const TransitionFeet feet = rig.sources.moflow->GetTransitionFeet().at(0);
             return {feet.start, feet.end + kBehind};
         }
@@ -120,6 +122,15 @@ TEST_F(FeetInTransitions, StandOrStep) {
                 }
             }
         }
+}
+
+// It stands where the second clip begins, and would be dragged along until it is lifted there.
+TEST_F(FeetInTransitions, AFootThatFallsTooFarBehindTakesAStep) {
+    constexpr float kToesDown = 0.7f;
+    KavMaster& rig = Play("walk", "walk", Played::InAFlowThatWaits);
+    const int end = rig.sources.moflow->GetTransitionFeet().at(0).end;
+    const auto height = [&](int t) { return rig.GetNode(part::LeftToes, 0)->WorldMatrix(t).Translation().z; };
+    for (int t = end; t < end + 10 * 160; t += 160) EXPECT_LT(height(t), height(0) + kToesDown) << t / 160;
 }
 
 }  // namespace
