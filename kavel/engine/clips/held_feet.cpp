@@ -248,22 +248,29 @@ Freedom FindFreedom(SkeletonRecord& record, const std::vector<FrameSlide>& slide
 
 // What it has to go back while it stands, it goes on in the air. Where it isn't there it is lifted.
 LegHold HoldFoot(const std::vector<FrameSlide>& slides, const std::vector<Point>& body, int foot,
-                 const Freedom& freedom) {
-    constexpr float kLift = 3 * kGaitFrame;  // for its speed
+                 const Freedom& freedom, float leg) {
+    constexpr float kLift = 3 * kGaitFrame;          // for its speed
+    constexpr float kSteepest = 0.03f / kGaitFrame;  // of a leg: else it jerks in a short transition
     const auto stepOf = [&](std::size_t k) {
         return k < slides.size() ? (slides[k].due[foot] - body[k]) * slides[k].held[foot] : Point{0, 0, 0, 0};
     };
     Point way = {0, 0, 0, 0}, whole = way;
     for (std::size_t k = 1; k < slides.size(); ++k) whole += stepOf(k);
     const float flight = std::max(freedom.Sum(), freedom.needed);
-    const float lift = kLift / KavGetTicksPerFrame() * float(Length(whole)) / flight;
+    const auto heightOf = [&](std::size_t k) { return freedom.frames[k] * slides[k].held[foot]; };
+    float rise = 0;
+    for (std::size_t k = 1; k < slides.size(); ++k)
+        rise = std::max(rise, std::abs(heightOf(k) - heightOf(k - 1)));
+    const int frame = KavGetTicksPerFrame();
+    float lift = kLift / frame * float(Length(whole)) / flight;
+    if (lift * rise > kSteepest * frame * leg) lift = kSteepest * frame * leg / rise;
     float flown = 0;
     LegHold hold = {{}, {}};
     for (std::size_t k = 0; k < freedom.frames.size(); ++k) {
         if (k > 0) way += stepOf(k);
         flown += freedom.frames[k];
         hold.own.push_back(way - whole * (flown / flight));
-        if (k < slides.size()) hold.own.back().y = lift * freedom.frames[k] * slides[k].held[foot];
+        if (k < slides.size()) hold.own.back().y = lift * heightOf(k);
         hold.left.push_back(1 - flown / flight);
     }
     return hold;
@@ -302,7 +309,7 @@ FootSlide MeasureFootSlide(SkeletonRecord& record, const TransitionFeet& feet, i
     for (int foot = 0; foot < 2; ++foot)
         for (const bool waits : {true, false}) {
             const Freedom freedom = FindFreedom(record, slides, feet.start, next, foot, clipsAt, waits);
-            slide.legs[foot] = HoldFoot(slides, steps, foot, freedom);
+            slide.legs[foot] = HoldFoot(slides, steps, foot, freedom, record.legs[foot].totalLength);
             if (IsWithinReach(record, slides, foot, slide.legs[foot])) break;
         }
     return slide;

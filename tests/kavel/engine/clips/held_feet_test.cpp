@@ -21,7 +21,7 @@ namespace {
 
 using namespace kavel;
 
-enum class Played { Mixed, MixedAtBest, InAFlow, InAFlowThatWaits };
+enum class Played { Mixed, MixedAtBest, InAFlow, InAFlowThatWaits, InAShortFlow };
 
 class FeetInTransitions : public RigTest {
   protected:
@@ -42,6 +42,7 @@ class FeetInTransitions : public RigTest {
             flow.ActivateTransitions();
             TranInfo& way = flow.activeScript->items[0].snippet->transitions.at(0)->tranInfos[0];
             way.destState = played != Played::InAFlowThatWaits;
+            if (played == Played::InAShortFlow) way.length = 4 * 160;
             EnterMotionFlowMode(rig);
             flow.ComputeAnimation(1, 0);
             return rig;
@@ -131,6 +132,18 @@ TEST_F(FeetInTransitions, AFootThatFallsTooFarBehindTakesAStep) {
     const int end = rig.sources.moflow->GetTransitionFeet().at(0).end;
     const auto height = [&](int t) { return rig.GetNode(part::LeftToes, 0)->WorldMatrix(t).Translation().z; };
     for (int t = end; t < end + 10 * 160; t += 160) EXPECT_LT(height(t), height(0) + kToesDown) << t / 160;
+}
+
+TEST_F(FeetInTransitions, AStepThatHasLittleTimeStaysLow) {
+    constexpr float kShareOfLeg = 0.1f;
+    KavMaster& rig = Play("walk", "stand", Played::InAShortFlow);
+    const TransitionFeet feet = rig.sources.moflow->GetTransitionFeet().at(0);
+    for (int toes : {part::RightToes, part::LeftToes}) {
+        const auto height = [&](int t) { return rig.GetNode(toes, 0)->WorldMatrix(t).Translation().z; };
+        for (int t = feet.start; t <= feet.end; t += 160)
+            EXPECT_LT(height(t), height(0) + kShareOfLeg * rig.records.record->legs[0].totalLength)
+                << t / 160;
+    }
 }
 
 }  // namespace
