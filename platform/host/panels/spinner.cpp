@@ -13,13 +13,27 @@
 #include "platform/windows/runtime.h"
 #include "platform/windows/window.h"
 
+namespace {
+
+// What a spinner's text counts in: times in frames; 0 for fractions.
+double UnitOf(int kind) {
+    if (kind == SPINNER_TIME) return GetTicksPerFrame();
+    return kind == SPINNER_INT || kind == SPINNER_POSITIVE_INT ? 1 : 0;
+}
+
+// A drag goes by as much as can be seen.
+double VisibleWay(double way, int kind) {
+    const double unit = UnitOf(kind);
+    return unit ? std::round(way / unit) * unit : way;
+}
+
+}  // namespace
+
 ISpinnerControl* GetISpinner(HWND window) { return Take<ISpinnerControl>(window); }
 
 void ReleaseISpinner(ISpinnerControl* spinner) { Release(spinner); }
 
-bool ISpinnerControl::IsWhole() const {
-    return kind == SPINNER_INT || kind == SPINNER_POSITIVE_INT || kind == SPINNER_TIME;
-}
+bool ISpinnerControl::IsWhole() const { return UnitOf(kind) > 0; }
 
 double ISpinnerControl::Clamped(double wanted) const {
     if (IsWhole()) wanted = std::round(wanted);
@@ -121,7 +135,7 @@ void ISpinnerControl::Spin(double wanted) {
 void ISpinnerControl::Drag(const double* steps, int count, bool accept) {
     double before = value;
     Tell(SPINNER_BUTTON_DOWN);
-    for (int i = 0; i < count; ++i) Spin(before + steps[i]);
+    for (int i = 0; i < count; ++i) Spin(before + VisibleWay(steps[i], kind));
     Tell(SPINNER_BUTTON_UP, accept ? 1 : 0);
 }
 
@@ -141,11 +155,12 @@ void ISpinnerControl::EndDrag(bool accept) {
     pressed = false;
     ReleaseCapture();
     if (accept && !moved) {
-        // A click: one step up in the upper half, one down in the lower.
+        // A click: up in the upper half, down in the lower, by a step that can be seen.
         RECT area{};
         GetClientRect(Window(), &area);
         Tell(SPINNER_BUTTON_DOWN);
-        Spin(valueBefore + (pressedAt < area.bottom / 2 ? Step() : -Step()));
+        const double step = std::max(Step(), UnitOf(kind));
+        Spin(valueBefore + (pressedAt < area.bottom / 2 ? step : -step));
         moved = true;
     }
     if (moved) Tell(SPINNER_BUTTON_UP, accept ? 1 : 0);
@@ -168,7 +183,7 @@ LRESULT ISpinnerControl::Handle(unsigned message, WPARAM wParam, LPARAM lParam) 
             if (!pressed || (!moved && y == pressedAt)) return 0;
             if (!moved) Tell(SPINNER_BUTTON_DOWN);
             moved = true;
-            Spin(valueBefore + (pressedAt - y) * Step());
+            Spin(valueBefore + VisibleWay((pressedAt - y) * Step(), kind));
             return 1;
         case WM_LBUTTONUP:
             if (pressed) EndDrag(true);

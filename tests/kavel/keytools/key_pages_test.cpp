@@ -190,8 +190,8 @@ TEST_F(KeyPages, SectionsEditTheKeyOfTheTime) {
     Open(rig, part::LeftArm, 3);
     OpenPage(PageKeyInfo);
     const HWND values = Section(0, key_params_section::Dialog);
-    const auto tension = [&] {
-        return GetPartKeyTrack(*rig.records.record, part::LeftArm)->keys[0].tcb.tension;
+    const auto tension = [&](int key = 0) {
+        return GetPartKeyTrack(*rig.records.record, part::LeftArm)->keys[key].tcb.tension;
     };
     const float before = tension();
     ASSERT_TRUE(HostUser::Spin(values, key_params_section::TensionSpinner, {5, 15}));
@@ -200,6 +200,13 @@ TEST_F(KeyPages, SectionsEditTheKeyOfTheTime) {
     EXPECT_EQ(tension(), 40);
     ASSERT_TRUE(Undo());
     EXPECT_EQ(tension(), before);
+    core->SetTime(SECOND / 2);
+    ASSERT_TRUE(Press(key_info_page::SetKey, PageKeyInfo));
+    const float kept = tension(1);
+    ASSERT_TRUE(HostUser::Spin(values, key_params_section::TensionSpinner, {0.1}));
+    EXPECT_NEAR(tension(1), kept + 0.1f, 0.01f) << "a click, at a key that left the motion as it was";
+    for (int step : {0, 1}) ASSERT_TRUE(Undo()) << step;
+    core->SetTime(0);
 
     INode* hand = rig.GetNode(part::LeftArm, 3);
     const Point3 place = PlaceOf(hand);

@@ -1,4 +1,5 @@
 #include <string>
+#include <tuple>
 
 #include "platform/host/panels/buttons.h"
 #include "platform/host/panels/fields.h"
@@ -99,6 +100,19 @@ TEST_F(Controls, ASpinnerTellsOfDragsClicksAndTypingButNotOfChangesByProgram) {
     spinner->Disable();
     EXPECT_FALSE(HostUser::Spin(page, SPINNER, {1}));
     EXPECT_EQ(Heard(), "");
+    ReleaseISpinner(spinner);
+}
+
+TEST_F(Controls, AClickOnASpinnerChangesWhatItShowsHoweverFarADragGoes) {
+    ISpinnerControl* spinner = GetISpinner(GetDlgItem(page, SPINNER));
+    for (const auto& [kind, step, before, after] : std::initializer_list<std::tuple<int, float, double, const char*>>{
+             {SPINNER_POSITIVE_INT, 0.1f, 5, "4"}, {SPINNER_TIME, 10, 1600, "9"}, {SPINNER_FLOAT, 0.1f, 5, "4.9"}}) {
+        spinner->AttachEdit(GetDlgItem(page, EDIT), kind);
+        spinner->SetStep(step);
+        spinner->ShowValue(before);
+        EXPECT_TRUE(User::Press(page, SPINNER));
+        EXPECT_EQ(TextOf(EDIT), after);
+    }
     ReleaseISpinner(spinner);
 }
 
