@@ -74,6 +74,16 @@ TEST_F(MotionWithExtraTracks, HasFeetWhereTheWalkHadThem) {
     for (size_t i = 0; i < walked.size(); ++i) EXPECT_LT(Length(walking[i] - walked[i]), 1.5f) << i;
 }
 
+TEST_F(MotionWithExtraTracks, LeavesTheElbowsOfHeldHandsAloneHoweverOftenTheirKeysAreSolved) {
+    KavMaster& rig = MakeMovingRig();
+    rig.SetPlantedKey(0, rig.GetNode(part::RightArm, 3));
+    Lean(rig);
+    const auto elbow = [&rig] { return rig.GetNode(part::RightArm, 2)->WorldMatrix(0).Translation(); };
+    const Point3 before = elbow();
+    for (int i = 0; i < 5; ++i) rig.ResetAllLimbKeys();
+    EXPECT_LT(Length(elbow() - before), 0.05f);
+}
+
 // Else it would jump at the key where it is held first.
 TEST_F(MotionWithExtraTracks, KeepsAMovedHandTurnedHeldOrNot) {
     KavMaster& rig = MakeMovingRig();
