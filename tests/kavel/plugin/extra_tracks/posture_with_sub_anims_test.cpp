@@ -75,10 +75,13 @@ TEST_F(MotionWithExtraTracks, HasFeetWhereTheWalkHadThem) {
 }
 
 TEST_F(MotionWithExtraTracks, LeavesTheElbowsOfHeldHandsAloneHoweverOftenTheirKeysAreSolved) {
-    KavMaster& rig = MakeMovingRig();
-    rig.SetPlantedKey(0, rig.GetNode(part::RightArm, 3));
+    KavMaster& rig = MakeWalkingRig(8);
+    const int time = 40 * GetTicksPerFrame();
+    INode* hand = rig.GetNode(part::RightArm, 3);
+    rig.SetKavelPosition(hand->WorldMatrix(time).Translation() + Point3(0, 0, 30), time, hand, 1);
+    rig.SetPlantedKey(time, hand);
     Lean(rig);
-    const auto elbow = [&rig] { return rig.GetNode(part::RightArm, 2)->WorldMatrix(0).Translation(); };
+    const auto elbow = [&] { return rig.GetNode(part::RightArm, 2)->WorldMatrix(time).Translation(); };
     const Point3 before = elbow();
     for (int i = 0; i < 5; ++i) rig.ResetAllLimbKeys();
     EXPECT_LT(Length(elbow() - before), 0.05f);
