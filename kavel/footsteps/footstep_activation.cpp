@@ -20,6 +20,7 @@
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/adapt_locks.h"
+#include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -183,10 +184,7 @@ void KeepPlaces(FootprintTrack& found, const FootprintTrack& former) {
         const StepEntry& step = found.EntryOf(i);
         const int side = found.sides[i], middle = step.start + (step.End() - step.start) / 2;
         if (former.GetPhaseAt(side, middle) >= InAir) continue;
-        const int same = former.GetFootstepIndexAt(side, middle);
-        found.positions[i] = former.positions[same];
-        found.headings[i] = former.headings[same];
-        found.matrices[i] = former.matrices[same];
+        LayFootstepAs(found, i, former, former.GetFootstepIndexAt(side, middle));
     }
 }
 

@@ -87,7 +87,8 @@ void FitHeightsToFlights(VerticalKeyList& list, const std::vector<AirbornePeriod
         const int start = time(flight.firstAirKey), duration = time(flight.landingKey) - start;
         if (duration <= 0 || flight.landingTime <= flight.liftOffTime) continue;
         const float ratio = float(duration) / float(flight.landingTime - flight.liftOffTime);
-        for (int k = flight.firstAirKey + 1; k < flight.landingKey && ratio != 1; ++k) {
+        if (ratio == 1) continue;
+        for (int k = flight.firstAirKey + 1; k < flight.landingKey; ++k) {
             const float part = float(time(k) - start) / float(duration);
             float& height = list.records.Edit(k).legFraction;
             const float way = std::lerp(list.records[flight.firstAirKey].legFraction,

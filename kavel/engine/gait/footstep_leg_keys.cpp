@@ -457,13 +457,12 @@ void AdaptLegKeysToFootsteps(SkeletonRecord& record, int from, int to, AdaptedKe
                 const bool planted = track.GetPhaseAt(side, time) < InAir;
                 if (!planted && keys == AdaptedKeys::Moved && IsWhereItWas(record, leg, side, k, time))
                     continue;
-                if (planted || !locked) {
-                    AdaptLegKeyToFootsteps(record, side, k);
-                } else {
+                if (!planted && locked) {
                     UpdateLegKeyWorldFromBody(record, side, k);
                     FootstepKeyFromWorld(leg.keys.records.Edit(k), track, side, leg.totalLength, time);
                     continue;
                 }
+                AdaptLegKeyToFootsteps(record, side, k);
             }
             EnforceContinuityNear(leg.keys, k);
         }

@@ -83,31 +83,14 @@ class FreeFeetLetGo {
 };
 
 // Footsteps that only got other times stay where they are.
-class FootstepPlaces {
-  public:
-    explicit FootstepPlaces(const FootprintTrack& track) {
-        for (int side = 0; side < 2; ++side)
-            for (const StepEntry& entry : track.sideLists[side])
-                places[side].push_back({track.positions[entry.step], track.headings[entry.step]});
+void KeepPlaces(FootprintTrack& track, const FootprintTrack& former) {
+    for (int side = 0; side < 2; ++side) {
+        const StepList &steps = track.sideLists[side], &formerSteps = former.sideLists[side];
+        if (steps.size() != formerSteps.size()) continue;
+        for (size_t i = 0; i < steps.size(); ++i)
+            LayFootstepAs(track, steps[i].step, former, formerSteps[i].step);
     }
-    void PutBack(FootprintTrack& track) const {
-        for (int side = 0; side < 2; ++side) {
-            const StepList& steps = track.sideLists[side];
-            if (steps.size() != places[side].size()) continue;
-            for (size_t i = 0; i < steps.size(); ++i) {
-                track.positions[steps[i].step] = places[side][i].position;
-                track.headings[steps[i].step] = places[side][i].heading;
-            }
-        }
-    }
-
-  private:
-    struct Place {
-        Point position;
-        float heading;
-    };
-    std::vector<Place> places[2];
-};
+}
 
 enum class LegEdit { Keys, KeyTimes, WholeTracks };
 
@@ -118,7 +101,7 @@ void FollowLegKeys(SkeletonRecord& record, const FootstepSearchSettings& search,
     const OnOwnFigure own(record);
     if (!force) RenewLostSwings(record);
     const std::vector<Interval> freeFormPeriods = track.GetStoredFreeFormPeriods();
-    const FootstepPlaces former(track);
+    const FootprintTrack former = track;
     bool retimed = false;
     {
         const FreeFeetLetGo footsteps(record, freeFormPeriods);
@@ -153,7 +136,7 @@ void FollowLegKeys(SkeletonRecord& record, const FootstepSearchSettings& search,
         const FreeFeetLetGo footsteps(record, freeFormPeriods);
         if (!ExtractFootstepsFromMotion(record, record, search, FootstepOrigin::EditedKeys)) return;
     }
-    if (edit == LegEdit::KeyTimes) former.PutBack(track);
+    if (edit == LegEdit::KeyTimes) KeepPlaces(track, former);
 
     track.allFreeForm = record.freeForm = 0;
     track.KeepFreeFormPeriods(freeFormPeriods);

@@ -76,7 +76,8 @@ void StandingFeet::StayUntilLifted(SkeletonRecord& record) const {
         if (k == next) continue;
         const int lifted = list.track->keys[k - 1].time;
         for (; k < count && phaseOf(k) >= InAir; ++k) AdaptLegKeyToFootsteps(record, side, k);
-        if (k < count) LiftSwingingFeet(record, lifted, list.track->keys[k].time, Swings::Edited);
+        const int landing = k < count ? list.track->keys[k].time : record.motionEndFrame;
+        LiftSwingingFeet(record, lifted, landing, Swings::Edited);
     }
 }
 

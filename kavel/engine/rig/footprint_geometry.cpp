@@ -46,6 +46,12 @@ bool IsTilted(const FootprintTrack& track, int footstep) {
     return track.matrices[footstep].Row(2).z < kLevel;
 }
 
+void LayFootstepAs(FootprintTrack& track, int footstep, const FootprintTrack& former, int same) {
+    track.positions[footstep] = former.positions[same];
+    track.headings[footstep] = former.headings[same];
+    track.matrices[footstep] = former.matrices[same];
+}
+
 Matrix GetFootstepMatrix(const FootprintTrack& track, int footstep) {
     const auto& host = track.matrices[footstep].m;
     const Matrix rotation = {{host[0][0], host[0][2], -host[0][1], 0},

@@ -17,6 +17,9 @@ void RebuildFootstepMatrices(FootprintTrack& track);
 void TiltFootstep(FootprintTrack& track, int footstep, const Vec& up);
 bool IsTilted(const FootprintTrack& track, int footstep);
 
+// Puts a footstep where another one lies, with its heading and tilt.
+void LayFootstepAs(FootprintTrack& track, int footstep, const FootprintTrack& former, int same);
+
 // The rotation of a footstep in engine axes; and in two steps, first the tilt, then the heading.
 Matrix GetFootstepMatrix(const FootprintTrack& track, int footstep);
 void GetFootstepHeadingAndTilt(const FootprintTrack& track, int footstep, Matrix& heading, Matrix& tilt);
