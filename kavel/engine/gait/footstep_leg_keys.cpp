@@ -94,14 +94,14 @@ bool IsOnHeel(const LimbKeyRecord& key) {
     return !key.digitPivot && key.solePivot <= 3;
 }
 
-// A foot that leaves the ground rolls on over its toes, or backwards over its heel, as far as a stretched leg
-// needs it to.
-void RollToReach(SkeletonRecord& record, LimbRecord& leg, int time) {
+// A foot rolls on over its toes, or backwards over its heel, as far as a leg that may be stretched so far needs it
+// to. Tells whether it did.
+bool RollToReach(SkeletonRecord& record, LimbRecord& leg, int time, double stretched) {
     constexpr float kFarthest = 1;
-    constexpr double kStretched = 0.985, kLonger = 0.01;  // of the leg's length; than it was keyed
+    constexpr double kLonger = 0.01;  // of the leg's length, than it was keyed
     constexpr int kHalvings = 6;
     const LimbKeyRecord keyed = leg.current;
-    const double longest = std::max(kStretched, Length(keyed.keyedPosition) + kLonger) * leg.totalLength;
+    const double longest = std::max(stretched, Length(keyed.keyedPosition) + kLonger) * leg.totalLength;
     const bool isOnHeel = IsOnHeel(keyed);
     const auto reaches = [&](float angle) {
         leg.current = keyed;
@@ -113,14 +113,18 @@ void RollToReach(SkeletonRecord& record, LimbRecord& leg, int time) {
         SetLimbPivotFromKey(record, leg, time);
         return Distance(leg.current.ikTarget, leg.baseWorld.origin) <= longest;
     };
-    if (reaches(0)) return;
-    if (!reaches(kFarthest)) return void(reaches(0));  // it stays as it was keyed
+    if (reaches(0)) return false;
+    if (!reaches(kFarthest)) {  // it stays as it was keyed
+        reaches(0);
+        return false;
+    }
     float low = 0, high = kFarthest;
     for (int i = 0; i < kHalvings; ++i) {
         const float middle = (low + high) / 2;
         (reaches(middle) ? high : low) = middle;
     }
     reaches(high);
+    return true;
 }
 
 // Flat on its toes before it is lifted.
@@ -130,6 +134,24 @@ bool IsAboutToLeave(const LimbKeyList& list, int k) {
     return key.footstepPhase == OnGround && list.records[k + 1].footstepPhase == LiftOff &&
            former.footstepPhase == OnGround && key.digitPivot && former.digitPivot &&
            former.pivotDigit == key.pivotDigit;
+}
+
+// At its place, which may be that of the key before.
+void StandOnPivot(SkeletonRecord& record, LimbRecord& leg, int k, int time) {
+    SetLimbPivotFromKey(record, leg, time);
+    const LimbKeyRecord placed = leg.current;
+    ComputeLimbPivotAtTime(record, leg, time);
+    // About the point on which it stood at the key before, the one that it stands on now would turn into the
+    // ground: the heel about the toes, or they about it. A foot that was keyed a little too low stays there.
+    constexpr float kSunk = 0.02f;  // in ankle heights
+    const float former = leg.keys.records[std::max(k - 1, 0)].firstPivot.y;
+    const float lowest = std::min(placed.firstPivot.y, former) - kSunk * leg.hand.size[AnkleHeight];
+    if (leg.current.firstPivot.y < lowest) {
+        leg.keys.records.Edit(k).ikJoinedPivot = 0;
+        leg.current = placed;
+        leg.current.ikJoinedPivot = 0;
+        ComputeLimbPivotAtTime(record, leg, time);
+    }
 }
 
 // Holds the foot where its footstep now has it.
@@ -144,24 +166,13 @@ void AdaptPlantedKey(SkeletonRecord& record, LimbRecord& leg, int k, int time) {
     key.ikBlend = blend;
     leg.current = key;
     ComputeDigitRotations(leg, record.rootMatrix);  // toes on the ground turn with their foot
-    if (key.footstepPhase == LiftOff || IsAboutToLeave(leg.keys, k))
-        RollToReach(record, leg, time);
-    else
-        SetLimbPivotFromKey(record, leg, time);
-    const LimbKeyRecord placed = leg.current;
-    ComputeLimbPivotAtTime(record, leg, time);
-    // About the point on which it stood at the key before, the one that it stands on now would turn into the
-    // ground: the heel about the toes, or they about it. A foot that was keyed a little too low stays there.
-    constexpr float kSunk = 0.02f;  // in ankle heights
-    const float former = leg.keys.records[std::max(k - 1, 0)].firstPivot.y;
-    const float lowest = std::min(placed.firstPivot.y, former) - kSunk * leg.hand.size[AnkleHeight];
-    if (leg.current.firstPivot.y < lowest) {
-        key.ikJoinedPivot = 0;
-        leg.current = placed;
-        leg.current.ikJoinedPivot = 0;
-        ComputeLimbPivotAtTime(record, leg, time);
-    }
-    key = leg.current;
+    StandOnPivot(record, leg, k, time);
+    // Only one that is about to leave rolls before the leg is too short to stand there.
+    constexpr double kLeaving = 0.985, kStanding = 1;
+    const bool leaves = key.footstepPhase == LiftOff || IsAboutToLeave(leg.keys, k);
+    if (key.footstepPhase != TouchDown && RollToReach(record, leg, time, leaves ? kLeaving : kStanding))
+        StandOnPivot(record, leg, k, time);
+    leg.keys.records.Edit(k) = leg.current;
 }
 
 // A foot that swings ahead of a body that came down for a long step, or is yet to land, is on its way yet.
@@ -409,6 +420,25 @@ void UpdateLegKeysFromFootsteps(SkeletonRecord& record, int from, int to) {
     }
 }
 
+void AdaptLegKeyToFootsteps(SkeletonRecord& record, int side, int k) {
+    LimbRecord& leg = record.legs[side];
+    const int time = leg.keys.track->keys[k].time;
+    const bool planted = record.footsteps.GetPhaseAt(side, time) < InAir;
+    leg.current = leg.keys.records[k];
+    const Point formerEnd = leg.current.endPosition;
+    const LegTurns turns = GetLegTurns(leg);
+    UpdateLegKeyWorldFromBody(record, side, k);
+    FootstepKeyToWorld(leg.keys.records.Edit(k), record.footsteps, side, leg.totalLength, time);
+    UpdateLegKeyBodyRotation(record, side, k);
+    if (planted && !IsFree(leg.keys.records[k]))
+        AdaptPlantedKey(record, leg, k, time);
+    else
+        AdaptFreeKey(record, leg, side, k, time);
+    leg.current = leg.keys.records[k];
+    if (!(leg.current.endPosition == formerEnd)) SolveLegIK(leg, turns);
+    leg.keys.records.Edit(k) = leg.current;
+}
+
 void AdaptLegKeysToFootsteps(SkeletonRecord& record, int from, int to, AdaptedKeys keys) {
     const SolvedLegs legs(record);
     const FootprintTrack& track = record.footsteps;
@@ -422,23 +452,13 @@ void AdaptLegKeysToFootsteps(SkeletonRecord& record, int from, int to, AdaptedKe
                 const bool planted = track.GetPhaseAt(side, time) < InAir;
                 if (!planted && keys == AdaptedKeys::Moved && IsWhereItWas(record, leg, side, k, time))
                     continue;
-                leg.current = leg.keys.records[k];
-                const Point formerEnd = leg.current.endPosition;
-                const LegTurns turns = GetLegTurns(leg);
-                UpdateLegKeyWorldFromBody(record, side, k);
-                if (!planted && locked) {
+                if (planted || !locked) {
+                    AdaptLegKeyToFootsteps(record, side, k);
+                } else {
+                    UpdateLegKeyWorldFromBody(record, side, k);
                     FootstepKeyFromWorld(leg.keys.records.Edit(k), track, side, leg.totalLength, time);
                     continue;
                 }
-                FootstepKeyToWorld(leg.keys.records.Edit(k), track, side, leg.totalLength, time);
-                UpdateLegKeyBodyRotation(record, side, k);
-                if (planted && !IsFree(leg.keys.records[k]))
-                    AdaptPlantedKey(record, leg, k, time);
-                else
-                    AdaptFreeKey(record, leg, side, k, time);
-                leg.current = leg.keys.records[k];
-                if (!(leg.current.endPosition == formerEnd)) SolveLegIK(leg, turns);
-                leg.keys.records.Edit(k) = leg.current;
             }
             EnforceContinuityNear(leg.keys, k);
         }

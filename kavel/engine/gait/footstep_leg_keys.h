@@ -43,6 +43,7 @@ enum class AdaptedKeys {
     Moved  // of feet in the air only those that the body or a footstep moved: the others may have been lifted
 };
 void AdaptLegKeysToFootsteps(SkeletonRecord& record, int from, int to, AdaptedKeys keys = AdaptedKeys::All);
+void AdaptLegKeyToFootsteps(SkeletonRecord& record, int side, int key);
 
 // After other footsteps came or went, which the footsteps' frames depend on: where and how a foot was keyed
 // on the former ones stays its place, however it was lifted or rolled to fit the body's motion.

@@ -4,28 +4,41 @@
 #include <cmath>
 
 #include "kavel/engine/gait/footstep_leg_keys.h"
+#include "kavel/engine/gait/leg_generation.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/scalars.h"
-#include "kavel/engine/posture/euler_values.h"
+#include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/rotation_mode.h"
 
 namespace kavel {
 namespace {
 
-// Where the toes of each foot point on the ground.
-std::array<float, 2> GetHeadings(SkeletonRecord& record, int time) {
+std::array<Matrix, 2> GetFeet(SkeletonRecord& record, int time) {
     EvaluatePosture(record, time, 1);
     RunForwardKinematics(record, true);
-    const auto headingOf = [](const LimbRecord& leg) {
-        const Vec toes = leg.hand.worldMatrix.y;
-        return float(SafeAtan2(toes.x, toes.z));
-    };
-    return {headingOf(record.legs[0]), headingOf(record.legs[1])};
+    return {record.legs[0].hand.worldMatrix, record.legs[1].hand.worldMatrix};
+}
+
+float HeadingOf(const Matrix& foot) {
+    const Vec toes = foot.y;
+    return float(SafeAtan2(toes.x, toes.z));
+}
+
+// Where it was keyed to point, however it rolled since then.
+void TurnKeyedFoot(SkeletonRecord& record, int side, int k, const Matrix& turn) {
+    const LimbRecord& leg = record.legs[side];
+    const int time = leg.keys.track->keys[k].time;
+    LimbKeyRecord key = leg.keys.records[k];
+    FootstepKeyToWorld(key, record.footsteps, side, leg.totalLength, time);
+    key.pose.orientation = MatrixMultiplyQuat(turn, key.pose.orientation);
+    FootstepKeyFromWorld(key, record.footsteps, side, leg.totalLength, time);
+    record.legs[side].keys.records.Edit(k).pose.footstepRotation = key.pose.footstepRotation;
 }
 
 bool Stands(const SkeletonRecord& record, int time) {
@@ -36,36 +49,34 @@ bool Stands(const SkeletonRecord& record, int time) {
 }  // namespace
 
 StandingFeet::StandingFeet(SkeletonRecord& record, int time) : time(time), stands(Stands(record, time)) {
-    if (stands) headings = GetHeadings(record, time);
+    if (stands) feet = GetFeet(record, time);
 }
 
-void StandingFeet::TurnUntilLifted(SkeletonRecord& record) const {
-    constexpr float kNoticeable = 0.05f;
+void StandingFeet::StayUntilLifted(SkeletonRecord& record) const {
+    constexpr float kTurned = 0.05f, kMoved = 0.01f;  // radians; leg lengths
     if (!stands) return;
-    const std::array<float, 2> now = GetHeadings(record, time);
-    const float turns[] = {ShortestAngleBetween(now[0], headings[0]),
-                           ShortestAngleBetween(now[1], headings[1])};
+    const std::array<Matrix, 2> now = GetFeet(record, time);
+    const SolvedLegs legs(record);
     for (int side = 0; side < 2; ++side) {
         LimbRecord& leg = record.legs[side];
         LimbKeyList& list = leg.keys;
-        if (std::abs(turns[side]) < kNoticeable || !list.track->HasKeyAtTime(time) ||
-            HasLimbIKObjectMatrix(leg))
-            continue;
-        const Matrix turned = AffineRotationY(turns[side]);
-        const int first = list.track->FindKeyAtOrBeforeTime(time);
-        for (int k = first + 1; k < int(list.records.size()) && StaysPlanted(leg, k); ++k) {
-            const int phase = list.records[k].footstepPhase;
-            if (phase != OnGround && phase != LiftOff) break;
-            const int keyed = list.track->keys[k].time;
-            EvaluatePostureFor(leg, record, keyed);
-            HandFootPose& foot = leg.current.pose;
-            foot.orientation = MatrixMultiplyQuat(turned, list.records[k].pose.orientation);
-            foot.rotation = MatrixMultiplyQuat(InverseRigid(record.comMatrix), foot.orientation);
-            ComputeLimbPivotAtTime(record, leg, keyed);
-            RefreshLimbEulerValues(leg, leg.current, keyed);
-            list.SetKey(leg.current, k, list.track->keys[k].linkTracks, true, leg.hasExtraLink == 1);
-            StoreLegKeyOnFootsteps(record, side, k);
+        const float turn = ShortestAngleBetween(HeadingOf(now[side]), HeadingOf(feet[side]));
+        const bool isTurned = std::abs(turn) >= kTurned;
+        const bool isMoved = Distance(now[side].origin, feet[side].origin) > kMoved * leg.totalLength;
+        if ((!isTurned && !isMoved) || !list.track->HasKeyAtTime(time) || HasLimbIKObjectMatrix(leg)) continue;
+        const Matrix turned = AffineRotationY(turn);
+        const int count = int(list.records.size());
+        const auto phaseOf = [&](int k) { return list.records[k].footstepPhase; };
+        const int next = list.track->FindKeyAtOrBeforeTime(time) + 1;
+        int k = next;
+        for (; k < count && StaysPlanted(leg, k) && (phaseOf(k) == OnGround || phaseOf(k) == LiftOff); ++k) {
+            if (isTurned) TurnKeyedFoot(record, side, k, turned);
+            AdaptLegKeyToFootsteps(record, side, k);
         }
+        if (k == next) continue;
+        const int lifted = list.track->keys[k - 1].time;
+        for (; k < count && phaseOf(k) >= InAir; ++k) AdaptLegKeyToFootsteps(record, side, k);
+        if (k < count) LiftSwingingFeet(record, lifted, list.track->keys[k].time, Swings::Edited);
     }
 }
 

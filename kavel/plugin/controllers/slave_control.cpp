@@ -11,6 +11,7 @@
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/storage/post_load_repair.h"
 #include "kavel/plugin/storage/scene_storage.h"
+#include "kavel/plugin/transforms/drag_keying.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/node_evaluation.h"
 #include "platform/host/core/class_desc.h"
@@ -163,7 +164,10 @@ IOResult KavSlaveControl::Load(ILoad* load) {
 
 int KavSlaveControl::NotifyDependents(Interval changed, unsigned part, int message, unsigned classes,
                                       bool propagate, ReferenceTarget* about) {
-    if (master && message == MESSAGE_MOUSE_EDIT_BEGINS) master->edits.dragActive = 1;
+    if (master && message == MESSAGE_MOUSE_EDIT_BEGINS) {
+        master->edits.dragActive = 1;
+        ForgetFeetOfDrags();
+    }
     if (master && message == MESSAGE_MOUSE_EDIT_ENDS) master->edits.dragActive = 0;
     return Control::NotifyDependents(changed, part, message, classes, propagate, about);
 }

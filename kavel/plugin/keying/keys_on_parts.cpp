@@ -25,6 +25,7 @@
 #include "kavel/plugin/keying/limb_key_reset.h"
 #include "kavel/plugin/keying/selected_links.h"
 #include "kavel/plugin/master/change_notification.h"
+#include "kavel/plugin/transforms/drag_keying.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/held_keys.h"
 #include "platform/host/core/scene_time.h"
@@ -148,7 +149,10 @@ void SetKeysOnParts(KavMaster& rig, int t, int mode, const PartFlags& flagged, L
     if (mode == SetKeyAndUpdate) {
         std::optional<StandingFeet> standing;
         if (hasLegs) {
-            standing.emplace(record, t);
+            if (const std::optional<StandingFeet> before = TakeFeetOfDrag(rig))
+                standing.emplace(*before);
+            else
+                standing.emplace(record, t);
             restorePosture();
         }
         ForEachFlaggedPart(record, parts, [&](int part) {
@@ -159,7 +163,7 @@ void SetKeysOnParts(KavMaster& rig, int t, int mode, const PartFlags& flagged, L
             restorePosture();
         });
         StoreFeetOnFootsteps(record, parts, t);
-        if (standing) standing->TurnUntilLifted(record);
+        if (standing) standing->StayUntilLifted(record);
         restorePosture();
     }
     ForEachFlaggedPart(record, parts, [&](int part) {

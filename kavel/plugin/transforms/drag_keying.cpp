@@ -1,5 +1,6 @@
 // The end of a drag. Its steps only changed the posture, the key times and what is noted for this moment; now
 // keys are checked, what depends on them follows, and the moved parts get their keys.
+#include <map>
 #include <utility>
 
 #include "kavel/engine/editing/footstep_changes.h"
@@ -208,7 +209,27 @@ void RefitBodyKeys(KavMaster& master, int part, int link) {
     TellMotionChanged(master, Now());
 }
 
+std::map<const KavMaster*, StandingFeet>& FeetOfDrag() {
+    static std::map<const KavMaster*, StandingFeet> feet;
+    return feet;
+}
+
 }  // namespace
+
+void ForgetFeetOfDrags() {
+    FeetOfDrag().clear();
+}
+
+void KeepFeetOfDrag(KavMaster& rig, int t) {
+    if (FeetOfDrag().contains(&rig)) return;
+    const KeptPosture posed(*rig.records.record);
+    FeetOfDrag().try_emplace(&rig, *rig.records.record, t);
+}
+
+std::optional<StandingFeet> TakeFeetOfDrag(const KavMaster& rig) {
+    auto feet = FeetOfDrag().extract(&rig);
+    return feet ? std::optional(feet.mapped()) : std::nullopt;
+}
 
 void KeyMovedPart(KavMaster& rig, int part, int link, int t) {
     if (!rig.records.record) return;

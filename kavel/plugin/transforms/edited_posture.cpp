@@ -27,6 +27,7 @@
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/master/notification_state.h"
 #include "kavel/plugin/modes/mode_switches.h"
+#include "kavel/plugin/transforms/drag_keying.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/transforms/whole_rig_moves.h"
@@ -171,6 +172,7 @@ void KeyEditedPart(KavMaster& master, int part, int t, LinkTrackSet linkTracks) 
     // The end of a drag brings everything else up to date.
     const bool isStep = master.edits.dragActive || master.edits.multipleKeys;
     const bool keysOnly = isStep && !record.layerBelow;
+    if (master.edits.dragActive && IsLegGroupPartId(part)) KeepFeetOfDrag(master, t);
     if (keysOnly && record.extraTrackEffects.empty()) {
         SetPartKeyAtTime(record, part, t, SetKeyOnly, linkTracks);
         return;

@@ -37,7 +37,7 @@ bool IsSamePose(const LimbKeyRecord& a, const LimbKeyRecord& b) {
         return std::equal(x, x + count, y, [=](float p, float q) { return std::abs(p - q) <= SAME * size; });
     };
     const auto isTurnedAlike = [](const Rotation& x, const Rotation& y) {
-        return std::abs(Dot(x, y)) > 1 - SAME * SAME;
+        return std::abs(Dot(x, y)) > (1 - SAME * SAME) * std::sqrt(Dot(x, x) * Dot(y, y));  // hardly any is a unit
     };
     for (int digit = 0; digit < kMaxDigits; ++digit) {
         const auto &x = a.pose.digits[digit].links, &y = b.pose.digits[digit].links;

@@ -7,6 +7,7 @@
 
 #include "kavel/engine/clips/transition_feet.h"
 #include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -235,6 +236,31 @@ TEST_F(ScriptPlaying, GoesOverFromClipToClipWithoutAJump) {
     // A clip that was held goes on from there, and those behind it begin on frames too.
     way.destState = 0;
     EXPECT_EQ(flow.GetEndFrame(), (80 + 10 - 50) * 160 + second.end + 160);
+}
+
+// Its parent is another one from the end of the transition on.
+TEST_F(ScriptPlaying, TurnsAPropSmoothlyIntoTheHandThatHoldsItInTheNextClip) {
+    KavMaster& rig = MakeMovingRig({.props = {1, 0, 0}});
+    MoFlow& flow = *rig.sources.moflow;
+    SkeletonRecord& record = *rig.records.record;
+    Snippet& first = AddClip(flow, record, "beside.kav");
+    INode* hand = rig.GetNode(part::RightArm, 3);
+    rig.SetKavelRotation(Quat(hand->WorldMatrix(0)) * QFromAngAxis(2.5f, Point3(1, 0, 0)), TicksPerSecond, hand, 1);
+    for (PropKeyRecord& key : record.props[0].keys.records.EditAll()) key.posSpace = key.rotSpace = PropOnRightHand;
+    Snippet& second = AddClip(flow, record, "held.kav");
+    flow.AddScript("both", 1);
+    for (Snippet* clip : {&first, &second}) flow.activeScript->AddSnippet(clip);
+    flow.ActivateTransitions();
+    TranInfo& way = first.GetTransitionTo(&second)->tranInfos[0];
+    way.sourceStart = 0;
+    way.destStart = 5 * 160;
+    way.length = 10 * 160;
+    EnterMotionFlowMode(rig);
+    flow.ComputeAnimation(1, 0);
+    const auto sword = [&rig](int t) { return rig.GetNode(part::Prop1, 0)->WorldMatrix(t); };
+    for (int t = 160; t < 20 * 160; t += 160)
+        for (int axis = 0; axis < 3; ++axis)
+            EXPECT_LT(Length(sword(t).Row(axis) - sword(t - 160).Row(axis)), 0.4f) << t / 160;
 }
 
 // However much their steps differ.

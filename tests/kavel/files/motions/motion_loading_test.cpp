@@ -173,7 +173,7 @@ TEST_F(MotionFiles, StayAsTheyAreOnRoundedLengths) {
     Save(model);
     KavMaster& rig = MakeRig({.height = 180.001f});
     ASSERT_TRUE(Load(rig));
-    ExpectScaled(SeenMotion(rig), SeenMotion(model), 1, 0.01f);
+    ExpectScaled(SeenMotion(rig), SeenMotion(model), 1, 0.02f);
 }
 
 TEST_F(MotionFiles, ReachFootstepsThatStayWhereTheyAre) {

@@ -74,6 +74,19 @@ TEST_F(MotionWithExtraTracks, HasFeetWhereTheWalkHadThem) {
     for (size_t i = 0; i < walked.size(); ++i) EXPECT_LT(Length(walking[i] - walked[i]), 1.5f) << i;
 }
 
+TEST_F(MotionWithExtraTracks, LeavesTheElbowsOfHeldHandsAloneHoweverOftenTheirKeysAreSolved) {
+    KavMaster& rig = MakeWalkingRig(8);
+    const int time = 40 * GetTicksPerFrame();
+    INode* hand = rig.GetNode(part::RightArm, 3);
+    rig.SetKavelPosition(hand->WorldMatrix(time).Translation() + Point3(0, 0, 30), time, hand, 1);
+    rig.SetPlantedKey(time, hand);
+    Lean(rig);
+    const auto elbow = [&] { return rig.GetNode(part::RightArm, 2)->WorldMatrix(time).Translation(); };
+    const Point3 before = elbow();
+    for (int i = 0; i < 5; ++i) rig.ResetAllLimbKeys();
+    EXPECT_LT(Length(elbow() - before), 0.05f);
+}
+
 // Else it would jump at the key where it is held first.
 TEST_F(MotionWithExtraTracks, KeepsAMovedHandTurnedHeldOrNot) {
     KavMaster& rig = MakeMovingRig();

@@ -65,6 +65,33 @@ TEST_F(HeldLimbDrags, PlantedFeetStayWhenTheBodyMoves) {
     }
 }
 
+// It would be off the ground at its next keys, out of the leg's reach.
+TEST_F(HeldLimbDrags, AFootThatIsPutDownFurtherBackRollsOverItsToesUntilItIsLifted) {
+    rig = &MakeWalkingRig(6);
+    const StepEntry step = rig->records.record->footsteps.sideLists[1][1];
+    SetAnimating(1);
+    core->SetTime(step.start, 0);
+    ASSERT_TRUE(Drag({part::LeftLeg, 2, "foot"}, Interface::TOOL_MOVE, {-24, 0, 0}));
+    core->SetTime(step.start + 5 * FRAME, 0);
+    const Point3 toes = Pivot(part::LeftLeg);
+    for (int t = step.start + 5 * FRAME; t <= step.End(); t += FRAME) {
+        core->SetTime(t, 0);
+        EXPECT_LT(Length(Pivot(part::LeftLeg) - toes), 1.5f) << t / FRAME;
+    }
+}
+
+TEST_F(HeldLimbDrags, AFootThatIsTurnedWhereItStandsStaysTurnedUntilItIsLifted) {
+    rig = &MakeWalkingRig(6);
+    const StepEntry step = rig->records.record->footsteps.sideLists[1][1];
+    SetAnimating(1);
+    core->SetTime(step.start + 3 * FRAME, 0);
+    const DraggedLink foot = {part::LeftLeg, 2, "foot"};
+    ASSERT_TRUE(Drag(foot, Interface::TOOL_ROTATE, {0, 0, 25}));
+    const Matrix3 turned = Place(foot);
+    for (int t = core->GetTime(); t < step.start + 9 * FRAME; t += FRAME)
+        EXPECT_TRUE(Node(foot)->WorldMatrix(t).Equals(turned, 0.1f)) << t / FRAME;
+}
+
 // Elbows and knees, too, and ankles above a horse link, however the body went.
 TEST_F(HeldLimbDrags, HeldLimbsBendAsBeforeWhenTheBodyIsBack) {
     const DraggedLink joints[] = {{part::LeftArm, 2, "left elbow"},
