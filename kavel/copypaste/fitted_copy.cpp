@@ -9,6 +9,7 @@
 #include "kavel/engine/posture/limb_evaluation.h"
 #include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/posture/link_transforms.h"
+#include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
@@ -48,10 +49,17 @@ void FitHeight(SkeletonRecord& source, const SkeletonRecord& rig) {
     source.comMatrix.origin.y = ground + (source.comMatrix.origin.y - ground) * (fitted / length);
 }
 
+// How far props and extra chains are from what carries them.
+void ScaleOffsets(SkeletonRecord& posture, float ratio) {
+    for (PropRecord& prop : posture.props)
+        for (int offset = PropOnCentreOfMass; offset <= kHandToHand; ++offset)
+            prop.current.points[offset] *= ratio;
+    for (auto& xtra : posture.xtras) xtra->current.base *= ratio;
+}
+
 // Legs with a horse link, or without the one that the copied legs have, bend so that their feet come to the
-// same place. Figures take the copied sizes instead.
+// same place.
 void FitLegs(SkeletonRecord& source, const SkeletonRecord& rig) {
-    if (rig.figureMode || rig.talentFigMode) return;
     for (int i = 0; i < 2; ++i) {
         LimbRecord& leg = source.legs[i];
         const LimbRecord& fitted = rig.legs[i];
@@ -116,6 +124,8 @@ LinkSet TranslateLinks(const SkeletonRecord& from, int part, LinkSet copied, con
 
 void FitLegsAndHeight(SkeletonRecord& posture, const SkeletonRecord& rig) {
     FitHeight(posture, rig);
+    if (rig.figureMode || rig.talentFigMode) return;  // figures take the copied sizes instead
+    ScaleOffsets(posture, RatioTo(GetLegLength(posture), GetLegLength(rig)));
     FitLegs(posture, rig);
 }
 
@@ -152,6 +162,7 @@ std::unique_ptr<SkeletonRecord> RescaleCopiedRig(const CopyInfo& copy, float fac
     auto rig = copy.CloneRig();
     if (copy.copyType != TrackCopy) {
         ScaleFigure(*rig, factor);
+        ScaleOffsets(*rig, factor);
         return rig;
     }
     SkeletonRecord figure(true, false);

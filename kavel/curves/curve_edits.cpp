@@ -6,6 +6,7 @@
 #include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/node_transforms.h"
+#include "kavel/plugin/transforms/part_moves.h"
 #include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/workbench/curve_display.h"
 #include "kavel/workbench/key_writers.h"
@@ -39,7 +40,8 @@ void WriteCurveOffset(int t, KavSlaveControl& track, const Point3& offset) {
     PoseRigAt(*track.master, t);
     PartTransformRecord request;
     request.InitKind0(node->ParentMatrix(t), Matrix3(), offset);
-    SetLinkValue(*track.master, request, t, track.part, track.link);
+    SetLinkValue(*track.master, request, t, track.part,
+                 GetLinkToPlace(*track.master->records.record, track.part, track.link));
 }
 
 void MarkCurveTrackChanged(KavSlaveControl& track) {

@@ -172,8 +172,12 @@ void ShownValues::SetEulerAngles(float* kept, int order) {
 }
 
 Quat ShownValues::GetRotation() const {
+    if (!rotation) {  // a joint that only bends
+        const Point3 bend = GetAngles() * kRadiansPerDegree;
+        return QFromAngAxis(bend.x, {1, 0, 0}) * QFromAngAxis(bend.y, {0, 1, 0}) *
+               QFromAngAxis(bend.z, {0, 0, 1});
+    }
     const float* q = rotation;
-    if (!q) return {};
     switch (axes) {
         case RotationAxes::Limb:
             return {-q[0], q[1], -q[2], q[3]};

@@ -11,6 +11,7 @@
 #include "kavel/curves/ghost_curves.h"
 #include "kavel/curves/quiet_edit.h"
 #include "kavel/curves/resources.h"
+#include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -312,8 +313,11 @@ void ValueBaseCurve::ApplyValueOp(const ValueOp& op, ParamDimension* dimension, 
 }
 
 bool ValueBaseCurve::IsHeldBack() {
-    constexpr float SEEN = 0.1f, TAKEN = 0.05f;  // in the curve's unit, and of the change
-    const auto isSeen = [](const EditedValue& edit) { return Length(edit.value - edit.before) > SEEN; };
+    constexpr float SEEN_TURN = 0.1f, SEEN_MOVE = 0.001f;  // in degrees, and of a leg's length
+    constexpr float TAKEN = 0.05f;                         // of the change
+    const SkeletonRecord& record = *controller->master->records.record;
+    const float seen = displayKind == SHOWS_POSITION ? SEEN_MOVE * GetLegLength(record) : SEEN_TURN;
+    const auto isSeen = [seen](const EditedValue& edit) { return Length(edit.value - edit.before) > seen; };
     if (std::ranges::none_of(wantedValues, isSeen)) return false;
     RefreshAfterEdit();
     return std::ranges::all_of(wantedValues, [this](const EditedValue& edit) {

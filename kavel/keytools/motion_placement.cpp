@@ -14,6 +14,7 @@
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
+#include "kavel/engine/structure/limb_key_upkeep.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/keying/limb_key_reset.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
@@ -34,6 +35,7 @@ static void MoveHeldPlaces(LimbRecord& limb, const Matrix& matrix, int behind) {
         wasHeld = key.ikBlend > 0;
         if (stays) continue;
         for (Point* place : {&key.ikTarget, &key.firstPivot, &key.secondPivot}) *place = matrix * *place;
+        MovePivotTangents(limb.keys, int(i), matrix);
         turn(key.pose.orientation);
         for (DigitRecord& digit : key.pose.digits) turn(digit.links[0].derivedRotation);
     }

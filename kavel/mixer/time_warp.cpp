@@ -31,14 +31,15 @@ float SlopeAt(const WarpPoint& before, const WarpPoint& point, const WarpPoint& 
 
 constexpr float kThird = 0.33333334f;
 
+// Neither lies beyond the other point: the clip would run back on its way there.
 Handle HandleBefore(const WarpPoint& before, const WarpPoint& point, const WarpPoint& after) {
     const int warp = int(point.warp - (point.warp - before.warp) * kThird);
-    return {warp, int(point.org - (point.warp - warp) * SlopeAt(before, point, after))};
+    return {warp, std::max(int(point.org - (point.warp - warp) * SlopeAt(before, point, after)), before.org)};
 }
 
 Handle HandleAfter(const WarpPoint& before, const WarpPoint& point, const WarpPoint& after) {
     const int warp = int(point.warp + (after.warp - point.warp) * kThird);
-    return {warp, int(point.org + (warp - point.warp) * SlopeAt(before, point, after))};
+    return {warp, std::min(int(point.org + (warp - point.warp) * SlopeAt(before, point, after)), after.org)};
 }
 
 float Bezier(float a, float b, float c, float d, float u) {
@@ -150,9 +151,13 @@ void TimeWarp::Trim(int offset, int start, int end) {
         std::remove_if(points.begin() + 1, points.end() - 1,
                        [&](const WarpPoint& point) { return isOutside(point.org) || isOutside(point.warp); }),
         points.end() - 1);
+    WarpPoint &first = points.front(), &last = points.back();
+    const bool startsLate = first.warp != first.org, endsEarly = last.warp != last.org;
     for (WarpPoint& point : points) point.org += offset - start, point.warp += offset - start;
-    points.front().org = points.front().warp = 0;
-    points.back().org = points.back().warp = end - start;
+    first.org = 0;
+    first.warp = startsLate ? std::max(first.warp, 0) : 0;
+    last.org = end - start;
+    last.warp = endsEarly ? std::min(last.warp, last.org) : last.org;
 }
 
 int TimeWarp::CountSelected() const {

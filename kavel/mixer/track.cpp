@@ -53,8 +53,10 @@ MXclip& MXtrack::AppendClipFromSource(std::shared_ptr<BaseRsvrClip> source) {
     });
     const bool isBehindA = std::any_of(rowA.begin(), rowA.end(), [&](const auto& clip) { return clip.get() == last; });
     ClipRow& row = isLayered || !isBehindA ? rowA : rowB;
+    const int preserveHeight = GetTransPreserveHgt() ? 2 : 0;  // all clips have it
     MXclip& clip = *row.emplace_back(std::make_unique<MXclip>(mixer));
     clip.SetSource(std::move(source), last ? isFollowedAt(*last) : 0);
+    clip.preserveHeight = preserveHeight;
     for (int t : {clip.trimstart, clip.trimend}) clip.weightCurve.SetWeightAtTime(1, clip.LocalToScaledLocal(t));
     if (isLayered || !last) return clip;
     const int overlap = last->globend - clip.globstart;
@@ -240,10 +242,7 @@ int MXtrack::IsTavoTrack() {
 void MXtrack::SetTrackType(int type) {
     if (type == tracktype || (type != kTransitionTrack && type != kLayerTrack)) return;
     const MixEdit edit(*mixer, text::ChangeTrackType);
-    tracktype = type;
-    transitions.clear();
-    type == kLayerTrack ? rowB.clear() : SpreadOverRows();
-    FindTransitions(false, true);
+    ChangeType(type);
 }
 
 void MXtrack::SetMute(int on) {

@@ -92,28 +92,11 @@ void WeightCurve::SetSelectedWeights(float weight) {
         if (key.selected) key.weight = weight;
 }
 
-bool WeightCurve::AddToWeights(float delta, bool selectedOnly) {
-    if (delta == 0) return false;
-    if (keys.empty()) {
-        const float changed = std::clamp(defaultWeight + delta, 0.0f, 1.0f);
-        if (selectedOnly || changed == defaultWeight) return false;
-        defaultWeight = changed;
-        return true;
-    }
-    if (!ClampWeightDelta(delta, selectedOnly, false)) return false;
-    for (WeightKey& key : keys)
-        if (!selectedOnly || key.selected) key.weight += delta;
-    return true;
-}
-
-bool WeightCurve::ClampWeightDelta(float& delta, bool selectedOnly, bool fromSaved) const {
-    const float wanted = delta;
-    for (const WeightKey& key : keys) {
-        if (selectedOnly && !key.selected) continue;
-        const float weight = fromSaved ? key.savedWeight : key.weight;
-        delta = wanted > 0 ? std::min(delta, 1 - weight) : std::max(delta, -weight);
-    }
-    return delta != 0 || wanted == 0;
+void WeightCurve::ClampWeightDelta(float& delta) const {
+    const bool rises = delta > 0;
+    for (const WeightKey& key : keys)
+        if (key.selected)
+            delta = rises ? std::min(delta, 1 - key.savedWeight) : std::max(delta, -key.savedWeight);
 }
 
 void WeightCurve::ClampTimeDelta(int origin, int end, bool allowPassing, bool clampToRange, int step,

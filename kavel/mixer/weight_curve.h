@@ -41,10 +41,9 @@ class WeightCurve {
     void SelectKeysUpTo(int key);  // as a click with the shift key
     bool DeleteSelectedKeys();
     void SetSelectedWeights(float weight);
-    bool AddToWeights(float delta, bool selectedOnly);
 
     // Drags of the selected keys. The clamps shorten a change until all keys can follow it.
-    bool ClampWeightDelta(float& delta, bool selectedOnly, bool fromSaved) const;
+    void ClampWeightDelta(float& delta) const;
     void ClampTimeDelta(int origin, int end, bool allowPassing, bool clampToRange, int step,
                         int& delta) const;
     bool MoveSelectedTimes(int delta, bool toPending);

@@ -161,8 +161,8 @@ Filter::Filter()
             ParamType::Nothing,
             {kNodes, kWidth, kDamping, kRange},
             "Takes out of the way of a hand, a foot or the body what shakes from frame to frame. The limb "
-            "follows. The arguments are those of `angSmoothing`. A part that keeps Euler angles, an elbow or "
-            "a knee has its angles smoothed instead."},
+            "follows. The arguments are those of `angSmoothing`. An elbow, a knee or another part that keeps "
+            "Euler angles has these smoothed instead."},
            {5,
             "posBlurring",
             ParamType::Nothing,

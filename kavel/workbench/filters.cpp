@@ -114,18 +114,18 @@ void FinishTrack(KavSlaveControl& track, EasedLimb& limb) {
 // A foot that stands and a hand that holds on go on doing so where they are.
 void KeepPlantedPlaces(KavSlaveControl& track, const PosTime& places, PosTime& filtered) {
     constexpr float kStays = 0.001f;  // of the limb's length
-    if (!IsLimbPartId(track.part)) return;
-    const LimbRecord& limb = *GetLimbRecordOfPart(*track.master->records.record, track.part);
-    const auto& keys = limb.keys.records;
+    const LimbRecord* limb = GetLimbRecordOfPart(*track.master->records.record, track.part);
+    if (!limb) return;
+    const auto& keys = limb->keys.records;
     const int count = int(keys.size());
     const auto staysBehind = [&](int key) {
         if (key < 0 || key + 1 >= count || !HoldsPlace(keys[key]) || !HoldsPlace(keys[key + 1])) return false;
         const LimbKeyRecord &from = keys[key], &to = keys[key + 1];
         return to.ikJoinedPivot ||
-               Distance(PivotAtNextKey(from, to), from.firstPivot) < kStays * limb.totalLength;
+               Distance(PivotAtNextKey(from, to), from.firstPivot) < kStays * limb->totalLength;
     };
     for (int key = 0; key < count; ++key) {
-        const int time = limb.keys.track->keys[key].time;
+        const int time = limb->keys.track->keys[key].time;
         if (staysBehind(key - 1) || staysBehind(key))
             filtered.SetSampleAtTime(time, places.GetSampleAtTime(time));
     }
@@ -239,7 +239,8 @@ void AdaptiveGaussianQuatFilter::AdaptWeights(int i, const std::vector<Quat>& pa
 // ---- Positions.
 
 bool BasicPosFilter::MovesNode(KavSlaveControl& track) const {
-    return values == FilteredValues::Shown ? curveDisplay.curveKind == CURVES_POSITION : !HasValues(track);
+    if (values == FilteredValues::Shown) return curveDisplay.curveKind == CURVES_POSITION;
+    return !HasValues(track) || track.IsEulerHandFootLink();
 }
 
 bool BasicPosFilter::MayWrite(KavSlaveControl& track) {

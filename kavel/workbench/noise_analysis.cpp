@@ -2,6 +2,9 @@
 #include <cmath>
 #include <type_traits>
 
+#include "kavel/engine/rig/leg_length.h"
+#include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/master/master.h"
 #include "kavel/workbench/analyses.h"
 #include "kavel/workbench/derivatives.h"
 
@@ -30,7 +33,7 @@ std::vector<int> FindOutliers(const std::vector<float>& values, float deviation,
 
 template <class Samples>
 void NoiseAnalysis::Run(KavSlaveControl& track, const Interval* range, bool selectedOnly) {
-    constexpr float kLeastAngularSpread = 0.0001f, kLeastSpread = 0.001f;
+    constexpr float kLeastAngularSpread = 0.0001f, kLeastSpread = 1e-5f;  // in degrees, and of a leg's length
     constexpr bool kIsRotation = std::is_same_v<Samples, QuatTime>;
     DerivativeCalculator<Samples> calculator(!kIsRotation);
     if (range) {
@@ -39,9 +42,10 @@ void NoiseAnalysis::Run(KavSlaveControl& track, const Interval* range, bool sele
         calculator.CalculateKeySpan(track, refNode, selectedOnly, 1);
     }
     const Samples& samples = calculator.GetSamples();
+    const float leastSpread =
+        kIsRotation ? kLeastAngularSpread : kLeastSpread * GetLegLength(*track.master->records.record);
     std::vector<int> times;
-    for (const int i : FindOutliers(calculator.GetDerivative(limits.noiseType), limits.deviation,
-                                    kIsRotation ? kLeastAngularSpread : kLeastSpread))
+    for (const int i : FindOutliers(calculator.GetDerivative(limits.noiseType), limits.deviation, leastSpread))
         times.push_back(samples.start + i * samples.frameTicks);
     if constexpr (kIsRotation) Sift(times, samples);
     SetResults(times);

@@ -2,6 +2,7 @@
 // places.
 #include <algorithm>
 
+#include "kavel/engine/rig/leg_length.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/without_extra_tracks.h"
 #include "kavel/plugin/keying/node_keys.h"
@@ -9,6 +10,7 @@
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/node_transforms.h"
+#include "kavel/plugin/transforms/part_moves.h"
 #include "kavel/workbench/curve_display.h"
 #include "kavel/workbench/key_writers.h"
 #include "kavel/workbench/sample_arrays.h"
@@ -64,14 +66,15 @@ void WriteToNode(KavSlaveControl& track, INode* reference, int t, const Quat& sa
 }
 
 void WriteToNode(KavSlaveControl& track, INode* reference, int t, const Point3& sample) {
-    constexpr float NO_MOVE = 1e-6f;  // squared
+    constexpr float kNoMove = 1e-5f;  // of a leg's length
     INode* node = track.GetNode();
     const Point3 origin = reference ? reference->WorldMatrix(t).Translation() : Point3();
     const Point3 move = sample + origin - node->WorldMatrix(t).Translation();
-    if (LengthSquared(move) <= NO_MOVE) return;
+    const SkeletonRecord& record = *track.master->records.record;
+    if (Length(move) <= kNoMove * GetLegLength(record)) return;
     PartTransformRecord request;
     request.InitKind0(node->ParentMatrix(t), Matrix3(), move);
-    SetLinkValue(*track.master, request, t, track.part, track.link);
+    SetLinkValue(*track.master, request, t, track.part, GetLinkToPlace(record, track.part, track.link));
 }
 
 void WriteToKey(KeyWriter& writer, KavSlaveControl&, int t, const Quat& sample) {

@@ -24,6 +24,7 @@ namespace {
 
 struct FeetPlaces {
     Point places[2];
+    Point legs[2];  // from the hip to the ankle
 };
 
 // In each frame of a transition.
@@ -33,8 +34,14 @@ std::vector<FeetPlaces> PoseFeet(SkeletonRecord& record, int start, int frames,
     for (int k = 0; k <= frames; ++k) {
         pose(start + k * KavGetTicksPerFrame());
         RunForwardKinematics(record, true);
-        for (int foot = 0; foot < 2; ++foot)
-            feet[k].places[foot] = GetFootPivotPosition(record.legs[foot], 0, 0, 0, true);
+        for (int foot = 0; foot < 2; ++foot) {
+            LimbRecord& leg = record.legs[foot];
+            feet[k].places[foot] = GetFootPivotPosition(leg, 0, 0, 0, true);
+            feet[k].legs[foot] = leg.current.endPosition;
+            feet[k].legs[foot].w = 0;
+            UpdateLegWorldBase(record, leg);
+            feet[k].legs[foot] = leg.baseWorld * feet[k].legs[foot];
+        }
     }
     return feet;
 }
@@ -76,6 +83,7 @@ struct FrameSlide {
     Point back[2];
     float held[2] = {0, 0};  // how much they stand in the blend
     Point due[2];
+    Point legs[2];     // from the hip to the ankle
     float weight = 0;  // of the second clip
 };
 
@@ -99,6 +107,7 @@ std::vector<FrameSlide> MeasureSlides(SkeletonRecord& record, int start, int fra
         FrameSlide& slide = slides[k];
         slide.weight = std::max(slides[k - 1].weight, clips.weight);  // behind the transition it may be 0
         for (int foot = 0; foot < 2; ++foot) {
+            slide.legs[foot] = feet[k].legs[foot];
             const Point &fromWay = from.places[foot], &toWay = to.places[foot];
             Point gone = feet[k].places[foot] - feet[k - 1].places[foot];
             gone.y = gone.w = 0;
@@ -198,9 +207,9 @@ struct Freedom {
 };
 
 // Where the clips leave it no time in the air, a foot is let go in the next flight behind the transition.
-// When there is none soon it takes a step.
+// When there is none soon, or it can't wait for that, it takes a step.
 Freedom FindFreedom(SkeletonRecord& record, const std::vector<FrameSlide>& slides, int start, int next,
-                    int foot, const std::function<BlendedClips(int)>& clipsAt) {
+                    int foot, const std::function<BlendedClips(int)>& clipsAt, bool waits) {
     constexpr float kFlight = 5 * kGaitFrame;
     constexpr int kSoon = 40 * kGaitFrame;
     constexpr float kLate = 0.2f;
@@ -224,8 +233,11 @@ Freedom FindFreedom(SkeletonRecord& record, const std::vector<FrameSlide>& slide
     while (lifted <= last && (lifted - count) * frame < kSoon && !isInAir(lifted)) ++lifted;
     int landed = lifted;
     while (landed <= last && isInAir(landed)) ++landed;
-    if (landed == lifted) {
-        freedom.AddWave(1, count, lacking);
+    if (!waits || landed == lifted) {
+        const int latest = std::max(count - int(2 * kFlight) / frame, 1);
+        int step = 1;  // it has time as long as it stands in both clips
+        while (step < latest && slides[step].rest[foot] > 0) ++step;
+        freedom.AddWave(step, count, lacking);
         freedom.frames.push_back(0);
     } else {
         freedom.AddWave(lifted, landed, kLate * lacking);
@@ -236,25 +248,45 @@ Freedom FindFreedom(SkeletonRecord& record, const std::vector<FrameSlide>& slide
 
 // What it has to go back while it stands, it goes on in the air. Where it isn't there it is lifted.
 LegHold HoldFoot(const std::vector<FrameSlide>& slides, const std::vector<Point>& body, int foot,
-                 const Freedom& freedom) {
-    constexpr float kLift = 3 * kGaitFrame;  // for its speed
+                 const Freedom& freedom, float leg) {
+    constexpr float kLift = 3 * kGaitFrame;          // for its speed
+    constexpr float kSteepest = 0.03f / kGaitFrame;  // of a leg: else it jerks in a short transition
     const auto stepOf = [&](std::size_t k) {
         return k < slides.size() ? (slides[k].due[foot] - body[k]) * slides[k].held[foot] : Point{0, 0, 0, 0};
     };
     Point way = {0, 0, 0, 0}, whole = way;
     for (std::size_t k = 1; k < slides.size(); ++k) whole += stepOf(k);
     const float flight = std::max(freedom.Sum(), freedom.needed);
-    const float lift = kLift / KavGetTicksPerFrame() * float(Length(whole)) / flight;
+    const auto heightOf = [&](std::size_t k) { return freedom.frames[k] * slides[k].held[foot]; };
+    float rise = 0;
+    for (std::size_t k = 1; k < slides.size(); ++k)
+        rise = std::max(rise, std::abs(heightOf(k) - heightOf(k - 1)));
+    const int frame = KavGetTicksPerFrame();
+    float lift = kLift / frame * float(Length(whole)) / flight;
+    if (lift * rise > kSteepest * frame * leg) lift = kSteepest * frame * leg / rise;
     float flown = 0;
     LegHold hold = {{}, {}};
     for (std::size_t k = 0; k < freedom.frames.size(); ++k) {
         if (k > 0) way += stepOf(k);
         flown += freedom.frames[k];
         hold.own.push_back(way - whole * (flown / flight));
-        if (k < slides.size()) hold.own.back().y = lift * freedom.frames[k] * slides[k].held[foot];
+        if (k < slides.size()) hold.own.back().y = lift * heightOf(k);
         hold.left.push_back(1 - flown / flight);
     }
     return hold;
+}
+
+constexpr float kStretched = 0.998f;  // behind that knees would snap
+
+// Else the body drags it along.
+bool IsWithinReach(const SkeletonRecord& record, const std::vector<FrameSlide>& slides, int foot,
+                   const LegHold& hold) {
+    const double farthest = kStretched * record.legs[foot].totalLength;
+    for (std::size_t k = 1; k < slides.size(); ++k) {
+        const Point& leg = slides[k].legs[foot];
+        if (Length(leg + hold.own[k]) > std::max(farthest, double(Length(leg)))) return false;
+    }
+    return true;
 }
 
 }  // namespace
@@ -275,8 +307,11 @@ FootSlide MeasureFootSlide(SkeletonRecord& record, const TransitionFeet& feet, i
     }
     if (frames * KavGetTicksPerFrame() < kShortest) return slide;
     for (int foot = 0; foot < 2; ++foot)
-        slide.legs[foot] =
-            HoldFoot(slides, steps, foot, FindFreedom(record, slides, feet.start, next, foot, clipsAt));
+        for (const bool waits : {true, false}) {
+            const Freedom freedom = FindFreedom(record, slides, feet.start, next, foot, clipsAt, waits);
+            slide.legs[foot] = HoldFoot(slides, steps, foot, freedom, record.legs[foot].totalLength);
+            if (IsWithinReach(record, slides, foot, slide.legs[foot])) break;
+        }
     return slide;
 }
 
@@ -314,7 +349,6 @@ void HeldFeet::Trim(const std::vector<FlowPathSample>& path, int count) {
 }
 
 void HeldFeet::Hold(int leg, int time, SkeletonRecord& record) const {
-    constexpr float kStretched = 0.998f;  // behind that knees would snap
     if (frames.empty()) return;
     const int final = int(frames.size()) - 1, foot = leg == part::RightLeg ? 0 : 1;
     const float frame = std::clamp(float(time) / KavGetTicksPerFrame(), 0.0f, float(final));

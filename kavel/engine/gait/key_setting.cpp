@@ -54,6 +54,7 @@ struct KeyEdit {
     LinkTrackSet linkTracks;
     bool updates;  // the motion that depends on the key
     std::optional<TimeRange> regenerated;
+    bool releasesLimb = false;
 
     bool Stores() const { return change != Change::Remove; }
     bool IsInFreeForm() const { return IsFreeFormAtTime(record, time); }
@@ -63,7 +64,7 @@ struct KeyEdit {
     }
 
     void RegenerateAround(const KeyTrack& track, int keysEachWay) {
-        if (!updates || IsInFreeForm()) return;
+        if (!updates || record.freeForm) return;
         TimeRange range;
         if (keysEachWay == 1)
             track.ExpandTimeRangeByOneKey(time, time, &range.start, &range.end);
@@ -215,8 +216,10 @@ void ReleaseLimb(LimbKeyRecord& pose) {
 
 // Links that are keyed together join the link tracks of the edit. True when the key then no longer holds the
 // limb, since only digits are keyed, or the limb's links lose their key.
-bool WidenLimbLinkTracks(KeyEdit& edit, const LimbRecord& limb, int limbPart, int digitPart) {
+bool WidenLimbLinkTracks(KeyEdit& edit, const LimbRecord& limb) {
     const SkeletonRecord& record = edit.record;
+    int limbPart = 0, digitPart = 0;
+    GetLimbGroupParts(edit.part, &limbPart, &digitPart);
     const KeyTrack& track = *limb.keys.track;
     const bool becomesFree =
         limb.newKeyKindSet ? !limb.newKeyIsIK : !track.separateTracks || IsNearZero(limb.current.ikBlend);
@@ -246,10 +249,10 @@ LimbKeyRecord MakeLimbKey(SkeletonRecord& record, LimbRecord& limb) {
     return key;
 }
 
-void ChangeLimbKey(KeyEdit& edit, LimbRecord& limb, bool releases) {
+void ChangeLimbKey(KeyEdit& edit, LimbRecord& limb) {
     LimbKeyList& list = limb.keys;
-    if (releases && edit.Stores()) ReleaseLimb(limb.current);
-    if (releases && edit.change != Change::Insert) ReleaseLimb(list.records.Edit(edit.key));
+    if (edit.releasesLimb && edit.Stores()) ReleaseLimb(limb.current);
+    if (edit.releasesLimb && edit.change != Change::Insert) ReleaseLimb(list.records.Edit(edit.key));
     if (edit.change == Change::Remove) {
         list.DeleteKeyLinks(edit.key, edit.linkTracks);
         return;
@@ -288,7 +291,7 @@ void KeyLimb(KeyEdit& edit) {
     else if (HasLimbIKObjectMatrix(limb) && !record.layerBelow)  // it may be in the object's space
         end.orientation = MatrixMultiplyQuat(record.comMatrix, end.rotation);
     ComputeDigitRotations(limb, record.rootMatrix);
-    ChangeLimbKey(edit, limb, WidenLimbLinkTracks(edit, limb, limbPart, digitPart));
+    ChangeLimbKey(edit, limb);
 
     edit.RecomputeTangents(limbPart, edit.linkTracks);
     if (IsFingersPartId(digitPart)) edit.RecomputeTangents(digitPart, edit.linkTracks);
@@ -390,8 +393,10 @@ bool SetPartKeyAtTime(SkeletonRecord& record, int part, int time, int setting, L
         record.motionEndFrame = std::max(record.motionEndFrame, time);
     PreparePose(record, part, time);
     KeyEdit edit{record, part, time, change, key, linkTracks, setting != SetKeyOnly, {}};
+    if (const LimbRecord* limb = GetLimbRecordOfPart(record, part))
+        edit.releasesLimb = WidenLimbLinkTracks(edit, *limb);
     KeptMotion motion(record, part, time);
-    if (change == Change::Remove) motion.KeepWithoutKey(key, linkTracks);
+    if (change == Change::Remove) motion.KeepWithoutKey(key, edit.linkTracks);
     if (change == Change::Replace) motion.ReleaseKey(key);
     KeyPart(edit);
     if (edit.Stores()) motion.KeepAroundKey(key);

@@ -121,9 +121,9 @@ void EvaluateLimbAtTime(const SkeletonRecord& record, LimbRecord& limb, int time
     LimbKeyRecord& pose = limb.current;
     if (IsLegLimb(limb) && limb.hasExtraLink == 1) {
         const LinkSegment segment = segmentOf(horse);
-        for (int j = 1; j < 4; ++j)
-            pose.joint[j] =
-                InterpolateNumber(list, segment, [j](const LimbKeyRecord& key) { return key.joint[j]; });
+        const auto jointOf = [](int j) { return [j](const LimbKeyRecord& key) { return key.joint[j]; }; };
+        pose.joint[HorseAnkle] = InterpolateAngle(list, segment, kBendComponent, jointOf(HorseAnkle));
+        for (int j : {HorsePitch, HorseYaw}) pose.joint[j] = InterpolateNumber(list, segment, jointOf(j));
     }
 
     KeySegment s = shared.keys;

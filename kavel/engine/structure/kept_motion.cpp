@@ -50,7 +50,7 @@ void AddLimbLink(KeyWays& ways, const LimbKeyRecord& from, const LimbKeyRecord& 
     ways.Count(!isHeld || role == ClavicleLink || role == HorseLink);
     if (role == HorseLink) {
         for (int angle : {HorseAnkle, HorsePitch, HorseYaw})
-            ways.Add(from.joint[angle], to.joint[angle], 0.3f);
+            if (angle != HorseAnkle || !byAngles) ways.Add(from.joint[angle], to.joint[angle], 0.3f);
     } else if (!byAngles) {
         if (role == ClavicleLink)
             for (int i = 0; i < 2; ++i) ways.Add(from.clavicle[i], to.clavicle[i]);
@@ -134,8 +134,13 @@ KeyDifference GetKeyDifference(SkeletonRecord& record, int part, int linkTrack) 
                                ways.AddPlace(from.points[0], to.points[0], 1 / length);
                                ways.AddTurn(from.rotations[0], to.rotations[0]);
                            });
-        default:
-            return between(GetChainRecord(record, part)->keys, addChain);
+        default: {
+            const ChainRecord& chain = *GetChainRecord(record, part);
+            return between(chain.keys, [=, length = chain.links[0].length](KeyWays& ways, const auto& from, const auto& to) {
+                addChain(ways, from, to);
+                if (includes(0) && length > 0) ways.AddPlace(from.base, to.base, 1 / length);
+            });
+        }
     }
 }
 

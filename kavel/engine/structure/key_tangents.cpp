@@ -43,8 +43,8 @@ struct Handles {
     CurvePoint in, out;
 };
 
-// The keys of one link, in its link track; or those of the path along which the pivot of a held hand or foot
-// goes.
+// The keys of one link, in its link track; or those of a place that belongs to the whole key: the pivot of a
+// held hand or foot, or where an extra chain begins.
 struct LinkKeys {
     const SkeletonRecord& record;
     KeyTrack& track;
@@ -53,26 +53,28 @@ struct LinkKeys {
     int order;  // Euler order; 0 where the values are no three angles
     LinkTrackSet linkTracks;
     int tangentLink;  // the link's place among the track's tangents
-    bool isPivot = false;
+    bool isPlace = false;
 
     int Previous(int key) const { return NeighbourOr(key, track.PrevKeyInLinkTracks(key, linkTracks)); }
     int Next(int key) const { return NeighbourOr(key, track.NextKeyInLinkTracks(key, linkTracks)); }
     EulerAngles GetValues(int key) const {
-        if (isPivot) return ToCurveValues(GetLimbKeys().records[key].firstPivot);
+        if (isPlace && IsXtraId(part)) return Vec(GetChainRecord(record, part)->keys.records[key].base);
+        if (isPlace) return ToCurveValues(GetLimbKeys().records[key].firstPivot);
         EulerAngles values = {0, 0, 0};
         GetKeyEulerValue(record, key, part, link, values);
         return values;
     }
     const KeyTangents& TangentsOf(int key) const { return TangentsOf(track, key); }
     const KeyTangents& TangentsOf(const KeyTrack& of, int key) const {
-        return *of.GetTangents(key, tangentLink, isPivot);
+        return *of.GetTangents(key, tangentLink, isPlace);
     }
-    KeyTangents& EditTangentsOf(int key) const { return *track.EditTangents(key, tangentLink, isPivot); }
+    KeyTangents& EditTangentsOf(int key) const { return *track.EditTangents(key, tangentLink, isPlace); }
 
   private:
     const LimbKeyList& GetLimbKeys() const { return GetLimbRecordOfPart(record, part)->keys; }
     // A path ends where the limb is held by another pivot or let go.
     int NeighbourOr(int key, int neighbour) const {
+        const bool isPivot = isPlace && !IsXtraId(part);
         return !isPivot || ShareKeysPivotPath(GetLimbKeys(), key, neighbour) ? neighbour : key;
     }
 };
@@ -96,12 +98,18 @@ std::optional<LinkKeys> FindLinkKeys(SkeletonRecord& record, int part, int link)
     return LinkKeys{record, *track, part, link, order, linkTracks, tangentLink};
 }
 
-std::optional<LinkKeys> FindPivotKeys(SkeletonRecord& record, int part) {
+std::optional<LinkKeys> FindPlaceKeys(SkeletonRecord& record, int part) {
     KeyTrack* track = GetPartKeyTrack(record, part);
-    if (!IsLimbPartId(part) || !track || !track->GetTangents(0, 0, true)) return {};
-    const int end = GetLinkCount(record, part) - 1;
-    const LinkTrackSet linkTracks = LinkTrackBit(GetLinkTrackIndex(record, part, end, false));
-    return LinkKeys{record, *track, part, end, 0, linkTracks, 0, true};
+    const bool hasPlace = IsLimbPartId(part) || IsXtraId(part);
+    if (!hasPlace || !track || !track->GetTangents(0, 0, true)) return {};
+    const int link = IsXtraId(part) ? 0 : GetLinkCount(record, part) - 1;
+    const LinkTrackSet linkTracks = LinkTrackBit(GetLinkTrackIndex(record, part, link, false));
+    return LinkKeys{record, *track, part, link, 0, linkTracks, 0, true};
+}
+
+// The first link of an extra chain has its place, too.
+std::optional<LinkKeys> FindXtraStart(SkeletonRecord& record, int part, int link) {
+    return IsXtraId(part) && link == 0 ? FindPlaceKeys(record, part) : std::nullopt;
 }
 
 // One component of a link's keys, as its handles count.
@@ -205,8 +213,30 @@ void ComputeHandles(const LinkKeys& keys, int key, TangentSides sides, bool newK
     }
 }
 
+bool ComputeTangents(const LinkKeys& keys, int first, int last, TangentSides sides, bool newKeys) {
+    const KeyTrack& track = keys.track;
+    if (first == last) first = last = std::clamp(first, 0, track.GetNumKeys() - 1);
+    const int firstOfLink = track.FirstKeyInLinkTracks(keys.linkTracks);
+    if (!track.IsKeyInLinkTracks(firstOfLink, keys.linkTracks)) return false;
+    first = std::max(first, firstOfLink);
+    last = std::min(last, track.LastKeyInLinkTracks(keys.linkTracks));
+    if (first > last) return false;
+
+    for (int key = first; key <= last; ++key)
+        if (track.IsKeyInLinkTracks(key, keys.linkTracks)) ComputeHandles(keys, key, sides, newKeys);
+
+    // The curve's ends follow the parabola through three keys.
+    const int previous = keys.Previous(first), next = keys.Next(last);
+    const int start = keys.Previous(previous), end = keys.Next(next);
+    const auto isEnd = [&](int key) { return keys.Previous(key) == key || keys.Next(key) == key; };
+    for (int key : {start, previous, next, end})
+        if ((key < first || key > last) && (key == previous || key == next || isEnd(key)))
+            ComputeHandles(keys, key, TangentSides::Both, false);
+    return true;
+}
+
 bool HasThreeAngles(const LinkKeys& keys) {
-    return !keys.isPivot && !IsBodysPath(keys.part) && !HasSingleAngles(keys.record, keys.part, keys.link);
+    return !keys.isPlace && !IsBodysPath(keys.part) && !HasSingleAngles(keys.record, keys.part, keys.link);
 }
 
 // The values at a time between two keys as their tension shaped them, while the link had no handles.
@@ -214,7 +244,7 @@ EulerAngles GetValuesByTension(const LinkKeys& keys, int time) {
     const int linkTrack = keys.linkTracks.Lowest();
     KeySegment s = keys.track.GetLinkTrackSegment(time, linkTrack);
     const SegmentShape shape(keys.track, linkTrack, s);
-    if (keys.isPivot) s.previous = keys.Previous(s.first), s.following = keys.Next(s.second);
+    if (keys.isPlace) s.previous = keys.Previous(s.first), s.following = keys.Next(s.second);
     const EulerAngles first = keys.GetValues(s.first), second = keys.GetValues(s.second);
     if (!HasThreeAngles(keys))
         return InterpolateTCBVector(shape, keys.GetValues(s.previous), first, second,
@@ -286,7 +316,7 @@ PartedCurve PartCurve(CurvePoint start, CurvePoint out, CurvePoint in, CurvePoin
 
 // Between two keys that hold its end, a limb follows that and not its handles.
 bool FollowsHeldEnd(const LinkKeys& keys, int from, int to) {
-    if (keys.isPivot || !IsLimbPartId(keys.part)) return false;
+    if (keys.isPlace || !IsLimbPartId(keys.part)) return false;
     const auto& poses = GetLimbRecordOfPart(keys.record, keys.part)->keys.records;
     return GetPartLinkRole(keys.record, keys.part, keys.link) != ClavicleLink &&
            poses[from].ikSpace == kObjectSpace && poses[to].ikSpace == kObjectSpace;
@@ -366,25 +396,9 @@ void ForEachPartWithAngles(const SkeletonRecord& record, int part, Do action) {
 bool ComputeKeyTangents(SkeletonRecord& record, int first, int last, int part, int link, TangentSides sides,
                         bool newKeys) {
     const std::optional<LinkKeys> keys = FindLinkKeys(record, part, link);
-    if (!keys) return false;
-    const KeyTrack& track = keys->track;
-    if (first == last) first = last = std::clamp(first, 0, track.GetNumKeys() - 1);
-    const int firstOfLink = track.FirstKeyInLinkTracks(keys->linkTracks);
-    if (!track.IsKeyInLinkTracks(firstOfLink, keys->linkTracks)) return false;
-    first = std::max(first, firstOfLink);
-    last = std::min(last, track.LastKeyInLinkTracks(keys->linkTracks));
-    if (first > last) return false;
-
-    for (int key = first; key <= last; ++key)
-        if (track.IsKeyInLinkTracks(key, keys->linkTracks)) ComputeHandles(*keys, key, sides, newKeys);
-
-    // The curve's ends follow the parabola through three keys.
-    const int previous = keys->Previous(first), next = keys->Next(last);
-    const int start = keys->Previous(previous), end = keys->Next(next);
-    const auto isEnd = [&](int key) { return keys->Previous(key) == key || keys->Next(key) == key; };
-    for (int key : {start, previous, next, end})
-        if ((key < first || key > last) && (key == previous || key == next || isEnd(key)))
-            ComputeHandles(*keys, key, TangentSides::Both, false);
+    if (!keys || !ComputeTangents(*keys, first, last, sides, newKeys)) return false;
+    const std::optional<LinkKeys> start = FindXtraStart(record, part, link);
+    if (start) ComputeTangents(*start, first, last, sides, newKeys);
     return true;
 }
 
@@ -458,7 +472,7 @@ void KeptTangents::ForEachLink(Do action) {
         if (id != part && !IsSamePartGroup(id, part)) continue;
         for (int link = 0; link < CountAllLinks(record, id); ++link)
             if (const std::optional<LinkKeys> keys = FindLinkKeys(record, id, link)) action(*keys);
-        if (const std::optional<LinkKeys> keys = FindPivotKeys(record, id)) action(*keys);
+        if (const std::optional<LinkKeys> keys = FindPlaceKeys(record, id)) action(*keys);
     }
 }
 
@@ -467,6 +481,14 @@ SuspendedTangents::SuspendedTangents(SkeletonRecord& record)
 
 SuspendedTangents::~SuspendedTangents() {
     record.tangentsSuspended = wereSuspended;
+}
+
+static void MirrorComponent(const LinkKeys& keys, int component) {
+    for (int key = 0; key < keys.track.GetNumKeys(); ++key) {
+        KeyTangents& tangents = keys.EditTangentsOf(key);
+        for (float* handle : {tangents.inHandle[component], tangents.outHandle[component]})
+            handle[1] = -handle[1];
+    }
 }
 
 void MirrorLinkTangents(SkeletonRecord& record, int part, int link) {
@@ -478,32 +500,20 @@ void MirrorLinkTangents(SkeletonRecord& record, int part, int link) {
         const bool stays =
             part == part::Horizontal ? slot != kAcross : EulerAxis(kSlots[slot], keys->order) == kZ;
         if (stays) continue;
-        const int component = ReorderEulerComponents(slot, keys->order).axis;
-        for (int key = 0; key < keys->track.GetNumKeys(); ++key) {
-            KeyTangents& tangents = keys->EditTangentsOf(key);
-            for (float* handle : {tangents.inHandle[component], tangents.outHandle[component]})
-                handle[1] = -handle[1];
-        }
+        MirrorComponent(*keys, ReorderEulerComponents(slot, keys->order).axis);
     }
+    if (const std::optional<LinkKeys> start = FindXtraStart(record, part, link)) MirrorComponent(*start, kZ);
 }
 
 void TurnPathTangents(SkeletonRecord& record, const Matrix& matrix, int firstKey) {
     const std::optional<LinkKeys> keys = FindLinkKeys(record, part::Horizontal, 0);
-    if (!keys) return;
-    for (int key = firstKey; key < keys->track.GetNumKeys(); ++key) {
-        KeyTangents& tangents = keys->EditTangentsOf(key);
-        for (auto* handle : {tangents.inHandle, tangents.outHandle}) {
-            if (handle[0][0] == 0 || handle[1][0] == 0) continue;
-            const Point way = {handle[0][1] / handle[0][0], 0, -handle[1][1] / handle[1][0], 0};
-            const Point turned = matrix * way;
-            handle[0][1] = turned.x * handle[0][0];
-            handle[1][1] = -turned.z * handle[1][0];
-        }
-    }
+    for (int key = firstKey; keys && key < keys->track.GetNumKeys(); ++key)
+        MovePathTangents(keys->EditTangentsOf(key), matrix);
 }
 
 void ScalePathTangents(SkeletonRecord& record, int part, float factor) {
-    const std::optional<LinkKeys> keys = FindLinkKeys(record, part, 0);
+    const std::optional<LinkKeys> keys =
+        IsXtraId(part) ? FindPlaceKeys(record, part) : FindLinkKeys(record, part, 0);
     for (int key = 0; keys && key < keys->track.GetNumKeys(); ++key) {
         KeyTangents& tangents = keys->EditTangentsOf(key);
         for (auto* handle : {tangents.inHandle, tangents.outHandle})
@@ -537,7 +547,7 @@ void RefreshPartKeys(SkeletonRecord& record, int part, bool hadAngles) {
         if (hadAngles) return;
         for (int link = 0; link < CountAllLinks(record, id); ++link)
             if (const std::optional<LinkKeys> keys = FindLinkKeys(record, id, link)) FollowTension(*keys);
-        if (const std::optional<LinkKeys> keys = FindPivotKeys(record, id)) FollowTension(*keys);
+        if (const std::optional<LinkKeys> keys = FindPlaceKeys(record, id)) FollowTension(*keys);
     };
     ForEachPartWithAngles(record, part, refresh);
     if (part == part::Turn)

@@ -64,7 +64,8 @@ class SuspendedTangents {
 void MirrorLinkTangents(SkeletonRecord& record, int part, int link);
 // Of the body's path, which this matrix has turned from a key on.
 void TurnPathTangents(SkeletonRecord& record, const Matrix& matrix, int firstKey = 0);
-// Of its way over the ground, or up and down, that has become so many times as long.
+// Of its way over the ground, or up and down, that has become so many times as long; or of an extra chain's
+// beginning.
 void ScalePathTangents(SkeletonRecord& record, int part, float factor);
 
 // Makes the angles of all keys of a part follow their rotations, and gives these keys handles that count as

@@ -8,6 +8,7 @@
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/math/curve_point.h"
 #include "kavel/engine/math/curve_slopes.h"
+#include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/limb_key_evaluation.h"
@@ -166,6 +167,19 @@ bool ComputeLimbPivotTangents(LimbKeyList& list, int first, int last, TangentSid
          {GetObjectSpaceNeighbourKeys(list, first).previous, GetObjectSpaceNeighbourKeys(list, last).next})
         if (i >= 0) ComputePivotTangentsAt(list, i, TangentSides::Both, false);
     return true;
+}
+
+void MovePivotTangents(LimbKeyList& list, int key, const Matrix& matrix) {
+    if (KeyTangents* tangents = list.track->EditTangents(key, 0, true)) MovePathTangents(*tangents, matrix);
+}
+
+void MovePathTangents(KeyTangents& tangents, const Matrix& matrix) {
+    for (auto* handle : {tangents.inHandle, tangents.outHandle}) {
+        if (handle[0][0] == 0 || handle[1][0] == 0) continue;
+        const auto slope = [handle](int i) { return handle[i][0] == 0 ? 0 : handle[i][1] / handle[i][0]; };
+        const Vec moved = ToCurveValues(matrix * Point(slope(0), slope(2), -slope(1), 0));
+        for (int i = 0; i < 3; ++i) handle[i][1] = moved[i] * handle[i][0];
+    }
 }
 
 }  // namespace kavel

@@ -5,6 +5,7 @@
 
 namespace kavel {
 
+struct KeyTangents;
 struct LimbKeyList;
 struct LimbKeyRecord;
 struct LimbRecord;
@@ -27,5 +28,8 @@ bool ShareKeysPivotPath(const LimbKeyList& list, int key, int neighbour);
 enum class TangentSides { In = 1, Out = 2, Both = 3 };
 bool ComputeLimbPivotTangents(LimbKeyList& list, int first, int last, TangentSides sides,
                               bool useHostDefaults);
+// After the path was moved, or has grown. The handles of the body's path likewise.
+void MovePivotTangents(LimbKeyList& list, int key, const Matrix& matrix);
+void MovePathTangents(KeyTangents& tangents, const Matrix& matrix);
 
 }  // namespace kavel

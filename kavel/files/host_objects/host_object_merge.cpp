@@ -4,6 +4,7 @@
 #include <string>
 
 #include "kavel/files/host_objects/host_object_anims.h"
+#include "kavel/files/host_objects/host_object_fitting.h"
 #include "kavel/files/host_objects/host_object_roles.h"
 #include "kavel/files/host_objects/host_object_scene.h"
 #include "kavel/files/resources.h"
@@ -62,12 +63,15 @@ bool IsChosen(const HostObjectAnims& table, const SubAnimRecord& track) {
 }
 
 // False without such a link.
-bool TakeExtraTracks(KavMaster& master, const SubAnimRecord& record, INode& carrier) {
-    KavelSubAnims* tracks = FindExtraTracks(master, record.part, record.link);
+bool TakeExtraTracks(const HostObjectAnims& table, const SubAnimRecord& record, INode& carrier) {
+    KavelSubAnims* tracks = FindExtraTracks(*table.master, record.part, record.link);
     if (!tracks || !carrier.Controller() || record.part == part::Vertical) return false;
     for (const Channel& channel : {kScale, kRotation, kPosition}) {
         Control* track = record.channel & channel.bit ? (carrier.Controller()->*channel.part)() : nullptr;
-        if (track) tracks->ReplaceReference(channel.reference, CloneOf(track));
+        if (!track) continue;
+        track = CloneOf(track);
+        if (channel.bit == kPosition.bit) track->RescaleWorldUnits(GetHeightGrowth(table));
+        tracks->ReplaceReference(channel.reference, track);
     }
     return true;
 }
@@ -117,7 +121,7 @@ std::vector<std::string> HostObjectAnims::MergeHostObjectScene() {
     for (const SubAnimRecord& record : subAnims) {
         INode* carrier = FindNodeByName(merged, record.name);
         if (loadControllers && IsChosen(*this, record))
-            hasAllTracks &= carrier && TakeExtraTracks(*master, record, *carrier);
+            hasAllTracks &= carrier && TakeExtraTracks(*this, record, *carrier);
         if (!carrier) continue;
         std::erase(merged, carrier);
         carrier->Delete(now, true);

@@ -8,10 +8,13 @@
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/host_axes.h"
 #include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/limb_key_upkeep.h"
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/files/motions/former_figure.h"
 #include "kavel/plugin/master/rig_lookup.h"
@@ -61,7 +64,12 @@ HeldPlaces::HeldPlaces(SkeletonRecord& record, const FormerFigure& former, const
         if (record.freeForm) find(record, GetLimbPartId(record, leg));
     for (SkeletonRecord& layer : LayersAbove(record))
         for (int part : kLimbs) find(layer, part);
-    if (places_.empty()) return;
+    for (int prop = 0; prop < 3; ++prop) {
+        const auto& keys = record.props[prop].keys.records;
+        for (std::size_t k = 0; k < keys.size(); ++k)
+            if (keys[k].posSpace == NoPropParent) propPlaces_.push_back({prop, int(k)});
+    }
+    if (places_.empty() && propPlaces_.empty()) return;
     std::optional<OnFormerLegs> legs;
     if (!record.verticalKeys.records.empty()) legs.emplace(record, former);  // else it stands as it will
     time_ = FindStandingTime(record);
@@ -69,21 +77,32 @@ HeldPlaces::HeldPlaces(SkeletonRecord& record, const FormerFigure& former, const
 }
 
 void HeldPlaces::Fit(SkeletonRecord& record, bool scaleAll) const {
-    const Point ground = places_.empty() ? Point() : WhereItStands(record, time_);
-    const auto fitted = [&](const Place& place, Point point) {
-        for (int axis = 0; axis < 3; ++axis) {
-            const float ratio = scaleAll || axis == 1 ? ratio_ : 1;
-            point[axis] = place.partRatio > 0 ? point[axis] * place.partRatio
-                                              : ground[axis] + (point[axis] - ground_[axis]) * ratio;
-        }
+    const bool holdsAny = !places_.empty() || !propPlaces_.empty();
+    const Point ground = holdsAny ? WhereItStands(record, time_) : Point();
+    // From the ground, or from the part that is held.
+    const auto growthOf = [&](float partRatio) {
+        const float path = scaleAll ? ratio_ : 1;
+        return partRatio > 0 ? AffineScale(partRatio, partRatio, partRatio) : AffineScale(path, ratio_, path);
+    };
+    const auto fitted = [&](float partRatio, Point point) {
+        if (partRatio <= 0) point -= ground_;
+        point = growthOf(partRatio) * point;
+        if (partRatio <= 0) point += ground;
         return point;
     };
     for (const Place& place : places_) {
         LimbKeyRecord& key = place.limb->keys.records.Edit(place.key);
-        key.firstPivot = fitted(place, place.pivot);
-        key.secondPivot = fitted(place, place.formerPivot);
-        key.ikTarget = fitted(place, place.end);
+        key.firstPivot = fitted(place.partRatio, place.pivot);
+        key.secondPivot = fitted(place.partRatio, place.formerPivot);
+        key.ikTarget = fitted(place.partRatio, place.end);
+        MovePivotTangents(place.limb->keys, place.key, growthOf(place.partRatio));
         if (place.isPassed) PassAsPosed(record, place);
+    }
+    for (const auto& [prop, key] : propPlaces_) {
+        Point& place = record.props[prop].keys.records.Edit(key).points[0];
+        PointToEngineAxes(place);
+        place = fitted(0, place);
+        PointToHostAxes(place);
     }
     if (plantsFeet_) RegenerateLegFootstepKeys(record);
 }

@@ -1,5 +1,5 @@
-// Hands that are held in the world while a motion is fitted to another figure, and feet that are in free form or by a
-// layer. They go on holding the same thing, in its new size: the ground, a rail or the figure's own knee. What follows
+// Hands and props that are held in the world while a motion is fitted to another figure, and feet that are in free form
+// or by a layer. They go on holding the same thing, in its new size: the ground, a rail or the figure's own knee. What follows
 // an object of the master stays on it; a part of the figure itself grows with it.
 #pragma once
 
@@ -29,7 +29,12 @@ class HeldPlaces {
     };
     static void PassAsPosed(SkeletonRecord& record, const Place& place);
 
+    struct PropPlace {
+        int prop, key;
+    };
+
     std::vector<Place> places_;
+    std::vector<PropPlace> propPlaces_;
     Point ground_;  // where the figure stands then
     int time_ = 0;
     float ratio_ = 1;

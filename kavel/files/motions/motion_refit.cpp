@@ -30,6 +30,7 @@
 #include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -168,12 +169,20 @@ void ScaleVerticalKeys(SkeletonRecord& record, float ratio) {
     ScalePathTangents(record, part::Vertical, ratio);
 }
 
-void ScalePropKeys(SkeletonRecord& record, float ratio) {
+// How far props are from what carries them. On layers their places in the world are offsets as well.
+void ScalePropKeys(SkeletonRecord& record, float ratio, int firstOffset = PropOnCentreOfMass) {
     for (int i = 0; i < 3; ++i) {
         if (!record.propExists[i]) continue;
-        for (PropKeyRecord& key : record.props[i].keys.records.EditAll()) {
-            for (Point& point : key.points) point *= ratio;
-        }
+        for (PropKeyRecord& key : record.props[i].keys.records.EditAll())
+            for (int offset = firstOffset; offset <= kHandToHand; ++offset) key.points[offset] *= ratio;
+    }
+}
+
+// How far keys move the beginnings of extra chains belongs to the body's proportions.
+void ScaleXtraKeys(SkeletonRecord& record, float ratio) {
+    for (int i = 0; i < GetXtraCount(record); ++i) {
+        for (ChainKeyRecord& key : GetXtra(record, i)->keys.records.EditAll()) key.base *= ratio;
+        ScalePathTangents(record, XtraIndexToId(i), ratio);
     }
 }
 
@@ -206,6 +215,8 @@ void RescaleLayerKeys(SkeletonRecord& layer, float ratio) {
     for (HorizontalKeyRecord& key : layer.horizontalKeys.records.EditAll()) key.position *= ratio;
     for (VerticalKeyRecord& key : layer.verticalKeys.records.EditAll())
         SetKeyHeight(layer, key, key.comHeight * ratio);
+    ScalePropKeys(layer, ratio, NoPropParent);
+    ScaleXtraKeys(layer, ratio);
 }
 
 void KeepSolesOnFootsteps(SkeletonRecord& record, const FormerFigure& former) {
@@ -286,7 +297,8 @@ void RefitAnimationToFigure(SkeletonRecord& record, const FormerFigure& former, 
     if (scaleAll) ScaleHorizontalPath(record, ratio);
     ShiftHorizontalPath(record, RootShift(record, former, ratio));
     ScaleVerticalKeys(record, ratio);
-    if (scaleAll) ScalePropKeys(record, heightRatio);
+    ScalePropKeys(record, heightRatio);
+    ScaleXtraKeys(record, heightRatio);
     ClearHorizontalKeyMarks(record.horizontalKeys);
     MakeRotationsContinuous(record);
     if (GetsHorseLink(record, former)) RecomputeLegKeyKneeAngles(record);

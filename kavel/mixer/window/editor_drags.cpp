@@ -133,7 +133,7 @@ void DragWeightKeys(MixerMain& editor, int offset) {
         const int end = shown.clip ? shown.clip->globend : 0;
         shown.curve.ClampTimeDelta(shown.place.origin, end, editor.drag.dragCopies, shown.clip != nullptr,
                                    step, offset);
-        shown.curve.ClampWeightDelta(change, true, true);
+        shown.curve.ClampWeightDelta(change);
     });
     if (offset != 0 || change != 0) editor.drag.pressSelected = false;
     forEachCurve([&](const ShownCurve& shown) {

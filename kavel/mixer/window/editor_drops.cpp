@@ -40,6 +40,8 @@ bool DropClips(MixerMain& editor) {
     const bool bothRows = source.track && source.track->tracktype == kTransitionTrack && source.rows == BothRows;
     if (source.track && target.track && !(bothRows && ontoLayer)) {
         MXtrack &from = *source.track, &to = *target.track;
+        const bool wasEmpty = to.rowA.empty() && to.rowB.empty();
+        const int preserveHeight = to.GetTransPreserveHgt() ? 2 : 0;  // all clips of a track have it
         if (bothRows) {
             take(to.rowA, from.rowA);
             take(to.rowB, from.rowB);
@@ -48,6 +50,7 @@ bool DropClips(MixerMain& editor) {
             const bool toB = !ontoLayer && target.rows == IMXtrack::RowB;
             take(toB ? to.rowB : to.rowA, fromB ? from.rowB : from.rowA);
         }
+        if (!wasEmpty) to.ForEachClip([&](MXclip& clip) { clip.preserveHeight = preserveHeight; });
     } else {
         ForEachTrack(editor, [&](BaseMixer& mixer, MXtrackgroup&, MXtrack& track) {
             ForEachRow(track, [&](ClipRow& row) {
@@ -115,7 +118,8 @@ void MoveToMixer(MXtrack& track, BaseMixer& target) {
 
 void MoveToMixer(MXtrackgroup& group, BaseMixer& target) {
     for (const auto& track : group.tracks) MoveToMixer(*track, target);
-    if (group.mixer != &target && target.IsTavoMixer()) group.filter = TrackgroupFilter();  // other objects
+    const bool hasOwnObjects = group.mixer->IsTavoMixer() || target.IsTavoMixer();
+    if (group.mixer != &target && hasOwnObjects) group.filter = TrackgroupFilter();
     group.mixer = &target;
 }
 

@@ -103,15 +103,16 @@ void OnCurveButton(MixerMain& editor, HWND button) {
     UpdateToolbar(editor);
 }
 
-void TakeWeight(const WeightRow& row, float& former) {
+void TakeWeight(const WeightRow& row) {
     const RowControls& controls = *row.Controls();
     const float value = controls.spinner->FloatValue(), weight = std::clamp(value, 0.0f, 1.0f);
     if (!row.ShowsCurve()) {
         int t = SnapTimeToFrame(GetCOREInterface()->GetTime());
         if (WeightCurve* curve = row.CurveAt(t)) curve->SetWeightAtTime(weight, t);
     } else if (controls.relativeEdit && IsSpinnerDragged()) {
-        row.ForEachCurve([&](WeightCurve& curve) { curve.AddToWeights(value - former, true); });
-        former = value;
+        float change = value;  // from the press on
+        row.ForEachCurve([&](const WeightCurve& curve) { curve.ClampWeightDelta(change); });
+        row.ForEachCurve([&](WeightCurve& curve) { curve.MoveSelectedWeights(change, false); });
     } else {
         row.ForEachCurve([&](WeightCurve& curve) { curve.SetSelectedWeights(weight); });
     }
@@ -119,12 +120,11 @@ void TakeWeight(const WeightRow& row, float& former) {
 }
 
 void OnWeightSpinner(MixerMain& editor, HWND spinner, unsigned message, WPARAM wParam) {
-    static float former = 0;  // of a value that counts from the press
     const WeightRow row = FindRow(editor, spinner);
     if (!row.mixer) return CancelSpinnerEdit();
     const auto save = [&] {
-        former = 0;
         PutMixMainRest(editor, UndoMixes);
+        row.ForEachCurve([](WeightCurve& curve) { curve.SnapshotKeys(); });
     };
     const auto show = [&] {
         UpdateAtTime(editor);
@@ -132,7 +132,7 @@ void OnWeightSpinner(MixerMain& editor, HWND spinner, unsigned message, WPARAM w
     };
     EditBySpinner(message, wParam,
                   {.save = save,
-                   .change = [&] { TakeWeight(row, former); },
+                   .change = [&] { TakeWeight(row); },
                    .undoText = text::ChangeWeight,
                    .show = show});
 }

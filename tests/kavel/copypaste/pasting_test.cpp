@@ -1,4 +1,5 @@
 // A copy gives back what was copied: in its place, on the other side of the body, and on other figures.
+#include <functional>
 #include <random>
 #include <vector>
 
@@ -7,6 +8,7 @@
 #include "kavel/copypaste/copying.h"
 #include "kavel/copypaste/pasted_keys.h"
 #include "kavel/copypaste/pasting.h"
+#include "kavel/copypaste/retarget_reference.h"
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/scalars.h"
@@ -433,6 +435,69 @@ TEST_F(Pasting, AnXtraGivesItsMotionToOthers) {
         EXPECT_FALSE(PasteCopy(rig, &copy, 2, DefaultKeys, &targets, false, false, false, false, true));
         targets = {};
         targets.Append(2, nodes + 1);
+    }
+}
+
+// Props and extra chains that were moved off the body are as far away from one of another size, however their
+// motion gets there.
+TEST_F(Pasting, OnAnotherSizeKeepsDistancesInProportion) {
+    const auto make = [&](float height) -> KavMaster& {
+        KavMaster& rig = MakeMovingRig({.height = height, .props = {0, 0, 1}});
+        EnterFigureMode(rig);
+        rig.CreateXtra(2, "Wing");
+        ExitFigureMode(rig, true);
+        return rig;
+    };
+    const auto ways = [](KavMaster& rig) {
+        const auto placeOf = [&](int part) {
+            return rig.GetNode(part, 0)->WorldMatrix(TicksPerSecond).Translation();
+        };
+        const auto wayTo = [&](int part) {
+            return (placeOf(part) - placeOf(part::Pelvis)) * (1 / rig.GetHeight());
+        };
+        return std::vector{wayTo(part::Prop3), wayTo(XtraIndexToId(0))};
+    };
+    const auto moveOff = [](KavMaster& rig) {
+        for (const int part : {int(part::Prop3), XtraIndexToId(0)}) {
+            INode* node = rig.GetNode(part, 0);
+            const Point3 place = node->WorldMatrix(TicksPerSecond).Translation();
+            rig.SetKavelPosition(place + Point3(30, 20, 10), TicksPerSecond, node, 1);
+        }
+    };
+    KavMaster& rig = make(180);
+    core->SetTime(TicksPerSecond);
+    const std::string file = TemporaryFolder() + "/Offsets.kav";
+    const auto paste = [&](KavMaster& other, int type) {
+        const AnimateScope animate(true);
+        Paste(other, Copy(rig, type));
+    };
+    const auto load = [&](KavMaster& other) {
+        rig.SaveKavFile(file.c_str(), false, false, nullptr, nullptr);
+        EXPECT_TRUE(other.LoadStpFile(file.c_str(), true, false, false, false, false, false, false, false,
+                                      false, false, nullptr, nullptr));
+    };
+    struct Road {
+        const char* name;
+        std::function<void(KavMaster&)> bring;
+        bool bringsLayers = true;
+    };
+    const Road roads[] = {
+        {"pose", [&](KavMaster& other) { paste(other, PoseCopy); }},
+        {"track", [&](KavMaster& other) { paste(other, TrackCopy); }, false},
+        {"file", load},
+        {"followed rig",
+         [&](KavMaster& other) { SetRetargetReference(other, rig.GetNode(part::Pelvis, 0)); }},
+    };
+    for (const bool hasLayer : {false, true}) {
+        if (hasLayer) rig.CreateLayer(1, "upper");
+        moveOff(rig);
+        for (const auto& [name, bring, bringsLayers] : roads) {
+            if (hasLayer && !bringsLayers) continue;
+            KavMaster& other = make(1.8f);
+            bring(other);
+            EXPECT_LT(FarthestApart(ways(other), ways(rig)), 0.01f)
+                << name << (hasLayer ? " with a layer" : "");
+        }
     }
 }
 

@@ -260,7 +260,7 @@ TEST_F(ValueCurves, TakeTypedAnglesBetweenFramesWhereTheyJump) {
 }
 
 TEST_F(ValueCurves, OfPlacesMoveTheNodeWhenTheDragEnds) {
-    constexpr int Z = 2;
+    constexpr int X = 0, Z = 2;
     curveDisplay.curveKind = CURVES_POSITION;
     KavMaster& rig = MakeMovingRig();
     KavSlaveControl& hand = Track(rig, part::LeftArm, 3);
@@ -283,6 +283,14 @@ TEST_F(ValueCurves, OfPlacesMoveTheNodeWhenTheDragEnds) {
               CurveRequests::EXPRESSION_DONE);
     EXPECT_EQ(hand.NumKeys(), keys);
     EXPECT_NEAR(node->WorldMatrix(later).Translation().z, place.z + 10, 0.05f);
+
+    // An elbow comes as near as its upper arm lets it.
+    KavSlaveControl& forearm = Track(MakeWalkingRig(6), part::LeftArm, 2);
+    const int swinging = forearm.GetKeyTime(4);
+    const float before = ValueAt(forearm, swinging, X);
+    ASSERT_TRUE(Select(forearm, swinging, X));
+    HostUser::DragValues(&forearm, {1, 3});
+    EXPECT_NEAR(ValueAt(forearm, swinging, X), before + 3, 0.5f);
 }
 
 TEST_F(ValueCurves, OfTheBodysTracksMoveTheBody) {

@@ -296,6 +296,8 @@ TEST_F(Mixing, ATransitionTrackThatKeepsTheHeightStaysOnTheGround) {
     const std::vector<Point3> blended = see();
     track.SetTransPreserveHgt(1);
     EXPECT_LT(Farthest(see(), blended), 1);
+    ASSERT_TRUE(track.AppendClip(walk.c_str(), 1, 0));
+    track.ForEachClip([](const MXclip& clip) { EXPECT_EQ(clip.preserveHeight, 2) << "whichever comes first"; });
 }
 
 TEST_F(Mixing, FeetStayOverTheGroundWhereAClipFadesIn) {

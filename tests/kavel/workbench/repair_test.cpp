@@ -16,6 +16,7 @@
 #include "platform/host/core/scene_time.h"
 #include "platform/host/edit/animate.h"
 #include "platform/windows/timer.h"
+#include "tests/fixtures/figure.h"
 #include "tests/fixtures/rig_test.h"
 #include "tests/fixtures/seen_motion.h"
 
@@ -173,10 +174,35 @@ TEST_F(Repairs, OfScriptsCalmAHandWhateverTheWorkbenchShows) {
                               false, true);
         const float bending = shaking();
         EXPECT_GT(bending, clean + 50);
+        analyzer.DoNoiseDetectorAnalysis(forearm, range, 1, true, 0, nullptr);
+        EXPECT_GE(Marks()[forearm[0]->Name()].size(), size_t(kLast - kFirst));
         filter.angBlurring(forearm, 9, 1, range);
         EXPECT_LT(shaking(), clean + 0.1f * bending);
     }
     for (size_t i = 0; i < calmed[0].size(); ++i) EXPECT_LT(Length(calmed[0][i] - calmed[1][i]), 0.01f) << i;
+}
+
+TEST_F(Repairs, FindAndCalmATremblingHandInEveryUnitAndEulerAngles) {
+    constexpr int kFirst = 20, kLast = 30, kEnd = 60;
+    for (const auto& [unit, order] : {std::pair(1.0f, kQuaternions), {0.01f, kQuaternions}, {1.0f, 0}}) {
+        rig = &MakeRig({.height = 180 * unit});
+        if (order != kQuaternions) SetRotationMode(*rig->records.record, order);
+        NodeTab hand = NodeOf(part::LeftArm, kHand);
+        for (const int f : {0, kEnd}) TrackOf(part::LeftArm, kHand).AddNewKey(f * frame, 0);
+        filter.keyPerFrame(hand);
+        const auto heightAt = [&](int f) { return hand[0]->WorldMatrix(f * frame).Translation().z / unit; };
+        const float still = heightAt(0);
+        for (int f = kFirst; f <= kLast; ++f) {
+            const Point3 place = hand[0]->WorldMatrix(f * frame).Translation();
+            rig->SetKavelPosition(place + Point3(0, 0, f % 2 ? 0.1f : -0.1f) * unit, f * frame, hand[0], true);
+        }
+        EXPECT_GT(std::abs(heightAt(kFirst + 5) - still), 0.05f);
+        Interval all(0, kEnd * frame);
+        analyzer.DoNoiseDetectorAnalysis(hand, all, 1, false, 0, nullptr);
+        EXPECT_GE(Marks()[hand[0]->Name()].size(), size_t(kLast - kFirst));
+        fixer.DoPosBlurring(hand, 9, 1);
+        EXPECT_LT(std::abs(heightAt(kFirst + 5) - still), 0.01f);
+    }
 }
 
 // The body stands still before its first key, but not because it would slow down there.
@@ -268,7 +294,20 @@ double TimeToSmooth(IFilter& filter, NodeTab hand, KavSlaveControl& track, int f
 TEST_F(Repairs, LeaveAWalkingFootWithoutJumps) {
     MakeWalk();
     constexpr int FOOT = 2;
-    NodeTab foot = NodeOf(part::LeftLeg, FOOT);
+    NodeTab foot = NodeOf(part::LeftLeg, FOOT), toe = NodeOf(part::LeftToes, 0);
+    // Where it stands it stays.
+    const auto expectToStandStill = [&](NodeTab& filtered) {
+        std::vector<Point3> places;
+        for (int f = 0; f <= 100; ++f) places.push_back(foot[0]->WorldMatrix(f * frame).Translation());
+        filter.posBlurring(filtered, 9, 1, range);
+        for (int f = 1; f <= 100; ++f) {
+            if (Length(places[f] - places[f - 1]) > 0.01f) continue;
+            EXPECT_LT(Length(foot[0]->WorldMatrix(f * frame).Translation() - places[f]), 0.1f) << f;
+        }
+    };
+    expectToStandStill(toe);
+    theHold.Undo();
+
     filter.angBlurring(foot, 9, 1, range);
     Tab<int> keys;
     TrackOf(part::LeftLeg, FOOT).KeyTimes(keys, range, 0);
@@ -277,18 +316,10 @@ TEST_F(Repairs, LeaveAWalkingFootWithoutJumps) {
         EXPECT_LT(Length(foot[0]->WorldMatrix(keys[i]).Translation() - before), 0.2f) << keys[i];
     }
 
-    // Where it stands it stays, whether its keys say so or just hold it there.
-    for (const bool saysSo : {true, false}) {
-        if (!saysSo)
-            for (int f = 0; f <= 100; ++f) rig->SetKey(f * frame, foot[0], 1, 1, 1);
-        std::vector<Point3> places;
-        for (int f = 0; f <= 100; ++f) places.push_back(foot[0]->WorldMatrix(f * frame).Translation());
-        filter.posBlurring(foot, 9, 1, range);
-        for (int f = 1; f <= 100; ++f) {
-            if (Length(places[f] - places[f - 1]) > 0.01f) continue;
-            EXPECT_LT(Length(foot[0]->WorldMatrix(f * frame).Translation() - places[f]), 0.1f) << f;
-        }
-    }
+    // Whether its keys say so or just hold it there.
+    expectToStandStill(foot);
+    for (int f = 0; f <= 100; ++f) rig->SetKey(f * frame, foot[0], 1, 1, 1);
+    expectToStandStill(foot);
 }
 
 // Of one link of a leg that stands and swings, and of a hand that can't always reach what it holds.

@@ -21,13 +21,13 @@ namespace {
 
 using namespace kavel;
 
-enum class Played { Mixed, MixedAtBest, InAFlow };
+enum class Played { Mixed, MixedAtBest, InAFlow, InAFlowThatWaits, InAShortFlow };
 
 class FeetInTransitions : public RigTest {
   protected:
     KavMaster& Play(const std::string& first, const std::string& second, Played played) {
         KavMaster& rig = MakeRig();
-        if (played == Played::InAFlow) {
+        if (played >= Played::InAFlow) {
             MoFlow& flow = *rig.sources.moflow;
             flow.AddScript("both", 1);
             for (const std::string& name : {first, second}) {
@@ -40,6 +40,9 @@ class FeetInTransitions : public RigTest {
                 flow.activeScript->AddSnippet(&clip);
             }
             flow.ActivateTransitions();
+            TranInfo& way = flow.activeScript->items[0].snippet->transitions.at(0)->tranInfos[0];
+            way.destState = played != Played::InAFlowThatWaits;
+            if (played == Played::InAShortFlow) way.length = 4 * 160;
             EnterMotionFlowMode(rig);
             flow.ComputeAnimation(1, 0);
             return rig;
@@ -63,7 +66,7 @@ class FeetInTransitions : public RigTest {
     // In it, and as long as a foot may be on its way to its place behind it.
     static std::pair<int, int> GetTransition(KavMaster& rig, Played played) {
         constexpr int kBehind = 30 * 160;
-        if (played == Played::InAFlow) {
+        if (played >= Played::InAFlow) {
             const TransitionFeet feet = rig.sources.moflow->GetTransitionFeet().at(0);
             return {feet.start, feet.end + kBehind};
         }
@@ -120,6 +123,27 @@ TEST_F(FeetInTransitions, StandOrStep) {
                 }
             }
         }
+}
+
+// It stands where the second clip begins, and would be dragged along until it is lifted there.
+TEST_F(FeetInTransitions, AFootThatFallsTooFarBehindTakesAStep) {
+    constexpr float kToesDown = 0.7f;
+    KavMaster& rig = Play("walk", "walk", Played::InAFlowThatWaits);
+    const int end = rig.sources.moflow->GetTransitionFeet().at(0).end;
+    const auto height = [&](int t) { return rig.GetNode(part::LeftToes, 0)->WorldMatrix(t).Translation().z; };
+    for (int t = end; t < end + 10 * 160; t += 160) EXPECT_LT(height(t), height(0) + kToesDown) << t / 160;
+}
+
+TEST_F(FeetInTransitions, AStepThatHasLittleTimeStaysLow) {
+    constexpr float kShareOfLeg = 0.1f;
+    KavMaster& rig = Play("walk", "stand", Played::InAShortFlow);
+    const TransitionFeet feet = rig.sources.moflow->GetTransitionFeet().at(0);
+    for (int toes : {part::RightToes, part::LeftToes}) {
+        const auto height = [&](int t) { return rig.GetNode(toes, 0)->WorldMatrix(t).Translation().z; };
+        for (int t = feet.start; t <= feet.end; t += 160)
+            EXPECT_LT(height(t), height(0) + kShareOfLeg * rig.records.record->legs[0].totalLength)
+                << t / 160;
+    }
 }
 
 }  // namespace

@@ -28,6 +28,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/chain_sizes.h"
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/rotation_mode.h"
 #include "kavel/engine/structure/structure_changes.h"
@@ -209,6 +210,9 @@ TEST(KeySetting, AKeyWithoutAChangeLeavesTheMotionAroundIt) {
     for (const auto& [order, isSeparate] :
          {std::pair{kQuaternions, false}, {kQuaternions, true}, {0, false}, {0, true}}) {
         const auto figure = KeylessFigure();
+        figure->xtras.push_back(std::make_unique<XtraRecord>());
+        InitChainRecord(*figure->xtras[0], 6, 30, 10, 10);
+        CreateAllKeyTracks(*figure);
         if (isSeparate) SeparateAllTracks(*figure);
         const std::pair<int, Vec> poses[] = {
             {0, {}}, {24, {8, 5, 1}}, {40, {60, -9, 25}}, {kEnd, {20, 4, 9}}};
@@ -217,6 +221,7 @@ TEST(KeySetting, AKeyWithoutAChangeLeavesTheMotionAroundIt) {
             figure->arms[0].current.upperRotation =
                 QuatRotateByEuler(figure->arms[0].current.upperRotation, {0, 0, way.x / 60});
             LimbForwardKinematics(figure->arms[0]);
+            figure->xtras[0]->current.base = way;
             RunForwardKinematics(*figure, true);
             KeyAllParts(*figure, frame * kFrame);
         }
@@ -227,7 +232,8 @@ TEST(KeySetting, AKeyWithoutAChangeLeavesTheMotionAroundIt) {
                 << when << ", order " << order << (isSeparate ? ", separate tracks" : "");
         };
         for (const auto setting : {SetKeyAndUpdate, RemoveKey}) {
-            for (const int part : {part::Horizontal, part::Vertical, part::RightArm}) {
+            for (const int part :
+                 {int(part::Horizontal), int(part::Vertical), int(part::RightArm), XtraIndexToId(0)}) {
                 SnapshotAt(*figure, 32 * kFrame);
                 SetPartKeyAtTime(*figure, part, 32 * kFrame, setting,
                                  GetPartAllLinkTracksMask(*figure, part));
@@ -262,9 +268,11 @@ TEST(KeySetting, AKeyWithoutAChangeLeavesTheMotionAroundIt) {
 }
 
 TEST(KeySetting, AKeyThatHoldsAHandOnLeavesTheWayToItsPlace) {
-    constexpr int kEnd = 50;
-    for (const int order : {kQuaternions, 0}) {
+    constexpr int kEnd = 50, kHand = 3;
+    for (const auto& [order, isSeparate] :
+         {std::pair{kQuaternions, false}, {kQuaternions, true}, {0, false}}) {
         const auto figure = KeylessFigure();
+        if (isSeparate) SeparateAllTracks(*figure);
         KeyAllParts(*figure, 0);
         LimbRecord& arm = figure->arms[0];
         arm.current.upperRotation = QuatRotateByEuler(arm.current.upperRotation, {0, 0.5f, 0.8f});
@@ -282,7 +290,7 @@ TEST(KeySetting, AKeyThatHoldsAHandOnLeavesTheWayToItsPlace) {
         const Motion before = GetMotion(*figure, kEnd);
         for (const int setting : {SetKeyAndUpdate, RemoveKey}) {
             SnapshotAt(*figure, 28 * kFrame);
-            SetPartKeyAtTime(*figure, part::RightArm, 28 * kFrame, setting, LinkTrackSet::All());
+            SetPartKeyAtTime(*figure, part::RightArm, 28 * kFrame, setting, LinkTrackBit(kHand));
             EXPECT_LT(FarthestApart(GetMotion(*figure, kEnd), before), 0.4f)
                 << setting << ", order " << order;
         }

@@ -6,7 +6,9 @@
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/chain_sizes.h"
 #include "platform/host/controllers/key_defaults.h"
 #include "tests/fixtures/figure.h"
 
@@ -111,6 +113,37 @@ TEST(KeyTangents, KeepABodyThatStandsFromDrawingBack) {
     }
 }
 
+// Three keys lie on one parabola; so does the motion between them, over its peak and at its ends: of a knee,
+// a horse's ankle, and the place where an extra chain begins.
+TEST(KeyTangents, FollowTheParabolaOfAPeak) {
+    const auto figure = KeylessFigure();
+    for (LimbRecord& leg : figure->legs) leg.hasExtraLink = 1;
+    figure->xtras.push_back(std::make_unique<XtraRecord>());
+    InitChainRecord(*figure->xtras[0], 3, 10, 10, 10);
+    CreateAllKeyTracks(*figure);
+    SetRotationMode(*figure, 0);
+    LimbKeyRecord& leg = figure->legs[0].current;
+    Point& start = figure->xtras[0]->current.base;
+
+    const auto parabola = [](int frame) { return 0.8f - float((frame - 11) * (frame - 11)) / 400; };
+    for (const int frame : {2, 10, 24}) {
+        leg.joint[ElbowOrKnee] = 1.7f + parabola(frame);
+        leg.joint[HorseAnkle] = start.x = parabola(frame);
+        start.z = -start.x;
+        KeyAllParts(*figure, frame * kFrame);
+    }
+    for (const int part : {int(part::RightLeg), XtraIndexToId(0)})
+        RecomputePartTangents(*figure, part, false);
+    for (const int frame : {3, 6, 9, 11, 16, 22}) {
+        SCOPED_TRACE(frame);
+        EvaluatePosture(*figure, frame * kFrame, 1);
+        EXPECT_NEAR(leg.joint[ElbowOrKnee], 1.7f + parabola(frame), 2e-3f);
+        EXPECT_NEAR(leg.joint[HorseAnkle], parabola(frame), 2e-3f);
+        EXPECT_NEAR(start.x, parabola(frame), 2e-3f);
+        EXPECT_NEAR(start.z, -parabola(frame), 2e-3f);
+    }
+}
+
 class KneeCurve : public testing::Test {
   protected:
     KneeCurve() { SetRotationMode(*figure, 0); }
@@ -129,14 +162,6 @@ class KneeCurve : public testing::Test {
     std::unique_ptr<SkeletonRecord> figure = KeylessFigure();
     LimbRecord& leg = figure->legs[0];
 };
-
-// Three keys lie on one parabola; so does the motion between them, over its peak and at its ends.
-TEST_F(KneeCurve, FollowsTheParabolaOfItsPeak) {
-    const auto parabola = [](int frame) { return 2.5f - float((frame - 11) * (frame - 11)) / 400; };
-    for (const int frame : {2, 10, 24}) Key(frame, parabola(frame));
-    RecomputePartTangents(*figure, part::RightLeg, false);
-    for (const int frame : {3, 6, 9, 11, 16, 22}) EXPECT_NEAR(BendAt(frame), parabola(frame), 2e-3f) << frame;
-}
 
 // The parabola through a fall beside a long rise would lead far beyond both.
 TEST_F(KneeCurve, SwingsHardlyPastKeysThatLieNearEachOther) {

@@ -24,6 +24,7 @@
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
+#include "tests/fixtures/seen_motion.h"
 #include "tests/kavel/files/whole_file.h"
 
 namespace {
@@ -563,6 +564,18 @@ TEST_F(HostObjects, LeaveExtraTracksToThemselves) {
     ASSERT_TRUE(other.LoadStpFile(file.c_str(), true, true, false, false, false, false, false, false, false,
                                   true, nullptr, nullptr));
     EXPECT_TRUE(look(other).back().Equals(alone.back(), 0.05f));
+}
+
+TEST_F(HostObjects, BringExtraPositionsInTheSizeOfTheRig) {
+    KavMaster& actor = MakeMovingRig();
+    const std::unique_ptr<Control> track(CreateInterpPosition());
+    actor.CreatePosSubAnims(track.get(), false);
+    actor.SetPosSubAnim({10, 5, 30}, 0, actor.GetNode(part::RightArm, 3), false);
+    ASSERT_TRUE(actor.SaveKavFile(file.c_str(), true, false, nullptr, nullptr));
+    KavMaster& rig = MakeRig({.height = 18});
+    ASSERT_TRUE(rig.LoadStpFile(file.c_str(), true, true, false, false, false, false, false, false, false,
+                                true, nullptr, nullptr));
+    ExpectScaled(SeenMotion(rig), SeenMotion(actor), 0.1f, 0.01f);
 }
 
 TEST_F(HostObjects, ThatAreMissingAreTold) {

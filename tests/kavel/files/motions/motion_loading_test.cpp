@@ -14,10 +14,12 @@
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/modes/editing_aids.h"
 #include "kavel/plugin/modes/figure_mode.h"
 #include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/modes/motion_modes.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/transforms/whole_rig_moves.h"
 #include "platform/host/controllers/control.h"
 #include "platform/windows/dialog.h"
 #include "platform/windows/runtime.h"
@@ -97,6 +99,46 @@ TEST_F(MotionFiles, BendLegsWithAnglesAlikeOnAllHeights) {
     KavMaster& rig = MakeRig({.height = 360});
     ASSERT_TRUE(Load(rig));
     ExpectScaled(SeenMotion(rig), SeenMotion(model), 2, 1);
+}
+
+// The way of a hand that is held leads along its handles, on every scale and in every direction.
+TEST_F(MotionFiles, SlideHeldHandsAlikeOnAllHeights) {
+    KavMaster& model = MakeMovingRig();
+    INode* hand = model.GetNode(part::RightArm, 3);
+    for (const Point3 way : {Point3(0, 0, 30), Point3(15, -10, 40), Point3(20, 5, 30)}) {
+        const int time = int(way.x) * TicksPerSecond / 20;
+        model.SetKavelPosition(hand->WorldMatrix(time).Translation() + way, time, hand, 1);
+        model.SetSlidingKey(time, hand);
+    }
+    model.SetEulerActive(part::RightArm, 0);
+    Save(model);
+    KavMaster& rig = MakeRig({.height = 18});
+    ASSERT_TRUE(Load(rig));
+    ExpectScaled(SeenMotion(rig), SeenMotion(model), 0.1f, 0.01f);
+
+    EnterMoveAllMode(rig);
+    RotateWholeRig(rig, QFromAngAxis(1.5f, Point3(0, 0, 1)));
+    rig.evaluation.evalValid = 0;
+    const SeenMotion turned(rig);
+    EXPECT_TRUE(rig.CollapseMoveAllMode(false));
+    ExpectScaled(SeenMotion(rig), turned, 1, 0.01f);
+    ExitMoveAllMode(rig);
+}
+
+// A prop that nothing carries lies in the scene.
+TEST_F(MotionFiles, LeavePropsBesideTheRigOnAllHeights) {
+    const auto wayToProp = [this](KavMaster& rig) {
+        return PlaceOf(rig.GetNode(part::Prop1, 0)) - PlaceOf(rig.GetNode(part::Horizontal, 0));
+    };
+    KavMaster& model = MakeRig({.props = {1, 0, 0}}, {500, 100, 0});
+    for (const int part : {part::Horizontal, part::Prop1}) model.SetKey(0, model.GetNode(part, 0), true, true, true);
+    for (PropKeyRecord& key : model.records.record->props[0].keys.records.EditAll()) key.posSpace = key.rotSpace = 0;
+    Save(model);
+    for (const float height : {360.f, 1.8f}) {
+        KavMaster& rig = MakeRig({.height = height, .props = {1, 0, 0}});
+        ASSERT_TRUE(Load(rig));
+        EXPECT_LT(Length(wayToProp(rig) - wayToProp(model) * (height / 180)), 0.001f * height);
+    }
 }
 
 TEST_F(MotionFiles, LeaveTheWayBetweenAnglesToTheRigThatSavedThem) {

@@ -2,6 +2,7 @@
 #include <cmath>
 #include <cstdlib>
 
+#include "kavel/engine/keys/part_ids.h"
 #include "kavel/hostmixer/tavo_mixer_manager.h"
 #include "kavel/mixer/commands/mixer_commands.h"
 #include "kavel/mixer/mixer.h"
@@ -11,6 +12,7 @@
 #include "kavel/mixer/window/mixer_main.h"
 #include "kavel/mixer/window/mixer_window.h"
 #include "kavel/mixer/window/picking.h"
+#include "kavel/mixer/window/right_pane.h"
 #include "kavel/mixer/window/time_view.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/panels/spinner.h"
@@ -204,6 +206,17 @@ TEST_F(MixerWindow, SpinnersWeightTheClipBelowTheTimeOrTheSelectedKeys) {
     EXPECT_FALSE(spinner.IsEnabled());  // between two clips
     theHold.Undo();
     EXPECT_EQ(clip.weightCurve.GetWeightAtTime(20 * 160), 1);
+
+    // Keys that differ go up and down together, also when the mouse goes too far and comes back.
+    std::vector<WeightKey>& keys = track.rowA[0]->weightCurve.keys;
+    keys[0] = {.weight = 0.25f, .time = keys[0].time, .selected = 1};
+    keys[1] = {.weight = 0.75f, .time = keys[1].time, .selected = 1};
+    mixer.trackgroups[1]->tracks[0]->weightMode = 1;
+    UpdateAtTime(editor);
+    const double tooFar[] = {0.75, 0.125};
+    spinner.Drag(tooFar, 2, true);
+    EXPECT_FLOAT_EQ(keys[0].weight, 0.375f);
+    EXPECT_FLOAT_EQ(keys[1].weight, 0.875f);
 }
 
 TEST_F(MixerWindow, RowsAreDraggedByTheirNames) {
@@ -228,6 +241,16 @@ TEST_F(MixerWindow, RowsAreDraggedByTheirNames) {
         User::Mouse(editor.windows.leftPane, WM_LBUTTONUP, to.x, to.y);
     };
     const auto above = [&](int mixer) { return POINT{20, editor.GetMixer(mixer)->nameRect.top}; };
+    // An empty trackgroup of objects drives the whole rig that it is dragged to.
+    const MXtrackgroup& group = *editor.GetMixer(2)->trackgroups[0];
+    const POINT name = MiddleOf(group.nameRect), onRig = {name.x, editor.GetMixer(0)->nameRect.bottom + 1};
+    User::Mouse(editor.windows.leftPane, WM_LBUTTONDOWN, name.x, name.y);
+    User::Mouse(editor.windows.leftPane, WM_MOUSEMOVE, onRig.x, onRig.y);
+    User::Mouse(editor.windows.leftPane, WM_LBUTTONUP, onRig.x, onRig.y);
+    EXPECT_EQ(editor.GetMixer(0)->NumTrackgroups(), 3);
+    EXPECT_TRUE(group.filter.Get(part::Head));
+    theHold.Undo();
+
     drag(1, above(0));
     EXPECT_EQ(order(), "BAcde");
     drag(2, above(4));  // between the other two
