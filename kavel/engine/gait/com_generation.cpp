@@ -361,7 +361,7 @@ static Point WithinReach(const SkeletonRecord& record, size_t event, const Point
 
 void InsertComKeysWithinReach(SkeletonRecord& record) {
     constexpr float kNoticeable = 0.02f;  // in leg lengths
-    constexpr int kTimes = 3, kBeside = 3;
+    constexpr int kTimes = 3, kBeside = 4;
     const std::vector<StepSegment>& segments = record.footsteps.segments;
     HorizontalKeyList& path = record.horizontalKeys;
     std::vector<int> times;
@@ -388,9 +388,12 @@ void InsertComKeysWithinReach(SkeletonRecord& record) {
         if (isOutOfReach) times.push_back(time);
     }
 
-    // Before and behind that the body goes on evenly.
+    // Before and behind that the body goes on evenly, up to where it is posed.
+    const auto time = [&](int k) { return path.track->keys[k].time; };
+    const auto isPosedBehind = [&](int key) {
+        return record.footsteps.IsInFreeFormPeriod((time(key) + time(key + 1)) / 2);
+    };
     const auto goEvenly = [&](int key) {
-        const auto time = [&](int k) { return path.track->keys[k].time; };
         const float part = float(time(key) - time(key - 1)) / float(time(key + 1) - time(key - 1));
         Point position = Lerp(path.records[key - 1].position, path.records[key + 1].position, part);
         const auto isBefore = [](const StepSegment& segment, int t) { return segment.time < t; };
@@ -402,10 +405,14 @@ void InsertComKeysWithinReach(SkeletonRecord& record) {
         }
         path.records.Edit(key).position = position;
     };
+    const int end = int(path.records.size()) - 1;
     for (int i = 0; i < kTimes; ++i)
-        for (int time : times) {
-            const int key = path.track->FindKeyAtOrBeforeTime(time), last = int(path.records.size()) - 2;
-            for (int k = std::max(key - kBeside, 1); k <= std::min(key + kBeside, last); ++k) goEvenly(k);
+        for (int outOfReach : times) {
+            const int key = path.track->FindKeyAtOrBeforeTime(outOfReach);
+            int first = key, last = key;
+            while (first > std::max(key - kBeside, 0) && !isPosedBehind(first - 1)) --first;
+            while (last < std::min(key + kBeside, end) && !isPosedBehind(last)) ++last;
+            for (int k = first + 1; k < last; ++k) goEvenly(k);
         }
 }
 

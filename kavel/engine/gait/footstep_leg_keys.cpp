@@ -429,7 +429,12 @@ void AdaptLegKeyToFootsteps(SkeletonRecord& record, int side, int k) {
     const LegTurns turns = GetLegTurns(leg);
     UpdateLegKeyWorldFromBody(record, side, k);
     FootstepKeyToWorld(leg.keys.records.Edit(k), record.footsteps, side, leg.totalLength, time);
-    UpdateLegKeyBodyRotation(record, side, k);
+    // Who lies there was posed so: the feet turn with the body, not with the footsteps.
+    if (record.footsteps.IsInFreeFormPeriod(time) &&
+        FootstepWeight(record, side, leg.keys.records[k], time) == 0)
+        UpdateLegKeyWorldFromBody(record, side, k);
+    else
+        UpdateLegKeyBodyRotation(record, side, k);
     if (planted && !IsFree(leg.keys.records[k]))
         AdaptPlantedKey(record, leg, k, time);
     else

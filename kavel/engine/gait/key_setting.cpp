@@ -64,7 +64,7 @@ struct KeyEdit {
     }
 
     void RegenerateAround(const KeyTrack& track, int keysEachWay) {
-        if (!updates || IsInFreeForm()) return;
+        if (!updates || record.freeForm) return;
         TimeRange range;
         if (keysEachWay == 1)
             track.ExpandTimeRangeByOneKey(time, time, &range.start, &range.end);

@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <functional>
+#include <string>
 
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_generation.h"
@@ -29,6 +30,7 @@
 #include "platform/host/edit/animate.h"
 #include "platform/host/edit/drag.h"
 #include "platform/host/host_user.h"
+#include "platform/host/script/parser.h"
 #include "platform/windows/user.h"
 #include "tests/fixtures/gait_checks.h"
 #include "tests/fixtures/rig_image.h"
@@ -464,6 +466,28 @@ TEST_F(WalkingRig, StepsOntoANewFootstepWithinAFrame) {
     ASSERT_TRUE(rig.AddFootprint(place.Translation(), 0, place, 0));
     rig.NewFootprintKeys();
     ExpectSoundGait(*rig.records.record, LegReach::AsFarAsItGoes);
+}
+
+// The feet that swing beside it come along at once, not only when another footstep is edited.
+TEST_F(WalkingRig, KeepsWhatIsPosedBetweenFootsteps) {
+    const int last = Track().count - 1, fall = 4;
+    Select(fall + 1, last);
+    HostUser::DragKeys(&Control(), {80 * FRAME});
+    const int start = Track().EntryOf(fall).End() / FRAME, end = Track().EntryOf(fall + 1).start / FRAME;
+    Control().SetFreeFormMode(1);
+    HostUser::ClickTrack(&Control(), (start + end) / 2 * FRAME, SELECT_ON);
+    Control().SetFreeFormMode(0);
+    const std::string body = "findNode \"" + std::string(rig.GetNode(part::Horizontal, 0)->Name()) + "\"";
+    run_script(("(" + body + ").controller.footstepMode = false").c_str());
+    for (const int frame : {start + 20, end - 20})
+        run_script(("within animate:true time:" + std::to_string(frame) + "f { kavel.setTransform (" + body +
+                    ") #rotation (quat 0 -0.7071 0 0.7071) true }")
+                       .c_str());
+    const int first = start - 10, frames = end + 10 - first;
+    const SeenMotion posed(rig, first, frames);
+    Select(last, last);
+    HostUser::DragKeys(&Control(), {4 * FRAME});
+    ExpectScaled(SeenMotion(rig, first, frames), posed, 1, 0.5f);
 }
 
 // In a fall, say, after which only one footstep follows.
