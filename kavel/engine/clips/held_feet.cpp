@@ -331,8 +331,9 @@ void HeldFeet::Add(const std::vector<FlowPathSample>& path, const FootSlide& sli
         return ways;
     };
     const std::size_t until = std::min(path.size(), std::size_t(std::max(std::ceil(end), 0.0f)));
+    const std::size_t from = std::min(frames.size(), std::size_t(std::max(std::ceil(begin), 0.0f)));
     frames.resize(until);
-    for (std::size_t i = std::size_t(std::max(std::ceil(begin), 0.0f)); i < until; ++i) {
+    for (std::size_t i = from; i < until; ++i) {
         const Matrix toBody = InverseRigid(QuatToMatrix(path[i].rotation));
         const Ways ways = at(float(i));
         for (int foot = 0; foot < 2; ++foot) frames[i].feet[foot] = toBody * ways.feet[foot];
