@@ -69,7 +69,7 @@ class FeetInTransitions : public RigTest {
         return rig;
     }
 
-    // The first clip of a flow plays once more, from so many frames behind the first transition. Returns when.
+    // The first clip plays once more, from so many frames behind the first transition. Returns when.
     static int PlayAgain(KavMaster& rig, int behind, int skipped) {
         MoFlow& flow = *rig.sources.moflow;
         Script& script = *flow.activeScript;
