@@ -14,6 +14,7 @@
 #include "kavel/keytools/path_bend.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/keytools/separate_tracks.h"
+#include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/keying/key_tool_options.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
@@ -163,6 +164,8 @@ void OnBend(KavMaster& master, unsigned message, WPARAM wParam) {
         edit.save = save;
         edit.change = bend;
         edit.finish = [&] { FinishPathBend(master); };
+    } else {
+        edit.finish = [] { TellOnPromptLine(text::SelectPathKeysFirst); };
     }
     EditBySpinner(message, wParam, edit);
 }

@@ -3,6 +3,7 @@
 
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/keytools/resources.h"
 #include "kavel/ui/resources.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/core/actions.h"
@@ -80,6 +81,9 @@ TEST_F(Actions, SayWhyNothingIsSeenToHappen) {
         ASSERT_TRUE(RunIt(id)) << id;
         EXPECT_FALSE(CurrentPrompt().empty()) << id;
     }
+    core->ShowPrompt("", 0);
+    ASSERT_TRUE(HostUser::Spin(OpenPage(PageKeyframingTools), keyframing_tools_page::BendSpinner, {10}));
+    EXPECT_FALSE(CurrentPrompt().empty()) << "no key of the path is selected";
     ASSERT_TRUE(RunIt(InsertLayer));
     for (const int id : {Mirror, MirrorInPlace}) EXPECT_FALSE(GeneralActionTable()->IsEnabled(id)) << id;
 }
