@@ -249,7 +249,7 @@ TEST(KeySetting, AKeyWithoutAChangeLeavesTheMotionAroundIt) {
         }
         expectSameMotion("without one that lay beside another");
 
-        // One that is posed afterwards takes its change along when it goes, also beside one that stops the arm.
+        // One that is posed afterwards takes its change along when it goes, also beside one that stops it.
         KeyTrack& track = *figure->arms[0].keys.track;
         for (const int time : {32 * kFrame, 39 * kFrame, 33 * kFrame}) {
             if (time == 33 * kFrame) {
