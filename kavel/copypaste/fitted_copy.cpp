@@ -51,9 +51,7 @@ void FitHeight(SkeletonRecord& source, const SkeletonRecord& rig) {
 
 // How far props and extra chains are from what carries them.
 void ScaleOffsets(SkeletonRecord& posture, float ratio) {
-    for (PropRecord& prop : posture.props)
-        for (int offset = PropOnCentreOfMass; offset <= kHandToHand; ++offset)
-            prop.current.points[offset] *= ratio;
+    for (PropRecord& prop : posture.props) ScalePropOffsets(prop.current, ratio);
     for (auto& xtra : posture.xtras) xtra->current.base *= ratio;
 }
 

@@ -1,7 +1,9 @@
 #include "kavel/copypaste/retargeting.h"
 
+#include <algorithm>
 #include <optional>
 #include <set>
+#include <utility>
 #include <vector>
 
 #include "kavel/copypaste/layers_page.h"
@@ -17,14 +19,17 @@
 #include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/limb_target.h"
+#include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/all_links.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/object_space_keys.h"
+#include "kavel/files/motions/former_figure.h"
 #include "kavel/keytools/motion_baking.h"
 #include "kavel/keytools/motion_placement.h"
 #include "kavel/plugin/command_texts.h"
@@ -46,13 +51,15 @@ int& StateOf(KavMaster& master, int limb) {
     return master.retarget.limbRetargetState[IsLegGroupPartId(limb)][IsNotRightSidePartId(limb)];
 }
 
+bool IsKeyedOnLayer(const SkeletonRecord& record, int part) {
+    return record.layerBelow && !GetLimbRecordOfPart(record, part)->keys.records.empty();
+}
+
 // A flag tells how the keys of its layer are read. It changes only where new ones are made.
 void SetFlags(KavMaster& master, SkeletonRecord& record, bool on) {
-    const bool isRekeyed = on && &record == master.records.record;
     for (int part : kLimbs) {
-        LimbRecord& limb = *GetLimbRecordOfPart(record, part);
-        if (isRekeyed || !record.layerBelow || limb.keys.records.empty())
-            limb.retargetState = on && StateOf(master, part);
+        const bool isMarked = on && StateOf(master, part), isRekeyed = isMarked && &record == master.records.record;
+        if (isRekeyed || !IsKeyedOnLayer(record, part)) GetLimbRecordOfPart(record, part)->retargetState = isMarked;
     }
 }
 
@@ -278,40 +285,113 @@ bool Retarget(KavMaster& rig) {
     return true;
 }
 
-void RetargetLimbs(KavMaster& rig, SkeletonRecord& source) {
+static void RetargetLimbs(KavMaster& rig, SkeletonRecord& source, std::vector<int> limbs) {
     SkeletonRecord& record = *rig.records.record;
     std::optional<ShownPose> reference;
     if (rig.retarget.retargetMaster) reference.emplace(*rig.retarget.retargetMaster);
     const KeptPosture shown(source);  // in figure mode it is the figure
     const KeptFigure shaped(record);  // and so is this one
-    const auto forEachMarked = [&](auto action) {
-        for (int part : kRightLimbsFirst) {
-            if (IsArmGroupPartId(part) && (!record.armCount || !source.armCount)) continue;
-            if (GetLimbRecordOfPart(record, part)->retargetState) action(part);
-        }
-    };
+    if (!record.armCount || !source.armCount) std::erase_if(limbs, IsArmGroupPartId);
     int keys = 0;
-    forEachMarked([&](int part) { keys += int(GetLimbRecordOfPart(source, part)->keys.records.size()); });
+    for (int part : limbs) keys += int(GetLimbRecordOfPart(source, part)->keys.records.size());
     RetargetProgress progress(keys);
-    forEachMarked([&](int part) { LimbRetargeting(rig, source, part).Run(progress); });
+    for (int part : limbs) LimbRetargeting(rig, source, part).Run(progress);
     SyncLinkTrackCounts(record);  // the source's links may have no tracks of their own; a scene couldn't be read again
-    forEachMarked([&](int part) { ResetLimbKeys(&rig, record, *GetLimbRecordOfPart(record, part), false); });
+    for (int part : limbs) ResetLimbKeys(&rig, record, *GetLimbRecordOfPart(record, part), false);
     ForgetPose(rig);
     if (rig.retarget.retargetMaster) ForgetPose(*rig.retarget.retargetMaster);  // it was posed, too
 }
 
-void RetargetAgain(KavMaster& rig, SkeletonRecord& layer) {
-    if (rig.retarget.retargetMode != RetargetToLayerBelow) return;
+void RetargetLimbs(KavMaster& rig, SkeletonRecord& source) {
+    const SkeletonRecord& record = *rig.records.record;
+    std::vector<int> marked;
+    for (int part : kRightLimbsFirst)
+        if (GetLimbRecordOfPart(record, part)->retargetState &&
+            (StateOf(rig, part) || !IsKeyedOnLayer(record, part)))  // a loaded motion's may be unmarked
+            marked.push_back(part);
+    RetargetLimbs(rig, source, marked);
+}
+
+// ---- When the figure changes.
+
+namespace {
+
+void RetargetOnLayer(KavMaster& rig, SkeletonRecord& layer, const std::vector<int>& limbs) {
     const OtherRecord shown(rig, layer);
-    const auto marked = rig.retarget;
-    bool hasKeys = false;
-    for (int part : kLimbs) {
-        const LimbRecord& limb = *GetLimbRecordOfPart(layer, part);
-        StateOf(rig, part) = limb.retargetState;
-        hasKeys |= limb.retargetState && !limb.keys.records.empty();
-    }
-    if (hasKeys) RetargetLimbs(rig, *layer.layerBelow);
+    const int isActive = std::exchange(layer.layerActive, 1);  // else it shows the one below
+    const RetargetState marked = rig.retarget;
+    for (int part : kLimbs) StateOf(rig, part) = GetLimbRecordOfPart(layer, part)->retargetState;
+    RetargetLimbs(rig, *layer.layerBelow, limbs);
     rig.retarget = marked;
+    layer.layerActive = isActive;
+}
+
+// Of a limb with its digits.
+std::vector<Matrix3> GetPoses(SkeletonRecord& layer, int limb, const std::set<int>& times) {
+    int digits = 0;
+    GetLimbGroupParts(limb, &limb, &digits);
+    std::vector<Matrix3> poses;
+    const int isActive = std::exchange(layer.layerActive, 1);
+    for (int time : times) {
+        EvaluatePosture(layer, time, 1);
+        RunForwardKinematics(layer, true);
+        for (int part : {limb, digits}) {
+            for (int link = 0; link < CountAllLinks(layer, part); ++link) {
+                GetLinkTransform(layer, part, link, poses.emplace_back());
+                poses.back().NoScale();
+            }
+        }
+    }
+    layer.layerActive = isActive;
+    return poses;
+}
+
+bool AreSamePoses(const std::vector<Matrix3>& some, const std::vector<Matrix3>& others, float limbLength) {
+    constexpr float kTurned = 0.02f, kMoved = 0.005f;  // radians; limb lengths
+    return std::ranges::equal(some, others, [&](const Matrix3& a, const Matrix3& b) {
+        for (int axis = 0; axis < 3; ++axis)
+            if (Length(a.Row(axis) - b.Row(axis)) > kTurned) return false;
+        return Length(a.Translation() - b.Translation()) <= kMoved * limbLength;
+    });
+}
+
+}  // namespace
+
+std::vector<LimbOnLayer> FindRetargetedLimbs(KavMaster& rig, SkeletonRecord& base) {
+    std::vector<LimbOnLayer> found;
+    if (rig.retarget.retargetMode != RetargetToLayerBelow) return found;
+    std::optional<ShownPose> shown;
+    for (SkeletonRecord& layer : LayersAbove(base)) {
+        std::vector<int> limbs;
+        std::vector<LimbKeyList> formerKeys;
+        for (int part : kRightLimbsFirst) {
+            const LimbRecord& limb = *GetLimbRecordOfPart(layer, part);
+            if (!limb.retargetState || limb.keys.records.empty() || GetIKObject(rig, part)) continue;
+            limbs.push_back(part);
+            formerKeys.push_back(limb.keys);
+        }
+        if (limbs.empty()) continue;
+        if (!shown) shown.emplace(rig);
+        RetargetOnLayer(rig, layer, limbs);
+        for (std::size_t i = 0; i < limbs.size(); ++i) {
+            LimbRecord& limb = *GetLimbRecordOfPart(layer, limbs[i]);
+            std::set<int> times;
+            for (const LimbKeyList* keys : {&limb.keys, &formerKeys[i]})
+                for (const Key& key : keys->track->keys) times.insert(key.time);
+            const std::vector<Matrix3> retargeted = GetPoses(layer, limbs[i], times);
+            limb.keys = formerKeys[i];
+            if (AreSamePoses(GetPoses(layer, limbs[i], times), retargeted, limb.totalLength))
+                found.push_back({layer.layerNumber, limbs[i]});
+        }
+    }
+    return found;
+}
+
+void RetargetAgain(KavMaster& rig, SkeletonRecord& layer, const std::vector<LimbOnLayer>& retargeted) {
+    std::vector<int> limbs;
+    for (const LimbOnLayer& limb : retargeted)
+        if (limb.layer == layer.layerNumber && !GetIKObject(rig, limb.part)) limbs.push_back(limb.part);
+    if (!limbs.empty()) RetargetOnLayer(rig, layer, limbs);
 }
 
 }  // namespace kavel

@@ -5,9 +5,12 @@
 // layers; they are set when the rig is retargeted.
 #pragma once
 
+#include <vector>
+
 namespace kavel {
 
 class KavMaster;
+struct LimbOnLayer;
 struct LimbRecord;
 struct SkeletonRecord;
 
@@ -25,7 +28,10 @@ bool HasNoKeysToRetarget(const KavMaster& rig, const KavMaster* reference);
 // Retargeting: marked limbs keep their place over other motion. False when there is none.
 bool Retarget(KavMaster& rig);
 void RetargetLimbs(KavMaster& rig, SkeletonRecord& source);
-void RetargetAgain(KavMaster& rig, SkeletonRecord& layer);  // its limbs, after the figure changed
+// When the figure or the motion below changes. What was edited since it was retargeted stays: the others have to be
+// found before the change.
+std::vector<LimbOnLayer> FindRetargetedLimbs(KavMaster& rig, SkeletonRecord& base);
+void RetargetAgain(KavMaster& rig, SkeletonRecord& layer, const std::vector<LimbOnLayer>& retargeted);
 void ToggleLimbRetarget(KavMaster& rig, int limb);
 void ChangeLimbRetargetState(KavMaster& rig, int limb, bool on);
 void SetLimbRetargetFlag(KavMaster& rig, LimbRecord& limb, bool on);

@@ -315,6 +315,7 @@ void ValueBaseCurve::ApplyValueOp(const ValueOp& op, ParamDimension* dimension, 
 bool ValueBaseCurve::IsHeldBack() {
     constexpr float SEEN_TURN = 0.1f, SEEN_MOVE = 0.001f;  // in degrees, and of a leg's length
     constexpr float TAKEN = 0.05f;                         // of the change
+    if (wantedValues.empty()) return false;
     const SkeletonRecord& record = *controller->master->records.record;
     const float seen = displayKind == SHOWS_POSITION ? SEEN_MOVE * GetLegLength(record) : SEEN_TURN;
     const auto isSeen = [seen](const EditedValue& edit) { return Length(edit.value - edit.before) > seen; };

@@ -171,6 +171,29 @@ void MXclip::ScaleCurves(float factor) {
     end.org = length;
 }
 
+// The neighbours stay where they are: a transition that moved without them would soon be a cut.
+void MXclip::KeepSharedTransitions() {
+    const int into = snapshot.globalOutpoint, out = snapshot.globalInpoint;
+    const int origin = SnapTimeToFrame(globstart), end = SnapTimeToFrame(globend);
+    const int frame = KavGetTicksPerFrame();  // clips begin and end on frames, transitions may lie between
+    const auto hasAll = [&](int from, int to) {  // before and now, so that the way back is the same
+        return from < to && from > std::max(globstart, snapshot.globstart) - frame &&
+               to < std::min(globend, snapshot.globend) + frame;
+    };
+    mixer->ForEachTrack([&](const MXtrack& track) {
+        bool isOwn = false;
+        track.ForEachClip([&](const MXclip& clip) { isOwn = isOwn || &clip == this; });
+        if (!isOwn || track.tracktype != kTransitionTrack) return;
+        track.ForEachClip([&](MXclip& other) {
+            if (&other == this) return;
+            if (other.globend > into - frame && hasAll(other.GlobalInpoint(), into))
+                prevTransOutpt = std::min(into, end) - origin;
+            if (other.globstart < out + frame && hasAll(out, other.GlobalOutpoint()))
+                transInpt = std::max(out - origin, 0);
+        });
+    });
+}
+
 void MXclip::KeepTransitions(float factor) {
     if (mixerOptions.lockTransitions) {
         Finish();
@@ -180,6 +203,7 @@ void MXclip::KeepTransitions(float factor) {
     } else {
         prevTransOutpt = int(snapshot.prevTransOutpt * factor);
         transInpt = int(snapshot.transInpt * factor);
+        if (factor != 1) KeepSharedTransitions();
         Finish();
     }
 }

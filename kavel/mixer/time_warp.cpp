@@ -77,6 +77,10 @@ bool TimeWarp::Map(int time, Time from, Time to, int& result) const {
 bool TimeWarp::ToOrg(int warped, int& org) const {
     if (!IsUsable()) return false;
     const WarpPoint &first = points.front(), &last = points.back();
+    if (last.warp == first.org && warped >= first.org && warped <= last.org) {
+        org = last.org;  // cut down to where the last frame is held
+        return true;
+    }
     if (warped >= first.org) warped = std::max(warped, first.warp);
     if (warped <= last.org) warped = std::min(warped, last.warp);
     return Map(warped, &WarpPoint::warp, &WarpPoint::org, org);
@@ -155,9 +159,9 @@ void TimeWarp::Trim(int offset, int start, int end) {
     const bool startsLate = first.warp != first.org, endsEarly = last.warp != last.org;
     for (WarpPoint& point : points) point.org += offset - start, point.warp += offset - start;
     first.org = 0;
-    first.warp = startsLate ? std::max(first.warp, 0) : 0;
     last.org = end - start;
-    last.warp = endsEarly ? std::min(last.warp, last.org) : last.org;
+    first.warp = startsLate ? std::clamp(first.warp, 0, last.org) : 0;
+    last.warp = endsEarly ? std::clamp(last.warp, first.warp, last.org) : last.org;
 }
 
 int TimeWarp::CountSelected() const {

@@ -53,10 +53,10 @@ MXclip& MXtrack::AppendClipFromSource(std::shared_ptr<BaseRsvrClip> source) {
     });
     const bool isBehindA = std::any_of(rowA.begin(), rowA.end(), [&](const auto& clip) { return clip.get() == last; });
     ClipRow& row = isLayered || !isBehindA ? rowA : rowB;
-    const int preserveHeight = GetTransPreserveHgt() ? 2 : 0;  // all clips have it
+    const bool preservesHeight = GetTransPreserveHgt();
     MXclip& clip = *row.emplace_back(std::make_unique<MXclip>(mixer));
     clip.SetSource(std::move(source), last ? isFollowedAt(*last) : 0);
-    clip.preserveHeight = preserveHeight;
+    PreserveHeight(preservesHeight);
     for (int t : {clip.trimstart, clip.trimend}) clip.weightCurve.SetWeightAtTime(1, clip.LocalToScaledLocal(t));
     if (isLayered || !last) return clip;
     const int overlap = last->globend - clip.globstart;
@@ -289,6 +289,10 @@ int MXtrack::GetTransPreserveHgt() {
 
 void MXtrack::SetTransPreserveHgt(int on) {
     const MixEdit edit(*mixer, text::ChangeTransition);
+    PreserveHeight(on);
+}
+
+void MXtrack::PreserveHeight(bool on) {
     ForEachClip([&](MXclip& clip) { clip.preserveHeight = on ? 2 : 0; });
 }
 

@@ -99,6 +99,7 @@ class MXtrack : public IMXtrack8 {
 
     // Edits with the mouse, and commands. They tell nobody.
     void ChangeType(int type);
+    void PreserveHeight(bool on);  // all its clips do
     bool FindNearestClipEdge(const MXclip& except, int time, bool ends, int& edge) const;
     void SnapTransitionPoint(MXclip& clip, bool intoClip) const;
     void SnapDraggedClips(int offset, bool copying);

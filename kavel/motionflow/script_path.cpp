@@ -146,7 +146,7 @@ void KeepPlantedFeet(MoFlow& flow, Script& script, SkeletonRecord& record, std::
     const auto held = std::make_shared<HeldFeet>();
     if (const auto former = std::exchange(script.heldFeet, nullptr); former && first > 0) {
         *held = *former;
-        held->Trim(record.flowPath, int(frameAt(transitions[first].start)));
+        held->Trim(record.flowPath, int(frameAt(transitions[first].start)) + 1);
     }
     for (std::size_t i = first; i < transitions.size(); ++i) {
         const TransitionFeet& feet = transitions[i];

@@ -228,12 +228,12 @@ Freedom FindFreedom(SkeletonRecord& record, const std::vector<FrameSlide>& slide
     const auto isInAir = [&](int k) {
         return GetRest(GetFeetWays(clipsAt(start + k * frame).to).places[foot], threshold) < 0.3f;
     };
-    const int last = (next - start) / frame;
+    const int last = waits ? (next - start - 1) / frame : 0;  // then the next clip comes in
     int lifted = count;
     while (lifted <= last && (lifted - count) * frame < kSoon && !isInAir(lifted)) ++lifted;
     int landed = lifted;
     while (landed <= last && isInAir(landed)) ++landed;
-    if (!waits || landed == lifted) {
+    if (landed == lifted) {
         const int latest = std::max(count - int(2 * kFlight) / frame, 1);
         int step = 1;  // it has time as long as it stands in both clips
         while (step < latest && slides[step].rest[foot] > 0) ++step;
@@ -331,8 +331,9 @@ void HeldFeet::Add(const std::vector<FlowPathSample>& path, const FootSlide& sli
         return ways;
     };
     const std::size_t until = std::min(path.size(), std::size_t(std::max(std::ceil(end), 0.0f)));
+    const std::size_t from = std::min(frames.size(), std::size_t(std::max(std::ceil(begin), 0.0f)));
     frames.resize(until);
-    for (std::size_t i = std::size_t(std::max(std::ceil(begin), 0.0f)); i < until; ++i) {
+    for (std::size_t i = from; i < until; ++i) {
         const Matrix toBody = InverseRigid(QuatToMatrix(path[i].rotation));
         const Ways ways = at(float(i));
         for (int foot = 0; foot < 2; ++foot) frames[i].feet[foot] = toBody * ways.feet[foot];

@@ -268,7 +268,11 @@ bool ReleaseCurve(KeyTrack& track, int key, int linkTrack, const KeyDifference& 
     std::array<TCBParams, 3> former, plain;
     std::ranges::transform(keys, former.begin(), read);
     plain = former;
-    for (TCBParams& tcb : plain) tcb.tension = tcb.bias = TCBParams{}.tension;
+    for (TCBParams& tcb : plain) {
+        if (IsPlain(tcb)) continue;
+        tcb.tension = TCBParams{}.tension;
+        tcb.bias = TCBParams{}.bias;
+    }
     const auto write = [&](const std::array<TCBParams, 3>& values) {
         for (int i = 0; i < 3; ++i) track.LinkKeyTCB(keys[i], linkTrack) = values[i];
     };

@@ -268,10 +268,7 @@ void UpdateLimbLinkBoxes(SkeletonRecord& record) {
 }
 
 float ComputeLegLengths(SkeletonRecord& record) {
-    for (LimbRecord& leg : record.legs) {
-        leg.totalLength = leg.linkLength[0] + leg.linkLength[1];
-        if (leg.hasExtraLink == kWithHorseLink) leg.totalLength += leg.linkLength[2];
-    }
+    for (LimbRecord& leg : record.legs) leg.totalLength = GetStraightLength(leg);
     return record.legs[0].totalLength;
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/math/frames.h"
@@ -319,6 +320,10 @@ void SetDefaultLegPose(LimbRecord& leg) {
     leg.current.upperRotation = Rotation();
     TiltUpperLink(leg, kTilt);
     LimbForwardKinematics(leg);
+}
+
+float GetStraightLength(const LimbRecord& limb) {
+    return std::accumulate(limb.linkLength, limb.linkLength + LinkCount(limb), 0.0f);
 }
 
 Point GetLimbEndPosition(const LimbRecord& limb) {

@@ -51,6 +51,8 @@ void BuildLimbLinkMatrix(LimbRecord& limb, int link);
 void InitLimbPose(LimbRecord& limb, float rootX, float rootZ);  // of a new or rebuilt limb
 void SetDefaultLegPose(LimbRecord& leg);                        // from which a step is generated
 
+float GetStraightLength(const LimbRecord& limb);  // of all links that it has
+
 // The wrist or ankle in the world, behind a horse link its end.
 Point GetLimbEndPosition(const LimbRecord& limb);
 

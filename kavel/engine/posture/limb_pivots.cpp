@@ -155,11 +155,9 @@ bool StaysPlanted(const LimbRecord& limb, int i) {
 
 bool HoldsOutOfReach(const LimbRecord& limb, int i) {
     constexpr float STRETCHED = 0.999f;  // of the limb's length
-    const float length =
-        limb.linkLength[0] + limb.linkLength[1] + (limb.hasExtraLink == 1 ? limb.linkLength[2] : 0);
     const LimbKeyRecord& key = limb.keys.records[i];
     return key.ikSpace == kObjectSpace && key.ikBlend == 1 &&
-           Length(limb.current.endPosition) > STRETCHED * length;
+           Length(limb.current.endPosition) > STRETCHED * GetStraightLength(limb);
 }
 
 void FollowFormerPivot(SkeletonRecord& record, LimbRecord& limb, int i) {

@@ -183,6 +183,10 @@ void ComputePropParentOffsetsEx(const SkeletonRecord& record, PropKeyRecord& pos
     }
 }
 
+void ScalePropOffsets(PropKeyRecord& pose, float ratio, int firstOffset) {
+    for (int offset = firstOffset; offset <= kHandToHand; ++offset) pose.points[offset] *= ratio;
+}
+
 PropKeyRecord MirrorPropOnto(const SkeletonRecord& record, const SkeletonRecord& source, PropKeyRecord pose) {
     const auto otherHand = [](int space) {
         return space == PropOnRightHand ? PropOnLeftHand : space == PropOnLeftHand ? PropOnRightHand : space;

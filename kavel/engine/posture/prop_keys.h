@@ -32,6 +32,9 @@ void ComputePropParentOffsets(const SkeletonRecord& record, PropKeyRecord& pose)
 // The offsets alone: to the parents that the prop does not hang from, or to all of them.
 void ComputePropParentOffsetsEx(const SkeletonRecord& record, PropKeyRecord& pose, bool all);
 
+// How far it is from what carries it. On layers its place in the world is an offset as well: they begin with that.
+void ScalePropOffsets(PropKeyRecord& pose, float ratio, int firstOffset = PropOnCentreOfMass);
+
 // A prop on the other side of the body: what one rig holds in a hand the other one gets into the other hand.
 PropKeyRecord MirrorPropOnto(const SkeletonRecord& record, const SkeletonRecord& source, PropKeyRecord pose);
 

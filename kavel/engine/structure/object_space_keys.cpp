@@ -5,6 +5,7 @@
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -29,12 +30,6 @@ bool HoldsOnFootstep(const SkeletonRecord& record, const LimbRecord& leg, int k,
         return false;
     const int footstep = record.footsteps.GetFootstepIndexAt(side, leg.keys.track->keys[k].time);
     return Distance(key.firstPivot, record.footsteps.positions[footstep]) < samePlace;
-}
-
-// Straight, with all links that it has.
-float ReachOf(const LimbRecord& limb) {
-    const float two = limb.linkLength[0] + limb.linkLength[1];
-    return limb.hasExtraLink ? two + limb.linkLength[2] : two;
 }
 
 }  // namespace
@@ -69,7 +64,7 @@ void ClearLeftPlaces(SkeletonRecord& record, int part) {
         if (!HoldsPlace(former[k])) continue;
         EvaluatePosture(record, limb->keys.track->keys[k].time, 1);
         const Point end = limb->baseWorld * limb->current.endPosition;
-        if (Distance(end, former[k].ikTarget) <= kSamePlace * ReachOf(*limb)) reached.push_back(k);
+        if (Distance(end, former[k].ikTarget) <= kSamePlace * GetStraightLength(*limb)) reached.push_back(k);
     }
     for (const std::size_t k : reached) limb->keys.records.Edit(k) = former[k];
     UpdateLimbKeyTypes(limb->keys);
@@ -83,7 +78,7 @@ void ClearLostObjectKeys(SkeletonRecord& record, SkeletonRecord& maker, int part
     LimbRecord* limb = GetLimbRecordOfPart(record, part);
     const LimbRecord* made = GetLimbRecordOfPart(maker, part);
     if (!limb || !made) return;
-    const float length = ReachOf(*made), samePlace = kSamePlace * length;
+    const float length = GetStraightLength(*made), samePlace = kSamePlace * length;
     for (std::size_t k = 0; k < limb->keys.records.size(); ++k) {
         LimbKeyRecord& key = limb->keys.records.Edit(k);
         if (!HoldsPlace(key)) continue;

@@ -488,6 +488,19 @@ void TakeXtrasByName(SkeletonRecord& base, const FormerXtras& former, HostObject
     RenumberXtras(table, order);
 }
 
+// Those of the file's layers. They show on its own figure: it is read once more.
+std::vector<LimbOnLayer> FindLimbsRetargetedInFile(KavMaster& master, const SkeletonRecord& loaded,
+                                                   const char* path) {
+    if (!HasOtherLayers(loaded)) return {};
+    SkeletonRecord file(true, false);
+    CopyStructureAndPosture(file, GetFileFigureRecord(), true);
+    std::vector<LimbOnLayer> retargeted;
+    if (ReadMotionFile(file, path, nullptr, nullptr, {.asksFrameRate = false}))
+        retargeted = FindRetargetedLimbs(master, file);
+    DeleteOtherLayers(file);
+    return retargeted;
+}
+
 bool LoadMotion(KavMaster& master, const char* path, const MotionLoad& load) {
     SkeletonRecord& base = *master.records.record;
     HostObjectAnims& table = *master.sources.hostObjects;
@@ -497,6 +510,8 @@ bool LoadMotion(KavMaster& master, const char* path, const MotionLoad& load) {
     const FollowersOnLayers followers(master, base, load.layer);
     const MotionReading how{.layer = load.layer, .asksFrameRate = !load.convertsFrameRate};
     const FormerXtras xtras(base);
+    std::vector<LimbOnLayer> retargeted;
+    if (load.layer == 0) retargeted = FindRetargetedLimbs(master, base);
     if (!ReadMotionFile(base, path, &table, &places, how)) return false;
 
     const bool hasFigure = fileReading.FileVersion >= kFigureVersion;
@@ -540,8 +555,10 @@ bool LoadMotion(KavMaster& master, const char* path, const MotionLoad& load) {
     heldInWorld.reset();
     StoreLinkDimensions(*master.evaluation.postMatrices, base);
     if (load.layer <= 0) followers.Settle();
-    if (isRefitted)
-        for (SkeletonRecord& layer : LayersAbove(base)) RetargetAgain(master, layer);
+    if (isRefitted) {
+        if (load.layer == kAllLayers) retargeted = FindLimbsRetargetedInFile(master, base, path);
+        for (SkeletonRecord& layer : LayersAbove(base)) RetargetAgain(master, layer, retargeted);
+    }
     return true;
 }
 

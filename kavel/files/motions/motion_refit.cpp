@@ -169,12 +169,10 @@ void ScaleVerticalKeys(SkeletonRecord& record, float ratio) {
     ScalePathTangents(record, part::Vertical, ratio);
 }
 
-// How far props are from what carries them. On layers their places in the world are offsets as well.
 void ScalePropKeys(SkeletonRecord& record, float ratio, int firstOffset = PropOnCentreOfMass) {
     for (int i = 0; i < 3; ++i) {
         if (!record.propExists[i]) continue;
-        for (PropKeyRecord& key : record.props[i].keys.records.EditAll())
-            for (int offset = firstOffset; offset <= kHandToHand; ++offset) key.points[offset] *= ratio;
+        for (PropKeyRecord& key : record.props[i].keys.records.EditAll()) ScalePropOffsets(key, ratio, firstOffset);
     }
 }
 

@@ -41,7 +41,7 @@ bool DropClips(MixerMain& editor) {
     if (source.track && target.track && !(bothRows && ontoLayer)) {
         MXtrack &from = *source.track, &to = *target.track;
         const bool wasEmpty = to.rowA.empty() && to.rowB.empty();
-        const int preserveHeight = to.GetTransPreserveHgt() ? 2 : 0;  // all clips of a track have it
+        const bool preservesHeight = to.GetTransPreserveHgt();
         if (bothRows) {
             take(to.rowA, from.rowA);
             take(to.rowB, from.rowB);
@@ -50,7 +50,7 @@ bool DropClips(MixerMain& editor) {
             const bool toB = !ontoLayer && target.rows == IMXtrack::RowB;
             take(toB ? to.rowB : to.rowA, fromB ? from.rowB : from.rowA);
         }
-        if (!wasEmpty) to.ForEachClip([&](MXclip& clip) { clip.preserveHeight = preserveHeight; });
+        if (!wasEmpty) to.PreserveHeight(preservesHeight);
     } else {
         ForEachTrack(editor, [&](BaseMixer& mixer, MXtrackgroup&, MXtrack& track) {
             ForEachRow(track, [&](ClipRow& row) {

@@ -4,6 +4,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
+#include "kavel/plugin/transforms/drag_keying.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "platform/host/scene/cloning.h"
 
@@ -80,8 +81,7 @@ void KavBodyControl::CollectSystemNodes(Tab<INode*>& nodes, int context) {
 
 int KavBodyControl::NotifyDependents(Interval changed, unsigned part, int message, unsigned classes,
                                      bool propagate, ReferenceTarget* about) {
-    if (master && message == MESSAGE_MOUSE_EDIT_BEGINS) master->edits.dragActive = 1;
-    if (master && message == MESSAGE_MOUSE_EDIT_ENDS) master->edits.dragActive = 0;
+    if (master) HearOfDrag(*master, message);
     return Control::NotifyDependents(changed, part, message, classes, propagate, about);
 }
 

@@ -164,11 +164,7 @@ IOResult KavSlaveControl::Load(ILoad* load) {
 
 int KavSlaveControl::NotifyDependents(Interval changed, unsigned part, int message, unsigned classes,
                                       bool propagate, ReferenceTarget* about) {
-    if (master && message == MESSAGE_MOUSE_EDIT_BEGINS) {
-        master->edits.dragActive = 1;
-        ForgetFeetOfDrags();
-    }
-    if (master && message == MESSAGE_MOUSE_EDIT_ENDS) master->edits.dragActive = 0;
+    if (master) HearOfDrag(*master, message);
     return Control::NotifyDependents(changed, part, message, classes, propagate, about);
 }
 

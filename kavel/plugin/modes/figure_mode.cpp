@@ -149,7 +149,9 @@ void EnterFigureMode(KavMaster& rig, bool withUndo) {
     SkeletonRecord& record = *rig.records.record;
     ReleaseAnchoredLimbs(rig);
     SkeletonRecord& base = GetBaseLayer(record);  // what layers add to: its motion is fitted afterwards
-    rig.figure.former = std::make_shared<const FormerFigure>(base);
+    const auto former = std::make_shared<FormerFigure>(base);
+    former->retargetedLimbs = FindRetargetedLimbs(rig, base);
+    rig.figure.former = former;
     rig.figure.figureResized = 0;
     rig.figure.hadTail = GetLinkCount(record, part::Tail) > 0;
     record.figureMode = 1;
@@ -198,7 +200,7 @@ void ExitFigureMode(KavMaster& rig, bool refresh, const FigureModeExit& how) {
     const bool isChanged = rig.figure.figureResized || rig.figure.figureRestructured || placeChanged;
     for (SkeletonRecord& layer : LayersAbove(base)) {
         kavel::ResetAllLimbKeys(layer, &rig);
-        if (isChanged) RetargetAgain(rig, layer);
+        if (isChanged && rig.figure.former) RetargetAgain(rig, layer, rig.figure.former->retargetedLimbs);
     }
     StoreLinkDimensions(*rig.evaluation.postMatrices, record);
     SwitchSubAnimsForModes(rig);

@@ -216,8 +216,10 @@ std::map<const KavMaster*, StandingFeet>& FeetOfDrag() {
 
 }  // namespace
 
-void ForgetFeetOfDrags() {
-    FeetOfDrag().clear();
+void HearOfDrag(KavMaster& rig, int message) {
+    if (message != MESSAGE_MOUSE_EDIT_BEGINS && message != MESSAGE_MOUSE_EDIT_ENDS) return;
+    rig.edits.dragActive = message == MESSAGE_MOUSE_EDIT_BEGINS;
+    FeetOfDrag().clear();  // a cancelled drag has set no keys
 }
 
 void KeepFeetOfDrag(KavMaster& rig, int t) {

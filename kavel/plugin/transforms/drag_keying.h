@@ -9,10 +9,10 @@ namespace kavel {
 
 class KavMaster;
 
+void HearOfDrag(KavMaster& rig, int message);  // what its controllers are told when one begins or ends
 void KeyMovedPart(KavMaster& rig, int part, int link, int t);
 
 // Each step of a drag keys the leg anew. Who follows it up in the end has to know how the feet stood before.
-void ForgetFeetOfDrags();  // when a drag begins
 void KeepFeetOfDrag(KavMaster& rig, int t);  // before a step keys a leg; the first one counts
 std::optional<StandingFeet> TakeFeetOfDrag(const KavMaster& rig);
 

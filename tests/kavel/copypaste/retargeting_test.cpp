@@ -10,6 +10,7 @@
 #include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/files/motions/motion_loading.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/modes/figure_mode.h"
 #include "kavel/plugin/modes/mode_switches.h"
@@ -156,6 +157,43 @@ TEST_F(Retargeting, AMarkedLimbStaysWhenItsLayerWasOffInFigureMode) {
     rig.SetLayerActive(1, true);
     rig.UpdateAfterLayerChange();
     for (int i = 0; i < 2; ++i) EXPECT_LT(Length(EndOf(rig, arm, times[i]) - places[i]), 0.01f) << i;
+}
+
+// The arms of a motion that was loaded may be keyed on its layers.
+TEST_F(Retargeting, WhatWasEditedSinceStaysWhenTheFigureChanges) {
+    const std::string path = TemporaryFolder() + "/lean.kav";
+    const int time = TicksPerSecond / 2;
+    KavMaster& made = MakeMovingRig();
+    made.CreateLayer(1, "Lean");
+    for (int at : {0, TicksPerSecond}) Lean(made, at, 0.15f);
+    for (int arm : {part::LeftArm, part::RightArm}) made.SetLimbRetargetState(arm, true);
+    made.RetargetToBaseLayer(false);
+    ASSERT_TRUE(made.SaveKavFile(path.c_str(), false, false, nullptr, nullptr));
+    KavMaster& rig = MakeRig();
+    ASSERT_TRUE(LoadMotionFile(rig, path.c_str(), {}));
+    rig.SetCurrentLayer(1);
+    rig.SetKavelPosition(EndOf(rig, part::LeftArm, time) + Point3(-5, 4, 7), time, rig.GetNode(part::LeftArm, 3), true);
+    const auto wayFromBase = [&](int arm, int at) {
+        const Point3 place = EndOf(rig, arm, at);
+        rig.SetCurrentLayer(0);
+        const float way = Length(EndOf(rig, arm, at) - place);
+        rig.SetCurrentLayer(1);
+        return way;
+    };
+    ASSERT_GT(wayFromBase(part::LeftArm, time), 5);
+    rig.SetCurrentLayer(0);
+    EnterFigureMode(rig);
+    rig.SetHeight(1.1f * rig.GetHeight(), 1);
+    ExitFigureMode(rig, false);
+    rig.SetCurrentLayer(1);
+    for (const bool retargetsLeg : {false, true}) {
+        if (retargetsLeg) {
+            rig.SetLimbRetargetState(part::LeftLeg, true);
+            rig.RetargetToBaseLayer(false);
+        }
+        EXPECT_GT(wayFromBase(part::LeftArm, time), 5);
+        EXPECT_LT(wayFromBase(part::RightArm, TicksPerSecond), 0.5f);
+    }
 }
 
 // Whether its object comes before the second layer or after it, and whether the first one moves the limb.

@@ -282,6 +282,36 @@ TEST_F(Mixing, ATransitionTrackGoesOverWithoutAJump) {
     EXPECT_EQ(shown(), playing);
 }
 
+TEST_F(Mixing, AStretchedClipKeepsItsTransitions) {
+    KavMaster& rig = MakeWalkingRig(6);
+    const std::string path = SaveMotion(rig, "mix_walk.kav");
+    MXtrack& track = AddTrack(*rig.sources.mixer, kTransitionTrack);
+    for (int i = 0; i < 3; ++i) ASSERT_TRUE(track.AppendClip(path.c_str(), 1, 0));
+    MXclip &before = *track.rowA[0], &clip = *track.rowB[0], &after = *track.rowA[1];
+    const auto times = [&] {
+        return std::vector{before.GlobalInpoint(), clip.GlobalOutpoint(), SnapTimeToFrame(clip.GlobalInpoint()),
+                           after.GlobalOutpoint()};
+    };
+    const std::vector<int> placed = times();
+    const int start = clip.globstart, end = clip.globend;
+    for (float factor : {1.5f, 1 / 1.5f}) {
+        clip.ScaleClip(factor);
+        EXPECT_EQ(times(), placed) << factor;
+    }
+    for (int t : {start - (end - start) / 2, start}) {
+        clip.SetGlobalStart(t);
+        EXPECT_EQ(times(), placed) << t;
+    }
+    clip.TakeSnapshot();
+    for (int offset : {end - start, 0}) {
+        clip.DragScaleEdge(offset, false, nullptr, nullptr, nullptr);
+        EXPECT_EQ(times(), placed) << offset;
+    }
+    clip.ScaleClip(0.5f);
+    EXPECT_EQ(clip.GlobalOutpoint(), placed[1]);
+    EXPECT_LT(clip.GlobalInpoint(), clip.globend) << "it ends before the next one is entered";
+}
+
 // Bodies stand higher in a walk than in a run.
 TEST_F(Mixing, ATransitionTrackThatKeepsTheHeightStaysOnTheGround) {
     KavMaster& rig = MakeWalkingRig(8);

@@ -28,4 +28,21 @@ TEST(TimeWarps, StillEndEarlyWhenTheClipIsCutAtItsStart) {
     EXPECT_EQ(org, 4000 - 160);
 }
 
+TEST(TimeWarps, HoldTheirFrameWhenTheClipIsCutDownToWhereItIsHeld) {
+    const struct {
+        std::vector<WarpPoint> points;
+        int start, end, held;
+    } cases[] = {{{{0, 2000}, {4000, 4000}}, 0, 1600, 0}, {{{0, 0}, {4000, 2000}}, 2400, 4000, 1600}};
+    for (const auto& [points, start, end, held] : cases) {
+        TimeWarp warp;
+        warp.points = points;
+        warp.Trim(0, start, end);
+        for (int t = 0; t <= end - start; t += 160) {
+            int org = -1;
+            EXPECT_TRUE(warp.ToOrg(t, org));
+            EXPECT_EQ(org, held) << "from " << start << " at " << t;
+        }
+    }
+}
+
 }  // namespace

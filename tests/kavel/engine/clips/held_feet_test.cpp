@@ -4,16 +4,22 @@
 #include <map>
 #include <string>
 #include <utility>
+#include <vector>
 
+#include "kavel/engine/clips/held_feet.h"
 #include "kavel/engine/clips/transition_feet.h"
 #include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/motionflow/moflow.h"
+#include "kavel/motionflow/script_path.h"
 #include "kavel/plugin/modes/motion_modes.h"
 #include "platform/host/core/scene_time.h"
+#include "tests/fixtures/figure.h"
 #include "tests/fixtures/gaits.h"
 #include "tests/fixtures/rig_test.h"
 
@@ -61,6 +67,20 @@ class FeetInTransitions : public RigTest {
         }
         EnterMixerMode(rig, true);
         return rig;
+    }
+
+    // The first clip plays once more, from so many frames behind the first transition. Returns when.
+    static int PlayAgain(KavMaster& rig, int behind, int skipped) {
+        MoFlow& flow = *rig.sources.moflow;
+        Script& script = *flow.activeScript;
+        script.AddSnippet(script.items[0].snippet);
+        flow.ActivateTransitions();
+        flow.ComputeAnimation(1, 0);
+        TranInfo& way = script.items[1].snippet->transitions.at(0)->tranInfos[0];
+        way.sourceStart -= script.items[2].startTime - flow.GetTransitionFeet().at(0).end - behind * 160;
+        way.destStart += skipped * 160;
+        flow.ComputeAnimation(1, 0);
+        return script.items[2].startTime;
     }
 
     // In it, and as long as a foot may be on its way to its place behind it.
@@ -134,6 +154,40 @@ TEST_F(FeetInTransitions, AFootThatFallsTooFarBehindTakesAStep) {
     for (int t = end; t < end + 10 * 160; t += 160) EXPECT_LT(height(t), height(0) + kToesDown) << t / 160;
 }
 
+// Also where the next clip comes in with a foot in the air.
+TEST_F(FeetInTransitions, AFigureThatStopsGetsBothFeetToTheirPlaces) {
+    const auto findFeet = [&](int skipped) {
+        KavMaster& rig = Play("walk", "stand", Played::InAFlow);
+        const int t = PlayAgain(rig, 20, skipped) - 160;
+        const auto place = [&](int part) { return rig.GetNode(part, 0)->WorldMatrix(t).Translation(); };
+        const Point3 body = place(part::Horizontal);
+        return std::pair(place(part::RightToes) - body, place(part::LeftToes) - body);
+    };
+    const auto [right, left] = findFeet(0);
+    for (int skipped : {10, 20}) {
+        const auto [otherRight, otherLeft] = findFeet(skipped);
+        EXPECT_LT(Length(otherRight - right) + Length(otherLeft - left), 0.1f) << skipped;
+    }
+}
+
+// A crowd's script grows while it plays, also where feet are still on the way to their places.
+TEST_F(FeetInTransitions, LeadOnAlikeInAScriptThatGrows) {
+    KavMaster& rig = Play("walk", "run", Played::InAFlow);
+    const int start = PlayAgain(rig, 0, 0);
+    const auto findToes = [&] {
+        std::vector<Point3> toes;
+        for (int t = start - 160; t < start + 40 * 160; t += 160)
+            for (int part : {part::RightToes, part::LeftToes})
+                toes.push_back(rig.GetNode(part, 0)->WorldMatrix(t).Translation());
+        return toes;
+    };
+    const std::vector<Point3> whole = findToes();
+    rig.sources.moflow->ContinueScriptAnimation(start);
+    TellPathChanged(rig);
+    const std::vector<Point3> grown = findToes();
+    for (std::size_t i = 0; i < whole.size(); ++i) EXPECT_LT(Length(grown[i] - whole[i]), 0.01f) << i / 2;
+}
+
 TEST_F(FeetInTransitions, AStepThatHasLittleTimeStaysLow) {
     constexpr float kShareOfLeg = 0.1f;
     KavMaster& rig = Play("walk", "stand", Played::InAShortFlow);
@@ -143,6 +197,26 @@ TEST_F(FeetInTransitions, AStepThatHasLittleTimeStaysLow) {
         for (int t = feet.start; t <= feet.end; t += 160)
             EXPECT_LT(height(t), height(0) + kShareOfLeg * rig.records.record->legs[0].totalLength)
                 << t / 160;
+    }
+}
+
+TEST(HeldFeet, StayWhereATransitionBeginsBetweenTwoFrames) {
+    constexpr float kRaised = 20;
+    const std::vector<FlowPathSample> path(20);
+    FootSlide raised, stays;
+    raised.legs[0].own = {{0, kRaised, 0, 0}};
+    stays.legs[0].left = {1};
+    HeldFeet held;
+    held.Add(path, raised, 0, 10, 0);
+    held.Add(path, stays, 10.5f, 20, 0);
+    for (int frame = 8; frame < 13; ++frame) {
+        const auto figure = KeylessFigure();
+        RunForwardKinematics(*figure, true);
+        const auto height = [&] { return GetLimbEndPosition(figure->legs[0]).y; };
+        const float before = height();
+        held.Hold(part::RightLeg, frame * 160, *figure);
+        RunForwardKinematics(*figure, true);
+        EXPECT_NEAR(height() - before, kRaised, 0.1f) << "in frame " << frame;
     }
 }
 

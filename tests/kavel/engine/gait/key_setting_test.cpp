@@ -226,7 +226,7 @@ TEST(KeySetting, AKeyWithoutAChangeLeavesTheMotionAroundIt) {
             KeyAllParts(*figure, frame * kFrame);
         }
         SetRotationMode(*figure, order);
-        const Motion before = GetMotion(*figure, kEnd);
+        Motion before = GetMotion(*figure, kEnd);
         const auto expectSameMotion = [&, order = order, isSeparate = isSeparate](const char* when) {
             EXPECT_LT(FarthestApart(GetMotion(*figure, kEnd), before), 0.1f)
                 << when << ", order " << order << (isSeparate ? ", separate tracks" : "");
@@ -249,8 +249,15 @@ TEST(KeySetting, AKeyWithoutAChangeLeavesTheMotionAroundIt) {
         }
         expectSameMotion("without one that lay beside another");
 
-        // One that is posed afterwards takes its change along when it goes.
-        for (const int time : {32 * kFrame, 39 * kFrame}) {
+        // One that is posed afterwards takes its change along when it goes, also beside one that stops it.
+        KeyTrack& track = *figure->arms[0].keys.track;
+        for (const int time : {32 * kFrame, 39 * kFrame, 33 * kFrame}) {
+            if (time == 33 * kFrame) {
+                const int stop = track.FindKeyAtOrBeforeTime(40 * kFrame);
+                for (int i = 0; i < (isSeparate ? track.linkTrackCount : 1); ++i)
+                    track.LinkKeyTCB(stop, i).tension = 50;
+                before = GetMotion(*figure, kEnd);
+            }
             const auto edit = [&](int setting) {
                 SetPartKeyAtTime(*figure, part::RightArm, time, setting,
                                  GetPartAllLinkTracksMask(*figure, part::RightArm));

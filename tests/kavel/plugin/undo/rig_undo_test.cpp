@@ -175,6 +175,33 @@ TEST_F(Undo, TakesBackDrags) {
     }
 }
 
+// A foot that is turned where it stands stays so until it is lifted.
+TEST_F(Undo, ACancelledDragOfAFootLeavesTheNextKeyAlone) {
+    const int leg = part::LeftLeg;
+    std::vector<Matrix3> turned;
+    for (const bool drags : {false, true}) {
+        KavMaster& rig = MakeWalkingRig();
+        INode* foot = rig.GetNode(leg, 2);
+        const StepEntry& step = rig.records.record->footsteps.sideLists[1].back();
+        const int time = step.start + step.duration / 4;
+        core->Select(foot);
+        core->SetTime(0);
+        if (drags) {
+            const AnimateScope animate(true);
+            ToolDrag mouse(Interface::TOOL_MOVE);
+            mouse.Step({3, 0, 4});
+            mouse.Abort();
+        }
+        core->SetTime(time);
+        Quat aside;
+        aside.SetEuler(0, 0, 0.5f);
+        rig.SetKavelRotation(rig.GetKavelRotation(time, foot, 0) * aside, time, foot, false);
+        rig.SetKey(time, foot, 0, 0, 0);
+        turned.push_back(foot->WorldMatrix(step.start + step.duration * 3 / 4));
+    }
+    for (int axis = 0; axis < 3; ++axis) EXPECT_LT(Length(turned[0].Row(axis) - turned[1].Row(axis)), 0.01f);
+}
+
 // What scripts and other plug-ins call.
 TEST_F(Undo, TakesBackCommands) {
     KavMaster& rig = MakeMovingRig({.tailLinks = 3});
