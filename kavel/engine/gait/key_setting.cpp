@@ -57,7 +57,6 @@ struct KeyEdit {
     bool releasesLimb = false;
 
     bool Stores() const { return change != Change::Remove; }
-    bool IsInFreeForm() const { return IsFreeFormAtTime(record, time); }
 
     void RecomputeTangents(int ofPart, LinkTrackSet ofLinkTracks) {
         RecomputeLinkKeyTangentsAtTime(record, ofPart, ofLinkTracks, key, change == Change::Insert);
@@ -166,7 +165,7 @@ void KeyHorizontal(KeyEdit& edit) {
     HorizontalKeyRecord& pose = record.horizontalCurrent;
     if (edit.Stores()) {
         pose.position = record.comMatrix.origin;
-        if (edit.IsInFreeForm()) pose.supportState = kFreeFormSupport;
+        if (IsFreeFormAtTime(record, edit.time)) pose.supportState = kFreeFormSupport;
     }
     ChangeKey(edit, list, pose);
     if (edit.Stores()) {

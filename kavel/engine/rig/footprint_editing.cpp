@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footprint_track.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "platform/host/core/scene_time.h"
@@ -60,10 +61,8 @@ std::vector<Interval> FindFreeFormPeriods(FootprintTrack& track) {
 }
 
 void CopyFootstep(const FootprintTrack& from, int i, FootprintTrack& to, int k, int timeOffset) {
-    to.positions[k] = from.positions[i];
-    to.headings[k] = from.headings[i];
+    LayFootstepAs(to, k, from, i);
     to.supportHeadings[k] = from.supportHeadings[i];
-    to.matrices[k] = from.matrices[i];
     AssignBit(to.freeFormSteps, k, from.freeFormSteps.Test(i));
     const StepEntry& entry = from.EntryOf(i);
     to.sideLists[int(from.sides[i])].push_back({entry.start + timeOffset, entry.duration, k});

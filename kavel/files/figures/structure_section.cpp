@@ -2,6 +2,7 @@
 
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -152,9 +153,8 @@ void ReadDigits(HandFootRecord& hand) {
 }
 
 void UpdateLegMeasures(LimbRecord& leg) {
-    const bool hasHorseLink = leg.hasExtraLink == 1;
-    leg.boxLinkCount = hasHorseLink ? 4 : 2;
-    leg.totalLength = leg.linkLength[0] + leg.linkLength[1] + (hasHorseLink ? leg.linkLength[2] : 0);
+    leg.boxLinkCount = leg.hasExtraLink == 1 ? 4 : 2;
+    leg.totalLength = GetStraightLength(leg);
 }
 
 void WriteLeg(const SkeletonRecord& record, LimbRecord& leg) {

@@ -469,6 +469,12 @@ class FormerXtras {
     std::vector<std::vector<Xtra>> layers;  // from the base up
 };
 
+// Once more, on the figure that the file brought.
+bool ReadOntoOwnFigure(SkeletonRecord& file, const char* path) {
+    CopyStructureAndPosture(file, GetFileFigureRecord(), true);
+    return ReadMotionFile(file, path, nullptr, nullptr, {.asksFrameRate = false});
+}
+
 // The rig's Xtras take the keys of their namesakes, and those that the file doesn't have keep theirs. The file is read
 // once more, onto its own figure.
 void TakeXtrasByName(SkeletonRecord& base, const FormerXtras& former, HostObjectAnims& table, const char* path,
@@ -476,8 +482,7 @@ void TakeXtrasByName(SkeletonRecord& base, const FormerXtras& former, HostObject
     const std::vector<int> order = OrderXtrasLike(base, GetFileFigureRecord());
     if (AreXtrasInOrder(order)) return;
     SkeletonRecord file(true, false);
-    CopyStructureAndPosture(file, GetFileFigureRecord(), true);
-    if (!ReadMotionFile(file, path, nullptr, nullptr, {.asksFrameRate = false})) return;
+    if (!ReadOntoOwnFigure(file, path)) return;
     former.RestoreKeys(base);
     for (const SkeletonRecord& from : LayersOf(file))
         for (int i = 0; i < GetXtraCount(base); ++i)
@@ -493,10 +498,8 @@ std::vector<LimbOnLayer> FindLimbsRetargetedInFile(KavMaster& master, const Skel
                                                    const char* path) {
     if (!HasOtherLayers(loaded)) return {};
     SkeletonRecord file(true, false);
-    CopyStructureAndPosture(file, GetFileFigureRecord(), true);
     std::vector<LimbOnLayer> retargeted;
-    if (ReadMotionFile(file, path, nullptr, nullptr, {.asksFrameRate = false}))
-        retargeted = FindRetargetedLimbs(master, file);
+    if (ReadOntoOwnFigure(file, path)) retargeted = FindRetargetedLimbs(master, file);
     DeleteOtherLayers(file);
     return retargeted;
 }

@@ -9,7 +9,7 @@ namespace kavel {
 
 class KavMaster;
 
-void HearOfDrag(KavMaster& rig, int message);  // what its controllers are told when one begins or ends
+void HearOfDrag(KavMaster& rig, int message);  // its controllers are told when a drag begins or ends
 void KeyMovedPart(KavMaster& rig, int part, int link, int t);
 
 // Each step of a drag keys the leg anew. Who follows it up in the end has to know how the feet stood before.
