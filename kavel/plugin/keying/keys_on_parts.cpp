@@ -2,7 +2,8 @@
 #include "kavel/plugin/keying/keys_on_parts.h"
 
 #include <cstdlib>
-#include <optional>
+#include <memory>
+#include <utility>
 
 #include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
@@ -25,7 +26,6 @@
 #include "kavel/plugin/keying/limb_key_reset.h"
 #include "kavel/plugin/keying/selected_links.h"
 #include "kavel/plugin/master/change_notification.h"
-#include "kavel/plugin/transforms/drag_keying.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/held_keys.h"
 #include "platform/host/core/scene_time.h"
@@ -147,12 +147,10 @@ void SetKeysOnParts(KavMaster& rig, int t, int mode, const PartFlags& flagged, L
 
     // First every part gets its key, since each key's follow-up looks at the whole motion.
     if (mode == SetKeyAndUpdate) {
-        std::optional<StandingFeet> standing;
+        std::shared_ptr<const StandingFeet> standing;
         if (hasLegs) {
-            if (const std::optional<StandingFeet> before = TakeFeetOfDrag(rig))
-                standing.emplace(*before);
-            else
-                standing.emplace(record, t);
+            standing = std::exchange(rig.edits.feetBefore, nullptr);
+            if (!standing) standing = std::make_shared<const StandingFeet>(record, t);
             restorePosture();
         }
         ForEachFlaggedPart(record, parts, [&](int part) {

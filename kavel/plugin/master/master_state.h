@@ -27,6 +27,7 @@ class Mixer;
 class MoFlow;
 class PostMatManager;
 class RigSampleCache;
+class StandingFeet;
 struct FormerFigure;
 struct PresentPose;
 struct SkeletonRecord;
@@ -163,6 +164,7 @@ struct PendingEdits {
     int handRotated[2] = {0, 0};               // right, left: while its key is in body space
     Matrix3 foreFootSaved[2][5];  // first finger links, left then right hand, when the drag began
     int justCloned = 0;           // until the end of the next drag only the centre of mass moves
+    std::shared_ptr<const StandingFeet> feetBefore;  // a leg was moved: how the feet stood when that began
     int batchOpen = 0;
     SetValuesQueue setValuesQueue;
 };

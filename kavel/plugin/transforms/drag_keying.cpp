@@ -1,6 +1,6 @@
 // The end of a drag. Its steps only changed the posture, the key times and what is noted for this moment; now
 // keys are checked, what depends on them follows, and the moved parts get their keys.
-#include <map>
+#include <memory>
 #include <utility>
 
 #include "kavel/engine/editing/footstep_changes.h"
@@ -10,6 +10,7 @@
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/own_figure.h"
+#include "kavel/engine/gait/standing_feet.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footstep_phases.h"
@@ -209,28 +210,18 @@ void RefitBodyKeys(KavMaster& master, int part, int link) {
     TellMotionChanged(master, Now());
 }
 
-std::map<const KavMaster*, StandingFeet>& FeetOfDrag() {
-    static std::map<const KavMaster*, StandingFeet> feet;
-    return feet;
-}
-
 }  // namespace
 
 void HearOfDrag(KavMaster& rig, int message) {
     if (message != MESSAGE_MOUSE_EDIT_BEGINS && message != MESSAGE_MOUSE_EDIT_ENDS) return;
     rig.edits.dragActive = message == MESSAGE_MOUSE_EDIT_BEGINS;
-    FeetOfDrag().clear();  // a cancelled drag has set no keys
+    rig.edits.feetBefore = nullptr;  // a cancelled drag has set no keys
 }
 
 void KeepFeetOfDrag(KavMaster& rig, int t) {
-    if (FeetOfDrag().contains(&rig)) return;
+    if (rig.edits.feetBefore) return;
     const KeptPosture posed(*rig.records.record);
-    FeetOfDrag().try_emplace(&rig, *rig.records.record, t);
-}
-
-std::optional<StandingFeet> TakeFeetOfDrag(const KavMaster& rig) {
-    auto feet = FeetOfDrag().extract(&rig);
-    return feet ? std::optional(feet.mapped()) : std::nullopt;
+    rig.edits.feetBefore = std::make_shared<const StandingFeet>(*rig.records.record, t);
 }
 
 void KeyMovedPart(KavMaster& rig, int part, int link, int t) {

@@ -1,10 +1,6 @@
 // The end of a drag sets the keys.
 #pragma once
 
-#include <optional>
-
-#include "kavel/engine/gait/standing_feet.h"
-
 namespace kavel {
 
 class KavMaster;
@@ -14,6 +10,5 @@ void KeyMovedPart(KavMaster& rig, int part, int link, int t);
 
 // Each step of a drag keys the leg anew. Who follows it up in the end has to know how the feet stood before.
 void KeepFeetOfDrag(KavMaster& rig, int t);  // before a step keys a leg; the first one counts
-std::optional<StandingFeet> TakeFeetOfDrag(const KavMaster& rig);
 
 }  // namespace kavel
