@@ -218,8 +218,8 @@ void Paste::HoldLimbsInPlace() {
 // A figure whose legs have grown keeps its feet on the ground, unless the height was pasted, too.
 void Paste::StandOnNewLegs(float ground) {
     const bool isRaised = options.vertical && std::any_of(parts.begin(), parts.end(), [](auto& part) {
-        return part.source == part::Vertical;
-    });
+                              return part.source == part::Vertical;
+                          });
     ComputeLegLengths(record);
     OffsetComPosition(record, 0, isRaised ? 0 : ground - LowestSoleHeight(record), 0, now);
     RunForwardKinematics(record, true);
@@ -272,8 +272,7 @@ void TakeHold(SkeletonRecord& record, LimbRecord& limb) {
 bool Paste::IsHeldHereBefore(LimbRecord& limb, int part) const {
     if (limb.keys.records.empty()) return false;
     const int key = FindLimbKeyAtOrBeforeTime(record, part, now - 1);
-    return limb.keys.track->keys[key].time < now &&
-           IsWhereKeyHoldsIt(record, limb, limb.keys.records[key]);
+    return limb.keys.track->keys[key].time < now && IsWhereKeyHoldsIt(record, limb, limb.keys.records[key]);
 }
 
 // A planted hand or foot is planted where it is now. Footsteps say themselves when feet stand.
