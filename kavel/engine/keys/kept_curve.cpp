@@ -258,6 +258,37 @@ void KeepCurveWithoutKey(KeyTrack& track, int key, int linkTrack, const KeyDiffe
     if (!isPlain(after)) PassAs(track, bend(before, after, last), {whole->end, end.leaving}, nearest);
 }
 
+void KeepCurveOfWhole(const CurveKey& part, const CurveKey& whole, int linkTrack) {
+    const auto bendOf = [linkTrack](const CurveKey& at) {
+        return Bend(at.track, linkTrack, at.track.PrevKeyInLinkTrack(at.key, linkTrack), at.key,
+                    at.track.NextKeyInLinkTrack(at.key, linkTrack), at.difference);
+    };
+    const auto timeBetween = [](const Bend& bend, int from, int to) {
+        return float(bend.track.keys[to].time - bend.track.keys[from].time);
+    };
+    const Bend former = bendOf(whole);
+    Bend bend = bendOf(part);
+    const float before = timeBetween(bend, bend.previous, bend.key),
+                after = timeBetween(bend, bend.key, bend.next),
+                formerBefore = timeBetween(former, former.previous, former.key),
+                formerAfter = timeBetween(former, former.key, former.next);
+    if (before == formerBefore && after == formerAfter) return;
+    if (before == 0) bend.before.counts.assign(bend.before.counts.size(), false);
+    if (after == 0) bend.after.counts.assign(bend.after.counts.size(), false);
+
+    // Outside its keys the motion stands still, which only a break in continuity can say.
+    const Passage passage = former.Pass();
+    const Passage wanted = {Times(passage.arriving, formerBefore > 0 ? before / formerBefore : 0),
+                            Times(passage.leaving, formerAfter > 0 ? after / formerAfter : 0)};
+    const bool isBroken = (before > 0 && formerBefore == 0) || (after > 0 && formerAfter == 0);
+    if (isBroken) {
+        TCBParams tcb = part.track.GetLinkKeyTCB(part.key, linkTrack);
+        tcb.continuity = 0;
+        part.track.LinkKeyTCB(part.key, linkTrack) = tcb;
+    }
+    PassAs(part.track, bend, wanted);
+}
+
 bool ReleaseCurve(KeyTrack& track, int key, int linkTrack, const KeyDifference& difference) {
     const PlaceBetweenKeys around(track, key, linkTrack);
     const std::array keys = {around.before, key, around.after};

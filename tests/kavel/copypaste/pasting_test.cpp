@@ -773,6 +773,10 @@ TEST_F(Pasting, InFigureModeBringsTheSizes) {
     EXPECT_TRUE(Paste(rig, copy));
     ExitFigureMode(rig, true);
     EXPECT_NEAR(rig.GetHeight(), 250, 3);
+    const auto ankle = [](KavMaster& of) {
+        return of.GetNode(part::LeftLeg, 2)->WorldMatrix(0).Translation().z;
+    };
+    EXPECT_NEAR(ankle(rig), ankle(giant), 0.01f);
 }
 
 }  // namespace
