@@ -23,7 +23,6 @@
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/leg_footstep_fitting.h"
 #include "kavel/engine/keys/key_records.h"
-#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/key_marks.h"

@@ -259,29 +259,27 @@ void KeepCurveWithoutKey(KeyTrack& track, int key, int linkTrack, const KeyDiffe
 }
 
 void KeepCurveOfWhole(const CurveKey& part, const CurveKey& whole, int linkTrack) {
-    const auto bendOf = [linkTrack](const CurveKey& at) {
-        return Bend(at.track, linkTrack, at.track.PrevKeyInLinkTrack(at.key, linkTrack), at.key,
-                    at.track.NextKeyInLinkTrack(at.key, linkTrack), at.difference);
+    struct Surroundings {
+        Surroundings(const CurveKey& at, int linkTrack)
+            : previous(at.track.PrevKeyInLinkTrack(at.key, linkTrack)),
+              next(at.track.NextKeyInLinkTrack(at.key, linkTrack)),
+              before(float(at.track.keys[at.key].time - at.track.keys[previous].time)),
+              after(float(at.track.keys[next].time - at.track.keys[at.key].time)) {}
+        int previous, next;
+        float before, after;  // ticks, 0 where it has no key
     };
-    const auto timeBetween = [](const Bend& bend, int from, int to) {
-        return float(bend.track.keys[to].time - bend.track.keys[from].time);
-    };
-    const Bend former = bendOf(whole);
-    Bend bend = bendOf(part);
-    const float before = timeBetween(bend, bend.previous, bend.key),
-                after = timeBetween(bend, bend.key, bend.next),
-                formerBefore = timeBetween(former, former.previous, former.key),
-                formerAfter = timeBetween(former, former.key, former.next);
-    if (before == formerBefore && after == formerAfter) return;
-    if (before == 0) bend.before.counts.assign(bend.before.counts.size(), false);
-    if (after == 0) bend.after.counts.assign(bend.after.counts.size(), false);
+    const Surroundings now(part, linkTrack), former(whole, linkTrack);
+    if (now.before == former.before && now.after == former.after) return;
+    Bend bend(part.track, linkTrack, now.previous, part.key, now.next, part.difference);
+    if (now.before == 0) bend.before.counts.assign(bend.before.counts.size(), false);
+    if (now.after == 0) bend.after.counts.assign(bend.after.counts.size(), false);
 
     // Outside its keys the motion stands still, which only a break in continuity can say.
-    const Passage passage = former.Pass();
-    const Passage wanted = {Times(passage.arriving, formerBefore > 0 ? before / formerBefore : 0),
-                            Times(passage.leaving, formerAfter > 0 ? after / formerAfter : 0)};
-    const bool isBroken = (before > 0 && formerBefore == 0) || (after > 0 && formerAfter == 0);
-    if (isBroken) {
+    const Passage passage =
+        Bend(whole.track, linkTrack, former.previous, whole.key, former.next, whole.difference).Pass();
+    const Passage wanted = {Times(passage.arriving, former.before > 0 ? now.before / former.before : 0),
+                            Times(passage.leaving, former.after > 0 ? now.after / former.after : 0)};
+    if ((now.before > 0 && former.before == 0) || (now.after > 0 && former.after == 0)) {
         TCBParams tcb = part.track.GetLinkKeyTCB(part.key, linkTrack);
         tcb.continuity = 0;
         part.track.LinkKeyTCB(part.key, linkTrack) = tcb;
