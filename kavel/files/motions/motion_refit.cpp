@@ -184,6 +184,27 @@ void ScaleXtraKeys(SkeletonRecord& record, float ratio) {
     }
 }
 
+// A foot that stood on the end of a toe stands on the lowest one of its new toes: others would sink into the ground.
+void StandOnNewToes(const LimbRecord& leg, const LimbRecord& old, LimbKeyRecord& key, const Vec& up) {
+    const int formerLinks = old.hand.digits[0].linkCount;
+    const bool areSame =
+        leg.hand.digitCount == old.hand.digitCount && leg.hand.digits[0].linkCount == formerLinks;
+    if (areSame || !key.digitPivot || key.pivotLink < formerLinks) return;
+    const Matrix turn = QuatToMatrix(key.pose.orientation);
+    float lowest = INFINITY;
+    LimbKeyRecord onToe = key;
+    for (onToe.pivotDigit = 0; onToe.pivotDigit < leg.hand.digitCount; ++onToe.pivotDigit) {
+        onToe.pivotLink = leg.hand.digits[onToe.pivotDigit].linkCount;
+        Point way = WayToPivot(leg, onToe);
+        way.w = 0;  // a direction
+        const float height = float(Dot(turn * way, up));
+        if (height >= lowest) continue;
+        lowest = height;
+        key.pivotDigit = onToe.pivotDigit;
+        key.pivotLink = onToe.pivotLink;
+    }
+}
+
 std::unique_ptr<FormerFigure>& FigureOfFile() {
     static std::unique_ptr<FormerFigure> figure;
     return figure;
@@ -227,18 +248,21 @@ void KeepSolesOnFootsteps(SkeletonRecord& record, const FormerFigure& former) {
             LimbKeyRecord& key = leg.keys.records.Edit(k);
             const int time = leg.keys.track->keys[k].time;
             const bool isHeld = key.ikSpace != 0;
+            const int footstep = record.footsteps.GetFootstepIndexAt(side, time);
             Point way;
             if (isHeld) {
+                const Point formerWay = WayToPivot(old, key);
+                if (footstep >= 0)
+                    StandOnNewToes(leg, old, key, GetFootstepMatrix(record.footsteps, footstep).y);
                 way = WayToPivot(leg, key);
                 way *= ratio;
-                way -= WayToPivot(old, key);
+                way -= formerWay;
             } else {  // the ankle is placed: higher over a thicker foot
                 way = {old.hand.size[AnkleHeight] - leg.hand.size[AnkleHeight] * ratio, 0, 0, 0};
             }
             way.w = 0;  // a direction
             const Matrix turn = QuatToMatrix(key.pose.orientation);
             way = turn * way;
-            const int footstep = record.footsteps.GetFootstepIndexAt(side, time);
             if (isHeld && footstep >= 0) {  // what touches the ground stays there
                 const Vec up = GetFootstepMatrix(record.footsteps, footstep).y;
                 way -= up * float(Dot(way, up));
