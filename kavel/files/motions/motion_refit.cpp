@@ -423,8 +423,8 @@ void RefitMotionAfterFigureChange(SkeletonRecord& record, const FormerFigure& fo
     RefreshTurnAngles(record);
     if (!swings) return;
     swings->Restore();
-    // Feet of another build, and on footsteps that don't grow with the figure, swing otherwise.
-    if (!scaleAll || DoFeetDiffer(record, former))
+    // Feet and legs of another build, and on footsteps that don't grow with the figure, swing otherwise.
+    if (!scaleAll || DoFeetStandElsewhere(record, former))
         LiftSwingingFeet(record, 0, record.motionEndFrame, Swings::Edited);
 }
 
