@@ -262,10 +262,14 @@ void KeepSolesOnFootsteps(SkeletonRecord& record, const FormerFigure& former) {
             }
             way.w = 0;  // a direction
             const Matrix turn = QuatToMatrix(key.pose.orientation);
+            const float alongSole = std::hypot(way.y, way.z);
             way = turn * way;
-            if (isHeld && footstep >= 0) {  // what touches the ground stays there
+            if (isHeld && footstep >= 0) {  // what touches the ground stays there while the foot rolls
+                constexpr float kLongest = 2;
                 const Vec up = GetFootstepMatrix(record.footsteps, footstep).y;
                 way -= up * float(Dot(way, up));
+                const float level = std::max(float(Length(way)), 1e-6f);
+                way *= std::min(alongSole / level, kLongest);
             }
             Point& place = key.ikSpace == 0 ? key.ikTarget : key.firstPivot;
             place += way;
