@@ -29,7 +29,7 @@ bool AreKeysInOrder(const SkeletonRecord& record) {
     return !FindUnorderedKeys(record, &part, &key);
 }
 
-// All footsteps that were made at another frame rate are put on whole frames with the first one that is retimed.
+// Footsteps that were made at another frame rate are put on whole frames as soon as one of them is retimed.
 bool HadTimesBetweenFrames(const FootprintTrack& track) {
     return std::ranges::any_of(track.savedTransitions, [](const GaitTransition& transition) {
         return transition.time % KavGetTicksPerFrame() != 0;

@@ -243,8 +243,8 @@ struct SupportingFeet {
 };
 
 // How far from its place over the feet the body leaves the ground or comes down. Feet that stand far apart
-// both have to reach it. Between two steps of a run it flies no faster than runners do, however briefly: on the side
-// of the flight it is no nearer, which is behind the feet where that is negative.
+// both have to reach it. Between two steps of a run it flies no faster than runners do, however briefly: on
+// the side of the flight it is no nearer, which is behind the feet where that is negative.
 struct DistanceFromSupport {
     float nearest, farthest;
 };

@@ -90,7 +90,7 @@ float FlightWeight(const FootprintTrack& track, int side, int time) {
     return weight;
 }
 
-// A foot that goes with the body, not with its footsteps, is headed as the body takes it; it keeps their slope.
+// A foot that goes with the body, not with its footsteps, turns aside with it; it keeps their slope.
 void HeadFootWithBody(HandFootPose& pose, const Rotation& withBody, float footstepWeight) {
     const Rotation turn = Inverse(pose.orientation) * withBody;
     const float length = std::hypot(turn.y, turn.w);

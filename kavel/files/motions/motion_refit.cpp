@@ -184,25 +184,30 @@ void ScaleXtraKeys(SkeletonRecord& record, float ratio) {
     }
 }
 
-// A foot that stood on the end of a toe stands on the lowest one of its new toes: others would sink into the ground.
+// A foot that stood on the end of a toe does so on its new toes: on another one only where that would sink
+// into the ground.
 void StandOnNewToes(const LimbRecord& leg, const LimbRecord& old, LimbKeyRecord& key, const Vec& up) {
-    const int formerLinks = old.hand.digits[0].linkCount;
-    const bool areSame =
-        leg.hand.digitCount == old.hand.digitCount && leg.hand.digits[0].linkCount == formerLinks;
-    if (areSame || !key.digitPivot || key.pivotLink < formerLinks) return;
+    const int formerLinks = old.hand.digits[0].linkCount, digits = leg.hand.digitCount;
+    const bool areSame = digits == old.hand.digitCount && leg.hand.digits[0].linkCount == formerLinks;
+    if (areSame || digits == 0 || !key.digitPivot || key.pivotLink < formerLinks) return;
     const Matrix turn = QuatToMatrix(key.pose.orientation);
-    float lowest = INFINITY;
-    LimbKeyRecord onToe = key;
-    for (onToe.pivotDigit = 0; onToe.pivotDigit < leg.hand.digitCount; ++onToe.pivotDigit) {
-        onToe.pivotLink = leg.hand.digits[onToe.pivotDigit].linkCount;
-        Point way = WayToPivot(leg, onToe);
+    const auto standOn = [&](int digit) {  // and how high its end is over the ankle
+        key.pivotDigit = digit;
+        key.pivotLink = leg.hand.digits[digit].linkCount;
+        Point way = WayToPivot(leg, key);
         way.w = 0;  // a direction
-        const float height = float(Dot(turn * way, up));
-        if (height >= lowest) continue;
-        lowest = height;
-        key.pivotDigit = onToe.pivotDigit;
-        key.pivotLink = onToe.pivotLink;
+        return float(Dot(turn * way, up));
+    };
+    const float sunk = 0.1f * leg.hand.size[AnkleHeight];
+    int lowest = std::clamp(key.pivotDigit, 0, digits - 1);
+    float height = standOn(lowest);
+    for (int digit = 0; digit < digits; ++digit) {
+        const float other = standOn(digit);
+        if (other >= height - sunk) continue;
+        lowest = digit;
+        height = other;
     }
+    standOn(lowest);
 }
 
 std::unique_ptr<FormerFigure>& FigureOfFile() {
