@@ -184,30 +184,11 @@ void ScaleXtraKeys(SkeletonRecord& record, float ratio) {
     }
 }
 
-// A foot that stood on the end of a toe does so on its new toes: on another one only where that would sink
-// into the ground.
-void StandOnNewToes(const LimbRecord& leg, const LimbRecord& old, LimbKeyRecord& key, const Vec& up) {
-    const int formerLinks = old.hand.digits[0].linkCount, digits = leg.hand.digitCount;
-    const bool areSame = digits == old.hand.digitCount && leg.hand.digits[0].linkCount == formerLinks;
-    if (areSame || digits == 0 || !key.digitPivot || key.pivotLink < formerLinks) return;
-    const Matrix turn = QuatToMatrix(key.pose.orientation);
-    const auto standOn = [&](int digit) {  // and how high its end is over the ankle
-        key.pivotDigit = digit;
-        key.pivotLink = leg.hand.digits[digit].linkCount;
-        Point way = WayToPivot(leg, key);
-        way.w = 0;  // a direction
-        return float(Dot(turn * way, up));
-    };
-    const float sunk = 0.1f * leg.hand.size[AnkleHeight];
-    int lowest = std::clamp(key.pivotDigit, 0, digits - 1);
-    float height = standOn(lowest);
-    for (int digit = 0; digit < digits; ++digit) {
-        const float other = standOn(digit);
-        if (other >= height - sunk) continue;
-        lowest = digit;
-        height = other;
-    }
-    standOn(lowest);
+// A foot that stood on the end of a toe does so on its new toes: they would sink into the ground.
+void StandOnEndOfToe(const LimbRecord& leg, const LimbRecord& old, LimbKeyRecord& key) {
+    if (!key.digitPivot || leg.hand.digitCount == 0) return;
+    const int formerLinks = old.hand.digits[0].linkCount, links = leg.hand.digits[0].linkCount;
+    if (links != formerLinks && key.pivotLink == formerLinks) key.pivotLink = links;
 }
 
 std::unique_ptr<FormerFigure>& FigureOfFile() {
@@ -257,8 +238,7 @@ void KeepSolesOnFootsteps(SkeletonRecord& record, const FormerFigure& former) {
             Point way;
             if (isHeld) {
                 const Point formerWay = WayToPivot(old, key);
-                if (footstep >= 0)
-                    StandOnNewToes(leg, old, key, GetFootstepMatrix(record.footsteps, footstep).y);
+                StandOnEndOfToe(leg, old, key);
                 way = WayToPivot(leg, key);
                 way *= ratio;
                 way -= formerWay;
