@@ -215,9 +215,6 @@ void KeepCurveThroughKey(KeyTrack& track, int key, int linkTrack, const KeyDiffe
     const PlaceBetweenKeys around(track, key, linkTrack);
     if (!around.isBetween) return;
     const auto [before, after, first, last, isBetween, u] = around;
-    // Right beside a neighbour only extreme values would do, which swing out when the key goes.
-    constexpr float BESIDE = 0.1f;
-    if (u < BESIDE || u > 1 - BESIDE) return;
     const auto bend = [&](int a, int b, int c) { return Bend(track, linkTrack, a, b, c, difference); };
 
     // The motion between the neighbours as it would be without the key.

@@ -3,6 +3,8 @@
 // keys.
 #pragma once
 
+#include <vector>
+
 #include "kavel/engine/keys/number_set.h"
 #include "kavel/engine/structure/key_tangents.h"
 
@@ -38,6 +40,10 @@ class KeptMotion {
     int part;
     int time;
     LinkTrackSet shapedBefore;  // the link tracks in which a key lay there that shaped the motion
+    struct KeyInLinkTrack {
+        int key, linkTrack;
+    };
+    std::vector<KeyInLinkTrack> releasedBeside;
     KeptTangents tangents;
 };
 

@@ -274,6 +274,29 @@ TEST(KeySetting, AKeyWithoutAChangeLeavesTheMotionAroundIt) {
     }
 }
 
+TEST(KeySetting, APosedKeySwingsNothingOutPastOneThatWasSetBesideIt) {
+    const auto figure = KeylessFigure();
+    LimbRecord& arm = figure->arms[0];
+    const auto turnAndKey = [&](int frame, const EulerAngles& turn) {
+        arm.current.upperRotation = QuatRotateByEuler(arm.current.upperRotation, turn);
+        LimbForwardKinematics(arm);
+        RunForwardKinematics(*figure, true);
+        SetPartKeyAtTime(*figure, part::RightArm, frame * kFrame, SetKeyAndUpdate, LinkTrackSet::All());
+    };
+    const std::pair<int, EulerAngles> poses[] = {
+        {0, {}}, {30, {0.5f, -0.3f, 0.2f}}, {60, {0.2f, 0.5f, 0.4f}}, {90, {-0.4f, 0, 0.5f}}};
+    for (const auto& [frame, turn] : poses) turnAndKey(frame, turn);
+    for (const int beside : {55, 59}) {
+        SnapshotAt(*figure, beside * kFrame);
+        turnAndKey(beside, {});
+        const Motion before = GetMotion(*figure, 90);
+        SnapshotAt(*figure, 60 * kFrame);
+        turnAndKey(60, {0.3f, 0, -0.3f});
+        const Motion now = GetMotion(*figure, 90);
+        EXPECT_LT(FarthestApart(now, before), 1.05f * FarthestApart({now[60]}, {before[60]})) << beside;
+    }
+}
+
 TEST(KeySetting, AKeyThatHoldsAHandOnLeavesTheWayToItsPlace) {
     constexpr int kEnd = 50, kHand = 3;
     for (const auto& [order, isSeparate] :
