@@ -142,7 +142,7 @@ bool IsPlain(const TCBParams& tcb) {
 }
 
 bool IsNear(const Values& value, const Values& wanted, double scale) {
-    constexpr double NEAR = 0.03, ROUNDING = 1e-3;
+    constexpr double NEAR = 0.06, ROUNDING = 1e-3;  // large turns add up only nearly
     const Values miss = Sum(value, 1, wanted, -1);
     return Dot(miss, miss) <= NEAR * NEAR * scale + ROUNDING * ROUNDING;
 }

@@ -274,7 +274,7 @@ TEST(KeySetting, AKeyWithoutAChangeLeavesTheMotionAroundIt) {
     }
 }
 
-TEST(KeySetting, APosedKeySwingsNothingOutPastOneThatWasSetBesideIt) {
+TEST(KeySetting, AKeyBesideAnotherChangesNothingAlsoWhenThatIsPosed) {
     const auto figure = KeylessFigure();
     LimbRecord& arm = figure->arms[0];
     const auto turnAndKey = [&](int frame, const EulerAngles& turn) {
@@ -284,12 +284,14 @@ TEST(KeySetting, APosedKeySwingsNothingOutPastOneThatWasSetBesideIt) {
         SetPartKeyAtTime(*figure, part::RightArm, frame * kFrame, SetKeyAndUpdate, LinkTrackSet::All());
     };
     const std::pair<int, EulerAngles> poses[] = {
-        {0, {}}, {30, {0.5f, -0.3f, 0.2f}}, {60, {0.2f, 0.5f, 0.4f}}, {90, {-0.4f, 0, 0.5f}}};
+        {0, {}}, {30, {0.8f, 0.6f, -0.5f}}, {60, {-0.8f, 0.7f, 0.9f}}, {90, {-0.4f, -0.9f, 0.5f}}};
     for (const auto& [frame, turn] : poses) turnAndKey(frame, turn);
-    for (const int beside : {55, 59}) {
+    for (const int beside : {50, 55, 59}) {
+        const Motion without = GetMotion(*figure, 90);
         SnapshotAt(*figure, beside * kFrame);
         turnAndKey(beside, {});
         const Motion before = GetMotion(*figure, 90);
+        EXPECT_LT(FarthestApart(before, without), 0.07f * arm.totalLength) << beside;
         SnapshotAt(*figure, 60 * kFrame);
         turnAndKey(60, {0.3f, 0, -0.3f});
         const Motion now = GetMotion(*figure, 90);
