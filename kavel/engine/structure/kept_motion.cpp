@@ -136,7 +136,8 @@ KeyDifference GetKeyDifference(SkeletonRecord& record, int part, int linkTrack) 
                            });
         default: {
             const ChainRecord& chain = *GetChainRecord(record, part);
-            return between(chain.keys, [=, length = chain.links[0].length](KeyWays& ways, const auto& from, const auto& to) {
+            return between(chain.keys, [=, length = chain.links[0].length](KeyWays& ways, const auto& from,
+                                                                           const auto& to) {
                 addChain(ways, from, to);
                 if (includes(0) && length > 0) ways.AddPlace(from.base, to.base, 1 / length);
             });
