@@ -1,6 +1,6 @@
 // A key that is set where the motion passes anyway leaves it as it was, also between the keys around; so does
-// one that goes from such a place. A key that changes the posture shapes the motion by the rules for new
-// keys.
+// one that goes from such a place. What a key turns elsewhere moves by the rules for new keys, and the rest of
+// the part goes on as it was: an arm whose hand is turned.
 #pragma once
 
 #include <vector>
