@@ -116,6 +116,8 @@ std::vector<FrameSlide> MeasureSlides(SkeletonRecord& record, int start, int fra
     BlendedClips before = clipsAt(start);
     for (int k = 1; k <= frames; ++k) {
         BlendedClips clips = clipsAt(start + k * KavGetTicksPerFrame());
+        // A clip that stands until it begins lets go of feet while it takes over: the body gets going.
+        const bool isWaiting = clips.to.before == clips.to.time;
         StopHeldClip(before.from, clips.from);
         StopHeldClip(before.to, clips.to);
         clips.weight = std::max(before.weight, clips.weight);  // behind the transition it may be 0
@@ -124,8 +126,6 @@ std::vector<FrameSlide> MeasureSlides(SkeletonRecord& record, int start, int fra
         before = clips;
         const FeetWays to = GetFeetWays(clips.to, threshold),
                        from = isOver ? to : GetFeetWays(clips.from, threshold);
-        // A clip that stands until it begins lets go of feet while it takes over: the body gets going.
-        const bool isWaiting = clips.to.before == clips.to.time;
         const float hold = isWaiting ? std::min(2 * (1 - clips.weight), 1.0f) : 1;
         FrameSlide& slide = slides[k];
         slide.weight = clips.weight;
@@ -183,7 +183,9 @@ double GetSlideLeft(const std::vector<FrameSlide>& slides, const bool (&counts)[
 std::vector<int> ChooseLeadingFeet(const std::vector<FrameSlide>& slides, const bool (&counts)[2]) {
     const std::vector<int> right = FindLeadingFeet(slides, counts, 0),
                            left = FindLeadingFeet(slides, counts, 1);
-    return GetSlideLeft(slides, counts, right) < GetSlideLeft(slides, counts, left) ? right : left;
+    // After a jump both serve as well: rounding must not choose.
+    constexpr double kClearly = 0.99;
+    return GetSlideLeft(slides, counts, right) < kClearly * GetSlideLeft(slides, counts, left) ? right : left;
 }
 
 // The body goes over from one foot to the next little by little, while none stands.
@@ -313,7 +315,7 @@ bool IsWithinReach(const SkeletonRecord& record, const std::vector<FrameSlide>& 
 
 }  // namespace
 
-constexpr int kShortest = 3 * kGaitFrame;  // else the clips are cut together
+constexpr int kShortest = 2 * kGaitFrame;  // else the clips are cut together
 
 FootSlide MeasureFootSlide(SkeletonRecord& record, const TransitionFeet& feet, int next,
                            const std::function<void(int)>& pose,

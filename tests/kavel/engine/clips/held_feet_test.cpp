@@ -110,7 +110,7 @@ class FeetInTransitions : public RigTest {
 };
 
 TEST_F(FeetInTransitions, StandOrStep) {
-    constexpr float kToesDown = 0.7f, kFootDown = 1.5f, kSlide = 4, kKneeTurn = 0.55f;
+    constexpr float kToesDown = 0.7f, kFootDown = 1.5f, kSlide = 4, kKneeTurn = 0.5f;
     const std::pair<const char*, const char*> pairs[] = {
         {"walk", "walk"}, {"walk", "run"},   {"run", "walk"},   {"run", "stand"},
         {"stand", "run"}, {"walk", "stand"}, {"stand", "walk"}, {"jump", "walk"}};
