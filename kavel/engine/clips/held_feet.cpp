@@ -27,6 +27,13 @@ struct FeetPlaces {
     Point legs[2];  // from the hip to the ankle
 };
 
+Point GetLegVector(SkeletonRecord& record, LimbRecord& leg) {
+    Point vector = leg.current.endPosition;
+    vector.w = 0;
+    UpdateLegWorldBase(record, leg);
+    return leg.baseWorld * vector;
+}
+
 // In each frame of a transition.
 std::vector<FeetPlaces> PoseFeet(SkeletonRecord& record, int start, int frames,
                                  const std::function<void(int)>& pose) {
@@ -37,10 +44,7 @@ std::vector<FeetPlaces> PoseFeet(SkeletonRecord& record, int start, int frames,
         for (int foot = 0; foot < 2; ++foot) {
             LimbRecord& leg = record.legs[foot];
             feet[k].places[foot] = GetFootPivotPosition(leg, 0, 0, 0, true);
-            feet[k].legs[foot] = leg.current.endPosition;
-            feet[k].legs[foot].w = 0;
-            UpdateLegWorldBase(record, leg);
-            feet[k].legs[foot] = leg.baseWorld * feet[k].legs[foot];
+            feet[k].legs[foot] = GetLegVector(record, leg);
         }
     }
     return feet;
@@ -302,12 +306,16 @@ LegHold HoldFoot(const std::vector<FrameSlide>& slides, const std::vector<Point>
 
 constexpr float kStretched = 0.998f;  // behind that knees would snap
 
-// Else the body drags it along.
-bool IsWithinReach(const SkeletonRecord& record, const std::vector<FrameSlide>& slides, int foot,
-                   const LegHold& hold) {
+// Else the body drags it along, also behind the transition, until it is lifted.
+bool IsWithinReach(SkeletonRecord& record, const std::vector<FrameSlide>& slides, int foot, const LegHold& hold,
+                   int start, const std::function<void(int)>& pose) {
+    constexpr float kShort = 0.05f;  // of a leg
     const double farthest = kStretched * record.legs[foot].totalLength;
-    for (std::size_t k = 1; k < slides.size(); ++k) {
-        const Point& leg = slides[k].legs[foot];
+    for (std::size_t k = 1; k < hold.own.size(); ++k) {
+        const bool isBehind = k >= slides.size();
+        if (isBehind && Length(hold.own[k]) < kShort * farthest) return true;
+        if (isBehind) pose(start + int(k) * KavGetTicksPerFrame());
+        const Point leg = isBehind ? GetLegVector(record, record.legs[foot]) : slides[k].legs[foot];
         if (Length(leg + hold.own[k]) > std::max(farthest, double(Length(leg)))) return false;
     }
     return true;
@@ -334,7 +342,7 @@ FootSlide MeasureFootSlide(SkeletonRecord& record, const TransitionFeet& feet, i
         for (const bool waits : {true, false}) {
             const Freedom freedom = FindFreedom(record, slides, feet.start, next, foot, clipsAt, waits);
             slide.legs[foot] = HoldFoot(slides, steps, foot, freedom, record.legs[foot].totalLength);
-            if (IsWithinReach(record, slides, foot, slide.legs[foot])) break;
+            if (IsWithinReach(record, slides, foot, slide.legs[foot], feet.start, pose)) break;
         }
     return slide;
 }
