@@ -307,8 +307,8 @@ LegHold HoldFoot(const std::vector<FrameSlide>& slides, const std::vector<Point>
 constexpr float kStretched = 0.998f;  // behind that knees would snap
 
 // Else the body drags it along, also behind the transition, until it is lifted.
-bool IsWithinReach(SkeletonRecord& record, const std::vector<FrameSlide>& slides, int foot, const LegHold& hold,
-                   int start, const std::function<void(int)>& pose) {
+bool IsWithinReach(SkeletonRecord& record, const std::vector<FrameSlide>& slides, int foot,
+                   const LegHold& hold, int start, const std::function<void(int)>& pose) {
     constexpr float kShort = 0.05f;  // of a leg
     const double farthest = kStretched * record.legs[foot].totalLength;
     for (std::size_t k = 1; k < hold.own.size(); ++k) {

@@ -266,8 +266,11 @@ TEST_F(ScriptPlaying, TurnsAPropSmoothlyIntoTheHandThatHoldsItInTheNextClip) {
 TEST_F(ScriptPlaying, BringsAPropAlongThatLiesOnTheGround) {
     KavMaster& rig = MakeMovingRig({.props = {1, 0, 0}});
     SkeletonRecord& record = *rig.records.record;
-    for (PropKeyRecord& key : record.props[0].keys.records.EditAll()) key.posSpace = key.rotSpace = NoPropParent;
-    const auto away = [&](int t) { return Length(Place(rig, part::Prop1, 0, t) - Place(rig, part::Turn, 0, t)); };
+    for (PropKeyRecord& key : record.props[0].keys.records.EditAll())
+        key.posSpace = key.rotSpace = NoPropParent;
+    const auto away = [&](int t) {
+        return Length(Place(rig, part::Prop1, 0, t) - Place(rig, part::Turn, 0, t));
+    };
     const float before[] = {away(0), away(10 * 160)};
     MoFlow& flow = *rig.sources.moflow;
     Snippet& clip = AddClip(flow, record, "dropped.kav");

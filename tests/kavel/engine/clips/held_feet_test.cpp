@@ -115,8 +115,8 @@ TEST_F(FeetInTransitions, StandOrStep) {
         {"walk", "walk"}, {"walk", "run"},   {"run", "walk"},   {"run", "stand"},
         {"stand", "run"}, {"walk", "stand"}, {"stand", "walk"}, {"jump", "walk"}};
     for (const auto& [first, second] : pairs)
-        for (const Played played : {Played::Mixed, Played::MixedAtBest, Played::InAFlow, Played::InAFlowThatWaits,
-                                    Played::InAFlowThatStops}) {
+        for (const Played played : {Played::Mixed, Played::MixedAtBest, Played::InAFlow,
+                                    Played::InAFlowThatWaits, Played::InAFlowThatStops}) {
             SCOPED_TRACE(std::string(first) + " to " + second + ", played " + std::to_string(int(played)));
             KavMaster& rig = Play(first, second, played);
             const auto [start, end] = GetTransition(rig, played);
