@@ -118,6 +118,13 @@ std::vector<FrameSlide> MeasureSlides(SkeletonRecord& record, int start, int fra
     const std::vector<FeetPlaces> feet = PoseFeet(record, start, frames, pose);
     std::vector<FrameSlide> slides(frames + 1);
     BlendedClips before = clipsAt(start);
+    FeetWays from, to;
+    const auto see = [&](const ClipMoment& last, const ClipMoment& now, FeetWays& feet) {
+        const bool isKnown = now.clip == last.clip && now.time == last.time && now.before == last.before;
+        if (!isKnown) feet = GetFeetWays(now, threshold);
+    };
+    see({}, before.from, from);
+    see({}, before.to, to);
     for (int k = 1; k <= frames; ++k) {
         BlendedClips clips = clipsAt(start + k * KavGetTicksPerFrame());
         // A clip that stands until it begins lets go of feet while it takes over: the body gets going.
@@ -125,11 +132,13 @@ std::vector<FrameSlide> MeasureSlides(SkeletonRecord& record, int start, int fra
         StopHeldClip(before.from, clips.from);
         StopHeldClip(before.to, clips.to);
         clips.weight = std::max(before.weight, clips.weight);  // behind the transition it may be 0
+        see(before.to, clips.to, to);
         // The first clip may be gone: a held one follows alone.
-        const bool isOver = before.weight >= 1;
+        if (before.weight >= 1)
+            from = to;
+        else
+            see(before.from, clips.from, from);
         before = clips;
-        const FeetWays to = GetFeetWays(clips.to, threshold),
-                       from = isOver ? to : GetFeetWays(clips.from, threshold);
         const float hold = isWaiting ? std::min(2 * (1 - clips.weight), 1.0f) : 1;
         FrameSlide& slide = slides[k];
         slide.weight = clips.weight;
