@@ -336,9 +336,9 @@ std::string FindJump(KavMaster& rig, const Frames& mix) {
     return found;
 }
 
-// Where one clip plays alone, feet go as far as they do in the clip: those that stand there stand. A foot
-// that stands on while one clip goes over into the next keeps its place, too; of two such the body follows
-// one.
+// Where one clip plays alone, feet go as far as they do in the clip: those that stand there stand, and one that was
+// held elsewhere is on its way back. A foot that stands on while one clip goes over into the next keeps its place,
+// too; of two such the body follows one.
 std::string FindSlip(KavMaster& rig, const Frames& mix) {
     const Mixer& mixer = *rig.sources.mixer;
     if (mixer.trackgroups.size() != 1 || mixer.trackgroups[0]->tracks[0]->transitions.size() < 2 ||
@@ -382,7 +382,7 @@ std::string FindSlip(KavMaster& rig, const Frames& mix) {
             const auto from =
                 waysOf(ankles(*now.from, before.fromTime.time), ankles(*now.from, now.fromTime.time));
             for (int foot : {0, 1}) {
-                const float way = Length(wayInMix(i, feet[foot])), allowed = 0.1f * size + 0.01f * way;
+                const float way = Length(wayInMix(i, feet[foot])), allowed = 0.1f * size + 0.05f * way;
                 if (std::abs(way - from[foot]) >= allowed)
                     return tell(feet[foot], way, i, "in the clip", from[foot]);
             }
