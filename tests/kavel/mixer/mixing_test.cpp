@@ -482,6 +482,26 @@ TEST_F(Mixing, FeetAreHeldWhereAClipCutsInAboveAnother) {
     EXPECT_LT(Farthest(mixed, feet()), 3);
 }
 
+// The second clip waits in the middle of a stride until it begins.
+TEST_F(Mixing, AFootThatHangsInTheAirIsNotHeldThere) {
+    KavMaster& rig = MakeRig();
+    SetFootsteps(*rig.records.record, Running, 6);
+    GenerateFootstepAnimation(*rig.records.record);
+    const std::string run = SaveMotion(rig, "mix_run.kav");
+    Mixer& mixer = *rig.sources.mixer;
+    MXtrack& track = AddTrack(mixer, kTransitionTrack);
+    ASSERT_TRUE(track.AppendClip(run.c_str(), 1, 0) && track.AppendClip(run.c_str(), 1, 0));
+    track.rowA[0]->SetTransFocus(1);
+    MXclip& second = *track.rowB[0];
+    second.SetTrimTimes(second.trimstart + 14 * 160, second.trimend);
+    EnterMixerMode(rig, true);
+    const auto feet = [&] { return Places(rig, {part::LeftLeg, part::RightLeg}, 0, second.globend, 1); };
+    const std::vector<Point3> mixed = feet();
+    ASSERT_TRUE(mixer.Mixdown(0, 1, 6, 0, 2.9f));
+    mixer.SetMixdownMode();
+    EXPECT_LT(Farthest(mixed, feet()), 4);
+}
+
 TEST_F(Mixing, PlaysOnBehindAClipWhoseFileIsMissing) {
     KavMaster& rig = MakeWalkingRig(6);
     const std::string walk = SaveMotion(rig, "mix_walk.kav"), lost = SaveMotion(rig, "mix_lost.kav");
