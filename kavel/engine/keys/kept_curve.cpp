@@ -141,10 +141,19 @@ bool IsPlain(const TCBParams& tcb) {
     return tcb.tension == FULL || (tcb.tension == TCBParams{}.tension && tcb.bias == TCBParams{}.bias);
 }
 
+double GetTolerance(double scale) {
+    constexpr double NEAR = 0.06, ROUNDING = 1e-3;  // large turns add up only nearly
+    return std::sqrt(NEAR * NEAR * scale + ROUNDING * ROUNDING);
+}
 bool IsNear(const Values& value, const Values& wanted, double scale) {
-    constexpr double NEAR = 0.03, ROUNDING = 1e-3;
     const Values miss = Sum(value, 1, wanted, -1);
-    return Dot(miss, miss) <= NEAR * NEAR * scale + ROUNDING * ROUNDING;
+    return std::sqrt(Dot(miss, miss)) <= GetTolerance(scale);
+}
+std::vector<bool> FindNearValues(const Values& values, const Values& wanted, double scale) {
+    std::vector<bool> near(values.size());
+    for (std::size_t i = 0; i < near.size(); ++i)
+        near[i] = std::abs(values[i] - wanted[i]) <= GetTolerance(scale);
+    return near;
 }
 
 // The curve between two keys, by its way and the tangents at its ends.
@@ -215,9 +224,6 @@ void KeepCurveThroughKey(KeyTrack& track, int key, int linkTrack, const KeyDiffe
     const PlaceBetweenKeys around(track, key, linkTrack);
     if (!around.isBetween) return;
     const auto [before, after, first, last, isBetween, u] = around;
-    // Right beside a neighbour only extreme values would do, which swing out when the key goes.
-    constexpr float BESIDE = 0.1f;
-    if (u < BESIDE || u > 1 - BESIDE) return;
     const auto bend = [&](int a, int b, int c) { return Bend(track, linkTrack, a, b, c, difference); };
 
     // The motion between the neighbours as it would be without the key.
@@ -226,12 +232,23 @@ void KeepCurveThroughKey(KeyTrack& track, int key, int linkTrack, const KeyDiffe
     const Passage start = bend(first, before, after).Pass(), end = bend(before, after, last).Pass();
     const Stretch whole = {WhatCounts(way.values, way), WhatCounts(start.leaving, way),
                            WhatCounts(end.arriving, way)};
-    if (!IsNear(WhatCounts(there.values, way), whole.PlaceAt(u), whole.Size())) return;
+    const std::vector<bool> stays =
+        FindNearValues(WhatCounts(there.values, way), whole.PlaceAt(u), whole.Size());
 
+    // What the key turns elsewhere passes by the rules for new keys. All share their tension.
     const Values speed = whole.SpeedAt(u);
-    PassAs(track, bend(first, before, key), {start.arriving, Times(start.leaving, u)});
-    PassAs(track, bend(before, key, after), {Times(speed, u), Times(speed, 1 - u)});
-    PassAs(track, bend(key, after, last), {Times(end.arriving, 1 - u), end.leaving});
+    const auto pass = [&](const Bend& bend, Passage wanted) {
+        const Passage present = bend.Pass();
+        for (std::size_t i = 0; i < stays.size(); ++i) {
+            if (stays[i]) continue;
+            wanted.arriving[i] = present.arriving[i];
+            wanted.leaving[i] = present.leaving[i];
+        }
+        PassAs(track, bend, wanted);
+    };
+    pass(bend(first, before, key), {start.arriving, Times(start.leaving, u)});
+    pass(bend(before, key, after), {Times(speed, u), Times(speed, 1 - u)});
+    pass(bend(key, after, last), {Times(end.arriving, 1 - u), end.leaving});
 }
 
 void KeepCurveWithoutKey(KeyTrack& track, int key, int linkTrack, const KeyDifference& difference) {

@@ -19,8 +19,8 @@ struct KeyWay {
 };
 using KeyDifference = std::function<KeyWay(int from, int to)>;
 
-// Nothing happens where the key is the first or last of the link track, where the keys around it ease the
-// motion, or where it leads the motion elsewhere.
+// Nothing happens where the key is the first or last of the link track, or where the keys around it ease the
+// motion. Values that it leads elsewhere go by the rules for new keys, as far as those on the curve let them.
 void KeepCurveThroughKey(KeyTrack& track, int key, int linkTrack, const KeyDifference& difference);  // after
 void KeepCurveWithoutKey(KeyTrack& track, int key, int linkTrack, const KeyDifference& difference);  // before
 
