@@ -100,15 +100,33 @@ class SharedList {
     }
     void clear() { resize(0); }
 
-    // The values behind it are moved by assignment: what that leaves out stays in its place.
+    // The values behind it are moved by assignment: what that leaves out stays in its place. They agree with
+    // their neighbours as before.
     void Insert(std::size_t i, const T& value) {
         const T copy = value;  // may lie in the list
         emplace_back();
-        for (std::size_t k = count - 1; k > i; --k) Edit(k) = std::move(Edit(k - 1));
+        const std::size_t first = i / kRowLength;
+        for (std::size_t r = (count - 1) / kRowLength; r > first; --r) {
+            std::vector<T>&values = Own(r), &former = Own(r - 1);
+            std::move_backward(values.begin(), values.end() - 1, values.end());
+            values.front() = std::move(former.back());
+            table->rows[r].aligned &= table->rows[r - 1].aligned;
+        }
+        std::vector<T>& values = Own(first);
+        std::move_backward(values.begin() + i % kRowLength, values.end() - 1, values.end());
         Edit(i) = copy;
+        if (i + 1 < count) Edit(i + 1);  // has another neighbour, too
     }
     void Erase(std::size_t i) {
-        for (; i + 1 < count; ++i) Edit(i) = std::move(Edit(i + 1));
+        std::size_t r = i / kRowLength, at = i % kRowLength;
+        for (; r * kRowLength < count; ++r, at = 0) {
+            std::vector<T>& values = Own(r);
+            std::move(values.begin() + at + 1, values.end(), values.begin() + at);
+            if ((r + 1) * kRowLength >= count) break;
+            values.back() = std::move(Own(r + 1).front());
+            table->rows[r].aligned &= table->rows[r + 1].aligned;
+        }
+        Edit(i);  // has another neighbour
         resize(count - 1);
     }
 

@@ -84,6 +84,17 @@ TEST(SharedList, AlignsWhatWasEdited) {
     list.AlignNeighbours(1, follow);
     EXPECT_EQ(list[99].number, 7);
     EXPECT_EQ(copy[99].number, 0);
+    calls = 0;
+    for (const int i : {60, 3}) {
+        list.Insert(i, copy[0]);
+        list.AlignNeighbours(1, follow);
+        list.Edit(i).number = 5;
+        list.Erase(i + 1);
+        list.Erase(i - 1);
+        list.AlignNeighbours(1, follow);
+        for (const Value& value : list) EXPECT_EQ(value.number, 7);
+    }
+    EXPECT_LT(calls, 100);
 }
 
 }  // namespace
