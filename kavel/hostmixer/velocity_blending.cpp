@@ -133,15 +133,18 @@ std::optional<NodePlace> TransitionBlending::PlaceBy(const MXclip* from, int ind
         return at.from != at.to ? PlaceInTransition(*node, *from, blend, t)
                                 : PlaceAfterTransition(*node, *from, blend, at);
     const int sub = PositionOf(settings.subBlendNodes, index);
-    const int parent = sub < 0 ? -1 : settings.subBlendNodesParents[sub];
-    if (parent < 0 || parent >= int(settings.velocityBlends.size())) return {};
+    const int parent = sub < 0 ? -1 : settings.FindSubBlendParent(sub);
+    if (parent < 0) return {};
     const int parentIndex = settings.velocityBlends[parent];
     if (InSceneAt(index)->IsBelow(InSceneAt(parentIndex)))
         return {};  // it is linked to it, and goes along anyway
     const BlendNode* const parentNode = NodeAt(parentIndex, *from);
     const std::optional<NodePlace> parentPlace = PlaceBy(from, parentIndex, at, t);
     if (!parentNode || !parentPlace) return {};
-    return PlaceBeside(*node, *parentNode, *parentPlace, at);
+    // A clip that doesn't have it takes it along as it was left.
+    const bool isLeft = at.from == at.to && !node->IsIn(MomentOf(*at.to, 0).clip);
+    const TransitionState shown = isLeft ? track.GetTransitionStateAtTime(EndOf(*from, *at.to)) : at;
+    return PlaceBeside(*node, *parentNode, *parentPlace, shown);
 }
 
 NodePlace TransitionBlending::PlainPlace(const BlendNode& node, const TransitionState& at) const {
@@ -205,7 +208,8 @@ NodePlace TransitionBlending::PlaceBeside(const BlendNode& node, const BlendNode
     const SourceMoment from = MomentOf(*at.from, at.fromTime.time), to = MomentOf(*at.to, at.toTime.time);
     const BlendNode::Pair own = node.PlaceIn(from, to), others = parent.PlaceIn(from, to);
     const Matrix3 first = node.WholePlace(own.from) * Inverse(parent.WholePlace(others.from));
-    const Matrix3 second = node.WholePlace(own.to) * Inverse(parent.WholePlace(others.to));
+    const Matrix3 second =
+        node.IsIn(to.clip) ? node.WholePlace(own.to) * Inverse(parent.WholePlace(others.to)) : first;
     const Matrix3 beside =
         Matrix3(BlendQuat(Quat(first), Quat(second), at.weight)) *
         TranslationMatrix(first.Translation() * (1 - at.weight) + second.Translation() * at.weight);
