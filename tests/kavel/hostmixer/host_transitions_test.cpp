@@ -100,16 +100,27 @@ TEST_F(HostTransitions, DependOnNoFrameThatWasShownBefore) {
     }
 }
 
-// The next clip has no camera. That goes on beside the box, where the first clip left it.
-TEST_F(HostTransitions, TakeAlongWhatTheNextClipDoesNotHave) {
+// The camera stays beside the box. Where the next clip lacks one of them, that goes on as the first clip left it.
+TEST_F(HostTransitions, GoOnWithWhatTheNextClipLacks) {
     const std::string first = SaveClip("slow.tva", {{0, 0, 0}, 0, 1, 3, 0, 30}, {{100, 0, 0}, 0, 1, 103, 0, 30});
-    camera->SetName("Other");
-    const std::string second = SaveClip("fast.tva", {{900, 0, 0}, 90, 1, 0, 0, 30}, {{900, 200, 0}, 90, 1, 0, 0, 30});
-    camera->SetName("Camera");
-    GoOver(first, second);
+    const auto saveWithout = [&](INode* lacking, const Scene& start, const Scene& end) {
+        const std::string name = lacking->Name();
+        lacking->SetName("Other");
+        const std::string path = SaveClip(("without_" + name + ".tva").c_str(), start, end);
+        lacking->SetName(name.c_str());
+        return path;
+    };
+    GoOver(first, saveWithout(camera, {{900, 0, 0}, 90, 1, 0, 0, 30}, {{900, 200, 0}, 90, 1, 0, 0, 30}));
     from->SetVelocityBlends(Nodes({box}));
     from->SetSubBlendNodes(Nodes({camera}));
-    for (int frame = 0; frame <= 12; ++frame) ExpectCamera(Get(frame * kFrame).box + Point3(3, 0, 0), 0, frame);
+    for (int frame = 0; frame <= 12; ++frame)
+        ExpectCamera(Get(frame * kFrame).box + Point3(3, 0, 0), 0, frame);
+    TheTavoMixerManager.RemoveNthTavoMixer(0, 0, 0);
+
+    GoOver(first, saveWithout(box, {{0, 0, 0}, 0, 1, 3, 0, 30}, {{0, 0, 0}, 0, 1, 103, 0, 30}));
+    from->SetVelocityBlends(Nodes({box}));
+    from->SetSubBlendNodes(Nodes({camera}));
+    for (int frame = 8; frame <= 12; ++frame) ExpectCamera({10.0f * frame - 37, 0, 0}, 0, frame);
 }
 
 TEST_F(HostTransitions, KnowWhichObjectAnotherStaysBeside) {
