@@ -209,6 +209,7 @@ std::unique_ptr<SkeletonRecord> CopyOfMaker(const SkeletonRecord& record) {
     auto maker = std::make_unique<SkeletonRecord>(true, false);
     CopyStructureAndPosture(*maker, GetFileFigureRecord(), true);
     CopySkeletonRecord(*maker, record);
+    if (record.footsteps.refGravity > 0) maker->gravity = record.footsteps.refGravity;  // the rig's has grown with it
     return maker;
 }
 
