@@ -474,22 +474,25 @@ class FormerXtras {
 class MotionOnOwnFigure {
   public:
     explicit MotionOnOwnFigure(const char* path) : path(path) {}
-    ~MotionOnOwnFigure() { DeleteOtherLayers(file); }
+    ~MotionOnOwnFigure() {
+        if (file) DeleteOtherLayers(*file);
+    }
     MotionOnOwnFigure(const MotionOnOwnFigure&) = delete;
     MotionOnOwnFigure& operator=(const MotionOnOwnFigure&) = delete;
 
     SkeletonRecord* Read() {  // null: it can't be
-        if (!isRead) {
-            CopyStructureAndPosture(file, GetFileFigureRecord(), true);
-            isRead = ReadMotionFile(file, path, nullptr, nullptr, {.asksFrameRate = false});
+        if (!file) {
+            file = std::make_unique<SkeletonRecord>(true, false);
+            CopyStructureAndPosture(*file, GetFileFigureRecord(), true);
+            isRead = ReadMotionFile(*file, path, nullptr, nullptr, {.asksFrameRate = false});
         }
-        return *isRead ? &file : nullptr;
+        return isRead ? file.get() : nullptr;
     }
 
   private:
     const char* const path;
-    SkeletonRecord file{true, false};
-    std::optional<bool> isRead;
+    std::unique_ptr<SkeletonRecord> file;
+    bool isRead = false;
 };
 
 // The rig's Xtras take the keys of their namesakes, and those that the file doesn't have keep theirs.
