@@ -8,6 +8,7 @@
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_evaluation.h"
 #include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/leg_length.h"
@@ -40,13 +41,27 @@ void RebaseClavicles(SkeletonRecord& source, bool isAbsolute, const SkeletonReco
     }
 }
 
-// The feet stay on the height that they were on.
-void FitHeight(SkeletonRecord& source, const SkeletonRecord& rig) {
+// The feet stay on the height that they were on. Those that are held keep their place, too: one pose after
+// the other they go on standing, and the body is as far from them as its legs allow.
+void FitPlace(SkeletonRecord& source, const SkeletonRecord& rig) {
     const float length = GetLegLength(source), fitted = GetLegLength(rig);
     if (!(length > 0) || length == fitted) return;
     ComputeGroundLevel(source, 0);
-    const float ground = source.comScaleMatrix.origin.z;
-    source.comMatrix.origin.y = ground + (source.comMatrix.origin.y - ground) * (fitted / length);
+    Point& place = source.comMatrix.origin;
+    Vec centre;
+    int held = 0;
+    for (LimbRecord& leg : source.Legs()) {
+        if (!IsHeld(leg.current)) continue;
+        Point pivot;
+        Vec toEnd;
+        GetLimbPivotWorldPosition(source, leg, pivot, toEnd);
+        centre += Vec(pivot);
+        ++held;
+    }
+    centre = held ? centre * (1.0f / float(held)) : Vec(place);
+    centre.y = source.comScaleMatrix.origin.z;
+    for (int axis = 0; axis < 3; ++axis)
+        place[axis] = centre[axis] + (place[axis] - centre[axis]) * (fitted / length);
 }
 
 // How far props and extra chains are from what carries them.
@@ -121,8 +136,8 @@ LinkSet TranslateLinks(const SkeletonRecord& from, int part, LinkSet copied, con
 }  // namespace
 
 void FitLegsAndHeight(SkeletonRecord& posture, const SkeletonRecord& rig) {
-    FitHeight(posture, rig);
     if (rig.figureMode || rig.talentFigMode) return;  // figures take the copied sizes instead
+    FitPlace(posture, rig);
     ScaleOffsets(posture, RatioTo(GetLegLength(posture), GetLegLength(rig)));
     FitLegs(posture, rig);
 }

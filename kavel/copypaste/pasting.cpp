@@ -27,6 +27,7 @@
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/key_marks.h"
+#include "kavel/engine/posture/limb_key_evaluation.h"
 #include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/posture_arithmetic.h"
@@ -44,6 +45,7 @@
 #include "kavel/engine/structure/velocity_paste.h"
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/figure/body_kinds.h"
+#include "kavel/figure/whole_figure.h"
 #include "kavel/keytools/separate_tracks.h"
 #include "kavel/keytools/shown_motion.h"
 #include "kavel/mocap/mocap_import.h"
@@ -128,10 +130,13 @@ class Paste {
 
   private:
     void PastePart(const SkeletonRecord& source, const PastedPart& part);
-    void ReleaseLimbs(const CopyInfo& copy);
+    void ReleaseLimbs();
+    void HoldLimbsInPlace();
+    void StandOnNewLegs(float ground);
     void MirrorBalance(const SkeletonRecord& source);
     void MirrorProps(const SkeletonRecord& source);
     void HoldLimbsAs(const SkeletonRecord& source);
+    bool IsHeldHereBefore(LimbRecord& limb, int part) const;
     void HoldFeetHere();
     bool KeyPosture(const CopyInfo* copy, const SkeletonRecord& source);
     void SetExtraTracks(const CopyInfo* copy);
@@ -153,6 +158,13 @@ class Paste {
     const PasteOptions& options;
     const int now;
     std::vector<PastedPart> parts;
+
+    struct Hold {
+        LimbRecord* limb;
+        LimbKeyRecord pose;
+        Point shown, held;  // a limb may not reach what it holds
+    };
+    std::vector<Hold> holds;  // of the pasted limbs, before the paste
 };
 
 // ---- Postures.
@@ -170,24 +182,54 @@ void Paste::PastePart(const SkeletonRecord& source, const PastedPart& part) {
     }
 }
 
+Point GetHeldPlace(const SkeletonRecord& record, const LimbRecord& limb, int time) {
+    Point target, pivot = limb.current.firstPivot;
+    EvaluateLimbTargetAtTime(record, limb, time, target, pivot);
+    return LimbPointFromLocal(limb, record.rootMatrix, pivot);
+}
+
 // What holds a limb would draw it back.
-void Paste::ReleaseLimbs(const CopyInfo& copy) {
+void Paste::ReleaseLimbs() {
     if (!record.freeForm) return;
     constexpr LinkSet UPPER_LINKS = LinkSet::First(3);
-    for (int limb : kLimbs) {
-        LimbKeyRecord& pose = GetLimbRecordOfPart(record, limb)->current;
-        const bool isHeld =
-            GetIKObject(master, limb) || (options.pasteMode == DefaultKeys && pose.ikSpace == kObjectSpace);
-        if (!isHeld || !copy.parts[limb].linkMask.Meets(UPPER_LINKS)) continue;
+    for (const PastedPart& part : parts) {
+        if (!IsLimbPartId(part.target) || !part.links.Meets(UPPER_LINKS)) continue;
+        LimbRecord& limb = *GetLimbRecordOfPart(record, part.target);
+        LimbKeyRecord& pose = limb.current;
+        if (pose.ikSpace != kObjectSpace && !GetIKObject(master, part.target)) continue;
+        holds.push_back({&limb, pose, GetPivotOf(limb, pose), GetHeldPlace(record, limb, now)});
+        if (!GetIKObject(master, part.target) && options.pasteMode != DefaultKeys) continue;
         pose.ikSpace = 0;
         pose.ikBlend = 0;
     }
 }
 
+// Hands and feet that are pasted where they were go on holding their place.
+void Paste::HoldLimbsInPlace() {
+    constexpr float SAME_PLACE = 0.001f;  // of the limb's length
+    for (const Hold& hold : holds) {
+        LimbRecord& limb = *hold.limb;
+        const Point pivot = GetPivotOf(limb, hold.pose);
+        if (std::min(Distance(pivot, hold.shown), Distance(pivot, hold.held)) < SAME_PLACE * limb.totalLength)
+            CarryLimbState(hold.pose, limb.current);
+    }
+}
+
+// A figure whose legs have grown keeps its feet on the ground, unless the height was pasted, too.
+void Paste::StandOnNewLegs(float ground) {
+    const bool isRaised = options.vertical && std::any_of(parts.begin(), parts.end(), [](auto& part) {
+                              return part.source == part::Vertical;
+                          });
+    ComputeLegLengths(record);
+    OffsetComPosition(record, 0, isRaised ? 0 : ground - LowestSoleHeight(record), 0, now);
+    RunForwardKinematics(record, true);
+}
+
 void Paste::Posture(const SkeletonRecord& source, std::vector<PastedPart> pasted, const CopyInfo* copy) {
     parts = std::move(pasted);
     TakeAllExtraTracksOff(master, now);
-    if (copy) ReleaseLimbs(*copy);
+    const float ground = LowestSoleHeight(record);
+    if (copy) ReleaseLimbs();
     if (!record.figureMode) SetExtraTracks(copy);
     // What hangs from others is placed again when these are in their new place.
     for (int pass = 0; pass < 2; ++pass)
@@ -195,6 +237,8 @@ void Paste::Posture(const SkeletonRecord& source, std::vector<PastedPart> pasted
     if (options.Mirrors()) MirrorBalance(source);
     RunForwardKinematics(record, true);
     if (options.Mirrors()) MirrorProps(source);
+    HoldLimbsInPlace();
+    if (record.figureMode || record.talentFigMode) StandOnNewLegs(ground);
     ShowPosture(KeyPosture(copy, source));
 }
 
@@ -224,6 +268,13 @@ void TakeHold(SkeletonRecord& record, LimbRecord& limb) {
     ComputeDigitRotations(limb, record.rootMatrix);
 }
 
+// By the last key before, whose pivot a planted key takes over.
+bool Paste::IsHeldHereBefore(LimbRecord& limb, int part) const {
+    if (limb.keys.records.empty()) return false;
+    const int key = FindLimbKeyAtOrBeforeTime(record, part, now - 1);
+    return limb.keys.track->keys[key].time < now && IsWhereKeyHoldsIt(record, limb, limb.keys.records[key]);
+}
+
 // A planted hand or foot is planted where it is now. Footsteps say themselves when feet stand.
 void Paste::HoldLimbsAs(const SkeletonRecord& source) {
     for (const PastedPart& part : parts) {
@@ -231,7 +282,7 @@ void Paste::HoldLimbsAs(const SkeletonRecord& source) {
         LimbRecord& limb = *GetLimbRecordOfPart(record, part.target);
         const LimbKeyRecord& held = GetLimbRecordOfPart(source, part.source)->current;
         CarryLimbState(held, limb.current);
-        limb.current.ikJoinedPivot = 0;  // the key before holds it elsewhere
+        if (!IsHeldHereBefore(limb, part.target)) limb.current.ikJoinedPivot = 0;
         Vec toEnd;
         GetLimbPivotWorldPosition(record, limb, limb.current.firstPivot, toEnd);
         TakeHold(record, limb);

@@ -144,7 +144,8 @@ void KeepPlantedFeet(MoFlow& flow, Script& script, SkeletonRecord& record, std::
                                           : flow.GetEndFrame() + KavGetTicksPerFrame();
     };
     const auto held = std::make_shared<HeldFeet>();
-    if (const auto former = std::exchange(script.heldFeet, nullptr); former && first > 0) {
+    const auto former = std::exchange(script.heldFeet, nullptr);
+    if (former && first > 0 && first < transitions.size()) {
         *held = *former;
         held->Trim(record.flowPath, int(frameAt(transitions[first].start)) + 1);
     }
@@ -322,12 +323,12 @@ std::vector<TransitionFeet> MoFlow::GetTransitionFeet() const {
     if (!activeScript) return transitions;
     const int frames = int(GetOwnRecord(*master)->flowPath.size());
     const int pathEnd = activeScript->startFrame + std::max(frames - 1, 0) * KavGetTicksPerFrame();
-    for (std::size_t i = 0; i + 1 < activeScript->items.size(); ++i) {
-        const TranInfo* transition = activeScript->GetTranInfoFrom(int(i));
-        if (!transition) break;
-        const ScriptItem& item = activeScript->items[i];
+    for (ScriptWalk walk(*activeScript); walk.Next() && walk.Segment().next;) {
+        const ScriptSegment& segment = walk.Segment();
+        const TranInfo* const transition = segment.next;
+        const ScriptItem& item = activeScript->items[segment.item];
         TransitionFeet& feet = transitions.emplace_back();
-        feet.start = activeScript->items[i + 1].startTime;
+        feet.start = segment.sceneTime + segment.Length();
         // The last frame shows the next clip alone, unless that is still held.
         feet.end = feet.start + transition->length;
         if (transition->destState) feet.end = std::max(feet.end - KavGetTicksPerFrame(), feet.start);

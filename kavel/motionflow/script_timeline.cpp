@@ -37,16 +37,18 @@ bool ScriptWalk::Next() {
         segment.sceneTime = script.startFrame;
         segment.start = clip->start;
     } else {
-        const double time = double(segment.sceneTime) + segment.Length() + segment.next->length;
-        if (time > kLatestScriptTime) return false;
-        segment.sceneTime = int(time);
+        segment.sceneTime += segment.Length() + segment.next->length;
         segment.start = TimeAfter(*segment.next);
     }
     segment.item = next;
     segment.clip = clip;
     segment.next = UsableClip(script, next + 1) ? script.GetTranInfoFrom(next) : nullptr;
-    segment.end =
-        segment.next ? segment.next->sourceStart : GetLastTime(*clip, segment.start) + KavGetTicksPerFrame();
+    if (segment.next) {
+        segment.end = segment.next->sourceStart;
+        const double time = double(segment.sceneTime) + segment.Length() + segment.next->length;
+        if (time > kLatestScriptTime) segment.next = nullptr;
+    }
+    if (!segment.next) segment.end = GetLastTime(*clip, segment.start) + KavGetTicksPerFrame();
     ++next;
     return true;
 }

@@ -160,19 +160,22 @@ bool HoldsOutOfReach(const LimbRecord& limb, int i) {
            Length(limb.current.endPosition) > STRETCHED * GetStraightLength(limb);
 }
 
-void FollowFormerPivot(SkeletonRecord& record, LimbRecord& limb, int i) {
+bool IsWhereKeyHoldsIt(const SkeletonRecord& record, LimbRecord& limb, const LimbKeyRecord& key) {
     constexpr float STAYS = 0.001f;  // of the limb's length
+    const Point pivot = LimbPointToLocal(limb, record.rootMatrix, GetPivotOf(limb, key));
+    return IsHeld(key) && Distance(pivot, key.firstPivot) <= STAYS * limb.totalLength;
+}
+
+void FollowFormerPivot(SkeletonRecord& record, LimbRecord& limb, int i) {
     LimbKeyList& list = limb.keys;
     const int formerKey = GetPrevLimbKeyIndex(record, GetLimbPartId(record, limb), i);
     if (formerKey >= i || !IsHeld(list.records[i])) return;
     const LimbKeyRecord& former = list.records[formerKey];
     EvaluatePosture(record, list.track->keys[i].time, 1);
     RunForwardKinematics(record, false);
-    const Point pivot = LimbPointToLocal(limb, record.rootMatrix, GetPivotOf(limb, former));
-    const bool isElsewhere = IsHeld(former) && Distance(pivot, former.firstPivot) > STAYS * limb.totalLength;
     LimbKeyRecord& key = list.records.Edit(i);
-    key.secondPivot = pivot;
-    if (isElsewhere) key.ikJoinedPivot = 0;
+    key.secondPivot = LimbPointToLocal(limb, record.rootMatrix, GetPivotOf(limb, former));
+    if (IsHeld(former) && !IsWhereKeyHoldsIt(record, limb, former)) key.ikJoinedPivot = 0;
 }
 
 bool IsOnTiltedFootstep(const SkeletonRecord& record, int side, int time) {

@@ -21,6 +21,7 @@
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
+#include "kavel/engine/structure/rotation_mode.h"
 #include "kavel/engine/structure/skeleton_structure.h"
 #include "kavel/files/host_objects/host_object_anims.h"
 #include "kavel/files/host_objects/ik_object_places.h"
@@ -124,6 +125,15 @@ bool IsDrivenByClips(const KavMaster& master) {
     return IsDrivenByMotionFlow(master) || ShowsMix(master);
 }
 
+// Curves between angles are others than those between rotations.
+void TakeRotationModes(SkeletonRecord& segment, const SkeletonRecord& source) {
+    for (int id = -1; NextPartId(source, id);) {
+        int order = 0;
+        const int mode = GetPartRotationSettings(source, id, &order);
+        if (mode > 0) SetPartRotationMode(segment, id, mode, order);
+    }
+}
+
 // The rig's own keys, with others where the segment begins and ends.
 void CutOut(KavMaster& master, SkeletonRecord& segment, int start, int end) {
     const SkeletonRecord& source = *master.records.record;
@@ -142,6 +152,7 @@ void CutOut(KavMaster& master, SkeletonRecord& segment, int start, int end) {
         KeyPartsWithoutKey(whole, uncut, time);
     }
     CopySeparateTracksSettings(segment, whole);
+    TakeRotationModes(segment, whole);
     ExtractMotionRange(whole, segment, start, end);
 }
 
@@ -190,6 +201,7 @@ int SaveKavfileSegmentI(KavMaster& rig, const char* path, int start, int end, in
         SkeletonRecord everyFrame(true, record.scaledDisplay != 0);
         const BakeOptions options{.from = BakeSource::ShownSegment, .keyEveryFrame = true};
         if (!BakeMotionSourceToKeys(record, rig, everyFrame, start, end, options)) return 0;
+        TakeRotationModes(everyFrame, segment);
         KeepHeadTurned(segment, everyFrame);
         for (const bool ofLimbs : {false, true}) PutBackMissingKeys(segment, everyFrame, ofLimbs);
         CopyParts(segment, record);  // on its own figure again

@@ -262,14 +262,49 @@ TEST_F(Pasting, ACopiedFootIsHeldAgainIfAskedFor) {
     core->SetTime(TicksPerSecond / 2);
     CopyInfo& copy = Copy(rig, PostureCopy);
     const std::vector<Point3> places = Places(rig, TicksPerSecond / 2);
+    KavMaster& other = MakeMovingRig();
     core->SetTime(2 * TicksPerSecond);
     const AnimateScope animate(true);
-    for (int mode : {CopiedKeys, DefaultKeys}) {
-        EXPECT_TRUE(Paste(rig, copy, false, mode));
-        const LimbKeyRecord& key = rig.records.record->legs[1].keys.records.back();
+    for (int mode : {DefaultKeys, CopiedKeys}) {
+        EXPECT_TRUE(Paste(other, copy, false, mode));
+        const LimbKeyRecord& key = other.records.record->legs[1].keys.records.back();
         EXPECT_EQ(key.ikBlend, mode == CopiedKeys) << mode;
         EXPECT_EQ(key.ikSpace, mode == CopiedKeys ? 2 : 0) << mode;
-        EXPECT_LT(FarthestApart(Places(rig, 2 * TicksPerSecond), places), 0.01f);
+        EXPECT_LT(FarthestApart(Places(other, 2 * TicksPerSecond), places), 0.01f);
+    }
+}
+
+// A foot that comes elsewhere with the pose is let go, and stands again where the next key has it.
+TEST_F(Pasting, FeetGoOnStandingWhereThePoseLeavesThem) {
+    constexpr int HALF = TicksPerSecond / 2, FOOT = 2;
+    KavMaster& rig = MakeRig();
+    const AnimateScope animate(true);
+    INode *foot = rig.GetNode(part::LeftLeg, FOOT), *body = rig.GetNode(part::Horizontal, 0);
+    for (int time : {0, HALF, 2 * HALF, 3 * HALF}) {
+        core->SetTime(time);
+        rig.SetKey(time, body, true, true, true);
+        rig.SetPlantedKey(time, foot);
+    }
+    core->SetTime(HALF);
+    rig.SetKavelPosition(body->WorldMatrix(HALF).Translation() + Point3(5, 3, -8), HALF, body, 1);
+    const auto placeAt = [&](int time) { return foot->WorldMatrix(time).Translation(); };
+    const Point3 stands = placeAt(0);
+    for (int type : {PostureCopy, PoseCopy}) {
+        core->SetTime(HALF);
+        CopyInfo& copy = Copy(rig, type);
+        core->SetTime(2 * HALF);
+        for (bool withBody : {true, false}) {
+            EXPECT_TRUE(PasteCopy(rig, &copy, false, DefaultKeys, nullptr, withBody, withBody, withBody,
+                                  false, true));
+            const LimbKeyRecord& key = rig.records.record->legs[1].keys.records[2];
+            EXPECT_EQ(key.ikBlend, withBody) << type;
+            EXPECT_EQ(key.ikJoinedPivot, withBody) << type;
+            EXPECT_EQ(Length(placeAt(2 * HALF) - stands) < 0.05f, withBody) << type;
+            for (int time : {HALF * 3 / 2, HALF * 5 / 2})
+                EXPECT_EQ(Length(placeAt(time) - stands) < 0.05f, withBody) << type << " at " << time;
+            EXPECT_LT(Length(placeAt(3 * HALF) - stands), 0.05f) << type;
+            theHold.Undo();
+        }
     }
 }
 

@@ -410,6 +410,14 @@ TEST_F(ScriptPlaying, GoesOverIntoALastClipThatWasCutBeforeThat) {
         EXPECT_LT(Length(Place(rig, part, 0, end + 1600) - Place(rig, part, 0, end)), 0.01f) << part;
 }
 
+TEST_F(ScriptPlaying, EndsWithTheClipThatWouldGoOverIntoTheNextForHours) {
+    MoFlow& flow = *MakeRigThatWalksRunsAndWalks().sources.moflow;
+    Snippet& walk = *flow.activeScript->items[0].snippet;
+    flow.activeScript->GetTransitionFrom(0)->tranInfos[0].length = 3 * 3600 * TicksPerSecond;
+    flow.ComputeAnimation(1, 0);
+    EXPECT_EQ(flow.GetEndFrame(), walk.end - walk.start + 160);
+}
+
 // Where the body was to stay, feet slide through the transition, and are held as keys of their own.
 TEST_F(ScriptPlaying, HoldsTheSameFeetInFewKeysAsInAllFrames) {
     KavMaster& rig = MakeRigThatWalksRunsAndWalks();
