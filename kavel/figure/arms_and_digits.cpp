@@ -70,16 +70,8 @@ void ReshapeDigits(SkeletonRecord& record, const DigitPart& part, int digits, in
 
 // The structure pages show what the rig has become.
 void RefreshStructurePages(KavMaster& master) {
-    MotionPanel& panel = GetMotionPanel();
-    const auto& creation = panel.pages[PageCreationStructure].window;
-    if (creation) RefreshStructureRollout(master);
-    if (creation) ApplyStructureEnableStates(master, creation);  // the refresh may have closed it
-    const auto& structure = panel.pages[PageFigureStructure].window;
-    if (structure && IsInPanel(master)) {
-        LoadStructureParamsFromRig(master);
-        SetStructureControlsFromParams(master, structure);
-    }
-    if (structure && IsInPanel(master)) ApplyStructureEnableStates(master, structure);
+    RefreshStructureRollout(master);
+    UpdateStructureControlsIfOpen(master, GetMotionPanel().pages[PageFigureStructure].window);
     NotifyNodeChanged(master.GetNode(part::Horizontal, 0));
 }
 

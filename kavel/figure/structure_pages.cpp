@@ -127,11 +127,29 @@ void ShowRig(KavMaster& master) {
     const HWND page = OpenStructurePage();
     if (!page) return;
     SetStructureControlsFromParams(master, page);
-    ApplyStructureEnableStates(master, page);
 }
 
 void Enable(HWND page, const CountSpinner& count, bool on) {
     EnableControl(HolderOf(page, count.spinner), count.spinner, on);
+}
+
+void EnableStructureControls(KavMaster& rig, HWND window) {
+    const StructureParams& shown = structureParams;
+    const bool hasArms = shown.arms != 0, hasTwists = shown.twistLinks != 0;
+    EnableXtrasPanel(rig, GetXtrasPanel());
+    EnableControl(window, TriangleNeck, hasArms);
+    EnableControl(window, Knuckles, hasArms && !shown.foreFeet);
+    EnableControl(window, ForeFeet, hasArms && !shown.knuckles);
+    EnableControl(window, ShortThumb, hasArms && shown.knuckles);
+    for (const CountSpinner& count : COUNTS) {
+        const auto is = [&count](auto... fields) { return ((count.count == fields) || ...); };
+        if (is(&StructureParams::fingers, &StructureParams::fingerLinks)) Enable(window, count, hasArms);
+        if (is(&StructureParams::forearmTwistLinks, &StructureParams::upperarmTwistLinks))
+            Enable(window, count, hasTwists && hasArms);
+        if (is(&StructureParams::thighTwistLinks, &StructureParams::calfTwistLinks))
+            Enable(window, count, hasTwists);
+        if (is(&StructureParams::horseTwistLinks)) Enable(window, count, hasTwists && shown.legLinks == 4);
+    }
 }
 
 void SetSwitch(KavMaster& master, const Switch& choice, bool on) {
@@ -366,31 +384,7 @@ void SetStructureControlsFromParams(KavMaster& rig, HWND window) {
     ShowSpinner(window, HeightSpinner, shown.height);
     ShowSpinner(window, AnkleSpinner, shown.ankleAttach);
     SendMessage(GetDlgItem(window, BodyTypes), CB_SETCURSEL, shown.bodyType, 0);
-}
-
-void ApplyStructureEnableStates(KavMaster& rig, HWND window) {
-    const StructureParams& shown = structureParams;
-    const bool hasArms = shown.arms != 0, hasTwists = shown.twistLinks != 0;
-    EnableXtrasPanel(rig, GetXtrasPanel());
-    EnableControl(window, TriangleNeck, hasArms);
-    EnableControl(window, Knuckles, hasArms && !shown.foreFeet);
-    EnableControl(window, ForeFeet, hasArms && !shown.knuckles);
-    EnableControl(window, ShortThumb, hasArms && shown.knuckles);
-    for (const CountSpinner& count : COUNTS) {
-        const auto is = [&count](auto... fields) { return ((count.count == fields) || ...); };
-        if (is(&StructureParams::fingers, &StructureParams::fingerLinks)) Enable(window, count, hasArms);
-        if (is(&StructureParams::forearmTwistLinks, &StructureParams::upperarmTwistLinks))
-            Enable(window, count, hasTwists && hasArms);
-        if (is(&StructureParams::thighTwistLinks, &StructureParams::calfTwistLinks))
-            Enable(window, count, hasTwists);
-        if (is(&StructureParams::horseTwistLinks)) Enable(window, count, hasTwists && shown.legLinks == 4);
-    }
-}
-
-void RefreshStructureChecks(KavMaster& rig, HWND window) {
-    if (!IsInPanel(rig) || !window) return;
-    LoadStructureParamsFromRig(rig);
-    SetStructureControlsFromParams(rig, window);
+    EnableStructureControls(rig, window);
 }
 
 void RefreshStructureRollout(KavMaster& rig) {
@@ -406,8 +400,9 @@ void RefreshStructureRollout(KavMaster& rig) {
 }
 
 void UpdateStructureControlsIfOpen(KavMaster& rig, HWND window) {
-    if (IsInPanel(rig) && window)
-        RefreshStructureChecks(rig, window), ApplyStructureEnableStates(rig, window);
+    if (!IsInPanel(rig) || !window) return;
+    LoadStructureParamsFromRig(rig);
+    SetStructureControlsFromParams(rig, window);
 }
 
 LRESULT CreateStructureRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam) {

@@ -18,8 +18,6 @@ int GetStructurePanelOffset(HWND panel);  // how far down the page it lies
 // The structure page.
 void LoadStructureParamsFromRig(KavMaster& rig);
 void SetStructureControlsFromParams(KavMaster& rig, HWND window);
-void ApplyStructureEnableStates(KavMaster& rig, HWND window);
-void RefreshStructureChecks(KavMaster& rig, HWND window);
 void RefreshStructureRollout(KavMaster& rig);
 void UpdateStructureControlsIfOpen(KavMaster& rig, HWND window);
 

@@ -5,6 +5,7 @@
 
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/planted_pivot.h"
+#include "kavel/engine/keys/key_record_operations.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/posture_evaluation.h"
@@ -75,6 +76,7 @@ void FollowFootstepPhase(SkeletonRecord& record, LimbRecord& limb, LimbKeyRecord
     } else if (kind != FreeKey && isInAir) {
         KeepNextFootstep(limb, time);
         ChoosePlantedPivot(record, limb);
+        CopyPivotChoice(limb.current, key);  // by which it goes on from the key before
         ComputeLimbPivotAtTime(record, limb, time);
     }
 }

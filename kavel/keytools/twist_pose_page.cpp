@@ -16,7 +16,9 @@
 #include "kavel/ui/motion_page.h"
 #include "kavel/ui/motion_panel.h"
 #include "kavel/ui/page_controls.h"
+#include "kavel/ui/resources.h"
 #include "kavel/ui/spinner_edit.h"
+#include "kavel/ui/typed_name.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/panels/buttons.h"
 #include "platform/host/panels/look.h"
@@ -54,6 +56,7 @@ struct Shown {
 
 void FillList(HWND page, const Shown& shown) {
     const HWND list = GetDlgItem(page, PoseList);
+    const KeptCursor cursor(list);
     SendMessage(list, CB_RESETCONTENT, 0, 0);
     if (!shown.table) return;
     for (const TwistPose& pose : shown.table->poses)
@@ -88,13 +91,15 @@ bool GoTo(KavMaster& master, int step) {
 void OnList(KavMaster& master, HWND page, int notification) {
     const HWND list = GetDlgItem(page, PoseList);
     const int part = keyInfoSelection.selectedPart;
+    if (notification == CBN_SETFOCUS || notification == CBN_SELCHANGE) EndTypedName();
     if (notification == CBN_SETFOCUS) DisableAccelerators();
     if (notification == CBN_KILLFOCUS) EnableAccelerators();
     if (notification == CBN_DROPDOWN) UpdateTwistPoseRollout(master);
     if (notification == CBN_EDITCHANGE) {
         char name[64] = "";
         GetWindowText(list, name, sizeof name);
-        master.SetTwistPoseName(part, GetCurrentTwistPoseIndex(master, part), name);
+        TakeTypedName(list, text::Rename,
+                      [&] { master.SetTwistPoseName(part, GetCurrentTwistPoseIndex(master, part), name); });
     }
     if (notification != CBN_SELCHANGE) return;
     SetCurrentTwistPose(master, part, int(SendMessage(list, CB_GETCURSEL, 0, 0)));

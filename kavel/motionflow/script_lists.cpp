@@ -8,6 +8,7 @@
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/motion_panel.h"
 #include "kavel/ui/page_controls.h"
+#include "kavel/ui/typed_name.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/host/panels/look.h"
@@ -99,6 +100,7 @@ void MoFlow::UpdateScriptCombo() {
     const HWND page = GetFlowPage(*this);
     if (!page) return;
     const HWND box = GetDlgItem(page, motion_flow_page::ScriptBox);
+    const KeptCursor cursor(box);
     SendMessage(box, CB_RESETCONTENT, 0, 0);
     for (const auto& script : scripts)
         SendMessage(box, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(script->name.c_str()));
@@ -107,7 +109,6 @@ void MoFlow::UpdateScriptCombo() {
     if (GetClientRectP(box, &area))
         SetWindowPos(box, nullptr, 0, 0, area.right - area.left, GetListHieght(box),
                      SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE | SWP_NOREDRAW);
-    SendMessage(box, CB_SETEDITSEL, 0, 0);
 }
 
 void MoFlow::ScrollScriptListToTime(int t) {

@@ -21,7 +21,9 @@
 #include "kavel/ui/mode_buttons.h"
 #include "kavel/ui/motion_page.h"
 #include "kavel/ui/page_controls.h"
+#include "kavel/ui/resources.h"
 #include "kavel/ui/spinner_edit.h"
+#include "kavel/ui/typed_name.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/panels/buttons.h"
 #include "platform/host/panels/look.h"
@@ -201,14 +203,19 @@ void OnScriptBox(MoFlow& flow, HWND box, int notification) {
     switch (notification) {
         case CBN_SELCHANGE:
             ChooseScript(flow, int(SendMessage(box, CB_GETCURSEL, 0, 0)));
+            EndTypedName();
             return selectNothing();
         case CBN_EDITUPDATE: {
             char name[kMaxScriptNameLength + 1] = "";
             GetWindowText(box, name, sizeof name);
-            if (flow.activeScript) flow.activeScript->name = name;
-            return;
+            if (!flow.activeScript) return;
+            return TakeTypedName(box, text::Rename, [&] {
+                flow.PutUndo(false, 0);
+                flow.activeScript->name = name;
+            });
         }
         case CBN_SETFOCUS:
+            EndTypedName();
             return DisableAccelerators();
         case CBN_KILLFOCUS:
             return EnableAccelerators();

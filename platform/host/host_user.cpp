@@ -20,6 +20,7 @@
 #include "platform/host/views/view_exp.h"
 #include "platform/windows/user.h"
 #include "platform/windows/window.h"
+#include "platform/windows/window_record.h"
 
 namespace {
 
@@ -60,6 +61,7 @@ class UsedControl {
   public:
     UsedControl(HWND dialog, int id) : UsedControl(GetDlgItem(dialog, id)) {}
     explicit UsedControl(HWND window) {
+        FocusByClick(window);
         if (CanUse(window)) control = Take<T>(window);
     }
     ~UsedControl() { Release(control); }
@@ -86,6 +88,7 @@ bool TypeInto(HWND field, const std::string& text) {
 class UsedButton {
   public:
     UsedButton(HWND dialog, int id) {
+        FocusByClick(dialog);
         if (HWND window = GetDlgItem(dialog, id); CanUse(window)) button = Take<ICustButton>(window);
         if (button) return;
         struct Search {
@@ -122,6 +125,7 @@ class UsedButton {
 }  // namespace
 
 void HostUser::ShowTask(int task) {
+    FocusByClick(GetCOREInterface()->MainWindow());
     ShowPanelTask(task);
     ProcessMessages();
 }
@@ -159,6 +163,7 @@ bool HostUser::Click(INode* node, bool add) {
 
 bool HostUser::Drag(int tool, std::vector<Point3> steps, bool accept) {
     Interface* core = GetCOREInterface();
+    FocusByClick(ActiveViewWindow());
     if (core->SelectedCount() == 0 || !StandardTool(tool)) return false;
     core->SetTool(tool);
     bool subObjects = core->Level() > 0;

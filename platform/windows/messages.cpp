@@ -293,6 +293,13 @@ void Activate(HWND window, WPARAM how) {
     SetActive(ActiveAround(window), how);
 }
 
+void FocusByClick(HWND clicked) {
+    const HWND focus = TheInput().focus;
+    const auto record = FindWindowRecord(clicked);
+    const bool isWithin = record && !record->templateId && IsInside(focus, clicked);  // a combo box's own field
+    if (focus && !isWithin) SetFocus(RootOf(clicked));
+}
+
 void TakeInputFrom(HWND window) {
     Input& input = TheInput();
     if (IsInside(input.focus, window)) SetFocus(nullptr);

@@ -85,6 +85,7 @@ void Deliver(HWND window, unsigned message, int x, int y, int delta, WPARAM extr
         SendMessage(window, WM_MOUSEACTIVATE, reinterpret_cast<WPARAM>(RootOf(window)),
                     MAKELPARAM(hitClient, static_cast<int>(message)));
         Activate(window, WA_CLICKACTIVE);
+        FocusByClick(window);
     }
     POINT place = input.cursor;
     const HWND target = captured ? input.capture : window;
@@ -138,11 +139,13 @@ bool PressAny(HWND dialog, int id) {
     HWND control = GetDlgItem(dialog, id);
     // A toolbar may bear the id of one of its buttons.
     if (control && CanReach(control) && IsButton(control)) {
+        FocusByClick(control);
         const LRESULT item = SendMessage(control, WM_PRESSITEM, static_cast<WPARAM>(id), 0);
         if (!item) ClickMiddle(control);
         return !item || item == 1;
     }
     if (control) return false;
+    FocusByClick(dialog);
     const LRESULT item = AskItems(dialog, WM_PRESSITEM, id, 0);
     return item ? item == 1 : PressMenuBar(dialog, id);
 }
@@ -296,7 +299,10 @@ bool User::Slide(HWND dialog, int id, int position) {
 }
 
 void User::Close(HWND window) {
-    if (CanReach(window)) UseCloseBox(window);
+    if (CanReach(window)) {
+        FocusByClick(nullptr);
+        UseCloseBox(window);
+    }
     ProcessMessages();
 }
 

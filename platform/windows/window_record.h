@@ -90,6 +90,8 @@ Input& TheInput();
 
 // Makes the floating window and the pages around this one active, and tells those that change.
 void Activate(HWND window, WPARAM how);
+// The focus goes with a click: a field elsewhere takes what was typed in it before anything else happens.
+void FocusByClick(HWND clicked);
 // Takes focus, capture and activation from a window that goes or is hidden.
 void TakeInputFrom(HWND window);
 

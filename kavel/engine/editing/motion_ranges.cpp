@@ -61,21 +61,17 @@ void ForEachBodyList(SkeletonRecord& to, const SkeletonRecord& from, const Skele
 }
 
 // The source's keys take the place of the list's from a time on. A key of the list at the time itself stays
-// when the source has none there, or when the list has a key in every frame: the part would jump in one.
-// Where it leaves a gap from an earlier time on, the source's keys fill that, too.
+// when the source has none there, or when it is posed freely up to then or has a key in every frame: the part
+// would jump in one. Where it leaves a gap from an earlier time on, the source's keys fill that, too.
 template <typename List>
-void ReplaceKeysFromTime(List& list, const List& source, int time, int earliest) {
+void ReplaceKeysFromTime(List& list, const List& source, int time, int earliest, bool isPosed = false) {
     int kept = list.track->FindKeyAtOrAfterTime(time);
     const bool isDense = kept > 0 && time - list.track->keys[kept - 1].time <= KavGetTicksPerFrame();
-    if (list.track->HasKeyAtTime(time) && (isDense || !source.track->HasKeyAtTime(time))) ++kept;
+    if (list.track->HasKeyAtTime(time) && (isPosed || isDense || !source.track->HasKeyAtTime(time))) ++kept;
     list.TruncateKeys(kept);
     const int from = kept > 0 ? std::max(earliest, list.track->keys[kept - 1].time + 1) : time;
     for (int i = source.track->FindKeyAtOrAfterTime(from); i < source.track->GetNumKeys(); ++i)
         list.AppendKey(source, i, source.track->keys[i].time);
-}
-template <typename List>
-void ReplaceKeysFromTime(List& list, const List& source, int time) {
-    ReplaceKeysFromTime(list, source, time, time);
 }
 
 // Merging. Keys are new where the footsteps changed, but for what the animator poses freely between them.
@@ -341,8 +337,8 @@ void SwingPastLostFootsteps(SkeletonRecord& record) {
     }
 }
 
-// The keys follow footsteps that were put in place of others.
-void FitKeysToNewFootsteps(SkeletonRecord& record, const NewKeys& newKeys) {
+// The keys follow footsteps that were put in place of others between two times.
+void FitKeysToNewFootsteps(SkeletonRecord& record, int from, int to) {
     FootprintTrack& footsteps = record.footsteps;
     footsteps.StoreEndTime(record);
     footsteps.Rebuild();
@@ -354,8 +350,8 @@ void FitKeysToNewFootsteps(SkeletonRecord& record, const NewKeys& newKeys) {
     BeginWithFeetInAir(record);
     UpdateFootstepMotion(record, 0, footsteps.count - 1);
     RenewLostSwings(record);
-    StandStillBesideFreeForm(record);
-    RefreshEulerParts(record, newKeys);
+    StandStillBesideFreeForm(record, from, to);
+    RefreshEulerParts(record, {from, INT_MAX, true});
 }
 
 }  // namespace
@@ -407,7 +403,7 @@ bool InsertMotionAtFootstep(SkeletonRecord& source, SkeletonRecord& destination,
         SpliceLimbKeysAt(source.legs[i].keys, destination.legs[i].keys, time);
     for (int i = 0; i < source.armCount; ++i) insert(destination.arms[i].keys, source.arms[i].keys);
 
-    FitKeysToNewFootsteps(destination, {time, INT_MAX, true});
+    FitKeysToNewFootsteps(destination, time, time + source.footsteps.GetEndTime());
     EvaluatePosture(destination, time, 1);
     return true;
 }
@@ -445,7 +441,10 @@ static int GetTouchDown(const FootprintTrack& footsteps, int side, int time) {
 }
 
 void ReplaceMotionFromTime(SkeletonRecord& destination, const SkeletonRecord& source, int time) {
-    const auto replace = [time](auto& list, const auto& keys) { ReplaceKeysFromTime(list, keys, time); };
+    const bool isPosed = destination.footsteps.IsInFreeFormPeriod(time - KavGetTicksPerFrame());
+    const auto replace = [=](auto& list, const auto& keys) {
+        ReplaceKeysFromTime(list, keys, time, time, isPosed);
+    };
     replace(destination.horizontalKeys, source.horizontalKeys);
     ClearHorizontalKeyMarks(destination.horizontalKeys);
     replace(destination.verticalKeys, source.verticalKeys);
@@ -482,7 +481,7 @@ static void BeginWithFormerArms(SkeletonRecord& former, SkeletonRecord& next, in
         if (const int end = GetEndOfHold(former.footsteps, arm.keys, time); end >= 0) {
             LimbKeyList kept;
             kept.Assign(arm.keys);
-            ReplaceKeysFromTime(kept, keys, end + 1);
+            ReplaceKeysFromTime(kept, keys, end + 1, end + 1);
             keys.Assign(kept);
             continue;
         }
@@ -551,7 +550,7 @@ void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch,
     UpdateFootstepMotion(record, first, footsteps.count - 1);
     RenewLostSwings(record);
     RefreshEulerParts(record, {time});
-    StandStillBesideFreeForm(record);
+    StandStillBesideFreeForm(record, time);
     BuildAirbornePeriods(record);
     AdaptMotionToFootsteps(record, 0, footsteps.GetEndTime());
     LiftSwingingFeet(record, 0, footsteps.GetEndTime(), Swings::Edited);

@@ -13,6 +13,7 @@
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footstep_frames.h"
 #include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/free_form_periods.h"
 #include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/skeleton_record.h"
 
@@ -275,6 +276,29 @@ static void KeepNearFeet(const SkeletonRecord& record, const SupportingFeet& fee
     position.z = feet.place.z + x * ahead.z + z * aside.z;
 }
 
+bool IsPosedBehind(const SkeletonRecord& record, int key) {
+    const SharedList<Key>& keys = record.horizontalKeys.track->keys;
+    if (key < 0 || key + 1 >= int(keys.size())) return false;
+    return VisitFreeFormPeriods(record.footsteps, [&](const FreeFormPeriod& period) {
+        return period.start < keys[key + 1].time && keys[key].time <= period.end;
+    });
+}
+
+// Beside a period in free form the body goes on as on its own side of it, wherever it is on the other one:
+// slower, since it comes to rest or sets off, and straight ahead.
+static Point GoOnBesideFreeForm(const SkeletonRecord& record, int key, int time, const Vec& ahead) {
+    const HorizontalKeyList& path = record.horizontalKeys;
+    constexpr float kSlower = 0.5f;
+    const int from = path.track->keys[key].time < time ? key - 1 : key + 1;
+    const Point& position = path.records[key].position;
+    if (from < 0 || from >= int(path.records.size()) || IsPosedBehind(record, std::min(from, key)))
+        return position;
+    const int beside = path.track->keys[key].time;
+    const float beyond = float(time - beside) / float(beside - path.track->keys[from].time);
+    const Vec way = Level(position - path.records[from].position) * (kSlower * beyond);
+    return position + ahead * Dot(way, ahead);
+}
+
 void InsertAirborneComKeys(SkeletonRecord& record, int from, int to) {
     const std::vector<StepSegment>& segments = record.footsteps.segments;
     HorizontalKeyList& horizontalKeys = record.horizontalKeys;
@@ -310,8 +334,12 @@ void InsertAirborneComKeys(SkeletonRecord& record, int from, int to) {
             segments[takeOff ? std::min(i + 2, segments.size() - 1) : std::max<size_t>(i, 2) - 2];
         const DistanceFromSupport distance = GetDistanceFromSupport(
             record, feet, SupportingFeet(record.footsteps, across), std::abs(across.time - time));
-        PointOnPathNearKey(horizontalKeys, keyBeside(*horizontalKeys.track), time, support, distance.farthest,
-                           record.comMatrix.origin);
+        const int beside = keyBeside(*horizontalKeys.track);
+        if (record.footsteps.IsInFreeFormPeriod(time + (takeOff ? frame : -frame)))
+            record.comMatrix.origin = GoOnBesideFreeForm(record, beside, time, feet.ahead);
+        else
+            PointOnPathNearKey(horizontalKeys, beside, time, support, distance.farthest,
+                               record.comMatrix.origin);
         InterpolateTurnHeading(turnKeys, keyBeside(*turnKeys.track), time, support,
                                &record.turnCurrent.eulers[BodyHeading]);
         KeepNearFeet(record, feet, distance, record.comMatrix.origin);
@@ -390,9 +418,6 @@ void InsertComKeysWithinReach(SkeletonRecord& record) {
 
     // Before and behind that the body goes on evenly, up to where it is posed.
     const auto time = [&](int k) { return path.track->keys[k].time; };
-    const auto isPosedBehind = [&](int key) {
-        return record.footsteps.IsInFreeFormPeriod((time(key) + time(key + 1)) / 2);
-    };
     const auto goEvenly = [&](int key) {
         const float part = float(time(key) - time(key - 1)) / float(time(key + 1) - time(key - 1));
         Point position = Lerp(path.records[key - 1].position, path.records[key + 1].position, part);
@@ -410,8 +435,8 @@ void InsertComKeysWithinReach(SkeletonRecord& record) {
         for (int outOfReach : times) {
             const int key = path.track->FindKeyAtOrBeforeTime(outOfReach);
             int first = key, last = key;
-            while (first > std::max(key - kBeside, 0) && !isPosedBehind(first - 1)) --first;
-            while (last < std::min(key + kBeside, end) && !isPosedBehind(last)) ++last;
+            while (first > std::max(key - kBeside, 0) && !IsPosedBehind(record, first - 1)) --first;
+            while (last < std::min(key + kBeside, end) && !IsPosedBehind(record, last)) ++last;
             for (int k = first + 1; k < last; ++k) goEvenly(k);
         }
 }
@@ -439,6 +464,7 @@ void ShiftHorizontalKeysAhead(SkeletonRecord& record) {
     ClearHorizontalKeyMarks(list);
     const int count = int(list.records.size());
     for (int i = 1; i <= count - 3; ++i) {
+        if (IsPosedBehind(record, i)) continue;
         const int lead = i == 1 ? 3 * kHorizontalLead : kHorizontalLead;
         const Point position = GetHorizontalPositionAtTime(list, list.track->keys[i].time + lead);
         list.records.Edit(i).position = position;

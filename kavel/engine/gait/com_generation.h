@@ -48,5 +48,8 @@ void ShiftHorizontalKeysAhead(SkeletonRecord& record);
 
 // Whether the segment begins or ends a long stand on both feet, over which the body stays meanwhile.
 bool StandsStill(const FootprintTrack& track, int segment);
+// Whether a period in free form lies between a horizontal key and the next one: neither follows from the
+// other.
+bool IsPosedBehind(const SkeletonRecord& record, int key);
 
 }  // namespace kavel

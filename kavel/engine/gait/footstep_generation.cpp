@@ -284,7 +284,12 @@ void GenerateComKeysFromSegments(SkeletonRecord& record) {
     HorizontalKeyList& horizontal = record.horizontalKeys;
     const auto lastInner = [&] { return int(horizontal.records.size()) - 3; };
     ShiftHorizontalKeysAhead(record);
-    SmoothHorizontalPath(horizontal, record.quarterLegLength, 1, lastInner());
+    for (int first = 1, k = 0; k <= lastInner(); ++k) {
+        const bool isPosed = IsPosedBehind(record, k);
+        if (!isPosed && k < lastInner()) continue;
+        SmoothHorizontalPath(horizontal, record.quarterLegLength, first, isPosed ? k - 1 : k);
+        first = k + 2;
+    }
     InsertAirborneComKeys(record, 0, record.motionEndFrame);
     RemoveReplaceableHorizontalKeys(horizontal, record.turnKeys, 1, lastInner(), record.footsteps);
     InsertComKeysWithinReach(record);

@@ -80,12 +80,15 @@ void ApplyKeyFootstepPhasesToTrack(List& list, const FootprintTrack& footsteps, 
 }
 
 // Who stays in the air for a shorter time rises less: heights above the way from lift-off to landing go with
-// its square. Keys within a flight keep theirs otherwise, and the body would shoot up to them.
-void FitHeightsToFlights(VerticalKeyList& list, const std::vector<AirbornePeriod>& flights) {
+// its square. Keys within a flight keep theirs otherwise, and the body would shoot up to them. Where it is
+// posed freely it keeps its heights.
+void FitHeightsToFlights(VerticalKeyList& list, const std::vector<AirbornePeriod>& flights,
+                         const FootprintTrack& footsteps) {
     for (const AirbornePeriod& flight : flights) {
         const auto time = [&list](int k) { return list.track->keys[k].time; };
         const int start = time(flight.firstAirKey), duration = time(flight.landingKey) - start;
         if (duration <= 0 || flight.landingTime <= flight.liftOffTime) continue;
+        if (footsteps.IsInFreeFormPeriod(start + duration / 2)) continue;
         const float ratio = float(duration) / float(flight.landingTime - flight.liftOffTime);
         if (ratio == 1) continue;
         for (int k = flight.firstAirKey + 1; k < flight.landingKey; ++k) {
@@ -112,7 +115,7 @@ void ApplyKeyFootstepPhases(SkeletonRecord& record) {
     ForEachBodyKeyList(record,
                        [&](auto& list) { ApplyKeyFootstepPhasesToTrack(list, record.footsteps, times); });
     RetimeLegKeysToFootsteps(record);
-    if (!adaptLocks[AdaptLockVertical]) FitHeightsToFlights(record.verticalKeys, flights);
+    if (!adaptLocks[AdaptLockVertical]) FitHeightsToFlights(record.verticalKeys, flights, record.footsteps);
 
     SharedList<VerticalKeyRecord>& heights = record.verticalKeys.records;
     std::vector<bool> flew;

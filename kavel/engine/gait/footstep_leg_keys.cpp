@@ -17,6 +17,7 @@
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/footstep_frames.h"
 #include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/free_form_periods.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/rotation_mode.h"
 
@@ -66,15 +67,19 @@ float HeightWeight(float relativeHeight) {
 }
 
 // 1 while a foot is down; in a flight 1 at its ends and 0 away from them. Before its first footstep and
-// behind its last one a foot comes from nowhere else and goes nowhere: away from the footstep it stays with
-// the body.
+// behind its last one, or one beside a period in free form, a foot comes from nowhere else and goes nowhere:
+// away from the footstep it stays with the body.
 float FlightWeight(const FootprintTrack& track, int side, int time) {
     const int frame = KavGetTicksPerFrame();
     int start = 0, end = 0, previous = 0, next = 0;
     track.GetSurroundingSteps(side, time, &start, &end, &previous, &next);
-    if (previous == next) {
-        const StepEntry& step = track.EntryOf(previous);
-        const int away = std::max(step.start - time, time - step.End());
+    const auto isPosedBetween = [start, end](const FreeFormPeriod& period) {
+        return start < period.end && period.start < end;
+    };
+    if (previous == next || VisitFreeFormPeriods(track, isPosedBetween)) {
+        const StepEntry &last = track.EntryOf(previous), &first = track.EntryOf(next);
+        const int away = std::min(std::max(last.start - time, time - last.End()),
+                                  std::max(first.start - time, time - first.End()));
         return 1 - std::clamp(float(away) / float(kReleaseFrames * frame), 0.0f, 1.0f);
     }
     if (track.GetPhaseAt(0, time) < InAir || track.GetPhaseAt(1, time) < InAir) return 1;

@@ -105,6 +105,19 @@ float FindLowering(const LimbRecord& leg, float kneeAtEdge, float kneeBeside, fl
     return depth;
 }
 
+// How far the curve goes beyond the heights of a key and the next one between them.
+float GetWayBeyondKeys(const VerticalKeyList& list, int key) {
+    constexpr int kParts = 8;
+    const auto [low, high] = std::minmax(list.records[key].comHeight, list.records[key + 1].comHeight);
+    float farthest = 0;
+    for (int i = 1; i < kParts; ++i) {
+        float height = low, shown = 0;
+        EvaluateVerticalPair(list, float(key) + float(i) / kParts, &height, &shown);
+        farthest = std::max({farthest, height - high, low - height});
+    }
+    return farthest;
+}
+
 }  // namespace
 
 void StoreVerticalKeyHeights(SkeletonRecord& record, int firstKey, int lastKey) {
@@ -311,9 +324,9 @@ void FlattenSummits(VerticalKeyList& list) {
     }
 }
 
-void StandStillBesideFreeForm(SkeletonRecord& record) {
-    constexpr float kNearHeight = 0.02f;  // in leg lengths
-    constexpr float kSmallPart = 0.1f;    // of the way that the body got up, which would take it on
+void StandStillBesideFreeForm(SkeletonRecord& record, int from, int to) {
+    constexpr float kNoticeable = 0.005f;  // in leg lengths
+    constexpr float kTenser = 5;
     VerticalKeyList& list = record.verticalKeys;
     const SharedList<Key>& keys = list.track->keys;
     const int end = record.footsteps.GetEndTime();
@@ -323,13 +336,13 @@ void StandStillBesideFreeForm(SkeletonRecord& record) {
     };
     for (size_t k = 1; k + 1 < list.records.size(); ++k) {
         const bool liesAhead = isFreeBeside(k, 1);
-        if (liesAhead == isFreeBeside(k, -1)) continue;
-        const auto wayTo = [&](size_t other) {
-            return std::abs(list.records[other].comHeight - list.records[k].comHeight);
-        };
-        const float beside = wayTo(liesAhead ? k - 1 : k + 1), free = wayTo(liesAhead ? k + 1 : k - 1);
-        if (beside < std::max(kNearHeight * GetLegLength(record), kSmallPart * free))
-            list.track->keys.Edit(k).tcb.tension = kFlat;
+        const size_t stands = liesAhead ? k - 1 : k;  // until the next key
+        if (liesAhead == isFreeBeside(k, -1) || keys[stands + 1].time < from || keys[stands].time > to)
+            continue;
+        // What is posed freely goes another way, too: no more than it has to.
+        while (keys[k].tcb.tension < kFlat &&
+               GetWayBeyondKeys(list, int(stands)) > kNoticeable * GetLegLength(record))
+            list.track->keys.Edit(k).tcb.tension = std::min(keys[k].tcb.tension + kTenser, kFlat);
     }
 }
 

@@ -29,8 +29,9 @@ void ICustEdit::GetText(char* buffer, int size) const {
 }
 
 void ICustEdit::Type(const char* text) {
+    const std::string before = typed.value_or(Text());
     SetText(text);
-    typed = true;
+    typed = before;
     Tell(WM_COMMAND, EDIT_CHANGED);
 }
 
@@ -44,7 +45,7 @@ void ICustEdit::PressReturn() {
 
 void ICustEdit::GiveToSpinner() {
     if (!typed) return;
-    typed = false;
+    typed.reset();
     if (ISpinnerControl* bound = GetISpinner(spinner)) {
         bound->Typed(Text().c_str());
         ReleaseISpinner(bound);
@@ -76,7 +77,11 @@ LRESULT ICustEdit::Handle(unsigned message, WPARAM wParam, LPARAM) {
         case WM_KEYDOWN:
             if (wParam == VK_RETURN) PressReturn();
             return 1;
-        case WM_KILLFOCUS: GiveToSpinner(); return 0;
+        case WM_SETTEXT: typed.reset(); return 0;
+        case WM_KILLFOCUS:
+            if (typed && *typed != Text()) PressReturn();
+            typed.reset();
+            return 0;
         default: return 0;
     }
 }

@@ -2,19 +2,21 @@
 #pragma once
 
 #include <array>
+#include <optional>
 #include <string>
 
 #include "platform/host/panels/custom_control.h"
 
-inline constexpr unsigned EDIT_RETURN = 0x6AD;  // Return was pressed; low word of wParam the id
+// What was typed is taken: Return was pressed, or the focus goes elsewhere. The low word of wParam is the id.
+inline constexpr unsigned EDIT_RETURN = 0x6AD;
 inline constexpr int EDIT_CHANGED = 768;        // command notification: the user changed the text
 
 class ICustEdit : public CustomControl {
   public:
     void GetText(char* buffer, int size) const;
     void SetLeading(int pixels) {}  // space above the text, which shows nowhere
-    void ReportReturn(bool on) { reportsReturn = on; }    // Return sends EDIT_CHANGED too
-    bool ReturnPressed() const { return returnPressed; }  // while the messages of a Return are handled
+    void ReportReturn(bool on) { reportsReturn = on; }    // it sends EDIT_CHANGED too
+    bool ReturnPressed() const { return returnPressed; }  // while these messages are handled
     void AttachSpinner(HWND window) { spinner = window; }
 
     // What the user does.
@@ -28,8 +30,8 @@ class ICustEdit : public CustomControl {
   private:
     void GiveToSpinner();
 
-    HWND spinner = nullptr;  // takes what was typed at Return and when the focus goes
-    bool typed = false;
+    HWND spinner = nullptr;
+    std::optional<std::string> typed;  // the text before, until what was typed is taken
     bool allSelected = false;  // the next character replaces the text
     bool reportsReturn = false;
     bool returnPressed = false;

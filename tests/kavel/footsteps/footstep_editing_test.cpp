@@ -468,26 +468,99 @@ TEST_F(WalkingRig, StepsOntoANewFootstepWithinAFrame) {
     ExpectSoundGait(*rig.records.record, LegReach::AsFarAsItGoes);
 }
 
-// The feet that swing beside it come along at once, not only when another footstep is edited.
-TEST_F(WalkingRig, KeepsWhatIsPosedBetweenFootsteps) {
-    const int last = Track().count - 1, fall = 4;
-    Select(fall + 1, last);
-    HostUser::DragKeys(&Control(), {80 * FRAME});
-    const int start = Track().EntryOf(fall).End() / FRAME, end = Track().EntryOf(fall + 1).start / FRAME;
-    Control().SetFreeFormMode(1);
-    HostUser::ClickTrack(&Control(), (start + end) / 2 * FRAME, SELECT_ON);
-    Control().SetFreeFormMode(0);
-    const std::string body = "findNode \"" + std::string(rig.GetNode(part::Horizontal, 0)->Name()) + "\"";
-    run_script(("(" + body + ").controller.footstepMode = false").c_str());
-    for (const int frame : {start + 20, end - 20})
-        run_script(("within animate:true time:" + std::to_string(frame) + "f { kavel.setTransform (" + body +
-                    ") #rotation (quat 0 -0.7071 0 0.7071) true }")
-                       .c_str());
-    const int first = start - 10, frames = end + 10 - first;
+// It is posed freely between FALL and the next footstep.
+class PosedRig : public WalkingRig {
+  protected:
+    static constexpr int FALL = 4;
+
+    PosedRig() {
+        Select(FALL + 1, Track().count - 1);
+        HostUser::DragKeys(&Control(), {80 * FRAME});
+        start = Track().EntryOf(FALL).End() / FRAME, end = Track().EntryOf(FALL + 1).start / FRAME;
+        Control().SetFreeFormMode(1);
+        HostUser::ClickTrack(&Control(), (start + end) / 2 * FRAME, SELECT_ON);
+        Control().SetFreeFormMode(0);
+        SetFootstepMode(false);
+    }
+    void SetFootstepMode(bool on) {
+        run_script((Body() + ".controller.footstepMode = " + (on ? "true" : "false")).c_str());
+    }
+    std::string Body() {
+        return "(findNode \"" + std::string(rig.GetNode(part::Horizontal, 0)->Name()) + "\")";
+    }
+    Point3 BodyAt(int frame) {
+        return rig.GetNode(part::Horizontal, 0)->WorldMatrix(frame * FRAME).Translation();
+    }
+
+    int start = 0, end = 0;  // in frames
+};
+
+// It lies there on its back.
+class FallingRig : public PosedRig {
+  protected:
+    static constexpr float LYING = 22;
+
+    FallingRig() {
+        for (const int frame : {start + 20, end - 20}) {
+            const Point3 place = BodyAt(frame);
+            run_script(("within animate:true time:" + std::to_string(frame) + "f { kavel.setTransform " +
+                        Body() + " #rotation (quat 0 -0.7071 0 0.7071) true; kavel.setTransform " + Body() +
+                        " #pos [" + std::to_string(place.x) + ", " + std::to_string(place.y) + ", " +
+                        std::to_string(LYING) + "] true }")
+                           .c_str());
+        }
+        SetFootstepMode(true);
+    }
+    float LowestHeight() {
+        float lowest = INFINITY;
+        for (int t = 0; t < rig.records.record->motionEndFrame; t += FRAME)
+            lowest = std::min(lowest, BodyAt(t / FRAME).z);
+        return lowest;
+    }
+};
+
+// The feet that swing beside it come along at once, not only when another footstep is edited. Neither that
+// nor new footsteps change how it begins.
+TEST_F(FallingRig, KeepsWhatIsPosedBetweenFootsteps) {
+    const int last = Track().count - 1, first = start - 10, frames = end + 10 - first;
     const SeenMotion posed(rig, first, frames);
     Select(last, last);
     HostUser::DragKeys(&Control(), {4 * FRAME});
     ExpectScaled(SeenMotion(rig, first, frames), posed, 1, 0.5f);
+    Matrix3 place = Track().matrices[last];
+    place.SetTranslation(place.Translation() + Point3(60, 0, 0));
+    SetFSAddSide(1 - Track().sides[last]);
+    ASSERT_TRUE(rig.AddFootprint(place.Translation(), 0, place, 1));
+    rig.NewFootprintKeys();
+    ExpectScaled(SeenMotion(rig, first, frames), posed, 1, 0.5f);
+}
+
+TEST_F(FallingRig, LiesOnTheGroundHoweverLongTheFallLasts) {
+    const float lowest = LowestHeight();
+    for (const int later : {-30, 70}) {
+        Select(FALL + 1, Track().count - 1);
+        HostUser::DragKeys(&Control(), {later * FRAME});
+        EXPECT_NEAR(LowestHeight(), lowest, 1) << later;
+    }
+}
+
+TEST_F(FallingRig, GetsUpWhereItDidWhenItFallsElsewhere) {
+    const Point3 before = BodyAt(end);
+    Select(FALL, FALL);
+    Drag(Interface::TOOL_MOVE, Point3(0, 30, 0));
+    EXPECT_LT(Length(BodyAt(end) - before), 1);
+}
+
+// Also on another point than where it left its footstep.
+TEST_F(PosedRig, StandsWhereAFootIsPlantedWhenTheBodyIsLowered) {
+    INode* const foot = rig.GetNode(Track().sides[FALL] ? part::RightLeg : part::LeftLeg, 2);
+    INode* const body = rig.GetNode(part::Vertical, 0);
+    const int planted = (start + 30) * FRAME, lowered = planted - 3 * FRAME;
+    for (const int time : {(start + 1) * FRAME, planted}) rig.SetPlantedKey(time, foot);
+    const Point3 before = foot->WorldMatrix(planted).Translation();
+    const AnimateScope animate(true);
+    rig.SetKavelPosition(rig.GetKavelPosition(lowered, body) - Point3(0, 0, 20), lowered, body, 1);
+    EXPECT_LT(Length(foot->WorldMatrix(planted).Translation() - before), 1);
 }
 
 // In a fall, say, after which only one footstep follows.

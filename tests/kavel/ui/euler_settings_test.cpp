@@ -27,8 +27,6 @@ class RotationKeys : public RigTest {
   protected:
     static Point3 PlaceAt(INode* node, int time) { return node->WorldMatrix(time).Translation(); }
 
-    ~RotationKeys() override { partEulerSettings = {}; }
-
     std::vector<Matrix3> KeyedPoses(KavMaster& rig) {
         std::vector<Matrix3> poses = SnapshotAt(*rig.records.record, 0);
         for (const Matrix3& node : SnapshotAt(*rig.records.record, TicksPerSecond)) poses.push_back(node);

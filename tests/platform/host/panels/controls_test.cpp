@@ -198,7 +198,7 @@ TEST_F(Controls, FieldsAndSwatchesTellOfTheUserAlone) {
     IColourSwatch* swatch = Take<IColourSwatch>(GetDlgItem(page, SWATCH));
     HostUser::PickColour({0x10, 0x20}, true);
     User::Press(page, SWATCH);
-    EXPECT_EQ(Heard(), "colour6.0 colour6.1 ");
+    EXPECT_EQ(Heard(), "command7.768 return7.0 colour6.0 colour6.1 ") << "what was typed is taken first";
     EXPECT_EQ(swatch->Colour(), 0x20u);
     HostUser::PickColour({0x30}, false);
     User::Press(page, SWATCH);
