@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <optional>
 #include <set>
-#include <utility>
 #include <vector>
 
 #include "kavel/copypaste/layers_page.h"
@@ -28,6 +27,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/rig/switched_on_layer.h"
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/files/motions/former_figure.h"
 #include "kavel/keytools/motion_baking.h"
@@ -331,12 +331,11 @@ void RetargetOnLayer(KavMaster& rig, SkeletonRecord& layer, const std::vector<in
     SkeletonRecord* const source = FindSource(rig, layer);
     if (!source) return;
     const OtherRecord shown(rig, layer);
-    const int isActive = std::exchange(layer.layerActive, 1);  // else it shows the one below
+    const SwitchedOnLayer itself(layer);
     const RetargetState marked = rig.retarget;
     for (int part : kLimbs) StateOf(rig, part) = GetLimbRecordOfPart(layer, part)->retargetState;
     RetargetLimbs(rig, *source, limbs);
     rig.retarget = marked;
-    layer.layerActive = isActive;
 }
 
 // Of a limb with its digits.
@@ -344,7 +343,7 @@ std::vector<Matrix3> GetPoses(SkeletonRecord& layer, int limb, const std::set<in
     int digits = 0;
     GetLimbGroupParts(limb, &limb, &digits);
     std::vector<Matrix3> poses;
-    const int isActive = std::exchange(layer.layerActive, 1);
+    const SwitchedOnLayer itself(layer);
     for (int time : times) {
         EvaluatePosture(layer, time, 1);
         RunForwardKinematics(layer, true);
@@ -355,7 +354,6 @@ std::vector<Matrix3> GetPoses(SkeletonRecord& layer, int limb, const std::set<in
             }
         }
     }
-    layer.layerActive = isActive;
     return poses;
 }
 

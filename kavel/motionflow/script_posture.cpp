@@ -75,6 +75,7 @@ void PoseAlongPath(const MoFlow& flow, const ScriptMoment& at, SkeletonRecord& r
         if (script.heldFeet) script.heldFeet->Hold(leg, time, record);
     if (bake) MarkBakeKeys(*at.from->motion, at.fromTime, *at.to->motion, at.toTime, from, record);
     ApplyBalanceOffset(weight, from, to, record);
+    CarryLooseProps([&](int part) { return PartExists(from, part) && PartExists(to, part); }, record);
 }
 
 float GetTransitionWeight(const ScriptMoment& at) {

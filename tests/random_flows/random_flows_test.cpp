@@ -282,7 +282,14 @@ void Faults::CheckFlow(KavMaster& rig, const Motion& motion) {
         for (std::size_t k = 0; k < std::size(kSeen) && !isBrokenAt(t) && !isBrokenAt(t + 1); ++k)
             Check(std::string("jumps: ") + kSeen[k].name, jerkAt(t, k) - 1.5 * usual[k], kJerk, where);
         if (before.from != at.from || before.to != at.to || isBrokenAt(t)) continue;
-        // Of two feet that stand in both clips one may have to slide.
+        // Of two feet that stand in both clips one may have to slide, or to take a step.
+        const auto isLifted = [&](int foot) {
+            constexpr int kStep = 15;
+            double lowest = INFINITY;
+            for (int near = std::max(t - kStep, 0); near <= std::min(t + kStep, count - 1); ++near)
+                lowest = std::min(lowest, double(motion.frames[near][foot].z));
+            return motion.frames[t][foot].z - lowest > kSlide * motion.leg;
+        };
         double slide = INFINITY;
         for (int foot = 0; foot < 2; ++foot) {
             const auto wayIn = [&](Snippet& clip, int time) {
@@ -292,7 +299,7 @@ void Faults::CheckFlow(KavMaster& rig, const Motion& motion) {
                 return Distance(earlier[foot], now[foot]) / motion.leg;
             };
             const Point3 way = motion.frames[t][foot] - motion.frames[t - 1][foot];
-            if (std::max(wayIn(*at.from, at.fromTime), wayIn(*at.to, at.toTime)) < kStill)
+            if (std::max(wayIn(*at.from, at.fromTime), wayIn(*at.to, at.toTime)) < kStill && !isLifted(foot))
                 slide = std::min(slide, std::hypot(way.x, way.y) / motion.leg);
         }
         if (slide < INFINITY) Check("slides", slide, at.transition ? kSlideInTransition : kSlide, where);

@@ -27,6 +27,13 @@ struct FeetPlaces {
     Point legs[2];  // from the hip to the ankle
 };
 
+Point GetLegVector(SkeletonRecord& record, LimbRecord& leg) {
+    Point vector = leg.current.endPosition;
+    vector.w = 0;
+    UpdateLegWorldBase(record, leg);
+    return leg.baseWorld * vector;
+}
+
 // In each frame of a transition.
 std::vector<FeetPlaces> PoseFeet(SkeletonRecord& record, int start, int frames,
                                  const std::function<void(int)>& pose) {
@@ -37,44 +44,56 @@ std::vector<FeetPlaces> PoseFeet(SkeletonRecord& record, int start, int frames,
         for (int foot = 0; foot < 2; ++foot) {
             LimbRecord& leg = record.legs[foot];
             feet[k].places[foot] = GetFootPivotPosition(leg, 0, 0, 0, true);
-            feet[k].legs[foot] = leg.current.endPosition;
-            feet[k].legs[foot].w = 0;
-            UpdateLegWorldBase(record, leg);
-            feet[k].legs[foot] = leg.baseWorld * feet[k].legs[foot];
+            feet[k].legs[foot] = GetLegVector(record, leg);
         }
     }
     return feet;
 }
 
+constexpr int kAround = 8 * kGaitFrame;
+
 // From 1, where a foot is as low as it gets around that time, to 0.
-float GetContact(const std::vector<FeetPlaces>& feet, int foot, int k, float leg) {
-    constexpr int kAround = 8 * kGaitFrame;
+float GetContact(float height, float lowest, float leg) {
     constexpr float kLifted = 0.035f;  // of a leg
+    return std::max(1 - (height - lowest) / (kLifted * leg), 0.0f);
+}
+
+float GetContact(const std::vector<FeetPlaces>& feet, int foot, int k, float leg) {
     const int away = kAround / KavGetTicksPerFrame(), last = int(feet.size()) - 1;
     float lowest = feet[k].places[foot].y;
     for (int i = std::max(k - away, 0); i <= std::min(k + away, last); ++i)
         lowest = std::min(lowest, feet[i].places[foot].y);
-    return std::max(1 - (feet[k].places[foot].y - lowest) / (kLifted * leg), 0.0f);
+    return GetContact(feet[k].places[foot].y, lowest, leg);
 }
 
 // What the feet do by themselves in the frame before, on the ground: one that stands still rolls a little.
-FeetPlaces GetFeetWays(const ClipMoment& moment) {
+struct FeetWays {
+    Point ways[2];
+    float rest[2];  // from 1, where a foot stands still, to 0
+};
+
+FeetWays GetFeetWays(const ClipMoment& moment, float threshold) {
     Point before[2], now[2];
     GetFootPivotPositions(*moment.clip, moment.before, before);
     GetFootPivotPositions(*moment.clip, moment.time, now);
-    FeetPlaces ways;
+    FeetWays feet;
     for (int foot = 0; foot < 2; ++foot) {
-        Point& way = ways.places[foot];
+        Point& way = feet.ways[foot];
         way = now[foot] - before[foot];
         way.y = way.w = 0;
         LayOnPath(moment, way);
+        feet.rest[foot] = std::max(1 - float(Length(way)) / threshold, 0.0f);
     }
-    return ways;
-}
-
-// From 1, where a foot stands still, to 0.
-float GetRest(const Point& way, float threshold) {
-    return std::max(1 - float(Length(way)) / threshold, 0.0f);
+    if (moment.before != moment.time) return feet;
+    // In a clip that is held none moves: those stand that are down.
+    const float leg = ComputeLegLengths(*moment.clip);
+    float lowest[2] = {now[0].y, now[1].y};
+    for (int t = moment.time - kAround; t <= moment.time + kAround; t += kGaitFrame) {
+        GetFootPivotPositions(*moment.clip, t, before);
+        for (int foot = 0; foot < 2; ++foot) lowest[foot] = std::min(lowest[foot], before[foot].y);
+    }
+    for (int foot = 0; foot < 2; ++foot) feet.rest[foot] = GetContact(now[foot].y, lowest[foot], leg);
+    return feet;
 }
 
 // How far feet have to go back in a frame, since the blend took them along.
@@ -87,34 +106,50 @@ struct FrameSlide {
     float weight = 0;  // of the second clip
 };
 
+// A clip that shows the same as in the frame before is held, though the body keeps its speed.
+void StopHeldClip(const ClipMoment& before, ClipMoment& now) {
+    if (now.clip == before.clip && now.time == before.time) now.before = now.time;
+}
+
 std::vector<FrameSlide> MeasureSlides(SkeletonRecord& record, int start, int frames,
                                       const std::function<void(int)>& pose,
                                       const std::function<BlendedClips(int)>& clipsAt) {
     const float threshold = GetStandingFootThreshold(record), leg = ComputeLegLengths(record);
     const std::vector<FeetPlaces> feet = PoseFeet(record, start, frames, pose);
     std::vector<FrameSlide> slides(frames + 1);
-    bool isOver = false;  // the first clip was gone in the frame before: a held one may follow alone
+    BlendedClips before = clipsAt(start);
+    FeetWays from, to;
+    const auto see = [&](const ClipMoment& last, const ClipMoment& now, FeetWays& feet) {
+        const bool isKnown = now.clip == last.clip && now.time == last.time && now.before == last.before;
+        if (!isKnown) feet = GetFeetWays(now, threshold);
+    };
+    see({}, before.from, from);
+    see({}, before.to, to);
     for (int k = 1; k <= frames; ++k) {
-        const BlendedClips clips = clipsAt(start + k * KavGetTicksPerFrame());
-        const FeetPlaces to = GetFeetWays(clips.to), from = isOver ? to : GetFeetWays(clips.from);
-        isOver = clips.weight >= 1;
+        BlendedClips clips = clipsAt(start + k * KavGetTicksPerFrame());
         // A clip that stands until it begins lets go of feet while it takes over: the body gets going.
         const bool isWaiting = clips.to.before == clips.to.time;
+        StopHeldClip(before.from, clips.from);
+        StopHeldClip(before.to, clips.to);
+        clips.weight = std::max(before.weight, clips.weight);  // behind the transition it may be 0
+        see(before.to, clips.to, to);
+        // The first clip may be gone: a held one follows alone.
+        if (before.weight >= 1)
+            from = to;
+        else
+            see(before.from, clips.from, from);
+        before = clips;
         const float hold = isWaiting ? std::min(2 * (1 - clips.weight), 1.0f) : 1;
-        ClipMoment begins = clips.to;
-        begins.time += KavGetTicksPerFrame();
-        const FeetPlaces next = isWaiting ? GetFeetWays(begins) : to;
         FrameSlide& slide = slides[k];
-        slide.weight = std::max(slides[k - 1].weight, clips.weight);  // behind the transition it may be 0
+        slide.weight = clips.weight;
         for (int foot = 0; foot < 2; ++foot) {
             slide.legs[foot] = feet[k].legs[foot];
-            const Point &fromWay = from.places[foot], &toWay = to.places[foot];
+            const Point &fromWay = from.ways[foot], &toWay = to.ways[foot];
             Point gone = feet[k].places[foot] - feet[k - 1].places[foot];
             gone.y = gone.w = 0;
-            slide.rest[foot] = std::min(GetRest(fromWay, threshold), GetRest(toWay, threshold));
+            slide.rest[foot] = std::min(from.rest[foot], to.rest[foot]);
             slide.back[foot] = (Lerp(fromWay, toWay, clips.weight) - gone) * hold;
-            const float left = GetRest(fromWay, threshold) * (1 - clips.weight),
-                        entered = GetRest(next.places[foot], threshold) * clips.weight,
+            const float left = from.rest[foot] * (1 - clips.weight), entered = to.rest[foot] * clips.weight,
                         stands = left + entered;
             if (stands <= 0) continue;
             // One that is on its way to where the second clip has it must get there.
@@ -161,7 +196,9 @@ double GetSlideLeft(const std::vector<FrameSlide>& slides, const bool (&counts)[
 std::vector<int> ChooseLeadingFeet(const std::vector<FrameSlide>& slides, const bool (&counts)[2]) {
     const std::vector<int> right = FindLeadingFeet(slides, counts, 0),
                            left = FindLeadingFeet(slides, counts, 1);
-    return GetSlideLeft(slides, counts, right) < GetSlideLeft(slides, counts, left) ? right : left;
+    // After a jump both serve as well: rounding must not choose.
+    constexpr double kClearly = 0.99;
+    return GetSlideLeft(slides, counts, right) < kClearly * GetSlideLeft(slides, counts, left) ? right : left;
 }
 
 // The body goes over from one foot to the next little by little, while none stands.
@@ -226,7 +263,7 @@ Freedom FindFreedom(SkeletonRecord& record, const std::vector<FrameSlide>& slide
     for (int k = 1; k < count; ++k) freedom.frames[k] *= std::lerp(1.0f, kLate, slides[k].weight);
     if (lacking <= 0) return freedom;
     const auto isInAir = [&](int k) {
-        return GetRest(GetFeetWays(clipsAt(start + k * frame).to).places[foot], threshold) < 0.3f;
+        return GetFeetWays(clipsAt(start + k * frame).to, threshold).rest[foot] < 0.3f;
     };
     const int last = waits ? (next - start - 1) / frame : 0;  // then the next clip comes in
     int lifted = count;
@@ -278,12 +315,16 @@ LegHold HoldFoot(const std::vector<FrameSlide>& slides, const std::vector<Point>
 
 constexpr float kStretched = 0.998f;  // behind that knees would snap
 
-// Else the body drags it along.
-bool IsWithinReach(const SkeletonRecord& record, const std::vector<FrameSlide>& slides, int foot,
-                   const LegHold& hold) {
+// Else the body drags it along, also behind the transition, until it is lifted.
+bool IsWithinReach(SkeletonRecord& record, const std::vector<FrameSlide>& slides, int foot,
+                   const LegHold& hold, int start, const std::function<void(int)>& pose) {
+    constexpr float kShort = 0.05f;  // of a leg
     const double farthest = kStretched * record.legs[foot].totalLength;
-    for (std::size_t k = 1; k < slides.size(); ++k) {
-        const Point& leg = slides[k].legs[foot];
+    for (std::size_t k = 1; k < hold.own.size(); ++k) {
+        const bool isBehind = k >= slides.size();
+        if (isBehind && Length(hold.own[k]) < kShort * farthest) return true;
+        if (isBehind) pose(start + int(k) * KavGetTicksPerFrame());
+        const Point leg = isBehind ? GetLegVector(record, record.legs[foot]) : slides[k].legs[foot];
         if (Length(leg + hold.own[k]) > std::max(farthest, double(Length(leg)))) return false;
     }
     return true;
@@ -291,7 +332,7 @@ bool IsWithinReach(const SkeletonRecord& record, const std::vector<FrameSlide>& 
 
 }  // namespace
 
-constexpr int kShortest = 3 * kGaitFrame;  // else the clips are cut together
+constexpr int kShortest = 2 * kGaitFrame;  // else the clips are cut together
 
 FootSlide MeasureFootSlide(SkeletonRecord& record, const TransitionFeet& feet, int next,
                            const std::function<void(int)>& pose,
@@ -310,7 +351,7 @@ FootSlide MeasureFootSlide(SkeletonRecord& record, const TransitionFeet& feet, i
         for (const bool waits : {true, false}) {
             const Freedom freedom = FindFreedom(record, slides, feet.start, next, foot, clipsAt, waits);
             slide.legs[foot] = HoldFoot(slides, steps, foot, freedom, record.legs[foot].totalLength);
-            if (IsWithinReach(record, slides, foot, slide.legs[foot])) break;
+            if (IsWithinReach(record, slides, foot, slide.legs[foot], feet.start, pose)) break;
         }
     return slide;
 }

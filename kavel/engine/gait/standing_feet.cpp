@@ -62,12 +62,14 @@ void StandingFeet::StayUntilLifted(SkeletonRecord& record) const {
         LimbKeyList& list = leg.keys;
         const float turn = ShortestAngleBetween(HeadingOf(now[side]), HeadingOf(feet[side]));
         const bool isTurned = std::abs(turn) >= kTurned;
-        const bool isMoved = Distance(now[side].origin, feet[side].origin) > kMoved * leg.totalLength;
+        const int edited = list.track->FindKeyAtOrBeforeTime(time);
+        const bool isMoved = !StaysPlanted(leg, edited) &&  // else it goes back
+                             Distance(now[side].origin, feet[side].origin) > kMoved * leg.totalLength;
         if ((!isTurned && !isMoved) || !list.track->HasKeyAtTime(time) || HasLimbIKObjectMatrix(leg)) continue;
         const Matrix turned = AffineRotationY(turn);
         const int count = int(list.records.size());
         const auto phaseOf = [&](int k) { return list.records[k].footstepPhase; };
-        const int next = list.track->FindKeyAtOrBeforeTime(time) + 1;
+        const int next = edited + 1;
         int k = next;
         for (; k < count && StaysPlanted(leg, k) && (phaseOf(k) == OnGround || phaseOf(k) == LiftOff); ++k) {
             if (isTurned) TurnKeyedFoot(record, side, k, turned);

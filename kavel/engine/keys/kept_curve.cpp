@@ -141,10 +141,19 @@ bool IsPlain(const TCBParams& tcb) {
     return tcb.tension == FULL || (tcb.tension == TCBParams{}.tension && tcb.bias == TCBParams{}.bias);
 }
 
+double GetTolerance(double scale) {
+    constexpr double NEAR = 0.06, ROUNDING = 1e-3;  // large turns add up only nearly
+    return std::sqrt(NEAR * NEAR * scale + ROUNDING * ROUNDING);
+}
 bool IsNear(const Values& value, const Values& wanted, double scale) {
-    constexpr double NEAR = 0.03, ROUNDING = 1e-3;
     const Values miss = Sum(value, 1, wanted, -1);
-    return Dot(miss, miss) <= NEAR * NEAR * scale + ROUNDING * ROUNDING;
+    return std::sqrt(Dot(miss, miss)) <= GetTolerance(scale);
+}
+std::vector<bool> FindNearValues(const Values& values, const Values& wanted, double scale) {
+    std::vector<bool> near(values.size());
+    for (std::size_t i = 0; i < near.size(); ++i)
+        near[i] = std::abs(values[i] - wanted[i]) <= GetTolerance(scale);
+    return near;
 }
 
 // The curve between two keys, by its way and the tangents at its ends.
@@ -215,9 +224,6 @@ void KeepCurveThroughKey(KeyTrack& track, int key, int linkTrack, const KeyDiffe
     const PlaceBetweenKeys around(track, key, linkTrack);
     if (!around.isBetween) return;
     const auto [before, after, first, last, isBetween, u] = around;
-    // Right beside a neighbour only extreme values would do, which swing out when the key goes.
-    constexpr float BESIDE = 0.1f;
-    if (u < BESIDE || u > 1 - BESIDE) return;
     const auto bend = [&](int a, int b, int c) { return Bend(track, linkTrack, a, b, c, difference); };
 
     // The motion between the neighbours as it would be without the key.
@@ -226,12 +232,23 @@ void KeepCurveThroughKey(KeyTrack& track, int key, int linkTrack, const KeyDiffe
     const Passage start = bend(first, before, after).Pass(), end = bend(before, after, last).Pass();
     const Stretch whole = {WhatCounts(way.values, way), WhatCounts(start.leaving, way),
                            WhatCounts(end.arriving, way)};
-    if (!IsNear(WhatCounts(there.values, way), whole.PlaceAt(u), whole.Size())) return;
+    const std::vector<bool> stays =
+        FindNearValues(WhatCounts(there.values, way), whole.PlaceAt(u), whole.Size());
 
+    // What the key turns elsewhere passes by the rules for new keys. All share their tension.
     const Values speed = whole.SpeedAt(u);
-    PassAs(track, bend(first, before, key), {start.arriving, Times(start.leaving, u)});
-    PassAs(track, bend(before, key, after), {Times(speed, u), Times(speed, 1 - u)});
-    PassAs(track, bend(key, after, last), {Times(end.arriving, 1 - u), end.leaving});
+    const auto pass = [&](const Bend& bend, Passage wanted) {
+        const Passage present = bend.Pass();
+        for (std::size_t i = 0; i < stays.size(); ++i) {
+            if (stays[i]) continue;
+            wanted.arriving[i] = present.arriving[i];
+            wanted.leaving[i] = present.leaving[i];
+        }
+        PassAs(track, bend, wanted);
+    };
+    pass(bend(first, before, key), {start.arriving, Times(start.leaving, u)});
+    pass(bend(before, key, after), {Times(speed, u), Times(speed, 1 - u)});
+    pass(bend(key, after, last), {Times(end.arriving, 1 - u), end.leaving});
 }
 
 void KeepCurveWithoutKey(KeyTrack& track, int key, int linkTrack, const KeyDifference& difference) {
@@ -256,6 +273,35 @@ void KeepCurveWithoutKey(KeyTrack& track, int key, int linkTrack, const KeyDiffe
     constexpr Nearest nearest = Nearest::ToPlainValues;
     if (!isPlain(before)) PassAs(track, bend(first, before, after), {start.arriving, whole->start}, nearest);
     if (!isPlain(after)) PassAs(track, bend(before, after, last), {whole->end, end.leaving}, nearest);
+}
+
+void KeepCurveOfWhole(const CurveKey& part, const CurveKey& whole, int linkTrack) {
+    struct Surroundings {
+        Surroundings(const CurveKey& at, int linkTrack)
+            : previous(at.track.PrevKeyInLinkTrack(at.key, linkTrack)),
+              next(at.track.NextKeyInLinkTrack(at.key, linkTrack)),
+              before(float(at.track.keys[at.key].time - at.track.keys[previous].time)),
+              after(float(at.track.keys[next].time - at.track.keys[at.key].time)) {}
+        int previous, next;
+        float before, after;  // ticks, 0 where it has no key
+    };
+    const Surroundings now(part, linkTrack), former(whole, linkTrack);
+    if (now.before == former.before && now.after == former.after) return;
+    Bend bend(part.track, linkTrack, now.previous, part.key, now.next, part.difference);
+    if (now.before == 0) bend.before.counts.assign(bend.before.counts.size(), false);
+    if (now.after == 0) bend.after.counts.assign(bend.after.counts.size(), false);
+
+    // Outside its keys the motion stands still, which only a break in continuity can say.
+    const Passage passage =
+        Bend(whole.track, linkTrack, former.previous, whole.key, former.next, whole.difference).Pass();
+    const Passage wanted = {Times(passage.arriving, former.before > 0 ? now.before / former.before : 0),
+                            Times(passage.leaving, former.after > 0 ? now.after / former.after : 0)};
+    if ((now.before > 0 && former.before == 0) || (now.after > 0 && former.after == 0)) {
+        TCBParams tcb = part.track.GetLinkKeyTCB(part.key, linkTrack);
+        tcb.continuity = 0;
+        part.track.LinkKeyTCB(part.key, linkTrack) = tcb;
+    }
+    PassAs(part.track, bend, wanted);
 }
 
 bool ReleaseCurve(KeyTrack& track, int key, int linkTrack, const KeyDifference& difference) {

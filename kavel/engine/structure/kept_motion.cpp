@@ -136,7 +136,8 @@ KeyDifference GetKeyDifference(SkeletonRecord& record, int part, int linkTrack) 
                            });
         default: {
             const ChainRecord& chain = *GetChainRecord(record, part);
-            return between(chain.keys, [=, length = chain.links[0].length](KeyWays& ways, const auto& from, const auto& to) {
+            return between(chain.keys, [=, length = chain.links[0].length](KeyWays& ways, const auto& from,
+                                                                           const auto& to) {
                 addChain(ways, from, to);
                 if (includes(0) && length > 0) ways.AddPlace(from.base, to.base, 1 / length);
             });
@@ -175,6 +176,9 @@ void KeptMotion::ForEachCurveOf(int key, LinkTrackSet linkTracks, Do action) {
 void KeptMotion::ReleaseKey(int key) {
     ForEachCurveOf(key, LinkTrackSet::All(), [&](KeyTrack& track, int i, const KeyDifference& difference) {
         if (ReleaseCurve(track, key, i, difference)) shapedBefore = shapedBefore - LinkTrackBit(i);
+        // A curve that was kept through a key beside it would swing out when its end goes elsewhere.
+        for (int beside : {track.PrevKeyInLinkTrack(key, i), track.NextKeyInLinkTrack(key, i)})
+            if (ReleaseCurve(track, beside, i, difference)) releasedBeside.push_back({beside, i});
     });
 }
 
@@ -184,6 +188,10 @@ void KeptMotion::KeepAroundKey(int key) {
     ForEachCurveOf(key, isNewIn, [&](KeyTrack& track, int i, const KeyDifference& difference) {
         KeepCurveThroughKey(track, key, i, difference);
     });
+    ForEachCurveOf(key, LinkTrackSet::All(), [&](KeyTrack& track, int i, const KeyDifference& difference) {
+        for (const auto& [beside, linkTrack] : releasedBeside)
+            if (linkTrack == i) KeepCurveThroughKey(track, beside, i, difference);
+    });
 }
 
 void KeptMotion::KeepWithoutKey(int key, LinkTrackSet linkTracks) {
@@ -191,6 +199,23 @@ void KeptMotion::KeepWithoutKey(int key, LinkTrackSet linkTracks) {
     ForEachCurveOf(key, linkTracks, [&](KeyTrack& track, int i, const KeyDifference& difference) {
         if (!ReleaseCurve(track, key, i, difference)) KeepCurveWithoutKey(track, key, i, difference);
     });
+}
+
+void KeepMotionOfWhole(SkeletonRecord& cut, int part, SkeletonRecord& whole, int start) {
+    KeyTrack *track = GetPartKeyTrack(cut, part), *former = GetPartKeyTrack(whole, part);
+    const bool hasHandles = track && track->type == 1 && !GetLimbRecordOfPart(cut, part);
+    if (!track || !former || hasHandles) return;
+    for (int i = 0; i < (track->separateTracks ? track->linkTrackCount : 1); ++i) {
+        const LinkTrackSet mask = LinkTrackBit(i);
+        const KeyDifference difference = GetKeyDifference(cut, part, i),
+                            formerDifference = GetKeyDifference(whole, part, i);
+        for (int key = 0; key < track->GetNumKeys(); ++key) {
+            const int time = track->keys[key].time + start;
+            if (!track->IsKeyInLinkTrack(key, i) || !former->HasLinkKeyAtTime(time, mask)) continue;
+            KeepCurveOfWhole({*track, key, difference},
+                             {*former, former->FindLinkKeyAtOrBeforeTime(time, mask), formerDifference}, i);
+        }
+    }
 }
 
 }  // namespace kavel

@@ -1,7 +1,9 @@
 // A key that is set where the motion passes anyway leaves it as it was, also between the keys around; so does
-// one that goes from such a place. A key that changes the posture shapes the motion by the rules for new
-// keys.
+// one that goes from such a place. What a key turns elsewhere moves by the rules for new keys, and the rest of
+// the part goes on as it was: an arm whose hand is turned.
 #pragma once
+
+#include <vector>
 
 #include "kavel/engine/keys/number_set.h"
 #include "kavel/engine/structure/key_tangents.h"
@@ -21,6 +23,9 @@ class KeysShapeMotion {
     static inline int count = 0;
 };
 
+// For a part that was cut out of a longer motion, from `start` on. Its keys lead it as they did there.
+void KeepMotionOfWhole(SkeletonRecord& cut, int part, SkeletonRecord& whole, int start);
+
 class KeptMotion {
   public:
     KeptMotion(SkeletonRecord& record, int part, int time);  // before the key is set
@@ -38,6 +43,10 @@ class KeptMotion {
     int part;
     int time;
     LinkTrackSet shapedBefore;  // the link tracks in which a key lay there that shaped the motion
+    struct KeyInLinkTrack {
+        int key, linkTrack;
+    };
+    std::vector<KeyInLinkTrack> releasedBeside;
     KeptTangents tangents;
 };
 

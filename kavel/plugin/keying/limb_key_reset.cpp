@@ -15,6 +15,7 @@
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/rig/switched_on_layer.h"
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
 #include "kavel/engine/structure/object_space_keys.h"
@@ -138,14 +139,13 @@ void ResetLimbKeys(KavMaster* master, SkeletonRecord& record, LimbRecord& limb, 
 }
 
 void ResetAllLimbKeys(SkeletonRecord& record, KavMaster* master) {
-    const auto wasActive = std::exchange(record.layerActive, 1);  // else it is posed as the layer below
+    const SwitchedOnLayer itself(record);
     const auto reset = [&](LimbRecord& limb) {
         const bool isSolvedOnLayer = limb.retargetState && master && HasIKObject(*master, record, limb);
         if (!isSolvedOnLayer) ResetLimbKeys(master, record, limb, false);
     };
     for (LimbRecord& leg : record.legs) reset(leg);
     for (int i = 0; i < record.armCount; ++i) reset(record.arms[i]);
-    record.layerActive = wasActive;
 }
 
 void ResetFollowersKeys(SkeletonRecord& record, KavMaster& master, bool convert) {

@@ -27,7 +27,7 @@ namespace {
 
 using namespace kavel;
 
-enum class Played { Mixed, MixedAtBest, InAFlow, InAFlowThatWaits, InAShortFlow };
+enum class Played { Mixed, MixedAtBest, InAFlow, InAFlowThatWaits, InAFlowThatStops, InAShortFlow };
 
 class FeetInTransitions : public RigTest {
   protected:
@@ -48,6 +48,7 @@ class FeetInTransitions : public RigTest {
             flow.ActivateTransitions();
             TranInfo& way = flow.activeScript->items[0].snippet->transitions.at(0)->tranInfos[0];
             way.destState = played != Played::InAFlowThatWaits;
+            way.sourceState = played != Played::InAFlowThatStops;
             if (played == Played::InAShortFlow) way.length = 4 * 160;
             EnterMotionFlowMode(rig);
             flow.ComputeAnimation(1, 0);
@@ -114,7 +115,8 @@ TEST_F(FeetInTransitions, StandOrStep) {
         {"walk", "walk"}, {"walk", "run"},   {"run", "walk"},   {"run", "stand"},
         {"stand", "run"}, {"walk", "stand"}, {"stand", "walk"}, {"jump", "walk"}};
     for (const auto& [first, second] : pairs)
-        for (const Played played : {Played::Mixed, Played::MixedAtBest, Played::InAFlow}) {
+        for (const Played played : {Played::Mixed, Played::MixedAtBest, Played::InAFlow,
+                                    Played::InAFlowThatWaits, Played::InAFlowThatStops}) {
             SCOPED_TRACE(std::string(first) + " to " + second + ", played " + std::to_string(int(played)));
             KavMaster& rig = Play(first, second, played);
             const auto [start, end] = GetTransition(rig, played);

@@ -274,6 +274,57 @@ TEST(KeySetting, AKeyWithoutAChangeLeavesTheMotionAroundIt) {
     }
 }
 
+void KeyTurnedArm(SkeletonRecord& figure, int frame, const EulerAngles& turn) {
+    LimbRecord& arm = figure.arms[0];
+    arm.current.upperRotation = QuatRotateByEuler(arm.current.upperRotation, turn);
+    LimbForwardKinematics(arm);
+    RunForwardKinematics(figure, true);
+    SetPartKeyAtTime(figure, part::RightArm, frame * kFrame, SetKeyAndUpdate, LinkTrackSet::All());
+}
+
+std::unique_ptr<SkeletonRecord> MakeFigureWithSwingingArm() {
+    auto figure = KeylessFigure();
+    const std::pair<int, EulerAngles> poses[] = {
+        {0, {}}, {30, {0.8f, 0.6f, -0.5f}}, {60, {-0.8f, 0.7f, 0.9f}}, {90, {-0.4f, -0.9f, 0.5f}}};
+    for (const auto& [frame, turn] : poses) KeyTurnedArm(*figure, frame, turn);
+    return figure;
+}
+
+TEST(KeySetting, AKeyBesideAnotherChangesNothingAlsoWhenThatIsPosed) {
+    const auto figure = MakeFigureWithSwingingArm();
+    for (const int beside : {50, 55, 59}) {
+        const Motion without = GetMotion(*figure, 90);
+        SnapshotAt(*figure, beside * kFrame);
+        KeyTurnedArm(*figure, beside, {});
+        const Motion before = GetMotion(*figure, 90);
+        EXPECT_LT(FarthestApart(before, without), 0.07f * figure->arms[0].totalLength) << beside;
+        SnapshotAt(*figure, 60 * kFrame);
+        KeyTurnedArm(*figure, 60, {0.3f, 0, -0.3f});
+        const Motion now = GetMotion(*figure, 90);
+        EXPECT_LT(FarthestApart(now, before), 1.05f * FarthestApart({now[60]}, {before[60]})) << beside;
+    }
+}
+
+TEST(KeySetting, AHandThatIsTurnedLeavesTheArmOnItsWay) {
+    const auto figure = MakeFigureWithSwingingArm();
+    LimbRecord& arm = figure->arms[0];
+    const auto getWay = [&] {
+        std::vector<Point> wrists;
+        for (int frame = 0; frame <= 90; ++frame) {
+            SnapshotAt(*figure, frame * kFrame);
+            wrists.push_back(arm.hand.worldMatrix.origin);
+        }
+        return wrists;
+    };
+    const std::vector<Point> before = getWay();
+    SnapshotAt(*figure, 45 * kFrame);
+    arm.current.pose.rotation = QuatRotateByEuler(arm.current.pose.rotation, {0.5f, 0, 0});
+    KeyTurnedArm(*figure, 45, {});
+    const std::vector<Point> now = getWay();
+    for (std::size_t i = 0; i < now.size(); ++i)
+        EXPECT_LT(Distance(now[i], before[i]), 0.04f * arm.totalLength) << i;
+}
+
 TEST(KeySetting, AKeyThatHoldsAHandOnLeavesTheWayToItsPlace) {
     constexpr int kEnd = 50, kHand = 3;
     for (const auto& [order, isSeparate] :

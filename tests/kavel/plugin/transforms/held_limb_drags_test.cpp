@@ -92,6 +92,25 @@ TEST_F(HeldLimbDrags, AFootThatIsTurnedWhereItStandsStaysTurnedUntilItIsLifted) 
         EXPECT_TRUE(Node(foot)->WorldMatrix(t).Equals(turned, 0.1f)) << t / FRAME;
 }
 
+// A planted foot goes back to its place, and what comes behind it stays as it was.
+TEST_F(HeldLimbDrags, AThighThatIsTurnedAtAPlantedKeyMovesNoStep) {
+    rig = &MakeWalkingRig(6);
+    const StepEntry step = rig->records.record->footsteps.sideLists[1][1];
+    const KeyTrack& track = *GetPartKeyTrack(*rig->records.record, part::LeftLeg);
+    const int planted = track.keys[track.FindKeyAtOrBeforeTime(step.start) + 1].time;
+    INode *thigh = rig->GetNode(part::LeftLeg, 0), *foot = rig->GetNode(part::LeftLeg, 2);
+    std::vector<Point3> places;
+    for (int t = planted; t < step.End() + 20 * FRAME; t += FRAME)
+        places.push_back(foot->WorldMatrix(t).Translation());
+    for (const float degrees : {-20.0f, 20.0f}) {
+        Matrix3 turned = thigh->WorldMatrix(planted);
+        turned.NoScale();
+        rig->SetKavelRotation(Quat(turned) * Turn({0, degrees, 0}), planted, thigh, 1);
+        for (size_t i = 0; i < places.size(); ++i)
+            ExpectNear(foot->WorldMatrix(planted + int(i) * FRAME).Translation(), places[i], std::to_string(i));
+    }
+}
+
 // Elbows and knees, too, and ankles above a horse link, however the body went.
 TEST_F(HeldLimbDrags, HeldLimbsBendAsBeforeWhenTheBodyIsBack) {
     const DraggedLink joints[] = {{part::LeftArm, 2, "left elbow"},
