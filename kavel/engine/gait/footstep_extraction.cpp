@@ -378,9 +378,25 @@ Slope FindSlopeAlong(const std::vector<Vec>& ways, const Stance& stance) {
     });
 }
 
-// One foot alone only rolls. One that was moved off the slope still lies as those around it.
-void TiltFootstepsToFeet(FootprintTrack& track, SkeletonRecord& motion) {
+// The slope of a footstep, by its own foot and those of the footsteps around it. One foot alone only rolls.
+Slope FindSlopeAmong(const std::vector<Slope>& slopes, const Stance& stance, int footstep) {
     constexpr float kNear = 0.005f;
+    const Slope& own = slopes[footstep];
+    Slope nearest;
+    int sloping = own.exists;
+    for (int k = std::max(footstep - 2, 0); k <= std::min(footstep + 2, int(slopes.size()) - 1); ++k) {
+        if (k == footstep || !slopes[k].exists) continue;
+        ++sloping;
+        const Slope other =
+            FindFlatSole(stance, [&](const Vec& up) { return float(Distance(up, slopes[k].sole.up)); });
+        if (other.exists && other.off < nearest.off) nearest = other;
+    }
+    if (sloping < 2) return {};
+    return nearest.off < own.off + kNear || !own.exists ? nearest : own;
+}
+
+// One that was moved off the slope still lies as those around it, and so do others beside that one.
+void TiltFootstepsToFeet(FootprintTrack& track, SkeletonRecord& motion) {
     std::vector<std::vector<Vec>> ways;
     for (int i = 0; i < track.count; ++i) ways.push_back(FindSlopingWays(track, i, GetLegLength(motion)));
     if (std::ranges::all_of(ways, [](const auto& own) { return own.empty(); })) return;
@@ -390,20 +406,19 @@ void TiltFootstepsToFeet(FootprintTrack& track, SkeletonRecord& motion) {
         stances.push_back(SampleStance(track, i, motion));
         slopes.push_back(FindSlopeAlong(ways[i], stances[i]));
     }
-    for (int i = 0; i < track.count; ++i) {
-        Slope nearest;
-        int sloping = slopes[i].exists;
-        for (int k = std::max(i - 2, 0); k <= std::min(i + 2, track.count - 1); ++k) {
-            if (k == i || !slopes[k].exists) continue;
-            ++sloping;
-            const Slope other = FindFlatSole(
-                stances[i], [&](const Vec& up) { return float(Distance(up, slopes[k].sole.up)); });
-            if (other.exists && other.off < nearest.off) nearest = other;
+    std::vector<bool> isTilted(track.count);
+    for (bool goesOn = true; goesOn;) {
+        goesOn = false;
+        const std::vector<Slope> known = slopes;
+        for (int i = 0; i < track.count; ++i) {
+            if (isTilted[i]) continue;
+            const Slope slope = FindSlopeAmong(known, stances[i], i);
+            if (!slope.exists) continue;
+            isTilted[i] = goesOn = true;
+            slopes[i] = slope;
+            track.positions[i] = slope.sole.place;
+            TiltFootstep(track, i, slope.sole.up);
         }
-        const Slope& slope = nearest.off < slopes[i].off + kNear || !slopes[i].exists ? nearest : slopes[i];
-        if (!slope.exists || sloping < 2) continue;
-        track.positions[i] = slope.sole.place;
-        TiltFootstep(track, i, slope.sole.up);
     }
 }
 
