@@ -373,12 +373,14 @@ Slope FindFlatSole(const Stance& stance, const Measure& offSlope) {
 
 // To higher and lower footsteps near by, each of length 1 on the ground.
 std::vector<Vec> FindSlopingWays(const FootprintTrack& track, int footstep, float legLength) {
-    constexpr float kLevel = 0.03f, kLowest = 0.0075f, kShortest = 0.1f;  // rise, in parts of the way; in leg lengths
+    constexpr float kLevel = 0.03f;                      // rise, in parts of the way
+    constexpr float kLowest = 0.0075f, kShortest = 0.1f;  // rise and way, in leg lengths
     std::vector<Vec> ways;
     for (int i = std::max(footstep - 2, 0); i <= std::min(footstep + 2, track.count - 1); ++i) {
         const Vec way = track.positions[i] - track.positions[footstep];
         const float length = std::hypot(way.x, way.z);
-        if (length >= kShortest * legLength && std::abs(way.y) >= std::max(kLevel * length, kLowest * legLength))
+        if (length >= kShortest * legLength &&
+            std::abs(way.y) >= std::max(kLevel * length, kLowest * legLength))
             ways.push_back(way * (1 / length));
     }
     return ways;

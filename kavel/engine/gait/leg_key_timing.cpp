@@ -46,10 +46,11 @@ int OffsetInPeriod(const Key& key, int length) {
 bool FindInterval(const FootprintTrack& track, int side, const Key& key, int* start, int* length) {
     const int index = key.footstepIndex;
     if (key.footstepPeriodKind == InFreeFormPeriod) {
-        // The period began where a foot was lifted. Footsteps of both feet may have changed their order since.
-        const auto lifted = std::ranges::find_if(track.savedTransitions, [&key](const GaitTransition& transition) {
+        // It began where a foot was lifted. Footsteps of both feet may have changed their order since.
+        const auto begins = [&key](const GaitTransition& transition) {
             return transition.liftOff && transition.time == key.footstepPeriodStart;
-        });
+        };
+        const auto lifted = std::ranges::find_if(track.savedTransitions, begins);
         if (lifted == track.savedTransitions.end()) return false;
         const StepList& steps = track.sideLists[lifted->eventSide];
         const size_t slot = lifted->eventSide ? lifted->slot1 : lifted->slot0, following = slot + 1;

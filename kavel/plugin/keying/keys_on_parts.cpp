@@ -103,9 +103,9 @@ void StoreFeetOnFootsteps(SkeletonRecord& record, const PartFlags& parts, int t)
     }
 }
 
-// Motions from another frame rate and on retimed footsteps have keys between two frames. One that is so near comes
-// to the frame that is keyed, others go: beside it the motion would jump. Those that other links share stay. Tells
-// whether there was one.
+// Motions from another frame rate and on retimed footsteps have keys between two frames. One that is so near
+// comes to the frame that is keyed, others go: beside it the motion would jump. Those that other links share
+// stay. Tells whether there was one.
 template <typename List>
 bool TakeNearKeysTo(List& list, int t, LinkTrackSet linkTracks) {
     if (t != RoundToFrame(t)) return false;
@@ -127,8 +127,8 @@ bool TakeNearKeysTo(List& list, int t, LinkTrackSet linkTracks) {
     return hadNearKey;
 }
 
-// A foot that still rolls over its heel here may have stood on its toes at the key that came from beside the frame.
-// The next one keeps its place.
+// A foot that still rolls over its heel here may have stood on its toes at the key that came from beside the
+// frame. The next one keeps its place.
 void KeepPlaceBehindNearKey(SkeletonRecord& record, LimbRecord& limb, int t) {
     const int next = limb.keys.track->FindKeyAtOrAfterTime(t + 1);
     if (next < int(limb.keys.records.size())) FollowFormerPivot(record, limb, next);
