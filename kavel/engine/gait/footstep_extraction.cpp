@@ -110,7 +110,7 @@ void ReleaseBehindLastKey(FootSamples& foot, const KeyTrack& keys, int start, in
     };
     int i = last + 1;
     while (i < int(foot.size()) && !isGone(i)) ++i;
-    for (; i < int(foot.size()); ++i) foot[i].planted = foot[i].held = false;
+    for (; i < int(foot.size()); ++i) foot[i].planted = foot[i].held = foot[i].mayStand = false;
 }
 
 // Feet that hardly move between two frames are planted in both.
