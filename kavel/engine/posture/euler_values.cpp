@@ -53,10 +53,10 @@ EulerAngles FindFormerAngles(const KeyList<Record>& list, int order, int time, c
     const int key = track.FindLinkKeyAtOrBeforeTime(time, linkTracks);
     const bool isAtKey = track.keys[key].time == time;
     const KeySegment s = track.GetLinkTrackSegment(time, link.linkTrack);
-    const EulerAngles onCurve = InterpolateEulerKeysBezier(track, LoadVec(anglesOf(list.records[s.first])),
-                                                           LoadVec(anglesOf(list.records[s.second])), order,
-                                                           link.tangents, s)
-                                    .angles;
+    const EulerAngles onCurve =
+        InterpolateEulerKeysBezier(track, LoadVec(anglesOf(list.records[s.first])),
+                                   LoadVec(anglesOf(list.records[s.second])), order, link.tangents, s)
+            .angles;
     // What changes little keeps its way there, which may not be the shortest one.
     if (IsWithin(kHalfPi, onCurve, rotation, order)) return onCurve;
 
