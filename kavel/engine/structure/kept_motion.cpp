@@ -79,7 +79,7 @@ KeyDifference GetKeyDifference(SkeletonRecord& record, int part, int linkTrack) 
         return !isSeparate || link == linkTrack;
     };
     if (const LimbRecord* limb = GetLimbRecordOfPart(record, part)) {
-        const bool isLeg = IsLegGroupPartId(part), hasHorseLink = limb->hasExtraLink == 1;
+        const bool isLeg = IsLegGroupPartId(part), hasHorseLink = limb->hasExtraLink;
         const int links = isLeg && !hasHorseLink ? 3 : 4;
         const bool digitsShare = limb->keys.track->linkTrackCount == links + 1;
         const float length = limb->totalLength;
