@@ -23,7 +23,6 @@
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/leg_footstep_fitting.h"
 #include "kavel/engine/keys/key_records.h"
-#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/key_marks.h"
@@ -132,7 +131,8 @@ class Paste {
     void PastePart(const SkeletonRecord& source, const PastedPart& part);
     void ReleaseLimbs();
     void HoldLimbsInPlace();
-    void StandOnNewLegs(float ground);
+    void LeaveNextKeysInPlace();
+    void StandOnNewLegs(const SkeletonRecord& source, float ground);
     void MirrorBalance(const SkeletonRecord& source);
     void MirrorProps(const SkeletonRecord& source);
     void HoldLimbsAs(const SkeletonRecord& source);
@@ -164,7 +164,7 @@ class Paste {
         LimbKeyRecord pose;
         Point shown, held;  // a limb may not reach what it holds
     };
-    std::vector<Hold> holds;  // of the pasted limbs, before the paste
+    std::vector<Hold> holds;  // of the pasted limbs before the paste, then of those that came elsewhere
 };
 
 // ---- Postures.
@@ -190,7 +190,6 @@ Point GetHeldPlace(const SkeletonRecord& record, const LimbRecord& limb, int tim
 
 // What holds a limb would draw it back.
 void Paste::ReleaseLimbs() {
-    if (!record.freeForm) return;
     constexpr LinkSet UPPER_LINKS = LinkSet::First(3);
     for (const PastedPart& part : parts) {
         if (!IsLimbPartId(part.target) || !part.links.Meets(UPPER_LINKS)) continue;
@@ -198,7 +197,9 @@ void Paste::ReleaseLimbs() {
         LimbKeyRecord& pose = limb.current;
         if (pose.ikSpace != kObjectSpace && !GetIKObject(master, part.target)) continue;
         holds.push_back({&limb, pose, GetPivotOf(limb, pose), GetHeldPlace(record, limb, now)});
-        if (!GetIKObject(master, part.target) && options.pasteMode != DefaultKeys) continue;
+        // On footsteps the body would fly.
+        const bool isReleased = GetIKObject(master, part.target) || options.pasteMode == DefaultKeys;
+        if (!record.freeForm || !isReleased) continue;
         pose.ikSpace = 0;
         pose.ikBlend = 0;
     }
@@ -207,21 +208,35 @@ void Paste::ReleaseLimbs() {
 // Hands and feet that are pasted where they were go on holding their place.
 void Paste::HoldLimbsInPlace() {
     constexpr float SAME_PLACE = 0.001f;  // of the limb's length
-    for (const Hold& hold : holds) {
+    std::erase_if(holds, [](const Hold& hold) {
         LimbRecord& limb = *hold.limb;
         const Point pivot = GetPivotOf(limb, hold.pose);
-        if (std::min(Distance(pivot, hold.shown), Distance(pivot, hold.held)) < SAME_PLACE * limb.totalLength)
-            CarryLimbState(hold.pose, limb.current);
+        const float distance = std::min(Distance(pivot, hold.shown), Distance(pivot, hold.held));
+        const bool isInPlace = distance < SAME_PLACE * limb.totalLength;
+        if (isInPlace) CarryLimbState(hold.pose, limb.current);
+        return isInPlace;
+    });
+}
+
+// Planted keys would follow those that are held elsewhere now.
+void Paste::LeaveNextKeysInPlace() {
+    for (const Hold& hold : holds) {
+        LimbKeyList& list = hold.limb->keys;
+        const int next = list.track->FindKeyAfterTime(now);
+        if (IsHeld(hold.limb->current) && next < int(list.records.size()))
+            list.records.Edit(next).ikJoinedPivot = 0;
     }
 }
 
-// A figure whose legs have grown keeps its feet on the ground, unless the height was pasted, too.
-void Paste::StandOnNewLegs(float ground) {
-    const bool isRaised = options.vertical && std::any_of(parts.begin(), parts.end(), [](auto& part) {
-                              return part.source == part::Vertical;
-                          });
+// A figure whose legs have grown stands where it stood, or on the ground of the copied one when it takes its
+// height.
+void Paste::StandOnNewLegs(const SkeletonRecord& source, float ground) {
+    const bool takesHeight = options.vertical && std::any_of(parts.begin(), parts.end(), [](auto& part) {
+                                 return part.source == part::Vertical;
+                             });
+    if (takesHeight) ground = LowestSoleHeight(source);
     ComputeLegLengths(record);
-    OffsetComPosition(record, 0, isRaised ? 0 : ground - LowestSoleHeight(record), 0, now);
+    OffsetComPosition(record, 0, ground - LowestSoleHeight(record), 0, now);
     RunForwardKinematics(record, true);
 }
 
@@ -238,7 +253,7 @@ void Paste::Posture(const SkeletonRecord& source, std::vector<PastedPart> pasted
     RunForwardKinematics(record, true);
     if (options.Mirrors()) MirrorProps(source);
     HoldLimbsInPlace();
-    if (record.figureMode || record.talentFigMode) StandOnNewLegs(ground);
+    if (record.figureMode || record.talentFigMode) StandOnNewLegs(source, ground);
     ShowPosture(KeyPosture(copy, source));
 }
 
@@ -325,6 +340,7 @@ bool Paste::KeyPosture(const CopyInfo* copy, const SkeletonRecord& source) {
 
     HoldFeetHere();
     if (copy && options.pasteMode == CopiedKeys && !record.layerBelow) HoldLimbsAs(source);
+    LeaveNextKeysInPlace();
     if (record.layerBelow) DiffSkeletonPostures(record, *record.layerBelow, record);
     std::optional<KeysShapeMotion> tensionFollows;
     if (copy) tensionFollows.emplace();

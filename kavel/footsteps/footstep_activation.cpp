@@ -153,6 +153,21 @@ void MakeRoomBesideFlights(SkeletonRecord& record, const std::vector<int>& forme
             if (isLeftOver(k)) keys.DeleteKey(k);
 }
 
+// Where a footstep parted two flights, the body now goes through the air from one into the other. If only one
+// of them was keyed to follow its heights, it would jump there.
+void JoinFlights(SkeletonRecord& record, const std::vector<int>& formerEdges) {
+    SharedList<VerticalKeyRecord>& keys = record.verticalKeys.records;
+    for (const AirbornePeriod& flight : BuildAirbornePeriods(record)) {
+        const bool isNew = std::ranges::any_of(
+            formerEdges, [&](int time) { return time > flight.liftOffTime && time < flight.landingTime; });
+        float blend = 0;
+        for (int k = flight.firstAirKey; isNew && k < flight.landingKey; ++k)
+            blend = std::max(blend, keys[k].dynamicsBlend);
+        for (int k = flight.firstAirKey; isNew && k < flight.landingKey; ++k)
+            keys.Edit(k).dynamicsBlend = blend;
+    }
+}
+
 // The text of the refusal, 0 when the footsteps can go.
 int FindDeletionRefusal(const KavMaster& master, const BitArray& doomed) {
     const FootprintTrack& track = master.records.record->footsteps;
@@ -211,6 +226,7 @@ void RemoveFootsteps(KavMaster& master, const BitArray& doomed) {
     KeepPlaces(track, former);
     if (!record.freeForm) {
         MakeRoomBesideFlights(record, formerEdges);
+        JoinFlights(record, formerEdges);
         for (int time : {track.GetStartTime(), track.GetEndTime()}) KeyAllPartsAt(record, time);
     }
     DeleteInvalidKeys(record);

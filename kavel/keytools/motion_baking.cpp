@@ -234,11 +234,15 @@ class Baking {
     }
 
     void PoseSource(int time) {
+        const bool isOfMix =
+            (options.from == BakeSource::Clip || options.from == BakeSource::Track) && ShowsMix(master);
+        if (isOfMix) EvaluateSubAnims(master, time);  // clips are posed with the mix's sizes
         switch (options.from) {
             case BakeSource::Clip: {
                 const SourceTime at = master.sources.mixer->EvaluateClipAtTime(*options.clip, time, true);
                 const SkeletonRecord &motion = options.clip->Motion(), &posture = GetTopLayer(motion);
                 CopyStructureAndPosture(source, posture, true);
+                if (isOfMix && master.evaluation.subAnimsScaled) CopyParts(source, *master.records.record);
                 CopyPostureKeys(source, posture);
                 CarryClipKeyState(options.trackgroup->filter.GetParts(), motion, source, at);
                 return;

@@ -97,7 +97,7 @@ class LimbKeys : public PartKeys<LimbKeyList> {
     void PutBack(int time, int linkTrack) override {
         if (!list.track->separateTracks) return PartKeys::PutBack(time, linkTrack);
         list.InsertKey(Reference(time), list.track->FindKeyAtOrAfterTime(time), time, linkTrack, isLeg,
-                       limb.hasExtraLink == 1);
+                       limb.hasExtraLink);
         FinishNewKey(time);
     }
     void MakeContinuous() override {

@@ -542,6 +542,16 @@ TEST_F(RandomGaits, StandAndSwingWhereTheyOnceDidNot) {
         {"rate 15", "ada = (kavel.createNew 1.8 0 [0, 0, 0] toes:1 toeLinks:1).controller",
          "addRow ada #walk 2 0.63 0.63 0", "makeMotion ada", "step ada 2 end -5",
          "addRow ada #jump 6 0.83 0.83 0", "makeMotion ada", "rate 24"},
+        {"ada = (kavel.createNew 250 0 [0, 0, 0]).controller", "addRow ada #walk 4 -0.57 -0.57 0",
+         "addRow ada #run 3 1.41 1.41 0", "makeMotion ada", "reshape ada #[#lleg, #rleg] 3 1.01 1.32 0.81"},
+        {"ada = (kavel.createNew 180 90 [0, 0, 0] legLinks:4).controller", "addRow ada #walk 7 0.45 0.89 3.6",
+         "addRow ada #walk 5 0.82 0.82 0", "makeMotion ada", "rate 24", "bendPath ada 3 4 4",
+         "paste ada 4 8 7", "step ada 1 time 2", "step ada 14 move -7.2 0 0"},
+        {"ada = (kavel.createNew 180 90 [0, 0, 0]).controller", "addRow ada #run 4 1.76 1.76 0",
+         "makeMotion ada", "kavel.convertToFreeForm ada", "kavel.convertToFootSteps ada", "step ada 2 time 3",
+         "delete (kavel.getKey (stepsOf ada) 2)"},
+        {"ada = (kavel.createNew 1.8 0 [0, 0, 0]).controller", "addRow ada #run 3 1.69 1.69 0.018",
+         "addRow ada #walk 3 0.73 0.73 -0.081", "makeMotion ada", "step ada 3 move 27 -9 0"},
     };
     for (const Lines& row : rows) {
         SCOPED_TRACE(row[1] + " ... " + row.back());

@@ -117,6 +117,22 @@ function layer rig node by frame {
     kavel.createLayer rig (kavel.numLayers rig + 1) "above"
     move node by frame
 }
+function resize rig height {
+    rig.figureMode = true
+    rig.height = height
+    rig.figureMode = false
+}
+function moveMix rig by turned {
+    rig.mixerMode = true
+    rig.moveAllMode = true
+    body = kavel.getNode rig #vertical
+    within time:10f {
+        p = body.position
+        kavel.setTransform body #pos [p[1] + by[1], p[2] + by[2], p[3] + by[3]] false
+        kavel.setTransform body #rotation turned false
+    }
+    rig.moveAllMode = false
+}
 function track rig group { getTrack (getTrackgroup rig.mixer group) 1 }
 function mixed rig parts kind {
     appendTrackgroup rig.mixer
@@ -336,9 +352,9 @@ std::string FindJump(KavMaster& rig, const Frames& mix) {
     return found;
 }
 
-// Where one clip plays alone, feet go as far as they do in the clip: those that stand there stand. A foot
-// that stands on while one clip goes over into the next keeps its place, too; of two such the body follows
-// one.
+// Where one clip plays alone, feet go as far as they do in the clip: those that stand there stand, and one that was
+// held elsewhere is on its way back. A foot that stands on while one clip goes over into the next keeps its place,
+// too; of two such the body follows one.
 std::string FindSlip(KavMaster& rig, const Frames& mix) {
     const Mixer& mixer = *rig.sources.mixer;
     if (mixer.trackgroups.size() != 1 || mixer.trackgroups[0]->tracks[0]->transitions.size() < 2 ||
@@ -382,7 +398,7 @@ std::string FindSlip(KavMaster& rig, const Frames& mix) {
             const auto from =
                 waysOf(ankles(*now.from, before.fromTime.time), ankles(*now.from, now.fromTime.time));
             for (int foot : {0, 1}) {
-                const float way = Length(wayInMix(i, feet[foot])), allowed = 0.1f * size + 0.01f * way;
+                const float way = Length(wayInMix(i, feet[foot])), allowed = 0.1f * size + 0.05f * way;
                 if (std::abs(way - from[foot]) >= allowed)
                     return tell(feet[foot], way, i, "in the clip", from[foot]);
             }
@@ -460,7 +476,10 @@ void Examine(const std::string& wanted, const Tell& tell) {
     compare("redone", exact);
     mixer->SaveMixFile("own.mix");
     mixer->ClearMixer();
+    const Matrix place = *mixer->Places()[0];
     if (!mixer->LoadMixFile("own.mix", 0)) return tell("mix file", "refused");
+    *mixer->Places()[0] = place;  // files leave it out
+    mixer->SetDirty(true);
     compare("mix file", exact);
     if (wanted == "redone" || wanted == "mix file") return;
 
@@ -537,6 +556,7 @@ class Generator {
             }
         }
         if (!Pick(6)) MixObjects();
+        ChangeWhole("(track rig " + std::to_string(1 + Pick(2)) + ")");
         return lines;
     }
 
@@ -545,6 +565,15 @@ class Generator {
     std::string Any(const Lines& choice) { return choice[size_t(Pick(int(choice.size())))]; }
     std::string Frame(int low, int high) { return std::to_string(low + Pick(high - low + 1)) + "f"; }
     std::string Part() { return Pick(2) ? "1.0" : "0." + std::to_string(1 + Pick(9)); }
+
+    void ChangeWhole(const std::string& track) {
+        if (!Pick(6)) lines.push_back("rig.mixer.balancePropagation = " + Part());
+        if (!Pick(6)) lines.push_back("rig.mixer.balanceLateralRatio = " + Part());
+        if (!Pick(10)) lines.push_back("rig.mixer.balanceMute = true");
+        if (!Pick(10)) lines.push_back(track + Any({".mute", ".solo"}) + " = true");
+        if (!Pick(6)) lines.push_back("resize rig " + Any({"120", "170", "240"}));
+        if (!Pick(5)) lines.push_back("moveMix rig [60, -30, " + Any({"0", "15"}) + "] (quat 0 0 0.5 0.87)");
+    }
 
     void MixObjects() {
         for (const char* line : {"cart = box \"cart\" 40", "load = box \"load\" 10", "attach load cart"})

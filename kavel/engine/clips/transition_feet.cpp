@@ -106,6 +106,14 @@ bool LeaveOutRolling(SkeletonRecord& record, int foot, int& start, int& end) {
     return true;
 }
 
+bool StandsWithin(SkeletonRecord& record, int foot, int start, int end) {
+    const float threshold = GetStandingFootThreshold(record);
+    FootWay way(record, foot);
+    for (int t = start + KavGetTicksPerFrame(); t <= end; t += KavGetTicksPerFrame())
+        if (way.StepAt(t) > threshold) return false;
+    return true;
+}
+
 // Few keys: from a free one to one that is held now, a foot would go another way than it did.
 void KeyFreeFootAt(int time, LimbKeyList& keys, const LimbKeyList& everyFrame, float legLength) {
     constexpr float kSamePlace = 0.2f;  // of the leg's length: a foot that stands rolls
@@ -126,8 +134,11 @@ void HoldPlantedFeet(SkeletonRecord& record, SkeletonRecord& motion, const Trans
         int start = feet.plantStart[foot];
         if (start == -1) continue;
         int end = FindPlantEnd(motion, foot, feet.plantEnd[foot] == -1 ? feet.end : feet.plantEnd[foot]);
-        // Feet that the path doesn't keep in place slide, and are held all the same.
-        if (!LeaveOutRolling(motion, foot, start, end) && feet.focus != NoFootPlants) continue;
+        // Feet that the path doesn't keep in place slide, and are held all the same: but not those that the body
+        // takes along, while a clip waits for its turn with a foot in the air.
+        if (!LeaveOutRolling(motion, foot, start, end) &&
+            (feet.focus != NoFootPlants || !StandsWithin(motion, foot, start, end)))
+            continue;
         LimbKeyList& keys = record.legs[foot].keys;
         const int first = keys.track->FindKeyAtOrBeforeTime(start - 1) + 1,
                   last = keys.track->FindKeyAtOrBeforeTime(end);

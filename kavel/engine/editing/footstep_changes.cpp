@@ -10,6 +10,7 @@
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/own_figure.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
+#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/rig/footstep_phases.h"
@@ -26,6 +27,13 @@ namespace {
 bool AreKeysInOrder(const SkeletonRecord& record) {
     int part = 0, key = 0;
     return !FindUnorderedKeys(record, &part, &key);
+}
+
+// Footsteps that were made at another frame rate are put on whole frames as soon as one of them is retimed.
+bool HadTimesBetweenFrames(const FootprintTrack& track) {
+    return std::ranges::any_of(track.savedTransitions, [](const GaitTransition& transition) {
+        return transition.time % KavGetTicksPerFrame() != 0;
+    });
 }
 
 void MoveKeys(SkeletonRecord& record, bool keysStay) {
@@ -79,6 +87,7 @@ void FinishRegeneratedMotion(SkeletonRecord& record, bool bodyStays) {
 bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes) {
     if (record.freeForm || record.footsteps.allFreeForm) return true;
     const OnOwnFigure own(record);
+    const bool isWholeTrackMoved = HadTimesBetweenFrames(record.footsteps);
     record.footsteps.StoreEndTime(record);
     MoveKeys(record, changes.regenerates && changes.keysStay);
     if (changes.regenerates && record.footsteps.count > 0) RegenerateMotion(record, changes);
@@ -88,7 +97,7 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
     else if (changes.bodyStays)
         RefitComKeysToFootsteps(record);
     // With another gait the body also comes to the next footsteps on another way.
-    const int next = 2;
+    const int next = isWholeTrackMoved ? record.footsteps.count : 2;
     UpdateFootstepMotion(record, std::max(changes.first - next, 0),
                          std::min(changes.last + next, record.footsteps.count - 1));
     // Else other parts than the legs and the body, whose angles follow, keep their keys.

@@ -244,7 +244,8 @@ struct SupportingFeet {
 };
 
 // How far from its place over the feet the body leaves the ground or comes down. Feet that stand far apart
-// both have to reach it. Between two steps of a run it flies no faster than runners do, however briefly.
+// both have to reach it. Between two steps of a run it flies no faster than runners do, however briefly: on
+// the side of the flight it is no nearer, which is behind the feet where that is negative.
 struct DistanceFromSupport {
     float nearest, farthest;
 };
@@ -260,7 +261,8 @@ static DistanceFromSupport GetDistanceFromSupport(const SkeletonRecord& record, 
     const Vec stride = acrossFlight.place - feet.place;
     const float flown = kFastest * legLength * float(flight) / float(kGaitFrame);
     const float needed = std::min((std::hypot(stride.x, stride.z) - flown) / 2, kLongest * legLength);
-    return {std::max(needed, 0.0f), std::max(needed, record.halfLegLength)};
+    return {std::copysign(std::max(needed, 0.0f), float(Dot(stride, feet.ahead))),
+            std::max(needed, record.halfLegLength)};
 }
 
 // Before a flight of a few frames the path runs on ahead of the feet that still stand, and where it turns
@@ -270,7 +272,8 @@ static void KeepNearFeet(const SkeletonRecord& record, const SupportingFeet& fee
     const Vec& ahead = feet.ahead;
     const Vec aside = {ahead.z, 0, -ahead.x}, offset = position - feet.place;
     const float along = float(Dot(offset, ahead));
-    const float x = std::copysign(std::clamp(std::abs(along), distance.nearest, distance.farthest), along);
+    const float nearest = along * distance.nearest > 0 ? std::abs(distance.nearest) : 0;
+    const float x = std::copysign(std::clamp(std::abs(along), nearest, distance.farthest), along);
     const float z = std::clamp(float(Dot(offset, aside)), -record.quarterLegLength, record.quarterLegLength);
     position.x = feet.place.x + x * ahead.x + z * aside.x;
     position.z = feet.place.z + x * ahead.z + z * aside.z;

@@ -95,6 +95,15 @@ float FlightWeight(const FootprintTrack& track, int side, int time) {
     return weight;
 }
 
+// A foot that goes with the body, not with its footsteps, turns aside with it; it keeps their slope.
+void HeadFootWithBody(HandFootPose& pose, const Rotation& withBody, float footstepWeight) {
+    const Rotation turn = Inverse(pose.orientation) * withBody;
+    const float length = std::hypot(turn.y, turn.w);
+    if (length < 1e-3f) return;
+    const Rotation heading = {0, turn.y / length, 0, turn.w / length};
+    pose.orientation = pose.orientation * SlerpAligned(heading, Rotation{0, 0, 0, 1}, footstepWeight);
+}
+
 bool IsOnHeel(const LimbKeyRecord& key) {
     return !key.digitPivot && key.solePivot <= 3;
 }
@@ -433,13 +442,17 @@ void AdaptLegKeyToFootsteps(SkeletonRecord& record, int side, int k) {
     const Point formerEnd = leg.current.endPosition;
     const LegTurns turns = GetLegTurns(leg);
     UpdateLegKeyWorldFromBody(record, side, k);
-    FootstepKeyToWorld(leg.keys.records.Edit(k), record.footsteps, side, leg.totalLength, time);
+    LimbKeyRecord& key = leg.keys.records.Edit(k);
+    const Rotation withBody = key.pose.orientation;
+    FootstepKeyToWorld(key, record.footsteps, side, leg.totalLength, time);
+    const float weight = planted ? 1 : FootstepWeight(record, side, key, time);
     // Who lies there was posed so: the feet turn with the body, not with the footsteps.
-    if (record.footsteps.IsInFreeFormPeriod(time) &&
-        FootstepWeight(record, side, leg.keys.records[k], time) == 0)
+    if (record.footsteps.IsInFreeFormPeriod(time) && weight == 0)
         UpdateLegKeyWorldFromBody(record, side, k);
-    else
+    else {
+        if (!planted) HeadFootWithBody(key.pose, withBody, weight);
         UpdateLegKeyBodyRotation(record, side, k);
+    }
     if (planted && !IsFree(leg.keys.records[k]))
         AdaptPlantedKey(record, leg, k, time);
     else

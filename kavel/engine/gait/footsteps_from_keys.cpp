@@ -209,6 +209,7 @@ int UpdateFootstepFromLegKey(SkeletonRecord& record, int side, int key) {
     Matrix3& matrix = track.matrices[footstep];
     const bool isOnFootstep = !IsHeldByIKObject(record.legs[side], keys.records[key]);
     if (keys.records[key].footstepPhase == TouchDown && isOnFootstep) {
+        constexpr float kLongest = 2;  // of a foot that stands on end, nobody knows where it will lie
         position = GetFootGroundPointAtKey(record, side, time);
         // A foot that its leg doesn't take there belongs where it was keyed all the same.
         Point pivot;
@@ -217,7 +218,11 @@ int UpdateFootstepFromLegKey(SkeletonRecord& record, int side, int key) {
         const Point& onGround = keys.records[key].firstPivot;
         position += onGround - pivot;
         const Vec up = GetFootstepMatrix(track, footstep).y;
-        position -= up * float(Dot(position - onGround, up));
+        const Vec sole = position - onGround;
+        const Vec level = sole - up * float(Dot(sole, up));
+        // One that comes down on its toes or its heel rolls onto its sole from there.
+        const float rolled = float(Length(sole) / std::max(Length(level), 1e-6));
+        position = onGround + level * (keys.records[key].ikSpace == 0 ? 1 : std::min(rolled, kLongest));
         matrix.SetTranslation(ToHostPoint(position));
     } else {
         const Point3 place = matrix.Translation();

@@ -262,7 +262,7 @@ void ChangeLimbKey(KeyEdit& edit, LimbRecord& limb) {
         return;
     }
     const LinkTrackSet added = GetAddedLinkTracks(*list.track, edit.key, edit.linkTracks);
-    list.SetKey(pose, edit.key, edit.linkTracks, IsLegGroupPartId(edit.part), limb.hasExtraLink == 1);
+    list.SetKey(pose, edit.key, edit.linkTracks, IsLegGroupPartId(edit.part), limb.hasExtraLink);
     if (list.track->separateTracks && MaskHasLimbLinks(edit.record, edit.part, edit.linkTracks)) {
         // Toes that the key has already turn with the foot.
         DigitRecord(&digits)[kMaxDigits] = list.records.Edit(edit.key).pose.digits;

@@ -107,7 +107,7 @@ auto RefreshKeys(KeyList<Record>& list, int order, NewKeys newKeys) {
 template <typename Visit>
 void VisitLimbLinks(const LimbRecord& limb, const Visit& visit) {
     const int upper = IsLegLimb(limb) ? 0 : 1;
-    const int end = IsLegLimb(limb) && limb.hasExtraLink != 1 ? 2 : 3;
+    const int end = IsLegLimb(limb) && !limb.hasExtraLink ? 2 : 3;
     visit(
         LinkPlace{upper, upper}, [](auto& key) { return &key.upperEuler[0]; },
         [](auto& key) -> auto& { return key.upperRotation; });

@@ -186,7 +186,7 @@ bool IsOnTiltedFootstep(const SkeletonRecord& record, int side, int time) {
 
 void KeepLegPivotContinuous(SkeletonRecord& record, int time, int side) {
     LimbRecord& leg = record.legs[side];
-    if (leg.hasExtraLink == 1 || leg.keys.records.empty() || leg.keys.track->HasKeyAtTime(time)) return;
+    if (leg.hasExtraLink || leg.keys.records.empty() || leg.keys.track->HasKeyAtTime(time)) return;
     const LimbKeyRecord& key = leg.keys.records[leg.keys.track->FindKeyAtOrBeforeTime(time)];
     if (!key.ikSpace || key.ikBlend == 0 || IsOnTiltedFootstep(record, side, time)) return;
     Point pivot;

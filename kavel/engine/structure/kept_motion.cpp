@@ -79,7 +79,7 @@ KeyDifference GetKeyDifference(SkeletonRecord& record, int part, int linkTrack) 
         return !isSeparate || link == linkTrack;
     };
     if (const LimbRecord* limb = GetLimbRecordOfPart(record, part)) {
-        const bool isLeg = IsLegGroupPartId(part), hasHorseLink = limb->hasExtraLink == 1;
+        const bool isLeg = IsLegGroupPartId(part), hasHorseLink = limb->hasExtraLink;
         const int links = isLeg && !hasHorseLink ? 3 : 4;
         const bool digitsShare = limb->keys.track->linkTrackCount == links + 1;
         const float length = limb->totalLength;
@@ -199,6 +199,23 @@ void KeptMotion::KeepWithoutKey(int key, LinkTrackSet linkTracks) {
     ForEachCurveOf(key, linkTracks, [&](KeyTrack& track, int i, const KeyDifference& difference) {
         if (!ReleaseCurve(track, key, i, difference)) KeepCurveWithoutKey(track, key, i, difference);
     });
+}
+
+void KeepMotionOfWhole(SkeletonRecord& cut, int part, SkeletonRecord& whole, int start) {
+    KeyTrack *track = GetPartKeyTrack(cut, part), *former = GetPartKeyTrack(whole, part);
+    const bool hasHandles = track && track->type == 1 && !GetLimbRecordOfPart(cut, part);
+    if (!track || !former || hasHandles) return;
+    for (int i = 0; i < (track->separateTracks ? track->linkTrackCount : 1); ++i) {
+        const LinkTrackSet mask = LinkTrackBit(i);
+        const KeyDifference difference = GetKeyDifference(cut, part, i),
+                            formerDifference = GetKeyDifference(whole, part, i);
+        for (int key = 0; key < track->GetNumKeys(); ++key) {
+            const int time = track->keys[key].time + start;
+            if (!track->IsKeyInLinkTrack(key, i) || !former->HasLinkKeyAtTime(time, mask)) continue;
+            KeepCurveOfWhole({*track, key, difference},
+                             {*former, former->FindLinkKeyAtOrBeforeTime(time, mask), formerDifference}, i);
+        }
+    }
 }
 
 }  // namespace kavel

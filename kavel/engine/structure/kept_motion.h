@@ -23,6 +23,9 @@ class KeysShapeMotion {
     static inline int count = 0;
 };
 
+// For a part that was cut out of a longer motion, from `start` on. Its keys lead it as they did there.
+void KeepMotionOfWhole(SkeletonRecord& cut, int part, SkeletonRecord& whole, int start);
+
 class KeptMotion {
   public:
     KeptMotion(SkeletonRecord& record, int part, int time);  // before the key is set

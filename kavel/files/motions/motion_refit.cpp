@@ -184,6 +184,13 @@ void ScaleXtraKeys(SkeletonRecord& record, float ratio) {
     }
 }
 
+// A foot that stood on the end of a toe does so on its new toes: they would sink into the ground.
+void StandOnEndOfToe(const LimbRecord& leg, const LimbRecord& old, LimbKeyRecord& key) {
+    if (!key.digitPivot || leg.hand.digitCount == 0) return;
+    const int formerLinks = old.hand.digits[0].linkCount, links = leg.hand.digits[0].linkCount;
+    if (links != formerLinks && key.pivotLink == formerLinks) key.pivotLink = links;
+}
+
 std::unique_ptr<FormerFigure>& FigureOfFile() {
     static std::unique_ptr<FormerFigure> figure;
     return figure;
@@ -227,21 +234,27 @@ void KeepSolesOnFootsteps(SkeletonRecord& record, const FormerFigure& former) {
             LimbKeyRecord& key = leg.keys.records.Edit(k);
             const int time = leg.keys.track->keys[k].time;
             const bool isHeld = key.ikSpace != 0;
+            const int footstep = record.footsteps.GetFootstepIndexAt(side, time);
             Point way;
             if (isHeld) {
+                const Point formerWay = WayToPivot(old, key);
+                StandOnEndOfToe(leg, old, key);
                 way = WayToPivot(leg, key);
                 way *= ratio;
-                way -= WayToPivot(old, key);
+                way -= formerWay;
             } else {  // the ankle is placed: higher over a thicker foot
                 way = {old.hand.size[AnkleHeight] - leg.hand.size[AnkleHeight] * ratio, 0, 0, 0};
             }
             way.w = 0;  // a direction
             const Matrix turn = QuatToMatrix(key.pose.orientation);
+            const float alongSole = std::hypot(way.y, way.z);
             way = turn * way;
-            const int footstep = record.footsteps.GetFootstepIndexAt(side, time);
-            if (isHeld && footstep >= 0) {  // what touches the ground stays there
+            if (isHeld && footstep >= 0) {  // what touches the ground stays there while the foot rolls
+                constexpr float kLongest = 2;
                 const Vec up = GetFootstepMatrix(record.footsteps, footstep).y;
                 way -= up * float(Dot(way, up));
+                const float level = std::max(float(Length(way)), 1e-6f);
+                way *= std::min(alongSole / level, kLongest);
             }
             Point& place = key.ikSpace == 0 ? key.ikTarget : key.firstPivot;
             place += way;
@@ -399,8 +412,8 @@ void RefitMotionAfterFigureChange(SkeletonRecord& record, const FormerFigure& fo
     RefreshTurnAngles(record);
     if (!swings) return;
     swings->Restore();
-    // Feet of another build, and on footsteps that don't grow with the figure, swing otherwise.
-    if (!scaleAll || DoFeetDiffer(record, former))
+    // Feet and legs of another build, and on footsteps that don't grow with the figure, swing otherwise.
+    if (!scaleAll || DoFeetStandElsewhere(record, former))
         LiftSwingingFeet(record, 0, record.motionEndFrame, Swings::Edited);
 }
 

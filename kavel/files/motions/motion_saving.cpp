@@ -20,6 +20,7 @@
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/kept_motion.h"
 #include "kavel/engine/structure/layers.h"
 #include "kavel/engine/structure/rotation_mode.h"
 #include "kavel/engine/structure/skeleton_structure.h"
@@ -154,6 +155,8 @@ void CutOut(KavMaster& master, SkeletonRecord& segment, int start, int end) {
     CopySeparateTracksSettings(segment, whole);
     TakeRotationModes(segment, whole);
     ExtractMotionRange(whole, segment, start, end);
+    for (SkeletonRecord* longer : {&whole, &uncut})
+        for (int id = -1; NextPartId(segment, id);) KeepMotionOfWhole(segment, id, *longer, start);
 }
 
 // What the head looks at stays behind: at its own keys, too, it is turned there without it.

@@ -66,7 +66,8 @@ bool IsSameMaterial(MXclip& a, MXclip& b) {
 }
 
 bool Bake(SkeletonRecord& posed, KavMaster& master, SkeletonRecord& keys, int start, int end, BakeOptions options) {
-    options.keyEveryFrame = mixdownOptions.keyPerFrame != 0;
+    // Where extra tracks change the figure, few keys would hold feet as it is at one time.
+    options.keyEveryFrame = mixdownOptions.keyPerFrame || master.evaluation.subAnimsScaled;
     return BakeClips(posed, master, keys, start, end, options);
 }
 

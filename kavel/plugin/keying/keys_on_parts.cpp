@@ -107,12 +107,13 @@ template <typename List>
 void TakeNearKeysTo(List& list, int t, LinkTrackSet linkTracks) {
     if (t != RoundToFrame(t)) return;
     KeyTrack& track = *list.track;
+    const int near = GetTicksPerFrame() / 2;
     const auto makesWay = [&](const Key& key) {
-        return key.time != RoundToFrame(key.time) && std::abs(key.time - t) <= GetTicksPerFrame() / 2 &&
-               !key.footstepLocked && !(track.separateTracks && key.linkTracks - linkTracks);
+        return key.time != RoundToFrame(key.time) && !key.footstepLocked &&
+               !(track.separateTracks && key.linkTracks - linkTracks);
     };
     bool hasKey = track.separateTracks || track.HasKeyAtTime(t);
-    for (int i = track.GetNumKeys() - 1; i >= 0; --i) {
+    for (int i = track.FindKeyAtOrBeforeTime(t + near); i >= 0 && track.keys[i].time >= t - near; --i) {
         if (!makesWay(track.keys[i])) continue;
         if (hasKey)
             list.DeleteKey(i);

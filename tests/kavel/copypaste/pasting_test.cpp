@@ -369,6 +369,18 @@ TEST_F(Pasting, OnFootstepsGivesThePoseAndLeavesOtherKeys) {
                 places.push_back(rig.GetNode(part, 2)->WorldMatrix(time).Translation());
         return places;
     };
+    const auto standingFeet = [&](int except) {
+        std::vector<Point3> places;
+        for (int part : {part::LeftLeg, part::RightLeg}) {
+            const LimbKeyList& keys = GetLimbRecordOfPart(*rig.records.record, part)->keys;
+            for (size_t i = 0; i < keys.records.size(); ++i) {
+                const int time = keys.track->keys[i].time;
+                if (keys.records[i].ikBlend == 1 && time != except)
+                    places.push_back(rig.GetNode(part, 2)->WorldMatrix(time).Translation());
+            }
+        }
+        return places;
+    };
     const std::vector<Point3> walk = feet();
     for (int at = 32; at < 62; at += 5) {
         core->SetTime(at * frame);
@@ -383,7 +395,9 @@ TEST_F(Pasting, OnFootstepsGivesThePoseAndLeavesOtherKeys) {
         for (int mode : {DefaultKeys, CopiedKeys}) {
             EXPECT_TRUE(PasteCopy(rig, &copy, false, mode, nullptr, false, true, true, false, true));
             pasted[mode == CopiedKeys] = Places(rig, at * frame);
+            const std::vector<Point3> others = standingFeet(at * frame);
             theHold.Undo();
+            EXPECT_LT(FarthestApart(others, standingFeet(at * frame)), 0.3f) << at << ", mode " << mode;
         }
         EXPECT_LT(FarthestApart(pasted[0], pasted[1]), 0.1f) << at;
     }
@@ -759,6 +773,10 @@ TEST_F(Pasting, InFigureModeBringsTheSizes) {
     EXPECT_TRUE(Paste(rig, copy));
     ExitFigureMode(rig, true);
     EXPECT_NEAR(rig.GetHeight(), 250, 3);
+    const auto ankle = [](KavMaster& of) {
+        return of.GetNode(part::LeftLeg, 2)->WorldMatrix(0).Translation().z;
+    };
+    EXPECT_NEAR(ankle(rig), ankle(giant), 0.01f);
 }
 
 }  // namespace

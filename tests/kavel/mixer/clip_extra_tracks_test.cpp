@@ -23,6 +23,7 @@
 #include "platform/host/controllers/keyed_controllers.h"
 #include "platform/host/controllers/list_controller.h"
 #include "platform/host/edit/animate.h"
+#include "platform/host/edit/hold.h"
 #include "platform/windows/dialog.h"
 #include "platform/windows/user.h"
 #include "tests/fixtures/rig_test.h"
@@ -285,6 +286,11 @@ TEST_F(ClipExtraTracks, LeaveWhatTheClipHoldsInPlace) {
         rig.sources.mixer->SetMode(Mixer::MixdownMode);
         expectSame("few keys", rig, 1.5f);
         rig.sources.mixer->SetMode(Mixer::RawMix);
+        User::ChooseFile({file + "as_played.kav"});
+        MXtrackgroup& group = *rig.sources.mixer->trackgroups[0];
+        ASSERT_TRUE(rig.sources.mixer->BakeClipToFile(group, *group.tracks[0]->rowA[0]));
+        expectSame("as played", rig, 1.5f);
+        theHold.Undo();
         const std::string scene = file + ".tavo";
         ASSERT_TRUE(core->SaveScene(scene.c_str()));
         core->ResetScene();

@@ -41,9 +41,9 @@ class Mixing : public RigTest {
     Point3 Place(KavMaster& rig, int part, int t) {
         return rig.GetNode(part, GetLinkCount(*rig.records.record, part) - 1)->WorldMatrix(t).Translation();
     }
-    std::vector<Point3> Places(KavMaster& rig, const std::vector<int>& parts, int from, int to) {
+    std::vector<Point3> Places(KavMaster& rig, const std::vector<int>& parts, int from, int to, int frames = 5) {
         std::vector<Point3> places;
-        for (int t = from; t <= to; t += 5 * 160)
+        for (int t = from; t <= to; t += frames * 160)
             for (int part : parts) places.push_back(Place(rig, part, t));
         return places;
     }
@@ -454,12 +454,7 @@ TEST_F(Mixing, AFootThatIsLiftedTurnsWithFewKeysAsItDid) {
     ASSERT_TRUE(track.AppendClip(SaveMotion(running, "mix_run.kav").c_str(), 1, 0));
     track.rowA[0]->ScaleClip(1.7f);
     EnterMixerMode(rig, true);
-    const auto toes = [&] {
-        std::vector<Point3> places;
-        for (int t = 0; t <= track.rowA[0]->globend; t += 160)
-            for (int part : {part::LeftToes, part::RightToes}) places.push_back(Place(rig, part, t));
-        return places;
-    };
+    const auto toes = [&] { return Places(rig, {part::LeftToes, part::RightToes}, 0, track.rowA[0]->globend, 1); };
     const std::vector<Point3> mixed = toes();
     ASSERT_TRUE(mixer.Mixdown(0, 0, 6, 0, 2.9f));
     mixer.SetMixdownMode();
@@ -480,16 +475,31 @@ TEST_F(Mixing, FeetAreHeldWhereAClipCutsInAboveAnother) {
     ASSERT_TRUE(above.AppendClip(walk.c_str(), 1, 0));
     above.rowA[0]->SetTrimTimes(18 * 160, above.rowA[0]->trimend);
     EnterMixerMode(rig, true);
-    const auto feet = [&] {
-        std::vector<Point3> places;
-        for (int t = 0; t <= 60 * 160; t += 160)
-            for (int part : {part::LeftLeg, part::RightLeg}) places.push_back(Place(rig, part, t));
-        return places;
-    };
+    const auto feet = [&] { return Places(rig, {part::LeftLeg, part::RightLeg}, 0, 60 * 160, 1); };
     const std::vector<Point3> mixed = feet();
     ASSERT_TRUE(mixer.Mixdown(0, 1, 6, 0, 2.9f));
     mixer.SetMixdownMode();
     EXPECT_LT(Farthest(mixed, feet()), 3);
+}
+
+// The second clip waits in the middle of a stride until it begins.
+TEST_F(Mixing, AFootThatHangsInTheAirIsNotHeldThere) {
+    KavMaster& rig = MakeRig();
+    SetFootsteps(*rig.records.record, Running, 6);
+    GenerateFootstepAnimation(*rig.records.record);
+    const std::string run = SaveMotion(rig, "mix_run.kav");
+    Mixer& mixer = *rig.sources.mixer;
+    MXtrack& track = AddTrack(mixer, kTransitionTrack);
+    ASSERT_TRUE(track.AppendClip(run.c_str(), 1, 0) && track.AppendClip(run.c_str(), 1, 0));
+    track.rowA[0]->SetTransFocus(1);
+    MXclip& second = *track.rowB[0];
+    second.SetTrimTimes(second.trimstart + 14 * 160, second.trimend);
+    EnterMixerMode(rig, true);
+    const auto feet = [&] { return Places(rig, {part::LeftLeg, part::RightLeg}, 0, second.globend, 1); };
+    const std::vector<Point3> mixed = feet();
+    ASSERT_TRUE(mixer.Mixdown(0, 1, 6, 0, 2.9f));
+    mixer.SetMixdownMode();
+    EXPECT_LT(Farthest(mixed, feet()), 4);
 }
 
 TEST_F(Mixing, PlaysOnBehindAClipWhoseFileIsMissing) {

@@ -1,7 +1,8 @@
 // Motion files of a whole motion, of a stretch of it, and of one layer.
+#include "kavel/files/motions/motion_saving.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/files/motions/motion_saving.h"
+#include "kavel/engine/structure/rotation_mode.h"
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/sources/reservoir.h"
@@ -73,6 +74,35 @@ TEST_F(SavedMotion, OfASegmentBeginsAtZeroInFreeForm) {
 
     EXPECT_FALSE(
         MakeMovingRig().SaveKavFileSegment("/nowhere/a.kav", 0, 160, 1, false, false, nullptr, nullptr));
+}
+
+// One more holds an arm until the segment ends.
+TEST_F(SavedMotion, OfASegmentKeepsItsKeysAndAngles) {
+    constexpr int TICKS = 160, LATER = 50 * TICKS;
+    for (const bool byAngles : {false, true}) {
+        KavMaster& rig = MakeMovingRig();
+        INode *arm = rig.GetNode(part::LeftArm, 1), *body = rig.GetNode(part::Horizontal, 0);
+        if (byAngles) SetPartRotationMode(*rig.records.record, part::LeftArm, 1, 0);
+        for (const int time : {8 * TICKS, 20 * TICKS}) {
+            const Quat turn = QFromAngAxis(time == 20 * TICKS ? 0.8f : -0.5f, Point3(1, 0, 0));
+            rig.SetKavelRotation(turn * rig.GetKavelRotation(0, arm, 0), time, arm, 1);
+        }
+        rig.SetKey(LATER, body, true, true, true);
+        std::vector<int> wanted;
+        for (const Key& key : GetPartKeyTrack(*rig.records.record, part::LeftArm)->keys)
+            wanted.push_back(key.time);
+        const int end = byAngles ? wanted.back() : LATER;
+        if (end > wanted.back()) wanted.push_back(end);
+        ASSERT_TRUE(rig.SaveKavFileSegment(file.c_str(), 0, end, 0, false, false, nullptr, nullptr));
+        KavMaster& copy = RigWithFile();
+        std::vector<int> found;
+        for (const Key& key : GetPartKeyTrack(*copy.records.record, part::LeftArm)->keys)
+            found.push_back(key.time);
+        EXPECT_EQ(found, wanted) << byAngles;
+        int order = 0;
+        EXPECT_EQ(GetPartRotationSettings(*copy.records.record, part::LeftArm, &order) > 0, byAngles);
+        ExpectScaled(SeenMotion(copy, 0, end / TICKS), SeenMotion(rig, 0, end / TICKS), 1, 1);
+    }
 }
 
 // A clip has no target: the head keeps what it looked at.
