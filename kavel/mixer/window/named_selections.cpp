@@ -8,6 +8,8 @@
 #include "kavel/mixer/resources.h"
 #include "kavel/mixer/window/mixer_selection.h"
 #include "kavel/mixer/window/mixer_walks.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/rig_lookup.h"
 #include "platform/host/core/notify.h"
 #include "platform/host/files/scene_stream.h"
 #include "platform/host/panels/look.h"
@@ -29,15 +31,18 @@ std::vector<int> SelectedClips(const MixerMain& editor) {
     return clips;
 }
 
-// Of each selection, by its place. Undo may bring back those that are gone, with a deleted rig for one.
+// Of each selection, by its place. Undo may bring back those that are gone, with a deleted rig for one. A rig that the
+// editor doesn't show has its clips still.
 std::vector<std::vector<int>> GetLivingClips(const MixerMain& editor) {
     std::vector<std::vector<int>> clips;
     for (const NamedSelection& entry : editor.namedSelections.entries) clips.push_back(entry.clips);
     if (clips.empty()) return clips;
     std::set<int> living;
-    editor.ForEachMixer([&](BaseMixer& mixer) {
+    const auto add = [&](BaseMixer& mixer) {
         mixer.ForEachClip([&](const MXclip& clip) { living.insert(clip.id); });
-    });
+    };
+    editor.ForEachMixer(add);
+    for (KavMaster* rig : CollectSceneRigs()) add(*rig->sources.mixer);
     for (std::vector<int>& each : clips) std::erase_if(each, [&](int clip) { return !living.contains(clip); });
     return clips;
 }
@@ -67,13 +72,16 @@ NamedSelection* Current(NamedSelections& selections) {
     return i >= 0 && i < int(selections.entries.size()) ? &selections.entries[i] : nullptr;
 }
 
-void SortAndShow(NamedSelections& selections, const std::string& name) {
-    auto& entries = selections.entries;
-    std::stable_sort(entries.begin(), entries.end(),
-                     [](const NamedSelection& a, const NamedSelection& b) { return a.name < b.name; });
-    const auto place =
-        std::find_if(entries.begin(), entries.end(), [&](const NamedSelection& entry) { return entry.name == name; });
-    if (place != entries.end()) selections.current = int(place - entries.begin());
+// At its place, as the one that the editor shows. Another one may have the same name, at least while the user types.
+void AddAndShow(NamedSelections& selections, NamedSelection added) {
+    const auto place = std::ranges::upper_bound(selections.entries, added.name, {}, &NamedSelection::name);
+    selections.current = int(place - selections.entries.begin());
+    selections.entries.insert(place, std::move(added));
+}
+
+void ChangeCurrent(NamedSelections& selections, NamedSelection changed) {
+    selections.entries.erase(selections.entries.begin() + selections.current);
+    AddAndShow(selections, std::move(changed));
 }
 
 // One without clips isn't made.
@@ -81,9 +89,7 @@ void Create(MixerMain& editor, const std::string& name) {
     std::vector<int> clips = SelectedClips(editor);
     if (clips.empty()) return;
     const EditorStep step(editor, text::NameSelection);
-    editor.namedSelections = WithoutLostClips(editor);  // which may have had that name
-    editor.namedSelections.entries.push_back({name, std::move(clips)});
-    SortAndShow(editor.namedSelections, name);
+    AddAndShow(editor.namedSelections, {name, std::move(clips)});
 }
 
 void DeleteCurrent(MixerMain& editor) {
@@ -115,8 +121,7 @@ void NameSelection(MixerMain& editor) {
     } else if (!*text) {
         DeleteCurrent(editor);
     } else {
-        current->name = text;
-        SortAndShow(editor.namedSelections, text);
+        ChangeCurrent(editor.namedSelections, {text, current->clips});
     }
 }
 
@@ -191,9 +196,7 @@ void StoreSelectionUnder(MixerMain& editor, const char* name) {
     std::vector<int> clips = SelectedClips(editor);
     if (clips.empty()) return;
     const EditorStep step(editor, text::NameSelection);
-    current->name = name;
-    current->clips = std::move(clips);
-    SortAndShow(editor.namedSelections, name);
+    ChangeCurrent(editor.namedSelections, {name, std::move(clips)});
 }
 
 // ---- The scene, which knows clips by their places
@@ -276,13 +279,15 @@ IOResult SaveNamedSelections(ISave* save) {
         save->WriteText(entry.name.c_str());
         save->FinishChunk();
         const std::set<int> wanted(entry.clips.begin(), entry.clips.end());
-        save->StartChunk(kClipsChunk);
-        save->Write(int(wanted.size()));
+        std::vector<ClipPosition> positions;
         ForEachPosition(editor, [&](const ClipPosition& position, int clip) {
-            if (!wanted.contains(clip)) return;
+            if (wanted.contains(clip)) positions.push_back(position);
+        });
+        save->StartChunk(kClipsChunk);
+        save->Write(int(positions.size()));
+        for (const ClipPosition& position : positions)
             for (int value : {position.mixer, position.trackgroup, position.track, position.row, position.clip})
                 save->Write(value);
-        });
         save->FinishChunk();
     }
     return IO_OK;
