@@ -17,6 +17,7 @@
 #include "kavel/mixer/window/picking.h"
 #include "kavel/plugin/modes/mode_switches.h"
 #include "platform/host/edit/hold.h"
+#include "platform/host/host_user.h"
 #include "platform/windows/controls.h"
 #include "platform/windows/user.h"
 #include "platform/windows/window.h"
@@ -413,9 +414,8 @@ TEST_F(MixerGestures, ASelectionWithANameIsFoundAgain) {
     EXPECT_EQ(countNames(), 0);
     theHold.Undo();
     EXPECT_EQ(countNames(), 1);
-    theHold.Begin();
-    first->master->GetNode(part::Horizontal, 0)->DeleteTarget();
-    theHold.Accept("Delete");
+    HostUser::Click(first->master->GetNode(part::Horizontal, 0));
+    HostUser::PressDelete();
     EXPECT_EQ(countNames(), 0);
     theHold.Undo();
     EXPECT_EQ(countNames(), 1);
