@@ -41,8 +41,9 @@ void RebaseClavicles(SkeletonRecord& source, bool isAbsolute, const SkeletonReco
     }
 }
 
-// The feet, or the hands that the body stands on, stay on the height that they were on. Those that are held keep their
-// place, too: one pose after the other they go on standing, and the body is as far from them as its limbs allow.
+// The feet, or the hands that the body stands on, stay on the height that they were on. Those that are held
+// keep their place, too: one pose after the other they go on standing, and the body is as far from them as its
+// limbs allow.
 void FitPlace(SkeletonRecord& source, const SkeletonRecord& rig) {
     const float length = GetLegLength(source), fitted = GetLegLength(rig);
     if (!(length > 0) || length == fitted) return;

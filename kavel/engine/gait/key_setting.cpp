@@ -249,15 +249,15 @@ LimbKeyRecord MakeLimbKey(SkeletonRecord& record, LimbRecord& limb) {
     return key;
 }
 
-// Between a key and one that is planted there, a new key that leaves the hand or foot alone is planted, too: it
-// would slide on from its way to that place.
+// Between a key and one that is planted there, a new key that leaves the hand or foot alone is planted, too:
+// it would slide on from its way to that place.
 bool IsSetWhilePlanted(const KeyEdit& edit, LimbRecord& limb) {
     return !limb.newKeyKindSet && StaysPlanted(limb, edit.key) &&
            ReachesForHold(edit.record, limb, limb.keys.records[edit.key - 1]);
 }
 
-// The first key that holds a hand or foot in its place has nothing to stay planted from. It stays where it is when
-// the hand or foot is held elsewhere before it.
+// The first key that holds a hand or foot in its place has nothing to stay planted from. It stays where it is
+// when the hand or foot is held elsewhere before it.
 bool MovesFirstHold(const KeyEdit& edit, LimbRecord& limb) {
     const auto& keys = limb.keys.records;
     const int next = edit.key;

@@ -87,8 +87,9 @@ bool TurnsBackBehind(const KeyList<Record>& list, int time, LinkPlace link, Get 
     const LinkTrackSet linkTracks = LinkTrackBit(link.linkTrack);
     const int key = list.track->FindLinkKeyAtOrBeforeTime(time, linkTracks);
     const auto at = [&](int i) { return LoadVec(anglesOf(list.records[i])); };
-    const EulerAngles next = at(list.track->NextKeyInLinkTracks(key, linkTracks));
-    return TurnsFarther(at(key), next) && !TurnsFarther(at(list.track->PrevKeyInLinkTracks(key, linkTracks)), next);
+    const EulerAngles former = at(list.track->PrevKeyInLinkTracks(key, linkTracks)),
+                      next = at(list.track->NextKeyInLinkTracks(key, linkTracks));
+    return TurnsFarther(at(key), next) && !TurnsFarther(former, next);
 }
 
 template <typename Record>

@@ -56,13 +56,14 @@ struct Surroundings {
     }
 
     // While an IK object holds the limb, orientations are kept in its space: those of keys that it doesn't
-    // hold are no part of the curve. Nor does a held limb swing along with the keys around, and one that stands
-    // still doesn't rock before it rolls on.
+    // hold are no part of the curve. Nor does a held limb swing along with the keys around, and one that
+    // stands still doesn't rock before it rolls on.
     Surroundings AsHeld() const {
         const auto isHeld = [this](int i) { return keys[i]->ikSpace == kObjectSpace; };
         Surroundings held = *this;
         if (!isHeld(1) || !isHeld(2)) return held;
-        const bool isStill = IsPlanted() && AreTurnedAlike(keys[1]->pose.orientation, keys[2]->pose.orientation);
+        const bool isStill =
+            IsPlanted() && AreTurnedAlike(keys[1]->pose.orientation, keys[2]->pose.orientation);
         if (isStill || !isHeld(0)) {
             held.keys[0] = keys[1];
             held.segment.previous = segment.first;

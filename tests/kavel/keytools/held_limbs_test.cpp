@@ -207,7 +207,8 @@ TEST_F(HeldLimbs, KeepTheirFirstHoldWhenKeysComeBeforeIt) {
         INode *hand = rig.GetNode(part::LeftArm, 3), *box = AddBox("Box", {0, 0, 0});
         {
             const AnimateScope animate(true);
-            for (const int time : {0, GRAB}) box->SetWorldMatrix(time, TranslationMatrix({time ? 0.f : 200.f, 0, 0}));
+            box->SetWorldMatrix(0, TranslationMatrix({200, 0, 0}));
+            box->SetWorldMatrix(GRAB, Matrix3());
         }
         core->Select(hand);
         rig.SetOsObject(box);
