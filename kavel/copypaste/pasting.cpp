@@ -4,6 +4,7 @@
 #include <cmath>
 #include <memory>
 #include <optional>
+#include <set>
 #include <utility>
 #include <vector>
 
@@ -147,6 +148,8 @@ class Paste {
     void LetGoOfLostObjects(SkeletonRecord& motion);
     void TakeTrack(SkeletonRecord& motion, const PastedPart& part);
     void TakeSeparateTracks(const SkeletonRecord& motion, const PastedPart& part);
+    std::vector<PastedPart> SplitOffLoneDigits();
+    void TakeDigits(SkeletonRecord& motion, const PastedPart& part, bool isOfLayer);
     void TakeAsOffsets(SkeletonRecord& motion);
     void AddOffsets(const SkeletonRecord& motion);
     bool BodyMovesAs(SkeletonRecord& motion, const PastedPart& part);  // at the keys of the part
@@ -484,6 +487,54 @@ void Paste::TakeTrack(SkeletonRecord& motion, const PastedPart& part) {
     if (isOtherMode) RelabelPartCurves(master, part.target);
 }
 
+// Those whose limb isn't pasted. One link stands for its digit.
+std::vector<PastedPart> Paste::SplitOffLoneDigits() {
+    const auto isLone = [this](const PastedPart& part) {
+        int limb = 0, digits = 0;
+        return GetLimbGroupParts(part.source, &limb, &digits) && part.source == digits &&
+               std::ranges::find(parts, limb, &PastedPart::source) == parts.end();
+    };
+    const auto lone = std::stable_partition(parts.begin(), parts.end(), std::not_fn(isLone));
+    std::vector<PastedPart> digits(lone, parts.end());
+    parts.erase(lone, parts.end());
+    for (PastedPart& part : digits) {
+        const int links = GetLinkCount(record, part.target);
+        for (int first = 0; first < kMaxLinks; first += links) {
+            const LinkSet digit = LinkSet::First(first + links) - LinkSet::First(first);
+            if (part.links.Meets(digit)) part.links |= digit;
+        }
+    }
+    return digits;
+}
+
+// Their keys are those of the limb, which goes on moving as it did.
+void Paste::TakeDigits(SkeletonRecord& motion, const PastedPart& part, bool isOfLayer) {
+    std::set<int> times;
+    const auto takeTimes = [&](const SkeletonRecord& rig, int digits) {
+        LinkTrackSet linkTracks;
+        for (int link = 0; link < kMaxLinks; ++link)
+            if (part.links.Has(link)) linkTracks |= LinkTrackBit(GetLinkTrackIndex(rig, digits, link, false));
+        const KeyTrack& track = *GetPartKeyTrack(rig, digits);
+        for (int key = 0; key < track.GetNumKeys(); ++key)
+            if (track.IsKeyInLinkTracks(key, linkTracks)) times.insert(track.keys[key].time);
+        return linkTracks;
+    };
+    takeTimes(motion, part.source);
+    const LinkTrackSet linkTracks = takeTimes(record, part.target);
+    for (const int time : times) {
+        EvaluatePosture(motion, time, 1);
+        EvaluatePosture(record, time, 1);
+        if (isOfLayer) DiffSkeletonPostures(record, *record.layerBelow, record);
+        PastePart(motion, part);
+        if (!isOfLayer) {
+            RunForwardKinematics(record, true);
+            if (record.layerBelow) DiffSkeletonPostures(record, *record.layerBelow, record);
+        }
+        SetPartKeyAtTime(record, part.target, time, SetKeyOnly, linkTracks);
+    }
+    MakeRotationsContinuous(record);
+}
+
 void Paste::TakeAsOffsets(SkeletonRecord& motion) {
     parts = FindWholeTracks(record, motion, parts, options.Mirrors());
     KeyOffsets(record, motion, parts, [&](int time) {
@@ -517,6 +568,8 @@ void Paste::TakeTracks(const CopyInfo& copy) {
     // Without footsteps nothing flies by itself.
     if (record.footsteps.count == 0 && !FindAirbornePeriods(*motion).empty()) WalkWithoutFootsteps(*motion);
     std::erase_if(parts, [this](const PastedPart& part) { return !options.Includes(part.source); });
+    const std::vector<PastedPart> digits =
+        copy.isOfLayer && !record.layerBelow ? std::vector<PastedPart>() : SplitOffLoneDigits();
     if (record.layerBelow && !copy.isOfLayer) {
         TakeAsOffsets(*motion);
     } else if (!record.layerBelow && copy.isOfLayer) {
@@ -524,6 +577,8 @@ void Paste::TakeTracks(const CopyInfo& copy) {
     } else {
         for (const PastedPart& part : parts) TakeTrack(*motion, part);
     }
+    for (const PastedPart& part : digits) TakeDigits(*motion, part, copy.isOfLayer);
+    parts.insert(parts.end(), digits.begin(), digits.end());
     SyncLinkTrackCounts(record);
 
     if (record.footsteps.count == 0) record.freeForm = record.footsteps.allFreeForm = 1;

@@ -640,6 +640,44 @@ TEST_F(Pasting, ATrackKeepsLinksTheirOwnKeys) {
     }
 }
 
+// With their arm or without it, which then goes on as it did.
+TEST_F(Pasting, ATrackMovesAllFingers) {
+    constexpr int kLinks = 2, kSecondFinger = kLinks;
+    const int times[] = {0, TicksPerSecond / 4, TicksPerSecond / 2, TicksPerSecond * 3 / 4, TicksPerSecond};
+    for (int options = 0; options < 8; ++options) {
+        const bool separate = options & 1, onLayer = options & 2, withArm = options & 4;
+        SCOPED_TRACE(options);
+        KavMaster& rig = MakeMovingRig({.fingers = 3, .fingerLinks = kLinks});
+        for (int part : {part::LeftArm, part::LeftFingers}) rig.SetSeparateTracks(part, separate);
+        INode* finger = rig.GetNode(part::LeftFingers, kSecondFinger);
+        for (int i = 1; i <= 3; ++i)
+            rig.SetKavelRotation(QFromAngAxis(0.3f * float(i), Point3(0, 1, 0)), TicksPerSecond * i / 5,
+                                 finger, true);
+        INode* arm = rig.GetNode(part::LeftArm, 0);
+        INodeTab nodes;
+        nodes.Append(1, &finger);
+        if (withArm) nodes.Append(1, &arm);
+        CopyInfo& copy = *CopyToCollection(rig, Collection(), TrackCopy, &nodes, kSnapNone, false);
+        if (onLayer) rig.CreateLayer(1, "Gesture");
+
+        const auto hand = [&](int time) {
+            return rig.GetNode(part::RightArm, 3)->WorldMatrix(time).Translation();
+        };
+        const auto bend = [&](int time, int fingers) {
+            float angle = 0;
+            rig.GetFingerVal(time, fingers, kSecondFinger, angle);
+            return angle;
+        };
+        std::vector<Point3> before;
+        for (int time : times) before.push_back(hand(time));
+        EXPECT_TRUE(Paste(rig, copy, kOpposite));
+        for (std::size_t i = 0; i < std::size(times); ++i) {
+            if (!withArm) EXPECT_LT(Length(hand(times[i]) - before[i]), 0.5f) << times[i];
+            EXPECT_NEAR(bend(times[i], part::RightFingers), bend(times[i], part::LeftFingers), 1) << times[i];
+        }
+    }
+}
+
 TEST_F(Pasting, AHalfHeldHandReachesAsFarOnATallerRig) {
     KavMaster& rig = MakeWalkingRig();
     for (int time : {0, 2 * TicksPerSecond}) rig.SetPlantedKey(time, rig.GetNode(part::LeftArm, 3));
