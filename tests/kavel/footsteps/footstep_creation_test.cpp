@@ -436,6 +436,8 @@ TEST_F(Footsteps, TakeTheirTimingFromTheirStrides) {
         EXPECT_EQ(run.ground + run.air, CYCLE);
         EXPECT_GE(run.ground, 2 * FRAME);
         EXPECT_GT(run.air, 0);
+        const float small = leg / 1000;
+        EXPECT_EQ(ComputeAutoTiming(Running, small, stride * small, CYCLE).ground, run.ground);
     }
 }
 
