@@ -131,6 +131,8 @@ class Paste {
   private:
     void PastePart(const SkeletonRecord& source, const PastedPart& part);
     void ReleaseLimbs();
+    void FindHeldEnds();
+    void TurnAboutPivots();
     void HoldLimbsInPlace();
     void LeaveNextKeysInPlace();
     void StandOnNewLegs(const SkeletonRecord& source, float ground);
@@ -168,6 +170,7 @@ class Paste {
         Point shown, held;  // a limb may not reach what it holds
     };
     std::vector<Hold> holds;  // of the pasted limbs before the paste, then of those that came elsewhere
+    std::vector<std::pair<LimbRecord*, Point>> heldEnds;  // hands and feet pasted alone, and their pivots
 };
 
 // ---- Postures.
@@ -191,9 +194,30 @@ Point GetHeldPlace(const SkeletonRecord& record, const LimbRecord& limb, int tim
     return LimbPointFromLocal(limb, record.rootMatrix, pivot);
 }
 
+constexpr LinkSet UPPER_LINKS = LinkSet::First(3);
+
+void Paste::FindHeldEnds() {
+    if (record.figureMode || record.layerBelow) return;
+    for (const PastedPart& part : parts) {
+        if (!IsLimbPartId(part.target) || part.links.Meets(UPPER_LINKS)) continue;
+        LimbRecord& limb = *GetLimbRecordOfPart(record, part.target);
+        if (!IsHeld(limb.current) || limb.keys.records.empty()) continue;
+        Point target, pivot = limb.current.firstPivot;
+        EvaluateLimbTargetAtTime(record, limb, now, target, pivot);
+        heldEnds.emplace_back(&limb, pivot);
+    }
+}
+
+// As if the user had turned them. Planted keys behind would follow a pivot that comes elsewhere.
+void Paste::TurnAboutPivots() {
+    for (const auto& [limb, pivot] : heldEnds) {
+        PlaceLimbPivotAt(record, *limb, pivot);
+        RunForwardKinematics(record, true);
+    }
+}
+
 // What holds a limb would draw it back.
 void Paste::ReleaseLimbs() {
-    constexpr LinkSet UPPER_LINKS = LinkSet::First(3);
     for (const PastedPart& part : parts) {
         if (!IsLimbPartId(part.target) || !part.links.Meets(UPPER_LINKS)) continue;
         LimbRecord& limb = *GetLimbRecordOfPart(record, part.target);
@@ -248,12 +272,14 @@ void Paste::Posture(const SkeletonRecord& source, std::vector<PastedPart> pasted
     TakeAllExtraTracksOff(master, now);
     const float ground = LowestSoleHeight(record);
     if (copy) ReleaseLimbs();
+    FindHeldEnds();
     if (!record.figureMode) SetExtraTracks(copy);
     // What hangs from others is placed again when these are in their new place.
     for (int pass = 0; pass < 2; ++pass)
         for (const PastedPart& part : parts) PastePart(source, part);
     if (options.Mirrors()) MirrorBalance(source);
     RunForwardKinematics(record, true);
+    TurnAboutPivots();
     if (options.Mirrors()) MirrorProps(source);
     HoldLimbsInPlace();
     if (record.figureMode || record.talentFigMode) StandOnNewLegs(source, ground);
