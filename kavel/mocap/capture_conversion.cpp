@@ -50,6 +50,7 @@
 #include "kavel/mocap/marker_frames.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/mocap/prop_conversion.h"
+#include "kavel/mocap/talent_pose.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
@@ -159,9 +160,10 @@ class Conversion {
             source = BuildCaptureFigure(capture, rig.scaledDisplay, solving);
             import.reference.pelvisDrop = solving.reference.pelvisDrop;
             if (import.useTalentFigure) {
-                const bool isFromFile = import.useTalentFigStrucFile;
-                CopyStructureAndPosture(*source, isFromFile ? GetWorkRecord(WorkRecord::TalentFigure) : rig,
-                                        true);
+                if (import.useTalentFigStrucFile)
+                    CopyStructureAndPosture(*source, GetWorkRecord(WorkRecord::TalentFigure), true);
+                else
+                    TakeTalentFigure(master, *source);
                 InitGravityAndReferences(*source);
             }
             if (capture.hasMarkerData && !import.useTalentPoseAdjFile)

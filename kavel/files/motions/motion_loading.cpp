@@ -412,10 +412,12 @@ void TakeHostObjects(KavMaster& master, const KeptGrips& grips, const IKObjectPl
         std::optional<KeptGrips::Open> open;
         if (table.RetargetChoice != 0) open.emplace(master, grips);
         for (std::size_t limb = 0; limb < 4; ++limb) table.holds[limb] = grips.HoldsOf(limb);
-        // Hands were where these had them when the objects' places were noted.
+        // Hands were where these had them when the objects' places were noted. The figure stays without them.
+        StoreLinkDimensions(*master.evaluation.postMatrices, *master.records.record);
         const int resting = std::exchange(master.evaluation.extraTrackEnable, 1);
         table.ApplyLoadedHostObjects();
         master.evaluation.extraTrackEnable = resting;
+        UpdatePostMatrices(master, *master.records.record);
     }
     for (std::size_t limb = 0; limb < 4; ++limb)
         growth[limb] = master.ik.ikObjects[limb] ? RatioTo(sizes[limb], GetSize(*master.ik.ikObjects[limb])) : 1;
