@@ -170,7 +170,12 @@ class Paste {
         Point shown, held;  // a limb may not reach what it holds
     };
     std::vector<Hold> holds;  // of the pasted limbs before the paste, then of those that came elsewhere
-    std::vector<std::pair<LimbRecord*, Point>> heldEnds;  // hands and feet pasted alone, and their pivots
+    struct HeldEnd {
+        LimbRecord* limb;
+        Point pivot;
+        int isJoined;  // to the pivot of the key before
+    };
+    std::vector<HeldEnd> heldEnds;  // hands and feet that are pasted alone
 };
 
 // ---- Postures.
@@ -204,14 +209,19 @@ void Paste::FindHeldEnds() {
         if (!IsHeld(limb.current) || limb.keys.records.empty()) continue;
         Point target, pivot = limb.current.firstPivot;
         EvaluateLimbTargetAtTime(record, limb, now, target, pivot);
-        heldEnds.emplace_back(&limb, pivot);
+        heldEnds.push_back({&limb, pivot, limb.current.ikJoinedPivot});
     }
 }
 
 // As if the user had turned them. Planted keys behind would follow a pivot that comes elsewhere.
 void Paste::TurnAboutPivots() {
-    for (const auto& [limb, pivot] : heldEnds) {
+    for (const auto& [limb, pivot, isJoined] : heldEnds) {
+        TakeEndOrientation(*limb);
+        Rotation& orientation = limb->current.pose.orientation;
+        orientation = LimbRotationToLocal(*limb, record.rootMatrix, orientation);
         PlaceLimbPivotAt(record, *limb, pivot);
+        limb->current.ikJoinedPivot = isJoined;
+        ComputeLimbPivotAtTime(record, *limb, now);
         RunForwardKinematics(record, true);
     }
 }
