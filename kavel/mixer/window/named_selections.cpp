@@ -8,6 +8,8 @@
 #include "kavel/mixer/resources.h"
 #include "kavel/mixer/window/mixer_selection.h"
 #include "kavel/mixer/window/mixer_walks.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/rig_lookup.h"
 #include "platform/host/core/notify.h"
 #include "platform/host/files/scene_stream.h"
 #include "platform/host/panels/look.h"
@@ -29,13 +31,16 @@ std::vector<int> SelectedClips(const MixerMain& editor) {
     return clips;
 }
 
-// Clips that are gone leave their selections, and these go when they are empty.
+// Clips that are gone leave their selections, and these go when they are empty. A rig that the editor doesn't show has
+// its clips still.
 void DropLostClips(const MixerMain& editor, NamedSelections& selections) {
     if (selections.entries.empty()) return;
     std::set<int> living;
-    editor.ForEachMixer([&](BaseMixer& mixer) {
+    const auto add = [&](BaseMixer& mixer) {
         mixer.ForEachClip([&](const MXclip& clip) { living.insert(clip.id); });
-    });
+    };
+    editor.ForEachMixer(add);
+    for (KavMaster* rig : CollectSceneRigs()) add(*rig->sources.mixer);
     for (NamedSelection& entry : selections.entries)
         std::erase_if(entry.clips, [&](int clip) { return !living.contains(clip); });
     const auto isEmpty = [](const NamedSelection& entry) { return entry.clips.empty(); };
@@ -48,13 +53,16 @@ NamedSelection* Current(NamedSelections& selections) {
     return i >= 0 && i < int(selections.entries.size()) ? &selections.entries[i] : nullptr;
 }
 
-void SortAndShow(NamedSelections& selections, const std::string& name) {
-    auto& entries = selections.entries;
-    std::stable_sort(entries.begin(), entries.end(),
-                     [](const NamedSelection& a, const NamedSelection& b) { return a.name < b.name; });
-    const auto place =
-        std::find_if(entries.begin(), entries.end(), [&](const NamedSelection& entry) { return entry.name == name; });
-    if (place != entries.end()) selections.current = int(place - entries.begin());
+// At its place, as the one that the editor shows. Another one may have the same name, at least while the user types.
+void AddAndShow(NamedSelections& selections, NamedSelection added) {
+    const auto place = std::ranges::upper_bound(selections.entries, added.name, {}, &NamedSelection::name);
+    selections.current = int(place - selections.entries.begin());
+    selections.entries.insert(place, std::move(added));
+}
+
+void ChangeCurrent(NamedSelections& selections, NamedSelection changed) {
+    selections.entries.erase(selections.entries.begin() + selections.current);
+    AddAndShow(selections, std::move(changed));
 }
 
 // One without clips isn't made.
@@ -62,8 +70,7 @@ void Create(MixerMain& editor, const std::string& name) {
     std::vector<int> clips = SelectedClips(editor);
     if (clips.empty()) return;
     const EditorStep step(editor, text::NameSelection);
-    editor.namedSelections.entries.push_back({name, std::move(clips)});
-    SortAndShow(editor.namedSelections, name);
+    AddAndShow(editor.namedSelections, {name, std::move(clips)});
 }
 
 void DeleteCurrent(MixerMain& editor) {
@@ -95,8 +102,7 @@ void NameSelection(MixerMain& editor) {
     } else if (!*text) {
         DeleteCurrent(editor);
     } else {
-        current->name = text;
-        SortAndShow(editor.namedSelections, text);
+        ChangeCurrent(editor.namedSelections, {text, current->clips});
     }
 }
 
@@ -165,9 +171,7 @@ void StoreSelectionUnder(MixerMain& editor, const char* name) {
     std::vector<int> clips = SelectedClips(editor);
     if (clips.empty()) return;
     const EditorStep step(editor, text::NameSelection);
-    current->name = name;
-    current->clips = std::move(clips);
-    SortAndShow(editor.namedSelections, name);
+    ChangeCurrent(editor.namedSelections, {name, std::move(clips)});
 }
 
 // ---- The scene, which knows clips by their places
@@ -251,13 +255,15 @@ IOResult SaveNamedSelections(ISave* save) {
         save->WriteText(entry.name.c_str());
         save->FinishChunk();
         const std::set<int> wanted(entry.clips.begin(), entry.clips.end());
-        save->StartChunk(kClipsChunk);
-        save->Write(int(wanted.size()));
+        std::vector<ClipPosition> positions;
         ForEachPosition(editor, [&](const ClipPosition& position, int clip) {
-            if (!wanted.contains(clip)) return;
+            if (wanted.contains(clip)) positions.push_back(position);
+        });
+        save->StartChunk(kClipsChunk);
+        save->Write(int(positions.size()));
+        for (const ClipPosition& position : positions)
             for (int value : {position.mixer, position.trackgroup, position.track, position.row, position.clip})
                 save->Write(value);
-        });
         save->FinishChunk();
     }
     return IO_OK;

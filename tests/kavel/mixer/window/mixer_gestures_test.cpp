@@ -11,6 +11,7 @@
 #include "kavel/mixer/window/displayed_rigs.h"
 #include "kavel/mixer/window/mixer_layout.h"
 #include "kavel/mixer/window/mixer_main.h"
+#include "kavel/mixer/window/mixer_selection.h"
 #include "kavel/mixer/window/mixer_window.h"
 #include "kavel/mixer/window/picking.h"
 #include "kavel/plugin/modes/mode_switches.h"
@@ -405,6 +406,30 @@ TEST_F(MixerGestures, ASelectionWithANameIsFoundAgain) {
     EXPECT_TRUE(editor.namedSelections.entries.empty());
     theHold.Undo();
     EXPECT_EQ(editor.namedSelections.entries.size(), 1u);
+}
+
+TEST_F(MixerGestures, ANameBelongsToTheSelectionThatIsNamed) {
+    const HWND window = editor.windows.window;
+    const auto choose = [&](const char* name) {
+        const auto& entries = editor.namedSelections.entries;
+        for (int i = 0; i < int(entries.size()); ++i)
+            if (entries[i].name == name) User::Select(window, mixer_window::Names, {i});
+        return std::pair(Clip(0).selected != 0, Clip(1).selected != 0);
+    };
+    Drag(OnClip(0), OnClip(0));
+    User::Type(window, mixer_window::Names, "a");
+    Drag(OnClip(1), OnClip(1));
+    User::Type(window, mixer_window::Names, "a");
+    User::Type(window, mixer_window::Names, "ab");
+    EXPECT_EQ(choose("a"), std::pair(true, false));
+    EXPECT_EQ(choose("ab"), std::pair(false, true));
+
+    // Also while the window shows other rigs.
+    RemoveKavelFromDisplay(editor, *first->master);
+    DeselectEverything(editor);
+    SyncSelectionCombo(editor);
+    AddKavelToDisplay(editor, *first->master);
+    EXPECT_EQ(choose("a"), std::pair(true, false));
 }
 
 }  // namespace
