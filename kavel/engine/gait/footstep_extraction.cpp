@@ -425,10 +425,25 @@ Slope FindSlopeAmong(const std::vector<Slope>& slopes, const Stance& stance, int
     return nearest.off < own.off + kNear || !own.exists ? nearest : own;
 }
 
+// Where all feet lie level in the middle of their footsteps, and none leads up or down, there is no slope.
+bool AreAllLevel(const FootprintTrack& track, const std::vector<std::vector<Vec>>& ways,
+                 SkeletonRecord& motion) {
+    constexpr float kLevel = 0.03f;
+    for (int i = 0; i < track.count; ++i) {
+        const StepEntry& step = track.EntryOf(i);
+        EvaluatePosture(motion, RoundToFrame(step.start + step.duration / 2), 1);
+        RunForwardKinematics(motion, true);
+        const Vec& down = motion.legs[track.sides[i]].hand.worldMatrix.x;
+        if (!ways[i].empty() || std::hypot(down.x, down.z) > kLevel) return false;
+    }
+    return true;
+}
+
 // One that was moved off the slope still lies as those around it, and so do others beside that one.
 void TiltFootstepsToFeet(FootprintTrack& track, SkeletonRecord& motion) {
     std::vector<std::vector<Vec>> ways;
     for (int i = 0; i < track.count; ++i) ways.push_back(FindSlopingWays(track, i, GetLegLength(motion)));
+    if (AreAllLevel(track, ways, motion)) return;
     std::vector<Stance> stances;
     std::vector<Slope> slopes;
     for (int i = 0; i < track.count; ++i) {
