@@ -91,9 +91,21 @@ auto RefreshPose(const KeyList<Record>& list, int order, Record& pose, int time)
     };
 }
 
+// The pose of a key goes on from the one before it. The part would turn all the way back behind it.
+template <typename Record, typename Get>
+bool TurnsBackBehind(const KeyList<Record>& list, int time, LinkPlace link, Get anglesOf) {
+    const LinkTrackSet linkTracks = LinkTrackBit(link.linkTrack);
+    const int key = list.track->FindLinkKeyAtOrBeforeTime(time, linkTracks);
+    const auto at = [&](int i) { return LoadVec(anglesOf(list.records[i])); };
+    const EulerAngles former = at(list.track->PrevKeyInLinkTracks(key, linkTracks)),
+                      next = at(list.track->NextKeyInLinkTracks(key, linkTracks));
+    return TurnsFarther(at(key), next) && !TurnsFarther(former, next);
+}
+
 template <typename Record>
 auto RefreshKeys(KeyList<Record>& list, int order, NewKeys newKeys) {
     return [&list, order, newKeys](LinkPlace link, auto anglesOf, auto rotationOf) {
+        if (newKeys.isPosed && !TurnsBackBehind(list, newKeys.from, link, anglesOf)) return;
         const KeyTrack& track = *list.track;
         std::vector<EulerAngles> before(list.records.size());
         for (std::size_t i = 0; i < before.size(); ++i) before[i] = LoadVec(anglesOf(list.records[i]));
