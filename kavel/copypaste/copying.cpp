@@ -12,20 +12,17 @@
 #include "kavel/copypaste/copying.h"
 #include "kavel/copypaste/resources.h"
 #include "kavel/engine/rig/part_accessors.h"
-#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/work_records.h"
 #include "kavel/footsteps/resources.h"
 #include "kavel/keytools/motion_baking.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/plugin/command_texts.h"
-#include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
+#include "kavel/plugin/extra_tracks/rig_extra_tracks.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/transforms/edited_posture.h"
-#include "kavel/plugin/transforms/post_mat_manager.h"
 #include "platform/host/edit/hold.h"
 
 namespace kavel {
@@ -59,19 +56,7 @@ bool TakeLinks(CopyInfo& copy, KavMaster& master, const INodeTab& nodes) {
 }
 
 std::shared_ptr<const SkeletonRecord> CopyRig(KavMaster& master, bool withKeys, int now) {
-    SkeletonRecord& record = *master.records.record;
-    SkeletonRecord& shown = GetWorkRecord(WorkRecord::ShownPosture);
-    const bool hasExtraTracks = !record.extraTrackEffects.empty();
-    if (hasExtraTracks) {
-        CopyStructureAndPosture(shown, record, true);
-        TakeAllExtraTracksOff(master, now);
-    }
-    auto copy = std::make_shared<SkeletonRecord>(true, false);
-    CopyStructureAndPosture(*copy, record, true);
-    if (withKeys) CopySkeletonRecord(*copy, record);
-    if (hasExtraTracks) CopyStructureAndPosture(record, shown, true);
-    if (master.evaluation.subAnimsScaled)
-        RestoreLinkDimensions(*master.evaluation.postMatrices, *copy, master);
+    std::shared_ptr<SkeletonRecord> copy = CopyWithoutExtraTracks(master, now, withKeys);
     copy->layerNumber = 0;
     return copy;
 }

@@ -41,25 +41,27 @@ void RebaseClavicles(SkeletonRecord& source, bool isAbsolute, const SkeletonReco
     }
 }
 
-// The feet stay on the height that they were on. Those that are held keep their place, too: one pose after
-// the other they go on standing, and the body is as far from them as its legs allow.
+// The feet, or the hands that the body stands on, stay on the height that they were on. Those that are held
+// keep their place, too: one pose after the other they go on standing, and the body is as far from them as its
+// limbs allow.
 void FitPlace(SkeletonRecord& source, const SkeletonRecord& rig) {
     const float length = GetLegLength(source), fitted = GetLegLength(rig);
     if (!(length > 0) || length == fitted) return;
     ComputeGroundLevel(source, 0);
+    const auto underHands = GetHeightUnderHands(source);
     Point& place = source.comMatrix.origin;
     Vec centre;
     int held = 0;
-    for (LimbRecord& leg : source.Legs()) {
-        if (!IsHeld(leg.current)) continue;
+    for (LimbRecord& limb : underHands ? source.Arms() : source.Legs()) {
+        if (!IsHeld(limb.current)) continue;
         Point pivot;
         Vec toEnd;
-        GetLimbPivotWorldPosition(source, leg, pivot, toEnd);
+        GetLimbPivotWorldPosition(source, limb, pivot, toEnd);
         centre += Vec(pivot);
         ++held;
     }
     centre = held ? centre * (1.0f / float(held)) : Vec(place);
-    centre.y = source.comScaleMatrix.origin.z;
+    centre.y = underHands.value_or(source.comScaleMatrix.origin.z);
     for (int axis = 0; axis < 3; ++axis)
         place[axis] = centre[axis] + (place[axis] - centre[axis]) * (fitted / length);
 }

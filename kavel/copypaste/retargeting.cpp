@@ -268,13 +268,24 @@ bool HasNoKeysToRetarget(const KavMaster& rig, const KavMaster* reference) {
     return IsMovedByMixer(rig) || (reference && ShowsMix(*reference) && IsMovedByMixer(*reference));
 }
 
+// What a layer's limbs are retargeted to; null: nothing.
+static SkeletonRecord* FindSource(const KavMaster& rig, const SkeletonRecord& layer) {
+    const KavMaster* const reference = rig.retarget.retargetMaster;
+    switch (rig.retarget.retargetMode) {
+        case RetargetToLayerBelow:
+            return layer.layerBelow;
+        case RetargetToReference:
+            return reference ? reference->records.record : nullptr;
+        default:
+            return nullptr;
+    }
+}
+
 bool Retarget(KavMaster& rig) {
     if (!rig.records.record) return false;
     const bool followsRig = rig.retarget.retargetMode == RetargetToReference;
-    SkeletonRecord* source = !followsRig                   ? rig.records.record->layerBelow
-                             : rig.retarget.retargetMaster ? rig.retarget.retargetMaster->records.record
-                                                           : nullptr;
-    if (!source || (!followsRig && rig.retarget.retargetMode != RetargetToLayerBelow)) return false;
+    SkeletonRecord* const source = FindSource(rig, *rig.records.record);
+    if (!source) return false;
     if (HasNoKeysToRetarget(rig, followsRig ? rig.retarget.retargetMaster : nullptr)) return false;
     const bool takesWholeMotion = followsRig && !rig.records.record->layerBelow;
     if (!takesWholeMotion && !AnyLimbRetargeted(rig)) return false;
@@ -317,11 +328,13 @@ void RetargetLimbs(KavMaster& rig, SkeletonRecord& source) {
 namespace {
 
 void RetargetOnLayer(KavMaster& rig, SkeletonRecord& layer, const std::vector<int>& limbs) {
+    SkeletonRecord* const source = FindSource(rig, layer);
+    if (!source) return;
     const OtherRecord shown(rig, layer);
     const SwitchedOnLayer itself(layer);
     const RetargetState marked = rig.retarget;
     for (int part : kLimbs) StateOf(rig, part) = GetLimbRecordOfPart(layer, part)->retargetState;
-    RetargetLimbs(rig, *layer.layerBelow, limbs);
+    RetargetLimbs(rig, *source, limbs);
     rig.retarget = marked;
 }
 
@@ -357,7 +370,8 @@ bool AreSamePoses(const std::vector<Matrix3>& some, const std::vector<Matrix3>& 
 
 std::vector<LimbOnLayer> FindRetargetedLimbs(KavMaster& rig, SkeletonRecord& base) {
     std::vector<LimbOnLayer> found;
-    if (rig.retarget.retargetMode != RetargetToLayerBelow) return found;
+    const KavMaster* const reference = rig.retarget.retargetMaster;
+    if (rig.retarget.retargetMode == RetargetToReference && reference && ShowsMix(*reference)) return found;
     std::optional<ShownPose> shown;
     for (SkeletonRecord& layer : LayersAbove(base)) {
         std::vector<int> limbs;
@@ -368,7 +382,7 @@ std::vector<LimbOnLayer> FindRetargetedLimbs(KavMaster& rig, SkeletonRecord& bas
             limbs.push_back(part);
             formerKeys.push_back(limb.keys);
         }
-        if (limbs.empty()) continue;
+        if (limbs.empty() || !FindSource(rig, layer)) continue;
         if (!shown) shown.emplace(rig);
         RetargetOnLayer(rig, layer, limbs);
         for (std::size_t i = 0; i < limbs.size(); ++i) {

@@ -6,7 +6,6 @@
 
 #include "kavel/engine/keys/key_track.h"
 #include "kavel/engine/math/matrices.h"
-#include "kavel/engine/math/scalars.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/rig/footprint_geometry.h"
@@ -279,7 +278,7 @@ FootstepTiming ComputeAutoTiming(int gait, float legLength, float stride, int cy
         if (2 * timing.air >= timing.ground) timing.ground = 2 * timing.air + frame;
     } else {
         const int longest = int(0.7f * float(cycle));
-        const int ground = IsNearZero(speed) ? longest : std::min(ToTicks(0.6f * legLength / speed), longest);
+        const int ground = speed > 0 ? std::min(ToTicks(0.6f * legLength / speed), longest) : longest;
         timing.ground = std::max(RoundToFrame(ground), shortest);
         timing.air = cycle - timing.ground;
     }

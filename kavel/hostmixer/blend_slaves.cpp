@@ -133,6 +133,10 @@ bool BlendNode::Has(const SlaveControl& slave) const {
     return false;
 }
 
+bool BlendNode::IsIn(int clip) const {
+    return slaves.positions[0]->TrackInClip(clip) >= 0;
+}
+
 int BlendNode::EulerOrder() const {
     return static_cast<IEulerControl*>(slaves.euler->GetInterface(INTERFACE_EULER))->EulerOrder();
 }

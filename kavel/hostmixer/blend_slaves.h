@@ -40,6 +40,7 @@ class BlendNode {
 
     bool IsMoved() const { return !slaves.positions.empty(); }
     bool Has(const SlaveControl& slave) const;
+    bool IsIn(int clip) const;
 
     // In two clips. What one of them doesn't move is as in the other, and else as it rests.
     struct Pair {

@@ -167,22 +167,14 @@ void Renumber(std::vector<int>& nodes, const NewPlaces& places) {
 
 // A sub blend goes with its parent.
 void Renumber(ClipTransitionSettings& settings, const NewPlaces& places) {
-    const std::vector<int> blends = settings.velocityBlends, subs = settings.subBlendNodes,
-                           parents = settings.subBlendNodesParents;
+    const std::vector<int> subs = settings.subBlendNodes, parents = settings.subBlendNodesParents;
     Renumber(settings.focusNodes, places);
     Renumber(settings.velocityBlends, places);
     settings.subBlendNodes.clear();
     settings.subBlendNodesParents.clear();
     for (std::size_t i = 0; i < subs.size(); ++i) {
-        const int node = PlaceNow(places, subs[i]);
-        int parent = -1;
-        if (parents[i] >= 0 && parents[i] < int(blends.size())) {
-            const auto& now = settings.velocityBlends;
-            const auto place = std::find(now.begin(), now.end(), PlaceNow(places, blends[parents[i]]));
-            if (place == now.end()) continue;
-            parent = int(place - now.begin());
-        }
-        if (node == -1) continue;
+        const int node = PlaceNow(places, subs[i]), parent = PlaceNow(places, parents[i]);
+        if (node == -1 || (parent == -1 && parents[i] != -1)) continue;
         settings.subBlendNodes.push_back(node);
         settings.subBlendNodesParents.push_back(parent);
     }

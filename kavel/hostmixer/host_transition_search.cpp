@@ -28,7 +28,7 @@ std::vector<TrackPair> ComparedTracks(const MasterTavoClip& master, const MXclip
     const ClipTransitionSettings& settings = from.settings;
     std::vector<int> left = settings.velocityBlends;
     for (std::size_t i = 0; i < settings.subBlendNodes.size(); ++i)
-        if (settings.subBlendNodesParents[i] != -1) left.push_back(settings.subBlendNodes[i]);
+        if (settings.FindSubBlendParent(i) != -1) left.push_back(settings.subBlendNodes[i]);
     std::vector<const SlaveControl*> others;
     INodeTab nodes;
     if (const ClipAssociation* group = master.Association()) group->GetNodes(nodes);

@@ -53,17 +53,12 @@ void RemoveEntries(std::vector<T>& list, const std::vector<int>& entries) {
 
 // Nodes that stay beside a velocity blend go with it.
 void SetVelocityBlends(ClipTransitionSettings& settings, std::vector<int> blends) {
-    const std::vector<int> former = std::exchange(settings.velocityBlends, std::move(blends));
-    const std::vector<int> subs = std::exchange(settings.subBlendNodes, {}),
-                           parents = std::exchange(settings.subBlendNodesParents, {});
-    for (std::size_t i = 0; i < subs.size(); ++i) {
-        if (parents[i] < 0 || parents[i] >= int(former.size())) continue;
-        const auto& now = settings.velocityBlends;
-        const auto place = std::find(now.begin(), now.end(), former[parents[i]]);
-        if (place == now.end()) continue;
-        settings.subBlendNodes.push_back(subs[i]);
-        settings.subBlendNodesParents.push_back(int(place - now.begin()));
-    }
+    settings.velocityBlends = std::move(blends);
+    std::vector<int> alone;
+    for (std::size_t i = 0; i < settings.subBlendNodes.size(); ++i)
+        if (settings.FindSubBlendParent(i) < 0) alone.push_back(int(i));
+    RemoveEntries(settings.subBlendNodes, alone);
+    RemoveEntries(settings.subBlendNodesParents, alone);
     settings.isSet = 1;
 }
 
@@ -93,9 +88,8 @@ void HostTransitionEditor::FillNodeLists(const EditorPlace& at) {
         if (const INode* node = NodeAt(nodes, settings.velocityBlends[i])) AddLine(blends, node->Name(), i);
     for (std::size_t i = 0; i < settings.subBlendNodes.size(); ++i) {
         const INode* const node = NodeAt(nodes, settings.subBlendNodes[i]);
-        const int place = settings.subBlendNodesParents[i];
-        const bool hasParent = place >= 0 && place < int(settings.velocityBlends.size());
-        const INode* const parent = hasParent ? NodeAt(nodes, settings.velocityBlends[place]) : nullptr;
+        const bool hasParent = settings.FindSubBlendParent(i) >= 0;
+        const INode* const parent = hasParent ? NodeAt(nodes, settings.subBlendNodesParents[i]) : nullptr;
         if (!node || (hasParent && !parent)) continue;
         const std::string behind =
             parent ? "(" + std::string(parent->Name()) + ")" : LoadResourceCStr(text::Alone).Data();
@@ -192,7 +186,7 @@ void HostTransitionEditor::PickSubBlendNodes(const EditorPlace& at) {
     Edit(at, [&] {
         for (const int node : IndicesIn(nodes, picker.chosenNodes)) {
             settings.subBlendNodes.push_back(node);
-            settings.subBlendNodesParents.push_back(selected[0]);
+            settings.subBlendNodesParents.push_back(settings.velocityBlends[selected[0]]);
         }
         settings.isSet = 1;
     });

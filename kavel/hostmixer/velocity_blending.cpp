@@ -133,15 +133,15 @@ std::optional<NodePlace> TransitionBlending::PlaceBy(const MXclip* from, int ind
         return at.from != at.to ? PlaceInTransition(*node, *from, blend, t)
                                 : PlaceAfterTransition(*node, *from, blend, at);
     const int sub = PositionOf(settings.subBlendNodes, index);
-    const int parent = sub < 0 ? -1 : settings.subBlendNodesParents[sub];
-    if (parent < 0 || parent >= int(settings.velocityBlends.size())) return {};
+    const int parent = sub < 0 ? -1 : settings.FindSubBlendParent(sub);
+    if (parent < 0) return {};
     const int parentIndex = settings.velocityBlends[parent];
     if (InSceneAt(index)->IsBelow(InSceneAt(parentIndex)))
         return {};  // it is linked to it, and goes along anyway
     const BlendNode* const parentNode = NodeAt(parentIndex, *from);
     const std::optional<NodePlace> parentPlace = PlaceBy(from, parentIndex, at, t);
     if (!parentNode || !parentPlace) return {};
-    return PlaceBeside(*node, *parentNode, *parentPlace, at);
+    return PlaceBeside(*node, *parentNode, *parentPlace, *from, at);
 }
 
 NodePlace TransitionBlending::PlainPlace(const BlendNode& node, const TransitionState& at) const {
@@ -199,16 +199,22 @@ NodePlace TransitionBlending::PlaceAfterTransition(const BlendNode& node, const 
             pair.to.rotation * Inverse(pair.from.rotation) * left};
 }
 
-// Where it is beside its parent in both clips, carried to where the parent is.
+// Where it is beside its parent in both clips, carried to where the parent is. A clip that lacks one of them goes on
+// with what the clip before has left.
 NodePlace TransitionBlending::PlaceBeside(const BlendNode& node, const BlendNode& parent,
-                                          const NodePlace& parentPlace, const TransitionState& at) const {
-    const SourceMoment from = MomentOf(*at.from, at.fromTime.time), to = MomentOf(*at.to, at.toTime.time);
+                                          const NodePlace& parentPlace, const MXclip& leaving,
+                                          const TransitionState& at) const {
+    const bool isOver = at.from == at.to;
+    const TransitionState left = isOver ? track.GetTransitionStateAtTime(EndOf(leaving, *at.to)) : at;
+    const float weight = isOver ? 1 : at.weight;
+    const SourceMoment from = MomentOf(*left.from, left.fromTime.time), to = MomentOf(*at.to, at.toTime.time);
     const BlendNode::Pair own = node.PlaceIn(from, to), others = parent.PlaceIn(from, to);
     const Matrix3 first = node.WholePlace(own.from) * Inverse(parent.WholePlace(others.from));
-    const Matrix3 second = node.WholePlace(own.to) * Inverse(parent.WholePlace(others.to));
+    const Matrix3 second =
+        node.IsIn(to.clip) ? node.WholePlace(own.to) * Inverse(parent.WholePlace(others.to)) : first;
     const Matrix3 beside =
-        Matrix3(BlendQuat(Quat(first), Quat(second), at.weight)) *
-        TranslationMatrix(first.Translation() * (1 - at.weight) + second.Translation() * at.weight);
+        Matrix3(BlendQuat(Quat(first), Quat(second), weight)) *
+        TranslationMatrix(first.Translation() * (1 - weight) + second.Translation() * weight);
     return node.FromWholePlace(beside * parent.WholePlace(parentPlace));
 }
 

@@ -36,7 +36,7 @@ class TransitionBlending {
     NodePlace PlaceAfterTransition(const BlendNode& node, const MXclip& from, int blend,
                                    const TransitionState& at) const;
     NodePlace PlaceBeside(const BlendNode& node, const BlendNode& parent, const NodePlace& parentPlace,
-                          const TransitionState& at) const;
+                          const MXclip& leaving, const TransitionState& at) const;
 
     const MasterTavoClip& master;
     const MXtrack& track;

@@ -97,6 +97,7 @@ void SetKindAt(KavMaster& master, int t, int kind, int part, int link) {
     if (isNew) {
         limb.newKeyKindSet = 1;
         limb.newKeyIsIK = kind != FreeKey;
+        if (kind == FreeKey) TakeKind(limb.current, kind);  // a held one would take the keys behind it along
         SetPartKey(master, t, {part, link});
         limb.newKeyKindSet = 0;
         if (!track->HasKeyAtTime(t)) return;  // it was refused

@@ -26,12 +26,13 @@ struct ClipTransitionSettings {
     void CopyVelocityBlendsFrom(const ClipTransitionSettings& other);
     void CopySubBlendsFrom(const ClipTransitionSettings& other);
     void CopyFocusFrom(const ClipTransitionSettings& other);
+    int FindSubBlendParent(std::size_t subBlend) const;  // its position in velocityBlends; -1: none
 
     int isSet = 0;  // by the user
     std::vector<int> focusNodes;
     std::vector<int> velocityBlends;        // move on with the speed of both clips
-    std::vector<int> subBlendNodes;         // move beside a velocity blend:
-    std::vector<int> subBlendNodesParents;  // its position in velocityBlends; -1: none
+    std::vector<int> subBlendNodes;         // move beside a velocity blend
+    std::vector<int> subBlendNodesParents;  // beside which node; -1: none
     AxisSwitches rotation;                  // yaw, pitch and roll of velocity blends; off: as without them
     AxisSwitches position;                  // x, y and z
     float angles[3] = {0, 0, 0};            // an extra turn, in degrees

@@ -81,15 +81,13 @@ void MXclip::SetSubBlendNodes(const INodeTab& nodes) {
     for (int node : wanted)
         if (placeOf(node) >= 0) add(node, formerParents[placeOf(node)]);
     for (int node : wanted)
-        if (placeOf(node) < 0) add(node, settings.velocityBlends.empty() ? -1 : 0);
+        if (placeOf(node) < 0) add(node, settings.velocityBlends.empty() ? -1 : settings.velocityBlends[0]);
 }
 
 void MXclip::GetSubBlendNodesParents(INodeTab& nodes) {
     std::vector<int> parents;
-    for (int parent : settings.subBlendNodesParents)
-        parents.push_back(parent >= 0 && parent < int(settings.velocityBlends.size())
-                              ? settings.velocityBlends[parent]
-                              : -1);
+    for (std::size_t i = 0; i < settings.subBlendNodes.size(); ++i)
+        parents.push_back(settings.FindSubBlendParent(i) < 0 ? -1 : settings.subBlendNodesParents[i]);
     ListNodes(*mixer, parents, nodes);
 }
 
@@ -97,11 +95,7 @@ void MXclip::SetSubBlendNodesParents(const INodeTab& nodes) {
     const std::vector<int> parents = IndicesOf(*mixer, nodes);
     if (!IsTavoClip() || parents.size() != settings.subBlendNodes.size()) return;
     const MixEdit edit(*mixer, text::ChangeTransition);
-    for (std::size_t i = 0; i < parents.size(); ++i) {
-        const auto& blends = settings.velocityBlends;
-        const auto place = std::find(blends.begin(), blends.end(), parents[i]);
-        settings.subBlendNodesParents[i] = place == blends.end() ? -1 : int(place - blends.begin());
-    }
+    settings.subBlendNodesParents = parents;
 }
 
 void MXclip::SetTransYawPitchRoll(const AxisSwitches& axes) {

@@ -11,6 +11,11 @@ void ClipTransitionSettings::Assign(const ClipTransitionSettings& other) {
     isSet = wasSet;
 }
 
+int ClipTransitionSettings::FindSubBlendParent(std::size_t subBlend) const {
+    const auto place = std::find(velocityBlends.begin(), velocityBlends.end(), subBlendNodesParents[subBlend]);
+    return place == velocityBlends.end() ? -1 : int(place - velocityBlends.begin());
+}
+
 void ClipTransitionSettings::CopyVelocityBlendsFrom(const ClipTransitionSettings& other) {
     isSet = 1;
     velocityBlends = other.velocityBlends;

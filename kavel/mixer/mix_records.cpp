@@ -116,7 +116,7 @@ void MixWriter::WriteHostSource(const MXclip& clip) {
     stream.WriteInt(int(settings.subBlendNodes.size()));
     for (std::size_t i = 0; i < settings.subBlendNodes.size(); ++i) {
         stream.WriteInt(settings.subBlendNodes[i]);
-        stream.WriteInt(settings.subBlendNodesParents[i]);
+        stream.WriteInt(settings.FindSubBlendParent(i));
     }
     stream.WriteInt(settings.isSet);
 }
@@ -285,7 +285,9 @@ void MixReader::ReadHostSource(MXclip& clip) {
     const int subBlends = version >= 11 ? ReadCount() : 0;
     for (int i = 0; i < subBlends && stream.IsGood(); ++i) {
         settings.subBlendNodes.push_back(ReadInt());
-        settings.subBlendNodesParents.push_back(ReadInt());
+        const int parent = ReadInt();
+        const bool hasParent = parent >= 0 && parent < int(settings.velocityBlends.size());
+        settings.subBlendNodesParents.push_back(hasParent ? settings.velocityBlends[parent] : -1);
     }
     if (version >= 12) settings.isSet = ReadInt() != 0;
     hostSources.push_back(source);

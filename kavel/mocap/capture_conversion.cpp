@@ -50,6 +50,7 @@
 #include "kavel/mocap/marker_frames.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/mocap/prop_conversion.h"
+#include "kavel/mocap/talent_pose.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
@@ -159,9 +160,10 @@ class Conversion {
             source = BuildCaptureFigure(capture, rig.scaledDisplay, solving);
             import.reference.pelvisDrop = solving.reference.pelvisDrop;
             if (import.useTalentFigure) {
-                const bool isFromFile = import.useTalentFigStrucFile;
-                CopyStructureAndPosture(*source, isFromFile ? GetWorkRecord(WorkRecord::TalentFigure) : rig,
-                                        true);
+                if (import.useTalentFigStrucFile)
+                    CopyStructureAndPosture(*source, GetWorkRecord(WorkRecord::TalentFigure), true);
+                else
+                    TakeTalentFigure(master, *source);
                 InitGravityAndReferences(*source);
             }
             if (capture.hasMarkerData && !import.useTalentPoseAdjFile)
@@ -240,7 +242,8 @@ class Conversion {
     void CropToFootsteps() {
         const int start = source->footsteps.GetStartTime();
         const int end = std::min(source->footsteps.GetEndTime(), display.motionEndFrame);
-        if (start <= 0 && end >= display.motionEndFrame) return;
+        const bool coversAll = start <= 0 && end >= display.motionEndFrame;
+        if (coversAll || start >= end) return;
         if (import.converted)
             import.converted = std::make_shared<const Capture>(
                 CropCaptureFrames(*import.converted, start / frame, end / frame + 1));
@@ -274,10 +277,14 @@ class Conversion {
         track.SortByStartTime(true);
         if (import.fsExtractionMode == FROM_RIG) {
             // The motion is converted where it was recorded, and then goes along with its footsteps.
-            while (track.count > 0 && track.EntryOf(track.count - 1).start >= source->motionEndFrame)
-                track.DeleteStep(track.count - 1);
             kept.CopyFrom(track);
-            stepsOtherwise = !StandsOnFootsteps(track, display);
+            const auto isRecorded = [this](const StepEntry& step) {
+                return step.start + step.duration / 2 < source->motionEndFrame;
+            };
+            while (track.count > 0 && !isRecorded(track.EntryOf(track.count - 1)))
+                track.DeleteStep(track.count - 1);
+            recordedSteps = track.count;
+            stepsOtherwise = recordedSteps == 0 || !StandsOnFootsteps(track, display);
             if (stepsOtherwise) return track.Clear(), false;
             PutFootstepsUnderFeet(track, display);
         }
@@ -359,11 +366,13 @@ class Conversion {
             RebuildFootstepMatrices(rig.footsteps);
             UpdateFootstepMotion(rig, 0, rig.footsteps.count - 1);
         }
-        if (kept.count > 0 && kept.count == rig.footsteps.count) GoToKeptFootsteps();
+        const bool areKept = recordedSteps > 0 && recordedSteps == rig.footsteps.count;
+        if (areKept) GoToKeptFootsteps();
         // Between few keys they may sink. The first edit of the body would lift them, wherever it is.
         if (import.reduceKeys) RecomputeFootstepMotion(rig, false, 0, rig.motionEndFrame);
         RecordKeyFootstepPhases(rig);
         for (LimbRecord& leg : rig.legs) UpdateLimbKeyTypes(leg.keys);
+        if (areKept && recordedSteps < kept.count) WalkOnBehindRecording();
     }
 
     // Feet that were recorded at other steps would slide. Legs and hips walk as the footsteps say, and the
@@ -391,11 +400,21 @@ class Conversion {
 
     void GoToKeptFootsteps() {
         FootprintTrack& track = rig.footsteps;
-        track.positions = kept.positions;
-        track.headings = kept.headings;
-        track.matrices = kept.matrices;
+        for (int i = 0; i < recordedSteps; ++i) LayFootstepAs(track, i, kept, i);
         track.UnwrapHeadings();
         UpdateFootstepMotion(rig, 0, track.count - 1);
+    }
+
+    void WalkOnBehindRecording() {
+        FootprintTrack& track = rig.footsteps;
+        for (int i = recordedSteps; i < kept.count; ++i) {
+            const StepEntry& step = kept.EntryOf(i);
+            track.InsertStep(i, kept.sides[i], step.start, step.duration, kept.positions[i],
+                             kept.headings[i]);
+            LayFootstepAs(track, i, kept, i);
+        }
+        track.Rebuild();
+        master.NewFootprintKeys();
     }
 
     MocapImport& import;
@@ -408,7 +427,8 @@ class Conversion {
     std::unique_ptr<SkeletonRecord> source;
     bool keepsBalance = false;
     FootprintTrack kept;          // the rig's own footsteps, if they are to stay
-    bool stepsOtherwise = false;  // than these
+    int recordedSteps = 0;        // of them: others lie behind the end of the recording
+    bool stepsOtherwise = false;  // the person, than these
 };
 
 // One at a time: the progress display lets the user go on working.

@@ -9,6 +9,7 @@
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/mocap/resources.h"
 #include "kavel/mocap/talent_pose.h"
+#include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "platform/host/base/cstr.h"
 #include "platform/windows/runtime.h"
@@ -108,8 +109,8 @@ bool SaveTalentPoseFileWithDialog(MocapImport& import) {
     return Save(import, TALENT_POSE, [&](const char* path) { return WriteTalentPoseFile(import, path); });
 }
 
-bool SaveTalentFigureFileWithDialog(MocapImport& import, const SkeletonRecord& rig) {
-    return CanBeTalentFigure(rig) &&
+bool SaveTalentFigureFileWithDialog(MocapImport& import, KavMaster& rig) {
+    return CanBeTalentFigure(*rig.records.record) &&
            Save(import, TALENT_FIGURE, [&](const char* path) { return WriteTalentFigureFile(rig, path); });
 }
 

@@ -4,11 +4,11 @@
 
 namespace kavel {
 
+class KavMaster;
 class MocapImport;
-struct SkeletonRecord;
 
 bool SaveTalentPoseFileWithDialog(MocapImport& import);
-bool SaveTalentFigureFileWithDialog(MocapImport& import, const SkeletonRecord& rig);
+bool SaveTalentFigureFileWithDialog(MocapImport& import, KavMaster& rig);
 bool SaveMocapParametersWithDialog(MocapImport& import);
 bool LoadMocapParametersWithDialog(MocapImport& import);
 

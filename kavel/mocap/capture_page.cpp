@@ -4,7 +4,6 @@
 #include <iterator>
 
 #include "kavel/copypaste/resources.h"
-#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/files/dialogs/motion_open_dialogs.h"
@@ -15,6 +14,7 @@
 #include "kavel/mocap/capture_file_dialogs.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/mocap/resources.h"
+#include "kavel/mocap/talent_pose.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
@@ -81,7 +81,7 @@ void SwitchTalentMode(KavMaster& master, bool on) {
         UpdateCapturePage(master);
         if (on) return true;
         import.useTalentFigure = 1;
-        CopyStructureAndPosture(GetWorkRecord(WorkRecord::TalentFigure), record, true);
+        TakeTalentFigure(master, GetWorkRecord(WorkRecord::TalentFigure));
         CaptureTalentPose(import, master, GetCOREInterface()->GetTime());
         ConvertMotionCapture(import, master, false);
         return true;
@@ -129,7 +129,7 @@ void Command(KavMaster& master, int button) {
             SaveTalentPoseFileWithDialog(import);
             return;
         case capture_page::SaveFigure:
-            SaveTalentFigureFileWithDialog(import, *master.records.record);
+            SaveTalentFigureFileWithDialog(import, master);
             return;
         case capture_page::AdjustPose:
             return AdjustTalentPose(master);

@@ -88,7 +88,9 @@ class Refinement {
                 if (!IsNear(added, key)) continue;
                 const int start = track.keys[key].time;
                 Worst worst;
-                for (int time = start + frame; time < next; time += frame) {
+                int time = RoundToFrame(start);  // the reference tells nothing between frames
+                if (time <= start) time += frame;
+                for (; time < next; time += frame) {
                     const bool isClose = time < start + gap || time > next - gap;
                     const float error = keys.Error(time, linkTrack);
                     if (error > std::max(worst.error, isClose ? farOff : tolerance)) worst = {error, time};
@@ -96,7 +98,10 @@ class Refinement {
                 if (worst.error > 0) missed.push_back(worst.time);
             }
             if (missed.empty()) return track.GetNumKeys() - former;
-            for (int time : missed) keys.PutBack(time, std::max(linkTrack, 0));
+            for (int time : missed) {
+                keys.PutBack(time, std::max(linkTrack, 0));
+                if (hasKeys) keys.KeepMotionBeside(time, std::max(linkTrack, 0));
+            }
             keys.MakeContinuous();
         }
     }

@@ -32,6 +32,7 @@
 #include "kavel/mocap/limb_smoothing.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/mocap/resources.h"
+#include "kavel/plugin/extra_tracks/rig_extra_tracks.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
@@ -210,10 +211,10 @@ int CaptureTalentPose(MocapImport& import, KavMaster& master, int t) {
     if (!import.converted || import.converted->frameCount < 1 || !master.records.record) return 0;
     // The rig may have been asked for another time since; asking a node poses it again, as it is shown.
     if (INode* centre = master.GetNode(part::Horizontal, 0)) centre->WorldMatrix(t);
-    const SkeletonRecord& record = *master.records.record;
+    const std::unique_ptr<SkeletonRecord> own = CopyWithoutExtraTracks(master, t, false);
     import.finishedStages = 0;
     import.progress.stageCount = 1;
-    ComputeTalentPoseOffsets(import, record, t, GetTalentPose());
+    ComputeTalentPoseOffsets(import, *own, t, GetTalentPose());
     import.applyTalentPose = 1;
     import.useTalentPoseAdjFile = 0;
     return 1;
@@ -274,18 +275,23 @@ int WriteTalentPoseFile(const MocapImport& import, const char* fileName) {
     return WriteFigureFile(pose, fileName);
 }
 
-int WriteTalentFigureFile(const SkeletonRecord& rig, const char* fileName) {
+void TakeTalentFigure(KavMaster& rig, SkeletonRecord& figure) {
+    const int now = GetCOREInterface()->GetTime();
+    CopyStructureAndPosture(figure, *CopyWithoutExtraTracks(rig, now, false), true);
+}
+
+int WriteTalentFigureFile(KavMaster& rig, const char* fileName) {
     SkeletonRecord& figure = GetWorkRecord(WorkRecord::TalentFigure);
     const KeptRig kept(figure);
-    CopyStructureAndPosture(figure, rig, true);
+    TakeTalentFigure(rig, figure);
     RestoreFigurePose(figure);
     figure.figureMode = 1;
     return WriteFigureFile(figure, fileName);
 }
 
 int KavMaster::SaveTalentFigFile(const char* fileName) {
-    const SkeletonRecord* rig = records.record;
-    return fileName && rig && CanBeTalentFigure(*rig) && WriteTalentFigureFile(*rig, fileName);
+    return fileName && records.record && CanBeTalentFigure(*records.record) &&
+           WriteTalentFigureFile(*this, fileName);
 }
 
 int KavMaster::SaveTalentPoseFile(const char* fileName) {

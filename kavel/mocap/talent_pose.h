@@ -4,6 +4,7 @@
 
 namespace kavel {
 
+class KavMaster;
 class MocapImport;
 struct LimbRecord;
 struct SkeletonRecord;
@@ -25,7 +26,9 @@ bool LoadTalentFiles(MocapImport& import);  // those that the settings want
 
 // Nonzero on success.
 int WriteTalentPoseFile(const MocapImport& import, const char* fileName);
-int WriteTalentFigureFile(const SkeletonRecord& rig, const char* fileName);
+int WriteTalentFigureFile(KavMaster& rig, const char* fileName);
+// The rig as the performer's figure, whatever its extra tracks make of it now.
+void TakeTalentFigure(KavMaster& rig, SkeletonRecord& figure);
 // Captures need certain links. The user hears when a figure doesn't have them.
 bool CanBeTalentFigure(const SkeletonRecord& figure);
 

@@ -98,7 +98,8 @@ void FlowWriter::WriteClips(const ClipList& clips) {
     }
 }
 
-void FlowWriter::WriteScripts(const std::vector<std::unique_ptr<Script>>& scripts, const Script* active) {
+void FlowWriter::WriteScripts(const std::vector<std::unique_ptr<Script>>& scripts, const Script* active,
+                              float distances) {
     const auto indexOf = [&](const Script* script) {
         for (std::size_t i = 0; i < scripts.size(); ++i)
             if (scripts[i].get() == script) return int(i);
@@ -109,7 +110,8 @@ void FlowWriter::WriteScripts(const std::vector<std::unique_ptr<Script>>& script
     for (const auto& script : scripts) {
         stream.WriteString("SCRIPT");
         stream.WriteString(script->name);
-        const Vec start = {script->startPos.x, script->startPos.y, script->startPos.z};
+        const Point3 place = script->startPos * distances;
+        const Vec start = {place.x, place.y, place.z};
         stream.WritePoint3(start.Floats());
         stream.WriteFloat(script->startRot);
         stream.WriteInt(script->startFrame);

@@ -54,7 +54,9 @@ class FlowWriter {
         stream.EndTag();
     }
     void WriteClips(const ClipList& clips);
-    void WriteScripts(const std::vector<std::unique_ptr<Script>>& scripts, const Script* active);
+    // distances: by how much their starts are moved apart.
+    void WriteScripts(const std::vector<std::unique_ptr<Script>>& scripts, const Script* active,
+                      float distances = 1);
 
   private:
     void WriteTransition(const Transition& transition, int destination);

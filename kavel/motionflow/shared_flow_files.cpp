@@ -94,6 +94,12 @@ void TellMissingRigs(const std::vector<SharedRig>& rigs, int promptMode) {
         host->Log(Interface::LOG_WARNING, false, title.c_str(), "%s", text.c_str());
 }
 
+// The starts of scripts are as far apart as the rigs' legs are long. The file has them as for the flow's figure.
+float GetStartRatio(KavMaster& rig, float legLength) {
+    const float own = ComputeLegLengths(*GetOwnRecord(rig));
+    return own > 0 && legLength > 0 ? own / legLength : 1;
+}
+
 // Items know their clip by its name until then.
 void FindClips(MoFlow& flow) {
     for (const auto& script : flow.scripts)
@@ -120,13 +126,14 @@ int GlobalMoFlow::SaveSharedFlowFile(const char* path) const {
     });
     for (KavMaster* rig : rigs)
         writer.WriteSection(flowtag::Scripts, [&] {
-            writer.WriteScripts(rig->sources.moflow->scripts, rig->sources.moflow->activeScript);
+            const MoFlow& flow = *rig->sources.moflow;
+            const float ratio = GetStartRatio(*rig, ComputeLegLengths(*figure));
+            writer.WriteScripts(flow.scripts, flow.activeScript, 1 / ratio);
         });
     return stream.Close();
 }
 
-// Rigs that are in the scene join the flow, with their scripts, in place of those that share it now. The
-// starts of the scripts are as far apart as the rigs' legs are long.
+// Rigs that are in the scene join the flow, with their scripts, in place of those that share it now.
 int GlobalMoFlow::LoadSharedFlowFile(const char* path, int promptMode) {
     SharedFlowContent content;
     MFL_IOProcessor stream;
@@ -149,8 +156,7 @@ int GlobalMoFlow::LoadSharedFlowFile(const char* path, int promptMode) {
     LoadClipFiles(clips, figure.get(), false, promptMode, false);
     for (SharedRig& rig : content.rigs) {
         MoFlow& flow = *rig.master->sources.moflow;
-        const float ratio =
-            content.legLength > 0 ? ComputeLegLengths(*GetOwnRecord(*rig.master)) / content.legLength : 1;
+        const float ratio = GetStartRatio(*rig.master, content.legLength);
         for (const auto& script : rig.scripts.scripts) script->startPos = script->startPos * ratio;
         flow.scripts = std::move(rig.scripts.scripts);
         flow.activeScript = flow.GetScript(rig.scripts.activeScript);

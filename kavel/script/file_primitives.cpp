@@ -210,7 +210,8 @@ RigPrimitive primitives[] = {
      "Loads a recorded motion (.bvh, .qmr or a motion file) with the settings of `mocap`. The rig takes on "
      "the performer's size and proportions. With #prompt the conversion dialog comes first."},
     {"adjustTalentPose", "kavel", adjustTalentPose, 0, "rig",
-     "Takes what the posture differs from the recorded one as a correction for whole recordings."},
+     "Takes what the posture differs from the recorded one as a correction for whole recordings. Hands and feet "
+     "are turned by it, but stay at their recorded places."},
     {"saveTalentFigFile", "kavel", saveTalentFigFile, 0, "rig \"file\"", "Saves the performer's figure."},
     {"saveTalentPoseFile", "kavel", saveTalentPoseFile, 0, "rig \"file\"", "Saves the correction."},
     {"loadCopyPasteFile", "kavel", loadCopyPasteFile, 0, "rig \"file\"", "Loads collections of copies."},

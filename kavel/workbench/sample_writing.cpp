@@ -7,6 +7,7 @@
 #include "kavel/plugin/extra_tracks/without_extra_tracks.h"
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/layers/layer_queries.h"
+#include "kavel/plugin/master/notification_state.h"
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/node_transforms.h"
@@ -98,6 +99,7 @@ void WriteAtTimes(const Samples& samples, KavSlaveControl& track, INode* referen
     const RigEdit step(*track.master, text::SetKeyUndo);
     {
         const EditScope quiet;
+        const SolvingWaits untilAllAreThere;
         const WhereMotionIs motion;
         KeyWriter writer(track);
         writer.AddKeys(times);

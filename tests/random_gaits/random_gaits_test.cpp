@@ -552,6 +552,19 @@ TEST_F(RandomGaits, StandAndSwingWhereTheyOnceDidNot) {
          "delete (kavel.getKey (stepsOf ada) 2)"},
         {"ada = (kavel.createNew 1.8 0 [0, 0, 0]).controller", "addRow ada #run 3 1.69 1.69 0.018",
          "addRow ada #walk 3 0.73 0.73 -0.081", "makeMotion ada", "step ada 3 move 27 -9 0"},
+        {"rate 25", "ada = (kavel.createNew 250 -35 [0, 0, 0]).controller", "addRow ada #walk 4 -0.5 -0.5 0",
+         "makeMotion ada", "fall ada 29f 67.5", "step ada 1 start 4"},
+        {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #walk 2 -0.36 -0.36 0",
+         "tilt ada 0.97815 0.20791", "makeMotion ada", "fall ada 90f 34.2",
+         "addRow ada #walk 3 -0.44 -0.44 0", "makeMotion ada"},
+        {"ada = (kavel.createNew 250 0 [0, 0, 0] legLinks:4).controller", "addRow ada #walk 7 -0.53 -0.53 0",
+         "addStep ada 0 27.5", "addStep ada 0 75", "addStep ada 0 27.5", "tilt ada 0.97030 -0.24192",
+         "addRow ada #walk 5 -0.59 -0.59 0", "makeMotion ada", "fall ada 29f 55"},
+        {"ada = (kavel.createNew 60 0 [0, 0, 0] legLinks:4).controller", "addRow ada #run 5 1.09 1.09 0",
+         "makeMotion ada", "step ada 4 end -2", "scalePath ada 4 5 84", "fall ada 31f 12"},
+        {"ada = (kavel.createNew 180 -35 [0, 0, 0]).controller", "addRow ada #jump 4 0.9 0.9 0",
+         "makeMotion ada", "step ada 3 move -21.6 -10.8 0", "step ada 4 move 21.6 -1.8 0",
+         "step ada 3 end -5", "kavel.convertToFreeForm ada", "kavel.convertToFootSteps ada"},
     };
     for (const Lines& row : rows) {
         SCOPED_TRACE(row[1] + " ... " + row.back());

@@ -24,7 +24,7 @@ namespace kavel {
 namespace {
 
 void BlendLimb(const LimbRecord& a, const LimbRecord& b, float weight, LimbRecord& out) {
-    BlendLimbKeyRecords(weight, out.hasExtraLink != 0, a.current, b.current, out.current);
+    BlendLimbKeyRecords(weight, out.hasExtraLink, a.current, b.current, out.current);
     LimbForwardKinematics(out);
 }
 

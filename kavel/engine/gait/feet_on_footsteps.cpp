@@ -78,7 +78,7 @@ void PlaceLegsOnFootstepsAt(SkeletonRecord& record, int time, int mode) {
         LimbRecord& leg = record.legs[side];
         const FootprintTrack& track = record.footsteps;
         if (leg.keys.records.empty() || track.sideLists[side].empty()) continue;
-        EvaluateHandOrFootAtTime(record, leg.keys, time, leg.current, false, leg.hasExtraLink != 0);
+        EvaluateHandOrFootAtTime(record, leg.keys, time, leg.current, false, leg.hasExtraLink);
         const int phase = track.GetPhaseAt(side, time);
         if (phase >= InAir) continue;
         Point point, offset;

@@ -12,6 +12,7 @@
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/hand_foot_pose.h"
+#include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/airborne_period.h"
@@ -100,15 +101,16 @@ void SampleFeet(SkeletonRecord& source, int start, int spacing, int count, bool 
 
 // Behind its last key nothing holds a foot any more: it goes with the body, and stands as long as that stays.
 void ReleaseBehindLastKey(FootSamples& foot, const KeyTrack& keys, int start, int spacing, float legLength) {
-    constexpr float kGone = 0.05f;
+    constexpr float kGone = 0.05f, kLifted = 0.015f;
     if (keys.keys.empty()) return;
     const int last = std::max((keys.GetLastKeyTime() - start) / spacing, 0);
     const auto isGone = [&](int i) {
-        return Distance(foot[i].ground, foot[last].ground) > kGone * legLength;
+        const Vec way = foot[i].ground - foot[last].ground;
+        return Length(way) > kGone * legLength || way.y > kLifted * legLength;
     };
     int i = last + 1;
     while (i < int(foot.size()) && !isGone(i)) ++i;
-    for (; i < int(foot.size()); ++i) foot[i].planted = foot[i].held = false;
+    for (; i < int(foot.size()); ++i) foot[i].planted = foot[i].held = foot[i].mayStand = false;
 }
 
 // Feet that hardly move between two frames are planted in both.
@@ -305,19 +307,33 @@ struct Sole {
     Point place;
     float roll = INFINITY;  // since the frame before, or until the next one: what is less
     float lift = 0;         // over where it is lowest, in ankle heights: on its toes the sole is higher
+    float bend = 0;         // of the toes, from the sole
 };
 using Stance = std::vector<Sole>;  // frame by frame
 
+float GetBendOfToes(LimbRecord& leg) {
+    const Point ball = SolePivot(leg, 5);
+    float bend = 0;
+    for (int toe = 0; toe < leg.hand.digitCount; ++toe) {
+        const Point tip = GetFootPivotPosition(leg, 0, toe, leg.hand.digits[toe].linkCount, true);
+        const Vec along = InverseRigid(leg.hand.worldMatrix) * tip - ball;
+        bend = std::max(bend, std::abs(float(SafeAtan2(along.x, along.y))));
+    }
+    return bend;
+}
+
 Stance SampleStance(const FootprintTrack& track, int footstep, SkeletonRecord& motion) {
     const StepEntry& step = track.EntryOf(footstep);
-    const LimbRecord& leg = motion.legs[track.sides[footstep]];
+    LimbRecord& leg = motion.legs[track.sides[footstep]];
     const Matrix& foot = leg.hand.worldMatrix;
     Stance stance;
     for (int time = step.start; time <= step.End(); time += KavGetTicksPerFrame()) {
         EvaluatePosture(motion, time, 1);
         RunForwardKinematics(motion, true);
         if (foot.x.y < 0)
-            stance.push_back({foot.x * -1.0f, foot * Point{leg.hand.size[AnkleHeight], 0, 0, 1}});
+            stance.push_back({.up = foot.x * -1.0f,
+                              .place = foot * Point{leg.hand.size[AnkleHeight], 0, 0, 1},
+                              .bend = GetBendOfToes(leg)});
     }
     float lowest = INFINITY;
     for (const Sole& sole : stance) lowest = std::min(lowest, sole.place.y);
@@ -357,12 +373,14 @@ Slope FindFlatSole(const Stance& stance, const Measure& offSlope) {
 
 // To higher and lower footsteps near by, each of length 1 on the ground.
 std::vector<Vec> FindSlopingWays(const FootprintTrack& track, int footstep, float legLength) {
-    constexpr float kLevel = 0.03f, kShortest = 0.25f;  // rise, in parts of the way; the way in leg lengths
+    constexpr float kLevel = 0.03f;                      // rise, in parts of the way
+    constexpr float kLowest = 0.0075f, kShortest = 0.1f;  // rise and way, in leg lengths
     std::vector<Vec> ways;
     for (int i = std::max(footstep - 2, 0); i <= std::min(footstep + 2, track.count - 1); ++i) {
         const Vec way = track.positions[i] - track.positions[footstep];
         const float length = std::hypot(way.x, way.z);
-        if (length >= kShortest * legLength && std::abs(way.y) >= kLevel * length)
+        if (length >= kShortest * legLength &&
+            std::abs(way.y) >= std::max(kLevel * length, kLowest * legLength))
             ways.push_back(way * (1 / length));
     }
     return ways;
@@ -378,32 +396,74 @@ Slope FindSlopeAlong(const std::vector<Vec>& ways, const Stance& stance) {
     });
 }
 
-// One foot alone only rolls. One that was moved off the slope still lies as those around it.
-void TiltFootstepsToFeet(FootprintTrack& track, SkeletonRecord& motion) {
+// Who stands there may have come from nowhere else: the foot rests with its toes in line.
+Slope FindSlopeAtRest(const Stance& stance) {
+    constexpr float kStill = 0.02f, kStraight = 0.05f, kLevel = 0.03f;
+    const Sole* resting = nullptr;
+    for (const Sole& sole : stance) {
+        if (std::hypot(sole.up.x, sole.up.z) + sole.roll < kLevel) return {};
+        if (sole.bend < kStraight && sole.roll < (resting ? resting->roll : kStill)) resting = &sole;
+    }
+    if (!resting) return {};
+    return FindFlatSole(stance, [resting](const Vec& up) { return float(Distance(up, resting->up)); });
+}
+
+// The slope of a footstep, by its own foot and those of the footsteps around it. One foot alone only rolls.
+Slope FindSlopeAmong(const std::vector<Slope>& slopes, const Stance& stance, int footstep) {
     constexpr float kNear = 0.005f;
+    const Slope& own = slopes[footstep];
+    Slope nearest;
+    int sloping = own.exists;
+    for (int k = std::max(footstep - 2, 0); k <= std::min(footstep + 2, int(slopes.size()) - 1); ++k) {
+        if (k == footstep || !slopes[k].exists) continue;
+        ++sloping;
+        const Slope other =
+            FindFlatSole(stance, [&](const Vec& up) { return float(Distance(up, slopes[k].sole.up)); });
+        if (other.exists && other.off < nearest.off) nearest = other;
+    }
+    if (sloping < 2) return {};
+    return nearest.off < own.off + kNear || !own.exists ? nearest : own;
+}
+
+// Where all feet lie level in the middle of their footsteps, and none leads up or down, there is no slope.
+bool AreAllLevel(const FootprintTrack& track, const std::vector<std::vector<Vec>>& ways,
+                 SkeletonRecord& motion) {
+    constexpr float kLevel = 0.03f;
+    for (int i = 0; i < track.count; ++i) {
+        const StepEntry& step = track.EntryOf(i);
+        EvaluatePosture(motion, RoundToFrame(step.start + step.duration / 2), 1);
+        RunForwardKinematics(motion, true);
+        const Vec& down = motion.legs[track.sides[i]].hand.worldMatrix.x;
+        if (!ways[i].empty() || std::hypot(down.x, down.z) > kLevel) return false;
+    }
+    return true;
+}
+
+// One that was moved off the slope still lies as those around it, and so do others beside that one.
+void TiltFootstepsToFeet(FootprintTrack& track, SkeletonRecord& motion) {
     std::vector<std::vector<Vec>> ways;
     for (int i = 0; i < track.count; ++i) ways.push_back(FindSlopingWays(track, i, GetLegLength(motion)));
-    if (std::ranges::all_of(ways, [](const auto& own) { return own.empty(); })) return;
+    if (AreAllLevel(track, ways, motion)) return;
     std::vector<Stance> stances;
     std::vector<Slope> slopes;
     for (int i = 0; i < track.count; ++i) {
         stances.push_back(SampleStance(track, i, motion));
         slopes.push_back(FindSlopeAlong(ways[i], stances[i]));
+        if (!slopes[i].exists) slopes[i] = FindSlopeAtRest(stances[i]);
     }
-    for (int i = 0; i < track.count; ++i) {
-        Slope nearest;
-        int sloping = slopes[i].exists;
-        for (int k = std::max(i - 2, 0); k <= std::min(i + 2, track.count - 1); ++k) {
-            if (k == i || !slopes[k].exists) continue;
-            ++sloping;
-            const Slope other = FindFlatSole(
-                stances[i], [&](const Vec& up) { return float(Distance(up, slopes[k].sole.up)); });
-            if (other.exists && other.off < nearest.off) nearest = other;
+    std::vector<bool> isTilted(track.count);
+    for (bool goesOn = true; goesOn;) {
+        goesOn = false;
+        const std::vector<Slope> known = slopes;
+        for (int i = 0; i < track.count; ++i) {
+            if (isTilted[i]) continue;
+            const Slope slope = FindSlopeAmong(known, stances[i], i);
+            if (!slope.exists) continue;
+            isTilted[i] = goesOn = true;
+            slopes[i] = slope;
+            track.positions[i] = slope.sole.place;
+            TiltFootstep(track, i, slope.sole.up);
         }
-        const Slope& slope = nearest.off < slopes[i].off + kNear || !slopes[i].exists ? nearest : slopes[i];
-        if (!slope.exists || sloping < 2) continue;
-        track.positions[i] = slope.sole.place;
-        TiltFootstep(track, i, slope.sole.up);
     }
 }
 

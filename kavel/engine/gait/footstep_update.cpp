@@ -123,8 +123,16 @@ void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFoo
 
 void RefreshTurnAngles(SkeletonRecord& record) {
     RefreshEulerPart(record, part::Turn, kNoNewKeys);
-    // The body goes another way between its keys than without angles: the feet still reach their footsteps.
-    if (record.turnKeys.eulerMode) AdaptLegKeysToFootsteps(record, 0, record.motionEndFrame);
+    if (record.turnKeys.eulerMode) FollowBodysAngles(record);
+}
+
+void FollowBodysAngles(SkeletonRecord& record) {
+    const int end = record.motionEndFrame;
+    if (!record.freeForm && !adaptLocks[AdaptLockVertical]) {
+        ReapplyVerticalKeyHeights(record, 0, end, HeightOf::LegLengthsWithinReach);
+        BuildAirbornePeriods(record);
+    }
+    AdaptLegKeysToFootsteps(record, 0, end);
 }
 
 void UpdateAllFootstepMotion(SkeletonRecord& record) {

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <climits>
 
-#include "kavel/engine/gait/footstep_leg_keys.h"
+#include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/keys/key_track.h"
 #include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -43,8 +43,7 @@ void TakeGeneratedAngles(SkeletonRecord& record, const NewKeys& newKeys, int sta
     RefreshEulerParts(record, newKeys);
     if (!HasEulerParts(record)) return;
     for (int part = -1; NextPartId(record, part);) SmoothNewKeys(record, part, start);
-    // The body goes another way between its keys than without angles: the legs still reach their footsteps.
-    AdaptLegKeysToFootsteps(record, 0, record.motionEndFrame);
+    FollowBodysAngles(record);
 }
 
 }  // namespace kavel

@@ -187,6 +187,7 @@ void KeyTurn(KeyEdit& edit) {
     TurnKeyRecord& pose = record.turnCurrent;
     if (edit.Stores() && !list.eulerMode) Store(QuatToEulerFields(pose.rotation), pose.eulers);
     ChangeKey(edit, list, pose);
+    if (edit.Stores()) RefreshKeyAngles(list, {.from = edit.time, .to = edit.time, .isPosed = true});
     edit.RecomputeTangents(edit.part, edit.linkTracks);
     if (!edit.updates) return;
     list.EnforceQuatContinuity();
@@ -248,9 +249,33 @@ LimbKeyRecord MakeLimbKey(SkeletonRecord& record, LimbRecord& limb) {
     return key;
 }
 
+// Between a key and one that is planted there, a new key that leaves the hand or foot alone is planted, too:
+// it would slide on from its way to that place.
+bool IsSetWhilePlanted(const KeyEdit& edit, LimbRecord& limb) {
+    return !limb.newKeyKindSet && StaysPlanted(limb, edit.key) &&
+           ReachesForHold(edit.record, limb, limb.keys.records[edit.key - 1]);
+}
+
+// The first key that holds a hand or foot in its place has nothing to stay planted from. It stays where it is
+// when the hand or foot is held elsewhere before it.
+bool MovesFirstHold(const KeyEdit& edit, LimbRecord& limb) {
+    const auto& keys = limb.keys.records;
+    const int next = edit.key;
+    return keys[next].ikJoinedPivot && IsHeld(limb.current) && (next == 0 || !IsHeld(keys[next - 1])) &&
+           !IsWhereKeyHoldsIt(edit.record, limb, keys[next]);
+}
+
+void FitHoldAround(const KeyEdit& edit, LimbRecord& limb) {
+    const bool isOnFootsteps = IsLegLimb(limb) && !IsFreeFormAtTime(edit.record, edit.time);
+    if (edit.change != Change::Insert || edit.key >= int(limb.keys.records.size()) || isOnFootsteps) return;
+    if (IsSetWhilePlanted(edit, limb)) limb.current.ikJoinedPivot = 1;
+    if (MovesFirstHold(edit, limb)) limb.keys.records.Edit(edit.key).ikJoinedPivot = 0;
+}
+
 void ChangeLimbKey(KeyEdit& edit, LimbRecord& limb) {
     LimbKeyList& list = limb.keys;
     if (edit.releasesLimb && edit.Stores()) ReleaseLimb(limb.current);
+    FitHoldAround(edit, limb);
     if (edit.releasesLimb && edit.change != Change::Insert) ReleaseLimb(list.records.Edit(edit.key));
     if (edit.change == Change::Remove) {
         list.DeleteKeyLinks(edit.key, edit.linkTracks);
@@ -262,7 +287,7 @@ void ChangeLimbKey(KeyEdit& edit, LimbRecord& limb) {
         return;
     }
     const LinkTrackSet added = GetAddedLinkTracks(*list.track, edit.key, edit.linkTracks);
-    list.SetKey(pose, edit.key, edit.linkTracks, IsLegGroupPartId(edit.part), limb.hasExtraLink == 1);
+    list.SetKey(pose, edit.key, edit.linkTracks, IsLegGroupPartId(edit.part), limb.hasExtraLink);
     if (list.track->separateTracks && MaskHasLimbLinks(edit.record, edit.part, edit.linkTracks)) {
         // Toes that the key has already turn with the foot.
         DigitRecord(&digits)[kMaxDigits] = list.records.Edit(edit.key).pose.digits;

@@ -46,10 +46,16 @@ int OffsetInPeriod(const Key& key, int length) {
 bool FindInterval(const FootprintTrack& track, int side, const Key& key, int* start, int* length) {
     const int index = key.footstepIndex;
     if (key.footstepPeriodKind == InFreeFormPeriod) {
-        if (index < 0 || index >= track.count) return false;
-        const StepList& steps = track.sideLists[track.sides[index]];
-        const size_t following = size_t(track.sideSlots[index]) + 1;
-        const int stepEnd = track.EntryOf(index).End();
+        // It began where a foot was lifted. Footsteps of both feet may have changed their order since.
+        const auto begins = [&key](const GaitTransition& transition) {
+            return transition.liftOff && transition.time == key.footstepPeriodStart;
+        };
+        const auto lifted = std::ranges::find_if(track.savedTransitions, begins);
+        if (lifted == track.savedTransitions.end()) return false;
+        const StepList& steps = track.sideLists[lifted->eventSide];
+        const size_t slot = lifted->eventSide ? lifted->slot1 : lifted->slot0, following = slot + 1;
+        if (slot >= steps.size()) return false;
+        const int stepEnd = steps[slot].End();
         // The other foot may be the last to leave the ground now.
         *start = stepEnd;
         *length = 0;

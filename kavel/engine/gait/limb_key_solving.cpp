@@ -37,7 +37,7 @@ void ResolveLimbKeys(SkeletonRecord& record, LimbRecord& limb) {
             limb.current.pose.rotation = key.pose.rotation;
         }
         RefreshLimbEulerValues(limb, limb.current, time);
-        list.SetKey(limb.current, k, list.track->GetAllLinkTracksMask(), isLeg, limb.hasExtraLink == 1);
+        list.SetKey(limb.current, k, list.track->GetAllLinkTracksMask(), isLeg, limb.hasExtraLink);
     }
     list.EnforceQuatContinuity();
     list.EnforceLinkQuatContinuity();

@@ -163,6 +163,9 @@ void GenerateTailSwayKeys(SkeletonRecord& record) {
     SyncLinkTrackCounts(record);
     const bool isSeparate = tail.keys.track->separateTracks != 0;
 
+    // Tails of more links sway like those of five, each link by its share: else they would roll up.
+    constexpr double kUsualLinks = 5;
+    const double share = std::min(kUsualLinks / links, 1.0);
     const double period = double(kSwayFrames) * kGaitFrame;
     const int delay = int(2 * period / (4 * links));
     ChainKeyRecord& pose = tail.current;
@@ -175,9 +178,9 @@ void GenerateTailSwayKeys(SkeletonRecord& record) {
         const double upwards = std::sin(std::cos(theta / (4.7 * period)) * period * 0.125 + theta / period);
         for (int j = 0; j < links; ++j) {
             float* angles = pose.eulers + 3 * j;
-            const double growth = 1 + 0.01 * (3 * j + 1) * (3 * j + 1);
-            angles[0] = j == 0 ? -0.2f : float(0.1 * upwards);
-            angles[1] = float(0.1 * growth * sideways);
+            const double outwards = 3 * j * share + 1, growth = 1 + 0.01 * outwards * outwards;
+            angles[0] = j == 0 ? -0.2f : float(0.1 * share * upwards);
+            angles[1] = float(0.1 * share * growth * sideways);
             angles[2] = 0;
             pose.rotations[j] = EulerTripleToQuat(angles[2], angles[0], angles[1], false, 0);
         }

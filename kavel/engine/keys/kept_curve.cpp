@@ -251,6 +251,18 @@ void KeepCurveThroughKey(KeyTrack& track, int key, int linkTrack, const KeyDiffe
     pass(bend(key, after, last), {Times(end.arriving, 1 - u), end.leaving});
 }
 
+void KeepCurveBesideKey(KeyTrack& track, int key, int linkTrack, const KeyDifference& difference) {
+    const PlaceBetweenKeys around(track, key, linkTrack);
+    if (!around.isBetween) return;
+    const auto [before, after, first, last, isBetween, u] = around;
+    const auto bend = [&](int a, int b, int c) { return Bend(track, linkTrack, a, b, c, difference); };
+    const std::vector<bool> counts = difference(before, after).counts;
+    if (difference(before, key).counts != counts || difference(key, after).counts != counts) return;
+    const Passage start = bend(first, before, after).Pass(), end = bend(before, after, last).Pass();
+    PassAs(track, bend(first, before, key), {start.arriving, Times(start.leaving, u)});
+    PassAs(track, bend(key, after, last), {Times(end.arriving, 1 - u), end.leaving});
+}
+
 void KeepCurveWithoutKey(KeyTrack& track, int key, int linkTrack, const KeyDifference& difference) {
     const PlaceBetweenKeys around(track, key, linkTrack);
     if (!around.isBetween) return;

@@ -24,6 +24,9 @@ using KeyDifference = std::function<KeyWay(int from, int to)>;
 void KeepCurveThroughKey(KeyTrack& track, int key, int linkTrack, const KeyDifference& difference);  // after
 void KeepCurveWithoutKey(KeyTrack& track, int key, int linkTrack, const KeyDifference& difference);  // before
 
+// A key that was added to move the curve elsewhere does so between its neighbours only.
+void KeepCurveBesideKey(KeyTrack& track, int key, int linkTrack, const KeyDifference& difference);
+
 // A key of a motion that was cut out of another one leads it as the same key did there, also where its
 // neighbour was cut off, or where one was added to hold what the last key held.
 struct CurveKey {

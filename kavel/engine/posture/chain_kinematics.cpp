@@ -120,10 +120,13 @@ void SetDefaultChainPose(ChainRecord& chain) {
         const float spine[12] = {2 * a, c / 2, b, a / 2, 0.3f * c, b, a / 2, -c / 2, b, a / 2, -0.3f * c, b};
         std::copy_n(spine, 12, values);
     } else {
-        for (int i = 2; i < count; i += 3) {
-            values[i - 2] = 6 * a / count;
-            values[i - 1] = (2 * i < count ? 4.8f : -4.8f) * c / count;
-            values[i] = 12 * b / count;
+        const int links = count / 3;
+        for (int link = 0; link < links; ++link) {
+            const int fromMiddle = links - 1 - 2 * link;
+            const float back = fromMiddle > 0 ? 4.8f : fromMiddle < 0 ? -4.8f : 0;  // the body stays over the hips
+            values[3 * link] = 6 * a / count;
+            values[3 * link + 1] = back * c / count;
+            values[3 * link + 2] = 12 * b / count;
         }
     }
     chain.current.valueCount = count;

@@ -31,28 +31,40 @@ bool TurnsFarther(const EulerAngles& from, const EulerAngles& to) {
     return false;
 }
 
-// The angles that those of a pose at the time continue. anglesOf finds a link's angles in a key.
+EulerAngles Continue(const Rotation& rotation, const EulerAngles& formerAngles, int order) {
+    return QuatToEulerOrdered(Quat(rotation.x, rotation.y, rotation.z, rotation.w), formerAngles, order);
+}
+
+// Whether the rotation's angles that come next to these are less than that away from each of them.
+bool IsWithin(float distance, const EulerAngles& angles, const Rotation& rotation, int order) {
+    const EulerAngles found = Continue(rotation, angles, order);
+    for (int i = 0; i < 3; ++i)
+        if (!(std::abs(found[i] - angles[i]) < distance)) return false;
+    return true;
+}
+
+// The angles that those of a rotation at the time continue. anglesOf finds a link's angles in a key.
 template <typename Record, typename Get>
-EulerAngles FindFormerAngles(const KeyList<Record>& list, int order, int time, LinkPlace link, Get anglesOf) {
+EulerAngles FindFormerAngles(const KeyList<Record>& list, int order, int time, const Rotation& rotation,
+                             LinkPlace link, Get anglesOf) {
     if (list.records.empty()) return {};
     const KeyTrack& track = *list.track;
     const LinkTrackSet linkTracks = LinkTrackBit(link.linkTrack);
     const int key = track.FindLinkKeyAtOrBeforeTime(time, linkTracks);
     const bool isAtKey = track.keys[key].time == time;
-    const int former = isAtKey ? track.PrevKeyInLinkTracks(key, linkTracks) : key;
-    const EulerAngles angles = LoadVec(anglesOf(list.records[former]));
+    const KeySegment s = track.GetLinkTrackSegment(time, link.linkTrack);
+    const EulerAngles onCurve =
+        InterpolateEulerKeysBezier(track, LoadVec(anglesOf(list.records[s.first])),
+                                   LoadVec(anglesOf(list.records[s.second])), order, link.tangents, s)
+            .angles;
+    // What changes little keeps its way there, which may not be the shortest one.
+    if (IsWithin(kHalfPi, onCurve, rotation, order)) return onCurve;
 
     // Between keys that turn the link more than half round, the way there would be lost.
+    const int former = isAtKey ? track.PrevKeyInLinkTracks(key, linkTracks) : key;
     const int next = isAtKey ? key : track.NextKeyInLinkTracks(key, linkTracks);
-    if (!TurnsFarther(angles, LoadVec(anglesOf(list.records[next])))) return angles;
-    const KeySegment s = track.GetLinkTrackSegment(time, link.linkTrack);
-    return InterpolateEulerKeysBezier(track, LoadVec(anglesOf(list.records[s.first])),
-                                      LoadVec(anglesOf(list.records[s.second])), order, link.tangents, s)
-        .angles;
-}
-
-EulerAngles Continue(const Rotation& rotation, const EulerAngles& formerAngles, int order) {
-    return QuatToEulerOrdered(Quat(rotation.x, rotation.y, rotation.z, rotation.w), formerAngles, order);
+    const EulerAngles angles = LoadVec(anglesOf(list.records[former]));
+    return TurnsFarther(angles, LoadVec(anglesOf(list.records[next]))) ? onCurve : angles;
 }
 
 // Keys that needn't change stay shared with the copies for undo.
@@ -65,10 +77,7 @@ bool AreSame(const EulerAngles& a, const EulerAngles& b) {
 
 bool Describe(const EulerAngles& angles, const Rotation& rotation, int order) {
     constexpr float kSame = 0.01f;
-    const EulerAngles found = Continue(rotation, angles, order);
-    for (int i = 0; i < 3; ++i)
-        if (!(std::abs(found[i] - angles[i]) < kSame)) return false;
-    return true;
+    return IsWithin(kSame, angles, rotation, order);
 }
 
 // What is done with each link of a part, whose angles and rotation two functions find in a key.
@@ -76,14 +85,27 @@ bool Describe(const EulerAngles& angles, const Rotation& rotation, int order) {
 template <typename Record>
 auto RefreshPose(const KeyList<Record>& list, int order, Record& pose, int time) {
     return [&list, order, &pose, time](LinkPlace link, auto anglesOf, auto rotationOf) {
-        const EulerAngles former = FindFormerAngles(list, order, time, link, anglesOf);
-        Store(Continue(rotationOf(pose), former, order), anglesOf(pose));
+        const Rotation& rotation = rotationOf(pose);
+        const EulerAngles former = FindFormerAngles(list, order, time, rotation, link, anglesOf);
+        Store(Continue(rotation, former, order), anglesOf(pose));
     };
+}
+
+// The pose of a key goes on from the one before it. The part would turn all the way back behind it.
+template <typename Record, typename Get>
+bool TurnsBackBehind(const KeyList<Record>& list, int time, LinkPlace link, Get anglesOf) {
+    const LinkTrackSet linkTracks = LinkTrackBit(link.linkTrack);
+    const int key = list.track->FindLinkKeyAtOrBeforeTime(time, linkTracks);
+    const auto at = [&](int i) { return LoadVec(anglesOf(list.records[i])); };
+    const EulerAngles former = at(list.track->PrevKeyInLinkTracks(key, linkTracks)),
+                      next = at(list.track->NextKeyInLinkTracks(key, linkTracks));
+    return TurnsFarther(at(key), next) && !TurnsFarther(former, next);
 }
 
 template <typename Record>
 auto RefreshKeys(KeyList<Record>& list, int order, NewKeys newKeys) {
     return [&list, order, newKeys](LinkPlace link, auto anglesOf, auto rotationOf) {
+        if (newKeys.isPosed && !TurnsBackBehind(list, newKeys.from, link, anglesOf)) return;
         const KeyTrack& track = *list.track;
         std::vector<EulerAngles> before(list.records.size());
         for (std::size_t i = 0; i < before.size(); ++i) before[i] = LoadVec(anglesOf(list.records[i]));
@@ -107,7 +129,7 @@ auto RefreshKeys(KeyList<Record>& list, int order, NewKeys newKeys) {
 template <typename Visit>
 void VisitLimbLinks(const LimbRecord& limb, const Visit& visit) {
     const int upper = IsLegLimb(limb) ? 0 : 1;
-    const int end = IsLegLimb(limb) && limb.hasExtraLink != 1 ? 2 : 3;
+    const int end = IsLegLimb(limb) && !limb.hasExtraLink ? 2 : 3;
     visit(
         LinkPlace{upper, upper}, [](auto& key) { return &key.upperEuler[0]; },
         [](auto& key) -> auto& { return key.upperRotation; });

@@ -16,8 +16,6 @@
 namespace kavel {
 namespace {
 
-constexpr int kWithHorseLink = 1;
-
 // The node of the centre of mass is a small part of the pelvis.
 float ComNodeSize(const SkeletonRecord& record) {
     return record.scaledDisplay ? 0.05f * record.pelvisDims[CentreToHip] : 1.0f;
@@ -155,7 +153,7 @@ void RunChainForwardKinematics(ChainRecord& chain) {
 }
 
 void UpdateLimbLinkMatrices(LimbRecord& limb, bool scaledDisplay) {
-    const int links = limb.hasExtraLink == kWithHorseLink ? 3 : 2;
+    const int links = limb.hasExtraLink ? 3 : 2;
     for (int k = 0; k < links; ++k) {
         LimbLinkRecord& link = limb.links[k];
         BuildLimbLinkMatrix(limb, k);

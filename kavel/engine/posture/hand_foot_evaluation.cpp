@@ -19,6 +19,11 @@
 namespace kavel {
 namespace {
 
+bool AreTurnedAlike(const Rotation& a, const Rotation& b) {
+    constexpr double kAlike = 1 - 1e-6;  // within a sixth of a degree
+    return std::abs(Dot(a, b)) > kAlike;
+}
+
 // The poses of the keys around a time.
 struct Surroundings {
     Surroundings(const LimbKeyList& list, int time, int linkTrack)
@@ -51,16 +56,19 @@ struct Surroundings {
     }
 
     // While an IK object holds the limb, orientations are kept in its space: those of keys that it doesn't
-    // hold are no part of the curve. Nor does a held limb swing along with the keys around.
+    // hold are no part of the curve. Nor does a held limb swing along with the keys around, and one that
+    // stands still doesn't rock before it rolls on.
     Surroundings AsHeld() const {
         const auto isHeld = [this](int i) { return keys[i]->ikSpace == kObjectSpace; };
         Surroundings held = *this;
         if (!isHeld(1) || !isHeld(2)) return held;
-        if (!isHeld(0)) {
+        const bool isStill =
+            IsPlanted() && AreTurnedAlike(keys[1]->pose.orientation, keys[2]->pose.orientation);
+        if (isStill || !isHeld(0)) {
             held.keys[0] = keys[1];
             held.segment.previous = segment.first;
         }
-        if (!isHeld(3)) {
+        if (isStill || !isHeld(3)) {
             held.keys[3] = keys[2];
             held.segment.following = segment.second;
         }

@@ -111,7 +111,7 @@ void FixKneeExtensionAtKey(SkeletonRecord& record, LimbRecord& leg, float maximu
     }
     pose.pose.orientation = LimbRotationToLocal(leg, record.rootMatrix, pose.pose.orientation);
     RefreshLimbEulerValues(leg, pose, keys.track->keys[key].time);
-    keys.SetKey(pose, key, keys.track->GetAllLinkTracksMask(), true, leg.hasExtraLink == 1);
+    keys.SetKey(pose, key, keys.track->GetAllLinkTracksMask(), true, leg.hasExtraLink);
 }
 
 }  // namespace kavel

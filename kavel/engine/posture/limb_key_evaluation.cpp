@@ -18,7 +18,7 @@ int PartOf(const LimbRecord& limb) {
 
 // Hand or foot.
 int EndLinkIndex(const LimbRecord& limb) {
-    return IsLegLimb(limb) && limb.hasExtraLink != 1 ? 2 : 3;
+    return IsLegLimb(limb) && !limb.hasExtraLink ? 2 : 3;
 }
 
 // The place of a time among the keys of a link.
@@ -119,7 +119,7 @@ void EvaluateLimbAtTime(const SkeletonRecord& record, LimbRecord& limb, int time
     };
 
     LimbKeyRecord& pose = limb.current;
-    if (IsLegLimb(limb) && limb.hasExtraLink == 1) {
+    if (IsLegLimb(limb) && limb.hasExtraLink) {
         const LinkSegment segment = segmentOf(horse);
         const auto jointOf = [](int j) { return [j](const LimbKeyRecord& key) { return key.joint[j]; }; };
         pose.joint[HorseAnkle] = InterpolateAngle(list, segment, kBendComponent, jointOf(HorseAnkle));

@@ -18,12 +18,6 @@
 namespace kavel {
 namespace {
 
-enum LinkMode : int { TwoLinks = 0, WithHorseLink = 1 };
-
-bool HasKinematics(const LimbRecord& limb) {
-    return limb.hasExtraLink == TwoLinks || limb.hasExtraLink == WithHorseLink;
-}
-
 void SetJoint(LimbRecord& limb, int joint, const Vec& position) {
     limb.joints[joint] = position;
 }
@@ -100,7 +94,7 @@ void SolveHorseLinkLegIK(LimbRecord& limb) {
 }
 
 void SolveJoints(LimbRecord& limb) {
-    if (limb.hasExtraLink == WithHorseLink)
+    if (limb.hasExtraLink)
         SolveHorseLinkLegIK(limb);
     else
         SolveTwoLinks(limb, limb.current.endPosition);
@@ -117,7 +111,7 @@ void TiltUpperLink(LimbRecord& limb, float angleAboutZ) {
 }
 
 int LinkCount(const LimbRecord& limb) {
-    return limb.hasExtraLink == WithHorseLink ? 3 : 2;
+    return limb.hasExtraLink ? 3 : 2;
 }
 
 void ScaleLink(LimbLinkRecord& link, float length) {
@@ -134,7 +128,6 @@ void BlendAngles(float t, bool bothAngles, const LimbKeyRecord& a, const LimbKey
 }  // namespace
 
 void LimbForwardKinematics(LimbRecord& limb) {
-    if (!HasKinematics(limb)) return;
     LimbKeyRecord& pose = limb.current;
     Point middle;
     TwoBoneForward(pose.joint[ElbowOrKnee], limb.linkLength, pose.endPosition, pose.pole, middle,
@@ -142,7 +135,7 @@ void LimbForwardKinematics(LimbRecord& limb) {
     ResetRoot(limb);
     SetJoint(limb, 1, middle);
     SetJoint(limb, 2, pose.endPosition);
-    if (limb.hasExtraLink != WithHorseLink) return;
+    if (!limb.hasExtraLink) return;
 
     Vec direction = RotateVectorAboutAxis(LinkDirection(limb, 1), pose.pole, pose.joint[HorseAnkle]);
     DirectionToAngles(&pose.joint[HorsePitch], &pose.joint[HorseYaw], direction);
@@ -169,7 +162,7 @@ LegTurns GetLegTurns(LimbRecord& leg) {
     };
     LegTurns turns;
     turns.knee = TurnAbout(Unit(pose.endPosition), NaturalPole(pose.endPosition), pose.pole);
-    if (leg.hasExtraLink == WithHorseLink) {
+    if (leg.hasExtraLink) {
         const Vec own = horseLink();
         SolveLegIK(leg, {turns.knee, 0});
         turns.horse = TurnAbout(pose.pole, horseLink(), own);
@@ -182,7 +175,7 @@ LegTurns GetLegTurns(LimbRecord& leg) {
 void SolveLegIK(LimbRecord& leg, const LegTurns& turns) {
     LimbKeyRecord& pose = leg.current;
     pose.pole = RotateVectorAboutAxis(NaturalPole(pose.endPosition), pose.endPosition, turns.knee);
-    if (leg.hasExtraLink == WithHorseLink) {
+    if (leg.hasExtraLink) {
         ResetHorseDirection(leg);
         const Vec natural = AnglesToDirection(pose.joint[HorsePitch], pose.joint[HorseYaw]);
         const Vec direction = RotateVectorAboutAxis(natural, pose.pole, turns.horse);
@@ -192,14 +185,12 @@ void SolveLegIK(LimbRecord& leg, const LegTurns& turns) {
 }
 
 void SolveLimbIK(LimbRecord& limb) {
-    if (!HasKinematics(limb)) return;
     limb.rememberedTarget = limb.current.endPosition;
     SolveJoints(limb);
     LimbForwardKinematics(limb);
 }
 
 void SolveLimbIKSwivel(LimbRecord& limb, float swivel) {
-    if (!HasKinematics(limb)) return;
     LimbKeyRecord& pose = limb.current;
     pose.pole = MakePerpendicular(pose.endPosition, pose.pole);
     pose.pole = RotateVectorAboutAxis(pose.pole, pose.endPosition, swivel);
@@ -218,7 +209,7 @@ void TurnLimbToPole(LimbRecord& limb) {
     const Vec direction = AnglesToDirection(pose.joint[HorsePitch], pose.joint[HorseYaw]);
     pose.upperRotation = QuatFromFrameAxes(QuatToMatrix(pose.upperRotation).x, pose.pole);
     LimbForwardKinematics(limb);
-    if (limb.hasExtraLink != WithHorseLink) return;
+    if (!limb.hasExtraLink) return;
     pose.joint[HorseAnkle] = TurnAbout(pose.pole, LinkDirection(limb, 1), direction);
     LimbForwardKinematics(limb);
 }
@@ -308,7 +299,7 @@ void InitLimbPose(LimbRecord& limb, float rootX, float rootZ) {
         LimbLinkRecord& link = limb.links[i];
         ScaleLink(link, limb.linkLength[i]);
         link.volume = link.length * link.width * link.depth;
-        if (HasKinematics(limb)) BuildLimbLinkMatrix(limb, i);
+        BuildLimbLinkMatrix(limb, i);
     }
 }
 
@@ -327,7 +318,7 @@ float GetStraightLength(const LimbRecord& limb) {
 }
 
 Point GetLimbEndPosition(const LimbRecord& limb) {
-    const Vec& end = limb.joints[!HasKinematics(limb) ? 0 : limb.hasExtraLink == WithHorseLink ? 3 : 2];
+    const Vec& end = limb.joints[LinkCount(limb)];
     Point out = AffineTransformPoint(end, limb.baseWorld);
     out.w = 1;
     return out;
@@ -335,7 +326,7 @@ Point GetLimbEndPosition(const LimbRecord& limb) {
 
 void BlendLimbKeys(LimbRecord& limb, int from, int to, float t) {
     const auto& keys = limb.keys.records;
-    BlendAngles(t, limb.hasExtraLink != TwoLinks, keys[from], keys[to], limb.current);
+    BlendAngles(t, limb.hasExtraLink, keys[from], keys[to], limb.current);
     LimbForwardKinematics(limb);
 }
 

@@ -2,7 +2,7 @@
 //
 // Everything works in place on a limb's current posture and joints, which are left consistent with each
 // other. Limb space starts at the shoulder or hip. A limb with a horse link has a third link between the
-// lower one and the foot; hasExtraLink values other than 0 and 1 mean that there are no kinematics.
+// lower one and the foot.
 #pragma once
 
 #include "kavel/engine/math/values.h"

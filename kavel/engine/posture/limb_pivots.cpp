@@ -153,17 +153,31 @@ bool StaysPlanted(const LimbRecord& limb, int i) {
     return i > 0 && keys[i].ikJoinedPivot && keys[i].ikBlend == 1 && IsHeld(keys[i]) && IsHeld(keys[i - 1]);
 }
 
-bool HoldsOutOfReach(const LimbRecord& limb, int i) {
+static bool IsStretched(const LimbRecord& limb) {
     constexpr float STRETCHED = 0.999f;  // of the limb's length
+    return Length(limb.current.endPosition) > STRETCHED * GetStraightLength(limb);
+}
+
+bool HoldsOutOfReach(const LimbRecord& limb, int i) {
     const LimbKeyRecord& key = limb.keys.records[i];
-    return key.ikSpace == kObjectSpace && key.ikBlend == 1 &&
-           Length(limb.current.endPosition) > STRETCHED * GetStraightLength(limb);
+    return key.ikSpace == kObjectSpace && key.ikBlend == 1 && IsStretched(limb);
+}
+
+static Vec GetWayToHold(const SkeletonRecord& record, LimbRecord& limb, const LimbKeyRecord& key) {
+    return LimbPointFromLocal(limb, record.rootMatrix, key.firstPivot) - GetPivotOf(limb, key);
 }
 
 bool IsWhereKeyHoldsIt(const SkeletonRecord& record, LimbRecord& limb, const LimbKeyRecord& key) {
     constexpr float STAYS = 0.001f;  // of the limb's length
-    const Point pivot = LimbPointToLocal(limb, record.rootMatrix, GetPivotOf(limb, key));
-    return IsHeld(key) && Distance(pivot, key.firstPivot) <= STAYS * limb.totalLength;
+    return IsHeld(key) && Length(GetWayToHold(record, limb, key)) <= STAYS * limb.totalLength;
+}
+
+bool ReachesForHold(const SkeletonRecord& record, LimbRecord& limb, const LimbKeyRecord& key) {
+    constexpr double TOWARDS = 0.02;
+    if (IsWhereKeyHoldsIt(record, limb, key)) return true;
+    const Vec along = limb.baseWorld * limb.current.endPosition - limb.baseWorld.origin;
+    return IsHeld(key) && IsStretched(limb) &&
+           AngleBetween(Unit(GetWayToHold(record, limb, key)), Unit(along)) < TOWARDS;
 }
 
 void FollowFormerPivot(SkeletonRecord& record, LimbRecord& limb, int i) {
@@ -186,7 +200,7 @@ bool IsOnTiltedFootstep(const SkeletonRecord& record, int side, int time) {
 
 void KeepLegPivotContinuous(SkeletonRecord& record, int time, int side) {
     LimbRecord& leg = record.legs[side];
-    if (leg.hasExtraLink == 1 || leg.keys.records.empty() || leg.keys.track->HasKeyAtTime(time)) return;
+    if (leg.hasExtraLink || leg.keys.records.empty() || leg.keys.track->HasKeyAtTime(time)) return;
     const LimbKeyRecord& key = leg.keys.records[leg.keys.track->FindKeyAtOrBeforeTime(time)];
     if (!key.ikSpace || key.ikBlend == 0 || IsOnTiltedFootstep(record, side, time)) return;
     Point pivot;

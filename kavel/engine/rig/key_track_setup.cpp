@@ -39,7 +39,7 @@ void ForEachListAndLayout(SkeletonRecord& record, const Visit& visit) {
     for (ChainRecord& ponytail : record.ponytails) visitChain(ponytail);
     for (const auto& xtra : record.xtras) visitChain(*xtra, true);
     for (PropRecord& prop : record.props) visit(prop.keys, TrackLayout{});
-    for (LimbRecord& leg : record.legs) visit(leg.keys, TrackLayout{leg.hasExtraLink == 1 ? 4 : 3, true});
+    for (LimbRecord& leg : record.legs) visit(leg.keys, TrackLayout{leg.hasExtraLink ? 4 : 3, true});
     for (int side = 0; side < 2; ++side) visit(record.arms[side].keys, ArmLayout(record, side == 0 ? 1 : 0));
     visit(record.clipPath, TrackLayout{});
     visit(record.redirectedPath, TrackLayout{});

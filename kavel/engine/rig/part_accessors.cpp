@@ -5,6 +5,7 @@
 
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/scalars.h"
+#include "kavel/engine/rig/all_links.h"
 #include "kavel/engine/rig/skeleton_record.h"
 
 namespace kavel {
@@ -94,7 +95,7 @@ LinkRole GetPartLinkRole(const SkeletonRecord& record, int id, int link) {
     const LimbRecord* limb = GetLimbRecordOfPart(record, id);
     if (!limb) return NoLimb;
     const bool isLeg = IsLegLimb(*limb);
-    return LinkRoleOfIndex(link, isLeg, isLeg && limb->hasExtraLink == 1);
+    return LinkRoleOfIndex(link, isLeg, isLeg && limb->hasExtraLink);
 }
 
 int GetLimbPartId(const SkeletonRecord& record, const LimbRecord& limb) {
@@ -154,7 +155,7 @@ int GetLinkCount(const SkeletonRecord& record, int id) {
     if (IsFingersPartId(id)) return limb->boxLinkCount < 1 ? 0 : limb->hand.digits[0].linkCount;
     if (IsToesPartId(id)) return limb->hand.digits[0].linkCount;
     if (IsArmGroupPartId(id)) return 4;
-    if (IsLegGroupPartId(id)) return limb->hasExtraLink == 1 ? 4 : 3;
+    if (IsLegGroupPartId(id)) return limb->hasExtraLink ? 4 : 3;
     if (IsTwistLinkId(id)) return record.twistLinkCount[TwistIdToIndex(id)];
     if (IsXtraId(id)) {
         const XtraRecord* xtra = GetXtra(record, XtraIdToIndex(id));
@@ -374,7 +375,7 @@ int GetArmTrackLayout(const SkeletonRecord& record, int id, int* baseLinks, int*
 }
 
 LinkSet GetPartLinkMask(const SkeletonRecord& record, int id) {
-    return LinkSet::First(GetLinkCount(record, id));
+    return LinkSet::First(CountAllLinks(record, id));
 }
 
 LinkTrackSet GetPartAllLinkTracksMask(const SkeletonRecord& record, int id) {

@@ -79,7 +79,7 @@ KeyDifference GetKeyDifference(SkeletonRecord& record, int part, int linkTrack) 
         return !isSeparate || link == linkTrack;
     };
     if (const LimbRecord* limb = GetLimbRecordOfPart(record, part)) {
-        const bool isLeg = IsLegGroupPartId(part), hasHorseLink = limb->hasExtraLink == 1;
+        const bool isLeg = IsLegGroupPartId(part), hasHorseLink = limb->hasExtraLink;
         const int links = isLeg && !hasHorseLink ? 3 : 4;
         const bool digitsShare = limb->keys.track->linkTrackCount == links + 1;
         const float length = limb->totalLength;
@@ -145,6 +145,15 @@ KeyDifference GetKeyDifference(SkeletonRecord& record, int part, int linkTrack) 
     }
 }
 
+// Else handles shape it, or the footstep that a foot is on. How a held hand or foot turns has none.
+bool IsShapedByTension(const SkeletonRecord& record, int part, int time) {
+    const bool hasHandles = GetPartKeyTrack(record, part)->type == 1 && !GetLimbRecordOfPart(record, part);
+    const int side = IsNotRightSidePartId(part) ? kLeftSide : 0;
+    const bool isOnFootstep = IsLegGroupPartId(part) && !IsFreeFormAtTime(record, time) &&
+                              record.footsteps.GetPhaseAt(side, time) < InAir;
+    return !hasHandles && !isOnFootstep;
+}
+
 }  // namespace
 
 KeptMotion::KeptMotion(SkeletonRecord& record, int part, int time)
@@ -155,18 +164,9 @@ KeptMotion::KeptMotion(SkeletonRecord& record, int part, int time)
     shapedBefore = track.separateTracks ? former.linkTracks : LinkTrackSet::All();
 }
 
-// Else handles shape it, or the footstep that a foot is on. How a held hand or foot turns has none.
-bool KeptMotion::IsShapedByTension() const {
-    const bool hasHandles = GetPartKeyTrack(record, part)->type == 1 && !GetLimbRecordOfPart(record, part);
-    const int side = IsNotRightSidePartId(part) ? kLeftSide : 0;
-    const bool isOnFootstep = IsLegGroupPartId(part) && !IsFreeFormAtTime(record, time) &&
-                              record.footsteps.GetPhaseAt(side, time) < InAir;
-    return !KeysShapeMotion::IsOn() && !hasHandles && !isOnFootstep;
-}
-
 template <typename Do>
 void KeptMotion::ForEachCurveOf(int key, LinkTrackSet linkTracks, Do action) {
-    if (!IsShapedByTension()) return;
+    if (KeysShapeMotion::IsOn() || !IsShapedByTension(record, part, time)) return;
     KeyTrack& track = *GetPartKeyTrack(record, part);
     for (int i = 0; i < (track.separateTracks ? track.linkTrackCount : 1); ++i)
         if (linkTracks.Has(i) && (!track.separateTracks || track.IsKeyInLinkTrack(key, i)))
@@ -199,6 +199,13 @@ void KeptMotion::KeepWithoutKey(int key, LinkTrackSet linkTracks) {
     ForEachCurveOf(key, linkTracks, [&](KeyTrack& track, int i, const KeyDifference& difference) {
         if (!ReleaseCurve(track, key, i, difference)) KeepCurveWithoutKey(track, key, i, difference);
     });
+}
+
+void KeepMotionBesideKey(SkeletonRecord& record, int part, int time, int linkTrack) {
+    KeyTrack& track = *GetPartKeyTrack(record, part);
+    if (IsShapedByTension(record, part, time))
+        KeepCurveBesideKey(track, track.FindKeyAtOrBeforeTime(time), linkTrack,
+                           GetKeyDifference(record, part, linkTrack));
 }
 
 void KeepMotionOfWhole(SkeletonRecord& cut, int part, SkeletonRecord& whole, int start) {

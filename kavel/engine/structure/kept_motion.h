@@ -26,6 +26,9 @@ class KeysShapeMotion {
 // For a part that was cut out of a longer motion, from `start` on. Its keys lead it as they did there.
 void KeepMotionOfWhole(SkeletonRecord& cut, int part, SkeletonRecord& whole, int start);
 
+// After a key was added that takes the part elsewhere: the motion beyond the keys beside it stays as it was.
+void KeepMotionBesideKey(SkeletonRecord& record, int part, int time, int linkTrack);
+
 class KeptMotion {
   public:
     KeptMotion(SkeletonRecord& record, int part, int time);  // before the key is set
@@ -35,7 +38,6 @@ class KeptMotion {
     void KeepWithoutKey(int key, LinkTrackSet linkTracks);  // which it is about to leave
 
   private:
-    bool IsShapedByTension() const;
     template <typename Do>
     void ForEachCurveOf(int key, LinkTrackSet linkTracks, Do action);
 

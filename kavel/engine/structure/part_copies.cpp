@@ -104,7 +104,7 @@ void CopyLeg(SkeletonRecord& record, LimbRecord& to, const LimbRecord& from, int
     constexpr int kHorseLink = 2;
     const bool sizes = CopiesSizes(record);
     if (link == GetLinkCount(record, part::RightLeg) - 1) link = kHandOrFoot;
-    if (link == kHorseLink && to.boxLinkCount != from.boxLinkCount) return;
+    if (link == kHorseLink && to.hasExtraLink != from.hasExtraLink) return;
     switch (link) {
         case 0:
             CopyUpperLink(to, from);
@@ -238,7 +238,7 @@ void CompleteLegKeys(SkeletonRecord& motion) {
             if (!(links - key.linkTracks) || list.records[k].ikBlend > 0) continue;
             leg.current = list.records[k];
             EvaluateLimbAtTime(motion, leg, key.time);
-            EvaluateHandOrFootAtTime(motion, list, key.time, leg.current, false, leg.hasExtraLink != 0);
+            EvaluateHandOrFootAtTime(motion, list, key.time, leg.current, false, leg.hasExtraLink);
             LimbForwardKinematics(leg);
             leg.current.ikBlend = list.records[k].ikBlend;
             list.records.Edit(k) = leg.current;

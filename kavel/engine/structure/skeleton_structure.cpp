@@ -32,13 +32,13 @@ void SetSizes(float sizes[], std::initializer_list<float> units, float unit) {
 void SetLimbLinks(LimbRecord& limb, float unit, float upper, float horse, int linkCount) {
     SetSizes(limb.linkLength, {upper, upper, horse}, unit);
     for (int k = 0; k < linkCount; ++k) limb.links[k].width = limb.links[k].depth = limb.linkLength[k];
-    limb.boxLinkCount = limb.hasExtraLink == 1 ? 4 : 2;
-    limb.totalLength = (2 * upper + (limb.hasExtraLink == 1 ? horse : 0)) * unit;
+    limb.boxLinkCount = limb.hasExtraLink ? 4 : 2;
+    limb.totalLength = (2 * upper + (limb.hasExtraLink ? horse : 0)) * unit;
     limb.heightOffset = 15 * unit;
 }
 
 void BuildLeg(LimbRecord& leg, float unit, const StructureCounts::Side& counts) {
-    leg.hasExtraLink = counts.hasExtraLink != 0;
+    leg.hasExtraLink = counts.hasExtraLink;
     SetLimbLinks(leg, unit, leg.hasExtraLink ? 80 : 100, 40, 3);
     SetSizes(leg.hand.size, {29, 23, 19, 8}, unit);
     leg.hand.digitCount = std::clamp(counts.toes, 0, kMaxDigits);

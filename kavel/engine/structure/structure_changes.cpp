@@ -22,7 +22,6 @@
 namespace kavel {
 namespace {
 
-constexpr int kWithHorseLink = 1;
 constexpr float kSpineUnits = 104;  // length of the spine in figure units
 
 float SpineLength(const SkeletonRecord& record) {
@@ -81,7 +80,7 @@ void SetArms(SkeletonRecord& record, bool exist) {
 void SetLegLinks(SkeletonRecord& record, int i, int links) {
     LimbRecord& leg = record.legs[i];
     const float length = leg.totalLength;
-    leg.hasExtraLink = links == 4 ? kWithHorseLink : 0;
+    leg.hasExtraLink = links == 4;
     if (leg.hasExtraLink) {
         leg.boxLinkCount = 4;
         leg.linkLength[0] = leg.linkLength[1] = 0.4f * length;

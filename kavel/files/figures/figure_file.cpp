@@ -60,7 +60,7 @@ bool ReadFigureFile(SkeletonRecord& record, const char* path, bool figure, bool 
     }
     KeptRig kept(record);
     if (record.footsteps.count > 1) SaveFootstepComOffsets(record);
-    const bool hadHorseLink = record.legs[0].hasExtraLink == 1;
+    const bool hadHorseLink = record.legs[0].hasExtraLink;
     if (figure) {  // the file may have other numbers of links
         CompleteChainKeys(record);
         CompleteLegKeys(record);
@@ -79,7 +79,7 @@ bool ReadFigureFile(SkeletonRecord& record, const char* path, bool figure, bool 
     fileReading.FileVersion = kNewestFileVersion;
     if (!isWhole || !HasPossibleNumbers(target)) return false;
     kept.Forget();
-    horseLinkAdded = !hadHorseLink && record.legs[0].hasExtraLink == 1;
+    horseLinkAdded = !hadHorseLink && record.legs[0].hasExtraLink;
     return true;
 }
 

@@ -153,7 +153,7 @@ void ReadDigits(HandFootRecord& hand) {
 }
 
 void UpdateLegMeasures(LimbRecord& leg) {
-    leg.boxLinkCount = leg.hasExtraLink == 1 ? 4 : 2;
+    leg.boxLinkCount = leg.hasExtraLink ? 4 : 2;
     leg.totalLength = GetStraightLength(leg);
 }
 
@@ -170,7 +170,7 @@ void WriteLeg(const SkeletonRecord& record, LimbRecord& leg) {
 void ReadLeg(SkeletonRecord& record, LimbRecord& leg) {
     const int hasExtraLink = ReadInt() == 1;
     if (!FileStream.IsGood()) return;
-    if (leg.keys.track) FitLegLinkTracks(leg.keys, leg.hasExtraLink == 1 ? 4 : 3, hasExtraLink ? 4 : 3);
+    if (leg.keys.track) FitLegLinkTracks(leg.keys, leg.hasExtraLink ? 4 : 3, hasExtraLink ? 4 : 3);
     leg.hasExtraLink = hasExtraLink;
     FileStream.ReadFloat(&record.pelvisDims[CentreToHip]);
     ReadFloats(leg.linkLength);

@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "kavel/engine/gait/footstep_reshaping.h"
+#include "kavel/engine/gait/planted_pivot.h"
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
@@ -155,6 +156,11 @@ OnFormerLegs::OnFormerLegs(SkeletonRecord& record, const FormerFigure& former)
     for (int i = 0; i < 2; ++i) CopyLimbStructure(record.legs[i], former.legs[i]);
     CopyChainStructure(spine_, record.spine);
     CopyChainStructure(record.spine, former.spine);
+    for (int i = 0; i < 2; ++i) {
+        std::ranges::copy(record.arms[i].linkLength, armLinks_[i]);
+        const float ratio = RatioTo(GetArmLength(record.arms[i]), former.armLengths[i]);
+        for (float& length : record.arms[i].linkLength) length *= ratio;
+    }
     if (record.footsteps.refPelvisWidth > 0)
         record.pelvisDims[CentreToHip] = record.footsteps.refPelvisWidth;
     if (record.footsteps.refGravity > 0) record.gravity = record.footsteps.refGravity;
@@ -163,6 +169,7 @@ OnFormerLegs::OnFormerLegs(SkeletonRecord& record, const FormerFigure& former)
 OnFormerLegs::~OnFormerLegs() {
     for (int i = 0; i < 2; ++i) CopyLimbStructure(record_.legs[i], present_[i]);
     CopyChainStructure(record_.spine, spine_);
+    for (int i = 0; i < 2; ++i) std::ranges::copy(armLinks_[i], record_.arms[i].linkLength);
     record_.pelvisDims[CentreToHip] = pelvisWidth_;
     record_.gravity = gravity_;
     record_.balanceVector = balance_;
@@ -194,9 +201,23 @@ float GetSoleHeightOf(const LimbRecord& leg) {
     return GetLimbEndPosition(leg).y - leg.hand.size[AnkleHeight];
 }
 
+std::optional<float> GetHeightUnderHands(SkeletonRecord& record) {
+    const float body = record.comMatrix.origin.y;
+    if (std::min(GetSoleHeightOf(record.legs[0]), GetSoleHeightOf(record.legs[1])) < body) return {};
+    float lowest = body;
+    for (LimbRecord& arm : record.Arms()) {
+        const LimbKeyRecord pose = arm.current;
+        ChooseLowestPivot(record, arm);
+        lowest = std::min(lowest, arm.current.firstPivot.y);
+        arm.current = pose;
+    }
+    return lowest < body ? std::optional(lowest) : std::nullopt;
+}
+
 float GetSoleHeight(SkeletonRecord& record, int time) {
     EvaluatePosture(record, time, 1);
     RunForwardKinematics(record, false);
+    if (const auto underHands = GetHeightUnderHands(record)) return *underHands;
     return std::min(GetSoleHeightOf(record.legs[0]), GetSoleHeightOf(record.legs[1]));
 }
 

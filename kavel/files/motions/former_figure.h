@@ -52,7 +52,7 @@ Point GetPlaceOnFootstep(const LimbRecord& leg);  // below the ankle, from which
 // From there to the point that the foot turns about in the key, in the axes of the foot.
 Point WayToPivot(const LimbRecord& leg, LimbKeyRecord key);
 
-// As long as it lives the record stands on the legs that it had, and flies as long as it did.
+// As long as it lives the record stands on the legs that it had, reaches as far, and flies as long as it did.
 class OnFormerLegs {
   public:
     OnFormerLegs(SkeletonRecord& record, const FormerFigure& former);
@@ -64,6 +64,7 @@ class OnFormerLegs {
     SkeletonRecord& record_;
     LimbRecord present_[2];
     ChainRecord spine_;
+    float armLinks_[2][3];
     float pelvisWidth_, gravity_;
     const Point balance_;
 };
@@ -96,7 +97,9 @@ class LegsByAngles {
 // swimming, the time of the first key.
 int FindStandingTime(SkeletonRecord& record);
 float GetSoleHeightOf(const LimbRecord& leg);           // as it is posed
-float GetSoleHeight(SkeletonRecord& record, int time);  // of the lower foot
+// Of a body with its feet above it that stands on its hands, as it is posed.
+std::optional<float> GetHeightUnderHands(SkeletonRecord& record);
+float GetSoleHeight(SkeletonRecord& record, int time);  // of the lower foot, or under the hands
 // The point that stays in place while strides and heights are scaled: of the first footstep, else of the feet.
 Point WhereItStands(SkeletonRecord& record, int time);
 

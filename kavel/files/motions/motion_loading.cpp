@@ -209,6 +209,7 @@ std::unique_ptr<SkeletonRecord> CopyOfMaker(const SkeletonRecord& record) {
     auto maker = std::make_unique<SkeletonRecord>(true, false);
     CopyStructureAndPosture(*maker, GetFileFigureRecord(), true);
     CopySkeletonRecord(*maker, record);
+    if (record.footsteps.refGravity > 0) maker->gravity = record.footsteps.refGravity;  // the rig's has grown with it
     return maker;
 }
 
@@ -411,10 +412,12 @@ void TakeHostObjects(KavMaster& master, const KeptGrips& grips, const IKObjectPl
         std::optional<KeptGrips::Open> open;
         if (table.RetargetChoice != 0) open.emplace(master, grips);
         for (std::size_t limb = 0; limb < 4; ++limb) table.holds[limb] = grips.HoldsOf(limb);
-        // Hands were where these had them when the objects' places were noted.
+        // Hands were where these had them when the objects' places were noted. The figure stays without them.
+        StoreLinkDimensions(*master.evaluation.postMatrices, *master.records.record);
         const int resting = std::exchange(master.evaluation.extraTrackEnable, 1);
         table.ApplyLoadedHostObjects();
         master.evaluation.extraTrackEnable = resting;
+        UpdatePostMatrices(master, *master.records.record);
     }
     for (std::size_t limb = 0; limb < 4; ++limb)
         growth[limb] = master.ik.ikObjects[limb] ? RatioTo(sizes[limb], GetSize(*master.ik.ikObjects[limb])) : 1;
@@ -469,39 +472,45 @@ class FormerXtras {
     std::vector<std::vector<Xtra>> layers;  // from the base up
 };
 
-// Once more, on the figure that the file brought.
-bool ReadOntoOwnFigure(SkeletonRecord& file, const char* path) {
-    CopyStructureAndPosture(file, GetFileFigureRecord(), true);
-    return ReadMotionFile(file, path, nullptr, nullptr, {.asksFrameRate = false});
-}
+// The file's motion on the figure that it brought. Few loads need it: it is only read then.
+class MotionOnOwnFigure {
+  public:
+    explicit MotionOnOwnFigure(const char* path) : path(path) {}
+    ~MotionOnOwnFigure() {
+        if (file) DeleteOtherLayers(*file);
+    }
+    MotionOnOwnFigure(const MotionOnOwnFigure&) = delete;
+    MotionOnOwnFigure& operator=(const MotionOnOwnFigure&) = delete;
 
-// The rig's Xtras take the keys of their namesakes, and those that the file doesn't have keep theirs. The file is read
-// once more, onto its own figure.
-void TakeXtrasByName(SkeletonRecord& base, const FormerXtras& former, HostObjectAnims& table, const char* path,
-                     int layer) {
+    SkeletonRecord* Read() {  // null: it can't be
+        if (!file) {
+            file = std::make_unique<SkeletonRecord>(true, false);
+            CopyStructureAndPosture(*file, GetFileFigureRecord(), true);
+            isRead = ReadMotionFile(*file, path, nullptr, nullptr, {.asksFrameRate = false});
+        }
+        return isRead ? file.get() : nullptr;
+    }
+
+  private:
+    const char* const path;
+    std::unique_ptr<SkeletonRecord> file;
+    bool isRead = false;
+};
+
+// The rig's Xtras take the keys of their namesakes, and those that the file doesn't have keep theirs.
+void TakeXtrasByName(SkeletonRecord& base, const FormerXtras& former, HostObjectAnims& table,
+                     MotionOnOwnFigure& motion, int layer) {
     const std::vector<int> order = OrderXtrasLike(base, GetFileFigureRecord());
     if (AreXtrasInOrder(order)) return;
-    SkeletonRecord file(true, false);
-    if (!ReadOntoOwnFigure(file, path)) return;
+    SkeletonRecord* const file = motion.Read();
+    if (!file) return;
     former.RestoreKeys(base);
-    for (const SkeletonRecord& from : LayersOf(file))
+    for (const SkeletonRecord& from : LayersOf(*file))
         for (int i = 0; i < GetXtraCount(base); ++i)
             if (order[std::size_t(i)] != kNoXtra)
                 CopyChainTrack(*GetLayerRecord(base, std::max(layer, from.layerNumber)), from,
                                XtraIndexToId(order[std::size_t(i)]), XtraIndexToId(i));
-    DeleteOtherLayers(file);
     RenumberXtras(table, order);
-}
-
-// Those of the file's layers. They show on its own figure: it is read once more.
-std::vector<LimbOnLayer> FindLimbsRetargetedInFile(KavMaster& master, const SkeletonRecord& loaded,
-                                                   const char* path) {
-    if (!HasOtherLayers(loaded)) return {};
-    SkeletonRecord file(true, false);
-    std::vector<LimbOnLayer> retargeted;
-    if (ReadOntoOwnFigure(file, path)) retargeted = FindRetargetedLimbs(master, file);
-    DeleteOtherLayers(file);
-    return retargeted;
 }
 
 bool LoadMotion(KavMaster& master, const char* path, const MotionLoad& load) {
@@ -513,13 +522,14 @@ bool LoadMotion(KavMaster& master, const char* path, const MotionLoad& load) {
     const FollowersOnLayers followers(master, base, load.layer);
     const MotionReading how{.layer = load.layer, .asksFrameRate = !load.convertsFrameRate};
     const FormerXtras xtras(base);
+    MotionOnOwnFigure ofFile(path);
     std::vector<LimbOnLayer> retargeted;
     if (load.layer == 0) retargeted = FindRetargetedLimbs(master, base);
     if (!ReadMotionFile(base, path, &table, &places, how)) return false;
 
     const bool hasFigure = fileReading.FileVersion >= kFigureVersion;
     const bool keepsFigure = load.layer > 0 || !load.options.MatchFileStructure;
-    if (hasFigure && keepsFigure) TakeXtrasByName(base, xtras, table, path, load.layer);
+    if (hasFigure && keepsFigure) TakeXtrasByName(base, xtras, table, ofFile, load.layer);
     if (keepsFigure) xtras.RestorePoses(base);
     KeptGrips grips(base, load.layer == kAllLayers);
     bool isRefitted = false;
@@ -559,7 +569,9 @@ bool LoadMotion(KavMaster& master, const char* path, const MotionLoad& load) {
     StoreLinkDimensions(*master.evaluation.postMatrices, base);
     if (load.layer <= 0) followers.Settle();
     if (isRefitted) {
-        if (load.layer == kAllLayers) retargeted = FindLimbsRetargetedInFile(master, base, path);
+        SkeletonRecord* const file =
+            load.layer == kAllLayers && HasOtherLayers(base) ? ofFile.Read() : nullptr;
+        if (file) retargeted = FindRetargetedLimbs(master, *file);
         for (SkeletonRecord& layer : LayersAbove(base)) RetargetAgain(master, layer, retargeted);
     }
     return true;

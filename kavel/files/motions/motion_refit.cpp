@@ -155,6 +155,7 @@ void DropKeysToFootLevel(SkeletonRecord& record, int time) {
     // At a key the legs are posed by themselves. Between keys nothing holds them while they are refitted.
     EvaluatePosture(record, time, 1);
     RunForwardKinematics(record, false);
+    if (const auto underHands = GetHeightUnderHands(record)) return LowerBodyAndHands(record, *underHands);
     LimbRecord& lower = *std::ranges::min_element(record.legs, {}, GetSoleHeightOf);
     ChooseLowestPivot(record, lower);
     LowerBodyAndHands(record, lower.current.firstPivot.y);
@@ -293,10 +294,11 @@ void RefitAnimationToFigure(SkeletonRecord& record, const FormerFigure& former, 
     }
     const int standing = findStanding();
     // Thick soles, and feet that are a little above their footsteps or the ground, are so in proportion.
-    float formerSole, overGround = 0;
+    float formerSole, overGround = 0, overHands = 0;
     {
         const OnFormerLegs legs(record, former);
         formerSole = GetSoleHeight(record, standing);
+        if (GetHeightUnderHands(record)) overHands = record.comMatrix.origin.y - formerSole;
         const FootprintTrack& track = record.footsteps;
         const float start = track.count > 0 ? GetStartHeight(track) : formerSole;
         if (scaleAll) overGround = formerSole - GroundFor(start, track.refLegLength);
@@ -316,6 +318,7 @@ void RefitAnimationToFigure(SkeletonRecord& record, const FormerFigure& former, 
     FlipLegKeysToKneeDirection(record);
     MakeRotationsContinuous(record);
 
+    LowerVerticalKeys(record, overHands * (1 - ratio));  // the arms would only bend
     if (zeroFootHeight) {
         DropKeysToFootLevel(record, standing);
     } else {

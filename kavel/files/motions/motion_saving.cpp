@@ -211,6 +211,9 @@ int SaveKavfileSegmentI(KavMaster& rig, const char* path, int start, int end, in
     }
     segment.freeForm = segment.footsteps.allFreeForm = 1;
     segment.footsteps.Clear();
+    // It becomes a base, whichever layer was current.
+    std::ranges::copy(baseLayerName, segment.layerName);
+    segment.layerActive = 1;
     // Without the tracks it is for rigs that don't have them.
     if (!rig.sources.hostObjects->subAnims.empty()) BendLimbsForExtraTracks(segment, rig, start);
     if (!isBaked) PlaceMotion(segment, placement);

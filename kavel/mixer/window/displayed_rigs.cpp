@@ -125,6 +125,30 @@ void InsertDisplayedKavel(MixerMain& editor, KavMaster& master) {
         &master);
 }
 
+// A rig that was removed comes back to its place, and one that was added goes.
+class DisplayRest : public RestoreObj {
+  public:
+    explicit DisplayRest(KavMaster& master) : rig(&master), place(master.sources.mixerDisplayIndex) {}
+    void Restore(int) override { Exchange(); }
+    void Redo() override { Exchange(); }
+
+  private:
+    void Exchange() {
+        auto* const master = static_cast<KavMaster*>(rig.Get());
+        if (!master) return;
+        MixerMain& editor = GetMixerMain();
+        const int wanted = std::exchange(place, master->sources.mixerDisplayIndex);
+        if (wanted < 0) return RemoveKavelFromDisplay(editor, *master);
+        if (IsIn(editor.displayedKavs, master)) return;
+        const int shown = int(editor.displayedKavs.size());
+        editor.displayedKavs.insert(editor.displayedKavs.begin() + std::min(wanted, shown), master);
+        RenumberDisplayedKavels(editor);
+        ShowChangedMixes(editor);
+    }
+    WeakReference rig;
+    int place;  // -1: not shown
+};
+
 void AddFirstTrackgroup(Mixer& mixer) {
     if (!mixer.trackgroups.empty()) return;
     mixer.PutUndo();
@@ -156,6 +180,7 @@ void AddKavelToDisplay(MixerMain& editor, KavMaster& master) {
 void ShowKavelInMixer(MixerMain& editor, KavMaster& master) {
     if (IsIn(editor.displayedKavs, &master)) return;
     const RigEdit step(master, text::EnterMixerMode);
+    theHold.Put(new DisplayRest(master));
     Mixer& mixer = *master.sources.mixer;
     AddFirstTrackgroup(mixer);
     mixer.minimized = 0;
@@ -174,32 +199,6 @@ void RemoveKavelFromDisplay(MixerMain& editor, KavMaster& master) {
     }
     ShowChangedMixes(editor);
 }
-
-namespace {
-
-// A rig that was removed comes back to its place.
-class DisplayRest : public RestoreObj {
-  public:
-    explicit DisplayRest(KavMaster& master) : rig(&master), place(master.sources.mixerDisplayIndex) {}
-    void Restore(int) override {
-        auto* const master = static_cast<KavMaster*>(rig.Get());
-        MixerMain& editor = GetMixerMain();
-        if (!master || IsIn(editor.displayedKavs, master)) return;
-        const int shown = int(editor.displayedKavs.size());
-        editor.displayedKavs.insert(editor.displayedKavs.begin() + std::min(place, shown), master);
-        RenumberDisplayedKavels(editor);
-        ShowChangedMixes(editor);
-    }
-    void Redo() override {
-        if (auto* const master = static_cast<KavMaster*>(rig.Get())) RemoveKavelFromDisplay(GetMixerMain(), *master);
-    }
-
-  private:
-    WeakReference rig;
-    const int place;
-};
-
-}  // namespace
 
 void RemoveSelectedMixers(MixerMain& editor) {
     const std::vector<KavMaster*> shown = editor.displayedKavs;
@@ -310,6 +309,7 @@ void AddKavelsDialog(MixerMain& editor) {
     theHold.Begin();
     for (KavMaster* rig : choice.chosen) {
         Mixer& mixer = *rig->sources.mixer;
+        theHold.Put(new DisplayRest(*rig));
         AddFirstTrackgroup(mixer);
         mixer.minimized = 0;
         InsertDisplayedKavel(editor, *rig);

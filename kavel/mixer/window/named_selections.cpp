@@ -8,6 +8,8 @@
 #include "kavel/mixer/resources.h"
 #include "kavel/mixer/window/mixer_selection.h"
 #include "kavel/mixer/window/mixer_walks.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/rig_lookup.h"
 #include "platform/host/core/notify.h"
 #include "platform/host/files/scene_stream.h"
 #include "platform/host/panels/look.h"
@@ -29,18 +31,40 @@ std::vector<int> SelectedClips(const MixerMain& editor) {
     return clips;
 }
 
-// Clips that are gone leave their selections, and these go when they are empty.
-void DropLostClips(const MixerMain& editor, NamedSelections& selections) {
-    if (selections.entries.empty()) return;
+// Of each selection, by its place. Undo may bring back those that are gone, with a deleted rig for one. A rig that the
+// editor doesn't show has its clips still.
+std::vector<std::vector<int>> GetLivingClips(const MixerMain& editor) {
+    std::vector<std::vector<int>> clips;
+    for (const NamedSelection& entry : editor.namedSelections.entries) clips.push_back(entry.clips);
+    if (clips.empty()) return clips;
     std::set<int> living;
-    editor.ForEachMixer([&](BaseMixer& mixer) {
+    const auto add = [&](BaseMixer& mixer) {
         mixer.ForEachClip([&](const MXclip& clip) { living.insert(clip.id); });
-    });
-    for (NamedSelection& entry : selections.entries)
-        std::erase_if(entry.clips, [&](int clip) { return !living.contains(clip); });
+    };
+    editor.ForEachMixer(add);
+    for (KavMaster* rig : CollectSceneRigs()) add(*rig->sources.mixer);
+    for (std::vector<int>& each : clips) std::erase_if(each, [&](int clip) { return !living.contains(clip); });
+    return clips;
+}
+
+// The places of those that the combo box lists.
+std::vector<int> GetListedSelections(const MixerMain& editor) {
+    const std::vector<std::vector<int>> clips = GetLivingClips(editor);
+    std::vector<int> listed;
+    for (int i = 0; i < int(clips.size()); ++i)
+        if (!clips[i].empty()) listed.push_back(i);
+    return listed;
+}
+
+// Clips that are gone leave their selections, and these go when they are empty.
+NamedSelections WithoutLostClips(const MixerMain& editor) {
+    NamedSelections selections = editor.namedSelections;
+    const std::vector<std::vector<int>> clips = GetLivingClips(editor);
+    for (std::size_t i = 0; i < clips.size(); ++i) selections.entries[i].clips = clips[i];
     const auto isEmpty = [](const NamedSelection& entry) { return entry.clips.empty(); };
     if (std::any_of(selections.entries.begin(), selections.entries.end(), isEmpty)) selections.current = -1;
     std::erase_if(selections.entries, isEmpty);
+    return selections;
 }
 
 NamedSelection* Current(NamedSelections& selections) {
@@ -48,13 +72,16 @@ NamedSelection* Current(NamedSelections& selections) {
     return i >= 0 && i < int(selections.entries.size()) ? &selections.entries[i] : nullptr;
 }
 
-void SortAndShow(NamedSelections& selections, const std::string& name) {
-    auto& entries = selections.entries;
-    std::stable_sort(entries.begin(), entries.end(),
-                     [](const NamedSelection& a, const NamedSelection& b) { return a.name < b.name; });
-    const auto place =
-        std::find_if(entries.begin(), entries.end(), [&](const NamedSelection& entry) { return entry.name == name; });
-    if (place != entries.end()) selections.current = int(place - entries.begin());
+// At its place, as the one that the editor shows. Another one may have the same name, at least while the user types.
+void AddAndShow(NamedSelections& selections, NamedSelection added) {
+    const auto place = std::ranges::upper_bound(selections.entries, added.name, {}, &NamedSelection::name);
+    selections.current = int(place - selections.entries.begin());
+    selections.entries.insert(place, std::move(added));
+}
+
+void ChangeCurrent(NamedSelections& selections, NamedSelection changed) {
+    selections.entries.erase(selections.entries.begin() + selections.current);
+    AddAndShow(selections, std::move(changed));
 }
 
 // One without clips isn't made.
@@ -62,8 +89,7 @@ void Create(MixerMain& editor, const std::string& name) {
     std::vector<int> clips = SelectedClips(editor);
     if (clips.empty()) return;
     const EditorStep step(editor, text::NameSelection);
-    editor.namedSelections.entries.push_back({name, std::move(clips)});
-    SortAndShow(editor.namedSelections, name);
+    AddAndShow(editor.namedSelections, {name, std::move(clips)});
 }
 
 void DeleteCurrent(MixerMain& editor) {
@@ -95,8 +121,7 @@ void NameSelection(MixerMain& editor) {
     } else if (!*text) {
         DeleteCurrent(editor);
     } else {
-        current->name = text;
-        SortAndShow(editor.namedSelections, text);
+        ChangeCurrent(editor.namedSelections, {text, current->clips});
     }
 }
 
@@ -108,23 +133,26 @@ void RefillSelectionCombo(MixerMain& editor) {
     const HWND combo = GetDlgItem(editor.windows.window, mixer_window::Names);
     if (!combo) return;
     SendMessage(combo, CB_RESETCONTENT, 0, 0);
-    for (const NamedSelection& entry : editor.namedSelections.entries)
-        SendMessage(combo, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(entry.name.c_str()));
-    SendMessage(combo, CB_SETCURSEL, WPARAM(editor.namedSelections.current), 0);
+    int current = -1;
+    for (const int place : GetListedSelections(editor)) {
+        const char* const name = editor.namedSelections.entries[place].name.c_str();
+        const int line = int(SendMessage(combo, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(name)));
+        if (place == editor.namedSelections.current) current = line;
+    }
+    SendMessage(combo, CB_SETCURSEL, WPARAM(current), 0);
     SendMessage(combo, CB_SETEDITSEL, 0, MAKELPARAM(-1, 0));
 }
 
 // Shows the name of what is selected, if it has one.
 void SyncSelectionCombo(MixerMain& editor) {
     if (!std::exchange(editor.selectionChanged, false)) return;
-    DropLostClips(editor, editor.namedSelections);
     std::vector<int> selected = SelectedClips(editor);
     std::sort(selected.begin(), selected.end());
     editor.namedSelections.current = -1;
-    for (int i = int(editor.namedSelections.entries.size()) - 1; i >= 0; --i) {
-        std::vector<int> clips = editor.namedSelections.entries[i].clips;
-        std::sort(clips.begin(), clips.end());
-        if (clips == selected) editor.namedSelections.current = i;
+    std::vector<std::vector<int>> clips = GetLivingClips(editor);
+    for (int i = int(clips.size()) - 1; i >= 0; --i) {
+        std::sort(clips[i].begin(), clips[i].end());
+        if (!clips[i].empty() && clips[i] == selected) editor.namedSelections.current = i;
     }
     RefillSelectionCombo(editor);
 }
@@ -132,11 +160,14 @@ void SyncSelectionCombo(MixerMain& editor) {
 void HandleSelectionCombo(MixerMain& editor, int notification) {
     const HWND combo = GetDlgItem(editor.windows.window, mixer_window::Names);
     switch (notification) {
-        case CBN_SELCHANGE:
-            editor.namedSelections.current = int(SendMessage(combo, CB_GETCURSEL, 0, 0));
+        case CBN_SELCHANGE: {
+            const std::vector<int> listed = GetListedSelections(editor);
+            const int line = int(SendMessage(combo, CB_GETCURSEL, 0, 0));
+            editor.namedSelections.current = line >= 0 && line < int(listed.size()) ? listed[line] : -1;
             SendMessage(combo, CB_SETEDITSEL, 0, MAKELPARAM(-1, 0));
             SelectCurrent(editor);
             break;
+        }
         case CBN_SETFOCUS:
             DisableAccelerators();
             break;
@@ -165,9 +196,7 @@ void StoreSelectionUnder(MixerMain& editor, const char* name) {
     std::vector<int> clips = SelectedClips(editor);
     if (clips.empty()) return;
     const EditorStep step(editor, text::NameSelection);
-    current->name = name;
-    current->clips = std::move(clips);
-    SortAndShow(editor.namedSelections, name);
+    ChangeCurrent(editor.namedSelections, {name, std::move(clips)});
 }
 
 // ---- The scene, which knows clips by their places
@@ -232,7 +261,7 @@ void ResolveNamedSelections(void*, NotifyRecord*) {
             if (const int clip = ClipAt(editor, position)) selection.clips.push_back(clip);
         editor.namedSelections.entries.push_back(std::move(selection));
     }
-    DropLostClips(editor, editor.namedSelections);
+    editor.namedSelections = WithoutLostClips(editor);
     RefillSelectionCombo(editor);
 }
 
@@ -240,8 +269,7 @@ void ResolveNamedSelections(void*, NotifyRecord*) {
 
 IOResult SaveNamedSelections(ISave* save) {
     MixerMain& editor = GetMixerMain();
-    NamedSelections& selections = editor.namedSelections;
-    DropLostClips(editor, selections);
+    const NamedSelections selections = WithoutLostClips(editor);
     save->StartChunk(kCountChunk);
     save->Write(int(selections.entries.size()));
     save->Write(selections.current);
@@ -251,13 +279,15 @@ IOResult SaveNamedSelections(ISave* save) {
         save->WriteText(entry.name.c_str());
         save->FinishChunk();
         const std::set<int> wanted(entry.clips.begin(), entry.clips.end());
-        save->StartChunk(kClipsChunk);
-        save->Write(int(wanted.size()));
+        std::vector<ClipPosition> positions;
         ForEachPosition(editor, [&](const ClipPosition& position, int clip) {
-            if (!wanted.contains(clip)) return;
+            if (wanted.contains(clip)) positions.push_back(position);
+        });
+        save->StartChunk(kClipsChunk);
+        save->Write(int(positions.size()));
+        for (const ClipPosition& position : positions)
             for (int value : {position.mixer, position.trackgroup, position.track, position.row, position.clip})
                 save->Write(value);
-        });
         save->FinishChunk();
     }
     return IO_OK;

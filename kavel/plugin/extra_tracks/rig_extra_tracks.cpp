@@ -4,7 +4,9 @@
 #include <utility>
 
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/work_records.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/rig_tracks.h"
 #include "kavel/plugin/controllers/slave_control.h"
@@ -235,6 +237,23 @@ void ShowExtraTracks(KavMaster& master, bool on) {
         former->Show(master);
     else
         evaluation.presentPose = former;
+}
+
+std::unique_ptr<SkeletonRecord> CopyWithoutExtraTracks(KavMaster& master, int now, bool withKeys) {
+    SkeletonRecord& record = *master.records.record;
+    SkeletonRecord& shown = GetWorkRecord(WorkRecord::ShownPosture);
+    const bool hasExtraTracks = !record.extraTrackEffects.empty();
+    if (hasExtraTracks) {
+        CopyStructureAndPosture(shown, record, true);
+        TakeAllExtraTracksOff(master, now);
+    }
+    auto copy = std::make_unique<SkeletonRecord>(true, false);
+    CopyStructureAndPosture(*copy, record, true);
+    if (withKeys) CopySkeletonRecord(*copy, record);
+    if (hasExtraTracks) CopyStructureAndPosture(record, shown, true);
+    if (master.evaluation.subAnimsScaled)
+        RestoreLinkDimensions(*master.evaluation.postMatrices, *copy, master);
+    return copy;
 }
 
 }  // namespace kavel

@@ -1,7 +1,6 @@
 // Modes of a rig by their bits, for scripts and other plug-ins, and what goes with them.
 #include "kavel/copypaste/pasting.h"
 #include "kavel/engine/rig/part_accessors.h"
-#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/figure/display_settings.h"
@@ -10,6 +9,7 @@
 #include "kavel/keytools/host_tool.h"
 #include "kavel/mocap/capture_page.h"
 #include "kavel/mocap/mocap_import.h"
+#include "kavel/mocap/talent_pose.h"
 #include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
@@ -239,7 +239,7 @@ void KavMaster::SetTalentFigMode(int on) {
     }
     if (on) return;
     import.useTalentFigure = 1;
-    CopyStructureAndPosture(GetWorkRecord(WorkRecord::TalentFigure), record, true);
+    TakeTalentFigure(*this, GetWorkRecord(WorkRecord::TalentFigure));
     CaptureTalentPose(import, *this, now);
     ConvertMotionCapture(import, *this, false);
     Redraw();

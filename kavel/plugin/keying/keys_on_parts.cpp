@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <memory>
 #include <utility>
+#include <vector>
 
 #include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
@@ -11,6 +12,7 @@
 #include "kavel/engine/gait/standing_feet.h"
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/limb_parts.h"
+#include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/all_key_lists.h"
@@ -101,25 +103,35 @@ void StoreFeetOnFootsteps(SkeletonRecord& record, const PartFlags& parts, int t)
     }
 }
 
-// Motions from another frame rate and on retimed footsteps have keys between two frames. One that is so near comes
-// to the frame that is keyed, others go: beside it the motion would jump. Those that other links share stay.
+// Motions from another frame rate and on retimed footsteps have keys between two frames. One that is so near
+// comes to the frame that is keyed, others go: beside it the motion would jump. Those that other links share
+// stay. Tells whether there was one.
 template <typename List>
-void TakeNearKeysTo(List& list, int t, LinkTrackSet linkTracks) {
-    if (t != RoundToFrame(t)) return;
+bool TakeNearKeysTo(List& list, int t, LinkTrackSet linkTracks) {
+    if (t != RoundToFrame(t)) return false;
     KeyTrack& track = *list.track;
+    const int near = GetTicksPerFrame() / 2;
     const auto makesWay = [&](const Key& key) {
-        return key.time != RoundToFrame(key.time) && std::abs(key.time - t) <= GetTicksPerFrame() / 2 &&
-               !key.footstepLocked && !(track.separateTracks && key.linkTracks - linkTracks);
+        return key.time != RoundToFrame(key.time) && !key.footstepLocked &&
+               !(track.separateTracks && key.linkTracks - linkTracks);
     };
-    bool hasKey = track.separateTracks || track.HasKeyAtTime(t);
-    for (int i = track.GetNumKeys() - 1; i >= 0; --i) {
+    bool hasKey = track.separateTracks || track.HasKeyAtTime(t), hadNearKey = false;
+    for (int i = track.FindKeyAtOrBeforeTime(t + near); i >= 0 && track.keys[i].time >= t - near; --i) {
         if (!makesWay(track.keys[i])) continue;
         if (hasKey)
             list.DeleteKey(i);
         else
             track.SetKeyTime(i, t);
-        hasKey = true;
+        hasKey = hadNearKey = true;
     }
+    return hadNearKey;
+}
+
+// A foot that still rolls over its heel here may have stood on its toes at the key that came from beside the
+// frame. The next one keeps its place.
+void KeepPlaceBehindNearKey(SkeletonRecord& record, LimbRecord& limb, int t) {
+    const int next = limb.keys.track->FindKeyAtOrAfterTime(t + 1);
+    if (next < int(limb.keys.records.size())) FollowFormerPivot(record, limb, next);
 }
 
 }  // namespace
@@ -134,11 +146,13 @@ void SetKeysOnParts(KavMaster& rig, int t, int mode, const PartFlags& flagged, L
     if (record.freeForm && parts.Has(part::Horizontal) && record.horizontalKeys.records.empty())
         record.horizontalCurrent.balanceFactor = 0;
     CopyStructureAndPosture(posture, record, true);
+    std::vector<LimbRecord*> limbsWithNearKeys;
     ForEachFlaggedPart(record, parts, [&](int part) {
         const KeyTrack* track = GetPartKeyTrack(record, part);
         if (!track || (IsLegGroupPartId(part) && !IsFreeFormAtTime(record, t))) return;
         ForEachKeyList(record, [&](auto& list) {
-            if (list.track.get() == track) TakeNearKeysTo(list, t, masks.Get(part));
+            if (list.track.get() != track || !TakeNearKeysTo(list, t, masks.Get(part))) return;
+            if (LimbRecord* limb = GetLimbRecordOfPart(record, part)) limbsWithNearKeys.push_back(limb);
         });
     });
     const auto restorePosture = [&] { CopyStructureAndPosture(record, posture, true); };
@@ -158,8 +172,11 @@ void SetKeysOnParts(KavMaster& rig, int t, int mode, const PartFlags& flagged, L
             if (wholeChains && IsChainPartId(part) && track && track->separateTracks)
                 *masks.Of(part) = GetSelectedLinkMask(rig, part, true, 1);
             SetPartKeyAtTime(record, part, t, SetKeyOnly, masks.Get(part));
+            if (LimbRecord* limb = GetLimbRecordOfPart(posture, part))
+                limb->current.ikJoinedPivot = GetLimbRecordOfPart(record, part)->current.ikJoinedPivot;
             restorePosture();
         });
+        for (LimbRecord* limb : limbsWithNearKeys) KeepPlaceBehindNearKey(record, *limb, t);
         StoreFeetOnFootsteps(record, parts, t);
         if (standing) standing->StayUntilLifted(record);
         restorePosture();

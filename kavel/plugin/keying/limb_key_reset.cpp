@@ -102,7 +102,7 @@ void StoreHeldPosture(SkeletonRecord& record, LimbRecord& limb, int i) {
     LimbKeyRecord pose = limb.current;
     pose.pose.orientation = list.records[i].pose.orientation;
     RefreshLimbEulerValues(limb, pose, key.time);
-    list.SetKey(pose, i, key.linkTracks, IsLegLimb(limb), limb.hasExtraLink == 1);
+    list.SetKey(pose, i, key.linkTracks, IsLegLimb(limb), limb.hasExtraLink);
 }
 
 void TakeHoldOfKey(LimbKeyRecord& pose, const LimbKeyRecord& key) {

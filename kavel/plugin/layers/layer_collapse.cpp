@@ -193,19 +193,13 @@ void LayerBaking::KeyAtTimesOf(const SkeletonRecord& source) {
     for (int i = 0; i < GetXtraCount(layer); ++i) keyPart(XtraIndexToId(i));
 }
 
-// Poses of whole frames tell nothing of keys between them, as those of another frame rate.
-bool HasKeysBetweenFrames(const LimbKeyList& list) {
-    return std::ranges::any_of(list.track->keys,
-                               [](const Key& key) { return key.time % KavGetTicksPerFrame() != 0; });
-}
-
 // One that is held somewhere stays there, though the layer may have taken it along with the body.
 void LayerBaking::KeyFreeLimbsInEveryFrame() {
     for (int part : kLimbs) {
         LimbKeyList &keys = GetLimbRecordOfPart(baked, part)->keys,
                     &own = GetLimbRecordOfPart(layer, part)->keys;
         if (own.records.empty() || keys.records.empty() || std::ranges::any_of(keys.records, HoldsPlace) ||
-            HasPosesOfItsOwn(layer, part) || HasKeysBetweenFrames(keys)) {
+            HasPosesOfItsOwn(layer, part)) {
             keys.Clear();
             continue;
         }

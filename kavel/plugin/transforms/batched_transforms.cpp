@@ -1,5 +1,6 @@
 // A batch of transforms is replayed in two passes: first the body gets its posture at every time, then the
 // hands and feet reach for their places from there.
+#include <algorithm>
 #include <utility>
 
 #include "kavel/engine/gait/footstep_update.h"
@@ -65,6 +66,15 @@ void Apply(KavMaster& master, int t, const SavedSetValues& request, Pass pass) {
     if (!turnsFirst) SetLinkWorldRotationAndKey(master, parts.q, t, request.part, request.link);
 }
 
+// What turns takes along all that hangs from it. Whoever asks goes through the parts in an order of his own.
+void PutParentsFirst(KavMaster& master, std::vector<SavedSetValues>& requests) {
+    std::ranges::stable_sort(requests, {}, [&master](const SavedSetValues& request) {
+        int level = 0;
+        for (const INode* node = master.GetNode(request.part, request.link); node; node = node->Parent()) ++level;
+        return level;
+    });
+}
+
 // The keys of the first pass were set one by one.
 void FinishKeys(SkeletonRecord& record) {
     for (auto limbs : {record.Legs(), record.Arms()})
@@ -97,9 +107,10 @@ void SetValuesQueue::AddRotation(int t, const Quat& rotation, int part, int link
 }
 
 void SetValuesQueue::Replay(KavMaster& master) {
-    const auto replayed = std::move(requests);
+    auto replayed = std::move(requests);
     requests.clear();
     if (!master.records.record) return;
+    for (auto& [t, bucket] : replayed) PutParentsFirst(master, bucket);
     SkeletonRecord& record = *master.records.record;
     const SuspendedHold noUndo;
     const AnimateScope animate(true);

@@ -52,6 +52,17 @@ void PostMatManager::ClearSubAnimFlags() {
     for (PartValues& values : xtras_) values.scaledLinks = values.movedLinks = 0;
 }
 
+void PostMatManager::TakeExtraScales(const PostMatManager& other) {
+    const auto take = [](PartValues& values, const PartValues& from) {
+        values.scaledLinks = from.scaledLinks;
+        for (int link = 0; link < kMaxLinks; ++link)
+            values.links[link].extraScale = from.links[link].extraScale;
+    };
+    for (std::size_t i = 0; i < std::size(parts_); ++i) take(parts_[i], other.parts_[i]);
+    for (std::size_t i = 0; i < std::min(xtras_.size(), other.xtras_.size()); ++i)
+        take(xtras_[i], other.xtras_[i]);
+}
+
 unsigned PostMatManager::HasSubAnimFlag(int part, int link) const {
     const PartValues* values = Find(part);
     return values ? values->scaledLinks & 1u << (link & 31) : 0;
@@ -93,7 +104,8 @@ void RestoreLinkDimensions(PostMatManager& manager, SkeletonRecord& record, KavM
     forEachStored([&](int id, int link, const PostMatManager::LinkValues& values) {
         PartTransformRecord request;
         request.InitKind2(Matrix3(), Matrix3(), values.dimensions, 1);
-        for (SkeletonRecord& layer : LayersOf(record)) SetLinkSize(layer, id, link, now, request, false, &master);
+        for (SkeletonRecord& layer : LayersOf(record))
+            SetLinkSize(layer, id, link, now, request, false, &master);
     });
     // Offsets have followed the sizes of what carries them.
     forEachStored([&](int id, int link, const PostMatManager::LinkValues& values) {

@@ -40,6 +40,7 @@ class PostMatManager {
     void ArrangeXtras(const std::vector<int>& order);  // by their former numbers
 
     void ClearSubAnimFlags();
+    void TakeExtraScales(const PostMatManager& other);  // of the same rig at another time
     unsigned HasSubAnimFlag(int part, int link) const;  // an extra scale
 
     // Scales a link's world matrix by its extra scale, within its parent.

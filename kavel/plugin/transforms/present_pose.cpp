@@ -31,7 +31,10 @@ PresentPose::PresentPose(KavMaster& master)
     : time(master.evaluation.evalTime),
       withExtraTracks(subAnimOptions.enableSubAnims),
       hasExtraTracks(HasExtraTracks(master)),
-      layers(*master.records.record) {}
+      layers(*master.records.record) {
+    if (master.evaluation.subAnimsScaled)
+        extraScales = std::make_shared<const PostMatManager>(*master.evaluation.postMatrices);
+}
 
 bool PresentPose::CanBeShown() const {
     return !hasExtraTracks || withExtraTracks == subAnimOptions.enableSubAnims;
@@ -39,9 +42,11 @@ bool PresentPose::CanBeShown() const {
 
 void PresentPose::Show(KavMaster& master) const {
     SkeletonRecord& record = *master.records.record;
-    const Matrix3 place = GetPlacement(record);  // what carries the rig was elsewhere at the time that it was asked for
+    const Matrix3 place =
+        GetPlacement(record);  // what carries the rig was elsewhere at the time that it was asked for
     layers.PoseLayersOf(record);
     PlaceRecord(record, place);
+    if (extraScales) master.evaluation.postMatrices->TakeExtraScales(*extraScales);
     master.evaluation.evalTime = time;
     master.evaluation.isEdited = master.evaluation.evalValid = 1;
 }
@@ -72,7 +77,8 @@ bool ReturnToPresentPose(KavMaster& master, int t) {
     if (t != now) {
         if (evaluation.evalTime != now || !ShowsEditedPose(master)) return false;
         const auto pose = std::make_shared<PresentPose>(master);
-        if (evaluation.presentPose && !evaluation.presentPose->CanBeShown()) pose->switched = evaluation.presentPose;
+        if (evaluation.presentPose && !evaluation.presentPose->CanBeShown())
+            pose->switched = evaluation.presentPose;
         evaluation.presentPose = pose;
         return false;
     }

@@ -5,6 +5,7 @@
 #include <memory>
 #include <optional>
 
+#include "kavel/plugin/transforms/post_mat_manager.h"
 #include "kavel/plugin/undo/rig_snapshot.h"
 
 namespace kavel {
@@ -19,6 +20,7 @@ struct PresentPose {
     int time, withExtraTracks;
     bool hasExtraTracks;  // else it stays whatever is switched
     LayersCopy layers;
+    std::shared_ptr<const PostMatManager> extraScales;  // null: no extra track scales it
     std::shared_ptr<const PresentPose> switched;  // the same pose as it was before these were switched
 };
 

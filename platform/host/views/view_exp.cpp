@@ -178,7 +178,7 @@ void ViewExp::State::FrameBoxes(const std::vector<Box3>& boxes) {
     const float aspect = static_cast<float>(camera.width) / static_cast<float>(camera.height);
     // By how much the view widens with the distance.
     const float across = camera.perspective ? std::tan(camera.fieldOfView / 2) * MARGIN : 0.0f, up = across / aspect;
-    constexpr float NOTHING = -1e30f;
+    constexpr float NOTHING = -1e30f, SMALLEST = 0.01f;  // a hand of a scene in metres has a tenth
     float right = NOTHING, left = NOTHING, top = NOTHING, bottom = NOTHING, near = NOTHING, far = NOTHING;
     for (const Box3& box : boxes) {
         for (int i = 0; i < 8 && !box.IsEmpty(); ++i) {
@@ -195,11 +195,11 @@ void ViewExp::State::FrameBoxes(const std::vector<Box3>& boxes) {
     }
     if (near == NOTHING) return;
     const float middle = (near - far) / 2, width = right + left, height = top + bottom;
-    Point3 eye((right - left) / 2, (top - bottom) / 2, near + std::max(near + far, 1.0f) / 2);
+    Point3 eye((right - left) / 2, (top - bottom) / 2, near + std::max(near + far, SMALLEST) / 2);
     if (camera.perspective)
-        eye.z = std::max({width / 2 / across, height / 2 / up, near + 1});
+        eye.z = std::max({width / 2 / across, height / 2 / up, near + 2 * Camera::NEAREST});
     else
-        camera.worldWidth = std::max({width, height * aspect, 1.0f}) / MARGIN;
+        camera.worldWidth = std::max({width, height * aspect, SMALLEST}) / MARGIN;
     focalDistance = eye.z - middle;
     turn.SetTranslation(-eye);
     camera.worldToView = turn;

@@ -196,6 +196,23 @@ TEST_F(Retargeting, WhatWasEditedSinceStaysWhenTheFigureChanges) {
     }
 }
 
+TEST_F(Retargeting, AMarkedLimbStaysWithTheReferenceWhenTheFigureChanges) {
+    const int arm = part::LeftArm, time = TicksPerSecond;
+    KavMaster &reference = MakeMovingRig(), &rig = MakeMovingRig();
+    rig.CreateLayer(1, "Lean");
+    Lean(rig, time, 0.15f);
+    rig.SetLimbRetargetState(arm, true);
+    rig.SetRetargetRefKav(reference.GetNode(part::Head, 0));
+    rig.RetargetToReferenceKavel(false);
+    ASSERT_LT(Length(EndOf(rig, arm, time) - EndOf(reference, arm, time)), 0.1f);
+    rig.SetCurrentLayer(0);
+    EnterFigureMode(rig);
+    rig.SetHeight(1.1f * rig.GetHeight(), 1);
+    ExitFigureMode(rig, false);
+    rig.SetCurrentLayer(1);
+    EXPECT_LT(Length(EndOf(rig, arm, time) - EndOf(reference, arm, time)), 1.5f) << "the hand has grown";
+}
+
 // Whether its object comes before the second layer or after it, and whether the first one moves the limb.
 TEST_F(Retargeting, ALimbThatFollowsAnObjectStaysWhenLayersAreCollapsed) {
     for (const int limb : {part::LeftArm, part::LeftLeg}) {

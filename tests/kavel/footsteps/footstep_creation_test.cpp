@@ -267,6 +267,12 @@ TEST_F(Footsteps, AreReachedByTheLegsOfABodyInEulerAngles) {
         const Point3 knee = shin->WorldMatrix(key.time).Translation();
         EXPECT_LT(Length(shin->WorldMatrix(key.time + 1).Translation() - knee), 0.3f) << key.time / 160;
     }
+
+    // The body is as high over them as after an edit that changes nothing.
+    const int lifted = Track().EntryOf(Track().count - 2).End();
+    const float height = rig.GetNode(part::Turn, 0)->WorldMatrix(lifted).Translation().z;
+    rig.SetKey(lifted, rig.GetNode(part::Spine, 0), 0, 0, 0);
+    EXPECT_NEAR(rig.GetNode(part::Turn, 0)->WorldMatrix(lifted).Translation().z, height, 0.1f);
 }
 
 // At none of its keys it heads for where it went before.
@@ -436,6 +442,8 @@ TEST_F(Footsteps, TakeTheirTimingFromTheirStrides) {
         EXPECT_EQ(run.ground + run.air, CYCLE);
         EXPECT_GE(run.ground, 2 * FRAME);
         EXPECT_GT(run.air, 0);
+        const float small = leg / 1000;
+        EXPECT_EQ(ComputeAutoTiming(Running, small, stride * small, CYCLE).ground, run.ground);
     }
 }
 

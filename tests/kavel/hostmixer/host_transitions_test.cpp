@@ -100,6 +100,50 @@ TEST_F(HostTransitions, DependOnNoFrameThatWasShownBefore) {
     }
 }
 
+// The camera stays beside the box. Where the next clip lacks one of them, that goes on as the first clip left it.
+TEST_F(HostTransitions, GoOnWithWhatTheNextClipLacks) {
+    const std::string first = SaveClip("slow.tva", {{0, 0, 0}, 0, 1, 3, 0, 30}, {{100, 0, 0}, 0, 1, 103, 0, 30});
+    const auto saveWithout = [&](INode* lacking, const Scene& start, const Scene& end) {
+        const std::string name = lacking->Name();
+        lacking->SetName("Other");
+        const std::string path = SaveClip(("without_" + name + ".tva").c_str(), start, end);
+        lacking->SetName(name.c_str());
+        return path;
+    };
+    GoOver(first, saveWithout(camera, {{900, 0, 0}, 90, 1, 0, 0, 30}, {{900, 200, 0}, 90, 1, 0, 0, 30}));
+    from->SetVelocityBlends(Nodes({box}));
+    from->SetSubBlendNodes(Nodes({camera}));
+    for (int frame = 0; frame <= 12; ++frame)
+        ExpectCamera(Get(frame * kFrame).box + Point3(3, 0, 0), 0, frame);
+    TheTavoMixerManager.RemoveNthTavoMixer(0, 0, 0);
+
+    GoOver(first, saveWithout(box, {{0, 0, 0}, 0, 1, 3, 0, 30}, {{0, 0, 0}, 0, 1, 103, 0, 30}));
+    from->SetVelocityBlends(Nodes({box}));
+    from->SetSubBlendNodes(Nodes({camera}));
+    for (int frame = 8; frame <= 12; ++frame) ExpectCamera({10.0f * frame - 37, 0, 0}, 0, frame);
+}
+
+TEST_F(HostTransitions, KnowWhichObjectAnotherStaysBeside) {
+    INode* const load = AddBox("Load", Point3(0, 0, 0));
+    INodeTab objects = Nodes({camera, box, load});
+    ASSERT_TRUE(TheTavoMixerManager.AddTavoMixer(objects, "Props"));
+    const auto parentOfLoad = [](MXclip& clip) {
+        INodeTab parents;
+        clip.GetSubBlendNodesParents(parents);
+        return parents.Count() == 1 ? parents[0] : nullptr;
+    };
+    MXclip clip(&TheMixer()), other(&TheMixer());
+    clip.SetVelocityBlends(Nodes({camera, box}));
+    clip.SetSubBlendNodes(Nodes({load}));
+    clip.SetSubBlendNodesParents(Nodes({box}));
+    clip.SetVelocityBlends(Nodes({box, camera}));
+    EXPECT_EQ(parentOfLoad(clip), box) << "their order has changed";
+    other.settings.CopySubBlendsFrom(clip.settings);
+    EXPECT_EQ(parentOfLoad(other), nullptr);
+    other.SetVelocityBlends(Nodes({camera, box}));
+    EXPECT_EQ(parentOfLoad(other), box) << "taken over into another order";
+}
+
 // The second clip is pushed so far over the first that there is no room for a transition.
 TEST_F(HostTransitions, GoOnWhereClipsOverlapTooFar) {
     GoOver(SaveClip("slow.tva", {{0, 0, 0}, 0, 1, 0, 0, 30}, {{100, 0, 0}, 0, 1, 0, 0, 30}),

@@ -174,6 +174,67 @@ TEST_F(HeldLimbs, KeepStillWhateverTheyDoBeforeAndAfter) {
 }
 
 // Its keys no longer hold the foot, but it stands on its footsteps as before.
+// They slid there.
+TEST_F(HeldLimbs, StayPlantedPastAKeyThatChangesNothing) {
+    constexpr int STEP = TicksPerSecond / 3;
+    for (const float rise : {0.f, 15.f}) {  // of the body: then they don't reach their place
+        KavMaster& rig = MakeRig();
+        INode* body = rig.GetNode(part::Horizontal, 0);
+        const Point3 start = PlaceOf(body);
+        for (const int time : {0, STEP, 3 * STEP}) rig.SetKavelPosition(start, time, body, 1);
+        rig.SetKavelPosition(start + Point3(0, 0, rise), 2 * STEP, body, 1);
+        INode* foot = rig.GetNode(part::LeftLeg, 2);
+        const Point3 place = PlaceOf(foot);
+        rig.SetSlidingKey(0, foot);
+        rig.SetKavelPosition(place + Point3(20, 0, 0), STEP, foot, 1);
+        rig.SetSlidingKey(STEP, foot);
+        rig.SetPlantedKey(3 * STEP, foot);
+        std::vector<Point3> before;
+        const auto placeAt = [&](int t) { return foot->WorldMatrix(t).Translation(); };
+        for (int t = STEP; t <= 3 * STEP; t += STEP / 5) before.push_back(placeAt(t));
+        rig.SetKey(2 * STEP, foot, 0, 0, 0);
+        for (int t = STEP; t <= 3 * STEP; t += STEP / 5)
+            EXPECT_LT(Length(placeAt(t) - before[(t - STEP) / (STEP / 5)]), 0.1f) << rise << " at " << t;
+    }
+}
+
+// What they hold on to was elsewhere before.
+TEST_F(HeldLimbs, KeepTheirFirstHoldWhenKeysComeBeforeIt) {
+    constexpr int GRAB = TicksPerSecond;
+    const char* const edits[] = {"a key", "a planted key", "a free key"};
+    for (int edit = 0; edit < 3; ++edit) {
+        KavMaster& rig = MakeRig();
+        INode *hand = rig.GetNode(part::LeftArm, 3), *box = AddBox("Box", {0, 0, 0});
+        {
+            const AnimateScope animate(true);
+            box->SetWorldMatrix(0, TranslationMatrix({200, 0, 0}));
+            box->SetWorldMatrix(GRAB, Matrix3());
+        }
+        core->Select(hand);
+        rig.SetOsObject(box);
+        rig.SetKavelPosition(PlaceOf(hand) + Point3(20, 5, 20), GRAB, hand, 1);
+        rig.SetPlantedKey(GRAB, hand);
+        const Point3 held = hand->WorldMatrix(GRAB).Translation();
+        if (edit == 0) rig.SetKey(0, hand, 0, 0, 0);
+        if (edit == 1) rig.SetPlantedKey(0, hand);
+        if (edit == 2) rig.SetFreeKey(0, hand);
+        EXPECT_LT(Length(hand->WorldMatrix(GRAB).Translation() - held), 0.01f) << edits[edit];
+    }
+}
+
+TEST_F(HeldLimbs, StandStillBeforeTheyRollOn) {
+    constexpr int STEP = TicksPerSecond / 3;
+    KavMaster& rig = MakeRig();
+    for (const int limb : kLimbs) {
+        INode* end = rig.GetNode(limb, GetLinkCount(*rig.records.record, limb) - 1);
+        for (const int time : {0, 2 * STEP, 3 * STEP}) rig.SetPlantedKey(time, end);
+        const Matrix3 still = end->WorldMatrix(0);
+        rig.SetKavelRotation(Quat(still) * QFromAngAxis(0.7f, Point3(0, 1, 0)), 3 * STEP, end, 1);
+        for (int t = 0; t <= 2 * STEP; t += STEP / 5)
+            EXPECT_TRUE(end->WorldMatrix(t).Equals(still, 0.01f)) << limb << " at " << t;
+    }
+}
+
 TEST_F(HeldLimbs, KeepTheirFootstepsWhenALegFollowsAnObject) {
     constexpr int STEP = 10 * 160, END = 120 * 160;
     for (int leg : {part::LeftLeg, part::RightLeg}) {

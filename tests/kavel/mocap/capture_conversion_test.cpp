@@ -142,9 +142,10 @@ TEST_F(Recordings, GoAlongKeptFootsteps) {
     }
     // Nor do feet slide on footsteps of other times than the person's.
     KavMaster& walker = MakeWalkingRig(5);
+    const int stepsToKeep = walker.records.record->footsteps.count;
     ASSERT_TRUE(Load(walker));
     const FootprintTrack& own = walker.records.record->footsteps;
-    ASSERT_GE(own.count, 3);
+    ASSERT_EQ(own.count, stepsToKeep) << "also behind the end of the recording";
     for (int step = 0; step < own.count; ++step) {
         INode* toes = walker.GetNode(own.sides[step] ? part::LeftToes : part::RightToes, 0);
         const StepEntry& entry = own.EntryOf(step);

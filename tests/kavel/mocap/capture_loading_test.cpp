@@ -14,6 +14,8 @@
 #include "kavel/plugin/modes/figure_mode.h"
 #include "kavel/plugin/transforms/node_transforms.h"
 #include "kavel/plugin/undo/rig_undo.h"
+#include "platform/host/controllers/control.h"
+#include "platform/host/controllers/keyed_controllers.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/core/progress.h"
 #include "platform/host/edit/hold.h"
@@ -290,6 +292,24 @@ TEST_F(Recordings, BendLongerLegsForward) {
             EXPECT_LT(knee.y, middle.y - 5) << "part " << leg << " frame " << frame;
         }
     }
+}
+
+TEST_F(Recordings, AreCorrectedWithoutWhatExtraTracksAdd) {
+    Record(RecordedPerson());
+    KavMaster& rig = MakeRig();
+    ASSERT_TRUE(Load(rig));
+    const std::unique_ptr<Control> turn(CreateInterpRotation()), size(CreateInterpScale());
+    rig.CreateRotSubAnims(turn.get(), false);
+    rig.CreateScaleSubAnims(size.get(), false);
+    rig.SetRotSubAnim({0.1f, 0.1f, 0.1f, 0.985f}, 0, rig.GetNode(part::Spine, 1), false);
+    rig.SetScaleSubAnim(ScaleValue(Point3(1.2f, 1, 1)), 0, rig.GetNode(part::LeftArm, 1));
+    const SeenMotion before(rig);
+    core->SetTime(0);
+    rig.AdjustTalentPose();
+    ExpectScaled(SeenMotion(rig), before, 1, 0.1f);
+    rig.SetTalentFigMode(1);
+    rig.SetTalentFigMode(0);
+    ExpectScaled(SeenMotion(rig), before, 1, 0.1f);
 }
 
 TEST_F(Recordings, TakeTheTalentsFigureIntoNoOtherMotion) {

@@ -219,8 +219,7 @@ TEST_F(SharedFlows, LookTheSameAfterUndoRedoAndFromTheSceneAndTheirFile) {
     ASSERT_EQ(&FlowOf(*Rigs()[2]).Clips(), &Edited().clips);
     ExpectMotion(all, "scene");
 
-    // The file finds its rigs, also those that share another flow by now. Rigs with longer legs start farther
-    // out.
+    // The file finds its rigs, also those that share another flow by now.
     KavMaster& tall = *Rigs()[2];
     InDialog([&](HWND dialog) {
         ASSERT_TRUE(User::Select(dialog, shared_flows_dialog::RigList, {2}));
@@ -233,10 +232,12 @@ TEST_F(SharedFlows, LookTheSameAfterUndoRedoAndFromTheSceneAndTheirFile) {
         EXPECT_EQ(RowCount(dialog), 3);
     });
     EXPECT_TRUE(GetSharedFlows().Get(0)->Participants().empty());
-    EXPECT_NEAR(FlowOf(tall).activeScript->startPos.x, 2 * 200, 0.1f);
-    for (int i = 0; i < 3; ++i) FlowOf(*Rigs()[i]).activeScript->startPos.x = 100.0f * i;
-    Edited().UpdateParticipants();
     ExpectMotion(all, "file");
+
+    // With longer legs it starts farther out.
+    RescaleFigure(tall, 2, false);
+    ASSERT_TRUE(Edited().LoadSharedFlowFile(file.c_str(), 1));
+    EXPECT_NEAR(FlowOf(tall).activeScript->startPos.x, 2 * 200, 0.1f);
 }
 
 // What one rig changes is shown by all, as if it had been worked out for each, and taken back for all.

@@ -533,6 +533,18 @@ TEST(FootstepGeneration, TailsHaveTheirKeysOnFrames) {
     }
 }
 
+TEST(FootstepGeneration, LongTailsDontRollUp) {
+    SkeletonRecord rig(Vec{0, 0, 0}, 0, {.tailLinks = 20}, false, false);
+    SetFootsteps(rig, Walking, 6);
+    GenerateFootstepAnimation(rig);
+    for (int time = 0; time < rig.motionEndFrame; time += kFrame) {
+        EvaluatePosture(rig, time, 1);
+        Rotation whole;
+        for (int link = 0; link < 20; ++link) whole = whole * rig.tail.current.rotations[link];
+        EXPECT_LT(TurnBetween(whole, Rotation()), 1.6f) << "at frame " << time / kFrame;
+    }
+}
+
 // The heights at which a flight begins and ends belong to the footsteps, until there are none.
 TEST(RunSetFree, HasNoLockedKeys) {
     constexpr Vec kOrigin = {0, 0, 0};

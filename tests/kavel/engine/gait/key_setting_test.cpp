@@ -11,7 +11,9 @@
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/math/euler_angles.h"
 #include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
@@ -410,6 +412,47 @@ TEST(KeySetting, AWholeTurnOutlivesKeysWithinIt) {
             EXPECT_GT(wanted[i], start[i] + kPi) << i;
             EXPECT_NEAR(found[i], wanted[i], 1e-3) << i << " at " << time;
         }
+    }
+}
+
+// The key behind it was there first.
+TEST(KeySetting, ABodyThatIsTurnedRoundByAnglesDoesNotTurnBack) {
+    const auto figure = KeylessFigure();
+    for (const int frame : {0, 16, 20}) KeyAllParts(*figure, frame * kFrame);
+    SetRotationMode(*figure, 0);
+    const auto facing = [](float angle) { return Rotation{0, std::sin(angle / 2), 0, std::cos(angle / 2)}; };
+    for (const int frame : {4, 8, 12}) {
+        EvaluatePosture(*figure, frame * kFrame, 1);
+        figure->turnCurrent.rotation = facing(kTwoPi * float(frame) / 16);
+        SetPartKeyAtTime(*figure, part::Turn, frame * kFrame, SetKeyAndUpdate, LinkTrackBit(0));
+    }
+    for (int frame = 0; frame <= 20; ++frame) {
+        EvaluatePosture(*figure, frame * kFrame, 1);
+        const Rotation wanted = facing(kTwoPi * float(std::min(frame, 16)) / 16);
+        EXPECT_GT(std::abs(Dot(figure->turnCurrent.rotation, wanted)), std::cos(0.2f)) << frame;
+    }
+}
+
+// The same posture has other angles, too, which may lie nearer to those of the key before.
+TEST(KeySetting, AnUnchangedPostureKeepsTheAnglesOfItsCurve) {
+    constexpr int kEnd = 20;
+    const auto figure = KeylessFigure();
+    KeyAllParts(*figure, 0);
+    SetRotationMode(*figure, 0);
+    const auto key = [&](int frame) {
+        SetPartKeyAtTime(*figure, part::Tail, frame * kFrame, SetKeyAndUpdate, LinkTrackSet::All());
+    };
+    const std::pair<int, EulerAngles> turns[] = {{kEnd, {1.9f, 0, 1.9f}}, {0, {-0.6f, 1.2f, -0.6f}}};
+    for (const auto& [frame, angles] : turns) {
+        EvaluatePosture(*figure, frame * kFrame, 1);
+        figure->tail.current.rotations[0] = EulerToQuatAligned({}, angles, 0);
+        key(frame);
+    }
+    const Motion before = GetMotion(*figure, kEnd);
+    for (const int frame : {kEnd, 17, 14, 10}) {
+        EvaluatePosture(*figure, frame * kFrame, 1);
+        key(frame);
+        EXPECT_LT(FarthestApart(GetMotion(*figure, kEnd), before), 0.1f) << frame;
     }
 }
 

@@ -92,6 +92,19 @@ TEST(ChainKeys, BlendFromTheBaseUpAndKeepTheLastLink) {
     }
 }
 
+// Else the hips of a walk would swing out on the other side.
+TEST(SpineBends, LeaveTheShouldersOverTheHips) {
+    ChainRecord spine;
+    for (int links = 1; links <= 8; ++links) {
+        spine.entryCount = 3 * links;
+        spine.curvature = {0.03f, 0, 0.15f};
+        SetDefaultChainPose(spine);
+        float sideways = 0;
+        for (int link = 0; link < links; ++link) sideways += spine.current.eulers[3 * link + 1];
+        EXPECT_NEAR(sideways, 0, 1e-6f) << links;
+    }
+}
+
 TEST(ChainTwists, TurnTheLinkAboutItsLengthAndLeaveTheOthers) {
     std::mt19937 random(4);
     const auto figure = StandingFigure();

@@ -125,11 +125,6 @@ TEST(LimbKinematics, BendAngleSetsTheReach) {
         EXPECT_EQ(limb.current.joint[ElbowOrKnee], bend);
         EXPECT_EQ(Distance(limb.current.pole, leg.current.pole), 0);
     }
-
-    leg.hasExtraLink = 7;  // no kinematics: nothing moves
-    leg.current.endPosition = {1, 2, 3, 0};
-    SolveLimbIK(leg);
-    ExpectJoint(leg, 2, end);
 }
 
 TEST(LimbKinematics, LinkMatricesGoThereAndBack) {

@@ -39,7 +39,6 @@ class PartAccessors : public testing::Test {
 
 TEST_F(PartAccessors, CountTheLinksThatTheRigHas) {
     rig->legs[0].hasExtraLink = 1;
-    rig->legs[1].hasExtraLink = 2;  // on, but without a link of its own
     rig->xtras.push_back(std::make_unique<XtraRecord>());
     rig->xtras[0]->entryCount = 6;
     rig->tail.entryCount = 15;

@@ -578,6 +578,19 @@ TEST_F(HostObjects, BringExtraPositionsInTheSizeOfTheRig) {
     ExpectScaled(SeenMotion(rig), SeenMotion(actor), 0.1f, 0.01f);
 }
 
+TEST_F(HostObjects, LeaveExtraPositionsOutOfTheFigure) {
+    run_script(("file = \"" + file + "\"").c_str());
+    run_script("rig = (kavel.createNew 180 0 [0, 0, 0]).controller\n"
+               "hat = newBox [9, 9, 9]; attach hat (kavel.getNode rig #head)\n"
+               "kavel.createPosSubAnims rig hat.controller[1] false\n"
+               "kavel.setPosSubAnim rig [1, -4, 3] (kavel.getNode rig #spine) false");
+    INode* spine = core->FindNode("Kavel01 Spine");
+    const Point3 before = spine->WorldMatrix(0).Translation();
+    run_script("kavel.saveKavFile rig file #saveTavoObjects #saveSubAnimControllers\n"
+               "kavel.loadKavFile rig file #loadTavoObjects #loadSubAnimControllers");
+    EXPECT_LT(Length(spine->WorldMatrix(0).Translation() - before), 0.01f);
+}
+
 TEST_F(HostObjects, ThatAreMissingAreTold) {
     ASSERT_TRUE(MakeActor().SaveKavFile(file.c_str(), false, true, nullptr, nullptr));
     std::string bytes = ReadAll(file);

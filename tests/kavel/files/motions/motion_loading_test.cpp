@@ -322,6 +322,23 @@ TEST_F(MotionFiles, InMetresMoveRigsInCentimetres) {
     ExpectScaled(SeenMotion(rig), SeenMotion(model), 100, 3);
 }
 
+// Gravity grows with the figure. Under that of another one, a foot seems to have lost its place.
+TEST_F(MotionFiles, LandOnTheFeetThatWereKeyedInOtherUnits) {
+    KavMaster &model = MakeRig({.height = 1.8f}), &rig = MakeRig();
+    SkeletonRecord& record = *model.records.record;
+    SetFootsteps(record, Jumping, 2);
+    GenerateFootstepAnimation(record);
+    const int landing = record.footsteps.EntryOf(record.footsteps.count - 1).start;
+    INode* thigh = model.GetNode(part::LeftLeg, 0);
+    const Quat turn = QFromAngAxis(0.4f, Point3(1, 0, 0));
+    model.SetKavelRotation(model.GetKavelRotation(landing, thigh, 0) * turn, landing, thigh, true);
+    Save(model);
+    ASSERT_TRUE(Load(rig));
+    const auto &keys = record.legs[1].keys.records, &loaded = rig.records.record->legs[1].keys.records;
+    ASSERT_EQ(loaded.size(), keys.size());
+    for (std::size_t k = 0; k < keys.size(); ++k) EXPECT_EQ(loaded[k].ikBlend, keys[k].ikBlend) << k;
+}
+
 TEST_F(MotionFiles, LeaveFootstepsWhereAFootIsLifted) {
     KavMaster& rig = MakeWalkingRig(4, {.legLinks = 4});
     rig.GetNode(part::RightLeg, 0)->Controller()->ReplaceReference(1, AddBox("Swing", {10, 0, 40}));

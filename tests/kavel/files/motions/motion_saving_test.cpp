@@ -9,6 +9,7 @@
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/modes/motion_modes.h"
 #include "kavel/plugin/transforms/whole_rig_moves.h"
+#include "platform/host/core/scene_time.h"
 #include "platform/host/edit/animate.h"
 #include "platform/windows/runtime.h"
 #include "tests/fixtures/figure.h"
@@ -56,11 +57,14 @@ TEST_F(SavedMotion, OfASegmentBeginsAtZeroInFreeForm) {
     }
     KavMaster& layered = MakeWalkingRig();
     layered.CreateLayer(1, "without keys");
+    layered.SetLayerActive(1, false);
     ASSERT_TRUE(layered.SaveKavFileSegment(file.c_str(), FIRST * TICKS, LAST * TICKS, 0, false, false,
                                            nullptr, nullptr));
     KavMaster& copy = RigWithFile();
     const int frames = GetMotionEndTime(*copy.records.record) / TICKS;
     EXPECT_GT(frames, 0);
+    EXPECT_TRUE(copy.GetLayerActive(0));
+    EXPECT_STREQ(copy.GetLayerName(0), MakeRig().GetLayerName(0));
     ExpectScaled(SeenMotion(copy, 0, frames), SeenMotion(layered, FIRST, frames), 1, 0.2f);
 
     // Keys at both ends, in the middle of a way, don't bend each other's.
@@ -76,10 +80,11 @@ TEST_F(SavedMotion, OfASegmentBeginsAtZeroInFreeForm) {
         MakeMovingRig().SaveKavFileSegment("/nowhere/a.kav", 0, 160, 1, false, false, nullptr, nullptr));
 }
 
-// One more holds an arm until the segment ends.
+// One more holds an arm until the segment ends. At another frame rate they lie between frames.
 TEST_F(SavedMotion, OfASegmentKeepsItsKeysAndAngles) {
     constexpr int TICKS = 160, LATER = 50 * TICKS;
-    for (const bool byAngles : {false, true}) {
+    for (const auto& [byAngles, rate] : {std::pair(false, 30), {true, 30}, {false, 24}}) {
+        SetFrameRate(30);
         KavMaster& rig = MakeMovingRig();
         INode *arm = rig.GetNode(part::LeftArm, 1), *body = rig.GetNode(part::Horizontal, 0);
         if (byAngles) SetPartRotationMode(*rig.records.record, part::LeftArm, 1, 0);
@@ -93,15 +98,17 @@ TEST_F(SavedMotion, OfASegmentKeepsItsKeysAndAngles) {
             wanted.push_back(key.time);
         const int end = byAngles ? wanted.back() : LATER;
         if (end > wanted.back()) wanted.push_back(end);
+        SetFrameRate(rate);
         ASSERT_TRUE(rig.SaveKavFileSegment(file.c_str(), 0, end, 0, false, false, nullptr, nullptr));
         KavMaster& copy = RigWithFile();
         std::vector<int> found;
         for (const Key& key : GetPartKeyTrack(*copy.records.record, part::LeftArm)->keys)
             found.push_back(key.time);
-        EXPECT_EQ(found, wanted) << byAngles;
+        EXPECT_EQ(found, wanted) << byAngles << " " << rate;
         int order = 0;
         EXPECT_EQ(GetPartRotationSettings(*copy.records.record, part::LeftArm, &order) > 0, byAngles);
-        ExpectScaled(SeenMotion(copy, 0, end / TICKS), SeenMotion(rig, 0, end / TICKS), 1, 1);
+        const int frames = end / GetTicksPerFrame();
+        ExpectScaled(SeenMotion(copy, 0, frames), SeenMotion(rig, 0, frames), 1, 1);
     }
 }
 

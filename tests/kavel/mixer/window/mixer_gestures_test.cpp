@@ -4,6 +4,7 @@
 #include <functional>
 #include <iterator>
 
+#include "kavel/engine/keys/part_ids.h"
 #include "kavel/mixer/commands/mixer_commands.h"
 #include "kavel/mixer/commands/structure_commands.h"
 #include "kavel/mixer/mixer.h"
@@ -11,10 +12,13 @@
 #include "kavel/mixer/window/displayed_rigs.h"
 #include "kavel/mixer/window/mixer_layout.h"
 #include "kavel/mixer/window/mixer_main.h"
+#include "kavel/mixer/window/mixer_selection.h"
 #include "kavel/mixer/window/mixer_window.h"
 #include "kavel/mixer/window/picking.h"
 #include "kavel/plugin/modes/mode_switches.h"
 #include "platform/host/edit/hold.h"
+#include "platform/host/host_user.h"
+#include "platform/windows/controls.h"
 #include "platform/windows/user.h"
 #include "platform/windows/window.h"
 #include "tests/fixtures/rig_test.h"
@@ -399,12 +403,46 @@ TEST_F(MixerGestures, ASelectionWithANameIsFoundAgain) {
     theHold.Undo();
     EXPECT_TRUE(Clip(0).selected && !Clip(1).selected);
 
-    // It goes with its last clip, and comes back with it.
+    // It goes with its last clip, and comes back with it. So it does with its rig.
+    const auto countNames = [&] {
+        editor.selectionChanged = true;
+        SyncSelectionCombo(editor);
+        return SendMessage(GetDlgItem(window, mixer_window::Names), CB_GETCOUNT, 0, 0);
+    };
     Drag(OnClip(1), OnClip(1));
     DeleteSelection(editor);
-    EXPECT_TRUE(editor.namedSelections.entries.empty());
+    EXPECT_EQ(countNames(), 0);
     theHold.Undo();
-    EXPECT_EQ(editor.namedSelections.entries.size(), 1u);
+    EXPECT_EQ(countNames(), 1);
+    HostUser::Click(first->master->GetNode(part::Horizontal, 0));
+    HostUser::PressDelete();
+    EXPECT_EQ(countNames(), 0);
+    theHold.Undo();
+    EXPECT_EQ(countNames(), 1);
+}
+
+TEST_F(MixerGestures, ANameBelongsToTheSelectionThatIsNamed) {
+    const HWND window = editor.windows.window;
+    const auto choose = [&](const char* name) {
+        const auto& entries = editor.namedSelections.entries;
+        for (int i = 0; i < int(entries.size()); ++i)
+            if (entries[i].name == name) User::Select(window, mixer_window::Names, {i});
+        return std::pair(Clip(0).selected != 0, Clip(1).selected != 0);
+    };
+    Drag(OnClip(0), OnClip(0));
+    User::Type(window, mixer_window::Names, "a");
+    Drag(OnClip(1), OnClip(1));
+    User::Type(window, mixer_window::Names, "a");
+    User::Type(window, mixer_window::Names, "ab");
+    EXPECT_EQ(choose("a"), std::pair(true, false));
+    EXPECT_EQ(choose("ab"), std::pair(false, true));
+
+    // Also while the window shows other rigs.
+    RemoveKavelFromDisplay(editor, *first->master);
+    DeselectEverything(editor);
+    SyncSelectionCombo(editor);
+    AddKavelToDisplay(editor, *first->master);
+    EXPECT_EQ(choose("a"), std::pair(true, false));
 }
 
 }  // namespace

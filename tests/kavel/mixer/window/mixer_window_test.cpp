@@ -143,6 +143,37 @@ TEST_F(MixerWindow, ShowsWhatTheSceneHas) {
     EXPECT_EQ(editor.NumMixers(), 0);
 }
 
+TEST_F(MixerWindow, AddsAndRemovesRigsInOneStepEach) {
+    KavMaster &first = MakeRig(), &second = MakeRig();
+    theHold.ClearUndo();
+    ShowKavelInMixer(editor, first);
+    theHold.Undo();
+    EXPECT_TRUE(editor.displayedKavs.empty());
+    User::InDialog(add_rigs_dialog::Dialog, [](HWND dialog) {
+        User::Select(dialog, add_rigs_dialog::RigList, {0, 1});
+        User::Press(dialog, IDOK);
+    });
+    AddKavelsDialog(editor);
+    const std::vector<KavMaster*> both = {&first, &second};
+    EXPECT_EQ(editor.displayedKavs, both);
+    theHold.Begin();
+    first.sources.mixer->selected = 1;
+    RemoveSelectedMixers(editor);
+    theHold.Accept("Remove");
+    EXPECT_EQ(editor.displayedKavs, std::vector{&second});
+    for (int round = 0; round < 2; ++round) {
+        theHold.Undo();
+        EXPECT_EQ(editor.displayedKavs, both);
+        theHold.Undo();
+        EXPECT_TRUE(editor.displayedKavs.empty());
+        theHold.Redo();
+        EXPECT_EQ(editor.displayedKavs, both);
+        EXPECT_EQ(second.sources.mixer->NumTrackgroups(), 1);
+        theHold.Redo();
+        EXPECT_EQ(editor.displayedKavs, std::vector{&second});
+    }
+}
+
 TEST_F(MixerWindow, ForgetsARigWhoseCreationIsUndone) {
     theHold.Begin();
     KavMaster& rig = MakeRig();

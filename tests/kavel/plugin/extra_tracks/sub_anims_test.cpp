@@ -256,6 +256,17 @@ TEST_F(SubAnims, LeaveAnEditedPoseWhileAnotherFigureIsShaped) {
     EXPECT_NEAR(Length(Place(part::LeftLeg, 1) - knee), 0, 1e-4f);
 }
 
+TEST_F(SubAnims, ScaleAnEditedPoseAsItsOwnTimeDoes) {
+    rig.CreateScaleSubAnims(scale.get(), false);
+    INode* hand = rig.GetNode(part::LeftArm, 3);
+    for (int t : {0, 1600}) rig.SetScaleSubAnim(ScaleValue(Point3(t ? 2 : 1.1f, 1, 1)), t, hand);
+    ASSERT_TRUE(HostUser::Click(rig.GetNode(part::Spine, 1)));
+    HostUser::Drag(Interface::TOOL_ROTATE, {Point3(0, 0.4f, 0)});  // without a key
+    const Matrix3 before = hand->WorldMatrix(0);
+    hand->WorldMatrix(1600);
+    EXPECT_TRUE(hand->WorldMatrix(0).Equals(before, 1e-4f));
+}
+
 TEST_F(SubAnims, MoveALinkOnceThatTurnsToo) {
     EnterFigureMode(rig);
     ASSERT_TRUE(rig.CreateXtra(2, "Wing"));

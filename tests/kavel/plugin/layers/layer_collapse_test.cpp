@@ -159,6 +159,29 @@ TEST_F(LayerCollapse, PlantedLimbsGoWhereTheLayerMovesThem) {
     ExpectToShowWhatALayerAdds();
 }
 
+using CollapsedArms = RigTest;
+
+// New keys bend the way between their neighbours: each of these needed another one, up to the motion's end.
+TEST_F(CollapsedArms, GetNoKeysWhereTheLayerLeavesThem) {
+    KavMaster& rig = MakeRig();
+    INode* arm = rig.GetNode(part::LeftArm, 1);
+    const auto turnArm = [&](int frame, float angle) {
+        const Quat turn = QFromAngAxis(angle, Point3(1, 0, 0));
+        rig.SetKavelRotation(turn * rig.GetKavelRotation(frame * kFrame, arm, 0), frame * kFrame, arm, 1);
+    };
+    constexpr int STEP = 10, END = 100;
+    for (int frame = 0; frame <= END; frame += STEP) turnArm(frame, frame % (2 * STEP) ? 0.8f : -0.8f);
+    rig.CreateLayer(1, "wave");
+    for (int frame : {0, 20}) turnArm(frame, 0);
+    turnArm(10, 0.8f);
+    rig.CollapseAtLayer(0);
+    std::vector<int> found, wanted;
+    for (const Key& key : GetPartKeyTrack(*rig.records.record, part::LeftArm)->keys)
+        if (key.time > 30 * kFrame) found.push_back(key.time / kFrame);
+    for (int frame = 40; frame <= END; frame += STEP) wanted.push_back(frame);
+    EXPECT_EQ(found, wanted);
+}
+
 // A head that looks at what moves, and is turned off it by the layer.
 using CollapsedLooks = RigTest;
 TEST_F(CollapsedLooks, StayWhereTheTargetWasAtEachKey) {

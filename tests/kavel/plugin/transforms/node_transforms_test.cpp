@@ -197,12 +197,12 @@ TEST_F(NodeTransforms, OfABatchAreReplayedInTheOrderOfTheirTimes) {
             Matrix3 world = start;
             world.SetTranslation(start.Translation() + travel + Point3(5, 0, 8));
             rig->SetPartTransform(frame * FRAME, world, part::RightArm, 3);
-            world = standing;
-            world.SetTranslation(standing.Translation() + travel);
-            rig->SetPartTransform(frame * FRAME, world, part::Horizontal, 0);
-            rig->SetPartTransform(frame * FRAME, carried, part::Prop1, 0);
             Matrix3 bent(upright * Turn(0, 0.02f * frame, 0));
             rig->SetPartTransform(frame * FRAME, bent, part::Spine, 1);
+            world = Matrix3(Quat(standing) * Turn(0, 0, 0.3f));
+            world.SetTranslation(standing.Translation() + travel);
+            for (int track : {part::Horizontal, part::Turn}) rig->SetPartTransform(frame * FRAME, world, track, 0);
+            rig->SetPartTransform(frame * FRAME, carried, part::Prop1, 0);
         }
         EXPECT_EQ(Keys(part::Spine), 0) << "nothing happens before the end";
         rig->EndSetValues();

@@ -113,6 +113,15 @@ TEST_F(Views, ShowTheNearerSurfaceWithLinesHiddenBehindItAndMarkersAndTextsOnTop
     }
 }
 
+TEST_F(Views, FrameHandsAsCloselyInMetresAsInCentimetres) {
+    for (int type : {ViewExp::FRONT, ViewExp::PERSPECTIVE})
+        for (float size : {10.0f, 0.1f}) {
+            LookFrom(type, size);
+            const float pixels = Pixel(Point3(0, 0, size / 2)).y - Pixel(Point3(0, 0, -size / 2)).y;
+            EXPECT_GT(-pixels, 0.4f * static_cast<float>(view->Graphics()->Height())) << type << " " << size;
+        }
+}
+
 TEST_F(Views, AClickHitsTheNearestNodeThatMayBeHit) {
     INode* behind = NewBox(40, Point3(0, 60, 0), 0);
     INode* before = NewBox(20, Point3(0, 0, 0), 0);
