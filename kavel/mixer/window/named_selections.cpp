@@ -10,6 +10,7 @@
 #include "kavel/mixer/window/mixer_walks.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/ui/typed_name.h"
 #include "platform/host/core/notify.h"
 #include "platform/host/files/scene_stream.h"
 #include "platform/host/panels/look.h"
@@ -95,15 +96,19 @@ void SelectCurrent(MixerMain& editor) {
 // goes.
 void NameSelection(MixerMain& editor) {
     char text[65] = "";
-    GetWindowText(GetDlgItem(editor.windows.window, mixer_window::Names), text, sizeof text);
-    NamedSelection* current = Current(editor.namedSelections);
-    if (!current) {
-        if (*text) Create(editor, text);
-    } else if (!*text) {
-        DeleteCurrent(editor);
-    } else {
-        ChangeCurrent(editor.namedSelections, {text, current->clips});
-    }
+    const HWND combo = GetDlgItem(editor.windows.window, mixer_window::Names);
+    GetWindowText(combo, text, sizeof text);
+    TakeTypedName(combo, *text ? text::NameSelection : text::DeleteNamedSelection, [&] {
+        const NamedSelection* current = Current(editor.namedSelections);
+        if (!current) {
+            if (*text) Create(editor, text);
+        } else if (!*text) {
+            DeleteCurrent(editor);
+        } else {
+            const EditorStep step(editor, text::NameSelection);
+            ChangeCurrent(editor.namedSelections, {text, current->clips});
+        }
+    });
 }
 
 }  // namespace
@@ -139,11 +144,13 @@ void HandleSelectionCombo(MixerMain& editor, int notification) {
     const HWND combo = GetDlgItem(editor.windows.window, mixer_window::Names);
     switch (notification) {
         case CBN_SELCHANGE:
+            EndTypedName();
             editor.namedSelections.current = int(SendMessage(combo, CB_GETCURSEL, 0, 0));
             SendMessage(combo, CB_SETEDITSEL, 0, MAKELPARAM(-1, 0));
             SelectCurrent(editor);
             break;
         case CBN_SETFOCUS:
+            EndTypedName();
             DisableAccelerators();
             break;
         case CBN_KILLFOCUS:

@@ -424,6 +424,15 @@ TEST_F(MixerGestures, ANameBelongsToTheSelectionThatIsNamed) {
     EXPECT_EQ(choose("a"), std::pair(true, false));
     EXPECT_EQ(choose("ab"), std::pair(false, true));
 
+    // However many letters, a new name is one step.
+    const auto named = editor.namedSelections;
+    const unsigned steps = theHold.StepsMade();
+    User::Type(window, mixer_window::Names, "end");
+    EXPECT_EQ(choose("end"), std::pair(false, true));
+    EXPECT_EQ(theHold.StepsMade(), steps + 1);
+    theHold.Undo();
+    EXPECT_EQ(editor.namedSelections, named);
+
     // Also while the window shows other rigs.
     RemoveKavelFromDisplay(editor, *first->master);
     DeselectEverything(editor);
