@@ -32,16 +32,22 @@ std::vector<int> SelectedClips(const MixerMain& editor) {
     return clips;
 }
 
-// Clips that are gone leave their selections, and these go when they are empty. A rig that the editor doesn't show has
-// its clips still.
+// As scenes count them: what the editor shows, then the rigs that it doesn't, which have their clips still.
+std::vector<BaseMixer*> AllMixers(const MixerMain& editor) {
+    std::vector<BaseMixer*> mixers;
+    for (int i = 0; i < editor.NumMixers(); ++i) mixers.push_back(editor.GetMixer(i));
+    const std::set<BaseMixer*> shown(mixers.begin(), mixers.end());
+    for (KavMaster* rig : CollectSceneRigs())
+        if (BaseMixer* mixer = rig->sources.mixer.get(); !shown.contains(mixer)) mixers.push_back(mixer);
+    return mixers;
+}
+
+// Clips that are gone leave their selections, and these go when they are empty.
 void DropLostClips(const MixerMain& editor, NamedSelections& selections) {
     if (selections.entries.empty()) return;
     std::set<int> living;
-    const auto add = [&](BaseMixer& mixer) {
-        mixer.ForEachClip([&](const MXclip& clip) { living.insert(clip.id); });
-    };
-    editor.ForEachMixer(add);
-    for (KavMaster* rig : CollectSceneRigs()) add(*rig->sources.mixer);
+    for (BaseMixer* mixer : AllMixers(editor))
+        if (mixer) mixer->ForEachClip([&](const MXclip& clip) { living.insert(clip.id); });
     for (NamedSelection& entry : selections.entries)
         std::erase_if(entry.clips, [&](int clip) { return !living.contains(clip); });
     const auto isEmpty = [](const NamedSelection& entry) { return entry.clips.empty(); };
@@ -193,8 +199,10 @@ struct ClipPosition {
 
 template <class Action>
 void ForEachPosition(const MixerMain& editor, Action action) {
-    for (int mixer = 0; mixer < editor.NumMixers(); ++mixer) {
-        const auto& groups = editor.GetMixer(mixer)->trackgroups;
+    const std::vector<BaseMixer*> mixers = AllMixers(editor);
+    for (int mixer = 0; mixer < int(mixers.size()); ++mixer) {
+        if (!mixers[mixer]) continue;
+        const auto& groups = mixers[mixer]->trackgroups;
         for (int group = 0; group < int(groups.size()); ++group) {
             const auto& tracks = groups[group]->tracks;
             for (int track = 0; track < int(tracks.size()); ++track) {
@@ -208,9 +216,10 @@ void ForEachPosition(const MixerMain& editor, Action action) {
     }
 }
 
-int ClipAt(const MixerMain& editor, const ClipPosition& position) {
+int ClipAt(const std::vector<BaseMixer*>& mixers, const ClipPosition& position) {
     const auto at = [](const auto& list, int i) { return i >= 0 && i < int(list.size()) ? list[i].get() : nullptr; };
-    const BaseMixer* mixer = editor.GetMixer(position.mixer);
+    const bool isKnown = position.mixer >= 0 && position.mixer < int(mixers.size());
+    const BaseMixer* mixer = isKnown ? mixers[position.mixer] : nullptr;
     const MXtrackgroup* group = mixer ? at(mixer->trackgroups, position.trackgroup) : nullptr;
     const MXtrack* track = group ? at(group->tracks, position.track) : nullptr;
     if (!track || position.row < 0 || position.row > (track->tracktype == kTransitionTrack)) return 0;
@@ -235,12 +244,13 @@ StoredSelections& Stored() {
 void ResolveNamedSelections(void*, NotifyRecord*) {
     MixerMain& editor = GetMixerMain();
     const StoredSelections stored = std::exchange(Stored(), {});
+    const std::vector<BaseMixer*> mixers = AllMixers(editor);
     editor.namedSelections = {};
     editor.namedSelections.current = stored.current;
     for (const StoredSelection& entry : stored.entries) {
         NamedSelection selection = {entry.name, {}};
         for (const ClipPosition& position : entry.clips)
-            if (const int clip = ClipAt(editor, position)) selection.clips.push_back(clip);
+            if (const int clip = ClipAt(mixers, position)) selection.clips.push_back(clip);
         editor.namedSelections.entries.push_back(std::move(selection));
     }
     DropLostClips(editor, editor.namedSelections);
