@@ -11,6 +11,7 @@
 #include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/all_links.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
@@ -32,7 +33,7 @@ class OffsetKeys {
             TakeTimes(motion, part.source, part);
             for (const SkeletonRecord* below = layer.layerBelow; below; below = below->layerBelow)
                 TakeTimes(*below, part.target, part);
-            for (int link = 0; link < GetLinkCount(layer, part.target); ++link)
+            for (int link = 0; link < CountAllLinks(layer, part.target); ++link)
                 ClearPartAnimation(layer, part.target, link);
         }
     }
@@ -112,7 +113,7 @@ class OffsetKeys {
 
     std::vector<Point3> PlacesOf(const PastedPart& part) const {
         std::vector<Point3> places;
-        for (int link = 0; link < GetLinkCount(layer, part.target); ++link) {
+        for (int link = 0; link < CountAllLinks(layer, part.target); ++link) {
             Matrix3 place;
             GetLinkTransform(layer, part.target, link, place);
             places.push_back(place.Translation());

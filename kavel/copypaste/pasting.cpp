@@ -4,6 +4,7 @@
 #include <cmath>
 #include <memory>
 #include <optional>
+#include <set>
 #include <utility>
 #include <vector>
 
@@ -130,6 +131,8 @@ class Paste {
   private:
     void PastePart(const SkeletonRecord& source, const PastedPart& part);
     void ReleaseLimbs();
+    void FindHeldEnds();
+    void TurnAboutPivots();
     void HoldLimbsInPlace();
     void LeaveNextKeysInPlace();
     void StandOnNewLegs(const SkeletonRecord& source, float ground);
@@ -147,6 +150,8 @@ class Paste {
     void LetGoOfLostObjects(SkeletonRecord& motion);
     void TakeTrack(SkeletonRecord& motion, const PastedPart& part);
     void TakeSeparateTracks(const SkeletonRecord& motion, const PastedPart& part);
+    std::vector<PastedPart> SplitOffLoneDigits();
+    void TakeDigits(SkeletonRecord& motion, const PastedPart& part, bool isOfLayer);
     void TakeAsOffsets(SkeletonRecord& motion);
     void AddOffsets(const SkeletonRecord& motion);
     bool BodyMovesAs(SkeletonRecord& motion, const PastedPart& part);  // at the keys of the part
@@ -165,6 +170,12 @@ class Paste {
         Point shown, held;  // a limb may not reach what it holds
     };
     std::vector<Hold> holds;  // of the pasted limbs before the paste, then of those that came elsewhere
+    struct HeldEnd {
+        LimbRecord* limb;
+        Point pivot;
+        int isJoined;  // to the pivot of the key before
+    };
+    std::vector<HeldEnd> heldEnds;  // hands and feet that are pasted alone
 };
 
 // ---- Postures.
@@ -188,9 +199,35 @@ Point GetHeldPlace(const SkeletonRecord& record, const LimbRecord& limb, int tim
     return LimbPointFromLocal(limb, record.rootMatrix, pivot);
 }
 
+constexpr LinkSet UPPER_LINKS = LinkSet::First(3);
+
+void Paste::FindHeldEnds() {
+    if (record.figureMode || record.layerBelow) return;
+    for (const PastedPart& part : parts) {
+        if (!IsLimbPartId(part.target) || part.links.Meets(UPPER_LINKS)) continue;
+        LimbRecord& limb = *GetLimbRecordOfPart(record, part.target);
+        if (!IsHeld(limb.current) || limb.keys.records.empty()) continue;
+        Point target, pivot = limb.current.firstPivot;
+        EvaluateLimbTargetAtTime(record, limb, now, target, pivot);
+        heldEnds.push_back({&limb, pivot, limb.current.ikJoinedPivot});
+    }
+}
+
+// As if the user had turned them. Planted keys behind would follow a pivot that comes elsewhere.
+void Paste::TurnAboutPivots() {
+    for (const auto& [limb, pivot, isJoined] : heldEnds) {
+        TakeEndOrientation(*limb);
+        Rotation& orientation = limb->current.pose.orientation;
+        orientation = LimbRotationToLocal(*limb, record.rootMatrix, orientation);
+        PlaceLimbPivotAt(record, *limb, pivot);
+        limb->current.ikJoinedPivot = isJoined;
+        ComputeLimbPivotAtTime(record, *limb, now);
+        RunForwardKinematics(record, true);
+    }
+}
+
 // What holds a limb would draw it back.
 void Paste::ReleaseLimbs() {
-    constexpr LinkSet UPPER_LINKS = LinkSet::First(3);
     for (const PastedPart& part : parts) {
         if (!IsLimbPartId(part.target) || !part.links.Meets(UPPER_LINKS)) continue;
         LimbRecord& limb = *GetLimbRecordOfPart(record, part.target);
@@ -245,12 +282,14 @@ void Paste::Posture(const SkeletonRecord& source, std::vector<PastedPart> pasted
     TakeAllExtraTracksOff(master, now);
     const float ground = LowestSoleHeight(record);
     if (copy) ReleaseLimbs();
+    FindHeldEnds();
     if (!record.figureMode) SetExtraTracks(copy);
     // What hangs from others is placed again when these are in their new place.
     for (int pass = 0; pass < 2; ++pass)
         for (const PastedPart& part : parts) PastePart(source, part);
     if (options.Mirrors()) MirrorBalance(source);
     RunForwardKinematics(record, true);
+    TurnAboutPivots();
     if (options.Mirrors()) MirrorProps(source);
     HoldLimbsInPlace();
     if (record.figureMode || record.talentFigMode) StandOnNewLegs(source, ground);
@@ -485,6 +524,54 @@ void Paste::TakeTrack(SkeletonRecord& motion, const PastedPart& part) {
     if (isOtherMode) RelabelPartCurves(master, part.target);
 }
 
+// Those whose limb isn't pasted. One link stands for its digit.
+std::vector<PastedPart> Paste::SplitOffLoneDigits() {
+    const auto isLone = [this](const PastedPart& part) {
+        int limb = 0, digits = 0;
+        return GetLimbGroupParts(part.source, &limb, &digits) && part.source == digits &&
+               std::ranges::find(parts, limb, &PastedPart::source) == parts.end();
+    };
+    const auto lone = std::stable_partition(parts.begin(), parts.end(), std::not_fn(isLone));
+    std::vector<PastedPart> digits(lone, parts.end());
+    parts.erase(lone, parts.end());
+    for (PastedPart& part : digits) {
+        const int links = GetLinkCount(record, part.target);
+        for (int first = 0; first < kMaxLinks; first += links) {
+            const LinkSet digit = LinkSet::First(first + links) - LinkSet::First(first);
+            if (part.links.Meets(digit)) part.links |= digit;
+        }
+    }
+    return digits;
+}
+
+// Their keys are those of the limb, which goes on moving as it did.
+void Paste::TakeDigits(SkeletonRecord& motion, const PastedPart& part, bool isOfLayer) {
+    std::set<int> times;
+    const auto takeTimes = [&](const SkeletonRecord& rig, int digits) {
+        LinkTrackSet linkTracks;
+        for (int link = 0; link < kMaxLinks; ++link)
+            if (part.links.Has(link)) linkTracks |= LinkTrackBit(GetLinkTrackIndex(rig, digits, link, false));
+        const KeyTrack& track = *GetPartKeyTrack(rig, digits);
+        for (int key = 0; key < track.GetNumKeys(); ++key)
+            if (track.IsKeyInLinkTracks(key, linkTracks)) times.insert(track.keys[key].time);
+        return linkTracks;
+    };
+    takeTimes(motion, part.source);
+    const LinkTrackSet linkTracks = takeTimes(record, part.target);
+    for (const int time : times) {
+        EvaluatePosture(motion, time, 1);
+        EvaluatePosture(record, time, 1);
+        if (isOfLayer) DiffSkeletonPostures(record, *record.layerBelow, record);
+        PastePart(motion, part);
+        if (!isOfLayer) {
+            RunForwardKinematics(record, true);
+            if (record.layerBelow) DiffSkeletonPostures(record, *record.layerBelow, record);
+        }
+        SetPartKeyAtTime(record, part.target, time, SetKeyOnly, linkTracks);
+    }
+    MakeRotationsContinuous(record);
+}
+
 void Paste::TakeAsOffsets(SkeletonRecord& motion) {
     parts = FindWholeTracks(record, motion, parts, options.Mirrors());
     KeyOffsets(record, motion, parts, [&](int time) {
@@ -518,6 +605,8 @@ void Paste::TakeTracks(const CopyInfo& copy) {
     // Without footsteps nothing flies by itself.
     if (record.footsteps.count == 0 && !FindAirbornePeriods(*motion).empty()) WalkWithoutFootsteps(*motion);
     std::erase_if(parts, [this](const PastedPart& part) { return !options.Includes(part.source); });
+    const std::vector<PastedPart> digits =
+        copy.isOfLayer && !record.layerBelow ? std::vector<PastedPart>() : SplitOffLoneDigits();
     if (record.layerBelow && !copy.isOfLayer) {
         TakeAsOffsets(*motion);
     } else if (!record.layerBelow && copy.isOfLayer) {
@@ -525,6 +614,8 @@ void Paste::TakeTracks(const CopyInfo& copy) {
     } else {
         for (const PastedPart& part : parts) TakeTrack(*motion, part);
     }
+    for (const PastedPart& part : digits) TakeDigits(*motion, part, copy.isOfLayer);
+    parts.insert(parts.end(), digits.begin(), digits.end());
     SyncLinkTrackCounts(record);
 
     if (record.footsteps.count == 0) record.freeForm = record.footsteps.allFreeForm = 1;

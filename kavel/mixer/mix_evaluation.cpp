@@ -25,6 +25,7 @@
 #include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/posture/link_dimensions.h"
 #include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/all_links.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/structure/object_space_keys.h"
@@ -148,7 +149,7 @@ class SizesOfMix {
         for (SkeletonRecord& layer : LayersOf(motion))
             for (int part = -1; NextPartId(mix, part);) {
                 if (Vec* own = FindPartBaseOffset(layer, part)) Take(*FindPartBaseOffset(mix, part), *own);
-                for (int link = 0; link < GetLinkCount(mix, part); ++link) {
+                for (int link = 0; link < CountAllLinks(mix, part); ++link) {
                     const LinkSizeFields own = FindLinkSizes(layer, part, link),
                                          size = FindLinkSizes(mix, part, link);
                     if (!own || !size) continue;

@@ -125,7 +125,7 @@ class LimbKeys : public PartKeys<LimbKeyList> {
         return std::max(error, kShare * AngleBetween(limb.current.pose.rotation, wanted.pose.rotation));
     }
 
-    // Fingers and toes are short: their angles count less. Captures have none.
+    // Toes are short: their angles count less, and so do those of fingers in mixes. What hands do is seen.
     float ErrorOfDigits(const LimbKeyRecord& found, const LimbKeyRecord& wanted) const {
         double least = 1;
         float bend = 0;
@@ -137,7 +137,7 @@ class LimbKeys : public PartKeys<LimbKeyList> {
             for (int l = 1; isLeg && l < limb.hand.digits[d].linkCount; ++l)
                 bend = std::max(bend, std::abs(digit.GetBendAngle(l) - other.GetBendAngle(l)));
         }
-        return kShare * std::max(bend, AngleOfLikeness(least));
+        return (isLeg || byPlace ? kShare : 1) * std::max(bend, AngleOfLikeness(least));
     }
 
     static constexpr float kShare = 0.2f;  // of a limb's length, that a hand or a foot has

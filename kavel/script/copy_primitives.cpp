@@ -281,7 +281,8 @@ RigPrimitive primitives[] = {
     {"pasteKavPose", "kavel", pasteKavPose, 0, "rig copy opposite keys horizontal vertical turn byVelocity",
      "Pastes a whole pose. The arguments are those of `pasteKavPosture`."},
     {"pasteKavTrack", "kavel", pasteKavTrack, 0, "rig copy opposite horizontal vertical turn",
-     "Gives the parts the track's keys, at their own times, in place of those that they have."},
+     "Gives the parts the track's keys, at their own times, in place of those that they have. An arm brings "
+     "its fingers along; fingers alone leave the arm as it moves."},
     {"pastePostureToXtras", "kavel", pastePostureToXtras, 0, "rig copy #[nodes] keys",
      "Pastes a posture of one extra chain onto others. `keys` is one of the names that `pasteKavPosture` "
      "knows."},

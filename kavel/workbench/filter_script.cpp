@@ -185,7 +185,7 @@ Filter::Filter()
              kRange},
             "Deletes keys that the motion doesn't need. It may change by `tolerance` degrees, and "
             "`keySpacing` frames lie between keys at least; the other two are for the body's place and "
-            "height."},
+            "height. Parts whose links have keys of their own stay as they are."},
            {8, "keyPerFrame", ParamType::Nothing, {kNodes}, "Sets a key in every frame."},
            {9,
             "enablePosSubAnim",

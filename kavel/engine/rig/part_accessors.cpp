@@ -5,6 +5,7 @@
 
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/scalars.h"
+#include "kavel/engine/rig/all_links.h"
 #include "kavel/engine/rig/skeleton_record.h"
 
 namespace kavel {
@@ -374,7 +375,7 @@ int GetArmTrackLayout(const SkeletonRecord& record, int id, int* baseLinks, int*
 }
 
 LinkSet GetPartLinkMask(const SkeletonRecord& record, int id) {
-    return LinkSet::First(GetLinkCount(record, id));
+    return LinkSet::First(CountAllLinks(record, id));
 }
 
 LinkTrackSet GetPartAllLinkTracksMask(const SkeletonRecord& record, int id) {

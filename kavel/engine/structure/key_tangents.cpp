@@ -261,19 +261,26 @@ EulerAngles GetValuesByTension(const LinkKeys& keys, int time) {
         QuatToEulerOrdered(Quat(out.x, out.y, out.z, out.w), SwapEulerAxes(nearest), keys.order));
 }
 
-// Handles that lead from key to key as their tension did.
-void FollowTension(const LinkKeys& keys) {
-    constexpr int STEPS = 32;  // two of them tell how steep the curve is at its end
+// Two times near each end of the way to the next key tell how steep the curve is there.
+template <typename Do>
+void ForEachWay(const LinkKeys& keys, Do action) {
+    constexpr int STEPS = 32;
     const KeyTrack& track = keys.track;
     for (int key = 0; key < track.GetNumKeys(); ++key) {
         const int next = keys.Next(key);
         if (next == key || !track.IsKeyInLinkTracks(key, keys.linkTracks)) continue;
         const int start = track.keys[key].time, end = track.keys[next].time;
         const int step = std::max((end - start) / STEPS, 1);
-        const EulerAngles leaving[] = {GetValuesByTension(keys, start + step),
-                                       GetValuesByTension(keys, start + 2 * step)},
-                          arriving[] = {GetValuesByTension(keys, end - step),
-                                        GetValuesByTension(keys, end - 2 * step)};
+        action(key, next, step, std::array{start + step, start + 2 * step, end - step, end - 2 * step});
+    }
+}
+
+// Handles that lead from key to key through the values near them: valuesAt(key, sample, time).
+template <typename ValuesAt>
+void LeadThrough(const LinkKeys& keys, ValuesAt valuesAt) {
+    ForEachWay(keys, [&](int key, int next, int step, const std::array<int, 4>& times) {
+        const EulerAngles leaving[] = {valuesAt(key, 0, times[0]), valuesAt(key, 1, times[1])},
+                          arriving[] = {valuesAt(key, 2, times[2]), valuesAt(key, 3, times[3])};
         for (int slot = 0; slot < 3; ++slot) {
             const ComponentCurve curve(keys, slot);
             const double length = kHandleLength * Length(curve.At(next) - curve.At(key));
@@ -287,7 +294,28 @@ void FollowTension(const LinkKeys& keys) {
             curve.SetOut(key, getHandle(key, leaving, 1));
             curve.SetIn(next, getHandle(next, arriving, -1));
         }
+    });
+}
+
+// As the keys' tension did.
+void FollowTension(const LinkKeys& keys) {
+    LeadThrough(keys, [&](int, int, int time) { return GetValuesByTension(keys, time); });
+}
+
+// The rotation on the way from a key to the next one, as their handles lead.
+Rotation GetRotationByHandles(const LinkKeys& keys, int key, int next, int time) {
+    EulerAngles values = {0, 0, 0};
+    for (int slot = 0; slot < 3; ++slot) {
+        const ComponentCurve curve(keys, slot);
+        const CurvePoint start = curve.At(key), end = curve.At(next), out = curve.GetOut(key),
+                         in = curve.GetIn(next);
+        const double length = end.time - start.time, way = time - start.time;
+        const double s = ParameterAtTime(out.time, length + in.time, length, way, way / length), r = 1 - s;
+        const double value = r * r * r * start.value + 3 * r * r * s * (start.value + out.value) +
+                             3 * r * s * s * (end.value + in.value) + s * s * s * end.value;
+        values[slot] = float(value * ReorderEulerComponents(slot, keys.order).sign);
     }
+    return EulerToQuatAligned({0, 0, 0, 1}, SwapEulerAxes(values), keys.order);
 }
 
 // The curve from a key to the next but one, parted at the key between them.
@@ -534,7 +562,52 @@ static void RefreshAngles(SkeletonRecord& record, int part, const NewKeys& newKe
             if (KeyTrack* other = GetPartKeyTrack(record, position)) other->SetTangentMode(1, false);
 }
 
-void RefreshPartKeys(SkeletonRecord& record, int part, bool hadAngles) {
+AngleCurves::AngleCurves(SkeletonRecord& record, int part) {
+    const auto add = [&](int id, int link, bool isPlace) {
+        const std::optional<LinkKeys> keys =
+            isPlace ? FindPlaceKeys(record, id) : FindLinkKeys(record, id, link);
+        if (!keys) return;
+        LinkCurve curve{id, link, isPlace, {}, {}};
+        for (int key = 0; key < keys->track.GetNumKeys(); ++key)
+            curve.tangents.push_back(keys->TangentsOf(key));
+        if (HasThreeAngles(*keys)) {
+            curve.rotations.resize(curve.tangents.size());
+            ForEachWay(*keys, [&](int key, int next, int, const std::array<int, kSamples>& times) {
+                for (int i = 0; i < kSamples; ++i)
+                    curve.rotations[key][i] = GetRotationByHandles(*keys, key, next, times[i]);
+            });
+        }
+        curves.push_back(std::move(curve));
+    };
+    const auto addAll = [&](int id) {
+        for (int link = 0; link < CountAllLinks(record, id); ++link) add(id, link, false);
+        add(id, 0, true);
+    };
+    ForEachPartWithAngles(record, part, addAll);
+    if (part == part::Turn)
+        for (int position : kPositionTracks) addAll(position);
+}
+
+void AngleCurves::Follow(SkeletonRecord& record) const {
+    for (const LinkCurve& curve : curves) {
+        const std::optional<LinkKeys> keys =
+            curve.isPlace ? FindPlaceKeys(record, curve.part) : FindLinkKeys(record, curve.part, curve.link);
+        if (!keys) continue;
+        if (curve.rotations.empty()) {
+            for (int key = 0; key < int(curve.tangents.size()); ++key)
+                keys->EditTangentsOf(key) = curve.tangents[key];
+            continue;
+        }
+        LeadThrough(*keys, [&](int key, int sample, int) {
+            const Rotation& q = curve.rotations[key][sample];
+            const EulerAngles nearest = keys->GetValues(sample < 2 ? key : keys->Next(key));
+            return SwapEulerAxes(
+                QuatToEulerOrdered(Quat(q.x, q.y, q.z, q.w), SwapEulerAxes(nearest), keys->order));
+        });
+    }
+}
+
+void RefreshPartKeys(SkeletonRecord& record, int part, const AngleCurves* former) {
     RefreshAngles(record, part, NewKeys());
     if (!GetPartKeyTrack(record, part)) return;
 
@@ -544,7 +617,7 @@ void RefreshPartKeys(SkeletonRecord& record, int part, bool hadAngles) {
     SetDefaultTangentTypes(TANGENT_CUSTOM, TANGENT_CUSTOM);
     const auto refresh = [&](int id) {
         RecomputeAllLinks(record, id, true);
-        if (hadAngles) return;
+        if (former) return;
         for (int link = 0; link < CountAllLinks(record, id); ++link)
             if (const std::optional<LinkKeys> keys = FindLinkKeys(record, id, link)) FollowTension(*keys);
         if (const std::optional<LinkKeys> keys = FindPlaceKeys(record, id)) FollowTension(*keys);
@@ -553,6 +626,7 @@ void RefreshPartKeys(SkeletonRecord& record, int part, bool hadAngles) {
     if (part == part::Turn)
         for (int position : kPositionTracks) refresh(position);
     SetDefaultTangentTypes(in, out);
+    if (former) former->Follow(record);
 }
 
 void RefreshEulerPart(SkeletonRecord& record, int part, const NewKeys& newKeys) {

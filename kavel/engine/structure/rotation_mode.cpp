@@ -1,5 +1,7 @@
 #include "kavel/engine/structure/rotation_mode.h"
 
+#include <optional>
+
 #include "kavel/engine/keys/key_track.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/posture/euler_values.h"
@@ -34,12 +36,13 @@ bool SetPartRotationMode(SkeletonRecord& record, int id, int mode, int order) {
     const bool isPonytail = id == part::Pony1 || id == part::Pony2;
     const RotationPair pair = FindRotationPair(record, id);
     if (!pair.mode || (isPonytail && !PartExists(record, id))) return false;
-    const bool hadAngles = *pair.mode;
-    if (!SetRotationPair(pair, mode, order) || mode == -1) return true;
     if (id == part::Neck) id = part::Head;
     if (id == part::Horizontal || id == part::Vertical) id = part::Turn;  // whose mode they share
+    std::optional<AngleCurves> former;
+    if (*pair.mode && mode > 0) former.emplace(record, id);
+    if (!SetRotationPair(pair, mode, order) || mode == -1) return true;
     if (mode) {
-        RefreshPartKeys(record, id, hadAngles);
+        RefreshPartKeys(record, id, former ? &*former : nullptr);
     } else if (!SharesTrackWithEulerPart(record, id)) {
         DropTangents(record, id);
         if (id != part::Turn) return true;

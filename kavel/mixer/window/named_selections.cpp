@@ -42,17 +42,36 @@ std::vector<BaseMixer*> AllMixers(const MixerMain& editor) {
     return mixers;
 }
 
-// Clips that are gone leave their selections, and these go when they are empty.
-void DropLostClips(const MixerMain& editor, NamedSelections& selections) {
-    if (selections.entries.empty()) return;
+// Of each selection, by its place. Undo may bring back those that are gone, with a deleted rig for one.
+std::vector<std::vector<int>> GetLivingClips(const MixerMain& editor) {
+    std::vector<std::vector<int>> clips;
+    for (const NamedSelection& entry : editor.namedSelections.entries) clips.push_back(entry.clips);
+    if (clips.empty()) return clips;
     std::set<int> living;
     for (BaseMixer* mixer : AllMixers(editor))
         if (mixer) mixer->ForEachClip([&](const MXclip& clip) { living.insert(clip.id); });
-    for (NamedSelection& entry : selections.entries)
-        std::erase_if(entry.clips, [&](int clip) { return !living.contains(clip); });
+    for (std::vector<int>& each : clips) std::erase_if(each, [&](int clip) { return !living.contains(clip); });
+    return clips;
+}
+
+// The places of those that the combo box lists.
+std::vector<int> GetListedSelections(const MixerMain& editor) {
+    const std::vector<std::vector<int>> clips = GetLivingClips(editor);
+    std::vector<int> listed;
+    for (int i = 0; i < int(clips.size()); ++i)
+        if (!clips[i].empty()) listed.push_back(i);
+    return listed;
+}
+
+// Clips that are gone leave their selections, and these go when they are empty.
+NamedSelections WithoutLostClips(const MixerMain& editor) {
+    NamedSelections selections = editor.namedSelections;
+    const std::vector<std::vector<int>> clips = GetLivingClips(editor);
+    for (std::size_t i = 0; i < clips.size(); ++i) selections.entries[i].clips = clips[i];
     const auto isEmpty = [](const NamedSelection& entry) { return entry.clips.empty(); };
     if (std::any_of(selections.entries.begin(), selections.entries.end(), isEmpty)) selections.current = -1;
     std::erase_if(selections.entries, isEmpty);
+    return selections;
 }
 
 NamedSelection* Current(NamedSelections& selections) {
@@ -125,23 +144,26 @@ void RefillSelectionCombo(MixerMain& editor) {
     const HWND combo = GetDlgItem(editor.windows.window, mixer_window::Names);
     if (!combo) return;
     SendMessage(combo, CB_RESETCONTENT, 0, 0);
-    for (const NamedSelection& entry : editor.namedSelections.entries)
-        SendMessage(combo, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(entry.name.c_str()));
-    SendMessage(combo, CB_SETCURSEL, WPARAM(editor.namedSelections.current), 0);
+    int current = -1;
+    for (const int place : GetListedSelections(editor)) {
+        const char* const name = editor.namedSelections.entries[place].name.c_str();
+        const int line = int(SendMessage(combo, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(name)));
+        if (place == editor.namedSelections.current) current = line;
+    }
+    SendMessage(combo, CB_SETCURSEL, WPARAM(current), 0);
     SendMessage(combo, CB_SETEDITSEL, 0, MAKELPARAM(-1, 0));
 }
 
 // Shows the name of what is selected, if it has one.
 void SyncSelectionCombo(MixerMain& editor) {
     if (!std::exchange(editor.selectionChanged, false)) return;
-    DropLostClips(editor, editor.namedSelections);
     std::vector<int> selected = SelectedClips(editor);
     std::sort(selected.begin(), selected.end());
     editor.namedSelections.current = -1;
-    for (int i = int(editor.namedSelections.entries.size()) - 1; i >= 0; --i) {
-        std::vector<int> clips = editor.namedSelections.entries[i].clips;
-        std::sort(clips.begin(), clips.end());
-        if (clips == selected) editor.namedSelections.current = i;
+    std::vector<std::vector<int>> clips = GetLivingClips(editor);
+    for (int i = int(clips.size()) - 1; i >= 0; --i) {
+        std::sort(clips[i].begin(), clips[i].end());
+        if (!clips[i].empty() && clips[i] == selected) editor.namedSelections.current = i;
     }
     RefillSelectionCombo(editor);
 }
@@ -149,12 +171,15 @@ void SyncSelectionCombo(MixerMain& editor) {
 void HandleSelectionCombo(MixerMain& editor, int notification) {
     const HWND combo = GetDlgItem(editor.windows.window, mixer_window::Names);
     switch (notification) {
-        case CBN_SELCHANGE:
+        case CBN_SELCHANGE: {
             EndTypedName();
-            editor.namedSelections.current = int(SendMessage(combo, CB_GETCURSEL, 0, 0));
+            const std::vector<int> listed = GetListedSelections(editor);
+            const int line = int(SendMessage(combo, CB_GETCURSEL, 0, 0));
+            editor.namedSelections.current = line >= 0 && line < int(listed.size()) ? listed[line] : -1;
             SendMessage(combo, CB_SETEDITSEL, 0, MAKELPARAM(-1, 0));
             SelectCurrent(editor);
             break;
+        }
         case CBN_SETFOCUS:
             EndTypedName();
             DisableAccelerators();
@@ -253,7 +278,7 @@ void ResolveNamedSelections(void*, NotifyRecord*) {
             if (const int clip = ClipAt(mixers, position)) selection.clips.push_back(clip);
         editor.namedSelections.entries.push_back(std::move(selection));
     }
-    DropLostClips(editor, editor.namedSelections);
+    editor.namedSelections = WithoutLostClips(editor);
     RefillSelectionCombo(editor);
 }
 
@@ -261,8 +286,7 @@ void ResolveNamedSelections(void*, NotifyRecord*) {
 
 IOResult SaveNamedSelections(ISave* save) {
     MixerMain& editor = GetMixerMain();
-    NamedSelections& selections = editor.namedSelections;
-    DropLostClips(editor, selections);
+    const NamedSelections selections = WithoutLostClips(editor);
     save->StartChunk(kCountChunk);
     save->Write(int(selections.entries.size()));
     save->Write(selections.current);

@@ -327,6 +327,22 @@ TEST_F(Pasting, AHeldFootIsKeyedAsItIsPasted) {
     EXPECT_LT(FarthestApart(Places(rig, time), pasted), 0.01f);
 }
 
+TEST_F(Pasting, APlantedHandTurnsAboutThePointThatHoldsIt) {
+    KavMaster &source = MakeMovingRig(), &rig = MakeMovingRig();
+    INode *turned = source.GetNode(part::LeftArm, 3), *hand = rig.GetNode(part::LeftArm, 3);
+    source.SetKavelRotation(QFromAngAxis(0.6f, Point3(0, 1, 0)), 0, turned, true);
+    INodeTab nodes;
+    nodes.Append(1, &turned);
+    core->SetTime(0);
+    CopyInfo& copy = *CopyToCollection(source, Collection(), PostureCopy, &nodes, kSnapNone, false);
+    for (int time : {0, TicksPerSecond / 2, TicksPerSecond}) rig.SetPlantedKey(time, hand);
+    const Point3 before = hand->WorldMatrix(TicksPerSecond).Translation();
+    core->SetTime(TicksPerSecond / 2);
+    const AnimateScope animate(true);
+    EXPECT_TRUE(Paste(rig, copy));
+    EXPECT_LT(Length(hand->WorldMatrix(TicksPerSecond).Translation() - before), 0.2f) << "at the next key";
+}
+
 TEST_F(Pasting, NothingIsHeldByALayer) {
     KavMaster& rig = MakeMovingRig();
     for (int time : {0, TicksPerSecond}) rig.SetPlantedKey(time, rig.GetNode(part::LeftLeg, 2));
@@ -654,6 +670,44 @@ TEST_F(Pasting, ATrackKeepsLinksTheirOwnKeys) {
         }
         EXPECT_TRUE(Paste(rig, *CopyToCollection(source, Collection(), TrackCopy, &nodes, kSnapNone, false)));
         EXPECT_LT(FarthestApart(Motion(rig), Motion(source)), 0.05f);
+    }
+}
+
+// With their arm or without it, which then goes on as it did.
+TEST_F(Pasting, ATrackMovesAllFingers) {
+    constexpr int kLinks = 2, kSecondFinger = kLinks;
+    const int times[] = {0, TicksPerSecond / 4, TicksPerSecond / 2, TicksPerSecond * 3 / 4, TicksPerSecond};
+    for (int options = 0; options < 8; ++options) {
+        const bool separate = options & 1, onLayer = options & 2, withArm = options & 4;
+        SCOPED_TRACE(options);
+        KavMaster& rig = MakeMovingRig({.fingers = 3, .fingerLinks = kLinks});
+        for (int part : {part::LeftArm, part::LeftFingers}) rig.SetSeparateTracks(part, separate);
+        INode* finger = rig.GetNode(part::LeftFingers, kSecondFinger);
+        for (int i = 1; i <= 3; ++i)
+            rig.SetKavelRotation(QFromAngAxis(0.3f * float(i), Point3(0, 1, 0)), TicksPerSecond * i / 5,
+                                 finger, true);
+        INode* arm = rig.GetNode(part::LeftArm, 0);
+        INodeTab nodes;
+        nodes.Append(1, &finger);
+        if (withArm) nodes.Append(1, &arm);
+        CopyInfo& copy = *CopyToCollection(rig, Collection(), TrackCopy, &nodes, kSnapNone, false);
+        if (onLayer) rig.CreateLayer(1, "Gesture");
+
+        const auto hand = [&](int time) {
+            return rig.GetNode(part::RightArm, 3)->WorldMatrix(time).Translation();
+        };
+        const auto bend = [&](int time, int fingers) {
+            float angle = 0;
+            rig.GetFingerVal(time, fingers, kSecondFinger, angle);
+            return angle;
+        };
+        std::vector<Point3> before;
+        for (int time : times) before.push_back(hand(time));
+        EXPECT_TRUE(Paste(rig, copy, kOpposite));
+        for (std::size_t i = 0; i < std::size(times); ++i) {
+            if (!withArm) EXPECT_LT(Length(hand(times[i]) - before[i]), 0.5f) << times[i];
+            EXPECT_NEAR(bend(times[i], part::RightFingers), bend(times[i], part::LeftFingers), 1) << times[i];
+        }
     }
 }
 

@@ -54,20 +54,21 @@ TEST_F(RotationKeys, KeepTheirPosesInEveryOrder) {
     ExpectSame(KeyedPoses(rig), poses);
 }
 
-TEST_F(RotationKeys, KeepTheMotionAsAnglesAndShowThatOfAnotherOrderAtOnce) {
+TEST_F(RotationKeys, KeepTheMotionAsAnglesInEveryOrder) {
     KavMaster& rig = MakeMovingRig();
-    const int shown = TicksPerSecond / 3;
-    core->SetTime(shown);
-    const auto elbow = [&] { return rig.GetNode(part::LeftArm, 2)->WorldMatrix(shown).Translation(); };
-    const Point3 before = elbow();
-    rig.SetEulerActive(part::LeftArm, 0);
-    EXPECT_LT(Length(elbow() - before), 0.5f);
-    rig.SetEulerOrder(part::LeftArm, 4);
-    const Point3 changed = elbow();
-    EXPECT_GT(Length(changed - before), 0.1f);
-    core->SetTime(0);
-    core->SetTime(shown);
-    EXPECT_LT(Length(elbow() - changed), 0.001f);
+    for (const int shown : {TicksPerSecond / 6, TicksPerSecond / 3, TicksPerSecond * 3 / 4}) {
+        SCOPED_TRACE(shown);
+        core->SetTime(shown);
+        const auto elbow = [&] { return rig.GetNode(part::LeftArm, 2)->WorldMatrix(shown).Translation(); };
+        rig.SetQuaternionActive(part::LeftArm);
+        const Point3 before = elbow();
+        rig.SetEulerActive(part::LeftArm, 0);
+        EXPECT_LT(Length(elbow() - before), 0.5f);
+        for (const int order : {4, 1, 5, 2, 3, 0}) {
+            rig.SetEulerOrder(part::LeftArm, order);
+            EXPECT_LT(Length(elbow() - before), 0.5f) << order;
+        }
+    }
 }
 
 TEST_F(RotationKeys, ChangeOnlyWhereTheyMay) {

@@ -4,6 +4,7 @@
 #include <functional>
 #include <iterator>
 
+#include "kavel/engine/keys/part_ids.h"
 #include "kavel/mixer/commands/mixer_commands.h"
 #include "kavel/mixer/commands/structure_commands.h"
 #include "kavel/mixer/mixer.h"
@@ -17,6 +18,8 @@
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/modes/mode_switches.h"
 #include "platform/host/edit/hold.h"
+#include "platform/host/host_user.h"
+#include "platform/windows/controls.h"
 #include "platform/windows/user.h"
 #include "platform/windows/window.h"
 #include "tests/fixtures/rig_test.h"
@@ -402,12 +405,22 @@ TEST_F(MixerGestures, ASelectionWithANameIsFoundAgain) {
     theHold.Undo();
     EXPECT_TRUE(Clip(0).selected && !Clip(1).selected);
 
-    // It goes with its last clip, and comes back with it.
+    // It goes with its last clip, and comes back with it. So it does with its rig.
+    const auto countNames = [&] {
+        editor.selectionChanged = true;
+        SyncSelectionCombo(editor);
+        return SendMessage(GetDlgItem(window, mixer_window::Names), CB_GETCOUNT, 0, 0);
+    };
     Drag(OnClip(1), OnClip(1));
     DeleteSelection(editor);
-    EXPECT_TRUE(editor.namedSelections.entries.empty());
+    EXPECT_EQ(countNames(), 0);
     theHold.Undo();
-    EXPECT_EQ(editor.namedSelections.entries.size(), 1u);
+    EXPECT_EQ(countNames(), 1);
+    HostUser::Click(first->master->GetNode(part::Horizontal, 0));
+    HostUser::PressDelete();
+    EXPECT_EQ(countNames(), 0);
+    theHold.Undo();
+    EXPECT_EQ(countNames(), 1);
 }
 
 TEST_F(MixerGestures, ANameBelongsToTheSelectionThatIsNamed) {
