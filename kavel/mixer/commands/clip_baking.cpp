@@ -104,7 +104,10 @@ bool Mixer::BakeClipToFile(MXtrackgroup& trackgroup, MXclip& clip) {
     HostObjectAnims extraTracks(master);
     const Interval frames(clip.globstart, clip.globend);
     extraTracks.subAnims = MakeUnkeyableTracks(*master, clip, frames, frames.Start(), [&clip](int t) {
-        return TransitionState{&clip, &clip, clip.GlobalToSourceTime(t)};
+        TransitionState state;
+        state.from = state.to = &clip;
+        state.fromTime = clip.GlobalToSourceTime(t);
+        return state;
     });
     const std::string path = WriteWithDialog(keys, clip.source->file.FileName(), extraTracks);
     if (path.empty()) return false;
