@@ -74,6 +74,16 @@ TEST_F(ClearAnimation, OfTheSelectionTakesTheWholeTrackOfALinkAndTheChosenTracks
     EXPECT_EQ(GetLimbRecordOfPart(*rig.records.record, part::LeftArm)->current.ikBlend, 0);
 }
 
+TEST_F(ClearAnimation, OfTheSelectionLeavesItAsItIsNow) {
+    KavMaster& rig = MakeMovingRig();
+    INode* hand = rig.GetNode(part::LeftArm, 3);
+    core->Select(hand);
+    const Point3 place = PlaceOf(hand);
+    hand->WorldMatrix(TicksPerSecond);  // a curve is drawn
+    rig.ClearSelectedAnimation();
+    EXPECT_LT(Length(PlaceOf(hand) - place), 0.01f);
+}
+
 TEST_F(ClearAnimation, OfALayerLeavesTheMotionBelowIt) {
     KavMaster& rig = MakeMovingRig();
     INode* ball = AddBox("Ball", {100, 0, 50});
