@@ -105,6 +105,7 @@ class TimeEdit {
                     !OtherLinkHasKeySelection(*control.master, control.part, control.link,
                                               keys.track->separateTracks);
         if (!isAllowed) return;
+        PoseRigAt(*control.master, GetCOREInterface()->GetTime());  // what has no keys left stays as it is now
         control.SaveUndo(0);
         BeginTimeEdit(*control.master, *keys.track);
         FindRetimedLinkTracks();
@@ -267,6 +268,7 @@ void KavSlaveControl::DeleteKeys(unsigned flags) {
 void KavSlaveControl::RekeyAtTimes(const std::vector<int>& times, std::vector<int>& removed) {
     const NodeKeys keys(*this);
     if (!keys || !MayEditKeys(*this) || !MayDeleteWithFootsteps(*keys.record)) return;
+    PoseRigAt(*master, GetCOREInterface()->GetTime());
     kavel::SaveUndo(*master, 0);
     {
         const KeptPosture shown(*keys.record);

@@ -77,7 +77,8 @@ TEST_F(ClearAnimation, OfTheSelectionTakesTheWholeTrackOfALinkAndTheChosenTracks
 TEST_F(ClearAnimation, OfAPartLeavesItAsItIsNow) {
     const std::function<void(KavMaster&, INode*)> edits[] = {
         [](KavMaster& rig, INode*) { rig.ClearSelectedAnimation(); },
-        [](KavMaster&, INode* hand) { hand->Controller()->DeleteKeys(KEYS_ALL); }};
+        [](KavMaster&, INode* hand) { hand->Controller()->DeleteKeys(KEYS_ALL); },
+        [](KavMaster&, INode* hand) { hand->Controller()->DeleteTime({-160, 2 * TicksPerSecond}, 0); }};
     for (const auto& clear : edits) {
         KavMaster& rig = MakeMovingRig();
         INode* hand = rig.GetNode(part::LeftArm, 3);
