@@ -64,7 +64,7 @@ class MovedBody {
         include(*record.horizontalKeys.track, places, record.horizontalKeys.records,
                 [near](const auto& a, const auto& b) { return Distance(a.position, b.position) > near; });
         include(*record.turnKeys.track, turns, record.turnKeys.records, [](const auto& a, const auto& b) {
-            return 1 - std::abs(Dot(a.rotation, b.rotation)) > kNear * kNear;
+            return QuatDifference(a.rotation, b.rotation) > kNear * kNear;
         });
     }
 
