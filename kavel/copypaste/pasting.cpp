@@ -361,6 +361,7 @@ bool Paste::KeyPosture(const CopyInfo* copy, const SkeletonRecord& source) {
     for (const PastedPart& part : parts) *flags.Of(part.target) = 1;
     if (!FilterKeyableParts(master, flags, true, true)) return false;
     std::erase_if(parts, [&flags](const PastedPart& part) { return !flags.Has(part.target); });
+    std::erase_if(holds, [&](const Hold& hold) { return !flags.Has(GetLimbPartId(record, *hold.limb)); });
     if (HasNoFootsteps(master)) EnterFreeForm(master);
 
     LinkTrackMasks masks;

@@ -145,9 +145,10 @@ void KeepPlantedFeet(MoFlow& flow, Script& script, SkeletonRecord& record, std::
     };
     const auto held = std::make_shared<HeldFeet>();
     const auto former = std::exchange(script.heldFeet, nullptr);
-    if (former && first > 0 && first < transitions.size()) {
+    if (former && first > 0) {
         *held = *former;
-        held->Trim(record.flowPath, int(frameAt(transitions[first].start)) + 1);
+        if (first < transitions.size())
+            held->Trim(record.flowPath, int(frameAt(transitions[first].start)) + 1);
     }
     for (std::size_t i = first; i < transitions.size(); ++i) {
         const TransitionFeet& feet = transitions[i];

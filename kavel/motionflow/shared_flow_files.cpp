@@ -116,18 +116,19 @@ int GlobalMoFlow::SaveSharedFlowFile(const char* path) const {
     MFL_IOProcessor stream;
     if (!stream.OpenForWrite(IOProcessor::Text, path)) return 0;
     const std::vector<KavMaster*> rigs = Participants();
+    const float legLength = ComputeLegLengths(*figure);
     FlowWriter writer(stream);
     writer.WriteSection(flowtag::Version, [&] { stream.WriteInt(kFlowFileVersion); });
     writer.WriteSection(flowtag::Clips, [&] { writer.WriteClips(clips); });
     writer.WriteSection(flowtag::Participants, [&] {
-        stream.WriteFloat(ComputeLegLengths(*figure));
+        stream.WriteFloat(legLength);
         stream.WriteInt(int(rigs.size()));
         for (KavMaster* rig : rigs) stream.WriteString(rig->GetRootName());
     });
     for (KavMaster* rig : rigs)
         writer.WriteSection(flowtag::Scripts, [&] {
             const MoFlow& flow = *rig->sources.moflow;
-            const float ratio = GetStartRatio(*rig, ComputeLegLengths(*figure));
+            const float ratio = GetStartRatio(*rig, legLength);
             writer.WriteScripts(flow.scripts, flow.activeScript, 1 / ratio);
         });
     return stream.Close();

@@ -21,10 +21,12 @@ void TakeTypedName(HWND box, int undoText, const std::function<void()>& take) {
         const SuspendedHold sameStep;
         return take();
     }
+    const unsigned former = theHold.StepsMade();
     theHold.Begin();
     take();
     AcceptUndo(undoText);
-    typedName = {box, theHold.StepsMade()};
+    EndTypedName();
+    if (theHold.StepsMade() != former) typedName = {box, theHold.StepsMade()};
 }
 
 void EndTypedName() {

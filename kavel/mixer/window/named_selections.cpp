@@ -10,6 +10,7 @@
 #include "kavel/mixer/window/mixer_walks.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/ui/typed_name.h"
 #include "platform/host/core/notify.h"
 #include "platform/host/files/scene_stream.h"
 #include "platform/host/panels/look.h"
@@ -31,18 +32,24 @@ std::vector<int> SelectedClips(const MixerMain& editor) {
     return clips;
 }
 
-// Of each selection, by its place. Undo may bring back those that are gone, with a deleted rig for one. A rig that the
-// editor doesn't show has its clips still.
+// As scenes count them: what the editor shows, then the rigs that it doesn't, which have their clips still.
+std::vector<BaseMixer*> AllMixers(const MixerMain& editor) {
+    std::vector<BaseMixer*> mixers;
+    for (int i = 0; i < editor.NumMixers(); ++i) mixers.push_back(editor.GetMixer(i));
+    const std::set<BaseMixer*> shown(mixers.begin(), mixers.end());
+    for (KavMaster* rig : CollectSceneRigs())
+        if (BaseMixer* mixer = rig->sources.mixer.get(); !shown.contains(mixer)) mixers.push_back(mixer);
+    return mixers;
+}
+
+// Of each selection, by its place. Undo may bring back those that are gone, with a deleted rig for one.
 std::vector<std::vector<int>> GetLivingClips(const MixerMain& editor) {
     std::vector<std::vector<int>> clips;
     for (const NamedSelection& entry : editor.namedSelections.entries) clips.push_back(entry.clips);
     if (clips.empty()) return clips;
     std::set<int> living;
-    const auto add = [&](BaseMixer& mixer) {
-        mixer.ForEachClip([&](const MXclip& clip) { living.insert(clip.id); });
-    };
-    editor.ForEachMixer(add);
-    for (KavMaster* rig : CollectSceneRigs()) add(*rig->sources.mixer);
+    for (BaseMixer* mixer : AllMixers(editor))
+        if (mixer) mixer->ForEachClip([&](const MXclip& clip) { living.insert(clip.id); });
     for (std::vector<int>& each : clips) std::erase_if(each, [&](int clip) { return !living.contains(clip); });
     return clips;
 }
@@ -114,15 +121,19 @@ void SelectCurrent(MixerMain& editor) {
 // goes.
 void NameSelection(MixerMain& editor) {
     char text[65] = "";
-    GetWindowText(GetDlgItem(editor.windows.window, mixer_window::Names), text, sizeof text);
-    NamedSelection* current = Current(editor.namedSelections);
-    if (!current) {
-        if (*text) Create(editor, text);
-    } else if (!*text) {
-        DeleteCurrent(editor);
-    } else {
-        ChangeCurrent(editor.namedSelections, {text, current->clips});
-    }
+    const HWND combo = GetDlgItem(editor.windows.window, mixer_window::Names);
+    GetWindowText(combo, text, sizeof text);
+    TakeTypedName(combo, *text ? text::NameSelection : text::DeleteNamedSelection, [&] {
+        const NamedSelection* current = Current(editor.namedSelections);
+        if (!current) {
+            if (*text) Create(editor, text);
+        } else if (!*text) {
+            DeleteCurrent(editor);
+        } else {
+            const EditorStep step(editor, text::NameSelection);
+            ChangeCurrent(editor.namedSelections, {text, current->clips});
+        }
+    });
 }
 
 }  // namespace
@@ -161,6 +172,7 @@ void HandleSelectionCombo(MixerMain& editor, int notification) {
     const HWND combo = GetDlgItem(editor.windows.window, mixer_window::Names);
     switch (notification) {
         case CBN_SELCHANGE: {
+            EndTypedName();
             const std::vector<int> listed = GetListedSelections(editor);
             const int line = int(SendMessage(combo, CB_GETCURSEL, 0, 0));
             editor.namedSelections.current = line >= 0 && line < int(listed.size()) ? listed[line] : -1;
@@ -169,6 +181,7 @@ void HandleSelectionCombo(MixerMain& editor, int notification) {
             break;
         }
         case CBN_SETFOCUS:
+            EndTypedName();
             DisableAccelerators();
             break;
         case CBN_KILLFOCUS:
@@ -211,8 +224,10 @@ struct ClipPosition {
 
 template <class Action>
 void ForEachPosition(const MixerMain& editor, Action action) {
-    for (int mixer = 0; mixer < editor.NumMixers(); ++mixer) {
-        const auto& groups = editor.GetMixer(mixer)->trackgroups;
+    const std::vector<BaseMixer*> mixers = AllMixers(editor);
+    for (int mixer = 0; mixer < int(mixers.size()); ++mixer) {
+        if (!mixers[mixer]) continue;
+        const auto& groups = mixers[mixer]->trackgroups;
         for (int group = 0; group < int(groups.size()); ++group) {
             const auto& tracks = groups[group]->tracks;
             for (int track = 0; track < int(tracks.size()); ++track) {
@@ -226,9 +241,10 @@ void ForEachPosition(const MixerMain& editor, Action action) {
     }
 }
 
-int ClipAt(const MixerMain& editor, const ClipPosition& position) {
+int ClipAt(const std::vector<BaseMixer*>& mixers, const ClipPosition& position) {
     const auto at = [](const auto& list, int i) { return i >= 0 && i < int(list.size()) ? list[i].get() : nullptr; };
-    const BaseMixer* mixer = editor.GetMixer(position.mixer);
+    const bool isKnown = position.mixer >= 0 && position.mixer < int(mixers.size());
+    const BaseMixer* mixer = isKnown ? mixers[position.mixer] : nullptr;
     const MXtrackgroup* group = mixer ? at(mixer->trackgroups, position.trackgroup) : nullptr;
     const MXtrack* track = group ? at(group->tracks, position.track) : nullptr;
     if (!track || position.row < 0 || position.row > (track->tracktype == kTransitionTrack)) return 0;
@@ -253,12 +269,13 @@ StoredSelections& Stored() {
 void ResolveNamedSelections(void*, NotifyRecord*) {
     MixerMain& editor = GetMixerMain();
     const StoredSelections stored = std::exchange(Stored(), {});
+    const std::vector<BaseMixer*> mixers = AllMixers(editor);
     editor.namedSelections = {};
     editor.namedSelections.current = stored.current;
     for (const StoredSelection& entry : stored.entries) {
         NamedSelection selection = {entry.name, {}};
         for (const ClipPosition& position : entry.clips)
-            if (const int clip = ClipAt(editor, position)) selection.clips.push_back(clip);
+            if (const int clip = ClipAt(mixers, position)) selection.clips.push_back(clip);
         editor.namedSelections.entries.push_back(std::move(selection));
     }
     editor.namedSelections = WithoutLostClips(editor);

@@ -23,7 +23,9 @@
 #include "platform/host/edit/animate.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/scene/node.h"
+#include "platform/windows/dialog.h"
 #include "platform/windows/runtime.h"
+#include "platform/windows/user.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/gait_checks.h"
 #include "tests/fixtures/gaits.h"
@@ -354,6 +356,21 @@ TEST_F(Pasting, NothingIsHeldByALayer) {
     EXPECT_TRUE(Paste(other, copy, false, CopiedKeys));
     core->SetTime(0);
     EXPECT_LT(FarthestApart(Places(other, TicksPerSecond), places), 0.01f);
+}
+
+TEST_F(Pasting, LeavesTheKeysOfALimbThatTheLayersBelowPlace) {
+    constexpr int HALF = TicksPerSecond / 2;
+    KavMaster& rig = MakeMovingRig();
+    for (int time : {0, HALF, 2 * HALF}) rig.SetPlantedKey(time, rig.GetNode(part::LeftLeg, 2));
+    core->SetTime(HALF);
+    CopyInfo& copy = Copy(rig, PostureCopy);
+    rig.CreateLayer(1, "Gesture");
+    rig.SetLimbRetargetState(part::LeftLeg, true);
+    rig.RetargetToBaseLayer(false);
+    const AnimateScope animate(true);
+    User::AnswerBox(IDOK);  // which tells why
+    EXPECT_TRUE(Paste(rig, copy, kOpposite, InterpolatedKeys));
+    for (const LimbKeyRecord& key : rig.records.record->legs[1].keys.records) EXPECT_TRUE(key.ikJoinedPivot);
 }
 
 TEST_F(Pasting, OnFootstepsKeepsTheFeetOnThem) {

@@ -468,4 +468,28 @@ TEST_F(ScriptPlaying, HoldsTheSameFeetInFewKeysAsInAllFrames) {
         ASSERT_LT(Length(toes[0][i] - toes[1][i]), 5) << "frame " << i / 2;
 }
 
+TEST_F(ScriptPlaying, KeepsItsFeetInPlaceWhenAClipIsAddedThatComesTooLate) {
+    constexpr int LATEST = 2 * 3600 * TicksPerSecond;
+    KavMaster& rig = MakeRigThatWalksRunsAndWalks();
+    MoFlow& flow = *rig.sources.moflow;
+    Script& script = *flow.activeScript;
+    for (int item : {0, 1}) script.GetTransitionFrom(item)->tranInfos[0].focus = 1;
+    script.startFrame = LATEST - script.items[2].startTime - 40 * 160;
+    flow.ComputeAnimation(1, 0);
+    const int lastBegins = script.items[2].startTime;
+    const auto toes = [&] {
+        std::vector<Point3> places;
+        for (int t = script.startFrame; t < lastBegins; t += 160)
+            for (int side : {part::LeftToes, part::RightToes}) places.push_back(Place(rig, side, 0, t));
+        return places;
+    };
+    const std::vector<Point3> before = toes();
+    script.AddSnippet(script.items[1].snippet);
+    flow.ActivateTransitions();
+    flow.ContinueScriptAnimation(lastBegins + 30 * 160);
+    const std::vector<Point3> after = toes();
+    for (std::size_t i = 0; i < before.size(); ++i)
+        ASSERT_LT(Length(after[i] - before[i]), 0.01f) << "frame " << i / 2;
+}
+
 }  // namespace

@@ -15,6 +15,7 @@
 #include "kavel/mixer/window/mixer_selection.h"
 #include "kavel/mixer/window/mixer_window.h"
 #include "kavel/mixer/window/picking.h"
+#include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/modes/mode_switches.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/host_user.h"
@@ -34,7 +35,7 @@ class MixerGestures : public RigTest {
     void SetUp() override {
         RigTest::SetUp();
         OpenWindow(editor, GetCOREInterface()->MainWindow(), nullptr);
-        const std::string motion = testing::TempDir() + testing::UnitTest::GetInstance()->current_test_info()->name() + "gesture_walk.kav";
+        motion = testing::TempDir() + testing::UnitTest::GetInstance()->current_test_info()->name() + "gesture_walk.kav";
         ASSERT_TRUE(MakeWalkingRig(4).SaveKavFile(motion.c_str(), false, false, nullptr, nullptr));
         for (Mixer** mixer : {&first, &second}) {
             KavMaster& rig = MakeRig();
@@ -89,6 +90,7 @@ class MixerGestures : public RigTest {
 
     MixerMain& editor = GetMixerMain();
     Mixer *first = nullptr, *second = nullptr;
+    std::string motion;
 };
 
 TEST_F(MixerGestures, EachIsOneStepThatCanBeCancelled) {
@@ -437,12 +439,43 @@ TEST_F(MixerGestures, ANameBelongsToTheSelectionThatIsNamed) {
     EXPECT_EQ(choose("a"), std::pair(true, false));
     EXPECT_EQ(choose("ab"), std::pair(false, true));
 
+    // However many letters, a new name is one step.
+    const auto named = editor.namedSelections;
+    const unsigned steps = theHold.StepsMade();
+    User::Type(window, mixer_window::Names, "end");
+    EXPECT_EQ(choose("end"), std::pair(false, true));
+    EXPECT_EQ(theHold.StepsMade(), steps + 1);
+    theHold.Undo();
+    EXPECT_EQ(editor.namedSelections, named);
+
     // Also while the window shows other rigs.
     RemoveKavelFromDisplay(editor, *first->master);
     DeselectEverything(editor);
     SyncSelectionCombo(editor);
     AddKavelToDisplay(editor, *first->master);
     EXPECT_EQ(choose("a"), std::pair(true, false));
+}
+
+TEST_F(MixerGestures, NamedSelectionsOfHiddenRigsComeBackWithTheScene) {
+    ASSERT_TRUE(Other().AppendClip(motion.c_str(), 1, 4 * kFrame));
+    const auto store = [&](const char* name, MXclip& clip) {
+        DeselectEverything(editor);
+        clip.selected = 1;
+        editor.namedSelections.current = -1;
+        StoreSelectionUnder(editor, name);
+    };
+    store("hidden", Clip(1));
+    store("shown", *Other().rowA[0]);
+    RemoveKavelFromDisplay(editor, *first->master);
+    const std::string scene = testing::TempDir() + "hidden_selections.scene";
+    ASSERT_TRUE(core->SaveScene(scene.c_str()));
+    ASSERT_TRUE(core->OpenScene(scene.c_str()));
+    ASSERT_EQ(editor.NumMixers(), 1);
+    second = static_cast<Mixer*>(editor.GetMixer(0));
+    for (KavMaster* rig : CollectSceneRigs())
+        if (Mixer* mixer = rig->sources.mixer.get(); mixer != second && mixer->NumTrackgroups() == 2) first = mixer;
+    const std::vector<NamedSelection> expected = {{"hidden", {Clip(1).id}}, {"shown", {Other().rowA[0]->id}}};
+    EXPECT_EQ(editor.namedSelections.entries, expected);
 }
 
 }  // namespace
