@@ -429,12 +429,13 @@ Slope FindSlopeAmong(const std::vector<Slope>& slopes, const Stance& stance, int
 bool AreAllLevel(const FootprintTrack& track, const std::vector<std::vector<Vec>>& ways,
                  SkeletonRecord& motion) {
     constexpr float kLevel = 0.03f;
+    if (std::ranges::any_of(ways, [](const std::vector<Vec>& found) { return !found.empty(); })) return false;
     for (int i = 0; i < track.count; ++i) {
         const StepEntry& step = track.EntryOf(i);
         EvaluatePosture(motion, RoundToFrame(step.start + step.duration / 2), 1);
         RunForwardKinematics(motion, true);
         const Vec& down = motion.legs[track.sides[i]].hand.worldMatrix.x;
-        if (!ways[i].empty() || std::hypot(down.x, down.z) > kLevel) return false;
+        if (std::hypot(down.x, down.z) > kLevel) return false;
     }
     return true;
 }

@@ -284,6 +284,7 @@ void GenerateComKeysFromSegments(SkeletonRecord& record) {
     HorizontalKeyList& horizontal = record.horizontalKeys;
     const auto lastInner = [&] { return int(horizontal.records.size()) - 3; };
     ShiftHorizontalKeysAhead(record);
+    // The keys on both sides of a period in free form stay.
     for (int first = 1, k = 0; k <= lastInner(); ++k) {
         const bool isPosed = IsPosedBehind(record, k);
         if (!isPosed && k < lastInner()) continue;

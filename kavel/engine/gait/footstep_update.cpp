@@ -101,11 +101,11 @@ void KeepSwingingFeetUp(SkeletonRecord& record, int from, int to, const NewHeigh
 void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFootstep) {
     if (!FollowsFootsteps(record)) return;
     const OnOwnFigure own(record);
+    int from = 0, to = 0;
     {
         const SolvedLegs legs(record);
         const QuaternionsOnly quaternions(record);
         PrepareFootsteps(record);
-        int from = 0, to = 0;
         GetFootstepSpanTimes(record, firstFootstep, lastFootstep, &from, &to);
         const MovedBody moved(record);
         ReapplyComKeysToFootsteps(record);
@@ -119,24 +119,27 @@ void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFoo
         if (!followsHeights) StoreVerticalKeyHeightsBetween(record, from, to);
         KeepSwingingFeetUp(record, from, to, heights);
     }
-    RefreshTurnAngles(record);
+    RefreshTurnAngles(record, from, to);
     if (!record.turnKeys.eulerMode) return;
     const SolvedLegs legs(record);
-    LiftSwingingFeet(record, 0, record.motionEndFrame, Swings::Edited);  // again, on the body's new way
+    LiftSwingingFeet(record, from, to, Swings::Edited);  // again, on the body's new way
 }
 
-void RefreshTurnAngles(SkeletonRecord& record) {
+void RefreshTurnAngles(SkeletonRecord& record, int from, int to) {
     RefreshEulerPart(record, part::Turn, kNoNewKeys);
-    if (record.turnKeys.eulerMode) FollowBodysAngles(record);
+    if (record.turnKeys.eulerMode) FollowBodysAngles(record, from, to);
 }
 
-void FollowBodysAngles(SkeletonRecord& record) {
-    const int end = record.motionEndFrame;
-    if (!record.freeForm && !adaptLocks[AdaptLockVertical]) {
-        ReapplyVerticalKeyHeights(record, 0, end, HeightOf::LegLengthsWithinReach);
+void FollowBodysAngles(SkeletonRecord& record, int from, int to) {
+    const bool followsHeights =
+        record.turnKeys.eulerMode && !record.freeForm && !adaptLocks[AdaptLockVertical];
+    const SolvedLegs legs(record);
+    if (followsHeights) {
+        ReapplyVerticalKeyHeights(record, from, to, HeightOf::LegLengthsWithinReach);
         BuildAirbornePeriods(record);
     }
-    AdaptLegKeysToFootsteps(record, 0, end);
+    AdaptLegKeysToFootsteps(record, from, to);
+    if (followsHeights) LowerSnappingKnees(record, from, to);
 }
 
 void UpdateAllFootstepMotion(SkeletonRecord& record) {

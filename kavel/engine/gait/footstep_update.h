@@ -12,9 +12,9 @@ void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFoo
 void UpdateAllFootstepMotion(SkeletonRecord& record);
 // After the body's rotations changed while there were no angles. It may turn right over between two keys,
 // whatever its footsteps do.
-void RefreshTurnAngles(SkeletonRecord& record);
-// By angles the body goes another way between its keys. It and its feet still reach the footsteps there.
-void FollowBodysAngles(SkeletonRecord& record);
+void RefreshTurnAngles(SkeletonRecord& record, int from, int to);
+// By angles the body and its parts go another way between their keys. Feet still reach the footsteps there.
+void FollowBodysAngles(SkeletonRecord& record, int from, int to);
 
 // Lets the body down where a knee would turn too fast between a stretched leg and a bent one.
 void LowerSnappingKnees(SkeletonRecord& record, int from, int to);

@@ -4,6 +4,7 @@
 #include <climits>
 
 #include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/key_track.h"
 #include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -43,7 +44,9 @@ void TakeGeneratedAngles(SkeletonRecord& record, const NewKeys& newKeys, int sta
     RefreshEulerParts(record, newKeys);
     if (!HasEulerParts(record)) return;
     for (int part = -1; NextPartId(record, part);) SmoothNewKeys(record, part, start);
-    FollowBodysAngles(record);
+    int from = 0, to = 0;
+    GetWidenedKeyRange(record, start, record.motionEndFrame, &from, &to);
+    FollowBodysAngles(record, from, to);
 }
 
 }  // namespace kavel

@@ -218,6 +218,14 @@ struct PlaceBetweenKeys {
     float u = 0;  // the key's place between the two
 };
 
+// How a motion goes on through the keys on both sides of one that parts it.
+struct PassagesBeside {
+    Passage before, after;
+
+    PassagesBeside(const Passage& start, const Passage& end, float u)
+        : before{start.arriving, Times(start.leaving, u)}, after{Times(end.arriving, 1 - u), end.leaving} {}
+};
+
 }  // namespace
 
 void KeepCurveThroughKey(KeyTrack& track, int key, int linkTrack, const KeyDifference& difference) {
@@ -246,9 +254,10 @@ void KeepCurveThroughKey(KeyTrack& track, int key, int linkTrack, const KeyDiffe
         }
         PassAs(track, bend, wanted);
     };
-    pass(bend(first, before, key), {start.arriving, Times(start.leaving, u)});
+    const PassagesBeside beside(start, end, u);
+    pass(bend(first, before, key), beside.before);
     pass(bend(before, key, after), {Times(speed, u), Times(speed, 1 - u)});
-    pass(bend(key, after, last), {Times(end.arriving, 1 - u), end.leaving});
+    pass(bend(key, after, last), beside.after);
 }
 
 void KeepCurveBesideKey(KeyTrack& track, int key, int linkTrack, const KeyDifference& difference) {
@@ -259,8 +268,9 @@ void KeepCurveBesideKey(KeyTrack& track, int key, int linkTrack, const KeyDiffer
     const std::vector<bool> counts = difference(before, after).counts;
     if (difference(before, key).counts != counts || difference(key, after).counts != counts) return;
     const Passage start = bend(first, before, after).Pass(), end = bend(before, after, last).Pass();
-    PassAs(track, bend(first, before, key), {start.arriving, Times(start.leaving, u)});
-    PassAs(track, bend(key, after, last), {Times(end.arriving, 1 - u), end.leaving});
+    const PassagesBeside beside(start, end, u);
+    PassAs(track, bend(first, before, key), beside.before);
+    PassAs(track, bend(key, after, last), beside.after);
 }
 
 void KeepCurveWithoutKey(KeyTrack& track, int key, int linkTrack, const KeyDifference& difference) {

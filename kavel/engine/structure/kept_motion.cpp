@@ -145,13 +145,17 @@ KeyDifference GetKeyDifference(SkeletonRecord& record, int part, int linkTrack) 
     }
 }
 
-// Else handles shape it, or the footstep that a foot is on. How a held hand or foot turns has none.
+// How a held hand or foot turns has none.
+bool HasHandles(const SkeletonRecord& record, int part) {
+    return GetPartKeyTrack(record, part)->type == 1 && !GetLimbRecordOfPart(record, part);
+}
+
+// Else handles shape it, or the footstep that a foot is on.
 bool IsShapedByTension(const SkeletonRecord& record, int part, int time) {
-    const bool hasHandles = GetPartKeyTrack(record, part)->type == 1 && !GetLimbRecordOfPart(record, part);
     const int side = IsNotRightSidePartId(part) ? kLeftSide : 0;
     const bool isOnFootstep = IsLegGroupPartId(part) && !IsFreeFormAtTime(record, time) &&
                               record.footsteps.GetPhaseAt(side, time) < InAir;
-    return !hasHandles && !isOnFootstep;
+    return !HasHandles(record, part) && !isOnFootstep;
 }
 
 }  // namespace
@@ -210,8 +214,7 @@ void KeepMotionBesideKey(SkeletonRecord& record, int part, int time, int linkTra
 
 void KeepMotionOfWhole(SkeletonRecord& cut, int part, SkeletonRecord& whole, int start) {
     KeyTrack *track = GetPartKeyTrack(cut, part), *former = GetPartKeyTrack(whole, part);
-    const bool hasHandles = track && track->type == 1 && !GetLimbRecordOfPart(cut, part);
-    if (!track || !former || hasHandles) return;
+    if (!track || !former || HasHandles(cut, part)) return;
     for (int i = 0; i < (track->separateTracks ? track->linkTrackCount : 1); ++i) {
         const LinkTrackSet mask = LinkTrackBit(i);
         const KeyDifference difference = GetKeyDifference(cut, part, i),

@@ -412,7 +412,7 @@ void RefitMotionAfterFigureChange(SkeletonRecord& record, const FormerFigure& fo
         const QuaternionsOnly quaternions(record);
         swings = RefitOnFootsteps(record, former, scaleAll, zeroFootHeight);
     }
-    RefreshTurnAngles(record);
+    RefreshTurnAngles(record, 0, record.motionEndFrame);
     if (!swings) return;
     swings->Restore();
     // Feet and legs of another build, and on footsteps that don't grow with the figure, swing otherwise.

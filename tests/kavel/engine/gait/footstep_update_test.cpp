@@ -12,10 +12,12 @@
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/footstep_leg_keys.h"
+#include "kavel/engine/gait/generated_angles.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/posture_evaluation.h"
@@ -23,6 +25,7 @@
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/rotation_mode.h"
 #include "kavel/engine/structure/structure_changes.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/gaits.h"
@@ -219,6 +222,35 @@ TEST(RunOnMovedFootsteps, IsAsBeforeOnceTheyAreBack) {
                 UpdateFootstepMotion(rig, kMoved, kMoved);
             }
             ExpectJoints(JointsOfLegs(rig), before, 10 * kClose);
+        }
+    }
+}
+
+// Whichever part has angles, and wherever the next edit is.
+TEST(BodyLoweredForFastKnees, StaysLowWithEulerAngles) {
+    constexpr float kFastest = 0.52f;  // radians per frame
+    for (const int id : {part::Turn, part::Head}) {
+        SkeletonRecord rig(true, false);
+        SetFootsteps(rig, Running, 10);
+        GenerateFootstepAnimation(rig);
+        for (Point& position : rig.footsteps.positions) position.x *= 1.5f;
+        RebuildFootstepMatrices(rig.footsteps);
+        const int last = rig.footsteps.count - 1;
+        UpdateFootstepMotion(rig, 0, last);
+        ASSERT_TRUE(SetPartRotationMode(rig, id, 1, 0));
+        TakeGeneratedAngles(rig, kNoNewKeys, 0);
+        UpdateFootstepMotion(rig, last, last);
+
+        float before[2] = {};
+        for (int time = 0; time <= rig.motionEndFrame; time += KavGetTicksPerFrame()) {
+            EvaluatePosture(rig, time, 1);
+            for (int side = 0; side < 2; ++side) {
+                const float knee = rig.legs[side].current.joint[ElbowOrKnee];
+                if (time > 0) {
+                    EXPECT_NEAR(knee, before[side], kFastest) << "part " << id << " at tick " << time;
+                }
+                before[side] = knee;
+            }
         }
     }
 }
