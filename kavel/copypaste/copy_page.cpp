@@ -164,8 +164,7 @@ void FillCopyList() {
 
 // What is typed names what is chosen, whatever the list becomes.
 void TakeTypedName(HWND list, int id) {
-    constexpr int LONGEST = 63;
-    char text[LONGEST + 1] = "";
+    char text[kLongestCopyName + 1] = "";
     GetWindowText(list, text, sizeof text);
     CopyCollection* active = GetActiveCollection();
     if (!active) return;

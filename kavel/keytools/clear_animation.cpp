@@ -22,6 +22,7 @@
 #include "kavel/plugin/extra_tracks/sub_anims.h"
 #include "kavel/plugin/keying/chosen_com_tracks.h"
 #include "kavel/plugin/keying/part_keying.h"
+#include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "platform/host/scene/node.h"
@@ -104,6 +105,7 @@ void KavMaster::ClearAllAnimation() {
 void KavMaster::ClearSelectedAnimation() {
     if (!records.record || !HasSelectedLink(*this) || IsMovedByMixer(*this)) return;
     SkeletonRecord& record = *records.record;
+    PoseRigAt(*this, GetCOREInterface()->GetTime());  // what has no keys stays as it is now
     const RigEdit step(*this, text::ClearSelectedAnimation);
     const KeptFigure shaped(record);
     std::vector<int> cleared;

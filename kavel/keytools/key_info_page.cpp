@@ -33,6 +33,7 @@
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/held_control.h"
 #include "kavel/ui/motion_page.h"
@@ -268,13 +269,18 @@ KavMaster* GetKeySectionMaster(HWND section, unsigned message, WPARAM wParam, LP
 
 void EditWithKeySpinner(KavMaster& master, unsigned message, WPARAM wParam,
                         const std::function<void()>& change, const std::function<void()>& finish) {
+    const auto save = [&] {
+        // The key takes the posture of now. Somebody may have asked since where a node is at another time.
+        PoseRigAt(master, GetCOREInterface()->GetTime());
+        SaveUndo(master, 0);
+    };
     const auto show = [&] {
         NotifyAllControllersChanged(master);
         RefreshKeyInfoUI(master);
         RedrawNow();
     };
     EditBySpinner(message, wParam,
-                  {.save = [&] { SaveUndo(master, 0); },
+                  {.save = save,
                    .change = change,
                    .finish = finish,
                    .undoText = text::EditKey,

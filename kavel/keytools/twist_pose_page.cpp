@@ -96,7 +96,7 @@ void OnList(KavMaster& master, HWND page, int notification) {
     if (notification == CBN_KILLFOCUS) EnableAccelerators();
     if (notification == CBN_DROPDOWN) UpdateTwistPoseRollout(master);
     if (notification == CBN_EDITCHANGE) {
-        char name[64] = "";
+        char name[sizeof TwistPose::name] = "";
         GetWindowText(list, name, sizeof name);
         TakeTypedName(list, text::Rename,
                       [&] { master.SetTwistPoseName(part, GetCurrentTwistPoseIndex(master, part), name); });

@@ -134,18 +134,25 @@ bool PressMenuBar(HWND window, int id) {
     return true;
 }
 
-bool PressAny(HWND dialog, int id) {
-    if (!CanReach(dialog)) return false;
+// The control that the user acts on next. The focus leaves another one first: taking what was typed there may
+// change the dialog.
+HWND GoTo(HWND dialog, int id) {
+    if (!CanReach(dialog)) return nullptr;
     HWND control = GetDlgItem(dialog, id);
+    FocusByClick(control ? control : dialog);
+    return GetDlgItem(dialog, id);
+}
+
+bool PressAny(HWND dialog, int id) {
+    HWND control = GoTo(dialog, id);
+    if (!CanReach(dialog)) return false;
     // A toolbar may bear the id of one of its buttons.
     if (control && CanReach(control) && IsButton(control)) {
-        FocusByClick(control);
         const LRESULT item = SendMessage(control, WM_PRESSITEM, static_cast<WPARAM>(id), 0);
         if (!item) ClickMiddle(control);
         return !item || item == 1;
     }
     if (control) return false;
-    FocusByClick(dialog);
     const LRESULT item = AskItems(dialog, WM_PRESSITEM, id, 0);
     return item ? item == 1 : PressMenuBar(dialog, id);
 }
@@ -211,6 +218,7 @@ bool UseDialogKey(HWND focus, int key) {
     auto record = FindWindowRecord(dialog);
     if (!record) return false;
     if (key == VK_ESCAPE) {
+        SendMessage(message.hwnd, WM_KEYDOWN, VK_ESCAPE, 0);  // a field drops what was typed
         SendMessage(dialog, WM_COMMAND, IDCANCEL, 0);
     } else if (HWND button = GetDlgItem(dialog, record->defaultButton);
                record->defaultButton && CanReach(button)) {
@@ -242,7 +250,7 @@ bool User::Press(HWND dialog, int id) {
 
 bool User::Select(HWND dialog, int id, std::vector<int> rows) {
     ProcessMessages();
-    HWND control = GetDlgItem(dialog, id);
+    HWND control = GoTo(dialog, id);
     if (!CanReach(control)) return false;
     if (IsClass(control, "ListBox") || IsClass(control, "SysListView32"))
         return Done(SelectRows(control, rows));
@@ -261,7 +269,7 @@ bool User::Select(HWND dialog, int id, std::vector<int> rows) {
 
 bool User::DoubleClick(HWND dialog, int id, int row) {
     ProcessMessages();
-    HWND list = GetDlgItem(dialog, id);
+    HWND list = GoTo(dialog, id);
     if (!IsClass(list, "ListBox") || !CanReach(list) || !SelectRows(list, {row})) return false;
     Deliver(list, WM_LBUTTONDBLCLK, 1, 1, 0);
     return Done(true);
@@ -281,13 +289,13 @@ bool User::Type(HWND dialog, int id, const std::string& text) {
 }
 
 bool User::EditLabel(HWND dialog, int id, int row, const std::string& text) {
-    HWND list = GetDlgItem(dialog, id);
+    HWND list = GoTo(dialog, id);
     if (!IsClass(list, "SysListView32") || !CanReach(list) || !SelectRows(list, {row})) return false;
     return Done(EditListViewLabel(list, row, text));
 }
 
 bool User::Slide(HWND dialog, int id, int position) {
-    HWND control = GetDlgItem(dialog, id);
+    HWND control = GoTo(dialog, id);
     if (IsClass(control, "msctls_trackbar32") || IsClass(control, "ScrollBar")) {
         if (!CanReach(control)) return false;
         MoveBar(control, SB_CTL, position);

@@ -27,6 +27,7 @@
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
+#include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/motion_panel.h"
@@ -217,6 +218,7 @@ void KavSlaveControl::DeleteKeyAtTime(int t) {
     if (!keys || !AcceptsEdit(*this) || !keys.track->HasLinkKeyAtTime(t, keys.linkTracks)) return;
     const int i = keys.track->FindKeyAtOrBeforeTime(t);
     if (keys.track->keys[i].footstepLocked || !MayDeleteWithFootsteps(*keys.record)) return;
+    PoseRigAt(*master, GetCOREInterface()->GetTime());  // what has no keys left stays as it is now
     kavel::SaveUndo(*master, 0);
     {
         const KeptPosture shown(*keys.record);
@@ -240,6 +242,7 @@ void KavSlaveControl::DeleteKeys(unsigned flags) {
         return;
     }
     if (!MayDeleteWithFootsteps(record)) return;
+    PoseRigAt(*master, GetCOREInterface()->GetTime());
     kavel::SaveUndo(*master, 0);
 
     // The motion between footsteps is made once, not after each key.

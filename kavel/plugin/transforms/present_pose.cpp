@@ -8,6 +8,7 @@
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/transforms/post_mat_manager.h"
 #include "platform/host/core/core_interface.h"
 
 namespace kavel {

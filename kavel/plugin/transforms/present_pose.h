@@ -5,10 +5,11 @@
 #include <memory>
 #include <optional>
 
-#include "kavel/plugin/transforms/post_mat_manager.h"
 #include "kavel/plugin/undo/rig_snapshot.h"
 
 namespace kavel {
+
+class PostMatManager;
 
 // An edited pose of the present time that has no keys yet, kept while somebody asks where the rig is at other times, or
 // while extra tracks are switched: the keys couldn't bring it back. The next edit drops it.

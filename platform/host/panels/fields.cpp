@@ -1,6 +1,7 @@
 #include "platform/host/panels/fields.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "platform/host/panels/host_dialogs.h"
 #include "platform/host/panels/look.h"
@@ -76,6 +77,7 @@ LRESULT ICustEdit::Handle(unsigned message, WPARAM wParam, LPARAM) {
         case WM_GETDLGCODE: return wParam == VK_RETURN ? DLGC_WANTALLKEYS : 0;
         case WM_KEYDOWN:
             if (wParam == VK_RETURN) PressReturn();
+            if (wParam == VK_ESCAPE && typed) SetText(std::exchange(typed, std::nullopt)->c_str());
             return 1;
         case WM_SETTEXT: typed.reset(); return 0;
         case WM_KILLFOCUS:

@@ -117,9 +117,10 @@ TEST_F(CopyPasteEditing, CopiesNamesAndPastes) {
 
     // What is typed may be the name of another copy for a moment.
     CopyInfo* edited = GetCurrentCopy();
-    for (const char* text : {"LeftArm0", "LeftArm01", "LeftArm01b", "A"}) Type(copy_page::CopyNames, text);
+    const std::string longest(kLongestCopyName, 'A');
+    for (const char* text : {"LeftArm0", "LeftArm01", "LeftArm01b", longest.c_str()}) Type(copy_page::CopyNames, text);
     EXPECT_EQ(GetCurrentCopy(), edited);
-    EXPECT_EQ(edited->name, "A");
+    EXPECT_EQ(edited->name, longest);
     EXPECT_EQ(GetActiveCollection()->copies[PostureCopy][1]->name, "LeftArm01");
 
     const Point3 before = PlaceOf(rig.GetNode(part::LeftArm, 2));

@@ -74,6 +74,22 @@ TEST_F(ClearAnimation, OfTheSelectionTakesTheWholeTrackOfALinkAndTheChosenTracks
     EXPECT_EQ(GetLimbRecordOfPart(*rig.records.record, part::LeftArm)->current.ikBlend, 0);
 }
 
+TEST_F(ClearAnimation, OfAPartLeavesItAsItIsNow) {
+    const std::function<void(KavMaster&, INode*)> edits[] = {
+        [](KavMaster& rig, INode*) { rig.ClearSelectedAnimation(); },
+        [](KavMaster&, INode* hand) { hand->Controller()->DeleteKeys(KEYS_ALL); }};
+    for (const auto& clear : edits) {
+        KavMaster& rig = MakeMovingRig();
+        INode* hand = rig.GetNode(part::LeftArm, 3);
+        core->Select(hand);
+        const Point3 place = PlaceOf(hand);
+        hand->WorldMatrix(TicksPerSecond);  // a curve is drawn
+        clear(rig, hand);
+        EXPECT_EQ(Keys(rig, part::LeftArm), 0);
+        EXPECT_LT(Length(PlaceOf(hand) - place), 0.01f);
+    }
+}
+
 TEST_F(ClearAnimation, OfALayerLeavesTheMotionBelowIt) {
     KavMaster& rig = MakeMovingRig();
     INode* ball = AddBox("Ball", {100, 0, 50});

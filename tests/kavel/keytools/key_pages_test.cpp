@@ -248,6 +248,23 @@ TEST_F(KeyPages, SectionsEditTheKeyOfTheTime) {
     EXPECT_EQ(parent(), former);
 }
 
+TEST_F(KeyPages, BalanceABodyThatStaysWhereItStands) {
+    KavMaster& rig = MakeWalkingRig(6);
+    Open(rig, part::Horizontal);
+    Press(tracks_page::Horizontal, PageCOMTracks);
+    OpenPage(PageKeyInfo);
+    const HWND body = Section(3, body_key_section::Dialog);
+    const int time = rig.records.record->horizontalKeys.track->keys[1].time;
+    core->SetTime(time);
+    INode* chest = rig.GetNode(part::Spine, 3);
+    const Point3 place = PlaceOf(chest);
+    for (const char* balance : {"0.25", "2", "1"}) {
+        chest->WorldMatrix(time / 2);  // a curve is drawn
+        ASSERT_TRUE(HostUser::TypeValue(body, body_key_section::BalanceSpinner, balance));
+        EXPECT_LT(Length(chest->WorldMatrix(time).Translation() - place), 0.01f) << balance;
+    }
+}
+
 TEST_F(KeyPages, DefaultsOfAKindAreKeptWithOK) {
     KavMaster& rig = MakeMovingRig();
     Open(rig, part::LeftArm, 3);

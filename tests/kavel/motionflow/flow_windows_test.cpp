@@ -294,6 +294,15 @@ TEST_F(FlowWindows, OpenClipsAndTransitionsWithTheRightButton) {
         User::Mouse(View(), WM_RBUTTONUP, at.x, at.y);
     };
     rightClick(Centre(Walk));
+    const unsigned steps = theHold.StepsMade();
+    User::Type(GetClipDialog().window, clip_dialog::NameField, "stroll");
+    User::Key(VK_ESCAPE, true);
+    User::Key(VK_ESCAPE, false);
+    EXPECT_FALSE(GetClipDialog().window);
+    EXPECT_EQ(walk.clipName, "walk") << "not taken";
+    EXPECT_EQ(theHold.StepsMade(), steps);
+
+    rightClick(Centre(Walk));
     const HWND dialog = GetClipDialog().window;
     ASSERT_TRUE(dialog);
     HostUser::Return(dialog, clip_dialog::NameField, "run");

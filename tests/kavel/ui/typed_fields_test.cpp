@@ -40,7 +40,7 @@ TEST_F(TypedFields, AreTakenWhenTheFocusGoes) {
     } fields[] = {
         {PageMain, main_page::NameField, "Dragon", [](KavMaster& rig) { return std::string(rig.GetRootName()); }},
         {PageLayers, layers_page::LayerName, "Base", [](KavMaster& rig) { return std::string(rig.records.record->layerName); }},
-        {PageTwistPoses, twist_poses_page::PoseList, "Fold", poseName},
+        {PageTwistPoses, twist_poses_page::PoseList, std::string(200, 'F'), poseName},
         {PageTwistPoses, twist_poses_page::TwistEdit, "40",
          [](KavMaster& rig) { return std::to_string(int(rig.GetTwistPoseTwist(part::LeftArm, 0))); }},
     };

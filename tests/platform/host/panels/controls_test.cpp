@@ -13,12 +13,12 @@
 
 namespace {
 
-enum { PAGE = 100, EDIT = 1, SPINNER, BUTTON, TOOLBAR, STATUS, SWATCH, NAME, IN_BAR = 20, HIDDEN };
+enum { PAGE = 100, EDIT = 1, SPINNER, BUTTON, TOOLBAR, STATUS, SWATCH, NAME, SLIDER, IN_BAR = 20, HIDDEN };
 
 std::string heard;
 
-// Tells the messages of controls as code.high, each with the control's id.
-LRESULT Hear(HWND, unsigned message, WPARAM wParam, LPARAM lParam) {
+// Tells the messages of controls as code.high, each with the control's id. Without a name there is no button to press.
+LRESULT Hear(HWND page, unsigned message, WPARAM wParam, LPARAM lParam) {
     const char* name = nullptr;
     switch (message) {
         case SPINNER_BUTTON_DOWN: name = "down"; break;
@@ -27,8 +27,13 @@ LRESULT Hear(HWND, unsigned message, WPARAM wParam, LPARAM lParam) {
         case EDIT_RETURN: name = "return"; break;
         case SWATCH_CHANGED: name = "colour"; break;
         case WM_COMMAND: name = "command"; break;
+        case WM_HSCROLL: name = "scroll"; break;
         case WM_INITDIALOG: return 1;
         default: return 0;
+    }
+    if (message == EDIT_RETURN && LOWORD(wParam) == NAME) {
+        char text[2];
+        EnableWindow(GetDlgItem(page, BUTTON), GetDlgItemText(page, NAME, text, sizeof text));
     }
     if (message == SPINNER_CHANGED) {
         ISpinnerControl* spinner = GetISpinner(reinterpret_cast<HWND>(lParam));
@@ -48,7 +53,7 @@ class Controls : public HostTest {
         library = LibraryOf(
             "dialog 100 \"Page\" 300x400 page\n"
             "  CustEdit 1\n  SpinnerControl 2\n  CustButton 3 \"Go\"\n  HostToolbar 4\n  HostStatus 5\n"
-            "  HostSwatch 6\n  CustEdit 7\n");
+            "  HostSwatch 6\n  CustEdit 7\n  msctls_trackbar32 8\n");
         page = core->AddPage(library, PAGE, Hear, "Page");
         heard.clear();
     }
@@ -177,6 +182,21 @@ TEST_F(Controls, ButtonsToggleAndThenTellAlsoFromTheirToolbar) {
     ReleaseICustButton(inBar);
     ReleaseICustToolbar(toolbar);
     EXPECT_EQ(GetICustToolbar(GetDlgItem(page, TOOLBAR)), nullptr);
+}
+
+TEST_F(Controls, AFieldGivesWhatWasTypedBeforeTheUserActsElsewhereAndEscapeDropsIt) {
+    User::Type(page, NAME, "A");
+    EXPECT_TRUE(User::Slide(page, SLIDER, 5));
+    EXPECT_EQ(Heard(), "command7.768 return7.0 scroll5.5 scroll4.5 scroll8.0 ");
+    User::Type(page, NAME, "B");
+    User::Key(VK_ESCAPE, true);
+    User::Key(VK_ESCAPE, false);
+    EXPECT_EQ(TextOf(NAME), "A");
+    EXPECT_TRUE(User::Press(page, BUTTON));
+    EXPECT_EQ(Heard(), "command7.768 command2.0 command3.0 ");
+    User::Type(page, NAME, "");
+    EXPECT_FALSE(User::Press(page, BUTTON));
+    EXPECT_EQ(Heard(), "command7.768 return7.0 ");
 }
 
 TEST_F(Controls, FieldsAndSwatchesTellOfTheUserAlone) {
