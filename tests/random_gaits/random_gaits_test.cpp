@@ -565,6 +565,14 @@ TEST_F(RandomGaits, StandAndSwingWhereTheyOnceDidNot) {
         {"ada = (kavel.createNew 180 -35 [0, 0, 0]).controller", "addRow ada #jump 4 0.9 0.9 0",
          "makeMotion ada", "step ada 3 move -21.6 -10.8 0", "step ada 4 move 21.6 -1.8 0",
          "step ada 3 end -5", "kavel.convertToFreeForm ada", "kavel.convertToFootSteps ada"},
+        {"ada = (kavel.createNew 1.8 0 [0, 0, 0] toes:1 toeLinks:1).controller",
+         "addRow ada #run 3 1.11 1.11 0", "addRow ada #walk 5 0.47 0.58 0", "bendPath ada 1 20 -10",
+         "makeMotion ada", "delete (kavel.getKey (stepsOf ada) 7)", "step ada 5 move 3.6 -12.6 0",
+         "step ada 5 end -3", "paste ada 2 6 3", "rate 60", "step ada 3 turn 0 0 -35"},
+        {"ada = (kavel.createNew 60 -35 [0, 0, 0] toes:3 toeLinks:2).controller",
+         "addRow ada #walk 2 0.64 0.63 0", "makeMotion ada", "step ada 2 start 1", "step ada 2 start 4",
+         "paste ada 1 2 1", "step ada 2 time -4", "addRow ada #jump 4 2.2 2.2 0",
+         "addRow ada #walk 2 0.71 0.79 -4.8", "makeMotion ada", "step ada 6 start 5"},
     };
     for (const Lines& row : rows) {
         SCOPED_TRACE(row[1] + " ... " + row.back());

@@ -234,7 +234,7 @@ void RecomputeFootstepMotion(SkeletonRecord& record, bool whole, int from, int t
     if (whole)
         AdaptMotionToFootsteps(record, from, to);
     else
-        KeepSwingingFeetUp(record, from, to, false, AdaptedKeys::Moved);
+        KeepSwingingFeetUp(record, from, to, {}, AdaptedKeys::Moved);
 }
 
 void AdaptMotionToFootsteps(SkeletonRecord& record, int from, int to, AdaptedKeys keys) {

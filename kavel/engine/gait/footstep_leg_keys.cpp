@@ -294,7 +294,7 @@ bool IsWhereItWas(SkeletonRecord& record, const LimbRecord& leg, int side, int k
     const Rotation turned = MatrixMultiplyQuat(record.comMatrix, key.pose.rotation);
     return IsFree(key) && Distance(onFootsteps, key.firstPivot) < kNear * leg.totalLength &&
            Distance(BaseOfFreeFoot(record, leg) * key.endPosition, key.ikTarget) < kNear * leg.totalLength &&
-           1 - std::abs(Dot(turned, key.pose.orientation)) < kNear * kNear;
+           QuatDifference(turned, key.pose.orientation) < kNear * kNear;
 }
 
 }  // namespace

@@ -64,7 +64,7 @@ class MovedBody {
         include(*record.horizontalKeys.track, places, record.horizontalKeys.records,
                 [near](const auto& a, const auto& b) { return Distance(a.position, b.position) > near; });
         include(*record.turnKeys.track, turns, record.turnKeys.records, [](const auto& a, const auto& b) {
-            return 1 - std::abs(Dot(a.rotation, b.rotation)) > kNear * kNear;
+            return QuatDifference(a.rotation, b.rotation) > kNear * kNear;
         });
     }
 
@@ -79,18 +79,21 @@ class MovedBody {
 
 void LowerSnappingKnees(SkeletonRecord& record, int from, int to) {
     constexpr int kMostTimes = 12;
+    int first = 0, last = 0;  // where the legs follow the body
+    GetWidenedKeyRange(record, from, to, &first, &last);
     for (int i = 0; i < kMostTimes && LowerBodyOverSnappingKnees(record, from, to); ++i) {
         BuildAirbornePeriods(record);
-        AdaptMotionToFootsteps(record, from, to);
+        AdaptMotionToFootsteps(record, first, last);
     }
 }
 
-void KeepSwingingFeetUp(SkeletonRecord& record, int from, int to, bool lowersBody, AdaptedKeys keys) {
+void KeepSwingingFeetUp(SkeletonRecord& record, int from, int to, const NewHeights& heights,
+                        AdaptedKeys keys) {
     // A key that lifts a foot changes the swing around it, so that others may be lifted too far.
     constexpr int kMostTimes = 3;
     for (int i = 0; i < kMostTimes; ++i) {
         AdaptMotionToFootsteps(record, from, to, i == 0 ? keys : AdaptedKeys::All);
-        if (lowersBody) LowerSnappingKnees(record, from, to);
+        if (heights.from <= heights.to) LowerSnappingKnees(record, heights.from, heights.to);
         if (!LiftSwingingFeet(record, from, to, Swings::Edited)) break;
     }
 }
@@ -109,11 +112,12 @@ void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFoo
         moved.Include(record, &from, &to);
         const bool followsHeights = !adaptLocks[AdaptLockVertical];
         if (followsHeights) ReapplyVerticalKeyHeights(record, from, to, HeightOf::LegLengthsWithinReach);
+        const NewHeights heights = followsHeights ? NewHeights{from, to} : NewHeights();
         MakeRotationsContinuous(record);
         BuildAirbornePeriods(record);
         GetWidenedKeyRange(record, from, to, &from, &to);
         if (!followsHeights) StoreVerticalKeyHeightsBetween(record, from, to);
-        KeepSwingingFeetUp(record, from, to, followsHeights);
+        KeepSwingingFeetUp(record, from, to, heights);
     }
     RefreshTurnAngles(record, from, to);
     if (!record.turnKeys.eulerMode) return;

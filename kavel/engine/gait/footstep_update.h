@@ -19,8 +19,14 @@ void FollowBodysAngles(SkeletonRecord& record, int from, int to);
 // Lets the body down where a knee would turn too fast between a stretched leg and a bent one.
 void LowerSnappingKnees(SkeletonRecord& record, int from, int to);
 
+// Where the body's heights were made anew. Elsewhere it has come down as far as it has to, and would come
+// down further with each edit.
+struct NewHeights {
+    int from = 0, to = -1;  // nowhere
+};
+
 // Legs that follow their footsteps between two times, and don't swing through the ground.
-void KeepSwingingFeetUp(SkeletonRecord& record, int from, int to, bool lowersBody,
+void KeepSwingingFeetUp(SkeletonRecord& record, int from, int to, const NewHeights& heights,
                         AdaptedKeys keys = AdaptedKeys::All);
 
 // Start and end of the motion: of the footsteps, in free form of the keys.

@@ -209,6 +209,8 @@ void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightO
             const float reached = std::min(supported * std::max(key.heightFraction, 1.0f) + ground,
                                            IsRaised(key) ? INFINITY : support.bentHeight);
             if (isOnFoot && reached < wanted - kNoticeable * GetLegLength(record)) key.comHeight = reached;
+            // That for a knee isn't made anew there.
+            if (isBeside) key.comHeight = std::min(key.comHeight, list.records[k].comHeight);
             lowerings.push_back(
                 {int(k), wanted - key.comHeight, ground, supported, key.comHeight - ground, isBeside});
         }
