@@ -193,10 +193,14 @@ void Paste::PastePart(const SkeletonRecord& source, const PastedPart& part) {
     }
 }
 
-Point GetHeldPlace(const SkeletonRecord& record, const LimbRecord& limb, int time) {
+Point GetHeldPivot(const SkeletonRecord& record, const LimbRecord& limb, int time) {
     Point target, pivot = limb.current.firstPivot;
     EvaluateLimbTargetAtTime(record, limb, time, target, pivot);
-    return LimbPointFromLocal(limb, record.rootMatrix, pivot);
+    return pivot;
+}
+
+Point GetHeldPlace(const SkeletonRecord& record, const LimbRecord& limb, int time) {
+    return LimbPointFromLocal(limb, record.rootMatrix, GetHeldPivot(record, limb, time));
 }
 
 constexpr LinkSet UPPER_LINKS = LinkSet::First(3);
@@ -207,9 +211,7 @@ void Paste::FindHeldEnds() {
         if (!IsLimbPartId(part.target) || part.links.Meets(UPPER_LINKS)) continue;
         LimbRecord& limb = *GetLimbRecordOfPart(record, part.target);
         if (!IsHeld(limb.current) || limb.keys.records.empty()) continue;
-        Point target, pivot = limb.current.firstPivot;
-        EvaluateLimbTargetAtTime(record, limb, now, target, pivot);
-        heldEnds.push_back({&limb, pivot, limb.current.ikJoinedPivot});
+        heldEnds.push_back({&limb, GetHeldPivot(record, limb, now), limb.current.ikJoinedPivot});
     }
 }
 

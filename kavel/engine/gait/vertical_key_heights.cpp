@@ -209,7 +209,7 @@ void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightO
             const float reached = std::min(supported * std::max(key.heightFraction, 1.0f) + ground,
                                            IsRaised(key) ? INFINITY : support.bentHeight);
             if (isOnFoot && reached < wanted - kNoticeable * GetLegLength(record)) key.comHeight = reached;
-            // That for a knee isn't made anew there.
+            // Knees that snap are only looked for within the range: beside it the body stays as low as it was.
             if (isBeside) key.comHeight = std::min(key.comHeight, list.records[k].comHeight);
             lowerings.push_back(
                 {int(k), wanted - key.comHeight, ground, supported, key.comHeight - ground, isBeside});

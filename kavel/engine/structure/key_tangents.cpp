@@ -419,6 +419,14 @@ void ForEachPartWithAngles(const SkeletonRecord& record, int part, Do action) {
     if (IsToesPartId(part) && GetLimbGroupParts(part, &limb, &digits)) action(limb);
 }
 
+// And for the body's turn the tracks of its place, which share its mode.
+template <typename Do>
+void ForEachPartInMode(const SkeletonRecord& record, int part, Do action) {
+    ForEachPartWithAngles(record, part, action);
+    if (part == part::Turn)
+        for (int position : kPositionTracks) action(position);
+}
+
 }  // namespace
 
 bool ComputeKeyTangents(SkeletonRecord& record, int first, int last, int part, int link, TangentSides sides,
@@ -579,13 +587,10 @@ AngleCurves::AngleCurves(SkeletonRecord& record, int part) {
         }
         curves.push_back(std::move(curve));
     };
-    const auto addAll = [&](int id) {
+    ForEachPartInMode(record, part, [&](int id) {
         for (int link = 0; link < CountAllLinks(record, id); ++link) add(id, link, false);
         add(id, 0, true);
-    };
-    ForEachPartWithAngles(record, part, addAll);
-    if (part == part::Turn)
-        for (int position : kPositionTracks) addAll(position);
+    });
 }
 
 void AngleCurves::Follow(SkeletonRecord& record) const {
@@ -622,9 +627,7 @@ void RefreshPartKeys(SkeletonRecord& record, int part, const AngleCurves* former
             if (const std::optional<LinkKeys> keys = FindLinkKeys(record, id, link)) FollowTension(*keys);
         if (const std::optional<LinkKeys> keys = FindPlaceKeys(record, id)) FollowTension(*keys);
     };
-    ForEachPartWithAngles(record, part, refresh);
-    if (part == part::Turn)
-        for (int position : kPositionTracks) refresh(position);
+    ForEachPartInMode(record, part, refresh);
     SetDefaultTangentTypes(in, out);
     if (former) former->Follow(record);
 }

@@ -65,6 +65,12 @@ void FollowDeletedKeys(KavSlaveControl& control) {
     TellKeysEdited(control);
 }
 
+// Before keys go: what has none left stays as it is now.
+void SavePresentPosture(KavMaster& master) {
+    PoseRigAt(master, GetCOREInterface()->GetTime());
+    SaveUndo(master, 0);
+}
+
 // The posture that the rig has at a time by its keys, held limbs at their objects. On a layer what that adds.
 void PoseForNewKey(KavMaster& master, int t) {
     SkeletonRecord& record = *master.records.record;
@@ -105,8 +111,7 @@ class TimeEdit {
                     !OtherLinkHasKeySelection(*control.master, control.part, control.link,
                                               keys.track->separateTracks);
         if (!isAllowed) return;
-        PoseRigAt(*control.master, GetCOREInterface()->GetTime());  // what has no keys left stays as it is now
-        control.SaveUndo(0);
+        SavePresentPosture(*control.master);
         BeginTimeEdit(*control.master, *keys.track);
         FindRetimedLinkTracks();
     }
@@ -219,8 +224,7 @@ void KavSlaveControl::DeleteKeyAtTime(int t) {
     if (!keys || !AcceptsEdit(*this) || !keys.track->HasLinkKeyAtTime(t, keys.linkTracks)) return;
     const int i = keys.track->FindKeyAtOrBeforeTime(t);
     if (keys.track->keys[i].footstepLocked || !MayDeleteWithFootsteps(*keys.record)) return;
-    PoseRigAt(*master, GetCOREInterface()->GetTime());  // what has no keys left stays as it is now
-    kavel::SaveUndo(*master, 0);
+    SavePresentPosture(*master);
     {
         const KeptPosture shown(*keys.record);
         RemoveNodeKey(*this, keys, i);
@@ -243,8 +247,7 @@ void KavSlaveControl::DeleteKeys(unsigned flags) {
         return;
     }
     if (!MayDeleteWithFootsteps(record)) return;
-    PoseRigAt(*master, GetCOREInterface()->GetTime());
-    kavel::SaveUndo(*master, 0);
+    SavePresentPosture(*master);
 
     // The motion between footsteps is made once, not after each key.
     const bool regenerates = DoKeysMoveBody(part) && !record.freeForm && record.footsteps.count > 0;
@@ -268,8 +271,7 @@ void KavSlaveControl::DeleteKeys(unsigned flags) {
 void KavSlaveControl::RekeyAtTimes(const std::vector<int>& times, std::vector<int>& removed) {
     const NodeKeys keys(*this);
     if (!keys || !MayEditKeys(*this) || !MayDeleteWithFootsteps(*keys.record)) return;
-    PoseRigAt(*master, GetCOREInterface()->GetTime());
-    kavel::SaveUndo(*master, 0);
+    SavePresentPosture(*master);
     {
         const KeptPosture shown(*keys.record);
         for (int t : times) {

@@ -43,8 +43,8 @@ bool PresentPose::CanBeShown() const {
 
 void PresentPose::Show(KavMaster& master) const {
     SkeletonRecord& record = *master.records.record;
-    const Matrix3 place =
-        GetPlacement(record);  // what carries the rig was elsewhere at the time that it was asked for
+    // What carries the rig was elsewhere at the time that it was asked for.
+    const Matrix3 place = GetPlacement(record);
     layers.PoseLayersOf(record);
     PlaceRecord(record, place);
     if (extraScales) master.evaluation.postMatrices->TakeExtraScales(*extraScales);

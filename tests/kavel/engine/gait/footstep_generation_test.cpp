@@ -310,9 +310,10 @@ void ExpectFeetThatRollOn(SkeletonRecord& rig) {
             const int phase = rig.footsteps.GetPhaseAt(side, time);
             const float height = rig.legs[side].hand.worldMatrix.origin.y;
             highest[side] = phase == TouchDown ? height : std::max(highest[side], height);
-            if (phase < InAir)
+            if (phase < InAir) {
                 EXPECT_GT(height, highest[side] - 0.02f * rig.legs[side].totalLength)
                     << "at frame " << time / kFrame;
+            }
         }
     }
 }

@@ -190,7 +190,9 @@ TEST_F(PartKeying, SnapsALayerToTheOnesBelow) {
         for (int frame : {0, 20}) {
             core->SetTime(frame * FRAME, 0);
             ASSERT_TRUE(HostUser::Drag(Interface::TOOL_ROTATE, {{0, 0, 25}}));
-            if (part == part::Horizontal) ASSERT_TRUE(HostUser::Drag(Interface::TOOL_MOVE, {{5, 6, 7}}));
+            if (part == part::Horizontal) {
+                ASSERT_TRUE(HostUser::Drag(Interface::TOOL_MOVE, {{5, 6, 7}}));
+            }
         }
         core->SetTime(10 * FRAME, 0);
         EXPECT_FALSE(node->WorldMatrix(10 * FRAME).Equals(below, 0.1f));
