@@ -449,6 +449,8 @@ TEST_F(WalkingRig, GetsMotionForNewFootstepsBetweenOthers) {
     rig.AddMultipleFootprints(row);
     EXPECT_EQ(Track().count, 12);
     EXPECT_FALSE(Track().activeSteps.Test(6));
+    row.multiInsertInTime = 0;  // others come behind the last one
+    rig.AddMultipleFootprints(row);
     ExpectUndoable(rig, [&] { rig.NewFootprintKeys(); });
     ExpectSoundGait(*rig.records.record, LegReach::AsFarAsItGoes);
 }
