@@ -50,6 +50,13 @@ void CopyFootsteps(const SkeletonRecord& from, SkeletonRecord& to, int first, in
     CopyProportions(from.footsteps, to.footsteps);
 }
 
+void Transform(FootprintTrack& footsteps, const Matrix3& change) {
+    for (int i = 0; i < footsteps.count; ++i) {
+        footsteps.matrices[i] = footsteps.matrices[i] * change;
+        UpdateFootstepHeading(footsteps, i);
+    }
+}
+
 void EndPaste(KavMaster& master) {
     master.footsteps.footstepsChanged = 0;
     GetFootstepCopy().pasteState = 0;
@@ -127,6 +134,12 @@ bool PreparePastePlacement(KavMaster& master, const SkeletonRecord& source) {
     SaveFootstepComOffsets(placement);
     AdaptToProportionChange(placement, modeSwitches.ScaleStrideMode);
 
+    // They lead where the rig goes, which may have been turned with its motion.
+    Matrix3 turn = GetRigFrame(master);
+    turn.SetTranslation({0, 0, 0});
+    const Matrix3 first = TranslationMatrix(placement.footsteps.matrices[0].Translation());
+    Transform(placement.footsteps, Inverse(first) * turn * first);
+
     master.footsteps.footstepsChanged = 1;
     copy.pasteTarget = -1;
     return true;
@@ -170,13 +183,17 @@ void CommitFootstepPaste(KavMaster& master) {
     const WaitCursor wait;
 
     rig.footsteps.StoreEndTime(rig);
+    const FootprintTrack floating = placed;  // undo brings them back there
+    Transform(placed, Inverse(GetRigFrame(master)));
     const Point start = placed.positions[0];
     for (Point& position : placed.positions)
         for (int axis = 0; axis < 3; ++axis)
             position[axis] += rig.footsteps.positions[target][axis] - start[axis];
     if (target == rig.footsteps.count - 1) copy.insertForm = 0;
     if (copy.insertForm) CopyFootsteps(rig, MakeRecord(copy.tail), target, rig.footsteps.count - 1);
-    if (!InsertMotionAtFootstep(placement, rig, target)) {
+    const bool fits = InsertMotionAtFootstep(placement, rig, target);
+    placed = floating;
+    if (!fits) {
         ShowResourceMessage(text::NoTimeForCopiedFootsteps, AS_INFORMATION);
         return;
     }
