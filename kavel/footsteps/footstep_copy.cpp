@@ -6,8 +6,13 @@
 #include "kavel/engine/editing/motion_ranges.h"
 #include "kavel/engine/gait/footstep_reshaping.h"
 #include "kavel/engine/rig/footprint_geometry.h"
+#include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/figure_pose.h"
+#include "kavel/engine/structure/part_copies.h"
+#include "kavel/files/motions/former_figure.h"
+#include "kavel/files/motions/motion_refit.h"
 #include "kavel/footsteps/footstep_activation.h"
 #include "kavel/footsteps/footstep_pages.h"
 #include "kavel/footsteps/resources.h"
@@ -48,6 +53,17 @@ void CopyFootsteps(const SkeletonRecord& from, SkeletonRecord& to, int first, in
         if (!from.footsteps.activeSteps.Test(first + i)) to.footsteps.activeSteps.Clear(i);
     to.footsteps.StoreEndTime(to);
     CopyProportions(from.footsteps, to.footsteps);
+}
+
+// The legs may have another build, of which the keys know nothing.
+void FitToFigure(SkeletonRecord& motion, const SkeletonRecord& rig) {
+    if (IsSameFigure(motion, rig, 0.0001f * GetLegLength(rig))) return;
+    const FormerFigure former(motion);
+    CompleteLegKeys(motion);
+    CompleteChainKeys(motion);
+    CopyFigure(motion, rig);
+    FitChainKeys(motion);
+    RefitMotionAfterFigureChange(motion, former, modeSwitches.ScaleStrideMode != 0, false);
 }
 
 void Transform(FootprintTrack& footsteps, const Matrix3& change) {
@@ -120,6 +136,7 @@ bool PreparePastePlacement(KavMaster& master, const SkeletonRecord& source) {
     CopyStructureAndPosture(placement, source, true);
     CopySkeletonRecord(placement, source);
     CopyProportions(source.footsteps, placement.footsteps);
+    FitToFigure(placement, rig);
     placement.footsteps.refReach = rig.footsteps.refReach;
 
     if (!PlacePasteFootsteps(master)) return false;

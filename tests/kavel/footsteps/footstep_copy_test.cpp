@@ -37,14 +37,16 @@ class CopiedFootsteps : public RigTest {
 
     FootprintTrack& Track() { return rig.records.record->footsteps; }
     FootprintTrack& Placement() { return GetFootstepCopy().placement->footsteps; }
-    void Drag(int tool, const Point3& change) {
+    static void Drag(KavMaster& rig, int tool, const Point3& change) {
         ToolDrag drag(tool, GetNodeControl(rig, part::Footprints, 0));
         drag.Step(change);
         drag.Accept();
     }
-    void DropOn(int footstep) {
-        const Point3 place = Track().matrices[footstep].Translation() * GetRigFrame(rig);
-        Drag(Interface::TOOL_MOVE, place - Placement().matrices[0].Translation());
+    void DropOn(int footstep) { DropOn(rig, footstep); }
+    void DropOn(KavMaster& rig, int footstep) {
+        const Matrix3& place = rig.records.record->footsteps.matrices[footstep];
+        Drag(rig, Interface::TOOL_MOVE,
+             place.Translation() * GetRigFrame(rig) - Placement().matrices[0].Translation());
     }
 
     static constexpr int MOTION_PANEL = 4;
@@ -86,7 +88,7 @@ TEST_F(CopiedFootsteps, LeadWhereTheyWereTurned) {
     BeginFootstepPaste(rig, false);
     EXPECT_LT(Length(Placement().matrices[0].Row(0) - way), 0.01f);
 
-    Drag(Interface::TOOL_ROTATE, {0, 0, 90});
+    Drag(rig, Interface::TOOL_ROTATE, {0, 0, 90});
     ASSERT_EQ(rig.footsteps.footstepsChanged, 1);
     const Point3 turned = Placement().matrices[0].Row(0);
     EXPECT_NEAR(Dot(turned, way), 0, 0.01f);
@@ -193,17 +195,18 @@ TEST_F(CopiedFootsteps, GoOnAsARunFromTheLastStepOfAWalk) {
     ExpectSoundGait(*rig.records.record, LegReach::AsFarAsItGoes);
 }
 
-// A smaller rig makes smaller steps of them.
+// A smaller rig makes smaller steps of them, and legs of another build bend as evenly.
 TEST_F(CopiedFootsteps, FitTheRigThatTheyArePastedInto) {
     const float stride = Track().positions[5].x - Track().positions[4].x;
-    KavMaster& child = MakeRig({.height = 90}, {0, 300, 0});
-    MultFprintParams row;
-    row.init(1);
-    child.AddMultipleFootprints(row);
-    child.NewFootprintKeys();
-    BeginFootstepPaste(child, false);
+    KavMaster& child = MakeWalkingRig(8, {.height = 90, .legLinks = 4});
+    core->Select(child.GetNode(part::Footprints, 0));
+    core->SetLevel(1);
+    BeginFootstepPaste(child, true);
     const float ratio = child.records.record->legs[0].totalLength / rig.records.record->legs[0].totalLength;
     EXPECT_NEAR(Placement().positions[2].x - Placement().positions[1].x, stride * ratio, 0.5f);
+    DropOn(child, 5);
+    DropOn(child, child.records.record->footsteps.count - 2);
+    ExpectSoundGait(*child.records.record, LegReach::AsFarAsItGoes);
 }
 
 TEST_F(CopiedFootsteps, FloatForOneRigAtATime) {
