@@ -74,9 +74,22 @@ void SetHeight(SkeletonRecord& record, float height) {
     record.comMatrix.origin.y = record.horizontalCurrent.position.y = height;
 }
 
-float GetFootHeight(SkeletonRecord& record, LimbRecord& leg) {  // of its lowest point
+void PlaceFoot(SkeletonRecord& record, LimbRecord& leg) {
     UpdateLegWorldBase(record, leg);
     PlaceHandFoot(leg, record.comMatrix, GetLimbEndPosition(leg));
+}
+
+// Seen from the body, where its way over the ground leads.
+Point GetFootUnderBody(SkeletonRecord& record, LimbRecord& leg) {
+    PlaceFoot(record, leg);
+    Point way = GetFootPivotPosition(leg, 0, 0, 0, true) - record.comMatrix.origin;
+    for (int i : {0, 2}) way[i] += record.comMatrix.origin[i] - record.horizontalCurrent.position[i];
+    way.w = 0;
+    return InverseRigid(record.comMatrix) * way;
+}
+
+float GetFootHeight(SkeletonRecord& record, LimbRecord& leg) {  // of its lowest point
+    PlaceFoot(record, leg);
     float lowest = std::numeric_limits<float>::max();
     const auto see = [&lowest](const Point& point) { lowest = std::min(lowest, point.y); };
     for (int pivot = 1; pivot < kSolePivots; ++pivot) see(GetFootPivotPosition(leg, pivot, 0, 0, false));
@@ -219,6 +232,28 @@ Stance MeasureStance(SkeletonRecord& record) {
             std::min(GetFootHeight(record, record.legs[0]), GetFootHeight(record, record.legs[1]))};
 }
 
+void MoveFoot(Point way, LimbRecord& leg, SkeletonRecord& out) {
+    ComputeLegLengths(out);
+    UpdateLegWorldBase(out, leg);
+    Point& end = leg.current.endPosition;
+    const double farthest = std::max(Length(end), kStretched * leg.totalLength);
+    way.w = 0;
+    end += InverseRigid(leg.baseWorld) * way;
+    if (Length(end) > farthest) end *= float(farthest / Length(end));
+    SolveLimbIK(leg);
+}
+
+void PutFeetUnderBody(float weight, SkeletonRecord& a, SkeletonRecord& b, float strides, SkeletonRecord& out) {
+    for (int i : {0, 1}) {
+        Point way = Lerp(GetFootUnderBody(a, a.legs[i]), GetFootUnderBody(b, b.legs[i]), weight) * strides -
+                    GetFootUnderBody(out, out.legs[i]);
+        const float hip = std::lerp(a.pelvisDims[CentreToHip], b.pelvisDims[CentreToHip], weight);
+        way.z += (i == 0 ? 1 : -1) * (out.pelvisDims[CentreToHip] - hip * strides);
+        way.w = 0;
+        MoveFoot(out.comMatrix * way, out.legs[i], out);
+    }
+}
+
 void KeepFeetOverGround(float weight, const Stance& a, const Stance& b, SkeletonRecord& out,
                         bool hasOtherFigure) {
     // The blend may take place higher than the clips.
@@ -232,9 +267,7 @@ void KeepFeetOverGround(float weight, const Stance& a, const Stance& b, Skeleton
     for (LimbRecord& leg : out.legs) {
         const float lift = ground - GetFootHeight(out, leg);
         if (lift <= 0) continue;
-        const Matrix toLimb = InverseRigid(leg.baseWorld);
-        leg.current.endPosition += toLimb * Point{0, lift, 0, 0};
-        SolveLimbIK(leg);
+        MoveFoot({0, lift, 0, 0}, leg, out);
     }
 }
 
