@@ -221,18 +221,20 @@ void FadeSteps(std::vector<Point>& steps, const std::vector<int>& leading) {
             }
 }
 
-// The body doesn't jerk where it turns about the next foot: until then legs hold what that leaves.
+// The body doesn't jerk where it turns about the next foot: until then legs hold what that leaves. It begins and
+// ends as it did.
 void SmoothSteps(std::vector<Point>& steps) {
     constexpr int kReach = 5 * kGaitFrame;
     const int last = int(steps.size()) - 1, frame = KavGetTicksPerFrame();
     const std::vector<Point> rough = steps;
     for (int k = 1; k <= last; ++k) {
+        const int reach = std::min({kReach, k * frame, (last + 1 - k) * frame});
         Point sum = {0, 0, 0, 0};
         float weights = 0;
-        for (int away = -(kReach - 1) / frame; away * frame < kReach; ++away) {
-            const float weight = 1 + std::cos(kPi * float(away * frame) / kReach);
+        for (int away = -(reach - 1) / frame; away * frame < reach; ++away) {
+            const float weight = 1 + std::cos(kPi * float(away * frame) / reach);
             weights += weight;
-            if (k + away >= 1 && k + away <= last) sum += rough[k + away] * weight;
+            sum += rough[k + away] * weight;
         }
         steps[k] = sum * (1 / weights);
     }

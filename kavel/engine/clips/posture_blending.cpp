@@ -79,13 +79,17 @@ void PlaceFoot(SkeletonRecord& record, LimbRecord& leg) {
     PlaceHandFoot(leg, record.comMatrix, GetLimbEndPosition(leg));
 }
 
-// Seen from the body, where its way over the ground leads.
-Point GetFootUnderBody(SkeletonRecord& record, LimbRecord& leg) {
+// Seen from where its hip is when the pelvis doesn't turn, of a body that keeps to its way over the ground.
+Point GetFootUnderHip(SkeletonRecord& record, int foot) {
+    LimbRecord& leg = record.legs[foot];
     PlaceFoot(record, leg);
-    Point way = GetFootPivotPosition(leg, 0, 0, 0, true) - record.comMatrix.origin;
-    for (int i : {0, 2}) way[i] += record.comMatrix.origin[i] - record.horizontalCurrent.position[i];
+    const Point& body = record.horizontalCurrent.position;
+    Point way = GetFootPivotPosition(leg, kBallPivot, 0, 0, false);
+    way -= {body.x, record.comMatrix.origin.y, body.z, 0};
     way.w = 0;
-    return InverseRigid(record.comMatrix) * way;
+    way = InverseRigid(record.comMatrix) * way - leg.legOffset;
+    way.z -= (foot == 0 ? 1 : -1) * record.pelvisDims[CentreToHip];
+    return way;
 }
 
 float GetFootHeight(SkeletonRecord& record, LimbRecord& leg) {  // of its lowest point
@@ -232,25 +236,22 @@ Stance MeasureStance(SkeletonRecord& record) {
             std::min(GetFootHeight(record, record.legs[0]), GetFootHeight(record, record.legs[1]))};
 }
 
-void MoveFoot(Point way, LimbRecord& leg, SkeletonRecord& out) {
+void MoveFoot(const Point& way, LimbRecord& leg, SkeletonRecord& out) {
     ComputeLegLengths(out);
     UpdateLegWorldBase(out, leg);
     Point& end = leg.current.endPosition;
     const double farthest = std::max(Length(end), kStretched * leg.totalLength);
-    way.w = 0;
     end += InverseRigid(leg.baseWorld) * way;
     if (Length(end) > farthest) end *= float(farthest / Length(end));
     SolveLimbIK(leg);
 }
 
 void PutFeetUnderBody(float weight, SkeletonRecord& a, SkeletonRecord& b, float strides, SkeletonRecord& out) {
-    for (int i : {0, 1}) {
-        Point way = Lerp(GetFootUnderBody(a, a.legs[i]), GetFootUnderBody(b, b.legs[i]), weight) * strides -
-                    GetFootUnderBody(out, out.legs[i]);
-        const float hip = std::lerp(a.pelvisDims[CentreToHip], b.pelvisDims[CentreToHip], weight);
-        way.z += (i == 0 ? 1 : -1) * (out.pelvisDims[CentreToHip] - hip * strides);
+    for (int foot : {0, 1}) {
+        Point way = Lerp(GetFootUnderHip(a, foot), GetFootUnderHip(b, foot), weight) * strides -
+                    GetFootUnderHip(out, foot);
         way.w = 0;
-        MoveFoot(out.comMatrix * way, out.legs[i], out);
+        MoveFoot(out.comMatrix * way, out.legs[foot], out);
     }
 }
 

@@ -39,7 +39,7 @@ void PutFeetUnderBody(float weight, SkeletonRecord& a, SkeletonRecord& b, float 
 
 // Takes the leg along, as far as it reaches. The way is in the world.
 constexpr double kStretched = 0.998;  // of a leg: behind that knees would snap
-void MoveFoot(Point way, LimbRecord& leg, SkeletonRecord& out);
+void MoveFoot(const Point& way, LimbRecord& leg, SkeletonRecord& out);
 
 // Halfway between two postures a leg may reach farther down than in both: its foot is lifted to the lowest one
 // that they have. Bodies and legs are blended before. A rig of another figure than the
