@@ -85,7 +85,7 @@ Point GetFootUnderHip(SkeletonRecord& record, int foot) {
     PlaceFoot(record, leg);
     const Point& body = record.horizontalCurrent.position;
     Point way = GetFootPivotPosition(leg, kBallPivot, 0, 0, false);
-    way -= {body.x, record.comMatrix.origin.y, body.z, 0};
+    way -= Point{body.x, record.comMatrix.origin.y, body.z, 0};
     way.w = 0;
     way = InverseRigid(record.comMatrix) * way - leg.legOffset;
     way.z -= (foot == 0 ? 1 : -1) * record.pelvisDims[CentreToHip];
