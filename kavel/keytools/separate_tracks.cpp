@@ -100,7 +100,8 @@ void SetChainSeparateTracks(SkeletonRecord& record, int part, bool on) {
     KeyTrack* track = GetPartKeyTrack(record, part);
     if (!track) return;
     SyncLinkTrackCounts(record);
-    if (!on && track->separateTracks) RekeyPartAtOwnKeys(record, part, [=](int) { return track->GetAllLinkTracksMask(); });
+    if (!on && track->separateTracks)
+        RekeyPartAtOwnKeys(record, part, [=](int) { return track->GetAllLinkTracksMask(); });
     SetSeparateTracks(record, part, on);
     track->SetSeparateTracks(on && track->linkTrackCount > 0);  // a chain without links gets them when it grows
 }

@@ -58,7 +58,8 @@ void Rekey(SkeletonRecord& record, int part, KeyTrack& track, const std::functio
 
 }  // namespace
 
-void RekeyPartAtOwnKeys(SkeletonRecord& record, int part, const std::function<LinkTrackSet(int key)>& wanted) {
+void RekeyPartAtOwnKeys(SkeletonRecord& record, int part,
+                        const std::function<LinkTrackSet(int key)>& wanted) {
     KeyTrack* track = GetPartKeyTrack(record, part);
     if (!track || track->keys.empty()) return;
     SkeletonRecord posture;

@@ -89,17 +89,20 @@ KavSlaveControl* GetEndOfLimb(KavMaster& master, int limb) {
     return GetPartController(master, limb, end);
 }
 
-// An extra track that turns or moves the body balances it, and limbs that are held, or are on their way between
-// footsteps, stay where they are. Keys carry them along: free limbs on the base, and on a layer, which only adds to
-// the layers below, everything.
+// An extra track that turns or moves the body balances it, and limbs that are held, or are on their way
+// between footsteps, stay where they are. Keys carry them along: free limbs on the base, and on a layer,
+// which only adds to the layers below, everything.
 class CarriedParts {
   public:
     // While the extra track still counts.
     CarriedParts(KavSlaveControl& owner, const Interval& range)
         : master(*owner.master), range(range), isOnLayer(master.records.record->layerBelow) {
         if (!DoKeysMoveBody(owner.part)) return;
-        KavSlaveControl *const pelvis = GetPartController(master, part::Pelvis, 0),
-                               *const body = GetPartController(master, part::Horizontal, 0);
+        KavSlaveControl *const pelvis = GetPartController(master, part::Pelvis, 0), *const body =
+                                                                                        GetPartController(
+                                                                                            master,
+                                                                                            part::Horizontal,
+                                                                                            0);
         if (isOnLayer && pelvis && body) parts.push_back({body, pelvis, {SamplePlaces(*pelvis), {}}});
         for (int part : kLimbs) {
             if (!PartExists(*master.records.record, part)) continue;
@@ -133,8 +136,10 @@ class CarriedParts {
             const PosTime now = SamplePlaces(*part.shown);
             std::vector<float> ways;  // in lengths of a leg
             for (size_t i = 0; i < now.samples.size(); ++i)
-                ways.push_back(Length(part.places.samples[i] - now.samples[i]) / GetLegLength(*master.records.record));
-            const BitArray chosen = round == 0 ? FindCarried(part, ways, times) : FindLeftBetweenKeys(part, ways);
+                ways.push_back(Length(part.places.samples[i] - now.samples[i]) /
+                               GetLegLength(*master.records.record));
+            const BitArray chosen =
+                round == 0 ? FindCarried(part, ways, times) : FindLeftBetweenKeys(part, ways);
             if (!chosen.AnySet()) {
                 if (round > 0) return;
                 continue;
@@ -149,7 +154,8 @@ class CarriedParts {
         }
     }
 
-    BitArray FindCarried(const Part& part, const std::vector<float>& ways, const std::vector<int>& times) const {
+    BitArray FindCarried(const Part& part, const std::vector<float>& ways,
+                         const std::vector<int>& times) const {
         constexpr float STAYS = 0.001f;
         BitArray chosen(int(ways.size()));
         const auto isCarried = [](float way) { return way > STAYS; };
@@ -168,11 +174,13 @@ class CarriedParts {
         constexpr float SEEN = 0.005f;
         const int count = int(ways.size());
         BitArray chosen(count), keys(count);
-        for (int i = 0; i < part.keyed->NumKeys(); ++i) keys.Set(part.places.IndexAtTime(part.keyed->GetKeyTime(i)));
+        for (int i = 0; i < part.keyed->NumKeys(); ++i)
+            keys.Set(part.places.IndexAtTime(part.keyed->GetKeyTime(i)));
         for (int first = 0, last; first < count; first = last) {
             for (last = first + 1; last < count && !keys.Test(last);) ++last;
             const auto farthest = std::max_element(ways.begin() + first, ways.begin() + last);
-            if (*farthest > SEEN && !keys.Test(int(farthest - ways.begin()))) chosen.Set(int(farthest - ways.begin()));
+            if (*farthest > SEEN && !keys.Test(int(farthest - ways.begin())))
+                chosen.Set(int(farthest - ways.begin()));
         }
         return chosen;
     }

@@ -81,7 +81,8 @@ TEST_F(CollapsedTracks, OfTheSpineLeaveTheHipsAndFeetAsTheyWere) {
         if (onLayer) rig.CreateLayer(1, "above");
         INode* spine = rig.GetNode(part::Spine, 0);
         rig.CreateRotSubAnims(rotation.get(), true);
-        for (int t : {0, 2400, 4800}) rig.SetRotSubAnim(QFromAngAxis(t / 12000.0f, Point3(1, 1, 0)), t, spine, false);
+        for (int t : {0, 2400, 4800})
+            rig.SetRotSubAnim(QFromAngAxis(t / 12000.0f, Point3(1, 1, 0)), t, spine, false);
         rig.evaluation.evalValid = 0;
         const Place places[] = {{part::Pelvis, 0}, {part::LeftLeg, 2}, {part::RightLeg, 2}};
         std::vector<std::vector<Matrix3>> before;
