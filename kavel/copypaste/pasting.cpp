@@ -707,7 +707,7 @@ bool PasteCopy(KavMaster& rig, CopyInfo* pasted, int oppositeMode, int pasteMode
     const SkeletonRecord& record = *rig.records.record;
     const auto copy = pasted->WithXtrasOf(record);
     const PasteOptions options{oppositeMode, pasteMode, horizontal, vertical, turn, byVelocity};
-    PoseRigAt(rig, GetCOREInterface()->GetTime());
+    PoseRigNow(rig);
     const std::vector<PastedPart> parts = oppositeMode != OntoXtras
                                               ? FindPastedParts(*copy, record, options.Mirrors())
                                               : FindTargetXtras(rig, *copy, targets ? *targets : INodeTab());
