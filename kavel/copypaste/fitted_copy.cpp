@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <optional>
 #include <utility>
+#include <vector>
 
 #include "kavel/copypaste/copy_collection.h"
 #include "kavel/copypaste/copy_collections.h"
@@ -187,16 +189,19 @@ bool StandOnSameFoot(SkeletonRecord& a, SkeletonRecord& b) {
 // stood, with one foot at least. Null for a pose that stands alone.
 std::unique_ptr<SkeletonRecord> FindStartOfWay(const CopyInfo& pose, SkeletonRecord& posture,
                                                const SkeletonRecord& rig, bool mirror) {
-    std::unique_ptr<SkeletonRecord> start;
+    std::vector<const CopyInfo*> former;  // in the order in which they were copied: their list goes by names
     for (const auto& collection : GetCopyCollections().copyCollections) {
         const CopyList& copies = collection->copies[pose.copyType];
-        auto copy = std::ranges::find(copies, pose.id, [](const auto& known) { return known->id; });
-        if (copy == copies.end()) continue;
-        while (copy != copies.begin()) {
-            auto former = PoseCopiedRig(**--copy, rig, mirror);
-            if (!StandOnSameFoot(start ? *start : posture, *former)) break;
-            start = std::move(former);
-        }
+        if (std::ranges::none_of(copies, [&](const auto& copy) { return copy->id == pose.id; })) continue;
+        for (const auto& copy : copies)
+            if (copy->id < pose.id) former.push_back(copy.get());
+    }
+    std::ranges::sort(former, std::greater(), &CopyInfo::id);
+    std::unique_ptr<SkeletonRecord> start;
+    for (const CopyInfo* copy : former) {
+        auto earlier = PoseCopiedRig(*copy, rig, mirror);
+        if (!StandOnSameFoot(start ? *start : posture, *earlier)) break;
+        start = std::move(earlier);
     }
     return start;
 }
