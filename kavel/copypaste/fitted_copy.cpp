@@ -137,7 +137,7 @@ LinkSet TranslateLinks(const SkeletonRecord& from, int part, LinkSet copied, con
     LinkSet links;
     for (int link = 0; link < kMaxLinks; ++link) {
         const int same = copied.Has(link) ? FindSameLink(from, part, link, to, target) : -1;
-        if (same >= same < kMaxLinks) links |= LinkSet::Only(same);
+        if (same >= 0 && same < kMaxLinks) links |= LinkSet::Only(same);
     }
     constexpr int CALF = 1, HORSE_LINK = 2;
     const bool hasNewLink = (target == part::LeftLeg || target == part::RightLeg) &&

@@ -207,7 +207,7 @@ void TavoMixer::FindObjectsByName(const std::vector<std::string>& names) {
         for (int k = 0; k < nodes.Count() && places[i] == -1; ++k)
             if (nodes[k] && !isTaken[size_t(k)] && names[i] == nodes[k]->Name()) take(i, k);
     for (std::size_t i = 0; i < std::min(names.size(), isTaken.size()); ++i)
-        if (places[i] == -1 && !names[i].empty() && !isTaken[i]) take(i, int(i));
+        if (places[i] == -1 && !names[i].empty() && nodes[int(i)] && !isTaken[i]) take(i, int(i));
     Renumber(*this, places, nodes.Count());
 }
 
