@@ -63,8 +63,8 @@ Vec FindStand(SkeletonRecord& posture, const std::optional<float>& underHands) {
 }
 
 // The feet, or the hands that the body stands on, stay on the height that they were on. Those that are held
-// keep their place, too: one pose after the other they go on standing, and the body is as far from them as its
-// limbs allow. A pose of a walk is on the shorter or longer way that began at another pose.
+// keep their place, too: one pose after the other they go on standing, and the body is as far from them as
+// its limbs allow. A pose of a walk is on the shorter or longer way that began at another pose.
 void FitPlace(SkeletonRecord& source, const SkeletonRecord& rig, SkeletonRecord& start) {
     const float length = GetLegLength(source), fitted = GetLegLength(rig);
     if (!(length > 0) || length == fitted) return;
@@ -185,8 +185,8 @@ bool StandOnSameFoot(SkeletonRecord& a, SkeletonRecord& b) {
     return false;
 }
 
-// A walk that was copied pose by pose begins with the first one: from there each stands where the one before it
-// stood, with one foot at least. Null for a pose that stands alone.
+// A walk that was copied pose by pose begins with the first one: from there each stands where the one before
+// it stood, with one foot at least. Null for a pose that stands alone.
 std::unique_ptr<SkeletonRecord> FindStartOfWay(const CopyInfo& pose, SkeletonRecord& posture,
                                                const SkeletonRecord& rig, bool mirror) {
     std::vector<const CopyInfo*> former;  // in the order in which they were copied: their list goes by names

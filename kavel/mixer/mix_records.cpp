@@ -50,8 +50,8 @@ void MixWriter::WriteHostSpans(const BaseMixer& mixer) {
     stream.EndTag();
 }
 
-// Files know host objects by their order, which is another one in other scenes. A clip's name, which no reader
-// needs, carries theirs: former readers only take lines of this length.
+// Files know host objects by their order, which is another one in other scenes. A clip's name, which no
+// reader needs, carries theirs: former readers only take lines of this length.
 void MixWriter::NameObjects(BaseMixer& mixer) {
     constexpr std::size_t kLongest = 700;
     INodeTab objects;

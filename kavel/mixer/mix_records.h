@@ -22,7 +22,7 @@ class MixWriter {
   public:
     explicit MixWriter(IOProcessor& stream) : stream(stream) {}
     void WriteVersion();
-    void NameObjects(BaseMixer& mixer);  // in the first clip, for files
+    void NameObjects(BaseMixer& mixer);             // in the first clip, for files
     void WriteTrackgroups(const BaseMixer& mixer);  // after whether the mixer is minimized
     void WriteBalance(const BaseMixer& mixer);
     // Of the clips of host objects, in their order: when their sources play in their files.

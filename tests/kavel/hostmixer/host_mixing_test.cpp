@@ -256,7 +256,8 @@ TEST_F(HostMixing, TakesEachEditBackAndDoesItAgain) {
 }
 
 TEST_F(HostMixing, FilesKnowObjectsByTheirNames) {
-    const std::string move = SaveClip("host_names.tva", start, end), mix = testing::TempDir() + "host_names.mix";
+    const std::string move = SaveClip("host_names.tva", start, end),
+                      mix = testing::TempDir() + "host_names.mix";
     MakeMixer();
     AddClip(0, move);
     TheMixer().trackgroups[0]->SetTavoFilter(Nodes({camera}));

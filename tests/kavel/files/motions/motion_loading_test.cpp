@@ -467,7 +467,8 @@ TEST_F(MotionFiles, RollOverOtherToesAsIfTheyWereMadeThere) {
 TEST_F(MotionFiles, HoldHandsInPlaceWhereOtherFeetStandElsewhere) {
     KavMaster& rig = MakeWalkingRig();
     INode* thigh = rig.GetNode(part::LeftLeg, 0);
-    rig.SetKavelRotation(QFromAngAxis(0.3f, Point3(0, 1, 0)) * rig.GetKavelRotation(0, thigh, 0), 0, thigh, 1);
+    rig.SetKavelRotation(QFromAngAxis(0.3f, Point3(0, 1, 0)) * rig.GetKavelRotation(0, thigh, 0), 0, thigh,
+                         1);
     const int held = 10 * GetTicksPerFrame();
     rig.SetPlantedKey(held, rig.GetNode(part::LeftArm, 3));
     Save(rig);
