@@ -232,6 +232,8 @@ class Mixer : public BaseMixer {
     SkeletonRecord& MixAnim();
     std::unique_ptr<SkeletonRecord> mixAnim, mixdownAnim;
     std::unique_ptr<SkeletonRecord> rest;  // how parts stand that no track drives
+    // And those that a clip has no keys for. The mix may have become the rig's own motion, and stays as it was.
+    std::unique_ptr<SkeletonRecord> restOfClips;
     Matrix ownPlace;
     std::unique_ptr<MasterTavoClip> subAnimClipMaster;
 };
