@@ -34,7 +34,8 @@ PlayedTrack PlayTrack(const SlaveControl& slave, const MXclip& clip, int time) {
 }
 
 // A track that a clip lacks stays as the last clip before has left it, or else may wait for the next one.
-PlayedTrack FindHeldTrack(const MXtrack& track, const SlaveControl& slave, const MXclip& lacking, bool mayWait) {
+PlayedTrack FindHeldTrack(const MXtrack& track, const SlaveControl& slave, const MXclip& lacking,
+                          bool mayWait) {
     PlayedTrack held;
     bool isBehind = false;
     for (std::size_t i = 0; i < track.transitions.size(); ++i) {

@@ -131,8 +131,9 @@ class PathBuilding {
     }
     BlendedClips ClipsAt(int t) const {
         const TransitionState at = track.GetTransitionStateAtTime(t);
-        const bool goesOver = at.from != at.to, isLeft = goesOver && (t > at.from->globend || !at.from->transRolling),
-                   waits = goesOver && (t <= at.to->globstart || !at.to->prevTransRolling);
+        const bool goesOver = at.from != at.to;
+        const bool isLeft = goesOver && (t > at.from->globend || !at.from->transRolling);
+        const bool waits = goesOver && (t <= at.to->globstart || !at.to->prevTransRolling);
         return {{&at.from->Motion(), at.fromTime.time, at.fromTime.before, HeadingOf(*at.from), 1, isLeft},
                 {&at.to->Motion(), at.toStep.time, at.toStep.before, HeadingOf(*at.to), 1, waits},
                 at.weight};

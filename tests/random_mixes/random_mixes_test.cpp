@@ -358,7 +358,8 @@ std::string FindJump(KavMaster& rig, const Frames& mix) {
 std::string FindSlip(KavMaster& rig, const Frames& mix) {
     const Mixer& mixer = *rig.sources.mixer;
     const MXtrack& track = *mixer.trackgroups.at(0)->tracks[0];
-    if (mixer.trackgroups.size() != 1 || track.mute || track.transitions.size() < 2 || HasExtraTracks(rig)) return "";
+    if (mixer.trackgroups.size() != 1 || track.mute || track.transitions.size() < 2 || HasExtraTracks(rig))
+        return "";
     using Feet = std::array<Point, 2>;
     const auto ankles = [](const MXclip& clip, int time) {
         const SkeletonRecord& posture = PoseWholeMotion(clip.Motion(), time);

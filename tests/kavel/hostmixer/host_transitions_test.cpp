@@ -132,7 +132,7 @@ TEST_F(HostTransitions, GoOnWithWhatTheNextClipLacks) {
     to->transInpt = 8 * kFrame;
     last.prevTransOutpt = 4 * kFrame;
     TheMixer().SetDirty(true);
-    for (const auto& [frame, along] : {std::pair(7, 70.0f), {9, 80.0f}, {12, 80.0f}, {14, 50.0f}, {16, 40.0f}})
+    for (const auto& [frame, along] : {std::pair(7, 70.0f), {9, 80.0f}, {12, 80.0f}, {14, 50.0f}, {16, 40}})
         EXPECT_NEAR(Get(frame * kFrame).box.x, along, 0.01f) << frame;
 }
 

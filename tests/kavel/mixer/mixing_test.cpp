@@ -418,7 +418,8 @@ TEST_F(Mixing, GoesAsFarWhereClipsBeginAndEndBetweenFrames) {
     KavMaster& rig = MakeRig();
     SetFootsteps(*rig.records.record, Running, 6);
     GenerateFootstepAnimation(*rig.records.record);
-    const std::string run = SaveMotion(rig, "mix_run.kav"), stand = SaveMotion(MakeMovingRig(), "mix_stand.kav");
+    const std::string run = SaveMotion(rig, "mix_run.kav");
+    const std::string stand = SaveMotion(MakeMovingRig(), "mix_stand.kav");
     MXtrack& track = AddTrack(*rig.sources.mixer, kTransitionTrack);
     ASSERT_TRUE(track.AppendClip(run.c_str(), 1, 0));
     MXclip& first = *track.rowA[0];
