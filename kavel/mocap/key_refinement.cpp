@@ -124,6 +124,7 @@ class Refinement {
 };
 
 // What the clips at the beginning or end have no keys for: the motion goes on outside the keys that there are.
+// The first one may have been set where the motion was cut, in another pose than it is shown there.
 void PutBackEnds(ReducedKeys& keys, float tolerance) {
     const KeyTrack &track = keys.Track(), &reference = keys.ReferenceTrack();
     if (reference.keys.empty()) return;
@@ -138,7 +139,7 @@ void PutBackEnds(ReducedKeys& keys, float tolerance) {
         keys.MakeContinuous();
     };
     for (int link = 0; link < keys.LinkTracks(); ++link) {
-        if (track.keys.empty() || strays(first, track.GetFirstKeyTime() - 1, link)) putBack(first, link);
+        if (track.keys.empty() || strays(first, track.GetFirstKeyTime(), link)) putBack(first, link);
         if (strays(track.GetLastKeyTime() + 1, last, link)) putBack(last, link);
     }
 }
