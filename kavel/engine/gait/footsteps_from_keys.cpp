@@ -48,8 +48,8 @@ void KeepFeetOnGround(SkeletonRecord& record) {
     }
 }
 
-// Who is posed freely may stand, or lie, without footsteps: as long as this lives, leg keys in free-form
-// periods hold no foot. A lift-off that was moved there still does.
+// Who is posed freely may stand, or lie, without footsteps: as long as this lives, leg keys in free-form periods hold
+// no foot. A lift-off that was moved there still does.
 class FreeFeetLetGo {
   public:
     FreeFeetLetGo(SkeletonRecord& record, const std::vector<Interval>& periods) : record(record) {
@@ -60,8 +60,7 @@ class FreeFeetLetGo {
                 const bool isFree = std::ranges::any_of(periods, [time](const Interval& period) {
                     return period.Start() < time && time <= period.End();
                 });
-                if (!isFree || keys.records[k].footstepPhase != InAir || keys.records[k].ikBlend <= 0)
-                    continue;
+                if (!isFree || keys.records[k].footstepPhase != InAir || keys.records[k].ikBlend <= 0) continue;
                 held.push_back({side, k, keys.records[k].ikBlend});
                 keys.records.Edit(k).ikBlend = 0;
             }
@@ -93,10 +92,10 @@ void KeepPlaces(FootprintTrack& track, const FootprintTrack& former) {
     }
 }
 
-enum class LegEdit { Keys, KeyTimes, Footsteps, WholeTracks };
+enum class LegEdit { Keys, KeyTimes, WholeTracks };
 
 void FollowLegKeys(SkeletonRecord& record, const FootstepSearchSettings& search, LegEdit edit) {
-    const bool force = edit == LegEdit::Footsteps || edit == LegEdit::WholeTracks;
+    const bool force = edit == LegEdit::WholeTracks;
     FootprintTrack& track = record.footsteps;
     if (track.count == 0) return;
     const OnOwnFigure own(record);
@@ -108,8 +107,7 @@ void FollowLegKeys(SkeletonRecord& record, const FootstepSearchSettings& search,
         const FreeFeetLetGo footsteps(record, freeFormPeriods);
         for (int side = 0; side < 2; ++side) {
             const LimbRecord& leg = record.legs[side];
-            retimed |=
-                RebuildSideStepsFromLegKeys(track.sideLists[side], leg.keys, HasLimbIKObjectMatrix(leg));
+            retimed |= RebuildSideStepsFromLegKeys(track.sideLists[side], leg.keys, HasLimbIKObjectMatrix(leg));
         }
     }
     track.SaveTransitions();
@@ -128,11 +126,10 @@ void FollowLegKeys(SkeletonRecord& record, const FootstepSearchSettings& search,
     }
 
     // The gait is another one: find the footsteps in the motion that the keys give by themselves. A foot that
-    // comes down at another time does so in its place, not where the body has got to by then, which without
-    // footsteps is at another height, too.
+    // comes down at another time does so in its place, not where the body has got to by then.
     track.Clear();  // fewer or more steps may be left than footsteps
     track.allFreeForm = record.freeForm = 1;
-    if (edit == LegEdit::KeyTimes || edit == LegEdit::Footsteps) KeepFeetOnGround(record);
+    KeepFeetOnGround(record);
     RegenerateLegFootstepKeys(record);
     // With hardly any ground contact left, the motion goes on without footsteps.
     {
@@ -164,10 +161,6 @@ void FollowLegKeys(SkeletonRecord& record, const FootstepSearchSettings& search,
 void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, const FootstepSearchSettings& search,
                                       bool force) {
     FollowLegKeys(record, search, force ? LegEdit::WholeTracks : LegEdit::Keys);
-}
-
-void UpdateAnimationAfterFootstepsWent(SkeletonRecord& record, const FootstepSearchSettings& search) {
-    FollowLegKeys(record, search, LegEdit::Footsteps);
 }
 
 void UpdateAnimationAfterKeysMoved(SkeletonRecord& record, const FootstepSearchSettings& search) {

@@ -14,8 +14,6 @@ struct SkeletonRecord;
 // force, they are found anew in the motion.
 void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, const FootstepSearchSettings& search,
                                       bool force);
-// After some of them went and let go of their feet. The others keep theirs where they are.
-void UpdateAnimationAfterFootstepsWent(SkeletonRecord& record, const FootstepSearchSettings& search);
 // After keys only moved in time: the footsteps stay in their places, whatever gait they make now.
 void UpdateAnimationAfterKeysMoved(SkeletonRecord& record, const FootstepSearchSettings& search);
 

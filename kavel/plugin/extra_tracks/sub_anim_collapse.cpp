@@ -1,14 +1,21 @@
 #include "kavel/plugin/extra_tracks/sub_anim_collapse.h"
 
 #include <algorithm>
+#include <optional>
+#include <utility>
+#include <vector>
 
+#include "kavel/engine/keys/limb_parts.h"
+#include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
 #include "kavel/plugin/extra_tracks/track_queries.h"
 #include "kavel/plugin/keying/keyable_parts.h"
+#include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
@@ -54,6 +61,128 @@ BitArray CollectCollapseFrames(Interval& range, KavSlaveControl& owner, Control&
     return between;
 }
 
+// A hand that is moved turns with its arm, but an extra position leaves it as it is turned.
+struct EndPlaces : PosTime {
+    QuatTime turns;
+
+    void WriteKeys(KavSlaveControl& end, INode* reference, bool selectedOnly, bool perFrame) {
+        PosTime::WriteKeys(end, reference, selectedOnly, perFrame);
+        turns.WriteKeys(end, reference, selectedOnly, perFrame);
+    }
+    void SetKeysAtSamples(KavSlaveControl& end, INode* reference, const BitArray& chosen) {
+        PosTime::SetKeysAtSamples(end, reference, chosen);
+        turns.SetKeysAtSamples(end, reference, chosen);
+    }
+};
+
+EndPlaces SampleEnd(KavSlaveControl& end, Interval range) {
+    INode* const root = GetCOREInterface()->Root();
+    EndPlaces places;
+    places.SampleRange(end, root, range, 0, 1, true);
+    places.turns.SampleRange(end, root, range, 0, 1, true);
+    return places;
+}
+
+KavSlaveControl* GetEndOfLimb(KavMaster& master, int limb) {
+    int end = 0;
+    while (GetPartLinkRole(*master.records.record, limb, end) != EndLink) ++end;
+    return GetPartController(master, limb, end);
+}
+
+// An extra track that turns or moves the body balances it, and limbs that are held, or are on their way between
+// footsteps, stay where they are. Keys carry them along: free limbs on the base, and on a layer, which only adds to
+// the layers below, everything.
+class CarriedParts {
+  public:
+    // While the extra track still counts.
+    CarriedParts(KavSlaveControl& owner, const Interval& range)
+        : master(*owner.master), range(range), isOnLayer(master.records.record->layerBelow) {
+        if (!DoKeysMoveBody(owner.part)) return;
+        KavSlaveControl *const pelvis = GetPartController(master, part::Pelvis, 0),
+                               *const body = GetPartController(master, part::Horizontal, 0);
+        if (isOnLayer && pelvis && body) parts.push_back({body, pelvis, {SamplePlaces(*pelvis), {}}});
+        for (int part : kLimbs) {
+            if (!PartExists(*master.records.record, part)) continue;
+            if (KavSlaveControl* const end = GetEndOfLimb(master, part))
+                parts.push_back({end, end, SampleEnd(*end, range)});
+        }
+    }
+
+    // The times are those of the keys that carry them.
+    void PutBack(const std::vector<int>& times) {
+        for (Part& part : parts) PutBack(part, times);
+    }
+
+  private:
+    struct Part {
+        KavSlaveControl* keyed;
+        KavSlaveControl* shown;  // what the keys put back
+        EndPlaces places;
+    };
+
+    PosTime SamplePlaces(KavSlaveControl& track) const {
+        PosTime places;
+        Interval over = range;
+        places.SampleRange(track, GetCOREInterface()->Root(), over, 0, 1, true);
+        return places;
+    }
+
+    void PutBack(const Part& part, const std::vector<int>& times) {
+        constexpr int ROUNDS = 8;
+        for (int round = 0; round < ROUNDS; ++round) {
+            const PosTime now = SamplePlaces(*part.shown);
+            std::vector<float> ways;  // in lengths of a leg
+            for (size_t i = 0; i < now.samples.size(); ++i)
+                ways.push_back(Length(part.places.samples[i] - now.samples[i]) / GetLegLength(*master.records.record));
+            const BitArray chosen = round == 0 ? FindCarried(part, ways, times) : FindLeftBetweenKeys(part, ways);
+            if (!chosen.AnySet()) {
+                if (round > 0) return;
+                continue;
+            }
+            EndPlaces keyed = part.places;
+            if (part.keyed != part.shown) {
+                const PosTime former = SamplePlaces(*part.keyed);
+                for (size_t i = 0; i < now.samples.size(); ++i)
+                    keyed.samples[i] += former.samples[i] - now.samples[i];
+            }
+            keyed.SetKeysAtSamples(*part.keyed, GetCOREInterface()->Root(), chosen);
+        }
+    }
+
+    BitArray FindCarried(const Part& part, const std::vector<float>& ways, const std::vector<int>& times) const {
+        constexpr float STAYS = 0.001f;
+        BitArray chosen(int(ways.size()));
+        const auto isCarried = [](float way) { return way > STAYS; };
+        if (std::ranges::none_of(ways, isCarried)) return chosen;
+        if (isOnLayer)
+            for (int time : times) chosen.Set(part.places.IndexAtTime(time));
+        for (int i = 0; i < part.keyed->NumKeys(); ++i) {
+            const int time = part.keyed->GetKeyTime(i), sample = part.places.IndexAtTime(time);
+            if (range.InInterval(time) && (isOnLayer || isCarried(ways[sample]))) chosen.Set(sample);
+        }
+        return chosen;
+    }
+
+    // The one of each gap between two keys that is farthest off.
+    static BitArray FindLeftBetweenKeys(const Part& part, const std::vector<float>& ways) {
+        constexpr float SEEN = 0.005f;
+        const int count = int(ways.size());
+        BitArray chosen(count), keys(count);
+        for (int i = 0; i < part.keyed->NumKeys(); ++i) keys.Set(part.places.IndexAtTime(part.keyed->GetKeyTime(i)));
+        for (int first = 0, last; first < count; first = last) {
+            for (last = first + 1; last < count && !keys.Test(last);) ++last;
+            const auto farthest = std::max_element(ways.begin() + first, ways.begin() + last);
+            if (*farthest > SEEN && !keys.Test(int(farthest - ways.begin()))) chosen.Set(int(farthest - ways.begin()));
+        }
+        return chosen;
+    }
+
+    KavMaster& master;
+    const Interval range;
+    const bool isOnLayer;
+    std::vector<Part> parts;
+};
+
 // sample: fills the samples for a range. switchOff: of the track that is collapsed.
 template <class Samples, class Sample, class SwitchOff>
 void Collapse(KavelSubAnims& tracks, Control* track, KavSlaveControl& owner, INode* reference, Interval range,
@@ -62,14 +191,17 @@ void Collapse(KavelSubAnims& tracks, Control* track, KavSlaveControl& owner, INo
     if (!entry || !owner.master || !MayKeyLimbOnLayer(*owner.master, owner.part, true)) return;
     const WaitCursor wait;
     const bool perFrame = tracks.GetPerFrameParam();
+    const Interval whole = range;
     const BitArray frames = perFrame ? BitArray() : CollectCollapseFrames(range, owner, *entry);
     if (!perFrame && !frames.AnySet()) return;  // nothing would be written: the track keeps its motion
 
     Samples samples;
+    std::optional<CarriedParts> carried;
     {
         // What the others add comes on top of the new keys too.
         const OnlyExtraTrack only(*owner.master, track);
         sample(samples, owner, range);
+        carried.emplace(owner, whole);
     }
     if (samples.samples.empty()) return;
 
@@ -87,21 +219,11 @@ void Collapse(KavelSubAnims& tracks, Control* track, KavSlaveControl& owner, INo
     Control* height =
         owner.part == part::Horizontal ? GetPartController(*owner.master, part::Vertical, 0) : nullptr;
     if (height) samples.WriteKeys(static_cast<KavSlaveControl&>(*height), reference, false, true);
+    std::vector<int> times;
+    for (int i = 0; i < int(samples.samples.size()); ++i)
+        if (perFrame || frames.Test(i)) times.push_back(samples.TimeOf(i));
+    carried->PutBack(times);
 }
-
-// A hand that is moved turns with its arm, but an extra position leaves it as it is turned.
-struct HandPlaces : PosTime {
-    QuatTime turns;
-
-    void WriteKeys(KavSlaveControl& hand, INode* reference, bool selectedOnly, bool perFrame) {
-        PosTime::WriteKeys(hand, reference, selectedOnly, perFrame);
-        turns.WriteKeys(hand, reference, selectedOnly, perFrame);
-    }
-    void SetKeysAtSamples(KavSlaveControl& hand, INode* reference, const BitArray& chosen) {
-        PosTime::SetKeysAtSamples(hand, reference, chosen);
-        turns.SetKeysAtSamples(hand, reference, chosen);
-    }
-};
 
 // Of a link, against another node.
 auto SampleTurns(INode* reference) {
@@ -115,9 +237,7 @@ KavSlaveControl* GetMovedTrack(KavSlaveControl& owner) {
     KavMaster& master = *owner.master;
     int limb = 0, digits = 0;
     if (!GetLimbGroupParts(owner.part, &limb, &digits)) return &owner;
-    int end = 0;
-    while (GetPartLinkRole(*master.records.record, limb, end) != EndLink) ++end;
-    return GetPartController(master, limb, end);
+    return GetEndOfLimb(master, limb);
 }
 
 }  // namespace
@@ -161,11 +281,10 @@ void KavelSubAnims::CollapsePosition(const Interval& range) {
     if (!moved) return;
     if (!IsArmGroupPartId(moved->part))
         return Collapse<PosTime>(*this, positionTrack, *moved, root, range, sample, switchOff);
-    const auto sampleHand = [&](HandPlaces& samples, KavSlaveControl& hand, Interval& over) {
-        sample(samples, hand, over);
-        SampleTurns(root)(samples.turns, hand, over);
+    const auto sampleHand = [](EndPlaces& samples, KavSlaveControl& hand, Interval& over) {
+        samples = SampleEnd(hand, over);
     };
-    Collapse<HandPlaces>(*this, positionTrack, *moved, root, range, sampleHand, switchOff);
+    Collapse<EndPlaces>(*this, positionTrack, *moved, root, range, sampleHand, switchOff);
 }
 
 }  // namespace kavel
