@@ -251,9 +251,7 @@ void AdaptMotionToFootsteps(SkeletonRecord& record, int from, int to, AdaptedKey
 
 void GenerateComKeysFromSegments(SkeletonRecord& record) {
     std::vector<StepSegment>& segments = record.footsteps.segments;
-    // Keys lie on whole frames. A leg posed for the half frame between two events would slide afterwards.
-    for (StepSegment& segment : segments) segment.time = RoundToFrame(segment.time);
-    const std::vector<StepSegment> ofFeet =
+    std::vector<StepSegment> ofFeet =
         std::exchange(segments, GetSegmentsOfBody(record.footsteps, GetLegLength(record)));
     const int count = int(segments.size());
     // Of two events at one time only the second places the body.
@@ -265,7 +263,9 @@ void GenerateComKeysFromSegments(SkeletonRecord& record) {
     const bool endsOnBoth = StandsOnOneFootForMoment(record.footsteps.transitions, true);
     if (startsOnBoth) placesBody[1] = false;
     if (endsOnBoth) placesBody[count - 2] = false;
-    for (StepSegment& segment : segments) segment.time = RoundToFrame(segment.time);
+    // Keys lie on whole frames. A leg posed for the half frame between two events would slide afterwards.
+    for (std::vector<StepSegment>* all : {&segments, &ofFeet})
+        for (StepSegment& segment : *all) segment.time = RoundToFrame(segment.time);
     ComputeSupportHeadings(record);
     record.halfLegLength = GetLegLength(record) * 0.5f;
     record.quarterLegLength = record.halfLegLength * 0.5f;
