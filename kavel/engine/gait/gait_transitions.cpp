@@ -146,6 +146,7 @@ std::vector<StepSegment> BuildSegments(const std::vector<GaitTransition>& transi
     return segments;
 }
 
+// A foot that lands or is lifted a moment before the other one does so with it.
 std::vector<GaitTransition> JoinJumps(const FootprintTrack& track, float legLength) {
     constexpr int kBothFeet = SideBit(0) | SideBit(1), kMoment = 4 * kGaitFrame;
     constexpr float kBeside = 0.4f;  // in leg lengths: one that lands farther ahead takes a step
@@ -159,14 +160,14 @@ std::vector<GaitTransition> JoinJumps(const FootprintTrack& track, float legLeng
         if (i + 2 >= transitions.size()) continue;
         GaitTransition &one = transitions[i], &next = transitions[i + 1];
         const int before = transitions[i - 1].support;
-        if (next.time - one.time >= kMoment || one.support == 0 || one.support == kBothFeet ||
-            !areBeside(one))
-            continue;
-        if (before == 0 && next.support == kBothFeet) {
+        const bool lands = before == 0 && next.support == kBothFeet;
+        const bool takesOff = before == kBothFeet && next.support == 0;
+        if (next.time - one.time >= kMoment || (!lands && !takesOff) || !areBeside(one)) continue;
+        if (lands) {
             one.support = kBothFeet;
             one.length += next.length - kGaitFrame;
             transitions.erase(transitions.begin() + long(i) + 1);
-        } else if (before == kBothFeet && next.support == 0) {
+        } else {
             next.slot0 = one.slot0;
             next.slot1 = one.slot1;
             transitions[i - 1].length += one.length - kGaitFrame;
