@@ -601,8 +601,10 @@ void Paste::AddOffsets(SkeletonRecord& motion, const std::vector<PastedPart>& di
             EvaluatePosture(motion, key.time, 1);
             ResetSkeletonPosture(*layer);
             for (int link = 0; link < kMaxLinks; ++link)
-                if (part.links.Has(link)) CopyPartPosture(*layer, motion, part.source, link, options.Mirrors());
-            SetPartKeyAtTime(*layer, part.target, key.time, SetKeyOnly, GetPartAllLinkTracksMask(*layer, part.target));
+                if (part.links.Has(link))
+                    CopyPartPosture(*layer, motion, part.source, link, options.Mirrors());
+            SetPartKeyAtTime(*layer, part.target, key.time, SetKeyOnly,
+                             GetPartAllLinkTracksMask(*layer, part.target));
         }
     }
     KeyLayeredPostureOntoScratch(*layer, &master);

@@ -270,7 +270,8 @@ void ThinKeys(ReducedKeys& keys, const KeyReduction& settings, int spacing, cons
         if (isOutside(key)) {
             kept.push_back(key);
         } else if (keys.BoundsHold(key)) {  // those too near before it go instead
-            while (fromLast() < least && !isOutside(kept.back()) && !keys.BoundsHold(kept.back())) kept.pop_back();
+            while (fromLast() < least && !isOutside(kept.back()) && !keys.BoundsHold(kept.back()))
+                kept.pop_back();
             kept.push_back(key);
         } else if (keys.IsSignificant(key, track.keys[kept.back()].time) &&
                    std::min(endTime - time, fromLast()) >= least) {

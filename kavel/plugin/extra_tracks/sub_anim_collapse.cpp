@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "kavel/engine/keys/limb_parts.h"
+#include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -17,6 +18,7 @@
 #include "kavel/plugin/keying/keyable_parts.h"
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/transforms/limbs_in_place.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/workbench/sample_arrays.h"
@@ -89,21 +91,25 @@ KavSlaveControl* GetEndOfLimb(KavMaster& master, int limb) {
     return GetPartController(master, limb, end);
 }
 
-// An extra track that turns or moves the body balances it, and limbs that are held, or are on their way between
-// footsteps, stay where they are. Keys carry them along: free limbs on the base, and on a layer, which only adds to
-// the layers below, everything.
-class CarriedParts {
+// An extra track that turns or moves the body balances it, and limbs that are held, or are on their way
+// between footsteps, stay where they are. Keys carry them along: free limbs on the base, and on a layer,
+// which only adds to the layers below, everything. And a planted hand or foot stays where it was planted,
+// unless its own extra track moves it.
+class KeptPlaces {
   public:
     // While the extra track still counts.
-    CarriedParts(KavSlaveControl& owner, const Interval& range)
+    KeptPlaces(KavSlaveControl& owner, const Interval& range)
         : master(*owner.master), range(range), isOnLayer(master.records.record->layerBelow) {
-        if (!DoKeysMoveBody(owner.part)) return;
-        KavSlaveControl *const pelvis = GetPartController(master, part::Pelvis, 0),
-                               *const body = GetPartController(master, part::Horizontal, 0);
-        if (isOnLayer && pelvis && body) parts.push_back({body, pelvis, {SamplePlaces(*pelvis), {}}});
+        const bool movesBody = DoKeysMoveBody(owner.part);
+        if (movesBody && isOnLayer) {
+            KavSlaveControl* const pelvis = GetPartController(master, part::Pelvis, 0);
+            KavSlaveControl* const body = GetPartController(master, part::Horizontal, 0);
+            if (pelvis && body) parts.push_back({body, pelvis, {SamplePlaces(*pelvis), {}}});
+        }
         for (int part : kLimbs) {
-            if (!PartExists(*master.records.record, part)) continue;
-            if (KavSlaveControl* const end = GetEndOfLimb(master, part))
+            if (!PartExists(*master.records.record, part) || !MayKeyLimbOnLayer(master, part, false)) continue;
+            KavSlaveControl* const end = GetEndOfLimb(master, part);
+            if (end && (movesBody || IsSamePartGroup(owner.part, part)))
                 parts.push_back({end, end, SampleEnd(*end, range)});
         }
     }
@@ -127,18 +133,22 @@ class CarriedParts {
         return places;
     }
 
+    // First the keys that there are, as often as one takes the next ones along, then more between them.
     void PutBack(const Part& part, const std::vector<int>& times) {
-        constexpr int ROUNDS = 8;
+        constexpr int OF_KEYS = 3, ROUNDS = 8;
         for (int round = 0; round < ROUNDS; ++round) {
             const PosTime now = SamplePlaces(*part.shown);
             std::vector<float> ways;  // in lengths of a leg
             for (size_t i = 0; i < now.samples.size(); ++i)
-                ways.push_back(Length(part.places.samples[i] - now.samples[i]) / GetLegLength(*master.records.record));
-            const BitArray chosen = round == 0 ? FindCarried(part, ways, times) : FindLeftBetweenKeys(part, ways);
-            if (!chosen.AnySet()) {
-                if (round > 0) return;
-                continue;
-            }
+                ways.push_back(Length(part.places.samples[i] - now.samples[i]) /
+                               GetLegLength(*master.records.record));
+            if (std::ranges::none_of(ways, IsCarried)) return;
+            BitArray chosen(int(ways.size()));
+            if (round == 0 && isOnLayer)
+                for (int time : times) chosen.Set(part.places.IndexAtTime(time));
+            if (round < OF_KEYS) ChooseCarriedKeys(part, ways, round > 0, chosen);
+            if (!chosen.AnySet()) ChooseBetweenKeys(part, ways, chosen);
+            if (!chosen.AnySet()) return;
             EndPlaces keyed = part.places;
             if (part.keyed != part.shown) {
                 const PosTime former = SamplePlaces(*part.keyed);
@@ -149,32 +159,49 @@ class CarriedParts {
         }
     }
 
-    BitArray FindCarried(const Part& part, const std::vector<float>& ways, const std::vector<int>& times) const {
+    static bool IsCarried(float way) {
         constexpr float STAYS = 0.001f;
-        BitArray chosen(int(ways.size()));
-        const auto isCarried = [](float way) { return way > STAYS; };
-        if (std::ranges::none_of(ways, isCarried)) return chosen;
-        if (isOnLayer)
-            for (int time : times) chosen.Set(part.places.IndexAtTime(time));
-        for (int i = 0; i < part.keyed->NumKeys(); ++i) {
-            const int time = part.keyed->GetKeyTime(i), sample = part.places.IndexAtTime(time);
-            if (range.InInterval(time) && (isOnLayer || isCarried(ways[sample]))) chosen.Set(sample);
-        }
-        return chosen;
+        return way > STAYS;
     }
 
-    // The one of each gap between two keys that is farthest off.
-    static BitArray FindLeftBetweenKeys(const Part& part, const std::vector<float>& ways) {
+    // A planted one that moves from the key before, or didn't come back by being set again, leaves its pivot.
+    void ChooseCarriedKeys(const Part& part, const std::vector<float>& ways, bool again,
+                           BitArray& chosen) const {
+        const float length = GetLegLength(*master.records.record);
+        for (int i = 0, former = -1; i < part.keyed->NumKeys(); ++i) {
+            const int time = part.keyed->GetKeyTime(i), sample = part.places.IndexAtTime(time);
+            if (!range.InInterval(time)) continue;
+            if (IsCarried(ways[sample])) {
+                const Point3& from = part.places.samples[former < 0 ? sample : former];
+                if (again || IsCarried(Length(part.places.samples[sample] - from) / length))
+                    LetGoOfPivot(part, time);
+                chosen.Set(sample);
+            }
+            former = sample;
+        }
+    }
+
+    void LetGoOfPivot(const Part& part, int time) const {
+        SkeletonRecord& record = *master.records.record;
+        LimbRecord* const limb = isOnLayer ? nullptr : GetLimbRecordOfPart(record, part.keyed->part);
+        if (!limb || KeepsToFootsteps(record, part.keyed->part, time)) return;
+        const int key = limb->keys.track->FindKeyAtOrBeforeTime(time);
+        if (StaysPlanted(*limb, key)) limb->keys.records.Edit(key).ikJoinedPivot = 0;
+    }
+
+    // The one of each gap that is farthest off.
+    static void ChooseBetweenKeys(const Part& part, const std::vector<float>& ways, BitArray& chosen) {
         constexpr float SEEN = 0.005f;
         const int count = int(ways.size());
-        BitArray chosen(count), keys(count);
-        for (int i = 0; i < part.keyed->NumKeys(); ++i) keys.Set(part.places.IndexAtTime(part.keyed->GetKeyTime(i)));
+        BitArray keys(count);
+        for (int i = 0; i < part.keyed->NumKeys(); ++i)
+            keys.Set(part.places.IndexAtTime(part.keyed->GetKeyTime(i)));
         for (int first = 0, last; first < count; first = last) {
             for (last = first + 1; last < count && !keys.Test(last);) ++last;
             const auto farthest = std::max_element(ways.begin() + first, ways.begin() + last);
-            if (*farthest > SEEN && !keys.Test(int(farthest - ways.begin()))) chosen.Set(int(farthest - ways.begin()));
+            const int sample = int(farthest - ways.begin());
+            if (*farthest > SEEN && !keys.Test(sample)) chosen.Set(sample);
         }
-        return chosen;
     }
 
     KavMaster& master;
@@ -196,12 +223,12 @@ void Collapse(KavelSubAnims& tracks, Control* track, KavSlaveControl& owner, INo
     if (!perFrame && !frames.AnySet()) return;  // nothing would be written: the track keeps its motion
 
     Samples samples;
-    std::optional<CarriedParts> carried;
+    std::optional<KeptPlaces> kept;
     {
         // What the others add comes on top of the new keys too.
         const OnlyExtraTrack only(*owner.master, track);
         sample(samples, owner, range);
-        carried.emplace(owner, whole);
+        kept.emplace(owner, whole);
     }
     if (samples.samples.empty()) return;
 
@@ -222,7 +249,7 @@ void Collapse(KavelSubAnims& tracks, Control* track, KavSlaveControl& owner, INo
     std::vector<int> times;
     for (int i = 0; i < int(samples.samples.size()); ++i)
         if (perFrame || frames.Test(i)) times.push_back(samples.TimeOf(i));
-    carried->PutBack(times);
+    kept->PutBack(times);
 }
 
 // Of a link, against another node.

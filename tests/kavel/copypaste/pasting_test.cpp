@@ -716,7 +716,9 @@ TEST_F(Pasting, FingersOfALayerLeaveTheArmOfTheBase) {
     INode *finger = rig.GetNode(part::LeftFingers, 0), *hand = rig.GetNode(part::LeftArm, 3);
     const int time = TicksPerSecond / 2;
     const Point3 place = hand->WorldMatrix(time).Translation();
-    const auto bend = [&] { return Quat(finger->WorldMatrix(time)) * Inverse(Quat(hand->WorldMatrix(time))); };
+    const auto bend = [&] {
+        return Quat(finger->WorldMatrix(time)) * Inverse(Quat(hand->WorldMatrix(time)));
+    };
     rig.CreateLayer(1, "Gesture");
     for (INode* node : {finger, rig.GetNode(part::LeftArm, 1)})
         rig.SetKavelRotation(QFromAngAxis(1, Point3(0, 1, 0)), time, node, true);

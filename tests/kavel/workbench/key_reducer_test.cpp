@@ -113,7 +113,9 @@ TEST_F(KeyReducer, LeavesAPlantedFootInPlaceUntilItIsLifted) {
     KavMaster& rig = MakeMovingRig();
     INode* foot = rig.GetNode(part::LeftLeg, 2);
     for (const int f : {8, 15}) rig.SetPlantedKey(f * frame, foot);
-    const auto sole = [&](int f) { return rig.GetNode(part::LeftToes, 0)->WorldMatrix(f * frame).Translation(); };
+    const auto sole = [&](int f) {
+        return rig.GetNode(part::LeftToes, 0)->WorldMatrix(f * frame).Translation();
+    };
     std::vector<Point3> places;
     for (int f = 8; f <= 15; ++f) places.push_back(sole(f));
     Reduce(rig, part::LeftLeg, 2, true);

@@ -81,7 +81,8 @@ TEST_F(CollapsedTracks, OfTheSpineLeaveTheHipsAndFeetAsTheyWere) {
         if (onLayer) rig.CreateLayer(1, "above");
         INode* spine = rig.GetNode(part::Spine, 0);
         rig.CreateRotSubAnims(rotation.get(), true);
-        for (int t : {0, 2400, 4800}) rig.SetRotSubAnim(QFromAngAxis(t / 12000.0f, Point3(1, 1, 0)), t, spine, false);
+        for (int t : {0, 2400, 4800})
+            rig.SetRotSubAnim(QFromAngAxis(t / 12000.0f, Point3(1, 1, 0)), t, spine, false);
         rig.evaluation.evalValid = 0;
         const Place places[] = {{part::Pelvis, 0}, {part::LeftLeg, 2}, {part::RightLeg, 2}};
         std::vector<std::vector<Matrix3>> before;
@@ -112,6 +113,22 @@ TEST_F(CollapsedTracks, StayOnAHandThatIsHeldBelowTheLayer) {
     rig.CollapseAllRotSubAnims(true, false);
     const std::vector<Matrix3> after = MotionOf(hand);
     for (size_t f = 0; f < before.size(); ++f) EXPECT_TRUE(after[f].Equals(before[f], 0.01f)) << "frame " << f;
+}
+
+// Its keys hold it elsewhere, each where the one before does.
+TEST_F(CollapsedTracks, TakeAPlantedFootAlong) {
+    const std::unique_ptr<Control> position{CreateInterpPosition()};
+    KavMaster& rig = MakeMovingRig();
+    INode* foot = rig.GetNode(part::LeftLeg, 2);
+    for (int t : {0, 2400, 4800}) rig.SetPlantedKey(t, foot);
+    rig.CreatePosSubAnims(position.get(), true);
+    for (int t : {0, 2400, 4800}) rig.SetPosSubAnim(Point3(0, 0, t == 2400 ? 4 : 0), t, foot, false);
+    rig.evaluation.evalValid = 0;
+    const std::vector<Matrix3> before = MotionOf(foot);
+    rig.CollapseAllPosSubAnims(false, false);
+    const std::vector<Matrix3> after = MotionOf(foot);
+    for (size_t f = 0; f < before.size(); ++f)
+        EXPECT_LT(Length(before[f].Translation() - after[f].Translation()), 0.6f) << "frame " << f;
 }
 
 TEST_F(CollapsedTracks, MoveTheirNodesAsBefore) {
