@@ -277,7 +277,7 @@ void KavMaster::NewFootprintKeys() {
                                     : GenerateBetweenActive(record, first, nextActive - 1);
     }
     for (int i = first; i < track.count; ++i) track.activeSteps.Set(i);
-    TakeGeneratedAngles(record, newKeys, track.EntryOf(first).start);
+    TakeGeneratedAngles(record, newKeys);
     TellRigChanged(*this, RigChange::Motion);
 }
 
