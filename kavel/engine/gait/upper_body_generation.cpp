@@ -25,7 +25,7 @@ namespace kavel {
 
 namespace {
 
-constexpr int kClosestArmKeys = 5;    // frames
+constexpr int kClosestArmKeys = 5 * kGaitFrame;
 constexpr int kClosestSpineKeys = 6;  // ticks
 constexpr int kSwayFrames = 32;       // of 30 a second: one sway of the tail
 constexpr int kSwayKeyFrames = 8;
@@ -119,8 +119,7 @@ void InsertArmSwingKeys(SkeletonRecord& record, int segment) {
                             s.flight);
 
         const KeyTrack& keys = *arm.keys.track;
-        const int closest = kClosestArmKeys * KavGetTicksPerFrame();
-        if (!s.atEnd && !jumps && !keys.keys.empty() && s.time - keys.GetLastKeyTime() <= closest) continue;
+        if (!s.atEnd && !jumps && !keys.keys.empty() && s.time - keys.GetLastKeyTime() <= kClosestArmKeys) continue;
         ResetLimbDigits(arm);
         const float variation = std::sin(2.0f * keys.GetNumKeys());
         const EulerAngles handTurn = {0, -0.05f - 0.1f * variation, 0};

@@ -26,7 +26,7 @@ namespace kavel {
 
 namespace {
 
-constexpr int kRedundantFrames = 10;
+constexpr int kRedundant = 10 * kGaitFrame;
 constexpr float kFlat = 50;  // tension
 
 // The shorter leg with its foot, by which heights are scaled.
@@ -289,7 +289,6 @@ bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to) {
 
 void RemoveRedundantVerticalKeys(SkeletonRecord& record) {
     VerticalKeyList& list = record.verticalKeys;
-    const int near = kRedundantFrames * KavGetTicksPerFrame();
     const auto liftsOff = [](const VerticalKeyRecord& key) {
         return key.phase[0] == LiftOff || key.phase[1] == LiftOff;
     };
@@ -304,9 +303,9 @@ void RemoveRedundantVerticalKeys(SkeletonRecord& record) {
         const auto gap = [&](int a, int b) { return list.track->keys[b].time - list.track->keys[a].time; };
         bool redundant = false;
         if (touchesDown(list.records[k - 1]) && !liftsOff(key))
-            redundant = inFlight && gap(k - 1, k) < near;
+            redundant = inFlight && gap(k - 1, k) < kRedundant;
         else if (liftsOff(list.records[k + 1]) && !touchesDown(key))
-            redundant = inFlight && gap(k, k + 1) < near;
+            redundant = inFlight && gap(k, k + 1) < kRedundant;
         if (redundant)
             list.DeleteKey(k);
         else
