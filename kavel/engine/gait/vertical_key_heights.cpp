@@ -234,7 +234,7 @@ float GetLoweringAt(const SkeletonRecord& record, int time) {
 }
 
 bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to) {
-    constexpr float kFastest = 0.5f;  // a thirtieth of a second
+    constexpr float kFastest = 0.35f;  // in a thirtieth of a second
     constexpr int kBeside = 3 * kGaitFrame;
     constexpr float kHovers = 0.01f, kLowerBy = 1.2f;  // in leg lengths; of what a foot does beyond that
     const int step = std::min(KavGetTicksPerFrame(), kGaitFrame);
