@@ -181,8 +181,11 @@ void GenerateTailSwayKeys(SkeletonRecord& record) {
             angles[0] = j == 0 ? -0.2f : float(0.1 * share * upwards);
             angles[1] = float(0.1 * share * growth * sideways);
             angles[2] = 0;
-            pose.rotations[j] = EulerTripleToQuat(angles[2], angles[0], angles[1], false, 0);
+            // About the figure's pose, which may carry the tail high.
+            pose.rotations[j] =
+                tail.second.rotations[j] * EulerTripleToQuat(angles[2], angles[0], angles[1], false, 0);
         }
+        ChainKeyQuatsToEuler(pose, false, 0);
         if (!isSeparate) {
             tail.keys.InsertKeyAtTime(pose, time);
             continue;
