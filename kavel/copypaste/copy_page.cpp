@@ -22,6 +22,7 @@
 #include "kavel/ui/motion_panel.h"
 #include "kavel/ui/page_controls.h"
 #include "kavel/ui/resources.h"
+#include "kavel/ui/typed_name.h"
 #include "platform/host/edit/animate.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/panels/buttons.h"
@@ -128,10 +129,10 @@ void WithCopyButton(int id, Action action) {
 // ---- The lists.
 
 void FillList(HWND list, const std::vector<std::string>& names, int chosen) {
+    const KeptCursor cursor(list);
     SendMessage(list, CB_RESETCONTENT, 0, 0);
     for (const std::string& name : names) SendMessage(list, CB_ADDSTRING, 0, LPARAM(name.c_str()));
     SendMessage(list, CB_SETCURSEL, WPARAM(chosen), 0);
-    SendMessage(list, CB_SETEDITSEL, 0, 0);
 }
 
 template <class Item>
@@ -163,23 +164,27 @@ void FillCopyList() {
 }
 
 // What is typed names what is chosen, whatever the list becomes.
-void TakeTypedName(HWND list, int id) {
-    char text[kLongestCopyName + 1] = "";
-    GetWindowText(list, text, sizeof text);
+void RenameChosen(HWND list, int id) {
+    char name[kLongestCopyName + 1] = "";
+    GetWindowText(list, name, sizeof name);
     CopyCollection* active = GetActiveCollection();
-    if (!active) return;
-    if (id == copy_page::CollectionNames) {
-        active->name = text;
-        SortCollectionList();
-    } else if (CopyInfo* copy = GetCurrentCopy()) {
-        copy->name = text;
-        SortCopyList(*active, copy->copyType);
-    }
+    CopyInfo* copy = GetCurrentCopy();
+    if (id == copy_page::CollectionNames ? !active : !copy) return;
+    TakeTypedName(list, text::Rename, [&] {
+        if (id == copy_page::CollectionNames) {
+            active->SetName(name);
+            SortCollectionList();
+        } else {
+            copy->SetName(name);
+            SortCopyList(*active, copy->copyType);
+        }
+    });
 }
 
 void OnList(KavMaster& master, HWND page, int id, int notification) {
     const HWND list = GetDlgItem(page, id);
     CopyCollection* active = GetActiveCollection();
+    if (notification == CBN_SETFOCUS || notification == CBN_SELCHANGE) EndTypedName();
     switch (notification) {
         case CBN_SELCHANGE: {
             const int chosen = int(SendMessage(list, CB_GETCURSEL, 0, 0));
@@ -197,7 +202,7 @@ void OnList(KavMaster& master, HWND page, int id, int notification) {
             EnableAccelerators();
             break;
         case CBN_EDITUPDATE:
-            TakeTypedName(list, id);
+            RenameChosen(list, id);
             break;
         case CBN_DROPDOWN:
             id == copy_page::CollectionNames ? FillCollectionList() : FillCopyList();

@@ -153,7 +153,7 @@ class Paste {
     std::vector<PastedPart> SplitOffLoneDigits();
     void TakeDigits(SkeletonRecord& motion, const PastedPart& part, bool isOfLayer);
     void TakeAsOffsets(SkeletonRecord& motion);
-    void AddOffsets(const SkeletonRecord& motion);
+    void AddOffsets(SkeletonRecord& motion, const std::vector<PastedPart>& digits);
     bool BodyMovesAs(SkeletonRecord& motion, const PastedPart& part);  // at the keys of the part
     bool WalksAs(SkeletonRecord& motion);
     void MirrorPropKeys(SkeletonRecord& motion, int prop);
@@ -585,8 +585,8 @@ void Paste::TakeAsOffsets(SkeletonRecord& motion) {
     });
 }
 
-// The base goes on moving, with what the copied layer added to its own.
-void Paste::AddOffsets(const SkeletonRecord& motion) {
+// The base goes on moving, with what the copied layer added to its own. Digits come without their limb.
+void Paste::AddOffsets(SkeletonRecord& motion, const std::vector<PastedPart>& digits) {
     const std::unique_ptr<SkeletonRecord> layer = CreateLayerRecord(record);
     layer->layerBelow = &record;
     layer->layerActive = 1;
@@ -595,6 +595,17 @@ void Paste::AddOffsets(const SkeletonRecord& motion) {
             CopyChainTrack(*layer, motion, part.source, part.target);
         else
             CopyPartTrack(*layer, motion, part.source, options.Mirrors(), &master);
+    }
+    for (const PastedPart& part : digits) {
+        for (const Key& key : GetPartKeyTrack(motion, part.source)->keys) {
+            EvaluatePosture(motion, key.time, 1);
+            ResetSkeletonPosture(*layer);
+            for (int link = 0; link < kMaxLinks; ++link)
+                if (part.links.Has(link))
+                    CopyPartPosture(*layer, motion, part.source, link, options.Mirrors());
+            SetPartKeyAtTime(*layer, part.target, key.time, SetKeyOnly,
+                             GetPartAllLinkTracksMask(*layer, part.target));
+        }
     }
     KeyLayeredPostureOntoScratch(*layer, &master);
 }
@@ -607,16 +618,17 @@ void Paste::TakeTracks(const CopyInfo& copy) {
     // Without footsteps nothing flies by itself.
     if (record.footsteps.count == 0 && !FindAirbornePeriods(*motion).empty()) WalkWithoutFootsteps(*motion);
     std::erase_if(parts, [this](const PastedPart& part) { return !options.Includes(part.source); });
-    const std::vector<PastedPart> digits =
-        copy.isOfLayer && !record.layerBelow ? std::vector<PastedPart>() : SplitOffLoneDigits();
+    const std::vector<PastedPart> digits = SplitOffLoneDigits();
+    const bool addsOffsets = !record.layerBelow && copy.isOfLayer;
     if (record.layerBelow && !copy.isOfLayer) {
         TakeAsOffsets(*motion);
-    } else if (!record.layerBelow && copy.isOfLayer) {
-        AddOffsets(*motion);
+    } else if (addsOffsets) {
+        AddOffsets(*motion, digits);
     } else {
         for (const PastedPart& part : parts) TakeTrack(*motion, part);
     }
-    for (const PastedPart& part : digits) TakeDigits(*motion, part, copy.isOfLayer);
+    if (!addsOffsets)
+        for (const PastedPart& part : digits) TakeDigits(*motion, part, copy.isOfLayer);
     parts.insert(parts.end(), digits.begin(), digits.end());
     SyncLinkTrackCounts(record);
 
@@ -695,7 +707,7 @@ bool PasteCopy(KavMaster& rig, CopyInfo* pasted, int oppositeMode, int pasteMode
     const SkeletonRecord& record = *rig.records.record;
     const auto copy = pasted->WithXtrasOf(record);
     const PasteOptions options{oppositeMode, pasteMode, horizontal, vertical, turn, byVelocity};
-    PoseRigAt(rig, GetCOREInterface()->GetTime());
+    PoseRigNow(rig);
     const std::vector<PastedPart> parts = oppositeMode != OntoXtras
                                               ? FindPastedParts(*copy, record, options.Mirrors())
                                               : FindTargetXtras(rig, *copy, targets ? *targets : INodeTab());

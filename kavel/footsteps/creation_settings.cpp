@@ -36,7 +36,7 @@ FootstepCreationSettings& GetFootstepCreationSettings() {
 }
 
 void ContinueWithOtherFoot(const FootprintTrack& track) {
-    if (track.count > 0) GetFootstepCreationSettings().nextSide = 1 - track.sides[track.count - 1];
+    GetFootstepCreationSettings().nextSide = track.count > 0 ? 1 - track.sides[track.count - 1] : 1;
 }
 
 MultFprintParams* GetMultFprintParams(int gait) {

@@ -45,7 +45,8 @@ struct FootstepCreationSettings {
 
 FootstepCreationSettings& GetFootstepCreationSettings();  // made on first use
 
-// The next footstep is of the other foot than the last one, if there is one.
+// The next footstep is of the other foot than the last one. A rig without footsteps begins with the left one,
+// whatever others did before.
 void ContinueWithOtherFoot(const FootprintTrack& track);
 
 MultFprintParams* GetMultFprintParams(int gait);  // null for no gait

@@ -307,7 +307,6 @@ void FootprintControl::HitTransforms(HitTransformCallback* callback, int, INode*
 }
 
 void FootprintControl::FinishHitEdit() {
-    if (DraggedTrack() != Track()) GetFootstepCopy().pasteTarget = FindPasteTarget(*master);
     viewportEditPending = 1;
     TellChanged(this);
 }
@@ -322,6 +321,8 @@ void FootprintControl::MoveHits(int, Matrix3&, Matrix3& axis, Point3& move, bool
         track->matrices[i].SetTranslation(track->matrices[i].Translation() + offset);
         UpdateFootstepHeading(*track, i);
     }
+    // Who only turns a floating paste hasn't dropped it yet.
+    if (track != Track()) GetFootstepCopy().pasteTarget = FindPasteTarget(*master);
     FinishHitEdit();
 }
 

@@ -79,6 +79,7 @@ FootprintTrack GetKeyedFootsteps(const SkeletonRecord& record) {
 
 // Of the footsteps from a to b, behind which others have motion: it is made anew there and joined to theirs.
 NewKeys GenerateBetweenActive(SkeletonRecord& record, int a, int b) {
+    const QuaternionsOnly quaternions(record);
     FootprintTrack& track = record.footsteps;
     SkeletonRecord& merged = GetWorkRecord(WorkRecord::FootstepMerge);
     SkeletonRecord& regenerated = GetWorkRecord(WorkRecord::FootstepKeys);
@@ -96,7 +97,7 @@ NewKeys GenerateBetweenActive(SkeletonRecord& record, int a, int b) {
     merged.changeRange = range;
     MergeRegeneratedMotion(record, regenerated, merged, true, true);
     CopySkeletonRecord(record, merged);
-    for (int i = a; i < track.count; ++i) track.activeSteps.Set(i);
+    track.activeSteps.SetAll();
     track.Rebuild();
     RecordKeyFootstepPhases(record);
     // What is posed freely around them stays where it is, also beside a higher footstep.
@@ -106,8 +107,21 @@ NewKeys GenerateBetweenActive(SkeletonRecord& record, int a, int b) {
     return {range.start, range.end};
 }
 
+// Footsteps in a row without motion, from the first to the last one. If all have some, the last gets it anew.
+std::vector<std::pair<int, int>> FindRowsWithoutMotion(const FootprintTrack& track) {
+    std::vector<std::pair<int, int>> rows;
+    for (int i = 0; i < track.count; ++i) {
+        if (track.activeSteps.Test(i)) continue;
+        if (rows.empty() || rows.back().second != i - 1) rows.push_back({i, i});
+        rows.back().second = i;
+    }
+    if (rows.empty()) rows.push_back({track.count - 1, track.count - 1});
+    return rows;
+}
+
 // Of a footstep and all behind it.
 NewKeys GenerateToEnd(SkeletonRecord& record, int first) {
+    const QuaternionsOnly quaternions(record);
     int from = 0, to = 0;
     record.footsteps.StoreEndTime(record);
     GetFootstepRangeTimes(record, first, record.footsteps.count - 1, &from, &to);
@@ -261,23 +275,16 @@ void KavMaster::NewFootprintKeys() {
     SaveUndo(*this, 0);
     record.freeForm = track.allFreeForm = 0;
     SnapFootstepsAndKeys(record);
-    const int last = track.count - 1;
-    int first = 0;
-    while (first < last && track.activeSteps.Test(first)) ++first;
-    int nextActive = first + 1;
-    while (nextActive <= last && !track.activeSteps.Test(nextActive)) ++nextActive;
 
     record.verticalCurrent.dynamicsBlend = record.dynamicsType == 0 ? 1 : 0;
     for (int part : kLimbs) FreeLimbKey(GetLimbRecordOfPart(record, part)->current);
-    NewKeys newKeys;
     {
         const QuaternionsOnly quaternions(record);
         KeepKeyedFeet(record, GetLegKeys(record), GetKeyedFootsteps(record));
-        newKeys = nextActive > last ? GenerateToEnd(record, first)
-                                    : GenerateBetweenActive(record, first, nextActive - 1);
     }
-    for (int i = first; i < track.count; ++i) track.activeSteps.Set(i);
-    TakeGeneratedAngles(record, newKeys);
+    for (const auto& [first, last] : FindRowsWithoutMotion(track))
+        TakeGeneratedAngles(record, last == track.count - 1 ? GenerateToEnd(record, first)
+                                                            : GenerateBetweenActive(record, first, last));
     TellRigChanged(*this, RigChange::Motion);
 }
 

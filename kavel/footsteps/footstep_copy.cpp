@@ -6,8 +6,13 @@
 #include "kavel/engine/editing/motion_ranges.h"
 #include "kavel/engine/gait/footstep_reshaping.h"
 #include "kavel/engine/rig/footprint_geometry.h"
+#include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/figure_pose.h"
+#include "kavel/engine/structure/part_copies.h"
+#include "kavel/files/motions/former_figure.h"
+#include "kavel/files/motions/motion_refit.h"
 #include "kavel/footsteps/footstep_activation.h"
 #include "kavel/footsteps/footstep_pages.h"
 #include "kavel/footsteps/resources.h"
@@ -48,6 +53,24 @@ void CopyFootsteps(const SkeletonRecord& from, SkeletonRecord& to, int first, in
         if (!from.footsteps.activeSteps.Test(first + i)) to.footsteps.activeSteps.Clear(i);
     to.footsteps.StoreEndTime(to);
     CopyProportions(from.footsteps, to.footsteps);
+}
+
+// The legs may have another build, of which the keys know nothing.
+void FitToFigure(SkeletonRecord& motion, const SkeletonRecord& rig) {
+    if (IsSameFigure(motion, rig, 0.0001f * GetLegLength(rig))) return;
+    const FormerFigure former(motion);
+    CompleteLegKeys(motion);
+    CompleteChainKeys(motion);
+    CopyFigure(motion, rig);
+    FitChainKeys(motion);
+    RefitMotionAfterFigureChange(motion, former, modeSwitches.ScaleStrideMode != 0, false);
+}
+
+void Transform(FootprintTrack& footsteps, const Matrix3& change) {
+    for (int i = 0; i < footsteps.count; ++i) {
+        footsteps.matrices[i] = footsteps.matrices[i] * change;
+        UpdateFootstepHeading(footsteps, i);
+    }
 }
 
 void EndPaste(KavMaster& master) {
@@ -113,6 +136,7 @@ bool PreparePastePlacement(KavMaster& master, const SkeletonRecord& source) {
     CopyStructureAndPosture(placement, source, true);
     CopySkeletonRecord(placement, source);
     CopyProportions(source.footsteps, placement.footsteps);
+    FitToFigure(placement, rig);
     placement.footsteps.refReach = rig.footsteps.refReach;
 
     if (!PlacePasteFootsteps(master)) return false;
@@ -126,6 +150,12 @@ bool PreparePastePlacement(KavMaster& master, const SkeletonRecord& source) {
     CopyProportions(footsteps, placement.footsteps);
     SaveFootstepComOffsets(placement);
     AdaptToProportionChange(placement, modeSwitches.ScaleStrideMode);
+
+    // They lead where the rig goes, which may have been turned with its motion.
+    Matrix3 turn = GetRigFrame(master);
+    turn.SetTranslation({0, 0, 0});
+    const Matrix3 first = TranslationMatrix(placement.footsteps.matrices[0].Translation());
+    Transform(placement.footsteps, Inverse(first) * turn * first);
 
     master.footsteps.footstepsChanged = 1;
     copy.pasteTarget = -1;
@@ -170,13 +200,17 @@ void CommitFootstepPaste(KavMaster& master) {
     const WaitCursor wait;
 
     rig.footsteps.StoreEndTime(rig);
+    const FootprintTrack floating = placed;  // undo brings them back there
+    Transform(placed, Inverse(GetRigFrame(master)));
     const Point start = placed.positions[0];
     for (Point& position : placed.positions)
         for (int axis = 0; axis < 3; ++axis)
             position[axis] += rig.footsteps.positions[target][axis] - start[axis];
     if (target == rig.footsteps.count - 1) copy.insertForm = 0;
     if (copy.insertForm) CopyFootsteps(rig, MakeRecord(copy.tail), target, rig.footsteps.count - 1);
-    if (!InsertMotionAtFootstep(placement, rig, target)) {
+    const bool fits = InsertMotionAtFootstep(placement, rig, target);
+    placed = floating;
+    if (!fits) {
         ShowResourceMessage(text::NoTimeForCopiedFootsteps, AS_INFORMATION);
         return;
     }

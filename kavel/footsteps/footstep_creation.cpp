@@ -268,7 +268,7 @@ void PrepareFootstepCreation(KavMaster& master) {
     track.ClearSelection();
     int& nextSide = GetFootstepCreationSettings().nextSide;
     nextSide = nextSide != 1;
-    ContinueWithOtherFoot(track);
+    if (track.count > 0) ContinueWithOtherFoot(track);
     TellChanged(GetNodeControl(master, part::Footprints, 0));
 }
 

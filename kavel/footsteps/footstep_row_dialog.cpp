@@ -197,7 +197,7 @@ void FillDialog(KavMaster& master, HWND dialog) {
     constexpr int GROUND_TEXTS[] = {text::WalkFootstepLabel, text::RunFootstepLabel, text::BothFeetLabel};
     MultFprintParams& row = Row();
     const FootprintTrack& track = master.records.record->footsteps;
-    if (!row.multiInsertInTime) ContinueWithOtherFoot(track);
+    if (!row.multiInsertInTime && track.count > 0) ContinueWithOtherFoot(track);
     const bool mayAppend = row.multiInsertInTime || MayAppend(track);
     if (!mayAppend) row.multiInsertInTime = 1;
 

@@ -73,7 +73,7 @@ void OnBiasSpinner(KavMaster& master, unsigned message, WPARAM wParam) {
 bool ApplyChainTwistToSelection(KavMaster& master, int button) {
     Interface* host = GetCOREInterface();
     std::set<int> chains;
-    PoseRigAt(master, host->GetTime());
+    PoseRigNow(master);
     for (int i = 0; i < host->SelectedCount(); ++i) {
         int part = 0, link = 0;
         if (GetMasterPartLink(host->SelectedNode(i), &part, &link) != &master) continue;

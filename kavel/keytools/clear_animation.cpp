@@ -105,7 +105,7 @@ void KavMaster::ClearAllAnimation() {
 void KavMaster::ClearSelectedAnimation() {
     if (!records.record || !HasSelectedLink(*this) || IsMovedByMixer(*this)) return;
     SkeletonRecord& record = *records.record;
-    PoseRigAt(*this, GetCOREInterface()->GetTime());  // what has no keys stays as it is now
+    PoseRigNow(*this);  // what has no keys stays as it is now
     const RigEdit step(*this, text::ClearSelectedAnimation);
     const KeptFigure shaped(record);
     std::vector<int> cleared;

@@ -26,7 +26,7 @@ namespace {
 
 // Off only where all have it on.
 int NextJoinPivot(KavMaster& master) {
-    PoseRigAt(master, GetCOREInterface()->GetTime());
+    PoseRigNow(master);
     const std::vector<int> limbs = GetSelectedLimbs(master);
     for (int limb : limbs)
         if (!GetLimbRecordOfPart(*master.records.record, limb)->current.ikJoinedPivot) return 1;

@@ -210,7 +210,7 @@ void ChangeHoldOfKey(KavMaster& rig, int t, int part, const std::function<void(L
 void SetIKSpaceOrJoinOnSelection(KavMaster& rig, int control, int value) {
     if (!rig.records.record) return;
     const RigEdit step(rig, text::EditKey);
-    PoseRigAt(rig, GetCOREInterface()->GetTime());
+    PoseRigNow(rig);
     ForEachSelectedLimb(rig, [&](int, LimbRecord& limb) {
         if (control == ik_key_section::BodySpace || control == ik_key_section::ObjectSpace)
             limb.current.ikSpace = value;

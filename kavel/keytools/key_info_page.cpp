@@ -271,7 +271,7 @@ void EditWithKeySpinner(KavMaster& master, unsigned message, WPARAM wParam,
                         const std::function<void()>& change, const std::function<void()>& finish) {
     const auto save = [&] {
         // The key takes the posture of now. Somebody may have asked since where a node is at another time.
-        PoseRigAt(master, GetCOREInterface()->GetTime());
+        PoseRigNow(master);
         SaveUndo(master, 0);
     };
     const auto show = [&] {

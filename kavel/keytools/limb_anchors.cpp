@@ -1,6 +1,7 @@
 #include "kavel/keytools/limb_anchors.h"
 
 #include <utility>
+#include <vector>
 
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/keys/limb_parts.h"
@@ -16,6 +17,7 @@
 #include "kavel/keytools/key_info_page.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/plugin/keying/keyable_parts.h"
+#include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
@@ -79,13 +81,15 @@ void Anchor(KavMaster& master, LimbRecord& limb, int part, int link) {
     limb.holdFlag = 1;
 }
 
-void Release(KavMaster& master, LimbRecord& limb, int part) {
-    SkeletonRecord& record = *master.records.record;
+void TakeBack(SkeletonRecord& record, LimbRecord& limb, int part) {
     GiveBackPivot(limb);
-    if (!limb.keyedWhileHeld) {
+    if (!limb.keyedWhileHeld)
         SetPartKeyAtTime(record, part, limb.heldTime, RemoveKey, GetPartAllLinkTracksMask(record, part));
-        LeaveFreeFormWithoutKeys(master);
-    }
+}
+
+void Release(KavMaster& master, LimbRecord& limb, int part) {
+    TakeBack(*master.records.record, limb, part);
+    if (!limb.keyedWhileHeld) LeaveFreeFormWithoutKeys(master);
     TellRigChanged(master, RigChange::Motion);
     RedrawNow();
 }
@@ -94,6 +98,15 @@ void Release(KavMaster& master, LimbRecord& limb, int part) {
 
 void DropAnchor(LimbRecord& limb) {
     if (std::exchange(limb.holdFlag, 0)) GiveBackPivot(limb);
+}
+
+void TakeAnchorsBack(SkeletonRecord& record) {
+    std::vector<int> anchored;
+    for (int part : kLimbs)
+        if (std::exchange(GetLimbRecordOfPart(record, part)->holdFlag, 0)) anchored.push_back(part);
+    if (anchored.empty()) return;
+    const KeptPosture shown(record);
+    for (int part : anchored) TakeBack(record, *GetLimbRecordOfPart(record, part), part);
 }
 
 void ShowAnchorButton(int limb, bool pressed) {
@@ -120,7 +133,7 @@ void SetLimbAnchor(KavMaster& rig, int part) {
     // Undo brings back the limb as it was before its anchor was switched.
     const int isAnchored = limb.holdFlag;
     limb.holdFlag = !isAnchored;
-    PoseRigAt(rig, GetCOREInterface()->GetTime());
+    PoseRigNow(rig);
     const RigEdit step(rig, text::AnchorUndo);
     limb.holdFlag = isAnchored;
 

@@ -6,9 +6,12 @@ namespace kavel {
 
 class KavMaster;
 struct LimbRecord;
+struct SkeletonRecord;
 
 // Without a change of the pose, or a step of undo. The key that was made for the anchor stays.
 void DropAnchor(LimbRecord& limb);
+// Of all limbs, with what they did to the keys. Tells nobody.
+void TakeAnchorsBack(SkeletonRecord& record);
 
 // The limb's button among the keyframing tools, when there is one.
 void ShowAnchorButton(int limb, bool pressed);

@@ -47,6 +47,7 @@ std::array<LimbSide, 2> SidesOf(SkeletonRecord& record, int part) {
 // Adds each key to the link tracks that `wanted` names for it.
 template <typename Wanted>
 void JoinLinkTracks(SkeletonRecord& record, const LimbSide& side, Wanted wanted) {
+    RekeyPartAtOwnKeys(record, side.limb, wanted);
     KeyTrack& track = side.Track();
     std::vector<LinkTrackSet> added(track.keys.size());
     for (int i = 0; i < track.GetNumKeys(); ++i) {
@@ -99,7 +100,8 @@ void SetChainSeparateTracks(SkeletonRecord& record, int part, bool on) {
     KeyTrack* track = GetPartKeyTrack(record, part);
     if (!track) return;
     SyncLinkTrackCounts(record);
-    if (!on && track->separateTracks) RekeyPartAtOwnKeys(record, part);
+    if (!on && track->separateTracks)
+        RekeyPartAtOwnKeys(record, part, [=](int) { return track->GetAllLinkTracksMask(); });
     SetSeparateTracks(record, part, on);
     track->SetSeparateTracks(on && track->linkTrackCount > 0);  // a chain without links gets them when it grows
 }
@@ -110,8 +112,6 @@ void SetLimbSeparateTracks(SkeletonRecord& record, int limb, bool on) {
     const int links = GetLinkCount(record, sides[0].limb);
     const bool digitsSeparate = kavel::GetSeparateTracks(record, sides[0].digits);
     if (on != kavel::GetSeparateTracks(record, limb)) {
-        if (!on)
-            for (const LimbSide& side : sides) RekeyPartAtOwnKeys(record, side.limb);
         for (const LimbSide& side : sides) {
             KeyTrack& track = side.Track();
             if (on && digitsSeparate) {
@@ -147,7 +147,6 @@ void SetDigitSeparateTracks(KavMaster& rig, SkeletonRecord& record, int digits, 
             if (limbSeparate) SpreadLinkTrack(side.Track(), links, linkTracks);
         }
     } else if (changes) {
-        for (const LimbSide& side : sides) RekeyPartAtOwnKeys(record, side.limb);
         for (const LimbSide& side : sides) {
             const KeyTrack& track = side.Track();
             const LinkTrackSet all = track.GetAllLinkTracksMask(),

@@ -107,7 +107,7 @@ int KavMaster::CreateTwistPose(int part) {
 
 bool KavMaster::SetTwistPose(int part, int index) {
     if (!GetTwistPoseTable(*this, part) || !PartExists(*records.record, part)) return false;
-    PoseRigAt(*this, GetCOREInterface()->GetTime());
+    PoseRigNow(*this);
     const LimbDirections lies = GetLimbDirections(*records.record, part);
     const Vec axis = {lies.axis.x, lies.axis.y, lies.axis.z};
     const Vec side = {lies.side.x, lies.side.y, lies.side.z};
@@ -161,7 +161,7 @@ float KavMaster::GetTwistPoseBias(int part, int index) {
 void KavMaster::ApplyTwistPose(int part, int index, int oppositeToo) {
     const TwistPose* pose = FindPose(*this, part, index);
     if (!pose || !PartExists(*records.record, part)) return;
-    PoseRigAt(*this, GetCOREInterface()->GetTime());
+    PoseRigNow(*this);
     if (!records.record->figureMode) {  // the figure stays as it has been shaped
         LimbRecord& limb = *GetLimbRecordOfPart(*records.record, part);
         limb.current.upperRotation = pose->limbRotation;

@@ -263,12 +263,20 @@ void ThinKeys(ReducedKeys& keys, const KeyReduction& settings, int spacing, cons
     }
     const int least = std::max(spacing, 0) * KavGetTicksPerFrame(), endTime = track.keys[end].time;
     std::vector<int> kept;
+    const auto isOutside = [=](int key) { return key < first || key >= end; };
     for (int key = 0; key < track.GetNumKeys(); ++key) {
         const int time = track.keys[key].time;
-        const bool isOutside = key < first || key >= end;
-        if (isOutside || (keys.IsSignificant(key, track.keys[kept.back()].time) &&
-                          std::min(endTime - time, time - track.keys[kept.back()].time) >= least))
+        const auto fromLast = [&] { return time - track.keys[kept.back()].time; };
+        if (isOutside(key)) {
             kept.push_back(key);
+        } else if (keys.BoundsHold(key)) {  // those too near before it go instead
+            while (fromLast() < least && !isOutside(kept.back()) && !keys.BoundsHold(kept.back()))
+                kept.pop_back();
+            kept.push_back(key);
+        } else if (keys.IsSignificant(key, track.keys[kept.back()].time) &&
+                   std::min(endTime - time, fromLast()) >= least) {
+            kept.push_back(key);
+        }
     }
     keys.KeepKeys(kept);
 }

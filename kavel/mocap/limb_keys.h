@@ -10,6 +10,7 @@
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/hand_foot_evaluation.h"
 #include "kavel/engine/posture/limb_key_evaluation.h"
+#include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footstep_phases.h"
@@ -59,6 +60,11 @@ class LimbKeys : public PartKeys<LimbKeyList> {
         const LinkTrackSet digits = list.track->GetAllLinkTracksMask() - LinkTrackSet::First(LinkTracks());
         if (list.track->separateTracks) list.track->keys.Edit(key).linkTracks = turning | digits;
         return true;
+    }
+
+    bool BoundsHold(int key) const override {
+        const bool staysNext = key + 1 < int(list.records.size()) && StaysPlanted(limb, key + 1);
+        return StaysPlanted(limb, key) != staysNext;
     }
 
     int LinkTracks() const override { return isLeg ? 3 : 4; }

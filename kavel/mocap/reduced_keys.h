@@ -21,6 +21,9 @@ class ReducedKeys {
     // Whether the motion turns at a key, or needs it otherwise. The last key that stays lies at a time
     // before.
     virtual bool IsSignificant(int key, int lastKept) = 0;
+    // Whether a hand or foot begins or ends to keep its place there: it would slide with any other key
+    // instead.
+    virtual bool BoundsHold(int key) const { return false; }
 
     // How far the motion is from the reference, in a link track or in the worst of them.
     static constexpr int ALL_LINKS = -1;

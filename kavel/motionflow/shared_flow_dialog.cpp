@@ -14,6 +14,8 @@
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/motion_page.h"
+#include "kavel/ui/resources.h"
+#include "kavel/ui/typed_name.h"
 #include "platform/host/base/tab.h"
 #include "platform/host/core/class_desc.h"
 #include "platform/host/panels/buttons.h"
@@ -60,6 +62,7 @@ class SharedFlowDialog {
     void FillRigs();
     void ShowButtons();
     void EndTyping() {
+        EndTypedName();
         SendMessage(GetDlgItem(window, shared_flows_dialog::FlowBox), CB_SETEDITSEL, 0, MAKELPARAM(-1, 0));
     }
 
@@ -144,8 +147,9 @@ void SharedFlowDialog::MakeFlow() {
 
 void SharedFlowDialog::Rename() {
     char name[260] = "";
-    GetDlgItemText(window, shared_flows_dialog::FlowBox, name, sizeof name);
-    if (GlobalMoFlow* flow = Edited()) flow->SetName(name);
+    const HWND box = GetDlgItem(window, shared_flows_dialog::FlowBox);
+    GetWindowText(box, name, sizeof name);
+    if (GlobalMoFlow* flow = Edited()) TakeTypedName(box, text::Rename, [&] { flow->SetName(name); });
 }
 
 void SharedFlowDialog::ChooseRigs(GlobalMoFlow& flow) {

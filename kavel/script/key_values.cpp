@@ -187,7 +187,7 @@ constexpr KeyProperty<K> keyProperties[] = {
      },
      SetTurn, TurnKeys},
     {&names::posSpace, "int",
-     "Props: what the place belongs to: 0 the world, 1 the body, 2 the right hand, 3 the left hand.",
+     "Props: what the place belongs to from this key on: 0 the world, 1 the body, 2 the right hand, 3 the left hand.",
      [](const K& k) -> Value* { return new Integer(k.payload.prop.posSpace); },
      [](K& k, Value* v) { k.payload.prop.posSpace = PropSpace("posSpace", v); }, PropKeys},
     {&names::rotSpace, "int", "Props: the same for the rotation.",

@@ -8,6 +8,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/figure_pose.h"
 #include "kavel/figure/structure_pages.h"
+#include "kavel/footsteps/creation_settings.h"
 #include "kavel/footsteps/footstep_activation.h"
 #include "kavel/keytools/host_tool.h"
 #include "kavel/keytools/key_info_dialog.h"
@@ -195,6 +196,7 @@ void KavMaster::BeginEditParams(IObjParam* ip, unsigned flags, Animatable* previ
     const int kind = GetSelectionKind(&comSelected);
     UpdateSelectedPart(*this);
     panel.footstepsSelected = kind == FootstepNodes;
+    if (panel.footstepsSelected && !modes.footstepMode) ContinueWithOtherFoot(records.record->footsteps);
     SetFootstepMode(*this, panel.footstepsSelected);
     if (kind == NoRigNodes) {
         if (IsAnyPageShown()) EndEditParams(ip, REMOVE_PAGES, nullptr);

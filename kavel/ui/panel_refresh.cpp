@@ -19,6 +19,7 @@
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/modes/mode_switches.h"
+#include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/ui/euler_settings.h"
 #include "kavel/ui/mode_buttons.h"
 #include "kavel/ui/motion_pages.h"
@@ -28,7 +29,6 @@
 #include "kavel/ui/panel_editing.h"
 #include "kavel/workbench/workbench_rigs.h"
 #include "kavel/workbench/workbench_window.h"
-#include "platform/host/scene/node.h"
 #include "platform/windows/window.h"
 
 namespace kavel {
@@ -60,11 +60,6 @@ bool IsControlHeld() {
         for (const MotionPanel::Page& page : GetMotionPanel().pages)
             if (page.window == window) return true;
     return false;
-}
-
-// As a node that is asked for its place does it: a rig in figure mode, and one that was posed without keys, stay.
-void PoseForPresentTime(KavMaster& rig) {
-    if (INode* centre = rig.GetNode(part::Horizontal, 0)) centre->WorldMatrix(GetCOREInterface()->GetTime());
 }
 
 struct SelectedSteps {
@@ -149,7 +144,7 @@ void RefreshPanel() {
     if (IsPageShown(PageCreationStructure)) return;  // tells how the next rig will be
     KavMaster& rig = *panel.panelMaster;
     const RunningRefresh running;
-    PoseForPresentTime(rig);
+    PoseRigNow(rig);
     AddMotionPanelRollouts(rig);
     ShowRig(rig);
 }

@@ -67,7 +67,7 @@ void FillFromNodes(Samples& samples, KavSlaveControl& track, GetValue valueAt) {
     const WhereMotionIs motion;
     for (int i = 0; i < int(samples.samples.size()); ++i)
         samples.samples[i] = valueAt(node, samples.TimeOf(i));
-    PoseRigAt(*track.master, GetCOREInterface()->GetTime());
+    PoseRigNow(*track.master);
 }
 
 // The steps from k to k + 1 around a sample.

@@ -165,12 +165,24 @@ void MergeLegKeys(LimbKeyList& out, const LimbKeyList& former, const LimbKeyList
     }
 }
 
+bool IsInFlight(const VerticalKeyRecord& key) {
+    return key.phase[0] == InAir && key.phase[1] == InAir;
+}
+
 // All former keys stay; new ones between them keep to the former heights. What the feet do is new everywhere.
+// Only the heights of a flight are none to stand at: where a foot is down now, they are new, too.
 void MergeVerticalKeys(VerticalKeyList& out, const VerticalKeyList& former,
                        const VerticalKeyList& regenerated, const FootprintTrack& footsteps,
                        const NewRange& range) {
     out.Assign(former);
     if (regenerated.records.empty()) return;
+    const auto isFootDown = [&](int time) {
+        return footsteps.GetPhaseAt(0, time) < InAir || footsteps.GetPhaseAt(1, time) < InAir;
+    };
+    for (int i = int(out.records.size()) - 1; i >= 0; --i) {
+        const int time = out.track->keys[i].time;
+        if (range.Contains(time) && IsInFlight(out.records[i]) && isFootDown(time)) out.DeleteKey(i);
+    }
     for (int i = 0; i < int(regenerated.records.size()); ++i) {
         const int place = TakeKey(out, regenerated, i, range);
         if (place < 0 || former.records.empty()) continue;
@@ -180,6 +192,7 @@ void MergeVerticalKeys(VerticalKeyList& out, const VerticalKeyList& former,
         const int start = former.track->keys[before].time, length = former.track->keys[after].time - start;
         const float fraction = length < 1 ? 0 : float(time - start) / float(length);
         const VerticalKeyRecord &from = former.records[before], &to = former.records[after];
+        if (isFootDown(time) && (IsInFlight(from) || IsInFlight(to))) continue;
         VerticalKeyRecord& key = out.records.Edit(place);
         for (const auto height :
              {&VerticalKeyRecord::comHeight, &VerticalKeyRecord::height, &VerticalKeyRecord::legFraction})

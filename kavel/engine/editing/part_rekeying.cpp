@@ -1,5 +1,6 @@
 #include "kavel/engine/editing/part_rekeying.h"
 
+#include <algorithm>
 #include <tuple>
 #include <utility>
 #include <vector>
@@ -11,6 +12,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/object_space_keys.h"
 
 namespace kavel {
 namespace {
@@ -25,7 +27,10 @@ void ShowPostureAt(SkeletonRecord& record, int part, int time) {
 
 // Keys that are set anew change the way to the next ones: all poses are taken before.
 template <typename... Poses>
-void Rekey(SkeletonRecord& record, int part, KeyTrack& track, Poses&... shown) {
+void Rekey(SkeletonRecord& record, int part, KeyTrack& track, const std::function<LinkTrackSet(int)>& wanted,
+           Poses&... shown) {
+    const LimbRecord* limb = GetLimbRecordOfPart(record, part);
+    const bool isHeld = limb && std::ranges::any_of(limb->keys.records, HoldsPlace);
     std::vector<std::tuple<Poses...>> poses;
     for (const Key& key : track.keys) {
         ShowPostureAt(record, part, key.time);
@@ -37,6 +42,11 @@ void Rekey(SkeletonRecord& record, int part, KeyTrack& track, Poses&... shown) {
         ShowPostureAt(record, part, time);
         std::tie(shown...) = poses[i];
         if (!record.layerBelow) RunForwardKinematics(record, true);
+        if (!isHeld) {
+            const LinkTrackSet missing = wanted(i) - track.keys[i].linkTracks;
+            if (missing) SetPartKeyAtTime(record, part, time, SetKeyAndUpdate, missing);
+            continue;
+        }
         const LinkTrackSet linkTracks = track.keys[i].linkTracks;
         const int separate = std::exchange(track.separateTracks, 0);
         SetPartKeyAtTime(record, part, time, SetKeyAndUpdate, {});
@@ -48,17 +58,18 @@ void Rekey(SkeletonRecord& record, int part, KeyTrack& track, Poses&... shown) {
 
 }  // namespace
 
-void RekeyPartAtOwnKeys(SkeletonRecord& record, int part) {
+void RekeyPartAtOwnKeys(SkeletonRecord& record, int part,
+                        const std::function<LinkTrackSet(int key)>& wanted) {
     KeyTrack* track = GetPartKeyTrack(record, part);
     if (!track || track->keys.empty()) return;
     SkeletonRecord posture;
     CopyStructureAndPosture(posture, record, true);
     if (LimbRecord* limb = GetLimbRecordOfPart(record, part))
-        Rekey(record, part, *track, limb->current);
+        Rekey(record, part, *track, wanted, limb->current);
     else if (part == part::Head || part == part::Neck)
-        Rekey(record, part, *track, record.headCurrent, record.neck.current);
+        Rekey(record, part, *track, wanted, record.headCurrent, record.neck.current);
     else
-        Rekey(record, part, *track, GetChainRecord(record, part)->current);
+        Rekey(record, part, *track, wanted, GetChainRecord(record, part)->current);
     CopyStructureAndPosture(record, posture, true);
 }
 

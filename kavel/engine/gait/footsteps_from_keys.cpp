@@ -127,9 +127,9 @@ void FollowLegKeys(SkeletonRecord& record, const FootstepSearchSettings& search,
 
     // The gait is another one: find the footsteps in the motion that the keys give by themselves. A foot that
     // comes down at another time does so in its place, not where the body has got to by then.
-    if (edit == LegEdit::KeyTimes) KeepFeetOnGround(record);
     track.Clear();  // fewer or more steps may be left than footsteps
     track.allFreeForm = record.freeForm = 1;
+    KeepFeetOnGround(record);
     RegenerateLegFootstepKeys(record);
     // With hardly any ground contact left, the motion goes on without footsteps.
     {

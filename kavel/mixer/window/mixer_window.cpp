@@ -353,7 +353,7 @@ LRESULT OnWindowCommand(MixerMain& editor, int command, int notification) {
             HandleSelectionCombo(editor, notification);
             return 1;
         case mixer_window::StoreName: {
-            char name[64];
+            char name[kLongestSelectionName + 1] = "";
             GetDlgItemText(editor.windows.window, mixer_window::Names, name, sizeof name);
             StoreSelectionUnder(editor, name);
             return 1;

@@ -20,8 +20,6 @@
 namespace kavel {
 namespace {
 
-constexpr std::size_t kLongestName = 259;
-
 std::vector<int> SelectedClips(const MixerMain& editor) {
     std::vector<int> clips;
     editor.ForEachMixer([&](BaseMixer& mixer) {
@@ -120,7 +118,7 @@ void SelectCurrent(MixerMain& editor) {
 // As the user types: the first letter makes a new selection, the others change its name, and without any it
 // goes.
 void NameSelection(MixerMain& editor) {
-    char text[65] = "";
+    char text[kLongestSelectionName + 1] = "";
     const HWND combo = GetDlgItem(editor.windows.window, mixer_window::Names);
     GetWindowText(combo, text, sizeof text);
     TakeTypedName(combo, *text ? text::NameSelection : text::DeleteNamedSelection, [&] {
@@ -322,7 +320,7 @@ IOResult LoadNamedSelections(ILoad* load) {
         } else if (chunk == kNameChunk) {
             StoredSelection& entry = stored.entries.emplace_back();
             load->ReadText(entry.name);
-            entry.name.resize(std::min(entry.name.size(), kLongestName));
+            entry.name.resize(std::min<std::size_t>(entry.name.size(), kLongestSelectionName));
         } else if (chunk == kClipsChunk && !stored.entries.empty()) {
             int count = 0;
             load->Read(count);

@@ -12,6 +12,7 @@ struct NamedSelection {
     std::vector<int> clips;  // by id, which undo keeps
     bool operator==(const NamedSelection&) const = default;
 };
+constexpr int kLongestSelectionName = 259;
 
 struct NamedSelections {
     std::vector<NamedSelection> entries;  // by name, none empty

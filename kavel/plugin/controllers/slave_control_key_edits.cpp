@@ -67,7 +67,7 @@ void FollowDeletedKeys(KavSlaveControl& control) {
 
 // Before keys go: what has none left stays as it is now.
 void SavePresentPosture(KavMaster& master) {
-    PoseRigAt(master, GetCOREInterface()->GetTime());
+    PoseRigNow(master);
     SaveUndo(master, 0);
 }
 

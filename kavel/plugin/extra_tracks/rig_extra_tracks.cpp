@@ -48,7 +48,7 @@ void AppendToTracks(KavMaster& master, ExtraTrack kind, Control* controller, boo
             AppendExtraTrack(*control, kind, *controller, onlyIfMissing);
     }
     UpdateDependentIKObjectKeys(master);
-    PoseRigAt(master, GetCOREInterface()->GetTime());  // which solves its own
+    PoseRigNow(master);  // which solves its own
     KeyPartsWithExtraTracks(master);
 }
 
@@ -169,7 +169,7 @@ void KeyPartsWithExtraTracks(KavMaster& rig) {
     ForgetPose(rig);
     {
         const SolvingWaits untilAllAreThere;
-        PoseRigAt(rig, GetCOREInterface()->GetTime());
+        PoseRigNow(rig);
     }
     subAnimOptions.enableSubAnims = isSeen;
     if (isSeen) return;

@@ -16,7 +16,7 @@ void ChangeChain(KavMaster& master, int part, Change change) {
     if (!master.records.record || !PartExists(*master.records.record, part) || !MayChangeChains(master)) return;
     SaveUndo(master, 0);
     Interface* host = GetCOREInterface();
-    PoseRigAt(master, host->GetTime());
+    PoseRigNow(master);
     change();
     KeyChangedChains(master, part);
     if (IsInPanel(master)) host->Redraw(host->GetTime(), Interface::REDRAW_DURING_CHANGE, &master);

@@ -31,7 +31,7 @@ bool IsLocked(const CrossReference& xref) {
 
 // What no clip drives stands by the rig's own keys, which may wait to be solved until it is posed.
 void SolveOwnKeys(KavMaster& rig) {
-    PoseRigAt(rig, GetCOREInterface()->GetTime());
+    PoseRigNow(rig);
 }
 
 }  // namespace

@@ -12,6 +12,7 @@
 #include "kavel/engine/structure/figure_pose.h"
 #include "kavel/files/kept_rig.h"
 #include "kavel/files/motions/scene_motion.h"
+#include "kavel/keytools/limb_anchors.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/window/mixer_main.h"
 #include "kavel/motionflow/moflow.h"
@@ -260,7 +261,10 @@ IOResult KavMaster::Save(ISave* save) {
         ExitFigureMode(*this, false, {.withUndo = false});
         EnterFigureMode(*this, false);
     } else {
-        if (!records.ownRecord) kept.emplace(*this);
+        if (!records.ownRecord) {
+            kept.emplace(*this);
+            TakeAnchorsBack(*records.record);  // which end with the scene
+        }
         UpdatePostMatrices(*this, *records.record);
     }
 

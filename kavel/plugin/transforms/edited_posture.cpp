@@ -48,6 +48,10 @@ void PoseRigAt(KavMaster& master, int t) {
         if (GetIKObject(master, limb)) ask(limb);
 }
 
+void PoseRigNow(KavMaster& master) {
+    PoseRigAt(master, GetCOREInterface()->GetTime());
+}
+
 void ShowEditedPosture(KavMaster& master) {
     SkeletonRecord& record = *master.records.record;
     master.evaluation.isEdited = 1;

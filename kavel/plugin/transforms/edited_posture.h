@@ -21,6 +21,7 @@ struct SkeletonRecord;
 
 // Before an edit: the posture, and the rig's place in the scene, of the time that is edited.
 void PoseRigAt(KavMaster& master, int t);
+void PoseRigNow(KavMaster& master);
 // After it: the matrices of all nodes.
 void ShowEditedPosture(KavMaster& master);
 

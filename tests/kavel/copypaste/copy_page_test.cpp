@@ -14,6 +14,7 @@
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/motion_panel.h"
 #include "platform/host/edit/animate.h"
+#include "platform/host/edit/hold.h"
 #include "platform/host/panels/buttons.h"
 #include "platform/host/panels/fields.h"
 #include "platform/host/scene/node.h"
@@ -115,13 +116,22 @@ TEST_F(CopyPasteEditing, CopiesNamesAndPastes) {
     Press(copy_page::Copy);
     EXPECT_EQ(Shown(copy_page::CopyNames), "LeftArm02");
 
-    // What is typed may be the name of another copy for a moment.
+    // What is typed may be the name of another copy for a moment. However many letters, a new name is one step.
     CopyInfo* edited = GetCurrentCopy();
+    const unsigned steps = theHold.StepsMade();
     const std::string longest(kLongestCopyName, 'A');
     for (const char* text : {"LeftArm0", "LeftArm01", "LeftArm01b", longest.c_str()}) Type(copy_page::CopyNames, text);
     EXPECT_EQ(GetCurrentCopy(), edited);
     EXPECT_EQ(edited->name, longest);
     EXPECT_EQ(GetActiveCollection()->copies[PostureCopy][1]->name, "LeftArm01");
+    for (const char* text : {"W", "Wa", "Walk"}) Type(copy_page::CollectionNames, text);
+    EXPECT_EQ(theHold.StepsMade(), steps + 2);
+    theHold.Undo();
+    EXPECT_EQ(GetActiveCollection()->name, "Collection01");
+    theHold.Undo();
+    EXPECT_EQ(edited->name, "LeftArm02");
+    theHold.Redo();
+    EXPECT_EQ(edited->name, longest);
 
     const Point3 before = PlaceOf(rig.GetNode(part::LeftArm, 2));
     core->SetTime(TicksPerSecond / 2);

@@ -711,6 +711,27 @@ TEST_F(Pasting, ATrackMovesAllFingers) {
     }
 }
 
+TEST_F(Pasting, FingersOfALayerLeaveTheArmOfTheBase) {
+    KavMaster& rig = MakeMovingRig();
+    INode *finger = rig.GetNode(part::LeftFingers, 0), *hand = rig.GetNode(part::LeftArm, 3);
+    const int time = TicksPerSecond / 2;
+    const Point3 place = hand->WorldMatrix(time).Translation();
+    const auto bend = [&] {
+        return Quat(finger->WorldMatrix(time)) * Inverse(Quat(hand->WorldMatrix(time)));
+    };
+    rig.CreateLayer(1, "Gesture");
+    for (INode* node : {finger, rig.GetNode(part::LeftArm, 1)})
+        rig.SetKavelRotation(QFromAngAxis(1, Point3(0, 1, 0)), time, node, true);
+    const Quat bent = bend();
+    INodeTab nodes;
+    nodes.Append(1, &finger);
+    CopyInfo& copy = *CopyToCollection(rig, Collection(), TrackCopy, &nodes, kSnapNone, false);
+    rig.SetCurrentLayer(0);
+    EXPECT_TRUE(Paste(rig, copy));
+    EXPECT_LT(Length(hand->WorldMatrix(time).Translation() - place), 0.1f);
+    EXPECT_GT(std::abs(bend() % bent), 0.9999f);
+}
+
 TEST_F(Pasting, AHalfHeldHandReachesAsFarOnATallerRig) {
     KavMaster& rig = MakeWalkingRig();
     for (int time : {0, 2 * TicksPerSecond}) rig.SetPlantedKey(time, rig.GetNode(part::LeftArm, 3));

@@ -107,7 +107,9 @@ TEST_F(StructurePages, MakeAndHangExtraChains) {
     ASSERT_TRUE(User::Press(panel, CreateXtra));
     ASSERT_EQ(GetXtraCount(record), 1);
     EXPECT_TRUE(node(0)->Selected());
-    ASSERT_TRUE(HostUser::Return(panel, NameField, "Wing"));
+    ASSERT_TRUE(Undo());
+    ASSERT_TRUE(Redo());
+    ASSERT_TRUE(HostUser::Return(panel, NameField, "Wing")) << "it is selected again";
     EXPECT_STREQ(rig.GetXtraName(node(0)), "Wing");
     ASSERT_TRUE(HostUser::Spin(panel, LinksSpinner, {10, 20}));
     const int links = GetPartLinkCount(rig, part::FirstXtra);

@@ -10,10 +10,13 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/host/edit/drag.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/host_user.h"
+#include "platform/host/scene/node.h"
+#include "platform/host/script/parser.h"
 #include "tests/fixtures/gait_checks.h"
 #include "tests/fixtures/gaits.h"
 #include "tests/fixtures/rig_image.h"
@@ -34,10 +37,16 @@ class CopiedFootsteps : public RigTest {
 
     FootprintTrack& Track() { return rig.records.record->footsteps; }
     FootprintTrack& Placement() { return GetFootstepCopy().placement->footsteps; }
-    void DropOn(int footstep) {
-        ToolDrag drag(Interface::TOOL_MOVE, GetNodeControl(rig, part::Footprints, 0));
-        drag.Step(Track().matrices[footstep].Translation() - Placement().matrices[0].Translation());
+    static void Drag(KavMaster& rig, int tool, const Point3& change) {
+        ToolDrag drag(tool, GetNodeControl(rig, part::Footprints, 0));
+        drag.Step(change);
         drag.Accept();
+    }
+    void DropOn(int footstep) { DropOn(rig, footstep); }
+    void DropOn(KavMaster& rig, int footstep) {
+        const Matrix3& place = rig.records.record->footsteps.matrices[footstep];
+        Drag(rig, Interface::TOOL_MOVE,
+             place.Translation() * GetRigFrame(rig) - Placement().matrices[0].Translation());
     }
 
     static constexpr int MOTION_PANEL = 4;
@@ -65,6 +74,27 @@ TEST_F(CopiedFootsteps, FloatUntilTheyAreDropped) {
     EXPECT_EQ(rig.footsteps.footstepsChanged, 0);
     EXPECT_EQ(Track().count, target + 4);
     ExpectSoundGait(*rig.records.record, LegReach::AsFarAsItGoes);
+}
+
+// The whole motion was turned to the side, and so are they. Turning them further doesn't drop them yet.
+TEST_F(CopiedFootsteps, LeadWhereTheyWereTurned) {
+    run_script("rig = (findNode \"Kavel01\").controller; rig.moveAllMode = true");
+    run_script("kavel.setTransform rig.rootNode #rotation (quat 0 0 0.7071 0.7071) false; rig.moveAllMode = false");
+    core->Select(rig.GetNode(part::Footprints, 0));
+    core->SetLevel(1);
+    const int target = 5;
+    const auto ahead = [&] { return TransformVector(Track().matrices[target].Row(0), GetRigFrame(rig)); };
+    const Point3 way = ahead();
+    BeginFootstepPaste(rig, false);
+    EXPECT_LT(Length(Placement().matrices[0].Row(0) - way), 0.01f);
+
+    Drag(rig, Interface::TOOL_ROTATE, {0, 0, 90});
+    ASSERT_EQ(rig.footsteps.footstepsChanged, 1);
+    const Point3 turned = Placement().matrices[0].Row(0);
+    EXPECT_NEAR(Dot(turned, way), 0, 0.01f);
+    DropOn(target);
+    ASSERT_EQ(Track().count, target + 4);
+    EXPECT_LT(Length(ahead() - turned), 0.01f);
 }
 
 TEST_F(CopiedFootsteps, PushTheOthersOnInInsertForm) {
@@ -165,17 +195,18 @@ TEST_F(CopiedFootsteps, GoOnAsARunFromTheLastStepOfAWalk) {
     ExpectSoundGait(*rig.records.record, LegReach::AsFarAsItGoes);
 }
 
-// A smaller rig makes smaller steps of them.
+// A smaller rig makes smaller steps of them, and legs of another build bend as evenly.
 TEST_F(CopiedFootsteps, FitTheRigThatTheyArePastedInto) {
     const float stride = Track().positions[5].x - Track().positions[4].x;
-    KavMaster& child = MakeRig({.height = 90}, {0, 300, 0});
-    MultFprintParams row;
-    row.init(1);
-    child.AddMultipleFootprints(row);
-    child.NewFootprintKeys();
-    BeginFootstepPaste(child, false);
+    KavMaster& child = MakeWalkingRig(8, {.height = 90, .legLinks = 4});
+    core->Select(child.GetNode(part::Footprints, 0));
+    core->SetLevel(1);
+    BeginFootstepPaste(child, true);
     const float ratio = child.records.record->legs[0].totalLength / rig.records.record->legs[0].totalLength;
     EXPECT_NEAR(Placement().positions[2].x - Placement().positions[1].x, stride * ratio, 0.5f);
+    DropOn(child, 5);
+    DropOn(child, child.records.record->footsteps.count - 2);
+    ExpectSoundGait(*child.records.record, LegReach::AsFarAsItGoes);
 }
 
 TEST_F(CopiedFootsteps, FloatForOneRigAtATime) {

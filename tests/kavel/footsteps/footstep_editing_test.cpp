@@ -449,23 +449,41 @@ TEST_F(WalkingRig, GetsMotionForNewFootstepsBetweenOthers) {
     rig.AddMultipleFootprints(row);
     EXPECT_EQ(Track().count, 12);
     EXPECT_FALSE(Track().activeSteps.Test(6));
+    row.multiInsertInTime = 0;  // others come behind the last one
+    rig.AddMultipleFootprints(row);
     ExpectUndoable(rig, [&] { rig.NewFootprintKeys(); });
     ExpectSoundGait(*rig.records.record, LegReach::AsFarAsItGoes);
 }
 
+class LeapingRig : public WalkingRig {
+  protected:
+    static constexpr int LAST = 4;  // before the leap
+
+    void ExpectSoundOnNewFootstep(int framesLater) {
+        core->SetTime(Track().EntryOf(LAST).End() + framesLater * FRAME);
+        GetFootstepCreationSettings().createAtCurrentTime = true;
+        SetFSAddSide(Track().sides[LAST]);
+        Matrix3 place = Track().matrices[LAST];
+        place.SetTranslation(place.Translation() + Point3(30, 0, 0));
+        ASSERT_TRUE(rig.AddFootprint(place.Translation(), 0, place, 0));
+        rig.NewFootprintKeys();
+        ExpectSoundGait(*rig.records.record, LegReach::AsFarAsItGoes);
+    }
+};
+
 // No key lies between the two that the foot stands on.
-TEST_F(WalkingRig, StepsOntoANewFootstepWithinAFrame) {
-    constexpr int LAST = 4;
+TEST_F(LeapingRig, StepsOntoANewFootstepWithinAFrame) {
     Select(LAST + 1, 9);
     HostUser::DragKeys(&Control(), {40 * FRAME});
-    core->SetTime(Track().EntryOf(LAST).End() + FRAME);
-    GetFootstepCreationSettings().createAtCurrentTime = true;
-    SetFSAddSide(Track().sides[LAST]);
-    Matrix3 place = Track().matrices[LAST];
-    place.SetTranslation(place.Translation() + Point3(30, 0, 0));
-    ASSERT_TRUE(rig.AddFootprint(place.Translation(), 0, place, 0));
-    rig.NewFootprintKeys();
-    ExpectSoundGait(*rig.records.record, LegReach::AsFarAsItGoes);
+    ExpectSoundOnNewFootstep(1);
+}
+
+TEST_F(LeapingRig, StandsOnANewFootstepWhereItFlewHighest) {
+    Select(LAST + 1, LAST + 1);
+    DeleteFootsteps(rig, SelectedFootsteps);
+    Select(LAST + 1, 8);
+    HostUser::DragKeys(&Control(), {30 * FRAME});
+    ExpectSoundOnNewFootstep(10);
 }
 
 // It is posed freely between FALL and the next footstep.

@@ -2,6 +2,7 @@
 
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/modes/figure_mode.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
@@ -84,6 +85,21 @@ TEST_F(Anchors, GiveTheNextKeyItsPivotBack) {
     EXPECT_EQ(Limb(part::LeftLeg).keys.records[1].ikJoinedPivot, 1);
     Press(part::LeftLeg, true);
     EXPECT_FALSE(Limb(part::LeftLeg).holdFlag) << "the figure has no keys";
+}
+
+TEST_F(Anchors, AreNoPartOfASavedScene) {
+    Limb(part::LeftLeg).keys.records.Edit(1).ikJoinedPivot = 1;
+    core->SetTime(MIDDLE);
+    Press(part::LeftLeg, true);
+    const RigImage anchored(rig);
+    const std::string scene = testing::TempDir() + "anchored.scene";
+    ASSERT_TRUE(core->SaveScene(scene.c_str()));
+    ExpectSame(anchored, RigImage(rig));
+    ASSERT_TRUE(core->OpenScene(scene.c_str()));
+    const KavMaster& opened = *CollectSceneRigs().at(0);
+    const LimbKeyList& keys = GetLimbRecordOfPart(*opened.records.record, part::LeftLeg)->keys;
+    ASSERT_EQ(keys.records.size(), 2u);
+    EXPECT_EQ(keys.records[1].ikJoinedPivot, 1);
 }
 
 }  // namespace

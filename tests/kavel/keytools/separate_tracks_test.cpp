@@ -78,7 +78,7 @@ TEST_F(SeparateTracks, WalkAsTheOthers) {
 }
 
 // In Euler mode the curve between two keys depends on both, so that each new key would bend the way to the next.
-TEST_F(SeparateTracks, OfAnglesJoinWithoutAChangeOfPose) {
+TEST_F(SeparateTracks, OfAnglesJoinWithoutAChangeOfMotion) {
     for (int part : {part::Neck, part::Spine}) {
         KavMaster& rig = MakeRig({.neckLinks = 3, .spineLinks = 3});
         rig.SetEulerActive(part, 0);
@@ -94,7 +94,7 @@ TEST_F(SeparateTracks, OfAnglesJoinWithoutAChangeOfPose) {
         turn(step * 3 / 2, 1, Quat(0.0f, 0.38f, 0.0f, 0.92f));
         const auto poses = [&] {
             std::vector<Matrix3> nodes;
-            for (int time : {0, step, step * 3 / 2, 2 * step, 3 * step})
+            for (int time = 0; time <= 3 * step; time += step / 10)
                 for (int link = 0; link < 3; ++link) nodes.push_back(rig.GetNode(part, link)->WorldMatrix(time));
             return nodes;
         };

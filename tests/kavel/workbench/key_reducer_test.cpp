@@ -108,6 +108,20 @@ TEST_F(KeyReducer, LeavesFeetWhereTheyStand) {
     }
 }
 
+// However close other keys are to the first and the last one that hold it.
+TEST_F(KeyReducer, LeavesAPlantedFootInPlaceUntilItIsLifted) {
+    KavMaster& rig = MakeMovingRig();
+    INode* foot = rig.GetNode(part::LeftLeg, 2);
+    for (const int f : {8, 15}) rig.SetPlantedKey(f * frame, foot);
+    const auto sole = [&](int f) {
+        return rig.GetNode(part::LeftToes, 0)->WorldMatrix(f * frame).Translation();
+    };
+    std::vector<Point3> places;
+    for (int f = 8; f <= 15; ++f) places.push_back(sole(f));
+    Reduce(rig, part::LeftLeg, 2, true);
+    for (int f = 8; f <= 15; ++f) EXPECT_LT(Length(sole(f) - places[f - 8]), 0.5f) << "frame " << f;
+}
+
 TEST_F(KeyReducer, LeavesTheHipsTheirSway) {
     KavMaster& rig = MakeMovingRig();
     INode* pelvis = rig.GetNode(part::Pelvis, 0);

@@ -72,6 +72,31 @@ TEST_F(CollapsedTracks, OfAWholeLimbMoveItAsBefore) {
         EXPECT_LT(Length(before[f].Translation() - after[f].Translation()), 0.1f) << "frame " << f;
 }
 
+// Which they balanced: the feet stood, and swung, as without them.
+TEST_F(CollapsedTracks, OfTheSpineLeaveTheHipsAndFeetAsTheyWere) {
+    const std::unique_ptr<Control> rotation{CreateInterpRotation()};
+    for (const bool onLayer : {false, true}) {
+        SCOPED_TRACE(onLayer);
+        KavMaster& rig = MakeWalkingRig(6);
+        if (onLayer) rig.CreateLayer(1, "above");
+        INode* spine = rig.GetNode(part::Spine, 0);
+        rig.CreateRotSubAnims(rotation.get(), true);
+        for (int t : {0, 2400, 4800})
+            rig.SetRotSubAnim(QFromAngAxis(t / 12000.0f, Point3(1, 1, 0)), t, spine, false);
+        rig.evaluation.evalValid = 0;
+        const Place places[] = {{part::Pelvis, 0}, {part::LeftLeg, 2}, {part::RightLeg, 2}};
+        std::vector<std::vector<Matrix3>> before;
+        for (const Place at : places) before.push_back(MotionOf(rig.GetNode(at.part, at.link)));
+        rig.CollapseAllRotSubAnims(false, false);
+        for (size_t i = 0; i < std::size(places); ++i) {
+            const std::vector<Matrix3> after = MotionOf(rig.GetNode(places[i].part, places[i].link));
+            for (size_t f = 0; f < after.size(); ++f)
+                EXPECT_LT(Length(before[i][f].Translation() - after[f].Translation()), 0.6f)
+                    << "part " << places[i].part << ", frame " << f;
+        }
+    }
+}
+
 // On a layer it has no keys that the track could go into.
 TEST_F(CollapsedTracks, StayOnAHandThatIsHeldBelowTheLayer) {
     const std::unique_ptr<Control> rotation{CreateInterpRotation()};
@@ -88,6 +113,22 @@ TEST_F(CollapsedTracks, StayOnAHandThatIsHeldBelowTheLayer) {
     rig.CollapseAllRotSubAnims(true, false);
     const std::vector<Matrix3> after = MotionOf(hand);
     for (size_t f = 0; f < before.size(); ++f) EXPECT_TRUE(after[f].Equals(before[f], 0.01f)) << "frame " << f;
+}
+
+// Its keys hold it elsewhere, each where the one before does.
+TEST_F(CollapsedTracks, TakeAPlantedFootAlong) {
+    const std::unique_ptr<Control> position{CreateInterpPosition()};
+    KavMaster& rig = MakeMovingRig();
+    INode* foot = rig.GetNode(part::LeftLeg, 2);
+    for (int t : {0, 2400, 4800}) rig.SetPlantedKey(t, foot);
+    rig.CreatePosSubAnims(position.get(), true);
+    for (int t : {0, 2400, 4800}) rig.SetPosSubAnim(Point3(0, 0, t == 2400 ? 4 : 0), t, foot, false);
+    rig.evaluation.evalValid = 0;
+    const std::vector<Matrix3> before = MotionOf(foot);
+    rig.CollapseAllPosSubAnims(false, false);
+    const std::vector<Matrix3> after = MotionOf(foot);
+    for (size_t f = 0; f < before.size(); ++f)
+        EXPECT_LT(Length(before[f].Translation() - after[f].Translation()), 0.6f) << "frame " << f;
 }
 
 TEST_F(CollapsedTracks, MoveTheirNodesAsBefore) {

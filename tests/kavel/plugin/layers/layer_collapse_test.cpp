@@ -291,6 +291,25 @@ TEST(LayerCollapseOnFootsteps, AnEmptyLayerLeavesTheMotion) {
     }
 }
 
+// It stands in the air then, also while the body comes down from its flight.
+using LiftedFoot = RigTest;
+TEST_F(LiftedFoot, StaysWhereTheLayerHadIt) {
+    KavMaster& rig = MakeRig();
+    SetFootsteps(*rig.records.record, Jumping, 6);
+    GenerateFootstepAnimation(*rig.records.record);
+    rig.CreateLayer(1, "lifted");
+    INode* foot = rig.GetNode(part::LeftLeg, 2);
+    for (const int frame : {15, 45})
+        rig.SetKavelPosition(foot->WorldMatrix(frame * kFrame).Translation() + Point3(0, 14, 10),
+                             frame * kFrame, foot, 1);
+    std::map<int, Point3> places;
+    for (const Key& key : rig.records.record->layerBelow->legs[1].keys.track->keys)
+        places[key.time] = foot->WorldMatrix(key.time).Translation();
+    rig.CollapseAtLayer(0);
+    for (const auto& [time, place] : places)
+        EXPECT_LT(Length(foot->WorldMatrix(time).Translation() - place), 1) << time;
+}
+
 // Keys of a layer lie between those of the arms, which would then go another way.
 using RunBelowALayer = RigTest;
 TEST_F(RunBelowALayer, GoesOnAsItDidAlsoAfterTheNextEditOfAFootstep) {
