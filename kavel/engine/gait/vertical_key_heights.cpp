@@ -87,6 +87,28 @@ void SpreadLowerings(VerticalKeyList& list, const std::vector<Lowering>& lowerin
     }
 }
 
+// Who climbs rises all the way: he would sink between one foot's landing and the other one's lift-off, as on
+// level ground, and the knee behind would straighten and bend again before it leaves.
+void RiseOverHigherFootsteps(SkeletonRecord& record, const std::vector<Lowering>& lowerings) {
+    constexpr float kStair = 0.1f, kRises = 0.01f, kMost = 0.03f;  // in leg lengths: by so much he rises at least
+    VerticalKeyList& list = record.verticalKeys;
+    const FootprintTrack& track = record.footsteps;
+    for (const Lowering& landing : lowerings) {
+        const int next = landing.key + 1;
+        if (landing.isBeside || next >= int(list.records.size()) || IsRaised(list.records[landing.key])) continue;
+        const VerticalKeyRecord &key = list.records[landing.key], &lifted = list.records[next];
+        const int side = key.phase[0] == TouchDown ? 0 : 1, time = list.track->keys[landing.key].time;
+        if (key.phase[side] != TouchDown || key.phase[1 - side] != OnGround || lifted.phase[1 - side] != LiftOff)
+            continue;
+        const auto heightOf = [&](int foot) { return track.positions[track.GetFootstepIndexAt(foot, time)].y; };
+        if (!IsFacingTravelAfter(record, time)) continue;
+        const float rise = (heightOf(side) - heightOf(1 - side)) / (kStair * GetLegLength(record));
+        const float sinks = key.comHeight - lifted.comHeight + kRises * GetLegLength(record);
+        if (rise > 0 && sinks > 0)
+            Lower(list, landing, std::min(rise, 1.0f) * std::min(sinks, kMost * GetLegLength(record)));
+    }
+}
+
 // How much nearer to the ankle the hip has to be, for the knee to turn slowly enough between two times. It
 // turns the faster the straighter the leg is; bent, it would turn as fast with the hip still nearer.
 float FindLowering(const LimbRecord& leg, float kneeAtEdge, float kneeBeside, float fastest) {
@@ -218,6 +240,7 @@ void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightO
         key.height = record.comOffset.y + key.comHeight;
     }
     SpreadLowerings(list, lowerings, GetLegLength(record));
+    RiseOverHigherFootsteps(record, lowerings);
 }
 
 float GetLoweringAt(const SkeletonRecord& record, int time) {
@@ -234,7 +257,7 @@ float GetLoweringAt(const SkeletonRecord& record, int time) {
 }
 
 bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to) {
-    constexpr float kFastest = 0.35f;  // in a thirtieth of a second
+    constexpr float kFastest = 0.45f;  // in a thirtieth of a second
     constexpr int kBeside = 3 * kGaitFrame;
     constexpr float kHovers = 0.01f, kLowerBy = 1.2f;  // in leg lengths; of what a foot does beyond that
     const int step = std::min(KavGetTicksPerFrame(), kGaitFrame);
