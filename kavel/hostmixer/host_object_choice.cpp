@@ -186,7 +186,30 @@ void Renumber(TrackgroupFilter& filter, const NewPlaces& places, int count) {
     filter = now;
 }
 
+void Renumber(BaseMixer& mixer, const NewPlaces& places, int count) {
+    for (const auto& group : mixer.trackgroups) Renumber(group->filter, places, count);
+    mixer.ForEachClip([&](MXclip& clip) { Renumber(clip.settings, places); });
+}
+
 }  // namespace
+
+// Objects with other names are taken in their order.
+void TavoMixer::FindObjectsByName(const std::vector<std::string>& names) {
+    INodeTab nodes;
+    GetNodes(nodes);
+    std::vector<bool> isTaken(size_t(nodes.Count()));
+    NewPlaces places(names.size(), -1);
+    const auto take = [&](std::size_t i, int place) {
+        places[i] = place;
+        isTaken[size_t(place)] = true;
+    };
+    for (std::size_t i = 0; i < names.size(); ++i)
+        for (int k = 0; k < nodes.Count() && places[i] == -1; ++k)
+            if (nodes[k] && !isTaken[size_t(k)] && names[i] == nodes[k]->Name()) take(i, k);
+    for (std::size_t i = 0; i < std::min(names.size(), isTaken.size()); ++i)
+        if (places[i] == -1 && !names[i].empty() && nodes[int(i)] && !isTaken[i]) take(i, int(i));
+    Renumber(*this, places, nodes.Count());
+}
 
 void RebuildHostMixerNodes(ClipAssociation& association, const std::string& name, const INodeTab& nodes,
                            bool bake) {
@@ -221,8 +244,7 @@ void RebuildHostMixerNodes(ClipAssociation& association, const std::string& name
         association.ReplaceNodes(now);
         association.SetMixerName(name);
         master->InstallSlaves(MixableTracksOf(added, now.Count() - int(added.size())));
-        for (const auto& group : association.mixer.trackgroups) Renumber(group->filter, places, now.Count());
-        association.mixer.ForEachClip([&](MXclip& clip) { Renumber(clip.settings, places); });
+        Renumber(association.mixer, places, now.Count());
         GetReservoir().ReloadTavoSources(*master);
     }
     theHold.ClearUndo();  // former steps know the objects by their old places

@@ -21,6 +21,7 @@ class TavoMixer : public BaseMixer {
     bool EditTrackgroupFilter(MXtrackgroup& trackgroup) override;
     void AwaitSource(int clip, const AssetUser& file, const AssetUser& mapFile) override;
     void ResolveSources() override;
+    void FindObjectsByName(const std::vector<std::string>& names) override;
     int IsMixdownMode() override { return 0; }
     void SetRawMixMode() override {}
     void SetMixdownMode() override {}

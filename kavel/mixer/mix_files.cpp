@@ -55,6 +55,7 @@ int BaseMixer::SaveMixFile(const char* path) {
     writer.WriteVersion();
     stream.WriteTag(mixtag::Mix);
     stream.WriteString(IsTavoMixer() ? kHostMix : kRigMix);
+    if (IsTavoMixer()) writer.NameObjects(*this);
     writer.WriteTrackgroups(*this);
     stream.EndTag();
     return stream.Close();

@@ -4,8 +4,11 @@
 
 #include "kavel/mixer/sources/reservoir.h"
 #include "platform/host/base/tab.h"
+#include "platform/host/scene/node.h"
 
 namespace kavel {
+
+constexpr char kNameSeparator = '\t';
 
 bool MIX_IOProcessor::WordToId(const std::string& word, std::uint16_t* tag) const {
     if (word != "MOFLOW_VERSION" && word != "MIXER") return false;
@@ -45,6 +48,16 @@ void MixWriter::WriteHostSpans(const BaseMixer& mixer) {
         stream.WriteInt(span.IsEmpty() ? -1 : span.End());
     });
     stream.EndTag();
+}
+
+// Files know host objects by their order, which is another one in other scenes. A clip's name, which no
+// reader needs, carries theirs: former readers only take lines of this length.
+void MixWriter::NameObjects(BaseMixer& mixer) {
+    constexpr std::size_t kLongest = 700;
+    INodeTab objects;
+    mixer.GetNodes(objects);
+    for (INode* object : objects) objectNames += kNameSeparator + (object ? object->Name() : std::string());
+    if (objectNames.size() > kLongest) objectNames.clear();
 }
 
 void MixWriter::WriteTrackgroups(const BaseMixer& mixer) {
@@ -93,7 +106,7 @@ void MixWriter::WriteClip(const MXclip& clip) {
 
 void MixWriter::WriteFile(const AssetUser& file, const std::string& name) {
     const bool inScene = stream.GetMode() == IOProcessor::Scene;
-    stream.WriteString(name);
+    stream.WriteString(name + std::exchange(objectNames, {}));
     stream.WriteString(!file ? name : inScene ? file.IdText() : file.FileName());
 }
 
@@ -195,6 +208,7 @@ void MixReader::TakeTrackgroups() {
     INodeTab objects;  // maybe more than the file's mixer had
     mixer.GetNodes(objects);
     for (const auto& group : mixer.trackgroups) group->filter.GrowTo(objects.Count());
+    if (!objectNames.empty()) mixer.FindObjectsByName(objectNames);
     for (const HostSource& source : hostSources) mixer.AwaitSource(source.clip, source.file, source.mapFile);
 }
 
@@ -293,9 +307,18 @@ void MixReader::ReadHostSource(MXclip& clip) {
     hostSources.push_back(source);
 }
 
-// Its name is made anew with the source.
+// Its own name is made anew with the source.
+void MixReader::ReadSourceName() {
+    const std::string names = ReadText();
+    for (std::size_t start = names.find(kNameSeparator); start != names.npos;) {
+        const std::size_t end = names.find(kNameSeparator, ++start);
+        objectNames.push_back(names.substr(start, end - start));
+        start = end;
+    }
+}
+
 void MixReader::ReadSource(MXclip& clip) {
-    ReadText();
+    ReadSourceName();
     if (mixer.IsTavoMixer()) return ReadHostSource(clip);
     const AssetUser file = AssetOf(ReadText());
     ClipLoadOptions options;

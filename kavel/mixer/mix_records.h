@@ -22,6 +22,7 @@ class MixWriter {
   public:
     explicit MixWriter(IOProcessor& stream) : stream(stream) {}
     void WriteVersion();
+    void NameObjects(BaseMixer& mixer);             // in the first clip, for files
     void WriteTrackgroups(const BaseMixer& mixer);  // after whether the mixer is minimized
     void WriteBalance(const BaseMixer& mixer);
     // Of the clips of host objects, in their order: when their sources play in their files.
@@ -37,6 +38,7 @@ class MixWriter {
     void WriteWeightCurve(const WeightCurve& curve);
     void WriteTimeWarp(const TimeWarp& warp);
     IOProcessor& stream;
+    std::string objectNames;  // until they are written
 };
 
 // Clips get their sources while they are read.
@@ -62,6 +64,7 @@ class MixReader : RecordReader {
     void ReadSource(MXclip& clip);
     void ReadHostSource(MXclip& clip);
     std::vector<int> ReadNodes();
+    void ReadSourceName();
     void ReadWeightCurve(WeightCurve& curve);
     void ReadTimeWarp(TimeWarp& warp);
 
@@ -75,6 +78,7 @@ class MixReader : RecordReader {
         AssetUser file, mapFile;
     };
     std::vector<HostSource> hostSources;
+    std::vector<std::string> objectNames;  // in the order by which the file counts them
 };
 
 }  // namespace kavel

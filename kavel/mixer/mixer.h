@@ -64,6 +64,9 @@ class BaseMixer : public IMixer8 {
     // Clips of host objects get their sources when the objects are there.
     virtual void AwaitSource(int clip, const AssetUser& file, const AssetUser& mapFile) {}
     virtual void ResolveSources() {}
+    // The trackgroups and clips that were read count the host objects as a mixer did whose objects had these
+    // names.
+    virtual void FindObjectsByName(const std::vector<std::string>& names) {}
     // The postures of the transition that is being edited, when it is one of this mix.
     int DisplayTransitionGhosts(int t, ViewExp& view);
     void GetTransitionGhostsBox(Box3& box);

@@ -42,7 +42,11 @@ class PartKeys : public ReducedListKeys<List> {
         : ReducedListKeys<List>(list, reference), target(target), part(part) {}
 
     void PutBack(int time, int linkTrack) override {
-        this->list.InsertKeyAtTime(this->Reference(time), time);
+        List& list = this->list;
+        if (list.track->HasKeyAtTime(time))
+            list.records.Edit(list.track->FindKeyAtOrBeforeTime(time)) = this->Reference(time);
+        else
+            list.InsertKeyAtTime(this->Reference(time), time);
         FinishNewKey(time);
     }
     void KeepMotionBeside(int time, int linkTrack) override {

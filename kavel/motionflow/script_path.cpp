@@ -73,12 +73,6 @@ void RecordFootPlantTimes(ScriptItem& item, const ScriptMoment& at, int t) {
     }
 }
 
-// Clips of a shared flow stride as its figure does, and the rig as far as its own legs reach.
-float GetStrides(const MoFlow& flow, SkeletonRecord& rig) {
-    const GlobalMoFlow* const shared = flow.sharedFlow;
-    return shared ? ComputeLegLengths(rig) / ComputeLegLengths(*shared->figure) : 1;
-}
-
 BlendedClips GetBlendedClips(const Script& script, const ScriptMoment& at, float strides) {
     const int frame = KavGetTicksPerFrame(), entered = at.transition ? at.nextItem : at.item;
     return {{at.from->motion.get(), at.fromTime, at.fromTime - frame, script.items[at.item].heading, strides},
@@ -208,6 +202,12 @@ std::uint64_t GetStance(const SkeletonRecord& record) {
 }
 
 }  // namespace
+
+// Clips of a shared flow stride as its figure does, and the rig as far as its own legs reach.
+float GetStrides(const MoFlow& flow, SkeletonRecord& rig) {
+    const GlobalMoFlow* const shared = flow.sharedFlow;
+    return shared ? ComputeLegLengths(rig) / ComputeLegLengths(*shared->figure) : 1;
+}
 
 void TellPathChanged(KavMaster& rig) {
     TellMotionSourceChanged(rig);

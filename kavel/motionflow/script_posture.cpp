@@ -69,12 +69,13 @@ void PoseAlongPath(const MoFlow& flow, const ScriptMoment& at, SkeletonRecord& r
     record.horizontalCurrent.position.y = record.comMatrix.origin.y;
     const GlobalMoFlow* const shared = flow.sharedFlow;
     const bool hasOtherFigure = shared && !HasBodyOf(*shared->figure, record);
+    if (bake) MarkBakeKeys(*at.from->motion, at.fromTime, *at.to->motion, at.toTime, from, record);
+    ApplyBalanceOffset(weight, from, to, record);
+    if (hasOtherFigure) PutFeetUnderBody(weight, from, to, GetStrides(flow, record), record);
     if (at.transition || hasOtherFigure)
         KeepFeetOverGround(weight, MeasureStance(from), MeasureStance(to), record, hasOtherFigure);
     for (int leg : {part::LeftLeg, part::RightLeg})
         if (script.heldFeet) script.heldFeet->Hold(leg, time, record);
-    if (bake) MarkBakeKeys(*at.from->motion, at.fromTime, *at.to->motion, at.toTime, from, record);
-    ApplyBalanceOffset(weight, from, to, record);
     CarryLooseProps([&](int part) { return PartExists(from, part) && PartExists(to, part); }, record);
 }
 

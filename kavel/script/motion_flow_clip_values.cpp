@@ -5,6 +5,8 @@
 #include <cstring>
 
 #include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/motionflow/graph_view.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/resource_texts.h"
@@ -218,17 +220,23 @@ Value* TSTransition::deleteTranInfo(Value** args, int count) {
 
 namespace {
 
+// Nothing plays beyond its motion, nor would it come back from a file.
+int TimeInClip(const Snippet& clip, Value* value) {
+    const int time = FrameArgument(value);
+    return clip.loaded ? std::clamp(time, GetMotionStartTime(*clip.motion), GetMotionEndTime(*clip.motion)) : time;
+}
+
 constexpr Property<Snippet> clipProperties[] = {
     {&n_start, "int", "The first frame that plays. Transitions that lead into the clip stay where they are.",
      [](const Snippet& c) { return Frames(c.start); },
      [](Snippet& c, Value* v) {
-         c.start = FrameArgument(v);
+         c.start = TimeInClip(c, v);
          if (c.loaded) c.end = std::max(c.end, c.start);  // one end takes the other along
      }},
     {&names::end, "int", "The last frame that plays. Transitions that leave the clip stay where they are.",
      [](const Snippet& c) { return Frames(c.end); },
      [](Snippet& c, Value* v) {
-         c.end = FrameArgument(v);
+         c.end = TimeInClip(c, v);
          if (c.loaded) c.start = std::min(c.start, c.end);
      }},
     {&names::clipName, "string", "Its name.",

@@ -219,11 +219,14 @@ void ShowButtons(const Floater& floater, const Hand& hand) {
     const bool hasPivot = mayChoose || (hasPanel && HasPivot(master, hand, floater.part));
     const int current = GetCurrentPivotIndex(master, hand.limb);
     ForEachButton(master, hand.limb, [&](int button, int pivot) {
-        const bool isCurrent = pivot >= 0 && pivot == current;
-        const int image = mayChoose ? (isCurrent ? Chosen : hand.isLeft ? LeftPivot : RightPivot)
-                          : hasPivot ? (isCurrent ? ChosenOnly : FixedPivot)
-                                     : NoPivot;
-        ShowButton(floater.window, button, pivot >= 0 && pivot < kSolePivots, image, mayChoose);
+        const bool exists = pivot >= 0;  // not on digits with tracks of their own
+        const bool isCurrent = exists && pivot == current;
+        const int image = !exists || !hasPivot ? NoPivot
+                          : !mayChoose         ? (isCurrent ? ChosenOnly : FixedPivot)
+                          : isCurrent          ? Chosen
+                          : hand.isLeft        ? LeftPivot
+                                               : RightPivot;
+        ShowButton(floater.window, button, exists && pivot < kSolePivots, image, mayChoose && exists);
     });
 }
 

@@ -18,6 +18,7 @@
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/footsteps/creation_settings.h"
+#include "kavel/footsteps/footstep_commands.h"
 #include "kavel/footsteps/footstep_copy.h"
 #include "tests/fixtures/gait_checks.h"
 #include "tests/fixtures/random_rows.h"
@@ -70,6 +71,27 @@ function scalePath rig first last percent {
     choose rig first last
     kavel.scaleFootprints rig percent
     rig.footstepMode = false
+}
+function insertSteps rig after count {
+    steps = stepsOf rig
+    last = keyCount steps
+    choose rig (after + 1) last
+    kavel.moveKeys steps (count * 2400t) #selection
+    step = kavel.getKey steps after
+    end = step.time + step.duration
+    kavel.fsAddSide = if step.side == #right { 1 } else { 0 }
+    way = step.transform[1]
+    stride = count * 0.375 * rig.height
+    for i in range (after + 1) last {
+        step = kavel.getKey steps i
+        m = step.transform
+        step.transform = matrix3 m[1] m[2] m[3] [m[4][1] + stride * way[1], m[4][2] + stride * way[2], m[4][3]]
+    }
+    row = kavel.getMultipleFSParams #walk
+    row.numFootsteps = count
+    row.multiInsertInTime = true
+    within time:(end - 480t) { kavel.addMultipleFootprints rig row }
+    row.multiInsertInTime = false
 }
 function swayOnLayer rig frame aside {
     kavel.createLayer rig (kavel.numLayers rig + 1) "sway"
@@ -172,6 +194,13 @@ void Paste(int first, int last, int target) {
     run_script("ada.footstepMode = false");
 }
 
+// Footsteps lose their motion and get it anew.
+void Renew(int first, int last) {
+    run_script(("choose ada " + std::to_string(first) + " " + std::to_string(last)).c_str());
+    DeactivateFootsteps(*RigNamed("ada"));
+    run_script("makeMotion ada");
+}
+
 // Footsteps turn about themselves where the user edits them: on their own level.
 void EditFootsteps() {
     Interface& core = *GetCOREInterface();
@@ -183,8 +212,10 @@ void EditFootsteps() {
 Outcome DoLine(const std::string& line) {
     if (line.rfind("step ", 0) == 0 && Record()) EditFootsteps();
     int first = 0, last = 0, target = 0;
-    if (sscanf(line.c_str(), "paste ada %d %d %d", &first, &last, &target) < 3) return Do(line);
-    if (Record() && Record()->footsteps.count > 0) Paste(first, last, target);
+    const bool isPaste = sscanf(line.c_str(), "paste ada %d %d %d", &first, &last, &target) == 3;
+    if (!isPaste && sscanf(line.c_str(), "renew ada %d %d", &first, &last) < 2) return Do(line);
+    if (!Record() || Record()->footsteps.count == 0) return {};
+    isPaste ? Paste(first, last, target) : Renew(first, last);
     return {};
 }
 
@@ -387,7 +418,7 @@ class Animator {
     Lines Edit(int footsteps) {
         const int first = Between(1, footsteps), last = std::min(first + Between(1, 4), footsteps);
         const double reach = height / unit / 100, part = height / 100;  // of a drag, in a script
-        switch (Between(0, 21)) {
+        switch (Between(0, 23)) {
             case 0:
             case 1:
             case 2:
@@ -427,6 +458,11 @@ class Animator {
             case 19:
             case 20:
                 return {Shape()};
+            case 21:
+                return {Text("renew ada %d %d", first, last)};
+            case 22:
+                if (first < 3 || first == footsteps) return {};
+                return {Text("insertSteps ada %d %d", first, 2 * Between(1, 2)), "makeMotion ada"};
             default:
                 return Steps(false);
         }

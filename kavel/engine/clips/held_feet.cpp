@@ -4,8 +4,10 @@
 #include <cmath>
 #include <numeric>
 
+#include "kavel/engine/clips/posture_blending.h"
 #include "kavel/engine/clips/transition_feet.h"
 #include "kavel/engine/clips/transition_search.h"
+#include "kavel/engine/clips/whole_motion.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
@@ -76,13 +78,14 @@ FeetWays GetFeetWays(const ClipMoment& moment, float threshold) {
     Point before[2], now[2];
     GetFootPivotPositions(*moment.clip, moment.before, before);
     GetFootPivotPositions(*moment.clip, moment.time, now);
+    const bool areUp[2] = {IsOverBody(*moment.clip, now[0]), IsOverBody(*moment.clip, now[1])};
     FeetWays feet;
     for (int foot = 0; foot < 2; ++foot) {
         Point& way = feet.ways[foot];
         way = now[foot] - before[foot];
         way.y = way.w = 0;
         LayOnPath(moment, way);
-        feet.rest[foot] = std::max(1 - float(Length(way)) / threshold, 0.0f);
+        feet.rest[foot] = areUp[foot] ? 0 : std::max(1 - float(Length(way)) / threshold, 0.0f);
     }
     if (moment.before != moment.time) return feet;
     // In a clip that is held none moves: those stand that are down.
@@ -92,7 +95,8 @@ FeetWays GetFeetWays(const ClipMoment& moment, float threshold) {
         GetFootPivotPositions(*moment.clip, t, before);
         for (int foot = 0; foot < 2; ++foot) lowest[foot] = std::min(lowest[foot], before[foot].y);
     }
-    for (int foot = 0; foot < 2; ++foot) feet.rest[foot] = GetContact(now[foot].y, lowest[foot], leg);
+    for (int foot = 0; foot < 2; ++foot)
+        feet.rest[foot] = areUp[foot] ? 0 : GetContact(now[foot].y, lowest[foot], leg);
     return feet;
 }
 
@@ -217,6 +221,25 @@ void FadeSteps(std::vector<Point>& steps, const std::vector<int>& leading) {
             }
 }
 
+// The body doesn't jerk where it turns about the next foot: until then legs hold what that leaves. It begins and
+// ends as it did.
+void SmoothSteps(std::vector<Point>& steps) {
+    constexpr int kReach = 5 * kGaitFrame;
+    const int last = int(steps.size()) - 1, frame = KavGetTicksPerFrame();
+    const std::vector<Point> rough = steps;
+    for (int k = 1; k <= last; ++k) {
+        const int reach = std::min({kReach, k * frame, (last + 1 - k) * frame});
+        Point sum = {0, 0, 0, 0};
+        float weights = 0;
+        for (int away = -(reach - 1) / frame; away * frame < reach; ++away) {
+            const float weight = 1 + std::cos(kPi * float(away * frame) / reach);
+            weights += weight;
+            sum += rough[k + away] * weight;
+        }
+        steps[k] = sum * (1 / weights);
+    }
+}
+
 // The steps with which the body follows the feet.
 std::vector<Point> FollowFeet(const std::vector<FrameSlide>& slides, int focus) {
     const bool counts[2] = {focus != LeftFootPlantsFirst, focus != RightFootPlantsFirst};
@@ -225,6 +248,7 @@ std::vector<Point> FollowFeet(const std::vector<FrameSlide>& slides, int focus) 
     for (std::size_t k = 1; k < slides.size(); ++k)
         if (leading[k] >= 0) steps[k] = GetStep(slides[k], leading[k], counts[1 - leading[k]]);
     FadeSteps(steps, leading);
+    SmoothSteps(steps);
     return steps;
 }
 
@@ -313,8 +337,6 @@ LegHold HoldFoot(const std::vector<FrameSlide>& slides, const std::vector<Point>
     return hold;
 }
 
-constexpr float kStretched = 0.998f;  // behind that knees would snap
-
 // Else the body drags it along, also behind the transition, until it is lifted.
 bool IsWithinReach(SkeletonRecord& record, const std::vector<FrameSlide>& slides, int foot,
                    const LegHold& hold, int start, const std::function<void(int)>& pose) {
@@ -398,14 +420,7 @@ void HeldFeet::Hold(int leg, int time, SkeletonRecord& record) const {
     Point way = Lerp(frames[i].feet[foot], frames[std::min(i + 1, final)].feet[foot], frame - i);
     way.w = 0;
     if (Length(way) <= 0) return;
-    LimbRecord& limb = *GetLimbRecordOfPart(record, leg);
-    ComputeLegLengths(record);
-    UpdateLegWorldBase(record, limb);
-    Point& end = limb.current.endPosition;
-    const double farthest = std::max(Length(end), double(kStretched * limb.totalLength));
-    end += InverseRigid(limb.baseWorld) * (record.comMatrix * way);
-    if (Length(end) > farthest) end *= float(farthest / Length(end));
-    SolveLimbIK(limb);
+    MoveFoot(record.comMatrix * way, *GetLimbRecordOfPart(record, leg), record);
 }
 
 }  // namespace kavel

@@ -74,9 +74,26 @@ void SetHeight(SkeletonRecord& record, float height) {
     record.comMatrix.origin.y = record.horizontalCurrent.position.y = height;
 }
 
-float GetFootHeight(SkeletonRecord& record, LimbRecord& leg) {  // of its lowest point
+void PlaceFoot(SkeletonRecord& record, LimbRecord& leg) {
     UpdateLegWorldBase(record, leg);
     PlaceHandFoot(leg, record.comMatrix, GetLimbEndPosition(leg));
+}
+
+// Seen from where its hip is when the pelvis doesn't turn, of a body that keeps to its way over the ground.
+Point GetFootUnderHip(SkeletonRecord& record, int foot) {
+    LimbRecord& leg = record.legs[foot];
+    PlaceFoot(record, leg);
+    const Point& body = record.horizontalCurrent.position;
+    Point way = GetFootPivotPosition(leg, kBallPivot, 0, 0, false);
+    way -= Point{body.x, record.comMatrix.origin.y, body.z, 0};
+    way.w = 0;
+    way = InverseRigid(record.comMatrix) * way - leg.legOffset;
+    way.z -= (foot == 0 ? 1 : -1) * record.pelvisDims[CentreToHip];
+    return way;
+}
+
+float GetFootHeight(SkeletonRecord& record, LimbRecord& leg) {  // of its lowest point
+    PlaceFoot(record, leg);
     float lowest = std::numeric_limits<float>::max();
     const auto see = [&lowest](const Point& point) { lowest = std::min(lowest, point.y); };
     for (int pivot = 1; pivot < kSolePivots; ++pivot) see(GetFootPivotPosition(leg, pivot, 0, 0, false));
@@ -219,6 +236,25 @@ Stance MeasureStance(SkeletonRecord& record) {
             std::min(GetFootHeight(record, record.legs[0]), GetFootHeight(record, record.legs[1]))};
 }
 
+void MoveFoot(const Point& way, LimbRecord& leg, SkeletonRecord& out) {
+    ComputeLegLengths(out);
+    UpdateLegWorldBase(out, leg);
+    Point& end = leg.current.endPosition;
+    const double farthest = std::max(Length(end), kStretched * leg.totalLength);
+    end += InverseRigid(leg.baseWorld) * way;
+    if (Length(end) > farthest) end *= float(farthest / Length(end));
+    SolveLimbIK(leg);
+}
+
+void PutFeetUnderBody(float weight, SkeletonRecord& a, SkeletonRecord& b, float strides, SkeletonRecord& out) {
+    for (int foot : {0, 1}) {
+        Point way = Lerp(GetFootUnderHip(a, foot), GetFootUnderHip(b, foot), weight) * strides -
+                    GetFootUnderHip(out, foot);
+        way.w = 0;
+        MoveFoot(out.comMatrix * way, out.legs[foot], out);
+    }
+}
+
 void KeepFeetOverGround(float weight, const Stance& a, const Stance& b, SkeletonRecord& out,
                         bool hasOtherFigure) {
     // The blend may take place higher than the clips.
@@ -232,9 +268,7 @@ void KeepFeetOverGround(float weight, const Stance& a, const Stance& b, Skeleton
     for (LimbRecord& leg : out.legs) {
         const float lift = ground - GetFootHeight(out, leg);
         if (lift <= 0) continue;
-        const Matrix toLimb = InverseRigid(leg.baseWorld);
-        leg.current.endPosition += toLimb * Point{0, lift, 0, 0};
-        SolveLimbIK(leg);
+        MoveFoot({0, lift, 0, 0}, leg, out);
     }
 }
 

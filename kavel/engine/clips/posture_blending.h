@@ -6,6 +6,8 @@
 
 namespace kavel {
 
+struct LimbRecord;
+struct Point;
 struct SkeletonRecord;
 
 // How far a transition has come at x from 0 to 1: a quarter of a sine wave at each end, a straight line
@@ -30,6 +32,14 @@ struct Stance {
     float body, lowerFoot;
 };
 Stance MeasureStance(SkeletonRecord& record);
+
+// On a rig whose legs have other proportions than those of the postures, the same angles put the feet elsewhere.
+// They stand under its body as in the postures, in its own strides. The body is balanced before.
+void PutFeetUnderBody(float weight, SkeletonRecord& a, SkeletonRecord& b, float strides, SkeletonRecord& out);
+
+// Takes the leg along, as far as it reaches. The way is in the world.
+constexpr double kStretched = 0.998;  // of a leg: behind that knees would snap
+void MoveFoot(const Point& way, LimbRecord& leg, SkeletonRecord& out);
 
 // Halfway between two postures a leg may reach farther down than in both: its foot is lifted to the lowest one
 // that they have. Bodies and legs are blended before. A rig of another figure than the

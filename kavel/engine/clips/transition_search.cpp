@@ -199,7 +199,7 @@ PlantedFeet GetPlantedFeet(SkeletonRecord& source, SkeletonRecord& destination, 
         GetFootPivotPositions(clip, at.before, before);
         GetFootPivotPositions(clip, at.time, now);
         for (int i = 0; i < 2; ++i)
-            if (Distance(before[i], now[i]) > threshold) feet.planted[i] = false;
+            if (Distance(before[i], now[i]) > threshold || IsOverBody(clip, now[i])) feet.planted[i] = false;
     };
     look(source, MapTime(sourceTimes, sourceTime));
     look(destination, MapTime(destinationTimes, destinationTime));

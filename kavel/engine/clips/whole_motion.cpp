@@ -1,6 +1,7 @@
 #include "kavel/engine/clips/whole_motion.h"
 
 #include "kavel/engine/posture/chain_kinematics.h"
+#include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/rig_layers.h"
@@ -30,6 +31,11 @@ SkeletonRecord& PoseWholeMotion(SkeletonRecord& motion, int time) {
 float GetWholeComHeight(SkeletonRecord& motion, int time) {
     return HasOtherLayers(motion) ? PoseWholeMotion(motion, time).comMatrix.origin.y
                                   : EvaluateComHeight(motion, time);
+}
+
+bool IsOverBody(SkeletonRecord& motion, const Point& foot) {
+    constexpr float kShareOfLeg = 0.4f;  // in a seat it may rest on a table
+    return foot.y > GetTopLayer(motion).comMatrix.origin.y + kShareOfLeg * ComputeLegLengths(motion);
 }
 
 }  // namespace kavel

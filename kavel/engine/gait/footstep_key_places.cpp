@@ -10,6 +10,7 @@
 #include "kavel/engine/gait/footstep_times.h"
 #include "kavel/engine/gait/leg_key_timing.h"
 #include "kavel/engine/gait/own_figure.h"
+#include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/airborne_period.h"
@@ -79,24 +80,56 @@ void ApplyKeyFootstepPhasesToTrack(List& list, const FootprintTrack& footsteps, 
     list.PutKeysInOrder();
 }
 
+// When both feet are off the ground around a time, between the ends of a former flight. No time while one is down.
+Interval GetTimeInAir(const FootprintTrack& footsteps, int time, Interval flight) {
+    for (const StepList& steps : footsteps.sideLists)
+        for (const StepEntry& step : steps) {
+            if (step.start < time && time < step.End()) return {time, time};
+            if (step.End() <= time) flight.SetStart(std::max(flight.Start(), step.End()));
+            if (step.start >= time) flight.SetEnd(std::min(flight.End(), step.start));
+        }
+    return flight;
+}
+
 // Who stays in the air for a shorter time rises less: heights above the way from lift-off to landing go with
-// its square. Keys within a flight keep theirs otherwise, and the body would shoot up to them. Where it is
-// posed freely it keeps its heights.
-void FitHeightsToFlights(VerticalKeyList& list, const std::vector<AirbornePeriod>& flights,
-                         const FootprintTrack& footsteps) {
+// its square. Keys within a flight keep theirs otherwise, and the body would shoot up to them. A footstep that
+// comes into the flight parts it in two. Where it is posed freely the body keeps its heights.
+void FitHeightsToFlights(SkeletonRecord& record, const std::vector<AirbornePeriod>& flights) {
+    VerticalKeyList& list = record.verticalKeys;
+    const FootprintTrack& footsteps = record.footsteps;
     for (const AirbornePeriod& flight : flights) {
         const auto time = [&list](int k) { return list.track->keys[k].time; };
-        const int start = time(flight.firstAirKey), duration = time(flight.landingKey) - start;
+        const int start = time(flight.firstAirKey), end = time(flight.landingKey), duration = end - start;
         if (duration <= 0 || flight.landingTime <= flight.liftOffTime) continue;
         if (footsteps.IsInFreeFormPeriod(start + duration / 2)) continue;
-        const float ratio = float(duration) / float(flight.landingTime - flight.liftOffTime);
-        if (ratio == 1) continue;
+        const auto partAt = [=](int t) { return float(t - start) / float(duration); };
+        const auto wayAt = [&](int t) {
+            return std::lerp(list.records[flight.firstAirKey].legFraction,
+                             list.records[flight.landingKey].legFraction, partAt(t));
+        };
+        std::vector<float> rises;
+        for (int k = flight.firstAirKey; k <= flight.landingKey; ++k)
+            rises.push_back(list.records[k].legFraction - wayAt(time(k)));
+        const auto riseAt = [&](float part) {
+            int k = flight.firstAirKey;
+            while (k + 1 < flight.landingKey && partAt(time(k + 1)) <= part) ++k;
+            const float from = partAt(time(k)), to = partAt(time(k + 1));
+            const float* rise = &rises[k - flight.firstAirKey];
+            return to > from ? std::lerp(rise[0], rise[1], (part - from) / (to - from)) : rise[0];
+        };
         for (int k = flight.firstAirKey + 1; k < flight.landingKey; ++k) {
-            const float part = float(time(k) - start) / float(duration);
-            float& height = list.records.Edit(k).legFraction;
-            const float way = std::lerp(list.records[flight.firstAirKey].legFraction,
-                                        list.records[flight.landingKey].legFraction, part);
-            height = way + (height - way) * ratio * ratio;
+            const Interval inAir = GetTimeInAir(footsteps, time(k), {start, end});
+            const int length = inAir.End() - inAir.Start();
+            const float ratio = float(length) / float(flight.landingTime - flight.liftOffTime);
+            if (ratio == 1 && length == duration) continue;
+            const float rise = length == duration ? rises[k - flight.firstAirKey]
+                               : length > 0       ? riseAt(float(time(k) - inAir.Start()) / float(length))
+                                                  : 0;
+            VerticalKeyRecord& key = list.records.Edit(k);
+            const float risesBy = wayAt(time(k)) + rise * ratio * ratio - key.legFraction;
+            key.legFraction += risesBy;
+            key.comHeight += risesBy * StandingLength(record);
+            key.height += risesBy * StandingLength(record);
         }
     }
 }
@@ -115,7 +148,7 @@ void ApplyKeyFootstepPhases(SkeletonRecord& record) {
     ForEachBodyKeyList(record,
                        [&](auto& list) { ApplyKeyFootstepPhasesToTrack(list, record.footsteps, times); });
     RetimeLegKeysToFootsteps(record);
-    if (!adaptLocks[AdaptLockVertical]) FitHeightsToFlights(record.verticalKeys, flights, record.footsteps);
+    if (!adaptLocks[AdaptLockVertical]) FitHeightsToFlights(record, flights);
 
     SharedList<VerticalKeyRecord>& heights = record.verticalKeys.records;
     std::vector<bool> flew;

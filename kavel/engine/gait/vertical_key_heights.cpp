@@ -29,12 +29,6 @@ namespace {
 constexpr int kRedundant = 10 * kGaitFrame;
 constexpr float kFlat = 50;  // tension
 
-// The shorter leg with its foot, by which heights are scaled.
-float StandingLength(const SkeletonRecord& record) {
-    const auto length = [](const LimbRecord& leg) { return leg.hand.size[AnkleHeight] + leg.totalLength; };
-    return std::min(length(record.legs[0]), length(record.legs[1]));
-}
-
 // How far a key's body comes down to where its legs reach, and what its height is measured from.
 struct Lowering {
     int key;
@@ -141,6 +135,11 @@ float GetWayBeyondKeys(const VerticalKeyList& list, int key) {
 }
 
 }  // namespace
+
+float StandingLength(const SkeletonRecord& record) {
+    const auto length = [](const LimbRecord& leg) { return leg.hand.size[AnkleHeight] + leg.totalLength; };
+    return std::min(length(record.legs[0]), length(record.legs[1]));
+}
 
 void StoreVerticalKeyHeights(SkeletonRecord& record, int firstKey, int lastKey) {
     VerticalKeyList& list = record.verticalKeys;

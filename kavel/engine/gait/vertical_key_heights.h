@@ -10,6 +10,9 @@ namespace kavel {
 struct SkeletonRecord;
 struct VerticalKeyList;
 
+// The shorter leg with its foot, by which heights are scaled.
+float StandingLength(const SkeletonRecord& record);
+
 // Stores the places from heights that are new: somebody chose them, or the generator.
 void StoreVerticalKeyHeights(SkeletonRecord& record, int firstKey = 0, int lastKey = INT_MAX);
 // The same after any other change. A body that came down to where its legs reach keeps the height to which it

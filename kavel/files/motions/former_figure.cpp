@@ -261,7 +261,9 @@ int FindStandingTime(SkeletonRecord& record) {
 Point WhereItStands(SkeletonRecord& record, int time) {
     Point place;
     if (!record.freeForm && record.footsteps.count > 0) {
-        place = record.footsteps.positions[0];
+        // A footstep follows feet of another build, while the body stays.
+        const auto& path = record.horizontalKeys.records;
+        place = path.empty() ? record.footsteps.positions[0] : path[0].position;
         place.y = GetStartHeight(record.footsteps);
         return place;
     }

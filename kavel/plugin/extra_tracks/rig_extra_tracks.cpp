@@ -177,6 +177,12 @@ void KeyPartsWithExtraTracks(KavMaster& rig) {
     ForgetPose(rig);
 }
 
+void RescaleExtraWays(KavMaster& rig, float growth) {
+    for (KavSlaveControl* control : CollectRigPartControllers(rig))
+        if (control->subAnims && control->subAnims->positionTrack)
+            control->subAnims->positionTrack->RescaleWorldUnits(growth);
+}
+
 void ClearAllSubAnimKeys(KavMaster& rig) {
     for (KavSlaveControl* control : CollectRigPartControllers(rig)) {
         if (control->subAnims && control->part != part::Vertical && control->part != part::Turn)

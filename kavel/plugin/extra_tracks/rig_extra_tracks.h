@@ -12,6 +12,7 @@ struct SkeletonRecord;
 // only in the edit that ends a mode which hides the tracks.
 void KeyPartsWithExtraTracks(KavMaster& rig);
 void ClearAllSubAnimKeys(KavMaster& rig);
+void RescaleExtraWays(KavMaster& rig, float growth);  // with the figure
 // How far they may take the end of a limb at a time: 0 without any.
 float GetWayOfExtraTracks(KavMaster& rig, int limb, int t);
 

@@ -33,6 +33,7 @@
 #include "kavel/mixer/window/mixer_main.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/shared_flows.h"
+#include "kavel/plugin/extra_tracks/rig_extra_tracks.h"
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/keying/limb_key_reset.h"
 #include "kavel/plugin/master/change_notification.h"
@@ -176,6 +177,7 @@ void ExitFigureMode(KavMaster& rig, bool refresh, const FigureModeExit& how) {
     SkeletonRecord& record = *rig.records.record;
     UpdateIKObjectMatrices(rig, GetCOREInterface()->GetTime());  // a figure isn't asked what it follows
     const bool placeChanged = StoreFigurePose(record);
+    const float growth = RatioTo(GetBaseLayer(record).footsteps.refHeight, ComputeFigureHeight(record));
     record.figureMode = 0;
     ResizeAllTracksToStructure(record);
     kavel::SyncLinkTrackCounts(record);
@@ -203,6 +205,7 @@ void ExitFigureMode(KavMaster& rig, bool refresh, const FigureModeExit& how) {
         if (isChanged && rig.figure.former) RetargetAgain(rig, layer, rig.figure.former->retargetedLimbs);
     }
     StoreLinkDimensions(*rig.evaluation.postMatrices, record);
+    if (!IsOne(growth)) RescaleExtraWays(rig, growth);
     SwitchSubAnimsForModes(rig);
     ShowFootstepsAgain(rig);
     RefitClipsToFigure(rig, how.scaleStrides);

@@ -33,6 +33,7 @@
 #include "platform/host/script/parser.h"
 #include "platform/windows/user.h"
 #include "tests/fixtures/gait_checks.h"
+#include "tests/fixtures/gaits.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
 #include "tests/fixtures/seen_motion.h"
@@ -484,6 +485,19 @@ TEST_F(LeapingRig, StandsOnANewFootstepWhereItFlewHighest) {
     Select(LAST + 1, 8);
     HostUser::DragKeys(&Control(), {30 * FRAME});
     ExpectSoundOnNewFootstep(10);
+}
+
+// Recorded jumps have keys in the air. A foot that lands between two of them parts the flight.
+TEST_F(WalkingRig, RisesNoHigherThanItHasTimeTo) {
+    SkeletonRecord& record = *rig.records.record;
+    ClearAllKeyLists(record);
+    SetFootsteps(record, Jumping, 6);
+    GenerateFootstepAnimation(record);
+    run_script("rig = (findNode \"Kavel01\").controller");
+    run_script("kavel.convertToFreeForm rig; kavel.convertToFootSteps rig; rig.footstepMode = true");
+    Select(5, 7);
+    HostUser::DragKeys(&Control(), {30 * FRAME});
+    ExpectSoundGait(record, LegReach::AsFarAsItGoes);
 }
 
 // It is posed freely between FALL and the next footstep.

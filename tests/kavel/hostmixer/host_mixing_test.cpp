@@ -255,6 +255,27 @@ TEST_F(HostMixing, TakesEachEditBackAndDoesItAgain) {
     }
 }
 
+TEST_F(HostMixing, FilesKnowObjectsByTheirNames) {
+    const std::string move = SaveClip("host_names.tva", start, end),
+                      mix = testing::TempDir() + "host_names.mix";
+    MakeMixer();
+    AddClip(0, move);
+    TheMixer().trackgroups[0]->SetTavoFilter(Nodes({camera}));
+    TheMixer().trackgroups[0]->tracks[0]->rowA[0]->SetVelocityBlends(Nodes({box}));
+    ASSERT_TRUE(TheMixer().SaveMixFile(mix.c_str()));
+
+    GetTavoMotionClipMaster()->DeleteAllClipAssociations(false, 0);
+    GetTavoMotionClipMaster()->CreateClipAssociation("Other order", Nodes({camera, box}));
+    ASSERT_TRUE(TheMixer().LoadMixFile(mix.c_str(), 1));
+    INodeTab driven, blended;
+    TheMixer().trackgroups[0]->GetTavoFilter(driven);
+    TheMixer().trackgroups[0]->tracks[0]->rowA[0]->GetVelocityBlends(blended);
+    ASSERT_EQ(driven.Count(), 1);
+    EXPECT_EQ(driven[0], camera);
+    ASSERT_EQ(blended.Count(), 1);
+    EXPECT_EQ(blended[0], box);
+}
+
 TEST_F(HostMixing, TakesFilesThatTheUserChooses) {
     const std::string move = SaveClip("host_chosen.tva", start, end),
                       rest = SaveClip("host_chosen2.tva", other, other);

@@ -333,6 +333,17 @@ TEST_F(SharedFlows, LetRigsWalkOnLegsOfTheirOwn) {
     }
 }
 
+TEST_F(SharedFlows, PutFeetInTheSamePlacesWhateverTheirLegsConsistOf) {
+    MakeRig({.legLinks = 4}, Point3(300, 0, 0));
+    ShareAll();
+    MakeScript(*Rigs()[3], 100, 30);
+    for (int t = 0; t < FlowOf(*Rigs()[3]).GetEndFrame(); t += 160)
+        for (int part : {part::LeftToes, part::RightToes}) {
+            const auto place = [&](int rig) { return Rigs()[rig]->GetNode(part, 0)->WorldMatrix(t).Translation(); };
+            ASSERT_LT(Length(place(3) - place(1)), 0.5f) << t / 160;
+        }
+}
+
 TEST_F(SharedFlows, GiveTheirFigureToRigsThatHoldOnToSomething) {
     KavMaster& rig = MakeRig({.toes = 3});
     run_script(("box = newBox [9, 9, 9]; box.position = [0, 20, 20]\n"

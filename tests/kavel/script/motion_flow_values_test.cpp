@@ -126,8 +126,9 @@ TEST_F(PlayedFlow, TakesBackEachEdit) {
         << "one step for all";
 }
 
-TEST_F(PlayedFlow, HasNoClipsThatEndBeforeTheyBegin) {
+TEST_F(PlayedFlow, HasClipsThatEndWithinTheirMotionButNotBeforeTheyBegin) {
     MakeFlow(MakeRig());
+    EXPECT_EQ(Run("c = flow.snippets[1]; last = c.end; c.end = last + 50; c.end == last"), "true");
     EXPECT_EQ(Run("c = flow.snippets[1]; c.start = 40; c.end = 30; #[c.start, c.end]"), "#[30, 30]");
 }
 

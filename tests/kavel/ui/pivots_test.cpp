@@ -135,8 +135,14 @@ TEST_F(Pivots, AreChosenBesideIt) {
         EXPECT_EQ(GetCurrentPivotIndex(rig, part), GetDigitPivotIndex(rig, part, 1, 0));
         ASSERT_TRUE(User::Press(window, pivots_window::Sole1));
         EXPECT_EQ(GetCurrentPivotIndex(rig, part), 0);
+        int limb = 0, digits = 0;
+        GetLimbGroupParts(part, &limb, &digits);
+        rig.SetSeparateTracks(digits, 1);
+        PivotFloater::Update(false);
+        EXPECT_FALSE(User::Press(window, pivots_window::Digit2Joint1)) << "they have tracks of their own";
+        EXPECT_TRUE(User::Press(window, pivots_window::Sole2));
         core->SetTime(1600);
-        EXPECT_FALSE(User::Press(window, pivots_window::Digit2Joint1)) << "there is no key";
+        EXPECT_FALSE(User::Press(window, pivots_window::Sole1)) << "there is no key";
         KavMaster& other = MakeMovingRig();
         HostUser::Click(other.GetNode(part::Spine, 0), true);
         EXPECT_FALSE(PivotFloater::IsOpen());

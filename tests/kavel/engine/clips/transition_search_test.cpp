@@ -1,6 +1,9 @@
 #include "kavel/engine/clips/transition_search.h"
 
 #include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/quaternions.h"
+#include "kavel/engine/math/scalars.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "tests/fixtures/gaits.h"
 #include "tests/fixtures/rig_test.h"
@@ -29,6 +32,13 @@ TEST_F(TransitionSearch, TakesNoFootThatFliesForOneThatStands) {
         }
     }
     EXPECT_GT(standing, 10);
+}
+
+TEST_F(TransitionSearch, TakesNoFootOfAHandstandForOneThatStands) {
+    SkeletonRecord& rig = *MakeRig().records.record;
+    EXPECT_TRUE(GetPlantedFeet(rig, rig, 0, 0).planted[0]);
+    SetTurn(rig.comMatrix, EulerToMatrix(0, 0, kPi));
+    EXPECT_FALSE(GetPlantedFeet(rig, rig, 0, 0).planted[0]);
 }
 
 }  // namespace

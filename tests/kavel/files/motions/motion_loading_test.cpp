@@ -463,6 +463,23 @@ TEST_F(MotionFiles, RollOverOtherToesAsIfTheyWereMadeThere) {
     ExpectScaled(SeenMotion(one), SeenMotion(MakeWalkingRig(4, {.toes = 1})), 1, 0.2f);
 }
 
+// The first foot isn't on its footstep, which other feet take along.
+TEST_F(MotionFiles, HoldHandsInPlaceWhereOtherFeetStandElsewhere) {
+    KavMaster& rig = MakeWalkingRig();
+    INode* thigh = rig.GetNode(part::LeftLeg, 0);
+    rig.SetKavelRotation(QFromAngAxis(0.3f, Point3(0, 1, 0)) * rig.GetKavelRotation(0, thigh, 0), 0, thigh,
+                         1);
+    const int held = 10 * GetTicksPerFrame();
+    rig.SetPlantedKey(held, rig.GetNode(part::LeftArm, 3));
+    Save(rig);
+    KavMaster& other = MakeRig({.toes = 1});
+    ASSERT_TRUE(Load(other));
+    const auto handOf = [&](KavMaster& holder) {
+        return holder.GetNode(part::LeftArm, 3)->WorldMatrix(held).Translation();
+    };
+    EXPECT_LT(Length(handOf(other) - handOf(rig)), 0.5f);
+}
+
 // The keys that it had know nothing of these links.
 TEST_F(MotionFiles, AreTakenBackFromASpineThatGotMoreLinks) {
     Save(MakeWalkingRig());

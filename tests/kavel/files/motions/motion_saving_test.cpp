@@ -76,6 +76,16 @@ TEST_F(SavedMotion, OfASegmentBeginsAtZeroInFreeForm) {
                                           nullptr));
     ExpectScaled(SeenMotion(RigWithFile(), LAST - FIRST, 0), SeenMotion(waving, LAST, 0), 1, 0.05f);
 
+    // Nor is a standing foot, on its way to be turned, in another pose there.
+    KavMaster& turning = MakeWalkingRig(8);
+    INode* foot = turning.GetNode(part::LeftLeg, 2);
+    turning.SetKavelRotation(
+        QFromAngAxis(0.2f, Point3(0, 1, 0)) * turning.GetKavelRotation(15 * TICKS, foot, 0), 15 * TICKS, foot,
+        1);
+    ASSERT_TRUE(turning.SaveKavFileSegment(file.c_str(), 10 * TICKS, LAST * TICKS, 0, false, false, nullptr,
+                                           nullptr));
+    ExpectScaled(SeenMotion(RigWithFile(), 0, 0), SeenMotion(turning, 10, 0), 1, 0.7f);
+
     EXPECT_FALSE(
         MakeMovingRig().SaveKavFileSegment("/nowhere/a.kav", 0, 160, 1, false, false, nullptr, nullptr));
 }

@@ -242,6 +242,25 @@ TEST_F(SubAnims, MoveWhereALimbBegins) {
     for (int t : {0, 800}) EXPECT_NEAR(Length(Place(part::LeftLeg, 0, t) - hip), 0, 0.01f) << "switched off";
 }
 
+TEST_F(SubAnims, MoveNodesAsFarInProportionOnAFigureThatWasResized) {
+    rig.CreatePosSubAnims(position.get(), false);
+    rig.SetPosSubAnim(Point3(0, 0, 10), 0, rig.GetNode(part::RightArm, 3), false);
+    const auto way = [&] {
+        const Point3 moved = Place(part::RightArm, 3);
+        TracksOf(part::RightArm, 3).SetPosSubAnimParam(false);
+        const float length = Length(moved - Place(part::RightArm, 3));
+        TracksOf(part::RightArm, 3).SetPosSubAnimParam(true);
+        return length;
+    };
+    EXPECT_NEAR(way(), 10, 0.01f);
+    ExpectUndoable(rig, [&] {
+        EnterFigureMode(rig);
+        rig.SetHeight(rig.GetHeight() / 2, 1);
+        ExitFigureMode(rig, true);
+    });
+    EXPECT_NEAR(way(), 5, 0.01f);
+}
+
 TEST_F(SubAnims, LeaveAnEditedPoseWhileAnotherFigureIsShaped) {
     rig.CreatePosSubAnims(position.get(), false);
     rig.SetPosSubAnim(Point3(0, 5, 0), 0, rig.GetNode(part::LeftLeg, 0), false);
