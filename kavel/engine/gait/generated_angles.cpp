@@ -26,7 +26,8 @@ void SmoothNewKeys(SkeletonRecord& record, int part, const NewKeys& newKeys) {
     int order = 0;
     const KeyTrack* track = GetPartKeyTrack(record, part);
     if (!track || track->keys.empty() || GetPartRotationSettings(record, part, &order) <= 0) return;
-    const int first = track->FindKeyAtOrAfterTime(newKeys.from), last = track->FindKeyAtOrBeforeTime(newKeys.to);
+    const int first = track->FindKeyAtOrAfterTime(newKeys.from);
+    const int last = track->FindKeyAtOrBeforeTime(newKeys.to);
     const int links = std::max(GetLinkCount(record, part), 1);
     for (int link = 0; link < links && first <= last; ++link)
         RecomputeKeyTangentsInRange(record, part, link, first, last, TangentSides::Both, true);

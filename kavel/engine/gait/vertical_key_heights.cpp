@@ -84,19 +84,23 @@ void SpreadLowerings(VerticalKeyList& list, const std::vector<Lowering>& lowerin
 // Who climbs rises all the way: he would sink between one foot's landing and the other one's lift-off, as on
 // level ground, and the knee behind would straighten and bend again before it leaves.
 void RiseOverHigherFootsteps(SkeletonRecord& record, const std::vector<Lowering>& lowerings) {
-    constexpr float kStair = 0.1f, kRises = 0.01f, kMost = 0.03f;  // in leg lengths: by so much he rises at least
+    constexpr float kStair = 0.1f, kRises = 0.01f, kMost = 0.03f;  // in leg lengths
     VerticalKeyList& list = record.verticalKeys;
     const FootprintTrack& track = record.footsteps;
+    if (track.sideLists[0].empty() || track.sideLists[1].empty()) return;
     for (const Lowering& landing : lowerings) {
         const int next = landing.key + 1;
-        if (landing.isBeside || next >= int(list.records.size()) || IsRaised(list.records[landing.key])) continue;
+        if (landing.isBeside || next >= int(list.records.size())) continue;
         const VerticalKeyRecord &key = list.records[landing.key], &lifted = list.records[next];
-        const int side = key.phase[0] == TouchDown ? 0 : 1, time = list.track->keys[landing.key].time;
-        if (key.phase[side] != TouchDown || key.phase[1 - side] != OnGround || lifted.phase[1 - side] != LiftOff)
-            continue;
-        const auto heightOf = [&](int foot) { return track.positions[track.GetFootstepIndexAt(foot, time)].y; };
-        if (!IsFacingTravelAfter(record, time)) continue;
-        const float rise = (heightOf(side) - heightOf(1 - side)) / (kStair * GetLegLength(record));
+        const int side = key.phase[0] == TouchDown ? 0 : 1, other = 1 - side;
+        const int time = list.track->keys[landing.key].time;
+        const bool climbs = key.phase[side] == TouchDown && key.phase[other] == OnGround &&
+                            lifted.phase[other] == LiftOff && IsFacingTravelAfter(record, time);
+        if (!climbs || IsRaised(key)) continue;
+        const auto heightOf = [&](int foot) {
+            return track.positions[track.GetFootstepIndexAt(foot, time)].y;
+        };
+        const float rise = (heightOf(side) - heightOf(other)) / (kStair * GetLegLength(record));
         const float sinks = key.comHeight - lifted.comHeight + kRises * GetLegLength(record);
         if (rise > 0 && sinks > 0)
             Lower(list, landing, std::min(rise, 1.0f) * std::min(sinks, kMost * GetLegLength(record)));
