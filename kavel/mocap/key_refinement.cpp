@@ -123,8 +123,8 @@ class Refinement {
     const bool hasKeys;
 };
 
-// What the clips at the beginning or end have no keys for: the motion goes on outside the keys that there
-// are. Their ends may be keys that were set where the motion was cut, in another pose than it is shown there.
+// What the clips at the beginning or end have no keys for: the motion goes on outside the keys that there are.
+// The first one may have been set where the motion was cut, in another pose than it is shown there.
 void PutBackEnds(ReducedKeys& keys, float tolerance) {
     const KeyTrack &track = keys.Track(), &reference = keys.ReferenceTrack();
     if (reference.keys.empty()) return;
@@ -140,7 +140,7 @@ void PutBackEnds(ReducedKeys& keys, float tolerance) {
     };
     for (int link = 0; link < keys.LinkTracks(); ++link) {
         if (track.keys.empty() || strays(first, track.GetFirstKeyTime(), link)) putBack(first, link);
-        if (strays(track.GetLastKeyTime(), last, link)) putBack(last, link);
+        if (strays(track.GetLastKeyTime() + 1, last, link)) putBack(last, link);
     }
 }
 

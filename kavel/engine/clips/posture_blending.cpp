@@ -92,14 +92,18 @@ Point GetFootUnderHip(SkeletonRecord& record, int foot) {
     return way;
 }
 
-float GetFootHeight(SkeletonRecord& record, LimbRecord& leg) {  // of its lowest point
-    PlaceFoot(record, leg);
+float GetLowestPoint(LimbRecord& limb) {  // of a foot or hand that was placed
     float lowest = std::numeric_limits<float>::max();
     const auto see = [&lowest](const Point& point) { lowest = std::min(lowest, point.y); };
-    for (int pivot = 1; pivot < kSolePivots; ++pivot) see(GetFootPivotPosition(leg, pivot, 0, 0, false));
-    for (int digit = 0; digit < std::min(leg.hand.digitCount, kMaxDigits); ++digit)
-        see(GetFootPivotPosition(leg, 0, digit, leg.hand.digits[digit].linkCount, true));
+    for (int pivot = 1; pivot < kSolePivots; ++pivot) see(GetFootPivotPosition(limb, pivot, 0, 0, false));
+    for (int digit = 0; digit < std::min(limb.hand.digitCount, kMaxDigits); ++digit)
+        see(GetFootPivotPosition(limb, 0, digit, limb.hand.digits[digit].linkCount, true));
     return lowest;
+}
+
+float GetFootHeight(SkeletonRecord& record, LimbRecord& leg) {
+    PlaceFoot(record, leg);
+    return GetLowestPoint(leg);
 }
 
 }  // namespace
@@ -231,9 +235,13 @@ void TakePostureWithoutKeys(const SkeletonRecord& from, SkeletonRecord& out) {
     TakePosture(from, hasNoKeys, out);
 }
 
-Stance MeasureStance(SkeletonRecord& record) {
-    return {record.comMatrix.origin.y,
-            std::min(GetFootHeight(record, record.legs[0]), GetFootHeight(record, record.legs[1]))};
+Stance MeasureStance(SkeletonRecord& record, bool withHands) {
+    const float foot = std::min(GetFootHeight(record, record.legs[0]), GetFootHeight(record, record.legs[1]));
+    Stance stance = {record.comMatrix.origin.y, foot, foot};
+    if (!withHands) return stance;
+    RunForwardKinematics(record, false);
+    for (LimbRecord& arm : record.Arms()) stance.lowest = std::min(stance.lowest, GetLowestPoint(arm));
+    return stance;
 }
 
 void MoveFoot(const Point& way, LimbRecord& leg, SkeletonRecord& out) {
@@ -260,8 +268,8 @@ void KeepFeetOverGround(float weight, const Stance& a, const Stance& b, Skeleton
     // The blend may take place higher than the clips.
     const float raised = out.comMatrix.origin.y - std::lerp(a.body, b.body, weight);
     if (hasOtherFigure) {
-        const Stance own = MeasureStance(out);
-        SetHeight(out, own.body + std::lerp(a.lowerFoot, b.lowerFoot, weight) + raised - own.lowerFoot);
+        const Stance own = MeasureStance(out, true);
+        SetHeight(out, own.body + std::lerp(a.lowest, b.lowest, weight) + raised - own.lowest);
     }
     if (weight <= 0 || weight >= 1) return;
     const float ground = std::min(a.lowerFoot, b.lowerFoot) + raised;

@@ -27,11 +27,11 @@ void TakePostureWithoutKeys(const SkeletonRecord& from, SkeletonRecord& out);  /
 // start.
 void SetPartFromFlowPath(int part, int time, SkeletonRecord& record);
 
-// How high a body and the lower of its feet are.
+// How high a body and the lower of its feet are, and what is lowest of its feet and hands: it may stand on these.
 struct Stance {
-    float body, lowerFoot;
+    float body, lowerFoot, lowest;
 };
-Stance MeasureStance(SkeletonRecord& record);
+Stance MeasureStance(SkeletonRecord& record, bool withHands = false);
 
 // On a rig whose legs have other proportions than those of the postures, the same angles put the feet elsewhere.
 // They stand under its body as in the postures, in its own strides. The body is balanced before.
@@ -43,7 +43,7 @@ void MoveFoot(const Point& way, LimbRecord& leg, SkeletonRecord& out);
 
 // Halfway between two postures a leg may reach farther down than in both: its foot is lifted to the lowest one
 // that they have. Bodies and legs are blended before. A rig of another figure than the
-// postures first comes as high over the ground as its legs carry it.
+// postures first comes as high over the ground as its legs or arms carry it.
 void KeepFeetOverGround(float weight, const Stance& a, const Stance& b, SkeletonRecord& out,
                         bool hasOtherFigure = false);
 

@@ -190,6 +190,21 @@ TEST_F(FeetInTransitions, LeadOnAlikeInAScriptThatGrows) {
     for (std::size_t i = 0; i < whole.size(); ++i) EXPECT_LT(Length(grown[i] - whole[i]), 0.01f) << i / 2;
 }
 
+// It follows one standing foot and then the other, which are on both sides of its way.
+TEST_F(FeetInTransitions, ABodyThatTurnsDoesNotJerkFromFootToFoot) {
+    constexpr float kShareOfLeg = 0.015f;
+    KavMaster& rig = Play("walk", "walk", Played::InAFlow);
+    MoFlow& flow = *rig.sources.moflow;
+    flow.activeScript->items[0].snippet->transitions.at(0)->tranInfos[0].angle = 40;
+    flow.ComputeAnimation(1, 0);
+    const auto body = [&](int t) { return rig.GetNode(part::Horizontal, 0)->WorldMatrix(t).Translation(); };
+    const TransitionFeet feet = flow.GetTransitionFeet().at(0);
+    for (int t = feet.start; t <= feet.end; t += 160)
+        EXPECT_LT(Length(body(t + 160) - 2 * body(t) + body(t - 160)),
+                  kShareOfLeg * rig.records.record->legs[0].totalLength)
+            << t / 160;
+}
+
 TEST_F(FeetInTransitions, AStepThatHasLittleTimeStaysLow) {
     constexpr float kShareOfLeg = 0.1f;
     KavMaster& rig = Play("walk", "stand", Played::InAShortFlow);

@@ -1,0 +1,27 @@
+#include "kavel/engine/clips/posture_blending.h"
+
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/scalars.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "tests/fixtures/rig_test.h"
+
+namespace {
+
+using namespace kavel;
+
+using PostureBlending = RigTest;
+
+TEST_F(PostureBlending, PutsASmallerRigOnItsFeetOrHands) {
+    SkeletonRecord& clip = *MakeRig().records.record;
+    SkeletonRecord& child = *MakeRig({.height = 100}).records.record;
+    for (float turn : {0.0f, kPi}) {
+        for (SkeletonRecord* record : {&clip, &child}) SetTurn(record->comMatrix, EulerToMatrix(0, 0, turn));
+        const Stance wanted = MeasureStance(clip, true);
+        BlendPartPosture(part::Vertical, clip, clip, 1, child);
+        KeepFeetOverGround(1, wanted, wanted, child, true);
+        EXPECT_NEAR(MeasureStance(child, true).lowest, wanted.lowest, 0.01f) << turn;
+    }
+}
+
+}  // namespace
