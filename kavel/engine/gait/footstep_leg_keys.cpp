@@ -106,8 +106,8 @@ bool IsOnHeel(const LimbKeyRecord& key) {
     return !key.digitPivot && key.solePivot <= 3;
 }
 
-// A foot rolls on over its toes, or backwards over its heel, as far as a leg that may be stretched so far needs it
-// to. Tells whether it did.
+// A foot rolls on over its toes, or backwards over its heel, as far as a leg that may be stretched so far
+// needs it to. Tells whether it did.
 bool RollToReach(SkeletonRecord& record, LimbRecord& leg, int time, double stretched) {
     constexpr float kFarthest = 1;
     constexpr double kLonger = 0.01;  // of the leg's length, than it was keyed
@@ -203,6 +203,17 @@ void KeepSwingingKneeBent(const SkeletonRecord& record, const LimbRecord& leg, i
     for (int axis = 0; axis < 3; ++axis) ankle[axis] *= longest / length;
 }
 
+// A body that comes down for a long step, or lands, takes a foot along that swings high over the ground.
+// Between the hip and its place there the knee would fold up, and the leg turn over.
+void KeepSwingingKneeOpen(const LimbRecord& leg, const Point& keyed, Point& ankle) {
+    constexpr double kMostFolded = 0.45;  // of the leg's length
+    constexpr int kParts = 20;
+    const double shortest = std::min(kMostFolded * leg.totalLength, Length(keyed));
+    const Point from = ankle;
+    for (int i = 1; i <= kParts && Length(ankle) < shortest; ++i)
+        ankle = Lerp(from, keyed, float(i) / kParts);
+}
+
 // Behind its last footstep a foot goes nowhere. However soon the motion ends, it stays behind for as long as
 // the knee needs to bend.
 void BendInTime(const SkeletonRecord& record, const LimbRecord& leg, int side, int time, Point& ankle) {
@@ -234,6 +245,7 @@ Point PlaceFreeFoot(const SkeletonRecord& record, const LimbRecord& leg, int sid
     Point ankle = InverseRigid(BaseOfFreeFoot(record, leg)) * onFootsteps;
     ankle = Lerp(own, ankle, FootstepWeight(record, side, key, time));
     KeepSwingingKneeBent(record, leg, time, own, ankle);
+    KeepSwingingKneeOpen(leg, own, ankle);
     BendInTime(record, leg, side, time, ankle);
     return ankle;
 }

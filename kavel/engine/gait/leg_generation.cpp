@@ -162,7 +162,7 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings
     const int frame = KavGetTicksPerFrame();
     const bool isNew = swings == Swings::New;
     // The scene may be played at a higher rate some day.
-    const int finest = isNew ? 2 * kGaitFrame : std::min(frame, kGaitFrame);
+    const int finest = isNew ? frame : std::min(frame, kGaitFrame);
     const int step = std::max((to - from) / kSwingSamples / finest * finest, finest);
     const float clearance = kSwingClearance * leg.totalLength;
     int deepest = -1;

@@ -125,6 +125,28 @@ float FindLowering(const LimbRecord& leg, float kneeAtEdge, float kneeBeside, fl
     return depth;
 }
 
+// How far feet hover over footsteps that a straight leg doesn't reach, by the body's key that is nearest in
+// time. Where they come down and are lifted it has to reach farthest, also between these keys.
+std::vector<float> GetHeightsOfShortLegs(SkeletonRecord& record, int from, int to) {
+    const KeyTrack& track = *record.verticalKeys.track;
+    std::vector<float> heights(track.keys.size());
+    const auto look = [&](int side, int time, int key) {
+        heights[key] = std::max(heights[key], GetHeightOfShortLeg(record, side, time));
+    };
+    for (int side = 0; side < 2; ++side) {
+        for (int k = 0; k < int(heights.size()); ++k)
+            if (track.keys[k].time >= from && track.keys[k].time <= to) look(side, track.keys[k].time, k);
+        for (const StepEntry& step : record.footsteps.sideLists[side])
+            for (int time : {step.start, step.End()}) {
+                const int before = track.FindKeyAtOrBeforeTime(time), after = before + 1;
+                if (time < from || time > to || before < 0 || after >= int(heights.size())) continue;
+                const bool isNext = track.keys[after].time - time < time - track.keys[before].time;
+                look(side, time, isNext ? after : before);
+            }
+    }
+    return heights;
+}
+
 // How far the curve goes beyond the heights of a key and the next one between them.
 float GetWayBeyondKeys(const VerticalKeyList& list, int key) {
     constexpr int kParts = 8;
@@ -234,7 +256,8 @@ void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightO
             const float reached = std::min(supported * std::max(key.heightFraction, 1.0f) + ground,
                                            IsRaised(key) ? INFINITY : support.bentHeight);
             if (isOnFoot && reached < wanted - kNoticeable * GetLegLength(record)) key.comHeight = reached;
-            // Knees that snap are only looked for within the range: beside it the body stays as low as it was.
+            // Knees that snap are only looked for within the range: beside it the body stays as low as it
+            // was.
             if (isBeside) key.comHeight = std::min(key.comHeight, list.records[k].comHeight);
             lowerings.push_back(
                 {int(k), wanted - key.comHeight, ground, supported, key.comHeight - ground, isBeside});
@@ -270,6 +293,7 @@ bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to) {
                           record.legs[1].current.joint[ElbowOrKnee]};
     };
     VerticalKeyList& list = record.verticalKeys;
+    const std::vector<float> hovers = GetHeightsOfShortLegs(record, from, to);
     std::vector<Lowering> lowerings;
     bool isLowered = false;
     for (int k = 0; k < int(list.records.size()); ++k) {
@@ -294,9 +318,8 @@ bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to) {
                 knees = next;
             }
         }
-        for (int side = 0; side < 2 && !IsRaised(list.records[k]); ++side)
-            depth = std::max(depth, kLowerBy * (GetHeightOfShortLeg(record, side, time) -
-                                                kHovers * GetLegLength(record)));
+        if (!IsRaised(list.records[k]))
+            depth = std::max(depth, kLowerBy * (hovers[k] - kHovers * GetLegLength(record)));
         EvaluatePosture(record, time, 0);
         const float ground = ComputeSupportComHeight(record, record.legs[0].current.footstepPhase,
                                                      record.legs[1].current.footstepPhase, time)
