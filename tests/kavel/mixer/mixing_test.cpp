@@ -406,11 +406,12 @@ TEST_F(Mixing, GoesTheSameWayAtEveryFrameRate) {
     const std::string path = SaveMotion(rig, "mix_walk.kav");
     MXtrack& track = AddTrack(*rig.sources.mixer, kTransitionTrack);
     for (int i = 0; i < 3; ++i) ASSERT_TRUE(track.AppendClip(path.c_str(), 1, 0));
+    track.rowA[0]->ScaleClip(1.2f);  // its frames lie between two ticks of the source
     EnterMixerMode(rig, true);
     const std::vector<Point3> way = Places(rig, {part::Pelvis}, 0, 64000);
     for (int rate : {60, 120, 30}) {
         SetFrameRate(rate);
-        EXPECT_LT(Farthest(way, Places(rig, {part::Pelvis}, 0, 64000)), 0.2f) << rate;
+        EXPECT_LT(Farthest(way, Places(rig, {part::Pelvis}, 0, 64000)), 0.5f) << rate;
     }
 }
 
