@@ -94,8 +94,8 @@ TEST_F(Anchors, GiveTheNextKeyItsPivotBack) {
 TEST_F(Anchors, EndWhenAllOfTheMotionChanges) {
     const auto script = [](const char* call) {
         return [call](KavMaster& walking) {
-            const std::string leg = std::string("findNode \"") + walking.GetNode(part::LeftLeg, 2)->Name() + "\"";
-            run_script(("leg = " + leg + "\n" + call).c_str());
+            const std::string leg = walking.GetNode(part::LeftLeg, 2)->Name();
+            run_script(("leg = findNode \"" + leg + "\"\n" + call).c_str());
         };
     };
     const std::pair<const char*, std::function<void(KavMaster&)>> EDITS[] = {
@@ -119,7 +119,8 @@ TEST_F(Anchors, EndWhenAllOfTheMotionChanges) {
                 for (const int foot : {part::LeftLeg, part::RightLeg})
                     ways[anchored].push_back(walking.GetNode(foot, 2)->WorldMatrix(time).Translation());
         }
-        for (size_t i = 0; i < ways[0].size(); ++i) EXPECT_LT(Length(ways[0][i] - ways[1][i]), 0.1f) << name << " " << i;
+        for (size_t i = 0; i < ways[0].size(); ++i)
+            EXPECT_LT(Length(ways[0][i] - ways[1][i]), 0.1f) << name << " " << i;
     }
 }
 
