@@ -281,11 +281,9 @@ void KavMaster::NewFootprintKeys() {
         const QuaternionsOnly quaternions(record);
         KeepKeyedFeet(record, GetLegKeys(record), GetKeyedFootsteps(record));
     }
-    for (const auto& [first, last] : FindRowsWithoutMotion(track)) {
-        const NewKeys newKeys = last == track.count - 1 ? GenerateToEnd(record, first)
-                                                        : GenerateBetweenActive(record, first, last);
-        TakeGeneratedAngles(record, newKeys, track.EntryOf(first).start);
-    }
+    for (const auto& [first, last] : FindRowsWithoutMotion(track))
+        TakeGeneratedAngles(record, last == track.count - 1 ? GenerateToEnd(record, first)
+                                                            : GenerateBetweenActive(record, first, last));
     TellRigChanged(*this, RigChange::Motion);
 }
 

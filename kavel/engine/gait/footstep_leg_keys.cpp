@@ -29,8 +29,8 @@ constexpr float kNoBlend = 1e-7f;
 
 // Flights up to this length release the foot towards their middle, longer ones over this many frames at
 // both ends.
-constexpr int kShortFlightFrames = 20;
-constexpr int kReleaseFrames = 10;
+constexpr int kShortFlight = 20 * kGaitFrame;
+constexpr int kRelease = 10 * kGaitFrame;
 
 void FrameForKey(const FootprintTrack& track, int side, int time, Matrix& frame) {
     GetFootstepFrameAt(track, side, time, frame);
@@ -70,7 +70,6 @@ float HeightWeight(float relativeHeight) {
 // behind its last one, or one beside a period in free form, a foot comes from nowhere else and goes nowhere:
 // away from the footstep it stays with the body.
 float FlightWeight(const FootprintTrack& track, int side, int time) {
-    const int frame = KavGetTicksPerFrame();
     int start = 0, end = 0, previous = 0, next = 0;
     track.GetSurroundingSteps(side, time, &start, &end, &previous, &next);
     const auto isPosedBetween = [start, end](const FreeFormPeriod& period) {
@@ -80,18 +79,17 @@ float FlightWeight(const FootprintTrack& track, int side, int time) {
         const StepEntry &last = track.EntryOf(previous), &first = track.EntryOf(next);
         const int away = std::min(std::max(last.start - time, time - last.End()),
                                   std::max(first.start - time, time - first.End()));
-        return 1 - std::clamp(float(away) / float(kReleaseFrames * frame), 0.0f, 1.0f);
+        return 1 - std::clamp(float(away) / float(kRelease), 0.0f, 1.0f);
     }
     if (track.GetPhaseAt(0, time) < InAir || track.GetPhaseAt(1, time) < InAir) return 1;
-    if ((end - start) / frame < kShortFlightFrames) {
+    if (end - start < kShortFlight) {
         const float middle = (start + end) * 0.5f;
         const float half = middle - start;
         return half > 0 ? std::abs(time - middle) / half : 0;
     }
-    const int release = kReleaseFrames * frame;
     float weight = 0;
-    if (time - start < release) weight = 1 - float(time - start) / release;
-    if (end - time < release) weight = 1 - float(end - time) / release;
+    if (time - start < kRelease) weight = 1 - float(time - start) / kRelease;
+    if (end - time < kRelease) weight = 1 - float(end - time) / kRelease;
     return weight;
 }
 

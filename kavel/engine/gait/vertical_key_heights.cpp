@@ -26,7 +26,7 @@ namespace kavel {
 
 namespace {
 
-constexpr int kRedundantFrames = 10;
+constexpr int kRedundant = 10 * kGaitFrame;
 constexpr float kFlat = 50;  // tension
 
 // How far a key's body comes down to where its legs reach, and what its height is measured from.
@@ -78,6 +78,32 @@ void SpreadLowerings(VerticalKeyList& list, const std::vector<Lowering>& lowerin
         for (size_t k = i; k > 0 && take(lowerings[k - 1]);) --k;
         for (size_t k = i + 1; k < lowerings.size() && take(lowerings[k]);) ++k;
         if (depth > own.depth) Lower(list, own, depth - own.depth);
+    }
+}
+
+// Who climbs rises all the way: he would sink between one foot's landing and the other one's lift-off, as on
+// level ground, and the knee behind would straighten and bend again before it leaves.
+void RiseOverHigherFootsteps(SkeletonRecord& record, const std::vector<Lowering>& lowerings) {
+    constexpr float kStair = 0.1f, kRises = 0.01f, kMost = 0.03f;  // in leg lengths
+    VerticalKeyList& list = record.verticalKeys;
+    const FootprintTrack& track = record.footsteps;
+    if (track.sideLists[0].empty() || track.sideLists[1].empty()) return;
+    for (const Lowering& landing : lowerings) {
+        const int next = landing.key + 1;
+        if (landing.isBeside || next >= int(list.records.size())) continue;
+        const VerticalKeyRecord &key = list.records[landing.key], &lifted = list.records[next];
+        const int side = key.phase[0] == TouchDown ? 0 : 1, other = 1 - side;
+        const int time = list.track->keys[landing.key].time;
+        const bool climbs =
+            key.phase[side] == TouchDown && key.phase[other] == OnGround && lifted.phase[other] == LiftOff;
+        if (!climbs || IsRaised(key)) continue;
+        const auto heightOf = [&](int foot) {
+            return track.positions[track.GetFootstepIndexAt(foot, time)].y;
+        };
+        const float rise = (heightOf(side) - heightOf(other)) / (kStair * GetLegLength(record));
+        const float sinks = key.comHeight - lifted.comHeight + kRises * GetLegLength(record);
+        if (rise > 0 && sinks > 0)
+            Lower(list, landing, std::min(rise, 1.0f) * std::min(sinks, kMost * GetLegLength(record)));
     }
 }
 
@@ -240,6 +266,7 @@ void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightO
         key.height = record.comOffset.y + key.comHeight;
     }
     SpreadLowerings(list, lowerings, GetLegLength(record));
+    RiseOverHigherFootsteps(record, lowerings);
 }
 
 float GetLoweringAt(const SkeletonRecord& record, int time) {
@@ -256,7 +283,7 @@ float GetLoweringAt(const SkeletonRecord& record, int time) {
 }
 
 bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to) {
-    constexpr float kFastest = 0.5f;  // a thirtieth of a second
+    constexpr float kFastest = 0.45f;  // in a thirtieth of a second
     constexpr int kBeside = 3 * kGaitFrame;
     constexpr float kHovers = 0.01f, kLowerBy = 1.2f;  // in leg lengths; of what a foot does beyond that
     const int step = std::min(KavGetTicksPerFrame(), kGaitFrame);
@@ -311,7 +338,6 @@ bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to) {
 
 void RemoveRedundantVerticalKeys(SkeletonRecord& record) {
     VerticalKeyList& list = record.verticalKeys;
-    const int near = kRedundantFrames * KavGetTicksPerFrame();
     const auto liftsOff = [](const VerticalKeyRecord& key) {
         return key.phase[0] == LiftOff || key.phase[1] == LiftOff;
     };
@@ -326,9 +352,9 @@ void RemoveRedundantVerticalKeys(SkeletonRecord& record) {
         const auto gap = [&](int a, int b) { return list.track->keys[b].time - list.track->keys[a].time; };
         bool redundant = false;
         if (touchesDown(list.records[k - 1]) && !liftsOff(key))
-            redundant = inFlight && gap(k - 1, k) < near;
+            redundant = inFlight && gap(k - 1, k) < kRedundant;
         else if (liftsOff(list.records[k + 1]) && !touchesDown(key))
-            redundant = inFlight && gap(k, k + 1) < near;
+            redundant = inFlight && gap(k, k + 1) < kRedundant;
         if (redundant)
             list.DeleteKey(k);
         else

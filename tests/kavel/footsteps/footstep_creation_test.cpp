@@ -7,6 +7,7 @@
 #include "kavel/engine/editing/motion_ranges.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/math/vectors.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -248,13 +249,51 @@ TEST_F(Footsteps, LeaveHandsOnWhatTheyWereKeyedToHold) {
     EXPECT_LT(Length(place() - held), 0.1f);
 }
 
+// It climbs stairs with them evenly, never down, also where its former keys meet the new ones.
 TEST_F(Footsteps, LeaveTheBodyItsEulerAngles) {
-    AddRow(Walking, 4);
+    constexpr int FRAME = 160;
+    MultFprintParams& row = *GetMultFprintParams(Walking);
+    row.actualStrideHeight1 = row.actualStrideHeight2 = 0.2f * rig.records.record->legs[0].totalLength;
+    AddRow(Walking, 8);
     rig.NewFootprintKeys();
-    rig.records.record->turnKeys.eulerMode = 1;
+    ASSERT_TRUE(rig.SetEulerActive(part::Turn, 0));
     AddRow(Walking, 4);
     rig.NewFootprintKeys();
     EXPECT_EQ(rig.records.record->turnKeys.eulerMode, 1);
+    const auto heightAt = [&](int t) {
+        return rig.GetNode(part::Turn, 0)->WorldMatrix(t).Translation().z /
+               rig.records.record->legs[0].totalLength;
+    };
+    for (int t = FRAME; t < Track().GetEndTime(); t += FRAME) {
+        EXPECT_LT(std::abs(heightAt(t + FRAME) - 2 * heightAt(t) + heightAt(t - FRAME)), 0.03f) << t / FRAME;
+        if (t > Track().EntryOf(3).start && t < Track().EntryOf(10).start) {
+            EXPECT_GT(heightAt(t + FRAME) - heightAt(t), -0.004f) << t / FRAME;
+        }
+    }
+}
+
+// On a slope and backwards up stairs, too: the knee behind would straighten for a frame and bend again.
+TEST_F(Footsteps, ThatLeadUpNeverLetTheBodySink) {
+    constexpr int RATE = 24, FRAME = 200;
+    constexpr float LEVEL = 0.006f;  // in leg lengths
+    SetFrameRate(RATE);
+    const float leg = rig.records.record->legs[0].totalLength, rise = 0.2f * leg;
+    for (const float stride : {0.75f, -0.5f}) {
+        SCOPED_TRACE(stride);
+        Track().Clear();
+        MultFprintParams& row = *GetMultFprintParams(Walking);
+        row.paramStrideLength1 = row.paramStrideLength2 = stride;
+        row.actualStrideHeight1 = row.actualStrideHeight2 = rise;
+        AddRow(Walking, 8);
+        for (int i = 0; stride > 0 && i < Track().count; ++i)
+            TiltFootstep(Track(), i, Unit(Vec{-rise, stride * leg, 0}));
+        rig.NewFootprintKeys();
+        const auto heightAt = [&](int time) {
+            return rig.GetNode(part::Horizontal, 0)->WorldMatrix(time).Translation().z / leg;
+        };
+        for (int t = Track().EntryOf(3).start; t < Track().EntryOf(6).start; t += FRAME)
+            EXPECT_GT(heightAt(t + FRAME) - heightAt(t), -LEVEL) << "at frame " << t / FRAME;
+    }
 }
 
 // Its way between two keys is another one then.

@@ -323,9 +323,14 @@ TEST_F(Mixing, ATransitionTrackThatKeepsTheHeightStaysOnTheGround) {
     for (const std::string& motion : {walk, run, walk}) ASSERT_TRUE(track.AppendClip(motion.c_str(), 1, 0));
     EnterMixerMode(rig, true);
     const auto see = [&] { return Places(rig, {part::LeftLeg, part::RightLeg}, 0, track.rowA.back()->globend); };
-    const std::vector<Point3> blended = see();
-    track.SetTransPreserveHgt(1);
-    EXPECT_LT(Farthest(see(), blended), 1);
+    for (const int gap : {0, 40}) {  // in which one clip has ended and the next one waits
+        track.rowA[1]->MoveClip(2 * gap * 160);
+        track.rowB[0]->MoveClip(gap * 160);
+        track.SetTransPreserveHgt(0);
+        const std::vector<Point3> blended = see();
+        track.SetTransPreserveHgt(1);
+        EXPECT_LT(Farthest(see(), blended), 1) << gap;
+    }
     ASSERT_TRUE(track.AppendClip(walk.c_str(), 1, 0));
     track.ForEachClip([](const MXclip& clip) { EXPECT_EQ(clip.preserveHeight, 2) << "whichever comes first"; });
 }
@@ -357,8 +362,9 @@ TEST_F(Mixing, AFootStandsUntilTheNextClipBegins) {
     MXtrack& track = AddTrack(*rig.sources.mixer, kTransitionTrack);
     for (const std::string& motion : {SaveMotion(rig, "walk.kav"), SaveMotion(runner, "run.kav")})
         ASSERT_TRUE(track.AppendClip(motion.c_str(), 1, 0));
-    MXclip& run = *track.rowB[0];
-    run.SetTrimTimes(run.trimstart + 8 * 160, run.trimend);
+    MXclip &walk = *track.rowA[0], &run = *track.rowB[0];
+    walk.SetTrimTimes(walk.trimstart, walk.trimend - 8 * 160);
+    run.SetTrimTimes(run.trimstart + 20 * 160, run.trimend);
     EnterMixerMode(rig, true);
     const auto step = [&](int part, int t) {
         const Point3 way = Place(rig, part, t) - Place(rig, part, t - 160);
@@ -372,6 +378,8 @@ TEST_F(Mixing, AFootStandsUntilTheNextClipBegins) {
         EXPECT_LT(std::min(step(part::LeftToes, t), step(part::RightToes, t)), 1.5f) << t / 160;
     }
     EXPECT_GT(frames, 3);
+    for (int t : {run.globstart - 160, run.globstart})
+        EXPECT_GT(step(part::Pelvis, t), 0.7f * step(part::Pelvis, run.globstart + 160)) << "the body stops at " << t;
 }
 
 // The transition begins as the walk's last foot comes down.
@@ -401,12 +409,32 @@ TEST_F(Mixing, GoesTheSameWayAtEveryFrameRate) {
     const std::string path = SaveMotion(rig, "mix_walk.kav");
     MXtrack& track = AddTrack(*rig.sources.mixer, kTransitionTrack);
     for (int i = 0; i < 3; ++i) ASSERT_TRUE(track.AppendClip(path.c_str(), 1, 0));
+    track.rowA[0]->ScaleClip(1.2f);  // its frames lie between two ticks of the source
     EnterMixerMode(rig, true);
     const std::vector<Point3> way = Places(rig, {part::Pelvis}, 0, 64000);
     for (int rate : {60, 120, 30}) {
         SetFrameRate(rate);
-        EXPECT_LT(Farthest(way, Places(rig, {part::Pelvis}, 0, 64000)), 0.2f) << rate;
+        EXPECT_LT(Farthest(way, Places(rig, {part::Pelvis}, 0, 64000)), 0.5f) << rate;
     }
+}
+
+TEST_F(Mixing, GoesAsFarWhereClipsBeginAndEndBetweenFrames) {
+    KavMaster& rig = MakeRig();
+    SetFootsteps(*rig.records.record, Running, 6);
+    GenerateFootstepAnimation(*rig.records.record);
+    const std::string run = SaveMotion(rig, "mix_run.kav");
+    const std::string stand = SaveMotion(MakeMovingRig(), "mix_stand.kav");
+    MXtrack& track = AddTrack(*rig.sources.mixer, kTransitionTrack);
+    ASSERT_TRUE(track.AppendClip(run.c_str(), 1, 0));
+    MXclip& first = *track.rowA[0];
+    first.SetTrimTimes(first.trimstart, first.trimend - 20 * 160);  // left in full run
+    ASSERT_TRUE(track.AppendClip(stand.c_str(), 1, 0));
+    track.transitions[1].clip->MoveClip(41 * 160);  // the body slows down before it begins
+    EnterMixerMode(rig, true);
+    const int end = track.transitions[1].clip->globend;
+    const std::vector<Point3> way = Places(rig, {part::Pelvis}, 0, end);
+    SetFrameRate(25);
+    EXPECT_LT(Farthest(way, Places(rig, {part::Pelvis}, 0, end)), 3);
 }
 
 TEST_F(Mixing, AMixdownWithFewKeysPlaysAsTheMixDid) {
