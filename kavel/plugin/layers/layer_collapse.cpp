@@ -182,7 +182,9 @@ void LayerBaking::TakeCurves(int part) {
     const bool isSeparate = own.separateTracks && track.separateTracks;
     const bool replacesKeys = GetLimbRecordOfPart(layer, part) && HasPosesOfItsOwn(layer, part);
     for (int i = 0; i < own.GetNumKeys(); ++i) {
-        const int key = track.FindKeyAtOrBeforeTime(own.keys[i].time);
+        const int time = own.keys[i].time;
+        if (!track.HasKeyAtTime(time)) continue;
+        const int key = track.FindKeyAtOrBeforeTime(time);
         for (int l = 0; l < (isSeparate ? own.linkTrackCount : 1); ++l) {
             if (isSeparate && !own.IsKeyInLinkTrack(i, l)) continue;
             const TCBParams tcb = own.GetLinkKeyTCB(i, l);
