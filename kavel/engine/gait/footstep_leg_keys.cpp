@@ -191,7 +191,7 @@ void AdaptPlantedKey(SkeletonRecord& record, LimbRecord& leg, int k, int time) {
 
 // A foot that swings ahead of a body that came down for a long step, or is yet to land, is on its way yet.
 // Stretched out for its place there, the knee would snap straight in the air and bend again before the foot
-// comes down. One that has been there stays.
+// comes down. One that was keyed so far away stays.
 void KeepSwingingKneeBent(const SkeletonRecord& record, const LimbRecord& leg, int time, const Point& former,
                           Point& ankle) {
     constexpr float kMostBent = 0.93f;  // of the leg's length
@@ -199,8 +199,7 @@ void KeepSwingingKneeBent(const SkeletonRecord& record, const LimbRecord& leg, i
     const FootprintTrack& track = record.footsteps;
     const bool isFlying = track.GetPhaseAt(0, time) >= InAir && track.GetPhaseAt(1, time) >= InAir;
     const float reach = isFlying ? 0 : 1 - GetLoweringAt(record, time);
-    const float longest =
-        std::max(std::max(reach, kMostBent) * leg.totalLength, length - float(Distance(ankle, former)));
+    const float longest = std::max(std::max(reach, kMostBent) * leg.totalLength, float(Length(former)));
     if (length <= longest) return;
     for (int axis = 0; axis < 3; ++axis) ankle[axis] *= longest / length;
 }
