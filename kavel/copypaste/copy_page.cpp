@@ -21,6 +21,7 @@
 #include "kavel/ui/motion_page.h"
 #include "kavel/ui/motion_panel.h"
 #include "kavel/ui/page_controls.h"
+#include "kavel/ui/panel_refresh.h"
 #include "kavel/ui/resources.h"
 #include "kavel/ui/typed_name.h"
 #include "platform/host/edit/animate.h"
@@ -179,6 +180,7 @@ void RenameChosen(HWND list, int id) {
             SortCopyList(*active, copy->copyType);
         }
     });
+    AskPanelRefresh();
 }
 
 void OnList(KavMaster& master, HWND page, int id, int notification) {

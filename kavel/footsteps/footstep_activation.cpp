@@ -107,7 +107,7 @@ NewKeys GenerateBetweenActive(SkeletonRecord& record, int a, int b) {
     return {range.start, range.end};
 }
 
-// Footsteps in a row without motion, from the first to the last one. If all have some, the last gets it anew.
+// Footsteps in a row without motion, from the first to the last one.
 std::vector<std::pair<int, int>> FindRowsWithoutMotion(const FootprintTrack& track) {
     std::vector<std::pair<int, int>> rows;
     for (int i = 0; i < track.count; ++i) {
@@ -115,7 +115,6 @@ std::vector<std::pair<int, int>> FindRowsWithoutMotion(const FootprintTrack& tra
         if (rows.empty() || rows.back().second != i - 1) rows.push_back({i, i});
         rows.back().second = i;
     }
-    if (rows.empty()) rows.push_back({track.count - 1, track.count - 1});
     return rows;
 }
 
@@ -268,7 +267,7 @@ void DeleteFromRig(KavMaster& master, const BitArray& doomed) {
 }  // namespace
 
 void KavMaster::NewFootprintKeys() {
-    if (!records.record || records.record->footsteps.count == 0) return;
+    if (!records.record || !records.record->footsteps.HasInactiveFootsteps()) return;
     SkeletonRecord& record = *records.record;
     FootprintTrack& track = record.footsteps;
     const WaitCursor wait;
@@ -282,11 +281,9 @@ void KavMaster::NewFootprintKeys() {
         const QuaternionsOnly quaternions(record);
         KeepKeyedFeet(record, GetLegKeys(record), GetKeyedFootsteps(record));
     }
-    for (const auto& [first, last] : FindRowsWithoutMotion(track)) {
-        const NewKeys newKeys = last == track.count - 1 ? GenerateToEnd(record, first)
-                                                        : GenerateBetweenActive(record, first, last);
-        TakeGeneratedAngles(record, newKeys, track.EntryOf(first).start);
-    }
+    for (const auto& [first, last] : FindRowsWithoutMotion(track))
+        TakeGeneratedAngles(record, last == track.count - 1 ? GenerateToEnd(record, first)
+                                                            : GenerateBetweenActive(record, first, last));
     TellRigChanged(*this, RigChange::Motion);
 }
 

@@ -21,20 +21,31 @@ ClipSpan GetPlayedSpan(const MXtrack& track, std::size_t i) {
     return span;
 }
 
-// Where a track that the present clips don't have begins in its next one, or was left by its last one.
-struct HeldTrack {
+// What a clip of the master plays of a slave's track at a time of its source.
+struct PlayedTrack {
     int clip = -1;
-    int time = 0;  // of the source
+    int time = 0;
+    int track = -1;
+    explicit operator bool() const { return track >= 0; }
 };
-HeldTrack FindHeldTrack(const MXtrack& track, const SlaveControl& slave, int t) {
-    HeldTrack held;
+PlayedTrack PlayTrack(const SlaveControl& slave, const MXclip& clip, int time) {
+    const int source = clip.source ? clip.source->HostClipIndex() : -1;
+    return {source, time, source >= 0 ? slave.TrackInClip(source) : -1};
+}
+
+// A track that a clip lacks stays as the last clip before has left it, or else may wait for the next one.
+PlayedTrack FindHeldTrack(const MXtrack& track, const SlaveControl& slave, const MXclip& lacking,
+                          bool mayWait) {
+    PlayedTrack held;
+    bool isBehind = false;
     for (std::size_t i = 0; i < track.transitions.size(); ++i) {
         const MXclip& clip = *track.transitions[i].clip;
-        if (!clip.source || slave.TrackInClip(clip.source->HostClipIndex()) < 0) continue;
+        isBehind = isBehind || &clip == &lacking;
+        if (isBehind && (held || !mayWait)) break;
+        if (!PlayTrack(slave, clip, 0)) continue;
         const ClipSpan span = GetPlayedSpan(track, i);
-        const TransitionState edge = track.GetTransitionStateAtTime(t < span.start ? span.start : span.end);
-        held = {clip.source->HostClipIndex(), (edge.to == &clip ? edge.toTime : edge.fromTime).time};
-        if (t < span.start) break;
+        const TransitionState edge = track.GetTransitionStateAtTime(isBehind ? span.start : span.end);
+        held = PlayTrack(slave, clip, (edge.to == &clip ? edge.toTime : edge.fromTime).time);
     }
     return held;
 }
@@ -47,7 +58,6 @@ void MasterTavoClip::EvaluateTransitionTrack(int t, const Slaves& evaluated, MXt
     const TransitionState state = track.GetTransitionStateAtTime(t);
     if (!state.from || !state.from->source || !state.to->source) return;
     const int fromClip = state.from->source->HostClipIndex(), toClip = state.to->source->HostClipIndex();
-    TavoClip *const from = Clip(fromClip), *const to = Clip(toClip);
 
     // Nodes that go over in a way of their own.
     struct Blended {
@@ -74,10 +84,10 @@ void MasterTavoClip::EvaluateTransitionTrack(int t, const Slaves& evaluated, MXt
         if (!slave) continue;
         const int filterIndex = slave->PresentFilterIndex();
         if (filterIndex != -1 && !trackgroup.filter.Get(filterIndex)) continue;
-        const int fromTrack = from ? slave->TrackInClip(fromClip) : -1;
-        const int toTrack = to ? slave->TrackInClip(toClip) : -1;
-        const HeldTrack held = fromTrack < 0 && toTrack < 0 && !written[i] ? FindHeldTrack(track, *slave, t) : HeldTrack();
-        if (fromTrack < 0 && toTrack < 0 && held.clip < 0) continue;
+        PlayedTrack from = PlayTrack(*slave, *state.from, state.fromTime.time);
+        const PlayedTrack to = PlayTrack(*slave, *state.to, state.toTime.time);
+        if (!from && !written[i] && !IsOfRig()) from = FindHeldTrack(track, *slave, *state.from, !to);
+        if (!from && !to) continue;
         const float weight = written[i] ? track.weightCurve.GetWeightAtTime(t) : 1;
         const TavoClip::Target target{slave->valueController.get(), t, writeAtTime, slave->HoldsAngle()};
         written[i] = 1;
@@ -85,15 +95,19 @@ void MasterTavoClip::EvaluateTransitionTrack(int t, const Slaves& evaluated, MXt
                                       [&](const Blended& entry) { return entry.node->Has(*slave); });
         if (own != blended.end()) {
             target.Mix(own->node->ValueFor(*slave, own->place, own->angles), weight);
-        } else if (held.clip >= 0) {
-            Clip(held.clip)->BlendTrack(target, held.time, slave->TrackInClip(held.clip), weight);
-        } else if (fromTrack < 0) {
-            to->BlendTrack(target, state.toTime.time, toTrack, weight);
-        } else if (toTrack < 0 || state.from == state.to) {
-            from->BlendTrack(target, state.fromTime.time, fromTrack, weight);
+        } else if (IsOfRig() && !(from && to)) {  // whose pose has nothing added in a clip that lacks it
+            const auto valueIn = [&](const PlayedTrack& played) {
+                Control* const source = played ? Clip(played.clip)->Track(played.track) : nullptr;
+                return source ? ReadController(*source, played.time) : slave->restValue;
+            };
+            target.Mix(Blend(valueIn(from), valueIn(to), state.weight, target.wrapAngles), weight);
+        } else if (!from) {
+            Clip(to.clip)->BlendTrack(target, to.time, to.track, weight);
+        } else if (!to || state.from == state.to) {
+            Clip(from.clip)->BlendTrack(target, from.time, from.track, weight);
         } else {
-            from->BlendTwoTracks(target, state.fromTime.time, fromTrack, *to, state.toTime.time, toTrack,
-                                 state.weight, weight);
+            Clip(from.clip)->BlendTwoTracks(target, from.time, from.track, *Clip(to.clip), to.time, to.track,
+                                            state.weight, weight);
         }
     }
 }

@@ -288,7 +288,7 @@ void CarryClipKeyState(const TrackgroupFilter::Parts& parts, const SkeletonRecor
 SkeletonRecord& Mixer::PoseClip(MXclip& clip, int sourceTime, bool withExtraTracks) {
     SkeletonRecord& motion = clip.Motion();
     if (master && !rest) FindRest();
-    if (rest) TakePostureWithoutKeys(*rest, motion);
+    if (restOfClips) TakePostureWithoutKeys(*restOfClips, motion);
     std::optional<SizesOfMix> sizes;
     if (master && master->evaluation.subAnimsScaled) sizes.emplace(*master, clip, MixAnim(), sourceTime);
     SkeletonRecord& posture = PoseWholeMotion(motion, sourceTime);
@@ -366,8 +366,11 @@ void Mixer::FindPaths(int asked) {
 }
 
 void Mixer::FindRest() {
-    if (!rest) rest = std::make_unique<SkeletonRecord>(true, false);
+    for (auto* record : {&rest, &restOfClips})
+        if (!*record) *record = std::make_unique<SkeletonRecord>(true, false);
     CopyOwnStart(*master, *rest);
+    CopyStructureAndPosture(*restOfClips, *rest, true);
+    TakeFigurePoseOfKeyedParts(*master, *restOfClips);
 }
 
 void Mixer::EvaluateLayerTrack(int t, const TrackgroupFilter::Parts& parts, const MXtrack& track,
@@ -423,6 +426,7 @@ void Mixer::EvaluateTransitionTrack(int t, MXtrackgroup& trackgroup, MXtrack& tr
     if (trackWeight < 1) below = &CopyPosture(GetWorkRecord(WorkRecord::MixBelow), mix);
     const MXclip& opening = *track.transitions[0].clip;
     const bool hasPath = trackgroup.filter.Get(part::Horizontal) && trackgroup.filter.Get(part::Turn);
+    const int onPath = std::min(t, track.transitions.back().clip->globend) - opening.globstart;
     if (tilt) {
         const Rotation a = GetTilt(from.comMatrix);
         const Rotation b = GetTilt(to.comMatrix);
@@ -433,7 +437,7 @@ void Mixer::EvaluateTransitionTrack(int t, MXtrackgroup& trackgroup, MXtrack& tr
         const bool isOnPath = part == part::Horizontal || part == part::Turn ||
                               (part == part::Vertical && opening.preserveHeight == 2);
         if (hasPath && isOnPath) {
-            SetPartFromFlowPath(part, t - opening.globstart, mix);
+            SetPartFromFlowPath(part, onPath, mix);
         } else {
             BlendPartPosture(part, from, to, at.weight, mix);
         }
@@ -441,7 +445,7 @@ void Mixer::EvaluateTransitionTrack(int t, MXtrackgroup& trackgroup, MXtrack& tr
     if (HaveLowerBody(parts)) KeepFeetOverGround(at.weight, MeasureStance(from), MeasureStance(to), mix);
     for (int leg : {part::LeftLeg, part::RightLeg})
         if (hasPath && parts.test(leg) && track.heldFeet)
-            track.heldFeet->Hold(leg, t - opening.globstart, mix);
+            track.heldFeet->Hold(leg, onPath, mix);
     if (below) {
         const TrackgroupFilter::Parts faded = posed ? parts & *posed : parts;
         const Stance above = MeasureStance(mix);

@@ -166,6 +166,7 @@ void AddLayersOf(const SkeletonRecord& motion, SkeletonRecord& base) {
 void TakeMotion(KavMaster& rig, const SkeletonRecord& motion, const Matrix& place) {
     SkeletonRecord rest(true, false);
     CopyOwnStart(rig, rest);
+    TakeFigurePoseOfKeyedParts(rig, rest);
     SkeletonRecord& base = SetLayersAside(rig);
     base.rootMatrix = place;
     base.freeForm = motion.freeForm;

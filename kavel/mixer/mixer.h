@@ -235,6 +235,8 @@ class Mixer : public BaseMixer {
     SkeletonRecord& MixAnim();
     std::unique_ptr<SkeletonRecord> mixAnim, mixdownAnim;
     std::unique_ptr<SkeletonRecord> rest;  // how parts stand that no track drives
+    // And those that a clip has no keys for, also when the mix has become the rig's own motion.
+    std::unique_ptr<SkeletonRecord> restOfClips;
     Matrix ownPlace;
     std::unique_ptr<MasterTavoClip> subAnimClipMaster;
 };

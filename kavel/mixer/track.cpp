@@ -214,7 +214,7 @@ TransitionState MXtrack::GetTransitionStateAtTime(int t) const {
                        : t >= to.globstart  ? to.GlobalToSourceTime(t)
                                             : SourceTime{to.trimstart, to.trimstart};
         state.toStep = state.toTime;
-        if (to.prevTransRolling && t <= to.globstart)
+        if (to.prevTransRolling && t < to.globstart + frame)
             state.toStep = {int(to.trimstart + frame * to.SpeedFactor()), to.trimstart};
         return state;
     }

@@ -60,7 +60,7 @@ class PathBuilding {
           trackgroup(trackgroup),
           track(track),
           start(track.transitions.front().clip->globstart),
-          frames((track.transitions.back().clip->globend - start) / frame + 1),
+          frames((track.transitions.back().clip->globend - start + frame - 1) / frame + 1),
           withHeight(track.transitions.front().clip->preserveHeight == 2),
           isWhole(std::all_of(std::begin(kBodyAndLegs), std::end(kBodyAndLegs),
                               [&](int part) { return trackgroup.filter.Get(part) != 0; })) {}
@@ -131,8 +131,11 @@ class PathBuilding {
     }
     BlendedClips ClipsAt(int t) const {
         const TransitionState at = track.GetTransitionStateAtTime(t);
-        return {{&at.from->Motion(), at.fromTime.time, at.fromTime.before, HeadingOf(*at.from)},
-                {&at.to->Motion(), at.toStep.time, at.toStep.before, HeadingOf(*at.to)},
+        const bool goesOver = at.from != at.to;
+        const bool isLeft = goesOver && (t > at.from->globend || !at.from->transRolling);
+        const bool waits = goesOver && (t <= at.to->globstart || !at.to->prevTransRolling);
+        return {{&at.from->Motion(), at.fromTime.time, at.fromTime.before, HeadingOf(*at.from), 1, isLeft},
+                {&at.to->Motion(), at.toStep.time, at.toStep.before, HeadingOf(*at.to), 1, waits},
                 at.weight};
     }
 

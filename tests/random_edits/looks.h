@@ -15,11 +15,13 @@
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/files/motions/motion_load_options.h"
 #include "kavel/files/motions/motion_loading.h"
+#include "kavel/files/part_euler_settings.h"
 #include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/transforms/held_keys.h"
 #include "kavel/plugin/transforms/present_pose.h"
 #include "tests/random_edits/pictures.h"
 #include "tests/random_edits/rules.h"
+#include "tests/random_edits/scenes.h"
 
 using Lines = std::vector<std::string>;
 
@@ -332,4 +334,20 @@ inline void ExamineFiles(const Scene& scene) {
         core->RedrawAll();
         TellFiles("8 scene", Compare(scene, Scene(), OnlyWhatShows));
     }
+}
+
+inline std::unique_ptr<const Scene> nextScene;  // before anything was edited
+
+inline void MakeNextScene() {
+    ResetHost();
+    kavel::GetMotionPanel().ResetOpenPages();
+    kavel::partEulerSettings = {};  // new rigs are keyed as others were last
+    for (const char* line : kNextScene) Do(line);
+}
+
+inline void ExamineNextScene() {
+    Stage("the next scene");
+    MakeNextScene();
+    const std::string difference = Compare(*nextScene, Scene());
+    if (!difference.empty()) Tell("0 next scene", "end", difference);
 }

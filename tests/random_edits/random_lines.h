@@ -86,6 +86,9 @@ inline void ListControls() {
             } else if (control.kind == UsableControl::List) {
                 lines.insert("choose " + place + " $0..3" + " -- " + control.title);
                 lines.insert("open " + place + " $0..3" + " -- " + control.title);
+                const auto field = FindWindowRecord(GetWindow(control.window, GW_CHILD));
+                if (field && field->windowClass == "Edit")
+                    lines.insert("enter " + place + " $-5..99" + " -- " + control.title);
             } else if (control.kind == UsableControl::Text) {
                 lines.insert("enter " + place + " $-5..99" + " -- " + control.title);
             } else {

@@ -241,3 +241,23 @@ inline const std::vector<std::vector<std::string>> kScenes = {
     {"ada.displayTrajectories = true", "", ""},
     {"curves 4", "", ""},
 };
+
+// Another scene, which is always the same whatever was done in the one before.
+inline const char* const kNextScene[] = {
+    "panel motion",
+    "ada = (kavel.createNew 180 0 [0, 0, 0] tailLinks:3 ponytail1Links:2 prop1Exists:true).controller",
+    "bo = (kavel.createNew 160 90 [120, 0, 0] legLinks:4 tailLinks:2).controller",
+    "walk ada #walk 5",
+    "stride ada #run 0.8 2",
+    "juggle ada",
+    "wave bo",
+    "kavel.createLayer bo 1 \"up\"",
+    "pose = kavel.copyKavPose ada (kavel.createCopyCollection ada \"Copies\") #snapNone",
+    "within animate:true time:25f { kavel.pasteKavPose bo pose false #pstDefault true true true false }",
+    "click ada 0.3",
+    "animate on",
+    "drag move 3 0 4",
+    "bo.figureMode = true; bo.height = 170; bo.figureMode = false",
+    "create 320 300 90",
+    "outing bo",
+};

@@ -411,7 +411,8 @@ class Animator {
             case 7:
                 return Text("reshape ada #[#pelvis] 1 1 1 %g", scaled());
             default:
-                return change(Text("kavel.setTransform ada.rootNode #rotation (quat 0 %g 0 1) false", Between(-2, 2) / 10.0));
+                return change(Text("kavel.setTransform ada.rootNode #rotation (quat 0 %g 0 1) false",
+                                   Between(-2, 2) / 10.0));
         }
     }
 
@@ -609,11 +610,46 @@ TEST_F(RandomGaits, StandAndSwingWhereTheyOnceDidNot) {
          "addRow ada #walk 2 0.64 0.63 0", "makeMotion ada", "step ada 2 start 1", "step ada 2 start 4",
          "paste ada 1 2 1", "step ada 2 time -4", "addRow ada #jump 4 2.2 2.2 0",
          "addRow ada #walk 2 0.71 0.79 -4.8", "makeMotion ada", "step ada 6 start 5"},
+        {"ada = (kavel.createNew 180 90 [0, 0, 0] toes:3 toeLinks:2).controller",
+         "addRow ada #walk 2 0.47 0.47 0", "addRow ada #walk 4 -0.58 -0.58 0", "makeMotion ada",
+         "step ada 4 start 5", "paste ada 4 6 6"},
+        {"rate 15", "ada = (kavel.createNew 180 0 [0, 0, 0] legLinks:4).controller",
+         "addRow ada #jump 4 1.4 1.4 0", "addRow ada #run 2 1.47 1.47 -1.8", "addStep ada 0 19.8",
+         "makeMotion ada", "step ada 7 time 5", "delete (kavel.getKey (stepsOf ada) 7)"},
+        {"rate 15", "ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #walk 4 0.75 0.75 0",
+         "tilt ada 0.97030 0.24192", "makeMotion ada", "fall ada 22f 46.8"},
+        {"rate 25", "ada = (kavel.createNew 180 0 [0, 0, 0] legLinks:4).controller",
+         "addRow ada #run 4 1.17 1.17 -9", "addRow ada #walk 2 -0.5 -0.5 0", "makeMotion ada", "rate 24",
+         "fall ada 25f 52.2", "paste ada 2 4 3"},
     };
     for (const Lines& row : rows) {
         SCOPED_TRACE(row[1] + " ... " + row.back());
         for (const auto& [rule, detail] : Play(row, "")) ADD_FAILURE() << rule << ": " << detail;
         EXPECT_TRUE(IsWithinReach(*Record()));
+    }
+}
+
+// The feet of a jump seldom land in one frame, and a step before a fall may end a frame earlier.
+TEST_F(RandomGaits, GoTheSameWayWhereAFootIsAMomentLate) {
+    if (std::getenv("REPLAY") || std::getenv("ROWS")) GTEST_SKIP();
+    const std::pair<Lines, const char*> edits[] = {
+        {{"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #jump 6 1.16 1.16 0",
+          "makeMotion ada"},
+         "step ada 3 time 1"},
+        {{"ada = (kavel.createNew 250 0 [0, 0, 0]).controller", "addRow ada #walk 5 0.76 0.76 11.2",
+          "makeMotion ada", "fall ada 34f 16.9"},
+         "step ada 3 time -1"},
+    };
+    for (const auto& [lines, edit] : edits) {
+        SCOPED_TRACE(lines[1]);
+        Play(lines, "");
+        const auto bodyAt = [](int frame) {
+            EvaluatePosture(*Record(), frame * GetTicksPerFrame(), 1);
+            return Vec(Record()->comMatrix.origin);
+        };
+        const Vec before = bodyAt(30);
+        DoLine(edit);
+        EXPECT_LT(Distance(bodyAt(30), before), 0.15 * Record()->legs[0].totalLength);
     }
 }
 

@@ -235,7 +235,7 @@ struct Frames {
     std::vector<std::vector<Point3>> places;  // by frame, then by node
 };
 
-Frames See(KavMaster& rig, const Interval& range) {
+Frames See(KavMaster& rig, const Interval& range, int step = GetTicksPerFrame()) {
     Frames seen;
     seen.start = range.Start() / GetTicksPerFrame();
     std::vector<INode*> nodes;
@@ -250,7 +250,7 @@ Frames See(KavMaster& rig, const Interval& range) {
             nodes.push_back(node);
             seen.names.push_back(object);
         }
-    for (int t = range.Start(); t <= range.End(); t += GetTicksPerFrame()) {
+    for (int t = range.Start(); t <= range.End(); t += step) {
         std::vector<Point3> places;
         for (INode* node : nodes) places.push_back(node->WorldMatrix(t).Translation());
         seen.places.push_back(places);
@@ -357,10 +357,9 @@ std::string FindJump(KavMaster& rig, const Frames& mix) {
 // too; of two such the body follows one.
 std::string FindSlip(KavMaster& rig, const Frames& mix) {
     const Mixer& mixer = *rig.sources.mixer;
-    if (mixer.trackgroups.size() != 1 || mixer.trackgroups[0]->tracks[0]->transitions.size() < 2 ||
-        HasExtraTracks(rig))
+    const MXtrack& track = *mixer.trackgroups.at(0)->tracks[0];
+    if (mixer.trackgroups.size() != 1 || track.mute || track.transitions.size() < 2 || HasExtraTracks(rig))
         return "";
-    const MXtrack& track = *mixer.trackgroups[0]->tracks[0];
     using Feet = std::array<Point, 2>;
     const auto ankles = [](const MXclip& clip, int time) {
         const SkeletonRecord& posture = PoseWholeMotion(clip.Motion(), time);
@@ -398,7 +397,8 @@ std::string FindSlip(KavMaster& rig, const Frames& mix) {
             const auto from =
                 waysOf(ankles(*now.from, before.fromTime.time), ankles(*now.from, now.fromTime.time));
             for (int foot : {0, 1}) {
-                const float way = Length(wayInMix(i, feet[foot])), allowed = 0.1f * size + 0.05f * way;
+                const float way = Length(wayInMix(i, feet[foot]));
+                const float allowed = (from[foot] < stands ? 0.1f : 0.5f) * size + 0.05f * way;
                 if (std::abs(way - from[foot]) >= allowed)
                     return tell(feet[foot], way, i, "in the clip", from[foot]);
             }
@@ -463,6 +463,16 @@ void Examine(const std::string& wanted, const Tell& tell) {
         if (!difference.empty()) tell(rule, difference);
     };
     compare("seen again", exact);
+    if (isWanted("other rate")) {  // whose frames mostly lie between those of the other
+        constexpr int kRate = 30, kOther = 25, kShared = 960;
+        const Interval shared((range.Start() / kShared + 1) * kShared, range.End());
+        const Frames frames = See(*rig, shared, kShared);
+        SetFrameRate(kOther);
+        const std::string difference = Compare(frames, See(*rig, shared, kShared), 2 * few, 0);
+        SetFrameRate(kRate);
+        if (!difference.empty()) tell("other rate", difference);
+        if (wanted == "other rate") return;
+    }
     const std::string jump = FindJump(*rig, mix);
     if (!jump.empty()) tell("jump", jump);
     const std::string slip = FindSlip(*rig, mix);
@@ -507,6 +517,9 @@ void Examine(const std::string& wanted, const Tell& tell) {
     ExitMixerMode(*rig, true);
     mixer->CopyMixdownToKavel();
     compare("copied", exact);
+    EnterMixerMode(*rig, true);
+    compare("mixed again", exact);
+    ExitMixerMode(*rig, true);
     reopen();
     compare("copy opened", exact);
     if (!TheTavoMixerManager.NumTavoMixers()) return;

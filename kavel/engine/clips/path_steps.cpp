@@ -71,6 +71,7 @@ void LayOnPath(const ClipMoment& moment, Point& way) {
     TurnWay(moment.heading, way);
     way.x *= moment.strides;
     way.z *= moment.strides;
+    if (moment.isHeld) way.y = 0;
 }
 
 ClipStep GetClipStep(const ClipMoment& moment, bool withHeight) {

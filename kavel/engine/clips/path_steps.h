@@ -19,6 +19,7 @@ struct ClipMoment {
     int before = 0;
     float heading = 0;  // radians
     float strides = 1;  // of the rig, whose legs may have another length: in those of the clip
+    bool isHeld = false;  // at that time: it goes on over the ground, but no higher or lower
 };
 
 // How far the clip goes from the earlier time to the later one, and where it is then. The body starts one

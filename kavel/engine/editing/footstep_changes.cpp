@@ -1,6 +1,8 @@
 #include "kavel/engine/editing/footstep_changes.h"
 
 #include <algorithm>
+#include <iterator>
+#include <map>
 
 #include "kavel/engine/editing/motion_ranges.h"
 #include "kavel/engine/gait/feet_on_footsteps.h"
@@ -11,10 +13,12 @@
 #include "kavel/engine/gait/own_figure.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/key_track_setup.h"
+#include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
@@ -72,12 +76,55 @@ void StoreHeightsWithinReach(SkeletonRecord& record) {
             keys.Edit(i).heightFraction = std::min(keys[i].heightFraction, highest[i]);
 }
 
-void FinishRegeneratedMotion(SkeletonRecord& record, bool bodyStays) {
+// Footsteps that get other times stay where they are, and so does a body that was posed beside their way:
+// with another gait that may lead elsewhere. Who follows it goes on as it leads now.
+class PosedBody {
+  public:
+    explicit PosedBody(const SkeletonRecord& record) {
+        const HorizontalKeyList& path = record.horizontalKeys;
+        for (size_t k = 0; k < path.records.size(); ++k) keys[path.track->keys[k].time] = path.records[k];
+    }
+
+    void FollowFootsteps(SkeletonRecord& record) const {
+        constexpr float kPosed = 0.05f;  // in leg lengths beside the way, here or at a key next to this one
+        ReapplyComKeysToFootsteps(record);
+        HorizontalKeyList& path = record.horizontalKeys;
+        std::map<int, Vec> ways;  // by the time of a key, to where it was
+        for (size_t k = 0; k < path.records.size(); ++k) {
+            const HorizontalKeyRecord& key = path.records[k];
+            const auto former = keys.find(path.track->keys[k].time);
+            if (former == keys.end() || former->second.polarDistance != key.polarDistance) continue;
+            float beside = key.polarDistance;
+            if (k > 0) beside = std::max(beside, path.records[k - 1].polarDistance);
+            if (k + 1 < path.records.size()) beside = std::max(beside, path.records[k + 1].polarDistance);
+            ways[former->first] = (former->second.position - key.position) * std::min(beside / kPosed, 1.0f);
+        }
+        if (ways.empty()) return;
+        for (size_t k = 0; k < path.records.size(); ++k) {
+            HorizontalKeyRecord& key = path.records.Edit(k);
+            const int time = path.track->keys[k].time;
+            if (key.polarDistance == 0 && !ways.contains(time)) continue;  // new, on the way
+            const auto after = ways.lower_bound(time);
+            const auto next = after == ways.end() ? std::prev(after) : after;
+            const auto last = after == ways.begin() || next->first == time ? next : std::prev(after);
+            const float part =
+                next == last ? 0 : float(time - last->first) / float(next->first - last->first);
+            key.position += Lerp(last->second, next->second, part);
+        }
+        StoreHorizontalKeyPolars(path, record.scratch->horizontalKeys, GetLegLength(record),
+                                 record.scratch->turnKeys);
+    }
+
+  private:
+    std::map<int, HorizontalKeyRecord> keys;
+};
+
+void FinishRegeneratedMotion(SkeletonRecord& record, bool bodyStays, const PosedBody& posed) {
     record.footsteps.Rebuild();
     RecordKeyFootstepPhases(record);
     ClearHorizontalKeyMarks(record.horizontalKeys);
     record.footsteps.StoreEndTime(record);
-    bodyStays ? RefitComKeysToFootsteps(record) : ReapplyComKeysToFootsteps(record);
+    bodyStays ? RefitComKeysToFootsteps(record) : posed.FollowFootsteps(record);
     SampleLegsOverTransitions(record, record.footsteps.GetStartTime());
     StoreHeightsWithinReach(record);
 }
@@ -90,10 +137,11 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
     const bool isWholeTrackMoved = HadTimesBetweenFrames(record.footsteps);
     record.footsteps.StoreEndTime(record);
     MoveKeys(record, changes.regenerates && changes.keysStay);
+    const PosedBody posed(record);
     if (changes.regenerates && record.footsteps.count > 0) RegenerateMotion(record, changes);
     if (!AreKeysInOrder(record)) return false;
     if (changes.regenerates)
-        FinishRegeneratedMotion(record, changes.bodyStays);
+        FinishRegeneratedMotion(record, changes.bodyStays, posed);
     else if (changes.bodyStays)
         RefitComKeysToFootsteps(record);
     // With another gait the body also comes to the next footsteps on another way.

@@ -408,6 +408,21 @@ bool InsertMotionAtFootstep(SkeletonRecord& source, SkeletonRecord& destination,
     const Point offset = GetOffsetBetween(source, 0, destination, time);
     destination.footsteps.CopyFrom(footsteps);
 
+    // Both motions have a key where they are joined. A former one less than a frame before it, as beside
+    // footsteps that were made at another frame rate, would make the part jump in that frame.
+    const auto makeRoom = [time](auto& list, const auto&) {
+        const auto isNear = [time](const Key& key) {
+            return key.time < time && time - key.time < KavGetTicksPerFrame();
+        };
+        for (int k = list.track->FindKeyAtOrAfterTime(time) - 1; k > 0 && isNear(list.track->keys[k]); --k)
+            list.DeleteKey(k);
+    };
+    makeRoom(destination.horizontalKeys, source.horizontalKeys);
+    makeRoom(destination.verticalKeys, source.verticalKeys);
+    ForEachBodyList(destination, source, destination, makeRoom);
+    for (int i = 0; i < source.legCount; ++i) makeRoom(destination.legs[i].keys, source.legs[i].keys);
+    for (int i = 0; i < source.armCount; ++i) makeRoom(destination.arms[i].keys, source.arms[i].keys);
+
     const auto insert = [time](auto& list, const auto& keys) { list.InsertKeysAt(keys, time); };
     InsertHorizontalKeysAt(source.horizontalKeys, destination.horizontalKeys, time, offset);
     InsertVerticalKeysAt(source.verticalKeys, destination.verticalKeys, time);

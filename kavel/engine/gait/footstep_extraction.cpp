@@ -239,8 +239,8 @@ float GetUsualHeight(const FootSamples& foot, int first, int end) {
     return *middle;
 }
 
-// Keys hold a foot where it came down. One that slides goes on from where it comes to rest, but may be pulled off the
-// ground there by a body that went too far. Others still sink a little at first.
+// Keys hold a foot where it came down. One that slides goes on from where it comes to rest, but may be pulled
+// off the ground there by a body that went too far. Others still sink a little at first.
 void FindStands(const FootSamples& foot, int side, bool byIK, const FootstepSearchSettings& search,
                 float legLength, std::vector<Stand>& stands) {
     constexpr float kSlid = 0.05f;
@@ -257,7 +257,9 @@ void FindStands(const FootSamples& foot, int side, bool byIK, const FootstepSear
         const bool slid = std::hypot(way.x, way.z) > kSlid * legLength;
         const FootSample& chosen = foot[!byIK ? first + (end - first - 1) / 2 : slid ? end - 1 : first];
         const float usual = GetUsualHeight(foot, first, end);
-        const float height = isHeld && !slid ? chosen.ground.y : byIK ? std::min(chosen.ground.y, usual) : usual;
+        const float height = isHeld && !slid ? chosen.ground.y
+                             : byIK          ? std::min(chosen.ground.y, usual)
+                                             : usual;
         const bool slides = (!byIK && !search.reduceKeys) || Slides(foot, first, end, search, legLength);
         stands.push_back({side,
                           first,
@@ -373,7 +375,7 @@ Slope FindFlatSole(const Stance& stance, const Measure& offSlope) {
 
 // To higher and lower footsteps near by, each of length 1 on the ground.
 std::vector<Vec> FindSlopingWays(const FootprintTrack& track, int footstep, float legLength) {
-    constexpr float kLevel = 0.03f;                      // rise, in parts of the way
+    constexpr float kLevel = 0.03f;                       // rise, in parts of the way
     constexpr float kLowest = 0.0075f, kShortest = 0.1f;  // rise and way, in leg lengths
     std::vector<Vec> ways;
     for (int i = std::max(footstep - 2, 0); i <= std::min(footstep + 2, track.count - 1); ++i) {
@@ -425,6 +427,36 @@ Slope FindSlopeAmong(const std::vector<Slope>& slopes, const Stance& stance, int
     return nearest.off < own.off + kNear || !own.exists ? nearest : own;
 }
 
+// The ground under a foot that rolls for as long as it stands is that of a footstep in its place, or the one
+// that leads on from a footstep before it to one behind it.
+Slope FindSlopeOfGround(const FootprintTrack& track, const std::vector<Slope>& slopes,
+                        const std::vector<bool>& isTilted, int footstep, float legLength) {
+    constexpr float kInPlace = 0.1f, kInPlane = 0.06f;  // in leg lengths
+    constexpr float kAlike = 0.05f;
+    const Point& place = track.positions[footstep];
+    const auto slopeOf = [&](int k) {
+        Slope slope;
+        if (k < 0 || k >= track.count || !isTilted[k]) return slope;
+        const Vec up = slopes[k].sole.up, way = place - track.positions[k];
+        const float height = track.positions[k].y - (up.x * way.x + up.z * way.z) / up.y;
+        if (std::abs(height - place.y) > kInPlane * legLength) return slope;
+        slope.exists = true;
+        slope.off = std::hypot(way.x, way.z);
+        slope.sole.up = up;
+        slope.sole.place = place;
+        slope.sole.place.y = height;
+        return slope;
+    };
+    const auto nearest = [&](int way) {
+        const Slope next = slopeOf(footstep + way), afterNext = slopeOf(footstep + 2 * way);
+        return afterNext.off < next.off ? afterNext : next;
+    };
+    const Slope before = nearest(-1), after = nearest(1);
+    const Slope& found = before.off < after.off ? before : after;
+    const bool leadsOn = before.exists && after.exists && Distance(before.sole.up, after.sole.up) < kAlike;
+    return found.off < kInPlace * legLength || leadsOn ? found : Slope();
+}
+
 // Where all feet lie level in the middle of their footsteps, and none leads up or down, there is no slope.
 bool AreAllLevel(const FootprintTrack& track, const std::vector<std::vector<Vec>>& ways,
                  SkeletonRecord& motion) {
@@ -458,7 +490,8 @@ void TiltFootstepsToFeet(FootprintTrack& track, SkeletonRecord& motion) {
         const std::vector<Slope> known = slopes;
         for (int i = 0; i < track.count; ++i) {
             if (isTilted[i]) continue;
-            const Slope slope = FindSlopeAmong(known, stances[i], i);
+            Slope slope = FindSlopeAmong(known, stances[i], i);
+            if (!slope.exists) slope = FindSlopeOfGround(track, slopes, isTilted, i, GetLegLength(motion));
             if (!slope.exists) continue;
             isTilted[i] = goesOn = true;
             slopes[i] = slope;

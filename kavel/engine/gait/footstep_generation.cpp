@@ -1,8 +1,10 @@
 #include "kavel/engine/gait/footstep_generation.h"
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
+#include "kavel/engine/gait/body_segments.h"
 #include "kavel/engine/gait/com_generation.h"
 #include "kavel/engine/gait/feet_on_footsteps.h"
 #include "kavel/engine/gait/footstep_key_places.h"
@@ -249,6 +251,8 @@ void AdaptMotionToFootsteps(SkeletonRecord& record, int from, int to, AdaptedKey
 
 void GenerateComKeysFromSegments(SkeletonRecord& record) {
     std::vector<StepSegment>& segments = record.footsteps.segments;
+    std::vector<StepSegment> ofFeet =
+        std::exchange(segments, GetSegmentsOfBody(record.footsteps, GetLegLength(record)));
     const int count = int(segments.size());
     // Of two events at one time only the second places the body.
     std::vector<bool> placesBody(count, true);
@@ -260,7 +264,8 @@ void GenerateComKeysFromSegments(SkeletonRecord& record) {
     if (startsOnBoth) placesBody[1] = false;
     if (endsOnBoth) placesBody[count - 2] = false;
     // Keys lie on whole frames. A leg posed for the half frame between two events would slide afterwards.
-    for (StepSegment& segment : segments) segment.time = RoundToFrame(segment.time);
+    for (std::vector<StepSegment>* all : {&segments, &ofFeet})
+        for (StepSegment& segment : *all) segment.time = RoundToFrame(segment.time);
     ComputeSupportHeadings(record);
     record.halfLegLength = GetLegLength(record) * 0.5f;
     record.quarterLegLength = record.halfLegLength * 0.5f;
@@ -299,6 +304,7 @@ void GenerateComKeysFromSegments(SkeletonRecord& record) {
     record.turnKeys.EnforceQuatContinuity();
     UpdateHorizontalKeyFacing(horizontal, record.turnKeys);
     ComputeTurnLeanKeys(horizontal, record.turnKeys, GetLegLength(record));
+    segments = ofFeet;
 }
 
 void GenerateSegmentKeys(SkeletonRecord& record, int from, int to) {

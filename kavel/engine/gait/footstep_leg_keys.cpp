@@ -29,8 +29,8 @@ constexpr float kNoBlend = 1e-7f;
 
 // Flights up to this length release the foot towards their middle, longer ones over this many frames at
 // both ends.
-constexpr int kShortFlightFrames = 20;
-constexpr int kReleaseFrames = 10;
+constexpr int kShortFlight = 20 * kGaitFrame;
+constexpr int kRelease = 10 * kGaitFrame;
 
 void FrameForKey(const FootprintTrack& track, int side, int time, Matrix& frame) {
     GetFootstepFrameAt(track, side, time, frame);
@@ -70,7 +70,6 @@ float HeightWeight(float relativeHeight) {
 // behind its last one, or one beside a period in free form, a foot comes from nowhere else and goes nowhere:
 // away from the footstep it stays with the body.
 float FlightWeight(const FootprintTrack& track, int side, int time) {
-    const int frame = KavGetTicksPerFrame();
     int start = 0, end = 0, previous = 0, next = 0;
     track.GetSurroundingSteps(side, time, &start, &end, &previous, &next);
     const auto isPosedBetween = [start, end](const FreeFormPeriod& period) {
@@ -80,18 +79,17 @@ float FlightWeight(const FootprintTrack& track, int side, int time) {
         const StepEntry &last = track.EntryOf(previous), &first = track.EntryOf(next);
         const int away = std::min(std::max(last.start - time, time - last.End()),
                                   std::max(first.start - time, time - first.End()));
-        return 1 - std::clamp(float(away) / float(kReleaseFrames * frame), 0.0f, 1.0f);
+        return 1 - std::clamp(float(away) / float(kRelease), 0.0f, 1.0f);
     }
     if (track.GetPhaseAt(0, time) < InAir || track.GetPhaseAt(1, time) < InAir) return 1;
-    if ((end - start) / frame < kShortFlightFrames) {
+    if (end - start < kShortFlight) {
         const float middle = (start + end) * 0.5f;
         const float half = middle - start;
         return half > 0 ? std::abs(time - middle) / half : 0;
     }
-    const int release = kReleaseFrames * frame;
     float weight = 0;
-    if (time - start < release) weight = 1 - float(time - start) / release;
-    if (end - time < release) weight = 1 - float(end - time) / release;
+    if (time - start < kRelease) weight = 1 - float(time - start) / kRelease;
+    if (end - time < kRelease) weight = 1 - float(end - time) / kRelease;
     return weight;
 }
 
@@ -108,8 +106,8 @@ bool IsOnHeel(const LimbKeyRecord& key) {
     return !key.digitPivot && key.solePivot <= 3;
 }
 
-// A foot rolls on over its toes, or backwards over its heel, as far as a leg that may be stretched so far needs it
-// to. Tells whether it did.
+// A foot rolls on over its toes, or backwards over its heel, as far as a leg that may be stretched so far
+// needs it to. Tells whether it did.
 bool RollToReach(SkeletonRecord& record, LimbRecord& leg, int time, double stretched) {
     constexpr float kFarthest = 1;
     constexpr double kLonger = 0.01;  // of the leg's length, than it was keyed
@@ -204,6 +202,17 @@ void KeepSwingingKneeBent(const SkeletonRecord& record, const LimbRecord& leg, i
     for (int axis = 0; axis < 3; ++axis) ankle[axis] *= longest / length;
 }
 
+// A body that comes down for a long step, or lands, takes a foot along that swings high over the ground.
+// Between the hip and its place there the knee would fold up, and the leg turn over.
+void KeepSwingingKneeOpen(const LimbRecord& leg, const Point& keyed, Point& ankle) {
+    constexpr double kMostFolded = 0.45;  // of the leg's length
+    constexpr int kParts = 20;
+    const double shortest = std::min(kMostFolded * leg.totalLength, Length(keyed));
+    const Point from = ankle;
+    for (int i = 1; i <= kParts && Length(ankle) < shortest; ++i)
+        ankle = Lerp(from, keyed, float(i) / kParts);
+}
+
 // Behind its last footstep a foot goes nowhere. However soon the motion ends, it stays behind for as long as
 // the knee needs to bend.
 void BendInTime(const SkeletonRecord& record, const LimbRecord& leg, int side, int time, Point& ankle) {
@@ -235,6 +244,7 @@ Point PlaceFreeFoot(const SkeletonRecord& record, const LimbRecord& leg, int sid
     Point ankle = InverseRigid(BaseOfFreeFoot(record, leg)) * onFootsteps;
     ankle = Lerp(own, ankle, FootstepWeight(record, side, key, time));
     KeepSwingingKneeBent(record, leg, time, own, ankle);
+    KeepSwingingKneeOpen(leg, own, ankle);
     BendInTime(record, leg, side, time, ankle);
     return ankle;
 }

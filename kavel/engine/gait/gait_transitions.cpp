@@ -1,6 +1,8 @@
 // The gait: one time line of both feet, made from the side lists.
 #include <algorithm>
+#include <cmath>
 
+#include "kavel/engine/gait/body_segments.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/key_track.h"
 #include "kavel/engine/rig/footprint_track.h"
@@ -144,6 +146,37 @@ std::vector<StepSegment> BuildSegments(const std::vector<GaitTransition>& transi
     return segments;
 }
 
+// A foot that lands or is lifted a moment before the other one does so with it.
+std::vector<GaitTransition> JoinJumps(const FootprintTrack& track, float legLength) {
+    constexpr int kBothFeet = SideBit(0) | SideBit(1), kMoment = 4 * kGaitFrame;
+    constexpr float kBeside = 0.4f;  // in leg lengths: one that lands farther ahead takes a step
+    std::vector<GaitTransition> transitions = track.transitions;
+    const auto areBeside = [&](const GaitTransition& transition) {
+        const Point &a = track.positions[track.sideLists[0][transition.slot0].step],
+                    &b = track.positions[track.sideLists[1][transition.slot1].step];
+        return std::hypot(a.x - b.x, a.z - b.z) < kBeside * legLength;
+    };
+    for (size_t i = transitions.size(); i-- > 1;) {
+        if (i + 2 >= transitions.size()) continue;
+        GaitTransition &one = transitions[i], &next = transitions[i + 1];
+        const int before = transitions[i - 1].support;
+        const bool lands = before == 0 && next.support == kBothFeet;
+        const bool takesOff = before == kBothFeet && next.support == 0;
+        if (next.time - one.time >= kMoment || (!lands && !takesOff) || !areBeside(one)) continue;
+        if (lands) {
+            one.support = kBothFeet;
+            one.length += next.length - kGaitFrame;
+            transitions.erase(transitions.begin() + long(i) + 1);
+        } else {
+            next.slot0 = one.slot0;
+            next.slot1 = one.slot1;
+            transitions[i - 1].length += one.length - kGaitFrame;
+            transitions.erase(transitions.begin() + long(i));
+        }
+    }
+    return transitions;
+}
+
 struct SegmentAtTime {
     const StepSegment* segment = nullptr;  // the first one not before the time, or the last of all
     int support = 0;                       // at the time itself
@@ -166,6 +199,14 @@ void FootprintTrack::Rebuild() {
     transitions = BuildTransitions(sideLists, GetStartTime());
     MarkFlights(transitions);
     segments = BuildSegments(transitions);
+}
+
+std::vector<StepSegment> GetSegmentsOfBody(const FootprintTrack& track, float legLength) {
+    std::vector<GaitTransition> joined = JoinJumps(track, legLength);
+    if (joined.size() == track.transitions.size()) return track.segments;
+    for (GaitTransition& transition : joined) transition.flightMark = 0;
+    MarkFlights(joined);
+    return BuildSegments(joined);
 }
 
 bool FootprintTrack::TransitionsUnchanged() const {

@@ -1,7 +1,6 @@
 #include "kavel/engine/gait/generated_angles.h"
 
 #include <algorithm>
-#include <climits>
 
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
@@ -23,11 +22,12 @@ bool HasEulerParts(const SkeletonRecord& record) {
 }
 
 // Parts with Euler angles move by the tangents of their keys, which new ones don't have yet.
-void SmoothNewKeys(SkeletonRecord& record, int part, int from) {
+void SmoothNewKeys(SkeletonRecord& record, int part, const NewKeys& newKeys) {
     int order = 0;
     const KeyTrack* track = GetPartKeyTrack(record, part);
     if (!track || track->keys.empty() || GetPartRotationSettings(record, part, &order) <= 0) return;
-    const int first = track->FindKeyAtOrAfterTime(from), last = track->GetNumKeys() - 1;
+    const int first = track->FindKeyAtOrAfterTime(newKeys.from);
+    const int last = track->FindKeyAtOrBeforeTime(newKeys.to);
     const int links = std::max(GetLinkCount(record, part), 1);
     for (int link = 0; link < links && first <= last; ++link)
         RecomputeKeyTangentsInRange(record, part, link, first, last, TangentSides::Both, true);
@@ -37,15 +37,15 @@ void SmoothNewKeys(SkeletonRecord& record, int part, int from) {
 
 void TakeGeneratedAnglesOf(SkeletonRecord& record, int part) {
     RefreshEulerPart(record, part, NewKeys());
-    SmoothNewKeys(record, part, INT_MIN);
+    SmoothNewKeys(record, part, NewKeys());
 }
 
-void TakeGeneratedAngles(SkeletonRecord& record, const NewKeys& newKeys, int start) {
+void TakeGeneratedAngles(SkeletonRecord& record, const NewKeys& newKeys) {
     RefreshEulerParts(record, newKeys);
     if (!HasEulerParts(record)) return;
-    for (int part = -1; NextPartId(record, part);) SmoothNewKeys(record, part, start);
+    for (int part = -1; NextPartId(record, part);) SmoothNewKeys(record, part, newKeys);
     int from = 0, to = 0;
-    GetWidenedKeyRange(record, start, record.motionEndFrame, &from, &to);
+    GetWidenedKeyRange(record, newKeys.from, std::min(newKeys.to, record.motionEndFrame), &from, &to);
     FollowBodysAngles(record, from, to);
 }
 

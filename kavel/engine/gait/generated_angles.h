@@ -6,9 +6,8 @@ namespace kavel {
 struct NewKeys;
 struct SkeletonRecord;
 
-// The first of the new footsteps starts at the time. Their keys get smooth handles, and the legs reach the
-// footsteps from where the body is then.
-void TakeGeneratedAngles(SkeletonRecord& record, const NewKeys& newKeys, int start);
+// The new keys get smooth handles, and the legs reach the footsteps from where the body is then.
+void TakeGeneratedAngles(SkeletonRecord& record, const NewKeys& newKeys);
 // The same for one part, all of whose keys are new.
 void TakeGeneratedAnglesOf(SkeletonRecord& record, int part);
 

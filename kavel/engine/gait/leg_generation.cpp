@@ -36,10 +36,10 @@ namespace kavel {
 namespace {
 
 constexpr int kSwingSamples = 40;  // between two keys, at most
-constexpr int kRoomFrames = 4;
+constexpr int kRoom = 4 * kGaitFrame;
 constexpr float kSwingClearance = 0.05f;  // in leg lengths, of a foot that would touch the ground
-constexpr int kLiftedWithFrames = 4;      // keys so close to a lifted one are lifted with it
-constexpr int kNearbyFrames = 3;          // a key that close needs no other beside it
+constexpr int kLiftedWith = 4 * kGaitFrame;  // keys so close to a lifted one are lifted with it
+constexpr int kNearby = 3 * kGaitFrame;      // a key that close needs no other beside it
 
 // A blend of two keys in the leg's current posture, with the toes straight.
 void BlendLegKeys(LimbRecord& leg, int from, int to, float f) {
@@ -162,7 +162,7 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings
     const int frame = KavGetTicksPerFrame();
     const bool isNew = swings == Swings::New;
     // The scene may be played at a higher rate some day.
-    const int finest = isNew ? 2 * frame : std::min(frame, kGaitFrame);
+    const int finest = isNew ? frame : std::min(frame, kGaitFrame);
     const int step = std::max((to - from) / kSwingSamples / finest * finest, finest);
     const float clearance = kSwingClearance * leg.totalLength;
     int deepest = -1;
@@ -182,7 +182,7 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings
 
     const int before = list.track->FindKeyAtOrBeforeTime(deepest);
     const int after = list.track->HasKeyAtTime(deepest) ? before : before + 1;
-    int nearest = -1, distance = byKeyNearBy ? kNearbyFrames * frame : frame - 1;
+    int nearest = -1, distance = byKeyNearBy ? kNearby : frame - 1;
     for (int k = std::min(after, int(list.records.size()) - 1); k >= before; --k) {
         const int away = std::abs(list.track->keys[k].time - deepest);
         if (list.records[k].footstepPhase < InAir || away > distance) continue;
@@ -204,14 +204,14 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings
     if (!hasKey) StoreLegKeyBetweenOthers(record, side, key);
 
     // Just before and after a step it has no time to rise further.
-    const float room = float(std::min(deepest - from, to - deepest)) / float(kRoomFrames * frame);
+    const float room = float(std::min(deepest - from, to - deepest)) / float(kRoom);
     const float height = depth + clearance * (isNew ? 1 : std::clamp(room, 0.3f, 1.0f));
     LiftKey(record, side, key, height);
     if (isNew) return true;
     for (int way : {-1, 1})  // and those beside it, or the knee would fold and stretch within a few frames
         for (int k = key + way; k > 0 && k + 1 < int(list.records.size()); k += way) {
             const float away =
-                float(std::abs(list.track->keys[k].time - deepest)) / float(kLiftedWithFrames * kGaitFrame);
+                float(std::abs(list.track->keys[k].time - deepest)) / float(kLiftedWith);
             if (list.records[k].footstepPhase != InAir || away >= 1) break;
             LiftKey(record, side, k, height * (1 - away * away));
         }
@@ -225,7 +225,6 @@ bool IsSwingWithoutKeys(const LimbKeyList& list, int key) {
 }
 
 void InsertMidSwingKeys(LimbRecord& leg, int from, int to) {
-    const int frame = KavGetTicksPerFrame();
     LimbKeyList& list = leg.keys;
     std::vector<LimbKeyRecord> added;
     std::vector<int> times;
@@ -247,15 +246,14 @@ void InsertMidSwingKeys(LimbRecord& leg, int from, int to) {
             times.push_back(t);
         };
         insertAt(float(middle - start) / float(end - start), middle);
-        if (!gait && end - middle >= 6 * frame)
-            insertAt(1 - float(frame) / float(end - start), end - 3 * frame);
+        if (!gait && end - middle >= 6 * kGaitFrame)
+            insertAt(1 - float(kGaitFrame) / float(end - start), RoundToFrame(end - 3 * kGaitFrame));
     }
     list.InsertKeysAtTimes(added, times);
 }
 
 // A foot that swings is lifted, the more the faster.
 void ShapeSwingKey(SkeletonRecord& record, LimbRecord& leg, int k) {
-    const float frame = float(KavGetTicksPerFrame());
     const float legLength = GetLegLength(record);
     LimbKeyList& list = leg.keys;
     LimbKeyRecord& key = list.records.Edit(k);
@@ -268,13 +266,13 @@ void ShapeSwingKey(SkeletonRecord& record, LimbRecord& leg, int k) {
     const int start = list.track->keys[a].time, time = list.track->keys[k].time;
     const float duration = float(list.track->keys[b].time - start);
     float f = float(time - start) / duration;
-    if (!key.gait) f = f > 0.6f ? 1 - frame / duration : 0.6f;
+    if (!key.gait) f = f > 0.6f ? 1 - kGaitFrame / duration : 0.6f;
     BlendLegKeys(leg, a, b, f);
     EvaluateComTracks(record, time);
 
     // A faster and longer swing lifts the foot higher.
     const float speed = float(GetHorizontalSpeed(record.horizontalKeys, start));
-    const float lift = std::min(duration / frame / 30, 1.0f) * std::min(speed * 4 / legLength, 0.5f);
+    const float lift = std::min(duration / (30 * kGaitFrame), 1.0f) * std::min(speed * 4 / legLength, 0.5f);
     // A short one can't lift it as high.
     const float share = std::min(duration / (8 * kGaitFrame), 1.0f);
     float& down = leg.current.endPosition.x;
@@ -412,9 +410,11 @@ void InsertLegKeysAfterTouchDown(SkeletonRecord& record, int from, int to) {
                        : nextPhase != OnGround && nextPhase != LiftOff)
                 continue;
             const int time = list.track->keys[k].time, next = list.track->keys[k + 1].time;
-            if (next < from || next > to || next - time < (flight ? 2 : 5) * frame) continue;
+            if (next < from || next > to || next - time < std::max((flight ? 2 : 5) * kGaitFrame, 2 * frame))
+                continue;
             // Also a step of two or three frames goes over from the heel to the toes.
-            const int flat = time + (!flight ? 3 : next - time < 4 * frame ? 1 : 2) * frame;
+            const int rolling = (!flight ? 3 : next - time < 4 * kGaitFrame ? 1 : 2) * kGaitFrame;
+            const int flat = std::clamp(RoundToFrame(time + rolling), time + frame, next - frame);
             // Who walks backwards rolls on evenly. After a flight, or before one, the foot would hover
             // between toes and heel.
             if (!flight && nextPhase == OnGround && !IsFacingTravelAfter(record, flat) &&

@@ -13,7 +13,7 @@
 namespace kavel {
 namespace {
 
-constexpr int kRollFrames = 4;  // in which a foot comes down, or is lifted
+constexpr int kRoll = 4 * kGaitFrame;  // in which a foot comes down, or is lifted
 
 float FractionOf(int part, int whole) {
     return whole == 0 ? 0 : float(part) / float(whole);
@@ -23,7 +23,7 @@ float FractionOf(int part, int whole) {
 // lifted as fast as before: stretched with a long stand, its toes would hang above the ground.
 float OffsetOnFootstep(const Key& key, int length) {
     const float former = float(key.footstepPeriodLength), before = key.footstepFraction * former;
-    const float now = float(length), longest = float(kRollFrames * GetTicksPerFrame());
+    const float now = float(length), longest = kRoll;
     const float roll = std::min(longest, former / 2);
     if (now < 3 * longest || (former < 3 * longest && now < former)) return key.footstepFraction * now;
     if (before <= roll) return before;
@@ -105,7 +105,7 @@ bool FindInterval(const FootprintTrack& track, int side, const Key& key, int* st
 // A foot that stood only for a moment has no key between coming down and being lifted. On a footstep that
 // lasts much longer now it would roll all the time.
 void StandBeforeLiftOffs(LimbKeyList& list) {
-    const int longest = 2 * kRollFrames * GetTicksPerFrame();
+    const int longest = 2 * kRoll;
     for (int i = list.track->GetNumKeys() - 1; i > 0; --i) {
         const Key &down = list.track->keys[i - 1], &lifted = list.track->keys[i];
         if (down.footstepPeriodKind != OnFootstep || lifted.footstepPeriodKind != OnFootstep ||

@@ -25,7 +25,7 @@ namespace kavel {
 
 namespace {
 
-constexpr int kClosestArmKeys = 5;    // frames
+constexpr int kClosestArmKeys = 5 * kGaitFrame;
 constexpr int kClosestSpineKeys = 6;  // ticks
 constexpr int kSwayFrames = 32;       // of 30 a second: one sway of the tail
 constexpr int kSwayKeyFrames = 8;
@@ -119,8 +119,7 @@ void InsertArmSwingKeys(SkeletonRecord& record, int segment) {
                             s.flight);
 
         const KeyTrack& keys = *arm.keys.track;
-        const int closest = kClosestArmKeys * KavGetTicksPerFrame();
-        if (!s.atEnd && !jumps && !keys.keys.empty() && s.time - keys.GetLastKeyTime() <= closest) continue;
+        if (!s.atEnd && !jumps && !keys.keys.empty() && s.time - keys.GetLastKeyTime() <= kClosestArmKeys) continue;
         ResetLimbDigits(arm);
         const float variation = std::sin(2.0f * keys.GetNumKeys());
         const EulerAngles handTurn = {0, -0.05f - 0.1f * variation, 0};
@@ -182,8 +181,11 @@ void GenerateTailSwayKeys(SkeletonRecord& record) {
             angles[0] = j == 0 ? -0.2f : float(0.1 * share * upwards);
             angles[1] = float(0.1 * share * growth * sideways);
             angles[2] = 0;
-            pose.rotations[j] = EulerTripleToQuat(angles[2], angles[0], angles[1], false, 0);
+            // About the figure's pose, which may carry the tail high.
+            pose.rotations[j] =
+                tail.second.rotations[j] * EulerTripleToQuat(angles[2], angles[0], angles[1], false, 0);
         }
+        ChainKeyQuatsToEuler(pose, false, 0);
         if (!isSeparate) {
             tail.keys.InsertKeyAtTime(pose, time);
             continue;

@@ -26,7 +26,7 @@ namespace kavel {
 
 namespace {
 
-constexpr int kRedundantFrames = 10;
+constexpr int kRedundant = 10 * kGaitFrame;
 constexpr float kFlat = 50;  // tension
 
 // How far a key's body comes down to where its legs reach, and what its height is measured from.
@@ -81,6 +81,32 @@ void SpreadLowerings(VerticalKeyList& list, const std::vector<Lowering>& lowerin
     }
 }
 
+// Who climbs rises all the way: he would sink between one foot's landing and the other one's lift-off, as on
+// level ground, and the knee behind would straighten and bend again before it leaves.
+void RiseOverHigherFootsteps(SkeletonRecord& record, const std::vector<Lowering>& lowerings) {
+    constexpr float kStair = 0.1f, kRises = 0.01f, kMost = 0.03f;  // in leg lengths
+    VerticalKeyList& list = record.verticalKeys;
+    const FootprintTrack& track = record.footsteps;
+    if (track.sideLists[0].empty() || track.sideLists[1].empty()) return;
+    for (const Lowering& landing : lowerings) {
+        const int next = landing.key + 1;
+        if (landing.isBeside || next >= int(list.records.size())) continue;
+        const VerticalKeyRecord &key = list.records[landing.key], &lifted = list.records[next];
+        const int side = key.phase[0] == TouchDown ? 0 : 1, other = 1 - side;
+        const int time = list.track->keys[landing.key].time;
+        const bool climbs = key.phase[side] == TouchDown && key.phase[other] == OnGround &&
+                            lifted.phase[other] == LiftOff && IsFacingTravelAfter(record, time);
+        if (!climbs || IsRaised(key)) continue;
+        const auto heightOf = [&](int foot) {
+            return track.positions[track.GetFootstepIndexAt(foot, time)].y;
+        };
+        const float rise = (heightOf(side) - heightOf(other)) / (kStair * GetLegLength(record));
+        const float sinks = key.comHeight - lifted.comHeight + kRises * GetLegLength(record);
+        if (rise > 0 && sinks > 0)
+            Lower(list, landing, std::min(rise, 1.0f) * std::min(sinks, kMost * GetLegLength(record)));
+    }
+}
+
 // How much nearer to the ankle the hip has to be, for the knee to turn slowly enough between two times. It
 // turns the faster the straighter the leg is; bent, it would turn as fast with the hip still nearer.
 float FindLowering(const LimbRecord& leg, float kneeAtEdge, float kneeBeside, float fastest) {
@@ -97,6 +123,28 @@ float FindLowering(const LimbRecord& leg, float kneeAtEdge, float kneeBeside, fl
     while (depth < deepest && kneeAt(atEdge - depth) - kneeAt(beside - depth) > fastest)
         depth += kStep * leg.totalLength;
     return depth;
+}
+
+// How far feet hover over footsteps that a straight leg doesn't reach, by the body's key that is nearest in
+// time. Where they come down and are lifted it has to reach farthest, also between these keys.
+std::vector<float> GetHeightsOfShortLegs(SkeletonRecord& record, int from, int to) {
+    const KeyTrack& track = *record.verticalKeys.track;
+    std::vector<float> heights(track.keys.size());
+    const auto look = [&](int side, int time, int key) {
+        heights[key] = std::max(heights[key], GetHeightOfShortLeg(record, side, time));
+    };
+    for (int side = 0; side < 2; ++side) {
+        for (int k = 0; k < int(heights.size()); ++k)
+            if (track.keys[k].time >= from && track.keys[k].time <= to) look(side, track.keys[k].time, k);
+        for (const StepEntry& step : record.footsteps.sideLists[side])
+            for (int time : {step.start, step.End()}) {
+                const int before = track.FindKeyAtOrBeforeTime(time), after = before + 1;
+                if (time < from || time > to || before < 0 || after >= int(heights.size())) continue;
+                const bool isNext = track.keys[after].time - time < time - track.keys[before].time;
+                look(side, time, isNext ? after : before);
+            }
+    }
+    return heights;
 }
 
 // How far the curve goes beyond the heights of a key and the next one between them.
@@ -208,7 +256,8 @@ void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightO
             const float reached = std::min(supported * std::max(key.heightFraction, 1.0f) + ground,
                                            IsRaised(key) ? INFINITY : support.bentHeight);
             if (isOnFoot && reached < wanted - kNoticeable * GetLegLength(record)) key.comHeight = reached;
-            // Knees that snap are only looked for within the range: beside it the body stays as low as it was.
+            // Knees that snap are only looked for within the range: beside it the body stays as low as it
+            // was.
             if (isBeside) key.comHeight = std::min(key.comHeight, list.records[k].comHeight);
             lowerings.push_back(
                 {int(k), wanted - key.comHeight, ground, supported, key.comHeight - ground, isBeside});
@@ -217,6 +266,7 @@ void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightO
         key.height = record.comOffset.y + key.comHeight;
     }
     SpreadLowerings(list, lowerings, GetLegLength(record));
+    RiseOverHigherFootsteps(record, lowerings);
 }
 
 float GetLoweringAt(const SkeletonRecord& record, int time) {
@@ -233,7 +283,7 @@ float GetLoweringAt(const SkeletonRecord& record, int time) {
 }
 
 bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to) {
-    constexpr float kFastest = 0.5f;  // a thirtieth of a second
+    constexpr float kFastest = 0.45f;  // in a thirtieth of a second
     constexpr int kBeside = 3 * kGaitFrame;
     constexpr float kHovers = 0.01f, kLowerBy = 1.2f;  // in leg lengths; of what a foot does beyond that
     const int step = std::min(KavGetTicksPerFrame(), kGaitFrame);
@@ -243,6 +293,7 @@ bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to) {
                           record.legs[1].current.joint[ElbowOrKnee]};
     };
     VerticalKeyList& list = record.verticalKeys;
+    const std::vector<float> hovers = GetHeightsOfShortLegs(record, from, to);
     std::vector<Lowering> lowerings;
     bool isLowered = false;
     for (int k = 0; k < int(list.records.size()); ++k) {
@@ -267,9 +318,8 @@ bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to) {
                 knees = next;
             }
         }
-        for (int side = 0; side < 2 && !IsRaised(list.records[k]); ++side)
-            depth = std::max(depth, kLowerBy * (GetHeightOfShortLeg(record, side, time) -
-                                                kHovers * GetLegLength(record)));
+        if (!IsRaised(list.records[k]))
+            depth = std::max(depth, kLowerBy * (hovers[k] - kHovers * GetLegLength(record)));
         EvaluatePosture(record, time, 0);
         const float ground = ComputeSupportComHeight(record, record.legs[0].current.footstepPhase,
                                                      record.legs[1].current.footstepPhase, time)
@@ -288,7 +338,6 @@ bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to) {
 
 void RemoveRedundantVerticalKeys(SkeletonRecord& record) {
     VerticalKeyList& list = record.verticalKeys;
-    const int near = kRedundantFrames * KavGetTicksPerFrame();
     const auto liftsOff = [](const VerticalKeyRecord& key) {
         return key.phase[0] == LiftOff || key.phase[1] == LiftOff;
     };
@@ -303,9 +352,9 @@ void RemoveRedundantVerticalKeys(SkeletonRecord& record) {
         const auto gap = [&](int a, int b) { return list.track->keys[b].time - list.track->keys[a].time; };
         bool redundant = false;
         if (touchesDown(list.records[k - 1]) && !liftsOff(key))
-            redundant = inFlight && gap(k - 1, k) < near;
+            redundant = inFlight && gap(k - 1, k) < kRedundant;
         else if (liftsOff(list.records[k + 1]) && !touchesDown(key))
-            redundant = inFlight && gap(k, k + 1) < near;
+            redundant = inFlight && gap(k, k + 1) < kRedundant;
         if (redundant)
             list.DeleteKey(k);
         else

@@ -52,7 +52,7 @@ void MakeMotion(SkeletonRecord& record, bool adapt) {
     }
     footsteps.activeSteps.SetAll();
     AddKeysToAllLinkTracks(record);
-    TakeGeneratedAngles(record, {start}, start);
+    TakeGeneratedAngles(record, {start});
 }
 
 }  // namespace

@@ -138,6 +138,8 @@ class KeptPlaces {
         constexpr int OF_KEYS = 3, ROUNDS = 8;
         for (int round = 0; round < ROUNDS; ++round) {
             const PosTime now = SamplePlaces(*part.shown);
+            const bool isSameTime = now.start == part.places.start && now.end == part.places.end;
+            if (!isSameTime) return;  // what is too long for samples ends with its keys
             std::vector<float> ways;  // in lengths of a leg
             for (size_t i = 0; i < now.samples.size(); ++i)
                 ways.push_back(Length(part.places.samples[i] - now.samples[i]) /
@@ -153,7 +155,7 @@ class KeptPlaces {
             if (part.keyed != part.shown) {
                 const PosTime former = SamplePlaces(*part.keyed);
                 for (size_t i = 0; i < now.samples.size(); ++i)
-                    keyed.samples[i] += former.samples[i] - now.samples[i];
+                    keyed.samples[i] += former.GetSample(int(i)) - now.samples[i];
             }
             keyed.SetKeysAtSamples(*part.keyed, GetCOREInterface()->Root(), chosen);
         }

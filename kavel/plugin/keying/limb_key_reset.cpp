@@ -64,8 +64,10 @@ void RenewHold(KavMaster* master, SkeletonRecord& record, LimbRecord& limb, int 
     ComputeLimbPivotAtTime(record, limb, time);
 }
 
-void ResetKeys(KavMaster* master, SkeletonRecord& record, LimbRecord& limb, bool convert) {
+// Tells whether one that holds the limb got another pose.
+bool ResetKeys(KavMaster* master, SkeletonRecord& record, LimbRecord& limb, bool convert) {
     LimbKeyList& list = limb.keys;
+    bool isChanged = false;
     const int part = GetLimbPartId(record, limb);
     for (int i = 0; i < int(list.records.size()); ++i) {
         const int time = list.track->keys[i].time;
@@ -76,9 +78,10 @@ void ResetKeys(KavMaster* master, SkeletonRecord& record, LimbRecord& limb, bool
         EvaluateRig(master, record, limb, time);
         Point held = list.records[i].firstPivot;
         const bool isPlanted = StaysPlanted(limb, i), isOutOfReach = HoldsOutOfReach(limb, i);
-        if (HoldsPlace(list.records[i]))
-            RenewHold(master, record, limb, i, convert);
+        const bool isHeld = HoldsPlace(list.records[i]);
+        if (isHeld) RenewHold(master, record, limb, i, convert);
         if (isPlanted) held = limb.current.firstPivot;
+        isChanged = isChanged || (isHeld && !IsSamePose(limb.current, list.records[i]));
         SetPartKeyAtTime(record, part, time, SetKeyOnly, list.track->keys[i].linkTracks);
         if (isPlanted || (isOutOfReach && !convert)) list.records.Edit(i).firstPivot = held;
         list.EnforceQuatContinuityNear(i - kNear, i + kNear);
@@ -86,6 +89,7 @@ void ResetKeys(KavMaster* master, SkeletonRecord& record, LimbRecord& limb, bool
     }
     list.EnforceQuatContinuity();
     list.EnforceLinkQuatContinuity();
+    return isChanged;
 }
 
 bool HasIKObject(const KavMaster& master, const SkeletonRecord& record, const LimbRecord& limb) {
@@ -133,9 +137,10 @@ void ResetLimbKeys(KavMaster* master, SkeletonRecord& record, LimbRecord& limb, 
                                     [](const LimbKeyRecord& key) { return key.ikSpace == kObjectSpace; });
     if (keys.empty() || (!convert && !isHeld)) return;
     // A key that joins the pivot of the one before it needs that one as it will be.
-    if (convert) ResetKeys(master, record, limb, true);
-    ResetKeys(master, record, limb, false);
-    if (isHeld && limb.keys.eulerMode) RecomputePartTangents(record, GetLimbPartId(record, limb), false);
+    const bool isConverted = convert && ResetKeys(master, record, limb, true);
+    const bool isChanged = ResetKeys(master, record, limb, false) || isConverted;
+    if (isHeld && isChanged && limb.keys.eulerMode)
+        RecomputePartTangents(record, GetLimbPartId(record, limb), false);
 }
 
 void ResetAllLimbKeys(SkeletonRecord& record, KavMaster* master) {

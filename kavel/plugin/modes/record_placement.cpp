@@ -12,6 +12,7 @@
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/figure_pose.h"
 #include "kavel/engine/structure/part_copies.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/master/master.h"
@@ -116,6 +117,18 @@ void CopyOwnStart(KavMaster& master, SkeletonRecord& copy) {
     PoseOwnStart(master);
     CopyOwnFigure(master, copy);
     CopyStructureAndPosture(own, shown, true);
+}
+
+void TakeFigurePoseOfKeyedParts(KavMaster& master, SkeletonRecord& posture) {
+    SkeletonRecord figure(true, false);
+    CopyStructureAndPosture(figure, posture, true);
+    RestoreFigurePose(figure);
+    const auto isKeyed = [&](int part) {
+        for (const SkeletonRecord& layer : LayersOf(*GetOwnRecord(master)))
+            if (const KeyTrack* keys = GetPartKeyTrack(layer, part); keys && !keys->keys.empty()) return true;
+        return false;
+    };
+    TakePosture(figure, isKeyed, posture);
 }
 
 }  // namespace kavel

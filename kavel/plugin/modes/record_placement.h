@@ -20,5 +20,7 @@ void CopyOwnFigure(KavMaster& master, SkeletonRecord& copy);
 // depend on those that were shown before.
 void PoseOwnStart(KavMaster& master);
 void CopyOwnStart(KavMaster& master, SkeletonRecord& copy);  // the rig keeps its posture
+// Parts that the rig's own motion moves stand as in figure mode then, whatever that motion is.
+void TakeFigurePoseOfKeyedParts(KavMaster& master, SkeletonRecord& posture);
 
 }  // namespace kavel

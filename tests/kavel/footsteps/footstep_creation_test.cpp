@@ -248,13 +248,27 @@ TEST_F(Footsteps, LeaveHandsOnWhatTheyWereKeyedToHold) {
     EXPECT_LT(Length(place() - held), 0.1f);
 }
 
+// It climbs stairs with them evenly, never down, also where its former keys meet the new ones.
 TEST_F(Footsteps, LeaveTheBodyItsEulerAngles) {
-    AddRow(Walking, 4);
+    constexpr int FRAME = 160;
+    MultFprintParams& row = *GetMultFprintParams(Walking);
+    row.actualStrideHeight1 = row.actualStrideHeight2 = 0.2f * rig.records.record->legs[0].totalLength;
+    AddRow(Walking, 8);
     rig.NewFootprintKeys();
-    rig.records.record->turnKeys.eulerMode = 1;
+    ASSERT_TRUE(rig.SetEulerActive(part::Turn, 0));
     AddRow(Walking, 4);
     rig.NewFootprintKeys();
     EXPECT_EQ(rig.records.record->turnKeys.eulerMode, 1);
+    const auto heightAt = [&](int t) {
+        return rig.GetNode(part::Turn, 0)->WorldMatrix(t).Translation().z /
+               rig.records.record->legs[0].totalLength;
+    };
+    for (int t = FRAME; t < Track().GetEndTime(); t += FRAME) {
+        EXPECT_LT(std::abs(heightAt(t + FRAME) - 2 * heightAt(t) + heightAt(t - FRAME)), 0.03f) << t / FRAME;
+        if (t > Track().EntryOf(3).start && t < Track().EntryOf(10).start) {
+            EXPECT_GT(heightAt(t + FRAME) - heightAt(t), -0.004f) << t / FRAME;
+        }
+    }
 }
 
 // Its way between two keys is another one then.

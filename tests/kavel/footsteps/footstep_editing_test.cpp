@@ -19,6 +19,7 @@
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/part_keys.h"
 #include "kavel/engine/structure/rotation_mode.h"
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/footsteps/footprint_control.h"
@@ -454,6 +455,12 @@ TEST_F(WalkingRig, GetsMotionForNewFootstepsBetweenOthers) {
     rig.AddMultipleFootprints(row);
     ExpectUndoable(rig, [&] { rig.NewFootprintKeys(); });
     ExpectSoundGait(*rig.records.record, LegReach::AsFarAsItGoes);
+
+    // Once all have theirs, what was posed on them stays.
+    ClearPartAnimation(*rig.records.record, part::RightArm, 0);
+    const RigImage posed(rig);
+    rig.NewFootprintKeys();
+    ExpectSame(posed, RigImage(rig));
 }
 
 class LeapingRig : public WalkingRig {

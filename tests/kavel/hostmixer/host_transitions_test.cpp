@@ -121,6 +121,19 @@ TEST_F(HostTransitions, GoOnWithWhatTheNextClipLacks) {
     from->SetVelocityBlends(Nodes({box}));
     from->SetSubBlendNodes(Nodes({camera}));
     for (int frame = 8; frame <= 12; ++frame) ExpectCamera({10.0f * frame - 37, 0, 0}, 0, frame);
+
+    // A third clip that has it again goes on from there, from frame 12 to frame 16.
+    from->SetVelocityBlends(Nodes({}));
+    MXtrack& track = *TheMixer().trackgroups[0]->tracks[0];
+    ASSERT_TRUE(track.AppendTavoClip(first.c_str(), nullptr, 0));
+    MXclip& last = *track.rowA.back();
+    last.MoveClip(12 * kFrame - last.globstart);
+    to->SetTransEase(0, 0);
+    to->transInpt = 8 * kFrame;
+    last.prevTransOutpt = 4 * kFrame;
+    TheMixer().SetDirty(true);
+    for (const auto& [frame, along] : {std::pair(7, 70.0f), {9, 80.0f}, {12, 80.0f}, {14, 50.0f}, {16, 40}})
+        EXPECT_NEAR(Get(frame * kFrame).box.x, along, 0.01f) << frame;
 }
 
 TEST_F(HostTransitions, KnowWhichObjectAnotherStaysBeside) {

@@ -141,7 +141,9 @@ TEST_F(BakedMixes, PlayAsTheMixDidOnAnyRig) {
         EXPECT_FALSE(rig.IsUpperLayerActive()) << "keys in the former layers would not be seen";
         mixer.SetMode(Mixer::RawMix);
         EXPECT_LT(Farthest(mix, SeeAll(rig, range)), 0.01f);
-        theHold.Undo();
+        EnterMixerMode(rig, true);
+        EXPECT_LT(Farthest(mix, SeeAll(rig, range)), 0.01f) << "the mix itself, after it was copied";
+        for (int i = 0; i < 2; ++i) theHold.Undo();
         EXPECT_LT(Farthest(own, SeeAll(rig, range)), 0.01f);
 
         for (const std::string& motion : motions) {

@@ -171,10 +171,10 @@ TEST_F(ClipExtraTracks, OfXtrasFindTheirNamesakes) {
         ExitFigureMode(rig, false);
         return rig;
     };
-    const auto extraOf = [](KavMaster& rig, int part) {
+    const auto extraOf = [](KavMaster& rig, int part, int t = 0) {
         Point3 place;
         Interval valid = Interval::AllTime();
-        GetPartController(rig, part, 0)->subAnims->positionTrack->GetValue(0, &place, valid, METHOD_ABSOLUTE);
+        GetPartController(rig, part, 0)->subAnims->positionTrack->GetValue(t, &place, valid, METHOD_ABSOLUTE);
         return place;
     };
     KavMaster& actor = makeRig({"ear"});
@@ -193,6 +193,14 @@ TEST_F(ClipExtraTracks, OfXtrasFindTheirNamesakes) {
     User::ChooseFile({file}, 1, [](HWND panel) { EXPECT_TRUE(User::Press(panel, motion_open_panel::LoadTracks)); });
     ASSERT_TRUE(AddClipFilesToTrack(GetMixerMain()));
     EXPECT_LT(Length(extraOf(rig, part::FirstXtra + 1) - Point3(0, 3, 8)), 0.01f);
+
+    // They end with the clip where it goes over into one without any.
+    const std::string plain = testing::TempDir() + "no_ear.kav";
+    ASSERT_TRUE(MakeWalkingRig().SaveKavFile(plain.c_str(), false, false, nullptr, nullptr));
+    MXtrack& mixed = *rig.sources.mixer->trackgroups[0]->tracks[0];
+    mixed.SetTrackType(kTransitionTrack);
+    ASSERT_TRUE(mixed.AppendClip(plain.c_str(), 0, 0));
+    EXPECT_EQ(extraOf(rig, part::FirstXtra + 1, mixed.rowB.at(0)->globend), Point3());
 }
 
 TEST_F(ClipExtraTracks, OfTheBodyLeaveStandingFeet) {

@@ -323,9 +323,14 @@ TEST_F(Mixing, ATransitionTrackThatKeepsTheHeightStaysOnTheGround) {
     for (const std::string& motion : {walk, run, walk}) ASSERT_TRUE(track.AppendClip(motion.c_str(), 1, 0));
     EnterMixerMode(rig, true);
     const auto see = [&] { return Places(rig, {part::LeftLeg, part::RightLeg}, 0, track.rowA.back()->globend); };
-    const std::vector<Point3> blended = see();
-    track.SetTransPreserveHgt(1);
-    EXPECT_LT(Farthest(see(), blended), 1);
+    for (const int gap : {0, 40}) {  // in which one clip has ended and the next one waits
+        track.rowA[1]->MoveClip(2 * gap * 160);
+        track.rowB[0]->MoveClip(gap * 160);
+        track.SetTransPreserveHgt(0);
+        const std::vector<Point3> blended = see();
+        track.SetTransPreserveHgt(1);
+        EXPECT_LT(Farthest(see(), blended), 1) << gap;
+    }
     ASSERT_TRUE(track.AppendClip(walk.c_str(), 1, 0));
     track.ForEachClip([](const MXclip& clip) { EXPECT_EQ(clip.preserveHeight, 2) << "whichever comes first"; });
 }
@@ -407,6 +412,25 @@ TEST_F(Mixing, GoesTheSameWayAtEveryFrameRate) {
         SetFrameRate(rate);
         EXPECT_LT(Farthest(way, Places(rig, {part::Pelvis}, 0, 64000)), 0.2f) << rate;
     }
+}
+
+TEST_F(Mixing, GoesAsFarWhereClipsBeginAndEndBetweenFrames) {
+    KavMaster& rig = MakeRig();
+    SetFootsteps(*rig.records.record, Running, 6);
+    GenerateFootstepAnimation(*rig.records.record);
+    const std::string run = SaveMotion(rig, "mix_run.kav");
+    const std::string stand = SaveMotion(MakeMovingRig(), "mix_stand.kav");
+    MXtrack& track = AddTrack(*rig.sources.mixer, kTransitionTrack);
+    ASSERT_TRUE(track.AppendClip(run.c_str(), 1, 0));
+    MXclip& first = *track.rowA[0];
+    first.SetTrimTimes(first.trimstart, first.trimend - 20 * 160);  // left in full run
+    ASSERT_TRUE(track.AppendClip(stand.c_str(), 1, 0));
+    track.transitions[1].clip->MoveClip(41 * 160);  // the body slows down before it begins
+    EnterMixerMode(rig, true);
+    const int end = track.transitions[1].clip->globend;
+    const std::vector<Point3> way = Places(rig, {part::Pelvis}, 0, end);
+    SetFrameRate(25);
+    EXPECT_LT(Farthest(way, Places(rig, {part::Pelvis}, 0, end)), 3);
 }
 
 TEST_F(Mixing, AMixdownWithFewKeysPlaysAsTheMixDid) {

@@ -546,6 +546,15 @@ TEST(FootstepGeneration, LongTailsDontRollUp) {
     }
 }
 
+TEST(FootstepGeneration, TailsSwayAboutTheirPoseInTheFigure) {
+    SkeletonRecord rig(Vec{0, 0, 0}, 0, {.tailLinks = 5}, false, false);
+    const Rotation raised = rig.tail.second.rotations[0] = EulerToQuat({0, 1.5f, 0});
+    SetFootsteps(rig, Walking, 6);
+    GenerateFootstepAnimation(rig);
+    for (const ChainKeyRecord& key : rig.tail.keys.records)
+        EXPECT_LT(TurnBetween(key.rotations[0], raised), 0.4f);
+}
+
 // The heights at which a flight begins and ends belong to the footsteps, until there are none.
 TEST(RunSetFree, HasNoLockedKeys) {
     constexpr Vec kOrigin = {0, 0, 0};

@@ -238,7 +238,7 @@ TEST(BodyLoweredForFastKnees, StaysLowWithEulerAngles) {
         const int last = rig.footsteps.count - 1;
         UpdateFootstepMotion(rig, 0, last);
         ASSERT_TRUE(SetPartRotationMode(rig, id, 1, 0));
-        TakeGeneratedAngles(rig, kNoNewKeys, 0);
+        TakeGeneratedAngles(rig, NewKeys());
         UpdateFootstepMotion(rig, last, last);
 
         float before[2] = {};
