@@ -230,6 +230,20 @@ void FitMotion(SkeletonRecord& motion, const SkeletonRecord& rig, bool isOfLayer
         FitSteps(motion, former);
 }
 
+// No key has to be solved anew.
+void RescaleMotion(SkeletonRecord& motion, float factor) {
+    SkeletonRecord figure(true, false);
+    CopyStructureAndPosture(figure, motion, true);
+    ScaleFigure(figure, factor);
+    CopyFigure(motion, figure);
+    RescaleLayerKeys(motion, factor);
+    for (LimbRecord& arm : motion.arms)
+        for (LimbKeyRecord& key : arm.keys.records.EditAll()) key.endPosition *= factor;
+    for (const int part : kLimbs)
+        for (LimbKeyRecord& key : GetLimbRecordOfPart(motion, part)->keys.records.EditAll())
+            for (Point* place : {&key.ikTarget, &key.firstPivot, &key.secondPivot}) *place *= factor;
+}
+
 std::unique_ptr<SkeletonRecord> RescaleCopiedRig(const CopyInfo& copy, float factor) {
     auto rig = copy.CloneRig();
     if (copy.copyType != TrackCopy) {
@@ -237,18 +251,16 @@ std::unique_ptr<SkeletonRecord> RescaleCopiedRig(const CopyInfo& copy, float fac
         ScaleOffsets(*rig, factor);
         return rig;
     }
+    if (copy.isOfLayer || rig->freeForm) {
+        RescaleMotion(*rig, factor);
+        return rig;
+    }
     SkeletonRecord figure(true, false);
     CopyStructureAndPosture(figure, *rig, true);
     ScaleFigure(figure, factor);
     const auto& path = rig->horizontalKeys.records;
     const Point start = path.empty() ? Point() : path[0].position;
-    FitMotion(*rig, figure, copy.isOfLayer);
-    if (copy.isOfLayer) {
-        for (const int part : kLimbs)
-            for (LimbKeyRecord& key : GetLimbRecordOfPart(*rig, part)->keys.records.EditAll())
-                for (Point* place : {&key.ikTarget, &key.firstPivot, &key.secondPivot}) *place *= factor;
-        return rig;
-    }
+    FitMotion(*rig, figure, false);
     Matrix way;  // what was fitted begins where it did
     for (int axis : {0, 2}) way.origin[axis] = start[axis] * (factor - 1);
     MoveMotion(*rig, way);

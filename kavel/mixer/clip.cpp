@@ -119,7 +119,7 @@ SourceTime MXclip::GlobalToSourceTime(int t) const {
     const int frame = KavGetTicksPerFrame();
     SourceTime at;
     at.time = int((t - globstart) * speed + trimstart);
-    at.before = int(at.time - frame * speed);
+    at.before = int((t - frame - globstart) * speed + trimstart);
     if (!timeWarpActive) return at;
     int org = 0;
     if (timeWarps.ToOrg(t - globstart, org)) at.time = int(org * speed) + trimstart;

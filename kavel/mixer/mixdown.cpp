@@ -1,8 +1,11 @@
 // The mix becomes keys: in the mixdown, which the mixer plays in its place, and from there in the rig.
+#include "kavel/mixer/mixdown.h"
+
 #include <algorithm>
 #include <optional>
 #include <utility>
 
+#include "kavel/copypaste/fitted_copy.h"
 #include "kavel/copypaste/resources.h"
 #include "kavel/engine/clips/posture_blending.h"
 #include "kavel/engine/keys/footstep_timing.h"
@@ -70,6 +73,22 @@ class MixdownRest : public RestoreObj {
 };
 
 }  // namespace
+
+MixdownInOtherUnits::MixdownInOtherUnits(Mixer& mixer, float factor)
+    : mixer(mixer), factor(factor), mode(mixer.mode), range(mixer.mixdownRange) {
+    if (!mixer.mixdownValid) return;
+    mixdown = std::make_unique<SkeletonRecord>(true, false);
+    CopyMotion(*mixdown, mixer.MixdownAnim(), true);
+}
+
+MixdownInOtherUnits::~MixdownInOtherUnits() {
+    if (!mixdown) return;
+    RescaleMotion(*mixdown, factor);
+    CopyMotion(mixer.MixdownAnim(), *mixdown, true);
+    mixer.mixdownValid = 1;
+    mixer.mixdownRange = range;
+    mixer.SetMode(mode);
+}
 
 void Mixer::CopyFrom(Mixer& other) {
     CopyMixFrom(other, false);

@@ -193,7 +193,7 @@ class PathBuilding {
         if (before) StoreFlowSample(mix, 0, {0, 0, 0}, Rotation());
         float share = left == entered ? 1 : 0;  // of the entered clip
         for (int k = first; k < std::max(entering, end); ++k) {
-            const auto [from, to, weight] = ClipsAt(TimeOf(k));
+            auto [from, to, weight] = ClipsAt(TimeOf(k));
             if (withHeight && share < 1) {
                 const TransitionState at = track.GetTransitionStateAtTime(TimeOf(k));
                 const bool isOver = at.from != left && at.to != left;
@@ -201,11 +201,24 @@ class PathBuilding {
                 const float more = now - std::exchange(share, now);
                 if (more != 0) mix.horizontalCurrent.position.y += more * GetRise(at, TimeOf(k));
             }
-            IntegrateFlowStep(mix, k - first + before, from, to, weight, withHeight);
+            const int sample = k - first + before;
+            if (IsCutWithin(k)) {  // one clip leads up to there, the other one goes on
+                from = {&left->Motion(), left->GlobalToSourceTime(into).time,
+                        left->GlobalToSourceTime(TimeOf(k)).before, HeadingOf(*left)};
+                IntegrateFlowStep(mix, sample, from, from, 0, withHeight);
+                to.before = entered->GlobalToSourceTime(into).time;
+                from = to;
+            }
+            IntegrateFlowStep(mix, sample, from, to, weight, withHeight);
         }
         stretch.path.assign(mix.flowPath.begin() + std::min<std::size_t>(before, mix.flowPath.size()),
                             mix.flowPath.end());
         mix.flowPath = std::move(waiting);
+    }
+
+    bool IsCutWithin(int k) const {
+        const bool isCut = left != entered && length == 0 && into >= entered->globstart;
+        return isCut && into <= TimeOf(k) && into > TimeOf(k - 1);
     }
 
     void HoldFeet(PathStretch& stretch) {

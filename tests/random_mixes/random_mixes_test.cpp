@@ -336,7 +336,9 @@ std::string FindJump(KavMaster& rig, const Frames& mix) {
         const auto step = [&](size_t i) { return Length(mix.places[i][n] - mix.places[i - 1][n]); };
         for (size_t i = 3; i + 2 < mix.places.size(); ++i) {
             const float usual = std::max({step(i - 2), step(i - 1), step(i + 1), step(i + 2)});
-            const float jump = step(i) - 2 * usual - 3 * size;
+            const bool isBody = mix.names[n].ends_with("Pelvis");
+            const float stop = isBody ? std::min(step(i - 1), step(i + 1)) / 2 - step(i) - size : 0;
+            const float jump = std::max(step(i) - 2 * usual - 3 * size, stop);
             const bool isObject = mix.names[n] == "cart" || mix.names[n] == "load";
             const BaseMixer& mixer =
                 isObject ? static_cast<const BaseMixer&>(*TheTavoMixerManager.GetNthTavoMixer(0))
@@ -344,8 +346,8 @@ std::string FindJump(KavMaster& rig, const Frames& mix) {
             if (jump <= farthest || MayJumpAt(mixer, (mix.start + int(i)) * GetTicksPerFrame())) continue;
             farthest = jump;
             std::ostringstream text;
-            text << mix.names[n] << " jumps by " << step(i) << " to frame " << mix.start + int(i)
-                 << ", else by " << usual;
+            text << mix.names[n] << " goes " << step(i) << " to frame " << mix.start + int(i) << ", else "
+                 << usual;
             found = text.str();
         }
     }

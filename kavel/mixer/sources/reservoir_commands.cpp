@@ -37,15 +37,17 @@ bool AddFiles(ReservoirWindow&, bool rigs) {
     if (paths.empty()) return false;
     Reservoir& reservoir = GetReservoir();
     const ReadingFromWindow reading;
+    const std::size_t known = reservoir.motionGroups.size() + reservoir.tavoGroups.size();
     for (const std::string& path : paths) {
         const AssetUser file = ClipFile(path);
         if (!rigs) {
             reservoir.FindOrAddTavoGroup(file);
         } else if (!reservoir.FindMotionGroup(file, dialog.Chosen())) {
-            reservoir.LoadMotionIntoSource(reservoir.AddMotionGroup(file, dialog.Chosen()), nullptr, AskUser);
+            RsvrFileGroup& group = reservoir.AddMotionGroup(file, dialog.Chosen());
+            if (!reservoir.LoadMotionIntoSource(group, nullptr, AskUser)) reservoir.motionGroups.pop_back();
         }
     }
-    return true;
+    return reservoir.motionGroups.size() + reservoir.tavoGroups.size() > known;
 }
 
 bool ReloadSelected(ReservoirWindow& window, bool) {

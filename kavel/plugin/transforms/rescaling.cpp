@@ -24,6 +24,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/node_fitting.h"
 #include "kavel/keytools/motion_placement.h"
+#include "kavel/mixer/mixdown.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/shared_flow.h"
@@ -198,6 +199,7 @@ void KavMaster::RescaleWorldUnits(float factor) {
     const KeptSubAnimOptions options(*this);
     const OwnMotion own(*this);
     sources.mixer->ScalePlace(factor);
+    const MixdownInOtherUnits mixdown(*sources.mixer, factor);
     for (const auto& script : sources.moflow->scripts) script->startPos = script->startPos * factor;
     const bool inFigureMode = records.record->figureMode;
     if (inFigureMode) ExitFigureMode(*this, false, {.withUndo = false});

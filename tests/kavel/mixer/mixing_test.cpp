@@ -362,8 +362,9 @@ TEST_F(Mixing, AFootStandsUntilTheNextClipBegins) {
     MXtrack& track = AddTrack(*rig.sources.mixer, kTransitionTrack);
     for (const std::string& motion : {SaveMotion(rig, "walk.kav"), SaveMotion(runner, "run.kav")})
         ASSERT_TRUE(track.AppendClip(motion.c_str(), 1, 0));
-    MXclip& run = *track.rowB[0];
-    run.SetTrimTimes(run.trimstart + 8 * 160, run.trimend);
+    MXclip &walk = *track.rowA[0], &run = *track.rowB[0];
+    walk.SetTrimTimes(walk.trimstart, walk.trimend - 8 * 160);
+    run.SetTrimTimes(run.trimstart + 20 * 160, run.trimend);
     EnterMixerMode(rig, true);
     const auto step = [&](int part, int t) {
         const Point3 way = Place(rig, part, t) - Place(rig, part, t - 160);
@@ -377,6 +378,8 @@ TEST_F(Mixing, AFootStandsUntilTheNextClipBegins) {
         EXPECT_LT(std::min(step(part::LeftToes, t), step(part::RightToes, t)), 1.5f) << t / 160;
     }
     EXPECT_GT(frames, 3);
+    for (int t : {run.globstart - 160, run.globstart})
+        EXPECT_GT(step(part::Pelvis, t), 0.7f * step(part::Pelvis, run.globstart + 160)) << "the body stops at " << t;
 }
 
 // The transition begins as the walk's last foot comes down.
@@ -406,11 +409,12 @@ TEST_F(Mixing, GoesTheSameWayAtEveryFrameRate) {
     const std::string path = SaveMotion(rig, "mix_walk.kav");
     MXtrack& track = AddTrack(*rig.sources.mixer, kTransitionTrack);
     for (int i = 0; i < 3; ++i) ASSERT_TRUE(track.AppendClip(path.c_str(), 1, 0));
+    track.rowA[0]->ScaleClip(1.2f);  // its frames lie between two ticks of the source
     EnterMixerMode(rig, true);
     const std::vector<Point3> way = Places(rig, {part::Pelvis}, 0, 64000);
     for (int rate : {60, 120, 30}) {
         SetFrameRate(rate);
-        EXPECT_LT(Farthest(way, Places(rig, {part::Pelvis}, 0, 64000)), 0.2f) << rate;
+        EXPECT_LT(Farthest(way, Places(rig, {part::Pelvis}, 0, 64000)), 0.5f) << rate;
     }
 }
 

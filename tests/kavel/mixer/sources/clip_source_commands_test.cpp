@@ -280,12 +280,13 @@ TEST_F(ClipSourceCommands, ChangeNothingForAFileThatIsNoMotion) {
     std::ofstream(broken) << "no motion";
     const HWND window = OpenWindow();
     const std::string before = State();
-    for (int row : {0, 1}) {
-        User::Select(window, reservoir_window::List, {row});
-        User::ChooseFile({broken});
-        User::Press(window, reservoir_window::ReplaceFile);
-        EXPECT_EQ(State(), before) << row;
-    }
+    for (int button : {reservoir_window::ReplaceFile, reservoir_window::AddFiles})
+        for (int row : {0, 1}) {
+            User::Select(window, reservoir_window::List, {row});
+            User::ChooseFile({broken});
+            User::Press(window, button);
+            EXPECT_EQ(State(), before) << row;
+        }
 }
 
 TEST_F(ClipSourceCommands, NamesOfSourcesStayUnique) {

@@ -52,6 +52,20 @@ TEST_F(SceneUnits, ChangeOnlyTheNumbers) {
         MakeWalkingRig().SaveKavFile(path.c_str(), false, false, nullptr, nullptr);
         return path;
     };
+    const auto mixing = [&]() -> KavMaster& {
+        KavMaster& onTable = MakeRig({}, {400, -300, 85});
+        onTable.AddMultipleFootprints(*GetMultFprintParams(Walking));
+        onTable.NewFootprintKeys();
+        onTable.ConvertToFreeForm(false);
+        const std::string path = testing::TempDir() + "on a table.kav";
+        onTable.SaveKavFile(path.c_str(), false, false, nullptr, nullptr);
+        KavMaster& rig = MakeDistantRig(Walking);
+        rig.sources.mixer->InsertTrackgroup(0);
+        rig.sources.mixer->trackgroups[0]->tracks[0]->AppendClip(path.c_str(), 0, 0);
+        EnterMixerMode(rig, true);
+        MoveWholeRig(rig, {200, 100, 30});
+        return rig;
+    };
     const struct {
         const char* name;
         std::function<KavMaster&()> make;
@@ -81,19 +95,14 @@ TEST_F(SceneUnits, ChangeOnlyTheNumbers) {
              flow->TakeFigureFrom(MakeRig({.toes = 1}));
              return PutInFlow(rig, clip());
          }},
-        {"in its mix",
+        {"in its mix", mixing},
+        {"in its mixdown",
          [&]() -> KavMaster& {
-             KavMaster& onTable = MakeRig({}, {400, -300, 85});
-             onTable.AddMultipleFootprints(*GetMultFprintParams(Walking));
-             onTable.NewFootprintKeys();
-             onTable.ConvertToFreeForm(false);
-             const std::string path = testing::TempDir() + "on a table.kav";
-             onTable.SaveKavFile(path.c_str(), false, false, nullptr, nullptr);
-             KavMaster& rig = MakeDistantRig(Walking);
-             rig.sources.mixer->InsertTrackgroup(0);
-             rig.sources.mixer->trackgroups[0]->tracks[0]->AppendClip(path.c_str(), 0, 0);
-             EnterMixerMode(rig, true);
-             MoveWholeRig(rig, {200, 100, 30});
+             KavMaster& rig = mixing();
+             Mixer& mixer = *rig.sources.mixer;
+             EXPECT_TRUE(mixer.Mixdown(1, 0, 6, 0, 2.9f));
+             mixer.SetMixdownMode();
+             mixer.ClearMixer();  // nothing else has this motion
              return rig;
          }},
         {"with a foot that hangs above its footstep",
