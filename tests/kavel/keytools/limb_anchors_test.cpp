@@ -3,11 +3,16 @@
 #include <filesystem>
 #include <functional>
 
+#include "kavel/curves/curve_handler.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/modes/figure_mode.h"
+#include "platform/host/host_user.h"
 #include "platform/host/script/parser.h"
+#include "platform/host/track_view/track_view.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
 
@@ -96,8 +101,8 @@ TEST_F(Anchors, LeaveTheMotionToEditsOfAllOfIt) {
     const auto script = [](const char* call) {
         return [call](KavMaster& walking) {
             const std::string leg = walking.GetNode(part::LeftLeg, 2)->Name();
-            const std::string names = "leg = findNode \"" + leg + "\"\nrig = leg.controller.rootNode.controller\n";
-            run_script((names + call).c_str());
+            const std::string names = "leg = findNode \"" + leg + "\"\nrig = leg.controller.rootNode.controller";
+            run_script((names + "\n" + call).c_str());
         };
     };
     const std::pair<const char*, std::function<void(KavMaster&)>> EDITS[] = {
@@ -111,6 +116,16 @@ TEST_F(Anchors, LeaveTheMotionToEditsOfAllOfIt) {
         {"from its file", script("kavel.saveKavFile rig \"own.kav\"\nkavel.loadKavFile rig \"own.kav\"")},
         {"reset", script("kavel.resetAllLimbKeys rig")},
         {"smoothed", script("KavFilter.posSmoothing #[leg] 5 1 (interval 0f 90f)")},
+        {"dragged on its curve",
+         [](KavMaster& walking) {
+             run_script("KavWorkBench.ShowPosCurve()");
+             KavSlaveControl& foot = *GetTrackControl(walking, part::LeftLeg, 2);
+             float low = 0, high = 0;
+             foot.GetFCurveExtents(PlainDimension(), low, high, 0);
+             HostUser::ClickTrack(&foot, 2 * TicksPerSecond, SELECT_ON | SELECT_CLEAR_FIRST);
+             foot.curveHandler->SelectCurveKey(2 * TicksPerSecond, 1);
+             HostUser::DragValues(&foot, {1});
+         }},
     };
     std::filesystem::current_path(testing::TempDir());
     for (const auto& [name, edit] : EDITS) {
