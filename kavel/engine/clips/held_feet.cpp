@@ -132,8 +132,8 @@ std::vector<FrameSlide> MeasureSlides(SkeletonRecord& record, int start, int fra
     bool isWaiting = false;
     for (int k = 1; k <= frames; ++k) {
         BlendedClips clips = clipsAt(start + k * KavGetTicksPerFrame());
-        // A clip that stands until it begins lets go of feet while it takes over: the body gets going. In its first
-        // frame it still stands there.
+        // A clip that stands until it begins lets go of feet while it takes over: the body gets going. In its
+        // first frame it still stands there.
         isWaiting = clips.to.before == clips.to.time || (isWaiting && clips.to.time == before.to.time);
         StopHeldClip(before.from, clips.from);
         StopHeldClip(before.to, clips.to);

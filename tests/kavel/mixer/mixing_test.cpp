@@ -378,8 +378,9 @@ TEST_F(Mixing, AFootStandsUntilTheNextClipBegins) {
         EXPECT_LT(std::min(step(part::LeftToes, t), step(part::RightToes, t)), 1.5f) << t / 160;
     }
     EXPECT_GT(frames, 3);
+    const double speed = step(part::Pelvis, run.globstart + 160);
     for (int t : {run.globstart - 160, run.globstart})
-        EXPECT_GT(step(part::Pelvis, t), 0.7f * step(part::Pelvis, run.globstart + 160)) << "the body stops at " << t;
+        EXPECT_GT(step(part::Pelvis, t), 0.7 * speed) << "the body stops at " << t;
 }
 
 // The transition begins as the walk's last foot comes down.
