@@ -356,13 +356,20 @@ void Paste::HoldFeetHere() {
     }
 }
 
+// A layer sets no keys of limbs that it keeps in their place. The user is told; the others are returned.
+PartFlags LeaveOutLockedLimbs(KavMaster& rig, std::vector<PastedPart>& parts) {
+    PartFlags flags;
+    for (const PastedPart& part : parts) *flags.Of(part.target) = 1;
+    FilterKeyableParts(rig, flags, true, true);
+    std::erase_if(parts, [&flags](const PastedPart& part) { return !flags.Has(part.target); });
+    return flags;
+}
+
 // False when no keys may be set now. The posture stays.
 bool Paste::KeyPosture(const CopyInfo* copy, const SkeletonRecord& source) {
     if (!Animating() || record.figureMode || record.talentFigMode || !MaySetKeys(master, now)) return false;
-    PartFlags flags;
-    for (const PastedPart& part : parts) *flags.Of(part.target) = 1;
-    if (!FilterKeyableParts(master, flags, true, true)) return false;
-    std::erase_if(parts, [&flags](const PastedPart& part) { return !flags.Has(part.target); });
+    const PartFlags flags = LeaveOutLockedLimbs(master, parts);
+    if (parts.empty()) return false;
     std::erase_if(holds, [&](const Hold& hold) { return !flags.Has(GetLimbPartId(record, *hold.limb)); });
     if (HasNoFootsteps(master)) EnterFreeForm(master);
 
@@ -466,6 +473,7 @@ bool Paste::WalksAs(SkeletonRecord& motion) {
 void Paste::MirrorPropKeys(SkeletonRecord& motion, int prop) {
     PropKeyList& list = record.props[prop].keys;
     for (std::size_t i = 0; i < list.records.size(); ++i) {
+        UpdateIKObjectMatrices(master, list.track->keys[i].time);
         for (SkeletonRecord* posed : {&record, &motion}) {
             EvaluatePosture(*posed, list.track->keys[i].time, 1);
             RunForwardKinematics(*posed, false);
@@ -561,6 +569,7 @@ void Paste::TakeDigits(SkeletonRecord& motion, const PastedPart& part, bool isOf
     takeTimes(motion, part.source);
     const LinkTrackSet linkTracks = takeTimes(record, part.target);
     for (const int time : times) {
+        UpdateIKObjectMatrices(master, time);
         EvaluatePosture(motion, time, 1);
         EvaluatePosture(record, time, 1);
         if (isOfLayer) DiffSkeletonPostures(record, *record.layerBelow, record);
@@ -708,9 +717,10 @@ bool PasteCopy(KavMaster& rig, CopyInfo* pasted, int oppositeMode, int pasteMode
     const auto copy = pasted->WithXtrasOf(record);
     const PasteOptions options{oppositeMode, pasteMode, horizontal, vertical, turn, byVelocity};
     PoseRigNow(rig);
-    const std::vector<PastedPart> parts = oppositeMode != OntoXtras
-                                              ? FindPastedParts(*copy, record, options.Mirrors())
-                                              : FindTargetXtras(rig, *copy, targets ? *targets : INodeTab());
+    std::vector<PastedPart> parts = oppositeMode != OntoXtras
+                                        ? FindPastedParts(*copy, record, options.Mirrors())
+                                        : FindTargetXtras(rig, *copy, targets ? *targets : INodeTab());
+    if (copy->copyType == TrackCopy) LeaveOutLockedLimbs(rig, parts);
     if (!options.IncludeAny(parts)) return false;  // nor is there anything to undo
     PasteStep step(beginHold);
     SaveUndo(rig, 0);

@@ -127,6 +127,10 @@ class LimbRetargeting {
         SetPartKeyAtTime(record, part, time, SetKeyOnly, limb.keys.track->GetAllLinkTracksMask());
         const int key = limb.keys.track->FindKeyAtOrBeforeTime(time);
         if (isHeld && !addsToLayers) limb.keys.records.Edit(key).firstPivot = held;  // it may be out of reach
+        // Without the slope a foot has only its keys to keep to.
+        if (IsLegGroupPartId(part) &&
+            IsOnTiltedFootstep(GetBaseLayer(source), IsNotRightSidePartId(part) ? 1 : 0, time))
+            limb.keys.records.Edit(key).ikAnkleTension = 1;
         limb.keys.EnforceQuatContinuityNear(key - 2, key + 2);
         limb.keys.EnforceLinkQuatContinuityInRange(key - 2, key + 2);
     }

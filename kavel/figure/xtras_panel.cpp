@@ -426,6 +426,7 @@ void SyncXtraListFromScene(KavMaster& rig) {
     struct SelectedLink {
         int xtra, link;
     };
+    RefillXtraList(rig);  // undo selects nodes before the page shows which Xtras there are
     XtraList& list = GetXtraList();
     const std::vector<int> before = GetSelectedEntries();
     std::vector<SelectedLink> links;

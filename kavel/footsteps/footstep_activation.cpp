@@ -1,7 +1,9 @@
 // Footsteps get motion, lose it, and go.
 #include <algorithm>
 #include <array>
+#include <functional>
 #include <utility>
+#include <vector>
 
 #include "kavel/engine/editing/motion_ranges.h"
 #include "kavel/engine/gait/footstep_com_keys.h"
@@ -39,9 +41,11 @@
 #include "kavel/footsteps/footstep_pages.h"
 #include "kavel/footsteps/resources.h"
 #include "kavel/mocap/mocap_import.h"
+#include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/mode_buttons.h"
@@ -77,8 +81,67 @@ FootprintTrack GetKeyedFootsteps(const SkeletonRecord& record) {
     return track;
 }
 
+void KeyPartsAt(KavMaster& master, int time, const std::function<bool(int part, const KeyTrack&)>& isWanted) {
+    SkeletonRecord& record = *master.records.record;
+    UpdateIKObjectMatrices(master, time);
+    EvaluatePosture(record, time, 1);
+    RunForwardKinematics(record, true);
+    for (int part = -1; NextPartId(record, part);) {
+        const KeyTrack* track = GetPartKeyTrack(record, part);
+        if (!track || track->keys.empty() || track->HasKeyAtTime(time) || !isWanted(part, *track)) continue;
+        SetPartKeyAtTime(record, part, time, SetKeyOnly, GetPartAllLinkTracksMask(record, part));
+    }
+}
+
+// So that a part moves as before up to the time when keys behind it go.
+void KeyAllPartsAt(KavMaster& master, int time) {
+    KeyPartsAt(master, time, [](int, const KeyTrack&) { return true; });
+}
+
+// Parts that have no keys from a time on stay as they are, and hands hold on, until new footsteps move them.
+class LastPoses {
+  public:
+    LastPoses(KavMaster& master, int time) : record(*master.records.record), time(time) {
+        constexpr std::array UPPER_BODY = {part::LeftArm, part::RightArm, part::Spine, part::Pelvis,
+                                           part::Head,    part::Tail,     part::Pony1, part::Pony2};
+        const KeptPosture shown(record);
+        const int before = time - KavGetTicksPerFrame();
+        KeyPartsAt(master, before, [&](int part, const KeyTrack& track) {
+            const bool isLast = std::ranges::find(UPPER_BODY, part) != UPPER_BODY.end() &&
+                                track.keys.back().time < before;
+            if (isLast) parts.push_back(part);
+            return isLast;
+        });
+    }
+    // They would jump to a new key at that time within a frame.
+    ~LastPoses() {
+        for (int part : parts)
+            if (GetPartKeyTrack(record, part)->HasKeyAtTime(time))
+                SetPartKeyAtTime(record, part, time, RemoveKey, GetPartAllLinkTracksMask(record, part));
+    }
+    LastPoses(const LastPoses&) = delete;
+    LastPoses& operator=(const LastPoses&) = delete;
+
+  private:
+    SkeletonRecord& record;
+    const int time;
+    std::vector<int> parts;
+};
+
+// So that hands that hold on at both ends of new footsteps do so before and behind them.
+void KeyHeldHands(KavMaster& master, int time) {
+    SkeletonRecord& record = *master.records.record;
+    if (time < record.footsteps.GetStartTime() || time > record.footsteps.GetEndTime()) return;
+    const KeptPosture shown(record);
+    KeyPartsAt(master, time, [&](int part, const KeyTrack&) {
+        return IsLimbPartId(part) && !IsLegGroupPartId(part) &&
+               HoldsPlace(GetLimbRecordOfPart(record, part)->current);
+    });
+}
+
 // Of the footsteps from a to b, behind which others have motion: it is made anew there and joined to theirs.
-NewKeys GenerateBetweenActive(SkeletonRecord& record, int a, int b) {
+NewKeys GenerateBetweenActive(KavMaster& master, int a, int b) {
+    SkeletonRecord& record = *master.records.record;
     const QuaternionsOnly quaternions(record);
     FootprintTrack& track = record.footsteps;
     SkeletonRecord& merged = GetWorkRecord(WorkRecord::FootstepMerge);
@@ -91,6 +154,8 @@ NewKeys GenerateBetweenActive(SkeletonRecord& record, int a, int b) {
     for (const StepList& steps : track.sideLists)
         for (const StepEntry& step : steps)
             if (step.start <= joint) range.end = std::max(range.end, step.End());
+    KeyHeldHands(master, range.start - KavGetTicksPerFrame());
+    KeyHeldHands(master, range.end + KavGetTicksPerFrame());
     CopyStructureAndPosture(merged, record, true);
     CopyStructureAndPosture(regenerated, record, true);
     ClearAllKeyLists(merged);
@@ -119,11 +184,13 @@ std::vector<std::pair<int, int>> FindRowsWithoutMotion(const FootprintTrack& tra
 }
 
 // Of a footstep and all behind it.
-NewKeys GenerateToEnd(SkeletonRecord& record, int first) {
+NewKeys GenerateToEnd(KavMaster& master, int first) {
+    SkeletonRecord& record = *master.records.record;
     const QuaternionsOnly quaternions(record);
     int from = 0, to = 0;
     record.footsteps.StoreEndTime(record);
     GetFootstepRangeTimes(record, first, record.footsteps.count - 1, &from, &to);
+    const LastPoses kept(master, from);
     SkeletonRecord& scratch = GetWorkRecord(WorkRecord::FootstepKeys);
     CopyStructureAndPosture(scratch, record, true);
     RebuildMotionFromFootsteps(record, scratch, from);
@@ -193,17 +260,6 @@ int FindDeletionRefusal(const KavMaster& master, const BitArray& doomed) {
     return allInactive || someActive ? text::WhichFootstepsCanGo : 0;
 }
 
-// So that a part moves as before up to the time when keys behind it go.
-void KeyAllPartsAt(SkeletonRecord& record, int time) {
-    EvaluatePosture(record, time, 1);
-    RunForwardKinematics(record, true);
-    for (int part = -1; NextPartId(record, part);) {
-        const KeyTrack* track = GetPartKeyTrack(record, part);
-        if (!track || track->keys.empty() || track->HasKeyAtTime(time)) continue;
-        SetPartKeyAtTime(record, part, time, SetKeyOnly, GetPartAllLinkTracksMask(record, part));
-    }
-}
-
 // Footsteps that are found anew where they were lie as they did, also on a slope.
 void KeepPlaces(FootprintTrack& found, const FootprintTrack& former) {
     for (int i = 0; i < found.count; ++i) {
@@ -238,7 +294,7 @@ void RemoveFootsteps(KavMaster& master, const BitArray& doomed) {
     if (!record.freeForm) {
         MakeRoomBesideFlights(record, formerEdges);
         JoinFlights(record, formerEdges);
-        for (int time : {track.GetStartTime(), track.GetEndTime()}) KeyAllPartsAt(record, time);
+        for (int time : {track.GetStartTime(), track.GetEndTime()}) KeyAllPartsAt(master, time);
     }
     DeleteInvalidKeys(record);
     RecordKeyFootstepPhases(record);
@@ -282,8 +338,8 @@ void KavMaster::NewFootprintKeys() {
         KeepKeyedFeet(record, GetLegKeys(record), GetKeyedFootsteps(record));
     }
     for (const auto& [first, last] : FindRowsWithoutMotion(track))
-        TakeGeneratedAngles(record, last == track.count - 1 ? GenerateToEnd(record, first)
-                                                            : GenerateBetweenActive(record, first, last));
+        TakeGeneratedAngles(record, last == track.count - 1 ? GenerateToEnd(*this, first)
+                                                            : GenerateBetweenActive(*this, first, last));
     TellRigChanged(*this, RigChange::Motion);
 }
 

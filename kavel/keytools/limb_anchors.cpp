@@ -8,6 +8,7 @@
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/display_buttons.h"
 #include "kavel/figure/display_options.h"
@@ -21,8 +22,10 @@
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/master/rig_selection.h"
 #include "kavel/plugin/transforms/edited_posture.h"
+#include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/page_controls.h"
 
@@ -107,6 +110,24 @@ void TakeAnchorsBack(SkeletonRecord& record) {
     if (anchored.empty()) return;
     const KeptPosture shown(record);
     for (int part : anchored) TakeBack(record, *GetLimbRecordOfPart(record, part), part);
+}
+
+void EndAnchorOf(KavMaster& rig, int part) {
+    SkeletonRecord& record = *rig.records.record;
+    LimbRecord* limb = GetLimbRecordOfPart(record, part);
+    if (!limb || !std::exchange(limb->holdFlag, 0)) return;
+    {
+        const KeptPosture shown(record);
+        TakeBack(record, *limb, part);
+    }
+    ForgetPose(rig);
+}
+
+void EndAnchors(KavMaster& rig) {
+    for (SkeletonRecord& layer : LayersOf(*rig.records.record)) {
+        const OtherRecord shown(rig, layer);
+        for (int limb : kLimbs) EndAnchorOf(rig, limb);
+    }
 }
 
 void ShowAnchorButton(int limb, bool pressed) {

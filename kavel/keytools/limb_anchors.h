@@ -12,6 +12,10 @@ struct SkeletonRecord;
 void DropAnchor(LimbRecord& limb);
 // Of all limbs, with what they did to the keys. Tells nobody.
 void TakeAnchorsBack(SkeletonRecord& record);
+// For who changes the motion of a limb or of the whole rig over time, after undo was saved: the pose that an
+// anchored limb shows at all times would be keyed over what it does. The part may be its fingers or toes.
+void EndAnchorOf(KavMaster& rig, int part);
+void EndAnchors(KavMaster& rig);
 
 // The limb's button among the keyframing tools, when there is one.
 void ShowAnchorButton(int limb, bool pressed);

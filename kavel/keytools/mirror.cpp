@@ -29,6 +29,7 @@
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/engine/structure/part_copies.h"
+#include "kavel/keytools/limb_anchors.h"
 #include "kavel/keytools/motion_placement.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/keytools/shown_motion.h"
@@ -178,6 +179,7 @@ bool Mirror(KavMaster& rig, bool inPlace) {
     const WaitCursor wait;
     const int now = GetCOREInterface()->GetTime();
 
+    EndAnchors(rig);
     if (modeSwitches.moveAllMode) CollapseMoveAllMode(rig);
     const OnOwnFigure own(record);
     const Matrix former = CentreOfMassAt(record, now);

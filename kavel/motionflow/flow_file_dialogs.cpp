@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <limits>
-#include <optional>
 #include <string>
 
 #include "kavel/files/dialogs/file_dialogs.h"
@@ -114,16 +113,12 @@ void PlaceBelow(MoFlow& flow, int added) {
 int Load(MoFlow& flow, const char* path, bool append) {
     FlowContent content;
     if (!ReadFlowFile(path, content)) return 0;
-    std::optional<SuspendedHold> noStep;  // nothing leads back into a shared flow, as whenever a rig leaves one
-    if (flow.sharedFlow) {
-        flow.sharedFlow->RemoveParticipant(*flow.master);
-        noStep.emplace();
-    }
+    theHold.Begin();
+    if (flow.sharedFlow) flow.sharedFlow->RemoveParticipant(*flow.master);
     const int former = flow.NumSnippets();
-    FlowEdit step(flow, true);
     flow.TakeFile(std::move(content), append, true, AskUser);
     if (append) PlaceBelow(flow, flow.NumSnippets() - former);
-    step.Accept(text::LoadFileUndo);
+    AcceptUndo(text::LoadFileUndo);
     return 1;
 }
 

@@ -266,6 +266,33 @@ class PlacementRest : public RestoreObj {
     FlowPaths pathBefore, pathAfter;
 };
 
+// Whose clips a rig shares. Clips and scripts have records of their own.
+class SharingRest : public RestoreObj {
+  public:
+    explicit SharingRest(MoFlow& flow) : master(flow.master), before(flow.sharedFlow) {}
+
+    void Restore(int isUndo) override {
+        auto* rig = static_cast<KavMaster*>(master.Get());
+        if (rig && isUndo) after = rig->sources.moflow->sharedFlow;
+        Share(before);
+    }
+    void Redo() override { Share(after); }
+
+  private:
+    void Share(GlobalMoFlow* shared) {
+        auto* rig = static_cast<KavMaster*>(master.Get());
+        if (!rig) return;
+        rig->sources.moflow->Share(shared);
+        theHold.WhenRestored([master = master] {
+            auto* rig = static_cast<KavMaster*>(master.Get());
+            if (rig) rig->sources.moflow->RefreshDialogs();
+        });
+    }
+
+    WeakReference master;
+    SharedFlowReference before, after;
+};
+
 // A rig that the flow drives has a record of its own, which brings its pose back and tells of it. It may have no keys.
 void SaveUndoOfPlayedFlow(KavMaster& rig) {
     IsDrivenByMotionFlow(rig) ? SaveUndo(rig, 0) : SaveUndoOfHoldingRigs(rig);
@@ -287,6 +314,14 @@ void MoFlow::PutUndo(int keepClipMotion, int placementOnly) {
     } else {
         theHold.Put(new MoFlowRest(ClipOwner(*this), parts));
     }
+}
+
+void MoFlow::Share(GlobalMoFlow* shared) {
+    if (master && sharedFlow != shared && theHold.Holding()) theHold.Put(new SharingRest(*this));
+    sharedFlow = shared;
+    copiedItems.clear();
+    selectedClips.Resize(NumSnippets());
+    selectedClips.ClearAll();
 }
 
 void GlobalMoFlow::PutUndo(int parts) {

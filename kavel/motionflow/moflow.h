@@ -127,6 +127,7 @@ class MoFlow : public IMoFlow {
 
     KavMaster* master;
     SharedFlowReference sharedFlow;
+    void Share(GlobalMoFlow* shared);  // null: none. Scripts play clips of the former one, and go before
     ClipList ownClips;                             // empty while it shares
     ClipList& Clips();                             // those that its scripts play
     std::vector<MoFlow*> Sharers();                // all flows that play them, with this one

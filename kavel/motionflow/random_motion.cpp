@@ -238,12 +238,12 @@ void RunRandomMotionDialog(KavMaster& master, HWND parent) {
     bool isHidden = false;  // some rig doesn't show its script
     RandomMotionFiles files;
     for (KavMaster* rig : rigs) isHidden |= !MakeMotionOf(*rig, master, *block, shared ? &files : nullptr);
-    AcceptUndo(text::RandomMotionUndo);
     if (shared && isHidden && block->Int(MakeScript) &&
         MessageBox(GetCOREInterface()->MainWindow(), GetText(text::RigsNotInMotionFlowMode).c_str(),
                    GetText(text::Title).c_str(),
                    MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION | MB_TASKMODAL) == IDYES)
         shared->EnterMotionFlowModeAll();
+    AcceptUndo(text::RandomMotionUndo);
     flow.UpdateGraph();
     flow.UpdateScriptCombo();
     flow.UpdateScriptListBox(false, true);

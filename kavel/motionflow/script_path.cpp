@@ -3,6 +3,7 @@
 #include "kavel/motionflow/script_path.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "kavel/engine/clips/flow_path.h"
@@ -19,6 +20,7 @@
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/motionflow/edited_clips.h"
 #include "kavel/motionflow/fingerprint.h"
@@ -98,7 +100,7 @@ class BodyHeight {
             rise += share * (overGround.At(*script.items[item + 1].snippet->motion,
                                            way->destStart + (way->destState ? elapsed : 0) - frame) -
                              overGround.At(*script.items[item].snippet->motion,
-                                           way->sourceStart + (way->sourceState ? elapsed : 0) - frame));
+                                           GetOutgoingTime(script.items[item], *way, elapsed) - frame));
         }
         return rise;
     }
@@ -161,12 +163,30 @@ void KeepPlantedFeet(MoFlow& flow, Script& script, SkeletonRecord& record, std::
     script.heldFeet = held;
 }
 
+// A cycle that was cut at its end can get a longer transition: the body would stop there.
+void FindRepeatedItems(Script& script) {
+    constexpr float kShareOfLeg = 0.01f;
+    for (ScriptWalk walk(script); walk.Next();) {
+        const ScriptSegment& segment = walk.Segment();
+        bool& isRepeated = script.items[segment.item].isRepeated;
+        isRepeated = false;
+        if (!segment.next || !segment.next->sourceState) continue;
+        SkeletonRecord& motion = *segment.clip->motion;
+        const int first = GetMotionStartTime(motion), last = GetMotionEndTime(motion);
+        if (first >= last || segment.next->sourceStart + segment.next->length <= last) continue;
+        const float rise = GetWholeComHeight(motion, last) - GetWholeComHeight(motion, first);
+        isRepeated = std::abs(rise) < kShareOfLeg * ComputeLegLengths(motion) &&
+                     HaveSamePosture(motion, last, motion, first);
+    }
+}
+
 // Frame by frame from a time on. Transitions before the first one are known already.
 void TravelOn(MoFlow& flow, int t, std::size_t firstTransition) {
     SkeletonRecord& record = *GetOwnRecord(*flow.master);
     Script& script = *flow.activeScript;
     const int end = flow.GetEndFrame();
     const float strides = GetStrides(flow, record);
+    FindRepeatedItems(script);
     BodyHeight height(script, t - KavGetTicksPerFrame());
     for (; t <= end; t += KavGetTicksPerFrame()) StepAlongScript(script, record, t, height, strides);
     KeepPlantedFeet(flow, script, record, firstTransition);

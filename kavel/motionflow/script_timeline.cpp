@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/transition_editor.h"
@@ -53,6 +54,14 @@ bool ScriptWalk::Next() {
     return true;
 }
 
+int GetOutgoingTime(const ScriptItem& item, const TranInfo& transition, int elapsed) {
+    const int time = transition.sourceStart + (transition.sourceState ? elapsed : 0);
+    if (!item.isRepeated) return time;
+    const SkeletonRecord& motion = *item.snippet->motion;
+    const int first = GetMotionStartTime(motion), last = GetMotionEndTime(motion);
+    return time <= last || first >= last ? time : first + (time - last) % (last - first);
+}
+
 ScriptMoment FindScriptMoment(const Script& script, int t) {
     t = std::max(t, script.startFrame);
     ScriptWalk walk(script);
@@ -79,7 +88,7 @@ ScriptMoment FindScriptMoment(const Script& script, int t) {
         moment.transition = &transition;
         moment.nextItem = segment.item + 1;
         moment.to = script.items[moment.nextItem].snippet;
-        moment.fromTime = transition.sourceStart + (transition.sourceState ? moment.elapsed : 0);
+        moment.fromTime = GetOutgoingTime(script.items[segment.item], transition, moment.elapsed);
         moment.toTime = transition.destStart + (transition.destState ? moment.elapsed : 0);
         return moment;
     }

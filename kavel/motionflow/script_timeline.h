@@ -44,4 +44,7 @@ struct ScriptMoment {
 };
 ScriptMoment FindScriptMoment(const Script& script, int t);
 
+// What of the clip is shown so long after the transition from it began.
+int GetOutgoingTime(const ScriptItem& item, const TranInfo& transition, int elapsed);
+
 }  // namespace kavel

@@ -161,11 +161,7 @@ std::vector<KavMaster*> GlobalMoFlow::AllSharers() const {
 }
 
 void GlobalMoFlow::Join(KavMaster& master) {
-    MoFlow& flow = FlowOf(master);
-    flow.sharedFlow = this;
-    flow.copiedItems.clear();
-    flow.selectedClips.Resize(clips.Count());
-    flow.selectedClips.ClearAll();
+    FlowOf(master).Share(this);
 }
 
 void GlobalMoFlow::Leave(KavMaster& master) {
@@ -173,9 +169,7 @@ void GlobalMoFlow::Leave(KavMaster& master) {
     if (flow.sharedFlow != this) return;
     EndClipEditing(master);
     flow.DeleteAllScripts();
-    flow.copiedItems.clear();
-    flow.selectedClips.Resize(0);
-    flow.sharedFlow = nullptr;
+    flow.Share(nullptr);
 }
 
 void GlobalMoFlow::ListParticipant(KavMaster& master) {
@@ -190,15 +184,16 @@ void GlobalMoFlow::ListParticipant(KavMaster& master) {
 
 void GlobalMoFlow::AddParticipants(const std::vector<KavMaster*>& rigs, bool checkFigures) {
     if (rigs.empty() || !parameters) return;
-    theHold.ClearUndo();
-    const SuspendedHold noEdit;
+    theHold.Begin();
     const bool isFirst = Participants().empty();
+    if (isFirst) PutUndo(UndoFigure | UndoClipMotions);
     for (KavMaster* master : rigs) {
         INode* node = master->GetNode(part::Horizontal, 0);
         MoFlow& flow = FlowOf(*master);
         if (!node || flow.sharedFlow == this) continue;
         if (flow.sharedFlow) flow.sharedFlow->RemoveParticipant(*master);
-        FlowOf(*master).EndAnyClipEdit();
+        flow.EndAnyClipEdit();
+        flow.PutUndo(1, 0);
         flow.DeleteAllScripts();
         flow.DeleteAllSnippets();
         Join(*master);
@@ -206,15 +201,15 @@ void GlobalMoFlow::AddParticipants(const std::vector<KavMaster*>& rigs, bool che
         flow.ComputeAnimation(0, 0);
         flow.RefreshDialogs();
     }
-    if (!checkFigures) return;
-    if (isFirst && !Participants().empty()) TakeFigureFrom(*Participants().front());
-    CheckFigures(false);
+    if (checkFigures && isFirst && !Participants().empty()) TakeFigureFrom(*Participants().front());
+    AcceptUndo(text::AddRigsToSharedFlow);
+    if (checkFigures) CheckFigures(false);
 }
 
 void GlobalMoFlow::RemoveParticipants(const std::vector<KavMaster*>& rigs) {
     if (rigs.empty() || !parameters) return;
-    theHold.ClearUndo();
-    const SuspendedHold noEdit;
+    theHold.Begin();
+    PutUndo(UndoScripts);
     for (KavMaster* master : rigs) {
         if (FlowOf(*master).sharedFlow != this) continue;
         Leave(*master);
@@ -223,6 +218,7 @@ void GlobalMoFlow::RemoveParticipants(const std::vector<KavMaster*>& rigs) {
         FlowOf(*master).ComputeAnimation(0, 0);
         FlowOf(*master).RefreshDialogs();
     }
+    AcceptUndo(text::RemoveRigsFromSharedFlow);
 }
 
 void GlobalMoFlow::UpdateParticipants() {
@@ -231,16 +227,18 @@ void GlobalMoFlow::UpdateParticipants() {
 }
 
 void GlobalMoFlow::EnterMotionFlowModeAll() {
-    const SuspendedHold noEdit;
     const OneRedraw redraw;
+    theHold.Begin();
     for (KavMaster* master : Participants()) EnterMotionFlowMode(*master);
+    AcceptUndo(text::AllIntoMotionFlowMode);
 }
 
 void GlobalMoFlow::ExitMotionFlowModeAll() {
-    const SuspendedHold noEdit;
     const OneRedraw redraw;
+    theHold.Begin();
     for (KavMaster* master : Participants())
         if (!IsInPanel(*master)) ExitMotionFlowMode(*master);
+    AcceptUndo(text::AllOutOfMotionFlowMode);
 }
 
 MoFlow* GlobalMoFlow::FindEditor() const {

@@ -2,7 +2,7 @@
 // flow has a figure, to which its clips are fitted; on rigs with other legs the feet stand, but slip.
 //
 // A participant shows and edits the shared clips as if they were its own. Who joins or leaves loses the
-// scripts that he has, and nobody can undo what was before.
+// clips and scripts that he has; undo brings them back.
 #pragma once
 
 #include <memory>

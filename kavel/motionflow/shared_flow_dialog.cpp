@@ -161,7 +161,6 @@ void SharedFlowDialog::CommandOnFlow(GlobalMoFlow& flow, int id) {
     switch (id) {
         case shared_flows_dialog::DeleteFlow:
             flows.Remove(flow);
-            flows.SetEdited(flows.Get(0));
             FillFlows();
             break;
         case shared_flows_dialog::LoadClips:

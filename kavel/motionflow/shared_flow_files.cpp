@@ -8,16 +8,19 @@
 #include "kavel/files/dialogs/file_dialogs.h"
 #include "kavel/files/motions/loaded_motion.h"
 #include "kavel/files/motions/scene_motion.h"
+#include "kavel/files/resources.h"
 #include "kavel/motionflow/clip_files.h"
 #include "kavel/motionflow/flow_records.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/resources.h"
 #include "kavel/motionflow/shared_flow.h"
+#include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
 #include "platform/host/core/core_interface.h"
+#include "platform/host/edit/hold.h"
 #include "platform/host/files/scene_stream.h"
 #include "platform/windows/dialog.h"
 
@@ -148,11 +151,14 @@ int GlobalMoFlow::LoadSharedFlowFile(const char* path, int promptMode) {
     std::erase_if(content.rigs, [](const SharedRig& rig) { return !rig.master; });
     if (content.rigs.empty()) return 0;
 
+    theHold.Begin();
     RemoveParticipants(Participants());
+    PutUndo(UndoFigure | UndoClipMotions);
     ReplaceClips(std::move(content.flow.clips));
     std::vector<KavMaster*> rigs;
     for (const SharedRig& rig : content.rigs) rigs.push_back(rig.master);
     AddParticipants(rigs, false);
+    PutUndo(UndoScripts);
     TakeFigureFrom(*Participants().front());
     LoadClipFiles(clips, figure.get(), false, promptMode, false);
     for (SharedRig& rig : content.rigs) {
@@ -166,6 +172,7 @@ int GlobalMoFlow::LoadSharedFlowFile(const char* path, int promptMode) {
     }
     CheckFigures(true);
     UpdateParticipants();
+    AcceptUndo(text::LoadFileUndo);
     for (KavMaster* master : Participants()) master->sources.moflow->RefreshDialogs();
     if (promptMode == AskUser) TellMissingClipFiles(clips);
     return 1;

@@ -3,8 +3,10 @@
 #include <cstring>
 
 #include "kavel/motionflow/moflow.h"
+#include "kavel/motionflow/resources.h"
 #include "kavel/motionflow/shared_flow.h"
 #include "kavel/plugin/class_descriptors.h"
+#include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
@@ -94,14 +96,17 @@ void SharedFlowList::Insert(GlobalMoFlow& flow) {
 }
 
 void SharedFlowList::Remove(GlobalMoFlow& flow) {
-    theHold.ClearUndo();
-    const SuspendedHold noEdit;
+    theHold.Begin();
     flow.RemoveParticipants(flow.Participants());
-    if (GetEdited() == &flow) SetEdited(nullptr);
+    const bool isEdited = GetEdited() == &flow;
     if (const int index = IndexOf(&flow); index >= 0) parameters->Remove(kFlows, index, 1);
+    if (isEdited) SetEdited(Get(0));
+    AcceptUndo(text::Delete);
 }
 
 void SharedFlowList::RemoveAll() {
+    theHold.ClearUndo();
+    const SuspendedHold noEdit;
     while (GlobalMoFlow* flow = Get(0)) Remove(*flow);
 }
 

@@ -158,6 +158,10 @@ Value* TSMoFlow::loadMoFlowFile(Value** args, int count) {
     Value* quiet = _get_key_arg(args, count, n_quiet);
     if (quiet == &unsupplied) quiet = &true_value;
     if (quiet->class_tag != &Boolean_class) throw TypeError("loadMoFlowFile quiet:", quiet, &Boolean_class);
+    if (flow.sharedFlow) {
+        Warn(text::ClipsAreShared);
+        return &false_value;
+    }
     const bool isLoaded = flow.LoadMoFlowFile(args[0]->as_text(), quiet == &true_value, 1, kAskUser) != 0;
     ShowChanges();
     return FileAnswer(isLoaded, args[0]);

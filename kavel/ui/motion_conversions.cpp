@@ -25,6 +25,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/figure/display_settings.h"
+#include "kavel/keytools/limb_anchors.h"
 #include "kavel/keytools/motion_baking.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/plugin/extra_tracks/without_extra_tracks.h"
@@ -128,6 +129,7 @@ void ConvertToFreeForm(KavMaster& rig) {
     const bool isFree = rig.records.record->freeForm && rig.records.record->footsteps.count == 0;
     if (isFree && !modeSwitches.keyPerFrame) return;
     const RigEdit step(rig, text::ConvertToFreeForm);  // first of all: what follows drops a pose without keys
+    EndAnchors(rig);
     UpdatePostMatrices(rig, *rig.records.record);
     const WaitCursor wait;
     SkeletonRecord& record = *rig.records.record;
@@ -158,6 +160,7 @@ int ConvertToFootSteps(KavMaster& rig) {
     theHold.Begin();  // also within a step of the caller, who may have done more in it
     {
         const RigEdit step(rig, text::ConvertToFootsteps);
+        EndAnchors(rig);
         UpdatePostMatrices(rig, *rig.records.record);
         const WaitCursor wait;
         SkeletonRecord& record = *rig.records.record;

@@ -345,6 +345,7 @@ void SetLimbPivotAt(KavMaster& master, int t, int part, int pivot, bool rekeys) 
     } else if (HoldsPlace(stored)) {
         StoreEditedLimbKey(record, limb, key);
     }
+    FollowFormerPivot(record, limb, key);
     if (key + 1 < int(limb.keys.records.size())) FollowFormerPivot(record, limb, key + 1);
     ForgetPose(master);
     RedrawNow();

@@ -13,6 +13,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/object_space_keys.h"
+#include "kavel/keytools/limb_anchors.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/without_extra_tracks.h"
@@ -208,6 +209,7 @@ void BasicFilter::FilterTrack(KavSlaveControl& track, bool selectedOnly) {
 void BasicQuatFilter::Rewrite(KavSlaveControl& track, Interval sampled, const Interval& written) {
     auto& convolution = static_cast<QuatFilterCalculator&>(*calculator);
     const WithoutExtraTracks ownMotion(*track.master);
+    EndAnchorOf(*track.master, track.part);
     INode* node = track.GetNode();
     INode* parent = node ? node->Parent() : nullptr;
     QuatTime samples;
@@ -255,6 +257,7 @@ bool BasicPosFilter::MayWrite(KavSlaveControl& track) {
 void BasicPosFilter::Rewrite(KavSlaveControl& track, Interval sampled, const Interval& written) {
     auto& convolution = static_cast<PosFilterCalculator&>(*calculator);
     const WithoutExtraTracks ownMotion(*track.master);
+    EndAnchorOf(*track.master, track.part);
     INode* reference = values == FilteredValues::Shown ? track.curveHandler->GetReferenceNode() : nullptr;
     PosTime samples;
     samples.SampleRange(track, reference, sampled, 0, 1, MovesNode(track));

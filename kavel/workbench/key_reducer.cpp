@@ -9,6 +9,7 @@
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/keytools/limb_anchors.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/mocap/key_reduction.h"
 #include "kavel/plugin/command_texts.h"
@@ -121,6 +122,7 @@ void KeyReducerFilter::ReduceRig(KavMaster& master, const std::vector<KavSlaveCo
     if (appendages.empty() && std::none_of(std::begin(groups), std::end(groups), isReduced)) return;
 
     SaveUndo(master, UNDO_MOCAP_RECORDS);
+    for (const KavSlaveControl* track : tracks) EndAnchorOf(master, track->part);
     SkeletonRecord& rig = *master.records.record;
     const int times[2] = {range ? range->Start() : 0, range ? range->End() : 0};
     RigReduction reduction{groups, {}, range ? times : nullptr};

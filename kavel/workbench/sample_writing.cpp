@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kavel/engine/rig/leg_length.h"
+#include "kavel/keytools/limb_anchors.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/without_extra_tracks.h"
 #include "kavel/plugin/keying/node_keys.h"
@@ -166,6 +167,7 @@ void PosTime::SetKeysAtSamples(KavSlaveControl& track, INode* reference, const B
 void KeyPerFrame(KavSlaveControl& track, Interval range) {
     if (!track.master || !track.master->records.record || range.IsEmpty()) return;
     const WithoutExtraTracks ownMotion(*track.master);
+    EndAnchorOf(*track.master, track.part);
     KeyWriter(track).AddKeys(FramesOf(range.Start(), range.End()));
 }
 

@@ -212,6 +212,9 @@ void GenerateFootstepAnimation(SkeletonRecord& record) {
     RecomputeFootstepMotion(record, true, 0, end);
     LowerSnappingKnees(record, 0, end);
     WalkUprightWherePossible(record);
+    // Nobody has raised the body yet: it goes as high as its legs support it.
+    for (VerticalKeyRecord& key : record.verticalKeys.records.EditAll())
+        key.heightFraction = std::min(key.heightFraction, 1.0f);
     EvaluatePosture(record, 0, 0);
     for (int i = 0; i < track.count; ++i) {
         track.activeSteps.Set(i);

@@ -94,8 +94,8 @@ void RiseOverHigherFootsteps(SkeletonRecord& record, const std::vector<Lowering>
         const VerticalKeyRecord &key = list.records[landing.key], &lifted = list.records[next];
         const int side = key.phase[0] == TouchDown ? 0 : 1, other = 1 - side;
         const int time = list.track->keys[landing.key].time;
-        const bool climbs = key.phase[side] == TouchDown && key.phase[other] == OnGround &&
-                            lifted.phase[other] == LiftOff && IsFacingTravelAfter(record, time);
+        const bool climbs =
+            key.phase[side] == TouchDown && key.phase[other] == OnGround && lifted.phase[other] == LiftOff;
         if (!climbs || IsRaised(key)) continue;
         const auto heightOf = [&](int foot) {
             return track.positions[track.GetFootstepIndexAt(foot, time)].y;

@@ -37,6 +37,10 @@ float TurnAbout(const Vec& pole, const Vec& from, const Vec& to) {
     return -float(std::atan2(Dot(Cross(from, to), pole), Dot(from, to)));
 }
 
+Vec HorseLinkDirection(const LimbKeyRecord& pose) {
+    return AnglesToDirection(pose.joint[HorsePitch], pose.joint[HorseYaw]);
+}
+
 // The pole of a knee that bends ahead while the leg hangs down, swung with the leg.
 Vec NaturalPole(const Vec& end) {
     const Vec down = {1, 0, 0}, aside = {0, 0, 1};
@@ -157,15 +161,11 @@ void ResetHorseDirection(LimbRecord& limb) {
 
 LegTurns GetLegTurns(LimbRecord& leg) {
     const LimbKeyRecord pose = leg.current;
-    const auto horseLink = [&leg] {
-        return AnglesToDirection(leg.current.joint[HorsePitch], leg.current.joint[HorseYaw]);
-    };
     LegTurns turns;
     turns.knee = TurnAbout(Unit(pose.endPosition), NaturalPole(pose.endPosition), pose.pole);
     if (leg.hasExtraLink) {
-        const Vec own = horseLink();
         SolveLegIK(leg, {turns.knee, 0});
-        turns.horse = TurnAbout(pose.pole, horseLink(), own);
+        turns.horse = TurnAbout(pose.pole, HorseLinkDirection(leg.current), HorseLinkDirection(pose));
         leg.current = pose;
         LimbForwardKinematics(leg);
     }
@@ -175,13 +175,14 @@ LegTurns GetLegTurns(LimbRecord& leg) {
 void SolveLegIK(LimbRecord& leg, const LegTurns& turns) {
     LimbKeyRecord& pose = leg.current;
     pose.pole = RotateVectorAboutAxis(NaturalPole(pose.endPosition), pose.endPosition, turns.knee);
-    if (leg.hasExtraLink) {
-        ResetHorseDirection(leg);
-        const Vec natural = AnglesToDirection(pose.joint[HorsePitch], pose.joint[HorseYaw]);
-        const Vec direction = RotateVectorAboutAxis(natural, pose.pole, turns.horse);
-        DirectionToAngles(&pose.joint[HorsePitch], &pose.joint[HorseYaw], direction);
-    }
+    if (leg.hasExtraLink) ResetHorseDirection(leg);
     SolveLimbIK(leg);
+    if (!leg.hasExtraLink || turns.horse == 0) return;
+    // From where the leg could take it, as it was measured.
+    const Vec direction = RotateVectorAboutAxis(HorseLinkDirection(pose), pose.pole, turns.horse);
+    DirectionToAngles(&pose.joint[HorsePitch], &pose.joint[HorseYaw], direction);
+    SolveJoints(leg);
+    LimbForwardKinematics(leg);
 }
 
 void SolveLimbIK(LimbRecord& limb) {

@@ -3,6 +3,7 @@
 #include "kavel/files/motions/motion_saving.h"
 
 #include <algorithm>
+#include <array>
 #include <optional>
 #include <utility>
 
@@ -22,6 +23,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/kept_motion.h"
 #include "kavel/engine/structure/layers.h"
+#include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/engine/structure/rotation_mode.h"
 #include "kavel/engine/structure/skeleton_structure.h"
 #include "kavel/files/host_objects/host_object_anims.h"
@@ -174,6 +176,22 @@ void KeepHeadTurned(SkeletonRecord& segment, const SkeletonRecord& everyFrame) {
     RefreshKeyAngles(head, kNoNewKeys);
 }
 
+// So does what a limb held on to. Where keys came back for what it did there, one that still holds would draw
+// it for a moment to where the object is when the segment is loaded.
+void PutBackLimbKeys(const KavMaster& rig, SkeletonRecord& segment, const SkeletonRecord& everyFrame) {
+    std::array<std::size_t, kLimbs.size()> former;
+    const auto keysOf = [&](std::size_t i) -> auto& {
+        return GetLimbRecordOfPart(segment, kLimbs[i])->keys.records;
+    };
+    for (std::size_t i = 0; i < kLimbs.size(); ++i) former[i] = keysOf(i).size();
+    PutBackMissingKeys(segment, everyFrame, true);
+    for (std::size_t i = 0; i < kLimbs.size(); ++i) {
+        if (!GetIKObject(rig, kLimbs[i]) || keysOf(i).size() == former[i]) continue;
+        for (LimbKeyRecord& key : keysOf(i).EditAll())
+            if (HoldsPlace(key)) FreeLimbKey(key);
+    }
+}
+
 int SaveKavfileSegmentI(KavMaster& rig, const char* path, int start, int end, int keyPerFrame,
                         MotionFileInfo& header) {
     if (!rig.records.record || !path) return 0;
@@ -206,7 +224,8 @@ int SaveKavfileSegmentI(KavMaster& rig, const char* path, int start, int end, in
         if (!BakeMotionSourceToKeys(record, rig, everyFrame, start, end, options)) return 0;
         TakeRotationModes(everyFrame, segment);
         KeepHeadTurned(segment, everyFrame);
-        for (const bool ofLimbs : {false, true}) PutBackMissingKeys(segment, everyFrame, ofLimbs);
+        PutBackMissingKeys(segment, everyFrame, false);
+        PutBackLimbKeys(rig, segment, everyFrame);
         CopyParts(segment, record);  // on its own figure again
     }
     segment.freeForm = segment.footsteps.allFreeForm = 1;

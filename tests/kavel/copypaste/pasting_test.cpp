@@ -708,7 +708,7 @@ TEST_F(Pasting, ATrackKeepsLinksTheirOwnKeys) {
     }
 }
 
-// With their arm or without it, which then goes on as it did.
+// With their arm or without it, which then goes on as it did, also when it follows a moving object.
 TEST_F(Pasting, ATrackMovesAllFingers) {
     constexpr int kLinks = 2, kSecondFinger = kLinks;
     const int times[] = {0, TicksPerSecond / 4, TicksPerSecond / 2, TicksPerSecond * 3 / 4, TicksPerSecond};
@@ -716,6 +716,15 @@ TEST_F(Pasting, ATrackMovesAllFingers) {
         const bool separate = options & 1, onLayer = options & 2, withArm = options & 4;
         SCOPED_TRACE(options);
         KavMaster& rig = MakeMovingRig({.fingers = 3, .fingerLinks = kLinks});
+        if (!withArm && !onLayer) {
+            INode *ball = AddBox("Ball", {0, 0, 0}), *hand = rig.GetNode(part::RightArm, 3);
+            rig.GetNode(part::RightArm, 0)->Controller()->ReplaceReference(1, ball);
+            for (int time : {0, TicksPerSecond}) rig.SetSlidingKey(time, hand);
+            const AnimateScope animate(true);
+            for (int time : times) ball->Move(time, Matrix3(), {0, 0, time % 2400 ? 4.0f : -4.0f});
+            ball->Move(2 * TicksPerSecond, Matrix3(), {300, 0, 0});
+            core->SetTime(2 * TicksPerSecond);  // where the hand doesn't reach it
+        }
         for (int part : {part::LeftArm, part::LeftFingers}) rig.SetSeparateTracks(part, separate);
         INode* finger = rig.GetNode(part::LeftFingers, kSecondFinger);
         for (int i = 1; i <= 3; ++i)
@@ -740,7 +749,9 @@ TEST_F(Pasting, ATrackMovesAllFingers) {
         for (int time : times) before.push_back(hand(time));
         EXPECT_TRUE(Paste(rig, copy, kOpposite));
         for (std::size_t i = 0; i < std::size(times); ++i) {
-            if (!withArm) EXPECT_LT(Length(hand(times[i]) - before[i]), 0.5f) << times[i];
+            if (!withArm) {
+                EXPECT_LT(Length(hand(times[i]) - before[i]), 0.5f) << times[i];
+            }
             EXPECT_NEAR(bend(times[i], part::RightFingers), bend(times[i], part::LeftFingers), 1) << times[i];
         }
     }

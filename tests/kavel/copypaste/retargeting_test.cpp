@@ -8,6 +8,7 @@
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/posture/limb_pivots.h"
+#include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/motions/motion_loading.h"
@@ -267,6 +268,28 @@ TEST_F(Retargeting, AMarkedLegWalksOnOverTwoLayers) {
             EXPECT_LT(Length(EndOf(rig, leg, frame * 160) - way[frame]), moved == leg ? 3 : moved == body ? 0.5f : 0.1f)
                 << frame;
     }
+}
+
+TEST_F(Retargeting, FeetStandOnASlopeUnderALowerBody) {
+    KavMaster& rig = MakeWalkingRig(6);
+    SkeletonRecord& record = *rig.records.record;
+    constexpr Vec UP = {0.26f, 0.97f, 0};
+    for (int i = 0; i < record.footsteps.count; ++i) {
+        record.footsteps.positions[i].y = -UP.x / UP.y * record.footsteps.positions[i].x;
+        TiltFootstep(record.footsteps, i, UP);
+    }
+    GenerateFootstepAnimation(record);
+    rig.evaluation.evalValid = 0;
+    const int leg = part::RightLeg;
+    const StepEntry step = record.footsteps.sideLists[0][1];
+    const int time = step.start + step.duration / 3;  // flat on it
+    const Point3 place = EndOf(rig, leg, time);
+    rig.CreateLayer(1, "Lower");
+    INode* body = rig.GetNode(part::Horizontal, 0);
+    rig.SetKavelPosition(EndOf(rig, part::Horizontal, 0) - Point3(0, 0, 18), 0, body, true);
+    rig.SetLimbRetargetState(leg, true);
+    rig.RetargetToBaseLayer(false);
+    EXPECT_LT(Length(EndOf(rig, leg, time) - place), 0.1f);
 }
 
 TEST_F(Retargeting, FeetStandWhereThoseOfTheReferenceStand) {

@@ -178,6 +178,9 @@ TEST_F(StructurePages, ListTheXtrasOfTheirRigAsTheyAreSelected) {
     EXPECT_STREQ(GetXtra(*rig.records.record, 0)->name, "Horn");
     EXPECT_STREQ(GetXtra(*rig.records.record, 1)->name, "Wing");
     EXPECT_EQ(GetXtraCount(*other.records.record), 1);
+    ASSERT_TRUE(Undo());
+    ASSERT_TRUE(User::Press(panel, DeleteXtras));
+    EXPECT_EQ(GetXtraCount(*rig.records.record), 2) << "the one that came back is selected, and no other";
 }
 
 // A man of 180 falls as one does, however small he was drawn.

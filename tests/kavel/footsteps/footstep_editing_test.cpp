@@ -738,6 +738,36 @@ TEST_F(WalkingRig, LosesFootstepsThatAreDeleted) {
     EXPECT_EQ(User::log.size(), 2u);
 }
 
+// It carries a box that has a motion of its own. New footsteps bring new swings of its arms, but only there.
+TEST_F(WalkingRig, CarriesWhatItHoldsWhereFootstepsStay) {
+    run_script(
+        "com = (findNode \"Kavel01\").controller; hand = kavel.getNode com #rarm link:4\n"
+        "box = newBox [4, 4, 4]; box.name = \"Box\"\n"
+        "for i in range 0 40 {\n"
+        "  place = 0; within time:(i * 4f) { place = com.rootNode.position }\n"
+        "  within animate:true time:(i * 4f) { box.position = [place[1] + 26, place[2] - 15, 110] }\n"
+        "}\n"
+        "com.rootNode.selected = false; (kavel.getNode com #footprints).selected = false\n"
+        "hand.selected = true; com.osObject = box; hand.selected = false\n"
+        "kavel.selectKeys hand.controller 1f 300f; kavel.deleteKeys hand.controller #selection\n"
+        "within animate:true time:0f { kavel.setTransform hand #pos box.position true; kavel.setPlantedKey hand }\n"
+        "within animate:true time:40f { kavel.setPlantedKey hand }");
+    INode *const hand = rig.GetNode(part::RightArm, 3), *const box = core->FindNode("Box");
+    const auto expectHeld = [&](const char* edit, int until) {
+        for (int t = 0; t <= until; t += FRAME)
+            ASSERT_LT(Length(hand->WorldMatrix(t).Translation() - box->WorldMatrix(t).Translation()), 0.5f)
+                << edit << ", at frame " << t / FRAME;
+    };
+    expectHeld("none", Track().GetEndTime());
+    Select(8, 9);
+    DeleteFootsteps(rig, SelectedFootsteps);
+    expectHeld("the last ones go", Track().GetEndTime());
+    theHold.Undo();
+    rig.AddMultipleFootprints(*GetMultFprintParams(Walking));
+    rig.NewFootprintKeys();
+    expectHeld("others follow", Track().EntryOf(8).End() - FRAME);
+}
+
 TEST_F(WalkingRig, KeepsAFootAboveTheGroundThatLostAllItsFootsteps) {
     Select(3, 9);
     DeleteFootsteps(rig, SelectedFootsteps);

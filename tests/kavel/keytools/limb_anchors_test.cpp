@@ -1,9 +1,12 @@
 #include "kavel/keytools/limb_anchors.h"
 
+#include <functional>
+
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/modes/figure_mode.h"
+#include "platform/host/script/parser.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
 
@@ -85,6 +88,40 @@ TEST_F(Anchors, GiveTheNextKeyItsPivotBack) {
     EXPECT_EQ(Limb(part::LeftLeg).keys.records[1].ikJoinedPivot, 1);
     Press(part::LeftLeg, true);
     EXPECT_FALSE(Limb(part::LeftLeg).holdFlag) << "the figure has no keys";
+}
+
+// It would be keyed with the pose that an anchored limb shows at all times.
+TEST_F(Anchors, EndWhenAllOfTheMotionChanges) {
+    const auto script = [](const char* call) {
+        return [call](KavMaster& walking) {
+            const std::string leg = walking.GetNode(part::LeftLeg, 2)->Name();
+            run_script(("leg = findNode \"" + leg + "\"\n" + call).c_str());
+        };
+    };
+    const std::pair<const char*, std::function<void(KavMaster&)>> EDITS[] = {
+        {"mirrored", [](KavMaster& walking) { walking.Mirror(); }},
+        {"in free form", [](KavMaster& walking) { walking.ConvertToFreeForm(true); }},
+        {"collapsed", [](KavMaster& walking) { walking.CreateLayer(1, "up"), walking.CollapseAtLayer(0); }},
+        {"keyed", script("KavFilter.keyPerFrame #[leg]")},
+        {"reduced", script("KavFilter.keyReduction #[leg] 3 3 1 3 (interval 0f 90f)")},
+        {"smoothed", script("KavFilter.posSmoothing #[leg] 5 1 (interval 0f 90f)")},
+    };
+    for (const auto& [name, edit] : EDITS) {
+        std::vector<Point3> ways[2];
+        for (const bool anchored : {false, true}) {
+            KavMaster& walking = MakeWalkingRig();
+            core->SetTime(MIDDLE);
+            GetLimbRecordOfPart(*walking.records.record, part::LeftLeg)->holdFlag = anchored;
+            if (anchored) SetLimbAnchor(walking, part::LeftLeg);
+            edit(walking);
+            EXPECT_FALSE(GetLimbRecordOfPart(*walking.records.record, part::LeftLeg)->holdFlag) << name;
+            for (int time = 0; time <= 2 * TicksPerSecond; time += MIDDLE / 5)
+                for (const int foot : {part::LeftLeg, part::RightLeg})
+                    ways[anchored].push_back(walking.GetNode(foot, 2)->WorldMatrix(time).Translation());
+        }
+        for (size_t i = 0; i < ways[0].size(); ++i)
+            EXPECT_LT(Length(ways[0][i] - ways[1][i]), 0.1f) << name << " " << i;
+    }
 }
 
 TEST_F(Anchors, AreNoPartOfASavedScene) {

@@ -368,6 +368,36 @@ TEST_F(ScriptPlaying, RepeatsACycleOfStepsInStep) {
     }
 }
 
+// Its motion ends where the transition begins.
+TEST_F(ScriptPlaying, WalksOnThroughALongTransitionBetweenCycles) {
+    KavMaster& rig = MakeWalkingRig(10);
+    const FootprintTrack& steps = rig.records.record->footsteps;
+    const int start = steps.EntryOf(5).start, cycle = steps.EntryOf(7).start - start;
+    rig.ConvertToFreeForm(true);
+    const std::string file = testing::TempDir() + "cycle.kav";
+    ASSERT_TRUE(rig.SaveKavFileSegment(file.c_str(), start, start + cycle, 1, false, false, nullptr,
+                                        nullptr));
+    MoFlow& flow = *rig.sources.moflow;
+    Snippet& walk = *flow.NewSnippet(file.c_str(), 0, 0, 1, 0);
+    flow.AddScript("walk", 1);
+    for (int i = 0; i < 3; ++i) flow.activeScript->AddSnippet(&walk);
+    flow.ActivateTransitions();
+    TranInfo& way = walk.transitions[0]->tranInfos[0];
+    ASSERT_EQ(way.length, 0);
+    EnterMotionFlowMode(rig);
+    const auto walked = [&] {
+        flow.ComputeAnimation(1, 0);
+        std::vector<Point3> places;
+        for (int t = 0; t < 3 * cycle; t += 160)
+            for (int part : {part::Pelvis, part::LeftToes, part::RightToes}) places.push_back(Place(rig, part, 0, t));
+        return places;
+    };
+    const std::vector<Point3> cut = walked();
+    way.length = 15 * 160;
+    const std::vector<Point3> blended = walked();
+    for (std::size_t i = 0; i < cut.size(); ++i) ASSERT_LT(Length(blended[i] - cut[i]), 1) << i;
+}
+
 TEST_F(ScriptPlaying, GoesOnFromTheGroundWhereAJumpOrStairsAreCutOff) {
     struct Case {
         Gait gait;

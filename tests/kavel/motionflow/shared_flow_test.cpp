@@ -505,6 +505,50 @@ TEST_F(SharedFlows, DeleteClipsWithTheScriptsOfAllRigs) {
     EXPECT_EQ(Edited().Participants().size(), 2u);
 }
 
+// Each command of the dialog is one step, and none throws away what rigs had of their own.
+TEST_F(SharedFlows, GiveRigsBackWhatTheyHadWhenTheyJoinedOrLeft) {
+    ShareAll();
+    const std::string file = testing::TempDir() + "shared_undone.smf";
+    ASSERT_TRUE(Edited().SaveSharedFlowFile(file.c_str()));
+    KavMaster& single = MakeRig({}, Point3(0, 300, 0));
+    FlowOf(single).LoadMoFlowFile(flowPath.c_str(), 0, 0, 1);
+    EnterMotionFlowMode(single);
+    MakeScript(single, -50, 90);
+    theHold.End();
+    theHold.ClearUndo();
+
+    using namespace shared_flows_dialog;
+    const std::function<void(HWND)> COMMANDS[] = {
+        [](HWND dialog) { AddAll(dialog); },
+        [](HWND dialog) {
+            User::Select(dialog, RigList, {0, 3});
+            User::Press(dialog, RemoveRigs);
+        },
+        [&](HWND dialog) {
+            User::ChooseFile({file});
+            User::Press(dialog, LoadFlow);
+        },
+        [](HWND dialog) { User::Press(GetDlgItem(dialog, ModeToolbar), ExitMode); },
+        [](HWND dialog) { User::Press(dialog, DeleteFlow); },
+    };
+    std::vector<std::vector<Point3>> motions = {Motion()};
+    for (const auto& command : COMMANDS) {
+        const unsigned made = theHold.StepsMade();
+        InDialog(command);
+        EXPECT_EQ(theHold.StepsMade(), made + 1) << motions.size();
+        motions.push_back(Motion());
+    }
+    EXPECT_FALSE(FlowOf(single).sharedFlow);
+    for (std::size_t i = motions.size() - 1; i-- > 0;) {
+        theHold.Undo();
+        ExpectMotion(motions[i], ("undone to " + std::to_string(i)).c_str());
+    }
+    for (std::size_t i = 1; i < motions.size(); ++i) {
+        theHold.Redo();
+        ExpectMotion(motions[i], ("redone to " + std::to_string(i)).c_str());
+    }
+}
+
 TEST_F(SharedFlows, OfAMergedSceneJoinThePresentOnes) {
     ShareAll();
     const std::string scene = testing::TempDir() + "shared_merged.scene";

@@ -95,6 +95,23 @@ TEST_F(Pivots, OfARollingFootGiveWayToTheNext) {
     }
 }
 
+TEST_F(Pivots, OfAKeyLeaveTheWayThere) {
+    constexpr int KEYED = 800, FINGERTIPS = 6;
+    for (const bool rekeys : {false, true}) {
+        KavMaster& rig = MakeMovingRig();
+        INode* const hand = rig.GetNode(part::LeftArm, 3);
+        for (const int time : {0, KEYED, 1600}) rig.SetSlidingKey(time, hand);
+        const auto shortBefore = [&] {
+            return hand->WorldMatrix(KEYED - GetTicksPerFrame()).Translation();
+        };
+        const Point3 before = shortBefore();
+        for (const int pivot : {1, FINGERTIPS}) {
+            SetLimbPivotAt(rig, KEYED, part::LeftArm, pivot, rekeys);
+            EXPECT_LT(Length(shortBefore() - before), 2) << "pivot " << pivot << ", keyed again " << rekeys;
+        }
+    }
+}
+
 // The motion is made anew from its footsteps whenever the body is edited.
 TEST_F(Pivots, LeaveTheFeetOfAWalkWhereTheyAre) {
     const std::pair<const char*, std::function<void(KavMaster&, int)>> CHANGES[] = {

@@ -98,6 +98,23 @@ TEST(LimbKinematics, HorseLinkGivesWayWhereTheFootIsWithinReach) {
     EXPECT_LT(Distance(leg.current.endPosition, stretched), 0.1);
 }
 
+TEST(LimbKinematics, LegPosedAgainByItsTurnsIsAsBefore) {
+    // Also one that is nearly stretched, where the horse link can't go where it does by itself.
+    for (float former : {-0.6f, 0.1f, 0.3f, 0.5f, 1.5f})
+        for (float distance : {40.0f, 80.0f, 100.0f, 113.0f, 114.5f}) {
+            LimbRecord leg = StandingLeg(true);
+            leg.current.joint[HorseAnkle] = former;
+            LimbForwardKinematics(leg);
+            leg.current.endPosition = {0.6f * distance, -0.8f * distance, 0, 1};
+            SolveLimbIK(leg);
+            const Posture posed(leg);
+            SolveLegIK(leg, GetLegTurns(leg));
+            for (int joint : {1, 2, 3})
+                EXPECT_LT(Distance(leg.joints[joint], LoadVec(posed.joints[joint])), 0.05)
+                    << former << ", " << distance << ", joint " << joint;
+        }
+}
+
 TEST(LimbKinematics, BendAngleSetsTheReach) {
     LimbRecord leg = StandingLeg();
     SetLimbBendAngle(leg, kHalfPi);

@@ -523,6 +523,30 @@ TEST_F(HostObjects, AreStillHeldWhereASegmentBegins) {
     }
 }
 
+// What a hand holds is elsewhere when a segment begins earlier. No key of it draws the hand there.
+TEST_F(HostObjects, LeaveHandsAloneInASegmentOfTheirOwnRig) {
+    constexpr int START = 480, HELD = 960, END = 1600, FRAME = 160;
+    KavMaster& actor = MakeStandingRig();
+    INode* const tray = AddBox("Tray", {30, 20, 110});
+    core->Select(actor.GetNode(part::LeftArm, 3));
+    actor.SetOsObject(tray);
+    HoldEnd(*actor.records.record, part::LeftArm);
+    KeyAllParts(*actor.records.record, 0);
+    {
+        const AnimateScope animate(true);
+        for (int t = 0; t <= END; t += FRAME) tray->Move(t, Matrix3(), {0.5f, 0, t % 320 ? 3.0f : -3.0f});
+    }
+    for (int t : {HELD, END}) actor.SetPlantedKey(t, actor.GetNode(part::LeftArm, 3));
+    const auto handAt = [&](int t) { return actor.GetNode(part::LeftArm, 3)->WorldMatrix(t).Translation(); };
+    std::vector<Point3> places;
+    for (int t = START; t <= END; t += FRAME) places.push_back(handAt(t));
+    ASSERT_TRUE(actor.SaveKavFileSegment(file.c_str(), START, END, 0, false, false, nullptr, nullptr));
+    ASSERT_TRUE(actor.LoadStpFile(file.c_str(), true, true, false, false, false, false, false, false, false,
+                                  false, nullptr, nullptr));
+    for (std::size_t i = 0; i < places.size(); ++i)
+        EXPECT_LT(Length(handAt(int(i) * FRAME) - places[i]), 0.5f) << "frame " << i;
+}
+
 TEST_F(HostObjects, LeaveExtraTracksToThemselves) {
     constexpr int SPINE_LINK = 1;
     KavMaster& actor = MakeMovingRig();
