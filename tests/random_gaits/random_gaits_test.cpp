@@ -639,6 +639,11 @@ TEST_F(RandomGaits, GoTheSameWayWhereAFootIsAMomentLate) {
         {{"ada = (kavel.createNew 250 0 [0, 0, 0]).controller", "addRow ada #walk 5 0.76 0.76 11.2",
           "makeMotion ada", "fall ada 34f 16.9"},
          "step ada 3 time -1"},
+        {{"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #jump 6 1.16 1.16 0",
+          "for i in #[2, 4, 6] { k = kavel.getKey (stepsOf ada) i; p = k.transform[4]\n"
+          "k.transform = matrix3 [1, 0, 0] [0, 1, 0] [0, 0, 1] [p[1], p[2] - 25, 0] }",
+          "makeMotion ada"},
+         "step ada 3 time 1"},
     };
     for (const auto& [lines, edit] : edits) {
         SCOPED_TRACE(lines[1]);

@@ -27,9 +27,7 @@ namespace {
 
 constexpr float kNoBlend = 1e-7f;
 
-// Flights up to this length release the foot towards their middle, longer ones over this many frames at
-// both ends.
-constexpr int kShortFlight = 20 * kGaitFrame;
+// For so long at both ends of a flight a foot is released.
 constexpr int kRelease = 10 * kGaitFrame;
 
 void FrameForKey(const FootprintTrack& track, int side, int time, Matrix& frame) {
@@ -75,22 +73,16 @@ float FlightWeight(const FootprintTrack& track, int side, int time) {
     const auto isPosedBetween = [start, end](const FreeFormPeriod& period) {
         return start < period.end && period.start < end;
     };
-    if (previous == next || VisitFreeFormPeriods(track, isPosedBetween)) {
-        const StepEntry &last = track.EntryOf(previous), &first = track.EntryOf(next);
-        const int away = std::min(std::max(last.start - time, time - last.End()),
-                                  std::max(first.start - time, time - first.End()));
-        return 1 - std::clamp(float(away) / float(kRelease), 0.0f, 1.0f);
+    const auto awayFrom = [&](int footstep) {
+        const StepEntry& step = track.EntryOf(footstep);
+        return std::max(step.start - time, time - step.End());
+    };
+    int away = std::min(awayFrom(previous), awayFrom(next));
+    if (previous != next && !VisitFreeFormPeriods(track, isPosedBetween)) {
+        track.GetSurroundingSteps(1 - side, time, &start, &end, &previous, &next);
+        away = std::min({away, awayFrom(previous), awayFrom(next)});
     }
-    if (track.GetPhaseAt(0, time) < InAir || track.GetPhaseAt(1, time) < InAir) return 1;
-    if (end - start < kShortFlight) {
-        const float middle = (start + end) * 0.5f;
-        const float half = middle - start;
-        return half > 0 ? std::abs(time - middle) / half : 0;
-    }
-    float weight = 0;
-    if (time - start < kRelease) weight = 1 - float(time - start) / kRelease;
-    if (end - time < kRelease) weight = 1 - float(end - time) / kRelease;
-    return weight;
+    return 1 - std::clamp(float(away) / float(kRelease), 0.0f, 1.0f);
 }
 
 // A foot that goes with the body, not with its footsteps, turns aside with it; it keeps their slope.
@@ -189,7 +181,7 @@ void AdaptPlantedKey(SkeletonRecord& record, LimbRecord& leg, int k, int time) {
 
 // A foot that swings ahead of a body that came down for a long step, or is yet to land, is on its way yet.
 // Stretched out for its place there, the knee would snap straight in the air and bend again before the foot
-// comes down. One that has been there stays.
+// comes down. One that was keyed so far away stays.
 void KeepSwingingKneeBent(const SkeletonRecord& record, const LimbRecord& leg, int time, const Point& former,
                           Point& ankle) {
     constexpr float kMostBent = 0.93f;  // of the leg's length
@@ -197,8 +189,7 @@ void KeepSwingingKneeBent(const SkeletonRecord& record, const LimbRecord& leg, i
     const FootprintTrack& track = record.footsteps;
     const bool isFlying = track.GetPhaseAt(0, time) >= InAir && track.GetPhaseAt(1, time) >= InAir;
     const float reach = isFlying ? 0 : 1 - GetLoweringAt(record, time);
-    const float longest =
-        std::max(std::max(reach, kMostBent) * leg.totalLength, length - float(Distance(ankle, former)));
+    const float longest = std::max(std::max(reach, kMostBent) * leg.totalLength, float(Length(former)));
     if (length <= longest) return;
     for (int axis = 0; axis < 3; ++axis) ankle[axis] *= longest / length;
 }

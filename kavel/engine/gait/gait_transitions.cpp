@@ -150,11 +150,15 @@ std::vector<StepSegment> BuildSegments(const std::vector<GaitTransition>& transi
 std::vector<GaitTransition> JoinJumps(const FootprintTrack& track, float legLength) {
     constexpr int kBothFeet = SideBit(0) | SideBit(1), kMoment = 4 * kGaitFrame;
     constexpr float kBeside = 0.4f;  // in leg lengths: one that lands farther ahead takes a step
+    constexpr float kAside = 0.5f;   // who jumps may stand with the feet wide apart
     std::vector<GaitTransition> transitions = track.transitions;
     const auto areBeside = [&](const GaitTransition& transition) {
-        const Point &a = track.positions[track.sideLists[0][transition.slot0].step],
-                    &b = track.positions[track.sideLists[1][transition.slot1].step];
-        return std::hypot(a.x - b.x, a.z - b.z) < kBeside * legLength;
+        const int a = track.sideLists[0][transition.slot0].step,
+                  b = track.sideLists[1][transition.slot1].step;
+        const Point &from = track.positions[b], &to = track.positions[a];
+        const float x = to.x - from.x, z = to.z - from.z;
+        const float c = std::cos(track.headings[a]), s = std::sin(track.headings[a]);
+        return std::hypot(x * c - z * s, kAside * (x * s + z * c)) < kBeside * legLength;
     };
     for (size_t i = transitions.size(); i-- > 1;) {
         if (i + 2 >= transitions.size()) continue;

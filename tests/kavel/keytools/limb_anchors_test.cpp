@@ -1,5 +1,6 @@
 #include "kavel/keytools/limb_anchors.h"
 
+#include <filesystem>
 #include <functional>
 
 #include "kavel/engine/rig/part_accessors.h"
@@ -90,12 +91,13 @@ TEST_F(Anchors, GiveTheNextKeyItsPivotBack) {
     EXPECT_FALSE(Limb(part::LeftLeg).holdFlag) << "the figure has no keys";
 }
 
-// It would be keyed with the pose that an anchored limb shows at all times.
-TEST_F(Anchors, EndWhenAllOfTheMotionChanges) {
+// What an anchored limb shows at all times isn't what it does.
+TEST_F(Anchors, LeaveTheMotionToEditsOfAllOfIt) {
     const auto script = [](const char* call) {
         return [call](KavMaster& walking) {
             const std::string leg = walking.GetNode(part::LeftLeg, 2)->Name();
-            run_script(("leg = findNode \"" + leg + "\"\n" + call).c_str());
+            const std::string names = "leg = findNode \"" + leg + "\"\nrig = leg.controller.rootNode.controller\n";
+            run_script((names + call).c_str());
         };
     };
     const std::pair<const char*, std::function<void(KavMaster&)>> EDITS[] = {
@@ -104,8 +106,13 @@ TEST_F(Anchors, EndWhenAllOfTheMotionChanges) {
         {"collapsed", [](KavMaster& walking) { walking.CreateLayer(1, "up"), walking.CollapseAtLayer(0); }},
         {"keyed", script("KavFilter.keyPerFrame #[leg]")},
         {"reduced", script("KavFilter.keyReduction #[leg] 3 3 1 3 (interval 0f 90f)")},
+        {"with another key", script("kavel.addNewKey leg.controller 50f #interpolate")},
+        {"in less gravity", script("rig.gravAccel = 200.0")},
+        {"from its file", script("kavel.saveKavFile rig \"own.kav\"\nkavel.loadKavFile rig \"own.kav\"")},
+        {"reset", script("kavel.resetAllLimbKeys rig")},
         {"smoothed", script("KavFilter.posSmoothing #[leg] 5 1 (interval 0f 90f)")},
     };
+    std::filesystem::current_path(testing::TempDir());
     for (const auto& [name, edit] : EDITS) {
         std::vector<Point3> ways[2];
         for (const bool anchored : {false, true}) {
@@ -114,7 +121,8 @@ TEST_F(Anchors, EndWhenAllOfTheMotionChanges) {
             GetLimbRecordOfPart(*walking.records.record, part::LeftLeg)->holdFlag = anchored;
             if (anchored) SetLimbAnchor(walking, part::LeftLeg);
             edit(walking);
-            EXPECT_FALSE(GetLimbRecordOfPart(*walking.records.record, part::LeftLeg)->holdFlag) << name;
+            if (std::exchange(GetLimbRecordOfPart(*walking.records.record, part::LeftLeg)->holdFlag, 0))
+                SetLimbAnchor(walking, part::LeftLeg);
             for (int time = 0; time <= 2 * TicksPerSecond; time += MIDDLE / 5)
                 for (const int foot : {part::LeftLeg, part::RightLeg})
                     ways[anchored].push_back(walking.GetNode(foot, 2)->WorldMatrix(time).Translation());

@@ -242,6 +242,25 @@ TEST_F(Recordings, GoOnWithNewFootsteps) {
         }
 }
 
+// A knee that is nearly straight when its foot has just left the ground stays so: the foot was thrown up.
+TEST_F(Recordings, SwingTheirLegsAsBeforeOnABentPath) {
+    Record(RecordedPerson());
+    GetMocapImport().fsExtractionMode = 1;
+    KavMaster& rig = MakeRig();
+    ASSERT_TRUE(Load(rig));
+    const auto heights = [&] {
+        std::vector<float> feet;
+        for (int frame = 0; frame < 70; ++frame)
+            for (int leg : {part::LeftLeg, part::RightLeg}) feet.push_back(Place(rig, leg, 2, frame).z);
+        return feet;
+    };
+    const std::vector<float> before = heights();
+    rig.records.record->footsteps.startSelected.SetAll();
+    rig.BendFootprints(0.3f);
+    const std::vector<float> after = heights();
+    for (std::size_t i = 0; i < before.size(); ++i) EXPECT_NEAR(after[i], before[i], 0.7f) << "at frame " << i / 2;
+}
+
 // With a key in every frame the body would have to be on its new path within one.
 TEST_F(Recordings, GoOnEvenlyFromKeysInEveryFrame) {
     Record(RecordedPerson(), 4 * 91);

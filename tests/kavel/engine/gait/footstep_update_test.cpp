@@ -226,6 +226,26 @@ TEST(RunOnMovedFootsteps, IsAsBeforeOnceTheyAreBack) {
     }
 }
 
+// With a key in every frame, as recordings have them. A foot goes over from its footsteps to the body in a
+// flight, and back.
+TEST(RunOnMovedFootsteps, ShakesNoFootOnItsWay) {
+    SkeletonRecord rig(true, false);
+    SetFootsteps(rig, Running, 6);
+    GenerateFootstepAnimation(rig);
+    for (int time = 0; time <= rig.motionEndFrame; time += KavGetTicksPerFrame()) {
+        EvaluatePosture(rig, time, 1);
+        KeyAllParts(rig, time);
+    }
+    UpdateLegKeysFromFootsteps(rig, 0, rig.motionEndFrame);
+    RefitComKeysToFootsteps(rig);
+    rig.footsteps.positions[3].z += 15;
+    RebuildFootstepMatrices(rig.footsteps);
+    UpdateFootstepMotion(rig, 3, 3);
+    const std::vector<Point> joints = JointsOfLegs(rig);
+    for (size_t i = 8; i < joints.size(); ++i)
+        EXPECT_NEAR(joints[i].z + joints[i - 8].z, 2 * joints[i - 4].z, 3.5f) << "at frame " << i / 4 - 1;
+}
+
 // Whichever part has angles, and wherever the next edit is.
 TEST(BodyLoweredForFastKnees, StaysLowWithEulerAngles) {
     constexpr float kFastest = 0.52f;  // radians per frame
