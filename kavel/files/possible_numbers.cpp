@@ -89,6 +89,8 @@ bool HasPossibleLayer(const SkeletonRecord& layer) {
            std::ranges::all_of(
                std::initializer_list<const ChainRecord*>{&layer.spine, &layer.neck, &layer.tail},
                [](const ChainRecord* chain) { return IsPossible(*chain); }) &&
+           std::ranges::all_of(layer.ponytails, isPossible) &&
+           std::ranges::all_of(layer.xtras, [](const auto& xtra) { return IsPossible(*xtra); }) &&
            std::ranges::all_of(layer.horizontalKeys.records,
                                [](const HorizontalKeyRecord& key) { return IsPossible(key.position); }) &&
            std::ranges::all_of(layer.verticalKeys.records, [](const VerticalKeyRecord& key) {
