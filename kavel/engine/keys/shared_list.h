@@ -118,13 +118,16 @@ class SharedList {
         if (i + 1 < count) Edit(i + 1);  // has another neighbour, too
     }
     void Erase(std::size_t i) {
-        std::size_t r = i / kRowLength, at = i % kRowLength;
-        for (; r * kRowLength < count; ++r, at = 0) {
+        const auto close = [this](std::size_t r, std::size_t at) {
             std::vector<T>& values = Own(r);
             std::move(values.begin() + at + 1, values.end(), values.begin() + at);
-            if ((r + 1) * kRowLength >= count) break;
-            values.back() = std::move(Own(r + 1).front());
+        };
+        const std::size_t first = i / kRowLength, last = (count - 1) / kRowLength;
+        close(first, i % kRowLength);
+        for (std::size_t r = first; r < last; ++r) {
+            Own(r).back() = std::move(Own(r + 1).front());
             table->rows[r].aligned &= table->rows[r + 1].aligned;
+            close(r + 1, 0);
         }
         Edit(i);  // has another neighbour
         resize(count - 1);

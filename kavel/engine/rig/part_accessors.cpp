@@ -415,19 +415,6 @@ void WidenToSharedLinkTracks(const SkeletonRecord& record, int id, LinkTrackSet*
     if (*mask - limbLinks) *mask = (*mask & limbLinks) | LinkTrackBit(GetLinkCount(record, limb));
 }
 
-LinkTrackSet LinkMaskToLinkTrackMask(const SkeletonRecord& record, int id, LinkTrackSet linkMask) {
-    int limb = 0, digits = 0;
-    if (!GetLimbGroupParts(id, &limb, &digits)) return linkMask;
-    const int links = GetLinkCount(record, limb), linksPerDigit = GetLinkCount(record, digits);
-    LinkTrackSet tracks;
-    for (int l = 0; l < links; ++l)
-        if (linkMask.Has(l)) SetLinkTrackBit(&tracks, GetLinkTrackIndex(record, limb, l, false));
-    for (int d = 0; d < GetLimbRecordOfPart(record, id)->hand.digitCount; ++d)
-        if (linkMask.Has(links + d))
-            SetLinkTrackBit(&tracks, GetLinkTrackIndex(record, digits, d * linksPerDigit, false));
-    return tracks;
-}
-
 bool GetKeyRange(const SkeletonRecord& record, int* first, int* last) {
     bool found = false;
     *first = *last = -1;

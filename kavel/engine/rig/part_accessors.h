@@ -94,8 +94,6 @@ bool MaskHasLimbLinks(const SkeletonRecord& record, int part, LinkTrackSet mask)
 void WidenToAllLimbLinks(const SkeletonRecord& record, int part, LinkTrackSet* mask);
 // Also from a bit for each digit to the one link track that all digits share.
 void WidenToSharedLinkTracks(const SkeletonRecord& record, int part, LinkTrackSet* mask);
-// From links, then one bit for each digit, to the link tracks that hold them.
-LinkTrackSet LinkMaskToLinkTrackMask(const SkeletonRecord& record, int part, LinkTrackSet linkMask);
 
 // Keys of a limb, without those of its digits where these have a track of their own.
 int FindLimbKeyAtOrBeforeTime(const SkeletonRecord& record, int part, int time);

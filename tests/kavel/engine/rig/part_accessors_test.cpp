@@ -102,12 +102,11 @@ TEST_F(PartAccessors, MasksFollowWhatIsKeyedTogether) {
         bool armSeparate, fingersSeparate;
         std::uint32_t widenedForearm, widenedThumb;  // from link 2, and from the first bit behind the arm
         std::uint32_t limbKeys;
-        std::uint32_t tracksOfForearmAndSecondFinger;
     } cases[] = {
-        {false, false, 0b0100, 0b10000, 0, 0b10001},
-        {true, false, 0b0100, 0b10000, 0b11111, 0b10100},
-        {false, true, 0b1111, 0b10000, 0b1111, 0b100001},
-        {true, true, 0b0100, 0b10000, 0b1111, 0b100100},
+        {false, false, 0b0100, 0b10000, 0},
+        {true, false, 0b0100, 0b10000, 0b11111},
+        {false, true, 0b1111, 0b10000, 0b1111},
+        {true, true, 0b0100, 0b10000, 0b1111},
     };
     for (const auto& c : cases) {
         rig->separateTracks[Arms] = c.armSeparate;
@@ -122,8 +121,6 @@ TEST_F(PartAccessors, MasksFollowWhatIsKeyedTogether) {
         if (c.limbKeys) {
             EXPECT_EQ(GetLimbKeyMask(*rig, part::LeftFingers).Bits(), c.limbKeys);
         }
-        EXPECT_EQ(LinkMaskToLinkTrackMask(*rig, part::LeftArm, LinkTrackBit(2) | LinkTrackBit(5)).Bits(),
-                  c.tracksOfForearmAndSecondFinger);
         EXPECT_EQ(SharesLimbTrack(*rig, part::LeftFingers), !c.fingersSeparate);
     }
     LinkTrackSet spine = LinkTrackBit(1);
