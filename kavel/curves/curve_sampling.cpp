@@ -13,6 +13,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/keytools/limb_anchors.h"
 #include "kavel/plugin/controllers/rig_tracks.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/track_queries.h"
@@ -165,8 +166,10 @@ void SampleTracks(KavMaster& master, const std::vector<KavSlaveControl*>& tracks
         const QuietEdit quiet;
         const WhereMotionIs places;
         std::optional<MotionByKeys> motion;
+        std::optional<WithoutAnchors> moving;
         if (needsPostures) {
             motion.emplace(master);
+            moving.emplace(master);
             SamplePlacesOfNodes(stale);
         }
         for (const auto& [track, stretches] : stale)

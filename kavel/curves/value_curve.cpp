@@ -15,6 +15,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/keytools/limb_anchors.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/without_extra_tracks.h"
@@ -289,6 +290,7 @@ void ValueBaseCurve::WriteValues(const std::vector<EditedValue>& values) {
         const QuietEdit quiet;
         const AnimateScope setsKeys(true);
         const WithoutExtraTracks ownMotion(*controller->master);
+        EndAnchorOf(*controller->master, controller->part);
         for (const EditedValue& edit : values) WriteValue(edit.time, edit.value, edit.before);
     }
     const QuietEdit quiet;

@@ -61,9 +61,10 @@ void MeasureRow(SkeletonRecord& record, MultFprintParams& row) {
     row.actualStrideWidth = 2 * record.pelvisDims[CentreToHip] * row.paramStrideWidth;
     row.actualStrideLength1 = legLength * row.paramStrideLength1;
     row.actualStrideLength2 = legLength * row.paramStrideLength2;
-    if (!row.autoTiming) return;
-    UpdateStartAutoTiming(record, row);
-    UpdateEndAutoTiming(record, row);
+    if (row.autoTiming) UpdateStartAutoTiming(record, row);
+    // Only the dialog can choose the last footstep's, and finds it before.
+    const bool hasEndTiming = GetFootstepCreationSettings().endTiming.ground > 0;
+    if (row.autoTiming || !hasEndTiming) UpdateEndAutoTiming(record, row);
 }
 
 // Places the footsteps of a row one after the other. The settings tell the next one's side and number.

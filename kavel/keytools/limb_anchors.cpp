@@ -130,6 +130,19 @@ void EndAnchors(KavMaster& rig) {
     }
 }
 
+WithoutAnchors::WithoutAnchors(KavMaster& rig) : rig(rig) {
+    for (SkeletonRecord& layer : LayersOf(*rig.records.record))
+        for (int limb : kLimbs)
+            if (int& anchor = GetLimbRecordOfPart(layer, limb)->holdFlag) anchors.push_back(&anchor);
+    for (int* anchor : anchors) *anchor = 0;
+    if (!anchors.empty()) ForgetPose(rig);
+}
+
+WithoutAnchors::~WithoutAnchors() {
+    for (int* anchor : anchors) *anchor = 1;
+    if (!anchors.empty()) ForgetPose(rig);
+}
+
 void ShowAnchorButton(int limb, bool pressed) {
     const auto [toolbar, button] = AnchorButton(limb);
     ShowToolbarCheck(PageKeyframingTools, toolbar, button, pressed);

@@ -2,6 +2,8 @@
 // The limb's record keeps the state.
 #pragma once
 
+#include <vector>
+
 namespace kavel {
 
 class KavMaster;
@@ -16,6 +18,19 @@ void TakeAnchorsBack(SkeletonRecord& record);
 // anchored limb shows at all times would be keyed over what it does. The part may be its fingers or toes.
 void EndAnchorOf(KavMaster& rig, int part);
 void EndAnchors(KavMaster& rig);
+
+// As long as this lives, limbs do what their keys say at all times. Nobody may edit the rig meanwhile.
+class WithoutAnchors {
+  public:
+    explicit WithoutAnchors(KavMaster& rig);
+    ~WithoutAnchors();
+    WithoutAnchors(const WithoutAnchors&) = delete;
+    WithoutAnchors& operator=(const WithoutAnchors&) = delete;
+
+  private:
+    KavMaster& rig;
+    std::vector<int*> anchors;
+};
 
 // The limb's button among the keyframing tools, when there is one.
 void ShowAnchorButton(int limb, bool pressed);

@@ -9,6 +9,7 @@
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/hostmixer/master_clip.h"
 #include "kavel/mixer/commands/mixer_menus.h"
+#include "kavel/mixer/commands/mixer_undo.h"
 #include "kavel/mixer/mix_edit.h"
 #include "kavel/mixer/mix_ids.h"
 #include "kavel/mixer/resources.h"
@@ -266,6 +267,7 @@ void Mixer::RefitSourcesToFigure() {
     const SkeletonRecord* figure = Figure();
     if (!figure) return;
     if (mixdownValid) PutMixdownUndo();
+    const ReservoirState former(GetReservoir());
     bool isChanged = false;
     ForEachClip([&](MXclip& clip) {
         const auto* source = dynamic_cast<const RsvrClip*>(clip.source.get());
@@ -276,7 +278,10 @@ void Mixer::RefitSourcesToFigure() {
         }
     });
     SetMode(RawMix);
-    if (isChanged) mixdownValid = 0;
+    if (isChanged) {
+        PutSourcesUndo(former);
+        mixdownValid = 0;
+    }
     ResolveSources();
     CopyFigureFrom(*figure);
     InvalidateTrackPane(GetMixerMain());  // clips show the names of their sources

@@ -8,6 +8,7 @@
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/vectors.h"
@@ -466,6 +467,14 @@ void StoreNewLegKeys(SkeletonRecord& rig, const std::array<KeyTrack, 2>& former)
     }
 }
 
+// Else who sits would get up at those that came back.
+void StoreNewHeights(SkeletonRecord& rig, const KeyTrack& former) {
+    if (rig.freeForm || rig.layerBelow) return;
+    const KeyTrack& track = *rig.verticalKeys.track;
+    for (int key = 0; key < track.GetNumKeys(); ++key)
+        if (!former.HasKeyAtTime(track.keys[key].time)) StoreVerticalKeyHeights(rig, key, key);
+}
+
 }  // namespace
 
 void ReduceRigKeys(SkeletonRecord& rig, const SkeletonRecord& everyFrame, const RigReduction& reduction) {
@@ -474,6 +483,7 @@ void ReduceRigKeys(SkeletonRecord& rig, const SkeletonRecord& everyFrame, const 
     CopySkeletonRecord(display, everyFrame);
     GetMocapImport().hasCaptureData = 0;  // the record no longer holds a capture
     const std::array former = {*rig.legs[0].keys.track, *rig.legs[1].keys.track};
+    const KeyTrack formerHeights = *rig.verticalKeys.track;
     ReduceKeys(rig, {.reference = display,
                      .parts = reduction.parts,
                      .onFootsteps = true,
@@ -481,6 +491,7 @@ void ReduceRigKeys(SkeletonRecord& rig, const SkeletonRecord& everyFrame, const 
                      .poseHeldLimb = reduction.poseHeldLimb});
     ReduceChainAndPropKeys(rig, display, reduction.appendages, reduction.range);
     StoreNewLegKeys(rig, former);
+    StoreNewHeights(rig, formerHeights);
     RecordKeyFootstepPhases(rig);  // those that came back, too, follow footsteps that are retimed
 }
 

@@ -333,11 +333,13 @@ std::string FindJump(KavMaster& rig, const Frames& mix) {
     float farthest = 0;
     for (size_t n = 0; n < mix.names.size(); ++n) {
         if (std::regex_search(mix.names[n], std::regex("Toe|Finger"))) continue;
-        const auto step = [&](size_t i) { return Length(mix.places[i][n] - mix.places[i - 1][n]); };
+        const auto way = [&](size_t i) { return mix.places[i][n] - mix.places[i - 1][n]; };
+        const auto step = [&](size_t i) { return Length(way(i)); };
         for (size_t i = 3; i + 2 < mix.places.size(); ++i) {
             const float usual = std::max({step(i - 2), step(i - 1), step(i + 1), step(i + 2)});
             const bool isBody = mix.names[n].ends_with("Pelvis");
-            const float stop = isBody ? std::min(step(i - 1), step(i + 1)) / 2 - step(i) - size : 0;
+            const bool goesOn = isBody && Length(way(i - 1) + way(i + 1)) > Length(way(i - 1) - way(i + 1));
+            const float stop = goesOn ? std::min(step(i - 1), step(i + 1)) / 2 - step(i) - size : 0;
             const float jump = std::max(step(i) - 2 * usual - 3 * size, stop);
             const bool isObject = mix.names[n] == "cart" || mix.names[n] == "load";
             const BaseMixer& mixer =

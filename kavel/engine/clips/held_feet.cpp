@@ -132,8 +132,8 @@ std::vector<FrameSlide> MeasureSlides(SkeletonRecord& record, int start, int fra
     bool isWaiting = false;
     for (int k = 1; k <= frames; ++k) {
         BlendedClips clips = clipsAt(start + k * KavGetTicksPerFrame());
-        // A clip that stands until it begins lets go of feet while it takes over: the body gets going. In its first
-        // frame it still stands there.
+        // A clip that stands until it begins lets go of feet while it takes over: the body gets going. In its
+        // first frame it still stands there.
         isWaiting = clips.to.before == clips.to.time || (isWaiting && clips.to.time == before.to.time);
         StopHeldClip(before.from, clips.from);
         StopHeldClip(before.to, clips.to);
@@ -242,6 +242,16 @@ void SmoothSteps(std::vector<Point>& steps) {
     }
 }
 
+// A body that goes into a clip that is held comes to a stand with its feet little by little: the legs hold them.
+void EaseIntoSteps(std::vector<Point>& steps) {
+    constexpr float kBrake = 4 * kGaitFrame;
+    const int frame = KavGetTicksPerFrame();
+    for (int k = 1; k < int(steps.size()) && k * frame < kBrake; ++k) {
+        const float share = k * frame / kBrake;
+        steps[k] *= share * share * (3 - 2 * share);
+    }
+}
+
 // The steps with which the body follows the feet.
 std::vector<Point> FollowFeet(const std::vector<FrameSlide>& slides, int focus) {
     const bool counts[2] = {focus != LeftFootPlantsFirst, focus != RightFootPlantsFirst};
@@ -251,6 +261,7 @@ std::vector<Point> FollowFeet(const std::vector<FrameSlide>& slides, int focus) 
         if (leading[k] >= 0) steps[k] = GetStep(slides[k], leading[k], counts[1 - leading[k]]);
     FadeSteps(steps, leading);
     SmoothSteps(steps);
+    EaseIntoSteps(steps);
     return steps;
 }
 

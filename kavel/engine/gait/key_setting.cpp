@@ -69,6 +69,15 @@ struct KeyEdit {
             track.ExpandTimeRangeByOneKey(time, time, &range.start, &range.end);
         else
             track.ExpandLinkTimeRangeByTwoKeys(time, time, &range.start, &range.end, linkTracks);
+        // The part is as its first key has it before that, and as the last one has it up to the end.
+        bool isFirst = true, isLast = true;
+        for (int k = 0; k < track.GetNumKeys(); ++k) {
+            if (keysEachWay > 1 && !track.IsKeyInLinkTracks(k, linkTracks)) continue;
+            if (track.keys[k].time < time) isFirst = false;
+            if (track.keys[k].time > time) isLast = false;
+        }
+        if (isFirst) range.start = std::min(range.start, record.footsteps.GetStartTime());
+        if (isLast) range.end = std::max(range.end, record.motionEndFrame);
         regenerated = range;
     }
 };

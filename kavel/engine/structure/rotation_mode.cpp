@@ -1,6 +1,7 @@
 #include "kavel/engine/structure/rotation_mode.h"
 
 #include <optional>
+#include <utility>
 
 #include "kavel/engine/keys/key_track.h"
 #include "kavel/engine/keys/part_ids.h"
@@ -57,6 +58,7 @@ SolvedLegs::SolvedLegs(SkeletonRecord& record) : record(record) {
         LimbKeyList& keys = record.legs[side].keys;
         if (keys.eulerMode) former[side] = keys;
         keys.eulerMode = 0;
+        anchors[side] = std::exchange(record.legs[side].holdFlag, 0);
     }
 }
 
@@ -64,6 +66,7 @@ SolvedLegs::~SolvedLegs() {
     // Footsteps lead the legs the short way round, but keys that stayed keep their whole turns, too.
     const NewKeys newKeys = record.freeForm ? kNoNewKeys : NewKeys{.fromMotion = true};
     for (int side = 0; side < 2; ++side) {
+        record.legs[side].holdFlag = anchors[side];
         if (!former[side]) continue;
         const int leg = side == 0 ? part::RightLeg : part::LeftLeg;
         LimbKeyList& keys = record.legs[side].keys;

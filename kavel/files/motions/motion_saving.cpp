@@ -31,6 +31,7 @@
 #include "kavel/files/kept_rig.h"
 #include "kavel/files/motions/motion_file.h"
 #include "kavel/files/motions/motion_file_info.h"
+#include "kavel/keytools/limb_anchors.h"
 #include "kavel/keytools/motion_baking.h"
 #include "kavel/keytools/motion_placement.h"
 #include "kavel/mixer/mixer.h"
@@ -268,6 +269,7 @@ int SaveMotionWithHostObjects(KavMaster& rig, const char* path, int layer) {
     std::optional<ShowsOwnMotion> own;
     if (layer != kAllLayers) own.emplace(rig);
     const KeptPose kept(rig);
+    EndAnchors(rig);  // in the file
     SkeletonRecord& record = *rig.records.record;
     UpdatePostMatrices(rig, record);
     StoreMeasures(record);
@@ -294,6 +296,7 @@ int SaveMotionWithHostObjects(KavMaster& rig, const char* path, int layer) {
 int SaveMotionSegment(KavMaster& rig, const char* path, int start, int end, int keyPerFrame) {
     if (!rig.records.record) return 0;
     const KeptPose kept(rig);
+    EndAnchors(rig);  // in the file
     const Interval segment = ClampToMotion(rig, start, end), motion = GetMotionRange(rig);
     HostObjectAnims& table = *rig.sources.hostObjects;
     table.isSegment = 1;

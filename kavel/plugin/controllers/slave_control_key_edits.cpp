@@ -15,6 +15,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/com_track_selection.h"
+#include "kavel/keytools/limb_anchors.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
@@ -184,6 +185,7 @@ void KavSlaveControl::AddNewKey(int t, unsigned flags) {
     const NodeKeys keys(*this);
     if (!keys || keys.track->HasLinkKeyAtTime(t, keys.linkTracks) || !MayAddKey(*master, part, t)) return;
     kavel::SaveUndo(*master, 0);
+    EndAnchorOf(*master, part);
     if (HasNoFootsteps(*master)) EnterFreeForm(*master);
     ShowBodyTracksInFreeForm(*master);
     {
@@ -207,6 +209,7 @@ void KavSlaveControl::CopyKeysFromTime(int from, int to, unsigned) {
         !MayKeyPart(*master, part, to, true))
         return;
     kavel::SaveUndo(*master, 0);
+    EndAnchorOf(*master, part);
     if (HasNoFootsteps(*master)) EnterFreeForm(*master);
     {
         const KeptPosture shown(*keys.record);

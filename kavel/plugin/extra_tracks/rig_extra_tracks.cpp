@@ -3,6 +3,7 @@
 
 #include <utility>
 
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -256,6 +257,7 @@ std::unique_ptr<SkeletonRecord> CopyWithoutExtraTracks(KavMaster& master, int no
     auto copy = std::make_unique<SkeletonRecord>(true, false);
     CopyStructureAndPosture(*copy, record, true);
     if (withKeys) CopySkeletonRecord(*copy, record);
+    for (int limb : kLimbs) GetLimbRecordOfPart(*copy, limb)->holdFlag = 0;  // it does what its keys say
     if (hasExtraTracks) CopyStructureAndPosture(record, shown, true);
     if (master.evaluation.subAnimsScaled)
         RestoreLinkDimensions(*master.evaluation.postMatrices, *copy, master);

@@ -136,11 +136,13 @@ void ResetLimbKeys(KavMaster* master, SkeletonRecord& record, LimbRecord& limb, 
     const bool isHeld = std::any_of(keys.begin(), keys.end(),
                                     [](const LimbKeyRecord& key) { return key.ikSpace == kObjectSpace; });
     if (keys.empty() || (!convert && !isHeld)) return;
+    const int anchored = std::exchange(limb.holdFlag, 0);
     // A key that joins the pivot of the one before it needs that one as it will be.
     const bool isConverted = convert && ResetKeys(master, record, limb, true);
     const bool isChanged = ResetKeys(master, record, limb, false) || isConverted;
     if (isHeld && isChanged && limb.keys.eulerMode)
         RecomputePartTangents(record, GetLimbPartId(record, limb), false);
+    limb.holdFlag = anchored;
 }
 
 void ResetAllLimbKeys(SkeletonRecord& record, KavMaster* master) {

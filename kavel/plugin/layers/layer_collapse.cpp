@@ -74,6 +74,7 @@ class LayerBaking {
   private:
     void KeyPart(int part, int time, LinkTrackSet linkTracks, bool isKeyOfLayer);
     void TakePosture();
+    void TakeCurves(int part);
     bool LeavesPivot(int part, int key);
 
     SkeletonRecord& layer;
@@ -168,6 +169,30 @@ void LayerBaking::KeyPart(int part, int time, LinkTrackSet linkTracks, bool isKe
     CopyLimbKeyIKFields(*limb, limbBelow, time);
 }
 
+bool IsShaped(const TCBParams& tcb) {
+    const TCBParams plain;
+    return tcb.tension != plain.tension || tcb.continuity != plain.continuity || tcb.bias != plain.bias ||
+           tcb.easeTo != plain.easeTo || tcb.easeFrom != plain.easeFrom;
+}
+
+// Keys that lead the motion in their own way do so below, too.
+void LayerBaking::TakeCurves(int part) {
+    const KeyTrack& own = *GetPartKeyTrack(layer, part);
+    KeyTrack& track = *GetPartKeyTrack(baked, part);
+    const bool isSeparate = own.separateTracks && track.separateTracks;
+    const bool replacesKeys = GetLimbRecordOfPart(layer, part) && HasPosesOfItsOwn(layer, part);
+    for (int i = 0; i < own.GetNumKeys(); ++i) {
+        const int time = own.keys[i].time;
+        if (!track.HasKeyAtTime(time)) continue;
+        const int key = track.FindKeyAtOrBeforeTime(time);
+        for (int l = 0; l < (isSeparate ? own.linkTrackCount : 1); ++l) {
+            if (isSeparate && !own.IsKeyInLinkTrack(i, l)) continue;
+            const TCBParams tcb = own.GetLinkKeyTCB(i, l);
+            if (replacesKeys || IsShaped(tcb)) track.LinkKeyTCB(key, l) = tcb;
+        }
+    }
+}
+
 void LayerBaking::KeyAtTimesOf(const SkeletonRecord& source) {
     const bool isLayer = &source == &layer;
     // Keys of a base that the layer leaves alone stay as they are, and know their footsteps as before.
@@ -186,6 +211,7 @@ void LayerBaking::KeyAtTimesOf(const SkeletonRecord& source) {
         for (const Key& key : track->keys)
             KeyPart(part, key.time, isSeparate ? key.linkTracks : all, isLayer);
         if (!isLayer) return;
+        TakeCurves(part);
         partsOfLayer.insert(part);
         if (IsArmGroupPartId(part)) partsOfLayer.insert(part | 2);  // the fingers
     };
@@ -264,10 +290,10 @@ void KeyLayeredPostureOntoScratch(SkeletonRecord& layer, KavMaster* master) {
     SkeletonRecord everyFrame(true, false);
     if (!below.layerBelow) LayerBaking(layer, everyFrame, master).KeyFreeLimbsInEveryFrame();
     {
-        const SuspendedTangents suspended(baking.GetResult());  // these keys have theirs
+        const SuspendedTangents suspended(baking.GetResult());  // all keys have theirs
         baking.KeyAtTimesOf(below);
+        baking.KeyAtTimesOf(layer);
     }
-    baking.KeyAtTimesOf(layer);
     if (!below.layerBelow) baking.LetGoOfLeftPivots();
     CopySkeletonRecord(below, baking.GetResult());
     for (int limb : kLimbs)

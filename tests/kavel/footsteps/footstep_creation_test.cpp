@@ -504,6 +504,18 @@ TEST_F(Footsteps, OfARowChangeEvenlyFromFirstToLast) {
     }
 }
 
+// A script can't choose the last one's times: they were none, and the row was refused.
+TEST_F(Footsteps, OfTheFirstRowChangeTheirTimesAsItsCyclesSay) {
+    MultFprintParams& row = *GetMultFprintParams(Walking);
+    row.numFootsteps = 6;
+    row.autoTiming = 0;
+    row.interpTiming = 1;
+    row.cycle2 = 2 * row.cycle1;
+    ASSERT_TRUE(ValidateMultipleFootprints(rig, row));
+    rig.AddMultipleFootprints(row);
+    EXPECT_GT(Track().EntryOf(5).start - Track().EntryOf(4).start, row.cycle1);
+}
+
 TEST_F(Footsteps, CanComeBeforeAllOthers) {
     AddRow(Jumping, 4);
     for (StepList& steps : Track().sideLists)

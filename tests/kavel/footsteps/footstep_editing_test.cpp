@@ -768,6 +768,22 @@ TEST_F(WalkingRig, CarriesWhatItHoldsWhereFootstepsStay) {
     expectHeld("others follow", Track().EntryOf(8).End() - FRAME);
 }
 
+// Its spine is as the last key has it up to the end.
+TEST_F(WalkingRig, StepsWhereItDidAllTheWayWhenOneKeyBendsIt) {
+    run_script(
+        "spine = kavel.getNode (findNode \"Kavel01\").controller #spine\n"
+        "kavel.selectKeys spine.controller 1f 300f; kavel.deleteKeys spine.controller #selection");
+    const int end = Track().GetEndTime();
+    INode* const foot = rig.GetNode(part::LeftLeg, 2);
+    std::vector<Point3> before;
+    for (int t = 0; t <= end; t += FRAME) before.push_back(foot->WorldMatrix(t).Translation());
+    INode* const spine = rig.GetNode(part::Spine, 0);
+    const Quat bend = QFromAngAxis(0.5f, Point3(0, 1, 0));
+    rig.SetKavelRotation(Quat(spine->WorldMatrix(0)) * bend, 0, spine, true);
+    for (int t = 0; t <= end; t += FRAME)
+        EXPECT_LT(Length(foot->WorldMatrix(t).Translation() - before[t / FRAME]), 3) << "frame " << t / FRAME;
+}
+
 TEST_F(WalkingRig, KeepsAFootAboveTheGroundThatLostAllItsFootsteps) {
     Select(3, 9);
     DeleteFootsteps(rig, SelectedFootsteps);

@@ -1,12 +1,18 @@
 #include "kavel/keytools/limb_anchors.h"
 
+#include <filesystem>
 #include <functional>
 
+#include "kavel/curves/curve_handler.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/modes/figure_mode.h"
+#include "platform/host/host_user.h"
 #include "platform/host/script/parser.h"
+#include "platform/host/track_view/track_view.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
 
@@ -90,12 +96,13 @@ TEST_F(Anchors, GiveTheNextKeyItsPivotBack) {
     EXPECT_FALSE(Limb(part::LeftLeg).holdFlag) << "the figure has no keys";
 }
 
-// It would be keyed with the pose that an anchored limb shows at all times.
-TEST_F(Anchors, EndWhenAllOfTheMotionChanges) {
+// What an anchored limb shows at all times isn't what it does.
+TEST_F(Anchors, LeaveTheMotionToEditsOfAllOfIt) {
     const auto script = [](const char* call) {
         return [call](KavMaster& walking) {
             const std::string leg = walking.GetNode(part::LeftLeg, 2)->Name();
-            run_script(("leg = findNode \"" + leg + "\"\n" + call).c_str());
+            const std::string names = "leg = findNode \"" + leg + "\"\nrig = leg.controller.rootNode.controller";
+            run_script((names + "\n" + call).c_str());
         };
     };
     const std::pair<const char*, std::function<void(KavMaster&)>> EDITS[] = {
@@ -104,8 +111,23 @@ TEST_F(Anchors, EndWhenAllOfTheMotionChanges) {
         {"collapsed", [](KavMaster& walking) { walking.CreateLayer(1, "up"), walking.CollapseAtLayer(0); }},
         {"keyed", script("KavFilter.keyPerFrame #[leg]")},
         {"reduced", script("KavFilter.keyReduction #[leg] 3 3 1 3 (interval 0f 90f)")},
+        {"with another key", script("kavel.addNewKey leg.controller 50f #interpolate")},
+        {"in less gravity", script("rig.gravAccel = 200.0")},
+        {"from its file", script("kavel.saveKavFile rig \"own.kav\"\nkavel.loadKavFile rig \"own.kav\"")},
+        {"reset", script("kavel.resetAllLimbKeys rig")},
         {"smoothed", script("KavFilter.posSmoothing #[leg] 5 1 (interval 0f 90f)")},
+        {"dragged on its curve",
+         [](KavMaster& walking) {
+             run_script("KavWorkBench.ShowPosCurve()");
+             KavSlaveControl& foot = *GetTrackControl(walking, part::LeftLeg, 2);
+             float low = 0, high = 0;
+             foot.GetFCurveExtents(PlainDimension(), low, high, 0);
+             HostUser::ClickTrack(&foot, 2 * TicksPerSecond, SELECT_ON | SELECT_CLEAR_FIRST);
+             foot.curveHandler->SelectCurveKey(2 * TicksPerSecond, 1);
+             HostUser::DragValues(&foot, {1});
+         }},
     };
+    std::filesystem::current_path(testing::TempDir());
     for (const auto& [name, edit] : EDITS) {
         std::vector<Point3> ways[2];
         for (const bool anchored : {false, true}) {
@@ -114,7 +136,8 @@ TEST_F(Anchors, EndWhenAllOfTheMotionChanges) {
             GetLimbRecordOfPart(*walking.records.record, part::LeftLeg)->holdFlag = anchored;
             if (anchored) SetLimbAnchor(walking, part::LeftLeg);
             edit(walking);
-            EXPECT_FALSE(GetLimbRecordOfPart(*walking.records.record, part::LeftLeg)->holdFlag) << name;
+            if (std::exchange(GetLimbRecordOfPart(*walking.records.record, part::LeftLeg)->holdFlag, 0))
+                SetLimbAnchor(walking, part::LeftLeg);
             for (int time = 0; time <= 2 * TicksPerSecond; time += MIDDLE / 5)
                 for (const int foot : {part::LeftLeg, part::RightLeg})
                     ways[anchored].push_back(walking.GetNode(foot, 2)->WorldMatrix(time).Translation());

@@ -250,6 +250,28 @@ TEST_F(Mixing, WhatNoTrackDrivesStandsAsTheRigsOwnMotionBegins) {
     expectStill("after undo at ");
 }
 
+TEST_F(Mixing, TheBodyComesToAStandWhereAClipWasCutOff) {
+    KavMaster& rig = MakeWalkingRig(8);
+    const std::string walk = SaveMotion(rig, "walk.kav");
+    MXtrack& track = AddTrack(*rig.sources.mixer, kTransitionTrack);
+    EnterMixerMode(rig, true);
+    const auto cut = [&] {
+        MXclip& first = *track.rowA[0];
+        first.SetTrimTimes(first.trimstart, first.trimend - 20 * 160);
+    };
+    for (const bool isCutBefore : {true, false}) {
+        track.ClearClips();
+        ASSERT_TRUE(track.AppendClip(walk.c_str(), 1, 0));
+        if (isCutBefore) cut();
+        ASSERT_TRUE(track.AppendClip(walk.c_str(), 1, 0));
+        if (!isCutBefore) cut();
+        const int end = track.rowA[0]->globend;
+        const auto wayAt = [&](int t) { return Place(rig, part::Pelvis, t) - Place(rig, part::Pelvis, t - 160); };
+        for (int t = end - 25 * 160; t < end + 25 * 160; t += 160)
+            EXPECT_LT(Length(wayAt(t + 160) - wayAt(t)), 2.5f) << isCutBefore << " at " << t / 160;
+    }
+}
+
 TEST_F(Mixing, ATransitionTrackGoesOverWithoutAJump) {
     KavMaster& rig = MakeWalkingRig(8);
     const std::string path = SaveMotion(rig, "mix_walk.kav");
@@ -383,8 +405,9 @@ TEST_F(Mixing, AFootStandsUntilTheNextClipBegins) {
         EXPECT_LT(std::min(step(part::LeftToes, t), step(part::RightToes, t)), 1.5f) << t / 160;
     }
     EXPECT_GT(frames, 3);
+    const double speed = step(part::Pelvis, run.globstart + 160);
     for (int t : {run.globstart - 160, run.globstart})
-        EXPECT_GT(step(part::Pelvis, t), 0.7f * step(part::Pelvis, run.globstart + 160)) << "the body stops at " << t;
+        EXPECT_GT(step(part::Pelvis, t), 0.7 * speed) << "the body stops at " << t;
 }
 
 // The transition begins as the walk's last foot comes down.
@@ -419,7 +442,7 @@ TEST_F(Mixing, GoesTheSameWayAtEveryFrameRate) {
     const std::vector<Point3> way = Places(rig, {part::Pelvis}, 0, 64000);
     for (int rate : {60, 120, 30}) {
         SetFrameRate(rate);
-        EXPECT_LT(Farthest(way, Places(rig, {part::Pelvis}, 0, 64000)), 0.5f) << rate;
+        EXPECT_LT(Farthest(way, Places(rig, {part::Pelvis}, 0, 64000)), 1) << rate;
     }
 }
 

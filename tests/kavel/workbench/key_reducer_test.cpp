@@ -151,6 +151,24 @@ TEST_F(KeyReducer, LeavesAWalkAsTheNextEditOfAFootstepFindsIt) {
     ExpectScaled(SeenMotion(rig, 0, LAST), before, 1, 0.2f);
 }
 
+// Keys that came back lifted the body to where its legs are straight.
+TEST_F(KeyReducer, LeavesWhoSitsDown) {
+    KavMaster& rig = MakeRig();
+    SkeletonRecord& record = *rig.records.record;
+    SetFootsteps(record, Walking, 2);
+    for (auto& steps : record.footsteps.sideLists) steps[0].duration = 100 * frame;
+    GenerateFootstepAnimation(record);
+    rig.evaluation.evalValid = 0;
+    INode* body = rig.GetNode(part::Horizontal, 0);
+    const Point3 stands = PlaceOf(body), sits = {stands.x - 20, stands.y, stands.z * 0.6f};
+    for (const int f : {2, 4, 6, 8, 10, 12, 14, 16, 18, 20, 45, 60, 85})
+        rig.SetKavelPosition(stands, f * frame, body, true);
+    for (const int f : {45, 60}) rig.SetKavelPosition(sits, f * frame, body, true);
+    const SeenMotion before(rig, 0, 100);
+    Reduce(rig, part::Horizontal, 0, false);
+    ExpectScaled(SeenMotion(rig, 0, 100), before, 1, 3);
+}
+
 TEST_F(KeyReducer, KeepsMotionInEulerAngles) {
     KavMaster& rig = MakeMovingRig();
     for (const int time : {10 * frame, 20 * frame}) {  // there and back again

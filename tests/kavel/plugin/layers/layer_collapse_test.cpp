@@ -22,6 +22,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/layers.h"
+#include "kavel/mocap/part_keys.h"
 #include "kavel/plugin/transforms/node_transforms.h"
 #include "platform/host/edit/animate.h"
 #include "tests/fixtures/figure.h"
@@ -93,6 +94,34 @@ class LayerCollapse : public testing::Test {
 TEST_F(LayerCollapse, TheLayerBelowShowsWhatBothShowed) {
     ExpectToShowWhatALayerAdds();
     EXPECT_EQ(figure->spine.keys.records.size(), 4);
+}
+
+// A spine that hurried to its place and rested there went evenly.
+TEST_F(LayerCollapse, KeysLeadTheMotionAsTheyDidOnTheLayer) {
+    figure = KeylessFigure();
+    PoseAtRandom(*figure, random);
+    for (const int time : {0, 20 * kFrame}) KeyAllParts(*figure, time);
+    SetLayerCount(*figure, 2);
+    SkeletonRecord& layer = *figure->layerAbove;
+    for (const int time : {0, 10 * kFrame, 20 * kFrame}) KeyNewPose(layer, time);
+    TCBParams& key = layer.spine.keys.track->LinkKeyTCB(1, 0);
+    key.tension = 45;
+    key.easeTo = 40;
+
+    const auto getSpine = [](SkeletonRecord& top) {
+        std::vector<Rotation> spine;
+        for (const int frame : {3, 8, 12, 17}) {
+            EvaluatePosture(top, frame * kFrame, 1);
+            spine.push_back(top.spine.current.rotations[1]);
+        }
+        return spine;
+    };
+    SkeletonRecord& base = *figure;
+    const std::vector<Rotation> shown = getSpine(layer);
+    KeyLayeredPostureOntoScratch(layer, nullptr);
+    SetLayerCount(base, 1);
+    const std::vector<Rotation> now = getSpine(base);
+    for (std::size_t i = 0; i < shown.size(); ++i) EXPECT_NEAR(AngleBetween(now[i], shown[i]), 0, 0.01);
 }
 
 // The keys below were made at another frame rate. Arms shook between them.
