@@ -12,7 +12,8 @@
 namespace kavel {
 
 static bool IsBlended(const MXtrack& track) {
-    if (track.tracktype == kTransitionTrack && track.transitions.size() > 1) return track.weightCurve.Blends();
+    if (track.tracktype == kTransitionTrack && track.transitions.size() > 1)
+        return track.weightCurve.Blends();
     bool isBlended = false;
     track.ForEachClip([&](const MXclip& clip) { isBlended = isBlended || clip.weightCurve.Blends(); });
     return isBlended;
@@ -39,7 +40,8 @@ std::optional<BlendedTurn> Mixer::GetBodyTurn(int t, const MXtrackgroup& trackgr
         const int frame = (t - track.transitions.front().clip->globstart) / KavGetTicksPerFrame();
         body->above = track.path[std::clamp(frame, 0, int(track.path.size()) - 1)].rotation;
     } else {
-        body->above = SlerpAligned(turnOf(*at.from, at.fromTime.time), turnOf(*at.to, at.toTime.time), at.weight);
+        body->above =
+            SlerpAligned(turnOf(*at.from, at.fromTime.time), turnOf(*at.to, at.toTime.time), at.weight);
     }
     return body;
 }
@@ -61,7 +63,8 @@ void Mixer::FindWholeTurns() {
     for (const auto& [group, track] : tracks) {
         std::vector<std::optional<BlendedTurn>> bodies(shown.size());
         for (int k = 0; k < int(shown.size()); ++k) {
-            bodies[k] = GetBodyTurn(std::clamp((first + k) * frame, range.Start(), range.End()), *group, *track);
+            bodies[k] =
+                GetBodyTurn(std::clamp((first + k) * frame, range.Start(), range.End()), *group, *track);
             if (!bodies[k]) continue;
             bodies[k]->below = shown[k];
             if (track == tracks.front().second) bodies[k]->weight = 1;  // there is nothing below it

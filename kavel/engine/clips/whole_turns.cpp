@@ -10,7 +10,8 @@
 namespace kavel {
 namespace {
 
-constexpr float kCut = 2 * kPi / 3;  // nobody turns as far in a frame: there one clip ends and another one begins
+// Nobody turns as far in a frame: there one clip ends and another one begins.
+constexpr float kCut = 2 * kPi / 3;
 
 Rotation Turned(const Rotation& body, float angle) {
     return body * Rotation{0, std::sin(angle / 2), 0, std::cos(angle / 2)};
@@ -53,7 +54,8 @@ void GoOverToEnd(std::span<const float> weights, std::vector<WholeTurn::Frame>& 
     std::size_t fade = weights.size() - 1;
     while (fade > 0 && left(fade - 1) > left(fade)) --fade;
     const float turns = kTwoPi * std::round(left(fade) * frames[fade].turned / kTwoPi) * (end == 0 ? 1 : -1);
-    for (std::size_t i = fade + 1; i < weights.size(); ++i) frames[i].shown += turns * (1 - left(i) / left(fade));
+    for (std::size_t i = fade + 1; i < weights.size(); ++i)
+        frames[i].shown += turns * (1 - left(i) / left(fade));
 }
 
 }  // namespace
@@ -67,7 +69,8 @@ Rotation BlendTurns(const std::vector<WholeTurn>& turns, float frame, const Blen
     const std::size_t i = std::size_t(at);
     const WholeTurn::Frame &from = frames[i], &to = frames[std::min(i + 1, frames.size() - 1)];
     const Rotation facingAlike = Turned(bodies.above, -std::lerp(from.turned, to.turned, at - i));
-    return Turned(SlerpAligned(bodies.below, facingAlike, bodies.weight), std::lerp(from.shown, to.shown, at - i));
+    return Turned(SlerpAligned(bodies.below, facingAlike, bodies.weight),
+                  std::lerp(from.shown, to.shown, at - i));
 }
 
 std::vector<WholeTurn> FindWholeTurns(const std::vector<std::optional<BlendedTurn>>& frames, int firstFrame) {
@@ -80,7 +83,8 @@ std::vector<WholeTurn> FindWholeTurns(const std::vector<std::optional<BlendedTur
     const auto isBlended = [&](std::size_t i) { return weights[i] > 0 && weights[i] < 1; };
     const auto goesOn = [&](std::size_t i) {
         if (i + 1 >= frames.size() || !frames[i] || !frames[i + 1]) return false;
-        const bool isCut = turns[i] && turns[i + 1] && std::abs(GetShortWay(*turns[i + 1] - *turns[i])) > kCut;
+        const bool isCut =
+            turns[i] && turns[i + 1] && std::abs(GetShortWay(*turns[i + 1] - *turns[i])) > kCut;
         return !isCut && (isBlended(i) || isBlended(i + 1));
     };
     std::vector<WholeTurn> found;

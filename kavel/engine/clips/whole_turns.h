@@ -1,6 +1,6 @@
-// A body that turns on while it is blended over another one. The short way between two bodies changes sides when they
-// face opposite ways, and what is blended would jump. So it is found out beforehand how far the one turns away from the
-// other: the blend takes its share of all that.
+// A body that turns on while it is blended over another one. The short way between two bodies changes sides
+// when they face opposite ways, and what is blended would jump. So it is found out beforehand how far the one
+// turns away from the other: the blend takes its share of all that.
 #pragma once
 
 #include <optional>
@@ -18,7 +18,7 @@ struct BlendedTurn {
 // While they are blended, when they come to face opposite ways. At its ends mostly one of them is seen alone.
 struct WholeTurn {
     struct Frame {
-        float turned;  // about the vertical, from the one below to the one above. Radians, also more than a whole turn
+        float turned;  // about the vertical, from the one below to the one above, whole turns included
         float shown;   // the share of the blend
     };
     float start = 0;  // in frames
