@@ -481,9 +481,8 @@ TEST_F(Mixing, ABodyTurnsOnByItsShareOfWholeTurns) {
     for (int frame = 0; frame <= kFrames; frame += 10) pose(frame * 160, 2 * kTwoPi * frame / kFrames);
     const std::string spin = SaveMotion(rig, "mix_spin.kav");
     Mixer& mixer = *rig.sources.mixer;
-    ASSERT_TRUE(AddTrack(mixer, kLayerTrack).AppendClip(stand.c_str(), 1, 0));
-    MXtrack& above = AddTrack(mixer, kLayerTrack);
-    ASSERT_TRUE(above.AppendClip(spin.c_str(), 1, 0));
+    MXtrack &below = AddTrack(mixer, kLayerTrack), &above = AddTrack(mixer, kLayerTrack);
+    ASSERT_TRUE(below.AppendClip(stand.c_str(), 1, 0) && above.AppendClip(spin.c_str(), 1, 0));
     EnterMixerMode(rig, true);
     const auto matrixAt = [&](int frame) { return rig.GetNode(part::Horizontal, 0)->WorldMatrix(frame * 160); };
     const auto turnedWithin = [&](int from, int to) {
@@ -506,6 +505,13 @@ TEST_F(Mixing, ABodyTurnsOnByItsShareOfWholeTurns) {
         // It comes to face as the one below does, the short way.
         EXPECT_LT(turnedWithin(kFrames - kFade, kFrames), kPi) << weight;
     }
+    // The same where one clip slowly goes over into the next.
+    above.mute = 1;
+    below.SetTrackType(kTransitionTrack);
+    ASSERT_TRUE(below.AppendClip(spin.c_str(), 1, 0));
+    below.transitions[0].clip->SetTransInpt(30 * 160);
+    below.transitions[1].clip->SetPrevTransOutpt(90 * 160);
+    EXPECT_GT(turnedWithin(0, below.transitions[1].clip->globend / 160), kTwoPi);
 }
 
 TEST_F(Mixing, AMixdownWithFewKeysPlaysAsTheMixDid) {
