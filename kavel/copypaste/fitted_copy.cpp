@@ -231,19 +231,6 @@ void FitMotion(SkeletonRecord& motion, const SkeletonRecord& rig, bool isOfLayer
 }
 
 // No key has to be solved anew.
-void RescaleMotion(SkeletonRecord& motion, float factor) {
-    SkeletonRecord figure(true, false);
-    CopyStructureAndPosture(figure, motion, true);
-    ScaleFigure(figure, factor);
-    CopyFigure(motion, figure);
-    RescaleLayerKeys(motion, factor);
-    for (LimbRecord& arm : motion.arms)
-        for (LimbKeyRecord& key : arm.keys.records.EditAll()) key.endPosition *= factor;
-    for (const int part : kLimbs)
-        for (LimbKeyRecord& key : GetLimbRecordOfPart(motion, part)->keys.records.EditAll())
-            for (Point* place : {&key.ikTarget, &key.firstPivot, &key.secondPivot}) *place *= factor;
-}
-
 std::unique_ptr<SkeletonRecord> RescaleCopiedRig(const CopyInfo& copy, float factor) {
     auto rig = copy.CloneRig();
     if (copy.copyType != TrackCopy) {

@@ -18,7 +18,6 @@ void FitLegsAndHeight(SkeletonRecord& posture, const SkeletonRecord& rig, Skelet
 // With its keys. Those of a layer are what it adds.
 void FitMotion(SkeletonRecord& motion, const SkeletonRecord& rig, bool isOfLayer);
 // In other units of the scene.
-void RescaleMotion(SkeletonRecord& motion, float factor);  // in free form
 std::unique_ptr<SkeletonRecord> RescaleCopiedRig(const CopyInfo& copy, float factor);
 
 // Where each part of the copy that the rig has too goes, on demand on the other side of the body. A pose

@@ -60,17 +60,9 @@ void FitToFigure(SkeletonRecord& motion, const SkeletonRecord& rig) {
     if (IsSameFigure(motion, rig, 0.0001f * GetLegLength(rig))) return;
     const FormerFigure former(motion);
     CompleteLegKeys(motion);
-    CompleteChainKeys(motion);
     CopyFigure(motion, rig);
     FitChainKeys(motion);
     RefitMotionAfterFigureChange(motion, former, modeSwitches.ScaleStrideMode != 0, false);
-}
-
-void Transform(FootprintTrack& footsteps, const Matrix3& change) {
-    for (int i = 0; i < footsteps.count; ++i) {
-        footsteps.matrices[i] = footsteps.matrices[i] * change;
-        UpdateFootstepHeading(footsteps, i);
-    }
 }
 
 void EndPaste(KavMaster& master) {
@@ -155,7 +147,7 @@ bool PreparePastePlacement(KavMaster& master, const SkeletonRecord& source) {
     Matrix3 turn = GetRigFrame(master);
     turn.SetTranslation({0, 0, 0});
     const Matrix3 first = TranslationMatrix(placement.footsteps.matrices[0].Translation());
-    Transform(placement.footsteps, Inverse(first) * turn * first);
+    TransformFootsteps(placement.footsteps, Inverse(first) * turn * first);
 
     master.footsteps.footstepsChanged = 1;
     copy.pasteTarget = -1;
@@ -184,10 +176,7 @@ bool PlacePasteFootsteps(KavMaster& master) {
     }
     const float aside = 2 * own.refReach;
     const Point3 offset = nearest + Point3(aside, aside, 0) - placed.matrices[0].Translation();
-    for (int i = 0; i < placed.count; ++i) {
-        placed.matrices[i].SetTranslation(placed.matrices[i].Translation() + offset);
-        UpdateFootstepHeading(placed, i);
-    }
+    TransformFootsteps(placed, TranslationMatrix(offset));
     return true;
 }
 
@@ -201,7 +190,7 @@ void CommitFootstepPaste(KavMaster& master) {
 
     rig.footsteps.StoreEndTime(rig);
     const FootprintTrack floating = placed;  // undo brings them back there
-    Transform(placed, Inverse(GetRigFrame(master)));
+    TransformFootsteps(placed, Inverse(GetRigFrame(master)));
     const Point start = placed.positions[0];
     for (Point& position : placed.positions)
         for (int axis = 0; axis < 3; ++axis)

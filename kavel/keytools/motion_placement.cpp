@@ -93,11 +93,7 @@ void MoveMotion(SkeletonRecord& record, const Matrix& matrix) {
 
     Matrix3 world;
     Matrix4ToMatrix3SwapYZ(matrix, world);
-    FootprintTrack& steps = record.footsteps;
-    for (int i = 0; i < steps.count; ++i) {
-        steps.matrices[i] = steps.matrices[i] * world;
-        UpdateFootstepHeading(steps, i);
-    }
+    TransformFootsteps(record.footsteps, world);
 }
 
 // What no parent carries is placed by its own keys. The offsets to the parents stay, since these come along.

@@ -5,7 +5,6 @@
 #include <optional>
 #include <utility>
 
-#include "kavel/copypaste/fitted_copy.h"
 #include "kavel/copypaste/resources.h"
 #include "kavel/engine/clips/posture_blending.h"
 #include "kavel/engine/keys/footstep_timing.h"
@@ -30,6 +29,7 @@
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/modes/record_placement.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
+#include "kavel/plugin/transforms/rescaling.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "platform/host/edit/hold.h"
 

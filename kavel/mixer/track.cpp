@@ -190,7 +190,8 @@ TransitionState MXtrack::GetTransitionStateAtTime(int t) const {
     const auto alone = [&](MXclip& clip) {
         SourceTime at = clip.GlobalToSourceTime(std::clamp(t, clip.globstart, clip.globend));
         if (t < clip.globstart) at = {clip.trimstart, std::max(clip.trimstart - frame, 0)};
-        if (t > clip.globend) at = {clip.trimend, std::max(clip.trimend - frame, 0)};
+        if (t > clip.globend)
+            at = {clip.trimend, std::max(int(float(clip.trimend) - float(frame) * clip.SpeedFactor()), 0)};
         return TransitionState{&clip, &clip, at, at, at, 0};
     };
     const auto entering = std::partition_point(transitions.begin(), transitions.end(),

@@ -195,13 +195,12 @@ class HeadKeys : public PartKeys<HeadKeyList> {
     }
     void PutBack(int time, int linkTrack) override {
         KeyTrack& track = *list.track;
+        if (!track.separateTracks) return PartKeys::PutBack(time, linkTrack);
         const LinkTrackSet mask = LinkTrackBit(linkTrack);
-        if (track.separateTracks && track.HasKeyAtTime(time))
+        if (track.HasKeyAtTime(time))
             list.SetKey(Reference(time), track.FindKeyAtOrBeforeTime(time), mask);
-        else if (track.separateTracks)
-            list.InsertKeyLinks(Reference(time), track.FindKeyAtOrAfterTime(time), time, mask);
         else
-            list.InsertKeyAtTime(Reference(time), time);
+            list.InsertKeyLinks(Reference(time), track.FindKeyAtOrAfterTime(time), time, mask);
         FinishNewKey(time);
     }
     void MakeContinuous() override {

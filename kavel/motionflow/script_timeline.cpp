@@ -59,7 +59,7 @@ int GetOutgoingTime(const ScriptItem& item, const TranInfo& transition, int elap
     if (!item.isRepeated) return time;
     const SkeletonRecord& motion = *item.snippet->motion;
     const int first = GetMotionStartTime(motion), last = GetMotionEndTime(motion);
-    return time <= last || first >= last ? time : first + (time - last) % (last - first);
+    return time <= last || first >= last ? time : first + (time - last - 1) % (last - first) + 1;
 }
 
 ScriptMoment FindScriptMoment(const Script& script, int t) {

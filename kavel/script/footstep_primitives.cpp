@@ -1,4 +1,6 @@
 // Making and changing footsteps, and turning them into free form and back.
+#include <utility>
+
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/footsteps/footstep_commands.h"
@@ -72,8 +74,12 @@ Value* addMultipleFootprints(Value** args, int count) {
     auto* row = static_cast<TSMultFprintParams*>(args[1]);
     const int gait = rig->GetFSGaitMode();
     rig->SetFSGaitMode(row->gait);
+    // Only the dialog can choose that of the last footstep: here the row's own strides tell.
+    FootstepTiming& endTiming = GetFootstepCreationSettings().endTiming;
+    const FootstepTiming chosen = std::exchange(endTiming, {});
     const bool fits = ValidateMultipleFootprints(static_cast<KavMaster&>(*rig), *row->parameters);
     if (fits) rig->AddMultipleFootprints(*row->parameters);
+    endTiming = chosen;
     rig->SetFSGaitMode(gait);
     return fits ? &ok : &false_value;
 }

@@ -173,6 +173,8 @@ void BasicFilter::Fix(KavSlaveControl& track, const std::vector<int>& marks) {
     const int half = calculator->GetWidth() / 2;
     const int margin = half * GetTicksPerFrame();
     const Interval moving(keys.front(), keys.back());
+    SaveUndo(*track.master, 0);
+    EndAnchorOf(*track.master, track.part);
     EasedLimb limb(track);
     for (const Interval& interval : ExpandFrameList(marks, half)) {
         const Interval reached = ReachKeys(interval, keys);
@@ -187,6 +189,8 @@ void BasicFilter::Filter(KavSlaveControl& track, const Interval& range) {
     const auto behind = std::upper_bound(keys.begin(), keys.end(), range.End());
     if (int(keys.size()) < kFewestKeys || first >= behind) return TellOnPromptLine(text::TooFewKeysToFilter);
     if (!MayWrite(track)) return;
+    SaveUndo(*track.master, 0);
+    EndAnchorOf(*track.master, track.part);
     EasedLimb limb(track);
     Rewrite(track, Interval(keys.front(), keys.back()), Interval(*first, *(behind - 1)));
     FinishTrack(track, limb);
@@ -209,7 +213,6 @@ void BasicFilter::FilterTrack(KavSlaveControl& track, bool selectedOnly) {
 void BasicQuatFilter::Rewrite(KavSlaveControl& track, Interval sampled, const Interval& written) {
     auto& convolution = static_cast<QuatFilterCalculator&>(*calculator);
     const WithoutExtraTracks ownMotion(*track.master);
-    EndAnchorOf(*track.master, track.part);
     INode* node = track.GetNode();
     INode* parent = node ? node->Parent() : nullptr;
     QuatTime samples;
@@ -257,7 +260,6 @@ bool BasicPosFilter::MayWrite(KavSlaveControl& track) {
 void BasicPosFilter::Rewrite(KavSlaveControl& track, Interval sampled, const Interval& written) {
     auto& convolution = static_cast<PosFilterCalculator&>(*calculator);
     const WithoutExtraTracks ownMotion(*track.master);
-    EndAnchorOf(*track.master, track.part);
     INode* reference = values == FilteredValues::Shown ? track.curveHandler->GetReferenceNode() : nullptr;
     PosTime samples;
     samples.SampleRange(track, reference, sampled, 0, 1, MovesNode(track));

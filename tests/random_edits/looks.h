@@ -110,6 +110,7 @@ inline void TellScene(const std::string& rule, const std::string& label, const S
     const std::string name = difference.substr(0, difference.find(':'));
     const Scene::Rig *rig = before.Find(name), *now = after.Find(name);
     const bool isOnlyNow = rig && now && Compare(*rig, *now, PresentTimes(before, after)).empty();
+    if (isOnlyNow && label == "play") return;  // a pose without keys lasts until the time changes
     if (isOnlyNow) return Tell(rule, "only the pose of the present time", difference);
     if (rig && !edited.count(name))
         return Tell(rule, "a rig that the edit isn't for", difference);

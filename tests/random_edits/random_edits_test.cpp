@@ -117,6 +117,7 @@ void Play(const Lines& lines, bool examineAll, bool atEnd) noexcept {
     Scene before;
     History history = {std::make_shared<Scene>(before)};
     int place = 0;
+    std::string keysOf;  // the rig whose keys have a dialog
     for (size_t i = 0; i < lines.size(); ++i) {
         const std::string& line = lines[i];
         std::string label = LabelOf(line);
@@ -128,6 +129,8 @@ void Play(const Lines& lines, bool examineAll, bool atEnd) noexcept {
             if (KavMaster* rig = GetNodeMaster(GetCOREInterface()->SelectedNode(n)))
                 selected.insert(rig->GetRootName());
         if (const std::string shown = ShownRigName(); !shown.empty()) selected.insert(shown);
+        if (line.rfind("params ", 0) == 0) keysOf = line.substr(7, line.find(' ', 7) - 7);
+        if (KavMaster* rig = keysOf.empty() ? nullptr : RigNamed(keysOf)) selected.insert(rig->GetRootName());
         std::set<std::string> edited;
         const std::set<std::string> mayChange = MayChange(line, selected, edited);
         isKeyValue = line.find("(kavel.getKey ") == 0;

@@ -101,8 +101,9 @@ class PosedBody {
         }
         if (ways.empty()) return;
         for (size_t k = 0; k < path.records.size(); ++k) {
-            HorizontalKeyRecord& key = path.records.Edit(k);
             const int time = path.track->keys[k].time;
+            if (IsLockedInFreeForm(record, time)) continue;
+            HorizontalKeyRecord& key = path.records.Edit(k);
             if (key.polarDistance == 0 && !ways.contains(time)) continue;  // new, on the way
             const auto after = ways.lower_bound(time);
             const auto next = after == ways.end() ? std::prev(after) : after;

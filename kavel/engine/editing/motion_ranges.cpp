@@ -24,6 +24,7 @@
 #include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
+#include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/limb_key_splicing.h"
@@ -176,12 +177,13 @@ void MergeVerticalKeys(VerticalKeyList& out, const VerticalKeyList& former,
                        const NewRange& range) {
     out.Assign(former);
     if (regenerated.records.empty()) return;
-    const auto isFootDown = [&](int time) {
-        return footsteps.GetPhaseAt(0, time) < InAir || footsteps.GetPhaseAt(1, time) < InAir;
+    const auto endsFlight = [&](int time) {
+        return !adaptLocks[AdaptLockVertical] &&
+               (footsteps.GetPhaseAt(0, time) < InAir || footsteps.GetPhaseAt(1, time) < InAir);
     };
     for (int i = int(out.records.size()) - 1; i >= 0; --i) {
         const int time = out.track->keys[i].time;
-        if (range.Contains(time) && IsInFlight(out.records[i]) && isFootDown(time)) out.DeleteKey(i);
+        if (range.Contains(time) && IsInFlight(out.records[i]) && endsFlight(time)) out.DeleteKey(i);
     }
     for (int i = 0; i < int(regenerated.records.size()); ++i) {
         const int place = TakeKey(out, regenerated, i, range);
@@ -192,7 +194,7 @@ void MergeVerticalKeys(VerticalKeyList& out, const VerticalKeyList& former,
         const int start = former.track->keys[before].time, length = former.track->keys[after].time - start;
         const float fraction = length < 1 ? 0 : float(time - start) / float(length);
         const VerticalKeyRecord &from = former.records[before], &to = former.records[after];
-        if (isFootDown(time) && (IsInFlight(from) || IsInFlight(to))) continue;
+        if (endsFlight(time) && (IsInFlight(from) || IsInFlight(to))) continue;
         VerticalKeyRecord& key = out.records.Edit(place);
         for (const auto height :
              {&VerticalKeyRecord::comHeight, &VerticalKeyRecord::height, &VerticalKeyRecord::legFraction})

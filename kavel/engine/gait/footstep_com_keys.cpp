@@ -52,10 +52,6 @@ Vec ReferenceFacingAt(const TurnKeyList& referenceTurn, int time) {
     return facing;
 }
 
-bool IsLockedInFreeForm(const SkeletonRecord& record, int time) {
-    return adaptLocks[AdaptLockFreeForm] && IsFreeFormAtTime(record, time);
-}
-
 bool IsSameStep(const StepEntry& a, const StepEntry& b) {
     return a.start == b.start && a.duration == b.duration && a.step == b.step;
 }
@@ -91,6 +87,10 @@ class GeneratingScope {
 };
 
 }  // namespace
+
+bool IsLockedInFreeForm(const SkeletonRecord& record, int time) {
+    return adaptLocks[AdaptLockFreeForm] && IsFreeFormAtTime(record, time);
+}
 
 void StoreTurnKeyOffset(TurnKeyRecord& key, int time, const TurnKeyList& reference) {
     if (reference.records.empty()) return;

@@ -10,6 +10,8 @@ struct SkeletonRecord;
 struct TurnKeyList;
 struct TurnKeyRecord;
 
+// Keys there stay as they are.
+bool IsLockedInFreeForm(const SkeletonRecord& record, int time);
 void StoreTurnKeyOffset(TurnKeyRecord& key, int time, const TurnKeyList& reference);
 void StoreTurnKeyOffsets(TurnKeyList& list, const TurnKeyList& reference);
 void ReapplyTurnKeys(const SkeletonRecord& record, TurnKeyList& list, const TurnKeyList& reference);

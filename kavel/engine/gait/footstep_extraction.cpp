@@ -398,12 +398,18 @@ Slope FindSlopeAlong(const std::vector<Vec>& ways, const Stance& stance) {
     });
 }
 
+bool LiesLevel(const Stance& stance) {
+    constexpr float kLevel = 0.03f;
+    return std::ranges::any_of(
+        stance, [](const Sole& sole) { return std::hypot(sole.up.x, sole.up.z) + sole.roll < kLevel; });
+}
+
 // Who stands there may have come from nowhere else: the foot rests with its toes in line.
 Slope FindSlopeAtRest(const Stance& stance) {
-    constexpr float kStill = 0.02f, kStraight = 0.05f, kLevel = 0.03f;
+    constexpr float kStill = 0.02f, kStraight = 0.05f;
+    if (LiesLevel(stance)) return {};
     const Sole* resting = nullptr;
     for (const Sole& sole : stance) {
-        if (std::hypot(sole.up.x, sole.up.z) + sole.roll < kLevel) return {};
         if (sole.bend < kStraight && sole.roll < (resting ? resting->roll : kStill)) resting = &sole;
     }
     if (!resting) return {};
@@ -491,7 +497,8 @@ void TiltFootstepsToFeet(FootprintTrack& track, SkeletonRecord& motion) {
         for (int i = 0; i < track.count; ++i) {
             if (isTilted[i]) continue;
             Slope slope = FindSlopeAmong(known, stances[i], i);
-            if (!slope.exists) slope = FindSlopeOfGround(track, slopes, isTilted, i, GetLegLength(motion));
+            if (!slope.exists && !LiesLevel(stances[i]))
+                slope = FindSlopeOfGround(track, slopes, isTilted, i, GetLegLength(motion));
             if (!slope.exists) continue;
             isTilted[i] = goesOn = true;
             slopes[i] = slope;

@@ -140,6 +140,7 @@ std::vector<float> GetHeightsOfShortLegs(SkeletonRecord& record, int from, int t
             for (int time : {step.start, step.End()}) {
                 const int before = track.FindKeyAtOrBeforeTime(time), after = before + 1;
                 if (time < from || time > to || before < 0 || after >= int(heights.size())) continue;
+                if (track.keys[before].time == time) continue;  // seen above
                 const bool isNext = track.keys[after].time - time < time - track.keys[before].time;
                 look(side, time, isNext ? after : before);
             }

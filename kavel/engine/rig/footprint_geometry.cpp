@@ -77,6 +77,13 @@ void UpdateFootstepHeading(FootprintTrack& track, int footstep) {
     track.positions[footstep].z = -place.y;
 }
 
+void TransformFootsteps(FootprintTrack& track, const Matrix3& change) {
+    for (int i = 0; i < track.count; ++i) {
+        track.matrices[i] = track.matrices[i] * change;
+        UpdateFootstepHeading(track, i);
+    }
+}
+
 float GetStartHeight(const FootprintTrack& track) {
     if (track.count == 0) return 0;
     const bool beginsOnBoth = track.count > 1 && track.EntryOf(1).start == track.EntryOf(0).start;

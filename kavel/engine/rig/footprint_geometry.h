@@ -26,6 +26,7 @@ void GetFootstepHeadingAndTilt(const FootprintTrack& track, int footstep, Matrix
 
 // Back from the matrix of one footstep.
 void UpdateFootstepHeading(FootprintTrack& track, int footstep);
+void TransformFootsteps(FootprintTrack& track, const Matrix3& change);
 
 float GetStartHeight(const FootprintTrack& track);  // of the lower foot, when both stand from the beginning
 

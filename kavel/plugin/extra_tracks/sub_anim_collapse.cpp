@@ -10,6 +10,7 @@
 #include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/keytools/limb_anchors.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
@@ -224,6 +225,9 @@ void Collapse(KavelSubAnims& tracks, Control* track, KavSlaveControl& owner, INo
     const BitArray frames = perFrame ? BitArray() : CollectCollapseFrames(range, owner, *entry);
     if (!perFrame && !frames.AnySet()) return;  // nothing would be written: the track keeps its motion
 
+    // In a script this opens the step, which the switch's own record must not miss.
+    SaveUndo(*owner.master, 0);
+    EndAnchors(*owner.master);
     Samples samples;
     std::optional<KeptPlaces> kept;
     {
@@ -234,8 +238,6 @@ void Collapse(KavelSubAnims& tracks, Control* track, KavSlaveControl& owner, INo
     }
     if (samples.samples.empty()) return;
 
-    // In a script this opens the step, which the switch's own record must not miss.
-    SaveUndo(*owner.master, 0);
     switchOff();
     if (!tracks.GetKeepParam()) ClearListControllerKeys(track);
     const OnlyExtraTrack none(*owner.master, nullptr);  // links keep the sizes that they have at each time

@@ -179,14 +179,14 @@ bool IsShaped(const TCBParams& tcb) {
 void LayerBaking::TakeCurves(int part) {
     const KeyTrack& own = *GetPartKeyTrack(layer, part);
     KeyTrack& track = *GetPartKeyTrack(baked, part);
-    const bool isSeparate = own.separateTracks && track.separateTracks;
+    const int linkTracks = track.separateTracks ? track.linkTrackCount : 1;
     const bool replacesKeys = GetLimbRecordOfPart(layer, part) && HasPosesOfItsOwn(layer, part);
     for (int i = 0; i < own.GetNumKeys(); ++i) {
         const int time = own.keys[i].time;
         if (!track.HasKeyAtTime(time)) continue;
         const int key = track.FindKeyAtOrBeforeTime(time);
-        for (int l = 0; l < (isSeparate ? own.linkTrackCount : 1); ++l) {
-            if (isSeparate && !own.IsKeyInLinkTrack(i, l)) continue;
+        for (int l = 0; l < linkTracks; ++l) {
+            if (own.separateTracks && !own.IsKeyInLinkTrack(i, l)) continue;
             const TCBParams tcb = own.GetLinkKeyTCB(i, l);
             if (replacesKeys || IsShaped(tcb)) track.LinkKeyTCB(key, l) = tcb;
         }

@@ -177,7 +177,7 @@ void ExitFigureMode(KavMaster& rig, bool refresh, const FigureModeExit& how) {
     SkeletonRecord& record = *rig.records.record;
     UpdateIKObjectMatrices(rig, GetCOREInterface()->GetTime());  // a figure isn't asked what it follows
     const bool placeChanged = StoreFigurePose(record);
-    const float growth = RatioTo(GetBaseLayer(record).footsteps.refHeight, ComputeFigureHeight(record));
+    const float formerHeight = GetBaseLayer(record).footsteps.refHeight;
     record.figureMode = 0;
     ResizeAllTracksToStructure(record);
     kavel::SyncLinkTrackCounts(record);
@@ -205,7 +205,9 @@ void ExitFigureMode(KavMaster& rig, bool refresh, const FigureModeExit& how) {
         if (isChanged && rig.figure.former) RetargetAgain(rig, layer, rig.figure.former->retargetedLimbs);
     }
     StoreLinkDimensions(*rig.evaluation.postMatrices, record);
-    if (!IsOne(growth)) RescaleExtraWays(rig, growth);
+    // Once for each time that the motion is fitted.
+    if (const float growth = RatioTo(formerHeight, base.footsteps.refHeight); !IsOne(growth))
+        RescaleExtraWays(rig, growth);
     SwitchSubAnimsForModes(rig);
     ShowFootstepsAgain(rig);
     RefitClipsToFigure(rig, how.scaleStrides);

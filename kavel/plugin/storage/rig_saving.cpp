@@ -263,7 +263,8 @@ IOResult KavMaster::Save(ISave* save) {
     } else {
         if (!records.ownRecord) {
             kept.emplace(*this);
-            TakeAnchorsBack(*records.record);  // which end with the scene
+            for (SkeletonRecord& layer : LayersOf(*records.record))
+                TakeAnchorsBack(layer);  // which end with the scene
         }
         UpdatePostMatrices(*this, *records.record);
     }

@@ -21,8 +21,12 @@
 #include "kavel/engine/rig/all_links.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
+#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/figure_pose.h"
+#include "kavel/engine/structure/part_copies.h"
 #include "kavel/figure/node_fitting.h"
+#include "kavel/files/motions/motion_refit.h"
 #include "kavel/keytools/motion_placement.h"
 #include "kavel/mixer/mixdown.h"
 #include "kavel/mixer/mixer.h"
@@ -192,6 +196,19 @@ class GrownHolds {
 };
 
 }  // namespace
+
+void RescaleMotion(SkeletonRecord& motion, float factor) {
+    SkeletonRecord figure(true, false);
+    CopyStructureAndPosture(figure, motion, true);
+    ScaleFigure(figure, factor);
+    CopyFigure(motion, figure);
+    RescaleLayerKeys(motion, factor);
+    for (LimbRecord& arm : motion.arms)
+        for (LimbKeyRecord& key : arm.keys.records.EditAll()) key.endPosition *= factor;
+    for (const int part : kLimbs)
+        for (LimbKeyRecord& key : GetLimbRecordOfPart(motion, part)->keys.records.EditAll())
+            for (Point* place : {&key.ikTarget, &key.firstPivot, &key.secondPivot}) *place *= factor;
+}
 
 // The whole scene grows about its origin, and the ways that the rig goes with it.
 void KavMaster::RescaleWorldUnits(float factor) {
