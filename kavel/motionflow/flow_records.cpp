@@ -6,6 +6,7 @@
 #include "kavel/engine/keys/key_track.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/values.h"
+#include "kavel/engine/math/vectors.h"
 
 namespace kavel {
 namespace {
@@ -290,6 +291,9 @@ void FlowReader::ReadScript(FlowContent& content, Script& script) {
     script.name = ReadText().substr(0, kMaxScriptNameLength);
     Vec start = {0, 0, 0};
     if (version >= 2) stream.ReadPoint3(start.Floats());
+    // So far away nothing can be shown: the file is damaged. A scene isn't lost for it.
+    constexpr float FARTHEST = 1e9f;
+    if (stream.GetMode() == IOProcessor::Text && !(Length(start) < FARTHEST)) stream.SetFailed();
     script.startPos = Point3(start.x, start.y, start.z);
     if (version >= 3) script.startRot = ReadDegrees();
     if (version >= 4) script.startFrame = ReadTime();

@@ -260,7 +260,7 @@ void IOProcessor::ReadFloats(float* values, int count) {
         if (!NextLine(&line)) return;
         NumberReader numbers(line);
         for (int i = 0; i < count; ++i) {
-            if (numbers.Read(&read[i])) continue;
+            if (numbers.Read(&read[i]) && std::isfinite(read[i])) continue;
             stream.status = Failed;
             return;
         }
@@ -276,8 +276,9 @@ void IOProcessor::WriteFloats(const float* values, int count) {
     std::string line;
     for (int i = 0; i < count; ++i) {
         char number[kLongestNumber];
-        const std::to_chars_result written = std::to_chars(number, number + kLongestNumber, double(values[i]),
-                                                           std::chars_format::fixed, kDecimals);
+        const double value = std::isfinite(values[i]) ? values[i] : 0;  // others are refused on reading
+        const std::to_chars_result written =
+            std::to_chars(number, number + kLongestNumber, value, std::chars_format::fixed, kDecimals);
         if (i > 0) line += ' ';
         line.append(number, std::size_t(written.ptr - number));
     }

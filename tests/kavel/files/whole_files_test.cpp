@@ -138,6 +138,18 @@ TEST(FigureFile, TheFigureComesBack) {
     EXPECT_NEAR(ComputeFigureHeight(*read), ComputeFigureHeight(*written), 1e-3f);
 }
 
+TEST(FigureFile, PartsThatSitSkewedOrFarAwayAreRefused) {
+    const auto figure = StandingFigure();
+    for (int i : {0, 1, 3}) {
+        const auto damaged = StandingFigure();
+        damaged->spine.baseOffset.x[i] = 1e5f;
+        ASSERT_TRUE(WriteFigureFile(*damaged, path.c_str()));
+        const auto before = SnapshotAt(*figure, 0);
+        EXPECT_FALSE(ReadFigureFile(*figure, path.c_str(), true, true));
+        ExpectSame(before, SnapshotAt(*figure, 0));
+    }
+}
+
 // Files that are cut short or have other bytes and numbers: refused without a trace, or read as
 // a whole, into a record that works.
 struct FileKind {

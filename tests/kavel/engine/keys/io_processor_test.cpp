@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <clocale>
+#include <cmath>
 #include <cstring>
 #include <filesystem>
 
@@ -158,6 +159,19 @@ TEST(TaggedStream, LeavesDestinationsAloneAfterTheEndOrAFailure) {
     EXPECT_FALSE(stream.OpenForRead(IOProcessor::Binary, "/no/such/file"));
     EXPECT_EQ(stream.GetError(), IOProcessor::Failed);
     EXPECT_FALSE(stream.IsGood());
+}
+
+TEST(TaggedStream, TextsHoldNothingButNumbers) {
+    for (const char* text : {"nan\n", "-inf\n", "1e39\n"}) {
+        StreamFile file(IOProcessor::Text);
+        file.bytes = text;
+        float value = 7;
+        EXPECT_EQ(file.Read([&] { FileStream.ReadFloat(&value); }), IOProcessor::Failed) << text;
+        EXPECT_EQ(value, 7);
+    }
+    StreamFile file(IOProcessor::Text);
+    file.Write([] { FileStream.WriteFloat(std::nanf("")); });
+    EXPECT_EQ(file.bytes, "0.000000\n") << "it has to be readable";
 }
 
 TEST(TaggedStream, TellsWhenTheDiskIsFull) {
