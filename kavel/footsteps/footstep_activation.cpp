@@ -25,6 +25,7 @@
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/key_track_setup.h"
+#include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -197,13 +198,39 @@ NewKeys GenerateToEnd(KavMaster& master, int first) {
     return {from};
 }
 
+// Over a long stand that goes nobody could jump to the next footsteps: what is posed there stays.
+void PoseGapsTooLongToJump(SkeletonRecord& record, const BitArray& doomed) {
+    constexpr float kHighestJump = 2;  // leg lengths
+    FootprintTrack& track = record.footsteps;
+    FootprintTrack left = track;
+    std::vector<int> kept;
+    for (int i = track.count - 1; i >= 0; --i)
+        doomed.Test(i) ? void(left.DeleteStep(i)) : void(kept.insert(kept.begin(), i));
+    for (int i = 0; i < left.count; ++i) {
+        int start = 0, end = 0, next = 0;
+        if (!left.GetFreeFormPeriod(i, &start, &end, &next)) continue;
+        const float duration = float(end - start);
+        if (GravityPerTick(record) * duration * duration / 8 < kHighestJump * GetLegLength(record)) continue;
+        for (int k = 0; k < track.count; ++k) {
+            if (!doomed.Test(k) || track.EntryOf(k).start >= end || track.EntryOf(k).End() <= start) continue;
+            track.freeFormStart[kept[i]] = start;
+            track.freeFormEnd[kept[i]] = end;
+        }
+    }
+}
+
 void FreeLegKeys(SkeletonRecord& record, int footstep) {
     const StepEntry& step = record.footsteps.EntryOf(footstep);
     LimbKeyList& keys = record.legs[int(record.footsteps.sides[footstep])].keys;
+    const std::vector<Interval> posed = record.footsteps.GetStoredFreeFormPeriods();
     for (size_t i = 0; i < keys.records.size(); ++i) {
         const int time = keys.track->keys[i].time;
         if (time < step.start || time > step.End()) continue;
         keys.records.Edit(i).footstepPhase = InAir;
+        const auto isWithin = [time](const Interval& period) {
+            return period.Start() < time && time <= period.End();
+        };
+        if (std::ranges::any_of(posed, isWithin)) continue;
         keys.records.Edit(i).ikBlend = 0;
         keys.records.Edit(i).ikSpace = 0;
     }
@@ -278,6 +305,7 @@ void RemoveFootsteps(KavMaster& master, const BitArray& doomed) {
     const bool haveMotion = !track.HasInactiveFootsteps();
     const std::vector<int> formerEdges = EdgesOf(track, doomed);
     const std::array<LimbKeyList, 2> formerLegs = GetLegKeys(record);
+    if (haveMotion) PoseGapsTooLongToJump(record, doomed);
     for (int i = track.count - 1; i >= 0; --i) {
         if (!doomed.Test(i)) continue;
         track.Select(i, false);

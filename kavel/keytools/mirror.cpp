@@ -1,5 +1,6 @@
 // The mirror image of a rig's whole animation: what one side did, the other one does. The mirror stands
 // upright along the host's x axis, through the origin of the rig's placement.
+#include <algorithm>
 #include <cmath>
 #include <memory>
 #include <utility>
@@ -7,8 +8,10 @@
 #include "kavel/copypaste/track_copies.h"
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_leg_keys.h"
+#include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/limb_key_solving.h"
 #include "kavel/engine/gait/own_figure.h"
+#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/euler_angles.h"
 #include "kavel/engine/math/matrices.h"
@@ -33,6 +36,7 @@
 #include "kavel/keytools/motion_placement.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/keytools/shown_motion.h"
+#include "kavel/mocap/key_reduction.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/keying/limb_key_reset.h"
 #include "kavel/plugin/modes/mode_switches.h"
@@ -88,13 +92,43 @@ void MirrorXtra(SkeletonRecord& record, const SkeletonRecord& original, int part
     for (int link = 0; link < GetLinkCount(record, part); ++link) MirrorLinkTangents(record, part, link);
 }
 
-// What holds one arm does not hold the other.
-void FreeArmsOfObjects(const KavMaster& master, SkeletonRecord& record) {
-    if (!GetIKObject(master, part::LeftArm) && !GetIKObject(master, part::RightArm)) return;
-    for (LimbRecord& arm : record.Arms()) {
-        for (LimbKeyRecord& key : arm.keys.records.EditAll())
-            if (key.ikBlend > kLeastBlend) FreeLimbKey(key);
+// Of an arm, with nothing that holds it.
+void KeyArmInEveryFrame(KavMaster& master, SkeletonRecord& keyed, int part) {
+    SkeletonRecord& shown = *master.records.record;
+    LimbRecord& arm = *GetLimbRecordOfPart(keyed, part);
+    const KeyTrack track = *arm.keys.track;
+    arm.keys.Clear();
+    for (int time = track.GetFirstKeyTime(); time <= track.GetLastKeyTime(); time += KavGetTicksPerFrame()) {
+        UpdateIKObjectMatrices(master, time);
+        EvaluatePosture(shown, time, 1);
+        RunForwardKinematics(shown, true);
+        arm.current = GetLimbRecordOfPart(shown, part)->current;
+        FreeLimbKey(arm.current);
+        SetPartKeyAtTime(keyed, part, time, SetKeyOnly, GetPartAllLinkTracksMask(keyed, part));
     }
+    arm.keys.EnforceQuatContinuity();
+    arm.keys.EnforceLinkQuatContinuity();
+}
+
+// What holds one arm does not hold the other. Both go on as they did, by the keys that this needs. The copy
+// has the motion that the rig shows.
+void FreeArmsOfObjects(KavMaster& master, SkeletonRecord& copy) {
+    if (!GetIKObject(master, part::LeftArm) && !GetIKObject(master, part::RightArm)) return;
+    SkeletonRecord everyFrame(true, false);
+    CopyStructureAndPosture(everyFrame, copy, true);
+    CopySkeletonRecord(everyFrame, copy);
+    const auto isHeld = [](const LimbKeyRecord& key) { return key.ikBlend > kLeastBlend; };
+    for (int part : kLimbs) {
+        LimbKeyList& keys = GetLimbRecordOfPart(copy, part)->keys;
+        if (!IsArmGroupPartId(part) || std::ranges::none_of(keys.records, isHeld)) {
+            GetLimbRecordOfPart(everyFrame, part)->keys.Clear();
+            continue;
+        }
+        KeyArmInEveryFrame(master, everyFrame, part);
+        for (LimbKeyRecord& key : keys.records.EditAll())
+            if (isHeld(key)) FreeLimbKey(key);
+    }
+    PutBackMissingKeys(copy, everyFrame, true);
 }
 
 // A part without keys stays as it is posed, so that its pose is mirrored itself. Tail, ponytails and props

@@ -11,6 +11,8 @@
 #include "kavel/engine/clips/held_feet.h"
 #include "kavel/engine/clips/posture_blending.h"
 #include "kavel/engine/clips/whole_motion.h"
+#include "kavel/engine/clips/whole_turns.h"
+#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
@@ -96,6 +98,14 @@ void ForEachPartBodyFirst(const SkeletonRecord& record, Action action) {
     for (int part : {part::Vertical, part::Horizontal, part::Turn}) action(part);
     for (int part = -1; NextPartId(record, part);)
         if (part != part::Vertical && part != part::Horizontal && part != part::Turn) action(part);
+}
+
+// What the track shows over what lies below it.
+void BlendPart(int t, const MXtrack& track, int part, const SkeletonRecord& below, const SkeletonRecord& above,
+               float weight, SkeletonRecord& mix) {
+    if (part != part::Turn) return BlendPartPosture(part, below, above, weight, mix);
+    const BlendedTurn bodies = {below.turnCurrent.rotation, above.turnCurrent.rotation, weight};
+    SetBodyTurn(BlendTurns(track.wholeTurns, float(t) / KavGetTicksPerFrame(), bodies), mix);
 }
 
 SkeletonRecord& CopyPosture(SkeletonRecord& copy, const SkeletonRecord& record) {
@@ -362,6 +372,7 @@ void Mixer::FindPaths(int asked) {
         TakePosture(*rest, [](int) { return true; }, mix);
         BuildTrackPath(*this, mix, group, track);
     });
+    FindWholeTurns();
     if (isMoved) EvaluateSubAnims(*master, asked);
 }
 
@@ -391,7 +402,7 @@ void Mixer::EvaluateLayerTrack(int t, const TrackgroupFilter::Parts& parts, cons
             balance.tilt = SlerpAligned(balance.tilt, tilt, balance.posed.none() ? 1 : weight);
         }
         ForEachPartBodyFirst(mix, [&](int part) {
-            if (seen.test(part)) BlendPartPosture(part, mix, motion, weightOf(part), mix);
+            if (seen.test(part)) BlendPart(t, track, part, mix, motion, weightOf(part), mix);
         });
         if (below) KeepFeetOverGround(weight, *below, MeasureStance(motion), mix);
         if (seen.test(part::Horizontal)) ApplyBalanceOffset(weightOf(part::Horizontal), mix, motion, mix);
@@ -450,7 +461,7 @@ void Mixer::EvaluateTransitionTrack(int t, MXtrackgroup& trackgroup, MXtrack& tr
         const TrackgroupFilter::Parts faded = posed ? parts & *posed : parts;
         const Stance above = MeasureStance(mix);
         ForEachPartBodyFirst(mix, [&](int part) {
-            if (faded.test(part)) BlendPartPosture(part, *below, mix, trackWeight, mix);
+            if (faded.test(part)) BlendPart(t, track, part, *below, mix, trackWeight, mix);
         });
         if (HaveLowerBody(faded)) KeepFeetOverGround(trackWeight, MeasureStance(*below), above, mix);
     }

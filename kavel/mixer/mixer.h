@@ -3,6 +3,7 @@
 
 #include <array>
 #include <functional>
+#include <optional>
 
 #include "kavel/engine/clips/source_time.h"
 #include "kavel/engine/clips/transition_feet.h"
@@ -230,6 +231,8 @@ class Mixer : public BaseMixer {
     void ApplyBalance(float weight, const Balance& balance);
     SkeletonRecord& PoseClip(MXclip& clip, int sourceTime, bool withExtraTracks);
     void FindPaths(int asked);
+    void FindWholeTurns();
+    std::optional<BlendedTurn> GetBodyTurn(int t, const MXtrackgroup& trackgroup, const MXtrack& track);
     void FindRest();
 
     SkeletonRecord& MixAnim();

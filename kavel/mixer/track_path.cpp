@@ -6,12 +6,14 @@
 #include "kavel/mixer/track_path.h"
 
 #include <algorithm>
+#include <optional>
 #include <utility>
 
 #include "kavel/engine/clips/flow_path.h"
 #include "kavel/engine/clips/path_steps.h"
 #include "kavel/engine/clips/transition_feet.h"
 #include "kavel/engine/clips/transition_search.h"
+#include "kavel/engine/clips/whole_turns.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
@@ -191,6 +193,7 @@ class PathBuilding {
         // The first frame of a path has no way behind it.
         const int before = first == 0 ? 0 : 1;
         if (before) StoreFlowSample(mix, 0, {0, 0, 0}, Rotation());
+        const std::vector<WholeTurn> turns = FindTurns();
         float share = left == entered ? 1 : 0;  // of the entered clip
         for (int k = first; k < std::max(entering, end); ++k) {
             auto [from, to, weight] = ClipsAt(TimeOf(k));
@@ -210,10 +213,26 @@ class PathBuilding {
                 from = to;
             }
             IntegrateFlowStep(mix, sample, from, to, weight, withHeight);
+            if (!turns.empty()) mix.flowPath[sample].rotation = BlendTurns(turns, float(k), GetBodies(k));
         }
+        if (!turns.empty()) AlignFlowSampleRotations(mix);
         stretch.path.assign(mix.flowPath.begin() + std::min<std::size_t>(before, mix.flowPath.size()),
                             mix.flowPath.end());
         mix.flowPath = std::move(waiting);
+    }
+
+    BlendedTurn GetBodies(int k) const {
+        const BlendedClips clips = ClipsAt(TimeOf(k));
+        return {GetTurnOnPath(clips.from), GetTurnOnPath(clips.to), clips.weight};
+    }
+    // While one clip goes over into the other, either may turn right round.
+    std::vector<WholeTurn> FindTurns() const {
+        std::vector<std::optional<BlendedTurn>> bodies(std::max(entering, end) - first);
+        for (int k = first; k < entering; ++k) {
+            const float weight = ClipsAt(TimeOf(k)).weight;
+            if (weight > 0 && weight < 1) bodies[k - first] = GetBodies(k);
+        }
+        return FindWholeTurns(bodies, first);
     }
 
     bool IsCutWithin(int k) const {

@@ -216,7 +216,8 @@ TAVOClass rigClass(
         Setting("fsGaitMode", ClassProperty::INTEGER,
                 "The gait of footsteps that are added: `#walk`, `#run` or `#jump`."),
         Setting("osObject", ClassProperty::NODE,
-                "What the selected hand or foot is held to; `undefined` for the world. Nothing else may be selected."),
+                "What the selected hand or foot is held to; `undefined` for the world. Nothing else may be "
+                "selected. Choose it first: keys that held the hand or foot before let go."),
         Setting("headObject", ClassProperty::NODE,
                 "What the head looks at, as far as the `headBlend` of its keys says. Two heads can't look at each "
                 "other: let one look at the other's spine."),

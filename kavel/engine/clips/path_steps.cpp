@@ -39,13 +39,6 @@ float GetTurnHeading(const ClipMoment& moment) {
     return angles[1];
 }
 
-Rotation GetTurnOnPath(const ClipMoment& moment) {
-    TurnKeyRecord turn;
-    GetTurn(*moment.clip, moment.time, turn);
-    const Matrix heading = EulerToMatrix(moment.heading, 0, 0);
-    return MatrixMultiplyQuat(heading, turn.rotation);
-}
-
 // Without layers it is read from its keys. Height: of the centre of mass, else 0.
 Point GetPlace(SkeletonRecord& clip, int time, bool withHeight) {
     Point place;
@@ -139,6 +132,13 @@ float BodyOverGround::At(SkeletonRecord& clip, int time) {
             if (isDown(t)) return GetWholeComHeight(clip, time) - lowerFoot(t);
         }
     return GetWholeComHeight(clip, time) - ground;
+}
+
+Rotation GetTurnOnPath(const ClipMoment& moment) {
+    TurnKeyRecord turn;
+    GetTurn(*moment.clip, moment.time, turn);
+    const Matrix heading = EulerToMatrix(moment.heading, 0, 0);
+    return MatrixMultiplyQuat(heading, turn.rotation);
 }
 
 Rotation BlendTurnRotations(const ClipMoment& from, const ClipMoment& to, float weight,

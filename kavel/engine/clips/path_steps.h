@@ -48,6 +48,8 @@ class BodyOverGround {
     std::map<std::pair<const SkeletonRecord*, int>, float> lowestFeet;  // by clip and time
 };
 
+Rotation GetTurnOnPath(const ClipMoment& moment);  // of the clip's body
+
 // The turns of both clips, blended, in the hemisphere of the reference.
 Rotation BlendTurnRotations(const ClipMoment& from, const ClipMoment& to, float weight,
                             const Rotation& reference);

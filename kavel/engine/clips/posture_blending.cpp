@@ -182,8 +182,7 @@ void BlendPartPosture(int part, const SkeletonRecord& a, const SkeletonRecord& b
             break;
         }
         case part::Turn:
-            out.turnCurrent.rotation = SlerpAligned(a.turnCurrent.rotation, b.turnCurrent.rotation, weight);
-            TakeTurn(out);
+            SetBodyTurn(SlerpAligned(a.turnCurrent.rotation, b.turnCurrent.rotation, weight), out);
             break;
         case part::Prop1:
         case part::Prop2:
@@ -193,6 +192,11 @@ void BlendPartPosture(int part, const SkeletonRecord& a, const SkeletonRecord& b
             break;
         }
     }
+}
+
+void SetBodyTurn(const Rotation& turn, SkeletonRecord& out) {
+    out.turnCurrent.rotation = turn;
+    TakeTurn(out);
 }
 
 void SetPartFromFlowPath(int part, int time, SkeletonRecord& record) {

@@ -8,6 +8,7 @@ namespace kavel {
 
 struct LimbRecord;
 struct Point;
+struct Rotation;
 struct SkeletonRecord;
 
 // How far a transition has come at x from 0 to 1: a quarter of a sine wave at each end, a straight line
@@ -18,6 +19,8 @@ float ComputeEaseInOutWeight(double x, double easeIn, double easeOut);
 // them lacks stays. Run forward kinematics afterwards.
 void BlendPartPosture(int part, const SkeletonRecord& a, const SkeletonRecord& b, float weight,
                       SkeletonRecord& out);
+
+void SetBodyTurn(const Rotation& turn, SkeletonRecord& out);
 
 // The posture of some parts, from a record of the same figure.
 void TakePosture(const SkeletonRecord& from, const std::function<bool(int part)>& isTaken, SkeletonRecord& out);

@@ -146,7 +146,7 @@ bool MovesBody(int part, const RigKeyPayload& shown, const RigKeyPayload& in) {
     return !std::equal(std::begin(shown.turn), std::end(shown.turn), std::begin(in.turn));
 }
 
-void WritePayload(KavSlaveControl& control, int i, int time, const RigKeyPayload& in) {
+void WritePayload(KavSlaveControl& control, int i, int time, const RigKeyPayload& in, bool movesBody) {
     const WhereMotionIs motion;
     KavMaster& master = *control.master;
     SkeletonRecord& record = *master.records.record;
@@ -160,7 +160,7 @@ void WritePayload(KavSlaveControl& control, int i, int time, const RigKeyPayload
         if (!isParent(in.prop.posSpace) || !isParent(in.prop.rotSpace)) return;
         HangPropKey(master, record.props[part - part::Prop1].keys, i, in.prop.posSpace, in.prop.rotSpace);
     } else if (IsBodyTrackPartId(part)) {
-        WriteBodyTrack(control, time, in);
+        if (movesBody) WriteBodyTrack(control, time, in);
         const KeyTrack& track = *GetPartKeyTrack(record, part);
         if (!track.HasKeyAtTime(time)) return;
         const int key = track.FindKeyAtOrBeforeTime(time);
@@ -242,7 +242,9 @@ void KavSlaveControl::WriteKey(int n, KeyRecord* key) {
         master->edits.linksSynced = 1;  // the end of the edit tells
         return;
     }
-    if (MovesBody(part, former.payload, in.payload) && !MayKeyPart(*master, part, in.time, true)) return;
+    // With another time alone it keeps its own pose: a rider stays on his horse, a layer what it adds.
+    const bool movesBody = MovesBody(part, former.payload, in.payload);
+    if (movesBody && !MayKeyPart(*master, part, in.time, true)) return;
     kavel::SaveUndo(*master, 0);
     if (isMoved) RetimeKey(*this, i, in.time);
     if (keys.Has(i)) {
@@ -255,7 +257,7 @@ void KavSlaveControl::WriteKey(int n, KeyRecord* key) {
     }
     const int linkIndex = GetCombinedLinkIndex(*keys.record, part, link);
     if (linkIndex >= 0) WriteTangentTypes(*this, *keys.track, i, linkIndex, in.flags);
-    WritePayload(*this, i, in.time, in.payload);
+    WritePayload(*this, i, in.time, in.payload, movesBody);
     if (!isMoved) FollowChangedKeys(*this, {i});  // else the end of the edit does it
     TellKeysEdited(*this);
     GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());

@@ -150,6 +150,8 @@ void EnterFigureMode(KavMaster& rig, bool withUndo) {
     SkeletonRecord& record = *rig.records.record;
     ReleaseAnchoredLimbs(rig);
     SkeletonRecord& base = GetBaseLayer(record);  // what layers add to: its motion is fitted afterwards
+    // As on the way out: who asked last may have asked for a time when what the rig follows was elsewhere.
+    UpdateIKObjectMatrices(rig, GetCOREInterface()->GetTime());
     const auto former = std::make_shared<FormerFigure>(base);
     former->retargetedLimbs = FindRetargetedLimbs(rig, base);
     rig.figure.former = former;

@@ -738,6 +738,24 @@ TEST_F(WalkingRig, LosesFootstepsThatAreDeleted) {
     EXPECT_EQ(User::log.size(), 2u);
 }
 
+// It can't leap over all of them.
+TEST_F(WalkingRig, GoesOnAsPosedWhereManyFootstepsGo) {
+    const auto places = [&] {
+        std::vector<Point3> places;
+        for (int t = 0; t <= Track().GetEndTime(); t += FRAME)
+            for (auto [part, link] : {std::pair(part::Horizontal, 0), {part::LeftLeg, 2}, {part::RightLeg, 2}})
+                places.push_back(rig.GetNode(part, link)->WorldMatrix(t).Translation());
+        return places;
+    };
+    const std::vector<Point3> before = places();
+    Select(3, 6);
+    ExpectStepUndoable(rig, [&] { DeleteFootsteps(rig, SelectedFootsteps); });
+    EXPECT_EQ(Track().count, 6);
+    const std::vector<Point3> after = places();
+    for (size_t i = 0; i < before.size(); ++i)
+        EXPECT_LT(Length(after[i] - before[i]), 5) << "frame " << i / 3 << ", node " << i % 3;
+}
+
 // It carries a box that has a motion of its own. New footsteps bring new swings of its arms, but only there.
 TEST_F(WalkingRig, CarriesWhatItHoldsWhereFootstepsStay) {
     run_script(

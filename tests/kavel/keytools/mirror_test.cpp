@@ -152,7 +152,7 @@ TEST_F(Mirror, LetsArmsGoThatFollowAnObject) {
         rig.SetOsObject(cart);
         for (int time : {0, TicksPerSecond}) SetIKKeyKindAtTime(rig, time, SlidingKey, limb, -1);
     }
-    ExpectMirrored(rig, {0, TicksPerSecond}, 0.1f);
+    ExpectMirrored(rig, {0, TicksPerSecond / 4, TicksPerSecond / 2, TicksPerSecond}, 1);
     for (const LimbRecord& arm : rig.records.record->arms)
         for (const LimbKeyRecord& key : arm.keys.records) EXPECT_EQ(key.ikBlend, 0);
 }

@@ -2,7 +2,11 @@
 #include <cmath>
 #include <vector>
 
+#include "kavel/engine/clips/posture_blending.h"
 #include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/scalars.h"
+#include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/motions/motion_load_options.h"
@@ -14,6 +18,7 @@
 #include "platform/host/core/scene_time.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/script/parser.h"
+#include "tests/fixtures/figure.h"
 #include "tests/fixtures/gaits.h"
 #include "tests/fixtures/rig_test.h"
 
@@ -458,6 +463,55 @@ TEST_F(Mixing, GoesAsFarWhereClipsBeginAndEndBetweenFrames) {
     const std::vector<Point3> way = Places(rig, {part::Pelvis}, 0, end);
     SetFrameRate(25);
     EXPECT_LT(Farthest(way, Places(rig, {part::Pelvis}, 0, end)), 3);
+}
+
+// Halfway both bodies face opposite ways: the short way between them changes sides.
+TEST_F(Mixing, ABodyTurnsOnByItsShareOfWholeTurns) {
+    KavMaster& rig = MakeRig();
+    SkeletonRecord& record = *rig.records.record;
+    record.freeForm = record.footsteps.allFreeForm = 1;
+    const auto pose = [&](int t, float heading) {
+        SetBodyTurn(MatrixToQuat(EulerToMatrix(heading, 0, 0)), record);
+        RunForwardKinematics(record, true);
+        KeyAllParts(record, t);
+    };
+    constexpr int kFrames = 120, kFade = 20;
+    for (int frame : {0, kFrames}) pose(frame * 160, 0);
+    const std::string stand = SaveMotion(rig, "mix_stand.kav");
+    for (int frame = 0; frame <= kFrames; frame += 10) pose(frame * 160, 2 * kTwoPi * frame / kFrames);
+    const std::string spin = SaveMotion(rig, "mix_spin.kav");
+    Mixer& mixer = *rig.sources.mixer;
+    MXtrack &below = AddTrack(mixer, kLayerTrack), &above = AddTrack(mixer, kLayerTrack);
+    ASSERT_TRUE(below.AppendClip(stand.c_str(), 1, 0) && above.AppendClip(spin.c_str(), 1, 0));
+    EnterMixerMode(rig, true);
+    const auto matrixAt = [&](int frame) { return rig.GetNode(part::Horizontal, 0)->WorldMatrix(frame * 160); };
+    const auto turnedWithin = [&](int from, int to) {
+        float turned = 0;
+        for (int frame = from; frame < to; ++frame) {
+            const Point3 a = matrixAt(frame).Row(0), b = matrixAt(frame + 1).Row(0);
+            const float step = std::atan2(a.x * b.y - a.y * b.x, a.x * b.x + a.y * b.y);
+            EXPECT_LT(std::abs(step), 0.3f) << frame;
+            turned += step;
+        }
+        return std::abs(turned);
+    };
+    for (float weight : {0.3f, 0.7f}) {
+        WeightCurve fading;
+        for (int frame : {0, kFrames - kFade}) fading.SetWeightAtTime(weight, frame * 160);
+        fading.SetWeightAtTime(0, kFrames * 160);
+        above.rowA[0]->weightCurve = fading;
+        mixer.SetDirty(true);
+        EXPECT_NEAR(turnedWithin(0, kFrames - kFade), weight * 2 * kTwoPi * (kFrames - kFade) / kFrames, 0.05f);
+        // It comes to face as the one below does, the short way.
+        EXPECT_LT(turnedWithin(kFrames - kFade, kFrames), kPi) << weight;
+    }
+    // The same where one clip slowly goes over into the next.
+    above.mute = 1;
+    below.SetTrackType(kTransitionTrack);
+    ASSERT_TRUE(below.AppendClip(spin.c_str(), 1, 0));
+    below.transitions[0].clip->SetTransInpt(30 * 160);
+    below.transitions[1].clip->SetPrevTransOutpt(90 * 160);
+    EXPECT_GT(turnedWithin(0, below.transitions[1].clip->globend / 160), kTwoPi);
 }
 
 TEST_F(Mixing, AMixdownWithFewKeysPlaysAsTheMixDid) {

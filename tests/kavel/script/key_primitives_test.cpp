@@ -163,6 +163,21 @@ TEST_F(ScriptedKeys, StayInOrderWhenTheyPassOthers) {
     EXPECT_EQ(Keys(), "30*");
 }
 
+// The rider of a cart that rolls on and turns.
+TEST_F(ScriptedKeys, KeepTheirPoseAtAnotherTime) {
+    Run("cart = newBox [10, 10, 10]; attach rig cart");
+    Run("within animate:true time:0f { cart.position = [0, 0, 0] }");
+    Run("within animate:true time:90f { "
+        "cart.transform = matrix3 [0, 1, 0] [-1, 0, 0] [0, 0, 1] [900, 0, 50] }");
+    Run("function seat t { within time:t { m = cart.transform; p = rig.position; "
+        "x = p[1] - m[4][1]; y = p[2] - m[4][2]; "
+        "[x * m[1][1] + y * m[1][2], x * m[2][1] + y * m[2][2], p[3] - m[4][3]] } }");
+    Run("former = seat 30f; for track in #[kavel.getHorizontalControl com, kavel.getVerticalControl com, "
+        "kavel.getTurnControl com] { (kavel.getKey track 2).time = 60f }");
+    Run("now = seat 60f; far = 0; for i in range 1 3 { d = now[i] - former[i]; far = far + d * d }");
+    EXPECT_EQ(Run("far < 0.001"), "true");
+}
+
 // What the script did before stays.
 TEST_F(ScriptedKeys, ThatCannotMoveTakeBackOnlyThemselves) {
     Run("com.figureMode = true; hand = kavel.getNode com #larm link:4; place = hand.position");

@@ -64,6 +64,20 @@ TEST_F(RigProperties, ChangeTheStructureOfARigThatLivesOn) {
     for (const auto& [script, answer] : STEPS) EXPECT_EQ(Run(script), answer) << script;
 }
 
+TEST_F(RigProperties, ChangeAFigureTheSameWayWhateverTimeWasAskedForLast) {
+    Use(MakeRig());
+    Run("lift = newBox [60, 60, 2]; attach rig lift\n"
+        "for part in #[#lleg, #rleg] { foot = kavel.getNode com part link:3\n"
+        "foot.selected = true; com.osObject = lift; foot.selected = false\n"
+        "within animate:true time:0f { kavel.setPlantedKey foot } }\n"
+        "within animate:true time:0f { kavel.setKey rig true true true; lift.position = [0, 0, 0] }\n"
+        "within animate:true time:60f { lift.position = [0, 0, 300] }\n"
+        "function grow { com.figureMode = true; com.height = com.height * 1.2; com.figureMode = false }");
+    const std::string grown = Run("grow(); (kavel.getKey (kavel.getVerticalControl com) 1).z");
+    Run("while com.height > 190 { undo() }; com.figureMode = false; within time:60f { foot.position }");
+    EXPECT_EQ(Run("grow(); (kavel.getKey (kavel.getVerticalControl com) 1).z"), grown);
+}
+
 TEST_F(RigProperties, RefuseWhatDoesNotFit) {
     KavMaster& rig = Use(MakeRig());
     const std::string FIGURE = "This can only be changed in figure mode.";

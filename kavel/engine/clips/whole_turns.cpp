@@ -1,0 +1,105 @@
+#include "kavel/engine/clips/whole_turns.h"
+
+#include <algorithm>
+#include <cmath>
+#include <span>
+
+#include "kavel/engine/math/quaternions.h"
+#include "kavel/engine/math/scalars.h"
+
+namespace kavel {
+namespace {
+
+// Nobody turns as far in a frame: there one clip ends and another one begins.
+constexpr float kCut = 2 * kPi / 3;
+
+Rotation Turned(const Rotation& body, float angle) {
+    return body * Rotation{0, std::sin(angle / 2), 0, std::cos(angle / 2)};
+}
+
+float GetShortWay(float angle) {
+    return std::remainder(angle, kTwoPi);
+}
+
+// None while one of them is upside down: it faces nowhere then.
+std::optional<float> GetTurnBetween(const BlendedTurn& bodies) {
+    constexpr float kUpsideDown = 0.25f;
+    const Rotation way = Inverse(bodies.below) * bodies.above;
+    if (way.y * way.y + way.w * way.w < kUpsideDown) return std::nullopt;
+    return GetShortWay(2 * std::atan2(way.y, way.w));
+}
+
+// Goes on from frame to frame. Where nobody knows, it is straight. Empty: nowhere known.
+std::vector<float> GetWholeWay(std::span<const std::optional<float>> turns) {
+    std::vector<float> way(turns.size());
+    int known = -1;
+    for (int i = 0; i < int(way.size()); ++i) {
+        if (!turns[i]) continue;
+        const float turn = *turns[i];
+        way[i] = known < 0 ? turn : way[known] + GetShortWay(turn - way[known]);
+        for (int k = known + 1; k < i; ++k)
+            way[k] = known < 0 ? turn : std::lerp(way[known], way[i], float(k - known) / (i - known));
+        known = i;
+    }
+    if (known < 0) return {};
+    std::fill(way.begin() + known + 1, way.end(), way[known]);
+    return way;
+}
+
+// Before one body is seen alone again, the blend goes on to it the short way: whole turns aren't turned back.
+void GoOverToEnd(std::span<const float> weights, std::vector<WholeTurn::Frame>& frames) {
+    const float end = weights.back();
+    if (end != 0 && end != 1) return;
+    const auto left = [&](std::size_t i) { return std::abs(weights[i] - end); };
+    std::size_t fade = weights.size() - 1;
+    while (fade > 0 && left(fade - 1) > left(fade)) --fade;
+    const float turns = kTwoPi * std::round(left(fade) * frames[fade].turned / kTwoPi) * (end == 0 ? 1 : -1);
+    for (std::size_t i = fade + 1; i < weights.size(); ++i)
+        frames[i].shown += turns * (1 - left(i) / left(fade));
+}
+
+}  // namespace
+
+Rotation BlendTurns(const std::vector<WholeTurn>& turns, float frame, const BlendedTurn& bodies) {
+    const auto next = std::ranges::upper_bound(turns, frame, {}, &WholeTurn::start);
+    const float at = next == turns.begin() ? 0 : frame - next[-1].start;
+    if (next == turns.begin() || at >= float(next[-1].frames.size()))
+        return SlerpAligned(bodies.below, bodies.above, bodies.weight);
+    const std::vector<WholeTurn::Frame>& frames = next[-1].frames;
+    const std::size_t i = std::size_t(at);
+    const WholeTurn::Frame &from = frames[i], &to = frames[std::min(i + 1, frames.size() - 1)];
+    const Rotation facingAlike = Turned(bodies.above, -std::lerp(from.turned, to.turned, at - i));
+    return Turned(SlerpAligned(bodies.below, facingAlike, bodies.weight),
+                  std::lerp(from.shown, to.shown, at - i));
+}
+
+std::vector<WholeTurn> FindWholeTurns(const std::vector<std::optional<BlendedTurn>>& frames, int firstFrame) {
+    std::vector<std::optional<float>> turns;
+    std::vector<float> weights;
+    for (const auto& bodies : frames) {
+        turns.push_back(bodies ? GetTurnBetween(*bodies) : std::nullopt);
+        weights.push_back(bodies ? bodies->weight : 0);
+    }
+    const auto isBlended = [&](std::size_t i) { return weights[i] > 0 && weights[i] < 1; };
+    const auto goesOn = [&](std::size_t i) {
+        if (i + 1 >= frames.size() || !frames[i] || !frames[i + 1]) return false;
+        const bool isCut =
+            turns[i] && turns[i + 1] && std::abs(GetShortWay(*turns[i + 1] - *turns[i])) > kCut;
+        return !isCut && (isBlended(i) || isBlended(i + 1));
+    };
+    std::vector<WholeTurn> found;
+    for (std::size_t first = 0, last = 0; first < frames.size(); first = std::max(last, first + 1)) {
+        last = first;
+        while (goesOn(last) && (last == first || isBlended(last))) ++last;
+        const std::size_t count = last + 1 - first;
+        const std::vector<float> way = GetWholeWay({&turns[first], count});
+        if (std::ranges::none_of(way, [](float turned) { return std::abs(turned) > kPi; })) continue;
+        WholeTurn& turn = found.emplace_back();
+        turn.start = float(firstFrame + int(first));
+        for (std::size_t i = 0; i < count; ++i) turn.frames.push_back({way[i], way[i] * weights[first + i]});
+        GoOverToEnd({&weights[first], count}, turn.frames);
+    }
+    return found;
+}
+
+}  // namespace kavel
