@@ -230,7 +230,6 @@ void FitMotion(SkeletonRecord& motion, const SkeletonRecord& rig, bool isOfLayer
         FitSteps(motion, former);
 }
 
-// No key has to be solved anew.
 std::unique_ptr<SkeletonRecord> RescaleCopiedRig(const CopyInfo& copy, float factor) {
     auto rig = copy.CloneRig();
     if (copy.copyType != TrackCopy) {

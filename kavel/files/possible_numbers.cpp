@@ -32,7 +32,7 @@ bool AreClose(std::initializer_list<double> values, double to) {
     return std::ranges::all_of(values, [to](double value) { return std::abs(value - to) < CLOSE; });
 }
 
-// Of length 1, and upright on each other.
+// Of length 1, and at right angles to each other.
 bool HasPlainAxes(const Matrix& matrix) {
     const auto& [x, y, z, origin] = matrix;
     return AreClose({Dot(x, x), Dot(y, y), Dot(z, z)}, 1) &&
@@ -59,7 +59,8 @@ bool IsPossible(const LimbRecord& limb) {
     return ArePossible(limb.linkLength) && ArePossible(limb.hand.size) && ArePossible(limb.baseSize) &&
            IsPossible(limb.heightOffset) && IsPossible(limb.legOffset) && IsPossible(limb.baseOffset) &&
            IsPossible(limb.baseInBody.origin) && IsPossible(limb.second) &&
-           std::ranges::all_of(limb.hand.digits, [](const DigitChain& digit) { return IsPossible(digit); }) &&
+           std::ranges::all_of(std::span(limb.hand.digits).first(limb.hand.digitCount),
+                               [](const DigitChain& digit) { return IsPossible(digit); }) &&
            std::ranges::all_of(limb.keys.records, [](const LimbKeyRecord& key) { return IsPossible(key); });
 }
 

@@ -10,14 +10,17 @@
 #include "kavel/mixer/mixer.h"
 
 namespace kavel {
+namespace {
 
-static bool IsBlended(const MXtrack& track) {
+bool IsBlended(const MXtrack& track) {
     if (track.tracktype == kTransitionTrack && track.transitions.size() > 1)
         return track.weightCurve.Blends();
     bool isBlended = false;
     track.ForEachClip([&](const MXclip& clip) { isBlended = isBlended || clip.weightCurve.Blends(); });
     return isBlended;
 }
+
+}  // namespace
 
 // Of what the track shows: the one below isn't known here.
 std::optional<BlendedTurn> Mixer::GetBodyTurn(int t, const MXtrackgroup& trackgroup, const MXtrack& track) {

@@ -187,11 +187,13 @@ ClipTransitionTimes::ClipTransitionTimes(MXclip& from, MXclip& to)
 // Before the first clip and after the last one these hold their ends.
 TransitionState MXtrack::GetTransitionStateAtTime(int t) const {
     const int frame = KavGetTicksPerFrame();
+    const auto held = [&](const MXclip& clip, int time) {
+        return SourceTime{time, int(time - frame * clip.SpeedFactor())};
+    };
     const auto alone = [&](MXclip& clip) {
         SourceTime at = clip.GlobalToSourceTime(std::clamp(t, clip.globstart, clip.globend));
         if (t < clip.globstart) at = {clip.trimstart, std::max(clip.trimstart - frame, 0)};
-        if (t > clip.globend)
-            at = {clip.trimend, std::max(int(float(clip.trimend) - float(frame) * clip.SpeedFactor()), 0)};
+        if (t > clip.globend) at = {clip.trimend, std::max(held(clip, clip.trimend).before, 0)};
         return TransitionState{&clip, &clip, at, at, at, 0};
     };
     const auto entering = std::partition_point(transitions.begin(), transitions.end(),
@@ -206,9 +208,6 @@ TransitionState MXtrack::GetTransitionStateAtTime(int t) const {
         if (times.length > 0)
             state.weight = ComputeEaseInOutWeight(float(t - times.start) / times.length, from.transEasein,
                                                   from.transEaseout);
-        const auto held = [&](const MXclip& clip, int time) {
-            return SourceTime{time, int(time - frame * clip.SpeedFactor())};
-        };
         state.fromTime = !from.transRolling  ? held(from, times.fromStart)
                          : t <= from.globend ? from.GlobalToSourceTime(t)
                                              : held(from, from.trimend);

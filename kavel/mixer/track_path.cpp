@@ -213,7 +213,9 @@ class PathBuilding {
                 from = to;
             }
             IntegrateFlowStep(mix, sample, from, to, weight, withHeight);
-            if (!turns.empty()) mix.flowPath[sample].rotation = BlendTurns(turns, float(k), GetBodies(k));
+            if (!turns.empty())
+                mix.flowPath[sample].rotation =
+                    BlendTurns(turns, float(k), {GetTurnOnPath(from), GetTurnOnPath(to), weight});
         }
         if (!turns.empty()) AlignFlowSampleRotations(mix);
         stretch.path.assign(mix.flowPath.begin() + std::min<std::size_t>(before, mix.flowPath.size()),
@@ -221,16 +223,13 @@ class PathBuilding {
         mix.flowPath = std::move(waiting);
     }
 
-    BlendedTurn GetBodies(int k) const {
-        const BlendedClips clips = ClipsAt(TimeOf(k));
-        return {GetTurnOnPath(clips.from), GetTurnOnPath(clips.to), clips.weight};
-    }
     // While one clip goes over into the other, either may turn right round.
     std::vector<WholeTurn> FindTurns() const {
         std::vector<std::optional<BlendedTurn>> bodies(std::max(entering, end) - first);
         for (int k = first; k < entering; ++k) {
-            const float weight = ClipsAt(TimeOf(k)).weight;
-            if (weight > 0 && weight < 1) bodies[k - first] = GetBodies(k);
+            const auto [from, to, weight] = ClipsAt(TimeOf(k));
+            if (weight > 0 && weight < 1)
+                bodies[k - first] = BlendedTurn{GetTurnOnPath(from), GetTurnOnPath(to), weight};
         }
         return FindWholeTurns(bodies, first);
     }

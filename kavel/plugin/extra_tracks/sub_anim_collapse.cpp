@@ -218,7 +218,8 @@ template <class Samples, class Sample, class SwitchOff>
 void Collapse(KavelSubAnims& tracks, Control* track, KavSlaveControl& owner, INode* reference, Interval range,
               Sample sample, SwitchOff switchOff) {
     Control* entry = ActiveEntry(track);
-    if (!entry || !owner.master || !MayKeyLimbOnLayer(*owner.master, owner.part, true)) return;
+    if (!entry || range.IsEmpty() || !owner.master || !MayKeyLimbOnLayer(*owner.master, owner.part, true))
+        return;
     const WaitCursor wait;
     const bool perFrame = tracks.GetPerFrameParam();
     const Interval whole = range;

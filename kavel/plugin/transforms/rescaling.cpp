@@ -24,7 +24,6 @@
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/figure_pose.h"
-#include "kavel/engine/structure/part_copies.h"
 #include "kavel/figure/node_fitting.h"
 #include "kavel/files/motions/motion_refit.h"
 #include "kavel/keytools/motion_placement.h"
@@ -197,6 +196,7 @@ class GrownHolds {
 
 }  // namespace
 
+// No key has to be solved anew.
 void RescaleMotion(SkeletonRecord& motion, float factor) {
     SkeletonRecord figure(true, false);
     CopyStructureAndPosture(figure, motion, true);
