@@ -108,8 +108,8 @@ class LastPoses {
         const KeptPosture shown(record);
         const int before = time - KavGetTicksPerFrame();
         KeyPartsAt(master, before, [&](int part, const KeyTrack& track) {
-            const bool isLast = std::ranges::find(UPPER_BODY, part) != UPPER_BODY.end() &&
-                                track.keys.back().time < before;
+            const bool isLast =
+                std::ranges::find(UPPER_BODY, part) != UPPER_BODY.end() && track.keys.back().time < before;
             if (isLast) parts.push_back(part);
             return isLast;
         });

@@ -101,8 +101,8 @@ void ForEachPartBodyFirst(const SkeletonRecord& record, Action action) {
 }
 
 // What the track shows over what lies below it.
-void BlendPart(int t, const MXtrack& track, int part, const SkeletonRecord& below, const SkeletonRecord& above,
-               float weight, SkeletonRecord& mix) {
+void BlendPart(int t, const MXtrack& track, int part, const SkeletonRecord& below,
+               const SkeletonRecord& above, float weight, SkeletonRecord& mix) {
     if (part != part::Turn) return BlendPartPosture(part, below, above, weight, mix);
     const BlendedTurn bodies = {below.turnCurrent.rotation, above.turnCurrent.rotation, weight};
     SetBodyTurn(BlendTurns(track.wholeTurns, float(t) / KavGetTicksPerFrame(), bodies), mix);
@@ -455,8 +455,7 @@ void Mixer::EvaluateTransitionTrack(int t, MXtrackgroup& trackgroup, MXtrack& tr
     });
     if (HaveLowerBody(parts)) KeepFeetOverGround(at.weight, MeasureStance(from), MeasureStance(to), mix);
     for (int leg : {part::LeftLeg, part::RightLeg})
-        if (hasPath && parts.test(leg) && track.heldFeet)
-            track.heldFeet->Hold(leg, onPath, mix);
+        if (hasPath && parts.test(leg) && track.heldFeet) track.heldFeet->Hold(leg, onPath, mix);
     if (below) {
         const TrackgroupFilter::Parts faded = posed ? parts & *posed : parts;
         const Stance above = MeasureStance(mix);

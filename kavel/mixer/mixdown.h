@@ -9,8 +9,8 @@ namespace kavel {
 
 class Mixer;
 
-// A rig of another size has to compute its mixdown anew. In other units of the scene it is the same rig: while
-// this lives, it grows, and with it what was computed.
+// A rig of another size has to compute its mixdown anew. In other units of the scene it is the same rig:
+// while this lives, it grows, and with it what was computed.
 class MixdownInOtherUnits {
   public:
     MixdownInOtherUnits(Mixer& mixer, float factor);

@@ -123,8 +123,8 @@ class Refinement {
     const bool hasKeys;
 };
 
-// What the clips at the beginning or end have no keys for: the motion goes on outside the keys that there are.
-// The first one may have been set where the motion was cut, in another pose than it is shown there.
+// What the clips at the beginning or end have no keys for: the motion goes on outside the keys that there
+// are. The first one may have been set where the motion was cut, in another pose than it is shown there.
 void PutBackEnds(ReducedKeys& keys, float tolerance) {
     const KeyTrack &track = keys.Track(), &reference = keys.ReferenceTrack();
     if (reference.keys.empty()) return;

@@ -73,8 +73,8 @@ void PoseAlongPath(const MoFlow& flow, const ScriptMoment& at, SkeletonRecord& r
     ApplyBalanceOffset(weight, from, to, record);
     if (hasOtherFigure) PutFeetUnderBody(weight, from, to, GetStrides(flow, record), record);
     if (at.transition || hasOtherFigure)
-        KeepFeetOverGround(weight, MeasureStance(from, hasOtherFigure), MeasureStance(to, hasOtherFigure), record,
-                           hasOtherFigure);
+        KeepFeetOverGround(weight, MeasureStance(from, hasOtherFigure), MeasureStance(to, hasOtherFigure),
+                           record, hasOtherFigure);
     for (int leg : {part::LeftLeg, part::RightLeg})
         if (script.heldFeet) script.heldFeet->Hold(leg, time, record);
     CarryLooseProps([&](int part) { return PartExists(from, part) && PartExists(to, part); }, record);

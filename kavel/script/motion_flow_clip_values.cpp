@@ -223,7 +223,8 @@ namespace {
 // Nothing plays beyond its motion, nor would it come back from a file.
 int TimeInClip(const Snippet& clip, Value* value) {
     const int time = FrameArgument(value);
-    return clip.loaded ? std::clamp(time, GetMotionStartTime(*clip.motion), GetMotionEndTime(*clip.motion)) : time;
+    return clip.loaded ? std::clamp(time, GetMotionStartTime(*clip.motion), GetMotionEndTime(*clip.motion))
+                       : time;
 }
 
 constexpr Property<Snippet> clipProperties[] = {
@@ -256,8 +257,7 @@ constexpr Property<Snippet> clipProperties[] = {
          if (x < 0 || y < 0) throw RuntimeError("<mfsnippet>.pos cannot have -ve coordinate values");
          c.SetPos(x, y);
      }},
-    {&n_active, "boolean", "Whether it plays.",
-     [](const Snippet& c) { return boolean(c.active); },
+    {&n_active, "boolean", "Whether it plays.", [](const Snippet& c) { return boolean(c.active); },
      [](Snippet& c, Value* v) { c.active = v->as_bool(); }},
     {&names::transitions, "array, read-only", "The transitions that leave it.", nullptr, nullptr},
     {&names::randomStartProbability, "int", "How likely a random motion begins with it, in percent.",

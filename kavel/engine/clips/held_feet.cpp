@@ -223,8 +223,8 @@ void FadeSteps(std::vector<Point>& steps, const std::vector<int>& leading) {
             }
 }
 
-// The body doesn't jerk where it turns about the next foot: until then legs hold what that leaves. It begins and
-// ends as it did.
+// The body doesn't jerk where it turns about the next foot: until then legs hold what that leaves. It begins
+// and ends as it did.
 void SmoothSteps(std::vector<Point>& steps) {
     constexpr int kReach = 5 * kGaitFrame;
     const int last = int(steps.size()) - 1, frame = KavGetTicksPerFrame();
@@ -242,7 +242,8 @@ void SmoothSteps(std::vector<Point>& steps) {
     }
 }
 
-// A body that goes into a clip that is held comes to a stand with its feet little by little: the legs hold them.
+// A body that goes into a clip that is held comes to a stand with its feet little by little: the legs hold
+// them.
 void EaseIntoSteps(std::vector<Point>& steps) {
     constexpr float kBrake = 4 * kGaitFrame;
     const int frame = KavGetTicksPerFrame();

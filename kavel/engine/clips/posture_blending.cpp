@@ -258,7 +258,8 @@ void MoveFoot(const Point& way, LimbRecord& leg, SkeletonRecord& out) {
     SolveLimbIK(leg);
 }
 
-void PutFeetUnderBody(float weight, SkeletonRecord& a, SkeletonRecord& b, float strides, SkeletonRecord& out) {
+void PutFeetUnderBody(float weight, SkeletonRecord& a, SkeletonRecord& b, float strides,
+                      SkeletonRecord& out) {
     for (int foot : {0, 1}) {
         Point way = Lerp(GetFootUnderHip(a, foot), GetFootUnderHip(b, foot), weight) * strides -
                     GetFootUnderHip(out, foot);

@@ -30,23 +30,24 @@ void TakePostureWithoutKeys(const SkeletonRecord& from, SkeletonRecord& out);  /
 // start.
 void SetPartFromFlowPath(int part, int time, SkeletonRecord& record);
 
-// How high a body and the lower of its feet are, and what is lowest of its feet and hands: it may stand on these.
+// How high a body and the lower of its feet are, and what is lowest of its feet and hands: it may stand on
+// these.
 struct Stance {
     float body, lowerFoot, lowest;
 };
 Stance MeasureStance(SkeletonRecord& record, bool withHands = false);
 
-// On a rig whose legs have other proportions than those of the postures, the same angles put the feet elsewhere.
-// They stand under its body as in the postures, in its own strides. The body is balanced before.
+// On a rig whose legs have other proportions than those of the postures, the same angles put the feet
+// elsewhere. They stand under its body as in the postures, in its own strides. The body is balanced before.
 void PutFeetUnderBody(float weight, SkeletonRecord& a, SkeletonRecord& b, float strides, SkeletonRecord& out);
 
 // Takes the leg along, as far as it reaches. The way is in the world.
 constexpr double kStretched = 0.998;  // of a leg: behind that knees would snap
 void MoveFoot(const Point& way, LimbRecord& leg, SkeletonRecord& out);
 
-// Halfway between two postures a leg may reach farther down than in both: its foot is lifted to the lowest one
-// that they have. Bodies and legs are blended before. A rig of another figure than the
-// postures first comes as high over the ground as its legs or arms carry it.
+// Halfway between two postures a leg may reach farther down than in both: its foot is lifted to the lowest
+// one that they have. Bodies and legs are blended before. A rig of another figure than the postures first
+// comes as high over the ground as its legs or arms carry it.
 void KeepFeetOverGround(float weight, const Stance& a, const Stance& b, SkeletonRecord& out,
                         bool hasOtherFigure = false);
 

@@ -12,7 +12,8 @@ SkeletonRecord& PoseWholeMotion(SkeletonRecord& motion, int time);
 // Of its centre of mass. Without layers nothing else is posed.
 float GetWholeComHeight(SkeletonRecord& motion, int time);
 
-// As the motion is posed. A foot high over the body doesn't stand, however still it is: hands carry the body then.
+// As the motion is posed. A foot high over the body doesn't stand, however still it is: hands carry the body
+// then.
 bool IsOverBody(SkeletonRecord& motion, const Point& foot);
 
 }  // namespace kavel

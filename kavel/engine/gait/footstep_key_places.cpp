@@ -80,7 +80,8 @@ void ApplyKeyFootstepPhasesToTrack(List& list, const FootprintTrack& footsteps, 
     list.PutKeysInOrder();
 }
 
-// When both feet are off the ground around a time, between the ends of a former flight. No time while one is down.
+// When both feet are off the ground around a time, between the ends of a former flight. No time while one is
+// down.
 Interval GetTimeInAir(const FootprintTrack& footsteps, int time, Interval flight) {
     for (const StepList& steps : footsteps.sideLists)
         for (const StepEntry& step : steps) {
@@ -92,8 +93,8 @@ Interval GetTimeInAir(const FootprintTrack& footsteps, int time, Interval flight
 }
 
 // Who stays in the air for a shorter time rises less: heights above the way from lift-off to landing go with
-// its square. Keys within a flight keep theirs otherwise, and the body would shoot up to them. A footstep that
-// comes into the flight parts it in two. Where it is posed freely the body keeps its heights.
+// its square. Keys within a flight keep theirs otherwise, and the body would shoot up to them. A footstep
+// that comes into the flight parts it in two. Where it is posed freely the body keeps its heights.
 void FitHeightsToFlights(SkeletonRecord& record, const std::vector<AirbornePeriod>& flights) {
     VerticalKeyList& list = record.verticalKeys;
     const FootprintTrack& footsteps = record.footsteps;

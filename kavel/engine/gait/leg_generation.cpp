@@ -210,8 +210,7 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings
     if (isNew) return true;
     for (int way : {-1, 1})  // and those beside it, or the knee would fold and stretch within a few frames
         for (int k = key + way; k > 0 && k + 1 < int(list.records.size()); k += way) {
-            const float away =
-                float(std::abs(list.track->keys[k].time - deepest)) / float(kLiftedWith);
+            const float away = float(std::abs(list.track->keys[k].time - deepest)) / float(kLiftedWith);
             if (list.records[k].footstepPhase != InAir || away >= 1) break;
             LiftKey(record, side, k, height * (1 - away * away));
         }

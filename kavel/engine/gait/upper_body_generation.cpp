@@ -119,7 +119,8 @@ void InsertArmSwingKeys(SkeletonRecord& record, int segment) {
                             s.flight);
 
         const KeyTrack& keys = *arm.keys.track;
-        if (!s.atEnd && !jumps && !keys.keys.empty() && s.time - keys.GetLastKeyTime() <= kClosestArmKeys) continue;
+        if (!s.atEnd && !jumps && !keys.keys.empty() && s.time - keys.GetLastKeyTime() <= kClosestArmKeys)
+            continue;
         ResetLimbDigits(arm);
         const float variation = std::sin(2.0f * keys.GetNumKeys());
         const EulerAngles handTurn = {0, -0.05f - 0.1f * variation, 0};

@@ -13,9 +13,9 @@ struct SkeletonRecord;
 // tracks drop their tangents when it leaves it. False for parts without keys of their own.
 bool SetPartRotationMode(SkeletonRecord& record, int part, int mode, int order);
 
-// Solving leg keys anew gives them other rotations. As long as this lives, the legs are posed by these alone, also
-// an anchored one at its own times. In Euler mode their angles and tangents follow in the end, those of a leg whose
-// keys nobody wrote to stay. One may live within another.
+// Solving leg keys anew gives them other rotations. As long as this lives, the legs are posed by these alone,
+// also an anchored one at its own times. In Euler mode their angles and tangents follow in the end, those of
+// a leg whose keys nobody wrote to stay. One may live within another.
 class SolvedLegs {
   public:
     explicit SolvedLegs(SkeletonRecord& record);

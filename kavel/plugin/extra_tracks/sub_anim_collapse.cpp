@@ -108,7 +108,8 @@ class KeptPlaces {
             if (pelvis && body) parts.push_back({body, pelvis, {SamplePlaces(*pelvis), {}}});
         }
         for (int part : kLimbs) {
-            if (!PartExists(*master.records.record, part) || !MayKeyLimbOnLayer(master, part, false)) continue;
+            if (!PartExists(*master.records.record, part) || !MayKeyLimbOnLayer(master, part, false))
+                continue;
             KavSlaveControl* const end = GetEndOfLimb(master, part);
             if (end && (movesBody || IsSamePartGroup(owner.part, part)))
                 parts.push_back({end, end, SampleEnd(*end, range)});

@@ -116,7 +116,8 @@ TEST_F(CopyPasteEditing, CopiesNamesAndPastes) {
     Press(copy_page::Copy);
     EXPECT_EQ(Shown(copy_page::CopyNames), "LeftArm02");
 
-    // What is typed may be the name of another copy for a moment. However many letters, a new name is one step.
+    // What is typed may be the name of another copy for a moment. However many letters, a new name is one
+    // step.
     CopyInfo* edited = GetCurrentCopy();
     const unsigned steps = theHold.StepsMade();
     const std::string longest(kLongestCopyName, 'A');

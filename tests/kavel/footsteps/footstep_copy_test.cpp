@@ -79,7 +79,8 @@ TEST_F(CopiedFootsteps, FloatUntilTheyAreDropped) {
 // The whole motion was turned to the side, and so are they. Turning them further doesn't drop them yet.
 TEST_F(CopiedFootsteps, LeadWhereTheyWereTurned) {
     run_script("rig = (findNode \"Kavel01\").controller; rig.moveAllMode = true");
-    run_script("kavel.setTransform rig.rootNode #rotation (quat 0 0 0.7071 0.7071) false; rig.moveAllMode = false");
+    run_script(
+        "kavel.setTransform rig.rootNode #rotation (quat 0 0 0.7071 0.7071) false; rig.moveAllMode = false");
     core->Select(rig.GetNode(part::Footprints, 0));
     core->SetLevel(1);
     const int target = 5;

@@ -743,7 +743,8 @@ TEST_F(WalkingRig, GoesOnAsPosedWhereManyFootstepsGo) {
     const auto places = [&] {
         std::vector<Point3> places;
         for (int t = 0; t <= Track().GetEndTime(); t += FRAME)
-            for (auto [part, link] : {std::pair(part::Horizontal, 0), {part::LeftLeg, 2}, {part::RightLeg, 2}})
+            for (auto [part, link] :
+                 {std::pair(part::Horizontal, 0), {part::LeftLeg, 2}, {part::RightLeg, 2}})
                 places.push_back(rig.GetNode(part, link)->WorldMatrix(t).Translation());
         return places;
     };
@@ -768,7 +769,8 @@ TEST_F(WalkingRig, CarriesWhatItHoldsWhereFootstepsStay) {
         "com.rootNode.selected = false; (kavel.getNode com #footprints).selected = false\n"
         "hand.selected = true; com.osObject = box; hand.selected = false\n"
         "kavel.selectKeys hand.controller 1f 300f; kavel.deleteKeys hand.controller #selection\n"
-        "within animate:true time:0f { kavel.setTransform hand #pos box.position true; kavel.setPlantedKey hand }\n"
+        "within animate:true time:0f { kavel.setTransform hand #pos box.position true; kavel.setPlantedKey "
+        "hand }\n"
         "within animate:true time:40f { kavel.setPlantedKey hand }");
     INode *const hand = rig.GetNode(part::RightArm, 3), *const box = core->FindNode("Box");
     const auto expectHeld = [&](const char* edit, int until) {

@@ -101,7 +101,8 @@ TEST_F(Anchors, LeaveTheMotionToEditsOfAllOfIt) {
     const auto script = [](const char* call) {
         return [call](KavMaster& walking) {
             const std::string leg = walking.GetNode(part::LeftLeg, 2)->Name();
-            const std::string names = "leg = findNode \"" + leg + "\"\nrig = leg.controller.rootNode.controller";
+            const std::string names =
+                "leg = findNode \"" + leg + "\"\nrig = leg.controller.rootNode.controller";
             run_script((names + "\n" + call).c_str());
         };
     };

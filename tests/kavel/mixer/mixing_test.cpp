@@ -266,7 +266,9 @@ TEST_F(Mixing, TheBodyComesToAStandWhereAClipWasCutOff) {
         ASSERT_TRUE(track.AppendClip(walk.c_str(), 1, 0));
         if (!isCutBefore) cut();
         const int end = track.rowA[0]->globend;
-        const auto wayAt = [&](int t) { return Place(rig, part::Pelvis, t) - Place(rig, part::Pelvis, t - 160); };
+        const auto wayAt = [&](int t) {
+            return Place(rig, part::Pelvis, t) - Place(rig, part::Pelvis, t - 160);
+        };
         for (int t = end - 25 * 160; t < end + 25 * 160; t += 160)
             EXPECT_LT(Length(wayAt(t + 160) - wayAt(t)), 2.5f) << isCutBefore << " at " << t / 160;
     }
@@ -484,7 +486,9 @@ TEST_F(Mixing, ABodyTurnsOnByItsShareOfWholeTurns) {
     MXtrack &below = AddTrack(mixer, kLayerTrack), &above = AddTrack(mixer, kLayerTrack);
     ASSERT_TRUE(below.AppendClip(stand.c_str(), 1, 0) && above.AppendClip(spin.c_str(), 1, 0));
     EnterMixerMode(rig, true);
-    const auto matrixAt = [&](int frame) { return rig.GetNode(part::Horizontal, 0)->WorldMatrix(frame * 160); };
+    const auto matrixAt = [&](int frame) {
+        return rig.GetNode(part::Horizontal, 0)->WorldMatrix(frame * 160);
+    };
     const auto turnedWithin = [&](int from, int to) {
         float turned = 0;
         for (int frame = from; frame < to; ++frame) {
@@ -501,7 +505,8 @@ TEST_F(Mixing, ABodyTurnsOnByItsShareOfWholeTurns) {
         fading.SetWeightAtTime(0, kFrames * 160);
         above.rowA[0]->weightCurve = fading;
         mixer.SetDirty(true);
-        EXPECT_NEAR(turnedWithin(0, kFrames - kFade), weight * 2 * kTwoPi * (kFrames - kFade) / kFrames, 0.05f);
+        EXPECT_NEAR(turnedWithin(0, kFrames - kFade), weight * 2 * kTwoPi * (kFrames - kFade) / kFrames,
+                    0.05f);
         // It comes to face as the one below does, the short way.
         EXPECT_LT(turnedWithin(kFrames - kFade, kFrames), kPi) << weight;
     }

@@ -258,7 +258,8 @@ TEST_F(Recordings, SwingTheirLegsAsBeforeOnABentPath) {
     rig.records.record->footsteps.startSelected.SetAll();
     rig.BendFootprints(0.3f);
     const std::vector<float> after = heights();
-    for (std::size_t i = 0; i < before.size(); ++i) EXPECT_NEAR(after[i], before[i], 0.7f) << "at frame " << i / 2;
+    for (std::size_t i = 0; i < before.size(); ++i)
+        EXPECT_NEAR(after[i], before[i], 0.7f) << "at frame " << i / 2;
 }
 
 // With a key in every frame the body would have to be on its new path within one.

@@ -375,8 +375,8 @@ TEST_F(ScriptPlaying, WalksOnThroughALongTransitionBetweenCycles) {
     const int start = steps.EntryOf(5).start, cycle = steps.EntryOf(7).start - start;
     rig.ConvertToFreeForm(true);
     const std::string file = testing::TempDir() + "cycle.kav";
-    ASSERT_TRUE(rig.SaveKavFileSegment(file.c_str(), start, start + cycle, 1, false, false, nullptr,
-                                        nullptr));
+    ASSERT_TRUE(
+        rig.SaveKavFileSegment(file.c_str(), start, start + cycle, 1, false, false, nullptr, nullptr));
     MoFlow& flow = *rig.sources.moflow;
     Snippet& walk = *flow.NewSnippet(file.c_str(), 0, 0, 1, 0);
     flow.AddScript("walk", 1);
@@ -389,7 +389,8 @@ TEST_F(ScriptPlaying, WalksOnThroughALongTransitionBetweenCycles) {
         flow.ComputeAnimation(1, 0);
         std::vector<Point3> places;
         for (int t = 0; t < 3 * cycle; t += 160)
-            for (int part : {part::Pelvis, part::LeftToes, part::RightToes}) places.push_back(Place(rig, part, 0, t));
+            for (int part : {part::Pelvis, part::LeftToes, part::RightToes})
+                places.push_back(Place(rig, part, 0, t));
         return places;
     };
     const std::vector<Point3> cut = walked();

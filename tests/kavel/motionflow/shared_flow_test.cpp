@@ -339,7 +339,9 @@ TEST_F(SharedFlows, PutFeetInTheSamePlacesWhateverTheirLegsConsistOf) {
     MakeScript(*Rigs()[3], 100, 30);
     for (int t = 0; t < FlowOf(*Rigs()[3]).GetEndFrame(); t += 160)
         for (int part : {part::LeftToes, part::RightToes}) {
-            const auto place = [&](int rig) { return Rigs()[rig]->GetNode(part, 0)->WorldMatrix(t).Translation(); };
+            const auto place = [&](int rig) {
+                return Rigs()[rig]->GetNode(part, 0)->WorldMatrix(t).Translation();
+            };
             ASSERT_LT(Length(place(3) - place(1)), 0.5f) << t / 160;
         }
 }

@@ -101,9 +101,7 @@ TEST_F(Pivots, OfAKeyLeaveTheWayThere) {
         KavMaster& rig = MakeMovingRig();
         INode* const hand = rig.GetNode(part::LeftArm, 3);
         for (const int time : {0, KEYED, 1600}) rig.SetSlidingKey(time, hand);
-        const auto shortBefore = [&] {
-            return hand->WorldMatrix(KEYED - GetTicksPerFrame()).Translation();
-        };
+        const auto shortBefore = [&] { return hand->WorldMatrix(KEYED - GetTicksPerFrame()).Translation(); };
         const Point3 before = shortBefore();
         for (const int pivot : {1, FINGERTIPS}) {
             SetLimbPivotAt(rig, KEYED, part::LeftArm, pivot, rekeys);
