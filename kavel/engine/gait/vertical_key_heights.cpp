@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <cstdint>
 
 #include "kavel/engine/gait/com_generation.h"
 #include "kavel/engine/gait/leg_generation.h"
@@ -230,10 +231,11 @@ void UpdateVerticalKeysAndLegReach(SkeletonRecord& record, int from, int to, int
 void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightOf heightOf) {
     VerticalKeyList& list = record.verticalKeys;
     const int beside = heightOf == HeightOf::LegLengthsWithinReach ? int(TimeToComeDown(INFINITY)) : 0;
+    const std::int64_t earliest = std::int64_t(from) - beside, latest = std::int64_t(to) + beside;
     std::vector<Lowering> lowerings;
     for (size_t k = 0; k < list.records.size(); ++k) {
         const int time = list.track->keys[k].time;
-        if (time < from - beside || time > to + beside) continue;
+        if (time < earliest || time > latest) continue;
         const bool isBeside = time < from || time > to;
         VerticalKeyRecord unchanged;
         if (isBeside) unchanged = list.records[k];

@@ -72,7 +72,9 @@ TEST_P(FootstepExtraction, FindsFeetThatAreHeld) {
     const SharedList<LimbKeyRecord> held = rig_.legs[0].keys.records;
     for (LimbKeyRecord& key : rig_.legs[0].keys.records.EditAll()) key.ikBlend *= 0.9f;
     EXPECT_TRUE(ExtractFootstepsFromMotion(rig_, rig_, {}, FootstepOrigin::Motion));
-    if (GetParam() == Walking) EXPECT_EQ(rig_.footsteps.count, made_.count) << "one held in part, as mixes do";
+    if (GetParam() == Walking) {
+        EXPECT_EQ(rig_.footsteps.count, made_.count) << "one held in part, as mixes do";
+    }
     rig_.legs[0].keys.records = held;
     ASSERT_TRUE(ExtractFootstepsFromMotion(rig_, rig_, {}, FootstepOrigin::Motion));
     ExpectSameFootsteps(rig_.footsteps, 1, 5);
