@@ -104,10 +104,14 @@ NewKeys GenerateBetweenActive(KavMaster& master, int a, int b) {
     track.activeSteps.SetAll();
     track.Rebuild();
     RecordKeyFootstepPhases(record);
-    // What is posed freely around them stays where it is, also beside a higher footstep.
+    // What is posed freely around them goes on from where they lead now, but stays at its height, also beside
+    // a higher footstep.
+    track.StoreEndTime(record);
+    ReapplyComKeysToFootsteps(record);
     const int former = std::exchange(adaptLocks[AdaptLockFreeForm], 1);
     UpdateFootstepMotion(record, a, b);
     adaptLocks[AdaptLockFreeForm] = former;
+    StandStillBesideFreeForm(record, range.start, range.end);
     return {range.start, range.end};
 }
 
