@@ -2,6 +2,7 @@
 // clips, and the legs hold what still slides. Motion flow and mixer put their clips together with it.
 #pragma once
 
+#include <array>
 #include <functional>
 #include <vector>
 
@@ -26,6 +27,9 @@ struct LegHold {
     std::vector<Point> own = {{0, 0, 0, 0}};
     std::vector<float> left = {0};  // of what it added before
 };
+
+// Those that stand in both clips, seen from the frame before. In a clip that is held all stand that are down.
+std::array<bool, 2> FindStandingFeet(const BlendedClips& before, BlendedClips now);
 
 struct FootSlide {
     std::vector<Point>
