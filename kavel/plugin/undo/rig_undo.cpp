@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "kavel/copypaste/copy_undo.h"
+#include "kavel/copypaste/retargeting.h"
 #include "kavel/curves/value_curve_undo.h"
 #include "kavel/engine/rig/motion_changes.h"
 #include "kavel/engine/rig/rig_layers.h"
@@ -99,7 +100,7 @@ bool IsShown(KavMaster* master) {
     return centre && centre->InScene();
 }
 
-// Tells at the end of a step that it changed the rig, if nobody has.
+// Tells at the end of a step that it changed the rig, if nobody has. Limbs on layers follow what it changed.
 class ForgottenChange : public RestoreObj {
   public:
     explicit ForgottenChange(const KavMasterRest& record, KavMaster& rig)
@@ -116,8 +117,11 @@ class ForgottenChange : public RestoreObj {
     void EndHold() override {
         std::erase(Waiting(), this);
         auto* rig = static_cast<KavMaster*>(master.Get());
+        if (!IsShown(rig) || rig->life.beingCreated || !record.SavedRecord()) return;
+        if (RetargetOverChanges(*rig, *record.SavedRecord())) isTold = false;
+        RetargetRigsTo(*rig, *record.SavedRecord());
         const bool isOver = theHold.Depth() < depth;  // else another hold opens in the midst of the edit
-        if (isTold || !isOver || !IsShown(rig) || rig->life.beingCreated || !record.SavedRecord()) return;
+        if (isTold || !isOver) return;
         const Look look(*rig);
         const bool hasOtherLook = look.HasOtherPages(former) || look.HasOtherTracks(former);
         const bool isElsewhere = !GetOwnPlacement(*rig).Equals(formerPlace, 0);  // with the same keys
@@ -346,6 +350,7 @@ void BeginScriptedStep() {
 void SaveUndoOfHoldingRigs(KavMaster& rig) {
     if (!theHold.Holding()) return;
     for (KavMaster* other : CollectRigsThatHoldOn(rig)) PutRecord(*other, 0);
+    for (KavMaster* other : CollectRigsRetargetedTo(rig)) PutRecord(*other, 0);
 }
 
 void SaveUndo(KavMaster& rig, unsigned flags) {
