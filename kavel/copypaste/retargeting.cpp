@@ -471,8 +471,8 @@ static std::vector<LimbOnLayer> FindLimbsOverChanges(const SkeletonRecord& befor
 }
 
 static bool HasRetargetedLimbs(const KavMaster& rig) {
-    SkeletonRecord* const record = rig.records.record;
-    if (!record || rig.records.ownRecord || record->figureMode) return false;
+    SkeletonRecord* const record = GetOwnRecord(rig);
+    if (!record || record->figureMode) return false;
     for (const SkeletonRecord& layer : LayersAbove(GetBaseLayer(*record)))
         for (int part : kLimbs)
             if (GetLimbRecordOfPart(layer, part)->retargetState) return true;
@@ -482,14 +482,14 @@ static bool HasRetargetedLimbs(const KavMaster& rig) {
 static bool RetargetAgain(KavMaster& rig, const std::vector<LimbOnLayer>& retargeted) {
     if (retargeted.empty()) return false;
     const ShownPose shown(rig);
-    for (SkeletonRecord& layer : LayersAbove(GetBaseLayer(*rig.records.record)))
+    for (SkeletonRecord& layer : LayersAbove(GetBaseLayer(*GetOwnRecord(rig))))
         RetargetAgain(rig, layer, retargeted, true);
     return true;
 }
 
 bool RetargetOverChanges(KavMaster& rig, const SkeletonRecord& before) {
     if (!HasRetargetedLimbs(rig) || before.figureMode) return false;
-    const std::vector<LimbOnLayer> over = FindLimbsOverChanges(before, *rig.records.record);
+    const std::vector<LimbOnLayer> over = FindLimbsOverChanges(before, *GetOwnRecord(rig));
     if (over.empty()) return false;
     const LayersCopy former(before);
     std::vector<LimbOnLayer> retargeted = FindRetargetedLimbs(rig, *former.base, true);
@@ -516,7 +516,7 @@ void RetargetRigsTo(KavMaster& reference, const SkeletonRecord& before) {
         std::vector<LimbOnLayer> retargeted;
         {
             const OtherRecord asBefore(reference, *former.current);
-            retargeted = FindRetargetedLimbs(*rig, GetBaseLayer(*rig->records.record), true);
+            retargeted = FindRetargetedLimbs(*rig, GetBaseLayer(*GetOwnRecord(*rig)), true);
         }
         if (RetargetAgain(*rig, retargeted)) TellRigChanged(*rig, RigChange::Motion);
     }

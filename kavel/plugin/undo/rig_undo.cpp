@@ -100,7 +100,7 @@ bool IsShown(KavMaster* master) {
     return centre && centre->InScene();
 }
 
-// Tells at the end of a step that it changed the rig, if nobody has. Limbs on layers follow what it changed.
+// Tells at the end of a step that it changed the rig, if nobody has.
 class ForgottenChange : public RestoreObj {
   public:
     explicit ForgottenChange(const KavMasterRest& record, KavMaster& rig)
@@ -117,11 +117,8 @@ class ForgottenChange : public RestoreObj {
     void EndHold() override {
         std::erase(Waiting(), this);
         auto* rig = static_cast<KavMaster*>(master.Get());
-        if (!IsShown(rig) || rig->life.beingCreated || !record.SavedRecord()) return;
-        if (RetargetOverChanges(*rig, *record.SavedRecord())) isTold = false;
-        RetargetRigsTo(*rig, *record.SavedRecord());
         const bool isOver = theHold.Depth() < depth;  // else another hold opens in the midst of the edit
-        if (isTold || !isOver) return;
+        if (isTold || !isOver || !IsShown(rig) || rig->life.beingCreated || !record.SavedRecord()) return;
         const Look look(*rig);
         const bool hasOtherLook = look.HasOtherPages(former) || look.HasOtherTracks(former);
         const bool isElsewhere = !GetOwnPlacement(*rig).Equals(formerPlace, 0);  // with the same keys
@@ -316,9 +313,18 @@ void KavMasterRest::Redo() {
     AddRestoredRig({WeakReference(rig), after.get(), former, RestoredRig::Redone, flags});
 }
 
+// Hands and feet that were retargeted follow the edit, on the rig's layers and on those of others.
+static void RetargetAfterEdit(KavMaster& rig, const RigSnapshot& before) {
+    if (!IsShown(&rig) || rig.life.beingCreated || !before.own) return;
+    if (RetargetOverChanges(rig, *before.own->current))
+        ShowsEditedPose(rig) ? TellPosedRigChanged(rig, RigChange::Motion) : TellRigChanged(rig, RigChange::Motion);
+    RetargetRigsTo(rig, before.shown ? *before.shown->current : *before.own->current);
+}
+
 void KavMasterRest::EndHold() {
     KavMaster* rig = Master();
     if (!rig) return;
+    RetargetAfterEdit(*rig, *before);
     AskPanelRefresh();
     rig->Flags() &= ~Animatable::FLAG_RECORDED;
     MarkEditedClip(*rig->sources.moflow);
