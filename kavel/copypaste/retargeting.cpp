@@ -378,7 +378,8 @@ bool AreSamePoses(const std::vector<Matrix3>& some, const std::vector<Matrix3>& 
 
 // A marked limb takes no keys but those of retargeting. Where they hold it, it stays when the body is moved
 // afterwards; between them it goes along.
-static std::set<int> FindTimesToCompare(const LimbKeyList& retargeted, const LimbKeyList& former, bool isMarked) {
+static std::set<int> FindTimesToCompare(const LimbKeyList& retargeted, const LimbKeyList& former,
+                                        bool isMarked) {
     std::set<int> times, held;
     for (const LimbKeyList* keys : {&retargeted, &former}) {
         for (std::size_t k = 0; k < keys->records.size(); ++k) {
@@ -391,7 +392,8 @@ static std::set<int> FindTimesToCompare(const LimbKeyList& retargeted, const Lim
 }
 
 // Followers are limbs with IK objects.
-static std::vector<LimbOnLayer> FindRetargetedLimbs(KavMaster& rig, SkeletonRecord& base, bool withFollowers) {
+static std::vector<LimbOnLayer> FindRetargetedLimbs(KavMaster& rig, SkeletonRecord& base,
+                                                    bool withFollowers) {
     std::vector<LimbOnLayer> found;
     const KavMaster* const reference = rig.retarget.retargetMaster;
     if (rig.retarget.retargetMode == RetargetToReference && reference && ShowsMix(*reference)) return found;
@@ -452,7 +454,8 @@ static bool IsKeyedAsBefore(const LimbRecord& before, const LimbRecord& now) {
 }
 
 // Those that have changed on a layer below.
-static std::vector<LimbOnLayer> FindLimbsOverChanges(const SkeletonRecord& before, const SkeletonRecord& now) {
+static std::vector<LimbOnLayer> FindLimbsOverChanges(const SkeletonRecord& before,
+                                                     const SkeletonRecord& now) {
     std::vector<LimbOnLayer> found;
     if (CountLayers(before) != CountLayers(now)) return found;
     for (int part : kLimbs) {
@@ -493,7 +496,8 @@ bool RetargetOverChanges(KavMaster& rig, const SkeletonRecord& before) {
     if (over.empty()) return false;
     const LayersCopy former(before);
     std::vector<LimbOnLayer> retargeted = FindRetargetedLimbs(rig, *former.base, true);
-    std::erase_if(retargeted, [&over](const LimbOnLayer& limb) { return std::ranges::count(over, limb) == 0; });
+    std::erase_if(retargeted,
+                  [&over](const LimbOnLayer& limb) { return std::ranges::count(over, limb) == 0; });
     return RetargetAgain(rig, retargeted);
 }
 

@@ -231,7 +231,8 @@ bool AreSameFootsteps(const FootprintTrack& a, const FootprintTrack& b) {
 void AddLimbChanges(const LimbRecord& before, const LimbRecord& now, ChangedTimes& changed) {
     ChangedTimes own;
     FindKeyChanges(before.keys, now.keys, own);
-    if (now.holdFlag && !own.empty()) own = {Interval::AllTime()};  // it does at all times what it does at one
+    if (now.holdFlag && !own.empty())
+        own = {Interval::AllTime()};  // it does at all times what it does at one
     MergeChangedIntervals(changed, own);
 }
 
@@ -259,7 +260,9 @@ bool IsSameBesideKeys(const SkeletonRecord& before, const SkeletonRecord& now) {
 
 void AddLayerChanges(const SkeletonRecord& before, const SkeletonRecord& now, ChangedTimes& changed) {
     if (!IsSameBesideKeys(before, now)) return void(MergeChangedInterval(changed, Interval::AllTime()));
-    const auto compare = [&changed](const auto& a, const auto& b) { FindKeyChanges(a.keys, b.keys, changed); };
+    const auto compare = [&changed](const auto& a, const auto& b) {
+        FindKeyChanges(a.keys, b.keys, changed);
+    };
     AddBodyChanges(before, now, changed);
     FindKeyChanges(before.headKeys, now.headKeys, changed);
     for (int i = 0; i < 2; ++i) {

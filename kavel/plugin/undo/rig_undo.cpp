@@ -317,7 +317,8 @@ void KavMasterRest::Redo() {
 static void RetargetAfterEdit(KavMaster& rig, const RigSnapshot& before) {
     if (!IsShown(&rig) || rig.life.beingCreated || !before.own) return;
     if (RetargetOverChanges(rig, *before.own->current))
-        ShowsEditedPose(rig) ? TellPosedRigChanged(rig, RigChange::Motion) : TellRigChanged(rig, RigChange::Motion);
+        ShowsEditedPose(rig) ? TellPosedRigChanged(rig, RigChange::Motion)
+                             : TellRigChanged(rig, RigChange::Motion);
     RetargetRigsTo(rig, before.shown ? *before.shown->current : *before.own->current);
 }
 

@@ -61,7 +61,8 @@ TEST_F(ScriptedLayers, HaveTheirPreferredClips) {
 // A layer lowers the hips. The other figure walks as the first one does, on a layer of its own.
 TEST_F(ScriptedLayers, LeaveRetargetedFeetWhereTheMotionBelowHasThem) {
     KavMaster &follower = MakeWalkingRig(6), &rig = Use(MakeWalkingRig(6));
-    Run("second = (findNode \"" + std::string(follower.GetRootName()) + "\").controller\n"
+    Run("second = (findNode \"" + std::string(follower.GetRootName()) +
+        "\").controller\n"
         "steps = (kavel.getNode com #footprints).controller\n"
         "function lower which {\n"
         "    kavel.createLayer which 1 \"low\"; body = which.rootNode; p = body.position\n"
@@ -77,8 +78,9 @@ TEST_F(ScriptedLayers, LeaveRetargetedFeetWhereTheMotionBelowHasThem) {
             way.push_back(of.GetNode(leg, 2)->WorldMatrix(frame * 160).Translation());
         return way;
     };
-    for (const char* edit : {"(kavel.getKey steps 3).transform = matrix3 [1, 0, 0] [0, 1, 0] [0, 0, 1] [90, 30, 0]",
-                             "(kavel.getKey steps 4).time = 50f", "delete (kavel.getKey steps 5)"}) {
+    for (const char* edit :
+         {"(kavel.getKey steps 3).transform = matrix3 [1, 0, 0] [0, 1, 0] [0, 0, 1] [90, 30, 0]",
+          "(kavel.getKey steps 4).time = 50f", "delete (kavel.getKey steps 5)"}) {
         SCOPED_TRACE(edit);
         ExpectStepUndoable(rig, [&] { Run(edit); });
         const std::vector<Point3> followed = findWay(follower, part::LeftLeg);
