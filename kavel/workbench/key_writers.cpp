@@ -167,8 +167,8 @@ void KeyWriter::AddKeys(const std::vector<int>& times) {
         if (source.layerBelow) DiffSkeletonPostures(source, *source.layerBelow, source);
         CopyStructureAndPosture(record, source, true);
         if (!record.layerBelow) RunForwardKinematics(record, true);
-        SetPartKeyAtTime(record, track.part, t, followsEach || t == missing.back() ? SetKeyAndUpdate : SetKeyOnly,
-                         linkTracks);
+        SetPartKeyAtTime(record, track.part, t,
+                         followsEach || t == missing.back() ? SetKeyAndUpdate : SetKeyOnly, linkTracks);
         AddChangedTime(written, t);
     }
     if (IsPropPartId(track.part)) {

@@ -250,8 +250,8 @@ bool WidenLimbLinkTracks(KeyEdit& edit, const LimbRecord& limb) {
     return !allTogether && coversLimb == (edit.change == Change::Remove);
 }
 
-// Where the keys hold the hand or foot that a key leaves alone, when the limb is only stretched towards it: it goes on
-// reaching for that place, which may come nearer.
+// Where the keys hold the hand or foot that a key leaves alone, when the limb is only stretched towards it:
+// it goes on reaching for that place, which may come nearer.
 std::optional<Point> FindPlaceBeyondReach(const KeyEdit& edit, LimbRecord& limb) {
     const SkeletonRecord& record = edit.record;
     const bool isOnFootsteps = IsLegLimb(limb) && !IsFreeFormAtTime(record, edit.time);

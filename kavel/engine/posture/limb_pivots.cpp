@@ -203,7 +203,8 @@ void FollowFormerPivot(SkeletonRecord& record, LimbRecord& limb, int i) {
             return LimbPointToLocal(limb, record.rootMatrix, GetPivotOf(limb, choice));
         };
         key.secondPivot = find(former);
-        if (limb.limbMatrix.exists) key.secondPivot += key.firstPivot - find(key);  // it is where its object is now
+        if (limb.limbMatrix.exists)
+            key.secondPivot += key.firstPivot - find(key);  // it is where its object is now
     }
     if (IsHeld(former) && !StaysAtPivotOf(limb, former, key)) key.ikJoinedPivot = 0;
 }

@@ -224,7 +224,8 @@ TEST_F(HeldLimbs, HoldOnToWhatTheyDontReachForAWhile) {
     };
     const auto expectSame = [&](const std::vector<Point3>& before) {
         const std::vector<Point3> after = way();
-        for (size_t i = 0; i < before.size(); ++i) EXPECT_LT(Length(after[i] - before[i]), 0.5f) << "frame " << i;
+        for (size_t i = 0; i < before.size(); ++i)
+            EXPECT_LT(Length(after[i] - before[i]), 0.5f) << "frame " << i;
     };
     const std::vector<Point3> before = way();
     KavSlaveControl& track = *GetTrackControl(rig, part::RightArm, 3);

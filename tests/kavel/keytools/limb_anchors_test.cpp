@@ -113,8 +113,10 @@ TEST_F(Anchors, GoAlongWithAHandThatIsMoved) {
         Press(part::RightArm, false);
         EXPECT_LT(Length(EndOf(part::RightArm, moved) - place), 0.1f);
         const Point3 next = EndOf(part::RightArm, LATER);
-        EXPECT_LT(Length(EndOf(part::RightArm, LATER - GetTicksPerFrame()) - next), 5) << "it jumps to its next key";
-        while (Limb(part::RightArm).keys.records.size() > 3 || Limb(part::RightArm).holdFlag) ASSERT_TRUE(theHold.Undo());
+        EXPECT_LT(Length(EndOf(part::RightArm, LATER - GetTicksPerFrame()) - next), 5)
+            << "it jumps to its next key";
+        while (Limb(part::RightArm).keys.records.size() > 3 || Limb(part::RightArm).holdFlag)
+            ASSERT_TRUE(theHold.Undo());
     }
 }
 
