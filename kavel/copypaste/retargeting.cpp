@@ -381,7 +381,8 @@ static std::set<int> GetKeyTimes(const LimbKeyList& some, const LimbKeyList& oth
     std::set<int> times;
     for (const LimbKeyList* keys : {&some, &others})
         for (std::size_t k = 0; k < keys->records.size(); ++k)
-            if (!onlyHeld || keys->records[k].ikSpace == kObjectSpace) times.insert(keys->track->keys[k].time);
+            if (!onlyHeld || keys->records[k].ikSpace == kObjectSpace)
+                times.insert(keys->track->keys[k].time);
     return times;
 }
 
@@ -397,7 +398,8 @@ static bool IsRetargeted(KavMaster& rig, SkeletonRecord& layer, int part, bool k
 }
 
 // Followers are limbs with IK objects.
-static std::vector<LimbOnLayer> FindRetargetedLimbs(KavMaster& rig, SkeletonRecord& base, bool withFollowers) {
+static std::vector<LimbOnLayer> FindRetargetedLimbs(KavMaster& rig, SkeletonRecord& base,
+                                                    bool withFollowers) {
     std::vector<LimbOnLayer> found;
     const KavMaster* const reference = rig.retarget.retargetMaster;
     if (rig.retarget.retargetMode == RetargetToReference && reference && ShowsMix(*reference)) return found;
@@ -409,8 +411,8 @@ static std::vector<LimbOnLayer> FindRetargetedLimbs(KavMaster& rig, SkeletonReco
             if (!limb.retargetState || limb.keys.records.empty()) continue;
             if (GetIKObject(rig, part) && !withFollowers) continue;
             if (!shown) shown.emplace(rig);
-            // A marked limb takes no keys but those of retargeting. Where they hold it, it stays when the body is
-            // moved afterwards; between them it goes along.
+            // A marked limb takes no keys but those of retargeting. Where they hold it, it stays when the
+            // body is moved afterwards; between them it goes along.
             const bool isPinned = IsRetargeted(rig, layer, part, false, false),
                        keysOnly = !isPinned && IsRetargeted(rig, layer, part, true, false);
             if (isPinned || keysOnly || (StateOf(rig, part) && IsRetargeted(rig, layer, part, false, true)))
@@ -497,8 +499,9 @@ bool RetargetOverChanges(KavMaster& rig, const SkeletonRecord& before) {
     const LayersCopy former(before);
     std::vector<LimbOnLayer> retargeted = FindRetargetedLimbs(rig, *former.base, true);
     std::erase_if(retargeted, [&over](const LimbOnLayer& limb) {
-        return std::ranges::none_of(
-            over, [&limb](const LimbOnLayer& other) { return other.layer == limb.layer && other.part == limb.part; });
+        return std::ranges::none_of(over, [&limb](const LimbOnLayer& other) {
+            return other.layer == limb.layer && other.part == limb.part;
+        });
     });
     return RetargetAgain(rig, retargeted);
 }

@@ -417,7 +417,8 @@ std::string FindSlip(KavMaster& rig, const Frames& mix) {
         float least = INFINITY;
         for (int foot : {0, 1}) {
             const Point3 way = wayInMix(i, toes[foot]);
-            const bool isLifted = std::abs(way.z) > slides;  // towards a clip that is held in the middle of a jump
+            const bool isLifted =
+                std::abs(way.z) > slides;  // towards a clip that is held in the middle of a jump
             if (std::max(from[foot], to[foot]) < stands && !isLifted)
                 least = std::min(least, std::hypot(way.x, way.y));
         }
