@@ -102,9 +102,9 @@ bool TurnsBackBehind(const KeyList<Record>& list, int time, LinkPlace link, Get 
     return TurnsFarther(at(key), next) && !TurnsFarther(former, next);
 }
 
-// Where the middle angle is a right one the outer two turn about the same axis, as those of a body do that faces
-// along y. How they share that turn is open until a key tilts the part: the keys before it share it as that one
-// does, or the part would swing on its way there.
+// Where the middle angle is a right one the outer two turn about the same axis, as those of a body do that
+// faces along y. How they share that turn is open until a key tilts the part: the keys before it share it as
+// that one does, or the part would swing on its way there.
 template <typename Record, typename Get, typename GetRotation>
 void GoOnToFirstTilt(KeyList<Record>& list, int order, LinkPlace link, Get anglesOf, GetRotation rotationOf) {
     constexpr float kRight = 0.001f;
