@@ -35,6 +35,9 @@
 namespace kavel {
 namespace {
 
+constexpr int kBeside =
+    3 * kGaitFrame;  // a moment: keys so near would make the body jump from one to the other
+
 // Key lists of two rigs that belong together, of the parts that the one given has. The tail goes with the
 // body.
 
@@ -63,14 +66,16 @@ void ForEachBodyList(SkeletonRecord& to, const SkeletonRecord& from, const Skele
 
 // The source's keys take the place of the list's from a time on. A key of the list at the time itself stays
 // when the source has none there, or when it is posed freely up to then or has a key in every frame: the part
-// would jump in one. Where it leaves a gap from an earlier time on, the source's keys fill that, too.
+// would jump in one. So it would to one a moment behind such a pose. Where the list leaves a gap from an
+// earlier time on, the source's keys fill that, too.
 template <typename List>
 void ReplaceKeysFromTime(List& list, const List& source, int time, int earliest, bool isPosed = false) {
     int kept = list.track->FindKeyAtOrAfterTime(time);
     const bool isDense = kept > 0 && time - list.track->keys[kept - 1].time <= KavGetTicksPerFrame();
     if (list.track->HasKeyAtTime(time) && (isPosed || isDense || !source.track->HasKeyAtTime(time))) ++kept;
     list.TruncateKeys(kept);
-    const int from = kept > 0 ? std::max(earliest, list.track->keys[kept - 1].time + 1) : time;
+    const int beside = isPosed ? kBeside : 1;
+    const int from = kept > 0 ? std::max(earliest, list.track->keys[kept - 1].time + beside) : time;
     for (int i = source.track->FindKeyAtOrAfterTime(from); i < source.track->GetNumKeys(); ++i)
         list.AppendKey(source, i, source.track->keys[i].time);
 }
@@ -107,6 +112,23 @@ void MergeKeys(List& out, const List& former, const List& regenerated, const New
     for (int i = 0; i < int(regenerated.records.size()); ++i) TakeKey(out, regenerated, i, range);
 }
 
+// The body's keys. Where it was posed freely up to a moment before a footstep, it goes on from there: a new
+// key over the feet would take it to them within a frame.
+template <typename List>
+void MergeBodyKeys(List& out, const List& former, const List& regenerated, const NewRange& range) {
+    MergeKeys(out, former, regenerated, range);
+    const SharedList<Key>& keys = former.track->keys;
+    const auto isPosedBeside = [&](int time) {
+        for (int k = former.track->FindKeyAfterTime(time - kBeside);
+             k < int(keys.size()) && keys[k].time < time + kBeside; ++k)
+            if (range.footsteps.IsInFreeFormPeriod(keys[k].time)) return true;
+        return false;
+    };
+    for (int i = int(out.records.size()) - 1; i >= 0; --i)
+        if (range.Contains(out.track->keys[i].time) && isPosedBeside(out.track->keys[i].time))
+            out.DeleteKey(i);
+}
+
 // The keys of a leg from a lift-off to the next touch-down, and when it swings.
 struct Swing {
     Swing(const LimbKeyList& list, int key) : first(key), last(key) {
@@ -131,6 +153,21 @@ int CountSwings(const LimbKeyList& list) {
     return swings;
 }
 
+// A foot that is held until a moment before a footstep, as the animator posed it, leaves the ground behind
+// that. The footsteps alone know of no such swing: it keeps its keys, or the foot would be held on.
+void KeepWayFromPosedFoot(LimbKeyList& out, const LimbKeyList& former, const NewRange& range) {
+    for (int next = int(out.records.size()) - 1; next > 0; --next) {
+        const int held = out.track->keys[next - 1].time, landing = out.track->keys[next].time;
+        if (out.records[next].footstepPhase != TouchDown || out.records[next - 1].ikBlend == 0 ||
+            !range.footsteps.IsInFreeFormPeriod(held))
+            continue;
+        for (int i = former.track->FindKeyAfterTime(held); i < int(former.records.size()); ++i) {
+            if (former.track->keys[i].time >= landing || former.records[i].footstepPhase != InAir) break;
+            InsertKeyOf(out, former, i);
+        }
+    }
+}
+
 // Where the leg swings, the animator's pose stays: the one that it had as far on its way. Swings that a new
 // footstep made of one lead elsewhere, and are new.
 void MergeLegKeys(LimbKeyList& out, const LimbKeyList& former, const LimbKeyList& regenerated,
@@ -144,6 +181,7 @@ void MergeLegKeys(LimbKeyList& out, const LimbKeyList& former, const LimbKeyList
             InsertKeyOf(out, regenerated, i);
     }
     if (former.records.empty()) return;
+    KeepWayFromPosedFoot(out, former, range);
     const bool hasMoreSwings = CountSwings(out) > CountSwings(former);
     for (int i = 0; i < int(out.records.size()); ++i) {
         const int time = out.track->keys[i].time;
@@ -170,20 +208,42 @@ bool IsInFlight(const VerticalKeyRecord& key) {
     return key.phase[0] == InAir && key.phase[1] == InAir;
 }
 
+// Which keys belong to a flight that a footstep parts now. Their heights are those of the longer one.
+std::vector<bool> FindPartedFlights(const VerticalKeyList& list, const FootprintTrack& footsteps) {
+    const int count = int(list.records.size());
+    std::vector<bool> isParted(count);
+    if (adaptLocks[AdaptLockVertical]) return isParted;
+    for (int first = 0, end = 0; first < count; first = end + 1) {
+        for (end = first; end < count && IsInFlight(list.records[end]);) ++end;
+        if (first == 0 || end == first || end == count) continue;
+        const int liftOff = list.track->keys[first - 1].time, landing = list.track->keys[end].time;
+        const auto isWithin = [=](const StepEntry& step) {
+            return liftOff < step.start && step.start < landing;
+        };
+        for (const StepList& steps : footsteps.sideLists)
+            if (std::ranges::any_of(steps, isWithin))
+                std::fill(isParted.begin() + first, isParted.begin() + end, true);
+    }
+    return isParted;
+}
+
 // All former keys stay; new ones between them keep to the former heights. What the feet do is new everywhere.
-// Only the heights of a flight are none to stand at: where a foot is down now, they are new, too.
+// Only the heights of a flight are none to stand at: where a foot is down now, they are new, too, and in what
+// is left of that flight.
 void MergeVerticalKeys(VerticalKeyList& out, const VerticalKeyList& former,
                        const VerticalKeyList& regenerated, const FootprintTrack& footsteps,
                        const NewRange& range) {
     out.Assign(former);
     if (regenerated.records.empty()) return;
+    const std::vector<bool> isParted = FindPartedFlights(former, footsteps);
     const auto endsFlight = [&](int time) {
         return !adaptLocks[AdaptLockVertical] &&
                (footsteps.GetPhaseAt(0, time) < InAir || footsteps.GetPhaseAt(1, time) < InAir);
     };
     for (int i = int(out.records.size()) - 1; i >= 0; --i) {
         const int time = out.track->keys[i].time;
-        if (range.Contains(time) && IsInFlight(out.records[i]) && endsFlight(time)) out.DeleteKey(i);
+        if (range.Contains(time) && IsInFlight(out.records[i]) && (isParted[i] || endsFlight(time)))
+            out.DeleteKey(i);
     }
     for (int i = 0; i < int(regenerated.records.size()); ++i) {
         const int place = TakeKey(out, regenerated, i, range);
@@ -194,6 +254,7 @@ void MergeVerticalKeys(VerticalKeyList& out, const VerticalKeyList& former,
         const int start = former.track->keys[before].time, length = former.track->keys[after].time - start;
         const float fraction = length < 1 ? 0 : float(time - start) / float(length);
         const VerticalKeyRecord &from = former.records[before], &to = former.records[after];
+        if (isParted[before] || isParted[after]) continue;
         if (endsFlight(time) && (IsInFlight(from) || IsInFlight(to))) continue;
         VerticalKeyRecord& key = out.records.Edit(place);
         for (const auto height :
@@ -259,7 +320,7 @@ void MergeBodyAndLegsInRange(SkeletonRecord& out, const SkeletonRecord& record,
     const NewRange range{out.changeRange, record.footsteps};
     const auto merge = [&](auto& list, const auto& former, const auto& other) {
         if (mergeLegs && mergeBody)
-            MergeKeys(list, former, other, range);
+            MergeBodyKeys(list, former, other, range);
         else
             list.Assign(former);
     };
@@ -280,7 +341,6 @@ void MergeBodyAndLegsInRange(SkeletonRecord& out, const SkeletonRecord& record,
     // now.
     const SharedList<Key> formerPath = out.horizontalKeys.track->keys;
     for (int i = 0; i < int(regenerated.horizontalKeys.records.size()); ++i) {
-        constexpr int kBeside = 3 * kGaitFrame;
         const int time = regenerated.horizontalKeys.track->keys[i].time;
         const auto isBeside = [time](const Key& key) { return std::abs(key.time - time) < kBeside; };
         if (std::ranges::any_of(formerPath, isBeside)) continue;
