@@ -636,6 +636,9 @@ TEST_F(RandomGaits, StandAndSwingWhereTheyOnceDidNot) {
         {"ada = (kavel.createNew 1.8 -35 [0, 0, 0]).controller", "addRow ada #walk 7 0.81 0.81 0",
          "addRow ada #jump 8 1.92 1.92 0", "addRow ada #walk 2 0.55 0.62 0", "makeMotion ada",
          "delete (kavel.getKey (stepsOf ada) 14)", "insertSteps ada 12 4", "makeMotion ada"},
+        {"rate 24", "ada = (kavel.createNew 250 -35 [0, 0, 0] toes:3 toeLinks:2).controller",
+         "addRow ada #run 6 1.19 1.19 0", "insertSteps ada 4 2", "makeMotion ada", "fall ada 35f 80",
+         "step ada 7 start -5"},
     };
     for (const Lines& row : rows) {
         SCOPED_TRACE(row[1] + " ... " + row.back());

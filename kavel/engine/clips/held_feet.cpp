@@ -71,7 +71,8 @@ float GetContact(const std::vector<FeetPlaces>& feet, int foot, int k, float leg
 // What the feet do by themselves in the frame before, on the ground: one that stands still rolls a little.
 struct FeetWays {
     Point ways[2];
-    float rest[2];  // from 1, where a foot stands still, to 0
+    float rest[2];   // from 1, where a foot stands still, to 0
+    bool stands[2];  // neither is it lifted straight up
 };
 
 FeetWays GetFeetWays(const ClipMoment& moment, float threshold) {
@@ -83,6 +84,7 @@ FeetWays GetFeetWays(const ClipMoment& moment, float threshold) {
     for (int foot = 0; foot < 2; ++foot) {
         Point& way = feet.ways[foot];
         way = now[foot] - before[foot];
+        feet.stands[foot] = !areUp[foot] && Length(way) <= threshold;
         way.y = way.w = 0;
         LayOnPath(moment, way);
         feet.rest[foot] = areUp[foot] ? 0 : std::max(1 - float(Length(way)) / threshold, 0.0f);
@@ -95,8 +97,10 @@ FeetWays GetFeetWays(const ClipMoment& moment, float threshold) {
         GetFootPivotPositions(*moment.clip, t, before);
         for (int foot = 0; foot < 2; ++foot) lowest[foot] = std::min(lowest[foot], before[foot].y);
     }
-    for (int foot = 0; foot < 2; ++foot)
+    for (int foot = 0; foot < 2; ++foot) {
         feet.rest[foot] = areUp[foot] ? 0 : GetContact(now[foot].y, lowest[foot], leg);
+        feet.stands[foot] = feet.rest[foot] > 0;
+    }
     return feet;
 }
 
@@ -110,9 +114,10 @@ struct FrameSlide {
     float weight = 0;  // of the second clip
 };
 
-// A clip that shows the same as in the frame before is held, though the body keeps its speed.
+// A clip that shows the same as in the frame before is held, though the body keeps its speed. It may have
+// ended between them.
 void StopHeldClip(const ClipMoment& before, ClipMoment& now) {
-    if (now.clip == before.clip && now.time == before.time) now.before = now.time;
+    if (now.clip == before.clip && now.time >= before.time) now.before = std::max(now.before, before.time);
 }
 
 std::vector<FrameSlide> MeasureSlides(SkeletonRecord& record, int start, int frames,
@@ -315,8 +320,10 @@ Freedom FindFreedom(SkeletonRecord& record, const std::vector<FrameSlide>& slide
         freedom.AddWave(step, count, lacking);
         freedom.frames.push_back(0);
     } else {
-        freedom.AddWave(lifted, landed, kLate * lacking);
-        freedom.needed = kLate * lacking * kFlight / 2 / frame;  // the next transition may begin before
+        const float late =
+            std::lerp(kLate, 1.0f, lacking) * lacking;  // the less time it had, the more goes on there
+        freedom.AddWave(lifted, landed, late);
+        freedom.needed = late * kFlight / 2 / frame;  // the next transition may begin before
     }
     return freedom;
 }
@@ -367,6 +374,14 @@ bool IsWithinReach(SkeletonRecord& record, const std::vector<FrameSlide>& slides
 }
 
 }  // namespace
+
+std::array<bool, 2> FindStandingFeet(const BlendedClips& before, BlendedClips now) {
+    StopHeldClip(before.from, now.from);
+    StopHeldClip(before.to, now.to);
+    const float threshold = GetStandingFootThreshold(*now.from.clip);
+    const FeetWays from = GetFeetWays(now.from, threshold), to = GetFeetWays(now.to, threshold);
+    return {from.stands[0] && to.stands[0], from.stands[1] && to.stands[1]};
+}
 
 constexpr int kShortest = 2 * kGaitFrame;  // else the clips are cut together
 
@@ -420,6 +435,7 @@ void HeldFeet::Add(const std::vector<FlowPathSample>& path, const FootSlide& sli
 
 void HeldFeet::Trim(const std::vector<FlowPathSample>& path, int count) {
     frames.resize(std::min(frames.size(), std::size_t(std::max(count, 0))));
+    rises.resize(std::min(rises.size(), std::size_t(std::max(count, 0))));
     last = Ways();
     if (frames.empty()) return;
     const Matrix toPath = QuatToMatrix(path[frames.size() - 1].rotation);
@@ -427,14 +443,25 @@ void HeldFeet::Trim(const std::vector<FlowPathSample>& path, int count) {
 }
 
 void HeldFeet::Hold(int leg, int time, SkeletonRecord& record) const {
-    if (frames.empty()) return;
-    const int final = int(frames.size()) - 1, foot = leg == part::RightLeg ? 0 : 1;
-    const float frame = std::clamp(float(time) / KavGetTicksPerFrame(), 0.0f, float(final));
-    const int i = int(frame);
-    Point way = Lerp(frames[i].feet[foot], frames[std::min(i + 1, final)].feet[foot], frame - i);
-    way.w = 0;
-    if (Length(way) <= 0) return;
-    MoveFoot(record.comMatrix * way, *GetLimbRecordOfPart(record, leg), record);
+    const int foot = leg == part::RightLeg ? 0 : 1;
+    const auto at = [&](const auto& values, const auto& blend) {
+        const int final = int(values.size()) - 1;
+        const float frame = std::clamp(float(time) / KavGetTicksPerFrame(), 0.0f, float(final));
+        const int i = int(frame);
+        return blend(values[i], values[std::min(i + 1, final)], frame - i);
+    };
+    Point way = {0, 0, 0, 0};
+    if (!frames.empty())
+        way = record.comMatrix * at(frames, [&](const Ways& a, const Ways& b, float share) {
+                  Point held = Lerp(a.feet[foot], b.feet[foot], share);
+                  held.w = 0;
+                  return held;
+              });
+    if (!rises.empty())
+        way.y += at(rises, [&](const auto& a, const auto& b, float share) {
+            return std::lerp(a[foot], b[foot], share);
+        });
+    if (Length(way) > 0) MoveFoot(way, *GetLimbRecordOfPart(record, leg), record);
 }
 
 }  // namespace kavel
