@@ -1,7 +1,6 @@
 // Footsteps get motion, lose it, and go.
 #include <algorithm>
 #include <array>
-#include <functional>
 #include <utility>
 #include <vector>
 
@@ -13,14 +12,12 @@
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/generated_angles.h"
-#include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/leg_generation.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
+#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/posture/airborne_dynamics.h"
 #include "kavel/engine/posture/euler_values.h"
-#include "kavel/engine/posture/forward_kinematics.h"
-#include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footstep_phases.h"
@@ -40,13 +37,12 @@
 #include "kavel/footsteps/footstep_commands.h"
 #include "kavel/footsteps/footstep_copy.h"
 #include "kavel/footsteps/footstep_pages.h"
+#include "kavel/footsteps/kept_poses.h"
 #include "kavel/footsteps/resources.h"
 #include "kavel/mocap/mocap_import.h"
-#include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
-#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/mode_buttons.h"
@@ -82,64 +78,6 @@ FootprintTrack GetKeyedFootsteps(const SkeletonRecord& record) {
     return track;
 }
 
-void KeyPartsAt(KavMaster& master, int time, const std::function<bool(int part, const KeyTrack&)>& isWanted) {
-    SkeletonRecord& record = *master.records.record;
-    UpdateIKObjectMatrices(master, time);
-    EvaluatePosture(record, time, 1);
-    RunForwardKinematics(record, true);
-    for (int part = -1; NextPartId(record, part);) {
-        const KeyTrack* track = GetPartKeyTrack(record, part);
-        if (!track || track->keys.empty() || track->HasKeyAtTime(time) || !isWanted(part, *track)) continue;
-        SetPartKeyAtTime(record, part, time, SetKeyOnly, GetPartAllLinkTracksMask(record, part));
-    }
-}
-
-// So that a part moves as before up to the time when keys behind it go.
-void KeyAllPartsAt(KavMaster& master, int time) {
-    KeyPartsAt(master, time, [](int, const KeyTrack&) { return true; });
-}
-
-// Parts that have no keys from a time on stay as they are, and hands hold on, until new footsteps move them.
-class LastPoses {
-  public:
-    LastPoses(KavMaster& master, int time) : record(*master.records.record), time(time) {
-        constexpr std::array UPPER_BODY = {part::LeftArm, part::RightArm, part::Spine, part::Pelvis,
-                                           part::Head,    part::Tail,     part::Pony1, part::Pony2};
-        const KeptPosture shown(record);
-        const int before = time - KavGetTicksPerFrame();
-        KeyPartsAt(master, before, [&](int part, const KeyTrack& track) {
-            const bool isLast =
-                std::ranges::find(UPPER_BODY, part) != UPPER_BODY.end() && track.keys.back().time < before;
-            if (isLast) parts.push_back(part);
-            return isLast;
-        });
-    }
-    // They would jump to a new key at that time within a frame.
-    ~LastPoses() {
-        for (int part : parts)
-            if (GetPartKeyTrack(record, part)->HasKeyAtTime(time))
-                SetPartKeyAtTime(record, part, time, RemoveKey, GetPartAllLinkTracksMask(record, part));
-    }
-    LastPoses(const LastPoses&) = delete;
-    LastPoses& operator=(const LastPoses&) = delete;
-
-  private:
-    SkeletonRecord& record;
-    const int time;
-    std::vector<int> parts;
-};
-
-// So that hands that hold on at both ends of new footsteps do so before and behind them.
-void KeyHeldHands(KavMaster& master, int time) {
-    SkeletonRecord& record = *master.records.record;
-    if (time < record.footsteps.GetStartTime() || time > record.footsteps.GetEndTime()) return;
-    const KeptPosture shown(record);
-    KeyPartsAt(master, time, [&](int part, const KeyTrack&) {
-        return IsLimbPartId(part) && !IsLegGroupPartId(part) &&
-               HoldsPlace(GetLimbRecordOfPart(record, part)->current);
-    });
-}
-
 // Of the footsteps from a to b, behind which others have motion: it is made anew there and joined to theirs.
 NewKeys GenerateBetweenActive(KavMaster& master, int a, int b) {
     SkeletonRecord& record = *master.records.record;
@@ -166,10 +104,14 @@ NewKeys GenerateBetweenActive(KavMaster& master, int a, int b) {
     track.activeSteps.SetAll();
     track.Rebuild();
     RecordKeyFootstepPhases(record);
-    // What is posed freely around them stays where it is, also beside a higher footstep.
+    // What is posed freely around them goes on from where they lead now, but stays at its height, also beside
+    // a higher footstep.
+    track.StoreEndTime(record);
+    ReapplyComKeysToFootsteps(record);
     const int former = std::exchange(adaptLocks[AdaptLockFreeForm], 1);
     UpdateFootstepMotion(record, a, b);
     adaptLocks[AdaptLockFreeForm] = former;
+    StandStillBesideFreeForm(record, range.start, range.end);
     return {range.start, range.end};
 }
 

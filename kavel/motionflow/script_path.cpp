@@ -4,7 +4,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 #include <utility>
+#include <vector>
 
 #include "kavel/engine/clips/flow_path.h"
 #include "kavel/engine/clips/held_feet.h"
@@ -14,6 +16,7 @@
 #include "kavel/engine/clips/transition_feet.h"
 #include "kavel/engine/clips/transition_search.h"
 #include "kavel/engine/clips/whole_motion.h"
+#include "kavel/engine/clips/whole_turns.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
@@ -127,6 +130,30 @@ void StepAlongScript(Script& script, SkeletonRecord& record, int t, BodyHeight& 
     if (at.plays) StoreItemPlacement(script.items[at.item], record, to);
 }
 
+// A clip may turn right round or over while it is blended with another one: the body turns on.
+void FollowWholeTurns(const Script& script, SkeletonRecord& record, int firstTransition) {
+    const int frame = KavGetTicksPerFrame();
+    for (ScriptWalk walk(script); walk.Next() && walk.Segment().next;) {
+        const ScriptSegment& segment = walk.Segment();
+        if (segment.item < firstTransition) continue;
+        const int start = segment.sceneTime + segment.Length() - script.startFrame;
+        const int first = (start + frame - 1) / frame,
+                  end = std::min((start + segment.next->length) / frame + 1, int(record.flowPath.size()));
+        std::vector<std::optional<BlendedTurn>> bodies(std::max(end - first, 0));
+        for (int k = first; k < end; ++k) {
+            const auto [from, to, weight] =
+                GetBlendedClips(script, FindScriptMoment(script, script.startFrame + k * frame), 1);
+            if (weight > 0 && weight < 1)
+                bodies[k - first] = {GetTurnOnPath(from), GetTurnOnPath(to), weight};
+        }
+        const std::vector<WholeTurn> turns = FindWholeTurns(bodies, first);
+        if (turns.empty()) continue;
+        for (int k = first; k < end; ++k)
+            if (const auto& body = bodies[k - first])
+                record.flowPath[k].rotation = BlendTurns(turns, float(k), *body);
+    }
+}
+
 // A foot that stands in both clips of a transition stays where it is: what lies behind moves back by its
 // slide.
 void KeepPlantedFeet(MoFlow& flow, Script& script, SkeletonRecord& record, std::size_t first) {
@@ -163,17 +190,24 @@ void KeepPlantedFeet(MoFlow& flow, Script& script, SkeletonRecord& record, std::
     script.heldFeet = held;
 }
 
-// A cycle that was cut at its end can get a longer transition: the body would stop there.
+// A transition can be longer than what is left of a cycle: the body would stop there.
 void FindRepeatedItems(Script& script) {
     constexpr float kShareOfLeg = 0.01f;
-    for (ScriptWalk walk(script); walk.Next();) {
+    const TranInfo* before = nullptr;
+    for (ScriptWalk walk(script); walk.Next(); before = walk.Segment().next) {
         const ScriptSegment& segment = walk.Segment();
         bool& isRepeated = script.items[segment.item].isRepeated;
         isRepeated = false;
-        if (!segment.next || !segment.next->sourceState) continue;
         SkeletonRecord& motion = *segment.clip->motion;
         const int first = GetMotionStartTime(motion), last = GetMotionEndTime(motion);
-        if (first >= last || segment.next->sourceStart + segment.next->length <= last) continue;
+        // Who begins behind the end has come to a stand there.
+        const auto goesOn = [&](int time, int length, int moves) {
+            return moves && time <= last && time + length > last;
+        };
+        const TranInfo* const next = segment.next;
+        const bool isTooShort = (before && goesOn(before->destStart, before->length, before->destState)) ||
+                                (next && goesOn(next->sourceStart, next->length, next->sourceState));
+        if (first >= last || !isTooShort) continue;
         const float rise = GetWholeComHeight(motion, last) - GetWholeComHeight(motion, first);
         isRepeated = std::abs(rise) < kShareOfLeg * ComputeLegLengths(motion) &&
                      HaveSamePosture(motion, last, motion, first);
@@ -189,6 +223,7 @@ void TravelOn(MoFlow& flow, int t, std::size_t firstTransition) {
     FindRepeatedItems(script);
     BodyHeight height(script, t - KavGetTicksPerFrame());
     for (; t <= end; t += KavGetTicksPerFrame()) StepAlongScript(script, record, t, height, strides);
+    FollowWholeTurns(script, record, int(firstTransition));
     KeepPlantedFeet(flow, script, record, firstTransition);
     AlignFlowSampleRotations(record);
     BuildClipPathFromSamples(record);

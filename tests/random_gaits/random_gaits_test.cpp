@@ -621,6 +621,11 @@ TEST_F(RandomGaits, StandAndSwingWhereTheyOnceDidNot) {
         {"rate 25", "ada = (kavel.createNew 180 0 [0, 0, 0] legLinks:4).controller",
          "addRow ada #run 4 1.17 1.17 -9", "addRow ada #walk 2 -0.5 -0.5 0", "makeMotion ada", "rate 24",
          "fall ada 25f 52.2", "paste ada 2 4 3"},
+        {"rate 25", "ada = (kavel.createNew 250 0 [0, 0, 0]).controller",
+         "addRow ada #walk 7 0.79 0.74 -12.5", "makeMotion ada", "fall ada 37f 82.5", "rate 60",
+         "renew ada 3 4"},
+        {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #run 7 1.44 1.44 0",
+         "makeMotion ada", "fall ada 64f 14.4", "insertSteps ada 6 4", "makeMotion ada"},
     };
     for (const Lines& row : rows) {
         SCOPED_TRACE(row[1] + " ... " + row.back());

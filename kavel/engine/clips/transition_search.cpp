@@ -4,11 +4,13 @@
 #include <cmath>
 #include <vector>
 
+#include "kavel/engine/clips/path_steps.h"
 #include "kavel/engine/clips/whole_motion.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/key_track.h"
 #include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_key_evaluation.h"
@@ -27,10 +29,12 @@ constexpr float kNothingFound = 1e6f;
 
 struct LegEnds {
     Vec end[2] = {};
+    Point up;  // of the body
 };
 
 LegEnds EvaluateLegEnds(SkeletonRecord& record, int time) {
     LegEnds ends;
+    ends.up = QuatToMatrix(GetTurnOnPath({&record, time})).y;
     if (HasOtherLayers(record)) {
         const SkeletonRecord& posed = PoseWholeMotion(record, time);
         for (int i = 0; i < 2; ++i) ends.end[i] = posed.legs[i].current.endPosition;
@@ -57,10 +61,17 @@ std::vector<LegEnds> SampleLegEnds(SkeletonRecord& record, const ClipTimes& time
     return samples;
 }
 
+// Legs may be alike in the middle of a somersault and on the ground. Bodies that lean count nothing.
+float GetOverturn(const LegEnds& source, const LegEnds& destination) {
+    constexpr double kLean = 0.8;
+    return float(std::max(Distance(source.up, destination.up) - kLean, 0.0));
+}
+
 float SumDifferences(const LegEnds* source, const LegEnds* destination, int frames, float threshold,
-                     float bound) {
+                     float legLength, float bound) {
     float sums[2] = {0, 0};
     for (int frame = 0; frame < frames; ++frame) {
+        const float overturn = GetOverturn(source[frame], destination[frame]) * legLength;
         bool isStill[2], moves[2];
         for (int leg = 0; leg < 2; ++leg) {
             const auto movesIn = [&](const LegEnds* clip) {
@@ -71,6 +82,7 @@ float SumDifferences(const LegEnds* source, const LegEnds* destination, int fram
             moves[leg] = inSource && inDestination;
         }
         for (int leg = 0; leg < 2; ++leg) {
+            sums[leg] += overturn;
             if ((isStill[0] || isStill[1]) && moves[leg]) continue;
             sums[leg] += float(Distance(source[frame].end[leg], destination[frame].end[leg]));
             if (sums[leg] > bound) return sums[leg];
@@ -145,12 +157,12 @@ float SearchTransitionPoints(SkeletonRecord& source, SkeletonRecord& destination
     const auto a = SampleLegEnds(source, sourceTimes, window.sourceLow, window.sourceHigh + span);
     const auto b =
         SampleLegEnds(destination, destinationTimes, window.destinationLow, window.destinationHigh + span);
-    const float threshold = MovementThreshold(source);
+    const float threshold = MovementThreshold(source), legLength = ComputeLegLengths(source);
     const int sourcePlaces = FramesOf(window.sourceHigh - window.sourceLow);
     const int destinationPlaces = FramesOf(window.destinationHigh - window.destinationLow);
     for (int i = 0; i < sourcePlaces; ++i) {
         for (int j = 0; j < destinationPlaces; ++j) {
-            const float cost = SumDifferences(&a[i], &b[j], frames, threshold, best);
+            const float cost = SumDifferences(&a[i], &b[j], frames, threshold, legLength, best);
             if (cost >= best) continue;
             best = cost;
             sourceTime = window.sourceLow + i * frame;

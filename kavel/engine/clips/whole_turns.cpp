@@ -29,7 +29,26 @@ std::optional<float> GetTurnBetween(const BlendedTurn& bodies) {
     return GetShortWay(2 * std::atan2(way.y, way.w));
 }
 
-// Goes on from frame to frame. Where nobody knows, it is straight. Empty: nowhere known.
+// What is left when the one above looks the same way as the one below.
+Rotation GetTiltBetween(const BlendedTurn& bodies, float turned) {
+    return Inverse(bodies.below) * Turned(bodies.above, -turned);
+}
+
+// From frame to frame it goes on, also past upside down: most of it the short way.
+void FollowTilts(std::span<const std::optional<BlendedTurn>> bodies, std::vector<WholeTurn::Frame>& frames) {
+    double shortness = 0;
+    for (std::size_t i = 0; i < frames.size(); ++i) {
+        WholeTurn::Frame& frame = frames[i];
+        const Rotation before = i > 0 ? frames[i - 1].tilt : Rotation();
+        frame.tilt = bodies[i] ? Aligned(GetTiltBetween(*bodies[i], frame.turned), before) : before;
+        if (!bodies[i]) continue;
+        shortness += frame.tilt.w * bodies[i]->weight * (1 - bodies[i]->weight);
+    }
+    if (shortness >= 0) return;
+    for (WholeTurn::Frame& frame : frames) frame.tilt = -frame.tilt;
+}
+
+// Goes on from frame to frame. Where nobody knows, it is straight.
 std::vector<float> GetWholeWay(std::span<const std::optional<float>> turns) {
     std::vector<float> way(turns.size());
     int known = -1;
@@ -41,8 +60,7 @@ std::vector<float> GetWholeWay(std::span<const std::optional<float>> turns) {
             way[k] = known < 0 ? turn : std::lerp(way[known], way[i], float(k - known) / (i - known));
         known = i;
     }
-    if (known < 0) return {};
-    std::fill(way.begin() + known + 1, way.end(), way[known]);
+    if (known >= 0) std::fill(way.begin() + known + 1, way.end(), way[known]);
     return way;
 }
 
@@ -68,8 +86,9 @@ Rotation BlendTurns(const std::vector<WholeTurn>& turns, float frame, const Blen
     const std::vector<WholeTurn::Frame>& frames = next[-1].frames;
     const std::size_t i = std::size_t(at);
     const WholeTurn::Frame &from = frames[i], &to = frames[std::min(i + 1, frames.size() - 1)];
-    const Rotation facingAlike = Turned(bodies.above, -std::lerp(from.turned, to.turned, at - i));
-    return Turned(SlerpAligned(bodies.below, facingAlike, bodies.weight),
+    const float turned = std::lerp(from.turned, to.turned, at - i);
+    const Rotation tilt = Aligned(GetTiltBetween(bodies, turned), from.tilt);
+    return Turned(Slerp(bodies.below, bodies.below * tilt, bodies.weight),
                   std::lerp(from.shown, to.shown, at - i));
 }
 
@@ -93,11 +112,17 @@ std::vector<WholeTurn> FindWholeTurns(const std::vector<std::optional<BlendedTur
         while (goesOn(last) && (last == first || isBlended(last))) ++last;
         const std::size_t count = last + 1 - first;
         const std::vector<float> way = GetWholeWay({&turns[first], count});
-        if (std::ranges::none_of(way, [](float turned) { return std::abs(turned) > kPi; })) continue;
-        WholeTurn& turn = found.emplace_back();
+        WholeTurn turn;
         turn.start = float(firstFrame + int(first));
-        for (std::size_t i = 0; i < count; ++i) turn.frames.push_back({way[i], way[i] * weights[first + i]});
+        for (std::size_t i = 0; i < way.size(); ++i)
+            turn.frames.push_back({way[i], way[i] * weights[first + i], {}});
+        FollowTilts({&frames[first], way.size()}, turn.frames);
+        const auto isLongWay = [](const WholeTurn::Frame& frame) {
+            return std::abs(frame.turned) > kPi || frame.tilt.w < 0;
+        };
+        if (std::ranges::none_of(turn.frames, isLongWay)) continue;
         GoOverToEnd({&weights[first], count}, turn.frames);
+        found.push_back(std::move(turn));
     }
     return found;
 }

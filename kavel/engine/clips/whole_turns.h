@@ -20,6 +20,7 @@ struct WholeTurn {
     struct Frame {
         float turned;  // about the vertical, from the one below to the one above, whole turns included
         float shown;   // the share of the blend
+        Rotation tilt;  // the rest of the way, which goes on past upside down
     };
     float start = 0;  // in frames
     std::vector<Frame> frames;

@@ -107,6 +107,25 @@ void MergeKeys(List& out, const List& former, const List& regenerated, const New
     for (int i = 0; i < int(regenerated.records.size()); ++i) TakeKey(out, regenerated, i, range);
 }
 
+constexpr int kBeside = 3 * kGaitFrame;
+
+// The body's keys. Where it was posed freely up to a moment before a footstep, it goes on from there: a new
+// key over the feet would take it to them within a frame.
+template <typename List>
+void MergeBodyKeys(List& out, const List& former, const List& regenerated, const NewRange& range) {
+    MergeKeys(out, former, regenerated, range);
+    const SharedList<Key>& keys = former.track->keys;
+    const auto isPosedBeside = [&](int time) {
+        for (int k = former.track->FindKeyAfterTime(time - kBeside);
+             k < int(keys.size()) && keys[k].time < time + kBeside; ++k)
+            if (range.footsteps.IsInFreeFormPeriod(keys[k].time)) return true;
+        return false;
+    };
+    for (int i = int(out.records.size()) - 1; i >= 0; --i)
+        if (range.Contains(out.track->keys[i].time) && isPosedBeside(out.track->keys[i].time))
+            out.DeleteKey(i);
+}
+
 // The keys of a leg from a lift-off to the next touch-down, and when it swings.
 struct Swing {
     Swing(const LimbKeyList& list, int key) : first(key), last(key) {
@@ -131,6 +150,21 @@ int CountSwings(const LimbKeyList& list) {
     return swings;
 }
 
+// A foot that is held until a moment before a footstep, as the animator posed it, leaves the ground behind
+// that. The footsteps alone know of no such swing: it keeps its keys, or the foot would be held on.
+void KeepWayFromPosedFoot(LimbKeyList& out, const LimbKeyList& former, const NewRange& range) {
+    for (int next = int(out.records.size()) - 1; next > 0; --next) {
+        const int held = out.track->keys[next - 1].time, landing = out.track->keys[next].time;
+        if (out.records[next].footstepPhase != TouchDown || out.records[next - 1].ikBlend == 0 ||
+            !range.footsteps.IsInFreeFormPeriod(held))
+            continue;
+        for (int i = former.track->FindKeyAfterTime(held); i < int(former.records.size()); ++i) {
+            if (former.track->keys[i].time >= landing || former.records[i].footstepPhase != InAir) break;
+            InsertKeyOf(out, former, i);
+        }
+    }
+}
+
 // Where the leg swings, the animator's pose stays: the one that it had as far on its way. Swings that a new
 // footstep made of one lead elsewhere, and are new.
 void MergeLegKeys(LimbKeyList& out, const LimbKeyList& former, const LimbKeyList& regenerated,
@@ -144,6 +178,7 @@ void MergeLegKeys(LimbKeyList& out, const LimbKeyList& former, const LimbKeyList
             InsertKeyOf(out, regenerated, i);
     }
     if (former.records.empty()) return;
+    KeepWayFromPosedFoot(out, former, range);
     const bool hasMoreSwings = CountSwings(out) > CountSwings(former);
     for (int i = 0; i < int(out.records.size()); ++i) {
         const int time = out.track->keys[i].time;
@@ -259,7 +294,7 @@ void MergeBodyAndLegsInRange(SkeletonRecord& out, const SkeletonRecord& record,
     const NewRange range{out.changeRange, record.footsteps};
     const auto merge = [&](auto& list, const auto& former, const auto& other) {
         if (mergeLegs && mergeBody)
-            MergeKeys(list, former, other, range);
+            MergeBodyKeys(list, former, other, range);
         else
             list.Assign(former);
     };
@@ -280,7 +315,6 @@ void MergeBodyAndLegsInRange(SkeletonRecord& out, const SkeletonRecord& record,
     // now.
     const SharedList<Key> formerPath = out.horizontalKeys.track->keys;
     for (int i = 0; i < int(regenerated.horizontalKeys.records.size()); ++i) {
-        constexpr int kBeside = 3 * kGaitFrame;
         const int time = regenerated.horizontalKeys.track->keys[i].time;
         const auto isBeside = [time](const Key& key) { return std::abs(key.time - time) < kBeside; };
         if (std::ranges::any_of(formerPath, isBeside)) continue;
