@@ -18,7 +18,6 @@
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/posture/airborne_dynamics.h"
 #include "kavel/engine/posture/euler_values.h"
-#include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/key_track_setup.h"
@@ -90,9 +89,12 @@ NewKeys GenerateBetweenActive(KavMaster& master, int a, int b) {
     range.active = 1;
     // The feet come to the next footsteps from another side, and stay as they came until they leave them.
     const int joint = range.end;
-    for (const StepList& steps : track.sideLists)
-        for (const StepEntry& step : steps)
-            if (step.start <= joint) range.end = std::max(range.end, step.End());
+    int last = b;  // of those that they stand on there
+    for (int i = 0; i < track.count; ++i) {
+        if (track.EntryOf(i).start > joint) continue;
+        range.end = std::max(range.end, track.EntryOf(i).End());
+        last = std::max(last, i);
+    }
     KeyHeldHands(master, range.start - KavGetTicksPerFrame());
     KeyHeldHands(master, range.end + KavGetTicksPerFrame());
     CopyStructureAndPosture(merged, record, true);
@@ -104,13 +106,7 @@ NewKeys GenerateBetweenActive(KavMaster& master, int a, int b) {
     track.activeSteps.SetAll();
     track.Rebuild();
     RecordKeyFootstepPhases(record);
-    // What is posed freely around them goes on from where they lead now, but stays at its height, also beside
-    // a higher footstep.
-    track.StoreEndTime(record);
-    ReapplyComKeysToFootsteps(record);
-    const int former = std::exchange(adaptLocks[AdaptLockFreeForm], 1);
-    UpdateFootstepMotion(record, a, b);
-    adaptLocks[AdaptLockFreeForm] = former;
+    UpdateFootstepMotion(record, a, last, PosedHeights::Own);
     StandStillBesideFreeForm(record, range.start, range.end);
     return {range.start, range.end};
 }

@@ -3,6 +3,7 @@
 #include "kavel/motionflow/script_path.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <optional>
 #include <utility>
@@ -13,6 +14,7 @@
 #include "kavel/engine/clips/path_steps.h"
 #include "kavel/engine/clips/posture_blending.h"
 #include "kavel/engine/clips/redirected_path.h"
+#include "kavel/engine/clips/stairs.h"
 #include "kavel/engine/clips/transition_feet.h"
 #include "kavel/engine/clips/transition_search.h"
 #include "kavel/engine/clips/whole_motion.h"
@@ -154,6 +156,18 @@ void FollowWholeTurns(const Script& script, SkeletonRecord& record, int firstTra
     }
 }
 
+void StandOnStairs(const Script& script, float strides, int frames, HeldFeet& held) {
+    Stairs stairs;
+    for (int k = int(held.CountRises()); k < frames; ++k) {
+        const auto [from, to, weight] =
+            GetBlendedClips(script, FindScriptMoment(script, script.startFrame + k * KavGetTicksPerFrame()), 1);
+        std::array<float, 2> feet = stairs.GetRises(*from.clip, from.time);
+        const std::array<float, 2> next = stairs.GetRises(*to.clip, to.time);
+        for (int i = 0; i < 2; ++i) feet[i] = std::lerp(feet[i], next[i], weight) * (1 - strides);
+        held.AddRises(feet);
+    }
+}
+
 // A foot that stands in both clips of a transition stays where it is: what lies behind moves back by its
 // slide.
 void KeepPlantedFeet(MoFlow& flow, Script& script, SkeletonRecord& record, std::size_t first) {
@@ -187,6 +201,7 @@ void KeepPlantedFeet(MoFlow& flow, Script& script, SkeletonRecord& record, std::
     shifts.Finish();
     for (std::size_t i = first; i < transitions.size(); ++i)
         held->Add(record.flowPath, slides[i - first], frameAt(transitions[i].start), frameAt(nextOf(i)), 0);
+    if (strides != 1) StandOnStairs(script, strides, int(record.flowPath.size()), *held);
     script.heldFeet = held;
 }
 

@@ -626,6 +626,19 @@ TEST_F(RandomGaits, StandAndSwingWhereTheyOnceDidNot) {
          "renew ada 3 4"},
         {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #run 7 1.44 1.44 0",
          "makeMotion ada", "fall ada 64f 14.4", "insertSteps ada 6 4", "makeMotion ada"},
+        {"ada = (kavel.createNew 180 90 [0, 0, 0]).controller", "addRow ada #run 6 1.63 1.63 0",
+         "addRow ada #run 7 1.46 1.46 0", "makeMotion ada", "kavel.convertToFreeForm ada",
+         "kavel.convertToFootSteps ada", "insertSteps ada 12 2", "makeMotion ada"},
+        {"rate 15", "ada = (kavel.createNew 1.8 0 [0, 0, 0] toes:1 toeLinks:1).controller",
+         "addRow ada #walk 3 0.85 0.85 -0.099", "makeMotion ada", "fall ada 16f 0.288", "renew ada 3 3"},
+        {"ada = (kavel.createNew 180 -35 [0, 0, 0]).controller", "addRow ada #walk 6 0.66 0.66 0",
+         "addRow ada #walk 4 -0.51 -0.51 0", "makeMotion ada", "fall ada 81f 86.4"},
+        {"ada = (kavel.createNew 1.8 -35 [0, 0, 0]).controller", "addRow ada #walk 7 0.81 0.81 0",
+         "addRow ada #jump 8 1.92 1.92 0", "addRow ada #walk 2 0.55 0.62 0", "makeMotion ada",
+         "delete (kavel.getKey (stepsOf ada) 14)", "insertSteps ada 12 4", "makeMotion ada"},
+        {"rate 24", "ada = (kavel.createNew 250 -35 [0, 0, 0] toes:3 toeLinks:2).controller",
+         "addRow ada #run 6 1.19 1.19 0", "insertSteps ada 4 2", "makeMotion ada", "fall ada 35f 80",
+         "step ada 7 start -5"},
     };
     for (const Lines& row : rows) {
         SCOPED_TRACE(row[1] + " ... " + row.back());

@@ -420,6 +420,7 @@ void HeldFeet::Add(const std::vector<FlowPathSample>& path, const FootSlide& sli
 
 void HeldFeet::Trim(const std::vector<FlowPathSample>& path, int count) {
     frames.resize(std::min(frames.size(), std::size_t(std::max(count, 0))));
+    rises.resize(std::min(rises.size(), std::size_t(std::max(count, 0))));
     last = Ways();
     if (frames.empty()) return;
     const Matrix toPath = QuatToMatrix(path[frames.size() - 1].rotation);
@@ -427,14 +428,25 @@ void HeldFeet::Trim(const std::vector<FlowPathSample>& path, int count) {
 }
 
 void HeldFeet::Hold(int leg, int time, SkeletonRecord& record) const {
-    if (frames.empty()) return;
-    const int final = int(frames.size()) - 1, foot = leg == part::RightLeg ? 0 : 1;
-    const float frame = std::clamp(float(time) / KavGetTicksPerFrame(), 0.0f, float(final));
-    const int i = int(frame);
-    Point way = Lerp(frames[i].feet[foot], frames[std::min(i + 1, final)].feet[foot], frame - i);
-    way.w = 0;
-    if (Length(way) <= 0) return;
-    MoveFoot(record.comMatrix * way, *GetLimbRecordOfPart(record, leg), record);
+    const int foot = leg == part::RightLeg ? 0 : 1;
+    const auto at = [&](const auto& values, const auto& blend) {
+        const int final = int(values.size()) - 1;
+        const float frame = std::clamp(float(time) / KavGetTicksPerFrame(), 0.0f, float(final));
+        const int i = int(frame);
+        return blend(values[i], values[std::min(i + 1, final)], frame - i);
+    };
+    Point way = {0, 0, 0, 0};
+    if (!frames.empty())
+        way = record.comMatrix * at(frames, [&](const Ways& a, const Ways& b, float share) {
+                  Point held = Lerp(a.feet[foot], b.feet[foot], share);
+                  held.w = 0;
+                  return held;
+              });
+    if (!rises.empty())
+        way.y += at(rises, [&](const auto& a, const auto& b, float share) {
+            return std::lerp(a[foot], b[foot], share);
+        });
+    if (Length(way) > 0) MoveFoot(way, *GetLimbRecordOfPart(record, leg), record);
 }
 
 }  // namespace kavel

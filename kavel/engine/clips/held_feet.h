@@ -2,6 +2,7 @@
 // clips, and the legs hold what still slides. Motion flow and mixer put their clips together with it.
 #pragma once
 
+#include <array>
 #include <functional>
 #include <vector>
 
@@ -49,6 +50,10 @@ class HeldFeet {
              float heading);
     void Trim(const std::vector<FlowPathSample>& path, int frames);  // others will follow
 
+    // How much higher the right and the left foot stand than the legs put them, in the next frame.
+    void AddRises(const std::array<float, 2>& feet) { rises.push_back(feet); }
+    std::size_t CountRises() const { return rises.size(); }
+
     // The record has its posture at that time of the path.
     void Hold(int leg, int time, SkeletonRecord& record) const;
 
@@ -58,6 +63,7 @@ class HeldFeet {
     };
     std::vector<Ways> frames;  // seen from the body: the path may be bent
     Ways last;                 // where the last transition added ends, as the path lies
+    std::vector<std::array<float, 2>> rises;
 };
 
 }  // namespace kavel

@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <iterator>
 #include <map>
+#include <vector>
 
 #include "kavel/engine/editing/motion_ranges.h"
+#include "kavel/engine/gait/com_generation.h"
 #include "kavel/engine/gait/feet_on_footsteps.h"
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_key_places.h"
@@ -16,6 +18,7 @@
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/euler_values.h"
+#include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/leg_length.h"
@@ -40,8 +43,16 @@ bool HadTimesBetweenFrames(const FootprintTrack& track) {
     });
 }
 
+void MoveKeysWithFootsteps(SkeletonRecord& record) {
+    std::vector<int> formerTimes;
+    for (const Key& key : record.horizontalKeys.track->keys) formerTimes.push_back(key.time);
+    ApplyKeyFootstepPhases(record);
+    if (!adaptLocks[AdaptLockHorizontal] && !adaptLocks[AdaptLockFreeForm])
+        GoEvenlyBetweenSqueezedKeys(record, formerTimes);
+}
+
 void MoveKeys(SkeletonRecord& record, bool keysStay) {
-    if (!keysStay) ApplyKeyFootstepPhases(record);
+    if (!keysStay) MoveKeysWithFootsteps(record);
     if (record.footsteps.count == 0) RescaleKeyTimesToTicksPerFrame(record);
     DeleteInvalidKeys(record);
 }
@@ -149,6 +160,9 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
     const int next = isWholeTrackMoved ? record.footsteps.count : 2;
     UpdateFootstepMotion(record, std::max(changes.first - next, 0),
                          std::min(changes.last + next, record.footsteps.count - 1));
+    int from = 0, to = record.motionEndFrame;
+    if (!isWholeTrackMoved) GetFootstepSpanTimes(record, changes.first, changes.last, &from, &to);
+    StandStillBesideFreeForm(record, from, to);
     // Else other parts than the legs and the body, whose angles follow, keep their keys.
     if (changes.regenerates && changes.keysStay) RefreshEulerParts(record, NewKeys());
     return true;

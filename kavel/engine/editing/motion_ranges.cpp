@@ -35,6 +35,9 @@
 namespace kavel {
 namespace {
 
+constexpr int kBeside =
+    3 * kGaitFrame;  // a moment: keys so near would make the body jump from one to the other
+
 // Key lists of two rigs that belong together, of the parts that the one given has. The tail goes with the
 // body.
 
@@ -63,14 +66,16 @@ void ForEachBodyList(SkeletonRecord& to, const SkeletonRecord& from, const Skele
 
 // The source's keys take the place of the list's from a time on. A key of the list at the time itself stays
 // when the source has none there, or when it is posed freely up to then or has a key in every frame: the part
-// would jump in one. Where it leaves a gap from an earlier time on, the source's keys fill that, too.
+// would jump in one. So it would to one a moment behind such a pose. Where the list leaves a gap from an
+// earlier time on, the source's keys fill that, too.
 template <typename List>
 void ReplaceKeysFromTime(List& list, const List& source, int time, int earliest, bool isPosed = false) {
     int kept = list.track->FindKeyAtOrAfterTime(time);
     const bool isDense = kept > 0 && time - list.track->keys[kept - 1].time <= KavGetTicksPerFrame();
     if (list.track->HasKeyAtTime(time) && (isPosed || isDense || !source.track->HasKeyAtTime(time))) ++kept;
     list.TruncateKeys(kept);
-    const int from = kept > 0 ? std::max(earliest, list.track->keys[kept - 1].time + 1) : time;
+    const int beside = isPosed ? kBeside : 1;
+    const int from = kept > 0 ? std::max(earliest, list.track->keys[kept - 1].time + beside) : time;
     for (int i = source.track->FindKeyAtOrAfterTime(from); i < source.track->GetNumKeys(); ++i)
         list.AppendKey(source, i, source.track->keys[i].time);
 }
@@ -106,8 +111,6 @@ void MergeKeys(List& out, const List& former, const List& regenerated, const New
         if (range.Contains(out.track->keys[i].time)) out.DeleteKey(i);
     for (int i = 0; i < int(regenerated.records.size()); ++i) TakeKey(out, regenerated, i, range);
 }
-
-constexpr int kBeside = 3 * kGaitFrame;
 
 // The body's keys. Where it was posed freely up to a moment before a footstep, it goes on from there: a new
 // key over the feet would take it to them within a frame.
@@ -205,20 +208,42 @@ bool IsInFlight(const VerticalKeyRecord& key) {
     return key.phase[0] == InAir && key.phase[1] == InAir;
 }
 
+// Which keys belong to a flight that a footstep parts now. Their heights are those of the longer one.
+std::vector<bool> FindPartedFlights(const VerticalKeyList& list, const FootprintTrack& footsteps) {
+    const int count = int(list.records.size());
+    std::vector<bool> isParted(count);
+    if (adaptLocks[AdaptLockVertical]) return isParted;
+    for (int first = 0, end = 0; first < count; first = end + 1) {
+        for (end = first; end < count && IsInFlight(list.records[end]);) ++end;
+        if (first == 0 || end == first || end == count) continue;
+        const int liftOff = list.track->keys[first - 1].time, landing = list.track->keys[end].time;
+        const auto isWithin = [=](const StepEntry& step) {
+            return liftOff < step.start && step.start < landing;
+        };
+        for (const StepList& steps : footsteps.sideLists)
+            if (std::ranges::any_of(steps, isWithin))
+                std::fill(isParted.begin() + first, isParted.begin() + end, true);
+    }
+    return isParted;
+}
+
 // All former keys stay; new ones between them keep to the former heights. What the feet do is new everywhere.
-// Only the heights of a flight are none to stand at: where a foot is down now, they are new, too.
+// Only the heights of a flight are none to stand at: where a foot is down now, they are new, too, and in what
+// is left of that flight.
 void MergeVerticalKeys(VerticalKeyList& out, const VerticalKeyList& former,
                        const VerticalKeyList& regenerated, const FootprintTrack& footsteps,
                        const NewRange& range) {
     out.Assign(former);
     if (regenerated.records.empty()) return;
+    const std::vector<bool> isParted = FindPartedFlights(former, footsteps);
     const auto endsFlight = [&](int time) {
         return !adaptLocks[AdaptLockVertical] &&
                (footsteps.GetPhaseAt(0, time) < InAir || footsteps.GetPhaseAt(1, time) < InAir);
     };
     for (int i = int(out.records.size()) - 1; i >= 0; --i) {
         const int time = out.track->keys[i].time;
-        if (range.Contains(time) && IsInFlight(out.records[i]) && endsFlight(time)) out.DeleteKey(i);
+        if (range.Contains(time) && IsInFlight(out.records[i]) && (isParted[i] || endsFlight(time)))
+            out.DeleteKey(i);
     }
     for (int i = 0; i < int(regenerated.records.size()); ++i) {
         const int place = TakeKey(out, regenerated, i, range);
@@ -229,6 +254,7 @@ void MergeVerticalKeys(VerticalKeyList& out, const VerticalKeyList& former,
         const int start = former.track->keys[before].time, length = former.track->keys[after].time - start;
         const float fraction = length < 1 ? 0 : float(time - start) / float(length);
         const VerticalKeyRecord &from = former.records[before], &to = former.records[after];
+        if (isParted[before] || isParted[after]) continue;
         if (endsFlight(time) && (IsInFlight(from) || IsInFlight(to))) continue;
         VerticalKeyRecord& key = out.records.Edit(place);
         for (const auto height :

@@ -444,21 +444,47 @@ void InsertComKeysWithinReach(SkeletonRecord& record) {
         }
 }
 
+constexpr int kClose = 3 * kGaitFrame;
+
+// So that the body goes at most so much faster from one key to the other than before and behind them.
+static void GoEvenly(HorizontalKeyList& path, int first, int last, float faster) {
+    const auto speed = [&path](int a, int b) {
+        const int ticks = path.track->keys[b].time - path.track->keys[a].time;
+        return float(Length(Level(path.records[b].position - path.records[a].position))) /
+               float(std::max(ticks, 1));
+    };
+    const float around = faster * std::max(speed(first - 1, first), speed(last, last + 1));
+    const float own = speed(first, last);
+    if (own <= around) return;
+    const Vec middle = Lerp(path.records[first].position, path.records[last].position, 0.5f);
+    for (int k = first; k <= last; ++k) {
+        Point& position = path.records.Edit(k).position;
+        position += Level(middle - position) * (1 - around / own);
+    }
+}
+
 void GoEvenlyBetweenCloseKeys(SkeletonRecord& record) {
-    constexpr int kClose = 3 * kGaitFrame;
     constexpr float kFaster = 1.1f;
     HorizontalKeyList& path = record.horizontalKeys;
-    const auto ticks = [&](int k) { return float(path.track->keys[k + 1].time - path.track->keys[k].time); };
-    const auto way = [&](int k) {
-        return Level(path.records[k + 1].position - path.records[k].position);
+    for (int k = 1; k + 2 < int(path.records.size()); ++k)
+        if (path.track->keys[k + 1].time - path.track->keys[k].time <= kClose)
+            GoEvenly(path, k, k + 1, kFaster);
+}
+
+void GoEvenlyBetweenSqueezedKeys(SkeletonRecord& record, const std::vector<int>& formerTimes) {
+    constexpr float kFaster = 2;  // less is no jerk, and the animator's keys stay
+    HorizontalKeyList& path = record.horizontalKeys;
+    const SharedList<Key>& keys = path.track->keys;
+    const int count = int(keys.size());
+    if (int(formerTimes.size()) != count) return;
+    const auto isSqueezed = [&](int k) {
+        return keys[k + 1].time - keys[k].time < formerTimes[k + 1] - formerTimes[k];
     };
-    const auto speed = [&](int k) { return float(Length(way(k))) / std::max(ticks(k), 1.0f); };
-    for (int k = 1; k + 2 < int(path.records.size()); ++k) {
-        const float around = kFaster * std::max(speed(k - 1), speed(k + 1));
-        if (ticks(k) > kClose || speed(k) <= around) continue;
-        const Vec beyond = way(k) * ((1 - around / speed(k)) / 2);
-        path.records.Edit(k).position += beyond;
-        path.records.Edit(k + 1).position -= beyond;
+    for (int first = 1, last; first + 2 < count; first = std::max(last, first + 1)) {
+        last = first;
+        while (last + 2 < count && isSqueezed(last) && keys[last + 1].time - keys[first].time <= kClose)
+            ++last;
+        if (last > first) GoEvenly(path, first, last, kFaster);
     }
 }
 

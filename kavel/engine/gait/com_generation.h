@@ -5,6 +5,8 @@
 // functions here work on the current posture and leave it changed.
 #pragma once
 
+#include <vector>
+
 namespace kavel {
 
 struct FootprintTrack;
@@ -43,6 +45,8 @@ void InsertComKeysWithinReach(SkeletonRecord& record);
 // Keys a moment apart, of which one lies over a foot and one on the way there, would jerk the body from one
 // place to the other.
 void GoEvenlyBetweenCloseKeys(SkeletonRecord& record);
+// The same for keys that came so near to each other when their footsteps got other times.
+void GoEvenlyBetweenSqueezedKeys(SkeletonRecord& record, const std::vector<int>& formerTimes);
 // Lets the centre of mass lead: each inner key takes the place of one frame later.
 void ShiftHorizontalKeysAhead(SkeletonRecord& record);
 

@@ -416,15 +416,21 @@ Slope FindSlopeAtRest(const Stance& stance) {
     return FindFlatSole(stance, [resting](const Vec& up) { return float(Distance(up, resting->up)); });
 }
 
-// The slope of a footstep, by its own foot and those of the footsteps around it. One foot alone only rolls.
-Slope FindSlopeAmong(const std::vector<Slope>& slopes, const Stance& stance, int footstep) {
-    constexpr float kNear = 0.005f;
+// The slope of a footstep, by its own foot and those of the footsteps around it. One foot alone only rolls,
+// also when it is back in its place later.
+Slope FindSlopeAmong(const FootprintTrack& track, const std::vector<Slope>& slopes, const Stance& stance,
+                     int footstep, float legLength) {
+    constexpr float kNear = 0.005f, kInPlace = 0.1f;  // of directions, and in leg lengths
+    const auto isSameStand = [&](int k) {
+        return track.sides[k] == track.sides[footstep] &&
+               Distance(track.positions[k], track.positions[footstep]) < kInPlace * legLength;
+    };
     const Slope& own = slopes[footstep];
     Slope nearest;
     int sloping = own.exists;
     for (int k = std::max(footstep - 2, 0); k <= std::min(footstep + 2, int(slopes.size()) - 1); ++k) {
         if (k == footstep || !slopes[k].exists) continue;
-        ++sloping;
+        sloping += !isSameStand(k);
         const Slope other =
             FindFlatSole(stance, [&](const Vec& up) { return float(Distance(up, slopes[k].sole.up)); });
         if (other.exists && other.off < nearest.off) nearest = other;
@@ -496,7 +502,7 @@ void TiltFootstepsToFeet(FootprintTrack& track, SkeletonRecord& motion) {
         const std::vector<Slope> known = slopes;
         for (int i = 0; i < track.count; ++i) {
             if (isTilted[i]) continue;
-            Slope slope = FindSlopeAmong(known, stances[i], i);
+            Slope slope = FindSlopeAmong(track, known, stances[i], i, GetLegLength(motion));
             if (!slope.exists && !LiesLevel(stances[i]))
                 slope = FindSlopeOfGround(track, slopes, isTilted, i, GetLegLength(motion));
             if (!slope.exists) continue;

@@ -45,6 +45,19 @@ void StoreVerticalKeyHeightsBetween(SkeletonRecord& record, int from, int to) {
     StoreVerticalKeyHeights(record, first, last);
 }
 
+// Until it ends.
+class LockedFreeForm {
+  public:
+    LockedFreeForm() = default;
+    ~LockedFreeForm() { adaptLocks[AdaptLockFreeForm] = former_; }
+    LockedFreeForm(const LockedFreeForm&) = delete;
+    LockedFreeForm& operator=(const LockedFreeForm&) = delete;
+    void Lock() { adaptLocks[AdaptLockFreeForm] = 1; }
+
+  private:
+    const int former_ = adaptLocks[AdaptLockFreeForm];
+};
+
 // A footstep also turns the body on its way there: wherever that goes otherwise now, the feet have to follow.
 class MovedBody {
   public:
@@ -98,8 +111,9 @@ void KeepSwingingFeetUp(SkeletonRecord& record, int from, int to, const NewHeigh
     }
 }
 
-void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFootstep) {
+void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFootstep, PosedHeights posed) {
     if (!FollowsFootsteps(record)) return;
+    LockedFreeForm freeForm;
     const OnOwnFigure own(record);
     int from = 0, to = 0;
     {
@@ -110,6 +124,7 @@ void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFoo
         const MovedBody moved(record);
         ReapplyComKeysToFootsteps(record);
         moved.Include(record, &from, &to);
+        if (posed == PosedHeights::Own) freeForm.Lock();
         const bool followsHeights = !adaptLocks[AdaptLockVertical];
         if (followsHeights) ReapplyVerticalKeyHeights(record, from, to, HeightOf::LegLengthsWithinReach);
         const NewHeights heights = followsHeights ? NewHeights{from, to} : NewHeights();

@@ -8,7 +8,12 @@ namespace kavel {
 
 struct SkeletonRecord;
 
-void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFootstep);
+// What is posed freely between footsteps goes along with their way. It lies, sits or swims at its own height,
+// or on the ground that they lead over.
+enum class PosedHeights { OverFootsteps, Own };
+
+void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFootstep,
+                          PosedHeights posed = PosedHeights::OverFootsteps);
 void UpdateAllFootstepMotion(SkeletonRecord& record);
 // After the body's rotations changed while there were no angles. It may turn right over between two keys,
 // whatever its footsteps do.

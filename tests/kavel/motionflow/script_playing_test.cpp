@@ -7,6 +7,7 @@
 
 #include "kavel/engine/clips/transition_feet.h"
 #include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/math/scalars.h"
 #include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -394,9 +395,42 @@ TEST_F(ScriptPlaying, WalksOnThroughALongTransitionBetweenCycles) {
         return places;
     };
     const std::vector<Point3> cut = walked();
-    way.length = 15 * 160;
-    const std::vector<Point3> blended = walked();
-    for (std::size_t i = 0; i < cut.size(); ++i) ASSERT_LT(Length(blended[i] - cut[i]), 1) << i;
+    for (int frames : {15, 40}) {
+        way.length = frames * 160;
+        const std::vector<Point3> blended = walked();
+        for (std::size_t i = 0; i < cut.size(); ++i) ASSERT_LT(Length(blended[i] - cut[i]), 1) << i;
+    }
+}
+
+// Of a body that is upside down nobody can tell which way round is the short one, nor where it looks.
+TEST_F(ScriptPlaying, TurnsOnThroughSomersaultsAndCartwheels) {
+    for (const Point3& axis : {Point3(0, 1, 0), Point3(1, 0, 0), Point3(0, 0, 1)}) {
+        const Quat upright(MakeRig().GetNode(part::Turn, 0)->WorldMatrix(0));
+        KavMaster& rig = MakeMovingRig();
+        INode* body = rig.GetNode(part::Turn, 0);
+        for (int time : {0, TicksPerSecond}) rig.SetKavelRotation(upright, time, body, 1);
+        Snippet& stand = AddClip(*rig.sources.moflow, *rig.records.record, "stand.kav");
+        for (int third : {1, 2, 3})
+            rig.SetKavelRotation(QFromAngAxis(float(third) * kTwoPi / 3, axis) * upright, third * 10 * 160, body, 1);
+        MoFlow& flow = *rig.sources.moflow;
+        Snippet& over = AddClip(flow, *rig.records.record, "over.kav");
+        flow.AddScript("over", 1);
+        for (Snippet* clip : {&over, &stand}) flow.activeScript->AddSnippet(clip);
+        flow.ActivateTransitions();
+        TranInfo& way = over.GetTransitionTo(&stand)->tranInfos[0];
+        way.sourceStart = 10 * 160;
+        way.destStart = way.destState = 0;
+        way.length = 15 * 160;
+        EnterMotionFlowMode(rig);
+        flow.ComputeAnimation(1, 0);
+        const auto lookAt = [&](int t) { return body->WorldMatrix(t); };
+        for (int t = 160; t < 25 * 160; t += 160)
+            for (int row = 0; row < 3; ++row)
+                EXPECT_LT(Length(lookAt(t).Row(row) - lookAt(t - 160).Row(row)), 0.6f) << t / 160;
+        if (axis.z == 0)
+            for (int row = 0; row < 3; ++row)
+                EXPECT_LT(Length(lookAt(24 * 160).Row(row) - lookAt(0).Row(row)), 0.1f) << "it came back";
+    }
 }
 
 TEST_F(ScriptPlaying, GoesOnFromTheGroundWhereAJumpOrStairsAreCutOff) {

@@ -4,6 +4,8 @@
 #include <fstream>
 #include <iterator>
 
+#include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/footsteps/resources.h"
 #include "kavel/mixer/resources.h"
@@ -25,6 +27,7 @@
 #include "platform/windows/controls.h"
 #include "platform/windows/dialog.h"
 #include "tests/fixtures/damage.h"
+#include "tests/fixtures/gaits.h"
 #include "tests/fixtures/panel_test.h"
 
 namespace {
@@ -331,6 +334,39 @@ TEST_F(SharedFlows, LetRigsWalkOnLegsOfTheirOwn) {
             }
         }
     }
+}
+
+TEST_F(SharedFlows, LetRigsOfAnySizeStandOnTheStairs) {
+    KavMaster& climber = MakeRig();
+    SkeletonRecord& motion = *climber.records.record;
+    SetFootsteps(motion, Walking, 8);
+    for (int step = 2; step < motion.footsteps.count; ++step)
+        motion.footsteps.positions[step].y = 12 * float(step - 1);
+    RebuildFootstepMatrices(motion.footsteps);
+    GenerateFootstepAnimation(motion);
+    const std::string stairs = testing::TempDir() + "shared_stairs.kav";
+    ASSERT_TRUE(climber.SaveKavFile(stairs.c_str(), false, false, nullptr, nullptr));
+    HostUser::Click(climber.GetNode(part::Horizontal, 0));
+    HostUser::PressDelete();
+    ShareAll();
+    Snippet* clip = FlowOf(*Rigs()[0]).NewSnippet(stairs.c_str(), 0, 0, 1, 0);
+    for (KavMaster* rig : Rigs()) {
+        MoFlow& flow = FlowOf(*rig);
+        flow.AddScript("up", 1);
+        flow.activeScript->AddSnippet(clip);
+        flow.ComputeAnimation(1, 0);
+    }
+    int stands = 0;
+    for (int t = 160; t < FlowOf(*Rigs()[0]).GetEndFrame(); t += 160)
+        for (int part : {part::LeftToes, part::RightToes}) {
+            const auto toes = [&](int rig, int at) {
+                return Rigs()[rig]->GetNode(part, 0)->WorldMatrix(at).Translation();
+            };
+            if (Length(toes(0, t) - toes(0, t - 160)) > 0.1f) continue;
+            ++stands;
+            for (int rig : {1, 2}) EXPECT_NEAR(toes(rig, t).z, toes(0, t).z, 1) << rig << " at " << t / 160;
+        }
+    EXPECT_GT(stands, 100);
 }
 
 TEST_F(SharedFlows, PutFeetInTheSamePlacesWhateverTheirLegsConsistOf) {
