@@ -89,7 +89,7 @@ void AttachCMode::EnterMode() {
     if (limb_ < 0) return;
     ShowAnchorButton(limb_, false);
     EnableAnchorButton(limb_, false);
-    DropAnchor(*GetLimbRecordOfPart(*master->records.record, limb_));
+    ReleaseAnchorOf(*master, limb_);
 }
 
 void AttachCMode::ExitMode() {

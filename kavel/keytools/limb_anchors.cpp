@@ -6,6 +6,7 @@
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/matrices.h"
+#include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
@@ -69,10 +70,6 @@ LimbKeyRecord* EditKeyAfter(LimbRecord& limb, int time) {
     return i < int(limb.keys.records.size()) ? &limb.keys.records.Edit(i) : nullptr;
 }
 
-void GiveBackPivot(LimbRecord& limb) {
-    if (LimbKeyRecord* next = EditKeyAfter(limb, limb.heldTime)) next->ikJoinedPivot = limb.savedJoinedPivot;
-}
-
 void Anchor(KavMaster& master, LimbRecord& limb, int part, int link) {
     const int now = GetCOREInterface()->GetTime();
     LimbKeyRecord* next = EditKeyAfter(limb, now);
@@ -85,9 +82,9 @@ void Anchor(KavMaster& master, LimbRecord& limb, int part, int link) {
 }
 
 void TakeBack(SkeletonRecord& record, LimbRecord& limb, int part) {
-    GiveBackPivot(limb);
     if (!limb.keyedWhileHeld)
         SetPartKeyAtTime(record, part, limb.heldTime, RemoveKey, GetPartAllLinkTracksMask(record, part));
+    GiveBackAnchoredPivot(record, limb);
 }
 
 void Release(KavMaster& master, LimbRecord& limb, int part) {
@@ -98,10 +95,6 @@ void Release(KavMaster& master, LimbRecord& limb, int part) {
 }
 
 }  // namespace
-
-void DropAnchor(LimbRecord& limb) {
-    if (std::exchange(limb.holdFlag, 0)) GiveBackPivot(limb);
-}
 
 void TakeAnchorsBack(SkeletonRecord& record) {
     std::vector<int> anchored;
@@ -141,6 +134,13 @@ WithoutAnchors::WithoutAnchors(KavMaster& rig) : rig(rig) {
 WithoutAnchors::~WithoutAnchors() {
     for (int* anchor : anchors) *anchor = 1;
     if (!anchors.empty()) ForgetPose(rig);
+}
+
+void ReleaseAnchorOf(KavMaster& rig, int part) {
+    if (!GetLimbRecordOfPart(*rig.records.record, part)->holdFlag) return;
+    const RigEdit step(rig, text::AnchorUndo);
+    EndAnchorOf(rig, part);
+    TellRigChanged(rig, RigChange::Motion);
 }
 
 void ShowAnchorButton(int limb, bool pressed) {
@@ -187,10 +187,8 @@ void SetLimbAnchor(KavMaster& rig, int part) {
 
 void ResetLimbHoldButtons(KavMaster& rig) {
     if (!rig.records.record) return;
-    for (int limb : kLimbs) {
-        ShowAnchorButton(limb, false);
-        DropAnchor(*GetLimbRecordOfPart(*rig.records.record, limb));
-    }
+    for (int limb : kLimbs) ShowAnchorButton(limb, false);
+    EndAnchors(rig);
 }
 
 }  // namespace kavel

@@ -7,17 +7,15 @@
 namespace kavel {
 
 class KavMaster;
-struct LimbRecord;
 struct SkeletonRecord;
 
-// Without a change of the pose, or a step of undo. The key that was made for the anchor stays.
-void DropAnchor(LimbRecord& limb);
 // Of all limbs, with what they did to the keys. Tells nobody.
 void TakeAnchorsBack(SkeletonRecord& record);
 // For who changes the motion of a limb or of the whole rig over time, after undo was saved: the pose that an
 // anchored limb shows at all times would be keyed over what it does. The part may be its fingers or toes.
 void EndAnchorOf(KavMaster& rig, int part);
 void EndAnchors(KavMaster& rig);
+void ReleaseAnchorOf(KavMaster& rig, int part);  // as a step of its own
 
 // As long as this lives, limbs do what their keys say at all times. Nobody may edit the rig meanwhile.
 class WithoutAnchors {

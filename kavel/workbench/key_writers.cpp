@@ -116,17 +116,6 @@ void UpdatePropKey(KavMaster& master, int t, PropKeyRecord& key, PropKeyList& li
     list.EnforceQuatContinuity();
 }
 
-// A hand that can't reach what it holds still holds it there: with a key where it is instead, it would stay off its
-// place from then on.
-void KeepHoldOutOfReach(const SkeletonRecord& former, SkeletonRecord& record, int part, int t) {
-    const LimbRecord* limb = GetLimbRecordOfPart(former, part);
-    if (!limb || IsLegLimb(*limb) || limb->current.ikSpace != kObjectSpace || limb->current.ikBlend < 1) return;
-    Point target, pivot;
-    if (!EvaluateLimbTargetAtTime(former, *limb, t, target, pivot)) return;
-    LimbKeyList& keys = GetLimbRecordOfPart(record, part)->keys;
-    if (keys.track->HasKeyAtTime(t)) keys.records.Edit(keys.track->FindKeyAtOrBeforeTime(t)).firstPivot = pivot;
-}
-
 }  // namespace
 
 void KeyWriter::Begin() {
@@ -178,7 +167,6 @@ void KeyWriter::AddKeys(const std::vector<int>& times) {
             CopyStructureAndPosture(record, source, true);
             if (!record.layerBelow) RunForwardKinematics(record, true);
             SetPartKeyAtTime(record, track.part, t, SetKeyAndUpdate, linkTracks);
-            KeepHoldOutOfReach(source, record, track.part, t);
             AddChangedTime(written, t);
         }
     }

@@ -2,6 +2,7 @@
 #include "kavel/engine/gait/own_figure.h"
 
 #include <algorithm>
+#include <optional>
 #include <utility>
 
 #include "kavel/engine/gait/footstep_com_keys.h"
@@ -19,6 +20,8 @@
 #include "kavel/engine/posture/airborne_dynamics.h"
 #include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/posture/head_target.h"
+#include "kavel/engine/posture/limb_evaluation.h"
+#include "kavel/engine/posture/limb_key_evaluation.h"
 #include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/posture_evaluation.h"
@@ -217,6 +220,19 @@ bool WidenLimbLinkTracks(KeyEdit& edit, const LimbRecord& limb) {
     return !allTogether && coversLimb == (edit.change == Change::Remove);
 }
 
+// Where the keys hold the hand or foot that a key leaves alone, when the limb is only stretched towards it:
+// it goes on reaching for that place, which may come nearer.
+std::optional<Point> FindPlaceBeyondReach(const KeyEdit& edit, LimbRecord& limb) {
+    const SkeletonRecord& record = edit.record;
+    const bool isOnFootsteps = IsLegLimb(limb) && !IsFreeFormAtTime(record, edit.time);
+    if (isOnFootsteps || limb.newKeyKindSet || limb.current.ikBlend < 1) return {};
+    if (limb.keys.records.empty() || !IsHeldByKeys(record, limb, edit.time)) return {};
+    LimbKeyRecord held = limb.current;
+    EvaluateLimbTargetAtTime(record, limb, edit.time, held.ikTarget, held.firstPivot);
+    if (IsWhereKeyHoldsIt(record, limb, held) || !ReachesForHold(record, limb, held)) return {};
+    return held.firstPivot;
+}
+
 // The pose as a key holds it. A limb that follows an IK object is kept in the object's space.
 LimbKeyRecord MakeLimbKey(SkeletonRecord& record, LimbRecord& limb) {
     if (limb.current.ikSpace != kObjectSpace && !HasLimbIKObjectMatrix(limb)) return limb.current;
@@ -259,7 +275,9 @@ void ChangeLimbKey(KeyEdit& edit, LimbRecord& limb) {
         list.DeleteKeyLinks(edit.key, edit.linkTracks);
         return;
     }
-    const LimbKeyRecord pose = MakeLimbKey(edit.record, limb);
+    const std::optional<Point> beyondReach = FindPlaceBeyondReach(edit, limb);
+    LimbKeyRecord pose = MakeLimbKey(edit.record, limb);
+    if (beyondReach) pose.firstPivot = *beyondReach;
     if (edit.change == Change::Insert) {
         list.InsertKeyLinks(pose, edit.key, edit.time, edit.linkTracks);
         return;
@@ -289,7 +307,8 @@ void KeyLimb(KeyEdit& edit) {
     int limbPart = 0, digitPart = 0;
     GetLimbGroupParts(edit.part, &limbPart, &digitPart);
     const bool isLeg = IsLegGroupPartId(edit.part);
-    if (limb.holdFlag) {
+    if (limb.holdFlag && edit.Stores()) {
+        if (limb.heldTime != edit.time) GiveBackAnchoredPivot(record, limb);
         limb.heldTime = edit.time;
         limb.keyedWhileHeld = 1;
     }

@@ -1,6 +1,7 @@
 #include "kavel/engine/posture/limb_pivots.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "kavel/engine/keys/key_record_operations.h"
 #include "kavel/engine/keys/key_records.h"
@@ -10,6 +11,7 @@
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/leg_ground.h"
 #include "kavel/engine/posture/limb_evaluation.h"
+#include "kavel/engine/posture/limb_key_evaluation.h"
 #include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/posture_evaluation.h"
@@ -20,6 +22,8 @@
 
 namespace kavel {
 namespace {
+
+constexpr float kSamePlace = 0.001f;  // of the limb's length
 
 // Forward kinematics of one limb down to its hand or foot: all that a pivot is found from.
 void RunLinks(SkeletonRecord& record, LimbRecord& limb) {
@@ -168,8 +172,7 @@ static Vec GetWayToHold(const SkeletonRecord& record, LimbRecord& limb, const Li
 }
 
 bool IsWhereKeyHoldsIt(const SkeletonRecord& record, LimbRecord& limb, const LimbKeyRecord& key) {
-    constexpr float STAYS = 0.001f;  // of the limb's length
-    return IsHeld(key) && Length(GetWayToHold(record, limb, key)) <= STAYS * limb.totalLength;
+    return IsHeld(key) && Length(GetWayToHold(record, limb, key)) <= kSamePlace * limb.totalLength;
 }
 
 bool ReachesForHold(const SkeletonRecord& record, LimbRecord& limb, const LimbKeyRecord& key) {
@@ -180,16 +183,38 @@ bool ReachesForHold(const SkeletonRecord& record, LimbRecord& limb, const LimbKe
            AngleBetween(Unit(GetWayToHold(record, limb, key)), Unit(along)) < TOWARDS;
 }
 
+// Both hold the hand or foot in one place.
+static bool StaysAtPivotOf(const LimbRecord& limb, const LimbKeyRecord& former, const LimbKeyRecord& key) {
+    const Point& place = LimbKeyIKStateDiffers(former, key) ? key.secondPivot : key.firstPivot;
+    return Distance(place, former.firstPivot) <= kSamePlace * limb.totalLength;
+}
+
 void FollowFormerPivot(SkeletonRecord& record, LimbRecord& limb, int i) {
     LimbKeyList& list = limb.keys;
     const int formerKey = GetPrevLimbKeyIndex(record, GetLimbPartId(record, limb), i);
     if (formerKey >= i || !IsHeld(list.records[i])) return;
     const LimbKeyRecord& former = list.records[formerKey];
-    EvaluatePosture(record, list.track->keys[i].time, 1);
-    RunForwardKinematics(record, false);
     LimbKeyRecord& key = list.records.Edit(i);
-    key.secondPivot = LimbPointToLocal(limb, record.rootMatrix, GetPivotOf(limb, former));
-    if (IsHeld(former) && !IsWhereKeyHoldsIt(record, limb, former)) key.ikJoinedPivot = 0;
+    key.secondPivot = key.firstPivot;
+    if (LimbKeyIKStateDiffers(former, key)) {
+        EvaluatePosture(record, list.track->keys[i].time, 1);
+        RunForwardKinematics(record, false);
+        const auto find = [&](const LimbKeyRecord& choice) {
+            return LimbPointToLocal(limb, record.rootMatrix, GetPivotOf(limb, choice));
+        };
+        key.secondPivot = find(former);
+        if (limb.limbMatrix.exists)
+            key.secondPivot += key.firstPivot - find(key);  // it is where its object is now
+    }
+    if (IsHeld(former) && !StaysAtPivotOf(limb, former, key)) key.ikJoinedPivot = 0;
+}
+
+void GiveBackAnchoredPivot(const SkeletonRecord& record, LimbRecord& limb) {
+    const int i = limb.keys.records.empty() ? 0 : limb.keys.track->FindKeyAfterTime(limb.heldTime);
+    if (!std::exchange(limb.savedJoinedPivot, 0) || i >= int(limb.keys.records.size())) return;
+    LimbKeyRecord& key = limb.keys.records.Edit(i);
+    const int former = GetPrevLimbKeyIndex(record, GetLimbPartId(record, limb), i);
+    key.ikJoinedPivot = !IsHeld(key) || former == i || StaysAtPivotOf(limb, limb.keys.records[former], key);
 }
 
 bool IsOnTiltedFootstep(const SkeletonRecord& record, int side, int time) {

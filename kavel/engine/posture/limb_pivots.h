@@ -56,6 +56,9 @@ bool ReachesForHold(const SkeletonRecord& record, LimbRecord& limb, const LimbKe
 // A key knows where the pivot of the one before it lies. When that is another key, because one in between was
 // taken out, it has to be found anew; and a key can't join a pivot that lies elsewhere.
 void FollowFormerPivot(SkeletonRecord& record, LimbRecord& limb, int key);
+// An anchor frees the key behind it from the pivot before. It joins that one again, unless either was moved
+// meanwhile.
+void GiveBackAnchoredPivot(const SkeletonRecord& record, LimbRecord& limb);
 
 // Between keys the knee follows its own curve while the pivot of the foot stays in place. The leg's base in
 // the world is up to date.

@@ -172,8 +172,11 @@ void SetKeysOnParts(KavMaster& rig, int t, int mode, const PartFlags& flagged, L
             if (wholeChains && IsChainPartId(part) && track && track->separateTracks)
                 *masks.Of(part) = GetSelectedLinkMask(rig, part, true, 1);
             SetPartKeyAtTime(record, part, t, SetKeyOnly, masks.Get(part));
-            if (LimbRecord* limb = GetLimbRecordOfPart(posture, part))
-                limb->current.ikJoinedPivot = GetLimbRecordOfPart(record, part)->current.ikJoinedPivot;
+            if (LimbRecord* limb = GetLimbRecordOfPart(posture, part)) {
+                const LimbRecord& keyed = *GetLimbRecordOfPart(record, part);
+                limb->current.ikJoinedPivot = keyed.current.ikJoinedPivot;
+                limb->heldTime = keyed.heldTime;  // an anchor goes along to its new key
+            }
             restorePosture();
         });
         for (LimbRecord* limb : limbsWithNearKeys) KeepPlaceBehindNearKey(record, *limb, t);

@@ -188,6 +188,8 @@ void KeyEditedPart(KavMaster& master, int part, int t, LinkTrackSet linkTracks) 
         GetIKObject(master, part) && GetLimbRecordOfPart(record, part)->retargetState;
     if (record.layerBelow && !isSolvedOnLayer) DiffSkeletonPostures(record, *record.layerBelow, record);
     SetPartKeyAtTime(record, part, t, keysOnly ? SetKeyOnly : SetKeyAndUpdate, linkTracks);
+    if (LimbRecord* limb = GetLimbRecordOfPart(shown, part))
+        limb->heldTime = GetLimbRecordOfPart(record, part)->heldTime;  // an anchor goes along to its new key
     CopyStructureAndPosture(record, shown, true);
     if (!isStep) ForgetPose(master);
 }

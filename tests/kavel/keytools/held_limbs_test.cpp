@@ -200,6 +200,43 @@ TEST_F(HeldLimbs, StayPlantedPastAKeyThatChangesNothing) {
 
 // What they hold on to was elsewhere before.
 // One that fingers got between them has left the curves as they were.
+// Keys that are set there, and deleted from elsewhere, change nothing.
+TEST_F(HeldLimbs, HoldOnToWhatTheyDontReachForAWhile) {
+    constexpr int AWAY = TicksPerSecond / 2;
+    KavMaster& rig = MakeMovingRig();
+    INode* const hand = rig.GetNode(part::RightArm, 3);
+    INode* const cart = AddBox("Cart", PlaceOf(hand));
+    const AnimateScope animate(true);
+    const auto put = [cart, place = PlaceOf(hand)](int time, float ahead) {
+        Matrix3 moved;
+        moved.SetTranslation(place + Point3(ahead, 0, 0));
+        cart->SetWorldMatrix(time, moved);
+    };
+    for (const int time : {0, AWAY, TicksPerSecond}) put(time, time == AWAY ? 120.0f : 0.0f);
+    core->Select(rig.GetNode(part::RightArm, 0));
+    rig.SetOsObject(cart);
+    for (const int time : {0, TicksPerSecond}) rig.SetPlantedKey(time, hand);
+    const auto way = [&] {
+        std::vector<Point3> places;
+        for (int t = 0; t <= TicksPerSecond; t += GetTicksPerFrame())
+            places.push_back(hand->WorldMatrix(t).Translation());
+        return places;
+    };
+    const auto expectSame = [&](const std::vector<Point3>& before) {
+        const std::vector<Point3> after = way();
+        for (size_t i = 0; i < before.size(); ++i)
+            EXPECT_LT(Length(after[i] - before[i]), 0.5f) << "frame " << i;
+    };
+    const std::vector<Point3> before = way();
+    KavSlaveControl& track = *GetTrackControl(rig, part::RightArm, 3);
+    track.AddNewKey(AWAY, ADD_INTERPOLATED);
+    expectSame(before);
+    core->SetTime(AWAY / 2);
+    track.DeleteKeyAtTime(AWAY);
+    EXPECT_EQ(GetLimbRecordOfPart(*rig.records.record, part::RightArm)->keys.records[1].ikJoinedPivot, 1);
+    expectSame(before);
+}
+
 TEST_F(HeldLimbs, KeepTheirCurvesOfAnglesWhenTheirKeysAreSetAnew) {
     for (const bool areSeparate : {false, true}) {
         KavMaster& rig = MakeMovingRig();

@@ -85,7 +85,8 @@ TEST_F(Anchors, GiveTheNextKeyItsPivotBack) {
     EXPECT_EQ(Limb(part::LeftLeg).keys.records[2].ikJoinedPivot, 0);
     ResetLimbHoldButtons(rig);  // before a file is loaded
     EXPECT_FALSE(Limb(part::LeftLeg).holdFlag);
-    EXPECT_EQ(Limb(part::LeftLeg).keys.records[2].ikJoinedPivot, 1);
+    ASSERT_EQ(Limb(part::LeftLeg).keys.records.size(), 2u);
+    EXPECT_EQ(Limb(part::LeftLeg).keys.records[1].ikJoinedPivot, 1);
 
     theHold.Undo();
     Press(part::LeftLeg, true);
@@ -94,6 +95,29 @@ TEST_F(Anchors, GiveTheNextKeyItsPivotBack) {
     EXPECT_EQ(Limb(part::LeftLeg).keys.records[1].ikJoinedPivot, 1);
     Press(part::LeftLeg, true);
     EXPECT_FALSE(Limb(part::LeftLeg).holdFlag) << "the figure has no keys";
+}
+
+TEST_F(Anchors, GoAlongWithAHandThatIsMoved) {
+    constexpr int LATER = 3 * MIDDLE / 2;
+    INode* const hand = rig.GetNode(part::RightArm, 3);
+    for (const int time : {0, LATER, TicksPerSecond}) rig.SetPlantedKey(time, hand);
+    for (const int moved : {MIDDLE, LATER}) {
+        core->SetTime(MIDDLE);
+        Press(part::RightArm, true);
+        core->SetTime(moved);
+        const Point3 former = EndOf(part::RightArm, moved);
+        rig.SetKavelPosition(former + Point3(-8, 0, 10), moved, hand, 1);
+        const Point3 place = EndOf(part::RightArm, moved);
+        EXPECT_GT(Length(place - former), 8);
+
+        Press(part::RightArm, false);
+        EXPECT_LT(Length(EndOf(part::RightArm, moved) - place), 0.1f);
+        const Point3 next = EndOf(part::RightArm, LATER);
+        EXPECT_LT(Length(EndOf(part::RightArm, LATER - GetTicksPerFrame()) - next), 5)
+            << "it jumps to its next key";
+        while (Limb(part::RightArm).keys.records.size() > 3 || Limb(part::RightArm).holdFlag)
+            ASSERT_TRUE(theHold.Undo());
+    }
 }
 
 // What an anchored limb shows at all times isn't what it does.
