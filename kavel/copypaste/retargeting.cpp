@@ -13,6 +13,7 @@
 #include "kavel/engine/keys/key_record_operations.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_evaluation.h"
 #include "kavel/engine/posture/limb_kinematics.h"
@@ -24,6 +25,7 @@
 #include "kavel/engine/rig/all_links.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/link_tracks.h"
+#include "kavel/engine/rig/motion_changes.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -37,10 +39,12 @@
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/change_notification.h"
+#include "kavel/plugin/master/living_masters.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/shown_pose.h"
+#include "kavel/plugin/undo/rig_snapshot.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "platform/host/edit/hold.h"
 
@@ -372,7 +376,24 @@ bool AreSamePoses(const std::vector<Matrix3>& some, const std::vector<Matrix3>& 
 
 }  // namespace
 
-std::vector<LimbOnLayer> FindRetargetedLimbs(KavMaster& rig, SkeletonRecord& base) {
+// A marked limb takes no keys but those of retargeting. Where they hold it, it stays when the body is moved
+// afterwards; between them it goes along.
+static std::set<int> FindTimesToCompare(const LimbKeyList& retargeted, const LimbKeyList& former,
+                                        bool isMarked) {
+    std::set<int> times, held;
+    for (const LimbKeyList* keys : {&retargeted, &former}) {
+        for (std::size_t k = 0; k < keys->records.size(); ++k) {
+            const int time = keys->track->keys[k].time;
+            times.insert(time);
+            if (keys->records[k].ikSpace == kObjectSpace) held.insert(time);
+        }
+    }
+    return isMarked && !held.empty() ? held : times;
+}
+
+// Followers are limbs with IK objects.
+static std::vector<LimbOnLayer> FindRetargetedLimbs(KavMaster& rig, SkeletonRecord& base,
+                                                    bool withFollowers) {
     std::vector<LimbOnLayer> found;
     const KavMaster* const reference = rig.retarget.retargetMaster;
     if (rig.retarget.retargetMode == RetargetToReference && reference && ShowsMix(*reference)) return found;
@@ -382,7 +403,8 @@ std::vector<LimbOnLayer> FindRetargetedLimbs(KavMaster& rig, SkeletonRecord& bas
         std::vector<LimbKeyList> formerKeys;
         for (int part : kRightLimbsFirst) {
             const LimbRecord& limb = *GetLimbRecordOfPart(layer, part);
-            if (!limb.retargetState || limb.keys.records.empty() || GetIKObject(rig, part)) continue;
+            if (!limb.retargetState || limb.keys.records.empty()) continue;
+            if (GetIKObject(rig, part) && !withFollowers) continue;
             limbs.push_back(part);
             formerKeys.push_back(limb.keys);
         }
@@ -391,9 +413,7 @@ std::vector<LimbOnLayer> FindRetargetedLimbs(KavMaster& rig, SkeletonRecord& bas
         RetargetOnLayer(rig, layer, limbs);
         for (std::size_t i = 0; i < limbs.size(); ++i) {
             LimbRecord& limb = *GetLimbRecordOfPart(layer, limbs[i]);
-            std::set<int> times;
-            for (const LimbKeyList* keys : {&limb.keys, &formerKeys[i]})
-                for (const Key& key : keys->track->keys) times.insert(key.time);
+            const std::set<int> times = FindTimesToCompare(limb.keys, formerKeys[i], StateOf(rig, limbs[i]));
             const std::vector<Matrix3> retargeted = GetPoses(layer, limbs[i], times);
             limb.keys = formerKeys[i];
             if (AreSamePoses(GetPoses(layer, limbs[i], times), retargeted, limb.totalLength))
@@ -403,11 +423,107 @@ std::vector<LimbOnLayer> FindRetargetedLimbs(KavMaster& rig, SkeletonRecord& bas
     return found;
 }
 
-void RetargetAgain(KavMaster& rig, SkeletonRecord& layer, const std::vector<LimbOnLayer>& retargeted) {
+std::vector<LimbOnLayer> FindRetargetedLimbs(KavMaster& rig, SkeletonRecord& base) {
+    return FindRetargetedLimbs(rig, base, false);
+}
+
+static void RetargetAgain(KavMaster& rig, SkeletonRecord& layer, const std::vector<LimbOnLayer>& retargeted,
+                          bool withFollowers) {
     std::vector<int> limbs;
     for (const LimbOnLayer& limb : retargeted)
-        if (limb.layer == layer.layerNumber && !GetIKObject(rig, limb.part)) limbs.push_back(limb.part);
+        if (limb.layer == layer.layerNumber && (withFollowers || !GetIKObject(rig, limb.part)))
+            limbs.push_back(limb.part);
     if (!limbs.empty()) RetargetOnLayer(rig, layer, limbs);
+}
+
+void RetargetAgain(KavMaster& rig, SkeletonRecord& layer, const std::vector<LimbOnLayer>& retargeted) {
+    RetargetAgain(rig, layer, retargeted, false);
+}
+
+// ---- When the motion that limbs were retargeted to is edited.
+
+// An edit has left the limb alone. Keys that hold it are solved anew where the body moves: their places stay.
+static bool IsKeyedAsBefore(const LimbRecord& before, const LimbRecord& now) {
+    const float same = 1e-3f * now.totalLength;
+    return std::ranges::equal(before.keys.track->keys, now.keys.track->keys, {}, &Key::time, &Key::time) &&
+           std::ranges::equal(before.keys.records, now.keys.records, [same](const auto& a, const auto& b) {
+               if (a.ikSpace != b.ikSpace) return false;
+               return (a.ikSpace == kObjectSpace ? Distance(a.ikTarget, b.ikTarget)
+                                                 : Distance(a.endPosition, b.endPosition)) < same;
+           });
+}
+
+// Those that have changed on a layer below.
+static std::vector<LimbOnLayer> FindLimbsOverChanges(const SkeletonRecord& before,
+                                                     const SkeletonRecord& now) {
+    std::vector<LimbOnLayer> found;
+    if (CountLayers(before) != CountLayers(now)) return found;
+    for (int part : kLimbs) {
+        bool isChangedBelow = false;
+        const SkeletonRecord* former = &GetBaseLayer(before);
+        for (const SkeletonRecord& layer : LayersOf(now)) {
+            const LimbRecord& limb = *GetLimbRecordOfPart(layer, part);
+            if (isChangedBelow && limb.retargetState && !limb.keys.records.empty() &&
+                IsKeyedAsBefore(*GetLimbRecordOfPart(*former, part), limb))
+                found.push_back({layer.layerNumber, part});
+            isChangedBelow = isChangedBelow || !IsLimbMovedAlike(*former, layer, part);
+            former = former->layerAbove;
+        }
+    }
+    return found;
+}
+
+static bool HasRetargetedLimbs(const KavMaster& rig) {
+    SkeletonRecord* const record = GetOwnRecord(rig);
+    if (!record || record->figureMode) return false;
+    for (const SkeletonRecord& layer : LayersAbove(GetBaseLayer(*record)))
+        for (int part : kLimbs)
+            if (GetLimbRecordOfPart(layer, part)->retargetState) return true;
+    return false;
+}
+
+static bool RetargetAgain(KavMaster& rig, const std::vector<LimbOnLayer>& retargeted) {
+    if (retargeted.empty()) return false;
+    const ShownPose shown(rig);
+    for (SkeletonRecord& layer : LayersAbove(GetBaseLayer(*GetOwnRecord(rig))))
+        RetargetAgain(rig, layer, retargeted, true);
+    return true;
+}
+
+bool RetargetOverChanges(KavMaster& rig, const SkeletonRecord& before) {
+    if (!HasRetargetedLimbs(rig) || before.figureMode) return false;
+    const std::vector<LimbOnLayer> over = FindLimbsOverChanges(before, *GetOwnRecord(rig));
+    if (over.empty()) return false;
+    const LayersCopy former(before);
+    std::vector<LimbOnLayer> retargeted = FindRetargetedLimbs(rig, *former.base, true);
+    std::erase_if(retargeted,
+                  [&over](const LimbOnLayer& limb) { return std::ranges::count(over, limb) == 0; });
+    return RetargetAgain(rig, retargeted);
+}
+
+std::vector<KavMaster*> CollectRigsRetargetedTo(const KavMaster& reference) {
+    std::vector<KavMaster*> rigs;
+    for (KavMaster* rig : LivingMasters())
+        if (rig->retarget.retargetMaster == &reference && rig->retarget.retargetMode == RetargetToReference &&
+            HasRetargetedLimbs(*rig))
+            rigs.push_back(rig);
+    return rigs;
+}
+
+void RetargetRigsTo(KavMaster& reference, const SkeletonRecord& before) {
+    const std::vector<KavMaster*> rigs = CollectRigsRetargetedTo(reference);
+    SkeletonRecord* const record = reference.records.record;
+    if (rigs.empty() || !record || record->figureMode || before.figureMode) return;
+    if (before.rootMatrix == record->rootMatrix && FindMotionChanges(before, *record).empty()) return;
+    const LayersCopy former(before);
+    for (KavMaster* rig : rigs) {
+        std::vector<LimbOnLayer> retargeted;
+        {
+            const OtherRecord asBefore(reference, *former.current);
+            retargeted = FindRetargetedLimbs(*rig, GetBaseLayer(*GetOwnRecord(*rig)), true);
+        }
+        if (RetargetAgain(*rig, retargeted)) TellRigChanged(*rig, RigChange::Motion);
+    }
 }
 
 }  // namespace kavel

@@ -356,7 +356,10 @@ void Mixer::EvaluateMix(int t) {
         balance.hasBody[0] && balance.hasBody[1] && balance.hasBody[2] && balance.hasSpineAbove;
     if (isWhole && !balanceMute && !FindSoloTrack() && weight > 0) ApplyBalance(weight, balance);
     if (balance.isSpineLent || !balance.posed.test(part::Spine)) mix.spine.current = undrivenSpine;
-    UpdateBalanceOffset(mix);  // the body stays, its centre follows the spine that is shown
+    // The body stays, its centre follows the spine that is shown. One that no track moves isn't balanced by
+    // it either.
+    if (!balance.posed.test(part::Horizontal)) mix.balanceFactor = 0;
+    UpdateBalanceOffset(mix);
     if (places.WereKnown()) SetUpToDate();
 }
 

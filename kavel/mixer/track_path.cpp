@@ -6,13 +6,13 @@
 #include "kavel/mixer/track_path.h"
 
 #include <algorithm>
+#include <array>
 #include <optional>
 #include <utility>
 
 #include "kavel/engine/clips/flow_path.h"
 #include "kavel/engine/clips/path_steps.h"
 #include "kavel/engine/clips/transition_feet.h"
-#include "kavel/engine/clips/transition_search.h"
 #include "kavel/engine/clips/whole_turns.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/limb_parts.h"
@@ -247,12 +247,10 @@ class PathBuilding {
         for (int k = first; k < entering; ++k) {
             const BlendedClips at = PosesAt(TimeOf(k));
             if (at.weight <= 0 || at.weight >= 1) continue;
-            const auto held = [&](int time) { return SourceTime{time, at.to.before}; };
-            const PlantedFeet planted =
-                GetPlantedFeet(*at.from.clip, *at.to.clip, at.from.time, at.to.time, {}, held);
+            const std::array<bool, 2> stands = FindStandingFeet(PosesAt(TimeOf(k - 1)), at);
             for (int foot = 0; foot < 2; ++foot) {
                 int &from = feet.plantStart[foot], &until = feet.plantEnd[foot];
-                if (planted.planted[foot]) {
+                if (stands[foot]) {
                     if (from == -1) from = TimeOf(k);
                 } else if (from != -1 && until == -1) {
                     until = TimeOf(k);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <span>
 
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_key_places.h"
@@ -75,9 +76,10 @@ class HorizontalKeys : public PartKeys<HorizontalKeyList> {
 
 class VerticalKeys : public PartKeys<VerticalKeyList> {
   public:
-    VerticalKeys(SkeletonRecord& target, const SkeletonRecord& reference, bool onFootsteps)
+    VerticalKeys(SkeletonRecord& target, const SkeletonRecord& reference, const KeyReductionJob& job)
         : PartKeys(target, target.verticalKeys, reference.verticalKeys, part::Vertical),
-          onFootsteps(onFootsteps) {}
+          onFootsteps(job.onFootsteps),
+          legs(job.keepsKeys ? reference.Legs() : std::span<const LimbRecord>()) {}
 
     bool IsSignificant(int key, int) override {
         const int time = TimeOf(key);
@@ -96,11 +98,30 @@ class VerticalKeys : public PartKeys<VerticalKeyList> {
     float Difference(int time, int) override {
         float comHeight = 0, height = 0;
         EvaluateVerticalPair(list, float(list.track->GetEasedKeyParameter(time, true)), &comHeight, &height);
-        return std::abs(comHeight - Reference(time).comHeight);
+        const float lower = Reference(time).comHeight - comHeight;
+        return std::max(std::abs(lower), ErrorOfKnees(time, lower));
     }
 
   private:
+    // A stretched leg bends a lot as the body comes down by little.
+    float ErrorOfKnees(int time, float lower) const {
+        constexpr float kShare = 0.5f;
+        float error = 0;
+        if (lower <= 0) return error;
+        for (const LimbRecord& leg : legs) {
+            if (leg.keys.records.empty()) continue;
+            const auto bend = [&leg](double length) {
+                return std::sqrt(std::max(leg.totalLength * leg.totalLength - length * length, 0.0)) / 2;
+            };
+            const double length =
+                Length(leg.keys.records[leg.keys.track->FindKeyAtOrBeforeTime(time)].endPosition);
+            error = std::max(error, kShare * float(bend(length - lower) - bend(length)));
+        }
+        return error;
+    }
+
     const bool onFootsteps;
+    const std::span<const LimbRecord> legs;  // none: only heights count
 };
 
 class TurnKeys : public PartKeys<TurnKeyList> {
@@ -344,7 +365,7 @@ class Reduction {
                 break;
             }
             case 3: {
-                VerticalKeys keys(target, job.reference, job.onFootsteps);
+                VerticalKeys keys(target, job.reference, job);
                 Reduce(keys, CapturePart::Vertical, percent, 1);
                 FollowFootsteps();
                 break;
@@ -379,6 +400,7 @@ class Reduction {
     void Reduce(ReducedKeys& keys, CapturePart part, float unit, int firstSpacing = 0) {
         if (!IsReduced(part)) return;
         const KeyReduction& settings = Settings(part);
+        if (job.keepsKeys) keys.Follow(job.reference);
         ReduceList(keys, settings, unit, firstSpacing ? firstSpacing : settings.spacing, job.range,
                    job.keepsKeys);
     }
@@ -408,6 +430,7 @@ class Reduction {
 void ReduceAppendages(SkeletonRecord& target, const SkeletonRecord& reference,
                       const std::vector<AppendageReduction>& parts, const int* range, bool keepsKeys) {
     const auto reduce = [&](ReducedKeys& keys, const KeyReduction& settings) {
+        if (keepsKeys) keys.Follow(reference);
         ReduceList(keys, settings, kRadians, settings.spacing, range, keepsKeys);
     };
     for (const AppendageReduction& appendage : parts) {

@@ -244,7 +244,7 @@ void SetNumber(const ScriptRig& found, const NumberProperty& row, Name* property
 // What keeps a mode from being switched, and the way out.
 [[noreturn]] void RaiseModeNotNow(const ScriptRig& found, int mode) {
     const int active = found->GetActiveModes();
-    const bool isOnLayer = found.Internal().IsUpperLayerActive();
+    const bool isOnLayer = found->GetCurrentLayer() >= 0;
     std::string text = GetText(text::ModeNotNow);
     const auto leave = [&](const char* property) { text += GetText(text::LeaveMode) + property; };
     if (isOnLayer && mode & (ModeFigure | ModeFootstep | ModeMotionFlow)) {

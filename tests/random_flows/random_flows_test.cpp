@@ -81,6 +81,39 @@ for time in #[0f, 30f, 60f] {
 move #larm [25, 10, 50]
 move #rarm [20, -10, 20]
 kavel.saveKavFile rig (folder + "wave.kav")
+function keyFeet time planted {
+    within animate:true time:time {
+        for part in #[#lleg, #rleg] {
+            foot = kavel.getNode rig part link:3
+            if planted { kavel.setPlantedKey foot } else { kavel.setFreeKey foot }
+        }
+    }
+}
+function turnOver x y file {
+    kavel.clearAllAnimation rig
+    body = kavel.getNode rig #vertical
+    place = kavel.getTransform body #pos
+    for i in range 1 6 {
+        keyFeet (10 * i - 10) false
+        within animate:true time:(10 * i - 10) {
+            for part in #[#larm, #rarm, #spine, #pelvis, #head, #vertical, #horizontal, #turn] {
+                kavel.setKey (kavel.getNode rig part) true true true
+            }
+        }
+    }
+    for i in range 1 6 {
+        way = #[0, 0, 40, 80, 120, 120][i]
+        turn = #[0, 0, 0.866, 0.866, 0, 0][i]
+        within animate:true time:(10 * i - 10) {
+            kavel.setTransform body #pos [place[1] + way * y, place[2] + way * x, place[3] + 70 * turn] true
+            kavel.setTransform body #rotation (quat (turn * x) (turn * y) 0 #[1, 1, 0.5, -0.5, 1, 1][i]) true
+        }
+    }
+    for time in #[0, 10, 40, 50] { keyFeet time true }
+    kavel.saveKavFile rig (folder + file)
+}
+turnOver 0 1 "somersault.kav"
+turnOver 1 0 "cartwheel.kav"
 kavel.clearAllAnimation rig
 kavel.loadMocapFile rig (folder + "person.bvh")
 kavel.saveKavFile rig (folder + "person.kav")
@@ -117,7 +150,7 @@ class Generator {
         for (int i = 0; i < clips; ++i)
             Add("newSnippet ada.motionFlow (folder + \"" +
                 OneOf({"walk", "walk", "run", "run", "left", "right", "bow", "stairs", "jump", "free", "wave",
-                       "person", "giant", "chick"}) +
+                       "person", "giant", "chick", "somersault", "cartwheel"}) +
                 ".kav\") [" + Number(20 + 90 * i) + ", 20]");
         for (const std::string& rig : rigs) {
             const std::string flow = rig + ".motionFlow";
@@ -358,7 +391,7 @@ class RandomFlows : OwnFolder, public RigTest {
     }
 
     // It goes on soundly, and its steps lead back and forth.
-    // With another rate a clip that was held may go on a frame sooner or later.
+    // With another rate a clip that was held may go on, and a foot land, a frame sooner or later.
     static void Change(Faults& faults, const std::string& line) {
         const std::vector<Motion> before = SeeAll();
         theHold.ClearUndo();
@@ -379,7 +412,7 @@ class RandomFlows : OwnFolder, public RigTest {
                             "other " + word,
                             Length(after[i].frames[second * t][k] - before[i].frames[30 * t][k] * size) /
                                 after[i].leg,
-                            word == "rate" ? 0.3 : 0.01, before[i].PlaceOf(30 * t, k));
+                            word == "rate" ? std::max(9.0 / double(second), 0.3) : 0.01, before[i].PlaceOf(30 * t, k));
             SetFrameRate(30);
             if (word == "rate") faults.Compare(before, "after another rate");
             return;

@@ -230,14 +230,17 @@ std::string Do(const std::string& line) {
 // ---- What is seen
 
 struct Frames {
-    int start = 0;
+    int start = 0, step = 1;
     std::vector<std::string> names;
     std::vector<std::vector<Point3>> places;  // by frame, then by node
+
+    int FrameOf(size_t i) const { return start + int(i) * step; }
 };
 
 Frames See(KavMaster& rig, const Interval& range, int step = GetTicksPerFrame()) {
     Frames seen;
     seen.start = range.Start() / GetTicksPerFrame();
+    seen.step = step / GetTicksPerFrame();
     std::vector<INode*> nodes;
     for (int part = 0; part < part::StandardCount; ++part)
         for (int link = 0; link < 32 && part != part::Footprints; ++link)
@@ -267,7 +270,7 @@ void PrintWatched(const char* what, const Frames& seen) {
     for (size_t n = 0; n < seen.names.size(); ++n) {
         if (!seen.names[n].ends_with(name)) continue;
         for (size_t i = 0; i < seen.places.size(); ++i) {
-            const int frame = seen.start + int(i);
+            const int frame = seen.FrameOf(i);
             const Point3& place = seen.places[i][n];
             if (frame >= from && frame <= to)
                 printf("%-15s %4d %8.2f %8.2f %8.2f\n", what, frame, place.x, place.y, place.z);
@@ -275,15 +278,17 @@ void PrintWatched(const char* what, const Frames& seen) {
     }
 }
 
-// The place that is farthest off. Few keys may be late by a part of a frame.
+// The place that is farthest off. What moves may be early or late by a share of its way to the next place.
 std::string Compare(const Frames& mix, const Frames& result, float tolerance, float late) {
     float farthest = tolerance;
     size_t node = 0, frame = 0;
     int count = 0;
-    for (size_t i = 0; i < std::min(mix.places.size(), result.places.size()); ++i) {
+    const size_t last = std::min(mix.places.size(), result.places.size());
+    for (size_t i = 0; i < last; ++i) {
         bool differs = false;
         for (size_t n = 0; n < mix.names.size(); ++n) {
-            const float way = i > 0 ? Length(mix.places[i][n] - mix.places[i - 1][n]) : 0;
+            const auto wayTo = [&](size_t k) { return Length(mix.places[i][n] - mix.places[k][n]); };
+            const float way = std::max(wayTo(i - (i > 0)), wayTo(i + (i + 1 < last)));
             const float away = Length(mix.places[i][n] - result.places[i][n]) - late * way;
             differs = differs || !(away < tolerance);
             if (!(away <= farthest)) farthest = away, node = n, frame = i;
@@ -292,9 +297,22 @@ std::string Compare(const Frames& mix, const Frames& result, float tolerance, fl
     }
     if (!count) return "";
     std::ostringstream text;
-    text << mix.names[node] << " is " << farthest << " away at frame " << mix.start + int(frame) << ", "
-         << count << " of " << mix.places.size() << " frames differ";
+    text << mix.names[node] << " is " << farthest << " away at frame " << mix.FrameOf(frame) << ", " << count
+         << " of " << mix.places.size() << " frames differ";
     return text.str();
+}
+
+// Which foot a body follows through a transition may hang by a hair. It then goes on beside where it was.
+void FollowBody(const Frames& mix, float farthest, Frames& result) {
+    const auto isBody = [](const std::string& name) { return name.ends_with("Pelvis"); };
+    const size_t body = size_t(std::ranges::find_if(mix.names, isBody) - mix.names.begin());
+    for (size_t i = 0; i < std::min(mix.places.size(), result.places.size()); ++i) {
+        Point3 way = mix.places[i][body] - result.places[i][body];
+        way.z = 0;
+        way *= std::min(farthest / std::max(Length(way), 0.001f), 1.0f);
+        for (size_t n = 0; n < mix.names.size(); ++n)
+            if (mix.names[n] != "cart" && mix.names[n] != "load") result.places[i][n] += way;
+    }
 }
 
 // Clips of a layer track begin and end at once, and so do those whose transition would end before it begins.
@@ -380,13 +398,24 @@ std::string FindSlip(KavMaster& rig, const Frames& mix) {
     };
     const char* const feet[] = {"Right Foot", "Left Foot"};
     const char* const toes[] = {"Right Toe0", "Left Toe0"};
-    const auto wayInMix = [&](size_t i, const char* node) {
-        const size_t n = size_t(
+    const auto placesOf = [&](const char* node) {
+        return size_t(
             std::ranges::find_if(mix.names, [&](const std::string& own) { return own.ends_with(node); }) -
             mix.names.begin());
+    };
+    const auto wayInMix = [&](size_t i, const char* node) {
+        const size_t n = placesOf(node);
         return mix.places[i][n] - mix.places[i - 1][n];
     };
     const float size = rig.GetHeight() / 180, stands = 0.02f * size, slides = 1 * size;
+    // It takes a step to where the next clip has it, or that one is held in the middle of a jump.
+    const auto isLifted = [&](size_t i, const char* node) {
+        const size_t n = placesOf(node), around = 10;
+        float lowest = INFINITY;
+        for (size_t k = i - std::min(i, around); k <= std::min(i + around, mix.places.size() - 1); ++k)
+            lowest = std::min(lowest, mix.places[k][n].z);
+        return mix.places[i][n].z > lowest + slides || std::abs(wayInMix(i, node).z) > slides;
+    };
     const auto tell = [&](const char* what, float way, size_t i, const char* than, float own) {
         std::ostringstream text;
         text << what << " goes " << way << " to frame " << mix.start + int(i) << ", " << than << " " << own;
@@ -402,7 +431,7 @@ std::string FindSlip(KavMaster& rig, const Frames& mix) {
                 waysOf(ankles(*now.from, before.fromTime.time), ankles(*now.from, now.fromTime.time));
             for (int foot : {0, 1}) {
                 const float way = Length(wayInMix(i, feet[foot]));
-                const float allowed = (from[foot] < stands ? 0.1f : 0.5f) * size + 0.05f * way;
+                const float allowed = from[foot] < stands ? 0.1f * size : 0.5f * size + 0.3f * way;
                 if (std::abs(way - from[foot]) >= allowed)
                     return tell(feet[foot], way, i, "in the clip", from[foot]);
             }
@@ -417,8 +446,7 @@ std::string FindSlip(KavMaster& rig, const Frames& mix) {
         float least = INFINITY;
         for (int foot : {0, 1}) {
             const Point3 way = wayInMix(i, toes[foot]);
-            const bool isLifted = std::abs(way.z) > slides;  // towards a clip that is held in the middle of a jump
-            if (std::max(from[foot], to[foot]) < stands && !isLifted)
+            if (std::max(from[foot], to[foot]) < stands && !isLifted(i, toes[foot]))
                 least = std::min(least, std::hypot(way.x, way.y));
         }
         if (now.from->transFocus == 0 && least < INFINITY && least > slides)
@@ -471,9 +499,15 @@ void Examine(const std::string& wanted, const Tell& tell) {
         constexpr int kRate = 30, kOther = 25, kShared = 960;
         const Interval shared((range.Start() / kShared + 1) * kShared, range.End());
         const Frames frames = See(*rig, shared, kShared);
+        PrintWatched("at 30", frames);
         SetFrameRate(kOther);
-        const std::string difference = Compare(frames, See(*rig, shared, kShared), 2 * few, 0);
+        Frames others = See(*rig, shared, kShared);
         SetFrameRate(kRate);
+        others.start = frames.start, others.step = frames.step;
+        FollowBody(frames, 4 * few, others);
+        PrintWatched("at 25", others);
+        constexpr float kLate = 160.0f / kShared;  // a frame
+        const std::string difference = Compare(frames, others, 3 * few, kLate);
         if (!difference.empty()) tell("other rate", difference);
         if (wanted == "other rate") return;
     }

@@ -71,7 +71,8 @@ float GetContact(const std::vector<FeetPlaces>& feet, int foot, int k, float leg
 // What the feet do by themselves in the frame before, on the ground: one that stands still rolls a little.
 struct FeetWays {
     Point ways[2];
-    float rest[2];  // from 1, where a foot stands still, to 0
+    float rest[2];   // from 1, where a foot stands still, to 0
+    bool stands[2];  // neither is it lifted straight up
 };
 
 FeetWays GetFeetWays(const ClipMoment& moment, float threshold) {
@@ -83,6 +84,7 @@ FeetWays GetFeetWays(const ClipMoment& moment, float threshold) {
     for (int foot = 0; foot < 2; ++foot) {
         Point& way = feet.ways[foot];
         way = now[foot] - before[foot];
+        feet.stands[foot] = !areUp[foot] && Length(way) <= threshold;
         way.y = way.w = 0;
         LayOnPath(moment, way);
         feet.rest[foot] = areUp[foot] ? 0 : std::max(1 - float(Length(way)) / threshold, 0.0f);
@@ -95,8 +97,10 @@ FeetWays GetFeetWays(const ClipMoment& moment, float threshold) {
         GetFootPivotPositions(*moment.clip, t, before);
         for (int foot = 0; foot < 2; ++foot) lowest[foot] = std::min(lowest[foot], before[foot].y);
     }
-    for (int foot = 0; foot < 2; ++foot)
+    for (int foot = 0; foot < 2; ++foot) {
         feet.rest[foot] = areUp[foot] ? 0 : GetContact(now[foot].y, lowest[foot], leg);
+        feet.stands[foot] = feet.rest[foot] > 0;
+    }
     return feet;
 }
 
@@ -110,9 +114,10 @@ struct FrameSlide {
     float weight = 0;  // of the second clip
 };
 
-// A clip that shows the same as in the frame before is held, though the body keeps its speed.
+// A clip that shows the same as in the frame before is held, though the body keeps its speed. It may have
+// ended between them.
 void StopHeldClip(const ClipMoment& before, ClipMoment& now) {
-    if (now.clip == before.clip && now.time == before.time) now.before = now.time;
+    if (now.clip == before.clip && now.time >= before.time) now.before = std::max(now.before, before.time);
 }
 
 std::vector<FrameSlide> MeasureSlides(SkeletonRecord& record, int start, int frames,
@@ -315,8 +320,10 @@ Freedom FindFreedom(SkeletonRecord& record, const std::vector<FrameSlide>& slide
         freedom.AddWave(step, count, lacking);
         freedom.frames.push_back(0);
     } else {
-        freedom.AddWave(lifted, landed, kLate * lacking);
-        freedom.needed = kLate * lacking * kFlight / 2 / frame;  // the next transition may begin before
+        const float late =
+            std::lerp(kLate, 1.0f, lacking) * lacking;  // the less time it had, the more goes on there
+        freedom.AddWave(lifted, landed, late);
+        freedom.needed = late * kFlight / 2 / frame;  // the next transition may begin before
     }
     return freedom;
 }
@@ -367,6 +374,14 @@ bool IsWithinReach(SkeletonRecord& record, const std::vector<FrameSlide>& slides
 }
 
 }  // namespace
+
+std::array<bool, 2> FindStandingFeet(const BlendedClips& before, BlendedClips now) {
+    StopHeldClip(before.from, now.from);
+    StopHeldClip(before.to, now.to);
+    const float threshold = GetStandingFootThreshold(*now.from.clip);
+    const FeetWays from = GetFeetWays(now.from, threshold), to = GetFeetWays(now.to, threshold);
+    return {from.stands[0] && to.stands[0], from.stands[1] && to.stands[1]};
+}
 
 constexpr int kShortest = 2 * kGaitFrame;  // else the clips are cut together
 

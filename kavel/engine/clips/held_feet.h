@@ -28,6 +28,9 @@ struct LegHold {
     std::vector<float> left = {0};  // of what it added before
 };
 
+// Those that stand in both clips, seen from the frame before. In a clip that is held all stand that are down.
+std::array<bool, 2> FindStandingFeet(const BlendedClips& before, BlendedClips now);
+
 struct FootSlide {
     std::vector<Point>
         body;         // how far it has moved in each frame, and behind the last one; empty: not at all

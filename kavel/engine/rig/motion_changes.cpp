@@ -228,32 +228,23 @@ bool AreSameFootsteps(const FootprintTrack& a, const FootprintTrack& b) {
            Same(a.sideLists[0], b.sideLists[0]) && Same(a.sideLists[1], b.sideLists[1]);
 }
 
-void FindLayerChanges(const SkeletonRecord& before, const SkeletonRecord& now, ChangedTimes& changed) {
-    if (!IsSameWithoutKeys(before, now) || !AreSameFootsteps(before.footsteps, now.footsteps))
-        return void(MergeChangedInterval(changed, Interval::AllTime()));
-    const auto compare = [&changed](const auto& a, const auto& b) { FindKeyChanges(a.keys, b.keys, changed); };
-    const auto compareLimbs = [&changed](const LimbRecord& a, const LimbRecord& b) {
-        ChangedTimes own;
-        FindKeyChanges(a.keys, b.keys, own);
-        if (b.holdFlag && !own.empty()) own = {Interval::AllTime()};  // it does at all times what it does at one
-        MergeChangedIntervals(changed, own);
-    };
+void AddLimbChanges(const LimbRecord& before, const LimbRecord& now, ChangedTimes& changed) {
+    ChangedTimes own;
+    FindKeyChanges(before.keys, now.keys, own);
+    if (now.holdFlag && !own.empty())
+        own = {Interval::AllTime()};  // it does at all times what it does at one
+    MergeChangedIntervals(changed, own);
+}
+
+// Of what carries the limbs.
+void AddBodyChanges(const SkeletonRecord& before, const SkeletonRecord& now, ChangedTimes& changed) {
     FindKeyChanges(before.horizontalKeys, now.horizontalKeys, changed);
     ChangedTimes heights;
     FindKeyChanges(before.verticalKeys, now.verticalKeys, heights);
     MergeChangedIntervals(changed, heights);
     FindKeyChanges(before.turnKeys, now.turnKeys, changed);
     FindKeyChanges(before.pelvisKeys, now.pelvisKeys, changed);
-    FindKeyChanges(before.headKeys, now.headKeys, changed);
-    for (int i = 0; i < 2; ++i) {
-        compareLimbs(before.legs[i], now.legs[i]);
-        compareLimbs(before.arms[i], now.arms[i]);
-        compare(before.ponytails[i], now.ponytails[i]);
-    }
-    for (int i = 0; i < 3; ++i) compare(before.props[i], now.props[i]);
-    compare(before.spine, now.spine);
-    compare(before.tail, now.tail);
-    for (size_t i = 0; i < now.xtras.size(); ++i) compare(*before.xtras[i], *now.xtras[i]);
+    FindKeyChanges(before.spine.keys, now.spine.keys, changed);
     // The body flies between keys as the whole flight asks.
     if (heights.empty()) return;
     const std::vector<AirbornePeriod> flights[] = {FindAirbornePeriods(before), FindAirbornePeriods(now)};
@@ -263,15 +254,43 @@ void FindLayerChanges(const SkeletonRecord& before, const SkeletonRecord& now, C
             MergeChangedInterval(changed, {flight.liftOffTime, flight.landingTime});
 }
 
+bool IsSameBesideKeys(const SkeletonRecord& before, const SkeletonRecord& now) {
+    return IsSameWithoutKeys(before, now) && AreSameFootsteps(before.footsteps, now.footsteps);
+}
+
+void AddLayerChanges(const SkeletonRecord& before, const SkeletonRecord& now, ChangedTimes& changed) {
+    if (!IsSameBesideKeys(before, now)) return void(MergeChangedInterval(changed, Interval::AllTime()));
+    const auto compare = [&changed](const auto& a, const auto& b) {
+        FindKeyChanges(a.keys, b.keys, changed);
+    };
+    AddBodyChanges(before, now, changed);
+    FindKeyChanges(before.headKeys, now.headKeys, changed);
+    for (int i = 0; i < 2; ++i) {
+        AddLimbChanges(before.legs[i], now.legs[i], changed);
+        AddLimbChanges(before.arms[i], now.arms[i], changed);
+        compare(before.ponytails[i], now.ponytails[i]);
+    }
+    for (int i = 0; i < 3; ++i) compare(before.props[i], now.props[i]);
+    compare(before.tail, now.tail);
+    for (size_t i = 0; i < now.xtras.size(); ++i) compare(*before.xtras[i], *now.xtras[i]);
+}
+
 }  // namespace
 
 ChangedTimes FindMotionChanges(const SkeletonRecord& before, const SkeletonRecord& now) {
     ChangedTimes changed;
     const SkeletonRecord *former = &GetBaseLayer(before), *layer = &GetBaseLayer(now);
     for (; former && layer; former = former->layerAbove, layer = layer->layerAbove)
-        FindLayerChanges(*former, *layer, changed);
+        AddLayerChanges(*former, *layer, changed);
     if (former || layer) MergeChangedInterval(changed, Interval::AllTime());
     return changed;
+}
+
+bool IsLimbMovedAlike(const SkeletonRecord& before, const SkeletonRecord& now, int part) {
+    ChangedTimes changed;
+    AddBodyChanges(before, now, changed);
+    AddLimbChanges(*GetLimbRecordOfPart(before, part), *GetLimbRecordOfPart(now, part), changed);
+    return changed.empty() && IsSameBesideKeys(before, now);
 }
 
 }  // namespace kavel

@@ -124,13 +124,14 @@ int KavMaster::MayEnterMode(int mode) {
     const SkeletonRecord& record = *records.record;
     const FootstepCopy& copy = GetFootstepCopy();
     const bool drivenByOthers = modeSwitches.bufferMode || record.talentFigMode;
+    const bool isBase = !GetOwnRecord(*this)->layerBelow;  // which a mix hides
     switch (mode) {
         case ModeFigure:
-            return !drivenByOthers && !record.layerBelow;
+            return !drivenByOthers && isBase;
         case ModeFootstep:
-            return !IsDrivenByMotionFlow(*this) && !modes.mixerMode && !record.freeForm && !record.layerBelow;
+            return !IsDrivenByMotionFlow(*this) && !modes.mixerMode && !record.freeForm && isBase;
         case ModeMotionFlow:
-            return !drivenByOthers && (!record.layerBelow || modes.motionFlowMode);
+            return !drivenByOthers && (isBase || modes.motionFlowMode);
         case ModeBuffer:
             return !IsDrivenByMotionFlow(*this) && copy.available && copy.buffer &&
                    copy.buffer->footsteps.count > 0 && !footsteps.footstepsChanged && !record.figureMode;

@@ -78,7 +78,9 @@ bool ResetKeys(KavMaster* master, SkeletonRecord& record, LimbRecord& limb, bool
         EvaluateRig(master, record, limb, time);
         Point held = list.records[i].firstPivot;
         const bool isPlanted = StaysPlanted(limb, i), isOutOfReach = HoldsOutOfReach(limb, i);
-        const bool isHeld = HoldsPlace(list.records[i]);
+        // An arm is posed by the place of such a key also where that doesn't hold it yet.
+        const bool isHeld =
+            HoldsPlace(list.records[i]) || (convert && list.records[i].ikSpace == kObjectSpace);
         if (isHeld) RenewHold(master, record, limb, i, convert);
         if (isPlanted) held = limb.current.firstPivot;
         isChanged = isChanged || (isHeld && !IsSamePose(limb.current, list.records[i]));

@@ -83,7 +83,7 @@ bool KavMaster::CollapseAtLayer(int index) {
     LeaveLayer(*this);
     records.record = layer->layerAbove;
     KeyLayeredPostureOntoScratch(*records.record, this);
-    DeleteCurrentLayer(*this);
+    DropCollapsedLayer(*this);
     return true;
 }
 

@@ -38,7 +38,7 @@ bool IsModeActionEnabled(KavMaster& master, int action) {
     if (!master.records.record) return !IsListed(action);
     const SkeletonRecord& record = *master.records.record;
     const bool shapesFigure = record.figureMode || record.talentFigMode;
-    const bool isBase = !record.layerBelow;
+    const bool isBase = !GetOwnRecord(master)->layerBelow;  // which a mix hides
     const bool isFree = !modeSwitches.bufferMode && !record.talentFigMode;
     const bool isLocked = master.xref.xrefState && master.xref.xrefLocked;
     const bool hasOwnMotion = !IsDrivenByMotionFlow(master);
@@ -60,7 +60,7 @@ bool IsModeActionEnabled(KavMaster& master, int action) {
         case InPlaceY:
             return !shapesFigure;
         case MixerMode:
-            return isFree && isBase && !isLocked;
+            return isFree && (isBase || master.modes.mixerMode) && !isLocked;
         case LoadFile:
             return (hasOwnMotion && !master.modes.mixerMode && !isLocked) || shapesFigure;
         case SaveFile:

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "kavel/copypaste/copy_undo.h"
+#include "kavel/copypaste/retargeting.h"
 #include "kavel/curves/value_curve_undo.h"
 #include "kavel/engine/rig/motion_changes.h"
 #include "kavel/engine/rig/rig_layers.h"
@@ -312,9 +313,19 @@ void KavMasterRest::Redo() {
     AddRestoredRig({WeakReference(rig), after.get(), former, RestoredRig::Redone, flags});
 }
 
+// Hands and feet that were retargeted follow the edit, on the rig's layers and on those of others.
+static void RetargetAfterEdit(KavMaster& rig, const RigSnapshot& before) {
+    if (!IsShown(&rig) || rig.life.beingCreated || !before.own) return;
+    if (RetargetOverChanges(rig, *before.own->current))
+        ShowsEditedPose(rig) ? TellPosedRigChanged(rig, RigChange::Motion)
+                             : TellRigChanged(rig, RigChange::Motion);
+    RetargetRigsTo(rig, before.shown ? *before.shown->current : *before.own->current);
+}
+
 void KavMasterRest::EndHold() {
     KavMaster* rig = Master();
     if (!rig) return;
+    RetargetAfterEdit(*rig, *before);
     AskPanelRefresh();
     rig->Flags() &= ~Animatable::FLAG_RECORDED;
     MarkEditedClip(*rig->sources.moflow);
@@ -346,6 +357,7 @@ void BeginScriptedStep() {
 void SaveUndoOfHoldingRigs(KavMaster& rig) {
     if (!theHold.Holding()) return;
     for (KavMaster* other : CollectRigsThatHoldOn(rig)) PutRecord(*other, 0);
+    for (KavMaster* other : CollectRigsRetargetedTo(rig)) PutRecord(*other, 0);
 }
 
 void SaveUndo(KavMaster& rig, unsigned flags) {

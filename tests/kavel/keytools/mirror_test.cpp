@@ -9,6 +9,7 @@
 #include "kavel/keytools/ik_key_kinds.h"
 #include "kavel/keytools/ik_keys.h"
 #include "kavel/plugin/modes/figure_mode.h"
+#include "kavel/plugin/transforms/shown_pose.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/scene/node.h"
 #include "tests/fixtures/figure.h"
@@ -64,6 +65,17 @@ TEST_F(Mirror, PartsWithoutKeysTakeTheirPartnersPose) {
     move(part::LeftArm, {10, 5, 10}, false);
     move(part::LeftLeg, {5, 0, 8}, false);
     ExpectMirrored(rig, {0}, 0.1f);
+}
+
+// As the first key of an arm that comes to be held.
+TEST_F(Mirror, ArmsGoAlongThatAreInAnObjectsSpaceWithoutAHold) {
+    KavMaster& rig = MakeMovingRig();
+    ChangeHoldOfKey(rig, TicksPerSecond, part::RightArm, [](LimbKeyRecord& pose) {
+        pose.ikSpace = kObjectSpace;
+        pose.ikBlend = 0;
+    });
+    ForgetPose(rig);
+    ExpectMirrored(rig, {0, TicksPerSecond / 2, TicksPerSecond}, 0.1f);
 }
 
 TEST_F(Mirror, KeepsTheCurvesOfABodyInEulerAngles) {

@@ -243,6 +243,28 @@ TEST_F(ClipExtraTracks, OfTheBodyLeaveStandingFeet) {
     for (std::size_t i = 0; i < few.size(); ++i) EXPECT_LT(Length(few[i] - mixed[i]), 3) << "with few keys, " << i;
 }
 
+TEST_F(ClipExtraTracks, OfASpineDontPushABodyThatNoClipMoves) {
+    KavMaster& rig = MakeWalkingRig(4);
+    const std::string file = testing::TempDir() + "above_the_hips.kav";
+    ASSERT_TRUE(MakeMovingRig().SaveKavFile(file.c_str(), false, false, nullptr, nullptr));
+    const std::unique_ptr<Control> track(CreateInterpPosition());
+    rig.CreatePosSubAnims(track.get(), false);
+    Point3 ahead(5, 0, 0);
+    GetPartController(rig, part::Spine, 0)->subAnims->positionTrack->SetValue(0, &ahead);
+    Mixer& mixer = *rig.sources.mixer;
+    mixer.InsertTrackgroup(0);
+    for (int part :
+         {part::Horizontal, part::Vertical, part::Turn, part::Pelvis, part::LeftLeg, part::RightLeg})
+        mixer.trackgroups[0]->filter.Set(part, 0);
+    ASSERT_TRUE(mixer.trackgroups[0]->tracks[0]->AppendClip(file.c_str(), 1, 0));
+    EnterMixerMode(rig, false);
+    const auto hips = [&] { return rig.GetNode(part::Pelvis, 0)->WorldMatrix(1600).Translation(); };
+    const Point3 mixed = hips();
+    ASSERT_TRUE(mixer.Mixdown(1, 0, 6, 0, 2.9f));
+    mixer.SetMode(Mixer::MixdownMode);
+    EXPECT_LT(Length(hips() - mixed), 0.01f);
+}
+
 TEST_F(ClipExtraTracks, LeaveWhatTheClipHoldsInPlace) {
     for (int moved : {part::Spine, part::RightArm, part::LeftLeg}) {
         const bool isLonger = moved == part::LeftLeg;  // the thigh of a leg that walks on

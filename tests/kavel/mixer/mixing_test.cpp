@@ -434,6 +434,31 @@ TEST_F(Mixing, AFootStandsUntilItIsLiftedThoughTheOtherOneLands) {
     EXPECT_LT(Length(toes(start + 3 * 160) - toes(start)), 1.5f);
 }
 
+// The walk ends as a foot is lifted, and the next one begins with a stand.
+TEST_F(Mixing, AFootThatIsFarFromItsPlaceTakesTimeToGetThere) {
+    KavMaster& rig = MakeRig();
+    const std::string path = testing::TempDir() + "cut_walk.kav";
+    run_script(("com = (kavel.createNew 180 0 [0, 0, 0]).controller\n"
+                "com.footstepMode = true\n"
+                "row = kavel.getMultipleFSParams #walk\n"
+                "row.numFootsteps = 8\n"
+                "kavel.addMultipleFootprints com row\n"
+                "kavel.newFootprintKeys com\n"
+                "com.footstepMode = false\n"
+                "kavel.saveKavFile com \"" +
+                path + "\"")
+                   .c_str());
+    MXtrack& track = AddTrack(*rig.sources.mixer, kTransitionTrack);
+    for (int i = 0; i < 2; ++i) ASSERT_TRUE(track.AppendClip(path.c_str(), 1, 0));
+    MXclip& first = *track.rowA[0];
+    first.SetTrimTimes(first.trimstart, first.trimend - 12 * 160);
+    EnterMixerMode(rig, true);
+    for (int t = first.GlobalInpoint(); t < first.globend + 12 * 160; t += 160)
+        for (int foot : {part::LeftToes, part::RightToes})
+            EXPECT_LT(Length(Place(rig, foot, t) - Place(rig, foot, t - 160)), 13)
+                << foot << " at " << t / 160;
+}
+
 TEST_F(Mixing, GoesTheSameWayAtEveryFrameRate) {
     KavMaster& rig = MakeWalkingRig(8);
     const std::string path = SaveMotion(rig, "mix_walk.kav");

@@ -433,6 +433,31 @@ TEST(KeySetting, ABodyThatIsTurnedRoundByAnglesDoesNotTurnBack) {
     }
 }
 
+// Upright it has angles that turn about the same axis, of which only the sum counts.
+TEST(KeySetting, ABodyThatFacesAlongYBowsStraightByAngles) {
+    constexpr int kEnd = 20;
+    constexpr float kBow = 0.6f;
+    const Rotation upright = EulerToQuatAligned({}, {0, kHalfPi, 0}, 0),
+                   bowed = EulerToQuatAligned({}, {kHalfPi, kHalfPi - kBow, kHalfPi}, 0);
+    for (const bool hasAnglesFirst : {false, true}) {
+        const auto figure = KeylessFigure();
+        KeyAllParts(*figure, 0);
+        for (const int frame : {0, kEnd / 4, kEnd}) {
+            if (hasAnglesFirst && frame == kEnd) SetRotationMode(*figure, 0);
+            EvaluatePosture(*figure, frame * kFrame, 1);
+            figure->turnCurrent.rotation = frame == kEnd ? bowed : upright;
+            SetPartKeyAtTime(*figure, part::Turn, frame * kFrame, SetKeyAndUpdate, LinkTrackBit(0));
+        }
+        if (!hasAnglesFirst) SetRotationMode(*figure, 0);
+        for (int frame = 0; frame <= kEnd; ++frame) {
+            EvaluatePosture(*figure, frame * kFrame, 1);
+            for (const Rotation& end : {upright, bowed})
+                EXPECT_GT(std::abs(Dot(figure->turnCurrent.rotation, end)), std::cos(kBow * 0.55f))
+                    << frame << " " << hasAnglesFirst;
+        }
+    }
+}
+
 // The same posture has other angles, too, which may lie nearer to those of the key before.
 TEST(KeySetting, AnUnchangedPostureKeepsTheAnglesOfItsCurve) {
     constexpr int kEnd = 20;

@@ -88,6 +88,13 @@ TEST_F(Modes, MayBeEnteredWhereTheyMakeSense) {
              rig.records.record = rig.records.record->layerAbove;
          },
          USUAL & ~(ModeFigure | ModeFootstep | ModeMotionFlow)},
+        {"on a layer, behind a mix",
+         [](auto& rig) {
+             SetLayerCount(*rig.records.record, 2);
+             rig.records.record = rig.records.record->layerAbove;
+             rig.EnterMode(ModeMixer, 0);
+         },
+         USUAL & ~(ModeFigure | ModeFootstep | ModeMotionFlow)},
         {"driven by motion flow", [](auto& rig) { rig.modes.motionFlowMode = 1; }, USUAL & ~ModeFootstep},
         {"with copied footsteps",
          [](auto&) {
