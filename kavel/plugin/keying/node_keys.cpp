@@ -117,6 +117,7 @@ void FollowChangedKeys(const KavSlaveControl& control, const std::vector<int>& c
     if (!DoKeysMoveBody(control.part)) return;
     const NodeKeys keys(control);
     const KeptPosture shown(*keys.record);
+    const KeysSetTogether all(*keys.record);
     for (int key : changed) FollowBodyKey(*keys.record, control.part, key, keys.linkTracks);
 }
 
