@@ -224,6 +224,20 @@ TEST_F(Drag, TheNodeStaysUnderTheMouse) {
     // Seen at a slant the ground looks half as deep, so the node goes twice as far.
     view->SetView(ViewExp::TOP, RotateXMatrix(-60 * degree) * TranslationMatrix({0, 0, -100}));
     expectMove(Interface::AXIS_XY, {10, 40, 0});
+
+    // In perspective it grows as it comes nearer, and goes less far for that.
+    view->SetView(ViewExp::PERSPECTIVE, RotateXMatrix(-60 * degree) * TranslationMatrix({0, 0, -100}));
+    for (const int limit : {Interface::AXIS_XY, Interface::AXIS_Y}) {
+        core->SetAxisLimit(limit);
+        for (const int down : {100, -40, -1000}) {  // the last one goes beyond the horizon
+            const Point3 end = drag.ChangeFor(view, {320, 240}, {320, 240 + down}) * view->ViewMatrix();
+            const float pixels = -end.y / view->ScreenScale(end * Inverse(view->ViewMatrix())) *
+                                 float(view->Graphics()->Width());
+            if (down > -1000) EXPECT_NEAR(pixels, down, 0.1f);
+            EXPECT_GT(-end.z, 50);
+            EXPECT_LT(-end.z, 1001);
+        }
+    }
     core->SetAxisLimit(Interface::AXIS_XY);
     core->ReleaseView(view);
 }
