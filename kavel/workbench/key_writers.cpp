@@ -158,8 +158,9 @@ void KeyWriter::AddKeys(const std::vector<int>& times) {
         limb && missing.size() > 1 && std::ranges::any_of(limb->keys.records, HoldsPlace))
         WidenToAllLimbLinks(record, track.part, &linkTracks);
     // Only footsteps follow each key; all else is brought up to date with the last one.
-    const bool followsEach = !record.freeForm && (IsLegGroupPartId(track.part) || track.part == part::Spine ||
-                                                  track.part == part::Pelvis || IsBodyTrackPartId(track.part));
+    const bool followsEach =
+        !record.freeForm && (IsLegGroupPartId(track.part) || track.part == part::Spine ||
+                             track.part == part::Pelvis || IsBodyTrackPartId(track.part));
     for (int t : missing) {
         FollowNodesAt(master, t, source);
         EvaluatePosture(source, t, 1);
