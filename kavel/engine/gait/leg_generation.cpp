@@ -205,7 +205,7 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings
 
     // Just before and after a step it has no time to rise further.
     const float room = float(std::min(deepest - from, to - deepest)) / float(kRoom);
-    const float height = depth + clearance * std::clamp(room, 0.3f, 1.0f);
+    const float height = depth + clearance * std::clamp(room, isNew ? 0.5f : 0.3f, 1.0f);
     LiftKey(record, side, key, height);
     if (isNew) return true;
     for (int way : {-1, 1})  // and those beside it, or the knee would fold and stretch within a few frames
