@@ -689,8 +689,8 @@ TEST_F(RandomGaits, GoTheSameWayWhicheverFootBegins) {
         std::vector<Vec> places[2];  // of the body and the hands
         for (const int first : {0, 1}) {
             Play({"ada = (kavel.createNew 180 0 [0, 0, 0]).controller",
-                  "ada.footstepMode = true; kavel.fsAddSide = " + std::to_string(first), row, "makeMotion ada",
-                  first ? mirrored : edit},
+                  "ada.footstepMode = true; kavel.fsAddSide = " + std::to_string(first), row,
+                  "makeMotion ada", first ? mirrored : edit},
                  "");
             for (int frame = 0; frame <= 60; ++frame) {
                 EvaluatePosture(*Record(), frame * GetTicksPerFrame(), 1);
@@ -702,7 +702,8 @@ TEST_F(RandomGaits, GoTheSameWayWhicheverFootBegins) {
         }
         for (size_t i = 0; i < places[0].size(); ++i) {
             const Vec& place = places[1][i];
-            EXPECT_LT(Distance(places[0][i], Vec{place.x, place.y, -place.z}), 0.04 * Record()->legs[0].totalLength)
+            EXPECT_LT(Distance(places[0][i], Vec{place.x, place.y, -place.z}),
+                      0.04 * Record()->legs[0].totalLength)
                 << row << ", " << edit << " at frame " << i / 3;
         }
     }

@@ -62,8 +62,8 @@ int GetTransitionTime(const FootprintTrack& footsteps, int i) {
     return time;
 }
 
-// The times of them all. Where feet changed their order, the first of them takes the first time: the body goes
-// through its poses as it did.
+// The times of them all. Where feet changed their order, the first of them takes the first time: the body
+// goes through its poses as it did.
 std::vector<int> GetTransitionTimes(const FootprintTrack& footsteps) {
     std::vector<int> times, present;
     for (int i = 0; i < int(footsteps.savedTransitions.size()); ++i) {

@@ -212,8 +212,7 @@ INSTANTIATE_TEST_SUITE_P(
                       Motion{{Running}, Path::UpStairs}, Motion{{Jumping}, Path::DownStairs},
                       Motion{{Walking}, Path::Curve}, Motion{{Running}, Path::Curve},
                       Motion{{Walking}, Path::Backwards}, Motion{{Walking}, Path::Wide},
-                      Motion{{Walking}, Path::Straight, 4},
-                      Motion{{Running}, Path::Straight, 4},
+                      Motion{{Walking}, Path::Straight, 4}, Motion{{Running}, Path::Straight, 4},
                       Motion{{Walking, Running, Jumping, Walking}, Path::Straight},
                       Motion{{Walking, Running, Jumping, Walking}, Path::Backwards}));
 
