@@ -131,7 +131,8 @@ TEST_F(Footsteps, GoOnFromUnevenOnes) {
     }
 }
 
-// Who walks on after a jump lifts a foot that the body isn't ahead of yet: it leaves the ground over its toes, too.
+// Who walks on after a jump lifts a foot that the body isn't ahead of yet: it leaves the ground over its
+// toes, too.
 TEST_F(Footsteps, BehindAJumpAreReachedWithABentKnee) {
     constexpr int FRAME = 160;
     constexpr float FASTEST = 0.5f;  // radians in a frame
