@@ -342,6 +342,8 @@ float ComputeTransitionLean(const SkeletonRecord& record, int segment, int side,
     if (walking || mode == 1) switch (phase) {
             case LiftOff:
                 lean *= walking ? 1 : 0.85f;
+                // It rolls over its toes, also where the body isn't ahead of it yet.
+                if (IsFacingTravelAfter(record, s.time)) lean = std::min(lean, 0.0f);
                 break;
             case TouchDown:
                 lean *= !walking ? 0.8f : IsFacingTravelAfter(record, s.time) ? 1 : 1.5f;
