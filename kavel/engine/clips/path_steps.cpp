@@ -102,8 +102,8 @@ void IntegrateFlowStep(SkeletonRecord& record, int frame, const ClipMoment& from
 }
 
 // The ground is where a foot is down nearest to that time: the body may be in the air, and the next stairs
-// lie higher or lower. A foot that is down was no lower a moment before, and won't be so a moment later; where
-// the clip doesn't show that, it stands. Who flies up or down far from any ground takes it along.
+// lie higher or lower. A foot that is down was no lower a moment before, and won't be so a moment later;
+// where the clip doesn't show that, it stands. Who flies up or down far from any ground takes it along.
 float BodyOverGround::At(SkeletonRecord& clip, int time) {
     constexpr int kFlight = 15 * kGaitFrame, kMoment = 3 * kGaitFrame;
     constexpr float kStill = 0.003f, kStanding = 0.01f;  // of a leg
