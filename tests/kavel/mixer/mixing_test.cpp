@@ -708,15 +708,16 @@ TEST_F(Mixing, BalanceKeepsABowingBodyOverItsFeet) {
         EXPECT_LT(Dot(shift, lean) / Length(lean), -1);
         for (int foot = 0; foot < 2; ++foot) EXPECT_LT(Length(balanced.feet[foot] - alone.feet[foot]), 0.1f);
 
-        // Without weight nothing happens. At the ends of the ratio one direction is left out.
+        // Without weight nothing happens. At the ends of the ratio the body gives way only ahead, along x, or only
+        // sideways.
         mixer.balanceWeightCurve.defaultWeight = 0;
         mixer.SetDirty(true);
         EXPECT_LT(Length(stance(t).hips - alone.hips), 0.01f);
         mixer.balanceWeightCurve.defaultWeight = 1;
         mixer.SetBalanceLateralRatio(0);
-        EXPECT_LT(std::abs(stance(t).hips.x - alone.hips.x), 0.1f);
-        mixer.SetBalanceLateralRatio(1);
         EXPECT_LT(std::abs(stance(t).hips.y - alone.hips.y), 0.1f);
+        mixer.SetBalanceLateralRatio(1);
+        EXPECT_LT(std::abs(stance(t).hips.x - alone.hips.x), 0.1f);
         mixer.SetBalanceLateralRatio(0.5f);
     }
 }
