@@ -730,8 +730,8 @@ TEST_F(Mixing, BalanceKeepsABowingBodyOverItsFeet) {
         EXPECT_LT(Dot(shift, lean) / Length(lean), -1);
         for (int foot = 0; foot < 2; ++foot) EXPECT_LT(Length(balanced.feet[foot] - alone.feet[foot]), 0.1f);
 
-        // Without weight nothing happens. At the ends of the ratio the body gives way only ahead, along x, or only
-        // sideways.
+        // Without weight nothing happens. At the ends of the ratio the body gives way only ahead, along x, or
+        // only sideways.
         mixer.balanceWeightCurve.defaultWeight = 0;
         mixer.SetDirty(true);
         EXPECT_LT(Length(stance(t).hips - alone.hips), 0.01f);
