@@ -419,10 +419,11 @@ Slope FindSlopeAtRest(const Stance& stance) {
 // Whether a foot lies still there, with its toes in line, for most of its stand.
 bool RestsOn(const Slope& slope, const Stance& stance) {
     constexpr float kStill = 0.02f, kStraight = 0.05f;
+    constexpr int kLong = 8 * kGaitFrame;  // a runner's foot only rolls
     const auto rests = std::ranges::count_if(stance, [&slope](const Sole& sole) {
         return sole.bend < kStraight && Distance(sole.up, slope.sole.up) < kStill;
     });
-    return slope.exists && size_t(2 * rests) > stance.size();
+    return slope.exists && size_t(2 * rests) > stance.size() && int(rests) * KavGetTicksPerFrame() > kLong;
 }
 
 // The slope of a footstep, by its own foot and those of the footsteps around it. One foot alone only rolls,
