@@ -95,6 +95,24 @@ void KeyEveryFrame(benchmark::State& state) {
     });
 }
 
+// The feet follow a body that is keyed.
+void KeyEveryFrameOfWalk(benchmark::State& state) {
+    ShowGrowth(state, [](int frames) {
+        constexpr int kFramesPerFootstep = 15;
+        run_script(("rig = (kavel.createNew 180 0 [0, 0, 0]).controller\n"
+                    "rig.footstepMode = true\n"
+                    "row = kavel.getMultipleFSParams #walk\n"
+                    "row.numFootsteps = " +
+                    std::to_string(frames / kFramesPerFootstep) +
+                    "\n"
+                    "kavel.addMultipleFootprints rig row\n"
+                    "kavel.newFootprintKeys rig\n"
+                    "rig.footstepMode = false")
+                       .c_str());
+        return MeasureScript("KavFilter.keyPerFrame #[kavel.getNode rig #vertical]");
+    });
+}
+
 void OnceWithArgument(benchmark::internal::Benchmark* benchmark, int size) {
     benchmark->Arg(size)->Iterations(1)->UseManualTime()->Unit(benchmark::kMillisecond);
 }
@@ -114,5 +132,6 @@ BENCHMARK(ClearRigs)->Apply(OfRigs);
 BENCHMARK(InsertLayers)->Apply(OfLayers);
 BENCHMARK(CollapseLayers)->Apply(OfLayers);
 BENCHMARK(KeyEveryFrame)->Apply(OfFrames);
+BENCHMARK(KeyEveryFrameOfWalk)->Apply(OfFrames);
 
 }  // namespace

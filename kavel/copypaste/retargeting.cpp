@@ -335,13 +335,14 @@ void RetargetLimbs(KavMaster& rig, SkeletonRecord& source) {
 
 namespace {
 
-void RetargetOnLayer(KavMaster& rig, SkeletonRecord& layer, const std::vector<int>& limbs) {
+void RetargetOnLayer(KavMaster& rig, SkeletonRecord& layer, const std::vector<int>& limbs, bool keysOnly) {
     SkeletonRecord* const source = FindSource(rig, layer);
     if (!source) return;
     const OtherRecord shown(rig, layer);
     const SwitchedOnLayer itself(layer);
     const RetargetState marked = rig.retarget;
     for (int part : kLimbs) StateOf(rig, part) = GetLimbRecordOfPart(layer, part)->retargetState;
+    rig.retarget.retargetOption = keysOnly;
     RetargetLimbs(rig, *source, limbs);
     rig.retarget = marked;
 }
@@ -376,19 +377,24 @@ bool AreSamePoses(const std::vector<Matrix3>& some, const std::vector<Matrix3>& 
 
 }  // namespace
 
-// A marked limb takes no keys but those of retargeting. Where they hold it, it stays when the body is moved
-// afterwards; between them it goes along.
-static std::set<int> FindTimesToCompare(const LimbKeyList& retargeted, const LimbKeyList& former,
-                                        bool isMarked) {
-    std::set<int> times, held;
-    for (const LimbKeyList* keys : {&retargeted, &former}) {
-        for (std::size_t k = 0; k < keys->records.size(); ++k) {
-            const int time = keys->track->keys[k].time;
-            times.insert(time);
-            if (keys->records[k].ikSpace == kObjectSpace) held.insert(time);
-        }
-    }
-    return isMarked && !held.empty() ? held : times;
+static std::set<int> GetKeyTimes(const LimbKeyList& some, const LimbKeyList& others, bool onlyHeld) {
+    std::set<int> times;
+    for (const LimbKeyList* keys : {&some, &others})
+        for (std::size_t k = 0; k < keys->records.size(); ++k)
+            if (!onlyHeld || keys->records[k].ikSpace == kObjectSpace)
+                times.insert(keys->track->keys[k].time);
+    return times;
+}
+
+// Whether retargeting leaves the limb as it is.
+static bool IsRetargeted(KavMaster& rig, SkeletonRecord& layer, int part, bool keysOnly, bool onlyHeld) {
+    LimbRecord& limb = *GetLimbRecordOfPart(layer, part);
+    const LimbKeyList former = limb.keys;
+    RetargetOnLayer(rig, layer, {part}, keysOnly);
+    const std::set<int> times = GetKeyTimes(limb.keys, former, onlyHeld);
+    const std::vector<Matrix3> retargeted = GetPoses(layer, part, times);
+    limb.keys = former;
+    return !times.empty() && AreSamePoses(GetPoses(layer, part, times), retargeted, limb.totalLength);
 }
 
 // Followers are limbs with IK objects.
@@ -399,25 +405,18 @@ static std::vector<LimbOnLayer> FindRetargetedLimbs(KavMaster& rig, SkeletonReco
     if (rig.retarget.retargetMode == RetargetToReference && reference && ShowsMix(*reference)) return found;
     std::optional<ShownPose> shown;
     for (SkeletonRecord& layer : LayersAbove(base)) {
-        std::vector<int> limbs;
-        std::vector<LimbKeyList> formerKeys;
+        if (!FindSource(rig, layer)) continue;
         for (int part : kRightLimbsFirst) {
             const LimbRecord& limb = *GetLimbRecordOfPart(layer, part);
             if (!limb.retargetState || limb.keys.records.empty()) continue;
             if (GetIKObject(rig, part) && !withFollowers) continue;
-            limbs.push_back(part);
-            formerKeys.push_back(limb.keys);
-        }
-        if (limbs.empty() || !FindSource(rig, layer)) continue;
-        if (!shown) shown.emplace(rig);
-        RetargetOnLayer(rig, layer, limbs);
-        for (std::size_t i = 0; i < limbs.size(); ++i) {
-            LimbRecord& limb = *GetLimbRecordOfPart(layer, limbs[i]);
-            const std::set<int> times = FindTimesToCompare(limb.keys, formerKeys[i], StateOf(rig, limbs[i]));
-            const std::vector<Matrix3> retargeted = GetPoses(layer, limbs[i], times);
-            limb.keys = formerKeys[i];
-            if (AreSamePoses(GetPoses(layer, limbs[i], times), retargeted, limb.totalLength))
-                found.push_back({layer.layerNumber, limbs[i]});
+            if (!shown) shown.emplace(rig);
+            // A marked limb takes no keys but those of retargeting. Where they hold it, it stays when the
+            // body is moved afterwards; between them it goes along.
+            const bool isPinned = IsRetargeted(rig, layer, part, false, false),
+                       keysOnly = !isPinned && IsRetargeted(rig, layer, part, true, false);
+            if (isPinned || keysOnly || (StateOf(rig, part) && IsRetargeted(rig, layer, part, false, true)))
+                found.push_back({layer.layerNumber, part, keysOnly});
         }
     }
     return found;
@@ -429,11 +428,14 @@ std::vector<LimbOnLayer> FindRetargetedLimbs(KavMaster& rig, SkeletonRecord& bas
 
 static void RetargetAgain(KavMaster& rig, SkeletonRecord& layer, const std::vector<LimbOnLayer>& retargeted,
                           bool withFollowers) {
-    std::vector<int> limbs;
-    for (const LimbOnLayer& limb : retargeted)
-        if (limb.layer == layer.layerNumber && (withFollowers || !GetIKObject(rig, limb.part)))
-            limbs.push_back(limb.part);
-    if (!limbs.empty()) RetargetOnLayer(rig, layer, limbs);
+    for (const bool keysOnly : {false, true}) {
+        std::vector<int> limbs;
+        for (const LimbOnLayer& limb : retargeted)
+            if (limb.layer == layer.layerNumber && limb.keysOnly == keysOnly &&
+                (withFollowers || !GetIKObject(rig, limb.part)))
+                limbs.push_back(limb.part);
+        if (!limbs.empty()) RetargetOnLayer(rig, layer, limbs, keysOnly);
+    }
 }
 
 void RetargetAgain(KavMaster& rig, SkeletonRecord& layer, const std::vector<LimbOnLayer>& retargeted) {
@@ -496,8 +498,11 @@ bool RetargetOverChanges(KavMaster& rig, const SkeletonRecord& before) {
     if (over.empty()) return false;
     const LayersCopy former(before);
     std::vector<LimbOnLayer> retargeted = FindRetargetedLimbs(rig, *former.base, true);
-    std::erase_if(retargeted,
-                  [&over](const LimbOnLayer& limb) { return std::ranges::count(over, limb) == 0; });
+    std::erase_if(retargeted, [&over](const LimbOnLayer& limb) {
+        return std::ranges::none_of(over, [&limb](const LimbOnLayer& other) {
+            return other.layer == limb.layer && other.part == limb.part;
+        });
+    });
     return RetargetAgain(rig, retargeted);
 }
 

@@ -6,12 +6,11 @@
 #include <utility>
 
 #include "kavel/copypaste/track_copies.h"
+#include "kavel/engine/editing/part_rekeying.h"
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_leg_keys.h"
-#include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/limb_key_solving.h"
 #include "kavel/engine/gait/own_figure.h"
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/euler_angles.h"
 #include "kavel/engine/math/matrices.h"
@@ -92,24 +91,6 @@ void MirrorXtra(SkeletonRecord& record, const SkeletonRecord& original, int part
     for (int link = 0; link < GetLinkCount(record, part); ++link) MirrorLinkTangents(record, part, link);
 }
 
-// Of an arm, with nothing that holds it.
-void KeyArmInEveryFrame(KavMaster& master, SkeletonRecord& keyed, int part) {
-    SkeletonRecord& shown = *master.records.record;
-    LimbRecord& arm = *GetLimbRecordOfPart(keyed, part);
-    const KeyTrack track = *arm.keys.track;
-    arm.keys.Clear();
-    for (int time = track.GetFirstKeyTime(); time <= track.GetLastKeyTime(); time += KavGetTicksPerFrame()) {
-        UpdateIKObjectMatrices(master, time);
-        EvaluatePosture(shown, time, 1);
-        RunForwardKinematics(shown, true);
-        arm.current = GetLimbRecordOfPart(shown, part)->current;
-        FreeLimbKey(arm.current);
-        SetPartKeyAtTime(keyed, part, time, SetKeyOnly, GetPartAllLinkTracksMask(keyed, part));
-    }
-    arm.keys.EnforceQuatContinuity();
-    arm.keys.EnforceLinkQuatContinuity();
-}
-
 // What holds one arm does not hold the other. Both go on as they did, by the keys that this needs. The copy
 // has the motion that the rig shows.
 void FreeArmsOfObjects(KavMaster& master, SkeletonRecord& copy) {
@@ -124,7 +105,14 @@ void FreeArmsOfObjects(KavMaster& master, SkeletonRecord& copy) {
             GetLimbRecordOfPart(everyFrame, part)->keys.Clear();
             continue;
         }
-        KeyArmInEveryFrame(master, everyFrame, part);
+        GetLimbRecordOfPart(everyFrame, part)->keys.Clear();
+        KeyPartInEveryFrame(everyFrame, part, *keys.track, [&](int time) -> const SkeletonRecord& {
+            SkeletonRecord& shown = *master.records.record;
+            UpdateIKObjectMatrices(master, time);
+            EvaluatePosture(shown, time, 1);
+            RunForwardKinematics(shown, true);
+            return shown;
+        });
         for (LimbKeyRecord& key : keys.records.EditAll())
             if (isHeld(key)) FreeLimbKey(key);
     }

@@ -157,19 +157,18 @@ void KeyWriter::AddKeys(const std::vector<int>& times) {
     if (const LimbRecord* limb = GetLimbRecordOfPart(record, track.part);
         limb && missing.size() > 1 && std::ranges::any_of(limb->keys.records, HoldsPlace))
         WidenToAllLimbLinks(record, track.part, &linkTracks);
-    // Only footsteps follow each key; all else is brought up to date with the last one.
-    const bool followsEach = !record.freeForm && (IsLegGroupPartId(track.part) || track.part == part::Spine ||
-                                                  track.part == part::Pelvis || IsBodyTrackPartId(track.part));
-    for (int t : missing) {
-        FollowNodesAt(master, t, source);
-        EvaluatePosture(source, t, 1);
-        RunForwardKinematics(source, true);
-        if (source.layerBelow) DiffSkeletonPostures(source, *source.layerBelow, source);
-        CopyStructureAndPosture(record, source, true);
-        if (!record.layerBelow) RunForwardKinematics(record, true);
-        SetPartKeyAtTime(record, track.part, t,
-                         followsEach || t == missing.back() ? SetKeyAndUpdate : SetKeyOnly, linkTracks);
-        AddChangedTime(written, t);
+    {
+        const KeysSetTogether all(record);
+        for (int t : missing) {
+            FollowNodesAt(master, t, source);
+            EvaluatePosture(source, t, 1);
+            RunForwardKinematics(source, true);
+            if (source.layerBelow) DiffSkeletonPostures(source, *source.layerBelow, source);
+            CopyStructureAndPosture(record, source, true);
+            if (!record.layerBelow) RunForwardKinematics(record, true);
+            SetPartKeyAtTime(record, track.part, t, SetKeyAndUpdate, linkTracks);
+            AddChangedTime(written, t);
+        }
     }
     if (IsPropPartId(track.part)) {
         PropKeyList& props = record.props[track.part - part::Prop1].keys;

@@ -2,6 +2,7 @@
 // places.
 #include <algorithm>
 
+#include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/rig/leg_length.h"
 #include "kavel/keytools/limb_anchors.h"
 #include "kavel/plugin/controllers/slave_control.h"
@@ -104,6 +105,7 @@ void WriteAtTimes(const Samples& samples, KavSlaveControl& track, INode* referen
         const WhereMotionIs motion;
         KeyWriter writer(track);
         writer.AddKeys(times);
+        const KeysSetTogether all(*track.master->records.record);
         for (int t : times) {
             if (samples.fromNodes)
                 WriteToNode(track, reference, t, samples.GetSampleAtTime(t));

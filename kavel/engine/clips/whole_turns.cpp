@@ -6,6 +6,7 @@
 
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/scalars.h"
+#include "kavel/engine/math/vectors.h"
 
 namespace kavel {
 namespace {
@@ -34,18 +35,47 @@ Rotation GetTiltBetween(const BlendedTurn& bodies, float turned) {
     return Inverse(bodies.below) * Turned(bodies.above, -turned);
 }
 
+// About an axis, by the vector's length.
+Rotation TurnAbout(const Vec& way) {
+    const float angle = float(Length(way)), share = angle > 0 ? std::sin(angle / 2) / angle : 0.5f;
+    return {way.x * share, way.y * share, way.z * share, std::cos(angle / 2)};
+}
+
+Vec GetShortTurn(const Rotation& turn) {
+    const Rotation near = Aligned(turn, Rotation());
+    const Vec axis = {near.x, near.y, near.z};
+    const float length = float(Length(axis));
+    return length > 0 ? axis * (2 * std::atan2(length, near.w) / length) : Vec{0, 0, 0};
+}
+
 // From frame to frame it goes on, also past upside down: most of it the short way.
 void FollowTilts(std::span<const std::optional<BlendedTurn>> bodies, std::vector<WholeTurn::Frame>& frames) {
-    double shortness = 0;
+    Vec way = {0, 0, 0}, farthest = way;
+    Rotation before;
     for (std::size_t i = 0; i < frames.size(); ++i) {
-        WholeTurn::Frame& frame = frames[i];
-        const Rotation before = i > 0 ? frames[i - 1].tilt : Rotation();
-        frame.tilt = bodies[i] ? Aligned(GetTiltBetween(*bodies[i], frame.turned), before) : before;
-        if (!bodies[i]) continue;
-        shortness += frame.tilt.w * bodies[i]->weight * (1 - bodies[i]->weight);
+        if (bodies[i]) {
+            const Rotation tilt = GetTiltBetween(*bodies[i], frames[i].turned);
+            way += GetShortTurn(Inverse(before) * tilt);
+            before = tilt;
+        }
+        frames[i].tilted = way;
+        if (Length(way) > Length(farthest)) farthest = way;
     }
-    if (shortness >= 0) return;
-    for (WholeTurn::Frame& frame : frames) frame.tilt = -frame.tilt;
+    if (Length(farthest) <= kPi) {  // it never gets there
+        for (WholeTurn::Frame& frame : frames) frame.tilted = {0, 0, 0};
+        return;
+    }
+    const Vec whole = farthest * (kTwoPi / float(Length(farthest)));
+    const auto lengthWithout = [&](const Vec& turns) {
+        double length = 0;
+        for (std::size_t i = 0; i < frames.size(); ++i)
+            if (bodies[i])
+                length += Length(frames[i].tilted - turns) * bodies[i]->weight * (1 - bodies[i]->weight);
+        return length;
+    };
+    constexpr double kClearly = 0.9;
+    if (lengthWithout(whole) < kClearly * lengthWithout({0, 0, 0}))
+        for (WholeTurn::Frame& frame : frames) frame.tilted -= whole;
 }
 
 // Goes on from frame to frame. Where nobody knows, it is straight.
@@ -71,9 +101,17 @@ void GoOverToEnd(std::span<const float> weights, std::vector<WholeTurn::Frame>& 
     const auto left = [&](std::size_t i) { return std::abs(weights[i] - end); };
     std::size_t fade = weights.size() - 1;
     while (fade > 0 && left(fade - 1) > left(fade)) --fade;
-    const float turns = kTwoPi * std::round(left(fade) * frames[fade].turned / kTwoPi) * (end == 0 ? 1 : -1);
-    for (std::size_t i = fade + 1; i < weights.size(); ++i)
-        frames[i].shown += turns * (1 - left(i) / left(fade));
+    const auto wholeTurns = [&](float angle) {
+        return kTwoPi * std::round(left(fade) * angle / kTwoPi) * (end == 0 ? 1 : -1);
+    };
+    const float turns = wholeTurns(frames[fade].turned);
+    const Vec tilted = frames[fade].tilted;
+    const float tilt = float(Length(tilted)), tilts = tilt > 0 ? wholeTurns(tilt) / tilt : 0;
+    for (std::size_t i = fade + 1; i < weights.size(); ++i) {
+        const float gone = 1 - left(i) / left(fade);
+        frames[i].shown += turns * gone;
+        frames[i].leaning = tilted * (tilts * gone);
+    }
 }
 
 }  // namespace
@@ -87,9 +125,10 @@ Rotation BlendTurns(const std::vector<WholeTurn>& turns, float frame, const Blen
     const std::size_t i = std::size_t(at);
     const WholeTurn::Frame &from = frames[i], &to = frames[std::min(i + 1, frames.size() - 1)];
     const float turned = std::lerp(from.turned, to.turned, at - i);
-    const Rotation tilt = Aligned(GetTiltBetween(bodies, turned), from.tilt);
-    return Turned(Slerp(bodies.below, bodies.below * tilt, bodies.weight),
-                  std::lerp(from.shown, to.shown, at - i));
+    const Vec tilted = Lerp(from.tilted, to.tilted, at - i), leaning = Lerp(from.leaning, to.leaning, at - i);
+    const Rotation rest = Inverse(TurnAbout(tilted)) * GetTiltBetween(bodies, turned);
+    const Rotation tilt = TurnAbout(tilted * bodies.weight + leaning) * SlerpAligned({}, rest, bodies.weight);
+    return Turned(bodies.below * tilt, std::lerp(from.shown, to.shown, at - i));
 }
 
 std::vector<WholeTurn> FindWholeTurns(const std::vector<std::optional<BlendedTurn>>& frames, int firstFrame) {
@@ -115,10 +154,10 @@ std::vector<WholeTurn> FindWholeTurns(const std::vector<std::optional<BlendedTur
         WholeTurn turn;
         turn.start = float(firstFrame + int(first));
         for (std::size_t i = 0; i < way.size(); ++i)
-            turn.frames.push_back({way[i], way[i] * weights[first + i], {}});
+            turn.frames.push_back({way[i], way[i] * weights[first + i], {0, 0, 0}, {0, 0, 0}});
         FollowTilts({&frames[first], way.size()}, turn.frames);
         const auto isLongWay = [](const WholeTurn::Frame& frame) {
-            return std::abs(frame.turned) > kPi || frame.tilt.w < 0;
+            return std::abs(frame.turned) > kPi || Length(frame.tilted) > 0;
         };
         if (std::ranges::none_of(turn.frames, isLongWay)) continue;
         GoOverToEnd({&weights[first], count}, turn.frames);

@@ -6,9 +6,13 @@
 #include <vector>
 
 #include "kavel/engine/gait/key_setting.h"
+#include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/math/matrices.h"
 #include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -56,6 +60,14 @@ void Rekey(SkeletonRecord& record, int part, KeyTrack& track, const std::functio
     }
 }
 
+void TakeFreePose(LimbRecord& limb, const LimbRecord& shown) {
+    limb.current = shown.current;
+    limb.current.ikTarget = shown.baseWorld * shown.current.endPosition;
+    limb.current.footstepPhase = InAir;
+    FreeLimbKey(limb.current);
+    LimbForwardKinematics(limb);
+}
+
 }  // namespace
 
 void RekeyPartAtOwnKeys(SkeletonRecord& record, int part,
@@ -71,6 +83,28 @@ void RekeyPartAtOwnKeys(SkeletonRecord& record, int part,
     else
         Rekey(record, part, *track, wanted, GetChainRecord(record, part)->current);
     CopyStructureAndPosture(record, posture, true);
+}
+
+void KeyPartInEveryFrame(SkeletonRecord& keyed, int part, const KeyTrack& keys,
+                         const std::function<const SkeletonRecord&(int time)>& poseAt) {
+    if (keys.keys.empty() || !PartExists(keyed, part)) return;
+    LimbRecord* limb = GetLimbRecordOfPart(keyed, part);
+    const int first = keys.GetFirstKeyTime(), last = keys.GetLastKeyTime();
+    for (int time = first; time <= last; time += KavGetTicksPerFrame()) {
+        const SkeletonRecord& shown = poseAt(time);
+        if (limb) {
+            TakeFreePose(*limb, *GetLimbRecordOfPart(shown, part));
+        } else if (part == part::Head || part == part::Neck) {
+            keyed.headCurrent = shown.headCurrent;
+            keyed.neck.current = shown.neck.current;
+        } else {
+            GetChainRecord(keyed, part)->current = GetChainRecord(shown, part)->current;
+        }
+        SetPartKeyAtTime(keyed, part, time, SetKeyOnly, GetPartAllLinkTracksMask(keyed, part));
+    }
+    if (!limb) return;
+    limb->keys.EnforceQuatContinuity();
+    limb->keys.EnforceLinkQuatContinuity();
 }
 
 }  // namespace kavel

@@ -59,6 +59,19 @@ void EnforceContinuity(LimbKeyList& list) {
     list.EnforceLinkQuatContinuity();
 }
 
+// Changes the keys between two times one after the other: changeKey(key, time).
+template <typename Change>
+void ChangeKeysBetween(LimbKeyList& list, int from, int to, Change changeKey) {
+    EnforceContinuity(list);
+    const auto& keys = list.track->keys;
+    const int first = int(std::ranges::lower_bound(keys, from, {}, &Key::time) - keys.begin());
+    for (int k = first; k < int(keys.size()) && keys[k].time <= to; ++k) {
+        changeKey(k, keys[k].time);
+        EnforceContinuityNear(list, k);
+    }
+    EnforceContinuity(list);
+}
+
 // 1 for a foot within a quarter of the leg's length of its footstep frame, 0 from half of it.
 float HeightWeight(float relativeHeight) {
     return 1 - std::clamp((relativeHeight - 0.25f) * 4, 0.0f, 1.0f);
@@ -426,13 +439,10 @@ void UpdateLegKeysFromFootsteps(SkeletonRecord& record, int from, int to) {
     for (int side = 0; side < 2; ++side) {
         LimbRecord& leg = record.legs[side];
         const bool hasFootsteps = !record.footsteps.sideLists[side].empty();
-        for (int k = 0; k < int(leg.keys.records.size()); ++k) {
-            const int time = leg.keys.track->keys[k].time;
-            if (hasFootsteps && time >= from && time <= to && !IsHeldByIKObject(leg, leg.keys.records[k]))
+        ChangeKeysBetween(leg.keys, from, to, [&](int k, int) {
+            if (hasFootsteps && !IsHeldByIKObject(leg, leg.keys.records[k]))
                 StoreLegKeyOnFootsteps(record, side, k);
-            EnforceContinuityNear(leg.keys, k);
-        }
-        EnforceContinuity(leg.keys);
+        });
     }
 }
 
@@ -471,22 +481,17 @@ void AdaptLegKeysToFootsteps(SkeletonRecord& record, int from, int to, AdaptedKe
         if (track.sideLists[side].empty()) continue;
         LimbRecord& leg = record.legs[side];
         const bool locked = adaptLocks[side == 0 ? AdaptLockRightLeg : AdaptLockLeftLeg] != 0;
-        for (int k = 0; k < int(leg.keys.records.size()); ++k) {
-            const int time = leg.keys.track->keys[k].time;
-            if (time >= from && time <= to && !IsHeldByIKObject(leg, leg.keys.records[k])) {
-                const bool planted = track.GetPhaseAt(side, time) < InAir;
-                if (!planted && keys == AdaptedKeys::Moved && IsWhereItWas(record, leg, side, k, time))
-                    continue;
-                if (!planted && locked) {
-                    UpdateLegKeyWorldFromBody(record, side, k);
-                    FootstepKeyFromWorld(leg.keys.records.Edit(k), track, side, leg.totalLength, time);
-                    continue;
-                }
-                AdaptLegKeyToFootsteps(record, side, k);
+        ChangeKeysBetween(leg.keys, from, to, [&](int k, int time) {
+            if (IsHeldByIKObject(leg, leg.keys.records[k])) return;
+            const bool planted = track.GetPhaseAt(side, time) < InAir;
+            if (!planted && keys == AdaptedKeys::Moved && IsWhereItWas(record, leg, side, k, time)) return;
+            if (!planted && locked) {
+                UpdateLegKeyWorldFromBody(record, side, k);
+                FootstepKeyFromWorld(leg.keys.records.Edit(k), track, side, leg.totalLength, time);
+                return;
             }
-            EnforceContinuityNear(leg.keys, k);
-        }
-        EnforceContinuity(leg.keys);
+            AdaptLegKeyToFootsteps(record, side, k);
+        });
     }
 }
 

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <utility>
 
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_generation.h"
@@ -40,12 +41,6 @@ namespace {
 
 enum class Change { Remove, Replace, Insert };
 
-// The times between which footstep motion follows a changed key.
-struct TimeRange {
-    int start;
-    int end;
-};
-
 // One key of one part that is being changed.
 struct KeyEdit {
     SkeletonRecord& record;
@@ -55,32 +50,12 @@ struct KeyEdit {
     int key;  // its place; of a new one where it goes in
     LinkTrackSet linkTracks;
     bool updates;  // the motion that depends on the key
-    std::optional<TimeRange> regenerated;
     bool releasesLimb = false;
 
     bool Stores() const { return change != Change::Remove; }
 
     void RecomputeTangents(int ofPart, LinkTrackSet ofLinkTracks) {
         RecomputeLinkKeyTangentsAtTime(record, ofPart, ofLinkTracks, key, change == Change::Insert);
-    }
-
-    void RegenerateAround(const KeyTrack& track, int keysEachWay) {
-        if (!updates || record.freeForm) return;
-        TimeRange range;
-        if (keysEachWay == 1)
-            track.ExpandTimeRangeByOneKey(time, time, &range.start, &range.end);
-        else
-            track.ExpandLinkTimeRangeByTwoKeys(time, time, &range.start, &range.end, linkTracks);
-        // The part is as its first key has it before that, and as the last one has it up to the end.
-        bool isFirst = true, isLast = true;
-        for (int k = 0; k < track.GetNumKeys(); ++k) {
-            if (keysEachWay > 1 && !track.IsKeyInLinkTracks(k, linkTracks)) continue;
-            if (track.keys[k].time < time) isFirst = false;
-            if (track.keys[k].time > time) isLast = false;
-        }
-        if (isFirst) range.start = std::min(range.start, record.footsteps.GetStartTime());
-        if (isLast) range.end = std::max(range.end, record.motionEndFrame);
-        regenerated = range;
     }
 };
 
@@ -126,7 +101,6 @@ void KeyChain(KeyEdit& edit, ChainRecord& chain) {
     ChangeLinkKeys(edit, chain.keys, chain.current);
     edit.RecomputeTangents(edit.part, edit.linkTracks);
     if (edit.updates) chain.keys.EnforceLinkQuatContinuity();
-    if (edit.part == part::Spine) edit.RegenerateAround(*chain.keys.track, 2);
 }
 
 void KeyHead(KeyEdit& edit) {
@@ -144,7 +118,6 @@ void KeyHead(KeyEdit& edit) {
 void KeyPelvis(KeyEdit& edit) {
     ChangeKey(edit, edit.record.pelvisKeys, edit.record.pelvisCurrent);
     edit.RecomputeTangents(edit.part, edit.linkTracks);
-    edit.RegenerateAround(*edit.record.pelvisKeys.track, 2);
 }
 
 void KeyVertical(KeyEdit& edit) {
@@ -158,7 +131,6 @@ void KeyVertical(KeyEdit& edit) {
     }
     ChangeKey(edit, record.verticalKeys, pose);
     edit.RecomputeTangents(edit.part, edit.linkTracks);
-    edit.RegenerateAround(*record.verticalKeys.track, 1);
 }
 
 // The key holds where the node is: the centre of mass itself moves against the bend of the spine that is
@@ -189,7 +161,6 @@ void KeyHorizontal(KeyEdit& edit) {
     if (edit.Stores() && record.scratch)
         StoreHorizontalKeyPolar(list.records.Edit(edit.key), edit.time, record.scratch->horizontalKeys,
                                 GetLegLength(record), record.scratch->turnKeys);
-    edit.RegenerateAround(*list.track, 2);
 }
 
 void KeyTurn(KeyEdit& edit) {
@@ -205,7 +176,6 @@ void KeyTurn(KeyEdit& edit) {
     if (record.freeForm) return;
     if (edit.Stores() && record.scratch)
         StoreTurnKeyOffset(list.records.Edit(edit.key), edit.time, record.scratch->turnKeys);
-    edit.RegenerateAround(*list.track, 2);
 }
 
 void KeyProp(KeyEdit& edit) {
@@ -325,6 +295,12 @@ void ChangeLimbKey(KeyEdit& edit, LimbRecord& limb) {
     RecomputeLinkKeyTangentsAtTime(edit.record, edit.part, added, edit.key, true);
 }
 
+void UpdateChangedLimbKeys(SkeletonRecord& record, int part, const ChangedTimes& times) {
+    UpdateLimbKeyTypes(GetLimbRecordOfPart(record, part)->keys);
+    if (!IsLegGroupPartId(part) || record.freeForm) return;
+    for (const Interval& range : times) UpdateLegKeysFromFootsteps(record, range.Start(), range.End());
+}
+
 void KeyLimb(KeyEdit& edit) {
     SkeletonRecord& record = edit.record;
     LimbRecord& limb = *GetLimbRecordOfPart(record, edit.part);
@@ -354,8 +330,8 @@ void KeyLimb(KeyEdit& edit) {
     }
     if (edit.change == Change::Remove && edit.key < int(limb.keys.records.size()))
         FollowFormerPivot(record, limb, edit.key);
-    UpdateLimbKeyTypes(limb.keys);
-    if (isLeg && !record.freeForm) UpdateLegKeysFromFootsteps(record, edit.time, edit.time);
+    if (!KeysSetTogether::FindOf(record))
+        UpdateChangedLimbKeys(record, edit.part, {Interval(edit.time, edit.time)});
 }
 
 // All parts
@@ -395,30 +371,65 @@ void PrepareFootstepMotion(SkeletonRecord& record) {
     if (!record.freeForm && record.footsteps.count > 0) UpdateFootstepMotionInScratch(record);
 }
 
-void UpdateMotion(const KeyEdit& edit) {
-    SkeletonRecord& record = edit.record;
+// The times between which footstep motion follows changed keys.
+Interval GetFollowingRange(const SkeletonRecord& record, int part, LinkTrackSet linkTracks,
+                           const Interval& changed) {
+    const KeyTrack& track = *GetPartKeyTrack(record, part);
+    const bool isOfWholeTrack = part == part::Vertical;
+    int start, end;
+    if (isOfWholeTrack)
+        track.ExpandTimeRangeByOneKey(changed.Start(), changed.End(), &start, &end);
+    else
+        track.ExpandLinkTimeRangeByTwoKeys(changed.Start(), changed.End(), &start, &end, linkTracks);
+    // The part is as its first key has it before that, and as the last one has it up to the end.
+    bool isFirst = true, isLast = true;
+    for (int k = 0; k < track.GetNumKeys(); ++k) {
+        if (!isOfWholeTrack && !track.IsKeyInLinkTracks(k, linkTracks)) continue;
+        if (track.keys[k].time < changed.Start()) isFirst = false;
+        if (track.keys[k].time > changed.End()) isLast = false;
+    }
+    if (isFirst) start = std::min(start, record.footsteps.GetStartTime());
+    if (isLast) end = std::max(end, record.motionEndFrame);
+    return {start, end};
+}
+
+void FollowBodyKeys(SkeletonRecord& record, int part, LinkTrackSet linkTracks, const ChangedTimes& times) {
+    const OnOwnFigure own(record);
+    BuildAirbornePeriods(record);
+    if (part == part::Vertical) {  // for when footsteps move
+        const KeyTrack& track = *record.verticalKeys.track;
+        for (const Interval& range : times)
+            StoreVerticalKeyHeights(record, track.FindKeyAtOrAfterTime(range.Start()),
+                                    track.FindKeyAtOrAfterTime(range.End() + 1) - 1);
+    }
+    if (record.footsteps.count == 0) return;
+    ChangedTimes following;
+    for (const Interval& range : times)
+        MergeChangedInterval(following, GetFollowingRange(record, part, linkTracks, range));
+    for (const Interval& range : following) {
+        // The hips give way where the spine bends: the feet still have to reach the ground.
+        if (!IsBodyTrackPartId(part) && !adaptLocks[AdaptLockVertical]) {
+            ReapplyVerticalKeyHeights(record, range.Start(), range.End(), HeightOf::LegLengthsWithinReach);
+            BuildAirbornePeriods(record);
+        }
+        RecomputeFootstepMotion(record, false, range.Start(), range.End());
+    }
+}
+
+void UpdateMotion(SkeletonRecord& record, int part, LinkTrackSet linkTracks, const ChangedTimes& times) {
     MakeRotationsContinuous(record);
     if (record.freeForm) return;
     RecordKeyFootstepPhases(record);
-    if (record.footstepUpdateSuppressed) return;
-    const bool movesBody =
-        edit.part == part::Spine || edit.part == part::Pelvis || IsBodyTrackPartId(edit.part);
-    if (movesBody) {
-        const OnOwnFigure own(record);
-        BuildAirbornePeriods(record);
-        if (edit.part == part::Vertical && edit.Stores())
-            StoreVerticalKeyHeights(record, edit.key, edit.key);  // for when footsteps move
-        if (edit.regenerated) {
-            const TimeRange& range = *edit.regenerated;
-            // The hips give way where the spine bends: the feet still have to reach the ground.
-            if (!IsBodyTrackPartId(edit.part) && !adaptLocks[AdaptLockVertical]) {
-                ReapplyVerticalKeyHeights(record, range.start, range.end, HeightOf::LegLengthsWithinReach);
-                BuildAirbornePeriods(record);
-            }
-            RecomputeFootstepMotion(record, false, range.start, range.end);
-        }
-    }
+    if (part == part::Spine || part == part::Pelvis || IsBodyTrackPartId(part))
+        FollowBodyKeys(record, part, linkTracks, times);
     MakeRotationsContinuous(record);
+}
+
+void FollowKey(SkeletonRecord& record, int part, LinkTrackSet linkTracks, int time) {
+    if (KeysSetTogether* keys = KeysSetTogether::FindOf(record))
+        keys->Add(part, linkTracks, time);
+    else
+        UpdateMotion(record, part, linkTracks, {Interval(time, time)});
 }
 
 }  // namespace
@@ -443,7 +454,7 @@ bool SetPartKeyAtTime(SkeletonRecord& record, int part, int time, int setting, L
     if (record.freeForm || record.footsteps.count == 0)  // a walk ends with its footsteps
         record.motionEndFrame = std::max(record.motionEndFrame, time);
     PreparePose(record, part, time);
-    KeyEdit edit{record, part, time, change, key, linkTracks, setting != SetKeyOnly, {}};
+    KeyEdit edit{record, part, time, change, key, linkTracks, setting != SetKeyOnly};
     if (const LimbRecord* limb = GetLimbRecordOfPart(record, part))
         edit.releasesLimb = WidenLimbLinkTracks(edit, *limb);
     KeptMotion motion(record, part, time);
@@ -452,15 +463,37 @@ bool SetPartKeyAtTime(SkeletonRecord& record, int part, int time, int setting, L
     KeyPart(edit);
     if (edit.Stores()) motion.KeepAroundKey(key);
     if (!edit.updates) return true;
-    UpdateMotion(edit);
+    FollowKey(record, part, edit.linkTracks, time);
     return record.freeForm || change != Change::Replace;
 }
 
+KeysSetTogether::KeysSetTogether(SkeletonRecord& record)
+    : record(record), outer(std::exchange(innermost, this)) {}
+
+KeysSetTogether::~KeysSetTogether() {
+    innermost = outer;
+    for (const ChangedKeys& keys : changed) {
+        if (GetLimbRecordOfPart(record, keys.part)) UpdateChangedLimbKeys(record, keys.part, keys.times);
+        UpdateMotion(record, keys.part, keys.linkTracks, keys.times);
+    }
+}
+
+KeysSetTogether* KeysSetTogether::FindOf(const SkeletonRecord& record) {
+    KeysSetTogether* outermost = nullptr;
+    for (KeysSetTogether* keys = innermost; keys; keys = keys->outer)
+        if (&keys->record == &record) outermost = keys;
+    return outermost;
+}
+
+void KeysSetTogether::Add(int part, LinkTrackSet linkTracks, int time) {
+    auto known = std::ranges::find(changed, part, &ChangedKeys::part);
+    if (known == changed.end()) known = changed.insert(known, {part, linkTracks, {}});
+    known->linkTracks |= linkTracks;
+    AddChangedTime(known->times, time);
+}
+
 void FollowBodyKey(SkeletonRecord& record, int part, int key, LinkTrackSet linkTracks) {
-    const KeyTrack& track = *GetPartKeyTrack(record, part);
-    KeyEdit edit{record, part, track.keys[key].time, Change::Replace, key, linkTracks, true, {}};
-    edit.RegenerateAround(track, part == part::Vertical ? 1 : 2);
-    UpdateMotion(edit);
+    FollowKey(record, part, linkTracks, GetPartKeyTrack(record, part)->keys[key].time);
 }
 
 }  // namespace kavel

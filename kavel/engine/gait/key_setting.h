@@ -5,6 +5,9 @@
 // parts puts it back in between.
 #pragma once
 
+#include <vector>
+
+#include "kavel/engine/keys/changed_times.h"
 #include "kavel/engine/keys/number_set.h"
 
 namespace kavel {
@@ -20,6 +23,32 @@ enum KeySetting : int {
 // The mask names link tracks of the part's track. True when a key was inserted or removed; false when one was
 // replaced or nothing was done. In free form and with SetKeyOnly a replaced key counts as well.
 bool SetPartKeyAtTime(SkeletonRecord& record, int part, int time, int setting, LinkTrackSet linkTracks);
+
+// Many keys that are set or removed one after the other. What depends on them, such as the motion on
+// footsteps, follows all of them when this goes: else each key takes the time of a long motion. The posture
+// is another one then.
+class KeysSetTogether {
+  public:
+    explicit KeysSetTogether(SkeletonRecord& record);
+    ~KeysSetTogether();
+    KeysSetTogether(const KeysSetTogether&) = delete;
+    KeysSetTogether& operator=(const KeysSetTogether&) = delete;
+
+    static KeysSetTogether* FindOf(const SkeletonRecord& record);  // null: each is followed at once
+    void Add(int part, LinkTrackSet linkTracks, int time);
+
+  private:
+    struct ChangedKeys {
+        int part;
+        LinkTrackSet linkTracks;
+        ChangedTimes times;
+    };
+
+    SkeletonRecord& record;
+    KeysSetTogether* const outer;
+    std::vector<ChangedKeys> changed;
+    static inline KeysSetTogether* innermost = nullptr;
+};
 
 // Values or interpolation of a key that moves the body were changed in place: the motion on footsteps follows.
 void FollowBodyKey(SkeletonRecord& record, int part, int key, LinkTrackSet linkTracks);

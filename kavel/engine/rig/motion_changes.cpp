@@ -163,8 +163,9 @@ bool IsSameHand(const HandFootRecord& a, const HandFootRecord& b) {
 
 bool IsSameLimb(const LimbRecord& a, const LimbRecord& b, bool isBase) {
     using L = LimbRecord;
-    return SameIn(a, b, &L::retargetState, &L::holdFlag, &L::heldTime, &L::hasExtraLink, &L::linkLength,
-                  &L::heightOffset, &L::legOffset, &L::baseSize, &L::baseOffset) &&
+    return (isBase || a.retargetState == b.retargetState) &&  // which moves limbs on layers alone
+           SameIn(a, b, &L::holdFlag, &L::heldTime, &L::hasExtraLink, &L::linkLength, &L::heightOffset,
+                  &L::legOffset, &L::baseSize, &L::baseOffset) &&
            IsSameHand(a.hand, b.hand) &&
            (!isBase || IsSamePoseWithoutKeys(a.keys, b.keys, a.current, b.current));
 }

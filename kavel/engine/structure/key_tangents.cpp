@@ -12,8 +12,10 @@
 #include "kavel/engine/math/curve_slopes.h"
 #include "kavel/engine/math/euler_angles.h"
 #include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/rig/all_links.h"
+#include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -57,11 +59,12 @@ struct LinkKeys {
 
     int Previous(int key) const { return NeighbourOr(key, track.PrevKeyInLinkTracks(key, linkTracks)); }
     int Next(int key) const { return NeighbourOr(key, track.NextKeyInLinkTracks(key, linkTracks)); }
-    EulerAngles GetValues(int key) const {
-        if (isPlace && IsXtraId(part)) return Vec(GetChainRecord(record, part)->keys.records[key].base);
-        if (isPlace) return ToCurveValues(GetLimbKeys().records[key].firstPivot);
+    EulerAngles GetValues(int key) const { return GetValues(record, key); }
+    EulerAngles GetValues(const SkeletonRecord& of, int key) const {
+        if (isPlace && IsXtraId(part)) return Vec(GetChainRecord(of, part)->keys.records[key].base);
+        if (isPlace) return ToCurveValues(GetLimbRecordOfPart(of, part)->keys.records[key].firstPivot);
         EulerAngles values = {0, 0, 0};
-        GetKeyEulerValue(record, key, part, link, values);
+        GetKeyEulerValue(of, key, part, link, values);
         return values;
     }
     const KeyTangents& TangentsOf(int key) const { return TangentsOf(track, key); }
@@ -239,6 +242,15 @@ bool HasThreeAngles(const LinkKeys& keys) {
     return !keys.isPlace && !IsBodysPath(keys.part) && !HasSingleAngles(keys.record, keys.part, keys.link);
 }
 
+Rotation ToRotation(const LinkKeys& keys, const EulerAngles& values) {
+    return EulerToQuatAligned({0, 0, 0, 1}, SwapEulerAxes(values), keys.order);
+}
+
+// Those nearest to others, so that curves run on without jumps.
+EulerAngles ToValues(const LinkKeys& keys, const Rotation& q, const EulerAngles& nearest) {
+    return SwapEulerAxes(QuatToEulerOrdered(Quat(q.x, q.y, q.z, q.w), SwapEulerAxes(nearest), keys.order));
+}
+
 // The values at a time between two keys as their tension shaped them, while the link had no handles.
 EulerAngles GetValuesByTension(const LinkKeys& keys, int time) {
     const int linkTrack = keys.linkTracks.Lowest();
@@ -250,15 +262,11 @@ EulerAngles GetValuesByTension(const LinkKeys& keys, int time) {
         return InterpolateTCBVector(shape, keys.GetValues(s.previous), first, second,
                                     keys.GetValues(s.following));
 
-    const auto rotationOf = [&keys](int key) {
-        return EulerToQuatAligned({0, 0, 0, 1}, SwapEulerAxes(keys.GetValues(key)), keys.order);
-    };
+    const auto rotationOf = [&keys](int key) { return ToRotation(keys, keys.GetValues(key)); };
     Rotation out;
     InterpolateTCBQuat(shape, rotationOf(s.previous), rotationOf(s.first), rotationOf(s.second),
                        rotationOf(s.following), out);
-    const EulerAngles& nearest = s.fraction < 0.5f ? first : second;
-    return SwapEulerAxes(
-        QuatToEulerOrdered(Quat(out.x, out.y, out.z, out.w), SwapEulerAxes(nearest), keys.order));
+    return ToValues(keys, out, s.fraction < 0.5f ? first : second);
 }
 
 // Two times near each end of the way to the next key tell how steep the curve is there.
@@ -275,25 +283,33 @@ void ForEachWay(const LinkKeys& keys, Do action) {
     }
 }
 
-// Handles that lead from key to key through the values near them: valuesAt(key, sample, time).
+// Values near the ends of the way from a key to the next one, one and two steps from there.
+struct NearValues {
+    EulerAngles leaving[2], arriving[2];
+};
+
+// Handles that lead from a key to the next one through the values near them.
+void LeadWay(const LinkKeys& keys, int key, int next, int step, const NearValues& near) {
+    for (int slot = 0; slot < 3; ++slot) {
+        const ComponentCurve curve(keys, slot);
+        const double length = kHandleLength * Length(curve.At(next) - curve.At(key));
+        const auto getHandle = [&](int at, const EulerAngles(&values)[2], int sign) {
+            const auto valueOf = [&](int i) { return curve.ToPoint(0, values[i]).value; };
+            const double rise = 4 * valueOf(0) - valueOf(1) - 3 * curve.At(at).value;
+            return Unit({2.0 * sign * step, rise}) * length;
+        };
+        curve.SetOut(key, getHandle(key, near.leaving, 1));
+        curve.SetIn(next, getHandle(next, near.arriving, -1));
+    }
+}
+
+// The same from key to key: valuesAt(key, sample, time).
 template <typename ValuesAt>
 void LeadThrough(const LinkKeys& keys, ValuesAt valuesAt) {
     ForEachWay(keys, [&](int key, int next, int step, const std::array<int, 4>& times) {
-        const EulerAngles leaving[] = {valuesAt(key, 0, times[0]), valuesAt(key, 1, times[1])},
-                          arriving[] = {valuesAt(key, 2, times[2]), valuesAt(key, 3, times[3])};
-        for (int slot = 0; slot < 3; ++slot) {
-            const ComponentCurve curve(keys, slot);
-            const double length = kHandleLength * Length(curve.At(next) - curve.At(key));
-            const auto getHandle = [&](int at, const EulerAngles(&near)[2], int sign) {
-                const auto valueOf = [&](const EulerAngles& values) {
-                    return curve.ToPoint(0, values).value;
-                };
-                const double rise = 4 * valueOf(near[0]) - valueOf(near[1]) - 3 * curve.At(at).value;
-                return Unit({2.0 * sign * step, rise}) * length;
-            };
-            curve.SetOut(key, getHandle(key, leaving, 1));
-            curve.SetIn(next, getHandle(next, arriving, -1));
-        }
+        LeadWay(keys, key, next, step,
+                {{valuesAt(key, 0, times[0]), valuesAt(key, 1, times[1])},
+                 {valuesAt(key, 2, times[2]), valuesAt(key, 3, times[3])}});
     });
 }
 
@@ -302,21 +318,80 @@ void FollowTension(const LinkKeys& keys) {
     LeadThrough(keys, [&](int, int, int time) { return GetValuesByTension(keys, time); });
 }
 
-// The rotation on the way from a key to the next one, as their handles lead.
+// On the way from a key to the next one, as their handles lead.
+double GetValueByHandles(const ComponentCurve& curve, int key, int next, int time) {
+    const CurvePoint start = curve.At(key), end = curve.At(next), out = curve.GetOut(key),
+                     in = curve.GetIn(next);
+    const double length = end.time - start.time, way = time - start.time;
+    const double s = ParameterAtTime(out.time, length + in.time, length, way, way / length), r = 1 - s;
+    return r * r * r * start.value + 3 * r * r * s * (start.value + out.value) +
+           3 * r * s * s * (end.value + in.value) + s * s * s * end.value;
+}
+
 Rotation GetRotationByHandles(const LinkKeys& keys, int key, int next, int time) {
     EulerAngles values = {0, 0, 0};
-    for (int slot = 0; slot < 3; ++slot) {
-        const ComponentCurve curve(keys, slot);
-        const CurvePoint start = curve.At(key), end = curve.At(next), out = curve.GetOut(key),
-                         in = curve.GetIn(next);
-        const double length = end.time - start.time, way = time - start.time;
-        const double s = ParameterAtTime(out.time, length + in.time, length, way, way / length), r = 1 - s;
-        const double value = r * r * r * start.value + 3 * r * r * s * (start.value + out.value) +
-                             3 * r * s * s * (end.value + in.value) + s * s * s * end.value;
-        values[slot] = float(value * ReorderEulerComponents(slot, keys.order).sign);
-    }
-    return EulerToQuatAligned({0, 0, 0, 1}, SwapEulerAxes(values), keys.order);
+    for (int slot = 0; slot < 3; ++slot)
+        values[slot] = float(GetValueByHandles(ComponentCurve(keys, slot), key, next, time) *
+                             ReorderEulerComponents(slot, keys.order).sign);
+    return ToRotation(keys, values);
 }
+
+// A link beside the same motion with a key in every frame.
+class FollowedMotion {
+  public:
+    FollowedMotion(const LinkKeys& keys, const SkeletonRecord& everyFrame)
+        : keys(keys), everyFrame(everyFrame), frames(*GetPartKeyTrack(everyFrame, keys.part)) {}
+
+    void LeadWhereKeysStray() const {
+        const int frame = KavGetTicksPerFrame();
+        ForEachWay(keys, [&](int key, int next, int, const std::array<int, 4>&) {
+            const int start = keys.track.keys[key].time, end = keys.track.keys[next].time;
+            KeyTangents &out = keys.EditTangentsOf(key), &in = keys.EditTangentsOf(next);
+            const bool isStepped = out.outType == TANGENT_STEPPED || in.inType == TANGENT_STEPPED;
+            const auto isThere = [this](int time) { return frames.HasKeyAtTime(time); };
+            if (isStepped || !isThere(start) || !isThere(end) || !Strays(key, next)) return;
+            out.outType = in.inType = TANGENT_CUSTOM;
+            const auto valuesAt = [&](int time, int nearest) {
+                const EulerAngles values = ValuesAt(time);
+                if (!HasThreeAngles(keys)) return values;
+                return ToValues(keys, ToRotation(keys, values), keys.GetValues(nearest));
+            };
+            LeadWay(keys, key, next, frame,
+                    {{valuesAt(start + frame, key), valuesAt(start + 2 * frame, key)},
+                     {valuesAt(end - frame, next), valuesAt(end - 2 * frame, next)}});
+        });
+    }
+
+  private:
+    EulerAngles ValuesAt(int time) const {
+        return keys.GetValues(everyFrame, frames.FindKeyAtOrBeforeTime(time));
+    }
+    bool Strays(int key, int next) const {
+        constexpr double SEEN = 0.005;  // radians, or of a leg
+        const int frame = KavGetTicksPerFrame(), end = keys.track.keys[next].time;
+        for (int time = keys.track.keys[key].time + frame; time < end; time += frame) {
+            const EulerAngles wanted = ValuesAt(time);
+            if (HasThreeAngles(keys)) {
+                const double likeness =
+                    Dot(ToRotation(keys, wanted), GetRotationByHandles(keys, key, next, time));
+                if (4 * (1 - likeness * likeness) > SEEN * SEEN) return true;
+                continue;
+            }
+            const bool isPath = keys.isPlace || IsBodysPath(keys.part);
+            const double seen = SEEN * (isPath ? GetLegLength(keys.record) : 1);
+            for (int slot = 0; slot < 3; ++slot) {
+                const ComponentCurve curve(keys, slot);
+                const double value = GetValueByHandles(curve, key, next, time);
+                if (std::abs(value - curve.ToPoint(0, wanted).value) > seen) return true;
+            }
+        }
+        return false;
+    }
+
+    const LinkKeys& keys;
+    const SkeletonRecord& everyFrame;
+    const KeyTrack& frames;
+};
 
 // The curve from a key to the next but one, parted at the key between them.
 struct PartedCurve {
@@ -570,6 +645,17 @@ static void RefreshAngles(SkeletonRecord& record, int part, const NewKeys& newKe
             if (KeyTrack* other = GetPartKeyTrack(record, position)) other->SetTangentMode(1, false);
 }
 
+void LeadKeysAlong(SkeletonRecord& record, int part, const SkeletonRecord& everyFrame) {
+    const KeyTrack* frames = GetPartKeyTrack(everyFrame, part);
+    if (!frames || frames->keys.empty()) return;
+    ForEachPartWithAngles(record, part, [&](int id) {
+        for (int link = 0; link < CountAllLinks(record, id); ++link) {
+            for (const auto& keys : {FindLinkKeys(record, id, link), FindXtraStart(record, id, link)})
+                if (keys) FollowedMotion(*keys, everyFrame).LeadWhereKeysStray();
+        }
+    });
+}
+
 AngleCurves::AngleCurves(SkeletonRecord& record, int part) {
     const auto add = [&](int id, int link, bool isPlace) {
         const std::optional<LinkKeys> keys =
@@ -604,10 +690,8 @@ void AngleCurves::Follow(SkeletonRecord& record) const {
             continue;
         }
         LeadThrough(*keys, [&](int key, int sample, int) {
-            const Rotation& q = curve.rotations[key][sample];
-            const EulerAngles nearest = keys->GetValues(sample < 2 ? key : keys->Next(key));
-            return SwapEulerAxes(
-                QuatToEulerOrdered(Quat(q.x, q.y, q.z, q.w), SwapEulerAxes(nearest), keys->order));
+            return ToValues(*keys, curve.rotations[key][sample],
+                            keys->GetValues(sample < 2 ? key : keys->Next(key)));
         });
     }
 }

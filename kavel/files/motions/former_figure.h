@@ -17,7 +17,7 @@ constexpr int FIRST_WITH_WHOLE_MOTION = 25;
 
 struct LimbOnLayer {
     int layer = 0, part = 0;
-    bool operator==(const LimbOnLayer&) const = default;
+    bool keysOnly = false;  // retargeted without being pinned
 };
 
 // The footsteps keep the measures of the former figure. What else must be known of it:

@@ -2,12 +2,9 @@
 #include <cmath>
 
 #include "kavel/curves/curve_handler.h"
-#include "kavel/engine/gait/footstep_generation.h"
-#include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/keys/limb_parts.h"
-#include "kavel/engine/posture/airborne_dynamics.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/posture/posture_evaluation.h"
@@ -252,20 +249,12 @@ void KavSlaveControl::DeleteKeys(unsigned flags) {
     if (!MayDeleteWithFootsteps(record)) return;
     SavePresentPosture(*master);
 
-    // The motion between footsteps is made once, not after each key.
-    const bool regenerates = DoKeysMoveBody(part) && !record.freeForm && record.footsteps.count > 0;
     {
         const KeptPosture shown(record);
-        if (regenerates) record.footstepUpdateSuppressed = 1;
+        const KeysSetTogether all(record);
         for (int i = keys.track->GetNumKeys() - 1; i >= 0; --i) {
             const bool isMeant = flags & KEYS_ALL || keys.IsSelected(keys.track->keys[i]);
             if (isMeant) RemoveNodeKey(*this, keys, i);
-        }
-        if (regenerates) {
-            BuildAirbornePeriods(record);
-            RecomputeFootstepMotion(record, false, 0, record.motionEndFrame);
-            MakeRotationsContinuous(record);
-            record.footstepUpdateSuppressed = 0;
         }
     }
     FollowDeletedKeys(*this);
@@ -277,6 +266,7 @@ void KavSlaveControl::RekeyAtTimes(const std::vector<int>& times, std::vector<in
     SavePresentPosture(*master);
     {
         const KeptPosture shown(*keys.record);
+        const KeysSetTogether all(*keys.record);
         for (int t : times) {
             if (!keys.track->HasKeyAtTime(t) ||
                 !RemoveNodeKey(*this, keys, keys.track->FindKeyAtOrBeforeTime(t)))
@@ -303,6 +293,7 @@ void KavSlaveControl::DeleteTime(Interval range, unsigned flags) {
     }
     {
         const KeptPosture shown(*keys.record);
+        const KeysSetTogether all(*keys.record);
         for (int i = keys.track->GetNumKeys() - 1; i >= 0; --i) {
             const int time = keys.TimeOf(keys.track->keys[i]);
             if (inner.InInterval(time) || (doEndsMeet && time == range.End())) RemoveNodeKey(*this, keys, i);

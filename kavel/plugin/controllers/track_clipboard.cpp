@@ -215,6 +215,7 @@ void KavSlaveControl::PasteTrackRange(TrackClipObject* copied, Interval range, u
         const LinkTrackSet sourceLinkTracks =
             clip.link < 0 ? LinkTrackSet::All()
                           : LinkTrackBit(kavel::GetLinkTrackIndex(source, clip.part, clip.link, false));
+        const KeysSetTogether all(record);
         for (int i = 0; i < sourceTrack->GetNumKeys(); ++i) {
             const int time = sourceTrack->keys[i].time;
             if (clip.range.InInterval(time) && sourceTrack->IsKeyInLinkTracks(i, sourceLinkTracks))

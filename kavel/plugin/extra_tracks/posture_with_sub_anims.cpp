@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "kavel/engine/editing/part_rekeying.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/limb_parts.h"
@@ -13,7 +14,6 @@
 #include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/posture/posture_evaluation.h"
-#include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
@@ -114,24 +114,6 @@ void KeyFreeLimbAnew(SkeletonRecord& motion, int part, Pose pose) {
     limb.keys.EnforceLinkQuatContinuity();
 }
 
-// Free, and where the rig shows it, as long as the other keys last.
-void KeyLimbInEveryFrame(SkeletonRecord& keyed, int part, KavMaster& rig, const KeyTrack& keys, int start) {
-    if (keys.GetNumKeys() == 0 || !PartExists(keyed, part)) return;
-    LimbRecord& limb = *GetLimbRecordOfPart(keyed, part);
-    for (int time = keys.GetFirstKeyTime(); time <= keys.GetLastKeyTime(); time += KavGetTicksPerFrame()) {
-        limb.current = PoseLimbBetweenOthers(rig, part, time + start);
-        const LimbRecord& shown = *GetLimbRecordOfPart(*rig.records.record, part);
-        limb.current.ikTarget = shown.baseWorld * shown.current.endPosition;
-        limb.current.footstepPhase = InAir;
-        limb.current.ikBlend = 0;
-        limb.current.ikSpace = 0;
-        LimbForwardKinematics(limb);
-        SetPartKeyAtTime(keyed, part, time, SetKeyOnly, GetPartAllLinkTracksMask(keyed, part));
-    }
-    limb.keys.EnforceQuatContinuity();
-    limb.keys.EnforceLinkQuatContinuity();
-}
-
 }  // namespace
 
 void EvaluatePostureWithSubAnims(SkeletonRecord& record, KavMaster& master, int time, int mode, int keyedPart) {
@@ -170,8 +152,13 @@ void BendLimbsForExtraTracks(SkeletonRecord& motion, KavMaster& rig, int start) 
     // Between these they would go another way.
     SkeletonRecord everyFrame(true, false);
     CopyStructureAndPosture(everyFrame, motion, true);
-    for (int part : kLimbs)
-        KeyLimbInEveryFrame(everyFrame, part, rig, *GetLimbRecordOfPart(motion, part)->keys.track, start);
+    for (int part : kLimbs) {
+        const auto poseAt = [&](int time) -> const SkeletonRecord& {
+            PoseLimbBetweenOthers(rig, part, time + start);
+            return *rig.records.record;
+        };
+        KeyPartInEveryFrame(everyFrame, part, *GetLimbRecordOfPart(motion, part)->keys.track, poseAt);
+    }
     PutBackMissingKeys(motion, everyFrame, true, [&](int part, int time) {
         const OtherRecord played(rig, motion);
         PoseWithTracksOfOthers(motion, rig, time + start, part, [&] { EvaluatePosture(motion, time, 1); });

@@ -270,6 +270,7 @@ void KavSlaveControl::PlaceClonedKeys() {
     {
         const KeptPosture shown(record);
         const KeysShapeMotion tensionIsCopied;
+        const KeysSetTogether all(record);
         for (const KeyClone& clone : placing) {
             const int time = track.separateTracks ? clone.key.linkTimes[keys.linkTrack] : clone.key.time;
             EvaluatePosture(source, clone.sourceTime, 1);

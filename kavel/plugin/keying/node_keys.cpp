@@ -8,6 +8,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/key_tangents.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/keying/key_selection.h"
@@ -101,6 +102,10 @@ void RetimeKey(KavSlaveControl& control, int i, int time) {
     BeginTimeEdit(*control.master, *keys.track);
     keys.SetTime(keys.track->keys.Edit(i), time);
     PropagateLinkKeyTime(*keys.record, i, control.part, keys.linkTrack, false);
+    const auto& all = keys.track->keys;
+    const bool isInOrder = (i == 0 || all[i - 1].time < time) && (i + 1 == int(all.size()) || time < all[i + 1].time);
+    if (isInOrder && all[i].time == time)  // handles reach as far as the keys beside them
+        RecomputeLinkKeyTangentsAtTime(*keys.record, control.part, all[i].linkTracks, i, false);
 }
 
 void FinishRetiming(KavSlaveControl& control) {
@@ -112,6 +117,7 @@ void FollowChangedKeys(const KavSlaveControl& control, const std::vector<int>& c
     if (!DoKeysMoveBody(control.part)) return;
     const NodeKeys keys(control);
     const KeptPosture shown(*keys.record);
+    const KeysSetTogether all(*keys.record);
     for (int key : changed) FollowBodyKey(*keys.record, control.part, key, keys.linkTracks);
 }
 

@@ -27,6 +27,7 @@
 #include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/posture/prop_keys.h"
+#include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -64,7 +65,8 @@ class LayerBaking {
 
     // Keys the baked record wherever the source has a key. Of the layer's own keys the parts are noted.
     void KeyAtTimesOf(const SkeletonRecord& source);
-    void KeyFreeLimbsInEveryFrame();
+    // Nothing but what the layer moves between the keys, too.
+    void KeyInEveryFrame();
     // A hand or foot that the layer's keys take off its place is no longer planted there.
     void LetGoOfLeftPivots();
 
@@ -219,21 +221,29 @@ void LayerBaking::KeyAtTimesOf(const SkeletonRecord& source) {
     for (int i = 0; i < GetXtraCount(layer); ++i) keyPart(XtraIndexToId(i));
 }
 
-// One that is held somewhere stays there, though the layer may have taken it along with the body.
-void LayerBaking::KeyFreeLimbsInEveryFrame() {
-    for (int part : kLimbs) {
-        LimbKeyList &keys = GetLimbRecordOfPart(baked, part)->keys,
-                    &own = GetLimbRecordOfPart(layer, part)->keys;
-        if (own.records.empty() || keys.records.empty() || std::ranges::any_of(keys.records, HoldsPlace) ||
-            HasPosesOfItsOwn(layer, part)) {
-            keys.Clear();
-            continue;
+void LayerBaking::KeyInEveryFrame() {
+    ClearAllKeyLists(baked);
+    const auto keyPart = [&](int part) {
+        const KeyTrack *keys = GetPartKeyTrack(below, part), *own = GetPartKeyTrack(layer, part);
+        if (!own || own->keys.empty() || !PartExists(layer, part)) return;
+        if (const LimbRecord* limb = GetLimbRecordOfPart(below, part)) {
+            // One that is held somewhere stays there, though the layer may have taken it along with the body.
+            if (keys->keys.empty() || std::ranges::any_of(limb->keys.records, HoldsPlace) ||
+                HasPosesOfItsOwn(layer, part))
+                return;
+        } else if (IsBodyTrackPartId(part) && !below.freeForm) {
+            return;  // footsteps lead it
         }
-        const int first = std::min(keys.track->GetFirstKeyTime(), own.track->GetFirstKeyTime());
-        const int last = std::max(keys.track->GetLastKeyTime(), own.track->GetLastKeyTime());
+        int first = own->GetFirstKeyTime(), last = own->GetLastKeyTime();
+        if (!keys->keys.empty()) {
+            first = std::min(first, keys->GetFirstKeyTime());
+            last = std::max(last, keys->GetLastKeyTime());
+        }
         for (int time = RoundToFrame(first); time <= last; time += KavGetTicksPerFrame())
             KeyPart(part, time, GetPartAllLinkTracksMask(baked, part), true);
-    }
+    };
+    for (int part : kParts) keyPart(part);
+    for (int i = 0; i < GetXtraCount(layer); ++i) keyPart(XtraIndexToId(i));
 }
 
 // By its own offset: when only the body is moved, planted feet go back to their places.
@@ -288,7 +298,7 @@ void KeyLayeredPostureOntoScratch(SkeletonRecord& layer, KavMaster* master) {
     if (getsFirstKeys) below.freeForm = below.footsteps.allFreeForm = 1;  // else it moves on footsteps only
     LayerBaking baking(layer, GetWorkRecord(WorkRecord::LayerCollapse), master);
     SkeletonRecord everyFrame(true, false);
-    if (!below.layerBelow) LayerBaking(layer, everyFrame, master).KeyFreeLimbsInEveryFrame();
+    if (!below.layerBelow) LayerBaking(layer, everyFrame, master).KeyInEveryFrame();
     {
         const SuspendedTangents suspended(baking.GetResult());  // all keys have theirs
         baking.KeyAtTimesOf(below);
@@ -310,6 +320,7 @@ void KeyLayeredPostureOntoScratch(SkeletonRecord& layer, KavMaster* master) {
         for (int i = 0; i < 2; ++i) ResetAllLimbKeys(below, master);
         for (int part : parts) RecomputePartTangents(below, part, false);
         // Between the keys of both they would go another way.
+        PutBackMissingKeys(below, everyFrame, false);
         PutBackMissingKeys(below, everyFrame, true);
     }
     if (!below.freeForm && below.footsteps.count > 0 && std::any_of(parts.begin(), parts.end(), MovesFeet))

@@ -219,7 +219,10 @@ RigSnapshot::RigSnapshot(KavMaster& master, bool withMocapRecords)
       mocap(SaveMocapImportState(withMocapRecords)) {
     for (const Matrix* place : master.sources.mixer->Places()) mixPlaces.push_back(*place);
     if (const SkeletonRecord* record = OwnRecord(master.records)) own = std::make_unique<LayersCopy>(*record);
-    if (ShowsOther(master.records)) shown = std::make_unique<LayersCopy>(*master.records.record);
+    if (ShowsOther(master.records)) {
+        shown = std::make_unique<LayersCopy>(*master.records.record);
+        hiddenDimensions = std::make_unique<PostMatManager>(GetOwnLinkDimensions(master));
+    }
     for (const int* value : ListSwitches(master)) switches.push_back(*value);
     Copy(master.ik.ikObjectValidity, ikObjectValidity);
 
@@ -284,7 +287,8 @@ void RigSnapshot::RestoreTo(KavMaster& master) const {
     if (shown && showsOther) CopyAllLayers(*records.record, *shown->current);
     for (size_t i = 0; i < mixPlaces.size(); ++i) *master.sources.mixer->Places()[i] = mixPlaces[i];
     master.sources.mixer->dirty = 1;  // what no track drives follows the rig's own motion
-    *master.evaluation.postMatrices = *ownDimensions;
+    // The clip takes its own when its edit begins again.
+    *master.evaluation.postMatrices = hiddenDimensions && !showsOther ? *hiddenDimensions : *ownDimensions;
     records.savedPlacement = savedPlacement;
     master.sources.moflow->ownPosture = ownPosture;
     master.sources.moflow->ForgetOwnStart();

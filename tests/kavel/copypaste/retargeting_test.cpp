@@ -22,6 +22,7 @@
 #include "platform/host/controllers/control.h"
 #include "platform/host/controllers/keyed_controllers.h"
 #include "platform/host/edit/animate.h"
+#include "platform/host/edit/hold.h"
 #include "platform/host/scene/node.h"
 #include "platform/windows/controls.h"
 #include "platform/windows/dialog.h"
@@ -268,6 +269,27 @@ TEST_F(Retargeting, AMarkedLegWalksOnOverTwoLayers) {
             EXPECT_LT(Length(EndOf(rig, leg, frame * 160) - way[frame]), moved == leg ? 3 : moved == body ? 0.5f : 0.1f)
                 << frame;
     }
+}
+
+TEST_F(Retargeting, FeetOnOneLayerStayPinnedWhenThoseOfTheNextAreNot) {
+    KavMaster& rig = MakeWalkingRig(6);
+    const int leg = part::LeftLeg;
+    INode* const body = rig.GetNode(part::Horizontal, 0);
+    std::vector<Point3> base;
+    for (int frame = 0; frame < 60; ++frame) base.push_back(EndOf(rig, leg, frame * 160));
+    for (const int layer : {1, 2}) {
+        theHold.Begin();
+        rig.CreateLayer(layer, "Lower");
+        rig.SetKavelPosition(EndOf(rig, part::Horizontal, 0) - Point3(0, 0, 5), 0, body, true);
+        rig.SetLimbRetargetState(leg, true);
+        theHold.Accept("Lower");
+        theHold.Begin();
+        rig.RetargetToBaseLayer(layer == 2);
+        theHold.Accept("Retarget");
+    }
+    rig.SetCurrentLayer(1);
+    for (int frame = 0; frame < 60; ++frame)
+        EXPECT_LT(Length(EndOf(rig, leg, frame * 160) - base[frame]), 0.5f) << frame;
 }
 
 TEST_F(Retargeting, FeetStandOnASlopeUnderALowerBody) {

@@ -77,21 +77,33 @@ TEST_F(SeparateTracks, WalkAsTheOthers) {
     ExpectSamePlaces(places[0], places[1], "walk");
 }
 
-// In Euler mode the curve between two keys depends on both, so that each new key would bend the way to the next.
-TEST_F(SeparateTracks, OfAnglesJoinWithoutAChangeOfMotion) {
-    for (int part : {part::Neck, part::Spine}) {
+// The curve between two keys depends on both, so that each new key would bend the way to the next.
+TEST_F(SeparateTracks, JoinWithoutAChangeOfMotion) {
+    struct Case {
+        int part;
+        bool byAngles;
+        float near;
+    };
+    for (const auto [part, byAngles, near] :
+         {Case{part::Neck, true, 0.99999f}, Case{part::Spine, true, 0.99999f},
+          Case{part::Neck, false, 0.9996f}, Case{part::Spine, false, 0.9996f}}) {
         KavMaster& rig = MakeRig({.neckLinks = 3, .spineLinks = 3});
-        rig.SetEulerActive(part, 0);
+        if (byAngles) rig.SetEulerActive(part, 0);
         const auto turn = [&](int time, int link, const Quat& by) {
             INode* node = rig.GetNode(part, link);
             rig.SetKavelRotation(Quat(node->WorldMatrix(time)) * by, time, node, 1);
         };
         const int step = TicksPerSecond / 3;
-        for (int key = 0; key < 4; ++key)
+        // Rotations part at once, and have their keys at other times from then on.
+        for (int key = 0; key < (byAngles ? 4 : 1); ++key)
             for (int link = 0; link < 3; ++link)
                 turn(key * step, link, Quat(0.02f * key, 0.1f * (key % 3 - 1), 0.07f * (key % 2), 0.97f));
         rig.SetSeparateTracks(part, 1);
         turn(step * 3 / 2, 1, Quat(0.0f, 0.38f, 0.0f, 0.92f));
+        for (int key = 1; key < 10 && !byAngles; ++key) {
+            const float side = key % 2 ? 0.22f : -0.22f;
+            turn(key * step / 3, key % 3, Quat(side, key % 4 < 2 ? side : -side, 0.0f, 0.95f));
+        }
         const auto poses = [&] {
             std::vector<Matrix3> nodes;
             for (int time = 0; time <= 3 * step; time += step / 10)
@@ -102,7 +114,7 @@ TEST_F(SeparateTracks, OfAnglesJoinWithoutAChangeOfMotion) {
         rig.SetSeparateTracks(part, 0);
         const std::vector<Matrix3> after = poses();
         for (size_t i = 0; i < before.size(); ++i)
-            EXPECT_GT(std::abs((Inverse(Quat(before[i])) * Quat(after[i])).w), 0.99999f) << part << " " << i;
+            EXPECT_GT(std::abs((Inverse(Quat(before[i])) * Quat(after[i])).w), near) << part << " " << i;
     }
 }
 

@@ -497,8 +497,8 @@ TEST_F(Mixing, ABodyTurnsOnByItsShareOfWholeTurns) {
     KavMaster& rig = MakeRig();
     SkeletonRecord& record = *rig.records.record;
     record.freeForm = record.footsteps.allFreeForm = 1;
-    const auto pose = [&](int t, float heading) {
-        SetBodyTurn(MatrixToQuat(EulerToMatrix(heading, 0, 0)), record);
+    const auto pose = [&](int t, float heading, float lean = 0) {
+        SetBodyTurn(MatrixToQuat(EulerToMatrix(heading, 0, lean)), record);
         RunForwardKinematics(record, true);
         KeyAllParts(record, t);
     };
@@ -535,6 +535,16 @@ TEST_F(Mixing, ABodyTurnsOnByItsShareOfWholeTurns) {
         // It comes to face as the one below does, the short way.
         EXPECT_LT(turnedWithin(kFrames - kFade, kFrames), kPi) << weight;
     }
+    // It doesn't snap where it turns right over, either.
+    for (int frame = 0; frame <= kFrames; frame += 10) pose(frame * 160, 0, kTwoPi * frame / kFrames);
+    above.ClearClips();
+    ASSERT_TRUE(above.AppendClip(SaveMotion(rig, "mix_over.kav").c_str(), 1, 0));
+    above.rowA[0]->weightCurve.SetWeightAtTime(0.5f, 0);
+    above.rowA[0]->weightCurve.SetWeightAtTime(0.5f, kFrames * 160);
+    mixer.SetDirty(true);
+    for (int frame = 0; frame < kFrames; ++frame)
+        for (int axis : {0, 1, 2})
+            EXPECT_LT(Length(matrixAt(frame + 1).Row(axis) - matrixAt(frame).Row(axis)), 0.1f) << frame;
     // The same where one clip slowly goes over into the next.
     above.mute = 1;
     below.SetTrackType(kTransitionTrack);

@@ -4,6 +4,7 @@
 
 #include <array>
 #include <cmath>
+#include <optional>
 #include <random>
 
 #include "kavel/engine/gait/footstep_com_keys.h"
@@ -622,6 +623,38 @@ TEST(KeySetting, FeetReachTheGroundHoweverTheTrunkBends) {
                 SnapshotAt(figure, kTouchDown);
                 EXPECT_NEAR(figure.comMatrix.origin.y, height, 0.005f * height);
             }
+}
+
+// The body gives way to each of them, and the feet reach the ground.
+TEST(KeySetting, KeysSetTogetherMoveAWalkAsOneAfterTheOther) {
+    std::vector<Matrix3> motions[2];
+    for (const bool together : {false, true}) {
+        SkeletonRecord figure(true, false);
+        SetFootsteps(figure, Walking, 8);
+        GenerateFootstepAnimation(figure);
+        SnapshotAt(figure, 0);
+        const Rotation upright = figure.spine.current.rotations[0];
+        {
+            std::optional<KeysSetTogether> all;
+            if (together) all.emplace(figure);
+            for (const int frame : {40, 60, 100}) {
+                SnapshotAt(figure, frame * kFrame);
+                figure.spine.current.rotations[0] =
+                    QuatRotateByEuler(upright, {0, 0, frame == 60 ? 0.7f : 0});
+                SetPartKeyAtTime(figure, part::Spine, frame * kFrame, SetKeyAndUpdate,
+                                 GetPartAllLinkTracksMask(figure, part::Spine));
+            }
+        }
+        ExpectSoundGait(figure);
+        for (int frame = 0; frame < 140; ++frame)
+            for (const Matrix3& place : SnapshotAt(figure, frame * kFrame))
+                motions[together].push_back(place);
+    }
+    double farthest = 0;
+    for (std::size_t i = 0; i < motions[0].size(); ++i)
+        farthest =
+            std::max(farthest, double(Length(motions[0][i].Translation() - motions[1][i].Translation())));
+    EXPECT_LT(farthest, 0.5);
 }
 
 TEST(KeySetting, ARaisedBodyStaysUpWhenTheSpineIsKeyed) {

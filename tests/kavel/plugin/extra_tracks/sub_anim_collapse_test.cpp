@@ -22,7 +22,7 @@ class CollapsedTracks : public RigTest {
 };
 
 struct Place {
-    int part, link;
+    int part, link, legLinks = 3;
 };
 
 TEST_F(CollapsedTracks, TurnTheirNodesAsBefore) {
@@ -97,6 +97,28 @@ TEST_F(CollapsedTracks, OfTheSpineLeaveTheHipsAndFeetAsTheyWere) {
     }
 }
 
+// At its keys alone, which the moving rig below leads elsewhere in between: arms swung by up to 13 cm.
+TEST_F(CollapsedTracks, OfTheSpineLeaveTheArmsAsTheyMoveBetweenItsKeys) {
+    const std::unique_ptr<Control> rotation{CreateInterpRotation()};
+    KavMaster& rig = MakeRig();
+    INode *spine = rig.GetNode(part::Spine, 0), *elbow = rig.GetNode(part::LeftArm, 2);
+    for (int t : {0, 1600, 3200, 4800})
+        for (INode* node : {spine, rig.GetNode(part::Turn, 0), elbow->Parent()}) {
+            const Quat turn = QFromAngAxis(t % 3200 ? 0.4f : -0.4f, Normalize(Point3(1, t / 4800.0f, 1)));
+            rig.SetKavelRotation(turn * rig.GetKavelRotation(t, node, 0), t, node, 1);
+        }
+    rig.CreateLayer(1, "above");
+    rig.CreateRotSubAnims(rotation.get(), true);
+    for (int t : {0, 4000})
+        rig.SetRotSubAnim(QFromAngAxis(0.4f, Point3(t ? 1 : 0, t ? 0 : 1, 0)), t, spine, false);
+    rig.evaluation.evalValid = 0;
+    const std::vector<Matrix3> before = MotionOf(elbow);
+    rig.CollapseAllRotSubAnims(false, false);
+    const std::vector<Matrix3> after = MotionOf(elbow);
+    for (size_t f = 0; f < before.size(); ++f)
+        EXPECT_LT(Length(before[f].Translation() - after[f].Translation()), 1) << "frame " << f;
+}
+
 // On a layer it has no keys that the track could go into.
 TEST_F(CollapsedTracks, StayOnAHandThatIsHeldBelowTheLayer) {
     const std::unique_ptr<Control> rotation{CreateInterpRotation()};
@@ -134,12 +156,14 @@ TEST_F(CollapsedTracks, TakeAPlantedFootAlong) {
 TEST_F(CollapsedTracks, MoveTheirNodesAsBefore) {
     const std::unique_ptr<Control> position{CreateInterpPosition()}, scale{CreateInterpScale()};
     for (const Place at : {Place{part::LeftArm, 3}, Place{part::LeftArm, 1}, Place{part::LeftArm, 2},
-                           Place{part::LeftFingers, 0}, Place{part::RightLeg, 2}, Place{part::RightLeg, 1}}) {
-        SCOPED_TRACE(testing::Message() << "part " << at.part << ", link " << at.link);
-        KavMaster& rig = MakeMovingRig();
+                           Place{part::LeftFingers, 0}, Place{part::RightLeg, 2}, Place{part::RightLeg, 1},
+                           Place{part::RightLeg, 1, 4}}) {
+        SCOPED_TRACE(testing::Message()
+                     << "part " << at.part << ", link " << at.link << " of " << at.legLinks);
+        KavMaster& rig = MakeMovingRig({.legLinks = at.legLinks});
         INode* node = rig.GetNode(at.part, at.link);
         const bool isLeg = IsLegGroupPartId(at.part);
-        INode* end = isLeg ? rig.GetNode(part::RightLeg, 2) : rig.GetNode(part::LeftArm, 3);
+        INode* end = isLeg ? rig.GetNode(part::RightLeg, at.legLinks - 1) : rig.GetNode(part::LeftArm, 3);
         INode* middle = end->Parent();
         NodeTab nodes;
         nodes.Append(1, &node);

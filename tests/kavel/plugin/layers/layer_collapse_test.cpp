@@ -93,7 +93,7 @@ class LayerCollapse : public testing::Test {
 
 TEST_F(LayerCollapse, TheLayerBelowShowsWhatBothShowed) {
     ExpectToShowWhatALayerAdds();
-    EXPECT_EQ(figure->spine.keys.records.size(), 4);
+    for (const int frame : kFrames) EXPECT_TRUE(figure->spine.keys.track->HasKeyAtTime(frame * kFrame));
 }
 
 // A spine that hurried to its place and rested there went evenly.
@@ -186,6 +186,34 @@ TEST_F(LayerCollapse, PlantedLimbsGoWhereTheLayerMovesThem) {
     for (int id : kLimbs)
         for (int key : {1, 2}) GetLimbRecordOfPart(*figure, id)->keys.records.Edit(key).ikJoinedPivot = 1;
     ExpectToShowWhatALayerAdds();
+}
+
+// The body went some centimetres elsewhere where its keys are angles.
+using CollapsedWaves = RigTest;
+TEST_F(CollapsedWaves, GoTheSameWayBetweenTheirKeys) {
+    constexpr int STEPS = 4;
+    for (const bool byAngles : {false, true}) {
+        SCOPED_TRACE(byAngles);
+        KavMaster& rig = MakeRig();
+        const auto turnAll = [&](int step, float angle) {
+            for (int i = 0; i < STEPS; ++i)
+                for (const int part : {part::Turn, part::Spine, part::Head, part::LeftArm}) {
+                    INode* node = rig.GetNode(part, part == part::LeftArm);
+                    const int time = i * step * kFrame;
+                    const Quat turn = QFromAngAxis(i % 2 ? angle : -angle, Normalize(Point3(part % 3, 1, i)));
+                    rig.SetKavelRotation(turn * rig.GetKavelRotation(time, node, 0), time, node, 1);
+                }
+        };
+        for (const int part : {part::Turn, part::Spine, part::Head, part::LeftArm})
+            if (byAngles) rig.SetEulerActive(part, 0);
+        turnAll(20, 0.3f);
+        rig.CreateLayer(1, "waves");
+        turnAll(15, 0.2f);
+        const SeenMotion before(rig);
+        ASSERT_TRUE(rig.CollapseAtLayer(0));
+        ExpectScaled(SeenMotion(rig), before, 1, 1);
+        core->ResetScene();
+    }
 }
 
 using CollapsedArms = RigTest;
