@@ -446,8 +446,8 @@ void InsertComKeysWithinReach(SkeletonRecord& record) {
 
 constexpr int kClose = 3 * kGaitFrame;
 
-// So that the body goes at most so much faster from one key to the other than before and behind them. Where the
-// motion begins or ends there, it sets off or comes to rest nearer to the others.
+// So that the body goes at most so much faster from one key to the other than before and behind them. Where
+// the motion begins or ends there, it sets off or comes to rest nearer to the others.
 static void GoEvenly(HorizontalKeyList& path, int first, int last, float faster) {
     const int end = int(path.records.size()) - 1;
     const auto speed = [&path, end](int a, int b) {

@@ -129,8 +129,8 @@ void InsertVerticalKey(SkeletonRecord& record, int k) {
         keys.records.Edit(keys.track->FindKeyAtOrBeforeTime(segment.time)) = vertical;
 }
 
-// Where a foot is lifted within a moment its heel is on the way up already: a key that has it flat would make it
-// jerk up from there.
+// Where a foot is lifted within a moment its heel is on the way up already: a key that has it flat would make
+// it jerk up from there.
 bool IsAboutToLeave(const SkeletonRecord& record, const StepSegment& segment, int side) {
     constexpr int kMoment = 2 * kGaitFrame;
     const StepEntry& step = record.footsteps.sideLists[side][SlotOf(segment, side)];

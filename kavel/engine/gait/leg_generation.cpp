@@ -209,8 +209,8 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings
     const float height = depth + clearance * (isNew ? 1 : std::clamp(room, 0.3f, 1.0f));
     LiftKey(record, side, key, height);
     if (isNew) return true;
-    // And those beside it, or the knee would fold and stretch within a few frames. Beside the edit they are lifted
-    // already, and would rise with each one.
+    // And those beside it, or the knee would fold and stretch within a few frames. Beside the edit they are
+    // lifted already, and would rise with each one.
     for (int way : {-1, 1})
         for (int k = key + way; k > 0 && k + 1 < int(list.records.size()); k += way) {
             const int time = list.track->keys[k].time;
@@ -484,8 +484,8 @@ bool LiftSwingingFeet(SkeletonRecord& record, int start, int end, Swings swings)
             const int from = list.track->keys[k].time;
             const int to = isLast ? record.footsteps.GetEndTime() : list.track->keys[k + 1].time;
             if (to < start || from > end || to <= from) continue;  // a key at the edge was adapted, too
-            for (int lifts = 0;
-                 lifts < kMostLifts && LiftSwingingFoot(record, side, from, to, swings, lifts == 0, {start, end});)
+            for (int lifts = 0; lifts < kMostLifts &&
+                                LiftSwingingFoot(record, side, from, to, swings, lifts == 0, {start, end});)
                 ++lifts;
         }
     }
