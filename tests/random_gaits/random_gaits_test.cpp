@@ -676,4 +676,37 @@ TEST_F(RandomGaits, GoTheSameWayWhereAFootIsAMomentLate) {
     }
 }
 
+// Who begins with the other foot, and is edited likewise, moves the same on the other side.
+TEST_F(RandomGaits, GoTheSameWayWhicheverFootBegins) {
+    if (std::getenv("REPLAY") || std::getenv("ROWS")) GTEST_SKIP();
+    const std::array<const char*, 3> edits[] = {
+        {"addRow ada #walk 6 0.6 0.6 0", "bendPath ada 1 6 14", "bendPath ada 1 6 -14"},
+        {"addRow ada #run 6 1.4 1.4 0", "step ada 2 time 5", "step ada 2 time 5"},
+        {"addRow ada #run 6 1.4 1.4 0", "step ada 2 start 2", "step ada 2 start 2"},
+        {"addRow ada #jump 6 1.5 1.5 0", "step ada 3 time 5", "step ada 3 time 5"},
+    };
+    for (const auto& [row, edit, mirrored] : edits) {
+        std::vector<Vec> places[2];  // of the body and the hands
+        for (const int first : {0, 1}) {
+            Play({"ada = (kavel.createNew 180 0 [0, 0, 0]).controller",
+                  "ada.footstepMode = true; kavel.fsAddSide = " + std::to_string(first), row,
+                  "makeMotion ada", first ? mirrored : edit},
+                 "");
+            for (int frame = 0; frame <= 60; ++frame) {
+                EvaluatePosture(*Record(), frame * GetTicksPerFrame(), 1);
+                RunForwardKinematics(*Record(), true);
+                places[first].push_back(Record()->comMatrix.origin);
+                for (const int side : {first, 1 - first})
+                    places[first].push_back(Record()->arms[side].hand.worldMatrix.origin);
+            }
+        }
+        for (size_t i = 0; i < places[0].size(); ++i) {
+            const Vec& place = places[1][i];
+            EXPECT_LT(Distance(places[0][i], Vec{place.x, place.y, -place.z}),
+                      0.04 * Record()->legs[0].totalLength)
+                << row << ", " << edit << " at frame " << i / 3;
+        }
+    }
+}
+
 }  // namespace

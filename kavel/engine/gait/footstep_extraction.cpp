@@ -126,15 +126,18 @@ void FindStillFrames(FootSamples& foot, const FootstepSearchSettings& search, fl
         if (std::abs(foot[i].ground.y - search.fsZLevel) > verticalTolerance) foot[i].planted = false;
 }
 
-// Closes gaps of one or two frames, but not those between the ground and the top of a flight, and takes away
-// what lasts for three frames or fewer.
-void SmoothPlantedFrames(FootSamples& foot, float tolerance) {
+// Closes gaps of one or two frames, but not those between the ground and the top of a flight or, where frames
+// are long, between two footsteps, and takes away what lasts for three frames or fewer.
+void SmoothPlantedFrames(FootSamples& foot, float tolerance, float footLength) {
+    constexpr float kElsewhere = 0.5f;  // of the foot's length
     const int count = int(foot.size());
     const auto fill = [&](int gap, int end, bool planted) {
         for (int i = 0; i < end; ++i) {
             if (foot[i].planted == !planted || foot[i + gap + 1].planted == !planted) continue;
-            const float rise = std::abs(foot[i + gap + 1].ground.y - foot[i].ground.y);
-            if (planted && rise > float(gap + 1) * tolerance) continue;
+            const Vec way = foot[i + gap + 1].ground - foot[i].ground;
+            const bool isElsewhere = std::abs(way.y) > float(gap + 1) * tolerance ||
+                                     std::hypot(way.x, way.z) > kElsewhere * footLength;
+            if (planted && isElsewhere) continue;
             for (int k = 1; k <= gap; ++k) foot[i + k].planted = planted;
         }
     };
@@ -163,7 +166,7 @@ void LeaveOutSummits(FootSamples& foot, float tolerance) {
 void FindCapturedStands(FootSamples& foot, const FootstepSearchSettings& search, float footLength) {
     FindStillFrames(foot, search, footLength);
     const float tolerance = search.fsExtractionTol * footLength;
-    SmoothPlantedFrames(foot, tolerance);
+    SmoothPlantedFrames(foot, tolerance, footLength);
     LeaveOutSummits(foot, tolerance);
 }
 

@@ -392,8 +392,8 @@ void SetSegmentHeading(SkeletonRecord& record, int segment, const int current[2]
     };
     float* angles = record.turnCurrent.eulers;
     const bool down[2] = {s.phase0 < InAir && current[0] >= 0, s.phase1 < InAir && current[1] >= 0};
-    if (down[0] && down[1])
-        angles[1] = track.supportHeadings[current[0]];
+    if (down[0] && down[1])  // between these two: one that stands on turns towards the next
+        angles[1] = (track.headings[current[0]] + track.headings[current[1]]) * 0.5f;
     else if (down[0])
         angles[1] = average(current[0]);
     else if (down[1])

@@ -205,7 +205,7 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings
 
     // Just before and after a step it has no time to rise further.
     const float room = float(std::min(deepest - from, to - deepest)) / float(kRoom);
-    const float height = depth + clearance * (isNew ? 1 : std::clamp(room, 0.3f, 1.0f));
+    const float height = depth + clearance * std::clamp(room, isNew ? 0.5f : 0.3f, 1.0f);
     LiftKey(record, side, key, height);
     if (isNew) return true;
     for (int way : {-1, 1})  // and those beside it, or the knee would fold and stretch within a few frames
@@ -342,6 +342,8 @@ float ComputeTransitionLean(const SkeletonRecord& record, int segment, int side,
     if (walking || mode == 1) switch (phase) {
             case LiftOff:
                 lean *= walking ? 1 : 0.85f;
+                // It rolls over its toes, also where the body isn't ahead of it yet.
+                if (IsFacingTravelAfter(record, s.time)) lean = std::min(lean, 0.0f);
                 break;
             case TouchDown:
                 lean *= !walking ? 0.8f : IsFacingTravelAfter(record, s.time) ? 1 : 1.5f;

@@ -29,7 +29,7 @@
 namespace kavel {
 namespace {
 
-enum class Path { Straight, Turned, UpStairs, DownStairs, Curve, Backwards };
+enum class Path { Straight, Turned, UpStairs, DownStairs, Curve, Backwards, Wide };
 
 struct Motion {
     std::vector<Gait> gaits;
@@ -60,6 +60,7 @@ void Lead(FootprintTrack& track, Path path) {
         if (path == Path::UpStairs) p.y = kRise * std::max(i - 1, 0);
         if (path == Path::DownStairs) p.y = -kRise * std::max(i - 1, 0);
         if (path == Path::Backwards) p.x *= -0.6f;
+        if (path == Path::Wide) p.z *= 2.8f;
         if (path == Path::Turned || path == Path::Curve) {
             const bool curve = path == Path::Curve;
             const float heading = curve ? x / kRadius : kTurn;
@@ -210,8 +211,8 @@ INSTANTIATE_TEST_SUITE_P(
                       Motion{{Walking}, Path::UpStairs}, Motion{{Walking}, Path::DownStairs},
                       Motion{{Running}, Path::UpStairs}, Motion{{Jumping}, Path::DownStairs},
                       Motion{{Walking}, Path::Curve}, Motion{{Running}, Path::Curve},
-                      Motion{{Walking}, Path::Backwards}, Motion{{Walking}, Path::Straight, 4},
-                      Motion{{Running}, Path::Straight, 4},
+                      Motion{{Walking}, Path::Backwards}, Motion{{Walking}, Path::Wide},
+                      Motion{{Walking}, Path::Straight, 4}, Motion{{Running}, Path::Straight, 4},
                       Motion{{Walking, Running, Jumping, Walking}, Path::Straight},
                       Motion{{Walking, Running, Jumping, Walking}, Path::Backwards}));
 
