@@ -415,7 +415,8 @@ TEST(FootstepGeneration, FeetPassBesideEachOther) {
         GenerateFootstepAnimation(rig);
         const float width = rig.legs[0].hand.size[FrontWidth], length = rig.legs[0].hand.size[FrontLength];
         int passed = 0;
-        for (int time = rig.footsteps.EntryOf(2).start; time < rig.footsteps.EntryOf(6).start; time += kFrame) {
+        for (int time = rig.footsteps.EntryOf(2).start; time < rig.footsteps.EntryOf(6).start;
+             time += kFrame) {
             EvaluatePosture(rig, time, 1);
             RunForwardKinematics(rig, true);
             const Vec apart = rig.legs[0].hand.worldMatrix.origin - rig.legs[1].hand.worldMatrix.origin;
