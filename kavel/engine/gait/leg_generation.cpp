@@ -156,7 +156,8 @@ void LiftKey(SkeletonRecord& record, int side, int key, float height) {
 
 // Lifts the foot where it is deepest below the ground between two times: with a key near by, or with one of
 // its own where such a one didn't help. Tells whether it had to.
-bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings swings, bool byKeyNearBy) {
+bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings swings, bool byKeyNearBy,
+                      const Interval& edited) {
     LimbRecord& leg = record.legs[side];
     LimbKeyList& list = leg.keys;
     const int frame = KavGetTicksPerFrame();
@@ -208,10 +209,13 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings
     const float height = depth + clearance * std::clamp(room, isNew ? 0.5f : 0.3f, 1.0f);
     LiftKey(record, side, key, height);
     if (isNew) return true;
-    for (int way : {-1, 1})  // and those beside it, or the knee would fold and stretch within a few frames
+    // And those beside it, or the knee would fold and stretch within a few frames. Beside the edit they are
+    // lifted already, and would rise with each one.
+    for (int way : {-1, 1})
         for (int k = key + way; k > 0 && k + 1 < int(list.records.size()); k += way) {
-            const float away = float(std::abs(list.track->keys[k].time - deepest)) / float(kLiftedWith);
-            if (list.records[k].footstepPhase != InAir || away >= 1) break;
+            const int time = list.track->keys[k].time;
+            const float away = float(std::abs(time - deepest)) / float(kLiftedWith);
+            if (list.records[k].footstepPhase != InAir || away >= 1 || !edited.InInterval(time)) break;
             LiftKey(record, side, k, height * (1 - away * away));
         }
     return true;
@@ -482,8 +486,8 @@ bool LiftSwingingFeet(SkeletonRecord& record, int start, int end, Swings swings)
             const int from = list.track->keys[k].time;
             const int to = isLast ? record.footsteps.GetEndTime() : list.track->keys[k + 1].time;
             if (to < start || from > end || to <= from) continue;  // a key at the edge was adapted, too
-            for (int lifts = 0;
-                 lifts < kMostLifts && LiftSwingingFoot(record, side, from, to, swings, lifts == 0);)
+            for (int lifts = 0; lifts < kMostLifts &&
+                                LiftSwingingFoot(record, side, from, to, swings, lifts == 0, {start, end});)
                 ++lifts;
         }
     }
