@@ -148,7 +148,8 @@ TEST_F(ClearAnimation, OfTheBodyLeavesEveryFootstepInItsPlace) {
         comTrackSelection.trackMask = track;
         ExpectStepUndoable(rig, [&] { rig.ClearSelectedAnimation(); });
         ASSERT_EQ(footsteps.count, int(places.size()));
-        for (size_t i = 0; i < places.size(); ++i) EXPECT_TRUE(footsteps.matrices[i].Equals(places[i], 0.01f)) << i;
+        for (size_t i = 0; i < places.size(); ++i)
+            EXPECT_TRUE(footsteps.matrices[i].Equals(places[i], 0.01f)) << i;
     }
 }
 
