@@ -377,7 +377,6 @@ bool IsWithinReach(SkeletonRecord& record, const std::vector<FrameSlide>& slides
 
 std::array<bool, 2> FindStandingFeet(const BlendedClips& before, BlendedClips now) {
     StopHeldClip(before.from, now.from);
-    StopHeldClip(before.to, now.to);
     const float threshold = GetStandingFootThreshold(*now.from.clip);
     const FeetWays from = GetFeetWays(now.from, threshold), to = GetFeetWays(now.to, threshold);
     return {from.stands[0] && to.stands[0], from.stands[1] && to.stands[1]};
