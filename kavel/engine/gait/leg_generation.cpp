@@ -39,6 +39,7 @@ constexpr int kSwingSamples = 40;  // between two keys, at most
 constexpr int kRoom = 4 * kGaitFrame;
 constexpr float kSwingClearance = 0.05f;  // in leg lengths, of a foot that would touch the ground
 constexpr int kLiftedWith = 4 * kGaitFrame;  // keys so close to a lifted one are lifted with it
+constexpr float kRoomForFoot = 1.5f;         // beside another one, in its width
 constexpr int kNearby = 3 * kGaitFrame;      // a key that close needs no other beside it
 
 // A blend of two keys in the leg's current posture, with the toes straight.
@@ -255,6 +256,20 @@ void InsertMidSwingKeys(LimbRecord& leg, int from, int to) {
     list.InsertKeysAtTimes(added, times);
 }
 
+// A foot that swings closely past the other one goes round it, not through it. One that crosses over goes on.
+void PassBesideOtherFoot(const SkeletonRecord& record, LimbRecord& leg, int time) {
+    const int side = &leg == &record.legs[1], other = 1 - side;
+    const FootprintTrack& track = record.footsteps;
+    if (track.sideLists[other].empty() || track.GetPhaseAt(other, time) >= InAir) return;
+    const Vec outwards = record.comMatrix.z * (side == 0 ? 1 : -1);
+    const Matrix base = record.comMatrix * leg.baseInBody;
+    const Point ankle = base * leg.current.endPosition;
+    const Vec apart = ankle - track.positions[track.GetFootstepIndexAt(other, time)];
+    const float room = kRoomForFoot * leg.hand.size[FrontWidth], away = float(Dot(apart, outwards));
+    const float missing = away > 0 ? room - away : room + away;
+    if (missing > 0) leg.current.endPosition = InverseRigid(base) * Point(ankle + outwards * missing);
+}
+
 // A foot that swings is lifted, the more the faster.
 void ShapeSwingKey(SkeletonRecord& record, LimbRecord& leg, int k) {
     const float legLength = GetLegLength(record);
@@ -287,6 +302,7 @@ void ShapeSwingKey(SkeletonRecord& record, LimbRecord& leg, int k) {
         if (key.gait) down -= leg.totalLength * 0.15f * share;
         if (f <= 0.8f) down -= leg.totalLength * 0.05f * share;
     }
+    if (f <= 0.8f) PassBesideOtherFoot(record, leg, time);
     SolveLimbIK(leg);
     ResetLimbDigits(leg);
     key = leg.current;
