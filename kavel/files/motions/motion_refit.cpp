@@ -186,8 +186,8 @@ void ScaleXtraKeys(SkeletonRecord& record, float ratio) {
     }
 }
 
-// A foot that stood on the end of a toe does so on its new toes: they would sink into the ground. Of more or fewer
-// toes it takes the one that lies as far aside.
+// A foot that stood on the end of a toe does so on its new toes: they would sink into the ground. Of more or
+// fewer toes it takes the one that lies as far aside.
 void StandOnEndOfToe(const LimbRecord& leg, const LimbRecord& old, LimbKeyRecord& key) {
     if (!key.digitPivot || leg.hand.digitCount == 0) return;
     const int formerLinks = old.hand.digits[0].linkCount, links = leg.hand.digits[0].linkCount;
