@@ -405,6 +405,29 @@ TEST(FootstepGeneration, FeetMayLeaveTheGroundAFrameApart) {
     ExpectSoundGait(rig, LegReach::AsFarAsItGoes);
 }
 
+// On a catwalk all footsteps lie on one line.
+TEST(FootstepGeneration, FeetPassBesideEachOther) {
+    for (const Gait gait : {Walking, Running}) {
+        SkeletonRecord rig(true, false);
+        SetFootsteps(rig, gait, 8);
+        for (Point& footstep : rig.footsteps.positions) footstep.z = 0;
+        SetFootstepMatrices(rig.footsteps);
+        GenerateFootstepAnimation(rig);
+        const float width = rig.legs[0].hand.size[FrontWidth], length = rig.legs[0].hand.size[FrontLength];
+        int passed = 0;
+        for (int time = rig.footsteps.EntryOf(2).start; time < rig.footsteps.EntryOf(6).start;
+             time += kFrame) {
+            EvaluatePosture(rig, time, 1);
+            RunForwardKinematics(rig, true);
+            const Vec apart = rig.legs[0].hand.worldMatrix.origin - rig.legs[1].hand.worldMatrix.origin;
+            if (std::abs(apart.x) > length / 2) continue;
+            EXPECT_GT(apart.z, width) << "gait " << gait << " at frame " << time / kFrame;
+            ++passed;
+        }
+        EXPECT_GE(passed, 4);
+    }
+}
+
 // Who turns in the air lands on the feet, and neither beside them nor on the way between the footsteps.
 TEST(FootstepGeneration, TheBodyStaysOverFeetThatStand) {
     constexpr float kRight = 1.5707964f;
