@@ -223,7 +223,8 @@ void SetPartValue(KavMaster& rig, int part, int link, int t, PartTransformRecord
         rig.sources.moflow->GetActiveScript())
         rig.sources.moflow->PutUndo(false, true);
     SaveUndo(rig, 0);
-    // What the keys pose is posed by them again once the whole rig moved: those of held limbs have been solved anew.
+    // What the keys pose is posed by them again once the whole rig moved: those of held limbs have been
+    // solved anew.
     const bool isPosedAnew = MovesAsAWhole(rig) && !record.figureMode && !ShowsEditedPose(rig);
     record.evaluatedAtTime = 0;
     if (shapesFigure) {

@@ -101,7 +101,8 @@ TEST_F(Anchors, LeaveARunnersFootstepsAsTheyAre) {
                 SetLimbAnchor(runner, part);
                 const std::vector<float> now = heights();
                 for (size_t i = 0; i < now.size(); ++i)
-                    ASSERT_NEAR(now[i], running[i], 0.1f) << "key " << key << ", anchored " << anchored << ", frame " << i;
+                    ASSERT_NEAR(now[i], running[i], 0.1f)
+                        << "key " << key << ", anchored " << anchored << ", frame " << i;
             }
     }
 }
