@@ -28,8 +28,8 @@ struct LegHold {
     std::vector<float> left = {0};  // of what it added before
 };
 
-// Those that stand in both clips, seen from the frame before. In a clip that has ended all stand that are down; one
-// that waits for its turn does as when it begins.
+// Those that stand in both clips, seen from the frame before. In a clip that has ended all stand that are
+// down; one that waits for its turn does as when it begins.
 std::array<bool, 2> FindStandingFeet(const BlendedClips& before, BlendedClips now);
 
 struct FootSlide {
