@@ -419,8 +419,18 @@ Slope FindSlopeAtRest(const Stance& stance) {
     return FindFlatSole(stance, [resting](const Vec& up) { return float(Distance(up, resting->up)); });
 }
 
+// Whether a foot lies still there, with its toes in line, for most of its stand.
+bool RestsOn(const Slope& slope, const Stance& stance) {
+    constexpr float kStill = 0.02f, kStraight = 0.05f;
+    constexpr int kLong = 8 * kGaitFrame;  // a runner's foot only rolls
+    const auto rests = std::ranges::count_if(stance, [&slope](const Sole& sole) {
+        return sole.bend < kStraight && Distance(sole.up, slope.sole.up) < kStill;
+    });
+    return slope.exists && size_t(2 * rests) > stance.size() && int(rests) * KavGetTicksPerFrame() > kLong;
+}
+
 // The slope of a footstep, by its own foot and those of the footsteps around it. One foot alone only rolls,
-// also when it is back in its place later.
+// also when it is back in its place later, unless it rests there.
 Slope FindSlopeAmong(const FootprintTrack& track, const std::vector<Slope>& slopes, const Stance& stance,
                      int footstep, float legLength) {
     constexpr float kNear = 0.005f, kInPlace = 0.1f;  // of directions, and in leg lengths
@@ -438,7 +448,7 @@ Slope FindSlopeAmong(const FootprintTrack& track, const std::vector<Slope>& slop
             FindFlatSole(stance, [&](const Vec& up) { return float(Distance(up, slopes[k].sole.up)); });
         if (other.exists && other.off < nearest.off) nearest = other;
     }
-    if (sloping < 2) return {};
+    if (sloping < 2 && !RestsOn(own, stance)) return {};
     return nearest.off < own.off + kNear || !own.exists ? nearest : own;
 }
 

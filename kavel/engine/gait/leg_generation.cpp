@@ -41,6 +41,7 @@ constexpr int kRoom = 4 * kGaitFrame;
 constexpr float kSwingClearance = 0.05f;  // in leg lengths, of a foot that would touch the ground
 constexpr float kOverEdge = 0.3f;         // of that, over the edge of a stair
 constexpr int kLiftedWith = 4 * kGaitFrame;  // keys so close to a lifted one are lifted with it
+constexpr float kRoomForFoot = 1.5f;         // beside another one, in its width
 constexpr int kNearby = 3 * kGaitFrame;      // a key that close needs no other beside it
 
 // A blend of two keys in the leg's current posture, with the toes straight.
@@ -272,7 +273,8 @@ void LiftFootBeforeTreads(SkeletonRecord& record, int side, int from, int to) {
 
 // Lifts the foot where it is deepest below the ground between two times: with a key near by, or with one of
 // its own where such a one didn't help. Tells whether it had to.
-bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings swings, bool byKeyNearBy) {
+bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings swings, bool byKeyNearBy,
+                      const Interval& edited) {
     LimbRecord& leg = record.legs[side];
     LimbKeyList& list = leg.keys;
     const int frame = KavGetTicksPerFrame();
@@ -322,14 +324,17 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings
 
     // Just before and after a step it has no time to rise further.
     const float room = float(std::min(deepest - from, to - deepest)) / float(kRoom);
-    const float fromEdge = isNew && Stairs(record, side, deepest).Exist() ? kOverEdge : 1;
-    const float height = depth + clearance * (isNew ? fromEdge : std::clamp(room, 0.3f, 1.0f));
+    const bool isOverEdge = isNew && Stairs(record, side, deepest).Exist();
+    const float height = depth + clearance * std::clamp(room, isNew ? 0.5f : 0.3f, 1.0f) * (isOverEdge ? kOverEdge : 1);
     LiftKey(record, side, key, height);
     if (isNew) return true;
-    for (int way : {-1, 1})  // and those beside it, or the knee would fold and stretch within a few frames
+    // And those beside it, or the knee would fold and stretch within a few frames. Beside the edit they are
+    // lifted already, and would rise with each one.
+    for (int way : {-1, 1})
         for (int k = key + way; k > 0 && k + 1 < int(list.records.size()); k += way) {
-            const float away = float(std::abs(list.track->keys[k].time - deepest)) / float(kLiftedWith);
-            if (list.records[k].footstepPhase != InAir || away >= 1) break;
+            const int time = list.track->keys[k].time;
+            const float away = float(std::abs(time - deepest)) / float(kLiftedWith);
+            if (list.records[k].footstepPhase != InAir || away >= 1 || !edited.InInterval(time)) break;
             LiftKey(record, side, k, height * (1 - away * away));
         }
     return true;
@@ -369,6 +374,20 @@ void InsertMidSwingKeys(LimbRecord& leg, int from, int to) {
     list.InsertKeysAtTimes(added, times);
 }
 
+// A foot that swings closely past the other one goes round it, not through it. One that crosses over goes on.
+void PassBesideOtherFoot(const SkeletonRecord& record, LimbRecord& leg, int time) {
+    const int side = &leg == &record.legs[1], other = 1 - side;
+    const FootprintTrack& track = record.footsteps;
+    if (track.sideLists[other].empty() || track.GetPhaseAt(other, time) >= InAir) return;
+    const Vec outwards = record.comMatrix.z * (side == 0 ? 1 : -1);
+    const Matrix base = record.comMatrix * leg.baseInBody;
+    const Point ankle = base * leg.current.endPosition;
+    const Vec apart = ankle - track.positions[track.GetFootstepIndexAt(other, time)];
+    const float room = kRoomForFoot * leg.hand.size[FrontWidth], away = float(Dot(apart, outwards));
+    const float missing = away > 0 ? room - away : room + away;
+    if (missing > 0) leg.current.endPosition = InverseRigid(base) * Point(ankle + outwards * missing);
+}
+
 // A foot that swings is lifted, the more the faster.
 void ShapeSwingKey(SkeletonRecord& record, LimbRecord& leg, int k) {
     const float legLength = GetLegLength(record);
@@ -401,6 +420,7 @@ void ShapeSwingKey(SkeletonRecord& record, LimbRecord& leg, int k) {
         if (key.gait) down -= leg.totalLength * 0.15f * share;
         if (f <= 0.8f) down -= leg.totalLength * 0.05f * share;
     }
+    if (f <= 0.8f) PassBesideOtherFoot(record, leg, time);
     SolveLimbIK(leg);
     ResetLimbDigits(leg);
     key = leg.current;
@@ -606,8 +626,8 @@ bool LiftSwingingFeet(SkeletonRecord& record, int start, int end, Swings swings)
             const int from = list.track->keys[k].time;
             const int to = isLast ? record.footsteps.GetEndTime() : list.track->keys[k + 1].time;
             if (to < start || from > end || to <= from) continue;  // a key at the edge was adapted, too
-            for (int lifts = 0;
-                 lifts < kMostLifts && LiftSwingingFoot(record, side, from, to, swings, lifts == 0);)
+            for (int lifts = 0; lifts < kMostLifts &&
+                                LiftSwingingFoot(record, side, from, to, swings, lifts == 0, {start, end});)
                 ++lifts;
         }
     }
