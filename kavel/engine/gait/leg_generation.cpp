@@ -325,7 +325,8 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings
     // Just before and after a step it has no time to rise further.
     const float room = float(std::min(deepest - from, to - deepest)) / float(kRoom);
     const bool isOverEdge = isNew && Stairs(record, side, deepest).Exist();
-    const float height = depth + clearance * std::clamp(room, isNew ? 0.5f : 0.3f, 1.0f) * (isOverEdge ? kOverEdge : 1);
+    const float height =
+        depth + clearance * std::clamp(room, isNew ? 0.5f : 0.3f, 1.0f) * (isOverEdge ? kOverEdge : 1);
     LiftKey(record, side, key, height);
     if (isNew) return true;
     // And those beside it, or the knee would fold and stretch within a few frames. Beside the edit they are

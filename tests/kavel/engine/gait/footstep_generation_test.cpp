@@ -275,8 +275,8 @@ TEST(FootstepGeneration, StairsAreClimbedSmoothly) {
     EXPECT_NEAR(heightOver(last, rig.motionEndFrame), heightOver(0, 0), 0.02f * leg);
 }
 
-// Who climbs stairs or goes down swings each foot over that of the other one: no point of it gets into a stair, which
-// ends half-way between two feet.
+// Who climbs stairs or goes down swings each foot over that of the other one: no point of it gets into a
+// stair, which ends half-way between two feet.
 TEST(FootstepGeneration, FeetSwingOverTheEdgesOfStairs) {
     for (const float rise : {0.17f, -0.17f}) {
         SCOPED_TRACE(rise);
@@ -299,7 +299,8 @@ TEST(FootstepGeneration, FeetSwingOverTheEdgesOfStairs) {
                 for (int corner = 1; corner <= 6; ++corner) {
                     const Point point = GetFootPivotPosition(leg, corner, 0, 0, false);
                     const float stair = std::clamp(std::floor((point.x - edge) / depth), 0.0f, 8.0f);
-                    EXPECT_GT(point.y - stair * rise * length, -0.03f * length) << "at frame " << time / frame;
+                    EXPECT_GT(point.y - stair * rise * length, -0.03f * length)
+                        << "at frame " << time / frame;
                 }
         }
     }
