@@ -6,6 +6,7 @@
 
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/link_counts.h"
 #include "kavel/files/rig_load.h"
 #include "kavel/mocap/capture.h"
 #include "kavel/mocap/capture_display.h"
@@ -490,6 +491,24 @@ TEST_F(Recordings, ThatCantBeUsedAreToldAndChangeNothing) {
     core->ClearLog();
     EXPECT_FALSE(Load(rig));
     EXPECT_EQ(core->LogEntries().size(), 1u) << "scripts find it in the log";
+}
+
+TEST_F(Recordings, LeaveAFigureForNewParts) {
+    Record(RecordedPerson(), 20, 1 / 30.0);
+    KavMaster &rig = MakeRig(), &other = MakeRig();
+    ASSERT_TRUE(Load(rig));
+    const std::string figure = TemporaryFolder() + "/person.fig";
+    EnterFigureMode(rig);
+    ASSERT_TRUE(rig.SaveFigFile(figure.c_str()));
+    EnterFigureMode(other);
+    ASSERT_TRUE(other.LoadFigFile(figure.c_str(), true, false));
+    for (int part : {part::Tail, part::Pony1, part::Pony2}) {
+        const auto hangs = [part](KavMaster& master) {
+            SetPartLinkCount(master, part, 2, true);
+            return Place(master, part, 0, 0) - Place(master, part::Pelvis, 0, 0);
+        };
+        EXPECT_LT(Length(hangs(rig) - hangs(other)), 0.01f) << part;
+    }
 }
 
 TEST_F(Recordings, MayBeWrittenInOtherWays) {
