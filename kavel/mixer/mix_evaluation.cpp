@@ -51,7 +51,7 @@ struct Mixer::Balance {
     TrackgroupFilter::Parts posed;
 
     Rotation tilt;
-    float offset[3] = {0, 0, 0};
+    Point offset;
     ChainKeyRecord spine;
     bool hasBody[3] = {false, false, false};  // height, place, heading
     bool hasSpineAbove = false;               // a later trackgroup drives it
@@ -75,16 +75,31 @@ struct Mixer::Balance {
 
 namespace {
 
-// How a body leans, without its heading.
-Rotation GetTilt(const Matrix& matrix) {
+// Ahead, up and sideways, as a body stands.
+Matrix GetHeading(const Matrix& matrix) {
     Matrix heading;
     const Vec ahead = {matrix.x.x, 0, matrix.x.z}, up = {0, 1, 0};
     heading.x = ahead;
     heading.x = Unit(heading.x);
     heading.y = up;
     heading.z = Cross(heading.x, up);
-    const Matrix rest = InverseRigid(heading) * matrix;
+    return heading;
+}
+
+// How a body leans, without its heading.
+Rotation GetTilt(const Matrix& matrix) {
+    const Matrix rest = InverseRigid(GetHeading(matrix)) * matrix;
     return MatrixToQuat(rest);
+}
+
+// How far its parts draw a body over the ground, as much of it as counts sideways and ahead.
+Point GetBalancedOffset(const SkeletonRecord& body, float lateralRatio) {
+    const Matrix heading = GetHeading(body.comMatrix);
+    Point way = InverseRigid(heading) * body.comOffset;
+    way.x *= std::min(2 * (1 - lateralRatio), 1.0f);
+    way.y = 0;
+    way.z *= std::min(2 * lateralRatio, 1.0f);
+    return heading * way;
 }
 
 // Where feet are depends on all of these.
@@ -476,8 +491,7 @@ void Mixer::EvaluateTransitionTrack(int t, MXtrackgroup& trackgroup, MXtrack& tr
 void Mixer::TakeLowerBody(Balance& balance) {
     SkeletonRecord& mix = MixAnim();
     UpdateSpineCentre(mix);
-    balance.offset[0] = mix.comOffset.x * std::min(2 * balanceLateralRatio, 1.0f);
-    balance.offset[2] = mix.comOffset.z * std::min(2 * (1 - balanceLateralRatio), 1.0f);
+    balance.offset = GetBalancedOffset(mix, balanceLateralRatio);
     balance.tilt = GetTilt(mix.comMatrix);
     balance.spine = mix.spine.current;
     balance.hasSpineAbove = false;
@@ -504,8 +518,8 @@ void Mixer::ApplyBalance(float weight, const Balance& balance) {
     if (balance.posed.test(part::Head)) mix.headCurrent.rotation = turn * mix.headCurrent.rotation;
 
     UpdateBalanceOffset(mix);
-    Point shift = {mix.comOffset.x * std::min(2 * balanceLateralRatio, 1.0f) - balance.offset[0], 0,
-                   mix.comOffset.z * std::min(2 * (1 - balanceLateralRatio), 1.0f) - balance.offset[2], 0};
+    Point shift = GetBalancedOffset(mix, balanceLateralRatio) - balance.offset;
+    shift.w = 0;
     for (int i : {0, 2}) mix.comMatrix[12 + i] -= shift[i];
     // The feet stay where they are. A body that is too far from them comes down.
     float stretch = -INFINITY;

@@ -210,6 +210,7 @@ class PathBuilding {
                         left->GlobalToSourceTime(TimeOf(k)).before, HeadingOf(*left)};
                 IntegrateFlowStep(mix, sample, from, from, 0, withHeight);
                 to.before = entered->GlobalToSourceTime(into).time;
+                to.time = entered->GlobalToSourceTime(TimeOf(k)).time;
                 from = to;
             }
             IntegrateFlowStep(mix, sample, from, to, weight, withHeight);

@@ -11,12 +11,15 @@
 #include "kavel/engine/gait/footstep_keys.h"
 #include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/leg_footstep_fitting.h"
 #include "kavel/engine/gait/limb_key_solving.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/posture/airborne_dynamics.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
+#include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/limb_target.h"
+#include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/leg_length.h"
@@ -85,9 +88,26 @@ void LetGoOfFeetWithoutFootsteps(SkeletonRecord& record) {
     }
 }
 
+// A foot that stood on for a while behind the last key that holds it is held until it leaves.
+void KeyLegsWhereTheyLeave(SkeletonRecord& record) {
+    for (int side = 0; side < 2; ++side) {
+        LimbRecord& leg = record.legs[side];
+        const int part = GetLimbPartId(record, leg);
+        for (const StepEntry& step : record.footsteps.sideLists[side]) {
+            const int held = leg.keys.track->FindKeyAtOrBeforeTime(step.End());
+            if (held < 0 || leg.keys.track->keys[held].time < step.start || !IsHeld(leg.keys.records[held]) ||
+                leg.keys.track->keys[held].time == step.End())
+                continue;
+            EvaluatePosture(record, step.End(), 1);
+            SetPartKeyAtTime(record, part, step.End(), SetKeyOnly, GetPartAllLinkTracksMask(record, part));
+        }
+    }
+}
+
 // The keys make the motion from now on, and footsteps follow from them.
 void StandOnNewFootsteps(SkeletonRecord& record) {
     FootprintTrack& track = record.footsteps;
+    KeyLegsWhereTheyLeave(record);
     record.freeForm = track.allFreeForm = 0;
     StampFootstepPhasesIntoKeys(record, track, false);
     for (VerticalKeyRecord& key : record.verticalKeys.records.EditAll()) key.dynamicsBlend = 0;

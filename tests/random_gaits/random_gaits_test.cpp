@@ -639,6 +639,31 @@ TEST_F(RandomGaits, StandAndSwingWhereTheyOnceDidNot) {
         {"rate 24", "ada = (kavel.createNew 250 -35 [0, 0, 0] toes:3 toeLinks:2).controller",
          "addRow ada #run 6 1.19 1.19 0", "insertSteps ada 4 2", "makeMotion ada", "fall ada 35f 80",
          "step ada 7 start -5"},
+        {"rate 15", "ada = (kavel.createNew 180 90 [0, 0, 0]).controller", "addRow ada #walk 4 0.92 0.91 0",
+         "makeMotion ada", "delete (kavel.getKey (stepsOf ada) 4)", "step ada 2 time 5"},
+        {"ada = (kavel.createNew 250 0 [0, 0, 0] toes:3 toeLinks:2).controller",
+         "addRow ada #walk 4 0.75 0.75 0", "tilt ada 0.95106 -0.30902", "insertSteps ada 3 4",
+         "makeMotion ada", "kavel.convertToFreeForm ada", "kavel.convertToFootSteps ada"},
+        {"rate 60", "ada = (kavel.createNew 1.8 0 [0, 0, 0] toes:1 toeLinks:1).controller",
+         "addRow ada #walk 6 -0.53 -0.53 0", "addRow ada #run 5 1.48 1.48 -0.027", "makeMotion ada",
+         "fall ada 68f 0.216", "rate 30", "step ada 8 time -5"},
+        {"ada = (kavel.createNew 60 -35 [0, 0, 0]).controller", "addRow ada #run 7 1.26 1.26 0.6", "rate 60",
+         "insertSteps ada 3 4", "step ada 6 end -4", "renew ada 2 6"},
+        {"ada = (kavel.createNew 1.8 -35 [0, 0, 0]).controller", "addRow ada #walk 7 0.47 0.77 0",
+         "addRow ada #jump 4 1.46 1.46 0", "makeMotion ada", "step ada 8 time 1", "renew ada 5 6"},
+        {"ada = (kavel.createNew 60 -35 [0, 0, 0]).controller", "addRow ada #walk 5 0.53 0.48 -5.4",
+         "makeMotion ada", "rate 25", "fall ada 26f 28.8", "rate 30", "kavel.convertToFreeForm ada",
+         "kavel.convertToFootSteps ada", "step ada 5 move -3.6 -1.2 0"},
+        {"ada = (kavel.createNew 250 90 [0, 0, 0]).controller", "addRow ada #walk 3 -0.27 -0.27 0",
+         "makeMotion ada", "addRow ada #jump 4 1.88 1.88 0", "makeMotion ada", "paste ada 3 6 4",
+         "reshape ada #[#lleg, #rleg] 3 0.75 0.73 0.91", "reshape ada #[#lleg, #rleg] 3 1.2 0.7 1.02"},
+        {"ada = (kavel.createNew 180 90 [0, 0, 0]).controller", "addRow ada #walk 2 -0.46 -0.46 0",
+         "addRow ada #jump 8 1.76 1.76 0", "makeMotion ada", "fall ada 36f 27",
+         "reshape ada #[#lleg, #rleg] 3 0.93 1.1 0.81", "paste ada 1 5 1"},
+        {"rate 60", "ada = (kavel.createNew 60 0 [0, 0, 0] legLinks:4).controller",
+         "addRow ada #run 6 1.45 1.45 -1.5", "addRow ada #walk 3 -0.52 -0.52 0",
+         "addRow ada #walk 3 0.8 0.8 0", "bendPath ada 1 20 -20", "makeMotion ada", "step ada 11 time 4",
+         "insertSteps ada 6 2", "paste ada 12 14 1", "fall ada 10f 19.2"},
     };
     for (const Lines& row : rows) {
         SCOPED_TRACE(row[1] + " ... " + row.back());
@@ -673,6 +698,39 @@ TEST_F(RandomGaits, GoTheSameWayWhereAFootIsAMomentLate) {
         const Vec before = bodyAt(30);
         DoLine(edit);
         EXPECT_LT(Distance(bodyAt(30), before), 0.15 * Record()->legs[0].totalLength);
+    }
+}
+
+// Who begins with the other foot, and is edited likewise, moves the same on the other side.
+TEST_F(RandomGaits, GoTheSameWayWhicheverFootBegins) {
+    if (std::getenv("REPLAY") || std::getenv("ROWS")) GTEST_SKIP();
+    const std::array<const char*, 3> edits[] = {
+        {"addRow ada #walk 6 0.6 0.6 0", "bendPath ada 1 6 14", "bendPath ada 1 6 -14"},
+        {"addRow ada #run 6 1.4 1.4 0", "step ada 2 time 5", "step ada 2 time 5"},
+        {"addRow ada #run 6 1.4 1.4 0", "step ada 2 start 2", "step ada 2 start 2"},
+        {"addRow ada #jump 6 1.5 1.5 0", "step ada 3 time 5", "step ada 3 time 5"},
+    };
+    for (const auto& [row, edit, mirrored] : edits) {
+        std::vector<Vec> places[2];  // of the body and the hands
+        for (const int first : {0, 1}) {
+            Play({"ada = (kavel.createNew 180 0 [0, 0, 0]).controller",
+                  "ada.footstepMode = true; kavel.fsAddSide = " + std::to_string(first), row,
+                  "makeMotion ada", first ? mirrored : edit},
+                 "");
+            for (int frame = 0; frame <= 60; ++frame) {
+                EvaluatePosture(*Record(), frame * GetTicksPerFrame(), 1);
+                RunForwardKinematics(*Record(), true);
+                places[first].push_back(Record()->comMatrix.origin);
+                for (const int side : {first, 1 - first})
+                    places[first].push_back(Record()->arms[side].hand.worldMatrix.origin);
+            }
+        }
+        for (size_t i = 0; i < places[0].size(); ++i) {
+            const Vec& place = places[1][i];
+            EXPECT_LT(Distance(places[0][i], Vec{place.x, place.y, -place.z}),
+                      0.04 * Record()->legs[0].totalLength)
+                << row << ", " << edit << " at frame " << i / 3;
+        }
     }
 }
 

@@ -172,6 +172,7 @@ void KeepWayFromPosedFoot(LimbKeyList& out, const LimbKeyList& former, const New
 // footstep made of one lead elsewhere, and are new.
 void MergeLegKeys(LimbKeyList& out, const LimbKeyList& former, const LimbKeyList& regenerated,
                   const NewRange& range) {
+    constexpr float kAsFar = 0.3f;  // of the way
     MergeKeys(out, former, regenerated, range);
     // With no key on its way, also in free form, a foot would stay on the footstep that it leaves.
     for (int i = 0; i < int(regenerated.records.size()); ++i) {
@@ -200,7 +201,7 @@ void MergeLegKeys(LimbKeyList& out, const LimbKeyList& former, const LimbKeyList
         for (int k = swing.first; k <= swing.last; ++k)
             if (range.Contains(former.track->keys[k].time) && (same < 0 || distance(k) < distance(same)))
                 same = k;
-        if (same >= 0) out.records.Edit(i) = former.records[same];
+        if (same >= 0 && distance(same) < kAsFar) out.records.Edit(i) = former.records[same];
     }
 }
 

@@ -446,9 +446,12 @@ void InsertComKeysWithinReach(SkeletonRecord& record) {
 
 constexpr int kClose = 3 * kGaitFrame;
 
-// So that the body goes at most so much faster from one key to the other than before and behind them.
+// So that the body goes at most so much faster from one key to the other than before and behind them. Where
+// the motion begins or ends there, it sets off or comes to rest nearer to the others.
 static void GoEvenly(HorizontalKeyList& path, int first, int last, float faster) {
-    const auto speed = [&path](int a, int b) {
+    const int end = int(path.records.size()) - 1;
+    const auto speed = [&path, end](int a, int b) {
+        if (a < 0 || b > end) return 0.0f;
         const int ticks = path.track->keys[b].time - path.track->keys[a].time;
         return float(Length(Level(path.records[b].position - path.records[a].position))) /
                float(std::max(ticks, 1));
@@ -456,7 +459,8 @@ static void GoEvenly(HorizontalKeyList& path, int first, int last, float faster)
     const float around = faster * std::max(speed(first - 1, first), speed(last, last + 1));
     const float own = speed(first, last);
     if (own <= around) return;
-    const Vec middle = Lerp(path.records[first].position, path.records[last].position, 0.5f);
+    const float part = first == 0 ? 1 : last == end ? 0 : 0.5f;
+    const Vec middle = Lerp(path.records[first].position, path.records[last].position, part);
     for (int k = first; k <= last; ++k) {
         Point& position = path.records.Edit(k).position;
         position += Level(middle - position) * (1 - around / own);
@@ -476,13 +480,13 @@ void GoEvenlyBetweenSqueezedKeys(SkeletonRecord& record, const std::vector<int>&
     HorizontalKeyList& path = record.horizontalKeys;
     const SharedList<Key>& keys = path.track->keys;
     const int count = int(keys.size());
-    if (int(formerTimes.size()) != count) return;
+    if (int(formerTimes.size()) != count || count < 3) return;
     const auto isSqueezed = [&](int k) {
         return keys[k + 1].time - keys[k].time < formerTimes[k + 1] - formerTimes[k];
     };
-    for (int first = 1, last; first + 2 < count; first = std::max(last, first + 1)) {
+    for (int first = 0, last; first + 1 < count; first = std::max(last, first + 1)) {
         last = first;
-        while (last + 2 < count && isSqueezed(last) && keys[last + 1].time - keys[first].time <= kClose)
+        while (last + 1 < count && isSqueezed(last) && keys[last + 1].time - keys[first].time <= kClose)
             ++last;
         if (last > first) GoEvenly(path, first, last, kFaster);
     }

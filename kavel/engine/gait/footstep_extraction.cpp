@@ -126,15 +126,18 @@ void FindStillFrames(FootSamples& foot, const FootstepSearchSettings& search, fl
         if (std::abs(foot[i].ground.y - search.fsZLevel) > verticalTolerance) foot[i].planted = false;
 }
 
-// Closes gaps of one or two frames, but not those between the ground and the top of a flight, and takes away
-// what lasts for three frames or fewer.
-void SmoothPlantedFrames(FootSamples& foot, float tolerance) {
+// Closes gaps of one or two frames, but not those between the ground and the top of a flight or, where frames
+// are long, between two footsteps, and takes away what lasts for three frames or fewer.
+void SmoothPlantedFrames(FootSamples& foot, float tolerance, float footLength) {
+    constexpr float kElsewhere = 0.5f;  // of the foot's length
     const int count = int(foot.size());
     const auto fill = [&](int gap, int end, bool planted) {
         for (int i = 0; i < end; ++i) {
             if (foot[i].planted == !planted || foot[i + gap + 1].planted == !planted) continue;
-            const float rise = std::abs(foot[i + gap + 1].ground.y - foot[i].ground.y);
-            if (planted && rise > float(gap + 1) * tolerance) continue;
+            const Vec way = foot[i + gap + 1].ground - foot[i].ground;
+            const bool isElsewhere = std::abs(way.y) > float(gap + 1) * tolerance ||
+                                     std::hypot(way.x, way.z) > kElsewhere * footLength;
+            if (planted && isElsewhere) continue;
             for (int k = 1; k <= gap; ++k) foot[i + k].planted = planted;
         }
     };
@@ -163,7 +166,7 @@ void LeaveOutSummits(FootSamples& foot, float tolerance) {
 void FindCapturedStands(FootSamples& foot, const FootstepSearchSettings& search, float footLength) {
     FindStillFrames(foot, search, footLength);
     const float tolerance = search.fsExtractionTol * footLength;
-    SmoothPlantedFrames(foot, tolerance);
+    SmoothPlantedFrames(foot, tolerance, footLength);
     LeaveOutSummits(foot, tolerance);
 }
 
@@ -416,8 +419,18 @@ Slope FindSlopeAtRest(const Stance& stance) {
     return FindFlatSole(stance, [resting](const Vec& up) { return float(Distance(up, resting->up)); });
 }
 
+// Whether a foot lies still there, with its toes in line, for most of its stand.
+bool RestsOn(const Slope& slope, const Stance& stance) {
+    constexpr float kStill = 0.02f, kStraight = 0.05f;
+    constexpr int kLong = 8 * kGaitFrame;  // a runner's foot only rolls
+    const auto rests = std::ranges::count_if(stance, [&slope](const Sole& sole) {
+        return sole.bend < kStraight && Distance(sole.up, slope.sole.up) < kStill;
+    });
+    return slope.exists && size_t(2 * rests) > stance.size() && int(rests) * KavGetTicksPerFrame() > kLong;
+}
+
 // The slope of a footstep, by its own foot and those of the footsteps around it. One foot alone only rolls,
-// also when it is back in its place later.
+// also when it is back in its place later, unless it rests there.
 Slope FindSlopeAmong(const FootprintTrack& track, const std::vector<Slope>& slopes, const Stance& stance,
                      int footstep, float legLength) {
     constexpr float kNear = 0.005f, kInPlace = 0.1f;  // of directions, and in leg lengths
@@ -435,7 +448,7 @@ Slope FindSlopeAmong(const FootprintTrack& track, const std::vector<Slope>& slop
             FindFlatSole(stance, [&](const Vec& up) { return float(Distance(up, slopes[k].sole.up)); });
         if (other.exists && other.off < nearest.off) nearest = other;
     }
-    if (sloping < 2) return {};
+    if (sloping < 2 && !RestsOn(own, stance)) return {};
     return nearest.off < own.off + kNear || !own.exists ? nearest : own;
 }
 

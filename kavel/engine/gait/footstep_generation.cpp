@@ -129,6 +129,14 @@ void InsertVerticalKey(SkeletonRecord& record, int k) {
         keys.records.Edit(keys.track->FindKeyAtOrBeforeTime(segment.time)) = vertical;
 }
 
+// Where a foot is lifted within a moment its heel is on the way up already: a key that has it flat would make
+// it jerk up from there.
+bool IsAboutToLeave(const SkeletonRecord& record, const StepSegment& segment, int side) {
+    constexpr int kMoment = 2 * kGaitFrame;
+    const StepEntry& step = record.footsteps.sideLists[side][SlotOf(segment, side)];
+    return step.End() - segment.time < kMoment && segment.time - step.start > kMoment;
+}
+
 void InsertLegKey(SkeletonRecord& record, int k, int side) {
     const std::vector<StepSegment>& segments = record.footsteps.segments;
     const StepSegment& segment = segments[k];
@@ -140,7 +148,8 @@ void InsertLegKey(SkeletonRecord& record, int k, int side) {
         if (k == 0 && LandsAMomentLater(record.footsteps, side)) return;
         SetDefaultLegPose(leg);
         ResetFootRelativeRotation(leg);
-    } else if (phase == OnGround && PhaseOf(segment, 1 - side) == LiftOff) {
+    } else if (phase == OnGround &&
+               (PhaseOf(segment, 1 - side) == LiftOff || IsAboutToLeave(record, segment, side))) {
         return;
     }
     current.gait = segment.flightMark;
@@ -392,8 +401,8 @@ void SetSegmentHeading(SkeletonRecord& record, int segment, const int current[2]
     };
     float* angles = record.turnCurrent.eulers;
     const bool down[2] = {s.phase0 < InAir && current[0] >= 0, s.phase1 < InAir && current[1] >= 0};
-    if (down[0] && down[1])
-        angles[1] = track.supportHeadings[current[0]];
+    if (down[0] && down[1])  // between these two: one that stands on turns towards the next
+        angles[1] = (track.headings[current[0]] + track.headings[current[1]]) * 0.5f;
     else if (down[0])
         angles[1] = average(current[0]);
     else if (down[1])

@@ -43,16 +43,32 @@ void ForEachBodyKeyList(SkeletonRecord& record, Action action) {
 
 constexpr int kGone = INT_MIN;
 
-// When the saved transitions happen now, by the side lists; kGone without their footstep. Where feet changed their
-// order, the first of them takes the first time: the body goes through its poses as it did.
+// When a saved transition happens now, by the side lists; kGone without its footstep. Of feet that landed, or
+// left the ground, at one time the body lands with the first and leaves with the last.
+int GetTransitionTime(const FootprintTrack& footsteps, int i) {
+    const GaitTransition& transition = footsteps.savedTransitions[i];
+    const int before = i > 0 ? footsteps.savedTransitions[i - 1].support : 0;
+    int time = kGone;
+    for (int side = 0; side < 2; ++side) {
+        const bool wasDown = before >> side & 1, isDown = transition.support >> side & 1;
+        const bool goesAlong = wasDown != isDown && wasDown == (transition.liftOff != 0);
+        if (side != transition.eventSide && !goesAlong) continue;
+        const StepList& steps = footsteps.sideLists[side];
+        const int slot = side == 1 ? transition.slot1 : transition.slot0;
+        if (slot < 0 || slot >= int(steps.size())) continue;
+        const int own = transition.liftOff ? steps[slot].End() : steps[slot].start;
+        time = time == kGone ? own : transition.liftOff ? std::max(time, own) : std::min(time, own);
+    }
+    return time;
+}
+
+// The times of them all. Where feet changed their order, the first of them takes the first time: the body
+// goes through its poses as it did.
 std::vector<int> GetTransitionTimes(const FootprintTrack& footsteps) {
     std::vector<int> times, present;
-    for (const GaitTransition& transition : footsteps.savedTransitions) {
-        const StepList& steps = footsteps.sideLists[transition.eventSide ? 1 : 0];
-        const int slot = transition.eventSide ? transition.slot1 : transition.slot0;
-        const bool isThere = slot >= 0 && slot < int(steps.size());
-        times.push_back(!isThere ? kGone : transition.liftOff ? steps[slot].End() : steps[slot].start);
-        if (isThere) present.push_back(times.back());
+    for (int i = 0; i < int(footsteps.savedTransitions.size()); ++i) {
+        times.push_back(GetTransitionTime(footsteps, i));
+        if (times.back() != kGone) present.push_back(times.back());
     }
     std::ranges::sort(present);
     auto next = present.begin();

@@ -218,20 +218,21 @@ void KeepSwingingKneeOpen(const LimbRecord& leg, const Point& keyed, Point& ankl
         ankle = Lerp(from, keyed, float(i) / kParts);
 }
 
-// Behind its last footstep a foot goes nowhere. However soon the motion ends, it stays behind for as long as
-// the knee needs to bend.
+// Behind its last footstep a foot goes nowhere. However soon the motion ends, it goes no faster than a
+// sprinter's, and stays behind for as long as the knee needs to bend.
 void BendInTime(const SkeletonRecord& record, const LimbRecord& leg, int side, int time, Point& ankle) {
-    constexpr float kFastest = 0.35f;  // in a thirtieth of a second
+    constexpr float kFastest = 0.35f, kFarthest = 0.28f;  // in a thirtieth of a second; in leg lengths
     constexpr int kParts = 20;
     const int last = record.footsteps.sideLists[side].back().End();
     const LimbKeyList& keys = leg.keys;
     if (time <= last || !keys.track->HasKeyAtTime(last)) return;
     const LimbKeyRecord& lifted = keys.records[keys.track->FindKeyAtOrBeforeTime(last)];
     const float stretched = std::min(float(Length(lifted.endPosition)) / leg.totalLength, 1.0f);
-    const float bent = kFastest * float(time - last) / kGaitFrame;
+    const float frames = float(time - last) / kGaitFrame, bent = kFastest * frames;
     const float shortest = leg.totalLength * std::sin(std::max(std::asin(stretched) - bent / 2, 0.0f));
     const Point from = ankle, behind = InverseRigid(BaseOfFreeFoot(record, leg)) * lifted.ikTarget;
-    for (int i = 1; i <= kParts && Length(ankle) < shortest; ++i)
+    const float farthest = kFarthest * frames * leg.totalLength;
+    for (int i = 1; i <= kParts && (Length(ankle) < shortest || Distance(ankle, behind) > farthest); ++i)
         ankle = Lerp(from, behind, float(i) / kParts);
 }
 

@@ -39,6 +39,7 @@ constexpr int kSwingSamples = 40;  // between two keys, at most
 constexpr int kRoom = 4 * kGaitFrame;
 constexpr float kSwingClearance = 0.05f;  // in leg lengths, of a foot that would touch the ground
 constexpr int kLiftedWith = 4 * kGaitFrame;  // keys so close to a lifted one are lifted with it
+constexpr float kRoomForFoot = 1.5f;         // beside another one, in its width
 constexpr int kNearby = 3 * kGaitFrame;      // a key that close needs no other beside it
 
 // A blend of two keys in the leg's current posture, with the toes straight.
@@ -156,7 +157,8 @@ void LiftKey(SkeletonRecord& record, int side, int key, float height) {
 
 // Lifts the foot where it is deepest below the ground between two times: with a key near by, or with one of
 // its own where such a one didn't help. Tells whether it had to.
-bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings swings, bool byKeyNearBy) {
+bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings swings, bool byKeyNearBy,
+                      const Interval& edited) {
     LimbRecord& leg = record.legs[side];
     LimbKeyList& list = leg.keys;
     const int frame = KavGetTicksPerFrame();
@@ -205,13 +207,16 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings
 
     // Just before and after a step it has no time to rise further.
     const float room = float(std::min(deepest - from, to - deepest)) / float(kRoom);
-    const float height = depth + clearance * (isNew ? 1 : std::clamp(room, 0.3f, 1.0f));
+    const float height = depth + clearance * std::clamp(room, isNew ? 0.5f : 0.3f, 1.0f);
     LiftKey(record, side, key, height);
     if (isNew) return true;
-    for (int way : {-1, 1})  // and those beside it, or the knee would fold and stretch within a few frames
+    // And those beside it, or the knee would fold and stretch within a few frames. Beside the edit they are
+    // lifted already, and would rise with each one.
+    for (int way : {-1, 1})
         for (int k = key + way; k > 0 && k + 1 < int(list.records.size()); k += way) {
-            const float away = float(std::abs(list.track->keys[k].time - deepest)) / float(kLiftedWith);
-            if (list.records[k].footstepPhase != InAir || away >= 1) break;
+            const int time = list.track->keys[k].time;
+            const float away = float(std::abs(time - deepest)) / float(kLiftedWith);
+            if (list.records[k].footstepPhase != InAir || away >= 1 || !edited.InInterval(time)) break;
             LiftKey(record, side, k, height * (1 - away * away));
         }
     return true;
@@ -251,6 +256,20 @@ void InsertMidSwingKeys(LimbRecord& leg, int from, int to) {
     list.InsertKeysAtTimes(added, times);
 }
 
+// A foot that swings closely past the other one goes round it, not through it. One that crosses over goes on.
+void PassBesideOtherFoot(const SkeletonRecord& record, LimbRecord& leg, int time) {
+    const int side = &leg == &record.legs[1], other = 1 - side;
+    const FootprintTrack& track = record.footsteps;
+    if (track.sideLists[other].empty() || track.GetPhaseAt(other, time) >= InAir) return;
+    const Vec outwards = record.comMatrix.z * (side == 0 ? 1 : -1);
+    const Matrix base = record.comMatrix * leg.baseInBody;
+    const Point ankle = base * leg.current.endPosition;
+    const Vec apart = ankle - track.positions[track.GetFootstepIndexAt(other, time)];
+    const float room = kRoomForFoot * leg.hand.size[FrontWidth], away = float(Dot(apart, outwards));
+    const float missing = away > 0 ? room - away : room + away;
+    if (missing > 0) leg.current.endPosition = InverseRigid(base) * Point(ankle + outwards * missing);
+}
+
 // A foot that swings is lifted, the more the faster.
 void ShapeSwingKey(SkeletonRecord& record, LimbRecord& leg, int k) {
     const float legLength = GetLegLength(record);
@@ -283,6 +302,7 @@ void ShapeSwingKey(SkeletonRecord& record, LimbRecord& leg, int k) {
         if (key.gait) down -= leg.totalLength * 0.15f * share;
         if (f <= 0.8f) down -= leg.totalLength * 0.05f * share;
     }
+    if (f <= 0.8f) PassBesideOtherFoot(record, leg, time);
     SolveLimbIK(leg);
     ResetLimbDigits(leg);
     key = leg.current;
@@ -342,6 +362,8 @@ float ComputeTransitionLean(const SkeletonRecord& record, int segment, int side,
     if (walking || mode == 1) switch (phase) {
             case LiftOff:
                 lean *= walking ? 1 : 0.85f;
+                // It rolls over its toes, also where the body isn't ahead of it yet.
+                if (IsFacingTravelAfter(record, s.time)) lean = std::min(lean, 0.0f);
                 break;
             case TouchDown:
                 lean *= !walking ? 0.8f : IsFacingTravelAfter(record, s.time) ? 1 : 1.5f;
@@ -480,8 +502,8 @@ bool LiftSwingingFeet(SkeletonRecord& record, int start, int end, Swings swings)
             const int from = list.track->keys[k].time;
             const int to = isLast ? record.footsteps.GetEndTime() : list.track->keys[k + 1].time;
             if (to < start || from > end || to <= from) continue;  // a key at the edge was adapted, too
-            for (int lifts = 0;
-                 lifts < kMostLifts && LiftSwingingFoot(record, side, from, to, swings, lifts == 0);)
+            for (int lifts = 0; lifts < kMostLifts &&
+                                LiftSwingingFoot(record, side, from, to, swings, lifts == 0, {start, end});)
                 ++lifts;
         }
     }

@@ -109,6 +109,14 @@ void SpliceLimbKeysAt(const LimbKeyList& source, LimbKeyList& destination, int o
     for (int i = first; i < count; ++i) destination.AppendKey(source, i, copiedTime(i));
     if (place == 0 || place >= int(destination.records.size())) return;
 
+    // What was posed freely keeps its times: the foot goes on from there.
+    int posed = place - 1;
+    while (posed > lifted && destination.track->keys[posed].footstepPeriodKind != InFreeFormPeriod) --posed;
+    if (posed > lifted) {
+        while (place > posed + 1 && timeOf(place) - timeOf(place - 1) < kRoom) destination.DeleteKey(--place);
+        return;
+    }
+
     // The swing that now ends sooner keeps its keys. One that came down nowhere is half over at its last key.
     const int start = timeOf(lifted);
     const int former = formerEnd < 0 ? 2 * (timeOf(place - 1) - start) : formerEnd - start;

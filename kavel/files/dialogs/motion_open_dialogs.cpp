@@ -22,6 +22,7 @@
 #include "kavel/plugin/keying/key_checks.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
 
 namespace kavel {
@@ -97,7 +98,7 @@ static void OpenMotion(KavMaster& rig, const MotionOpenPanel& panel, int layer) 
     const bool isLoaded = LoadMotionFile(rig, path.c_str(), load);
     SplitDialogFileName(true);
     if (!isLoaded) return;
-    GetBaseLayer(*rig.records.record).rootMatrix = Matrix();
+    PlaceRecord(*rig.records.record, Matrix3());
     TellRigChanged(rig, RigChange::Motion);
     RedrawNow();
     if (panel.choices.MatchFileStructure) SaveTwistPosesToGlobals(rig);

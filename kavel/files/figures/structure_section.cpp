@@ -321,6 +321,7 @@ SectionResult ReadStructure(SkeletonRecord& record, int tag) {
         case kBalanceFactor:
             FileStream.ReadFloat(&record.balanceFactor);
             record.horizontalCurrent.balanceFactor = record.balanceFactor;
+            record.horizontalSecond.balanceFactor = 0;  // figures have none
             break;
         case kXtras:
             ReadXtras(record);

@@ -31,6 +31,7 @@
 #include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/posture/prop_keys.h"
+#include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -416,8 +417,10 @@ void RefitMotionAfterFigureChange(SkeletonRecord& record, const FormerFigure& fo
     if (!swings) return;
     swings->Restore();
     // Feet and legs of another build, and on footsteps that don't grow with the figure, swing otherwise.
-    if (!scaleAll || DoFeetStandElsewhere(record, former))
+    if (!scaleAll || DoFeetStandElsewhere(record, former)) {
+        if (!adaptLocks[AdaptLockVertical]) LowerSnappingKnees(record, 0, record.motionEndFrame);
         LiftSwingingFeet(record, 0, record.motionEndFrame, Swings::Edited);
+    }
 }
 
 const FormerFigure& StoreFormerFigure(const SkeletonRecord& record) {

@@ -117,7 +117,8 @@ bool TakeNearKeysTo(List& list, int t, LinkTrackSet linkTracks) {
     };
     bool hasKey = track.separateTracks || track.HasKeyAtTime(t), hadNearKey = false;
     for (int i = track.FindKeyAtOrBeforeTime(t + near); i >= 0 && track.keys[i].time >= t - near; --i) {
-        if (!makesWay(track.keys[i])) continue;
+        if (track.keys[i].time > t + near || !makesWay(track.keys[i]))
+            continue;  // the first one may lie behind
         if (hasKey)
             list.DeleteKey(i);
         else

@@ -222,6 +222,7 @@ void RigReader::ReadChunk() {
             break;
         case CHUNK_PLACEMENT:
             ReadMatrix(base->rootMatrix);
+            for (SkeletonRecord& layer : LayersOf(*base)) layer.rootMatrix = base->rootMatrix;
             break;
         case CHUNK_MIX_PLACEMENT:
             ReadMixPlacement();

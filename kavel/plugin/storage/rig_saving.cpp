@@ -159,7 +159,7 @@ void RigWriter::WriteMotion() {
     for (SkeletonRecord& layer : LayersOf(Record()))
         if (!WriteMotionToScene(layer, save, false)) Check(IO_ERROR);
     if (Record().figureMode) RestoreFigurePose(Record());
-    Chunk(CHUNK_PLACEMENT, [&] { WriteMatrix(Record().rootMatrix); });
+    Chunk(CHUNK_PLACEMENT, [&] { WriteMatrix(GetBaseLayer(Record()).rootMatrix); });
 
     master.sources.moflow->SaveToScene(save);
     Mixer& mixer = *master.sources.mixer;

@@ -252,7 +252,7 @@ void KeyMovedPart(KavMaster& rig, int part, int link, int t) {
         Evaluate(rig);
         if (!SetPartKeyNow(rig) && TakeRefusedDragBack(rig, false)) return;
     }
-    if (rig.records.record->layerBelow) return;
+    if (rig.records.record->layerBelow && !isKeyed) return;
     rig.records.record->evaluatedAtTime = 0;
     if (isKeyed) ForgetPose(rig);  // the keys say it now, also where props are that change hands
 }

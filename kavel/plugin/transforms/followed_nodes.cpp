@@ -272,7 +272,7 @@ void FollowMovedNodes(KavMaster& master, int t, int part, int link) {
     if (part == part::Head || (isInPart && IsMovedByHead(part))) return UpdateHeadTarget(master, t);
     if (link != 0) return;
     for (int limb : kLimbs)
-        if (part == limb || (isInPart && IsMovedByLimb(part, limb))) FollowMovedObject(master, t, limb);
+        if (IsMovedByLimb(part, limb)) FollowMovedObject(master, t, limb);
 }
 
 AskedPlaces::AskedPlaces() : unanswered(places.unanswered) {}

@@ -364,7 +364,6 @@ bool SolveMoveRelative(KavMaster& rig, int part, int link, int t, PartTransformR
     rig.edits.lastMove = request;
     rig.edits.moveRecorded = 1;
     SkeletonRecord& record = *rig.records.record;
-    if (record.layerBelow) record.evaluatedAtTime = 1;
     if (link == 0 && IsXtraId(part) && IsMirroredEdit(rig, part)) request.point.z = -request.point.z;
 
     const Point3 move =

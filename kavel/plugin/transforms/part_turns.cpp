@@ -307,8 +307,6 @@ bool IsCarriedByLowerLink(KavMaster& master, int part, int link) {
 
 void RotatePart(KavMaster& rig, int part, int link, int t, PartTransformRecord& request, bool drag) {
     if (!rig.records.record || rig.IsBaseWithLayersAndSwitches()) return;
-    SkeletonRecord& record = *rig.records.record;
-    if (record.layerBelow) record.evaluatedAtTime = 1;
     if (rig.edits.justCloned && part != part::Turn) return;
     if (drag && IsCarriedByLowerLink(rig, part, link)) return;
     rig.edits.lastMove = request;

@@ -114,11 +114,15 @@ struct Centres : HitCentreCallback {
 };
 
 struct FirstTransform : HitTransformCallback {
-    void Transform(const Matrix3& matrix, int) override {
+    explicit FirstTransform(int pressed) : pressed(pressed) {}
+    void Transform(const Matrix3& matrix, int index) override {
         if (!found) first = matrix;
+        if (!found || index == pressed) pressedPlace = matrix.Translation();
         found = true;
     }
+    int pressed;
     Matrix3 first;
+    Point3 pressedPlace;
     bool found = false;
 };
 
@@ -160,7 +164,7 @@ void ToolDrag::Abort() {
     copies.reset();
 }
 
-ToolDrag::ToolDrag(int tool)
+ToolDrag::ToolDrag(int tool, const INode* pressed)
     : tool(tool),
       subObjects(false),
       copies(DraggedCopies::MakeIfAsked()),
@@ -181,6 +185,10 @@ ToolDrag::ToolDrag(int tool)
         item.control = WeakReference(control);
         item.record.parent = node->ParentMatrix(edit.Time());
         item.record.axis = core->TransformAxis(node, 0);
+        if (items.empty() || node == pressed) {
+            pressedAxes = item.record.axis;
+            pressedAxes.SetTranslation(node->WorldMatrix(edit.Time()).Translation());
+        }
         if (!ownCentres) item.record.axis.SetTranslation(centre);
         item.record.localOrigin = ownCentres;
         item.follows = control->IsKeyable() && IsBelowSelected(node);
@@ -190,7 +198,8 @@ ToolDrag::ToolDrag(int tool)
     edit.Start(controllers);
 }
 
-ToolDrag::ToolDrag(int tool, Control* control) : tool(tool), subObjects(true), edit(ToolName(tool)) {
+ToolDrag::ToolDrag(int tool, Control* control, int pressed)
+    : tool(tool), subObjects(true), edit(ToolName(tool)) {
     Interface* core = GetCOREInterface();
     INode* owner = nullptr;
     for (INode* node : SelectedNodes()) {
@@ -202,7 +211,7 @@ ToolDrag::ToolDrag(int tool, Control* control) : tool(tool), subObjects(true), e
     item.control = WeakReference(control);
     item.record.parent = owner->ParentMatrix(edit.Time());
     item.record.localOrigin = core->TransformCentre() == 1;
-    FirstTransform own;
+    FirstTransform own(pressed);
     Centres centres;
     control->HitTransforms(&own, edit.Time(), owner);
     control->HitCentres(&centres, edit.Time(), owner);
@@ -210,6 +219,8 @@ ToolDrag::ToolDrag(int tool, Control* control) : tool(tool), subObjects(true), e
         item.record.axis = own.first;
         item.record.axis.NoScale();
     }
+    pressedAxes = item.record.axis;
+    pressedAxes.SetTranslation(own.pressedPlace);
     item.record.axis.SetTranslation(item.record.localOrigin ? own.first.Translation() : centres.common);
     items.push_back(std::move(item));
     edit.Start({control});
@@ -271,28 +282,45 @@ Point3 ToolDrag::ChangeFor(ViewExp* view, IPoint2 from, IPoint2 to) const {
         return change;
     }
 
-    // A move goes where the axes, as they look in the view, take the mouse.
-    const Matrix3& axis = items[0].record.axis;
+    // A move goes where the axes, as they look in the view, take the mouse. In perspective they look longer
+    // where they come nearer, so what counts is how they look at its end.
+    const Matrix3& axis = pressedAxes;
     int width = view->Graphics()->Width();
     if (width <= 0) return none;
     mouse *= view->ScreenScale(axis.Translation()) / float(width);
-    Point3 a = TransformVector(axis.Row(first), view->ViewMatrix());
-    a.z = 0;
+    const Point3 place = axis.Translation() * view->ViewMatrix();
+    const float depth = view->IsPerspective() && place.z < 0 ? -place.z : INFINITY;
+    const auto look = [&](int which, const Point3& from) {
+        Point3 seen = TransformVector(axis.Row(which), view->ViewMatrix());
+        seen += from * (seen.z / depth);
+        seen.z = 0;
+        return seen;
+    };
+    const auto area = [&](const Point3& from) {
+        const Point3 a = look(first, from), b = look(second, from);
+        return a.x * b.y - a.y * b.x;
+    };
+    // Beyond the horizon there is nothing: it stays before that.
+    const auto stayInSight = [&mouse](float length) {
+        constexpr float SHORTEST = 0.1f;  // ten times as far away
+        if (length < SHORTEST) mouse *= (1 - SHORTEST) / (1 - length);
+    };
     constexpr float endOn = 0.01f;  // squared: an axis that points at the viewer leads nowhere
-    if (second >= 0) {
-        Point3 b = TransformVector(axis.Row(second), view->ViewMatrix());
-        float area = a.x * b.y - a.y * b.x;
-        if (area * area > endOn) {
-            change[first] = (mouse.x * b.y - mouse.y * b.x) / area;
-            change[second] = (a.x * mouse.y - a.y * mouse.x) / area;
-            return change;
-        }
-        b.z = 0;
-        if (LengthSquared(b) > LengthSquared(a)) {
-            change[second] = Dot(mouse, b) / LengthSquared(b);
-            return change;
-        }
+    if (const float whole = second >= 0 ? area(place) : 0; whole * whole > endOn) {
+        stayInSight(area(place + mouse) / whole);
+        const Point3 end = place + mouse, a = look(first, end), b = look(second, end);
+        change[first] = (mouse.x * b.y - mouse.y * b.x) / area(end);
+        change[second] = (a.x * mouse.y - a.y * mouse.x) / area(end);
+        return change;
     }
-    if (LengthSquared(a) > endOn) change[first] = Dot(mouse, a) / LengthSquared(a);
+    const bool isSecond =
+        second >= 0 && LengthSquared(look(second, place)) > LengthSquared(look(first, place));
+    const int along = isSecond ? second : first;
+    const Point3 a = look(along, place);
+    if (LengthSquared(a) <= endOn) return change;
+    mouse = a * (Dot(mouse, a) / LengthSquared(a));
+    stayInSight(Dot(look(along, place + mouse), a) / LengthSquared(a));
+    const Point3 atEnd = look(along, place + mouse);
+    change[along] = Dot(mouse, atEnd) / LengthSquared(atEnd);
     return change;
 }

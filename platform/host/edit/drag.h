@@ -69,8 +69,10 @@ class DraggedCopies {
 // current coordinate system.
 class ToolDrag {
   public:
-    explicit ToolDrag(int tool);           // of the selected nodes
-    ToolDrag(int tool, Control* control);  // of a controller's selected sub-objects
+    // Of the selected nodes, or of a controller's selected sub-objects. The one that the mouse pressed
+    // follows it; where none is named, the first.
+    explicit ToolDrag(int tool, const INode* pressed = nullptr);
+    ToolDrag(int tool, Control* control, int pressed = -1);
 
     void Step(const Point3& change);
     void Accept();
@@ -91,6 +93,7 @@ class ToolDrag {
     int tool;
     bool subObjects;
     std::vector<Item> items;
+    Matrix3 pressedAxes;  // of what follows the mouse, at its place
     std::unique_ptr<DraggedCopies> copies;
     MouseEdit edit;
 };

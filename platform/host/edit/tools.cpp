@@ -59,6 +59,7 @@ class ToolMouse : public MouseCallBack {
     virtual bool Press(ViewExp* view, int flags, IPoint2 mouse) {
         Interface* core = GetCOREInterface();
         INode* node = NodeUnderMouse(view, mouse, nullptr);
+        pressed = node;
         bool add = flags & MK_CONTROL;
         if (node && node->Selected() && !add && tool != Interface::TOOL_SELECT) return true;
         theHold.Begin();
@@ -73,12 +74,13 @@ class ToolMouse : public MouseCallBack {
         return node && node->Selected();
     }
 
-    virtual std::unique_ptr<ToolDrag> NewDrag() { return std::make_unique<ToolDrag>(tool); }
+    virtual std::unique_ptr<ToolDrag> NewDrag() { return std::make_unique<ToolDrag>(tool, pressed); }
 
     int tool;
 
   private:
     std::unique_ptr<ToolDrag> drag;
+    const INode* pressed = nullptr;  // only compared
     IPoint2 pressedAt;
     bool canDrag = false;
 };
@@ -153,8 +155,10 @@ class ApparatusMode::Mouse : public ToolMouse {
         bool add = flags & MK_CONTROL;
         HitRecord* hit = hits(HIT_SELECTED_ONLY | HIT_STOP_AT_FIRST);
         const bool isSelected = hit != nullptr;
+        if (isSelected) pressed = hit->info;
         if (isSelected && !add && tool != Interface::TOOL_SELECT) return true;
         if (!isSelected) hit = hits(HIT_STOP_AT_FIRST);
+        if (hit) pressed = hit->info;
         theHold.Begin();
         if (!add) control->ClearHits(core->Level());
         const bool selects = !add || !isSelected;
@@ -164,10 +168,13 @@ class ApparatusMode::Mouse : public ToolMouse {
         return hit && selects;
     }
 
-    std::unique_ptr<ToolDrag> NewDrag() override { return std::make_unique<ToolDrag>(tool, control); }
+    std::unique_ptr<ToolDrag> NewDrag() override {
+        return std::make_unique<ToolDrag>(tool, control, pressed);
+    }
 
   private:
     Control* control;
+    int pressed = -1;  // the sub-object
 };
 
 ApparatusMode::ApparatusMode(Control* control, Interface*, int modeClass, int id)

@@ -1,5 +1,6 @@
 // Footsteps are placed by clicks, by scripts and in rows, and give a motion that could be a person's.
 
+#include <array>
 #include <cmath>
 #include <limits>
 #include <random>
@@ -8,6 +9,7 @@
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -127,6 +129,29 @@ TEST_F(Footsteps, GoOnFromUnevenOnes) {
         rig.NewFootprintKeys();
         ExpectSoundGait(*rig.records.record);
     }
+}
+
+// Who walks on after a jump lifts a foot that the body isn't ahead of yet: it leaves the ground over its
+// toes, too.
+TEST_F(Footsteps, BehindAJumpAreReachedWithABentKnee) {
+    constexpr int FRAME = 160;
+    constexpr float FASTEST = 0.5f;  // radians in a frame
+    AddRow(Walking, 3);
+    MultFprintParams& jump = *GetMultFprintParams(Jumping);
+    jump.paramStrideLength1 = jump.paramStrideLength2 = 1.8f;
+    AddRow(Jumping, 4);
+    AddRow(Walking, 3);
+    rig.NewFootprintKeys();
+    SkeletonRecord& record = *rig.records.record;
+    const auto kneesAt = [&](int time) {
+        EvaluatePosture(record, time, 1);
+        return std::array{record.legs[0].current.joint[ElbowOrKnee],
+                          record.legs[1].current.joint[ElbowOrKnee]};
+    };
+    const int landing = Track().EntryOf(6).start;
+    for (int t = landing; t < Track().GetEndTime(); t += FRAME)
+        for (int side : {0, 1})
+            EXPECT_NEAR(kneesAt(t + FRAME)[side], kneesAt(t)[side], FASTEST) << "at frame " << t / FRAME;
 }
 
 // Footsteps that were made at another rate begin between two frames: whoever goes on from them or takes one

@@ -492,6 +492,28 @@ TEST_F(Mixing, GoesAsFarWhereClipsBeginAndEndBetweenFrames) {
     EXPECT_LT(Farthest(way, Places(rig, {part::Pelvis}, 0, end)), 3);
 }
 
+TEST_F(Mixing, AClipThatIsCutInTwoGoesOnAsBefore) {
+    KavMaster& rig = MakeRig();
+    SetFootsteps(*rig.records.record, Running, 6);
+    GenerateFootstepAnimation(*rig.records.record);
+    const std::string run = SaveMotion(rig, "mix_run.kav");
+    MXtrack& track = AddTrack(*rig.sources.mixer, kTransitionTrack);
+    ASSERT_TRUE(track.AppendClip(run.c_str(), 1, 0));
+    EnterMixerMode(rig, true);
+    MXclip& first = *track.rowA[0];
+    const int end = first.globend, cut = 24 * 160;
+    const std::vector<Point3> whole = Places(rig, {part::Pelvis, part::LeftLeg, part::RightLeg}, 0, end);
+    ASSERT_TRUE(track.AppendClip(run.c_str(), 1, 0));
+    MXclip& second = *track.rowB[0];
+    first.SetTrimTimes(0, cut);
+    second.SetTrimTimes(cut, second.trimend);
+    second.MoveClip(cut - second.globstart);
+    first.SetTransInpt(cut);
+    second.SetPrevTransOutpt(0);
+    ASSERT_EQ(second.globend, end);
+    EXPECT_LT(Farthest(whole, Places(rig, {part::Pelvis, part::LeftLeg, part::RightLeg}, 0, end)), 0.1f);
+}
+
 // Halfway both bodies face opposite ways: the short way between them changes sides.
 TEST_F(Mixing, ABodyTurnsOnByItsShareOfWholeTurns) {
     KavMaster& rig = MakeRig();
@@ -708,15 +730,16 @@ TEST_F(Mixing, BalanceKeepsABowingBodyOverItsFeet) {
         EXPECT_LT(Dot(shift, lean) / Length(lean), -1);
         for (int foot = 0; foot < 2; ++foot) EXPECT_LT(Length(balanced.feet[foot] - alone.feet[foot]), 0.1f);
 
-        // Without weight nothing happens. At the ends of the ratio one direction is left out.
+        // Without weight nothing happens. At the ends of the ratio the body gives way only ahead, along x, or
+        // only sideways.
         mixer.balanceWeightCurve.defaultWeight = 0;
         mixer.SetDirty(true);
         EXPECT_LT(Length(stance(t).hips - alone.hips), 0.01f);
         mixer.balanceWeightCurve.defaultWeight = 1;
         mixer.SetBalanceLateralRatio(0);
-        EXPECT_LT(std::abs(stance(t).hips.x - alone.hips.x), 0.1f);
-        mixer.SetBalanceLateralRatio(1);
         EXPECT_LT(std::abs(stance(t).hips.y - alone.hips.y), 0.1f);
+        mixer.SetBalanceLateralRatio(1);
+        EXPECT_LT(std::abs(stance(t).hips.x - alone.hips.x), 0.1f);
         mixer.SetBalanceLateralRatio(0.5f);
     }
 }

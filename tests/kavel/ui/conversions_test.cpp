@@ -174,6 +174,22 @@ TEST_F(Conversions, KeepARunThatWasMadeAtAnotherFrameRate) {
     ExpectSameFootsteps(record.footsteps, footsteps);
 }
 
+// A foot swings for two frames then, with a key in each.
+TEST_F(Conversions, KeepARunThatIsAnimatedOnTwos) {
+    SetFrameRate(12);
+    KavMaster& rig = MakeRig();
+    ResetFootstepTimings();
+    MultFprintParams& row = *GetMultFprintParams(Running);
+    row.numFootsteps = 6;
+    row.paramStrideLength1 = row.paramStrideLength2 = 1;
+    rig.AddMultipleFootprints(row);
+    rig.NewFootprintKeys();
+    const std::vector<Footstep> footsteps = Footsteps(rig.records.record->footsteps);
+    rig.ConvertToFreeForm(false);
+    ConvertToFootSteps(rig);
+    ExpectSameFootsteps(rig.records.record->footsteps, footsteps);
+}
+
 TEST_F(Conversions, SwingLegsWithAnglesAsBefore) {
     KavMaster& rig = MakeRig();
     for (const int leg : {part::LeftLeg, part::RightLeg}) rig.SetEulerActive(leg, 1);

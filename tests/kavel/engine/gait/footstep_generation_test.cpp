@@ -29,7 +29,7 @@
 namespace kavel {
 namespace {
 
-enum class Path { Straight, Turned, UpStairs, DownStairs, Curve, Backwards };
+enum class Path { Straight, Turned, UpStairs, DownStairs, Curve, Backwards, Wide };
 
 struct Motion {
     std::vector<Gait> gaits;
@@ -60,6 +60,7 @@ void Lead(FootprintTrack& track, Path path) {
         if (path == Path::UpStairs) p.y = kRise * std::max(i - 1, 0);
         if (path == Path::DownStairs) p.y = -kRise * std::max(i - 1, 0);
         if (path == Path::Backwards) p.x *= -0.6f;
+        if (path == Path::Wide) p.z *= 2.8f;
         if (path == Path::Turned || path == Path::Curve) {
             const bool curve = path == Path::Curve;
             const float heading = curve ? x / kRadius : kTurn;
@@ -210,8 +211,8 @@ INSTANTIATE_TEST_SUITE_P(
                       Motion{{Walking}, Path::UpStairs}, Motion{{Walking}, Path::DownStairs},
                       Motion{{Running}, Path::UpStairs}, Motion{{Jumping}, Path::DownStairs},
                       Motion{{Walking}, Path::Curve}, Motion{{Running}, Path::Curve},
-                      Motion{{Walking}, Path::Backwards}, Motion{{Walking}, Path::Straight, 4},
-                      Motion{{Running}, Path::Straight, 4},
+                      Motion{{Walking}, Path::Backwards}, Motion{{Walking}, Path::Wide},
+                      Motion{{Walking}, Path::Straight, 4}, Motion{{Running}, Path::Straight, 4},
                       Motion{{Walking, Running, Jumping, Walking}, Path::Straight},
                       Motion{{Walking, Running, Jumping, Walking}, Path::Backwards}));
 
@@ -402,6 +403,29 @@ TEST(FootstepGeneration, FeetMayLeaveTheGroundAFrameApart) {
     rig.footsteps.sideLists[0][1].duration += kFrame;
     GenerateFootstepAnimation(rig);
     ExpectSoundGait(rig, LegReach::AsFarAsItGoes);
+}
+
+// On a catwalk all footsteps lie on one line.
+TEST(FootstepGeneration, FeetPassBesideEachOther) {
+    for (const Gait gait : {Walking, Running}) {
+        SkeletonRecord rig(true, false);
+        SetFootsteps(rig, gait, 8);
+        for (Point& footstep : rig.footsteps.positions) footstep.z = 0;
+        SetFootstepMatrices(rig.footsteps);
+        GenerateFootstepAnimation(rig);
+        const float width = rig.legs[0].hand.size[FrontWidth], length = rig.legs[0].hand.size[FrontLength];
+        int passed = 0;
+        for (int time = rig.footsteps.EntryOf(2).start; time < rig.footsteps.EntryOf(6).start;
+             time += kFrame) {
+            EvaluatePosture(rig, time, 1);
+            RunForwardKinematics(rig, true);
+            const Vec apart = rig.legs[0].hand.worldMatrix.origin - rig.legs[1].hand.worldMatrix.origin;
+            if (std::abs(apart.x) > length / 2) continue;
+            EXPECT_GT(apart.z, width) << "gait " << gait << " at frame " << time / kFrame;
+            ++passed;
+        }
+        EXPECT_GE(passed, 4);
+    }
 }
 
 // Who turns in the air lands on the feet, and neither beside them nor on the way between the footsteps.

@@ -112,6 +112,15 @@ TEST_F(PartKeying, ReplacesAKeyThatIsLessThanAFrameAway) {
     }
 }
 
+TEST_F(PartKeying, LeavesTheFirstKeyWhereItIsFarBehind) {
+    rig = &MakeRig();
+    INode* hand = rig->GetNode(part::LeftArm, 3);
+    rig->SetKey(33 * FRAME, hand, 0, 0, 0);
+    SetFrameRate(24);  // it lies between two frames now
+    rig->SetKey(RoundToFrame(10 * FRAME), hand, 0, 0, 0);
+    EXPECT_EQ(Keys(part::LeftArm), 2);
+}
+
 // Each frame of a stride: with one or two feet down, while they roll, and in a swing.
 TEST_F(PartKeying, OfTheWholeFigureLeavesItWhereItWalks) {
     for (const int legLinks : {3, 4}) {

@@ -15,6 +15,7 @@
 #include "kavel/plugin/modes/buffer_mode.h"
 #include "kavel/plugin/modes/figure_mode.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/transforms/whole_rig_moves.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/edit/animate.h"
 #include "platform/host/files/scene_stream.h"
@@ -94,7 +95,7 @@ TEST_F(SavedRigs, WalkingRigComesBack) {
 }
 
 TEST_F(SavedRigs, RigsOfAllKindsComeBackTogether) {
-    MakeRichRig();
+    MoveWholeRig(MakeRichRig(), {30, -20, 0});
     MakeRig({.arms = 0, .toes = 1, .toeLinks = 1}, {100, 0, 0}, 0.5f);
     MakeWalkingRig();
     ExpectToComeBack();

@@ -215,6 +215,10 @@ TEST_F(HeldLimbDrags, HandsAndFeetStayOnTheirObjectsWhenALayerMovesTheBody) {
     };
     SetAnimating(1);
     expectStay(" while animating");
+    const Point3 move(1, -2, 3), hand = At(ENDS[0]), foot = At(ENDS[3]);
+    wall->Move(0, Matrix3(), move);
+    ExpectNear(At(ENDS[0]), hand + move, "hand on the moved wall");
+    ExpectNear(At(ENDS[3]), foot + move, "foot on the moved wall");
     SetAnimating(0);
     expectStay("");
     for (const DraggedLink& end : {ENDS[0], ENDS[3]}) ASSERT_TRUE(Drag(end, Interface::TOOL_MOVE, {1, 2, 1}));

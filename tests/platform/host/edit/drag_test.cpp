@@ -224,6 +224,29 @@ TEST_F(Drag, TheNodeStaysUnderTheMouse) {
     // Seen at a slant the ground looks half as deep, so the node goes twice as far.
     view->SetView(ViewExp::TOP, RotateXMatrix(-60 * degree) * TranslationMatrix({0, 0, -100}));
     expectMove(Interface::AXIS_XY, {10, 40, 0});
+
+    // In perspective it grows as it comes nearer, and goes less far for that. Of several it is the pressed
+    // one.
+    const Point3 place(0, 30, 0);
+    INode* pressed = core->NewNode(new DummyObject);
+    pressed->SetWorldMatrix(0, TranslationMatrix(place));
+    core->Select(pressed, false);
+    ToolDrag ofBoth(Interface::TOOL_MOVE, pressed);
+    view->SetView(ViewExp::PERSPECTIVE, RotateXMatrix(-60 * degree) * TranslationMatrix({0, 0, -100}));
+    const auto seenAt = [&](const Point3& point) {
+        return (point * view->ViewMatrix()).y / view->ScreenScale(point) * float(view->Graphics()->Width());
+    };
+    for (const int limit : {Interface::AXIS_XY, Interface::AXIS_Y}) {
+        core->SetAxisLimit(limit);
+        for (const int up : {-100, 40, 1000}) {  // the last one lies beyond the horizon
+            const Point3 end = place + ofBoth.ChangeFor(view, {320, 240}, {320, 240 - up});
+            if (up < 1000) {
+                EXPECT_NEAR(seenAt(end) - seenAt(place), up, 0.1f);
+            }
+            EXPECT_LT(std::abs(end.y), 2000);
+        }
+    }
+    pressed->Delete(0, false);
     core->SetAxisLimit(Interface::AXIS_XY);
     core->ReleaseView(view);
 }
