@@ -454,8 +454,8 @@ bool SetPartKeyAtTime(SkeletonRecord& record, int part, int time, int setting, L
     if (record.freeForm || record.footsteps.count == 0)  // a walk ends with its footsteps
         record.motionEndFrame = std::max(record.motionEndFrame, time);
     PreparePose(record, part, time);
-    KeyEdit edit{record, part, time, change, key, linkTracks,
-                 setting != SetKeyOnly && setting != RemoveKeyOnly};
+    KeyEdit edit{
+        record, part, time, change, key, linkTracks, setting != SetKeyOnly && setting != RemoveKeyOnly};
     if (const LimbRecord* limb = GetLimbRecordOfPart(record, part))
         edit.releasesLimb = WidenLimbLinkTracks(edit, *limb);
     KeptMotion motion(record, part, time);

@@ -511,6 +511,28 @@ TEST_F(Recordings, LeaveAFigureForNewParts) {
     }
 }
 
+// The arms of the first time are gone for good then.
+TEST_F(Recordings, GiveARigArmsAgainAfterThoseWereUndone) {
+    Record(RecordedPerson(), 20, 1 / 30.0);
+    KavMaster& rig = MakeRig({.arms = 0});
+    const auto step = [](const auto& edit) {
+        theHold.Begin();
+        edit();
+        theHold.Accept("edit");
+    };
+    step([&] { ASSERT_TRUE(Load(rig)); });
+    ASSERT_TRUE(theHold.Undo());
+    step([&] {
+        EnterFigureMode(rig);
+        SetPartLinkCount(rig, part::Tail, 2, true);
+        ExitFigureMode(rig, true);
+    });
+    ASSERT_TRUE(theHold.Undo() && theHold.Redo());
+    step([&] { ASSERT_TRUE(Load(rig)); });
+    EXPECT_FALSE(rig.IsKavelDeleted());
+    EXPECT_TRUE(rig.GetNode(part::LeftArm, 0));
+}
+
 TEST_F(Recordings, MayBeWrittenInOtherWays) {
     Record(RecordedPerson(), 20, 1 / 30.0);
     std::string text = ReadAll(file);

@@ -444,7 +444,8 @@ TEST_F(NodeKeys, CloseUpOnFootstepsWhereTimeWasPutInAndGoesAgain) {
         const int from = record.footsteps.EntryOf(3).start + 5 * FRAME;
         const Interval added(from, from + 10 * FRAME);
         const int last = record.footsteps.EntryOf(5).End();
-        const auto edit = [](const std::vector<Control*>& tracks, const std::function<void(Control*)>& change) {
+        const auto edit = [](const std::vector<Control*>& tracks,
+                             const std::function<void(Control*)>& change) {
             MouseEdit drag("Edit Track");
             drag.Start(tracks);
             drag.Step([&] { std::ranges::for_each(tracks, change); });
