@@ -110,8 +110,12 @@ void KavMaster::ClearSelectedAnimation() {
     const KeptFigure shaped(record);
     std::vector<int> cleared;
     for (int part = -1; NextPartId(record, part);) {
-        if (part != part::Footprints && part != part::Vertical && part != part::Turn &&
-            ClearSelectedLinks(*this, part))
+        if (part == part::Footprints || part == part::Vertical || part == part::Turn ||
+            !ClearSelectedLinks(*this, part))
+            continue;
+        if (part == part::Horizontal)
+            ForEachChosenCOMTrack([&cleared](int track) { cleared.push_back(track); });
+        else
             cleared.push_back(part);
     }
     FollowMotionBelow(*this);

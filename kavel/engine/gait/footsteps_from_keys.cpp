@@ -25,6 +25,7 @@
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 
 namespace kavel {
@@ -172,8 +173,10 @@ void UpdateFootstepsAfterTrackEdit(SkeletonRecord& record, const FootstepSearchS
     if (record.freeForm || record.footsteps.count == 0 || record.footsteps.HasInactiveFootsteps()) return;
     bool feetMove = false, hipsMove = false;
     for (int part : parts) {
-        feetMove |= IsLegGroupPartId(part) || IsBodyTrackPartId(part);
-        hipsMove |= part == part::Spine || part == part::Pelvis;
+        const KeyTrack* track = GetPartKeyTrack(record, part);
+        const bool isOtherWay = IsBodyTrackPartId(part) && track && track->GetNumKeys() > 0;
+        feetMove |= IsLegGroupPartId(part) || isOtherWay;
+        hipsMove |= part == part::Spine || part == part::Pelvis || IsBodyTrackPartId(part);
     }
     if (feetMove) {
         UpdateAnimationAfterFootstepEdit(record, search, true);

@@ -237,7 +237,11 @@ RigSnapshot::~RigSnapshot() = default;
 void RigSnapshot::RestorePoseTo(KavMaster& master) const {
     RigRecords& records = master.records;
     if (own && OwnRecord(records)) own->PoseLayersOf(*OwnRecord(records));
-    if (shown && ShowsOther(records)) shown->PoseLayersOf(*records.record);
+    if (shown && ShowsOther(records)) {
+        const Matrix place = records.record->rootMatrix;
+        shown->PoseLayersOf(*records.record);
+        if (master.modes.mixerMode) records.record->rootMatrix = place;  // a new mixdown's
+    }
     // A clip whose edit has begun again since has a figure of its own.
     if (ShowsOther(records) == (shown != nullptr)) *master.evaluation.postMatrices = *ownDimensions;
     master.evaluation.presentPose = presentPose;

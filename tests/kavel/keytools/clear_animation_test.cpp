@@ -138,6 +138,21 @@ TEST_F(ClearAnimation, OfAnArmLeavesEveryFootstep) {
     }
 }
 
+// Its feet may no longer reach them. They went where the feet hung in the air.
+TEST_F(ClearAnimation, OfTheBodyLeavesEveryFootstepInItsPlace) {
+    KavMaster& rig = MakeWalkingRig();
+    const FootprintTrack& footsteps = rig.records.record->footsteps;
+    const std::vector<Matrix3> places(footsteps.matrices.begin(), footsteps.matrices.end());
+    core->Select(rig.GetNode(part::Horizontal, 0));
+    for (const int track : {COMVertical, COMHorizontal}) {
+        comTrackSelection.trackMask = track;
+        ExpectStepUndoable(rig, [&] { rig.ClearSelectedAnimation(); });
+        ASSERT_EQ(footsteps.count, int(places.size()));
+        for (size_t i = 0; i < places.size(); ++i)
+            EXPECT_TRUE(footsteps.matrices[i].Equals(places[i], 0.01f)) << i;
+    }
+}
+
 TEST_F(ClearAnimation, LeavesTheFigureThatIsBeingShaped) {
     KavMaster& rig = MakeWalkingRig();
     EnterFigureMode(rig);

@@ -184,6 +184,23 @@ TEST_F(BakedMixes, HoldFeetWhereTheMixHasThem) {
     EXPECT_LT(Farthest(mix, SeeAll(rig, range)), 3);
 }
 
+TEST_F(BakedMixes, AreRedoneWhereTheyLay) {
+    KavMaster& rig = MakeMovingRig();
+    Mixer& mixer = *rig.sources.mixer;
+    mixer.InsertTrackgroup(0);
+    ASSERT_TRUE(mixer.trackgroups[0]->tracks[0]->AppendClip(SaveMotion(rig).c_str(), 1, 0));
+    ASSERT_TRUE(mixer.Mixdown(1, 0, 0, 0, 2.9f));
+    mixer.SetMode(Mixer::MixdownMode);
+    EnterMixerMode(rig, true);
+    MoveWholeRig(rig, {200, 100, 0});  // the next one lies where the mix does
+    ASSERT_TRUE(mixer.Mixdown(1, 0, 0, 0, 2.9f));
+    const Places mixdown = SeeAll(rig, {0, 4800});
+    theHold.Undo();
+    EXPECT_GT(Farthest(mixdown, SeeAll(rig, {0, 4800})), 200);
+    theHold.Redo();
+    EXPECT_LT(Farthest(mixdown, SeeAll(rig, {0, 4800})), 0.01f);
+}
+
 TEST_F(BakedMixes, NeedNoMoreKeysThanASingleClip) {
     KavMaster& walker = MakeWalkingRig(8);
     walker.ConvertToFreeForm(0);
