@@ -74,11 +74,11 @@ void Anchor(KavMaster& master, LimbRecord& limb, int part, int link) {
     const int now = GetCOREInterface()->GetTime();
     LimbKeyRecord* next = EditKeyAfter(limb, now);
     limb.savedJoinedPivot = next ? std::exchange(next->ikJoinedPivot, 0) : 0;
-    limb.keyedWhileHeld = limb.keys.track->HasKeyAtTime(now);
-    limb.heldTime = now;
-    limb.holdFlag = 0;  // the key takes the posture of now
+    const bool hasKey = limb.keys.track->HasKeyAtTime(now);
+    limb.heldTime = now;  // the key takes the posture of now
+    limb.holdFlag = 1;    // and the footsteps stay as they are
     SetIKKeyKindAtTime(master, now, SlidingKey, part, link);
-    limb.holdFlag = 1;
+    limb.keyedWhileHeld = hasKey;
 }
 
 void TakeBack(SkeletonRecord& record, LimbRecord& limb, int part) {

@@ -664,6 +664,12 @@ TEST_F(RandomGaits, StandAndSwingWhereTheyOnceDidNot) {
          "addRow ada #run 6 1.45 1.45 -1.5", "addRow ada #walk 3 -0.52 -0.52 0",
          "addRow ada #walk 3 0.8 0.8 0", "bendPath ada 1 20 -20", "makeMotion ada", "step ada 11 time 4",
          "insertSteps ada 6 2", "paste ada 12 14 1", "fall ada 10f 19.2"},
+        {"ada = (kavel.createNew 1.8 0 [0, 0, 0] toes:1 toeLinks:1).controller",
+         "addRow ada #run 5 1.43 1.43 0", "bendPath ada 1 20 -20", "makeMotion ada",
+         "ada.figureMode = true; ada.toes = 5; ada.toeLinks = 3; ada.figureMode = false"},
+        {"rate 25", "ada = (kavel.createNew 1.8 -35 [0, 0, 0] legLinks:4).controller",
+         "addRow ada #walk 6 0.76 0.76 0", "makeMotion ada", "fall ada 37f 0.342", "rate 60",
+         "step ada 5 time -3", "paste ada 2 6 3"},
     };
     for (const Lines& row : rows) {
         SCOPED_TRACE(row[1] + " ... " + row.back());

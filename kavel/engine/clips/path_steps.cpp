@@ -102,10 +102,11 @@ void IntegrateFlowStep(SkeletonRecord& record, int frame, const ClipMoment& from
 }
 
 // The ground is where a foot is down nearest to that time: the body may be in the air, and the next stairs
-// lie higher or lower. A foot that is down was no lower a moment before, and won't be so a moment later.
+// lie higher or lower. A foot that is down was no lower a moment before, and won't be so a moment later;
+// where the clip doesn't show that, it stands. Who flies up or down far from any ground takes it along.
 float BodyOverGround::At(SkeletonRecord& clip, int time) {
     constexpr int kFlight = 15 * kGaitFrame, kMoment = 3 * kGaitFrame;
-    constexpr float kStill = 0.003f;  // of a leg
+    constexpr float kStill = 0.003f, kStanding = 0.01f;  // of a leg
     const int step = std::max(KavGetTicksPerFrame(), kGaitFrame / 8), moment = std::max(kMoment, step);
     const int first = std::min(time, GetMotionStartTime(clip)), last = std::max(time, GetMotionEndTime(clip));
     const auto isInClip = [&](int t) { return t >= first && t <= last; };
@@ -118,20 +119,20 @@ float BodyOverGround::At(SkeletonRecord& clip, int time) {
         }
         return foot->second;
     };
-    const float still = kStill * ComputeLegLengths(clip);
+    const float leg = ComputeLegLengths(clip);
     const auto isDown = [&](int t) {
-        for (int other = t - moment; other <= t + moment; other += step)
-            if (isInClip(other) && lowerFoot(other) < lowerFoot(t) - still) return false;
+        const bool isAtEnd = !isInClip(t - moment) || !isInClip(t + moment);
+        for (int other = t - moment; other <= t + moment; other += step) {
+            if (!isInClip(other)) continue;
+            const float above = lowerFoot(other) - lowerFoot(t);
+            if (above < -kStill * leg || (isAtEnd && above > kStanding * leg)) return false;
+        }
         return true;
     };
-    float ground = lowerFoot(time);
     for (int away = 0; away <= kFlight; away += step)
-        for (int t : {time - away, time + away}) {
-            if (!isInClip(t)) continue;
-            ground = std::min(ground, lowerFoot(t));
-            if (isDown(t)) return GetWholeComHeight(clip, time) - lowerFoot(t);
-        }
-    return GetWholeComHeight(clip, time) - ground;
+        for (int t : {time - away, time + away})
+            if (isInClip(t) && isDown(t)) return GetWholeComHeight(clip, time) - lowerFoot(t);
+    return GetWholeComHeight(clip, time) - lowerFoot(time);
 }
 
 Rotation GetTurnOnPath(const ClipMoment& moment) {

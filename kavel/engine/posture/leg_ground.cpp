@@ -79,6 +79,8 @@ bool AdjustLegForGround(LimbRecord& leg, float bend, float formerBend, const Vec
     } else if (needGround && growth > height) {
         distance = formerReach + height;
     }
+    // A horse link lies between the two bones and the end.
+    if (leg.hasExtraLink) distance += float(Length(leg.current.endPosition)) - formerReach;
     return PivotLimbToDistance(leg, distance, frame, point, formerEnd, float(std::min(weight, 1.0)));
 }
 

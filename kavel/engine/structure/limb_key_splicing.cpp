@@ -74,7 +74,8 @@ void SpliceLimbKeysAt(const LimbKeyList& source, LimbKeyList& destination, int o
     if (!cameDown && first > 0) --first;
     const auto isOnItsWay = [&source](int i) {
         return source.records[i].footstepPhase == InAir &&
-               source.track->keys[i].footstepPeriodKind == AfterFootstep;
+               source.track->keys[i].footstepPeriodKind == AfterFootstep &&
+               source.track->keys[i].footstepPeriodLength <= kLongest;
     };
     while (!cameDown && first > 0 && isOnItsWay(first) && isOnItsWay(first - 1)) --first;
     // The foot may still stand while the copied one is in the air. Its swing then has less time.

@@ -186,11 +186,14 @@ void ScaleXtraKeys(SkeletonRecord& record, float ratio) {
     }
 }
 
-// A foot that stood on the end of a toe does so on its new toes: they would sink into the ground.
+// A foot that stood on the end of a toe does so on its new toes: they would sink into the ground. Of more or
+// fewer toes it takes the one that lies as far aside.
 void StandOnEndOfToe(const LimbRecord& leg, const LimbRecord& old, LimbKeyRecord& key) {
     if (!key.digitPivot || leg.hand.digitCount == 0) return;
     const int formerLinks = old.hand.digits[0].linkCount, links = leg.hand.digits[0].linkCount;
     if (links != formerLinks && key.pivotLink == formerLinks) key.pivotLink = links;
+    const int formerCount = old.hand.digitCount;
+    if (formerCount > 0) key.pivotDigit = (2 * key.pivotDigit + 1) * leg.hand.digitCount / (2 * formerCount);
 }
 
 std::unique_ptr<FormerFigure>& FigureOfFile() {

@@ -26,6 +26,8 @@
 #include "kavel/plugin/transforms/node_transforms.h"
 #include "kavel/plugin/transforms/part_moves.h"
 #include "kavel/plugin/transforms/part_turns.h"
+#include "kavel/plugin/transforms/present_pose.h"
+#include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/transforms/whole_rig_moves.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "platform/host/edit/animate.h"
@@ -221,6 +223,9 @@ void SetPartValue(KavMaster& rig, int part, int link, int t, PartTransformRecord
         rig.sources.moflow->GetActiveScript())
         rig.sources.moflow->PutUndo(false, true);
     SaveUndo(rig, 0);
+    // What the keys pose is posed by them again once the whole rig moved: those of held limbs have been
+    // solved anew.
+    const bool isPosedAnew = MovesAsAWhole(rig) && !record.figureMode && !ShowsEditedPose(rig);
     record.evaluatedAtTime = 0;
     if (shapesFigure) {
         record.horizontalCurrent.supportState = InAir;
@@ -248,7 +253,7 @@ void SetPartValue(KavMaster& rig, int part, int link, int t, PartTransformRecord
     const bool solved = Solve(rig, part, link, t, request, method);
     if (solved) {
         posedLimbs.PutBack();
-        ShowEditedPosture(rig);
+        isPosedAnew ? ForgetPose(rig) : ShowEditedPosture(rig);
         NotifyChangedNodes(rig, part, link, &request, t);
     }
     if (rig.edits.dragActive && !rig.edits.justCloned) rig.edits.editedDuringDrag = 1;

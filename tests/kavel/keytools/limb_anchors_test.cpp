@@ -4,6 +4,7 @@
 #include <functional>
 
 #include "kavel/curves/curve_handler.h"
+#include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/part_controls.h"
@@ -13,6 +14,7 @@
 #include "platform/host/host_user.h"
 #include "platform/host/script/parser.h"
 #include "platform/host/track_view/track_view.h"
+#include "tests/fixtures/gaits.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
 
@@ -74,6 +76,34 @@ TEST_F(Anchors, TakeThePostureOfThePresentTime) {
         GetLimbRecordOfPart(*walking.records.record, part)->holdFlag = 1;
         SetLimbAnchor(walking, part);
         EXPECT_LT(Length(PlaceOf(hand) - place), 0.1f);
+    }
+}
+
+// A foot that is anchored where the other one lands was lifted before.
+TEST_F(Anchors, LeaveARunnersFootstepsAsTheyAre) {
+    KavMaster& runner = MakeRig();
+    SkeletonRecord& record = *runner.records.record;
+    SetFootsteps(record, Running, 6);
+    GenerateFootstepAnimation(record);
+    INode* body = runner.GetNode(part::Horizontal, 0);
+    const auto heights = [&] {
+        std::vector<float> found;
+        for (int t = 0; t < record.motionEndFrame; t += GetTicksPerFrame())
+            found.push_back(body->WorldMatrix(t).Translation().z);
+        return found;
+    };
+    const std::vector<float> running = heights();
+    for (int key = 0; key < record.verticalKeys.track->GetNumKeys(); ++key) {
+        core->SetTime(record.verticalKeys.track->keys[key].time);
+        for (int part : {part::LeftLeg, part::RightLeg})
+            for (int anchored : {1, 0}) {
+                GetLimbRecordOfPart(record, part)->holdFlag = anchored;
+                SetLimbAnchor(runner, part);
+                const std::vector<float> now = heights();
+                for (size_t i = 0; i < now.size(); ++i)
+                    ASSERT_NEAR(now[i], running[i], 0.1f)
+                        << "key " << key << ", anchored " << anchored << ", frame " << i;
+            }
     }
 }
 

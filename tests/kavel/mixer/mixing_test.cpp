@@ -431,7 +431,8 @@ TEST_F(Mixing, AFootStandsUntilItIsLiftedThoughTheOtherOneLands) {
     EnterMixerMode(rig, true);
     const int start = track.transitions[0].clip->GlobalInpoint();
     const auto toes = [&](int t) { return rig.GetNode(part::LeftToes, 0)->WorldMatrix(t).Translation(); };
-    EXPECT_LT(Length(toes(start + 3 * 160) - toes(start)), 1.5f);
+    const Point3 way = toes(start + 3 * 160) - toes(start);  // it may roll meanwhile
+    EXPECT_LT(std::hypot(way.x, way.y), 1);
 }
 
 // The walk ends as a foot is lifted, and the next one begins with a stand.

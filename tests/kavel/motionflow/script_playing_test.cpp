@@ -8,6 +8,7 @@
 #include "kavel/engine/clips/transition_feet.h"
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/math/scalars.h"
+#include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -20,6 +21,7 @@
 #include "kavel/plugin/transforms/whole_rig_moves.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/host_user.h"
+#include "tests/fixtures/figure.h"
 #include "tests/fixtures/gaits.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
@@ -366,6 +368,32 @@ TEST_F(ScriptPlaying, RepeatsACycleOfStepsInStep) {
         for (int t = repeated; t < repeated + cycle; t += 160)
             for (int part : {part::Head, part::LeftToes, part::RightToes})
                 ASSERT_LT(Length(stride(part, t) - stride(part::Pelvis, repeated)), 1) << t / 160 << " part " << part;
+    }
+}
+
+// Nowhere near is any ground.
+TEST_F(ScriptPlaying, FliesOnUpOrDownWhenACycleIsRepeated) {
+    constexpr int kCycle = 30 * 160;
+    for (const float way : {90, -90}) {
+        KavMaster& rig = MakeRig();
+        SkeletonRecord& own = *rig.records.record;
+        own.freeForm = own.footsteps.allFreeForm = 1;
+        KeyAllParts(own, 0);
+        own.comMatrix.origin.y += way;
+        RunForwardKinematics(own, true);
+        KeyAllParts(own, kCycle);
+        MoFlow& flow = *rig.sources.moflow;
+        Snippet& fly = AddClip(flow, own, "fly.kav");
+        flow.AddScript("fly", 1);
+        for (int i = 0; i < 3; ++i) flow.activeScript->AddSnippet(&fly);
+        flow.ActivateTransitions();
+        EnterMotionFlowMode(rig);
+        flow.ComputeAnimation(1, 0);
+        ASSERT_EQ(flow.GetEndFrame(), 3 * kCycle + 160);
+        for (int part : {part::Pelvis, part::LeftToes})
+            for (int t = 160; t <= 3 * kCycle; t += 160)
+                ASSERT_NEAR(Place(rig, part, 0, t).z - Place(rig, part, 0, 0).z, way * float(t) / kCycle, 10)
+                    << t / 160 << " part " << part;
     }
 }
 

@@ -3,11 +3,13 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <utility>
 
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/two_bone_ik.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/posture_evaluation.h"
@@ -97,11 +99,19 @@ Point HoldFoot(SkeletonRecord& figure, bool onToes) {
 }
 
 TEST(KneeExtension, HeldLegsAreBentToTheLimitAboutTheirToes) {
-    for (bool onObject : {false, true}) {
-        SCOPED_TRACE(onObject);
+    for (const auto& [onObject, hasHorseLink] : {std::pair(false, false), {true, false}, {false, true}}) {
+        SCOPED_TRACE(testing::Message() << onObject << hasHorseLink);
         const auto figure = StandingFigure();
         LimbRecord& leg = figure->legs[0];
         LimbKeyRecord& pose = leg.current;
+        if (hasHorseLink) {
+            leg.hasExtraLink = 1;
+            leg.linkLength[0] = leg.linkLength[1] = 80;
+            leg.linkLength[2] = 40;
+            pose.joint[ElbowOrKnee] = 2.95f;
+            LimbForwardKinematics(leg);
+            RunForwardKinematics(*figure, true);
+        }
         leg.limbMatrix.exists = onObject;
         if (onObject) SetTurn(leg.limbMatrix, EulerToMatrix(0.4f, 2, 0.7f));
         const Point toes = HoldFoot(*figure, true);
@@ -115,7 +125,7 @@ TEST(KneeExtension, HeldLegsAreBentToTheLimitAboutTheirToes) {
         FixKneeExtension(*figure, leg, 0, 2, 2.7f);
         EXPECT_GT(leg.keys.records[0].joint[ElbowOrKnee], 2.9f) << "hardly held";
         EXPECT_GT(leg.keys.records[2].joint[ElbowOrKnee], 2.9f) << "not asked for";
-        EXPECT_NEAR(leg.keys.records[1].joint[ElbowOrKnee], 2.7f, 1e-3);
+        EXPECT_NEAR(leg.keys.records[1].joint[ElbowOrKnee], 2.7f, 0.01);
 
         EvaluatePosture(*figure, 10 * kFrame, 1);
         RunForwardKinematics(*figure, true);

@@ -309,6 +309,18 @@ TEST_F(Drags, MoveAllModeMovesTheWholeRig) {
         ASSERT_TRUE(Drag(link, Interface::TOOL_MOVE, {5, 6, 7}));
         ExpectNear(At(ENDS[0]), place + Point3(5, 6, 7), std::string("by its ") + link.name);
     }
+
+    // A hand on its way to what it will hold goes there from the rig's new place.
+    INode* reaching = Node(ENDS[0]);
+    core->Select(reaching);
+    rig->SetOsObject(AddBox("Box", At(ENDS[0])));
+    rig->SetFreeKey(0, reaching);
+    rig->SetPlantedKey(TicksPerSecond, reaching);
+    core->SetTime(TicksPerSecond / 2);
+    ASSERT_TRUE(Drag(BODY, Interface::TOOL_MOVE, {5, 6, 7}));
+    const Point3 shown = At(ENDS[0]);
+    for (int time : {0, TicksPerSecond / 2}) core->SetTime(time);
+    ExpectNear(At(ENDS[0]), shown, "after another time");
     modeSwitches.moveAllMode = 0;
 }
 
