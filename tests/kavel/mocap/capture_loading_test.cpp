@@ -12,6 +12,7 @@
 #include "kavel/mocap/capture_display.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/plugin/master/node_tables.h"
+#include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/modes/figure_mode.h"
 #include "kavel/plugin/transforms/node_transforms.h"
 #include "kavel/plugin/undo/rig_undo.h"
@@ -22,6 +23,7 @@
 #include "platform/host/edit/hold.h"
 #include "platform/host/host_user.h"
 #include "platform/host/scene/node.h"
+#include "platform/host/script/parser.h"
 #include "platform/windows/dialog.h"
 #include "platform/windows/runtime.h"
 #include "platform/windows/timer.h"
@@ -514,21 +516,13 @@ TEST_F(Recordings, LeaveAFigureForNewParts) {
 // The arms of the first time are gone for good then.
 TEST_F(Recordings, GiveARigArmsAgainAfterThoseWereUndone) {
     Record(RecordedPerson(), 20, 1 / 30.0);
-    KavMaster& rig = MakeRig({.arms = 0});
-    const auto step = [](const auto& edit) {
-        theHold.Begin();
-        edit();
-        theHold.Accept("edit");
-    };
-    step([&] { ASSERT_TRUE(Load(rig)); });
-    ASSERT_TRUE(theHold.Undo());
-    step([&] {
-        EnterFigureMode(rig);
-        SetPartLinkCount(rig, part::Tail, 2, true);
-        ExitFigureMode(rig, true);
-    });
-    ASSERT_TRUE(theHold.Undo() && theHold.Redo());
-    step([&] { ASSERT_TRUE(Load(rig)); });
+    const std::string load = "kavel.loadMocapFile rig \"" + file + "\"";
+    run_script("rig = (kavel.createNew 180 0 [0, 0, 0] arms:false).controller");
+    for (const std::string& line :
+         {load, std::string("undo()"), std::string("rig.figureMode = true"), std::string("rig.tailLinks = 2"),
+          std::string("rig.figureMode = false"), std::string("undo()"), std::string("redo()"), load})
+        run_script(line.c_str());
+    KavMaster& rig = *CollectSceneRigs().back();
     EXPECT_FALSE(rig.IsKavelDeleted());
     EXPECT_TRUE(rig.GetNode(part::LeftArm, 0));
 }
