@@ -1,6 +1,7 @@
 #include "kavel/engine/gait/leg_generation.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <vector>
 
@@ -38,6 +39,7 @@ namespace {
 constexpr int kSwingSamples = 40;  // between two keys, at most
 constexpr int kRoom = 4 * kGaitFrame;
 constexpr float kSwingClearance = 0.05f;  // in leg lengths, of a foot that would touch the ground
+constexpr float kOverEdge = 0.3f;         // of that, over the edge of a stair
 constexpr int kLiftedWith = 4 * kGaitFrame;  // keys so close to a lifted one are lifted with it
 constexpr float kRoomForFoot = 1.5f;         // beside another one, in its width
 constexpr int kNearby = 3 * kGaitFrame;      // a key that close needs no other beside it
@@ -97,6 +99,67 @@ float HeightOfFootOver(LimbRecord& leg, const HeightOfGround& groundAt) {
     return lowest;
 }
 
+// What a foot climbs or comes down from one level footstep to the next, with that of the other foot between
+// them: each tread ends half-way to the next one.
+class Stairs {
+  public:
+    // Of a foot that is in the air at that time.
+    Stairs(const SkeletonRecord& record, int side, int time) {
+        constexpr float kStair = 0.05f, kNarrowest = 0.22f;  // in leg lengths
+        const FootprintTrack& track = record.footsteps;
+        const StepList& steps = track.sideLists[side];
+        if (steps.empty() || time < steps.front().start) return;
+        int from = 0, to = 0, previous = 0, next = 0;
+        track.GetSurroundingSteps(side, time, &from, &to, &previous, &next);
+        const int other = track.sideLists[1 - side].empty() ? -1 : track.GetFootstepIndexAt(1 - side, time);
+        if (time > steps.back().End()) next = std::max(other, 0);  // it comes beside that foot
+        const LimbRecord& leg = record.legs[side];
+        const Point &first = track.positions[previous], &last = track.positions[next];
+        const Vec way = {last.x - first.x, 0, last.z - first.z};
+        const float length = float(Length(way)), narrowest = kNarrowest * leg.totalLength;
+        const auto isLevel = [&](int k) { return GetFootstepMatrix(track, k).y.y > 0.999f; };
+        if (std::abs(last.y - first.y) < kStair * leg.totalLength || length < narrowest ||
+            !isLevel(previous) || !isLevel(next))
+            return;
+        exists_ = true;
+        stride_ = length;
+        start_ = first;
+        ahead_ = way * (1 / length);
+        // The toes are farther from the ankle than the heel.
+        const float heading = track.headings[previous];
+        const float middle = 0.5f * leg.hand.size[FrontLength] *
+                             float(Dot(ahead_, Vec{std::cos(heading), 0, -std::sin(heading)}));
+        heights_ = {first.y, last.y, last.y};
+        ends_ = {length / 2 + middle, INFINITY};
+        if (other < 0 || !isLevel(other)) return;
+        const Point& between = track.positions[other];
+        const float place = float(Dot(between - first, ahead_));
+        const auto [low, high] = std::minmax(first.y, last.y);
+        if (place < narrowest || place > length - narrowest || between.y < low || between.y > high) return;
+        heights_[1] = between.y;
+        ends_ = {place / 2 + middle, (place + length) / 2 + middle};
+    }
+
+    bool Exist() const { return exists_; }
+    bool LeadUp() const { return exists_ && heights_[2] > heights_[0]; }
+    float HeightAt(const Vec& point) const {
+        const float place = float(Dot(point - start_, ahead_));
+        return heights_[place < ends_[0] ? 0 : place < ends_[1] ? 1 : 2];
+    }
+    // From the second tread to the last one.
+    float HeightOver(float part) const { return heights_[1] + (heights_[2] - heights_[1]) * part; }
+    float WayBeyondFirst(const Vec& point) const { return float(Dot(point - start_, ahead_)) - ends_[0]; }
+    const Vec& Ahead() const { return ahead_; }
+    float Stride() const { return stride_; }
+
+  private:
+    bool exists_ = false;
+    std::array<float, 3> heights_ = {};
+    std::array<float, 2> ends_ = {};
+    Vec start_, ahead_;
+    float stride_ = 0;
+};
+
 // How far a swinging foot is below the lower of the footsteps around it. Before its first one it may come
 // from a stair that is as much below the other foot's; behind its last one it comes beside that. One without
 // footsteps goes beside those of the other foot.
@@ -119,6 +182,17 @@ float DepthOfFoot(SkeletonRecord& record, int side, int time) {
     });
 }
 
+// The same over the stairs that it climbs, which only footsteps tell of.
+float DepthInStairs(SkeletonRecord& record, int side, int time) {
+    const Stairs stairs(record, side, time);
+    const float depth = DepthOfFoot(record, side, time);
+    // In the frame before it stands it may touch the edge: from above that it would fall.
+    const int soon = time + std::max(kGaitFrame, KavGetTicksPerFrame());
+    const bool comesDown = record.footsteps.GetPhaseAt(side, soon) < InAir;
+    if (!stairs.Exist() || (comesDown && !stairs.LeadUp())) return depth;
+    return -HeightOfFootOver(record.legs[side], [&](const Point& point) { return stairs.HeightAt(point); });
+}
+
 // How deep the foot stands in the footsteps beside a time, as recorded feet may.
 float DepthOfStandingFoot(SkeletonRecord& record, int side, int time) {
     if (record.footsteps.sideLists[side].empty()) return 0;
@@ -138,21 +212,63 @@ void PoseFreeLeg(SkeletonRecord& record, LimbRecord& leg, int time) {
 }
 
 // For as long as its footsteps are where they are: the place that the key was made for stays.
-void LiftKey(SkeletonRecord& record, int side, int key, float height) {
+void MoveKey(SkeletonRecord& record, int side, int key, const Vec& way) {
     LimbRecord& leg = record.legs[side];
     LimbKeyList& list = leg.keys;
     const int time = list.track->keys[key].time;
     PoseFreeLeg(record, leg, time);
     const LegTurns turns = GetLegTurns(leg);
-    Point up = {0, height, 0, 0};
+    Point moved = {way.x, way.y, way.z, 0};
     const Matrix inverse = InverseRigid(leg.baseWorld);
-    up = inverse * up;
-    leg.current.endPosition += up;
+    moved = inverse * moved;
+    leg.current.endPosition += moved;
     SolveLegIK(leg, turns);
     list.records.Edit(key) = leg.current;
     UpdateLegKeyWorldFromBody(record, side, key);
     LimbKeyRecord& lifted = list.records.Edit(key);
     lifted.firstPivot = GetKeyedPlace(lifted, record.footsteps, side, leg.totalLength, time);
+}
+
+void LiftKey(SkeletonRecord& record, int side, int key, float height) {
+    MoveKey(record, side, key, {0, height, 0});
+}
+
+// Who climbs stairs lifts a foot before it goes ahead over the next tread, and on over the one behind that.
+void LiftFootBeforeTreads(SkeletonRecord& record, int side, int from, int to) {
+    constexpr float kPart = 1.0f / 3;   // of the swing, until it is up
+    constexpr float kAbove = 2.0f / 3;  // until it is above the last tread
+    constexpr float kBeyond = 0.13f;    // its edge by then, of what a stride is longer than the leg
+    LimbRecord& leg = record.legs[side];
+    const SharedList<Key>& keys = leg.keys.track->keys;
+    const int time = RoundToFrame(from + int(float(to - from) * kPart)), frame = KavGetTicksPerFrame();
+    const Stairs stairs(record, side, time);
+    if (!stairs.LeadUp() || time < from + 2 * frame || leg.keys.track->HasKeyAtTime(time)) return;
+
+    float farthest = 0;  // beyond the edge of the first tread
+    const auto wayUp = [&](int t) {
+        PoseFreeLeg(record, leg, t);
+        farthest = -INFINITY;
+        const float lowest = HeightOfFootOver(leg, [&](const Point& point) {
+            farthest = std::max(farthest, stairs.WayBeyondFirst(point));
+            return 0.0f;
+        });
+        const float part = float(t - time) / (float(to - from) * (kAbove - kPart));
+        return stairs.HeightOver(std::min(part, 1.0f)) + kSwingClearance * leg.totalLength - lowest;
+    };
+    const float up = wayUp(time);
+    if (up <= 0) return;
+    const float back = std::max(farthest - kBeyond * (stairs.Stride() - leg.totalLength), 0.0f);
+    leg.keys.InsertKeyAtTime(leg.current, time);
+    const int first = leg.keys.track->FindKeyAtOrBeforeTime(time);
+    StoreLegKeyBetweenOthers(record, side, first);
+    const auto move = [&](int k, float height, float share) {  // it catches up evenly
+        Vec way = stairs.Ahead() * (-back * share * share);
+        way.y = std::max(height, 0.0f);
+        MoveKey(record, side, k, way);
+    };
+    move(first, up, 1);
+    for (int k = first + 1; k < int(keys.size()) && keys[k].time < to; ++k)
+        move(k, wayUp(keys[k].time), float(to - keys[k].time) / float(to - time));
 }
 
 // Lifts the foot where it is deepest below the ground between two times: with a key near by, or with one of
@@ -172,7 +288,8 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings
     const auto look = [&](int time) {
         if (record.footsteps.GetPhaseAt(side, time) < InAir) return;
         if (!isNew && record.footsteps.IsInFreeFormPeriod(time)) return;  // it may sit, or dive
-        float below = DepthOfFoot(record, side, time);
+        // Whoever moves footsteps may have posed or recorded the foot over other stairs.
+        float below = isNew ? DepthInStairs(record, side, time) : DepthOfFoot(record, side, time);
         if (below > depth && !isNew) below -= DepthOfStandingFoot(record, side, time);
         if (below <= depth) return;
         depth = below;
@@ -207,7 +324,9 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings
 
     // Just before and after a step it has no time to rise further.
     const float room = float(std::min(deepest - from, to - deepest)) / float(kRoom);
-    const float height = depth + clearance * std::clamp(room, isNew ? 0.5f : 0.3f, 1.0f);
+    const bool isOverEdge = isNew && Stairs(record, side, deepest).Exist();
+    const float height =
+        depth + clearance * std::clamp(room, isNew ? 0.5f : 0.3f, 1.0f) * (isOverEdge ? kOverEdge : 1);
     LiftKey(record, side, key, height);
     if (isNew) return true;
     // And those beside it, or the knee would fold and stretch within a few frames. Beside the edit they are
@@ -496,6 +615,12 @@ bool LiftSwingingFeet(SkeletonRecord& record, int start, int end, Swings swings)
     const size_t before = countKeys();
     for (int side = 0; side < 2 && record.footsteps.count > 0; ++side) {
         const LimbKeyList& list = record.legs[side].keys;
+        for (int k = int(list.records.size()) - 1; k >= 0 && swings == Swings::New; --k) {
+            int first = 0, last = 0;
+            if (list.records[k].footstepPhase != LiftOff) continue;
+            FindSwingKeyRange(list, k, &first, &last);
+            LiftFootBeforeTreads(record, side, list.track->keys[k].time, list.track->keys[last].time);
+        }
         for (int k = int(list.records.size()) - 1; k >= 0; --k) {
             const bool isLast =
                 k + 1 == int(list.records.size());  // the leg goes with the body from there on

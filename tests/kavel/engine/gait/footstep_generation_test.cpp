@@ -275,6 +275,37 @@ TEST(FootstepGeneration, StairsAreClimbedSmoothly) {
     EXPECT_NEAR(heightOver(last, rig.motionEndFrame), heightOver(0, 0), 0.02f * leg);
 }
 
+// Who climbs stairs or goes down swings each foot over that of the other one: no point of it gets into a
+// stair, which ends half-way between two feet.
+TEST(FootstepGeneration, FeetSwingOverTheEdgesOfStairs) {
+    for (const float rise : {0.17f, -0.17f}) {
+        SCOPED_TRACE(rise);
+        SkeletonRecord rig(true, false);
+        SetFootsteps(rig, Walking, 8);
+        std::vector<Point>& steps = rig.footsteps.positions;
+        const float length = rig.legs[0].totalLength, depth = 0.37f * length;
+        for (int i = 2; i < rig.footsteps.count; ++i) {
+            steps[i].x = float(i - 1) * depth;
+            steps[i].y = float(i - 1) * rise * length;
+        }
+        SetFootstepMatrices(rig.footsteps);
+        GenerateFootstepAnimation(rig);
+        const float edge = (rig.legs[0].hand.size[FrontLength] - depth) / 2;  // of the first stair
+        const int frame = KavGetTicksPerFrame();
+        for (int time = 0; time <= rig.footsteps.GetEndTime(); time += frame) {
+            EvaluatePosture(rig, time, 1);
+            RunForwardKinematics(rig, true);
+            for (LimbRecord& leg : rig.legs)
+                for (int corner = 1; corner <= 6; ++corner) {
+                    const Point point = GetFootPivotPosition(leg, corner, 0, 0, false);
+                    const float stair = std::clamp(std::floor((point.x - edge) / depth), 0.0f, 8.0f);
+                    EXPECT_GT(point.y - stair * rise * length, -0.03f * length)
+                        << "at frame " << time / frame;
+                }
+        }
+    }
+}
+
 // The other foot, which is yet to come down on a lower stair, doesn't draw the body down to that.
 TEST(FootstepGeneration, AWalkDownStairsStartsUpright) {
     float heights[2];
