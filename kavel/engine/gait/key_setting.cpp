@@ -441,7 +441,7 @@ bool SetPartKeyAtTime(SkeletonRecord& record, int part, int time, int setting, L
     const bool hasKey = track->HasKeyAtTime(time);
     int key = std::max(track->FindKeyAtOrBeforeTime(time), 0);
     Change change = hasKey ? Change::Replace : Change::Insert;
-    if (setting == RemoveKey) {
+    if (setting == RemoveKey || setting == RemoveKeyOnly) {
         if (!track->HasLinkKeyAtTime(time, linkTracks)) return false;
         if (track->keys[key].footstepLocked) return false;
         EvaluatePosture(record, time, 1);
@@ -454,7 +454,8 @@ bool SetPartKeyAtTime(SkeletonRecord& record, int part, int time, int setting, L
     if (record.freeForm || record.footsteps.count == 0)  // a walk ends with its footsteps
         record.motionEndFrame = std::max(record.motionEndFrame, time);
     PreparePose(record, part, time);
-    KeyEdit edit{record, part, time, change, key, linkTracks, setting != SetKeyOnly};
+    KeyEdit edit{
+        record, part, time, change, key, linkTracks, setting != SetKeyOnly && setting != RemoveKeyOnly};
     if (const LimbRecord* limb = GetLimbRecordOfPart(record, part))
         edit.releasesLimb = WidenLimbLinkTracks(edit, *limb);
     KeptMotion motion(record, part, time);

@@ -17,7 +17,9 @@ struct SkeletonRecord;
 enum KeySetting : int {
     SetKeyAndUpdate = 0,  // replaces the key at the time, or inserts one
     RemoveKey = 1,        // evaluates the posture at the time first
-    SetKeyOnly = 2        // for callers that set many keys and bring the motion up to date themselves
+    // For callers that change many keys and bring the motion up to date themselves.
+    SetKeyOnly = 2,
+    RemoveKeyOnly = 3
 };
 
 // The mask names link tracks of the part's track. True when a key was inserted or removed; false when one was

@@ -125,11 +125,19 @@ void SetHangingChainLinks(SkeletonRecord& record, ChainRecord& chain, int links,
     SetChainLinks(record, chain, links, size, size, size);
 }
 
+// A new one hangs from the figure as it is now, behind its hips or its head.
 void SetTailLinks(SkeletonRecord& record, ChainRecord& chain, int& exists, int links) {
+    const bool isNew = !exists;
     exists = links > 0;
     if (!exists) {
         chain.entryCount = 0;
         return;
+    }
+    if (isNew) {
+        const float way = 15 * SpineLength(record) / kSpineUnits;
+        chain.baseOffset.origin.x = -way;
+        chain.baseOffset.origin.y = &chain == &record.tail ? -way : way;
+        chain.baseOffset.origin.z = 0;
     }
     SetTurn(chain.baseOffset, EulerToMatrix(0, kPi, 0));
     SetHangingChainLinks(record, chain, links, -0.17f);
@@ -160,18 +168,6 @@ bool StandsOnTheSamePlace(const XtraRecord& xtra, const Matrix& base) {
 }
 
 }  // namespace
-
-void PlaceMissingChains(SkeletonRecord& record) {
-    const float way = 15 * SpineLength(record) / kSpineUnits;
-    const auto place = [way](ChainRecord& chain, float height) {
-        chain.baseOffset.origin.x = -way;
-        chain.baseOffset.origin.y = height;
-        chain.baseOffset.origin.z = 0;
-    };
-    if (!record.tailExists) place(record.tail, -way);
-    if (!record.pony1Exists) place(record.ponytails[0], way);
-    if (!record.pony2Exists) place(record.ponytails[1], way);
-}
 
 bool ChangePartStructure(SkeletonRecord& record, int id, int value) {
     const int links = std::clamp(value, 0, kMaxChainLinks);

@@ -10,9 +10,6 @@ struct SkeletonRecord;
 // digits, stay. False, and nothing done, without such an Xtra.
 bool ChangePartStructure(SkeletonRecord& record, int part, int value);
 
-// A figure that took the place of another one: where tail and ponytails will hang that it doesn't have yet.
-void PlaceMissingChains(SkeletonRecord& record);
-
 // A new Xtra hangs from the centre of mass, above the others there, and has no links; more than kMaxXtras are
 // refused. Returns how many there are then.
 int AppendXtra(SkeletonRecord& record);

@@ -2,7 +2,6 @@
 #include "kavel/engine/posture/link_size_files.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/skeleton_structure.h"
-#include "kavel/engine/structure/structure_changes.h"
 #include "kavel/files/figures/figure_sections.h"
 #include "kavel/files/section_io.h"
 
@@ -64,7 +63,6 @@ void RebuildFigure(SkeletonRecord& record) {
     SetupLimbsAndRestPose(record, false);
     record.tail.baseOffset = tail;
     for (int i = 0; i < 2; ++i) record.ponytails[i].baseOffset = ponytails[i];
-    PlaceMissingChains(record);
 }
 
 }  // namespace

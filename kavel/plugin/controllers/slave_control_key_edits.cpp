@@ -44,10 +44,10 @@ bool MayDeleteWithFootsteps(const SkeletonRecord& record) {
 }
 
 // The links of the node leave the key, which goes when it has no others. Keys made by footsteps stay.
-bool RemoveNodeKey(KavSlaveControl& control, const NodeKeys& keys, int i) {
+bool RemoveNodeKey(KavSlaveControl& control, const NodeKeys& keys, int i, KeySetting how = RemoveKey) {
     const Key& key = keys.track->keys[i];
     if (key.footstepLocked || !keys.Has(i)) return false;
-    SetPartKeyAtTime(*keys.record, control.part, key.time, RemoveKey, keys.linkTracks);
+    SetPartKeyAtTime(*keys.record, control.part, key.time, how, keys.linkTracks);
     return true;
 }
 
@@ -286,6 +286,9 @@ void KavSlaveControl::DeleteTime(Interval range, unsigned flags) {
     const Interval inner = WithoutEnds(range, flags);
     const NodeKeys& keys = edit.keys;
     const bool closesUp = !(flags & TIME_KEEP_GAP);
+    // The motion on footsteps follows at the end of the edit. In between, it would fill the time that goes.
+    const bool isFollowedLater =
+        closesUp && !keys.record->freeForm && (IsLegGroupPartId(part) || DoKeysMoveBody(part));
     bool doEndsMeet = false;  // then the first key stays
     for (int i = 0; closesUp && range.Length() > 0 && i < keys.track->GetNumKeys(); ++i) {
         const int time = keys.TimeOf(keys.track->keys[i]);
@@ -296,7 +299,8 @@ void KavSlaveControl::DeleteTime(Interval range, unsigned flags) {
         const KeysSetTogether all(*keys.record);
         for (int i = keys.track->GetNumKeys() - 1; i >= 0; --i) {
             const int time = keys.TimeOf(keys.track->keys[i]);
-            if (inner.InInterval(time) || (doEndsMeet && time == range.End())) RemoveNodeKey(*this, keys, i);
+            if (inner.InInterval(time) || (doEndsMeet && time == range.End()))
+                RemoveNodeKey(*this, keys, i, isFollowedLater ? RemoveKeyOnly : RemoveKey);
         }
     }
     if (closesUp) {

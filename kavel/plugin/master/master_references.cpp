@@ -1,4 +1,7 @@
 #include "kavel/plugin/master/master_references.h"
+
+#include <algorithm>
+
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/node_names.h"
@@ -64,6 +67,16 @@ void RegisterNodeInTables(KavMaster& rig, INode* node) {
     }
 }
 
+bool IsInNodeTables(const KavMaster& rig, const INode* node) {
+    const auto isIn = [node](const auto& row) { return std::ranges::find(row, node) != std::end(row); };
+    const auto& nodes = rig.nodes;
+    return std::ranges::any_of(nodes.partNodes, isIn) || std::ranges::any_of(nodes.dummyNodes, isIn) ||
+           std::ranges::any_of(nodes.twistNodes, isIn) ||
+           std::ranges::any_of(nodes.xtras, [&](const XtraNodeRecord& xtra) {
+               return xtra.baseNode == node || isIn(xtra.linkNodes);
+           });
+}
+
 void RegisterMonitoredNode(KavMaster& rig, ReferenceTarget* monitor) {
     if (!rig.nodes.nodeRefsReady) return;
     NodeMonitor* watching = AsMonitor(monitor);
@@ -117,6 +130,8 @@ int KavMaster::NotifyRefChanged(Interval, ReferenceTarget* target, unsigned, int
         case MESSAGE_MONITOR_NODE_DELETED:
             // A rig that this one refers to passes on what its own monitors say.
             if (!nodes.nodeRefsReady || !AsMonitor(target)) return REFERENCE_SUCCEEDED;
+            // Nodes that an undone edit had made die once it can't be redone any more.
+            if (!IsInNodeTables(*this, AsMonitor(target)->LastWatched())) return REFERENCE_SUCCEEDED;
             CloseKeyInfoDialogs(*this);
             SaveUndo(*this, 0);  // so that the tables are empty again when the deletion is redone
             ClearNodeTables(*this);

@@ -25,6 +25,7 @@ INode* NodeMonitor::Watched() {
 void* NodeMonitor::GetInterface(Interface_ID id) { return id == INTERFACE_ID ? this : nullptr; }
 
 void NodeMonitor::Watcher::TargetSet() {
+    owner_->last_ = static_cast<INode*>(Watched());
     owner_->NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_MONITOR_NODE_SET);
 }
 

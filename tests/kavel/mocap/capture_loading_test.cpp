@@ -6,11 +6,13 @@
 
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/link_counts.h"
 #include "kavel/files/rig_load.h"
 #include "kavel/mocap/capture.h"
 #include "kavel/mocap/capture_display.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/plugin/master/node_tables.h"
+#include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/modes/figure_mode.h"
 #include "kavel/plugin/transforms/node_transforms.h"
 #include "kavel/plugin/undo/rig_undo.h"
@@ -21,6 +23,7 @@
 #include "platform/host/edit/hold.h"
 #include "platform/host/host_user.h"
 #include "platform/host/scene/node.h"
+#include "platform/host/script/parser.h"
 #include "platform/windows/dialog.h"
 #include "platform/windows/runtime.h"
 #include "platform/windows/timer.h"
@@ -490,6 +493,38 @@ TEST_F(Recordings, ThatCantBeUsedAreToldAndChangeNothing) {
     core->ClearLog();
     EXPECT_FALSE(Load(rig));
     EXPECT_EQ(core->LogEntries().size(), 1u) << "scripts find it in the log";
+}
+
+TEST_F(Recordings, LeaveAFigureForNewParts) {
+    Record(RecordedPerson(), 20, 1 / 30.0);
+    KavMaster &rig = MakeRig(), &other = MakeRig();
+    ASSERT_TRUE(Load(rig));
+    const std::string figure = TemporaryFolder() + "/person.fig";
+    EnterFigureMode(rig);
+    ASSERT_TRUE(rig.SaveFigFile(figure.c_str()));
+    EnterFigureMode(other);
+    ASSERT_TRUE(other.LoadFigFile(figure.c_str(), true, false));
+    for (int part : {part::Tail, part::Pony1, part::Pony2}) {
+        const auto hangs = [part](KavMaster& master) {
+            SetPartLinkCount(master, part, 2, true);
+            return Place(master, part, 0, 0) - Place(master, part::Pelvis, 0, 0);
+        };
+        EXPECT_LT(Length(hangs(rig) - hangs(other)), 0.01f) << part;
+    }
+}
+
+// The arms of the first time are gone for good then.
+TEST_F(Recordings, GiveARigArmsAgainAfterThoseWereUndone) {
+    Record(RecordedPerson(), 20, 1 / 30.0);
+    const std::string load = "kavel.loadMocapFile rig \"" + file + "\"";
+    run_script("rig = (kavel.createNew 180 0 [0, 0, 0] arms:false).controller");
+    for (const std::string& line :
+         {load, std::string("undo()"), std::string("rig.figureMode = true"), std::string("rig.tailLinks = 2"),
+          std::string("rig.figureMode = false"), std::string("undo()"), std::string("redo()"), load})
+        run_script(line.c_str());
+    KavMaster& rig = *CollectSceneRigs().back();
+    EXPECT_FALSE(rig.IsKavelDeleted());
+    EXPECT_TRUE(rig.GetNode(part::LeftArm, 0));
 }
 
 TEST_F(Recordings, MayBeWrittenInOtherWays) {

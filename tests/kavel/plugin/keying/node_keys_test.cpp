@@ -433,6 +433,33 @@ TEST_F(NodeKeys, LeaveRunnersTheirFootsteps) {
     }
 }
 
+// Feet stay on their footsteps, and the body above them.
+TEST_F(NodeKeys, CloseUpOnFootstepsWhereTimeWasPutInAndGoesAgain) {
+    for (const Gait gait : {Walking, Running}) {
+        SCOPED_TRACE(gait);
+        rig = &MakeRig();
+        SkeletonRecord& record = *rig->records.record;
+        SetFootsteps(record, gait, 6);
+        GenerateFootstepAnimation(record);
+        const int from = record.footsteps.EntryOf(3).start + 5 * FRAME;
+        const Interval added(from, from + 10 * FRAME);
+        const int last = record.footsteps.EntryOf(5).End();
+        const auto edit = [](const std::vector<Control*>& tracks,
+                             const std::function<void(Control*)>& change) {
+            MouseEdit drag("Edit Track");
+            drag.Start(tracks);
+            drag.Step([&] { std::ranges::for_each(tracks, change); });
+            drag.Accept();
+        };
+        edit({GetNodeControl(*rig, part::Footprints, 0)},
+             [&](Control* track) { track->InsertTime(added.Start(), added.Length()); });
+        const std::vector<KavSlaveControl*> tracks = CollectRigPartControllers(*rig);
+        edit({tracks.begin(), tracks.end()}, [&](Control* track) { track->DeleteTime(added, 0); });
+        ExpectSoundGait(record, LegReach::AsFarAsItGoes);
+        EXPECT_EQ(record.footsteps.EntryOf(5).End(), last);
+    }
+}
+
 // What footsteps have made stays with them, and no key leaves their time.
 TEST_F(NodeKeys, StayWithTheFootstepsThatMadeThem) {
     rig = &MakeWalkingRig();
