@@ -1,6 +1,7 @@
 #include "kavel/copypaste/retargeting.h"
 
 #include <algorithm>
+#include <functional>
 #include <optional>
 #include <set>
 #include <vector>
@@ -43,6 +44,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/transforms/present_pose.h"
 #include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_snapshot.h"
 #include "kavel/plugin/undo/rig_undo.h"
@@ -386,20 +388,21 @@ static std::set<int> GetKeyTimes(const LimbKeyList& some, const LimbKeyList& oth
     return times;
 }
 
+enum class RetargetedAs { Pinned, KeysOnly, PinnedWhereHeld };
+
 // Whether retargeting leaves the limb as it is.
-static bool IsRetargeted(KavMaster& rig, SkeletonRecord& layer, int part, bool keysOnly, bool onlyHeld) {
+static bool IsRetargeted(KavMaster& rig, SkeletonRecord& layer, int part, RetargetedAs how) {
     LimbRecord& limb = *GetLimbRecordOfPart(layer, part);
     const LimbKeyList former = limb.keys;
-    RetargetOnLayer(rig, layer, {part}, keysOnly);
-    const std::set<int> times = GetKeyTimes(limb.keys, former, onlyHeld);
+    RetargetOnLayer(rig, layer, {part}, how == RetargetedAs::KeysOnly);
+    const std::set<int> times = GetKeyTimes(limb.keys, former, how == RetargetedAs::PinnedWhereHeld);
     const std::vector<Matrix3> retargeted = GetPoses(layer, part, times);
     limb.keys = former;
     return !times.empty() && AreSamePoses(GetPoses(layer, part, times), retargeted, limb.totalLength);
 }
 
-// Followers are limbs with IK objects.
 static std::vector<LimbOnLayer> FindRetargetedLimbs(KavMaster& rig, SkeletonRecord& base,
-                                                    bool withFollowers) {
+                                                    const std::function<bool(int layer, int part)>& isAsked) {
     std::vector<LimbOnLayer> found;
     const KavMaster* const reference = rig.retarget.retargetMaster;
     if (rig.retarget.retargetMode == RetargetToReference && reference && ShowsMix(*reference)) return found;
@@ -408,14 +411,15 @@ static std::vector<LimbOnLayer> FindRetargetedLimbs(KavMaster& rig, SkeletonReco
         if (!FindSource(rig, layer)) continue;
         for (int part : kRightLimbsFirst) {
             const LimbRecord& limb = *GetLimbRecordOfPart(layer, part);
-            if (!limb.retargetState || limb.keys.records.empty()) continue;
-            if (GetIKObject(rig, part) && !withFollowers) continue;
+            if (!limb.retargetState || limb.keys.records.empty() || !isAsked(layer.layerNumber, part))
+                continue;
             if (!shown) shown.emplace(rig);
             // A marked limb takes no keys but those of retargeting. Where they hold it, it stays when the
             // body is moved afterwards; between them it goes along.
-            const bool isPinned = IsRetargeted(rig, layer, part, false, false),
-                       keysOnly = !isPinned && IsRetargeted(rig, layer, part, true, false);
-            if (isPinned || keysOnly || (StateOf(rig, part) && IsRetargeted(rig, layer, part, false, true)))
+            const auto isRetargeted = [&](RetargetedAs how) { return IsRetargeted(rig, layer, part, how); };
+            const bool isPinned = isRetargeted(RetargetedAs::Pinned),
+                       keysOnly = !isPinned && isRetargeted(RetargetedAs::KeysOnly);
+            if (isPinned || keysOnly || (StateOf(rig, part) && isRetargeted(RetargetedAs::PinnedWhereHeld)))
                 found.push_back({layer.layerNumber, part, keysOnly});
         }
     }
@@ -423,7 +427,7 @@ static std::vector<LimbOnLayer> FindRetargetedLimbs(KavMaster& rig, SkeletonReco
 }
 
 std::vector<LimbOnLayer> FindRetargetedLimbs(KavMaster& rig, SkeletonRecord& base) {
-    return FindRetargetedLimbs(rig, base, false);
+    return FindRetargetedLimbs(rig, base, [&rig](int, int part) { return !GetIKObject(rig, part); });
 }
 
 static void RetargetAgain(KavMaster& rig, SkeletonRecord& layer, const std::vector<LimbOnLayer>& retargeted,
@@ -484,26 +488,28 @@ static bool HasRetargetedLimbs(const KavMaster& rig) {
     return false;
 }
 
-static bool RetargetAgain(KavMaster& rig, const std::vector<LimbOnLayer>& retargeted) {
-    if (retargeted.empty()) return false;
-    const ShownPose shown(rig);
-    for (SkeletonRecord& layer : LayersAbove(GetBaseLayer(*GetOwnRecord(rig))))
-        RetargetAgain(rig, layer, retargeted, true);
-    return true;
+// A pose without keys stays.
+static void RetargetAgain(KavMaster& rig, const std::vector<LimbOnLayer>& retargeted) {
+    if (retargeted.empty()) return;
+    {
+        const ShownPose shown(rig);
+        for (SkeletonRecord& layer : LayersAbove(GetBaseLayer(*GetOwnRecord(rig))))
+            RetargetAgain(rig, layer, retargeted, true);
+    }
+    ShowsEditedPose(rig) ? TellPosedRigChanged(rig, RigChange::Motion)
+                         : TellRigChanged(rig, RigChange::Motion);
 }
 
-bool RetargetOverChanges(KavMaster& rig, const SkeletonRecord& before) {
-    if (!HasRetargetedLimbs(rig) || before.figureMode) return false;
+void RetargetOverChanges(KavMaster& rig, const SkeletonRecord& before) {
+    if (!HasRetargetedLimbs(rig) || before.figureMode) return;
     const std::vector<LimbOnLayer> over = FindLimbsOverChanges(before, *GetOwnRecord(rig));
-    if (over.empty()) return false;
+    if (over.empty()) return;
     const LayersCopy former(before);
-    std::vector<LimbOnLayer> retargeted = FindRetargetedLimbs(rig, *former.base, true);
-    std::erase_if(retargeted, [&over](const LimbOnLayer& limb) {
-        return std::ranges::none_of(over, [&limb](const LimbOnLayer& other) {
-            return other.layer == limb.layer && other.part == limb.part;
-        });
-    });
-    return RetargetAgain(rig, retargeted);
+    RetargetAgain(rig, FindRetargetedLimbs(rig, *former.base, [&over](int layer, int part) {
+                      return std::ranges::any_of(over, [=](const LimbOnLayer& limb) {
+                          return limb.layer == layer && limb.part == part;
+                      });
+                  }));
 }
 
 std::vector<KavMaster*> CollectRigsRetargetedTo(const KavMaster& reference) {
@@ -515,19 +521,32 @@ std::vector<KavMaster*> CollectRigsRetargetedTo(const KavMaster& reference) {
     return rigs;
 }
 
+// On any layer.
+static bool IsLimbMoved(const SkeletonRecord& before, const SkeletonRecord& now, int part) {
+    if (CountLayers(before) != CountLayers(now)) return true;
+    const SkeletonRecord* former = &GetBaseLayer(before);
+    for (const SkeletonRecord& layer : LayersOf(now)) {
+        if (!IsLimbMovedAlike(*former, layer, part)) return true;
+        former = former->layerAbove;
+    }
+    return false;
+}
+
 void RetargetRigsTo(KavMaster& reference, const SkeletonRecord& before) {
     const std::vector<KavMaster*> rigs = CollectRigsRetargetedTo(reference);
     SkeletonRecord* const record = reference.records.record;
     if (rigs.empty() || !record || record->figureMode || before.figureMode) return;
-    if (before.rootMatrix == record->rootMatrix && FindMotionChanges(before, *record).empty()) return;
+    const bool isElsewhere = before.rootMatrix != record->rootMatrix;
+    const auto isMoved = [&](int, int part) { return isElsewhere || IsLimbMoved(before, *record, part); };
+    if (std::ranges::none_of(kLimbs, [&](int part) { return isMoved(0, part); })) return;
     const LayersCopy former(before);
     for (KavMaster* rig : rigs) {
         std::vector<LimbOnLayer> retargeted;
         {
             const OtherRecord asBefore(reference, *former.current);
-            retargeted = FindRetargetedLimbs(*rig, GetBaseLayer(*GetOwnRecord(*rig)), true);
+            retargeted = FindRetargetedLimbs(*rig, GetBaseLayer(*GetOwnRecord(*rig)), isMoved);
         }
-        if (RetargetAgain(*rig, retargeted)) TellRigChanged(*rig, RigChange::Motion);
+        RetargetAgain(*rig, retargeted);
     }
 }
 

@@ -32,8 +32,8 @@ void RetargetLimbs(KavMaster& rig, SkeletonRecord& source);
 // found before the change.
 std::vector<LimbOnLayer> FindRetargetedLimbs(KavMaster& rig, SkeletonRecord& base);
 void RetargetAgain(KavMaster& rig, SkeletonRecord& layer, const std::vector<LimbOnLayer>& retargeted);
-// At the end of an edit: limbs follow what has changed on the layers below them. True when there are some.
-bool RetargetOverChanges(KavMaster& rig, const SkeletonRecord& before);
+// At the end of an edit: limbs follow what has changed on the layers below them.
+void RetargetOverChanges(KavMaster& rig, const SkeletonRecord& before);
 // The same for the limbs of other rigs, on their layers.
 void RetargetRigsTo(KavMaster& reference, const SkeletonRecord& before);
 std::vector<KavMaster*> CollectRigsRetargetedTo(const KavMaster& reference);

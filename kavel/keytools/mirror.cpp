@@ -96,16 +96,11 @@ void MirrorXtra(SkeletonRecord& record, const SkeletonRecord& original, int part
 void FreeArmsOfObjects(KavMaster& master, SkeletonRecord& copy) {
     if (!GetIKObject(master, part::LeftArm) && !GetIKObject(master, part::RightArm)) return;
     SkeletonRecord everyFrame(true, false);
-    CopyStructureAndPosture(everyFrame, copy, true);
-    CopySkeletonRecord(everyFrame, copy);
+    CopyWithoutKeys(everyFrame, copy);
     const auto isHeld = [](const LimbKeyRecord& key) { return key.ikBlend > kLeastBlend; };
     for (int part : kLimbs) {
         LimbKeyList& keys = GetLimbRecordOfPart(copy, part)->keys;
-        if (!IsArmGroupPartId(part) || std::ranges::none_of(keys.records, isHeld)) {
-            GetLimbRecordOfPart(everyFrame, part)->keys.Clear();
-            continue;
-        }
-        GetLimbRecordOfPart(everyFrame, part)->keys.Clear();
+        if (!IsArmGroupPartId(part) || std::ranges::none_of(keys.records, isHeld)) continue;
         KeyPartInEveryFrame(everyFrame, part, *keys.track, [&](int time) -> const SkeletonRecord& {
             SkeletonRecord& shown = *master.records.record;
             UpdateIKObjectMatrices(master, time);

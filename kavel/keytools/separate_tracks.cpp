@@ -184,9 +184,7 @@ bool MovesBetweenKeysOfOthers(const SkeletonRecord& record, int part) {
 template <typename Join>
 void JoinAsTheyMove(SkeletonRecord& record, int part, Join join) {
     SkeletonRecord everyFrame(true, false);
-    CopyStructureAndPosture(everyFrame, record, true);
-    CopySkeletonRecord(everyFrame, record);
-    ClearAllKeyLists(everyFrame);
+    CopyWithoutKeys(everyFrame, record);
     const auto poseAt = [&](int time) -> const SkeletonRecord& {
         EvaluatePosture(record, time, 1);
         RunForwardKinematics(record, true);

@@ -13,6 +13,7 @@
 #include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -83,6 +84,12 @@ void RekeyPartAtOwnKeys(SkeletonRecord& record, int part,
     else
         Rekey(record, part, *track, wanted, GetChainRecord(record, part)->current);
     CopyStructureAndPosture(record, posture, true);
+}
+
+void CopyWithoutKeys(SkeletonRecord& destination, const SkeletonRecord& source) {
+    CopyStructureAndPosture(destination, source, true);
+    CopySkeletonRecord(destination, source);
+    ClearAllKeyLists(destination);
 }
 
 void KeyPartInEveryFrame(SkeletonRecord& keyed, int part, const KeyTrack& keys,

@@ -14,6 +14,8 @@ struct SkeletonRecord;
 // the motion has them there. Where a limb is held, its keys only get their poses: they are keyed as a whole.
 void RekeyPartAtOwnKeys(SkeletonRecord& record, int part, const std::function<LinkTrackSet(int key)>& wanted);
 
+// The same figure, rotation modes and footsteps, but no keys: for those of every frame.
+void CopyWithoutKeys(SkeletonRecord& destination, const SkeletonRecord& source);
 // Gives a part a key in every frame from the first to the last of other keys: as `poseAt` answers it. Nothing
 // holds a limb there.
 void KeyPartInEveryFrame(SkeletonRecord& keyed, int part, const KeyTrack& keys,

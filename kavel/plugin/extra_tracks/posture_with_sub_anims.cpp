@@ -151,7 +151,7 @@ void BendLimbsForExtraTracks(SkeletonRecord& motion, KavMaster& rig, int start) 
     if (std::ranges::none_of(kLimbs, hasFewKeys)) return;
     // Between these they would go another way.
     SkeletonRecord everyFrame(true, false);
-    CopyStructureAndPosture(everyFrame, motion, true);
+    CopyWithoutKeys(everyFrame, motion);
     for (int part : kLimbs) {
         const auto poseAt = [&](int time) -> const SkeletonRecord& {
             PoseLimbBetweenOthers(rig, part, time + start);

@@ -316,9 +316,7 @@ void KavMasterRest::Redo() {
 // Hands and feet that were retargeted follow the edit, on the rig's layers and on those of others.
 static void RetargetAfterEdit(KavMaster& rig, const RigSnapshot& before) {
     if (!IsShown(&rig) || rig.life.beingCreated || !before.own) return;
-    if (RetargetOverChanges(rig, *before.own->current))
-        ShowsEditedPose(rig) ? TellPosedRigChanged(rig, RigChange::Motion)
-                             : TellRigChanged(rig, RigChange::Motion);
+    RetargetOverChanges(rig, *before.own->current);
     RetargetRigsTo(rig, before.shown ? *before.shown->current : *before.own->current);
 }
 
@@ -356,8 +354,9 @@ void BeginScriptedStep() {
 
 void SaveUndoOfHoldingRigs(KavMaster& rig) {
     if (!theHold.Holding()) return;
-    for (KavMaster* other : CollectRigsThatHoldOn(rig)) PutRecord(*other, 0);
-    for (KavMaster* other : CollectRigsRetargetedTo(rig)) PutRecord(*other, 0);
+    for (const auto& others : {CollectRigsThatHoldOn(rig), CollectRigsRetargetedTo(rig)})
+        for (KavMaster* other : others)
+            if (PutRecord(*other, 0)) SaveUndoOfHoldingRigs(*other);
 }
 
 void SaveUndo(KavMaster& rig, unsigned flags) {

@@ -1,5 +1,6 @@
 #include "platform/host/edit/drag.h"
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 
@@ -113,17 +114,24 @@ struct Centres : HitCentreCallback {
     Point3 common;
 };
 
+// As the view shows them.
+Point3 FindNearest(const std::vector<Point3>& places, ViewExp* view, IPoint2 mouse) {
+    const float width = float(view->Graphics()->Width()), height = float(view->Graphics()->Height());
+    return *std::ranges::min_element(places, {}, [&](const Point3& place) {
+        const float scale = view->ScreenScale(place);
+        if (scale <= 0) return INFINITY;  // behind the viewer
+        const Point3 seen = place * view->ViewMatrix() * (width / scale);
+        return std::hypot(width / 2 + seen.x - float(mouse.x), height / 2 - seen.y - float(mouse.y));
+    });
+}
+
 struct FirstTransform : HitTransformCallback {
-    explicit FirstTransform(int pressed) : pressed(pressed) {}
-    void Transform(const Matrix3& matrix, int index) override {
-        if (!found) first = matrix;
-        if (!found || index == pressed) pressedPlace = matrix.Translation();
-        found = true;
+    void Transform(const Matrix3& matrix, int) override {
+        if (places.empty()) first = matrix;
+        places.push_back(matrix.Translation());
     }
-    int pressed;
     Matrix3 first;
-    Point3 pressedPlace;
-    bool found = false;
+    std::vector<Point3> places;
 };
 
 }  // namespace
@@ -148,6 +156,11 @@ DraggedCopies::~DraggedCopies() {
     for (size_t i = 0; i < originals.size(); ++i) GetCOREInterface()->Select(originals[i], i == 0);
 }
 
+const INode* DraggedCopies::CopyOf(const INode* original) const {
+    const auto found = std::ranges::find(originals, original);
+    return found == originals.end() ? nullptr : clones[size_t(found - originals.begin())];
+}
+
 void DraggedCopies::Keep() {
     kept = true;
     SceneTree::SetUpClones(clones);
@@ -170,6 +183,7 @@ ToolDrag::ToolDrag(int tool, const INode* pressed)
       copies(DraggedCopies::MakeIfAsked()),
       edit(ToolName(tool), copies != nullptr) {
     Interface* core = GetCOREInterface();
+    if (copies) pressed = copies->CopyOf(pressed);
     const std::vector<INode*> nodes = SelectedNodes();
     bool ownCentres = core->TransformCentre() == 1;
     Point3 centre;
@@ -198,8 +212,7 @@ ToolDrag::ToolDrag(int tool, const INode* pressed)
     edit.Start(controllers);
 }
 
-ToolDrag::ToolDrag(int tool, Control* control, int pressed)
-    : tool(tool), subObjects(true), edit(ToolName(tool)) {
+ToolDrag::ToolDrag(int tool, Control* control) : tool(tool), subObjects(true), edit(ToolName(tool)) {
     Interface* core = GetCOREInterface();
     INode* owner = nullptr;
     for (INode* node : SelectedNodes()) {
@@ -211,7 +224,7 @@ ToolDrag::ToolDrag(int tool, Control* control, int pressed)
     item.control = WeakReference(control);
     item.record.parent = owner->ParentMatrix(edit.Time());
     item.record.localOrigin = core->TransformCentre() == 1;
-    FirstTransform own(pressed);
+    FirstTransform own;
     Centres centres;
     control->HitTransforms(&own, edit.Time(), owner);
     control->HitCentres(&centres, edit.Time(), owner);
@@ -220,7 +233,7 @@ ToolDrag::ToolDrag(int tool, Control* control, int pressed)
         item.record.axis.NoScale();
     }
     pressedAxes = item.record.axis;
-    pressedAxes.SetTranslation(own.pressedPlace);
+    places = own.places;
     item.record.axis.SetTranslation(item.record.localOrigin ? own.first.Translation() : centres.common);
     items.push_back(std::move(item));
     edit.Start({control});
@@ -284,7 +297,8 @@ Point3 ToolDrag::ChangeFor(ViewExp* view, IPoint2 from, IPoint2 to) const {
 
     // A move goes where the axes, as they look in the view, take the mouse. In perspective they look longer
     // where they come nearer, so what counts is how they look at its end.
-    const Matrix3& axis = pressedAxes;
+    Matrix3 axis = pressedAxes;
+    if (!places.empty()) axis.SetTranslation(FindNearest(places, view, from));
     int width = view->Graphics()->Width();
     if (width <= 0) return none;
     mouse *= view->ScreenScale(axis.Translation()) / float(width);

@@ -57,6 +57,8 @@ class DraggedCopies {
 
     void Keep();
 
+    const INode* CopyOf(const INode* original) const;
+
   private:
     DraggedCopies();
 
@@ -70,9 +72,9 @@ class DraggedCopies {
 class ToolDrag {
   public:
     // Of the selected nodes, or of a controller's selected sub-objects. The one that the mouse pressed
-    // follows it; where none is named, the first.
+    // follows it; where no node is named, the first.
     explicit ToolDrag(int tool, const INode* pressed = nullptr);
-    ToolDrag(int tool, Control* control, int pressed = -1);
+    ToolDrag(int tool, Control* control);
 
     void Step(const Point3& change);
     void Accept();
@@ -93,7 +95,8 @@ class ToolDrag {
     int tool;
     bool subObjects;
     std::vector<Item> items;
-    Matrix3 pressedAxes;  // of what follows the mouse, at its place
+    Matrix3 pressedAxes;         // of what follows the mouse, at its place
+    std::vector<Point3> places;  // of sub-objects: the one that was pressed follows it
     std::unique_ptr<DraggedCopies> copies;
     MouseEdit edit;
 };

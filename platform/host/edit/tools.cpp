@@ -155,10 +155,8 @@ class ApparatusMode::Mouse : public ToolMouse {
         bool add = flags & MK_CONTROL;
         HitRecord* hit = hits(HIT_SELECTED_ONLY | HIT_STOP_AT_FIRST);
         const bool isSelected = hit != nullptr;
-        if (isSelected) pressed = hit->info;
         if (isSelected && !add && tool != Interface::TOOL_SELECT) return true;
         if (!isSelected) hit = hits(HIT_STOP_AT_FIRST);
-        if (hit) pressed = hit->info;
         theHold.Begin();
         if (!add) control->ClearHits(core->Level());
         const bool selects = !add || !isSelected;
@@ -168,13 +166,10 @@ class ApparatusMode::Mouse : public ToolMouse {
         return hit && selects;
     }
 
-    std::unique_ptr<ToolDrag> NewDrag() override {
-        return std::make_unique<ToolDrag>(tool, control, pressed);
-    }
+    std::unique_ptr<ToolDrag> NewDrag() override { return std::make_unique<ToolDrag>(tool, control); }
 
   private:
     Control* control;
-    int pressed = -1;  // the sub-object
 };
 
 ApparatusMode::ApparatusMode(Control* control, Interface*, int modeClass, int id)

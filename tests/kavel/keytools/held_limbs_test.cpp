@@ -198,8 +198,6 @@ TEST_F(HeldLimbs, StayPlantedPastAKeyThatChangesNothing) {
     }
 }
 
-// What they hold on to was elsewhere before.
-// One that fingers got between them has left the curves as they were.
 // Keys that are set there, and deleted from elsewhere, change nothing.
 TEST_F(HeldLimbs, HoldOnToWhatTheyDontReachForAWhile) {
     constexpr int AWAY = TicksPerSecond / 2;
@@ -237,6 +235,8 @@ TEST_F(HeldLimbs, HoldOnToWhatTheyDontReachForAWhile) {
     expectSame(before);
 }
 
+// What they hold on to was elsewhere before.
+// One that fingers got between them has left the curves as they were.
 TEST_F(HeldLimbs, KeepTheirCurvesOfAnglesWhenTheirKeysAreSetAnew) {
     for (const bool areSeparate : {false, true}) {
         KavMaster& rig = MakeMovingRig();

@@ -4,6 +4,8 @@
 #include <vector>
 
 #include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/track.h"
 #include "kavel/mixer/trackgroup.h"
@@ -72,6 +74,26 @@ TEST_F(MotionWithExtraTracks, HasFeetWhereTheWalkHadThem) {
     ASSERT_TRUE(ConvertToFootSteps(walker));
     const std::vector<Point3> walking = feet();
     for (size_t i = 0; i < walked.size(); ++i) EXPECT_LT(Length(walking[i] - walked[i]), 1.5f) << i;
+}
+
+TEST_F(MotionWithExtraTracks, KeepsLegsThatTurnByAnglesOnTheirWayWithFewKeys) {
+    KavMaster& rig = MakeWalkingRig(8);
+    rig.SetEulerActive(part::LeftLeg, 0);
+    rig.CreateRotSubAnims(rotation.get(), true);
+    for (const int t : {0, 2000, 4000, 6000, 8000})
+        rig.SetRotSubAnim(QFromAngAxis(t % 4000 ? 0.3f : -0.3f, t ? Point3(1, 0, 0) : Point3(0, 1, 0)), t,
+                          rig.GetNode(part::Pelvis, 0), false);
+    const auto walk = [foot = rig.GetNode(part::LeftLeg, 2)] {
+        std::vector<Point3> places;
+        for (int t = 0; t < 8000; t += GetTicksPerFrame())
+            places.push_back(foot->WorldMatrix(t).Translation());
+        return places;
+    };
+    const std::vector<Point3> before = walk();
+    rig.ConvertToFreeForm(false);
+    const std::vector<Point3> after = walk();
+    for (std::size_t i = 0; i < before.size(); ++i) EXPECT_LT(Length(after[i] - before[i]), 1) << i;
+    EXPECT_LT(GetLimbRecordOfPart(*rig.records.record, part::LeftLeg)->keys.records.size(), 40);
 }
 
 TEST_F(MotionWithExtraTracks, LeavesTheElbowsOfHeldHandsAloneHoweverOftenTheirKeysAreSolved) {

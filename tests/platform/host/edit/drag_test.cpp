@@ -11,6 +11,8 @@
 #include "platform/host/scene/node.h"
 #include "platform/host/scene/object.h"
 #include "platform/host/views/view_exp.h"
+#include "platform/windows/user.h"
+#include "platform/windows/window.h"
 #include "tests/platform/host/base/near.h"
 
 namespace {
@@ -231,20 +233,25 @@ TEST_F(Drag, TheNodeStaysUnderTheMouse) {
     INode* pressed = core->NewNode(new DummyObject);
     pressed->SetWorldMatrix(0, TranslationMatrix(place));
     core->Select(pressed, false);
-    ToolDrag ofBoth(Interface::TOOL_MOVE, pressed);
     view->SetView(ViewExp::PERSPECTIVE, RotateXMatrix(-60 * degree) * TranslationMatrix({0, 0, -100}));
     const auto seenAt = [&](const Point3& point) {
         return (point * view->ViewMatrix()).y / view->ScreenScale(point) * float(view->Graphics()->Width());
     };
-    for (const int limit : {Interface::AXIS_XY, Interface::AXIS_Y}) {
-        core->SetAxisLimit(limit);
-        for (const int up : {-100, 40, 1000}) {  // the last one lies beyond the horizon
-            const Point3 end = place + ofBoth.ChangeFor(view, {320, 240}, {320, 240 - up});
-            if (up < 1000) {
-                EXPECT_NEAR(seenAt(end) - seenAt(place), up, 0.1f);
+    for (const bool copies : {false, true}) {
+        User::Key(VK_SHIFT, copies);
+        ToolDrag ofBoth(Interface::TOOL_MOVE, pressed);
+        User::Key(VK_SHIFT, false);
+        for (const int limit : {Interface::AXIS_XY, Interface::AXIS_Y}) {
+            core->SetAxisLimit(limit);
+            for (const int up : {-100, 40, 1000}) {  // the last one lies beyond the horizon
+                const Point3 end = place + ofBoth.ChangeFor(view, {320, 240}, {320, 240 - up});
+                if (up < 1000) {
+                    EXPECT_NEAR(seenAt(end) - seenAt(place), up, 0.1f) << copies;
+                }
+                EXPECT_LT(std::abs(end.y), 2000);
             }
-            EXPECT_LT(std::abs(end.y), 2000);
         }
+        ofBoth.Abort();
     }
     pressed->Delete(0, false);
     core->SetAxisLimit(Interface::AXIS_XY);
