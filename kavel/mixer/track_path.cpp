@@ -248,7 +248,7 @@ class PathBuilding {
         for (int k = first; k < entering; ++k) {
             const BlendedClips at = PosesAt(TimeOf(k));
             if (at.weight <= 0 || at.weight >= 1) continue;
-            const std::array<bool, 2> stands = FindStandingFeet(PosesAt(TimeOf(k - 1)), at);
+            const std::array<bool, 2> stands = GetPlantedFeet(PosesAt(TimeOf(k - 1)), at);
             for (int foot = 0; foot < 2; ++foot) {
                 int &from = feet.plantStart[foot], &until = feet.plantEnd[foot];
                 if (stands[foot]) {

@@ -69,10 +69,9 @@ void StoreItemPlacement(ScriptItem& item, const SkeletonRecord& record, const Cl
     }
 }
 
-void RecordFootPlantTimes(ScriptItem& item, const ScriptMoment& at, int t) {
-    const PlantedFeet feet = GetPlantedFeet(*at.from->motion, *at.to->motion, at.fromTime, at.toTime);
+void RecordFootPlantTimes(ScriptItem& item, const std::array<bool, 2>& stands, int t) {
     for (int foot = 0; foot < 2; ++foot) {
-        if (feet.planted[foot]) {
+        if (stands[foot]) {
             if (item.footPlantStart[foot] == -1) item.footPlantStart[foot] = t;
         } else if (item.footPlantStart[foot] != -1 && item.footPlantEnd[foot] == -1) {
             item.footPlantEnd[foot] = t;
@@ -103,7 +102,7 @@ class BodyHeight {
             // The path gets the clips' way since the frame before, also of one that is held: there they are compared.
             const int elapsed = at.item == item ? at.elapsed : way->length, frame = KavGetTicksPerFrame();
             rise += share * (overGround.At(*script.items[item + 1].snippet->motion,
-                                           way->destStart + (way->destState ? elapsed : 0) - frame) -
+                                           GetIncomingTime(script.items[item + 1], *way, elapsed) - frame) -
                              overGround.At(*script.items[item].snippet->motion,
                                            GetOutgoingTime(script.items[item], *way, elapsed) - frame));
         }
@@ -128,7 +127,11 @@ void StepAlongScript(Script& script, SkeletonRecord& record, int t, BodyHeight& 
     const auto [from, to, weight] = GetBlendedClips(script, at, strides);
     IntegrateFlowStep(record, (t - script.startFrame) / KavGetTicksPerFrame(), from, to, weight,
                       script.pathHasHeights);
-    if (weight > 0 && weight < 1) RecordFootPlantTimes(script.items[at.item], at, t);
+    if (weight > 0 && weight < 1) {
+        const ScriptMoment last = FindScriptMoment(script, t - KavGetTicksPerFrame());
+        RecordFootPlantTimes(script.items[at.item],
+                             GetPlantedFeet(GetBlendedClips(script, last, strides), {from, to, weight}), t);
+    }
     if (at.plays) StoreItemPlacement(script.items[at.item], record, to);
 }
 
@@ -157,13 +160,15 @@ void FollowWholeTurns(const Script& script, SkeletonRecord& record, int firstTra
 }
 
 void StandOnStairs(const Script& script, float strides, int frames, HeldFeet& held) {
-    Stairs stairs;
     for (int k = int(held.CountRises()); k < frames; ++k) {
-        const auto [from, to, weight] =
-            GetBlendedClips(script, FindScriptMoment(script, script.startFrame + k * KavGetTicksPerFrame()), 1);
-        std::array<float, 2> feet = stairs.GetRises(*from.clip, from.time);
-        const std::array<float, 2> next = stairs.GetRises(*to.clip, to.time);
-        for (int i = 0; i < 2; ++i) feet[i] = std::lerp(feet[i], next[i], weight) * (1 - strides);
+        const ScriptMoment at = FindScriptMoment(script, script.startFrame + k * KavGetTicksPerFrame());
+        const auto risesOf = [](Snippet& clip, int time) {
+            return clip.stairs.GetRises(*clip.motion, clip.motionId, time);
+        };
+        std::array<float, 2> feet = risesOf(*at.from, at.fromTime);
+        const std::array<float, 2> next = risesOf(*at.to, at.toTime);
+        for (int i = 0; i < 2; ++i)
+            feet[i] = std::lerp(feet[i], next[i], GetTransitionWeight(at)) * (1 - strides);
         held.AddRises(feet);
     }
 }

@@ -66,6 +66,10 @@ int GetOutgoingTime(const ScriptItem& item, const TranInfo& transition, int elap
     return GetClipTime(item, transition.sourceStart + (transition.sourceState ? elapsed : 0));
 }
 
+int GetIncomingTime(const ScriptItem& item, const TranInfo& transition, int elapsed) {
+    return GetClipTime(item, transition.destStart + (transition.destState ? elapsed : 0));
+}
+
 ScriptMoment FindScriptMoment(const Script& script, int t) {
     t = std::max(t, script.startFrame);
     ScriptWalk walk(script);
@@ -95,8 +99,7 @@ ScriptMoment FindScriptMoment(const Script& script, int t) {
         moment.nextItem = segment.item + 1;
         moment.to = script.items[moment.nextItem].snippet;
         moment.fromTime = GetOutgoingTime(script.items[segment.item], transition, moment.elapsed);
-        moment.toTime = GetClipTime(script.items[moment.nextItem],
-                                    transition.destStart + (transition.destState ? moment.elapsed : 0));
+        moment.toTime = GetIncomingTime(script.items[moment.nextItem], transition, moment.elapsed);
         return moment;
     }
     return {};

@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "kavel/engine/clips/stairs.h"
 #include "kavel/motionflow/transition.h"
 #include "platform/host/files/assets.h"
 
@@ -84,6 +85,7 @@ struct Snippet {
     float loopDistance = 0;
 
     int motionId = 0;  // another one once the motion was replaced or edited; copies keep it
+    Stairs stairs;     // of the motion
 };
 
 }  // namespace kavel

@@ -375,7 +375,7 @@ bool IsWithinReach(SkeletonRecord& record, const std::vector<FrameSlide>& slides
 
 }  // namespace
 
-std::array<bool, 2> FindStandingFeet(const BlendedClips& before, BlendedClips now) {
+std::array<bool, 2> GetPlantedFeet(const BlendedClips& before, BlendedClips now) {
     StopHeldClip(before.from, now.from);
     const float threshold = GetStandingFootThreshold(*now.from.clip);
     const FeetWays from = GetFeetWays(now.from, threshold), to = GetFeetWays(now.to, threshold);
@@ -443,23 +443,17 @@ void HeldFeet::Trim(const std::vector<FlowPathSample>& path, int count) {
 
 void HeldFeet::Hold(int leg, int time, SkeletonRecord& record) const {
     const int foot = leg == part::RightLeg ? 0 : 1;
-    const auto at = [&](const auto& values, const auto& blend) {
-        const int final = int(values.size()) - 1;
+    const auto at = [&](const std::vector<Ways>& ways) {
+        if (ways.empty()) return Point{0, 0, 0, 0};
+        const int final = int(ways.size()) - 1;
         const float frame = std::clamp(float(time) / KavGetTicksPerFrame(), 0.0f, float(final));
         const int i = int(frame);
-        return blend(values[i], values[std::min(i + 1, final)], frame - i);
+        Point way = Lerp(ways[i].feet[foot], ways[std::min(i + 1, final)].feet[foot], frame - i);
+        way.w = 0;
+        return way;
     };
-    Point way = {0, 0, 0, 0};
-    if (!frames.empty())
-        way = record.comMatrix * at(frames, [&](const Ways& a, const Ways& b, float share) {
-                  Point held = Lerp(a.feet[foot], b.feet[foot], share);
-                  held.w = 0;
-                  return held;
-              });
-    if (!rises.empty())
-        way.y += at(rises, [&](const auto& a, const auto& b, float share) {
-            return std::lerp(a[foot], b[foot], share);
-        });
+    Point way = record.comMatrix * at(frames);
+    way.y += at(rises).y;
     if (Length(way) > 0) MoveFoot(way, *GetLimbRecordOfPart(record, leg), record);
 }
 

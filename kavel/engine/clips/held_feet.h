@@ -30,7 +30,7 @@ struct LegHold {
 
 // Those that stand in both clips, seen from the frame before. In a clip that has ended all stand that are
 // down; one that waits for its turn does as when it begins.
-std::array<bool, 2> FindStandingFeet(const BlendedClips& before, BlendedClips now);
+std::array<bool, 2> GetPlantedFeet(const BlendedClips& before, BlendedClips now);
 
 struct FootSlide {
     std::vector<Point>
@@ -55,7 +55,9 @@ class HeldFeet {
     void Trim(const std::vector<FlowPathSample>& path, int frames);  // others will follow
 
     // How much higher the right and the left foot stand than the legs put them, in the next frame.
-    void AddRises(const std::array<float, 2>& feet) { rises.push_back(feet); }
+    void AddRises(const std::array<float, 2>& feet) {
+        rises.push_back({{{0, feet[0], 0, 0}, {0, feet[1], 0, 0}}});
+    }
     std::size_t CountRises() const { return rises.size(); }
 
     // The record has its posture at that time of the path.
@@ -67,7 +69,7 @@ class HeldFeet {
     };
     std::vector<Ways> frames;  // seen from the body: the path may be bent
     Ways last;                 // where the last transition added ends, as the path lies
-    std::vector<std::array<float, 2>> rises;
+    std::vector<Ways> rises;   // in the world
 };
 
 }  // namespace kavel

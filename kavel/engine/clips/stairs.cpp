@@ -69,11 +69,11 @@ std::vector<std::array<float, 2>> MeasureRises(SkeletonRecord& clip) {
 
 }  // namespace
 
-std::array<float, 2> Stairs::GetRises(SkeletonRecord& clip, int time) {
-    const auto [known, isNew] = clips.try_emplace(&clip);
-    std::vector<std::array<float, 2>>& rises = known->second;
-    if (isNew) rises = MeasureRises(clip);
-    const int i = (time - GetMotionStartTime(clip)) / KavGetTicksPerFrame();
+std::array<float, 2> Stairs::GetRises(SkeletonRecord& clip, int motionId, int time) {
+    const Source now = {motionId, KavGetTicksPerFrame(), float(ComputeLegLengths(clip))};
+    if (source != now) rises = MeasureRises(clip);
+    source = now;
+    const int i = (time - GetMotionStartTime(clip)) / now.ticksPerFrame;
     return rises[std::clamp(i, 0, int(rises.size()) - 1)];
 }
 

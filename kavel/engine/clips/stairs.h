@@ -3,20 +3,26 @@
 #pragma once
 
 #include <array>
-#include <map>
 #include <vector>
 
 namespace kavel {
 
 struct SkeletonRecord;
 
+// Measured once, and again when the motion, its figure or the frame rate is another one.
 class Stairs {
   public:
     // How much higher than the lower foot each of them stands or will stand, the right one first.
-    std::array<float, 2> GetRises(SkeletonRecord& clip, int time);
+    std::array<float, 2> GetRises(SkeletonRecord& clip, int motionId, int time);
 
   private:
-    std::map<const SkeletonRecord*, std::vector<std::array<float, 2>>> clips;  // by frame
+    struct Source {
+        int motionId = 0, ticksPerFrame = 0;
+        float legs = 0;
+        bool operator==(const Source&) const = default;
+    };
+    Source source;
+    std::vector<std::array<float, 2>> rises;  // by frame
 };
 
 }  // namespace kavel

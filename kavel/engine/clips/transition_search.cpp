@@ -34,12 +34,13 @@ struct LegEnds {
 
 LegEnds EvaluateLegEnds(SkeletonRecord& record, int time) {
     LegEnds ends;
-    ends.up = QuatToMatrix(GetTurnOnPath({&record, time})).y;
     if (HasOtherLayers(record)) {
         const SkeletonRecord& posed = PoseWholeMotion(record, time);
+        ends.up = QuatToMatrix(posed.turnCurrent.rotation).y;
         for (int i = 0; i < 2; ++i) ends.end[i] = posed.legs[i].current.endPosition;
         return ends;
     }
+    ends.up = QuatToMatrix(GetTurnOnPath({&record, time})).y;
     for (int i = 0; i < 2; ++i) {
         LimbRecord& leg = record.legs[i];
         EvaluateLimbAtTime(record, leg, time);
@@ -199,23 +200,6 @@ bool HaveSamePosture(SkeletonRecord& source, int sourceTime, SkeletonRecord& des
 // A leg that swings passes 0.15 of its length in many a frame without ever standing, most of all in a run.
 float GetStandingFootThreshold(SkeletonRecord& record) {
     return PerFrame(0.03f, record);
-}
-
-PlantedFeet GetPlantedFeet(SkeletonRecord& source, SkeletonRecord& destination, int sourceTime,
-                           int destinationTime, const ClipTimes& sourceTimes,
-                           const ClipTimes& destinationTimes) {
-    const float threshold = GetStandingFootThreshold(source);
-    PlantedFeet feet = {{true, true}};
-    const auto look = [&](SkeletonRecord& clip, const SourceTime& at) {
-        Point before[2], now[2];
-        GetFootPivotPositions(clip, at.before, before);
-        GetFootPivotPositions(clip, at.time, now);
-        for (int i = 0; i < 2; ++i)
-            if (Distance(before[i], now[i]) > threshold || IsOverBody(clip, now[i])) feet.planted[i] = false;
-    };
-    look(source, MapTime(sourceTimes, sourceTime));
-    look(destination, MapTime(destinationTimes, destinationTime));
-    return feet;
 }
 
 void GetFootPivotPositions(SkeletonRecord& record, int time, Point positions[2]) {

@@ -48,13 +48,6 @@ bool HaveSamePosture(SkeletonRecord& source, int sourceTime, SkeletonRecord& des
 // How far a foot that stands may move in a frame.
 float GetStandingFootThreshold(SkeletonRecord& record);
 
-// Which feet stand still in both clips at the two times, the right one first.
-struct PlantedFeet {
-    bool planted[2] = {false, false};
-};
-PlantedFeet GetPlantedFeet(SkeletonRecord& source, SkeletonRecord& destination, int sourceTime,
-                           int destinationTime, const ClipTimes& sourceTimes = {},
-                           const ClipTimes& destinationTimes = {});
 void GetFootPivotPositions(SkeletonRecord& record, int time,
                            Point positions[2]);  // of the balls, in the world
 

@@ -346,11 +346,12 @@ class FollowedMotion {
         const int frame = KavGetTicksPerFrame();
         ForEachWay(keys, [&](int key, int next, int, const std::array<int, 4>&) {
             const int start = keys.track.keys[key].time, end = keys.track.keys[next].time;
-            KeyTangents &out = keys.EditTangentsOf(key), &in = keys.EditTangentsOf(next);
-            const bool isStepped = out.outType == TANGENT_STEPPED || in.inType == TANGENT_STEPPED;
+            const bool isStepped = keys.TangentsOf(key).outType == TANGENT_STEPPED ||
+                                   keys.TangentsOf(next).inType == TANGENT_STEPPED;
             const auto isThere = [this](int time) { return frames.HasKeyAtTime(time); };
             if (isStepped || !isThere(start) || !isThere(end) || !Strays(key, next)) return;
-            out.outType = in.inType = TANGENT_CUSTOM;
+            keys.EditTangentsOf(key).outType = TANGENT_CUSTOM;
+            keys.EditTangentsOf(next).inType = TANGENT_CUSTOM;
             const auto valuesAt = [&](int time, int nearest) {
                 const EulerAngles values = ValuesAt(time);
                 if (!HasThreeAngles(keys)) return values;

@@ -430,6 +430,34 @@ TEST_F(ScriptPlaying, WalksOnThroughALongTransitionBetweenCycles) {
     }
 }
 
+// Another clip that is cut in makes the path follow heights.
+TEST_F(ScriptPlaying, RunsOnAtTheSameHeightWhereATransitionGoesPastTheEndOfACycle) {
+    KavMaster& rig = MakeRig();
+    MoFlow& flow = *rig.sources.moflow;
+    Snippet& walk = AddClip(flow, *MakeWalkingRig(8).records.record, "walk.kav");
+    SkeletonRecord& own = *rig.records.record;
+    SetFootsteps(own, Running, 10);
+    GenerateFootstepAnimation(own);
+    const int start = own.footsteps.EntryOf(5).start, cycle = own.footsteps.EntryOf(7).start - start;
+    rig.ConvertToFreeForm(true);
+    const std::string file = testing::TempDir() + "run.kav";
+    ASSERT_TRUE(rig.SaveKavFileSegment(file.c_str(), start, start + cycle, 1, false, false, nullptr, nullptr));
+    Snippet& run = *flow.NewSnippet(file.c_str(), 0, 0, 1, 0);
+    flow.AddScript("run", 1);
+    for (Snippet* clip : {&walk, &run, &run}) flow.activeScript->AddSnippet(clip);
+    flow.ActivateTransitions();
+    TranInfo &cut = walk.GetTransitionTo(&run)->tranInfos[0], &way = run.GetTransitionTo(&run)->tranInfos[0];
+    cut.sourceStart = 40 * 160;
+    cut.destStart = cut.length = 0;
+    way.sourceStart = way.destStart = cycle - 3 * 160;
+    way.length = 12 * 160;
+    EnterMotionFlowMode(rig);
+    flow.ComputeAnimation(1, 0);
+    for (int t = cut.sourceStart + cycle + 160; t < flow.GetEndFrame(); t += 160)
+        for (int part : {part::Pelvis, part::LeftToes, part::RightToes})
+            EXPECT_NEAR(Place(rig, part, 0, t).z, Place(rig, part, 0, t - cycle).z, 0.1f) << t / 160;
+}
+
 // Of a body that is upside down nobody can tell which way round is the short one, nor where it looks.
 TEST_F(ScriptPlaying, TurnsOnThroughSomersaultsAndCartwheels) {
     for (const Point3& axis : {Point3(0, 1, 0), Point3(1, 0, 0), Point3(0, 0, 1)}) {

@@ -125,7 +125,7 @@ TEST(KneeExtension, HeldLegsAreBentToTheLimitAboutTheirToes) {
         FixKneeExtension(*figure, leg, 0, 2, 2.7f);
         EXPECT_GT(leg.keys.records[0].joint[ElbowOrKnee], 2.9f) << "hardly held";
         EXPECT_GT(leg.keys.records[2].joint[ElbowOrKnee], 2.9f) << "not asked for";
-        EXPECT_NEAR(leg.keys.records[1].joint[ElbowOrKnee], 2.7f, 0.01);
+        EXPECT_NEAR(leg.keys.records[1].joint[ElbowOrKnee], 2.7f, hasHorseLink ? 0.01 : 1e-3);
 
         EvaluatePosture(*figure, 10 * kFrame, 1);
         RunForwardKinematics(*figure, true);
