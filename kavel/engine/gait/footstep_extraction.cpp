@@ -190,6 +190,7 @@ void AddStandsBesideHeldOnes(FootSamples& foot, const std::vector<bool>& keepsPl
     constexpr float kSamePlace = 0.1f;  // of the foot's length
     constexpr int kLong = 10 * kGaitFrame;
     const int count = int(foot.size());
+    const FootSamples held = foot;  // what is added leads no further: a foot may leave slowly
     const auto add = [&](int from, int way) {
         int i = from + way;
         while (i >= 0 && i < count && !foot[i].planted && keepsPlace[i] &&
@@ -199,9 +200,9 @@ void AddStandsBesideHeldOnes(FootSamples& foot, const std::vector<bool>& keepsPl
         while ((i -= way) != from) foot[i].planted = true;
     };
     for (int i = 0; i < count; ++i)
-        if (foot[i].planted) add(i, 1);
+        if (held[i].planted) add(i, 1);
     for (int i = count - 1; i >= 0; --i)
-        if (foot[i].planted) add(i, -1);
+        if (held[i].planted) add(i, -1);
 }
 
 // Captured and baked motions have a key in every frame, or only those that they need, and none holds the
