@@ -83,13 +83,24 @@ class FreeFeetLetGo {
     std::vector<Held> held;
 };
 
-// Footsteps that only got other times stay where they are.
+// Footsteps that only got other times stay where they are, also when some between them have gone.
 void KeepPlaces(FootprintTrack& track, const FootprintTrack& former) {
     for (int side = 0; side < 2; ++side) {
         const StepList &steps = track.sideLists[side], &formerSteps = former.sideLists[side];
-        if (steps.size() != formerSteps.size()) continue;
+        if (steps.size() > formerSteps.size()) continue;
+        const size_t gone = formerSteps.size() - steps.size();
+        const auto wayFrom = [&](size_t i, size_t formerIndex) {
+            return Distance(track.positions[steps[i].step], former.positions[formerSteps[formerIndex].step]);
+        };
+        // The more of them lie nearer to where they would be with all others gone behind them, the later is the gap.
+        size_t gap = 0;
+        double way = 0, shortest = 0;
+        for (size_t i = 0; i < steps.size() && gone > 0; ++i) {
+            way += wayFrom(i, i) - wayFrom(i, i + gone);
+            if (way < shortest) shortest = way, gap = i + 1;
+        }
         for (size_t i = 0; i < steps.size(); ++i)
-            LayFootstepAs(track, steps[i].step, former, formerSteps[i].step);
+            LayFootstepAs(track, steps[i].step, former, formerSteps[i < gap ? i : i + gone].step);
     }
 }
 

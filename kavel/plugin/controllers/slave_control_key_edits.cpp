@@ -8,6 +8,7 @@
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -161,6 +162,23 @@ class TimeEdit {
     LinkTrackSet retimed;  // link tracks of the limb whose keys were moved through other nodes
 };
 
+// Where the time of a swing goes, the foot still leaves its footstep there and comes down on the next one.
+void KeepFootstepsApart(SkeletonRecord& record, int part, int t) {
+    if (!IsLimbPartId(part) || !IsLegGroupPartId(part)) return;
+    const int side = part == part::LeftLeg;
+    LimbKeyList& keys = record.legs[side].keys;
+    const int before = keys.track->FindKeyAtOrBeforeTime(t), after = before + 1;
+    if (before < 0 || after >= int(keys.records.size()) || record.footsteps.sideLists[side].empty()) return;
+    const auto footstepOf = [&](int key) {
+        return record.footsteps.GetFootstepIndexAt(side, keys.track->keys[key].time);
+    };
+    if (keys.records[before].footstepPhase >= InAir || keys.records[after].footstepPhase >= InAir ||
+        footstepOf(before) == footstepOf(after))
+        return;
+    keys.records.Edit(before).footstepPhase = LiftOff;
+    keys.records.Edit(after).footstepPhase = TouchDown;
+}
+
 int ClampedTime(double t) {
     return int(t < EarliestTime + 1.0 ? EarliestTime + 1.0 : t > LatestTime ? double(LatestTime) : t);
 }
@@ -304,6 +322,7 @@ void KavSlaveControl::DeleteTime(Interval range, unsigned flags) {
         }
     }
     if (closesUp) {
+        if (isFollowedLater) KeepFootstepsApart(*keys.record, part, range.Start());
         edit.MoveKeys([&](int t) {
             const bool isLater = t > range.Start() && !inner.InInterval(t);
             return isLater ? ClampedTime(double(t) - range.Length()) : t;
