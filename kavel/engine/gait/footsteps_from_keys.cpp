@@ -1,6 +1,7 @@
 #include "kavel/engine/gait/footsteps_from_keys.h"
 
 #include <algorithm>
+#include <array>
 
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_extraction.h"
@@ -83,24 +84,32 @@ class FreeFeetLetGo {
     std::vector<Held> held;
 };
 
+// How many footsteps of a side are left before the gap that lost ones leave: those before it and behind it are
+// the ones whose places the foot's keys hold.
+size_t FindGap(const SkeletonRecord& record, int side, const FootprintTrack& former) {
+    const StepList &steps = record.footsteps.sideLists[side], &formerSteps = former.sideLists[side];
+    if (steps.size() >= formerSteps.size()) return steps.size();
+    const size_t gone = formerSteps.size() - steps.size();
+    const LimbKeyList& keys = record.legs[side].keys;
+    size_t gap = 0;
+    double way = 0, shortest = 0;
+    for (size_t i = 0; i < steps.size(); ++i) {
+        const Point& place = keys.records[keys.track->FindKeyAtOrBeforeTime(steps[i].End())].firstPivot;
+        way += Distance(place, former.positions[formerSteps[i].step]) -
+               Distance(place, former.positions[formerSteps[i + gone].step]);
+        if (way < shortest) shortest = way, gap = i + 1;
+    }
+    return gap;
+}
+
 // Footsteps that only got other times stay where they are, also when some between them have gone.
-void KeepPlaces(FootprintTrack& track, const FootprintTrack& former) {
+void KeepPlaces(FootprintTrack& track, const FootprintTrack& former, const std::array<size_t, 2>& gaps) {
     for (int side = 0; side < 2; ++side) {
         const StepList &steps = track.sideLists[side], &formerSteps = former.sideLists[side];
         if (steps.size() > formerSteps.size()) continue;
         const size_t gone = formerSteps.size() - steps.size();
-        const auto wayFrom = [&](size_t i, size_t formerIndex) {
-            return Distance(track.positions[steps[i].step], former.positions[formerSteps[formerIndex].step]);
-        };
-        // The more of them lie nearer to where they would be with all others gone behind them, the later is the gap.
-        size_t gap = 0;
-        double way = 0, shortest = 0;
-        for (size_t i = 0; i < steps.size() && gone > 0; ++i) {
-            way += wayFrom(i, i) - wayFrom(i, i + gone);
-            if (way < shortest) shortest = way, gap = i + 1;
-        }
         for (size_t i = 0; i < steps.size(); ++i)
-            LayFootstepAs(track, steps[i].step, former, formerSteps[i < gap ? i : i + gone].step);
+            LayFootstepAs(track, steps[i].step, former, formerSteps[i < gaps[side] ? i : i + gone].step);
     }
 }
 
@@ -122,6 +131,7 @@ void FollowLegKeys(SkeletonRecord& record, const FootstepSearchSettings& search,
             retimed |= RebuildSideStepsFromLegKeys(track.sideLists[side], leg.keys, HasLimbIKObjectMatrix(leg));
         }
     }
+    const std::array gaps = {FindGap(record, 0, former), FindGap(record, 1, former)};
     track.SaveTransitions();
     track.Rebuild();
     if (track.TransitionsUnchanged() && !force) {
@@ -148,7 +158,7 @@ void FollowLegKeys(SkeletonRecord& record, const FootstepSearchSettings& search,
         const FreeFeetLetGo footsteps(record, freeFormPeriods);
         if (!ExtractFootstepsFromMotion(record, record, search, FootstepOrigin::EditedKeys)) return;
     }
-    if (edit == LegEdit::KeyTimes) KeepPlaces(track, former);
+    if (edit == LegEdit::KeyTimes) KeepPlaces(track, former, gaps);
 
     track.allFreeForm = record.freeForm = 0;
     track.KeepFreeFormPeriods(freeFormPeriods);

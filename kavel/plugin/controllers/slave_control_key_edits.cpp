@@ -4,6 +4,7 @@
 #include "kavel/curves/curve_handler.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/key_setting.h"
+#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_arithmetic.h"
@@ -162,21 +163,27 @@ class TimeEdit {
     LinkTrackSet retimed;  // link tracks of the limb whose keys were moved through other nodes
 };
 
-// Where the time of a swing goes, the foot still leaves its footstep there and comes down on the next one.
-void KeepFootstepsApart(SkeletonRecord& record, int part, int t) {
+// Where the time of a swing goes, the foot still leaves its footstep and comes down on the next one. It takes off
+// early enough for that.
+void KeepFootstepsApart(SkeletonRecord& record, int part, const Interval& gone) {
+    constexpr int kShortestSwing = 3 * kGaitFrame;
     if (!IsLimbPartId(part) || !IsLegGroupPartId(part)) return;
     const int side = part == part::LeftLeg;
     LimbKeyList& keys = record.legs[side].keys;
-    const int before = keys.track->FindKeyAtOrBeforeTime(t), after = before + 1;
-    if (before < 0 || after >= int(keys.records.size()) || record.footsteps.sideLists[side].empty()) return;
+    const auto timeOf = [&](int key) { return keys.track->keys[key].time; };
     const auto footstepOf = [&](int key) {
-        return record.footsteps.GetFootstepIndexAt(side, keys.track->keys[key].time);
+        return keys.records[key].footstepPhase < InAir ? record.footsteps.GetFootstepIndexAt(side, timeOf(key))
+                                                       : -1;
     };
-    if (keys.records[before].footstepPhase >= InAir || keys.records[after].footstepPhase >= InAir ||
-        footstepOf(before) == footstepOf(after))
-        return;
+    int before = keys.track->FindKeyAtOrBeforeTime(gone.Start());
+    if (record.footsteps.sideLists[side].empty() || before < 0 || before + 1 >= int(keys.records.size())) return;
+    const int left = footstepOf(before), next = footstepOf(before + 1);
+    if (left < 0 || next < 0 || left == next) return;
+    const int landing = timeOf(before + 1) - gone.Length();
+    for (; before > 1 && landing - timeOf(before) < kShortestSwing && footstepOf(before - 2) == left; --before)
+        SetPartKeyAtTime(record, part, timeOf(before), RemoveKeyOnly, GetPartAllLinkTracksMask(record, part));
     keys.records.Edit(before).footstepPhase = LiftOff;
-    keys.records.Edit(after).footstepPhase = TouchDown;
+    keys.records.Edit(before + 1).footstepPhase = TouchDown;
 }
 
 int ClampedTime(double t) {
@@ -322,7 +329,7 @@ void KavSlaveControl::DeleteTime(Interval range, unsigned flags) {
         }
     }
     if (closesUp) {
-        if (isFollowedLater) KeepFootstepsApart(*keys.record, part, range.Start());
+        if (isFollowedLater) KeepFootstepsApart(*keys.record, part, range);
         edit.MoveKeys([&](int t) {
             const bool isLater = t > range.Start() && !inner.InInterval(t);
             return isLater ? ClampedTime(double(t) - range.Length()) : t;
