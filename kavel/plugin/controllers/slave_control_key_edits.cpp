@@ -165,25 +165,26 @@ class TimeEdit {
 
 // Where the time of a swing goes, the foot still leaves its footstep and comes down on the next one. It takes off
 // early enough for that.
-void KeepFootstepsApart(SkeletonRecord& record, int part, const Interval& gone) {
+void KeepFootstepsApart(SkeletonRecord& record, int leg, const Interval& gone) {
     constexpr int kShortestSwing = 3 * kGaitFrame;
-    if (!IsLimbPartId(part) || !IsLegGroupPartId(part)) return;
-    const int side = part == part::LeftLeg;
+    const int side = leg == part::LeftLeg;
     LimbKeyList& keys = record.legs[side].keys;
+    if (keys.track->separateTracks || record.footsteps.sideLists[side].empty()) return;
     const auto timeOf = [&](int key) { return keys.track->keys[key].time; };
     const auto footstepOf = [&](int key) {
-        return keys.records[key].footstepPhase < InAir ? record.footsteps.GetFootstepIndexAt(side, timeOf(key))
-                                                       : -1;
+        const bool stands = keys.records[key].footstepPhase < InAir;
+        return stands ? record.footsteps.GetFootstepIndexAt(side, timeOf(key)) : -1;
     };
-    int before = keys.track->FindKeyAtOrBeforeTime(gone.Start());
-    if (record.footsteps.sideLists[side].empty() || before < 0 || before + 1 >= int(keys.records.size())) return;
-    const int left = footstepOf(before), next = footstepOf(before + 1);
+    int last = keys.track->FindKeyAtOrBeforeTime(gone.Start());
+    if (last < 0 || last + 1 >= int(keys.records.size())) return;
+    const int left = footstepOf(last), next = footstepOf(last + 1);
     if (left < 0 || next < 0 || left == next) return;
-    const int landing = timeOf(before + 1) - gone.Length();
-    for (; before > 1 && landing - timeOf(before) < kShortestSwing && footstepOf(before - 2) == left; --before)
-        SetPartKeyAtTime(record, part, timeOf(before), RemoveKeyOnly, GetPartAllLinkTracksMask(record, part));
-    keys.records.Edit(before).footstepPhase = LiftOff;
-    keys.records.Edit(before + 1).footstepPhase = TouchDown;
+    const int landing = timeOf(last + 1) - gone.Length();
+    while (last > 1 && footstepOf(last - 2) == left && landing - timeOf(last) < kShortestSwing &&
+           SetPartKeyAtTime(record, leg, timeOf(last), RemoveKeyOnly, GetPartAllLinkTracksMask(record, leg)))
+        --last;
+    keys.records.Edit(last).footstepPhase = LiftOff;
+    keys.records.Edit(last + 1).footstepPhase = TouchDown;
 }
 
 int ClampedTime(double t) {
@@ -329,7 +330,8 @@ void KavSlaveControl::DeleteTime(Interval range, unsigned flags) {
         }
     }
     if (closesUp) {
-        if (isFollowedLater) KeepFootstepsApart(*keys.record, part, range);
+        if (isFollowedLater && IsLegGroupPartId(part) && IsLimbPartId(part))
+            KeepFootstepsApart(*keys.record, part, range);
         edit.MoveKeys([&](int t) {
             const bool isLater = t > range.Start() && !inner.InInterval(t);
             return isLater ? ClampedTime(double(t) - range.Length()) : t;
