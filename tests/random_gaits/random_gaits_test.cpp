@@ -670,6 +670,14 @@ TEST_F(RandomGaits, StandAndSwingWhereTheyOnceDidNot) {
         {"rate 25", "ada = (kavel.createNew 1.8 -35 [0, 0, 0] legLinks:4).controller",
          "addRow ada #walk 6 0.76 0.76 0", "makeMotion ada", "fall ada 37f 0.342", "rate 60",
          "step ada 5 time -3", "paste ada 2 6 3"},
+        {"rate 60", "ada = (kavel.createNew 1.8 0 [0, 0, 0]).controller", "addRow ada #walk 3 0.78 0.55 0",
+         "bendPath ada 1 20 7", "tilt ada 0.99619 -0.08716", "addRow ada #walk 2 -0.25 -0.25 0",
+         "makeMotion ada", "fall ada 72f 0.27"},
+        {"ada = (kavel.createNew 60 90 [0, 0, 0]).controller", "addRow ada #walk 2 0.88 0.88 3.3",
+         "makeMotion ada", "step ada 1 time 4", "step ada 2 move 8.4 -0.6 1.2", "fall ada 14f 24.6"},
+        {"ada = (kavel.createNew 250 0 [0, 0, 0] toes:1 toeLinks:1).controller",
+         "addRow ada #walk 5 0.49 0.47 7.5", "makeMotion ada", "fall ada 67f 20", "step ada 5 turn 0 0 27",
+         "renew ada 5 6", "kavel.convertToFreeForm ada", "kavel.convertToFootSteps ada"},
     };
     for (const Lines& row : rows) {
         SCOPED_TRACE(row[1] + " ... " + row.back());

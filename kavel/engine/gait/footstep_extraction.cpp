@@ -35,6 +35,7 @@ struct FootSample {
     float heading = 0;
     bool lies = false;  // its sole doesn't face the ground
     bool held = false;  // by keys
+    bool hangs = false;  // from a leg that doesn't take it to where they hold it
     bool planted = false;
     bool mayStand = false;  // held in part, or keyed in each frame since the sample before
 };
@@ -67,6 +68,14 @@ bool IsOnGroundByKeys(const LimbRecord& leg, int time) {
     return FootstepStateAtTime(leg.keys.records[k].footstepPhase, leg.keys.track->keys[k].time, time) < InAir;
 }
 
+bool HangsOverItsPlace(const SkeletonRecord& record, LimbRecord& leg) {
+    constexpr float kOver = 0.015f;  // in leg lengths
+    const LimbKeyRecord& pose = leg.current;
+    if (pose.ikSpace != kObjectSpace || HasLimbIKObjectMatrix(leg)) return false;
+    const Point place = LimbPointFromLocal(leg, record.rootMatrix, pose.firstPivot);
+    return GetPivotOf(leg, pose).y - place.y > kOver * leg.totalLength;
+}
+
 // Whether a key was set in every frame of that time, also of a scene that had another frame rate then.
 bool HasKeyInEveryFrame(const KeyTrack& keys, int start, int end) {
     constexpr int kFilmFrame = 200;  // ticks: 24 frames a second
@@ -91,8 +100,10 @@ void SampleFeet(SkeletonRecord& source, int start, int spacing, int count, bool 
         }
         RunForwardKinematics(source, true);
         for (int side = 0; side < 2; ++side) {
+            const bool hangs = held[side] && HangsOverItsPlace(source, source.legs[side]);
             feet[side].push_back(SampleFoot(source, source.legs[side], time));
             feet[side].back().planted = feet[side].back().held = held[side];
+            feet[side].back().hangs = hangs;
             feet[side].back().mayStand =
                 heldInPart[side] || HasKeyInEveryFrame(*source.legs[side].keys.track, time - spacing, time);
         }
@@ -100,10 +111,14 @@ void SampleFeet(SkeletonRecord& source, int start, int spacing, int count, bool 
 }
 
 // Behind its last key nothing holds a foot any more: it goes with the body, and stands as long as that stays.
+// So does one that its last keys only reach for.
 void ReleaseBehindLastKey(FootSamples& foot, const KeyTrack& keys, int start, int spacing, float legLength) {
     constexpr float kGone = 0.05f, kLifted = 0.015f;
     if (keys.keys.empty()) return;
-    const int last = std::max((keys.GetLastKeyTime() - start) / spacing, 0);
+    int last = std::max((keys.GetLastKeyTime() - start) / spacing, 0);
+    int reached = std::min(last, int(foot.size()) - 1);
+    while (reached > 0 && foot[reached].hangs) --reached;
+    if (reached >= 0 && foot[reached].held) last = reached;
     const auto isGone = [&](int i) {
         const Vec way = foot[i].ground - foot[last].ground;
         return Length(way) > kGone * legLength || way.y > kLifted * legLength;
@@ -175,6 +190,7 @@ void AddStandsBesideHeldOnes(FootSamples& foot, const std::vector<bool>& keepsPl
     constexpr float kSamePlace = 0.1f;  // of the foot's length
     constexpr int kLong = 10 * kGaitFrame;
     const int count = int(foot.size());
+    const FootSamples held = foot;  // what is added leads no further: a foot may leave slowly
     const auto add = [&](int from, int way) {
         int i = from + way;
         while (i >= 0 && i < count && !foot[i].planted && keepsPlace[i] &&
@@ -184,9 +200,9 @@ void AddStandsBesideHeldOnes(FootSamples& foot, const std::vector<bool>& keepsPl
         while ((i -= way) != from) foot[i].planted = true;
     };
     for (int i = 0; i < count; ++i)
-        if (foot[i].planted) add(i, 1);
+        if (held[i].planted) add(i, 1);
     for (int i = count - 1; i >= 0; --i)
-        if (foot[i].planted) add(i, -1);
+        if (held[i].planted) add(i, -1);
 }
 
 // Captured and baked motions have a key in every frame, or only those that they need, and none holds the
@@ -407,13 +423,26 @@ bool LiesLevel(const Stance& stance) {
         stance, [](const Sole& sole) { return std::hypot(sole.up.x, sole.up.z) + sole.roll < kLevel; });
 }
 
-// Who stands there may have come from nowhere else: the foot rests with its toes in line.
+constexpr float kStill = 0.02f, kStraight = 0.05f;  // of directions, and of toes: at rest
+
+// How many ticks a foot lies as in one of its frames, with its toes in line.
+int GetRest(const Stance& stance, const Sole& place) {
+    const auto rests = std::ranges::count_if(stance, [&place](const Sole& sole) {
+        return sole.bend < kStraight && Distance(sole.up, place.up) < kStill;
+    });
+    return int(rests) * KavGetTicksPerFrame();
+}
+
+// Who stands there may have come from nowhere else: the foot rests with its toes in line. On its heel it is
+// still for a moment, too, before it rolls on.
 Slope FindSlopeAtRest(const Stance& stance) {
-    constexpr float kStill = 0.02f, kStraight = 0.05f;
+    constexpr int kMoment = 2 * kGaitFrame;
     if (LiesLevel(stance)) return {};
     const Sole* resting = nullptr;
     for (const Sole& sole : stance) {
-        if (sole.bend < kStraight && sole.roll < (resting ? resting->roll : kStill)) resting = &sole;
+        if (sole.bend < kStraight && sole.roll < (resting ? resting->roll : kStill) &&
+            GetRest(stance, sole) >= kMoment)
+            resting = &sole;
     }
     if (!resting) return {};
     return FindFlatSole(stance, [resting](const Vec& up) { return float(Distance(up, resting->up)); });
@@ -421,12 +450,9 @@ Slope FindSlopeAtRest(const Stance& stance) {
 
 // Whether a foot lies still there, with its toes in line, for most of its stand.
 bool RestsOn(const Slope& slope, const Stance& stance) {
-    constexpr float kStill = 0.02f, kStraight = 0.05f;
     constexpr int kLong = 8 * kGaitFrame;  // a runner's foot only rolls
-    const auto rests = std::ranges::count_if(stance, [&slope](const Sole& sole) {
-        return sole.bend < kStraight && Distance(sole.up, slope.sole.up) < kStill;
-    });
-    return slope.exists && size_t(2 * rests) > stance.size() && int(rests) * KavGetTicksPerFrame() > kLong;
+    const int rest = slope.exists ? GetRest(stance, slope.sole) : 0;
+    return 2 * rest > int(stance.size()) * KavGetTicksPerFrame() && rest > kLong;
 }
 
 // The slope of a footstep, by its own foot and those of the footsteps around it. One foot alone only rolls,
