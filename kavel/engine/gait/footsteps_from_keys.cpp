@@ -1,6 +1,8 @@
 #include "kavel/engine/gait/footsteps_from_keys.h"
 
 #include <algorithm>
+#include <array>
+#include <vector>
 
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_extraction.h"
@@ -83,13 +85,34 @@ class FreeFeetLetGo {
     std::vector<Held> held;
 };
 
+// Which footsteps of a side are left after its keys were retimed, told by the places that these hold: some may
+// have gone, all from one gap. Nothing where there are more than before.
+std::vector<int> FindFormerSteps(const SkeletonRecord& record, int side, const FootprintTrack& former) {
+    const StepList &steps = record.footsteps.sideLists[side], &formerSteps = former.sideLists[side];
+    if (steps.size() > formerSteps.size()) return {};
+    const size_t gone = formerSteps.size() - steps.size();
+    const LimbKeyList& keys = record.legs[side].keys;
+    size_t gap = 0;
+    double way = 0, shortest = 0;
+    for (size_t i = 0; gone > 0 && i < steps.size(); ++i) {
+        const Point& place = keys.records[keys.track->FindKeyAtOrBeforeTime(steps[i].End())].firstPivot;
+        way += Distance(place, former.positions[formerSteps[i].step]) -
+               Distance(place, former.positions[formerSteps[i + gone].step]);
+        if (way < shortest) shortest = way, gap = i + 1;
+    }
+    std::vector<int> left;
+    for (size_t i = 0; i < steps.size(); ++i) left.push_back(formerSteps[i < gap ? i : i + gone].step);
+    return left;
+}
+
 // Footsteps that only got other times stay where they are.
-void KeepPlaces(FootprintTrack& track, const FootprintTrack& former) {
+void KeepPlaces(FootprintTrack& track, const FootprintTrack& former,
+                const std::array<std::vector<int>, 2>& formerSteps) {
     for (int side = 0; side < 2; ++side) {
-        const StepList &steps = track.sideLists[side], &formerSteps = former.sideLists[side];
-        if (steps.size() != formerSteps.size()) continue;
+        const StepList& steps = track.sideLists[side];
+        if (steps.size() != formerSteps[side].size()) continue;
         for (size_t i = 0; i < steps.size(); ++i)
-            LayFootstepAs(track, steps[i].step, former, formerSteps[i].step);
+            LayFootstepAs(track, steps[i].step, former, formerSteps[side][i]);
     }
 }
 
@@ -111,6 +134,7 @@ void FollowLegKeys(SkeletonRecord& record, const FootstepSearchSettings& search,
             retimed |= RebuildSideStepsFromLegKeys(track.sideLists[side], leg.keys, HasLimbIKObjectMatrix(leg));
         }
     }
+    const std::array formerSteps = {FindFormerSteps(record, 0, former), FindFormerSteps(record, 1, former)};
     track.SaveTransitions();
     track.Rebuild();
     if (track.TransitionsUnchanged() && !force) {
@@ -137,7 +161,7 @@ void FollowLegKeys(SkeletonRecord& record, const FootstepSearchSettings& search,
         const FreeFeetLetGo footsteps(record, freeFormPeriods);
         if (!ExtractFootstepsFromMotion(record, record, search, FootstepOrigin::EditedKeys)) return;
     }
-    if (edit == LegEdit::KeyTimes) KeepPlaces(track, former);
+    if (edit == LegEdit::KeyTimes) KeepPlaces(track, former, formerSteps);
 
     track.allFreeForm = record.freeForm = 0;
     track.KeepFreeFormPeriods(freeFormPeriods);

@@ -4,10 +4,12 @@
 #include "kavel/curves/curve_handler.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/key_setting.h"
+#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -161,6 +163,30 @@ class TimeEdit {
     LinkTrackSet retimed;  // link tracks of the limb whose keys were moved through other nodes
 };
 
+// Where the time of a swing goes, the foot still leaves its footstep and comes down on the next one. It takes off
+// early enough for that.
+void KeepFootstepsApart(SkeletonRecord& record, int leg, const Interval& gone) {
+    constexpr int kShortestSwing = 3 * kGaitFrame;
+    const int side = leg == part::LeftLeg;
+    LimbKeyList& keys = record.legs[side].keys;
+    if (keys.track->separateTracks || record.footsteps.sideLists[side].empty()) return;
+    const auto timeOf = [&](int key) { return keys.track->keys[key].time; };
+    const auto footstepOf = [&](int key) {
+        const bool stands = keys.records[key].footstepPhase < InAir;
+        return stands ? record.footsteps.GetFootstepIndexAt(side, timeOf(key)) : -1;
+    };
+    int last = keys.track->FindKeyAtOrBeforeTime(gone.Start());
+    if (last < 0 || last + 1 >= int(keys.records.size())) return;
+    const int left = footstepOf(last), next = footstepOf(last + 1);
+    if (left < 0 || next < 0 || left == next) return;
+    const int landing = timeOf(last + 1) - gone.Length();
+    while (last > 1 && footstepOf(last - 2) == left && landing - timeOf(last) < kShortestSwing &&
+           SetPartKeyAtTime(record, leg, timeOf(last), RemoveKeyOnly, GetPartAllLinkTracksMask(record, leg)))
+        --last;
+    keys.records.Edit(last).footstepPhase = LiftOff;
+    keys.records.Edit(last + 1).footstepPhase = TouchDown;
+}
+
 int ClampedTime(double t) {
     return int(t < EarliestTime + 1.0 ? EarliestTime + 1.0 : t > LatestTime ? double(LatestTime) : t);
 }
@@ -304,6 +330,8 @@ void KavSlaveControl::DeleteTime(Interval range, unsigned flags) {
         }
     }
     if (closesUp) {
+        if (isFollowedLater && IsLegGroupPartId(part) && IsLimbPartId(part))
+            KeepFootstepsApart(*keys.record, part, range);
         edit.MoveKeys([&](int t) {
             const bool isLater = t > range.Start() && !inner.InInterval(t);
             return isLater ? ClampedTime(double(t) - range.Length()) : t;

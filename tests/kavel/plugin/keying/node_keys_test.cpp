@@ -1,8 +1,10 @@
 // The keys of a rig in the track view and in scripts: selected, dragged, copied, deleted and pasted node by node.
 #include <functional>
+#include <ranges>
 
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/keys/limb_parts.h"
+#include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/link_tracks.h"
@@ -433,6 +435,19 @@ TEST_F(NodeKeys, LeaveRunnersTheirFootsteps) {
     }
 }
 
+// As the track view edits the time of several tracks.
+void EditTime(const std::vector<Control*>& tracks, const std::function<void(Control*)>& change) {
+    MouseEdit drag("Edit Track");
+    drag.Start(tracks);
+    drag.Step([&] { std::ranges::for_each(tracks, change); });
+    drag.Accept();
+}
+
+void CutTime(KavMaster& rig, const Interval& gone) {
+    const std::vector<KavSlaveControl*> tracks = CollectRigPartControllers(rig);
+    EditTime({tracks.begin(), tracks.end()}, [&](Control* track) { track->DeleteTime(gone, 0); });
+}
+
 // Feet stay on their footsteps, and the body above them.
 TEST_F(NodeKeys, CloseUpOnFootstepsWhereTimeWasPutInAndGoesAgain) {
     for (const Gait gait : {Walking, Running}) {
@@ -444,19 +459,42 @@ TEST_F(NodeKeys, CloseUpOnFootstepsWhereTimeWasPutInAndGoesAgain) {
         const int from = record.footsteps.EntryOf(3).start + 5 * FRAME;
         const Interval added(from, from + 10 * FRAME);
         const int last = record.footsteps.EntryOf(5).End();
-        const auto edit = [](const std::vector<Control*>& tracks,
-                             const std::function<void(Control*)>& change) {
-            MouseEdit drag("Edit Track");
-            drag.Start(tracks);
-            drag.Step([&] { std::ranges::for_each(tracks, change); });
-            drag.Accept();
-        };
-        edit({GetNodeControl(*rig, part::Footprints, 0)},
-             [&](Control* track) { track->InsertTime(added.Start(), added.Length()); });
-        const std::vector<KavSlaveControl*> tracks = CollectRigPartControllers(*rig);
-        edit({tracks.begin(), tracks.end()}, [&](Control* track) { track->DeleteTime(added, 0); });
+        EditTime({GetNodeControl(*rig, part::Footprints, 0)},
+                 [&](Control* track) { track->InsertTime(added.Start(), added.Length()); });
+        CutTime(*rig, added);
         ExpectSoundGait(record, LegReach::AsFarAsItGoes);
         EXPECT_EQ(record.footsteps.EntryOf(5).End(), last);
+    }
+}
+
+// The left foot swings from frame 34 to 45, and stands up to 63.
+TEST_F(NodeKeys, LeaveFootstepsInTheirPlacesWhereTheTimeOfSwingsGoes) {
+    struct Cut {
+        const char* what;
+        int from, length;
+        std::vector<int> lost;
+    };
+    const Cut CUTS[] = {{"lift-off and swing", 29, 10, {}},
+                        {"swing and touch-down", 35, 15, {}},
+                        {"a footstep", 43, 22, {3}},
+                        {"one of each foot", 43, 45, {3, 4}}};
+    for (const Cut& cut : CUTS) {
+        SCOPED_TRACE(cut.what);
+        rig = &MakeRig();
+        SkeletonRecord& record = *rig->records.record;
+        SetFootsteps(record, Walking, 8);
+        GenerateFootstepAnimation(record);
+        const FootprintTrack before = record.footsteps;
+        CutTime(*rig, {cut.from * FRAME, (cut.from + cut.length) * FRAME});
+        const FootprintTrack& after = record.footsteps;
+        EXPECT_EQ(after.count, before.count - int(cut.lost.size()));
+        for (int i = 0; i < before.count; ++i) {
+            const auto liesThere = [&](int k) { return Distance(after.positions[k], before.positions[i]) < 0.1; };
+            EXPECT_EQ(std::ranges::any_of(std::views::iota(0, after.count), liesThere),
+                      std::ranges::find(cut.lost, i) == cut.lost.end())
+                << i;
+        }
+        ExpectSoundGait(record, LegReach::AsFarAsItGoes);
     }
 }
 
