@@ -412,7 +412,8 @@ class RandomFlows : OwnFolder, public RigTest {
                             "other " + word,
                             Length(after[i].frames[second * t][k] - before[i].frames[30 * t][k] * size) /
                                 after[i].leg,
-                            word == "rate" ? std::max(9.0 / double(second), 0.3) : 0.01, before[i].PlaceOf(30 * t, k));
+                            word == "rate" ? std::max(9.0 / double(second), 0.3) : 0.01,
+                            before[i].PlaceOf(30 * t, k));
             SetFrameRate(30);
             if (word == "rate") faults.Compare(before, "after another rate");
             return;

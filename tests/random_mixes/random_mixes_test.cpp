@@ -230,17 +230,21 @@ std::string Do(const std::string& line) {
 // ---- What is seen
 
 struct Frames {
-    int start = 0, step = 1;
+    int start, step;  // ticks
     std::vector<std::string> names;
-    std::vector<std::vector<Point3>> places;  // by frame, then by node
+    std::vector<std::vector<Point3>> places;  // by time, then by node
 
-    int FrameOf(size_t i) const { return start + int(i) * step; }
+    int TimeOf(size_t i) const { return start + int(i) * step; }
+    int FrameOf(size_t i) const { return TimeOf(i) / GetTicksPerFrame(); }
+    size_t NodeCalled(const char* ending) const {
+        return size_t(
+            std::ranges::find_if(names, [&](const std::string& name) { return name.ends_with(ending); }) -
+            names.begin());
+    }
 };
 
 Frames See(KavMaster& rig, const Interval& range, int step = GetTicksPerFrame()) {
-    Frames seen;
-    seen.start = range.Start() / GetTicksPerFrame();
-    seen.step = step / GetTicksPerFrame();
+    Frames seen{range.Start(), step, {}, {}};
     std::vector<INode*> nodes;
     for (int part = 0; part < part::StandardCount; ++part)
         for (int link = 0; link < 32 && part != part::Footprints; ++link)
@@ -304,8 +308,7 @@ std::string Compare(const Frames& mix, const Frames& result, float tolerance, fl
 
 // Which foot a body follows through a transition may hang by a hair. It then goes on beside where it was.
 void FollowBody(const Frames& mix, float farthest, Frames& result) {
-    const auto isBody = [](const std::string& name) { return name.ends_with("Pelvis"); };
-    const size_t body = size_t(std::ranges::find_if(mix.names, isBody) - mix.names.begin());
+    const size_t body = mix.NodeCalled("Pelvis");
     for (size_t i = 0; i < std::min(mix.places.size(), result.places.size()); ++i) {
         Point3 way = mix.places[i][body] - result.places[i][body];
         way.z = 0;
@@ -363,10 +366,10 @@ std::string FindJump(KavMaster& rig, const Frames& mix) {
             const BaseMixer& mixer =
                 isObject ? static_cast<const BaseMixer&>(*TheTavoMixerManager.GetNthTavoMixer(0))
                          : *rig.sources.mixer;
-            if (jump <= farthest || MayJumpAt(mixer, (mix.start + int(i)) * GetTicksPerFrame())) continue;
+            if (jump <= farthest || MayJumpAt(mixer, mix.TimeOf(i))) continue;
             farthest = jump;
             std::ostringstream text;
-            text << mix.names[n] << " goes " << step(i) << " to frame " << mix.start + int(i) << ", else "
+            text << mix.names[n] << " goes " << step(i) << " to frame " << mix.FrameOf(i) << ", else "
                  << usual;
             found = text.str();
         }
@@ -398,19 +401,14 @@ std::string FindSlip(KavMaster& rig, const Frames& mix) {
     };
     const char* const feet[] = {"Right Foot", "Left Foot"};
     const char* const toes[] = {"Right Toe0", "Left Toe0"};
-    const auto placesOf = [&](const char* node) {
-        return size_t(
-            std::ranges::find_if(mix.names, [&](const std::string& own) { return own.ends_with(node); }) -
-            mix.names.begin());
-    };
     const auto wayInMix = [&](size_t i, const char* node) {
-        const size_t n = placesOf(node);
+        const size_t n = mix.NodeCalled(node);
         return mix.places[i][n] - mix.places[i - 1][n];
     };
     const float size = rig.GetHeight() / 180, stands = 0.02f * size, slides = 1 * size;
     // It takes a step to where the next clip has it, or that one is held in the middle of a jump.
     const auto isLifted = [&](size_t i, const char* node) {
-        const size_t n = placesOf(node), around = 10;
+        const size_t n = mix.NodeCalled(node), around = 10;
         float lowest = INFINITY;
         for (size_t k = i - std::min(i, around); k <= std::min(i + around, mix.places.size() - 1); ++k)
             lowest = std::min(lowest, mix.places[k][n].z);
@@ -418,11 +416,11 @@ std::string FindSlip(KavMaster& rig, const Frames& mix) {
     };
     const auto tell = [&](const char* what, float way, size_t i, const char* than, float own) {
         std::ostringstream text;
-        text << what << " goes " << way << " to frame " << mix.start + int(i) << ", " << than << " " << own;
+        text << what << " goes " << way << " to frame " << mix.FrameOf(i) << ", " << than << " " << own;
         return text.str();
     };
     for (size_t i = 1; i < mix.places.size(); ++i) {
-        const int t = (mix.start + int(i)) * GetTicksPerFrame();
+        const int t = mix.TimeOf(i);
         const TransitionState before = track.GetTransitionStateAtTime(t - GetTicksPerFrame()),
                               now = track.GetTransitionStateAtTime(t);
         if (before.from != now.from || before.to != now.to) continue;
@@ -503,7 +501,6 @@ void Examine(const std::string& wanted, const Tell& tell) {
         SetFrameRate(kOther);
         Frames others = See(*rig, shared, kShared);
         SetFrameRate(kRate);
-        others.start = frames.start, others.step = frames.step;
         FollowBody(frames, 4 * few, others);
         PrintWatched("at 25", others);
         constexpr float kLate = 160.0f / kShared;  // a frame

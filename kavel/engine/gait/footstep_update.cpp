@@ -1,6 +1,8 @@
 #include "kavel/engine/gait/footstep_update.h"
 
 #include <algorithm>
+#include <optional>
+#include <utility>
 #include <vector>
 
 #include "kavel/engine/gait/feet_on_footsteps.h"
@@ -45,17 +47,16 @@ void StoreVerticalKeyHeightsBetween(SkeletonRecord& record, int from, int to) {
     StoreVerticalKeyHeights(record, first, last);
 }
 
-// Until it ends.
+// While one exists.
 class LockedFreeForm {
   public:
-    LockedFreeForm() = default;
+    LockedFreeForm() : former_(std::exchange(adaptLocks[AdaptLockFreeForm], 1)) {}
     ~LockedFreeForm() { adaptLocks[AdaptLockFreeForm] = former_; }
     LockedFreeForm(const LockedFreeForm&) = delete;
     LockedFreeForm& operator=(const LockedFreeForm&) = delete;
-    void Lock() { adaptLocks[AdaptLockFreeForm] = 1; }
 
   private:
-    const int former_ = adaptLocks[AdaptLockFreeForm];
+    const int former_;
 };
 
 // A footstep also turns the body on its way there: wherever that goes otherwise now, the feet have to follow.
@@ -113,7 +114,7 @@ void KeepSwingingFeetUp(SkeletonRecord& record, int from, int to, const NewHeigh
 
 void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFootstep, PosedHeights posed) {
     if (!FollowsFootsteps(record)) return;
-    LockedFreeForm freeForm;
+    std::optional<LockedFreeForm> freeForm;
     const OnOwnFigure own(record);
     int from = 0, to = 0;
     {
@@ -124,7 +125,7 @@ void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFoo
         const MovedBody moved(record);
         ReapplyComKeysToFootsteps(record);
         moved.Include(record, &from, &to);
-        if (posed == PosedHeights::Own) freeForm.Lock();
+        if (posed == PosedHeights::Own) freeForm.emplace();
         const bool followsHeights = !adaptLocks[AdaptLockVertical];
         if (followsHeights) ReapplyVerticalKeyHeights(record, from, to, HeightOf::LegLengthsWithinReach);
         const NewHeights heights = followsHeights ? NewHeights{from, to} : NewHeights();

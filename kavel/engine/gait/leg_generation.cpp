@@ -41,7 +41,6 @@ constexpr int kRoom = 4 * kGaitFrame;
 constexpr float kSwingClearance = 0.05f;  // in leg lengths, of a foot that would touch the ground
 constexpr float kOverEdge = 0.3f;         // of that, over the edge of a stair
 constexpr int kLiftedWith = 4 * kGaitFrame;  // keys so close to a lifted one are lifted with it
-constexpr float kRoomForFoot = 1.5f;         // beside another one, in its width
 constexpr int kNearby = 3 * kGaitFrame;      // a key that close needs no other beside it
 
 // A blend of two keys in the leg's current posture, with the toes straight.
@@ -375,7 +374,7 @@ void InsertMidSwingKeys(LimbRecord& leg, int from, int to) {
     list.InsertKeysAtTimes(added, times);
 }
 
-// A foot that swings closely past the other one goes round it, not through it. One that crosses over goes on.
+// A foot that swings closely past the other one goes round it, not through it, unless it crosses over far.
 void PassBesideOtherFoot(const SkeletonRecord& record, LimbRecord& leg, int time) {
     const int side = &leg == &record.legs[1], other = 1 - side;
     const FootprintTrack& track = record.footsteps;
@@ -384,8 +383,9 @@ void PassBesideOtherFoot(const SkeletonRecord& record, LimbRecord& leg, int time
     const Matrix base = record.comMatrix * leg.baseInBody;
     const Point ankle = base * leg.current.endPosition;
     const Vec apart = ankle - track.positions[track.GetFootstepIndexAt(other, time)];
-    const float room = kRoomForFoot * leg.hand.size[FrontWidth], away = float(Dot(apart, outwards));
-    const float missing = away > 0 ? room - away : room + away;
+    constexpr float kRoom = 1.5f;  // in the foot's width
+    const float room = kRoom * leg.hand.size[FrontWidth], away = float(Dot(apart, outwards));
+    const float missing = away > -room ? room - away : 0;
     if (missing > 0) leg.current.endPosition = InverseRigid(base) * Point(ankle + outwards * missing);
 }
 

@@ -34,6 +34,25 @@ class Mixing : public RigTest {
         EXPECT_TRUE(rig.SaveKavFile(path.c_str(), false, false, nullptr, nullptr));
         return path;
     }
+    // Of a figure as scripts make it.
+    std::string SaveGait(const std::string& gait) {
+        const std::string path = testing::TempDir() +
+                                 testing::UnitTest::GetInstance()->current_test_info()->name() + gait +
+                                 ".kav";
+        run_script(("com = (kavel.createNew 180 0 [0, 0, 0]).controller\n"
+                    "com.footstepMode = true\n"
+                    "row = kavel.getMultipleFSParams #" +
+                    gait +
+                    "\n"
+                    "row.numFootsteps = 8\n"
+                    "kavel.addMultipleFootprints com row\n"
+                    "kavel.newFootprintKeys com\n"
+                    "com.footstepMode = false\n"
+                    "kavel.saveKavFile com \"" +
+                    path + "\"")
+                       .c_str());
+        return path;
+    }
     MXtrack& AddTrack(Mixer& mixer, int type, std::vector<int> parts = {}) {
         mixer.InsertTrackgroup(mixer.NumTrackgroups());
         MXtrackgroup& group = *mixer.trackgroups.back();
@@ -416,18 +435,7 @@ TEST_F(Mixing, AFootStandsUntilTheNextClipBegins) {
 TEST_F(Mixing, AFootStandsUntilItIsLiftedThoughTheOtherOneLands) {
     KavMaster& rig = MakeRig();
     MXtrack& track = AddTrack(*rig.sources.mixer, kTransitionTrack);
-    for (const std::string gait : {"walk", "run"}) {
-        const std::string path = testing::TempDir() + "landing_" + gait + ".kav";
-        run_script(("com = (kavel.createNew 180 0 [0, 0, 0]).controller\n"
-                    "com.footstepMode = true\n"
-                    "row = kavel.getMultipleFSParams #" + gait + "\n"
-                    "row.numFootsteps = 8\n"
-                    "kavel.addMultipleFootprints com row\n"
-                    "kavel.newFootprintKeys com\n"
-                    "com.footstepMode = false\n"
-                    "kavel.saveKavFile com \"" + path + "\"").c_str());
-        ASSERT_TRUE(track.AppendClip(path.c_str(), 1, 0));
-    }
+    for (const char* gait : {"walk", "run"}) ASSERT_TRUE(track.AppendClip(SaveGait(gait).c_str(), 1, 0));
     EnterMixerMode(rig, true);
     const int start = track.transitions[0].clip->GlobalInpoint();
     const auto toes = [&](int t) { return rig.GetNode(part::LeftToes, 0)->WorldMatrix(t).Translation(); };
@@ -438,17 +446,7 @@ TEST_F(Mixing, AFootStandsUntilItIsLiftedThoughTheOtherOneLands) {
 // The walk ends as a foot is lifted, and the next one begins with a stand.
 TEST_F(Mixing, AFootThatIsFarFromItsPlaceTakesTimeToGetThere) {
     KavMaster& rig = MakeRig();
-    const std::string path = testing::TempDir() + "cut_walk.kav";
-    run_script(("com = (kavel.createNew 180 0 [0, 0, 0]).controller\n"
-                "com.footstepMode = true\n"
-                "row = kavel.getMultipleFSParams #walk\n"
-                "row.numFootsteps = 8\n"
-                "kavel.addMultipleFootprints com row\n"
-                "kavel.newFootprintKeys com\n"
-                "com.footstepMode = false\n"
-                "kavel.saveKavFile com \"" +
-                path + "\"")
-                   .c_str());
+    const std::string path = SaveGait("walk");
     MXtrack& track = AddTrack(*rig.sources.mixer, kTransitionTrack);
     for (int i = 0; i < 2; ++i) ASSERT_TRUE(track.AppendClip(path.c_str(), 1, 0));
     MXclip& first = *track.rowA[0];
@@ -530,6 +528,8 @@ TEST_F(Mixing, ABodyTurnsOnByItsShareOfWholeTurns) {
     const std::string stand = SaveMotion(rig, "mix_stand.kav");
     for (int frame = 0; frame <= kFrames; frame += 10) pose(frame * 160, 2 * kTwoPi * frame / kFrames);
     const std::string spin = SaveMotion(rig, "mix_spin.kav");
+    for (int frame = 0; frame <= kFrames; frame += 10) pose(frame * 160, 0, kTwoPi * frame / kFrames);
+    const std::string over = SaveMotion(rig, "mix_over.kav");
     Mixer& mixer = *rig.sources.mixer;
     MXtrack &below = AddTrack(mixer, kLayerTrack), &above = AddTrack(mixer, kLayerTrack);
     ASSERT_TRUE(below.AppendClip(stand.c_str(), 1, 0) && above.AppendClip(spin.c_str(), 1, 0));
@@ -559,16 +559,15 @@ TEST_F(Mixing, ABodyTurnsOnByItsShareOfWholeTurns) {
         EXPECT_LT(turnedWithin(kFrames - kFade, kFrames), kPi) << weight;
     }
     // It doesn't snap where it turns right over, either.
-    for (int frame = 0; frame <= kFrames; frame += 10) pose(frame * 160, 0, kTwoPi * frame / kFrames);
     above.ClearClips();
-    ASSERT_TRUE(above.AppendClip(SaveMotion(rig, "mix_over.kav").c_str(), 1, 0));
+    ASSERT_TRUE(above.AppendClip(over.c_str(), 1, 0));
     above.rowA[0]->weightCurve.SetWeightAtTime(0.5f, 0);
     above.rowA[0]->weightCurve.SetWeightAtTime(0.5f, kFrames * 160);
     mixer.SetDirty(true);
     for (int frame = 0; frame < kFrames; ++frame)
         for (int axis : {0, 1, 2})
             EXPECT_LT(Length(matrixAt(frame + 1).Row(axis) - matrixAt(frame).Row(axis)), 0.1f) << frame;
-    // The same where one clip slowly goes over into the next.
+    // Whole turns go on where one clip slowly goes over into the next, too.
     above.mute = 1;
     below.SetTrackType(kTransitionTrack);
     ASSERT_TRUE(below.AppendClip(spin.c_str(), 1, 0));

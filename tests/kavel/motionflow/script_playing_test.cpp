@@ -467,7 +467,8 @@ TEST_F(ScriptPlaying, TurnsOnThroughSomersaultsAndCartwheels) {
         for (int time : {0, TicksPerSecond}) rig.SetKavelRotation(upright, time, body, 1);
         Snippet& stand = AddClip(*rig.sources.moflow, *rig.records.record, "stand.kav");
         for (int third : {1, 2, 3})
-            rig.SetKavelRotation(QFromAngAxis(float(third) * kTwoPi / 3, axis) * upright, third * 10 * 160, body, 1);
+            rig.SetKavelRotation(QFromAngAxis(float(third) * kTwoPi / 3, axis) * upright, third * 10 * 160,
+                                 body, 1);
         MoFlow& flow = *rig.sources.moflow;
         Snippet& over = AddClip(flow, *rig.records.record, "over.kav");
         flow.AddScript("over", 1);

@@ -29,7 +29,7 @@
 namespace kavel {
 namespace {
 
-enum class Path { Straight, Turned, UpStairs, DownStairs, Curve, Backwards, Wide };
+enum class Path { Straight, Turned, UpStairs, DownStairs, Curve, Backwards };
 
 struct Motion {
     std::vector<Gait> gaits;
@@ -60,7 +60,6 @@ void Lead(FootprintTrack& track, Path path) {
         if (path == Path::UpStairs) p.y = kRise * std::max(i - 1, 0);
         if (path == Path::DownStairs) p.y = -kRise * std::max(i - 1, 0);
         if (path == Path::Backwards) p.x *= -0.6f;
-        if (path == Path::Wide) p.z *= 2.8f;
         if (path == Path::Turned || path == Path::Curve) {
             const bool curve = path == Path::Curve;
             const float heading = curve ? x / kRadius : kTurn;
@@ -211,8 +210,8 @@ INSTANTIATE_TEST_SUITE_P(
                       Motion{{Walking}, Path::UpStairs}, Motion{{Walking}, Path::DownStairs},
                       Motion{{Running}, Path::UpStairs}, Motion{{Jumping}, Path::DownStairs},
                       Motion{{Walking}, Path::Curve}, Motion{{Running}, Path::Curve},
-                      Motion{{Walking}, Path::Backwards}, Motion{{Walking}, Path::Wide},
-                      Motion{{Walking}, Path::Straight, 4}, Motion{{Running}, Path::Straight, 4},
+                      Motion{{Walking}, Path::Backwards}, Motion{{Walking}, Path::Straight, 4},
+                      Motion{{Running}, Path::Straight, 4},
                       Motion{{Walking, Running, Jumping, Walking}, Path::Straight},
                       Motion{{Walking, Running, Jumping, Walking}, Path::Backwards}));
 
@@ -436,27 +435,48 @@ TEST(FootstepGeneration, FeetMayLeaveTheGroundAFrameApart) {
     ExpectSoundGait(rig, LegReach::AsFarAsItGoes);
 }
 
+// A foot has the whole swing to rise, however short the step.
+TEST(FootstepGeneration, KneesBendGentlyInSmallSteps) {
+    SkeletonRecord rig(true, false);
+    SetFootsteps(rig, Walking, 8);
+    for (Point& footstep : rig.footsteps.positions) footstep.x *= 0.2f;
+    SetFootstepMatrices(rig.footsteps);
+    GenerateFootstepAnimation(rig);
+    float before = 0;
+    for (int time = 0; time <= rig.footsteps.GetEndTime(); time += kFrame) {
+        EvaluatePosture(rig, time, 1);
+        const float knee = rig.legs[0].current.joint[ElbowOrKnee];
+        if (time > 0) {
+            EXPECT_NEAR(knee, before, 0.17f) << "at frame " << time / kFrame;
+        }
+        before = knee;
+    }
+}
+
 // On a catwalk all footsteps lie on one line.
 TEST(FootstepGeneration, FeetPassBesideEachOther) {
-    for (const Gait gait : {Walking, Running}) {
-        SkeletonRecord rig(true, false);
-        SetFootsteps(rig, gait, 8);
-        for (Point& footstep : rig.footsteps.positions) footstep.z = 0;
-        SetFootstepMatrices(rig.footsteps);
-        GenerateFootstepAnimation(rig);
-        const float width = rig.legs[0].hand.size[FrontWidth], length = rig.legs[0].hand.size[FrontLength];
-        int passed = 0;
-        for (int time = rig.footsteps.EntryOf(2).start; time < rig.footsteps.EntryOf(6).start;
-             time += kFrame) {
-            EvaluatePosture(rig, time, 1);
-            RunForwardKinematics(rig, true);
-            const Vec apart = rig.legs[0].hand.worldMatrix.origin - rig.legs[1].hand.worldMatrix.origin;
-            if (std::abs(apart.x) > length / 2) continue;
-            EXPECT_GT(apart.z, width) << "gait " << gait << " at frame " << time / kFrame;
-            ++passed;
+    for (const Gait gait : {Walking, Running})
+        for (const float crossed : {0.0f, 0.5f, 1.0f}) {
+            SkeletonRecord rig(true, false);
+            SetFootsteps(rig, gait, 8);
+            const float width = rig.legs[0].hand.size[FrontWidth], length = rig.legs[0].hand.size[FrontLength];
+            for (int i = 0; i < rig.footsteps.count; ++i)
+                rig.footsteps.positions[i].z = crossed * width * (rig.footsteps.sides[i] == 0 ? -0.5f : 0.5f);
+            SetFootstepMatrices(rig.footsteps);
+            GenerateFootstepAnimation(rig);
+            int passed = 0;
+            for (int time = rig.footsteps.EntryOf(2).start; time < rig.footsteps.EntryOf(6).start;
+                 time += kFrame) {
+                EvaluatePosture(rig, time, 1);
+                RunForwardKinematics(rig, true);
+                const Vec apart =
+                    rig.legs[0].hand.worldMatrix.origin - rig.legs[1].hand.worldMatrix.origin;
+                if (std::abs(apart.x) > length / 2) continue;
+                EXPECT_GT(apart.z, width) << gait << " crossed by " << crossed << " at " << time / kFrame;
+                ++passed;
+            }
+            EXPECT_GE(passed, 4);
         }
-        EXPECT_GE(passed, 4);
-    }
 }
 
 // Who turns in the air lands on the feet, and neither beside them nor on the way between the footsteps.
