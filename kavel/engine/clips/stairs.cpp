@@ -55,7 +55,8 @@ float GetGround(const std::vector<Stand>& stands, int frame) {
 std::vector<std::array<float, 2>> MeasureRises(SkeletonRecord& clip) {
     const int frame = KavGetTicksPerFrame(), start = GetMotionStartTime(clip);
     std::vector<Feet> feet(std::max(GetMotionEndTime(clip) - start, 0) / frame + 1);
-    for (std::size_t i = 0; i < feet.size(); ++i) GetFootPivotPositions(clip, start + int(i) * frame, feet[i].data());
+    for (std::size_t i = 0; i < feet.size(); ++i)
+        GetFootPivotPositions(clip, start + int(i) * frame, feet[i].data());
     const double still = GetStandingFootThreshold(clip);
     const float leg = ComputeLegLengths(clip);
     const std::vector<Stand> stands[] = {FindStands(feet, 0, still, leg), FindStands(feet, 1, still, leg)};

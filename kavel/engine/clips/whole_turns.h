@@ -20,8 +20,8 @@ struct WholeTurn {
     struct Frame {
         float turned;  // about the vertical, from the one below to the one above, whole turns included
         float shown;   // the share of the blend
-        Vec tilted;   // the rest of the way, as a turn about its axis that goes on past upside down
-        Vec leaning;  // what the blend adds to its share of that
+        Vec tilted;    // the rest of the way, as a turn about its axis that goes on past upside down
+        Vec leaning;   // what the blend adds to its share of that
     };
     float start = 0;  // in frames
     std::vector<Frame> frames;

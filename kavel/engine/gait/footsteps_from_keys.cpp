@@ -85,8 +85,8 @@ class FreeFeetLetGo {
     std::vector<Held> held;
 };
 
-// Which footsteps of a side are left after its keys were retimed, told by the places that these hold: some may
-// have gone, all from one gap. Nothing where there are more than before.
+// Which footsteps of a side are left after its keys were retimed, told by the places that these hold: some
+// may have gone, all from one gap. Nothing where there are more than before.
 std::vector<int> FindFormerSteps(const SkeletonRecord& record, int side, const FootprintTrack& former) {
     const StepList &steps = record.footsteps.sideLists[side], &formerSteps = former.sideLists[side];
     if (steps.size() > formerSteps.size()) return {};

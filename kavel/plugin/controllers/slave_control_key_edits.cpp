@@ -163,8 +163,8 @@ class TimeEdit {
     LinkTrackSet retimed;  // link tracks of the limb whose keys were moved through other nodes
 };
 
-// Where the time of a swing goes, the foot still leaves its footstep and comes down on the next one. It takes off
-// early enough for that.
+// Where the time of a swing goes, the foot still leaves its footstep and comes down on the next one. It takes
+// off early enough for that.
 void KeepFootstepsApart(SkeletonRecord& record, int leg, const Interval& gone) {
     constexpr int kShortestSwing = 3 * kGaitFrame;
     const int side = leg == part::LeftLeg;

@@ -15,8 +15,8 @@
 #include "kavel/plugin/controllers/rig_key_record.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/keying/key_tangent_refresh.h"
-#include "kavel/plugin/keying/link_track_regrouping.h"
 #include "kavel/plugin/keying/keyable_parts.h"
+#include "kavel/plugin/keying/link_track_regrouping.h"
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/master/master.h"
@@ -272,13 +272,15 @@ int KavSlaveControl::AppendKey(KeyRecord* key) {
     return i;
 }
 
-// Of keys that were moved past others, and of those that lay beside them: their handles reach for other keys now.
+// Of keys that were moved past others, and of those that lay beside them: their handles reach for other keys
+// now.
 static std::vector<int> FindTimesOfPassedKeys(const KeyTrack& track) {
     std::vector<int> times;
     const int count = track.GetNumKeys();
     for (int i = 1; i < count; ++i) {
         if (track.keys[i - 1].time <= track.keys[i].time) continue;
-        for (int k = std::max(i - 2, 0); k <= std::min(i + 1, count - 1); ++k) times.push_back(track.keys[k].time);
+        for (int k = std::max(i - 2, 0); k <= std::min(i + 1, count - 1); ++k)
+            times.push_back(track.keys[k].time);
     }
     return times;
 }

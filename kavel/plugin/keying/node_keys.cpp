@@ -103,7 +103,8 @@ void RetimeKey(KavSlaveControl& control, int i, int time) {
     keys.SetTime(keys.track->keys.Edit(i), time);
     PropagateLinkKeyTime(*keys.record, i, control.part, keys.linkTrack, false);
     const auto& all = keys.track->keys;
-    const bool isInOrder = (i == 0 || all[i - 1].time < time) && (i + 1 == int(all.size()) || time < all[i + 1].time);
+    const bool isInOrder =
+        (i == 0 || all[i - 1].time < time) && (i + 1 == int(all.size()) || time < all[i + 1].time);
     if (isInOrder && all[i].time == time)  // handles reach as far as the keys beside them
         RecomputeLinkKeyTangentsAtTime(*keys.record, control.part, all[i].linkTracks, i, false);
 }

@@ -84,7 +84,8 @@ struct RigSnapshot {
     std::unique_ptr<LayersCopy> shown;  // the mix or clip that the rig shows in place of its own motion
     // The records may hold sizes with the extra tracks in them.
     std::unique_ptr<const PostMatManager> ownDimensions;
-    std::unique_ptr<const PostMatManager> hiddenDimensions;  // of the rig, while it shows a clip of another figure
+    std::unique_ptr<const PostMatManager>
+        hiddenDimensions;  // of the rig, while it shows a clip of another figure
     Matrix savedPlacement;
     std::vector<Matrix> mixPlaces;
     std::shared_ptr<const SkeletonRecord> ownPosture;

@@ -441,7 +441,8 @@ TEST_F(ScriptPlaying, RunsOnAtTheSameHeightWhereATransitionGoesPastTheEndOfACycl
     const int start = own.footsteps.EntryOf(5).start, cycle = own.footsteps.EntryOf(7).start - start;
     rig.ConvertToFreeForm(true);
     const std::string file = testing::TempDir() + "run.kav";
-    ASSERT_TRUE(rig.SaveKavFileSegment(file.c_str(), start, start + cycle, 1, false, false, nullptr, nullptr));
+    ASSERT_TRUE(
+        rig.SaveKavFileSegment(file.c_str(), start, start + cycle, 1, false, false, nullptr, nullptr));
     Snippet& run = *flow.NewSnippet(file.c_str(), 0, 0, 1, 0);
     flow.AddScript("run", 1);
     for (Snippet* clip : {&walk, &run, &run}) flow.activeScript->AddSnippet(clip);

@@ -459,7 +459,8 @@ TEST(FootstepGeneration, FeetPassBesideEachOther) {
         for (const float crossed : {0.0f, 0.5f, 1.0f}) {
             SkeletonRecord rig(true, false);
             SetFootsteps(rig, gait, 8);
-            const float width = rig.legs[0].hand.size[FrontWidth], length = rig.legs[0].hand.size[FrontLength];
+            const float width = rig.legs[0].hand.size[FrontWidth],
+                        length = rig.legs[0].hand.size[FrontLength];
             for (int i = 0; i < rig.footsteps.count; ++i)
                 rig.footsteps.positions[i].z = crossed * width * (rig.footsteps.sides[i] == 0 ? -0.5f : 0.5f);
             SetFootstepMatrices(rig.footsteps);
@@ -469,8 +470,7 @@ TEST(FootstepGeneration, FeetPassBesideEachOther) {
                  time += kFrame) {
                 EvaluatePosture(rig, time, 1);
                 RunForwardKinematics(rig, true);
-                const Vec apart =
-                    rig.legs[0].hand.worldMatrix.origin - rig.legs[1].hand.worldMatrix.origin;
+                const Vec apart = rig.legs[0].hand.worldMatrix.origin - rig.legs[1].hand.worldMatrix.origin;
                 if (std::abs(apart.x) > length / 2) continue;
                 EXPECT_GT(apart.z, width) << gait << " crossed by " << crossed << " at " << time / kFrame;
                 ++passed;

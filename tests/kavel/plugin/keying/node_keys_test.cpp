@@ -489,7 +489,9 @@ TEST_F(NodeKeys, LeaveFootstepsInTheirPlacesWhereTheTimeOfSwingsGoes) {
         const FootprintTrack& after = record.footsteps;
         EXPECT_EQ(after.count, before.count - int(cut.lost.size()));
         for (int i = 0; i < before.count; ++i) {
-            const auto liesThere = [&](int k) { return Distance(after.positions[k], before.positions[i]) < 0.1; };
+            const auto liesThere = [&](int k) {
+                return Distance(after.positions[k], before.positions[i]) < 0.1;
+            };
             EXPECT_EQ(std::ranges::any_of(std::views::iota(0, after.count), liesThere),
                       std::ranges::find(cut.lost, i) == cut.lost.end())
                 << i;
