@@ -100,10 +100,10 @@ float HeightOfFootOver(LimbRecord& leg, const HeightOfGround& groundAt) {
 
 // What a foot climbs or comes down from one level footstep to the next, with that of the other foot between
 // them: each tread ends half-way to the next one.
-class Stairs {
+class StairsUnderSwing {
   public:
     // Of a foot that is in the air at that time.
-    Stairs(const SkeletonRecord& record, int side, int time) {
+    StairsUnderSwing(const SkeletonRecord& record, int side, int time) {
         constexpr float kStair = 0.05f, kNarrowest = 0.22f;  // in leg lengths
         const FootprintTrack& track = record.footsteps;
         const StepList& steps = track.sideLists[side];
@@ -183,7 +183,7 @@ float DepthOfFoot(SkeletonRecord& record, int side, int time) {
 
 // The same over the stairs that it climbs, which only footsteps tell of.
 float DepthInStairs(SkeletonRecord& record, int side, int time) {
-    const Stairs stairs(record, side, time);
+    const StairsUnderSwing stairs(record, side, time);
     const float depth = DepthOfFoot(record, side, time);
     // In the frame before it stands it may touch the edge: from above that it would fall.
     const int soon = time + std::max(kGaitFrame, KavGetTicksPerFrame());
@@ -240,7 +240,7 @@ void LiftFootBeforeTreads(SkeletonRecord& record, int side, int from, int to) {
     LimbRecord& leg = record.legs[side];
     const SharedList<Key>& keys = leg.keys.track->keys;
     const int time = RoundToFrame(from + int(float(to - from) * kPart)), frame = KavGetTicksPerFrame();
-    const Stairs stairs(record, side, time);
+    const StairsUnderSwing stairs(record, side, time);
     if (!stairs.LeadUp() || time < from + 2 * frame || leg.keys.track->HasKeyAtTime(time)) return;
 
     float farthest = 0;  // beyond the edge of the first tread
@@ -323,7 +323,7 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings
 
     // Just before and after a step it has no time to rise further.
     const float room = float(std::min(deepest - from, to - deepest)) / float(kRoom);
-    const bool isOverEdge = isNew && Stairs(record, side, deepest).Exist();
+    const bool isOverEdge = isNew && StairsUnderSwing(record, side, deepest).Exist();
     const float height =
         depth + clearance * std::clamp(room, isNew ? 0.5f : 0.3f, 1.0f) * (isOverEdge ? kOverEdge : 1);
     LiftKey(record, side, key, height);
