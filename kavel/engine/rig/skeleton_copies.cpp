@@ -30,7 +30,6 @@ void CopySettings(SkeletonRecord& destination, const SkeletonRecord& source) {
     destination.scaledDisplay = source.scaledDisplay;
     destination.bodySpaceNeckRotation = source.bodySpaceNeckRotation;
     destination.dynamicsType = source.dynamicsType;
-    destination.footstepUpdateSuppressed = source.footstepUpdateSuppressed;
     destination.kneeDirection = source.kneeDirection;
     destination.gravity = source.gravity;
 

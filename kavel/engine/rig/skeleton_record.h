@@ -93,7 +93,6 @@ struct RigState {
     int bodySpaceNeckRotation = 0;
     int dynamicsType = 0;                        // 0 or 1
     unsigned char tangentsSuspended = 0;         // key setting leaves the tangents alone
-    unsigned char footstepUpdateSuppressed = 0;  // and the footstep motion
     int clipEdited = 0;                          // a clip edited in place has changed
     int motionStartFrame = 0;                    // ticks
     int motionEndFrame = -1;
