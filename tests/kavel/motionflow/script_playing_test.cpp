@@ -344,7 +344,8 @@ TEST_F(ScriptPlaying, RepeatsACycleOfStepsInStep) {
         KavMaster& rig = MakeRig();
         SkeletonRecord& own = *rig.records.record;
         SetFootsteps(own, Walking, 10);
-        for (int step = 2; step < own.footsteps.count; ++step) own.footsteps.positions[step].y = stair * float(step - 1);
+        for (int step = 2; step < own.footsteps.count; ++step)
+            own.footsteps.positions[step].y = stair * float(step - 1);
         RebuildFootstepMatrices(own.footsteps);
         GenerateFootstepAnimation(own);
         MoFlow& flow = *rig.sources.moflow;

@@ -88,7 +88,8 @@ TEST_F(MotionWithExtraTracks, IsTheSameOnceAllFootstepsAreBack) {
     runner.CreatePosSubAnims(position.get(), true);
     const SeenMotion before(runner);
     const std::string root = runner.GetRootName();
-    run_script(("steps = (kavel.getNode (findNode \"" + root + "\").controller #footprints).controller").c_str());
+    run_script(
+        ("steps = (kavel.getNode (findNode \"" + root + "\").controller #footprints).controller").c_str());
     run_script("kavel.moveKeys steps 10f; kavel.moveKeys steps -10f");
     ExpectScaled(SeenMotion(runner), before, 1, 0.1f);
 }
