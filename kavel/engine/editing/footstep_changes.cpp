@@ -73,9 +73,9 @@ void RegenerateMotion(SkeletonRecord& record, const FootstepChanges& changes) {
     CopySkeletonRecord(record, merged);
 }
 
-// The body may still be as high over its footsteps as it was, if that was no flight, and is meant to be as high
-// as before. A key that now lies higher comes down with the next update, since a foot would hang above its
-// footstep.
+// The body may still be as high over its footsteps as it was, if that was no flight, and is meant to be as
+// high as before. A key that now lies higher comes down with the next update, since a foot would hang above
+// its footstep.
 void StoreHeightsWithinReach(SkeletonRecord& record) {
     constexpr float kOnTiptoe = 1.05f;
     SharedList<VerticalKeyRecord>& keys = record.verticalKeys.records;

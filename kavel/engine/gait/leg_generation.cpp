@@ -268,8 +268,8 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings
         depth + clearance * std::clamp(room, isNew ? 0.5f : 0.3f, 1.0f) * (isOverEdge ? kOverEdge : 1);
     LiftKey(record, side, key, height);
     if (isNew && !isOverEdge) return true;
-    // And those beside it, or the knee would fold and stretch within a few frames: over an edge a foot is lifted
-    // far. Beside the edit they are lifted already, and would rise with each one.
+    // And those beside it, or the knee would fold and stretch within a few frames: over an edge a foot is
+    // lifted far. Beside the edit they are lifted already, and would rise with each one.
     for (int way : {-1, 1})
         for (int k = key + way; k > 0 && k + 1 < int(list.records.size()); k += way) {
             const int time = list.track->keys[k].time;
