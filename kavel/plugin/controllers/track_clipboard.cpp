@@ -59,8 +59,8 @@ class KavClipObject : public TrackClipObject {
     Class_ID classId;
 };
 
-// The host pastes into one node after the other. Keys that several of them show come with the first: each paste
-// makes room anew.
+// The host pastes into one node after the other. Keys that several of them show come with the first: each
+// paste makes room anew.
 class PastedKeys : public RestoreObj {
   public:
     PastedKeys(const KavSlaveControl& control, const NodeKeys& keys, int t)
