@@ -200,7 +200,8 @@ bool ValueBaseCurve::IsKeySelected(int t, int code) const {
 
 void ValueBaseCurve::LeaveKey(int t) {
     if (!FindSelected(t))
-        selection.insert(std::ranges::lower_bound(selection, t, {}, &KeySelRecord::time), {GetValueAt(t), t, 0});
+        selection.insert(std::ranges::lower_bound(selection, t, {}, &KeySelRecord::time),
+                         {GetValueAt(t), t, 0});
 }
 
 void ValueBaseCurve::RetimeSelectedKey(int from, int to) {

@@ -106,7 +106,8 @@ TEST_F(ValueCurves, OfLinksWithTheSameKeysMoveAlone) {
     constexpr int Y = 1;
     KavMaster& rig = MakeMovingRig();
     std::vector<Control*> shown;
-    for (int link : {0, 1, 2}) Show(Track(rig, part::Spine, link)), shown.push_back(&Track(rig, part::Spine, link));
+    for (int link : {0, 1, 2})
+        Show(Track(rig, part::Spine, link)), shown.push_back(&Track(rig, part::Spine, link));
     KavSlaveControl& chest = Track(rig, part::Spine, 1);
     const int t = chest.GetKeyTime(1);
     ASSERT_TRUE(Select(chest, t, Y));
@@ -120,7 +121,8 @@ TEST_F(ValueCurves, OfLinksWithTheSameKeysMoveAlone) {
     });
     drag.Accept();
     for (int link : {0, 1, 2}) {
-        HostUser::SaveTrackPicture(&Track(rig, part::Spine, link), {0, t}, true, testing::TempDir() + "curve.png");
+        HostUser::SaveTrackPicture(&Track(rig, part::Spine, link), {0, t}, true,
+                                   testing::TempDir() + "curve.png");
         EXPECT_LT(Length(Show(Track(rig, part::Spine, link)).GetValueAt(t) - before[link]), 0.01f) << link;
     }
 }
