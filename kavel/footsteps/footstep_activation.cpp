@@ -203,13 +203,10 @@ void MakeRoomBesideFlights(SkeletonRecord& record, const std::vector<int>& forme
 void JoinFlights(SkeletonRecord& record, const std::vector<int>& formerEdges) {
     SharedList<VerticalKeyRecord>& keys = record.verticalKeys.records;
     for (const AirbornePeriod& flight : BuildAirbornePeriods(record)) {
-        const auto isWithin = [&](int time) {
-            return time > flight.liftOffTime && time < flight.landingTime;
-        };
+        const auto isWithin = [&](int time) { return time > flight.liftOffTime && time < flight.landingTime; };
         if (std::ranges::none_of(formerEdges, isWithin)) continue;
         float blend = 0;
-        for (int k = flight.firstAirKey; k < flight.landingKey; ++k)
-            blend = std::max(blend, keys[k].dynamicsBlend);
+        for (int k = flight.firstAirKey; k < flight.landingKey; ++k) blend = std::max(blend, keys[k].dynamicsBlend);
         for (int k = flight.firstAirKey; k < flight.landingKey; ++k) keys.Edit(k).dynamicsBlend = blend;
     }
 }
