@@ -415,7 +415,7 @@ void KeyLayeredPostureOntoScratch(SkeletonRecord& layer, KavMaster* master) {
     SkeletonRecord& below = *layer.layerBelow;
     const bool getsFirstKeys = !below.freeForm && below.footsteps.count == 0;
     if (getsFirstKeys) below.freeForm = below.footsteps.allFreeForm = 1;  // else it moves on footsteps only
-    if (!below.layerBelow && CountKeys(layer) > 0) StandUntil(below, GetMotionEndTime(layer));
+    if (!below.layerBelow) StandUntil(below, GetMotionEndTime(layer));
     LayerBaking baking(layer, GetWorkRecord(WorkRecord::LayerCollapse), master);
     SkeletonRecord everyFrame(true, false);
     if (!below.layerBelow) LayerBaking(layer, everyFrame, master).KeyInEveryFrame();
