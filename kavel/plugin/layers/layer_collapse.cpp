@@ -391,9 +391,9 @@ void FitFootstepsToKeys(SkeletonRecord& record) {
 }  // namespace
 
 void KeyLayeredPostureOntoScratch(SkeletonRecord& layer, KavMaster* master) {
-    if (!layer.layerBelow) return;
+    if (!layer.layerBelow || CountKeys(layer) == 0) return;
     SkeletonRecord& below = *layer.layerBelow;
-    const bool getsFirstKeys = !below.freeForm && below.footsteps.count == 0 && CountKeys(layer) > 0;
+    const bool getsFirstKeys = !below.freeForm && below.footsteps.count == 0;
     if (getsFirstKeys) below.freeForm = below.footsteps.allFreeForm = 1;  // else it moves on footsteps only
     LayerBaking baking(layer, GetWorkRecord(WorkRecord::LayerCollapse), master);
     SkeletonRecord everyFrame(true, false);
