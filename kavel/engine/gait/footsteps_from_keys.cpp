@@ -120,9 +120,9 @@ void KeepPlaces(FootprintTrack& track, const FootprintTrack& former,
 
 enum class LegEdit { Keys, KeyTimes, WholeTracks };
 
-// How high the animator has raised the body. Where its keys only got other times it may be behind feet that come
-// down in their places, too high for its legs: that counts as raised as little as before, and it comes down
-// with the next update.
+// How high the animator has raised the body. Where its keys only got other times it may be behind feet that
+// come down in their places, too high for its legs: that counts as raised as little as before, and it comes
+// down with the next update.
 class RaisedBody {
   public:
     explicit RaisedBody(const SkeletonRecord& record) {
@@ -139,8 +139,8 @@ class RaisedBody {
         for (size_t k = 0; k < keys.records.size(); ++k) {
             const VerticalKeyRecord& key = keys.records[k];
             const bool flies = key.phase[0] >= InAir && key.phase[1] >= InAir;
-            restored.push_back(
-                flies ? key.heightFraction : std::min(key.heightFraction, GetAt(keys.track->keys[k].time)));
+            restored.push_back(flies ? key.heightFraction
+                                     : std::min(key.heightFraction, GetAt(keys.track->keys[k].time)));
             if (key.heightFraction - restored.back() > kLunge) return;
         }
         for (size_t k = 0; k < restored.size(); ++k)
