@@ -145,10 +145,10 @@ void FinishRegeneratedMotion(SkeletonRecord& record, bool bodyStays, const Posed
 
 bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes) {
     if (record.freeForm || record.footsteps.allFreeForm) return true;
-    const OnOwnFigure own(record);
     const bool isWholeTrackMoved = HadTimesBetweenFrames(record.footsteps);
     record.footsteps.StoreEndTime(record);
     MoveKeys(record, changes.regenerates && changes.keysStay);
+    const OnOwnFigure own(record);  // held feet are solved for it, once they have their footsteps again
     const PosedBody posed(record);
     if (changes.regenerates && record.footsteps.count > 0) RegenerateMotion(record, changes);
     if (!AreKeysInOrder(record)) return false;

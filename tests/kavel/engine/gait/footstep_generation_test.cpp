@@ -250,11 +250,7 @@ TEST(FootstepGeneration, StairsAreClimbedSmoothly) {
     SkeletonRecord rig(true, false);
     SetFootsteps(rig, Walking, 10);
     const float leg = rig.legs[0].totalLength, rise = 0.2f * leg;
-    for (int i = 2; i < rig.footsteps.count; ++i) {
-        rig.footsteps.positions[i].x *= 0.5f;
-        rig.footsteps.positions[i].y = rise * (i - 1);
-    }
-    SetFootstepMatrices(rig.footsteps);
+    LayOnStairs(rig, rise, 0.5f);
     GenerateFootstepAnimation(rig);
     const int frame = KavGetTicksPerFrame(), cycle = 15;
     float before = 0;
@@ -365,11 +361,7 @@ TEST(FootstepGeneration, KneesStayBentOnStairs) {
     for (const float rise : {40, -40}) {
         SkeletonRecord rig(kOrigin, 0, Structure({{Walking}, Path::Straight}), false, false);
         SetFootsteps(rig, Walking, 8);
-        for (int i = 2; i < rig.footsteps.count; ++i) {
-            rig.footsteps.positions[i].x *= 0.7f;
-            rig.footsteps.positions[i].y = rise * (i - 1);
-        }
-        SetFootstepMatrices(rig.footsteps);
+        LayOnStairs(rig, rise, 0.7f);
         GenerateFootstepAnimation(rig);
         ExpectBentKnees(rig);
     }
