@@ -594,6 +594,15 @@ TEST_F(Mixing, ABodyTurnsOnByItsShareOfWholeTurns) {
         // It comes to face as the one below does, the short way.
         EXPECT_LT(turnedWithin(kFrames - kFade, kFrames), kPi) << weight;
     }
+    // So it does below another clip of its track.
+    ASSERT_TRUE(above.AppendClip(stand.c_str(), 1, 0));
+    above.rowA[1]->MoveClip(160 - above.rowA[1]->globstart);
+    above.ForEachClip([](MXclip& clip) {
+        clip.weightCurve = {};
+        for (int frame : {0, kFrames}) clip.weightCurve.SetWeightAtTime(0.5f, frame * 160);
+    });
+    mixer.SetDirty(true);
+    EXPECT_NEAR(turnedWithin(1, kFrames), 0.5f * 0.5f * 2 * kTwoPi, 0.1f);
     // It doesn't snap where it turns right over, either.
     above.ClearClips();
     ASSERT_TRUE(above.AppendClip(over.c_str(), 1, 0));
