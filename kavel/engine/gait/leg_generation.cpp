@@ -125,9 +125,9 @@ float DepthOfFoot(SkeletonRecord& record, int side, int time) {
 float DepthInStairs(SkeletonRecord& record, int side, int time) {
     const StairsUnderSwing stairs(record, side, time);
     const float depth = DepthOfFoot(record, side, time);
-    // In the frame before it stands it may touch the edge: from above that it would fall.
-    const int soon = time + std::max(kGaitFrame, KavGetTicksPerFrame());
-    const bool comesDown = record.footsteps.GetPhaseAt(side, soon) < InAir;
+    // In the last moment before it stands it may touch the edge: from above that it would fall.
+    constexpr int kLastMoment = 5 * kGaitFrame / 4;  // a frame of a film
+    const bool comesDown = record.footsteps.GetPhaseAt(side, time + kLastMoment) < InAir;
     if (!stairs.Exist() || (comesDown && !stairs.LeadUp())) return depth;
     return -HeightOfFootOver(record.legs[side], [&](const Point& point) { return stairs.HeightAt(point); });
 }
@@ -267,9 +267,9 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings
     const float height =
         depth + clearance * std::clamp(room, isNew ? 0.5f : 0.3f, 1.0f) * (isOverEdge ? kOverEdge : 1);
     LiftKey(record, side, key, height);
-    if (isNew) return true;
-    // And those beside it, or the knee would fold and stretch within a few frames. Beside the edit they are
-    // lifted already, and would rise with each one.
+    if (isNew && !isOverEdge) return true;
+    // And those beside it, or the knee would fold and stretch within a few frames: over an edge a foot is
+    // lifted far. Beside the edit they are lifted already, and would rise with each one.
     for (int way : {-1, 1})
         for (int k = key + way; k > 0 && k + 1 < int(list.records.size()); k += way) {
             const int time = list.track->keys[k].time;
