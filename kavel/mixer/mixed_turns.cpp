@@ -97,7 +97,8 @@ void Mixer::FindWholeTurns() {
             bodies[k]->below = shown[k];
             if (layer.track == layers.front().track) bodies[k]->weight = 1;  // there is nothing below it
         }
-        const auto turns = std::make_shared<const std::vector<WholeTurn>>(kavel::FindWholeTurns(bodies, first));
+        const auto turns =
+            std::make_shared<const std::vector<WholeTurn>>(kavel::FindWholeTurns(bodies, first));
         if (layer.clips.empty()) layer.track->wholeTurns = turns;
         for (MXclip* clip : layer.clips) clip->wholeTurns = turns;
         for (int k = 0; k < int(shown.size()); ++k)
