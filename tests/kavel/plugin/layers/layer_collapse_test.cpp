@@ -25,6 +25,7 @@
 #include "kavel/mocap/part_keys.h"
 #include "kavel/plugin/transforms/node_transforms.h"
 #include "platform/host/edit/animate.h"
+#include "platform/host/host_user.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/gaits.h"
 #include "tests/fixtures/rig_test.h"
@@ -367,6 +368,24 @@ TEST_F(LiftedFoot, StaysWhereTheLayerHadIt) {
         EXPECT_LT(Length(foot->WorldMatrix(time).Translation() - place), 1) << time;
 }
 
+// Its keys remember how the arm was bent, and another bend for the same place would lead the elbow elsewhere.
+using HeldHandBelow = RigTest;
+TEST_F(HeldHandBelow, StaysAsItIsUnderALayerWithoutKeys) {
+    KavMaster& rig = MakeRig();
+    INode *hand = rig.GetNode(part::LeftArm, 3), *forearm = hand->Parent();
+    rig.SetSlidingKey(0, hand);
+    core->SetTime(25 * kFrame);
+    core->Select(hand);
+    const AnimateScope animate(true);
+    HostUser::Drag(Interface::TOOL_ROTATE, {Point3(-16, 0, 0), Point3(-32, 0, 0)}, true);
+    const auto elbowAt = [&](int frame) { return forearm->WorldMatrix(frame * kFrame).Translation(); };
+    const std::array before = {elbowAt(5), elbowAt(10), elbowAt(20)};
+    rig.CreateLayer(1, "Empty");
+    ASSERT_TRUE(rig.CollapseAtLayer(0));
+    const std::array after = {elbowAt(5), elbowAt(10), elbowAt(20)};
+    for (size_t i = 0; i < before.size(); ++i) EXPECT_LT(Length(after[i] - before[i]), 0.01f) << i;
+}
+
 // Feet swung up to 6 cm elsewhere. Where the spine was bent between two keys of the body's path, the whole
 // figure was: it is balanced against its spine.
 using LayerOnFootsteps = RigTest;
@@ -400,6 +419,33 @@ TEST_F(LayerOnFootsteps, GoesTheSameWayBetweenItsKeys) {
             ExpectScaled(SeenMotion(rig, 0, 45), before, 1, NEAR);
             core->ResetScene();
         }
+}
+
+// What a layer did behind the last footstep was lost.
+TEST_F(LayerOnFootsteps, WavesOnBehindTheLastFootstep) {
+    constexpr int HAND = 3, ALL = -1;
+    for (const Gait gait : {Walking, Running, Jumping}) {
+        SCOPED_TRACE(gait);
+        KavMaster& rig = MakeRig();
+        SetFootsteps(*rig.records.record, gait, 4);
+        GenerateFootstepAnimation(*rig.records.record);
+        const int end = GetMotionEndTime(*rig.records.record);
+        rig.CreateLayer(1, "Wave");
+        INode* const hand = rig.GetNode(part::LeftArm, HAND);
+        for (const int frame : {5, 15, 25, 35}) {
+            const int time = end + frame * kFrame;
+            const Point3 up(0, 0, frame % 20 == 5 ? 10.f : 40.f);
+            rig.SetKavelPosition(hand->WorldMatrix(time).Translation() + up, time, hand, 1);
+        }
+        const int first = end / kFrame - 10;
+        const SeenMotion before(rig, first, 50);
+        ASSERT_TRUE(rig.CollapseAtLayer(0));
+        ExpectScaled(SeenMotion(rig, first, 50), before, 1, 1);
+        UpdateFootstepMotion(*rig.records.record, ALL, ALL);
+        rig.evaluation.evalValid = 0;
+        ExpectScaled(SeenMotion(rig, first, 50), before, 1, 1);
+        core->ResetScene();
+    }
 }
 
 // Keys of a layer lie between those of the arms, which would then go another way.
