@@ -328,13 +328,16 @@ Freedom FindFreedom(SkeletonRecord& record, const std::vector<FrameSlide>& slide
     return freedom;
 }
 
-// What it has to go back while it stands, it goes on in the air. Where it isn't there it is lifted.
+// What it has to go back while it stands, it goes on in the air. Where it isn't there it is lifted. On its
+// way the clips take it along: held at the same time, it would be thrown forward to make up for that.
 LegHold HoldFoot(const std::vector<FrameSlide>& slides, const std::vector<Point>& body, int foot,
                  const Freedom& freedom, float leg) {
     constexpr float kLift = 3 * kGaitFrame;          // for its speed
     constexpr float kSteepest = 0.03f / kGaitFrame;  // of a leg: else it jerks in a short transition
-    const auto stepOf = [&](std::size_t k) {
-        return k < slides.size() ? (slides[k].due[foot] - body[k]) * slides[k].held[foot] : Point{0, 0, 0, 0};
+    const auto stepOf = [&](std::size_t k) -> Point {
+        if (k >= slides.size()) return {0, 0, 0, 0};
+        const float stays = slides[k].held[foot] * std::max(1 - freedom.frames[k], 0.0f);
+        return (slides[k].due[foot] - body[k]) * stays;
     };
     Point way = {0, 0, 0, 0}, whole = way;
     for (std::size_t k = 1; k < slides.size(); ++k) whole += stepOf(k);
