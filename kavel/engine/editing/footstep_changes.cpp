@@ -73,18 +73,23 @@ void RegenerateMotion(SkeletonRecord& record, const FootstepChanges& changes) {
     CopySkeletonRecord(record, merged);
 }
 
-// The body may still be as high over its footsteps as it was, if that was no flight. A key that now lies
-// higher comes down with the next update, since a foot would hang above its footstep.
+// The body may still be as high over its footsteps as it was, if that was no flight, and is meant to be as
+// high as before. A key that now lies higher comes down with the next update, since a foot would hang above
+// its footstep.
 void StoreHeightsWithinReach(SkeletonRecord& record) {
     constexpr float kOnTiptoe = 1.05f;
     SharedList<VerticalKeyRecord>& keys = record.verticalKeys.records;
     std::vector<float> highest;
     for (const VerticalKeyRecord& key : keys)
         highest.push_back(std::clamp(key.heightFraction, 1.0f, kOnTiptoe));
-    UpdateVerticalKeyHeights(record);
-    for (std::size_t i = 0; i < keys.size(); ++i)
-        if (keys[i].phase[0] < InAir || keys[i].phase[1] < InAir)
-            keys.Edit(i).heightFraction = std::min(keys[i].heightFraction, highest[i]);
+    const std::vector<float> wanted = GetWantedHeights(record);
+    StoreVerticalKeyHeights(record);
+    for (std::size_t i = 0; i < keys.size(); ++i) {
+        VerticalKeyRecord& key = keys.Edit(i);
+        key.legFraction = wanted[i];
+        if (key.phase[0] < InAir || key.phase[1] < InAir)
+            key.heightFraction = std::min(key.heightFraction, highest[i]);
+    }
 }
 
 // Footsteps that get other times stay where they are, and so does a body that was posed beside their way:
@@ -145,10 +150,10 @@ void FinishRegeneratedMotion(SkeletonRecord& record, bool bodyStays, const Posed
 
 bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes) {
     if (record.freeForm || record.footsteps.allFreeForm) return true;
-    const OnOwnFigure own(record);
     const bool isWholeTrackMoved = HadTimesBetweenFrames(record.footsteps);
     record.footsteps.StoreEndTime(record);
     MoveKeys(record, changes.regenerates && changes.keysStay);
+    const OnOwnFigure own(record);  // held feet are solved for it, once they have their footsteps again
     const PosedBody posed(record);
     if (changes.regenerates && record.footsteps.count > 0) RegenerateMotion(record, changes);
     if (!AreKeysInOrder(record)) return false;

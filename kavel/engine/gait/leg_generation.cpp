@@ -9,6 +9,7 @@
 #include "kavel/engine/gait/feet_on_footsteps.h"
 #include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/leg_key_timing.h"
+#include "kavel/engine/gait/stairs_under_swing.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/foot_contact.h"
 #include "kavel/engine/keys/footstep_timing.h"
@@ -98,67 +99,6 @@ float HeightOfFootOver(LimbRecord& leg, const HeightOfGround& groundAt) {
     return lowest;
 }
 
-// What a foot climbs or comes down from one level footstep to the next, with that of the other foot between
-// them: each tread ends half-way to the next one.
-class StairsUnderSwing {
-  public:
-    // Of a foot that is in the air at that time.
-    StairsUnderSwing(const SkeletonRecord& record, int side, int time) {
-        constexpr float kStair = 0.05f, kNarrowest = 0.22f;  // in leg lengths
-        const FootprintTrack& track = record.footsteps;
-        const StepList& steps = track.sideLists[side];
-        if (steps.empty() || time < steps.front().start) return;
-        int from = 0, to = 0, previous = 0, next = 0;
-        track.GetSurroundingSteps(side, time, &from, &to, &previous, &next);
-        const int other = track.sideLists[1 - side].empty() ? -1 : track.GetFootstepIndexAt(1 - side, time);
-        if (time > steps.back().End()) next = std::max(other, 0);  // it comes beside that foot
-        const LimbRecord& leg = record.legs[side];
-        const Point &first = track.positions[previous], &last = track.positions[next];
-        const Vec way = {last.x - first.x, 0, last.z - first.z};
-        const float length = float(Length(way)), narrowest = kNarrowest * leg.totalLength;
-        const auto isLevel = [&](int k) { return GetFootstepMatrix(track, k).y.y > 0.999f; };
-        if (std::abs(last.y - first.y) < kStair * leg.totalLength || length < narrowest ||
-            !isLevel(previous) || !isLevel(next))
-            return;
-        exists_ = true;
-        stride_ = length;
-        start_ = first;
-        ahead_ = way * (1 / length);
-        // The toes are farther from the ankle than the heel.
-        const float heading = track.headings[previous];
-        const float middle = 0.5f * leg.hand.size[FrontLength] *
-                             float(Dot(ahead_, Vec{std::cos(heading), 0, -std::sin(heading)}));
-        heights_ = {first.y, last.y, last.y};
-        ends_ = {length / 2 + middle, INFINITY};
-        if (other < 0 || !isLevel(other)) return;
-        const Point& between = track.positions[other];
-        const float place = float(Dot(between - first, ahead_));
-        const auto [low, high] = std::minmax(first.y, last.y);
-        if (place < narrowest || place > length - narrowest || between.y < low || between.y > high) return;
-        heights_[1] = between.y;
-        ends_ = {place / 2 + middle, (place + length) / 2 + middle};
-    }
-
-    bool Exist() const { return exists_; }
-    bool LeadUp() const { return exists_ && heights_[2] > heights_[0]; }
-    float HeightAt(const Vec& point) const {
-        const float place = float(Dot(point - start_, ahead_));
-        return heights_[place < ends_[0] ? 0 : place < ends_[1] ? 1 : 2];
-    }
-    // From the second tread to the last one.
-    float HeightOver(float part) const { return heights_[1] + (heights_[2] - heights_[1]) * part; }
-    float WayBeyondFirst(const Vec& point) const { return float(Dot(point - start_, ahead_)) - ends_[0]; }
-    const Vec& Ahead() const { return ahead_; }
-    float Stride() const { return stride_; }
-
-  private:
-    bool exists_ = false;
-    std::array<float, 3> heights_ = {};
-    std::array<float, 2> ends_ = {};
-    Vec start_, ahead_;
-    float stride_ = 0;
-};
-
 // How far a swinging foot is below the lower of the footsteps around it. Before its first one it may come
 // from a stair that is as much below the other foot's; behind its last one it comes beside that. One without
 // footsteps goes beside those of the other foot.
@@ -185,9 +125,9 @@ float DepthOfFoot(SkeletonRecord& record, int side, int time) {
 float DepthInStairs(SkeletonRecord& record, int side, int time) {
     const StairsUnderSwing stairs(record, side, time);
     const float depth = DepthOfFoot(record, side, time);
-    // In the frame before it stands it may touch the edge: from above that it would fall.
-    const int soon = time + std::max(kGaitFrame, KavGetTicksPerFrame());
-    const bool comesDown = record.footsteps.GetPhaseAt(side, soon) < InAir;
+    // In the last moment before it stands it may touch the edge: from above that it would fall.
+    constexpr int kLastMoment = 5 * kGaitFrame / 4;  // a frame of a film
+    const bool comesDown = record.footsteps.GetPhaseAt(side, time + kLastMoment) < InAir;
     if (!stairs.Exist() || (comesDown && !stairs.LeadUp())) return depth;
     return -HeightOfFootOver(record.legs[side], [&](const Point& point) { return stairs.HeightAt(point); });
 }
@@ -327,9 +267,9 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings
     const float height =
         depth + clearance * std::clamp(room, isNew ? 0.5f : 0.3f, 1.0f) * (isOverEdge ? kOverEdge : 1);
     LiftKey(record, side, key, height);
-    if (isNew) return true;
-    // And those beside it, or the knee would fold and stretch within a few frames. Beside the edit they are
-    // lifted already, and would rise with each one.
+    if (isNew && !isOverEdge) return true;
+    // And those beside it, or the knee would fold and stretch within a few frames: over an edge a foot is
+    // lifted far. Beside the edit they are lifted already, and would rise with each one.
     for (int way : {-1, 1})
         for (int k = key + way; k > 0 && k + 1 < int(list.records.size()); k += way) {
             const int time = list.track->keys[k].time;

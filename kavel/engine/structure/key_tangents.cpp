@@ -11,7 +11,6 @@
 #include "kavel/engine/math/curve_point.h"
 #include "kavel/engine/math/curve_slopes.h"
 #include "kavel/engine/math/euler_angles.h"
-#include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/rig/all_links.h"
@@ -20,6 +19,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
+#include "kavel/engine/structure/link_curves.h"
 #include "kavel/engine/structure/part_keys.h"
 #include "platform/host/controllers/key_defaults.h"
 
@@ -37,124 +37,13 @@ bool IsSmooth(int type) {
     return type == TANGENT_AUTOMATIC || type == TANGENT_AUTOMATIC_OLD;
 }
 
-bool IsBodysPath(int part) {
-    return part == part::Horizontal || part == part::Vertical;
-}
-
 struct Handles {
     CurvePoint in, out;
 };
 
-// The keys of one link, in its link track; or those of a place that belongs to the whole key: the pivot of a
-// held hand or foot, or where an extra chain begins.
-struct LinkKeys {
-    const SkeletonRecord& record;
-    KeyTrack& track;
-    int part;
-    int link;
-    int order;  // Euler order; 0 where the values are no three angles
-    LinkTrackSet linkTracks;
-    int tangentLink;  // the link's place among the track's tangents
-    bool isPlace = false;
-
-    int Previous(int key) const { return NeighbourOr(key, track.PrevKeyInLinkTracks(key, linkTracks)); }
-    int Next(int key) const { return NeighbourOr(key, track.NextKeyInLinkTracks(key, linkTracks)); }
-    EulerAngles GetValues(int key) const { return GetValues(record, key); }
-    EulerAngles GetValues(const SkeletonRecord& of, int key) const {
-        if (isPlace && IsXtraId(part)) return Vec(GetChainRecord(of, part)->keys.records[key].base);
-        if (isPlace) return ToCurveValues(GetLimbRecordOfPart(of, part)->keys.records[key].firstPivot);
-        EulerAngles values = {0, 0, 0};
-        GetKeyEulerValue(of, key, part, link, values);
-        return values;
-    }
-    const KeyTangents& TangentsOf(int key) const { return TangentsOf(track, key); }
-    const KeyTangents& TangentsOf(const KeyTrack& of, int key) const {
-        return *of.GetTangents(key, tangentLink, isPlace);
-    }
-    KeyTangents& EditTangentsOf(int key) const { return *track.EditTangents(key, tangentLink, isPlace); }
-
-  private:
-    const LimbKeyList& GetLimbKeys() const { return GetLimbRecordOfPart(record, part)->keys; }
-    // A path ends where the limb is held by another pivot or let go.
-    int NeighbourOr(int key, int neighbour) const {
-        const bool isPivot = isPlace && !IsXtraId(part);
-        return !isPivot || ShareKeysPivotPath(GetLimbKeys(), key, neighbour) ? neighbour : key;
-    }
-};
-
-bool HasSingleAngles(const SkeletonRecord& record, int part, int link) {
-    const LinkRole role = GetPartLinkRole(record, part, link);
-    return IsLimbPartId(part) && (role == ClavicleLink || role == LowerLink || role == HorseLink);
-}
-
-std::optional<LinkKeys> FindLinkKeys(SkeletonRecord& record, int part, int link) {
-    int order;
-    EulerAngles unused;
-    KeyTrack* track = GetPartKeyTrack(record, part);
-    const int tangentLink = GetCombinedLinkIndex(record, part, link);
-    if (part == part::Head) link = tangentLink;  // among the neck's links
-    if (!track || GetPartRotationSettings(record, part, &order) < 0 ||
-        !GetKeyEulerValue(record, 0, part, link, unused) || !track->GetTangents(0, tangentLink, false))
-        return {};
-    if (IsBodysPath(part) || HasSingleAngles(record, part, link)) order = 0;
-    const LinkTrackSet linkTracks = LinkTrackBit(GetLinkTrackIndex(record, part, link, false));
-    return LinkKeys{record, *track, part, link, order, linkTracks, tangentLink};
-}
-
-std::optional<LinkKeys> FindPlaceKeys(SkeletonRecord& record, int part) {
-    KeyTrack* track = GetPartKeyTrack(record, part);
-    const bool hasPlace = IsLimbPartId(part) || IsXtraId(part);
-    if (!hasPlace || !track || !track->GetTangents(0, 0, true)) return {};
-    const int link = IsXtraId(part) ? 0 : GetLinkCount(record, part) - 1;
-    const LinkTrackSet linkTracks = LinkTrackBit(GetLinkTrackIndex(record, part, link, false));
-    return LinkKeys{record, *track, part, link, 0, linkTracks, 0, true};
-}
-
-// The first link of an extra chain has its place, too.
-std::optional<LinkKeys> FindXtraStart(SkeletonRecord& record, int part, int link) {
-    return IsXtraId(part) && link == 0 ? FindPlaceKeys(record, part) : std::nullopt;
-}
-
-// One component of a link's keys, as its handles count.
-class ComponentCurve {
-  public:
-    ComponentCurve(const LinkKeys& keys, int slot)
-        : keys(keys), slot(slot), component(ReorderEulerComponents(slot, keys.order)) {}
-
-    CurvePoint At(int key) const { return ToPoint(keys.track.keys[key].time, keys.GetValues(key)); }
-    CurvePoint ToPoint(int time, EulerAngles values) const {
-        // Single angles are interpolated as they are, not in the order of the others.
-        if (HasSingleAngles(keys.record, keys.part, keys.link)) values = SwapEulerAxes(values);
-        return {double(time), double(component.sign) * values[slot]};
-    }
-
-    CurvePoint ReadIn(const KeyTangents& tangents) const { return Read(tangents.inHandle[component.axis]); }
-    CurvePoint ReadOut(const KeyTangents& tangents) const { return Read(tangents.outHandle[component.axis]); }
-    CurvePoint GetIn(int key) const { return ReadIn(keys.TangentsOf(key)); }
-    CurvePoint GetOut(int key) const { return ReadOut(keys.TangentsOf(key)); }
-    void SetIn(int key, CurvePoint handle) const {
-        Write(handle, keys.EditTangentsOf(key).inHandle[component.axis]);
-    }
-    void SetOut(int key, CurvePoint handle) const {
-        Write(handle, keys.EditTangentsOf(key).outHandle[component.axis]);
-    }
-
-    // Handles that lead smoothly through a key.
-    Handles GetSmoothHandles(int key, int inType, int outType) const;
-
-  private:
-    static CurvePoint Read(const float handle[2]) { return {handle[0], handle[1]}; }
-    static void Write(CurvePoint handle, float out[2]) {
-        out[0] = float(handle.time);
-        out[1] = float(handle.value);
-    }
-
-    const LinkKeys& keys;
-    int slot;
-    EulerComponent component;
-};
-
-Handles ComponentCurve::GetSmoothHandles(int key, int inType, int outType) const {
+// Handles that lead smoothly through a key.
+Handles GetSmoothHandles(const LinkKeys& keys, const ComponentCurve& curve, int key, int inType,
+                         int outType) {
     const int previous = keys.Previous(key), next = keys.Next(key);
     const bool hasPrevious = previous != key, hasNext = next != key;
     if (!hasPrevious && !hasNext) {
@@ -162,15 +51,15 @@ Handles ComponentCurve::GetSmoothHandles(int key, int inType, int outType) const
         return {{-length, 0}, {length, 0}};
     }
 
-    const CurvePoint here = At(key), before = here - At(previous), after = At(next) - here;
+    const CurvePoint here = curve.At(key), before = here - curve.At(previous), after = curve.At(next) - here;
     const bool goesOn = before.value * after.value > 0;
     double slope;
     if (!hasPrevious)
-        slope = GetEndSlope(after, At(keys.Next(next)) - At(next));
+        slope = GetEndSlope(after, curve.At(keys.Next(next)) - curve.At(next));
     else if (!hasNext)
-        slope = GetEndSlope(before, At(previous) - At(keys.Previous(previous)));
+        slope = GetEndSlope(before, curve.At(previous) - curve.At(keys.Previous(previous)));
     else  // stopped at once, a body would hurry to its place
-        slope = IsBodysPath(keys.part) ? GetLineSlope(before, after) : GetSmoothSlope(before, after);
+        slope = keys.IsBodysPath() ? GetLineSlope(before, after) : GetSmoothSlope(before, after);
 
     const auto getHandle = [&](int type, bool leadsOn, CurvePoint way) {
         const bool isLevel = !leadsOn || (!goesOn && type != TANGENT_AUTOMATIC);
@@ -200,7 +89,7 @@ void ComputeHandles(const LinkKeys& keys, int key, TangentSides sides, bool newK
     for (int slot = 0; slot < 3; ++slot) {
         const ComponentCurve curve(keys, slot);
         if ((setsIn && IsSmooth(inType)) || (setsOut && IsSmooth(outType))) {
-            const Handles smooth = curve.GetSmoothHandles(key, inType, outType);
+            const Handles smooth = GetSmoothHandles(keys, curve, key, inType, outType);
             // What the user has drawn stays.
             if (setsIn && inType != TANGENT_CUSTOM) curve.SetIn(key, smooth.in);
             if (setsOut && outType != TANGENT_CUSTOM) curve.SetOut(key, smooth.out);
@@ -238,19 +127,6 @@ bool ComputeTangents(const LinkKeys& keys, int first, int last, TangentSides sid
     return true;
 }
 
-bool HasThreeAngles(const LinkKeys& keys) {
-    return !keys.isPlace && !IsBodysPath(keys.part) && !HasSingleAngles(keys.record, keys.part, keys.link);
-}
-
-Rotation ToRotation(const LinkKeys& keys, const EulerAngles& values) {
-    return EulerToQuatAligned({0, 0, 0, 1}, SwapEulerAxes(values), keys.order);
-}
-
-// Those nearest to others, so that curves run on without jumps.
-EulerAngles ToValues(const LinkKeys& keys, const Rotation& q, const EulerAngles& nearest) {
-    return SwapEulerAxes(QuatToEulerOrdered(Quat(q.x, q.y, q.z, q.w), SwapEulerAxes(nearest), keys.order));
-}
-
 // The values at a time between two keys as their tension shaped them, while the link had no handles.
 EulerAngles GetValuesByTension(const LinkKeys& keys, int time) {
     const int linkTrack = keys.linkTracks.Lowest();
@@ -258,15 +134,15 @@ EulerAngles GetValuesByTension(const LinkKeys& keys, int time) {
     const SegmentShape shape(keys.track, linkTrack, s);
     if (keys.isPlace) s.previous = keys.Previous(s.first), s.following = keys.Next(s.second);
     const EulerAngles first = keys.GetValues(s.first), second = keys.GetValues(s.second);
-    if (!HasThreeAngles(keys))
+    if (!keys.HasThreeAngles())
         return InterpolateTCBVector(shape, keys.GetValues(s.previous), first, second,
                                     keys.GetValues(s.following));
 
-    const auto rotationOf = [&keys](int key) { return ToRotation(keys, keys.GetValues(key)); };
+    const auto rotationOf = [&keys](int key) { return keys.ToRotation(keys.GetValues(key)); };
     Rotation out;
     InterpolateTCBQuat(shape, rotationOf(s.previous), rotationOf(s.first), rotationOf(s.second),
                        rotationOf(s.following), out);
-    return ToValues(keys, out, s.fraction < 0.5f ? first : second);
+    return keys.ToValues(out, s.fraction < 0.5f ? first : second);
 }
 
 // Two times near each end of the way to the next key tell how steep the curve is there.
@@ -318,24 +194,6 @@ void FollowTension(const LinkKeys& keys) {
     LeadThrough(keys, [&](int, int, int time) { return GetValuesByTension(keys, time); });
 }
 
-// On the way from a key to the next one, as their handles lead.
-double GetValueByHandles(const ComponentCurve& curve, int key, int next, int time) {
-    const CurvePoint start = curve.At(key), end = curve.At(next), out = curve.GetOut(key),
-                     in = curve.GetIn(next);
-    const double length = end.time - start.time, way = time - start.time;
-    const double s = ParameterAtTime(out.time, length + in.time, length, way, way / length), r = 1 - s;
-    return r * r * r * start.value + 3 * r * r * s * (start.value + out.value) +
-           3 * r * s * s * (end.value + in.value) + s * s * s * end.value;
-}
-
-Rotation GetRotationByHandles(const LinkKeys& keys, int key, int next, int time) {
-    EulerAngles values = {0, 0, 0};
-    for (int slot = 0; slot < 3; ++slot)
-        values[slot] = float(GetValueByHandles(ComponentCurve(keys, slot), key, next, time) *
-                             ReorderEulerComponents(slot, keys.order).sign);
-    return ToRotation(keys, values);
-}
-
 // A link beside the same motion with a key in every frame.
 class FollowedMotion {
   public:
@@ -354,8 +212,8 @@ class FollowedMotion {
             keys.EditTangentsOf(next).inType = TANGENT_CUSTOM;
             const auto valuesAt = [&](int time, int nearest) {
                 const EulerAngles values = ValuesAt(time);
-                if (!HasThreeAngles(keys)) return values;
-                return ToValues(keys, ToRotation(keys, values), keys.GetValues(nearest));
+                if (!keys.HasThreeAngles()) return values;
+                return keys.ToValues(keys.ToRotation(values), keys.GetValues(nearest));
             };
             LeadWay(keys, key, next, frame,
                     {{valuesAt(start + frame, key), valuesAt(start + 2 * frame, key)},
@@ -372,17 +230,17 @@ class FollowedMotion {
         const int frame = KavGetTicksPerFrame(), end = keys.track.keys[next].time;
         for (int time = keys.track.keys[key].time + frame; time < end; time += frame) {
             const EulerAngles wanted = ValuesAt(time);
-            if (HasThreeAngles(keys)) {
+            if (keys.HasThreeAngles()) {
                 const double likeness =
-                    Dot(ToRotation(keys, wanted), GetRotationByHandles(keys, key, next, time));
+                    Dot(keys.ToRotation(wanted), GetRotationByHandles(keys, key, next, time));
                 if (4 * (1 - likeness * likeness) > SEEN * SEEN) return true;
                 continue;
             }
-            const bool isPath = keys.isPlace || IsBodysPath(keys.part);
+            const bool isPath = keys.isPlace || keys.IsBodysPath();
             const double seen = SEEN * (isPath ? GetLegLength(keys.record) : 1);
             for (int slot = 0; slot < 3; ++slot) {
                 const ComponentCurve curve(keys, slot);
-                const double value = GetValueByHandles(curve, key, next, time);
+                const double value = curve.GetValue(key, next, time);
                 if (std::abs(value - curve.ToPoint(0, wanted).value) > seen) return true;
             }
         }
@@ -665,7 +523,7 @@ AngleCurves::AngleCurves(SkeletonRecord& record, int part) {
         LinkCurve curve{id, link, isPlace, {}, {}};
         for (int key = 0; key < keys->track.GetNumKeys(); ++key)
             curve.tangents.push_back(keys->TangentsOf(key));
-        if (HasThreeAngles(*keys)) {
+        if (keys->HasThreeAngles()) {
             curve.rotations.resize(curve.tangents.size());
             ForEachWay(*keys, [&](int key, int next, int, const std::array<int, kSamples>& times) {
                 for (int i = 0; i < kSamples; ++i)
@@ -691,8 +549,8 @@ void AngleCurves::Follow(SkeletonRecord& record) const {
             continue;
         }
         LeadThrough(*keys, [&](int key, int sample, int) {
-            return ToValues(*keys, curve.rotations[key][sample],
-                            keys->GetValues(sample < 2 ? key : keys->Next(key)));
+            return keys->ToValues(curve.rotations[key][sample],
+                                  keys->GetValues(sample < 2 ? key : keys->Next(key)));
         });
     }
 }

@@ -14,7 +14,7 @@ namespace kavel {
 
 struct NewKeys;
 struct SkeletonRecord;
-enum class TangentSides;  // core/limb_key_upkeep.h
+enum class TangentSides;  // limb_key_upkeep.h
 
 // Handles of one link, for the keys from first to last and those that lie beside them. New keys take the
 // host's default types. False when nothing was done.

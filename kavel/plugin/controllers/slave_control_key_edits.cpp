@@ -134,6 +134,10 @@ class TimeEdit {
             PropagateLinkKeyTime(*keys.record, i, control.part, keys.linkTrack, false);
         }
     }
+    // Of a part whose links have keys of their own: the host has come to the last of them.
+    bool HasAllLinks() const {
+        return !(GetPartAllLinkTracksMask(*keys.record, control.part) - retimed - keys.linkTracks);
+    }
     // Later keys have gone along.
     void FinishFrom(int t) { Finish({t, LatestTime}); }
     void Finish(const Interval& changed) {
@@ -165,11 +169,13 @@ class TimeEdit {
 
 // Where the time of a swing goes, the foot still leaves its footstep and comes down on the next one. It takes
 // off early enough for that.
-void KeepFootstepsApart(SkeletonRecord& record, int leg, const Interval& gone) {
+void KeepFootstepsApart(SkeletonRecord& record, int part, const Interval& gone) {
     constexpr int kShortestSwing = 3 * kGaitFrame;
+    int leg = 0, toes = 0;
+    if (!GetLimbGroupParts(part, &leg, &toes)) return;
     const int side = leg == part::LeftLeg;
     LimbKeyList& keys = record.legs[side].keys;
-    if (keys.track->separateTracks || record.footsteps.sideLists[side].empty()) return;
+    if (record.footsteps.sideLists[side].empty()) return;
     const auto timeOf = [&](int key) { return keys.track->keys[key].time; };
     const auto footstepOf = [&](int key) {
         const bool stands = keys.records[key].footstepPhase < InAir;
@@ -330,7 +336,8 @@ void KavSlaveControl::DeleteTime(Interval range, unsigned flags) {
         }
     }
     if (closesUp) {
-        if (isFollowedLater && IsLegGroupPartId(part) && IsLimbPartId(part))
+        const bool isWholeLeg = keys.track->separateTracks ? edit.HasAllLinks() : IsLimbPartId(part);
+        if (isFollowedLater && IsLegGroupPartId(part) && isWholeLeg)
             KeepFootstepsApart(*keys.record, part, range);
         edit.MoveKeys([&](int t) {
             const bool isLater = t > range.Start() && !inner.InInterval(t);

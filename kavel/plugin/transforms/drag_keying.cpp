@@ -171,6 +171,7 @@ bool SettleRetimedKeys(KavMaster& master, int part, int link) {
         ShowKeyEditRefused(master);
         return TakeRefusedDragBack(master, retimed.clonesPlaced);
     }
+    RegroupLinkTrackKeys(master, false);  // footsteps follow the keys of whole legs
     if (retimed.clonesPlaced) MakeRotationsContinuous(record);
     if (!record.freeForm)
         retimed.moveFootsteps ? FollowRetimedKeys(record, part, retimed) : RecordKeyFootstepPhases(record);

@@ -311,6 +311,20 @@ TEST_F(WalkingRig, MovesAsBeforeOnceAFootstepIsBack) {
     }
 }
 
+// Without a moment on both feet, stairs are climbed in leaps.
+TEST_F(WalkingRig, ClimbsStairsAsBeforeOnceAFootstepLastsAsLongAgain) {
+    const float leg = rig.records.record->legs[0].totalLength;
+    for (int i = 2; i < Track().count; ++i) {
+        Select(i, Track().count - 1);
+        Drag(Interface::TOOL_MOVE, {0, 0, 0.2f * leg});
+    }
+    const SeenMotion before(rig, 30, 110);
+    Track().ClearSelection();
+    Track().endSelected.Set(4);
+    for (const int later : {-4, 4}) HostUser::DragKeys(&Control(), {later * FRAME});
+    ExpectScaled(SeenMotion(rig, 30, 110), before, 1, 0.03f * leg);
+}
+
 TEST_F(WalkingRig, LeavesFootstepsWhereTheyAreThatItsLegsDontReach) {
     Select(5, 5);
     Drag(Interface::TOOL_MOVE, {150, 0, 0});

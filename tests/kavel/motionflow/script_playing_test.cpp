@@ -10,7 +10,6 @@
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/prop_keys.h"
-#include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
@@ -344,8 +343,7 @@ TEST_F(ScriptPlaying, RepeatsACycleOfStepsInStep) {
         KavMaster& rig = MakeRig();
         SkeletonRecord& own = *rig.records.record;
         SetFootsteps(own, Walking, 10);
-        for (int step = 2; step < own.footsteps.count; ++step) own.footsteps.positions[step].y = stair * float(step - 1);
-        RebuildFootstepMatrices(own.footsteps);
+        LayOnStairs(own, stair);
         GenerateFootstepAnimation(own);
         MoFlow& flow = *rig.sources.moflow;
         const int start = own.footsteps.EntryOf(5).start, cycle = own.footsteps.EntryOf(7).start - start;
@@ -485,9 +483,8 @@ TEST_F(ScriptPlaying, TurnsOnThroughSomersaultsAndCartwheels) {
         for (int t = 160; t < 25 * 160; t += 160)
             for (int row = 0; row < 3; ++row)
                 EXPECT_LT(Length(lookAt(t).Row(row) - lookAt(t - 160).Row(row)), 0.6f) << t / 160;
-        if (axis.z == 0)
-            for (int row = 0; row < 3; ++row)
-                EXPECT_LT(Length(lookAt(24 * 160).Row(row) - lookAt(0).Row(row)), 0.1f) << "it came back";
+        for (int row = 0; axis.z == 0 && row < 3; ++row)
+            EXPECT_LT(Length(lookAt(24 * 160).Row(row) - lookAt(0).Row(row)), 0.1f) << "it came back";
     }
 }
 
@@ -499,9 +496,7 @@ TEST_F(ScriptPlaying, GoesOnFromTheGroundWhereAJumpOrStairsAreCutOff) {
     for (const auto& [gait, stair, ground] : {Case{Jumping, 0, 0}, Case{Walking, 12, 5 * 12}}) {
         SkeletonRecord& first = *MakeRig().records.record;
         SetFootsteps(first, gait, 8);
-        for (int step = 2; step < first.footsteps.count; ++step)
-            first.footsteps.positions[step].y = stair * float(step - 1);
-        RebuildFootstepMatrices(first.footsteps);
+        LayOnStairs(first, stair);
         GenerateFootstepAnimation(first);
         KavMaster& rig = MakeWalkingRig(8);
         MoFlow& flow = *rig.sources.moflow;

@@ -5,7 +5,6 @@
 #include <iterator>
 
 #include "kavel/engine/gait/footstep_generation.h"
-#include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/footsteps/resources.h"
 #include "kavel/mixer/resources.h"
@@ -340,9 +339,7 @@ TEST_F(SharedFlows, LetRigsOfAnySizeStandOnTheStairs) {
     KavMaster& climber = MakeRig();
     SkeletonRecord& motion = *climber.records.record;
     SetFootsteps(motion, Walking, 8);
-    for (int step = 2; step < motion.footsteps.count; ++step)
-        motion.footsteps.positions[step].y = 12 * float(step - 1);
-    RebuildFootstepMatrices(motion.footsteps);
+    LayOnStairs(motion, 12);
     GenerateFootstepAnimation(motion);
     const std::string stairs = testing::TempDir() + "shared_stairs.kav";
     ASSERT_TRUE(climber.SaveKavFile(stairs.c_str(), false, false, nullptr, nullptr));

@@ -237,13 +237,11 @@ TEST_F(Conversions, LeaveStairsLevel) {
             KavMaster& rig = MakeRig();
             SkeletonRecord& record = *rig.records.record;
             SetFootsteps(record, gait, 6);
-            FootprintTrack& track = record.footsteps;
-            for (int i = 2; i < track.count; ++i) track.positions[i].y = float(i - 1) * rise;
-            SetFootstepMatrices(track);
+            LayOnStairs(record, rise);
             GenerateFootstepAnimation(record);
             rig.ConvertToFreeForm(false);
             rig.ConvertToFootSteps(false, false);
-            for (const Matrix3& footstep : track.matrices) EXPECT_GT(footstep.Row(2).z, 0.9999f);
+            for (const Matrix3& footstep : record.footsteps.matrices) EXPECT_GT(footstep.Row(2).z, 0.9999f);
         }
 }
 

@@ -22,6 +22,7 @@
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/rig/structure_params.h"
+#include "platform/host/core/scene_time.h"
 #include "tests/fixtures/footsteps.h"
 #include "tests/fixtures/gait_checks.h"
 #include "tests/fixtures/gaits.h"
@@ -250,11 +251,7 @@ TEST(FootstepGeneration, StairsAreClimbedSmoothly) {
     SkeletonRecord rig(true, false);
     SetFootsteps(rig, Walking, 10);
     const float leg = rig.legs[0].totalLength, rise = 0.2f * leg;
-    for (int i = 2; i < rig.footsteps.count; ++i) {
-        rig.footsteps.positions[i].x *= 0.5f;
-        rig.footsteps.positions[i].y = rise * (i - 1);
-    }
-    SetFootstepMatrices(rig.footsteps);
+    LayOnStairs(rig, rise, 0.5f);
     GenerateFootstepAnimation(rig);
     const int frame = KavGetTicksPerFrame(), cycle = 15;
     float before = 0;
@@ -275,10 +272,10 @@ TEST(FootstepGeneration, StairsAreClimbedSmoothly) {
 }
 
 // Who climbs stairs or goes down swings each foot over that of the other one: no point of it gets into a
-// stair, which ends half-way between two feet.
+// stair, which ends half-way between two feet. It doesn't fall there within a frame, either.
 TEST(FootstepGeneration, FeetSwingOverTheEdgesOfStairs) {
-    for (const float rise : {0.17f, -0.17f}) {
-        SCOPED_TRACE(rise);
+    for (const auto& [rise, rate] : {std::pair{0.17f, 30}, {-0.17f, 30}, {-0.25f, 15}, {-0.25f, 120}}) {
+        SCOPED_TRACE(testing::Message() << rise << " at " << rate << " frames a second");
         SkeletonRecord rig(true, false);
         SetFootsteps(rig, Walking, 8);
         std::vector<Point>& steps = rig.footsteps.positions;
@@ -288,20 +285,33 @@ TEST(FootstepGeneration, FeetSwingOverTheEdgesOfStairs) {
             steps[i].y = float(i - 1) * rise * length;
         }
         SetFootstepMatrices(rig.footsteps);
+        SetFrameRate(rate);
         GenerateFootstepAnimation(rig);
         const float edge = (rig.legs[0].hand.size[FrontLength] - depth) / 2;  // of the first stair
+        const float near = 0.03f * length;
+        const auto heightAt = [&](float x) {
+            return std::clamp(std::floor((x - edge) / depth), 0.0f, 8.0f) * rise * length;
+        };
         const int frame = KavGetTicksPerFrame();
+        const float fastest = 0.5f * std::max(float(frame) / kGaitFrame, 0.5f);
+        float knees[2] = {};
         for (int time = 0; time <= rig.footsteps.GetEndTime(); time += frame) {
             EvaluatePosture(rig, time, 1);
             RunForwardKinematics(rig, true);
-            for (LimbRecord& leg : rig.legs)
+            for (LimbRecord& leg : rig.legs) {
                 for (int corner = 1; corner <= 6; ++corner) {
                     const Point point = GetFootPivotPosition(leg, corner, 0, 0, false);
-                    const float stair = std::clamp(std::floor((point.x - edge) / depth), 0.0f, 8.0f);
-                    EXPECT_GT(point.y - stair * rise * length, -0.03f * length)
+                    EXPECT_GT(point.y, std::min(heightAt(point.x - near), heightAt(point.x + near)) - near)
                         << "at frame " << time / frame;
                 }
+                float& knee = knees[&leg - rig.legs];
+                if (time > 0) {
+                    EXPECT_NEAR(leg.current.joint[ElbowOrKnee], knee, fastest) << "at frame " << time / frame;
+                }
+                knee = leg.current.joint[ElbowOrKnee];
+            }
         }
+        SetFrameRate(30);
     }
 }
 
@@ -365,11 +375,7 @@ TEST(FootstepGeneration, KneesStayBentOnStairs) {
     for (const float rise : {40, -40}) {
         SkeletonRecord rig(kOrigin, 0, Structure({{Walking}, Path::Straight}), false, false);
         SetFootsteps(rig, Walking, 8);
-        for (int i = 2; i < rig.footsteps.count; ++i) {
-            rig.footsteps.positions[i].x *= 0.7f;
-            rig.footsteps.positions[i].y = rise * (i - 1);
-        }
-        SetFootstepMatrices(rig.footsteps);
+        LayOnStairs(rig, rise, 0.7f);
         GenerateFootstepAnimation(rig);
         ExpectBentKnees(rig);
     }

@@ -3,6 +3,7 @@
 #include <string>
 #include <vector>
 
+#include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -16,6 +17,8 @@
 #include "platform/host/controllers/keyed_controllers.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/host/scene/node.h"
+#include "platform/host/script/parser.h"
+#include "tests/fixtures/gaits.h"
 #include "tests/fixtures/rig_test.h"
 #include "tests/fixtures/seen_motion.h"
 
@@ -74,6 +77,21 @@ TEST_F(MotionWithExtraTracks, HasFeetWhereTheWalkHadThem) {
     ASSERT_TRUE(ConvertToFootSteps(walker));
     const std::vector<Point3> walking = feet();
     for (size_t i = 0; i < walked.size(); ++i) EXPECT_LT(Length(walking[i] - walked[i]), 1.5f) << i;
+}
+
+// Its feet are held on footsteps that have moved on already.
+TEST_F(MotionWithExtraTracks, IsTheSameOnceAllFootstepsAreBack) {
+    KavMaster& runner = MakeRig();
+    SetFootsteps(*runner.records.record, Running, 7);
+    GenerateFootstepAnimation(*runner.records.record);
+    const std::unique_ptr<Control> position{CreateInterpPosition()};
+    runner.CreatePosSubAnims(position.get(), true);
+    const SeenMotion before(runner);
+    const std::string root = runner.GetRootName();
+    run_script(
+        ("steps = (kavel.getNode (findNode \"" + root + "\").controller #footprints).controller").c_str());
+    run_script("kavel.moveKeys steps 10f; kavel.moveKeys steps -10f");
+    ExpectScaled(SeenMotion(runner), before, 1, 0.1f);
 }
 
 TEST_F(MotionWithExtraTracks, KeepsLegsThatTurnByAnglesOnTheirWayWithFewKeys) {

@@ -1,6 +1,7 @@
 // The keys of a rig in the track view and in scripts: selected, dragged, copied, deleted and pasted node by node.
 #include <functional>
 #include <ranges>
+#include <utility>
 
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/keys/limb_parts.h"
@@ -450,12 +451,14 @@ void CutTime(KavMaster& rig, const Interval& gone) {
 
 // Feet stay on their footsteps, and the body above them.
 TEST_F(NodeKeys, CloseUpOnFootstepsWhereTimeWasPutInAndGoesAgain) {
-    for (const Gait gait : {Walking, Running}) {
+    for (const auto& [gait, separate] : {std::pair(Walking, false), {Running, false}, {Walking, true}}) {
         SCOPED_TRACE(gait);
+        SCOPED_TRACE(separate);
         rig = &MakeRig();
         SkeletonRecord& record = *rig->records.record;
         SetFootsteps(record, gait, 6);
         GenerateFootstepAnimation(record);
+        rig->SetSeparateTracks(part::LeftLeg, separate);
         const int from = record.footsteps.EntryOf(3).start + 5 * FRAME;
         const Interval added(from, from + 10 * FRAME);
         const int last = record.footsteps.EntryOf(5).End();
@@ -473,17 +476,21 @@ TEST_F(NodeKeys, LeaveFootstepsInTheirPlacesWhereTheTimeOfSwingsGoes) {
         const char* what;
         int from, length;
         std::vector<int> lost;
+        bool separate = false;  // links have keys of their own
     };
     const Cut CUTS[] = {{"lift-off and swing", 29, 10, {}},
                         {"swing and touch-down", 35, 15, {}},
                         {"a footstep", 43, 22, {3}},
-                        {"one of each foot", 43, 45, {3, 4}}};
+                        {"one of each foot", 43, 45, {3, 4}},
+                        {"swing and touch-down of separate links", 35, 15, {}, true},
+                        {"a footstep of separate links", 43, 22, {3}, true}};
     for (const Cut& cut : CUTS) {
         SCOPED_TRACE(cut.what);
         rig = &MakeRig();
         SkeletonRecord& record = *rig->records.record;
         SetFootsteps(record, Walking, 8);
         GenerateFootstepAnimation(record);
+        rig->SetSeparateTracks(part::LeftLeg, cut.separate);
         const FootprintTrack before = record.footsteps;
         CutTime(*rig, {cut.from * FRAME, (cut.from + cut.length) * FRAME});
         const FootprintTrack& after = record.footsteps;
