@@ -77,6 +77,20 @@ FootprintTrack GetKeyedFootsteps(const SkeletonRecord& record) {
     return track;
 }
 
+// For flights that an edit made of others, or of steps. Keys that were found in a motion follow their
+// heights, new ones gravity: between two of them the body would jump.
+template <typename Condition>
+void FlyEvenly(SkeletonRecord& record, const Condition& isChanged) {
+    SharedList<VerticalKeyRecord>& keys = record.verticalKeys.records;
+    for (const AirbornePeriod& flight : BuildAirbornePeriods(record)) {
+        if (!isChanged(flight)) continue;
+        float blend = 0;
+        for (int k = flight.firstAirKey; k < flight.landingKey; ++k)
+            blend = std::max(blend, keys[k].dynamicsBlend);
+        for (int k = flight.firstAirKey; k < flight.landingKey; ++k) keys.Edit(k).dynamicsBlend = blend;
+    }
+}
+
 // Of the footsteps from a to b, behind which others have motion: it is made anew there and joined to theirs.
 NewKeys GenerateBetweenActive(KavMaster& master, int a, int b) {
     SkeletonRecord& record = *master.records.record;
@@ -106,6 +120,9 @@ NewKeys GenerateBetweenActive(KavMaster& master, int a, int b) {
     track.activeSteps.SetAll();
     track.Rebuild();
     RecordKeyFootstepPhases(record);
+    FlyEvenly(record, [&range](const AirbornePeriod& flight) {
+        return flight.liftOffTime <= range.end && range.start < flight.landingTime;
+    });
     UpdateFootstepMotion(record, a, last, PosedHeights::Own);
     StandStillBesideFreeForm(record, range.start, range.end);
     return {range.start, range.end};
@@ -174,41 +191,30 @@ void FreeLegKeys(SkeletonRecord& record, int footstep) {
     }
 }
 
-std::vector<int> EdgesOf(const FootprintTrack& track, const BitArray& footsteps) {
-    std::vector<int> edges;
+std::vector<StepEntry> StandsOn(const FootprintTrack& track, const BitArray& footsteps) {
+    std::vector<StepEntry> stands;
     for (int i = 0; i < track.count; ++i)
-        if (footsteps.Test(i)) edges.insert(edges.end(), {track.EntryOf(i).start, track.EntryOf(i).End()});
-    return edges;
+        if (footsteps.Test(i)) stands.push_back(track.EntryOf(i));
+    return stands;
 }
 
 // The body takes off and lands between the flight and its next key. One at the edge of a footstep that is
 // gone would leave it a few frames.
-void MakeRoomBesideFlights(SkeletonRecord& record, const std::vector<int>& formerEdges) {
+void MakeRoomBesideFlights(SkeletonRecord& record, const std::vector<StepEntry>& formerStands) {
     VerticalKeyList& keys = record.verticalKeys;
     const auto isLeftOver = [&](int k) {
         if (k <= 0 || k + 1 >= keys.track->GetNumKeys()) return false;
         for (int phase : keys.records[k].phase)
             if (phase == TouchDown || phase == LiftOff) return false;
-        return std::find(formerEdges.begin(), formerEdges.end(), keys.track->keys[k].time) !=
-               formerEdges.end();
+        const int time = keys.track->keys[k].time;
+        return std::ranges::any_of(formerStands, [time](const StepEntry& stand) {
+            return time == stand.start || time == stand.End();
+        });
     };
     const std::vector<AirbornePeriod> flights = BuildAirbornePeriods(record);
     for (auto flight = flights.rbegin(); flight != flights.rend(); ++flight)
         for (int k : {flight->landingKey + 1, flight->firstAirKey - 1})
             if (isLeftOver(k)) keys.DeleteKey(k);
-}
-
-// Where a footstep parted two flights, the body now goes through the air from one into the other. If only one
-// of them was keyed to follow its heights, it would jump there.
-void JoinFlights(SkeletonRecord& record, const std::vector<int>& formerEdges) {
-    SharedList<VerticalKeyRecord>& keys = record.verticalKeys.records;
-    for (const AirbornePeriod& flight : BuildAirbornePeriods(record)) {
-        const auto isWithin = [&](int time) { return time > flight.liftOffTime && time < flight.landingTime; };
-        if (std::ranges::none_of(formerEdges, isWithin)) continue;
-        float blend = 0;
-        for (int k = flight.firstAirKey; k < flight.landingKey; ++k) blend = std::max(blend, keys[k].dynamicsBlend);
-        for (int k = flight.firstAirKey; k < flight.landingKey; ++k) keys.Edit(k).dynamicsBlend = blend;
-    }
 }
 
 // The text of the refusal, 0 when the footsteps can go.
@@ -241,7 +247,7 @@ void RemoveFootsteps(KavMaster& master, const BitArray& doomed) {
     FootprintTrack& track = record.footsteps;
     SnapFootstepsAndKeys(record);
     const bool haveMotion = !track.HasInactiveFootsteps();
-    const std::vector<int> formerEdges = EdgesOf(track, doomed);
+    const std::vector<StepEntry> formerStands = StandsOn(track, doomed);
     const std::array<LimbKeyList, 2> formerLegs = GetLegKeys(record);
     if (haveMotion) PoseGapsTooLongToJump(record, doomed);
     for (int i = track.count - 1; i >= 0; --i) {
@@ -258,8 +264,12 @@ void RemoveFootsteps(KavMaster& master, const BitArray& doomed) {
     UpdateAnimationAfterFootstepEdit(record, GetMocapImport(), true);
     KeepPlaces(track, former);
     if (!record.freeForm) {
-        MakeRoomBesideFlights(record, formerEdges);
-        JoinFlights(record, formerEdges);
+        MakeRoomBesideFlights(record, formerStands);
+        FlyEvenly(record, [&formerStands](const AirbornePeriod& flight) {
+            return std::ranges::any_of(formerStands, [&flight](const StepEntry& stand) {
+                return stand.start < flight.landingTime && flight.liftOffTime < stand.End();
+            });
+        });
         for (int time : {track.GetStartTime(), track.GetEndTime()}) KeyAllPartsAt(master, time);
     }
     DeleteInvalidKeys(record);

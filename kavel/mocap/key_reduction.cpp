@@ -408,7 +408,7 @@ class Reduction {
     // Footsteps say when legs have keys.
     void ReduceLimb(int id, CapturePart part) {
         if (!PartExists(target, id)) return;
-        LimbKeys keys(target, job.reference, id, job.keepsKeys, job.poseHeldLimb);
+        LimbKeys keys(target, job, id);
         Reduce(keys, part, kRadians, IsLegGroupPartId(id) && job.onFootsteps ? 1 : 0);
         LimbRecord& limb = *GetLimbRecordOfPart(target, id);
         if (IsReduced(part) && !job.keepsKeys)
@@ -457,17 +457,30 @@ void ReduceChainAndPropKeys(SkeletonRecord& target, const SkeletonRecord& refere
     ReduceAppendages(target, reference, parts, range, false);
 }
 
-void PutBackMissingKeys(SkeletonRecord& target, const SkeletonRecord& reference, bool ofLimbs,
-                        const LimbPoser& poseHeldLimb) {
-    constexpr KeyReduction kClose = {.filter = 1, .tolerance = 0.8f, .spacing = 1};
-    KeyReduction parts[int(CapturePart::Count)];
+static constexpr KeyReduction kClose = {.filter = 1, .tolerance = 0.8f, .spacing = 1};
+
+static std::array<KeyReduction, int(CapturePart::Count)> OnlyLimbs(bool ofLimbs) {
+    std::array<KeyReduction, int(CapturePart::Count)> parts;
     for (int part = 0; part < int(CapturePart::Count); ++part) {
         const bool isLimb = part >= int(CapturePart::LeftArm) && part <= int(CapturePart::RightLeg);
         parts[part] = kClose;
         parts[part].filter = isLimb == ofLimbs;
     }
+    return parts;
+}
+
+void PutBackMissingKeysOfFreeLimbs(SkeletonRecord& target, const SkeletonRecord& reference) {
+    const auto limbs = OnlyLimbs(true);
     ReduceKeys(target,
-               {.reference = reference, .parts = parts, .keepsKeys = true, .poseHeldLimb = poseHeldLimb});
+               {.reference = reference, .parts = limbs.data(), .keepsKeys = true, .isPatchwork = true});
+}
+
+void PutBackMissingKeys(SkeletonRecord& target, const SkeletonRecord& reference, bool ofLimbs,
+                        const LimbPoser& poseHeldLimb) {
+    const auto parts = OnlyLimbs(ofLimbs);
+    ReduceKeys(
+        target,
+        {.reference = reference, .parts = parts.data(), .keepsKeys = true, .poseHeldLimb = poseHeldLimb});
     if (ofLimbs) return;
     std::vector<AppendageReduction> appendages;
     for (int part : {part::Tail, part::Pony1, part::Pony2, part::Prop1, part::Prop2, part::Prop3})

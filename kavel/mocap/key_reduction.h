@@ -22,6 +22,7 @@ struct KeyReductionJob {
     MocapImport* import = nullptr;    // shows the progress; the spine follows its capture, if it has one
     bool keepsKeys = false;           // none is dropped, only those come back that the motion needs
     LimbPoser poseHeldLimb = {};      // null: by the keys alone
+    bool isPatchwork = false;         // the reference lacks frames in which limbs stay as they are
 };
 
 // The body and its limbs. False when the user stopped it.
@@ -39,6 +40,8 @@ void ReduceChainAndPropKeys(SkeletonRecord& target, const SkeletonRecord& refere
 // of all else.
 void PutBackMissingKeys(SkeletonRecord& target, const SkeletonRecord& reference, bool ofLimbs,
                         const LimbPoser& poseHeldLimb = {});
+// The same for limbs whose reference only has keys in the frames in which nothing holds them. All else stays.
+void PutBackMissingKeysOfFreeLimbs(SkeletonRecord& target, const SkeletonRecord& reference);
 
 // The same for a rig's own keys, of whatever motion. The capture import then has the motion as it was in
 // place of a capture.

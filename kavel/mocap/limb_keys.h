@@ -22,15 +22,16 @@ namespace kavel {
 
 class LimbKeys : public PartKeys<LimbKeyList> {
   public:
-    // A hand or foot that the keys around hold is measured by where it is, and but for byPlace by its joints.
-    LimbKeys(SkeletonRecord& target, const SkeletonRecord& reference, int part, bool byPlace,
-             const LimbPoser& poseHeld)
+    // A hand or foot that the keys around hold is measured by where it is, and by its joints only where keys
+    // are dropped.
+    LimbKeys(SkeletonRecord& target, const KeyReductionJob& job, int part)
         : PartKeys(target, GetLimbRecordOfPart(target, part)->keys,
-                   GetLimbRecordOfPart(reference, part)->keys, part),
+                   GetLimbRecordOfPart(job.reference, part)->keys, part),
           limb(*GetLimbRecordOfPart(target, part)),
           isLeg(IsLegGroupPartId(part)),
-          byPlace(byPlace),
-          poseHeld(poseHeld),
+          byPlace(job.keepsKeys),
+          poseHeld(job.poseHeldLimb),
+          isPatchwork(job.isPatchwork),
           otherLeg(isLeg ? &target.legs[&limb == &target.legs[0]] : nullptr) {
         if (otherLeg) otherKeys = std::exchange(otherLeg->keys.records, {});
     }
@@ -84,6 +85,7 @@ class LimbKeys : public PartKeys<LimbKeyList> {
         if (isAsked(End)) EvaluateHandOrFootAtTime(target, limb, time, curves);
     }
     float Difference(int time, int linkTrack) override {
+        if (isPatchwork && !reference.track->HasKeyAtTime(time)) return 0;
         const LimbKeyRecord &found = limb.current, &wanted = Reference(time);
         if (isHeld && linkTrack == 0) return std::max(ErrorOfPlace(time), ErrorOfDigits(found, wanted));
         if (isHeld && byPlace) return 0;
@@ -114,6 +116,7 @@ class LimbKeys : public PartKeys<LimbKeyList> {
 
   private:
     bool MayBeHeld(int time) const {
+        if (isPatchwork) return false;
         const int key = list.track->FindKeyAtOrBeforeTime(time);
         const int next = std::min(key + 1, int(list.records.size()) - 1);
         return list.records[key].ikBlend > 0 || list.records[next].ikBlend > 0;
@@ -181,6 +184,7 @@ class LimbKeys : public PartKeys<LimbKeyList> {
     LimbRecord& limb;
     const bool isLeg, byPlace;
     const LimbPoser& poseHeld;
+    const bool isPatchwork;
     bool isHeld = false;  // as it was posed last
     // Without keys it isn't posed again and again while this one is measured.
     LimbRecord* const otherLeg;

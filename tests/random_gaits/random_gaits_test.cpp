@@ -219,11 +219,23 @@ Outcome DoLine(const std::string& line) {
     return {};
 }
 
+// How fast the feet go towards a point from the last footstep before one, or behind it, that isn't beside it
+// in time: in leg lengths and a thirtieth of a second.
+double SpeedBeside(const FootprintTrack& track, int footstep, int way, const Vec& towards, double leg) {
+    const int start = track.EntryOf(footstep).start;
+    int beside = footstep + way;
+    while (beside >= 0 && beside < track.count && track.EntryOf(beside).start == start) beside += way;
+    if (beside < 0 || beside >= track.count) return 0;
+    const Vec gone = (track.positions[footstep] - track.positions[beside]) * float(way < 0 ? 1 : -1);
+    const double frames = double(std::abs(start - track.EntryOf(beside).start)) / kGaitFrame;
+    return std::max(Dot(gone, towards) / (Length(towards) * leg * frames), 0.0);
+}
+
 // What legs can do: neither too far apart while both feet are down, nor too far too soon.
 bool IsWithinReach(const SkeletonRecord& rig) {
     constexpr double kApart = 1.05, kHigher = 0.4;  // in leg lengths
     constexpr double kSwing = 0.28, kFlight = 0.3;  // in a thirtieth of a second, once it is under way
-    constexpr double kLastFlight = 0.15;            // nobody comes to rest from a sprint in one step
+    constexpr double kFaster = 0.15;  // nobody sets off to a sprint in one step, or comes to rest from it
     constexpr int kShortestSwing = 5 * kGaitFrame, kShortestStand = 4 * kGaitFrame,
                   kLongestFlight = 21 * kGaitFrame;  // to rise higher than a hip isn't for everyone
     const FootprintTrack& track = rig.footsteps;
@@ -244,7 +256,10 @@ bool IsWithinReach(const SkeletonRecord& rig) {
         if (track.EntryOf(i - 1).End() > track.EntryOf(landed).End()) landed = i - 1;
         if (track.IsInFreeFormPeriod(track.EntryOf(i).start - 1)) continue;
         const int flight = track.EntryOf(i).start - track.EntryOf(landed).End();
-        const double fastest = i + 1 < track.count ? kFlight : kLastFlight;
+        const Vec way = track.positions[i] - track.positions[landed];
+        const double beside =
+            std::min(SpeedBeside(track, landed, -1, way, leg), SpeedBeside(track, i, 1, way, leg));
+        const double fastest = std::min(kFlight, kFaster + beside);
         if (std::abs(track.positions[i].y - track.positions[i - 1].y) > kHigher * leg) return false;
         if (flight <= 0
                 ? apart(i, landed) > kApart
@@ -678,6 +693,36 @@ TEST_F(RandomGaits, StandAndSwingWhereTheyOnceDidNot) {
         {"ada = (kavel.createNew 250 0 [0, 0, 0] toes:1 toeLinks:1).controller",
          "addRow ada #walk 5 0.49 0.47 7.5", "makeMotion ada", "fall ada 67f 20", "step ada 5 turn 0 0 27",
          "renew ada 5 6", "kavel.convertToFreeForm ada", "kavel.convertToFootSteps ada"},
+        {"rate 60", "ada = (kavel.createNew 250 0 [0, 0, 0] toes:3 toeLinks:2).controller",
+         "addRow ada #run 5 1.08 1.08 0", "tilt ada 0.96593 0.25882", "insertSteps ada 3 2", "makeMotion ada",
+         "rate 25", "kavel.convertToFreeForm ada", "kavel.convertToFootSteps ada"},
+        {"ada = (kavel.createNew 60 90 [0, 0, 0]).controller", "addRow ada #run 7 1.67 1.67 0",
+         "tilt ada 0.97030 0.24192", "insertSteps ada 5 2", "makeMotion ada",
+         "ada.figureMode = true; ada.legLinks = 4; ada.figureMode = false", "fall ada 57f 19.8"},
+        {"ada = (kavel.createNew 180 90 [0, 0, 0]).controller", "addRow ada #walk 3 0.59 0.53 0",
+         "addRow ada #walk 3 0.66 0.61 16.2", "addRow ada #walk 5 -0.39 -0.39 0", "makeMotion ada",
+         "addRow ada #walk 5 0.83 0.83 0", "kavel.convertToFreeForm ada", "kavel.convertToFootSteps ada",
+         "insertSteps ada 8 2", "makeMotion ada", "delete (kavel.getKey (stepsOf ada) 8)"},
+        {"rate 25", "ada = (kavel.createNew 60 0 [0, 0, 0] toes:1 toeLinks:1).controller",
+         "addRow ada #jump 6 2.14 2.14 0", "makeMotion ada", "kavel.convertToFreeForm ada",
+         "kavel.convertToFootSteps ada", "insertSteps ada 3 2", "makeMotion ada"},
+        {"rate 24", "ada = (kavel.createNew 60 0 [0, 0, 0] legLinks:4).controller",
+         "addRow ada #run 7 1.68 1.68 0", "addRow ada #run 5 1.43 1.43 0", "bendPath ada 1 20 -1",
+         "makeMotion ada", "insertSteps ada 7 4", "makeMotion ada", "rate 60", "renew ada 5 8"},
+        {"rate 24", "ada = (kavel.createNew 60 -35 [0, 0, 0] legLinks:4).controller",
+         "addRow ada #run 5 1.77 1.77 0", "addRow ada #run 7 1.06 1.06 0", "addStep ada 22.5 6.6",
+         "addStep ada 24 6.6", "addStep ada 9.3 6.6", "makeMotion ada", "step ada 13 time -2",
+         "kavel.convertToFreeForm ada", "kavel.convertToFootSteps ada", "paste ada 13 16 6"},
+        {"rate 25", "ada = (kavel.createNew 250 0 [0, 0, 0]).controller", "addRow ada #run 3 1.62 1.62 -11.2",
+         "makeMotion ada", "rate 60"},
+        {"rate 25", "ada = (kavel.createNew 1.8 0 [0, 0, 0] legLinks:4).controller",
+         "addRow ada #walk 4 0.49 0.49 -0.117", "addRow ada #walk 2 0.8 0.8 -0.081",
+         "addRow ada #walk 7 0.85 0.68 0.153", "makeMotion ada", "fall ada 23f 0.198",
+         "kavel.convertToFreeForm ada", "kavel.convertToFootSteps ada",
+         "delete (kavel.getKey (stepsOf ada) 2)", "kavel.convertToFreeForm ada",
+         "kavel.convertToFootSteps ada"},
+        {"ada = (kavel.createNew 60 90 [0, 0, 0]).controller", "addRow ada #walk 2 0.67 0.67 0",
+         "addRow ada #walk 3 0.87 0.87 0", "makeMotion ada", "fall ada 40f 20", "step ada 3 time -5"},
     };
     for (const Lines& row : rows) {
         SCOPED_TRACE(row[1] + " ... " + row.back());

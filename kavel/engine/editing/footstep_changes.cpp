@@ -43,16 +43,24 @@ bool HadTimesBetweenFrames(const FootprintTrack& track) {
     });
 }
 
-void MoveKeysWithFootsteps(SkeletonRecord& record) {
+// Where the footsteps place the body again afterwards, it is to go evenly there.
+void MoveKeysWithFootsteps(SkeletonRecord& record, bool isReapplied) {
     std::vector<int> formerTimes;
     for (const Key& key : record.horizontalKeys.track->keys) formerTimes.push_back(key.time);
     ApplyKeyFootstepPhases(record);
-    if (!adaptLocks[AdaptLockHorizontal] && !adaptLocks[AdaptLockFreeForm])
-        GoEvenlyBetweenSqueezedKeys(record, formerTimes);
+    if (adaptLocks[AdaptLockHorizontal] || adaptLocks[AdaptLockFreeForm]) return;
+    const auto squeezed = FindSqueezedKeys(*record.horizontalKeys.track, formerTimes);
+    if (squeezed.empty()) return;
+    if (!isReapplied) return GoEvenlyBetweenSqueezedKeys(record.horizontalKeys, squeezed);
+    const OnOwnFigure own(record);
+    ReapplyComKeysToFootsteps(record);
+    GoEvenlyBetweenSqueezedKeys(record.horizontalKeys, squeezed);
+    RefitComKeysToFootsteps(record);
 }
 
-void MoveKeys(SkeletonRecord& record, bool keysStay) {
-    if (!keysStay) MoveKeysWithFootsteps(record);
+void MoveKeys(SkeletonRecord& record, const FootstepChanges& changes) {
+    if (!changes.regenerates || !changes.keysStay)
+        MoveKeysWithFootsteps(record, !changes.regenerates && !changes.bodyStays);
     if (record.footsteps.count == 0) RescaleKeyTimesToTicksPerFrame(record);
     DeleteInvalidKeys(record);
 }
@@ -152,7 +160,7 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
     if (record.freeForm || record.footsteps.allFreeForm) return true;
     const bool isWholeTrackMoved = HadTimesBetweenFrames(record.footsteps);
     record.footsteps.StoreEndTime(record);
-    MoveKeys(record, changes.regenerates && changes.keysStay);
+    MoveKeys(record, changes);
     const OnOwnFigure own(record);  // held feet are solved for it, once they have their footsteps again
     const PosedBody posed(record);
     if (changes.regenerates && record.footsteps.count > 0) RegenerateMotion(record, changes);

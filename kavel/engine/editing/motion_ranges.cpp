@@ -316,6 +316,15 @@ void StandStill(LimbKeyList& out, const LimbKeyList& regenerated, const Footprin
     MergeKeys(out, LimbKeyList(out), regenerated, {stand, footsteps});
 }
 
+// A foot that came down within the range is new until it leaves: between the keys of two stands it would roll
+// at other times, or not at all.
+FootstepChangeRange UntilFootLeaves(FootstepChangeRange range, const StepList& steps) {
+    const int end = range.end;
+    for (const StepEntry& step : steps)
+        if (range.start <= step.start && step.start < end) range.end = std::max(range.end, step.End());
+    return range;
+}
+
 void MergeBodyAndLegsInRange(SkeletonRecord& out, const SkeletonRecord& record,
                              const SkeletonRecord& regenerated, bool mergeLegs, bool mergeBody) {
     const NewRange range{out.changeRange, record.footsteps};
@@ -331,7 +340,8 @@ void MergeBodyAndLegsInRange(SkeletonRecord& out, const SkeletonRecord& record,
     for (int i = 0; i < 2; ++i) {
         LimbKeyList& keys = out.legs[i].keys;
         if (mergeLegs) {
-            MergeLegKeys(keys, record.legs[i].keys, regenerated.legs[i].keys, range);
+            const FootstepChangeRange own = UntilFootLeaves(out.changeRange, record.footsteps.sideLists[i]);
+            MergeLegKeys(keys, record.legs[i].keys, regenerated.legs[i].keys, {own, record.footsteps});
         } else {
             keys.Assign(record.legs[i].keys);
             StandStill(keys, regenerated.legs[i].keys, record.footsteps, i);
@@ -461,6 +471,21 @@ void ExtractMotionRange(const SkeletonRecord& source, SkeletonRecord& destinatio
     for (int i = 0; i < source.armCount; ++i) extract(destination.arms[i].keys, source.arms[i].keys);
 }
 
+// The heights of a flight lead to where it lands now: the body would drop there in a frame, or jump up.
+static void LeadFlightTo(VerticalKeyList& list, int landing, const VerticalKeyRecord& former) {
+    if (landing < 1 || landing >= int(list.records.size()) || IsInFlight(former)) return;
+    int liftOff = landing - 1;
+    while (liftOff > 0 && IsInFlight(list.records[liftOff])) --liftOff;
+    const SharedList<Key>& keys = list.track->keys;
+    const float duration = float(keys[landing].time - keys[liftOff].time);
+    for (const auto height :
+         {&VerticalKeyRecord::comHeight, &VerticalKeyRecord::height, &VerticalKeyRecord::legFraction}) {
+        const float way = list.records[landing].*height - former.*height;
+        for (int k = liftOff + 1; k < landing; ++k)
+            list.records.Edit(k).*height += way * float(keys[k].time - keys[liftOff].time) / duration;
+    }
+}
+
 bool InsertMotionAtFootstep(SkeletonRecord& source, SkeletonRecord& destination, int footstep) {
     if (footstep < 0 || footstep >= destination.footsteps.count) return false;
     FootprintTrack footsteps;
@@ -488,7 +513,14 @@ bool InsertMotionAtFootstep(SkeletonRecord& source, SkeletonRecord& destination,
 
     const auto insert = [time](auto& list, const auto& keys) { list.InsertKeysAt(keys, time); };
     InsertHorizontalKeysAt(source.horizontalKeys, destination.horizontalKeys, time, offset);
+    const VerticalKeyList heights = destination.verticalKeys;
     InsertVerticalKeysAt(source.verticalKeys, destination.verticalKeys, time);
+    const bool isFlight = !destination.footsteps.IsInFreeFormPeriod(time - KavGetTicksPerFrame());
+    if (isFlight && heights.track->HasKeyAtTime(time)) {
+        const int landing = destination.verticalKeys.track->FindKeyAtOrBeforeTime(time);
+        LeadFlightTo(destination.verticalKeys, landing,
+                     heights.records[heights.track->FindKeyAtOrBeforeTime(time)]);
+    }
     ForEachBodyList(destination, source, destination, insert);
     for (int i = 0; i < source.legCount; ++i)
         SpliceLimbKeysAt(source.legs[i].keys, destination.legs[i].keys, time);

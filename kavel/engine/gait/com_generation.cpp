@@ -475,12 +475,11 @@ void GoEvenlyBetweenCloseKeys(SkeletonRecord& record) {
             GoEvenly(path, k, k + 1, kFaster);
 }
 
-void GoEvenlyBetweenSqueezedKeys(SkeletonRecord& record, const std::vector<int>& formerTimes) {
-    constexpr float kFaster = 2;  // less is no jerk, and the animator's keys stay
-    HorizontalKeyList& path = record.horizontalKeys;
-    const SharedList<Key>& keys = path.track->keys;
+std::vector<std::pair<int, int>> FindSqueezedKeys(const KeyTrack& path, const std::vector<int>& formerTimes) {
+    const SharedList<Key>& keys = path.keys;
     const int count = int(keys.size());
-    if (int(formerTimes.size()) != count || count < 3) return;
+    std::vector<std::pair<int, int>> squeezed;
+    if (int(formerTimes.size()) != count || count < 3) return squeezed;
     const auto isSqueezed = [&](int k) {
         return keys[k + 1].time - keys[k].time < formerTimes[k + 1] - formerTimes[k];
     };
@@ -488,8 +487,14 @@ void GoEvenlyBetweenSqueezedKeys(SkeletonRecord& record, const std::vector<int>&
         last = first;
         while (last + 1 < count && isSqueezed(last) && keys[last + 1].time - keys[first].time <= kClose)
             ++last;
-        if (last > first) GoEvenly(path, first, last, kFaster);
+        if (last > first) squeezed.push_back({first, last});
     }
+    return squeezed;
+}
+
+void GoEvenlyBetweenSqueezedKeys(HorizontalKeyList& path, const std::vector<std::pair<int, int>>& squeezed) {
+    constexpr float kFaster = 2;  // less is no jerk, and the animator's keys stay
+    for (const auto& [first, last] : squeezed) GoEvenly(path, first, last, kFaster);
 }
 
 void ShiftHorizontalKeysAhead(SkeletonRecord& record) {

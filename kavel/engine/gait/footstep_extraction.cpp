@@ -382,10 +382,11 @@ Slope FindFlatSole(const Stance& stance, const Measure& offSlope) {
     Slope found;
     float offLevel = INFINITY, least = INFINITY;
     for (const Sole& sole : stance) {
-        offLevel = std::min(offLevel, std::hypot(sole.up.x, sole.up.z) + sole.roll);
+        const float lifted = kLifted * sole.lift;
+        offLevel = std::min(offLevel, std::hypot(sole.up.x, sole.up.z) + sole.roll + lifted);
         const float off = offSlope(sole.up) + sole.roll;
-        if (off + kLifted * sole.lift >= least) continue;
-        least = off + kLifted * sole.lift;
+        if (off + lifted >= least) continue;
+        least = off + lifted;
         found = {.sole = sole, .off = off};
     }
     found.exists = found.off < std::min(offLevel, kFlat);
@@ -424,6 +425,7 @@ bool LiesLevel(const Stance& stance) {
 }
 
 constexpr float kStill = 0.02f, kStraight = 0.05f;  // of directions, and of toes: at rest
+constexpr float kInPlace = 0.1f;                    // in leg lengths: one footstep and the next
 
 // How many ticks a foot lies as in one of its frames, with its toes in line.
 int GetRest(const Stance& stance, const Sole& place) {
@@ -459,7 +461,7 @@ bool RestsOn(const Slope& slope, const Stance& stance) {
 // also when it is back in its place later, unless it rests there.
 Slope FindSlopeAmong(const FootprintTrack& track, const std::vector<Slope>& slopes, const Stance& stance,
                      int footstep, float legLength) {
-    constexpr float kNear = 0.005f, kInPlace = 0.1f;  // of directions, and in leg lengths
+    constexpr float kNear = 0.005f;  // of directions
     const auto isSameStand = [&](int k) {
         return track.sides[k] == track.sides[footstep] &&
                Distance(track.positions[k], track.positions[footstep]) < kInPlace * legLength;
@@ -478,11 +480,21 @@ Slope FindSlopeAmong(const FootprintTrack& track, const std::vector<Slope>& slop
     return nearest.off < own.off + kNear || !own.exists ? nearest : own;
 }
 
+// Whether a foot lies level on a footstep, or another one near by in its place.
+bool IsGroundLevel(const FootprintTrack& track, const std::vector<Stance>& stances, int footstep,
+                   float legLength) {
+    for (int k = std::max(footstep - 2, 0); k <= std::min(footstep + 2, track.count - 1); ++k)
+        if (Distance(track.positions[k], track.positions[footstep]) < kInPlace * legLength &&
+            LiesLevel(stances[k]))
+            return true;
+    return false;
+}
+
 // The ground under a foot that rolls for as long as it stands is that of a footstep in its place, or the one
 // that leads on from a footstep before it to one behind it.
 Slope FindSlopeOfGround(const FootprintTrack& track, const std::vector<Slope>& slopes,
                         const std::vector<bool>& isTilted, int footstep, float legLength) {
-    constexpr float kInPlace = 0.1f, kInPlane = 0.06f;  // in leg lengths
+    constexpr float kInPlane = 0.06f;  // in leg lengths
     constexpr float kAlike = 0.05f;
     const Point& place = track.positions[footstep];
     const auto slopeOf = [&](int k) {
@@ -542,7 +554,7 @@ void TiltFootstepsToFeet(FootprintTrack& track, SkeletonRecord& motion) {
         for (int i = 0; i < track.count; ++i) {
             if (isTilted[i]) continue;
             Slope slope = FindSlopeAmong(track, known, stances[i], i, GetLegLength(motion));
-            if (!slope.exists && !LiesLevel(stances[i]))
+            if (!slope.exists && !IsGroundLevel(track, stances, i, GetLegLength(motion)))
                 slope = FindSlopeOfGround(track, slopes, isTilted, i, GetLegLength(motion));
             if (!slope.exists) continue;
             isTilted[i] = goesOn = true;

@@ -33,6 +33,7 @@
 #include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/node_tables.h"
+#include "kavel/plugin/transforms/held_keys.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/limbs_in_place.h"
@@ -686,10 +687,12 @@ static OnlyExtraTrack* onlyTrack = nullptr;
 OnlyExtraTrack::OnlyExtraTrack(KavMaster& master, const Control* track)
     : master(master), track(track), former(std::exchange(onlyTrack, this)) {
     ForgetPose(master);
+    UpdateAllIKObjectKeys(master);  // they are bent for what the others add, too
 }
 
 OnlyExtraTrack::~OnlyExtraTrack() {
     onlyTrack = former;
+    LetHeldKeysWait(master);
     ForgetPose(master);
 }
 

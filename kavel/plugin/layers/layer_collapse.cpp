@@ -3,10 +3,12 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdint>
+#include <map>
 #include <set>
 
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/footstep_keys.h"
+#include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/key_setting.h"
@@ -27,6 +29,7 @@
 #include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/posture/prop_keys.h"
+#include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
@@ -67,6 +70,9 @@ class LayerBaking {
     void KeyAtTimesOf(const SkeletonRecord& source);
     // Nothing but what the layer moves between the keys, too.
     void KeyInEveryFrame();
+    // The body's keys hold it where it was shown. They count from the spine's pose, which keys that came back
+    // may have changed.
+    void KeepPlacesOfBody(SkeletonRecord& record) const;
     // A hand or foot that the layer's keys take off its place is no longer planted there.
     void LetGoOfLeftPivots();
 
@@ -75,6 +81,12 @@ class LayerBaking {
 
   private:
     void KeyPart(int part, int time, LinkTrackSet linkTracks, bool isKeyOfLayer);
+    // A body is balanced against its spine, and would be elsewhere where a layer bends that between two keys
+    // of the body's path.
+    void KeyPlacesOfBodyAt(const KeyTrack& spineKeys);
+    // Feet that run stand flat until the last frame. Off the ground, where the layer has them, only keys tell
+    // them so.
+    void KeyFeetThatRollOff(int leg);
     void TakePosture();
     void TakeCurves(int part);
     bool LeavesPivot(int part, int key);
@@ -84,6 +96,7 @@ class LayerBaking {
     SkeletonRecord& baked;
     KavMaster* master;
     std::set<int> partsOfLayer;
+    std::map<int, Vec> placesOfBody;  // by time
 };
 
 // A limb that a layer solves by itself: its keys there are no offsets.
@@ -140,6 +153,7 @@ void LayerBaking::KeyPart(int part, int time, LinkTrackSet linkTracks, bool isKe
             const bool goesOn = !below.layerBelow && !TurnsHead(layer);
             baked.headCurrent.headBlend = goesOn ? below.headCurrent.headBlend : 0;
         }
+        if (part == part::Horizontal) placesOfBody[time] = baked.comMatrix.origin;
         SetPartKeyAtTime(baked, part, time, SetKeyOnly, linkTracks);
         // Only a base record has its body balanced.
         HorizontalKeyList& path = baked.horizontalKeys;
@@ -213,6 +227,8 @@ void LayerBaking::KeyAtTimesOf(const SkeletonRecord& source) {
         for (const Key& key : track->keys)
             KeyPart(part, key.time, isSeparate ? key.linkTracks : all, isLayer);
         if (!isLayer) return;
+        if (part == part::Spine) KeyPlacesOfBodyAt(*track);
+        if (IsLegGroupPartId(part)) KeyFeetThatRollOff(part);
         TakeCurves(part);
         partsOfLayer.insert(part);
         if (IsArmGroupPartId(part)) partsOfLayer.insert(part | 2);  // the fingers
@@ -225,13 +241,12 @@ void LayerBaking::KeyInEveryFrame() {
     ClearAllKeyLists(baked);
     const auto keyPart = [&](int part) {
         const KeyTrack *keys = GetPartKeyTrack(below, part), *own = GetPartKeyTrack(layer, part);
+        const bool isPath = part == part::Horizontal && !keys->keys.empty();
+        if (isPath && own->keys.empty()) own = GetPartKeyTrack(layer, part::Spine);
         if (!own || own->keys.empty() || !PartExists(layer, part)) return;
-        if (const LimbRecord* limb = GetLimbRecordOfPart(below, part)) {
-            // One that is held somewhere stays there, though the layer may have taken it along with the body.
-            if (keys->keys.empty() || std::ranges::any_of(limb->keys.records, HoldsPlace) ||
-                HasPosesOfItsOwn(layer, part))
-                return;
-        } else if (IsBodyTrackPartId(part) && !below.freeForm) {
+        if (GetLimbRecordOfPart(below, part)) {
+            if (keys->keys.empty() || HasPosesOfItsOwn(layer, part)) return;
+        } else if (IsBodyTrackPartId(part) && !isPath && !below.freeForm) {
             return;  // footsteps lead it
         }
         int first = own->GetFirstKeyTime(), last = own->GetLastKeyTime();
@@ -244,6 +259,47 @@ void LayerBaking::KeyInEveryFrame() {
     };
     for (int part : kParts) keyPart(part);
     for (int i = 0; i < GetXtraCount(layer); ++i) keyPart(XtraIndexToId(i));
+}
+
+void LayerBaking::KeyPlacesOfBodyAt(const KeyTrack& spineKeys) {
+    const KeyTrack& path = *baked.horizontalKeys.track;
+    if (below.layerBelow || path.keys.empty()) return;
+    for (const Key& key : spineKeys.keys)
+        if (!path.HasKeyAtTime(key.time))
+            KeyPart(part::Horizontal, key.time, path.GetAllLinkTracksMask(), false);
+    partsOfLayer.insert(part::Horizontal);
+}
+
+void LayerBaking::KeyFeetThatRollOff(int leg) {
+    if (below.layerBelow || below.freeForm || HasPosesOfItsOwn(layer, leg)) return;
+    constexpr float LIFTED = 0.01f;    // of the leg's length
+    constexpr double SUDDEN = 0.0005;  // 1 less the cosine of half the angle
+    const LimbRecord &onLayer = *GetLimbRecordOfPart(layer, leg), &limb = *GetLimbRecordOfPart(below, leg);
+    const auto footAt = [&](int time) {
+        EvaluatePosture(layer, time, 1);
+        return limb.current.pose.orientation;
+    };
+    const KeyTrack& track = *limb.keys.track;
+    for (int key = 1; key < track.GetNumKeys(); ++key) {
+        const int from = track.keys[key - 1].time, to = track.keys[key].time,
+                  time = to - KavGetTicksPerFrame();
+        if (limb.keys.records[key].footstepPhase != LiftOff || time <= from) continue;
+        const Rotation even = SlerpAligned(footAt(from), footAt(to), float(time - from) / float(to - from));
+        const bool isSudden = QuatDifference(even, footAt(time)) > SUDDEN;
+        if (isSudden &&
+            Distance(GetLimbEndPosition(onLayer), GetLimbEndPosition(limb)) > LIFTED * limb.totalLength)
+            KeyPart(leg, time, GetPartAllLinkTracksMask(baked, leg), true);
+    }
+}
+
+void LayerBaking::KeepPlacesOfBody(SkeletonRecord& record) const {
+    HorizontalKeyList& path = record.horizontalKeys;
+    for (const auto& [time, place] : placesOfBody) {
+        EvaluatePosture(record, time, 1);
+        record.comMatrix.origin = place;
+        GetBalancedComPosition(record, time,
+                               path.records.Edit(path.track->FindKeyAtOrBeforeTime(time)).position);
+    }
 }
 
 // By its own offset: when only the body is moved, planted feet go back to their places.
@@ -277,6 +333,49 @@ void LayerBaking::LetGoOfLeftPivots() {
     }
 }
 
+// What is held somewhere stays there, though the layer may have taken it along with the body: limbs follow
+// what was shown only between two keys that have them where it had, and on the way from one to the other.
+void KeepFramesOfFreeLimbs(SkeletonRecord& everyFrame, const SkeletonRecord& record,
+                           const SkeletonRecord& shownAtKeys) {
+    constexpr float kSamePlace = 0.005f;  // of the limb's length
+    for (int part : kLimbs) {
+        const LimbRecord& limb = *GetLimbRecordOfPart(record, part);
+        const auto& keys = limb.keys.records;
+        const KeyTrack& track = *limb.keys.track;
+        const LimbKeyList& shown = GetLimbRecordOfPart(shownAtKeys, part)->keys;
+        LimbKeyList& frames = GetLimbRecordOfPart(everyFrame, part)->keys;
+        if (frames.records.empty()) continue;
+        const auto isAsShown = [&](int key) {
+            if (!shown.track->HasKeyAtTime(track.keys[key].time)) return false;
+            const Point& end =
+                shown.records[shown.track->FindKeyAtOrBeforeTime(track.keys[key].time)].endPosition;
+            return Distance(keys[key].endPosition, end) < kSamePlace * limb.totalLength;
+        };
+        const auto isFreeBehind = [&](int key) {
+            const int next = std::min(key + 1, int(keys.size()) - 1);
+            const bool isHeld = IsHeld(keys[key]) && IsHeld(keys[next]);
+            return !isHeld && isAsShown(key) && isAsShown(next);
+        };
+        LimbKeyList all;
+        all.Assign(frames);
+        frames.Clear();
+        for (int i = 0; i < all.track->GetNumKeys(); ++i) {
+            const int time = all.track->keys[i].time, key = track.FindKeyAtOrBeforeTime(time);
+            const bool endsWay = key > 0 && track.keys[key].time == time;
+            if (isFreeBehind(key) || (endsWay && isFreeBehind(key - 1))) frames.AppendKey(all, i, time);
+        }
+    }
+}
+
+void StoreNewKeysOnFootsteps(SkeletonRecord& record, const SkeletonRecord& former) {
+    for (int part : {part::RightLeg, part::LeftLeg}) {
+        LimbRecord& leg = *GetLimbRecordOfPart(record, part);
+        for (int key = 0; key < int(leg.keys.records.size()); ++key)
+            if (!GetPartKeyTrack(former, part)->HasKeyAtTime(leg.keys.track->keys[key].time))
+                StoreEditedLimbKey(record, leg, key);
+    }
+}
+
 // Keys in footstep mode follow the feet.
 void FitFootstepsToKeys(SkeletonRecord& record) {
     for (LimbRecord& leg : record.legs)
@@ -292,9 +391,9 @@ void FitFootstepsToKeys(SkeletonRecord& record) {
 }  // namespace
 
 void KeyLayeredPostureOntoScratch(SkeletonRecord& layer, KavMaster* master) {
-    if (!layer.layerBelow) return;
+    if (!layer.layerBelow || CountKeys(layer) == 0) return;
     SkeletonRecord& below = *layer.layerBelow;
-    const bool getsFirstKeys = !below.freeForm && below.footsteps.count == 0 && CountKeys(layer) > 0;
+    const bool getsFirstKeys = !below.freeForm && below.footsteps.count == 0;
     if (getsFirstKeys) below.freeForm = below.footsteps.allFreeForm = 1;  // else it moves on footsteps only
     LayerBaking baking(layer, GetWorkRecord(WorkRecord::LayerCollapse), master);
     SkeletonRecord everyFrame(true, false);
@@ -314,17 +413,29 @@ void KeyLayeredPostureOntoScratch(SkeletonRecord& layer, KavMaster* master) {
 
     const std::set<int>& parts = baking.GetPartsOfLayer();
     if (!below.layerBelow) {
-        // Held limbs stay where the layer had them, though the body goes another way between its keys now.
-        // The second time finds limbs that hang on limbs in place.
         const SuspendedTangents suspended(below);
-        for (int i = 0; i < 2; ++i) ResetAllLimbKeys(below, master);
-        for (int part : parts) RecomputePartTangents(below, part, false);
+        const auto recomputeTangents = [&](bool ofLimbs) {
+            for (int part : parts)
+                if ((IsArmGroupPartId(part) || IsLegGroupPartId(part)) == ofLimbs)
+                    RecomputePartTangents(below, part, false);
+        };
+        recomputeTangents(false);
         // Between the keys of both they would go another way.
         PutBackMissingKeys(below, everyFrame, false);
-        PutBackMissingKeys(below, everyFrame, true);
+        baking.KeepPlacesOfBody(below);
+        // Held limbs stay where the layer had them, though the body goes another way between its keys now.
+        // The second time finds limbs that hang on limbs in place.
+        for (int i = 0; i < 2; ++i) ResetAllLimbKeys(below, master);
+        recomputeTangents(true);
     }
     if (!below.freeForm && below.footsteps.count > 0 && std::any_of(parts.begin(), parts.end(), MovesFeet))
         FitFootstepsToKeys(below);
+    if (!below.layerBelow) {
+        const SuspendedTangents suspended(below);
+        KeepFramesOfFreeLimbs(everyFrame, below, baking.GetResult());
+        PutBackMissingKeysOfFreeLimbs(below, everyFrame);
+        StoreNewKeysOnFootsteps(below, baking.GetResult());
+    }
     RecomputeAllPropKeyOffsets(below);
 }
 

@@ -137,6 +137,26 @@ TEST_F(CollapsedTracks, StayOnAHandThatIsHeldBelowTheLayer) {
     for (size_t f = 0; f < before.size(); ++f) EXPECT_TRUE(after[f].Equals(before[f], 0.01f)) << "frame " << f;
 }
 
+// What bends the arm for its hold, the other tracks, doesn't count meanwhile.
+TEST_F(CollapsedTracks, LeaveAHandOnItsWayToWhereItIsHeldBelowTheLayer) {
+    const std::unique_ptr<Control> position{CreateInterpPosition()}, rotation{CreateInterpRotation()};
+    KavMaster& rig = MakeRig();
+    INode* hand = rig.GetNode(part::LeftArm, 3);
+    rig.SetFreeKey(0, hand);
+    rig.SetSlidingKey(3200, hand);
+    rig.CreateRotSubAnims(rotation.get(), true);
+    rig.SetRotSubAnim(QFromAngAxis(0.3f, Normalize(Point3(1, 1, 0))), 0, rig.GetNode(part::Spine, 0), false);
+    rig.CreateLayer(1, "above");
+    rig.CreatePosSubAnims(position.get(), true);
+    for (int t : {0, 4800}) rig.SetPosSubAnim(Point3(0, 0, 0), t, hand, false);
+    rig.evaluation.evalValid = 0;
+    const std::vector<Matrix3> before = MotionOf(hand);
+    rig.CollapseAllPosSubAnims(false, false);
+    const std::vector<Matrix3> after = MotionOf(hand);
+    for (size_t f = 0; f < before.size(); ++f)
+        EXPECT_LT(Length(before[f].Translation() - after[f].Translation()), 0.6f) << "frame " << f;
+}
+
 // Its keys hold it elsewhere, each where the one before does.
 TEST_F(CollapsedTracks, TakeAPlantedFootAlong) {
     const std::unique_ptr<Control> position{CreateInterpPosition()};

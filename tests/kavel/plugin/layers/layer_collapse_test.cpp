@@ -25,6 +25,7 @@
 #include "kavel/mocap/part_keys.h"
 #include "kavel/plugin/transforms/node_transforms.h"
 #include "platform/host/edit/animate.h"
+#include "platform/host/host_user.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/gaits.h"
 #include "tests/fixtures/rig_test.h"
@@ -365,6 +366,59 @@ TEST_F(LiftedFoot, StaysWhereTheLayerHadIt) {
     rig.CollapseAtLayer(0);
     for (const auto& [time, place] : places)
         EXPECT_LT(Length(foot->WorldMatrix(time).Translation() - place), 1) << time;
+}
+
+// Its keys remember how the arm was bent, and another bend for the same place would lead the elbow elsewhere.
+using HeldHandBelow = RigTest;
+TEST_F(HeldHandBelow, StaysAsItIsUnderALayerWithoutKeys) {
+    KavMaster& rig = MakeRig();
+    INode *hand = rig.GetNode(part::LeftArm, 3), *forearm = hand->Parent();
+    rig.SetSlidingKey(0, hand);
+    core->SetTime(25 * kFrame);
+    core->Select(hand);
+    const AnimateScope animate(true);
+    HostUser::Drag(Interface::TOOL_ROTATE, {Point3(-16, 0, 0), Point3(-32, 0, 0)}, true);
+    const auto elbowAt = [&](int frame) { return forearm->WorldMatrix(frame * kFrame).Translation(); };
+    const std::array before = {elbowAt(5), elbowAt(10), elbowAt(20)};
+    rig.CreateLayer(1, "Empty");
+    ASSERT_TRUE(rig.CollapseAtLayer(0));
+    const std::array after = {elbowAt(5), elbowAt(10), elbowAt(20)};
+    for (size_t i = 0; i < before.size(); ++i) EXPECT_LT(Length(after[i] - before[i]), 0.01f) << i;
+}
+
+// Feet swung up to 6 cm elsewhere. Where the spine was bent between two keys of the body's path, the whole
+// figure was: it is balanced against its spine.
+using LayerOnFootsteps = RigTest;
+TEST_F(LayerOnFootsteps, GoesTheSameWayBetweenItsKeys) {
+    constexpr float NEAR = 1.5f;
+    constexpr int ALL = -1;
+    for (const Gait gait : {Walking, Running, Jumping})
+        for (const bool bendsSpine : {false, true}) {
+            SCOPED_TRACE(testing::Message() << gait << bendsSpine);
+            KavMaster& rig = MakeRig();
+            SetFootsteps(*rig.records.record, gait, 6);
+            GenerateFootstepAnimation(*rig.records.record);
+            rig.CreateLayer(1, "Above");
+            INode *foot = rig.GetNode(part::LeftLeg, 2), *spine = rig.GetNode(part::Spine, 0);
+            for (const int frame : {25, 33, 40}) {
+                const int time = frame * kFrame;
+                const float side = frame == 33 ? -1 : 1;
+                if (bendsSpine)
+                    rig.SetKavelRotation(
+                        QFromAngAxis(side * 0.3f, Point3(0, 1, 0)) * rig.GetKavelRotation(time, spine, 0),
+                        time, spine, 1);
+                else
+                    rig.SetKavelPosition(foot->WorldMatrix(time).Translation() + Point3(5 * side, 4, 6), time,
+                                         foot, 1);
+            }
+            const SeenMotion before(rig, 0, 45);
+            ASSERT_TRUE(rig.CollapseAtLayer(0));
+            ExpectScaled(SeenMotion(rig, 0, 45), before, 1, NEAR);
+            UpdateFootstepMotion(*rig.records.record, ALL, ALL);
+            rig.evaluation.evalValid = 0;
+            ExpectScaled(SeenMotion(rig, 0, 45), before, 1, NEAR);
+            core->ResetScene();
+        }
 }
 
 // Keys of a layer lie between those of the arms, which would then go another way.
