@@ -204,14 +204,18 @@ bool WidenLimbLinkTracks(KeyEdit& edit, const LimbRecord& limb) {
     const KeyTrack& track = *limb.keys.track;
     const bool becomesFree =
         limb.newKeyKindSet ? !limb.newKeyIsIK : !track.separateTracks || IsNearZero(limb.current.ikBlend);
-    if (becomesFree) {
-        WidenToSharedLinkTracks(record, edit.part, &edit.linkTracks);
-        return false;
-    }
-
     const bool limbSeparate = GetSeparateTracks(record, limbPart);
     const bool digitsSeparate = GetSeparateTracks(record, digitPart);
     const bool allTogether = limbSeparate && !digitsSeparate;
+    if (becomesFree) {
+        WidenToSharedLinkTracks(record, edit.part, &edit.linkTracks);
+        // Links that bent for the hold go on by their own keys from here.
+        const bool letsGo = limb.newKeyKindSet && !limb.keys.records.empty() && IsHeldByKeys(record, limb, edit.time);
+        if (letsGo && allTogether) edit.linkTracks = track.GetAllLinkTracksMask();
+        if (letsGo) WidenToAllLimbLinks(record, edit.part, &edit.linkTracks);
+        return false;
+    }
+
     if (allTogether) edit.linkTracks = track.GetAllLinkTracksMask();
     if (edit.change == Change::Replace) edit.linkTracks |= track.keys[edit.key].linkTracks;
     const bool coversLimb = MaskHasLimbLinks(record, edit.part, edit.linkTracks);

@@ -56,6 +56,14 @@ TEST_F(HeldLimbs, ChangeTheirKindWithoutAChangeOfPose) {
             }
         }
     }
+    for (int limb : kLimbs) {  // links with keys of their own bent for the hold where they have none
+        constexpr int between = TicksPerSecond / 2;
+        rig.SetSeparateTracks(limb, true);
+        for (int time : {0, TicksPerSecond}) SetIKKeyKindAtTime(rig, time, SlidingKey, limb, -1);
+        const std::vector<Matrix3> before = Pose(rig, between);
+        rig.SetFreeKey(between, rig.GetNode(limb, GetLinkCount(*rig.records.record, limb) - 1));
+        EXPECT_LT(Farthest(before, Pose(rig, between)), 0.01f) << limb << " lets go";
+    }
 }
 
 TEST_F(HeldLimbs, StayInTheSceneOrOnAnObjectWhileTheBodyMoves) {
