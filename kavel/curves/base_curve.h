@@ -66,6 +66,8 @@ class TVBaseCurve {
     virtual void SelectKey(int t, int code) {}
     virtual void DeselectKey(int t, int code) {}
     virtual bool IsKeySelected(int t, int code) const { return false; }
+    virtual void LeaveKey(int t) {
+    }  // values of it were selected on another curve: none here, unless they are
     virtual void RetimeSelectedKey(int from, int to) {}
     virtual void ClearKeySelection() {}  // the handles too
 

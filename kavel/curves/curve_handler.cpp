@@ -123,6 +123,10 @@ void TVCurveHandler::DeselectCurveKey(int t, int code) {
     if (curve) curve->DeselectKey(t, code);
 }
 
+void TVCurveHandler::LeaveCurveKey(int t) {
+    if (curve) curve->LeaveKey(t);
+}
+
 bool TVCurveHandler::IsCurveKeySelected(int t, int code) const {
     return curve && curve->IsKeySelected(t, code);
 }

@@ -62,6 +62,7 @@ class TVCurveHandler : public ReferenceMaker {
     // Keys as the curve shows them. Code 0 is the whole key, 1 to 3 one component of it, above 100 a handle.
     void SelectCurveKey(int t, int code = 0);
     void DeselectCurveKey(int t, int code = 0);
+    void LeaveCurveKey(int t);  // values of it were selected on another curve: none here, unless they are
     bool IsCurveKeySelected(int t, int code) const;
     void ClearCurveKeySelection();  // the handles too
     void ClearRangeHandles();

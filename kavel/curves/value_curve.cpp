@@ -198,6 +198,12 @@ bool ValueBaseCurve::IsKeySelected(int t, int code) const {
     return record && record->mask & MaskOf(code);
 }
 
+void ValueBaseCurve::LeaveKey(int t) {
+    if (!FindSelected(t))
+        selection.insert(std::ranges::lower_bound(selection, t, {}, &KeySelRecord::time),
+                         {GetValueAt(t), t, 0});
+}
+
 void ValueBaseCurve::RetimeSelectedKey(int from, int to) {
     if (KeySelRecord* record = FindSelected(from)) record->time = to;
     std::ranges::stable_sort(selection, {}, &KeySelRecord::time);
@@ -271,11 +277,12 @@ std::vector<ValueBaseCurve::EditedValue> ValueBaseCurve::FindEditedValues(const 
         const float weight = record                                  ? 1
                              : flags & CurveRequests::SOFT_SELECTION ? controller->Weight(keys.ToHost(i))
                                                                      : 0;
-        if (weight <= 0) continue;
+        const int axes = record ? record->mask : allAxes;
+        if (weight <= 0 || !axes) continue;
         const Point3 before = record ? record->value : GetValueAt(t);
         Point3 value = before;
         for (int axis = 0; axis < 3; ++axis) {
-            if (!((record ? record->mask : allAxes) & 1 << axis)) continue;
+            if (!(axes & 1 << axis)) continue;
             const float changed = change(before[axis]);
             value[axis] += weight * ((dimension ? dimension->FromDisplay(changed) : changed) - before[axis]);
         }

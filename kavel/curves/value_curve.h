@@ -16,7 +16,7 @@ namespace kavel {
 struct KeySelRecord {
     Point3 value;  // where the next step of a drag starts
     int time = 0;
-    int mask = 0;  // 1 x, 2 y, 4 z
+    int mask = 0;  // 1 x, 2 y, 4 z; none of them where values of the key were selected on another curve
 };
 
 // One step of an edit of the selected values.
@@ -65,6 +65,7 @@ class ValueBaseCurve : public TVBaseCurve {
     void SelectKey(int t, int code) override;
     void DeselectKey(int t, int code) override;
     bool IsKeySelected(int t, int code) const override;
+    void LeaveKey(int t) override;
     void RetimeSelectedKey(int from, int to) override;
     void ClearKeySelection() override;
     bool IsRangeHandleSelected() const override { return range.IsAnyHandleSelected(); }

@@ -723,6 +723,8 @@ TEST_F(RandomGaits, StandAndSwingWhereTheyOnceDidNot) {
          "kavel.convertToFootSteps ada"},
         {"ada = (kavel.createNew 60 90 [0, 0, 0]).controller", "addRow ada #walk 2 0.67 0.67 0",
          "addRow ada #walk 3 0.87 0.87 0", "makeMotion ada", "fall ada 40f 20", "step ada 3 time -5"},
+        {"ada = (kavel.createNew 60 -35 [0, 0, 0] toes:3 toeLinks:2).controller",
+         "addRow ada #walk 7 -0.25 -0.25 0", "makeMotion ada", "step ada 1 move 6.6 0 2.4", "renew ada 3 6"},
     };
     for (const Lines& row : rows) {
         SCOPED_TRACE(row[1] + " ... " + row.back());

@@ -316,13 +316,15 @@ void StandStill(LimbKeyList& out, const LimbKeyList& regenerated, const Footprin
     MergeKeys(out, LimbKeyList(out), regenerated, {stand, footsteps});
 }
 
-// A foot that came down within the range is new until it leaves: between the keys of two stands it would roll
-// at other times, or not at all.
-FootstepChangeRange UntilFootLeaves(FootstepChangeRange range, const StepList& steps) {
-    const int end = range.end;
-    for (const StepEntry& step : steps)
-        if (range.start <= step.start && step.start < end) range.end = std::max(range.end, step.End());
-    return range;
+// Between the keys of two stands a foot would roll at other times, or not at all: one that came down before
+// the range stands as it did until it leaves, and one that came down within it is new until then.
+FootstepChangeRange WithWholeStands(const FootstepChangeRange& range, const StepList& steps) {
+    FootstepChangeRange own = range;
+    for (const StepEntry& step : steps) {
+        if (step.start < range.start && range.start <= step.End()) own.start = step.End() + 1;
+        if (range.start <= step.start && step.start < range.end) own.end = std::max(own.end, step.End());
+    }
+    return own;
 }
 
 void MergeBodyAndLegsInRange(SkeletonRecord& out, const SkeletonRecord& record,
@@ -340,7 +342,7 @@ void MergeBodyAndLegsInRange(SkeletonRecord& out, const SkeletonRecord& record,
     for (int i = 0; i < 2; ++i) {
         LimbKeyList& keys = out.legs[i].keys;
         if (mergeLegs) {
-            const FootstepChangeRange own = UntilFootLeaves(out.changeRange, record.footsteps.sideLists[i]);
+            const FootstepChangeRange own = WithWholeStands(out.changeRange, record.footsteps.sideLists[i]);
             MergeLegKeys(keys, record.legs[i].keys, regenerated.legs[i].keys, {own, record.footsteps});
         } else {
             keys.Assign(record.legs[i].keys);

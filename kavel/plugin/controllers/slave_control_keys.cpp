@@ -45,6 +45,7 @@ void SelectHit(KavSlaveControl& control, const NodeKeys& keys, const TrackHit& h
         return;
     }
     SelectOnCurve(control, time, hit.kind, on);
+    if (hit.kind != 0 && on) LeaveKeyOnOtherCurves(*control.master, control.part, time);
     if (!isSeparate) return;
     if (hit.kind == 0) SetCurveKeySelectionForKey(*control.master, i, control.part, control.link, on);
     PropagateLinkKeySelection(*keys.record, i, control.part, keys.linkTrack);

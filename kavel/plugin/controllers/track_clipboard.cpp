@@ -1,4 +1,7 @@
 // Tracks of a rig copied over a range of time and pasted into others.
+#include <algorithm>
+#include <vector>
+
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/key_setting.h"
@@ -27,6 +30,7 @@
 #include "kavel/plugin/undo/rig_snapshot.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
+#include "platform/host/edit/hold.h"
 #include "platform/host/track_view/track_view.h"
 
 namespace kavel {
@@ -53,6 +57,42 @@ class KavClipObject : public TrackClipObject {
   private:
     unsigned long superClass;
     Class_ID classId;
+};
+
+// The host pastes into one node after the other. Keys that several of them show come with the first: each
+// paste makes room anew.
+class PastedKeys : public RestoreObj {
+  public:
+    PastedKeys(const KavSlaveControl& control, const NodeKeys& keys, int t)
+        : master(control.master), part(control.part), linkTrack(keys.linkTrack), time(t) {
+        InThisStep().push_back(this);
+    }
+    ~PastedKeys() override { Forget(); }
+
+    static bool Include(const KavSlaveControl& control, const NodeKeys& keys, int t) {
+        return std::ranges::any_of(InThisStep(), [&](const PastedKeys* pasted) {
+            return pasted->master == control.master && pasted->time == t &&
+                   GetPartKeyTrack(*keys.record, pasted->part) == keys.track &&
+                   (!keys.track->separateTracks || pasted->linkTrack == keys.linkTrack);
+        });
+    }
+
+    void Restore(int) override { Forget(); }
+    void Redo() override {}
+    int Size() override { return 0; }
+    void EndHold() override { Forget(); }
+
+  private:
+    static std::vector<const PastedKeys*>& InThisStep() {
+        static std::vector<const PastedKeys*> pasted;
+        return pasted;
+    }
+    void Forget() { std::erase(InThisStep(), this); }
+
+    const KavMaster* master;
+    int part;
+    int linkTrack;
+    int time;
 };
 
 // Where a foot or the body is in its gait belongs to the time, not to the posture.
@@ -181,7 +221,7 @@ bool KavSlaveControl::TrackPasteable(TrackClipObject* copied, Interval, unsigned
 void KavSlaveControl::PasteTrackRange(TrackClipObject* copied, Interval range, unsigned flags) {
     const NodeKeys keys(*this);
     if (!keys || range.IsEmpty() || !TrackPasteable(copied, range, flags) || !MayEditKeys(*this) ||
-        IsMotionFromClips(*master))
+        IsMotionFromClips(*master) || PastedKeys::Include(*this, keys, range.Start()))
         return;
     const auto& clip = static_cast<const KavClipObject&>(*copied);
     SkeletonRecord& record = *keys.record;
@@ -190,6 +230,7 @@ void KavSlaveControl::PasteTrackRange(TrackClipObject* copied, Interval range, u
         return;
     }
     kavel::SaveUndo(*master, 0);
+    if (theHold.Holding()) theHold.Put(new PastedKeys(*this, keys, range.Start()));
     const WaitCursor wait;
     const LayersCopy before(record);
     const auto refuse = [&] {

@@ -94,6 +94,11 @@ void PropagateCurveKeySelection(KavMaster& rig, int part, int t, int operation) 
     if (const int partner = PartnerOf(part); partner >= 0) SetCurveKeySelection(rig, partner, t, operation);
 }
 
+void LeaveKeyOnOtherCurves(KavMaster& rig, int part, int t) {
+    for (int shown : {part, PartnerOf(part)})
+        if (shown >= 0) ForCurvesOfPart(rig, shown, [t](TVCurveHandler& curves) { curves.LeaveCurveKey(t); });
+}
+
 void ForwardCurveKeyTimes(KavMaster& rig, int part, int a, int b) {
     for (int shown : {part, PartnerOf(part)}) {
         if (shown < 0) continue;

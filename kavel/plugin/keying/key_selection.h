@@ -14,6 +14,8 @@ int GetLinkTrackIndex(KavMaster& rig, int part, int link, int mode);
 LinkTrackSet GetLinkTrackMask(KavMaster& rig, int part, int link);
 bool IsSelectionUnmixed(KavMaster& rig);
 void SetCurveKeySelectionForKey(KavMaster& rig, int key, int part, int link, bool select);
+// Values of a key were selected on one curve. Others that show the key leave theirs as they are.
+void LeaveKeyOnOtherCurves(KavMaster& rig, int part, int t);
 void ForwardCurveKeyTimes(KavMaster& rig, int part, int a, int b);
 
 }  // namespace kavel

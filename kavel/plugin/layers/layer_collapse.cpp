@@ -388,6 +388,26 @@ void FitFootstepsToKeys(SkeletonRecord& record) {
     RecomputeFootstepMotion(record, false, 0, record.motionEndFrame);
 }
 
+// Behind its last footstep nothing moves a rig but its layers. Who stands there stands on, so that it still
+// has the time for what they do.
+void StandUntil(SkeletonRecord& record, int time) {
+    FootprintTrack& track = record.footsteps;
+    const int end = track.GetEndTime();
+    if (record.freeForm || track.count == 0 || track.HasInactiveFootsteps() || time <= end) return;
+    for (int side = 0; side < 2; ++side) {
+        StepList& steps = track.sideLists[side];
+        if (steps.empty() || steps.back().End() < end) continue;
+        steps.back().duration = time - steps.back().start;
+        LimbKeyList& keys = record.legs[side].keys;
+        if (keys.records.empty()) continue;
+        const LimbKeyRecord last = keys.records[keys.records.size() - 1];
+        keys.InsertKeyAtTime(last, time);
+    }
+    track.Rebuild();
+    track.StoreEndTime(record);
+    UpdateKeyFootstepPhases(record);
+}
+
 }  // namespace
 
 void KeyLayeredPostureOntoScratch(SkeletonRecord& layer, KavMaster* master) {
@@ -395,6 +415,7 @@ void KeyLayeredPostureOntoScratch(SkeletonRecord& layer, KavMaster* master) {
     SkeletonRecord& below = *layer.layerBelow;
     const bool getsFirstKeys = !below.freeForm && below.footsteps.count == 0;
     if (getsFirstKeys) below.freeForm = below.footsteps.allFreeForm = 1;  // else it moves on footsteps only
+    if (!below.layerBelow) StandUntil(below, GetMotionEndTime(layer));
     LayerBaking baking(layer, GetWorkRecord(WorkRecord::LayerCollapse), master);
     SkeletonRecord everyFrame(true, false);
     if (!below.layerBelow) LayerBaking(layer, everyFrame, master).KeyInEveryFrame();

@@ -16,6 +16,7 @@
 #include "kavel/workbench/key_writers.h"
 #include "platform/host/core/progress.h"
 #include "platform/host/core/scene_time.h"
+#include "platform/host/edit/drag.h"
 #include "platform/host/track_view/track_view.h"
 #include "platform/windows/window.h"
 #include "tests/fixtures/rig_test.h"
@@ -98,6 +99,32 @@ TEST_F(ValueCurves, AreDraggedByTheirKeysAndTheRigFollowsAlone) {
     ASSERT_TRUE(theHold.Undo());
     EXPECT_LT(Apart(Places(rig, bent, {t}), chest), 1e-3f);
     EXPECT_NEAR(ValueAt(spine, t, Y), value, 1e-3f);
+}
+
+// The editor asks all curves that it shows to move what is selected on them.
+TEST_F(ValueCurves, OfLinksWithTheSameKeysMoveAlone) {
+    constexpr int Y = 1;
+    KavMaster& rig = MakeMovingRig();
+    std::vector<Control*> shown;
+    for (int link : {0, 1, 2})
+        Show(Track(rig, part::Spine, link)), shown.push_back(&Track(rig, part::Spine, link));
+    KavSlaveControl& chest = Track(rig, part::Spine, 1);
+    const int t = chest.GetKeyTime(1);
+    ASSERT_TRUE(Select(chest, t, Y));
+    std::vector<Point3> before;
+    for (int link : {0, 1, 2}) before.push_back(Show(Track(rig, part::Spine, link)).GetValueAt(t));
+    before[1][Y] += 20;
+    MouseEdit drag("Move Key Values");
+    drag.Start(shown);
+    drag.Step([&] {
+        for (Control* track : shown) track->MoveValues(PlainDimension(), 20, 0);
+    });
+    drag.Accept();
+    for (int link : {0, 1, 2}) {
+        HostUser::SaveTrackPicture(&Track(rig, part::Spine, link), {0, t}, true,
+                                   testing::TempDir() + "curve.png");
+        EXPECT_LT(Length(Show(Track(rig, part::Spine, link)).GetValueAt(t) - before[link]), 0.01f) << link;
+    }
 }
 
 TEST_F(ValueCurves, OfAnArmLeaveFootstepsAndLegsAlone) {

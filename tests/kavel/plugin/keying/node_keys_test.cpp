@@ -353,6 +353,23 @@ TEST_F(NodeKeys, ArePastedIntoTracksOfTheSameKind) {
     }
 }
 
+// The host goes through all nodes that show them.
+TEST_F(NodeKeys, MakeRoomOnceForWhatIsPasted) {
+    const std::vector<Link> nodes = {
+        {part::LeftArm, 0, ""}, {part::LeftArm, 3, ""}, {part::LeftFingers, 0, ""}, {part::Spine, 0, ""},
+        {part::Spine, 1, ""},   {part::Head, 0, ""},    {part::Neck, 0, ""}};
+    const Interval copied(0, 10 * FRAME), place(20 * FRAME, 20 * FRAME);
+    for (int expected : {SECOND + 10 * FRAME, SECOND + 20 * FRAME}) {
+        std::vector<std::unique_ptr<TrackClipObject>> clips;
+        for (const Link& node : nodes) clips.emplace_back(Track(node)->CopyTrackRange(copied, 0));
+        ExpectUndoable(*rig, [&] {
+            for (size_t i = 0; i < nodes.size(); ++i)
+                Track(nodes[i])->PasteTrackRange(clips[i].get(), place, 0);
+        });
+        for (const Link& node : nodes) EXPECT_EQ(Times(Track(node)).back(), expected) << node.part;
+    }
+}
+
 TEST_F(NodeKeys, AreReadAndWrittenWhole) {
     TellKeysEdited(*Track(part::LeftArm));  // the prop's places on the hands are rounded as after an edit
     for (int part : {part::LeftArm, part::RightToes, part::Spine, part::Head, part::Pelvis, part::Vertical,

@@ -421,6 +421,33 @@ TEST_F(LayerOnFootsteps, GoesTheSameWayBetweenItsKeys) {
         }
 }
 
+// What a layer did behind the last footstep was lost.
+TEST_F(LayerOnFootsteps, WavesOnBehindTheLastFootstep) {
+    constexpr int HAND = 3, ALL = -1;
+    for (const Gait gait : {Walking, Running, Jumping}) {
+        SCOPED_TRACE(gait);
+        KavMaster& rig = MakeRig();
+        SetFootsteps(*rig.records.record, gait, 4);
+        GenerateFootstepAnimation(*rig.records.record);
+        const int end = GetMotionEndTime(*rig.records.record);
+        rig.CreateLayer(1, "Wave");
+        INode* const hand = rig.GetNode(part::LeftArm, HAND);
+        for (const int frame : {5, 15, 25, 35}) {
+            const int time = end + frame * kFrame;
+            const Point3 up(0, 0, frame % 20 == 5 ? 10.f : 40.f);
+            rig.SetKavelPosition(hand->WorldMatrix(time).Translation() + up, time, hand, 1);
+        }
+        const int first = end / kFrame - 10;
+        const SeenMotion before(rig, first, 50);
+        ASSERT_TRUE(rig.CollapseAtLayer(0));
+        ExpectScaled(SeenMotion(rig, first, 50), before, 1, 1);
+        UpdateFootstepMotion(*rig.records.record, ALL, ALL);
+        rig.evaluation.evalValid = 0;
+        ExpectScaled(SeenMotion(rig, first, 50), before, 1, 1);
+        core->ResetScene();
+    }
+}
+
 // Keys of a layer lie between those of the arms, which would then go another way.
 using RunBelowALayer = RigTest;
 TEST_F(RunBelowALayer, GoesOnAsItDidAlsoAfterTheNextEditOfAFootstep) {
