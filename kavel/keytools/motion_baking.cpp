@@ -214,7 +214,8 @@ class Baking {
     }
 
     bool BeginsAtZero() const {
-        return options.from == BakeSource::Track || options.from == BakeSource::ShownSegment;
+        return !options.keepsTimes &&
+               (options.from == BakeSource::Track || options.from == BakeSource::ShownSegment);
     }
 
     void Prepare(SkeletonRecord& keyed) {

@@ -32,6 +32,7 @@ struct BakeOptions {
     BakeSource from = BakeSource::Shown;
     bool keyEveryFrame = false;  // of every part. Otherwise those parts that have a key in the clips
     bool applyMoveAll = false;
+    bool keepsTimes = false;             // keys lie at the times of what is shown, also those of a segment
     MXtrackgroup* trackgroup = nullptr;  // whose parts count
     MXtrack* track = nullptr;
     MXclip* clip = nullptr;

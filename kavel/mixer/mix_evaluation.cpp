@@ -115,12 +115,13 @@ void ForEachPartBodyFirst(const SkeletonRecord& record, Action action) {
         if (part != part::Vertical && part != part::Horizontal && part != part::Turn) action(part);
 }
 
-// What the track shows over what lies below it.
-void BlendPart(int t, const MXtrack& track, int part, const SkeletonRecord& below,
+// What a track or clip shows over what lies below it.
+void BlendPart(int t, const SharedWholeTurns& turns, int part, const SkeletonRecord& below,
                const SkeletonRecord& above, float weight, SkeletonRecord& mix) {
     if (part != part::Turn) return BlendPartPosture(part, below, above, weight, mix);
     const BlendedTurn bodies = {below.turnCurrent.rotation, above.turnCurrent.rotation, weight};
-    SetBodyTurn(BlendTurns(track.wholeTurns, float(t) / KavGetTicksPerFrame(), bodies), mix);
+    static const std::vector<WholeTurn> kNone;
+    SetBodyTurn(BlendTurns(turns ? *turns : kNone, float(t) / KavGetTicksPerFrame(), bodies), mix);
 }
 
 SkeletonRecord& CopyPosture(SkeletonRecord& copy, const SkeletonRecord& record) {
@@ -420,7 +421,7 @@ void Mixer::EvaluateLayerTrack(int t, const TrackgroupFilter::Parts& parts, cons
             balance.tilt = SlerpAligned(balance.tilt, tilt, balance.posed.none() ? 1 : weight);
         }
         ForEachPartBodyFirst(mix, [&](int part) {
-            if (seen.test(part)) BlendPart(t, track, part, mix, motion, weightOf(part), mix);
+            if (seen.test(part)) BlendPart(t, clip.wholeTurns, part, mix, motion, weightOf(part), mix);
         });
         if (below) KeepFeetOverGround(weight, *below, MeasureStance(motion), mix);
         if (seen.test(part::Horizontal)) ApplyBalanceOffset(weightOf(part::Horizontal), mix, motion, mix);
@@ -478,7 +479,7 @@ void Mixer::EvaluateTransitionTrack(int t, MXtrackgroup& trackgroup, MXtrack& tr
         const TrackgroupFilter::Parts faded = posed ? parts & *posed : parts;
         const Stance above = MeasureStance(mix);
         ForEachPartBodyFirst(mix, [&](int part) {
-            if (faded.test(part)) BlendPart(t, track, part, *below, mix, trackWeight, mix);
+            if (faded.test(part)) BlendPart(t, track.wholeTurns, part, *below, mix, trackWeight, mix);
         });
         if (HaveLowerBody(faded)) KeepFeetOverGround(trackWeight, MeasureStance(*below), above, mix);
     }

@@ -232,7 +232,9 @@ class Mixer : public BaseMixer {
     SkeletonRecord& PoseClip(MXclip& clip, int sourceTime, bool withExtraTracks);
     void FindPaths(int asked);
     void FindWholeTurns();
-    std::optional<BlendedTurn> GetBodyTurn(int t, const MXtrackgroup& trackgroup, const MXtrack& track);
+    struct BodyLayer;
+    static std::vector<BodyLayer> GetBodyLayers(const MXtrackgroup& trackgroup, MXtrack& track);
+    std::optional<BlendedTurn> GetBodyTurn(int t, const BodyLayer& layer);
     void FindRest();
 
     SkeletonRecord& MixAnim();

@@ -9,7 +9,6 @@
 #include <memory>
 
 #include "kavel/engine/clips/transition_search.h"
-#include "kavel/engine/clips/whole_turns.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/mixer/clip.h"
 #include "kavel/mixer/clip_row.h"
@@ -88,7 +87,7 @@ class MXtrack : public IMXtrack8 {
     std::vector<PlayedClip> transitions;
     std::vector<FlowPathSample> path;  // of a rig's body through them, a sample for each frame
     std::shared_ptr<const HeldFeet> heldFeet;  // along it
-    std::vector<WholeTurn> wholeTurns;         // against what lies below, from the beginning of the mix
+    SharedWholeTurns wholeTurns;               // of its transitions, against what lies below
     using Stretches = std::map<std::uint64_t, std::shared_ptr<const PathStretch>>;
     Stretches stretches;  // of which the path is made, by what they depend on
     bool IsSeenWithin(int start, int end) const;  // by its weights, when nothing covers it

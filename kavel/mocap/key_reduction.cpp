@@ -98,16 +98,17 @@ class VerticalKeys : public PartKeys<VerticalKeyList> {
     float Difference(int time, int) override {
         float comHeight = 0, height = 0;
         EvaluateVerticalPair(list, float(list.track->GetEasedKeyParameter(time, true)), &comHeight, &height);
-        const float lower = Reference(time).comHeight - comHeight;
-        return std::max(std::abs(lower), ErrorOfKnees(time, lower));
+        const float away = std::abs(Reference(time).comHeight - comHeight);
+        return std::max(away, ErrorOfKnees(time, away));
     }
 
   private:
-    // A stretched leg bends a lot as the body comes down by little.
-    float ErrorOfKnees(int time, float lower) const {
+    // A stretched leg bends a lot as the body comes down by little. Under one that is too high, a foot may be
+    // held too high, and its leg bends later.
+    float ErrorOfKnees(int time, float away) const {
         constexpr float kShare = 0.5f;
         float error = 0;
-        if (lower <= 0) return error;
+        if (away == 0) return error;
         for (const LimbRecord& leg : legs) {
             if (leg.keys.records.empty()) continue;
             const auto bend = [&leg](double length) {
@@ -115,7 +116,7 @@ class VerticalKeys : public PartKeys<VerticalKeyList> {
             };
             const double length =
                 Length(leg.keys.records[leg.keys.track->FindKeyAtOrBeforeTime(time)].endPosition);
-            error = std::max(error, kShare * float(bend(length - lower) - bend(length)));
+            error = std::max(error, kShare * float(bend(length - away) - bend(length)));
         }
         return error;
     }

@@ -16,6 +16,7 @@
 #include <regex>
 #include <sstream>
 
+#include "kavel/engine/clips/transition_feet.h"
 #include "kavel/engine/clips/transition_search.h"
 #include "kavel/engine/clips/whole_motion.h"
 #include "kavel/engine/keys/part_ids.h"
@@ -536,10 +537,12 @@ void Examine(const std::string& wanted, const Tell& tell) {
         rig = CollectSceneRigs().at(0);
         mixer = rig->sources.mixer.get();
     };
+    bool slides = false;  // feet go with the body: held ones would be elsewhere
+    mixer->ForEachClip([&](const MXclip& clip) { slides = slides || clip.transFocus == NoFootPlants; });
     for (const int everyFrame : {0, 1}) {
         if (wanted == "few keys" && everyFrame) return;
         mixer->SetMode(Mixer::RawMix);
-        const int holdsFeet = !everyFrame;  // as the options have it at first
+        const int holdsFeet = !everyFrame && !slides;  // as the options have it at first
         if (!mixer->Mixdown(everyFrame, holdsFeet, 6, 0, 2.9f)) return tell("mixdown", "refused");
         mixer->SetMode(Mixer::MixdownMode);
         compare(everyFrame ? "mixdown" : "few keys", everyFrame ? exact : few);

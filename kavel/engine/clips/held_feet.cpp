@@ -275,21 +275,30 @@ std::vector<Point> FollowFeet(const std::vector<FrameSlide>& slides, int focus) 
 struct Freedom {
     std::vector<float> frames;
     float needed = 0;  // to get to its place
+    int step = 0;      // when it may take one in the transition, where it has no other time in the air
     float Sum() const { return std::accumulate(frames.begin(), frames.end(), 0.0f); }
     // It gets going and comes to a stand little by little.
-    void AddWave(std::size_t from, std::size_t to, float height) {
-        frames.resize(std::max(frames.size(), to));
-        for (std::size_t k = from; k < to; ++k) {
-            const float wave = std::sin(kPi * (k - from + 0.5f) / (to - from));
+    void AddWave(float from, float to, float height) {
+        frames.resize(std::max(frames.size(), std::size_t(std::ceil(to))));
+        for (std::size_t k = std::size_t(from); k < frames.size(); ++k) {
+            const float at = (k - from + 0.5f) / (to - from);
+            if (at <= 0 || at >= 1) continue;
+            const float wave = std::sin(kPi * at);
             frames[k] += height * wave * wave;
         }
     }
 };
 
+// When a foot may take a step, in frames of the transition.
+struct StepTime {
+    float from = 0, until = INFINITY;
+};
+
 // Where the clips leave it no time in the air, a foot is let go in the next flight behind the transition.
-// When there is none soon, or it can't wait for that, it takes a step.
+// When there is none soon, or it can't wait for that, it takes a step: in its part of the time that there is
+// for it.
 Freedom FindFreedom(SkeletonRecord& record, const std::vector<FrameSlide>& slides, int start, int next,
-                    int foot, const std::function<BlendedClips(int)>& clipsAt, bool waits) {
+                    int foot, const std::function<BlendedClips(int)>& clipsAt, bool waits, StepTime time) {
     constexpr float kFlight = 5 * kGaitFrame;
     constexpr int kSoon = 40 * kGaitFrame;
     constexpr float kLate = 0.2f;
@@ -306,7 +315,9 @@ Freedom FindFreedom(SkeletonRecord& record, const std::vector<FrameSlide>& slide
     for (int k = 1; k < count; ++k) freedom.frames[k] *= std::lerp(1.0f, kLate, slides[k].weight);
     if (lacking <= 0) return freedom;
     const auto isInAir = [&](int k) {
-        return GetFeetWays(clipsAt(start + k * frame).to, threshold).rest[foot] < 0.3f;
+        ClipMoment now = clipsAt(start + k * frame).to;
+        StopHeldClip(clipsAt(start + (k - 1) * frame).to, now);
+        return GetFeetWays(now, threshold).rest[foot] < 0.3f;
     };
     const int last = waits ? (next - start - 1) / frame : 0;  // then the next clip comes in
     int lifted = count;
@@ -317,8 +328,9 @@ Freedom FindFreedom(SkeletonRecord& record, const std::vector<FrameSlide>& slide
         const int latest = std::max(count - int(2 * kFlight) / frame, 1);
         int step = 1;  // it has time as long as it stands in both clips
         while (step < latest && slides[step].rest[foot] > 0) ++step;
-        freedom.AddWave(step, count, lacking);
-        freedom.frames.push_back(0);
+        freedom.step = step;
+        freedom.AddWave(std::max(float(step), time.from), std::min(float(count), time.until), lacking);
+        freedom.frames.resize(std::size_t(count) + 1);
     } else {
         const float late =
             std::lerp(kLate, 1.0f, lacking) * lacking;  // the less time it had, the more goes on there
@@ -328,16 +340,41 @@ Freedom FindFreedom(SkeletonRecord& record, const std::vector<FrameSlide>& slide
     return freedom;
 }
 
+// How far a foot has to go back in a frame while it stands.
+Point GetWayBack(const std::vector<FrameSlide>& slides, const std::vector<Point>& body, int foot,
+                 std::size_t k) {
+    return k < slides.size() ? (slides[k].due[foot] - body[k]) * slides[k].held[foot] : Point{0, 0, 0, 0};
+}
+
+Point GetWholeWayBack(const std::vector<FrameSlide>& slides, const std::vector<Point>& body, int foot) {
+    Point whole = {0, 0, 0, 0};
+    for (std::size_t k = 1; k < slides.size(); ++k) whole += GetWayBack(slides, body, foot, k);
+    return whole;
+}
+
+// Feet step one after the other, or both would be in the air. The one that goes farther gets more time, and
+// the second is lifted as the first comes down. steps: when they could; ways: how far they go.
+std::array<StepTime, 2> TakeTurns(const std::array<int, 2>& steps, const std::array<float, 2>& ways,
+                                  int end) {
+    constexpr float kShortest = 8 * kGaitFrame, kOverlap = 0.15f, kLeast = 0.3f;
+    const int first = steps[0] <= steps[1] ? 0 : 1;
+    const float start = float(steps[first]), time = end - start;
+    std::array<StepTime, 2> turns;
+    if (time * KavGetTicksPerFrame() < kShortest) return turns;
+    const float own = std::sqrt(ways[first]), other = std::sqrt(ways[1 - first]);
+    const float share = own + other > 0 ? std::clamp(own / (own + other), kLeast, 1 - kLeast) : 0.5f;
+    turns[first].until = start + (share + kOverlap) * time;
+    turns[1 - first].from = start + (share - kOverlap) * time;
+    return turns;
+}
+
 // What it has to go back while it stands, it goes on in the air. Where it isn't there it is lifted.
 LegHold HoldFoot(const std::vector<FrameSlide>& slides, const std::vector<Point>& body, int foot,
                  const Freedom& freedom, float leg) {
     constexpr float kLift = 3 * kGaitFrame;          // for its speed
     constexpr float kSteepest = 0.03f / kGaitFrame;  // of a leg: else it jerks in a short transition
-    const auto stepOf = [&](std::size_t k) {
-        return k < slides.size() ? (slides[k].due[foot] - body[k]) * slides[k].held[foot] : Point{0, 0, 0, 0};
-    };
-    Point way = {0, 0, 0, 0}, whole = way;
-    for (std::size_t k = 1; k < slides.size(); ++k) whole += stepOf(k);
+    const Point whole = GetWholeWayBack(slides, body, foot);
+    Point way = {0, 0, 0, 0};
     const float flight = std::max(freedom.Sum(), freedom.needed);
     const auto heightOf = [&](std::size_t k) { return freedom.frames[k] * slides[k].held[foot]; };
     float rise = 0;
@@ -349,7 +386,7 @@ LegHold HoldFoot(const std::vector<FrameSlide>& slides, const std::vector<Point>
     float flown = 0;
     LegHold hold = {{}, {}};
     for (std::size_t k = 0; k < freedom.frames.size(); ++k) {
-        if (k > 0) way += stepOf(k);
+        if (k > 0) way += GetWayBack(slides, body, foot, k);
         flown += freedom.frames[k];
         hold.own.push_back(way - whole * (flown / flight));
         if (k < slides.size()) hold.own.back().y = lift * heightOf(k);
@@ -397,12 +434,21 @@ FootSlide MeasureFootSlide(SkeletonRecord& record, const TransitionFeet& feet, i
         for (int k = 1; k <= frames; ++k) slide.body[k] += slide.body[k - 1];
     }
     if (frames * KavGetTicksPerFrame() < kShortest) return slide;
-    for (int foot = 0; foot < 2; ++foot)
+    const auto hold = [&](int foot, StepTime time) {  // returns when it takes a step, or 0
+        int step = 0;
         for (const bool waits : {true, false}) {
-            const Freedom freedom = FindFreedom(record, slides, feet.start, next, foot, clipsAt, waits);
+            const Freedom freedom = FindFreedom(record, slides, feet.start, next, foot, clipsAt, waits, time);
             slide.legs[foot] = HoldFoot(slides, steps, foot, freedom, record.legs[foot].totalLength);
+            step = freedom.step;
             if (IsWithinReach(record, slides, foot, slide.legs[foot], feet.start, pose)) break;
         }
+        return step;
+    };
+    const std::array<int, 2> begins = {hold(0, {}), hold(1, {})};
+    if (begins[0] == 0 || begins[1] == 0) return slide;
+    const auto wayOf = [&](int foot) { return float(Length(GetWholeWayBack(slides, steps, foot))); };
+    const std::array<StepTime, 2> turns = TakeTurns(begins, {wayOf(0), wayOf(1)}, frames + 1);
+    for (int foot = 0; foot < 2; ++foot) hold(foot, turns[foot]);
     return slide;
 }
 

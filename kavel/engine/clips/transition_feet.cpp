@@ -4,6 +4,7 @@
 #include <climits>
 #include <utility>
 
+#include "kavel/engine/clips/posture_blending.h"
 #include "kavel/engine/clips/transition_search.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/keys/footstep_timing.h"
@@ -57,19 +58,27 @@ int FindPlantEnd(SkeletonRecord& record, int foot, int from) {
     return end;
 }
 
-// Where the key before holds it, or where it is.
-void PlantKey(SkeletonRecord& record, int foot, int index, bool isHeldBefore) {
+// Where the key before holds it, or at that place: the body may be a little beside where it was, and a
+// stretched leg would bend a lot for that.
+void PlantKey(SkeletonRecord& record, int foot, int index, const Point* place) {
     LimbRecord& leg = record.legs[foot];
     const int time = leg.keys.track->keys[index].time;
+    Point feet[2];
+    if (place) GetFootPivotPositions(record, time, feet);
     EvaluateLegsAndComHeight(record, time, 1);
     RunForwardKinematics(record, true);
+    if (place) {
+        Point way = *place - feet[foot];
+        way.w = 0;
+        MoveFoot(way, leg, record);
+    }
     TakeEndOrientation(leg);
     for (LimbKeyRecord* pose : {&leg.keys.records.Edit(index), &leg.current}) {
         pose->solePivot = kBallPivot;
         pose->pivotDigit = pose->pivotLink = pose->digitPivot = 0;
         pose->ikBlend = 1;
         pose->ikSpace = kObjectSpace;
-        pose->ikJoinedPivot = isHeldBefore;
+        pose->ikJoinedPivot = !place;
     }
     ComputeLimbPivotAtTime(record, leg, time);
     SetPartKeyAtTime(record, kLegOfSide[foot], time, SetKeyOnly,
@@ -148,7 +157,8 @@ void HoldPlantedFeet(SkeletonRecord& record, SkeletonRecord& motion, const Trans
         GetFootPivotPositions(motion, keys.track->keys[last].time, here);
         const double slide = Distance(there[foot], here[foot]);
         if (slide > kLongestSlide * record.legs[foot].totalLength) continue;  // no leg would reach back
-        for (int key = first; key <= last; ++key) PlantKey(record, foot, key, key > first);
+        for (int key = first; key <= last; ++key)
+            PlantKey(record, foot, key, key > first ? nullptr : &there[foot]);
         const int frame = KavGetTicksPerFrame(), before = keys.track->keys[first].time - frame,
                   after = keys.track->keys[last].time + frame;
         // Only a foot that is pulled to its place has a way to go from there.

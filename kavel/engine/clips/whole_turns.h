@@ -3,6 +3,7 @@
 // turns away from the other: the blend takes its share of all that.
 #pragma once
 
+#include <memory>
 #include <optional>
 #include <vector>
 
@@ -26,6 +27,8 @@ struct WholeTurn {
     float start = 0;  // in frames
     std::vector<Frame> frames;
 };
+
+using SharedWholeTurns = std::shared_ptr<const std::vector<WholeTurn>>;  // null: none
 
 // Where none of them lies, the short way.
 Rotation BlendTurns(const std::vector<WholeTurn>& turns, float frame, const BlendedTurn& bodies);

@@ -193,8 +193,9 @@ void PutBackLimbKeys(const KavMaster& rig, SkeletonRecord& segment, const Skelet
     }
 }
 
+// A segment begins at 0, a whole mix when it is shown.
 int SaveKavfileSegmentI(KavMaster& rig, const char* path, int start, int end, int keyPerFrame,
-                        MotionFileInfo& header) {
+                        MotionFileInfo& header, bool keepsTimes = false) {
     if (!rig.records.record || !path) return 0;
     SkeletonRecord& record = *rig.records.record;
     SkeletonRecord segment(true, record.scaledDisplay != 0);
@@ -212,6 +213,7 @@ int SaveKavfileSegmentI(KavMaster& rig, const char* path, int start, int end, in
         options.from = BakeSource::ShownSegment;
         options.keyEveryFrame = keyPerFrame != 0;
         options.applyMoveAll = isPlaced;
+        options.keepsTimes = keepsTimes;
         const auto bake = IsDrivenByClips(rig) ? BakeClips : BakeMotionSourceToKeys;
         if (!bake(record, rig, segment, start, end, options)) return 0;
     } else {
@@ -235,7 +237,8 @@ int SaveKavfileSegmentI(KavMaster& rig, const char* path, int start, int end, in
     std::ranges::copy(baseLayerName, segment.layerName);
     segment.layerActive = 1;
     // Without the tracks it is for rigs that don't have them.
-    if (!rig.sources.hostObjects->subAnims.empty()) BendLimbsForExtraTracks(segment, rig, start);
+    if (!rig.sources.hostObjects->subAnims.empty())
+        BendLimbsForExtraTracks(segment, rig, keepsTimes ? 0 : start);
     if (!isBaked) PlaceMotion(segment, placement);
     StoreMeasures(segment);
     return Write(rig, segment, path, header);
@@ -278,12 +281,13 @@ int SaveMotionWithHostObjects(KavMaster& rig, const char* path, int layer) {
     MotionFileInfo info;
     const bool isBaked = IsDrivenByClips(rig) && layer == kAllLayers;
     Interval range = IsDrivenByMotionFlow(rig) ? GetCOREInterface()->GetAnimRange() : GetMotionRange(rig);
-    if (ShowsMix(rig)) range = Interval(std::min(range.Start(), 0), range.End());  // keeps its times
-    table.isSegment = isBaked;
+    const bool isMix = ShowsMix(rig);
+    if (isMix) range = Interval(std::min(range.Start(), 0), range.End());
+    table.isSegment = isBaked && !isMix;
     table.segmentStart = table.motionStart = range.Start();
     table.segmentEnd = table.motionEnd = range.End();
     DescribeFile(rig, info);
-    if (isBaked) return SaveKavfileSegmentI(rig, path, range.Start(), range.End(), 1, info);
+    if (isBaked) return SaveKavfileSegmentI(rig, path, range.Start(), range.End(), 1, info, isMix);
 
     table.isPlaced = 0;
     if (layer == kAllLayers) return Write(rig, record, path, info);

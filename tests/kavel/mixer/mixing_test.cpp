@@ -13,6 +13,7 @@
 #include "kavel/files/motions/motion_loading.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/sources/clip_source.h"
+#include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/modes/figure_mode.h"
 #include "kavel/plugin/modes/motion_modes.h"
 #include "platform/host/core/scene_time.h"
@@ -458,6 +459,23 @@ TEST_F(Mixing, AFootThatIsFarFromItsPlaceTakesTimeToGetThere) {
                 << foot << " at " << t / 160;
 }
 
+// Both feet have to get to where the next clip has them, and have no time in the air.
+TEST_F(Mixing, FeetStepOneAfterTheOther) {
+    constexpr float kOnGround = 2;
+    KavMaster& rig = MakeRig();
+    const std::string path = SaveGait("walk");
+    MXtrack& track = AddTrack(*rig.sources.mixer, kTransitionTrack);
+    ASSERT_TRUE(track.AppendClip(path.c_str(), 1, 0));
+    MXclip& first = *track.rowA[0];
+    first.SetTrimTimes(first.trimstart, first.trimend - 9 * 160);
+    ASSERT_TRUE(track.AppendClip(path.c_str(), 1, 0));
+    MXclip& second = *track.rowB[0];
+    EnterMixerMode(rig, true);
+    for (int t = first.GlobalInpoint(); t < second.GlobalOutpoint(); t += 160)
+        EXPECT_LT(std::min(Place(rig, part::LeftToes, t).z, Place(rig, part::RightToes, t).z), kOnGround)
+            << t / 160;
+}
+
 TEST_F(Mixing, GoesTheSameWayAtEveryFrameRate) {
     KavMaster& rig = MakeWalkingRig(8);
     const std::string path = SaveMotion(rig, "mix_walk.kav");
@@ -470,6 +488,24 @@ TEST_F(Mixing, GoesTheSameWayAtEveryFrameRate) {
         SetFrameRate(rate);
         EXPECT_LT(Farthest(way, Places(rig, {part::Pelvis}, 0, 64000)), 1) << rate;
     }
+}
+
+// It waits for the next flight of the run, which begins as a foot comes down.
+TEST_F(Mixing, AFootIsLetGoAtTheSameTimeAtEveryFrameRate) {
+    constexpr int kFrames = 6;  // after so many, the other rate has a frame, too
+    run_script("kavel.createNew 220 0 [0, 0, 0] legLinks:4 toes:1 toeLinks:1");
+    KavMaster &rig = *CollectSceneRigs().back(), &standing = MakeRig();
+    for (int frame : {0, 60}) KeyAllParts(*standing.records.record, frame * 160);
+    MXtrack& track = AddTrack(*rig.sources.mixer, kTransitionTrack);
+    for (const std::string& motion : {SaveMotion(standing, "stand.kav"), SaveGait("run")})
+        ASSERT_TRUE(track.AppendClip(motion.c_str(), 1, 0));
+    MXclip& run = *track.rowB[0];
+    run.SetTrimTimes(run.trimstart + 15 * 160, run.trimend);
+    EnterMixerMode(rig, true);
+    const auto feet = [&] { return Places(rig, {part::LeftLeg, part::RightLeg}, 0, run.globend, kFrames); };
+    const std::vector<Point3> way = feet();
+    SetFrameRate(25);
+    EXPECT_LT(Farthest(way, feet()), 5);
 }
 
 TEST_F(Mixing, GoesAsFarWhereClipsBeginAndEndBetweenFrames) {
@@ -558,6 +594,15 @@ TEST_F(Mixing, ABodyTurnsOnByItsShareOfWholeTurns) {
         // It comes to face as the one below does, the short way.
         EXPECT_LT(turnedWithin(kFrames - kFade, kFrames), kPi) << weight;
     }
+    // So it does below another clip of its track.
+    ASSERT_TRUE(above.AppendClip(stand.c_str(), 1, 0));
+    above.rowA[1]->MoveClip(160 - above.rowA[1]->globstart);
+    above.ForEachClip([](MXclip& clip) {
+        clip.weightCurve = {};
+        for (int frame : {0, kFrames}) clip.weightCurve.SetWeightAtTime(0.5f, frame * 160);
+    });
+    mixer.SetDirty(true);
+    EXPECT_NEAR(turnedWithin(1, kFrames), 0.5f * 0.5f * 2 * kTwoPi, 0.1f);
     // It doesn't snap where it turns right over, either.
     above.ClearClips();
     ASSERT_TRUE(above.AppendClip(over.c_str(), 1, 0));

@@ -169,6 +169,7 @@ TEST_F(SavedMotion, OfAMixOrAScriptOfClipsIsWhatTheRigShows) {
     Mixer& mixer = *rig.sources.mixer;
     mixer.InsertTrackgroup(0);
     ASSERT_TRUE(mixer.trackgroups[0]->tracks[0]->AppendClip(clip.c_str(), 1, 0));
+    mixer.trackgroups[0]->tracks[0]->rowA[0]->MoveClip(-12 * TICKS);
     MoFlow& flow = *rig.sources.moflow;
     flow.NewSnippet(clip.c_str(), 0, 0, 1, 0);
     flow.AddScript("clip", 1);
