@@ -416,8 +416,14 @@ void ValueBaseCurve::TypeTimes(TimeMap& map) {
     controller->MouseCycleCompleted(GetCOREInterface()->GetTime());
 }
 
+bool ValueBaseCurve::TakesWhatIsTyped() {
+    if (controller->NumSelectedKeys() == 0) return false;
+    FollowKeySelection();
+    return selection.empty() || std::ranges::any_of(selection, &KeySelRecord::mask);
+}
+
 void ValueBaseCurve::SetSelKeyValue(int t, float value, unsigned flags) {
-    if (controller->NumSelectedKeys() == 0) return;
+    if (!TakesWhatIsTyped()) return;
     if (flags != CurveRequests::SET_TIME) TypeValues({ValueOp::SET, value}, nullptr);
     if (flags == CurveRequests::SET_VALUE || selection.size() != 1) return;
     MoveToTime map(selection[0].time, t);
@@ -426,7 +432,7 @@ void ValueBaseCurve::SetSelKeyValue(int t, float value, unsigned flags) {
 
 int ValueBaseCurve::SetSelKeyValueExpr(ParamDimension* dimension, const char* time, const char* value,
                                        unsigned flags) {
-    if (controller->NumSelectedKeys() == 0) return CurveRequests::EXPRESSION_NO_KEY;
+    if (!TakesWhatIsTyped()) return CurveRequests::EXPRESSION_NO_KEY;
     Expr newTime, newValue;
     if ((time && !newTime.Load(time)) || (value && !newValue.Load(value)))
         return CurveRequests::EXPRESSION_BAD;

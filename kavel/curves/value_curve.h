@@ -119,6 +119,7 @@ class ValueBaseCurve : public TVBaseCurve {
     std::vector<EditedValue> FindEditedValues(const ValueOp& op, ParamDimension* dimension, unsigned flags);
     void WriteValues(const std::vector<EditedValue>& values);
     bool IsHeldBack();  // the rig took none of the wanted values
+    bool TakesWhatIsTyped();  // not for keys whose values are selected on other curves alone
     void TypeValues(const ValueOp& op, ParamDimension* dimension);
     void TypeTimes(TimeMap& map);
 

@@ -125,6 +125,12 @@ TEST_F(ValueCurves, OfLinksWithTheSameKeysMoveAlone) {
                                    testing::TempDir() + "curve.png");
         EXPECT_LT(Length(Show(Track(rig, part::Spine, link)).GetValueAt(t) - before[link]), 0.01f) << link;
     }
+
+    theHold.Begin();
+    for (Control* track : shown)
+        track->SetSelKeyValueExpr(PlainDimension(), "n+5", nullptr, CurveRequests::SET_TIME);
+    theHold.Accept("Time");
+    EXPECT_EQ(chest.GetKeyTime(1), t + 5 * FRAME) << "once, not for each link";
 }
 
 TEST_F(ValueCurves, OfAnArmLeaveFootstepsAndLegsAlone) {
