@@ -368,25 +368,29 @@ std::array<StepTime, 2> TakeTurns(const std::array<int, 2>& steps, const std::ar
     return turns;
 }
 
-// What it has to go back while it stands, it goes on in the air. Where it isn't there it is lifted.
+// What it has to go back while it stands, it goes on in the air. Where it isn't there it is lifted. On its
+// way the clips take it along: held at the same time, it would be thrown forward to make up for that.
 LegHold HoldFoot(const std::vector<FrameSlide>& slides, const std::vector<Point>& body, int foot,
                  const Freedom& freedom, float leg) {
     constexpr float kLift = 3 * kGaitFrame;          // for its speed
     constexpr float kSteepest = 0.03f / kGaitFrame;  // of a leg: else it jerks in a short transition
-    const Point whole = GetWholeWayBack(slides, body, foot);
-    Point way = {0, 0, 0, 0};
+    const auto stepOf = [&](std::size_t k) {
+        return GetWayBack(slides, body, foot, k) * std::max(1 - freedom.frames[k], 0.0f);
+    };
+    Point way = {0, 0, 0, 0}, whole = way;
+    for (std::size_t k = 1; k < slides.size(); ++k) whole += stepOf(k);
     const float flight = std::max(freedom.Sum(), freedom.needed);
     const auto heightOf = [&](std::size_t k) { return freedom.frames[k] * slides[k].held[foot]; };
     float rise = 0;
     for (std::size_t k = 1; k < slides.size(); ++k)
         rise = std::max(rise, std::abs(heightOf(k) - heightOf(k - 1)));
     const int frame = KavGetTicksPerFrame();
-    float lift = kLift / frame * float(Length(whole)) / flight;
+    float lift = kLift / frame * float(Length(GetWholeWayBack(slides, body, foot))) / flight;
     if (lift * rise > kSteepest * frame * leg) lift = kSteepest * frame * leg / rise;
     float flown = 0;
     LegHold hold = {{}, {}};
     for (std::size_t k = 0; k < freedom.frames.size(); ++k) {
-        if (k > 0) way += GetWayBack(slides, body, foot, k);
+        if (k > 0) way += stepOf(k);
         flown += freedom.frames[k];
         hold.own.push_back(way - whole * (flown / flight));
         if (k < slides.size()) hold.own.back().y = lift * heightOf(k);
