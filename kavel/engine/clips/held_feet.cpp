@@ -437,7 +437,7 @@ FootSlide MeasureFootSlide(SkeletonRecord& record, const TransitionFeet& feet, i
         slide.body = steps;
         for (int k = 1; k <= frames; ++k) slide.body[k] += slide.body[k - 1];
     }
-    if (frames * KavGetTicksPerFrame() < kShortest) return slide;
+    if (frames == 0 || feet.end - feet.start < kShortest) return slide;
     const auto hold = [&](int foot, StepTime time) {  // returns when it takes a step, or 0
         int step = 0;
         for (const bool waits : {true, false}) {

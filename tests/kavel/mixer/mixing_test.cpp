@@ -508,6 +508,30 @@ TEST_F(Mixing, AFootIsLetGoAtTheSameTimeAtEveryFrameRate) {
     EXPECT_LT(Farthest(way, feet()), 5);
 }
 
+// Of two frames at one rate it has a single one at the other.
+TEST_F(Mixing, AShortTransitionHoldsFeetAtEveryFrameRate) {
+    constexpr int kFrames = 6, kLength = 2 * 160;
+    KavMaster &rig = MakeRig(), &standing = MakeRig();
+    for (int frame : {0, 60}) KeyAllParts(*standing.records.record, frame * 160);
+    MXtrack& track = AddTrack(*rig.sources.mixer, kTransitionTrack);
+    for (const std::string& motion : {SaveMotion(standing, "stand.kav"), SaveGait("walk")})
+        ASSERT_TRUE(track.AppendClip(motion.c_str(), 1, 0));
+    MXclip &first = *track.rowA[0], &second = *track.rowB[0];
+    first.MoveClip(ClipTransitionTimes(first, second).length - kLength);
+    ASSERT_EQ(ClipTransitionTimes(first, second).length, kLength);
+    EnterMixerMode(rig, true);
+    const auto feet = [&] {
+        return Places(rig, {part::LeftLeg, part::RightLeg}, 0, second.globend, kFrames);
+    };
+    for (int angle : {-45, 45}) {
+        first.SetTransAngle(angle);
+        const std::vector<Point3> way = feet();
+        SetFrameRate(25);
+        EXPECT_LT(Farthest(way, feet()), 10) << angle;
+        SetFrameRate(30);
+    }
+}
+
 TEST_F(Mixing, GoesAsFarWhereClipsBeginAndEndBetweenFrames) {
     KavMaster& rig = MakeRig();
     SetFootsteps(*rig.records.record, Running, 6);
