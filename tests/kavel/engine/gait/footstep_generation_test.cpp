@@ -559,7 +559,13 @@ TEST(FootstepGeneration, TheBodyStandsUprightWhileBothFeetStand) {
             ExpectSoundGait(rig, LegReach::AsFarAsItGoes);
             for (int frame = 20; frame <= kLonger - 20; ++frame) {
                 EvaluatePosture(rig, begin + frame * kFrame, 1);
+                RunForwardKinematics(rig, true);
                 EXPECT_GT(rig.comMatrix.origin.y, 0.95f * rig.legs[0].totalLength) << frame;
+                for (const LimbRecord& arm : rig.arms)
+                    EXPECT_LT(
+                        std::abs(Dot(arm.hand.worldMatrix.origin - rig.comMatrix.origin, rig.comMatrix.x)),
+                        0.14f * rig.legs[0].totalLength)
+                        << "arms hang down, frame " << frame;
             }
         }
 }
