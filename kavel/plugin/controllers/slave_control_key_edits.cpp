@@ -110,6 +110,10 @@ class TimeEdit {
                     (!onlyInFreeForm || keys.record->freeForm) &&
                     !OtherLinkHasKeySelection(*control.master, control.part, control.link,
                                               keys.track->separateTracks);
+        if (isAllowed && HasSelectedFootsteps(*keys.record)) {  // the end of the edit tells
+            control.master->edits.linksSynced = 1;
+            isAllowed = false;
+        }
         if (!isAllowed) return;
         SavePresentPosture(*control.master);
         BeginTimeEdit(*control.master, *keys.track);

@@ -511,6 +511,16 @@ TEST_F(NodeKeys, CloseUpOnFootstepsWhereTimeWasPutInAndGoesAgain) {
     }
 }
 
+TEST_F(NodeKeys, KeepTheirTimesWhileFootstepsAreSelected) {
+    rig = &MakeWalkingRig();
+    rig->records.record->footsteps.Select(3, true);
+    const RigImage before(*rig);
+    User::log.clear();
+    CutTime(*rig, {50 * FRAME, 53 * FRAME});
+    ExpectSame(before, RigImage(*rig));
+    EXPECT_EQ(User::log.size(), 1u);
+}
+
 // The left foot swings from frame 34 to 45, and stands up to 63.
 TEST_F(NodeKeys, LeaveFootstepsInTheirPlacesWhereTheTimeOfSwingsGoes) {
     struct Cut {
