@@ -125,7 +125,16 @@ void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFoo
         const MovedBody moved(record);
         ReapplyComKeysToFootsteps(record);
         moved.Include(record, &from, &to);
-        if (posed == PosedHeights::Own) freeForm.emplace();
+    }
+    if (posed == PosedHeights::Own) freeForm.emplace();
+    SettleFootstepMotion(record, from, to);
+}
+
+void SettleFootstepMotion(SkeletonRecord& record, int from, int to) {
+    const OnOwnFigure own(record);
+    {
+        const SolvedLegs legs(record);
+        const QuaternionsOnly quaternions(record);
         const bool followsHeights = !adaptLocks[AdaptLockVertical];
         if (followsHeights) ReapplyVerticalKeyHeights(record, from, to, HeightOf::LegLengthsWithinReach);
         const NewHeights heights = followsHeights ? NewHeights{from, to} : NewHeights();

@@ -51,6 +51,16 @@ void KeepFeetOnGround(SkeletonRecord& record) {
     }
 }
 
+// A foot that is put down on its way stands there for that moment only, and goes on to its own footstep.
+bool IsPutDownOnItsWay(const LimbRecord& leg, size_t k) {
+    constexpr float kElsewhere = 0.1f;  // in leg lengths
+    const auto& keys = leg.keys.records;
+    const LimbKeyRecord& key = keys[k];
+    if (key.footstepPhase != InAir || k == 0 || k + 1 >= keys.size() || IsHeld(keys[k - 1])) return false;
+    return keys[k + 1].footstepPhase == TouchDown && !keys[k + 1].ikJoinedPivot &&
+           Distance(key.firstPivot, keys[k + 1].firstPivot) > kElsewhere * leg.totalLength;
+}
+
 // Who is posed freely may stand, or lie, without footsteps: as long as this lives, leg keys in free-form periods hold
 // no foot. A lift-off that was moved there still does.
 class FreeFeetLetGo {
@@ -63,7 +73,8 @@ class FreeFeetLetGo {
                 const bool isFree = std::ranges::any_of(periods, [time](const Interval& period) {
                     return period.Start() < time && time <= period.End();
                 });
-                if (!isFree || keys.records[k].footstepPhase != InAir || keys.records[k].ikBlend <= 0) continue;
+                if (keys.records[k].footstepPhase != InAir || keys.records[k].ikBlend <= 0) continue;
+                if (!isFree && !IsPutDownOnItsWay(record.legs[side], k)) continue;
                 held.push_back({side, k, keys.records[k].ikBlend});
                 keys.records.Edit(k).ikBlend = 0;
             }

@@ -393,35 +393,37 @@ Interval GetFollowingRange(const SkeletonRecord& record, int part, LinkTrackSet 
     return {start, end};
 }
 
-void FollowBodyKeys(SkeletonRecord& record, int part, LinkTrackSet linkTracks, const ChangedTimes& times) {
-    const OnOwnFigure own(record);
-    BuildAirbornePeriods(record);
-    if (part == part::Vertical) {  // for when footsteps move
-        const KeyTrack& track = *record.verticalKeys.track;
-        for (const Interval& range : times)
-            StoreVerticalKeyHeights(record, track.FindKeyAtOrAfterTime(range.Start()),
-                                    track.FindKeyAtOrAfterTime(range.End() + 1) - 1);
-    }
-    if (record.footsteps.count == 0) return;
-    ChangedTimes following;
-    for (const Interval& range : times)
-        MergeChangedInterval(following, GetFollowingRange(record, part, linkTracks, range));
-    for (const Interval& range : following) {
-        // The hips give way where the spine bends: the feet still have to reach the ground.
-        if (!IsBodyTrackPartId(part) && !adaptLocks[AdaptLockVertical]) {
-            ReapplyVerticalKeyHeights(record, range.Start(), range.End(), HeightOf::LegLengthsWithinReach);
-            BuildAirbornePeriods(record);
-        }
-        RecomputeFootstepMotion(record, false, range.Start(), range.End());
-    }
+bool MovesHips(int part) {
+    return part == part::Spine || part == part::Pelvis || IsBodyTrackPartId(part);
 }
 
-void UpdateMotion(SkeletonRecord& record, int part, LinkTrackSet linkTracks, const ChangedTimes& times) {
+void FollowKeysOnFootsteps(SkeletonRecord& record, const std::vector<ChangedKeys>& changed) {
+    const OnOwnFigure own(record);
+    BuildAirbornePeriods(record);
+    const KeyTrack& heights = *record.verticalKeys.track;
+    ChangedTimes following, placed;  // by keys of the body itself
+    for (const ChangedKeys& keys : changed)
+        for (const Interval& range : keys.times) {
+            if (keys.part == part::Vertical)  // for when footsteps move
+                StoreVerticalKeyHeights(record, heights.FindKeyAtOrAfterTime(range.Start()),
+                                        heights.FindKeyAtOrAfterTime(range.End() + 1) - 1);
+            MergeChangedInterval(IsBodyTrackPartId(keys.part) ? placed : following,
+                                 GetFollowingRange(record, keys.part, keys.linkTracks, range));
+        }
+    if (record.footsteps.count == 0) return;
+    // The hips give way where the spine bends: the feet still have to reach the ground. A body that was put beyond
+    // that stays there.
+    for (const Interval& range : placed) RecomputeFootstepMotion(record, false, range.Start(), range.End());
+    for (const Interval& range : following) SettleFootstepMotion(record, range.Start(), range.End());
+}
+
+void UpdateMotion(SkeletonRecord& record, std::vector<ChangedKeys> changed) {
     MakeRotationsContinuous(record);
     if (record.freeForm) return;
     RecordKeyFootstepPhases(record);
-    if (part == part::Spine || part == part::Pelvis || IsBodyTrackPartId(part))
-        FollowBodyKeys(record, part, linkTracks, times);
+    std::erase_if(changed,
+                  [](const ChangedKeys& keys) { return !MovesHips(keys.part) && !IsLegGroupPartId(keys.part); });
+    if (!changed.empty()) FollowKeysOnFootsteps(record, changed);
     MakeRotationsContinuous(record);
 }
 
@@ -429,7 +431,7 @@ void FollowKey(SkeletonRecord& record, int part, LinkTrackSet linkTracks, int ti
     if (KeysSetTogether* keys = KeysSetTogether::FindOf(record))
         keys->Add(part, linkTracks, time);
     else
-        UpdateMotion(record, part, linkTracks, {Interval(time, time)});
+        UpdateMotion(record, {{part, linkTracks, {Interval(time, time)}}});
 }
 
 }  // namespace
@@ -473,10 +475,9 @@ KeysSetTogether::KeysSetTogether(SkeletonRecord& record)
 
 KeysSetTogether::~KeysSetTogether() {
     innermost = outer;
-    for (const ChangedKeys& keys : changed) {
+    for (const ChangedKeys& keys : changed)
         if (GetLimbRecordOfPart(record, keys.part)) UpdateChangedLimbKeys(record, keys.part, keys.times);
-        UpdateMotion(record, keys.part, keys.linkTracks, keys.times);
-    }
+    if (!changed.empty()) UpdateMotion(record, changed);
 }
 
 KeysSetTogether* KeysSetTogether::FindOf(const SkeletonRecord& record) {

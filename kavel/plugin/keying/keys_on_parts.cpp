@@ -185,6 +185,8 @@ void SetKeysOnParts(KavMaster& rig, int t, int mode, const PartFlags& flagged, L
         if (standing) standing->StayUntilLifted(record);
         restorePosture();
     }
+    {
+    const KeysSetTogether all(record);
     ForEachFlaggedPart(record, parts, [&](int part) {
         if (IsLimbPartId(part)) GetIKObjectTM(rig, t, part);
         if (IsLegGroupPartId(part)) ReleaseFoot(*GetLimbRecordOfPart(record, part));
@@ -199,6 +201,8 @@ void SetKeysOnParts(KavMaster& rig, int t, int mode, const PartFlags& flagged, L
         restorePosture();
         if (mode != SetKeyAndUpdate) ReleaseKeylessLimbs(record);
     });
+    }
+    restorePosture();
 
     const bool isAnchored = record.legs[0].holdFlag || record.legs[1].holdFlag;
     if (!record.freeForm && record.footsteps.count > 0 && !isAnchored && hasLegs) {
