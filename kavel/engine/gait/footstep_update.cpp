@@ -14,6 +14,7 @@
 #include "kavel/engine/gait/leg_generation.h"
 #include "kavel/engine/gait/own_figure.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
+#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/vectors.h"
@@ -131,6 +132,9 @@ void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFoo
 }
 
 void SettleFootstepMotion(SkeletonRecord& record, int from, int to) {
+    constexpr int kBeside = 30 * kGaitFrame;  // the body comes down step by step, and the legs beside it follow
+    from = std::max(from - kBeside, 0);
+    to = std::min(to, record.motionEndFrame - kBeside) + kBeside;
     const OnOwnFigure own(record);
     {
         const SolvedLegs legs(record);
