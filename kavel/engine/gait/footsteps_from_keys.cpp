@@ -96,6 +96,17 @@ class FreeFeetLetGo {
     std::vector<Held> held;
 };
 
+// True when the steps got other times.
+bool TakeTimesFromLegKeys(SkeletonRecord& record, StepList (&steps)[2]) {
+    const FreeFeetLetGo footsteps(record, record.footsteps.GetStoredFreeFormPeriods());
+    bool retimed = false;
+    for (int side = 0; side < 2; ++side) {
+        const LimbRecord& leg = record.legs[side];
+        retimed |= RebuildSideStepsFromLegKeys(steps[side], leg.keys, HasLimbIKObjectMatrix(leg));
+    }
+    return retimed;
+}
+
 // Which footsteps of a side are left after its keys were retimed, told by the places that these hold: some
 // may have gone, all from one gap. Nothing where there are more than before.
 std::vector<int> FindFormerSteps(const SkeletonRecord& record, int side, const FootprintTrack& former) {
@@ -137,14 +148,7 @@ void FollowLegKeys(SkeletonRecord& record, const FootstepSearchSettings& search,
     if (!force) RenewLostSwings(record);
     const std::vector<Interval> freeFormPeriods = track.GetStoredFreeFormPeriods();
     const FootprintTrack former = track;
-    bool retimed = false;
-    {
-        const FreeFeetLetGo footsteps(record, freeFormPeriods);
-        for (int side = 0; side < 2; ++side) {
-            const LimbRecord& leg = record.legs[side];
-            retimed |= RebuildSideStepsFromLegKeys(track.sideLists[side], leg.keys, HasLimbIKObjectMatrix(leg));
-        }
-    }
+    const bool retimed = TakeTimesFromLegKeys(record, track.sideLists);
     const std::array formerSteps = {FindFormerSteps(record, 0, former), FindFormerSteps(record, 1, former)};
     track.SaveTransitions();
     track.Rebuild();
@@ -193,6 +197,11 @@ void FollowLegKeys(SkeletonRecord& record, const FootstepSearchSettings& search,
 }
 
 }  // namespace
+
+bool DoLegKeysFitFootsteps(SkeletonRecord& record) {
+    StepList steps[] = {record.footsteps.sideLists[0], record.footsteps.sideLists[1]};
+    return !TakeTimesFromLegKeys(record, steps);
+}
 
 void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, const FootstepSearchSettings& search,
                                       bool force) {

@@ -10,6 +10,7 @@
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/key_lists.h"
 #include "kavel/engine/keys/key_records.h"
@@ -421,8 +422,10 @@ void UpdateMotion(SkeletonRecord& record, std::vector<ChangedKeys> changed) {
     MakeRotationsContinuous(record);
     if (record.freeForm) return;
     RecordKeyFootstepPhases(record);
-    std::erase_if(changed,
-                  [](const ChangedKeys& keys) { return !MovesHips(keys.part) && !IsLegGroupPartId(keys.part); });
+    const bool isLegFollowed = record.footsteps.count > 0 && DoLegKeysFitFootsteps(record);
+    std::erase_if(changed, [isLegFollowed](const ChangedKeys& keys) {
+        return !MovesHips(keys.part) && !(IsLegGroupPartId(keys.part) && isLegFollowed);
+    });
     if (!changed.empty()) FollowKeysOnFootsteps(record, changed);
     MakeRotationsContinuous(record);
 }
