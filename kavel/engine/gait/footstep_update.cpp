@@ -135,7 +135,6 @@ void SettleFootstepMotion(SkeletonRecord& record, int from, int to) {
     constexpr int kBeside = 30 * kGaitFrame;  // the body comes down step by step, and the legs beside it follow
     from = std::max(from - kBeside, 0);
     to = std::min(to, record.motionEndFrame - kBeside) + kBeside;
-    const OnOwnFigure own(record);
     {
         const SolvedLegs legs(record);
         const QuaternionsOnly quaternions(record);
