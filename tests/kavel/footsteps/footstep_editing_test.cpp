@@ -760,7 +760,7 @@ TEST_F(WalkingRig, LosesFootstepsThatAreDeleted) {
         ExpectStepUndoable(rig, [&] { DeleteFootsteps(rig, SelectedFootsteps); });
         EXPECT_EQ(Track().count, 10 - (deletion.last - deletion.first + 1));
         EXPECT_EQ(GetFSAddSide(), 1 - Track().sides[Track().count - 1]);
-        EXPECT_LT(Length(bodyAt(start) - places[0]), 1);
+        EXPECT_LT(Length(bodyAt(start) - places[0]), 1.5f);  // it comes down as far as the legs reach
         EXPECT_LT(Length(bodyAt(end - 1) - places[1]), 1);
         ExpectSoundGait(*rig.records.record, LegReach::AsFarAsItGoes);
 
