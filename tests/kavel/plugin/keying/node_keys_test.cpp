@@ -494,8 +494,10 @@ TEST_F(NodeKeys, LeaveFootstepsInTheirPlacesWhereTheTimeOfSwingsGoes) {
         int from, length;
         std::vector<int> lost;
         bool separate = false;  // links have keys of their own
+        LegReach reach = LegReach::AsFarAsItGoes;
     };
-    const Cut CUTS[] = {{"lift-off and swing", 29, 10, {}},
+    const Cut CUTS[] = {{"touch-down", 41, 3, {}, false, LegReach::Always},
+                        {"lift-off and swing", 29, 10, {}},
                         {"swing and touch-down", 35, 15, {}},
                         {"a footstep", 43, 22, {3}},
                         {"one of each foot", 43, 45, {3, 4}},
@@ -520,7 +522,7 @@ TEST_F(NodeKeys, LeaveFootstepsInTheirPlacesWhereTheTimeOfSwingsGoes) {
                       std::ranges::find(cut.lost, i) == cut.lost.end())
                 << i;
         }
-        ExpectSoundGait(record, LegReach::AsFarAsItGoes);
+        ExpectSoundGait(record, cut.reach);
     }
 }
 
