@@ -431,9 +431,14 @@ void UpdateMotion(SkeletonRecord& record, std::vector<ChangedKeys> changed) {
     MakeRotationsContinuous(record);
     if (record.freeForm) return;
     RecordKeyFootstepPhases(record);
-    const bool isLegFollowed = record.footsteps.count > 0 && DoLegKeysFitFootsteps(record);
-    std::erase_if(changed, [isLegFollowed](const ChangedKeys& keys) {
-        return !MovesHips(keys.part) && !(IsLegGroupPartId(keys.part) && isLegFollowed);
+    // Where legs are posed freely, or change their footsteps first, nothing else follows them.
+    const bool areLegsFollowed = record.footsteps.count > 0 && DoLegKeysFitFootsteps(record);
+    std::erase_if(changed, [&](const ChangedKeys& keys) {
+        const auto isPosed = [&record](const Interval& range) {
+            return IsFreeFormAtTime(record, range.Start()) && IsFreeFormAtTime(record, range.End());
+        };
+        return !MovesHips(keys.part) && (!IsLegGroupPartId(keys.part) || !areLegsFollowed ||
+                                         std::ranges::all_of(keys.times, isPosed));
     });
     if (!changed.empty()) FollowKeysOnFootsteps(record, changed);
     MakeRotationsContinuous(record);
@@ -442,6 +447,8 @@ void UpdateMotion(SkeletonRecord& record, std::vector<ChangedKeys> changed) {
 void FollowKey(SkeletonRecord& record, int part, LinkTrackSet linkTracks, int time) {
     if (KeysSetTogether* keys = KeysSetTogether::FindOf(record))
         keys->Add(part, linkTracks, time);
+    else if (IsLegGroupPartId(part))  // its caller keys the other parts of the pose first
+        UpdateMotion(record, {});
     else
         UpdateMotion(record, {{part, linkTracks, {Interval(time, time)}}});
 }

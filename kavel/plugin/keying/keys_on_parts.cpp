@@ -3,10 +3,12 @@
 
 #include <cstdlib>
 #include <memory>
+#include <optional>
 #include <utility>
 #include <vector>
 
 #include "kavel/engine/gait/footstep_leg_keys.h"
+#include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/standing_feet.h"
@@ -186,7 +188,8 @@ void SetKeysOnParts(KavMaster& rig, int t, int mode, const PartFlags& flagged, L
         restorePosture();
     }
     {
-    const KeysSetTogether all(record);
+    std::optional<KeysSetTogether> all;
+    if (!hasLegs) all.emplace(record);
     ForEachFlaggedPart(record, parts, [&](int part) {
         if (IsLimbPartId(part)) GetIKObjectTM(rig, t, part);
         if (IsLegGroupPartId(part)) ReleaseFoot(*GetLimbRecordOfPart(record, part));
@@ -208,6 +211,7 @@ void SetKeysOnParts(KavMaster& rig, int t, int mode, const PartFlags& flagged, L
     if (!record.freeForm && record.footsteps.count > 0 && !isAnchored && hasLegs) {
         UpdateAnimationAfterFootstepEdit(record, GetMocapImport(), false);
         UpdateActiveFootsteps(record);
+        if (!IsFreeFormAtTime(record, t)) SettleFootstepMotion(record, t, t);
     }
     if (HasAny(parts, {part::Spine, part::Vertical, part::Horizontal, part::Pelvis, part::Turn}))
         UpdateAllIKObjectKeys(rig);

@@ -59,11 +59,12 @@ static bool IsStretched(const LimbRecord& limb) {
 }
 
 // A layer above the one whose keys hold the limb takes it along, and leaves that place behind.
-static bool ReachesForTarget(const LimbRecord& limb) {
+static bool ReachesForTarget(const SkeletonRecord& record, const LimbRecord& limb) {
     constexpr double TOWARDS = 0.02;
-    const Vec way = limb.current.ikTarget - limb.baseWorld.origin;
-    return IsStretched(limb) &&
-           AngleBetween(Unit(way), Unit(limb.baseWorld * limb.current.endPosition - limb.baseWorld.origin)) < TOWARDS;
+    if (!IsStretched(limb) || !record.layerBelow) return IsStretched(limb);
+    const Point& base = limb.baseWorld.origin;
+    const Vec end = limb.baseWorld * limb.current.endPosition - base;
+    return AngleBetween(Unit(limb.current.ikTarget - base), Unit(end)) < TOWARDS;
 }
 
 // Where it is held. One that doesn't get there goes on reaching for its place.
@@ -71,7 +72,7 @@ static Matrix3 PlaceOfHeldEnd(const SkeletonRecord& record, int part) {
     Matrix3 end;
     GetLinkTransform(record, part, GetLinkCount(record, part) - 1, end);
     const LimbRecord& limb = *GetLimbRecordOfPart(record, part);
-    if (ReachesForTarget(limb)) end.SetTranslation(ToHostPoint(limb.current.ikTarget));
+    if (ReachesForTarget(record, limb)) end.SetTranslation(ToHostPoint(limb.current.ikTarget));
     return end;
 }
 
