@@ -132,7 +132,8 @@ void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFoo
 }
 
 void SettleFootstepMotion(SkeletonRecord& record, int from, int to) {
-    constexpr int kBeside = 30 * kGaitFrame;  // the body comes down step by step, and the legs beside it follow
+    constexpr int kBeside =
+        30 * kGaitFrame;  // the body comes down step by step, and the legs beside it follow
     from = std::max(from - kBeside, 0);
     to = std::min(to, record.motionEndFrame - kBeside) + kBeside;
     {

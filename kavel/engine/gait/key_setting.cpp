@@ -421,8 +421,8 @@ void FollowKeysOnFootsteps(SkeletonRecord& record, const std::vector<ChangedKeys
                                  GetFollowingRange(record, keys.part, keys.linkTracks, range));
         }
     if (record.footsteps.count == 0) return;
-    // The hips give way where the spine bends: the feet still have to reach the ground. A body that was put beyond
-    // that stays there.
+    // The hips give way where the spine bends: the feet still have to reach the ground. A body that was put
+    // beyond that stays there.
     for (const Interval& range : placed) RecomputeFootstepMotion(record, false, range.Start(), range.End());
     for (const Interval& range : following) SettleFootstepMotion(record, range.Start(), range.End());
 }
@@ -437,8 +437,8 @@ void UpdateMotion(SkeletonRecord& record, std::vector<ChangedKeys> changed) {
         const auto isPosed = [&record](const Interval& range) {
             return IsFreeFormAtTime(record, range.Start()) && IsFreeFormAtTime(record, range.End());
         };
-        return !MovesHips(keys.part) && (!IsLegGroupPartId(keys.part) || !areLegsFollowed ||
-                                         std::ranges::all_of(keys.times, isPosed));
+        return !MovesHips(keys.part) &&
+               (!IsLegGroupPartId(keys.part) || !areLegsFollowed || std::ranges::all_of(keys.times, isPosed));
     });
     if (!changed.empty()) FollowKeysOnFootsteps(record, changed);
     MakeRotationsContinuous(record);
