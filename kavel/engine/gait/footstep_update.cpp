@@ -117,6 +117,7 @@ void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFoo
     if (!FollowsFootsteps(record)) return;
     std::optional<LockedFreeForm> freeForm;
     const OnOwnFigure own(record);
+    const bool turnsByAngles = record.turnKeys.eulerMode;  // with handles that new keys would bend
     int from = 0, to = 0;
     {
         const SolvedLegs legs(record);
@@ -126,14 +127,14 @@ void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFoo
         const MovedBody moved(record);
         ReapplyComKeysToFootsteps(record);
         moved.Include(record, &from, &to);
+        if (!turnsByAngles) AddTurnKeysOfJumps(record, &from, &to);
     }
     if (posed == PosedHeights::Own) freeForm.emplace();
     SettleFootstepMotion(record, from, to);
 }
 
 void SettleFootstepMotion(SkeletonRecord& record, int from, int to) {
-    constexpr int kBeside =
-        30 * kGaitFrame;  // the body comes down step by step, and the legs beside it follow
+    constexpr int kBeside = 30 * kGaitFrame;  // where the body comes down step by step, and legs follow
     from = std::max(from - kBeside, 0);
     to = std::min(to, record.motionEndFrame - kBeside) + kBeside;
     {
