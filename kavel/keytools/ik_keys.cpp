@@ -12,6 +12,7 @@
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/keytools/ik_keys.h"
 #include "kavel/keytools/key_info_selection.h"
 #include "kavel/keytools/resources.h"
@@ -203,8 +204,12 @@ void ChangeHoldOfKey(KavMaster& rig, int t, int part, const std::function<void(L
     UpdateIKObjectMatrixForPart(rig, part, t);
     EvaluatePosture(record, t, 1);
     RunForwardKinematics(record, true);
+    const bool wasHeld = HoldsPlace(limb.current);
     change(limb.current);
-    SetPartKeyAtTime(record, part, t, SetKeyAndUpdate, track.keys[track.FindKeyAtOrBeforeTime(t)].linkTracks);
+    const int key = track.FindKeyAtOrBeforeTime(t);
+    if (!record.freeForm && IsLegGroupPartId(part) && !wasHeld && HoldsPlace(limb.current))
+        FollowFootstepPhase(record, limb, limb.keys.records.Edit(key), SlidingKey, t);
+    SetPartKeyAtTime(record, part, t, SetKeyAndUpdate, track.keys[key].linkTracks);
 }
 
 void SetIKSpaceOrJoinOnSelection(KavMaster& rig, int control, int value) {
