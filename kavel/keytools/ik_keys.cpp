@@ -12,12 +12,12 @@
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/keytools/ik_keys.h"
 #include "kavel/keytools/key_info_selection.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/keying/keyable_parts.h"
+#include "kavel/plugin/keying/limb_key_reset.h"
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/keying/selected_links.h"
@@ -69,6 +69,15 @@ void KeepNextFootstep(LimbRecord& limb, int time) {
     if (key.footstepPhase == TouchDown) key.ikJoinedPivot = 0;
 }
 
+// A key that begins to hold a hand or foot takes no other one along, which held it elsewhere.
+void KeepNextHold(const SkeletonRecord& record, LimbRecord& limb, int key) {
+    const int next = key + 1;
+    if (next >= int(limb.keys.records.size()) || IsHeld(limb.keys.records[key]) || !IsHeld(limb.current)) return;
+    const LimbKeyRecord& held = limb.keys.records[next];
+    if (IsHeld(held) && held.ikJoinedPivot && !IsWhereKeyHoldsIt(record, limb, held))
+        limb.keys.records.Edit(next).ikJoinedPivot = 0;
+}
+
 // On footsteps a foot that is put down in the air needs a pivot, and one that is let go is in the air.
 void FollowFootstepPhase(SkeletonRecord& record, LimbRecord& limb, LimbKeyRecord& key, int kind, int time) {
     const bool isInAir = limb.current.footstepPhase == InAir;
@@ -108,6 +117,8 @@ void SetKindAt(KavMaster& master, int t, int kind, int part, int link) {
     const int i = keyInfoSelection.currentKey = track->FindKeyAtOrBeforeTime(t);
     LimbKeyRecord& key = limb.keys.records.Edit(i);
     TakeKind(limb.current, kind);
+    limb.keyedWhileHeld = GetKeyUnderAnchor(limb.current);  // an anchor leaves it so
+    KeepNextHold(record, limb, i);
     key.ikBlend = limb.current.ikBlend;
     key.ikAnkleTension = limb.current.ikAnkleTension;
     key.ikJoinedPivot = limb.current.ikJoinedPivot;  // a sliding foot doesn't go back to the last footstep
@@ -200,16 +211,20 @@ void ChangeHoldOfKey(KavMaster& rig, int t, int part, const std::function<void(L
     LimbRecord& limb = *GetLimbRecordOfPart(record, part);
     const KeyTrack& track = *limb.keys.track;
     if (!track.HasKeyAtTime(t)) return;
+    const int key = track.FindKeyAtOrBeforeTime(t);
+    const bool wasJoined = limb.keys.records[key].ikJoinedPivot;
     const KeptPosture shown(record);
     UpdateIKObjectMatrixForPart(rig, part, t);
     EvaluatePosture(record, t, 1);
     RunForwardKinematics(record, true);
-    const bool wasHeld = HoldsPlace(limb.current);
     change(limb.current);
-    const int key = track.FindKeyAtOrBeforeTime(t);
-    if (!record.freeForm && IsLegGroupPartId(part) && !wasHeld && HoldsPlace(limb.current))
+    limb.keyedWhileHeld = GetKeyUnderAnchor(limb.current);
+    KeepNextHold(record, limb, key);
+    const bool beginsToHold = IsHeld(limb.current) && !IsHeld(limb.keys.records[key]);
+    if (!record.freeForm && IsLegGroupPartId(part) && beginsToHold)
         FollowFootstepPhase(record, limb, limb.keys.records.Edit(key), SlidingKey, t);
     SetPartKeyAtTime(record, part, t, SetKeyAndUpdate, track.keys[key].linkTracks);
+    if (!wasJoined && limb.keys.records[key].ikJoinedPivot) UpdateIKKeyRun(rig, record, limb, t, true);
 }
 
 void SetIKSpaceOrJoinOnSelection(KavMaster& rig, int control, int value) {

@@ -258,11 +258,12 @@ void TVKeyInfo::HoldLimb(int control) {
     const bool isJoined = IsDlgButtonChecked(window, JoinPivot) != 0;
     const int space = control == BodySpace ? 0 : kObjectSpace;
     for (int key : SelectedKeys(keys)) {
-        if (control == JoinPivot)
-            limb.records.Edit(key).ikJoinedPivot = isJoined;
-        else
-            ChangeHoldOfKey(*controller->master, keys.track->keys[key].time, controller->part,
-                            [space](LimbKeyRecord& pose) { pose.ikSpace = space; });
+        ChangeHoldOfKey(*controller->master, keys.track->keys[key].time, controller->part, [=](LimbKeyRecord& pose) {
+            if (control == JoinPivot)
+                pose.ikJoinedPivot = isJoined;
+            else
+                pose.ikSpace = space;
+        });
     }
     UpdateLimbKeyTypes(limb);
     TellEdited();

@@ -11,6 +11,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/limb_key_upkeep.h"
 #include "kavel/figure/display_buttons.h"
 #include "kavel/figure/display_options.h"
 #include "kavel/keytools/followed_node_choice.h"
@@ -74,17 +75,23 @@ void Anchor(KavMaster& master, LimbRecord& limb, int part, int link) {
     const int now = GetCOREInterface()->GetTime();
     LimbKeyRecord* next = EditKeyAfter(limb, now);
     limb.savedJoinedPivot = next ? std::exchange(next->ikJoinedPivot, 0) : 0;
-    const bool hasKey = limb.keys.track->HasKeyAtTime(now);
+    const KeyTrack& track = *limb.keys.track;
+    const KeyUnderAnchor former = track.HasKeyAtTime(now)
+                                      ? GetKeyUnderAnchor(limb.keys.records[track.FindKeyAtOrBeforeTime(now)])
+                                      : NoKey;
     limb.heldTime = now;  // the key takes the posture of now
     limb.holdFlag = 1;    // and the footsteps stay as they are
+    const int formerDefaults = std::exchange(ikKeyDefaults.UseTcbIkDefaults, 0);  // no key for good
     SetIKKeyKindAtTime(master, now, SlidingKey, part, link);
-    limb.keyedWhileHeld = hasKey;
+    ikKeyDefaults.UseTcbIkDefaults = formerDefaults;
+    limb.keyedWhileHeld = former;
 }
 
 void TakeBack(SkeletonRecord& record, LimbRecord& limb, int part) {
     if (!limb.keyedWhileHeld)
         SetPartKeyAtTime(record, part, limb.heldTime, RemoveKey, GetPartAllLinkTracksMask(record, part));
-    GiveBackAnchoredPivot(record, limb);
+    GiveBackAnchoredKeys(record, limb);
+    UpdateLimbKeyTypes(limb.keys);
 }
 
 void Release(KavMaster& master, LimbRecord& limb, int part) {

@@ -99,12 +99,20 @@ class BodyHeight {
             const TranInfo* way = script.GetTranInfoFrom(item);
             if (!way) continue;
             const float share = std::min(left - float(item), 1.0f) - std::max(before - float(item), 0.0f);
-            // The path gets the clips' way since the frame before, also of one that is held: there they are compared.
             const int elapsed = at.item == item ? at.elapsed : way->length, frame = KavGetTicksPerFrame();
-            rise += share * (overGround.At(*script.items[item + 1].snippet->motion,
-                                           GetIncomingTime(script.items[item + 1], *way, elapsed) - frame) -
-                             overGround.At(*script.items[item].snippet->motion,
-                                           GetOutgoingTime(script.items[item], *way, elapsed) - frame));
+            SkeletonRecord &leaving = *script.items[item].snippet->motion,
+                           &entering = *script.items[item + 1].snippet->motion;
+            const int leavingTime = GetOutgoingTime(script.items[item], *way, elapsed),
+                      enteringTime = GetIncomingTime(script.items[item + 1], *way, elapsed);
+            // The path gets the clips' way since the frame before, also of one that is held: there they are
+            // compared. One that begins has none: the other one goes on until then.
+            if (enteringTime > GetMotionStartTime(entering))
+                rise += share * (overGround.At(entering, enteringTime - frame) -
+                                 overGround.At(leaving, leavingTime - frame));
+            else
+                rise += share * (overGround.At(entering, enteringTime) - overGround.At(leaving, leavingTime) +
+                                 GetWholeComHeight(leaving, leavingTime) -
+                                 GetWholeComHeight(leaving, leavingTime - frame));
         }
         return rise;
     }

@@ -40,6 +40,23 @@ SkeletonRecord& PoseOutgoingClip(const ScriptMoment& at) {
     return copy;
 }
 
+// As the figure stands that the clips belong to. A body that turns over comes near the ground with other
+// limbs than in each of them.
+SkeletonRecord& BlendClips(SkeletonRecord& from, SkeletonRecord& to, float weight, const Rotation& turn) {
+    SkeletonRecord& figure = GetWorkRecord(WorkRecord::ClipBlend);
+    CopyStructureAndPosture(figure, to, true);
+    CopyPostureKeys(figure, to);
+    BlendPartPosture(part::Vertical, from, to, weight, figure);
+    SetBodyTurn(turn, figure);
+    for (int part = -1; NextPartId(figure, part);)
+        if (part != part::Horizontal && part != part::Turn && part != part::Vertical)
+            BlendPartPosture(part, from, to, weight, figure);
+    figure.horizontalCurrent.position.x = figure.horizontalCurrent.position.z = 0;
+    ApplyBalanceOffset(weight, from, to, figure);
+    KeepFeetOverGround(weight, MeasureStance(from), MeasureStance(to), figure);
+    return figure;
+}
+
 bool HasBodyOf(const SkeletonRecord& figure, const SkeletonRecord& rig) {
     Fingerprint wanted, own;
     AddBodyAndLegs(wanted, figure);
@@ -71,10 +88,14 @@ void PoseAlongPath(const MoFlow& flow, const ScriptMoment& at, SkeletonRecord& r
     const bool hasOtherFigure = shared && !HasBodyOf(*shared->figure, record);
     if (bake) MarkBakeKeys(*at.from->motion, at.fromTime, *at.to->motion, at.toTime, from, record);
     ApplyBalanceOffset(weight, from, to, record);
-    if (hasOtherFigure) PutFeetUnderBody(weight, from, to, GetStrides(flow, record), record);
-    if (at.transition || hasOtherFigure)
-        KeepFeetOverGround(weight, MeasureStance(from, hasOtherFigure), MeasureStance(to, hasOtherFigure),
-                           record, hasOtherFigure);
+    if (hasOtherFigure) {
+        SkeletonRecord& figure =
+            at.transition ? BlendClips(from, to, weight, record.turnCurrent.rotation) : to;
+        PutFeetUnderBody(figure, GetStrides(flow, record), record);
+        StandAsHigh(MeasureStance(figure, true), record);
+    } else if (at.transition) {
+        KeepFeetOverGround(weight, MeasureStance(from), MeasureStance(to), record);
+    }
     for (int leg : {part::LeftLeg, part::RightLeg})
         if (script.heldFeet) script.heldFeet->Hold(leg, time, record);
     CarryLooseProps([&](int part) { return PartExists(from, part) && PartExists(to, part); }, record);

@@ -291,6 +291,7 @@ void Faults::CheckFlow(KavMaster& rig, const Motion& motion) {
     // doesn't go on there.
     const auto isBrokenAt = [&](int t) {
         const ScriptMoment &before = moments[t - 1], &at = moments[t];
+        if (at.item > before.item + 1) return true;
         if (!at.transition) return false;
         const bool isLeftEarly = at.item != before.item && at.elapsed > frame;
         const TranInfo& way = *at.transition;
@@ -298,6 +299,12 @@ void Faults::CheckFlow(KavMaster& rig, const Motion& motion) {
             way.length <= frame && (way.angle != 0 || !HaveSamePosture(*at.from->motion, way.sourceStart,
                                                                        *at.to->motion, way.destStart));
         return isLeftEarly || isBrokenCut;
+    };
+    // One that is held stops at once, also in the air.
+    const auto speedLost = [&](int t, std::size_t k) {
+        const ScriptMoment& at = moments[t];
+        const bool isStopped = at.transition && !at.transition->sourceState && at.elapsed == 0;
+        return isStopped ? Length(motion.frames[t][k] - motion.frames[t - 1][k]) / motion.leg : 0;
     };
     const auto jerkAt = [&](int t, std::size_t k) {
         return Length(motion.frames[t + 1][k] - 2 * motion.frames[t][k] + motion.frames[t - 1][k]) /
@@ -313,7 +320,8 @@ void Faults::CheckFlow(KavMaster& rig, const Motion& motion) {
         if (at.item < 0) continue;
         const std::string where = Describe(motion, at);
         for (std::size_t k = 0; k < std::size(kSeen) && !isBrokenAt(t) && !isBrokenAt(t + 1); ++k)
-            Check(std::string("jumps: ") + kSeen[k].name, jerkAt(t, k) - 1.5 * usual[k], kJerk, where);
+            Check(std::string("jumps: ") + kSeen[k].name, jerkAt(t, k) - 1.5 * usual[k],
+                  kJerk + speedLost(t, k), where);
         if (before.from != at.from || before.to != at.to || isBrokenAt(t)) continue;
         // Of two feet that stand in both clips one may have to slide, or to take a step.
         const auto isLifted = [&](int foot) {

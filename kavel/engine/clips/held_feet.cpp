@@ -300,7 +300,7 @@ struct StepTime {
 Freedom FindFreedom(SkeletonRecord& record, const std::vector<FrameSlide>& slides, int start, int next,
                     int foot, const std::function<BlendedClips(int)>& clipsAt, bool waits, StepTime time) {
     constexpr float kFlight = 5 * kGaitFrame;
-    constexpr int kSoon = 40 * kGaitFrame;
+    constexpr int kSoon = 40 * kGaitFrame, kLongest = 20 * kGaitFrame;
     constexpr float kLate = 0.2f;
     const float threshold = GetStandingFootThreshold(record);
     const int frame = KavGetTicksPerFrame(), count = int(slides.size());
@@ -323,7 +323,7 @@ Freedom FindFreedom(SkeletonRecord& record, const std::vector<FrameSlide>& slide
     int lifted = count;
     while (lifted <= last && (lifted - count) * frame < kSoon && !isInAir(lifted)) ++lifted;
     int landed = lifted;
-    while (landed <= last && isInAir(landed)) ++landed;
+    while (landed <= last && (landed - lifted) * frame < kLongest && isInAir(landed)) ++landed;
     if (landed == lifted) {
         const int latest = std::max(count - int(2 * kFlight) / frame, 1);
         int step = 1;  // it has time as long as it stands in both clips
@@ -368,25 +368,29 @@ std::array<StepTime, 2> TakeTurns(const std::array<int, 2>& steps, const std::ar
     return turns;
 }
 
-// What it has to go back while it stands, it goes on in the air. Where it isn't there it is lifted.
+// What it has to go back while it stands, it goes on in the air. Where it isn't there it is lifted. On its
+// way the clips take it along: held at the same time, it would be thrown forward to make up for that.
 LegHold HoldFoot(const std::vector<FrameSlide>& slides, const std::vector<Point>& body, int foot,
                  const Freedom& freedom, float leg) {
     constexpr float kLift = 3 * kGaitFrame;          // for its speed
     constexpr float kSteepest = 0.03f / kGaitFrame;  // of a leg: else it jerks in a short transition
-    const Point whole = GetWholeWayBack(slides, body, foot);
-    Point way = {0, 0, 0, 0};
+    const auto stepOf = [&](std::size_t k) {
+        return GetWayBack(slides, body, foot, k) * std::max(1 - freedom.frames[k], 0.0f);
+    };
+    Point way = {0, 0, 0, 0}, whole = way;
+    for (std::size_t k = 1; k < slides.size(); ++k) whole += stepOf(k);
     const float flight = std::max(freedom.Sum(), freedom.needed);
     const auto heightOf = [&](std::size_t k) { return freedom.frames[k] * slides[k].held[foot]; };
     float rise = 0;
     for (std::size_t k = 1; k < slides.size(); ++k)
         rise = std::max(rise, std::abs(heightOf(k) - heightOf(k - 1)));
     const int frame = KavGetTicksPerFrame();
-    float lift = kLift / frame * float(Length(whole)) / flight;
+    float lift = kLift / frame * float(Length(GetWholeWayBack(slides, body, foot))) / flight;
     if (lift * rise > kSteepest * frame * leg) lift = kSteepest * frame * leg / rise;
     float flown = 0;
     LegHold hold = {{}, {}};
     for (std::size_t k = 0; k < freedom.frames.size(); ++k) {
-        if (k > 0) way += GetWayBack(slides, body, foot, k);
+        if (k > 0) way += stepOf(k);
         flown += freedom.frames[k];
         hold.own.push_back(way - whole * (flown / flight));
         if (k < slides.size()) hold.own.back().y = lift * heightOf(k);
@@ -433,7 +437,7 @@ FootSlide MeasureFootSlide(SkeletonRecord& record, const TransitionFeet& feet, i
         slide.body = steps;
         for (int k = 1; k <= frames; ++k) slide.body[k] += slide.body[k - 1];
     }
-    if (frames * KavGetTicksPerFrame() < kShortest) return slide;
+    if (frames == 0 || feet.end - feet.start < kShortest) return slide;
     const auto hold = [&](int foot, StepTime time) {  // returns when it takes a step, or 0
         int step = 0;
         for (const bool waits : {true, false}) {

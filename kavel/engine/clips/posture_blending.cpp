@@ -258,24 +258,22 @@ void MoveFoot(const Point& way, LimbRecord& leg, SkeletonRecord& out) {
     SolveLimbIK(leg);
 }
 
-void PutFeetUnderBody(float weight, SkeletonRecord& a, SkeletonRecord& b, float strides,
-                      SkeletonRecord& out) {
+void PutFeetUnderBody(SkeletonRecord& figure, float strides, SkeletonRecord& out) {
     for (int foot : {0, 1}) {
-        Point way = Lerp(GetFootUnderHip(a, foot), GetFootUnderHip(b, foot), weight) * strides -
-                    GetFootUnderHip(out, foot);
+        Point way = GetFootUnderHip(figure, foot) * strides - GetFootUnderHip(out, foot);
         way.w = 0;
         MoveFoot(out.comMatrix * way, out.legs[foot], out);
     }
 }
 
-void KeepFeetOverGround(float weight, const Stance& a, const Stance& b, SkeletonRecord& out,
-                        bool hasOtherFigure) {
+void StandAsHigh(const Stance& figure, SkeletonRecord& out) {
+    const Stance own = MeasureStance(out, true);
+    SetHeight(out, own.body + (own.body - figure.body) + (figure.lowest - own.lowest));
+}
+
+void KeepFeetOverGround(float weight, const Stance& a, const Stance& b, SkeletonRecord& out) {
     // The blend may take place higher than the clips.
     const float raised = out.comMatrix.origin.y - std::lerp(a.body, b.body, weight);
-    if (hasOtherFigure) {
-        const Stance own = MeasureStance(out, true);
-        SetHeight(out, own.body + std::lerp(a.lowest, b.lowest, weight) + raised - own.lowest);
-    }
     if (weight <= 0 || weight >= 1) return;
     const float ground = std::min(a.lowerFoot, b.lowerFoot) + raised;
     for (LimbRecord& leg : out.legs) {

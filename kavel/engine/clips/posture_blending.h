@@ -37,19 +37,21 @@ struct Stance {
 };
 Stance MeasureStance(SkeletonRecord& record, bool withHands = false);
 
-// On a rig whose legs have other proportions than those of the postures, the same angles put the feet
-// elsewhere. They stand under its body as in the postures, in its own strides. The body is balanced before.
-void PutFeetUnderBody(float weight, SkeletonRecord& a, SkeletonRecord& b, float strides, SkeletonRecord& out);
+// On a rig whose legs have other proportions than those of the figure that it moves as, the same angles put
+// the feet elsewhere. They stand under its body as there, in its own strides. The body is balanced before.
+void PutFeetUnderBody(SkeletonRecord& figure, float strides, SkeletonRecord& out);
 
 // Takes the leg along, as far as it reaches. The way is in the world.
 constexpr double kStretched = 0.998;  // of a leg: behind that knees would snap
 void MoveFoot(const Point& way, LimbRecord& leg, SkeletonRecord& out);
 
+// A rig of another figure than that of the clips comes as high over the ground as its own legs or arms carry
+// it. Its body was put where that of the figure is.
+void StandAsHigh(const Stance& figure, SkeletonRecord& out);
+
 // Halfway between two postures a leg may reach farther down than in both: its foot is lifted to the lowest
-// one that they have. Bodies and legs are blended before. A rig of another figure than the postures first
-// comes as high over the ground as its legs or arms carry it.
-void KeepFeetOverGround(float weight, const Stance& a, const Stance& b, SkeletonRecord& out,
-                        bool hasOtherFigure = false);
+// one that they have. Bodies and legs are blended before.
+void KeepFeetOverGround(float weight, const Stance& a, const Stance& b, SkeletonRecord& out);
 
 // The body leans against the bend of its spine, as far as both clips say.
 void ApplyBalanceOffset(float weight, const SkeletonRecord& a, const SkeletonRecord& b, SkeletonRecord& out);

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <array>
+#include <iterator>
+#include <map>
 #include <vector>
 
 #include "kavel/engine/gait/footstep_com_keys.h"
@@ -118,6 +120,44 @@ void KeepPlaces(FootprintTrack& track, const FootprintTrack& former,
 
 enum class LegEdit { Keys, KeyTimes, WholeTracks };
 
+// How high the animator has raised the body. Where its keys only got other times it may be behind feet that
+// come down in their places, too high for its legs: that counts as raised as little as before, and it comes
+// down with the next update.
+class RaisedBody {
+  public:
+    explicit RaisedBody(const SkeletonRecord& record) {
+        const VerticalKeyList& keys = record.verticalKeys;
+        for (size_t k = 0; k < keys.records.size(); ++k)
+            fractions[keys.track->keys[k].time] = std::max(keys.records[k].heightFraction, 1.0f);
+    }
+
+    void Restore(SkeletonRecord& record) const {
+        constexpr float kLunge = 0.1f;  // for feet so far away it would drop within a few frames
+        if (fractions.empty()) return;
+        VerticalKeyList& keys = record.verticalKeys;
+        std::vector<float> restored;
+        for (size_t k = 0; k < keys.records.size(); ++k) {
+            const VerticalKeyRecord& key = keys.records[k];
+            const bool flies = key.phase[0] >= InAir && key.phase[1] >= InAir;
+            restored.push_back(flies ? key.heightFraction
+                                     : std::min(key.heightFraction, GetAt(keys.track->keys[k].time)));
+            if (key.heightFraction - restored.back() > kLunge) return;
+        }
+        for (size_t k = 0; k < restored.size(); ++k)
+            keys.records.Set(k, &VerticalKeyRecord::heightFraction, restored[k]);
+    }
+
+  private:
+    float GetAt(int time) const {
+        const auto after = fractions.lower_bound(time);
+        const auto next = after == fractions.end() ? std::prev(after) : after;
+        const auto last = next->first <= time || next == fractions.begin() ? next : std::prev(next);
+        return std::max(last->second, next->second);
+    }
+
+    std::map<int, float> fractions;
+};
+
 void FollowLegKeys(SkeletonRecord& record, const FootstepSearchSettings& search, LegEdit edit) {
     const bool force = edit == LegEdit::WholeTracks;
     FootprintTrack& track = record.footsteps;
@@ -126,6 +166,7 @@ void FollowLegKeys(SkeletonRecord& record, const FootstepSearchSettings& search,
     if (!force) RenewLostSwings(record);
     const std::vector<Interval> freeFormPeriods = track.GetStoredFreeFormPeriods();
     const FootprintTrack former = track;
+    const RaisedBody raised(record);
     bool retimed = false;
     {
         const FreeFeetLetGo footsteps(record, freeFormPeriods);
@@ -147,6 +188,7 @@ void FollowLegKeys(SkeletonRecord& record, const FootstepSearchSettings& search,
         UpdateLegKeysFromFootsteps(record, 0, record.motionEndFrame);
         RefitComKeysToFootsteps(record);
         RecomputeFootstepMotion(record, false, 0, record.motionEndFrame);  // else the next edit would
+        if (edit == LegEdit::KeyTimes) raised.Restore(record);
         return;
     }
 
@@ -179,6 +221,7 @@ void FollowLegKeys(SkeletonRecord& record, const FootstepSearchSettings& search,
     UpdateLegKeysFromFootsteps(record, 0, record.motionEndFrame);
     RefitComKeysToFootsteps(record);
     RecomputeFootstepMotion(record, false, 0, record.motionEndFrame);
+    if (edit == LegEdit::KeyTimes) raised.Restore(record);
 }
 
 }  // namespace

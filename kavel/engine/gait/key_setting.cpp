@@ -204,14 +204,18 @@ bool WidenLimbLinkTracks(KeyEdit& edit, const LimbRecord& limb) {
     const KeyTrack& track = *limb.keys.track;
     const bool becomesFree =
         limb.newKeyKindSet ? !limb.newKeyIsIK : !track.separateTracks || IsNearZero(limb.current.ikBlend);
-    if (becomesFree) {
-        WidenToSharedLinkTracks(record, edit.part, &edit.linkTracks);
-        return false;
-    }
-
     const bool limbSeparate = GetSeparateTracks(record, limbPart);
     const bool digitsSeparate = GetSeparateTracks(record, digitPart);
     const bool allTogether = limbSeparate && !digitsSeparate;
+    if (becomesFree) {
+        WidenToSharedLinkTracks(record, edit.part, &edit.linkTracks);
+        // Links that bent for the hold go on by their own keys from here.
+        const bool letsGo = limb.newKeyKindSet && !limb.keys.records.empty() && IsHeldByKeys(record, limb, edit.time);
+        if (letsGo && allTogether) edit.linkTracks = track.GetAllLinkTracksMask();
+        if (letsGo) WidenToAllLimbLinks(record, edit.part, &edit.linkTracks);
+        return false;
+    }
+
     if (allTogether) edit.linkTracks = track.GetAllLinkTracksMask();
     if (edit.change == Change::Replace) edit.linkTracks |= track.keys[edit.key].linkTracks;
     const bool coversLimb = MaskHasLimbLinks(record, edit.part, edit.linkTracks);
@@ -251,11 +255,12 @@ bool IsSetWhilePlanted(const KeyEdit& edit, LimbRecord& limb) {
 }
 
 // The first key that holds a hand or foot in its place has nothing to stay planted from. It stays where it is
-// when the hand or foot is held elsewhere before it.
-bool MovesFirstHold(const KeyEdit& edit, LimbRecord& limb) {
+// when the hand or foot is held elsewhere before it, or comes from where it was held in part.
+bool MovesNextHold(const KeyEdit& edit, LimbRecord& limb) {
     const auto& keys = limb.keys.records;
     const int next = edit.key;
-    return keys[next].ikJoinedPivot && IsHeld(limb.current) && (next == 0 || !IsHeld(keys[next - 1])) &&
+    const bool isFirst = next == 0 || !IsHeld(keys[next - 1]);
+    return keys[next].ikJoinedPivot && IsHeld(limb.current) && (isFirst || limb.current.ikBlend < 1) &&
            !IsWhereKeyHoldsIt(edit.record, limb, keys[next]);
 }
 
@@ -263,7 +268,7 @@ void FitHoldAround(const KeyEdit& edit, LimbRecord& limb) {
     const bool isOnFootsteps = IsLegLimb(limb) && !IsFreeFormAtTime(edit.record, edit.time);
     if (edit.change != Change::Insert || edit.key >= int(limb.keys.records.size()) || isOnFootsteps) return;
     if (IsSetWhilePlanted(edit, limb)) limb.current.ikJoinedPivot = 1;
-    if (MovesFirstHold(edit, limb)) limb.keys.records.Edit(edit.key).ikJoinedPivot = 0;
+    if (MovesNextHold(edit, limb)) limb.keys.records.Edit(edit.key).ikJoinedPivot = 0;
 }
 
 void ChangeLimbKey(KeyEdit& edit, LimbRecord& limb) {
@@ -308,9 +313,13 @@ void KeyLimb(KeyEdit& edit) {
     GetLimbGroupParts(edit.part, &limbPart, &digitPart);
     const bool isLeg = IsLegGroupPartId(edit.part);
     if (limb.holdFlag && edit.Stores()) {
-        if (limb.heldTime != edit.time) GiveBackAnchoredPivot(record, limb);
+        const bool goesAlong = limb.heldTime != edit.time;
+        if (goesAlong) GiveBackAnchoredKeys(record, limb);
+        if (goesAlong || !limb.keyedWhileHeld)
+            limb.keyedWhileHeld = GetKeyUnderAnchor(edit.change == Change::Replace && goesAlong
+                                                        ? limb.keys.records[edit.key]
+                                                        : limb.current);
         limb.heldTime = edit.time;
-        limb.keyedWhileHeld = 1;
     }
     HandFootPose& end = limb.current.pose;
     if (!isLeg || (limb.current.ikSpace != kObjectSpace && !HasLimbIKObjectMatrix(limb)))

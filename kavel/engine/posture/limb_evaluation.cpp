@@ -200,10 +200,11 @@ void HoldLimb(SkeletonRecord& record, LimbRecord& limb, int time, int mode) {
         return UpdateTargetFromEnd(limb);
     }
     const Matrix& carrier = isLeg ? record.comMatrix : limb.lastLinkWorld;
-    UpdateLimbTargetRotation(limb, carrier, record.rootMatrix, true);
+    // A key that holds the limb has the held pose itself, also one that holds it in part.
+    const bool isBlended = pose.ikBlend < 1 && !(isAtKey && pose.ikBlend > 0);
+    UpdateLimbTargetRotation(limb, carrier, record.rootMatrix, isBlended);
     if (isLeg) UpdateFootOrientation(record, limb);
 
-    const bool isBlended = pose.ikBlend < 1;
     if (isBlended) LimbForwardKinematics(limb);
     const LimbPose keyed(pose);
 
@@ -215,9 +216,9 @@ void HoldLimb(SkeletonRecord& record, LimbRecord& limb, int time, int mode) {
         KeepLegPivotContinuous(record, time, &limb == &record.legs[0] ? 0 : 1);
         if (IsLimbKeyBodySpaceAtTime(record, limb, time))
             ComputeLimbLinkRelativeRotations(limb, record.rootMatrix, GetToesOnGround(record, limb, time),
-                                             pose.ikBlend);
+                                             isBlended ? pose.ikBlend : 1);
     }
-    if (!isBlended || (!isLeg && isAtKey)) return;  // an arm's key has the held pose itself
+    if (!isBlended) return;
     BlendFrom(keyed, pose.ikBlend, pose);
     pose.pose.rotation = SlerpAligned(keyed.endRotation, pose.pose.rotation, pose.ikBlend);
     LimbForwardKinematics(limb);

@@ -1,5 +1,7 @@
 #include "kavel/engine/posture/limb_key_evaluation.h"
 
+#include <algorithm>
+
 #include "kavel/engine/keys/interpolation.h"
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/part_ids.h"
@@ -44,6 +46,15 @@ float InterpolateAngle(const LimbKeyList& list, const LinkSegment& s, int compon
     if (!list.eulerMode) return InterpolateNumber(list, s, get);
     return InterpolateKeysBezier(*list.track, get(list.records[s.keys.first]),
                                  get(list.records[s.keys.second]), s.link, component, s.keys, false);
+}
+
+// The curve may swing past keys at which the limb is stretched: it doesn't bend backwards there.
+float InterpolateBend(const LimbKeyList& list, const LinkSegment& s) {
+    constexpr float kStraight = 0.001f;
+    const auto bendOf = [](const LimbKeyRecord& key) { return key.joint[ElbowOrKnee]; };
+    const float ofKeys = std::max(bendOf(list.records[s.keys.first]), bendOf(list.records[s.keys.second]));
+    const float bend = InterpolateAngle(list, s, kBendComponent, bendOf);
+    return ofKeys > kPi + kStraight ? bend : std::min(bend, kPi);
 }
 
 Point InterpolateEnd(const LimbRecord& limb, const KeySegment& s) {
@@ -136,9 +147,7 @@ void EvaluateLimbAtTime(const SkeletonRecord& record, LimbRecord& limb, int time
         curves.Add(shared.shape, keys[s.previous].upperRotation, keys[s.first].upperRotation,
                    keys[s.second].upperRotation, keys[s.following].upperRotation, pose.upperRotation);
     }
-    pose.joint[ElbowOrKnee] =
-        InterpolateAngle(list, segmentOf(lower), kBendComponent,
-                         [](const LimbKeyRecord& key) { return key.joint[ElbowOrKnee]; });
+    pose.joint[ElbowOrKnee] = InterpolateBend(list, segmentOf(lower));
 
     if (isSeparate) GetSegment(record, list, part, time, &s);
     const LimbKeyRecord &first = keys[s.first], &second = keys[s.second];

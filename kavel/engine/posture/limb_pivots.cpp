@@ -209,12 +209,34 @@ void FollowFormerPivot(SkeletonRecord& record, LimbRecord& limb, int i) {
     if (IsHeld(former) && !StaysAtPivotOf(limb, former, key)) key.ikJoinedPivot = 0;
 }
 
-void GiveBackAnchoredPivot(const SkeletonRecord& record, LimbRecord& limb) {
-    const int i = limb.keys.records.empty() ? 0 : limb.keys.track->FindKeyAfterTime(limb.heldTime);
-    if (!std::exchange(limb.savedJoinedPivot, 0) || i >= int(limb.keys.records.size())) return;
+KeyUnderAnchor GetKeyUnderAnchor(const LimbKeyRecord& key) {
+    if (!IsHeld(key)) return FreeUnderAnchor;
+    return key.ikJoinedPivot ? PlantedUnderAnchor : SlidingUnderAnchor;
+}
+
+// When the key still has the place of the one before it.
+static void JoinFormerPivot(const SkeletonRecord& record, LimbRecord& limb, int i) {
     LimbKeyRecord& key = limb.keys.records.Edit(i);
     const int former = GetPrevLimbKeyIndex(record, GetLimbPartId(record, limb), i);
     key.ikJoinedPivot = !IsHeld(key) || former == i || StaysAtPivotOf(limb, limb.keys.records[former], key);
+}
+
+void GiveBackAnchoredKeys(const SkeletonRecord& record, LimbRecord& limb) {
+    const KeyTrack& track = *limb.keys.track;
+    const bool isNextJoined = std::exchange(limb.savedJoinedPivot, 0);
+    if (limb.keys.records.empty()) return;
+    if (limb.keyedWhileHeld && track.HasKeyAtTime(limb.heldTime)) {
+        const int i = track.FindKeyAtOrBeforeTime(limb.heldTime);
+        if (limb.keyedWhileHeld == FreeUnderAnchor) {
+            LimbKeyRecord& key = limb.keys.records.Edit(i);
+            key.ikBlend = 0;
+            key.ikSpace = key.ikJoinedPivot = 0;
+        } else if (limb.keyedWhileHeld == PlantedUnderAnchor) {
+            JoinFormerPivot(record, limb, i);
+        }
+    }
+    const int next = track.FindKeyAfterTime(limb.heldTime);
+    if (isNextJoined && next < int(limb.keys.records.size())) JoinFormerPivot(record, limb, next);
 }
 
 bool IsOnTiltedFootstep(const SkeletonRecord& record, int side, int time) {

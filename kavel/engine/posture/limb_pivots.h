@@ -56,9 +56,13 @@ bool ReachesForHold(const SkeletonRecord& record, LimbRecord& limb, const LimbKe
 // A key knows where the pivot of the one before it lies. When that is another key, because one in between was
 // taken out, it has to be found anew; and a key can't join a pivot that lies elsewhere.
 void FollowFormerPivot(SkeletonRecord& record, LimbRecord& limb, int key);
-// An anchor frees the key behind it from the pivot before. It joins that one again, unless either was moved
-// meanwhile.
-void GiveBackAnchoredPivot(const SkeletonRecord& record, LimbRecord& limb);
+
+// What lay at the time of an anchor, apart from its own key.
+enum KeyUnderAnchor : int { NoKey, SlidingUnderAnchor, PlantedUnderAnchor, FreeUnderAnchor };
+KeyUnderAnchor GetKeyUnderAnchor(const LimbKeyRecord& key);
+// An anchor holds the limb by the key at its time, and frees the one behind it from the pivot before. They hold
+// it as before again; one joins a pivot that is still there.
+void GiveBackAnchoredKeys(const SkeletonRecord& record, LimbRecord& limb);
 
 // Between keys the knee follows its own curve while the pivot of the foot stays in place. The leg's base in
 // the world is up to date.

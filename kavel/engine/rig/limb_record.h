@@ -88,7 +88,7 @@ struct LimbRecord {
     int retargetState = 0;  // on a layer: evaluated after the layers are summed
     int holdFlag = 0;       // anchored: evaluated at heldTime
     int heldTime = 0;
-    int keyedWhileHeld = 0;    // a key lies at heldTime
+    int keyedWhileHeld = 0;    // the KeyUnderAnchor at heldTime
     int savedJoinedPivot = 0;  // of the key after heldTime
 
     // Structure.

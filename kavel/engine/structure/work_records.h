@@ -8,17 +8,18 @@ struct SkeletonRecord;
 
 // Add a purpose here rather than a static record elsewhere.
 enum class WorkRecord {
-    FootstepKeys,    // keys generated for new footsteps
-    FootstepMerge,   // and what they are merged with
-    MotionJoining,   // motions put one into or behind another
+    FootstepKeys,   // keys generated for new footsteps
+    FootstepMerge,  // and what they are merged with
+    MotionJoining,  // motions put one into or behind another
     LayerCollapse,
     KeyBaking,
     MotionUnification,
     KeyedPosture,  // while keys are made from it
     ShownPosture,  // while one part of it is keyed
-    ClipPosture,  // the clip that a transition leaves
-    MixBelow,     // the mix before the current track
-    ClipFigure,   // the rig that a clip is fitted to
+    ClipPosture,   // the clip that a transition leaves
+    ClipBlend,     // two clips, on the figure that they belong to
+    MixBelow,      // the mix before the current track
+    ClipFigure,    // the rig that a clip is fitted to
     MotionCapture,
     FigureCopy,
     TalentFigure,  // of the performer of a capture

@@ -204,7 +204,6 @@ LimbKeyRecord SolveKey(KavMaster& rig, int part, int k, const HeldPlaces& places
     const int time = limb.keys.track->keys[k].time;
     const LimbKeyRecord key = limb.keys.records[k];
     const HeldPlace& place = places.at(time);
-    if (key.ikBlend < 1 && IsLegLimb(limb)) return key;  // it is shown some of the way from its own bend
     const LimbKeyRecord own = Bend(limb, key, LimbForwardKinematics);
     const LimbKeyRecord& keyed = BendBetween(own, BendTowards(limb, key, key)) < NEARLY_SAME ? key : own;
     const auto solveFrom = [&](LimbKeyRecord start) {

@@ -22,6 +22,7 @@
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
+#include "tests/fixtures/seen_motion.h"
 
 namespace kavel {
 namespace {
@@ -54,6 +55,14 @@ TEST_F(HeldLimbs, ChangeTheirKindWithoutAChangeOfPose) {
                 EXPECT_LT(Farthest(before, Pose(rig, time)), 0.01f) << limb << " at " << time << ", " << kind;
             }
         }
+    }
+    for (int limb : kLimbs) {  // links with keys of their own bent for the hold where they have none
+        constexpr int between = TicksPerSecond / 2;
+        rig.SetSeparateTracks(limb, true);
+        for (int time : {0, TicksPerSecond}) SetIKKeyKindAtTime(rig, time, SlidingKey, limb, -1);
+        const std::vector<Matrix3> before = Pose(rig, between);
+        rig.SetFreeKey(between, rig.GetNode(limb, GetLinkCount(*rig.records.record, limb) - 1));
+        EXPECT_LT(Farthest(before, Pose(rig, between)), 0.01f) << limb << " lets go";
     }
 }
 
@@ -198,6 +207,33 @@ TEST_F(HeldLimbs, StayPlantedPastAKeyThatChangesNothing) {
     }
 }
 
+// Only between their keys do they give way to the body.
+TEST_F(HeldLimbs, ReachTheirPlaceAtKeysThatHoldThemInPart) {
+    constexpr int STEP = TicksPerSecond / 3;
+    for (const int limb : kLimbs) {
+        SCOPED_TRACE(limb);
+        KavMaster& rig = MakeRig();
+        INode *body = rig.GetNode(part::Horizontal, 0),
+              *end = rig.GetNode(limb, GetLinkCount(*rig.records.record, limb) - 1);
+        const Point3 start = PlaceOf(body), place = PlaceOf(end);
+        for (const int time : {0, STEP, 2 * STEP, 3 * STEP}) rig.SetPlantedKey(time, end);
+        RigKeyRecord key;
+        KavSlaveControl& track = *GetTrackControl(rig, limb, 0);
+        track.ReadKey(1, &key);
+        key.payload.limb.ikBlend = 0.4f;
+        track.WriteKey(1, &key);
+        rig.SetKavelPosition(start, 0, body, 1);
+        rig.SetKavelPosition(start + Point3(4, 5, -6), STEP, body, 1);
+        EXPECT_LT(Length(end->WorldMatrix(STEP).Translation() - place), 0.01f);
+
+        const SeenMotion before(rig);
+        rig.SetKey(STEP, end, 0, 0, 0);
+        rig.SetKey(3 * STEP / 2, end, 0, 0, 0);
+        rig.ResetAllLimbKeys();
+        ExpectScaled(SeenMotion(rig), before, 1, 0.5f);
+    }
+}
+
 // Keys that are set there, and deleted from elsewhere, change nothing.
 TEST_F(HeldLimbs, HoldOnToWhatTheyDontReachForAWhile) {
     constexpr int AWAY = TicksPerSecond / 2;
@@ -255,8 +291,8 @@ TEST_F(HeldLimbs, KeepTheirCurvesOfAnglesWhenTheirKeysAreSetAnew) {
 
 TEST_F(HeldLimbs, KeepTheirFirstHoldWhenKeysComeBeforeIt) {
     constexpr int GRAB = TicksPerSecond;
-    const char* const edits[] = {"a key", "a planted key", "a free key"};
-    for (int edit = 0; edit < 3; ++edit) {
+    const char* const edits[] = {"a key", "a planted key", "a free key", "one that holds from now on"};
+    for (int edit = 0; edit < 4; ++edit) {
         KavMaster& rig = MakeRig();
         INode *hand = rig.GetNode(part::LeftArm, 3), *box = AddBox("Box", {0, 0, 0});
         {
@@ -271,7 +307,8 @@ TEST_F(HeldLimbs, KeepTheirFirstHoldWhenKeysComeBeforeIt) {
         const Point3 held = hand->WorldMatrix(GRAB).Translation();
         if (edit == 0) rig.SetKey(0, hand, 0, 0, 0);
         if (edit == 1) rig.SetPlantedKey(0, hand);
-        if (edit == 2) rig.SetFreeKey(0, hand);
+        if (edit >= 2) rig.SetFreeKey(0, hand);
+        if (edit == 3) rig.SetSlidingKey(0, hand);
         EXPECT_LT(Length(hand->WorldMatrix(GRAB).Translation() - held), 0.01f) << edits[edit];
     }
 }

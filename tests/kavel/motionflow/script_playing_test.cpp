@@ -390,7 +390,8 @@ TEST_F(ScriptPlaying, FliesOnUpOrDownWhenACycleIsRepeated) {
         ASSERT_EQ(flow.GetEndFrame(), 3 * kCycle + 160);
         for (int part : {part::Pelvis, part::LeftToes})
             for (int t = 160; t <= 3 * kCycle; t += 160)
-                ASSERT_NEAR(Place(rig, part, 0, t).z - Place(rig, part, 0, 0).z, way * float(t) / kCycle, 10)
+                ASSERT_NEAR(Place(rig, part, 0, t).z - Place(rig, part, 0, 0).z, way * float(t) / kCycle,
+                            0.1f)
                     << t / 160 << " part " << part;
     }
 }

@@ -205,6 +205,25 @@ TEST_F(FeetInTransitions, ABodyThatTurnsDoesNotJerkFromFootToFoot) {
             << t / 160;
 }
 
+// One foot has just come down where the other one is about to.
+TEST_F(FeetInTransitions, AFootThatStepsBetweenClipsOutOfStepIsNotThrownForward) {
+    constexpr float kShareOfLeg = 0.25f;
+    KavMaster& rig = Play("walk", "walk", Played::InAFlow);
+    MoFlow& flow = *rig.sources.moflow;
+    TranInfo& way = flow.activeScript->items[0].snippet->transitions.at(0)->tranInfos[0];
+    way.sourceStart = 45 * 160;
+    way.destStart = 27 * 160;
+    way.length = 10 * 160;
+    flow.ComputeAnimation(1, 0);
+    for (int leg : {part::RightLeg, part::LeftLeg}) {
+        const auto foot = [&](int t) { return rig.GetNode(leg, 2)->WorldMatrix(t).Translation(); };
+        for (int t = way.sourceStart; t <= way.sourceStart + way.length; t += 160)
+            EXPECT_LT(Length(foot(t + 160) - 2 * foot(t) + foot(t - 160)),
+                      kShareOfLeg * rig.records.record->legs[0].totalLength)
+                << t / 160;
+    }
+}
+
 TEST_F(FeetInTransitions, AStepThatHasLittleTimeStaysLow) {
     constexpr float kShareOfLeg = 0.1f;
     KavMaster& rig = Play("walk", "stand", Played::InAShortFlow);

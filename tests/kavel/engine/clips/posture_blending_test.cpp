@@ -19,7 +19,7 @@ TEST_F(PostureBlending, PutsASmallerRigOnItsFeetOrHands) {
         for (SkeletonRecord* record : {&clip, &child}) SetTurn(record->comMatrix, EulerToMatrix(0, 0, turn));
         const Stance wanted = MeasureStance(clip, true);
         BlendPartPosture(part::Vertical, clip, clip, 1, child);
-        KeepFeetOverGround(1, wanted, wanted, child, true);
+        StandAsHigh(wanted, child);
         EXPECT_NEAR(MeasureStance(child, true).lowest, wanted.lowest, 0.01f) << turn;
     }
 }

@@ -4,6 +4,7 @@
 
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/quaternions.h"
+#include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/limb_key_evaluation.h"
 #include "kavel/engine/rig/footstep_phases.h"
@@ -98,6 +99,14 @@ TEST_F(LimbKeys, SteadyAnglesGiveASteadyMotionInBothModes) {
                 }
             }
         }
+}
+
+TEST_F(LimbKeys, AStretchedArmDoesntBendBackwards) {
+    for (const float bend : {1.0f, kPi, kPi, 1.0f}) AddKey(arm).joint[ElbowOrKnee] = bend;
+    for (int time = kSecond; time <= 2 * kSecond; time += kSecond / 8) {
+        EvaluateLimbAtTime(*figure, arm, time);
+        EXPECT_NEAR(arm.current.joint[ElbowOrKnee], kPi, 1e-5) << time;
+    }
 }
 
 TEST_F(LimbKeys, OnlyKeysInOneSpaceHoldTheLimbBetweenThem) {

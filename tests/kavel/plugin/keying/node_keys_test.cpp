@@ -453,6 +453,30 @@ TEST_F(NodeKeys, LeaveRunnersTheirFootsteps) {
     }
 }
 
+// The left foot stands from frame 45 to 63 and from 75 to 93.
+TEST_F(NodeKeys, OfALegBringNoPlaceFromAnotherTime) {
+    struct Copy {
+        const char* what;
+        int from, to;
+    };
+    for (const Copy& copy : {Copy{"from the ground into the air", 54, 69}, {"from the air to the ground", 40, 54},
+                             {"from footstep to footstep", 60, 84}}) {
+        SCOPED_TRACE(copy.what);
+        rig = &MakeRig();
+        SkeletonRecord& record = *rig->records.record;
+        SetFootsteps(record, Walking, 8);
+        GenerateFootstepAnimation(record);
+        const FootprintTrack before = record.footsteps;
+        Track(part::LeftLeg)->CopyKeysFromTime(copy.from * FRAME, copy.to * FRAME, 0);
+        ASSERT_EQ(record.footsteps.count, before.count);
+        for (int i = 0; i < before.count; ++i) {
+            EXPECT_EQ(record.footsteps.EntryOf(i).start, before.EntryOf(i).start);
+            EXPECT_EQ(record.footsteps.EntryOf(i).End(), before.EntryOf(i).End());
+        }
+        ExpectSoundGait(record);
+    }
+}
+
 // As the track view edits the time of several tracks.
 void EditTime(const std::vector<Control*>& tracks, const std::function<void(Control*)>& change) {
     MouseEdit drag("Edit Track");
@@ -487,6 +511,16 @@ TEST_F(NodeKeys, CloseUpOnFootstepsWhereTimeWasPutInAndGoesAgain) {
     }
 }
 
+TEST_F(NodeKeys, KeepTheirTimesWhileFootstepsAreSelected) {
+    rig = &MakeWalkingRig();
+    rig->records.record->footsteps.Select(3, true);
+    const RigImage before(*rig);
+    User::log.clear();
+    CutTime(*rig, {50 * FRAME, 53 * FRAME});
+    ExpectSame(before, RigImage(*rig));
+    EXPECT_EQ(User::log.size(), 1u);
+}
+
 // The left foot swings from frame 34 to 45, and stands up to 63.
 TEST_F(NodeKeys, LeaveFootstepsInTheirPlacesWhereTheTimeOfSwingsGoes) {
     struct Cut {
@@ -494,8 +528,10 @@ TEST_F(NodeKeys, LeaveFootstepsInTheirPlacesWhereTheTimeOfSwingsGoes) {
         int from, length;
         std::vector<int> lost;
         bool separate = false;  // links have keys of their own
+        LegReach reach = LegReach::AsFarAsItGoes;
     };
-    const Cut CUTS[] = {{"lift-off and swing", 29, 10, {}},
+    const Cut CUTS[] = {{"touch-down", 41, 3, {}, false, LegReach::Always},
+                        {"lift-off and swing", 29, 10, {}},
                         {"swing and touch-down", 35, 15, {}},
                         {"a footstep", 43, 22, {3}},
                         {"one of each foot", 43, 45, {3, 4}},
@@ -520,7 +556,7 @@ TEST_F(NodeKeys, LeaveFootstepsInTheirPlacesWhereTheTimeOfSwingsGoes) {
                       std::ranges::find(cut.lost, i) == cut.lost.end())
                 << i;
         }
-        ExpectSoundGait(record, LegReach::AsFarAsItGoes);
+        ExpectSoundGait(record, cut.reach);
     }
 }
 
