@@ -7,6 +7,7 @@
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_arithmetic.h"
+#include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -256,12 +257,16 @@ void KavSlaveControl::PasteTrackRange(TrackClipObject* copied, Interval range, u
         const LinkTrackSet sourceLinkTracks =
             clip.link < 0 ? LinkTrackSet::All()
                           : LinkTrackBit(kavel::GetLinkTrackIndex(source, clip.part, clip.link, false));
-        const KeysSetTogether all(record);
-        for (int i = 0; i < sourceTrack->GetNumKeys(); ++i) {
-            const int time = sourceTrack->keys[i].time;
-            if (clip.range.InInterval(time) && sourceTrack->IsKeyInLinkTracks(i, sourceLinkTracks))
-                PasteKey(*this, keys, clip, source, i, time - clip.range.Start() + range.Start());
+        {
+            const KeysSetTogether all(record);
+            for (int i = 0; i < sourceTrack->GetNumKeys(); ++i) {
+                const int time = sourceTrack->keys[i].time;
+                if (clip.range.InInterval(time) && sourceTrack->IsKeyInLinkTracks(i, sourceLinkTracks))
+                    PasteKey(*this, keys, clip, source, i, time - clip.range.Start() + range.Start());
+            }
         }
+        if (LimbRecord* limb = GetLimbRecordOfPart(record, part); limb && !record.layerBelow)
+            FollowFormerPivots(record, *limb);
     }
     constexpr int WHILE_PASTING = 3;
     if (CheckFootstepsAndKeys(*master, WHILE_PASTING, 0)) return refuse();
