@@ -333,8 +333,8 @@ TEST_F(NodeKeys, OfAHeldLimbStayTogether) {
     }
 }
 
-// Feet that are planted stay where the key before has them. Where another key comes before theirs, they go on from
-// its place instead of standing there and jumping in a single frame.
+// Feet that are planted stay where the key before has them. Where another key comes before theirs, they go on
+// from its place instead of standing there and jumping in a single frame.
 TEST_F(NodeKeys, OfPlantedFeetComeBehindOthers) {
     constexpr int STEP = 10 * FRAME;
     constexpr float STRIDE = 25;
@@ -352,8 +352,7 @@ TEST_F(NodeKeys, OfPlantedFeetComeBehindOthers) {
         HostUser::DragKeys(track, {by}, asCopy);
     };
     const std::function<void()> EDITS[] = {
-        [&] { dragged(0, 6 * STEP, true); },
-        [&] { dragged(3 * STEP, -5 * STEP / 2, false); },
+        [&] { dragged(0, 6 * STEP, true); }, [&] { dragged(3 * STEP, -5 * STEP / 2, false); },
         [&] {
             const std::unique_ptr<TrackClipObject> clip(track->CopyTrackRange({0, STEP}, 0));
             theHold.Begin();
