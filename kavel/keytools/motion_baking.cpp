@@ -1,5 +1,6 @@
 #include "kavel/keytools/motion_baking.h"
 
+#include <algorithm>
 #include <array>
 #include <initializer_list>
 #include <ranges>
@@ -225,6 +226,7 @@ class Baking {
             keyed.freeForm = 0;
             start = source.footsteps.GetStartTime();
             end = source.footsteps.GetEndTime();
+            if (AreAllKeysSetAgain()) ClearAllKeyLists(keyed);  // among others each new one would cost more
         } else {
             ClearAllKeyLists(keyed);
             keyed.footsteps.Clear();
@@ -232,6 +234,17 @@ class Baking {
             keyed.motionEndFrame = 0;
         }
         CopySeparateTracksSettings(keyed, source);
+    }
+
+    bool AreAllKeysSetAgain() const {
+        const auto isSetAgain = [this](const Key& key) {
+            return key.time >= start && key.time <= end && (key.time - start) % KavGetTicksPerFrame() == 0;
+        };
+        for (int part = -1; NextPartId(source, part);)
+            if (const KeyTrack* track = GetPartKeyTrack(source, part);
+                track && !std::ranges::all_of(track->keys, isSetAgain))
+                return false;
+        return true;
     }
 
     void PoseSource(int time) {

@@ -725,6 +725,9 @@ TEST_F(RandomGaits, StandAndSwingWhereTheyOnceDidNot) {
          "addRow ada #walk 3 0.87 0.87 0", "makeMotion ada", "fall ada 40f 20", "step ada 3 time -5"},
         {"ada = (kavel.createNew 60 -35 [0, 0, 0] toes:3 toeLinks:2).controller",
          "addRow ada #walk 7 -0.25 -0.25 0", "makeMotion ada", "step ada 1 move 6.6 0 2.4", "renew ada 3 6"},
+        {"rate 25", "ada = (kavel.createNew 180 90 [0, 0, 0]).controller", "addRow ada #walk 6 0.72 0.53 0",
+         "rate 24", "delete (kavel.getKey (stepsOf ada) 3)", "insertSteps ada 3 2", "makeMotion ada",
+         "fall ada 13f 25.2", "renew ada 5 6"},
     };
     for (const Lines& row : rows) {
         SCOPED_TRACE(row[1] + " ... " + row.back());

@@ -127,6 +127,13 @@ void MergeBodyKeys(List& out, const List& former, const List& regenerated, const
     for (int i = int(out.records.size()) - 1; i >= 0; --i)
         if (range.Contains(out.track->keys[i].time) && isPosedBeside(out.track->keys[i].time))
             out.DeleteKey(i);
+    // It also lands where it was posed to.
+    const int landing = range.range.start;
+    if (!former.track->HasKeyAtTime(landing) ||
+        !range.footsteps.IsInFreeFormPeriod(landing - KavGetTicksPerFrame()))
+        return;
+    if (out.track->HasKeyAtTime(landing)) out.DeleteKey(out.track->FindKeyAtOrBeforeTime(landing));
+    InsertKeyOf(out, former, former.track->FindKeyAtOrBeforeTime(landing));
 }
 
 // The keys of a leg from a lift-off to the next touch-down, and when it swings.
