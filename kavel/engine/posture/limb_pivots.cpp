@@ -209,17 +209,6 @@ void FollowFormerPivot(SkeletonRecord& record, LimbRecord& limb, int i) {
     if (IsHeld(former) && !StaysAtPivotOf(limb, former, key)) key.ikJoinedPivot = 0;
 }
 
-void FollowFormerPivots(SkeletonRecord& record, LimbRecord& limb) {
-    const auto& keys = limb.keys.records;
-    for (int i = 1; i < int(keys.size()); ++i) {
-        const LimbKeyRecord &former = keys[i - 1], &key = keys[i];
-        if (!IsHeld(former) || !IsHeld(key) || former.ikSpace != key.ikSpace) continue;
-        if (IsLegLimb(limb) && !IsFreeFormAtTime(record, limb.keys.track->keys[i].time)) continue;
-        if (key.ikJoinedPivot ? !StaysAtPivotOf(limb, former, key) : LimbKeyIKStateDiffers(former, key))
-            FollowFormerPivot(record, limb, i);
-    }
-}
-
 KeyUnderAnchor GetKeyUnderAnchor(const LimbKeyRecord& key) {
     if (!IsHeld(key)) return FreeUnderAnchor;
     return key.ikJoinedPivot ? PlantedUnderAnchor : SlidingUnderAnchor;

@@ -56,8 +56,6 @@ bool ReachesForHold(const SkeletonRecord& record, LimbRecord& limb, const LimbKe
 // A key knows where the pivot of the one before it lies. When that is another key, because one in between was
 // taken out, it has to be found anew; and a key can't join a pivot that lies elsewhere.
 void FollowFormerPivot(SkeletonRecord& record, LimbRecord& limb, int key);
-// The same for all its keys in free form, after some were moved past others or copied between them.
-void FollowFormerPivots(SkeletonRecord& record, LimbRecord& limb);
 
 // What lay at the time of an anchor, apart from its own key.
 enum KeyUnderAnchor : int { NoKey, SlidingUnderAnchor, PlantedUnderAnchor, FreeUnderAnchor };

@@ -6,13 +6,13 @@
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/posture/forward_kinematics.h"
-#include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/limb_key_upkeep.h"
 #include "kavel/engine/structure/kept_motion.h"
 #include "kavel/engine/structure/layers.h"
 #include "kavel/engine/structure/part_copies.h"
@@ -266,7 +266,7 @@ void KavSlaveControl::PasteTrackRange(TrackClipObject* copied, Interval range, u
             }
         }
         if (LimbRecord* limb = GetLimbRecordOfPart(record, part); limb && !record.layerBelow)
-            FollowFormerPivots(record, *limb);
+            PartFromFormerPlaces(record, *limb);
     }
     constexpr int WHILE_PASTING = 3;
     if (CheckFootstepsAndKeys(*master, WHILE_PASTING, 0)) return refuse();

@@ -13,11 +13,11 @@
 #include "kavel/engine/gait/own_figure.h"
 #include "kavel/engine/gait/standing_feet.h"
 #include "kavel/engine/keys/part_ids.h"
-#include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/limb_key_upkeep.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/controllers/part_controls.h"
@@ -181,10 +181,7 @@ bool SettleRetimedKeys(KavMaster& master, int part, int link) {
     if (!record.freeForm)
         retimed.moveFootsteps ? FollowRetimedKeys(record, part, retimed) : RecordKeyFootstepPhases(record);
     if (record.layerBelow) return false;
-    {
-        const KeptPosture shown(record);
-        for (LimbRecord* limb : retimed.limbs) FollowFormerPivots(record, *limb);
-    }
+    for (LimbRecord* limb : retimed.limbs) PartFromFormerPlaces(record, *limb);
     if (retimed.moveFootsteps) Evaluate(master);
     RegroupLinkTrackKeys(master, false);
     RecordKeyFootstepPhases(record);
