@@ -45,11 +45,16 @@ bool IsRaised(const VerticalKeyRecord& key) {
     return key.heightFraction > 1.01f;
 }
 
+// How far one was raised stays, however the body comes down now: it rises again with its footsteps.
+void MeasureHeight(VerticalKeyRecord& key, float ground, float supported) {
+    if (!IsRaised(key)) key.heightFraction = (key.comHeight - ground) / supported;
+}
+
 void Lower(VerticalKeyList& list, const Lowering& lowering, float depth) {
     VerticalKeyRecord& key = list.records.Edit(lowering.key);
     key.comHeight -= depth;
     key.height -= depth;
-    key.heightFraction = (key.comHeight - lowering.ground) / lowering.supported;
+    MeasureHeight(key, lowering.ground, lowering.supported);
 }
 
 // How long before it a body begins to come down, in ticks: a moment for a bent knee, a whole step for a
@@ -265,7 +270,7 @@ void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightO
             lowerings.push_back(
                 {int(k), wanted - key.comHeight, ground, supported, key.comHeight - ground, isBeside});
         }
-        key.heightFraction = (key.comHeight - ground) / supported;
+        MeasureHeight(key, ground, supported);
         key.height = record.comOffset.y + key.comHeight;
     }
     SpreadLowerings(list, lowerings, GetLegLength(record));
@@ -289,7 +294,7 @@ bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to) {
     constexpr float kFastest = 0.45f;  // in a thirtieth of a second
     constexpr int kBeside = 3 * kGaitFrame;
     constexpr float kHovers = 0.01f, kLowerBy = 1.2f;  // in leg lengths; of what a foot does beyond that
-    const int step = std::min(KavGetTicksPerFrame(), kGaitFrame);
+    constexpr int step = kGaitFrame;  // at any frame rate: the same motion bends the same knees
     const auto kneesAt = [&](int time) {
         EvaluatePosture(record, time, 1);
         return std::array{record.legs[0].current.joint[ElbowOrKnee],
@@ -316,8 +321,8 @@ bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to) {
                 const auto next = kneesAt(time + way * away);
                 for (int side = 0; side < 2; ++side)
                     if (isWatched(side, away))
-                        depth = std::max(depth, FindLowering(record.legs[side], knees[side], next[side],
-                                                             kFastest * float(step) / kGaitFrame));
+                        depth = std::max(depth,
+                                         FindLowering(record.legs[side], knees[side], next[side], kFastest));
                 knees = next;
             }
         }
