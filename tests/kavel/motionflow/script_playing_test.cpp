@@ -156,6 +156,24 @@ TEST_F(ScriptPlaying, LeavesPartsThatItsClipsHaveNoKeysForAsTheOwnMotionBegins) 
     EXPECT_NEAR(reach(2400), own, 0.05f) << "opened";
 }
 
+TEST_F(ScriptPlaying, GoesWithTheSceneAlsoAfterEditsWhileItDoesntPlay) {
+    const std::string walk = testing::TempDir() + "walk.kav", scene = testing::TempDir() + "moved.scene";
+    KavMaster* rig = &MakeWalkingRig(6);
+    ASSERT_TRUE(rig->SaveKavFile(walk.c_str(), false, false, nullptr, nullptr));
+    MoFlow& flow = *rig->sources.moflow;
+    flow.AddScript("walk", 1);
+    flow.activeScript->AddSnippet(flow.NewSnippet(walk.c_str(), 0, 0, 1, 0));
+    EnterMotionFlowMode(*rig);
+    const Point3 before = Place(*rig, part::Head, 0, 2400);
+    ExitMotionFlowMode(*rig);
+    const Point3 way(100, 200, 0);
+    flow.activeScript->startPos = flow.activeScript->startPos + way;
+    ASSERT_TRUE(core->SaveScene(scene.c_str()) && core->OpenScene(scene.c_str()));
+    rig = CollectSceneRigs().at(0);
+    EnterMotionFlowMode(*rig);
+    EXPECT_LT(Length(Place(*rig, part::Head, 0, 2400) - before - way), 0.05f);
+}
+
 TEST_F(ScriptPlaying, TakesAHandAlongThatItsClipsLackWithWhatItHolds) {
     const std::string walk = testing::TempDir() + "walk.kav";
     ASSERT_TRUE(MakeWalkingRig(6, {.arms = 0}).SaveKavFile(walk.c_str(), false, false, nullptr, nullptr));
