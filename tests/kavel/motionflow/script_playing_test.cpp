@@ -384,6 +384,15 @@ TEST_F(ScriptPlaying, RepeatsACycleOfStepsInStep) {
         for (int t = repeated; t < repeated + cycle; t += 160)
             for (int part : {part::Head, part::LeftToes, part::RightToes})
                 ASSERT_LT(Length(stride(part, t) - stride(part::Pelvis, repeated)), 1) << t / 160 << " part " << part;
+
+        // Whoever looks for something better finds that, also for one that doesn't quite meet.
+        Transition& again = *walk.GetTransitionTo(&walk);
+        for (const int end : {start + cycle, start + cycle + 160}) {
+            walk.end = end;
+            walk.ComputeOptimalTransitionPoints(1, 15, 20, 20, &again, &walk, &walk);
+            EXPECT_TRUE(again.sourceStart == end && again.destStart == start && again.length == 0)
+                << end / 160;
+        }
     }
 }
 
