@@ -78,7 +78,8 @@
     GENERIC(getFilter, "trackgroup part",                                                                   \
             "Whether the group moves a part: `#lftArm`, `#rgtArm`, `#lftHand`, `#rgtHand`, `#lftLeg`, "     \
             "`#rgtLeg`, `#lftFoot`, `#rgtFoot`, `#lftPony`, `#rgtPony`, `#head`, `#horizontal`, "           \
-            "`#vertical`, `#rotation`, `#spine`, `#pelvis`, `#tail`, `#prop1`, `#prop2` or `#prop3`.")      \
+            "`#vertical`, `#rotation`, `#spine`, `#pelvis`, `#tail`, `#prop1`, `#prop2` or `#prop3`. "      \
+            "Legs have each other's names here: `#lftLeg` is the right one.")                               \
     GENERIC(setFilter, "trackgroup part on",                                                                \
             "Chooses that.")                                                                                \
     GENERIC(clearTrackgroup, "trackgroup",                                                                  \

@@ -300,7 +300,7 @@ struct StepTime {
 Freedom FindFreedom(SkeletonRecord& record, const std::vector<FrameSlide>& slides, int start, int next,
                     int foot, const std::function<BlendedClips(int)>& clipsAt, bool waits, StepTime time) {
     constexpr float kFlight = 5 * kGaitFrame;
-    constexpr int kSoon = 40 * kGaitFrame;
+    constexpr int kSoon = 40 * kGaitFrame, kLongest = 20 * kGaitFrame;
     constexpr float kLate = 0.2f;
     const float threshold = GetStandingFootThreshold(record);
     const int frame = KavGetTicksPerFrame(), count = int(slides.size());
@@ -323,7 +323,7 @@ Freedom FindFreedom(SkeletonRecord& record, const std::vector<FrameSlide>& slide
     int lifted = count;
     while (lifted <= last && (lifted - count) * frame < kSoon && !isInAir(lifted)) ++lifted;
     int landed = lifted;
-    while (landed <= last && isInAir(landed)) ++landed;
+    while (landed <= last && (landed - lifted) * frame < kLongest && isInAir(landed)) ++landed;
     if (landed == lifted) {
         const int latest = std::max(count - int(2 * kFlight) / frame, 1);
         int step = 1;  // it has time as long as it stands in both clips

@@ -110,6 +110,10 @@ class TimeEdit {
                     (!onlyInFreeForm || keys.record->freeForm) &&
                     !OtherLinkHasKeySelection(*control.master, control.part, control.link,
                                               keys.track->separateTracks);
+        if (isAllowed && HasSelectedFootsteps(*keys.record)) {  // the end of the edit tells
+            control.master->edits.linksSynced = 1;
+            isAllowed = false;
+        }
         if (!isAllowed) return;
         SavePresentPosture(*control.master);
         BeginTimeEdit(*control.master, *keys.track);
@@ -232,6 +236,21 @@ void KavSlaveControl::AddNewKey(int t, unsigned flags) {
     TellKeysEdited(*this);
 }
 
+// Where feet stand is up to the footsteps. A copied leg brings its pose along, not the place that held it.
+static void FitToFootsteps(SkeletonRecord& record, int part, int from, int to) {
+    if (IsFreeFormAtTime(record, to)) return;
+    const FootprintTrack& track = record.footsteps;
+    LimbRecord& leg = *GetLimbRecordOfPart(record, part);
+    const int side = &leg == &record.legs[0] ? 0 : 1;
+    const auto stands = [&](int time) { return track.GetPhaseAt(side, time) != InAir; };
+    if (!stands(to)) {
+        leg.current.ikBlend = leg.current.ikSpace = leg.current.ikJoinedPivot = 0;
+    } else if (!stands(from) || track.GetFootstepIndexAt(side, from) != track.GetFootstepIndexAt(side, to)) {
+        EvaluatePosture(record, to, 1);
+        RunForwardKinematics(record, true);
+    }
+}
+
 void KavSlaveControl::CopyKeysFromTime(int from, int to, unsigned) {
     const NodeKeys keys(*this);
     if (!keys || !MayEditKeys(*this) || IsMotionFromClips(*master) ||
@@ -244,6 +263,7 @@ void KavSlaveControl::CopyKeysFromTime(int from, int to, unsigned) {
         const KeptPosture shown(*keys.record);
         EvaluatePosture(*keys.record, from, 1);
         RunForwardKinematics(*keys.record, true);
+        if (IsLegGroupPartId(part)) FitToFootsteps(*keys.record, part, from, to);
         SetPartKey(*master, to, {part, link});
     }
     TellKeysEdited(*this);

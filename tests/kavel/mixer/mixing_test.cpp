@@ -459,6 +459,43 @@ TEST_F(Mixing, AFootThatIsFarFromItsPlaceTakesTimeToGetThere) {
                 << foot << " at " << t / 160;
 }
 
+// It doesn't take the whole flight for that.
+TEST_F(Mixing, AFlyingFigureStretchesTheLegsThatSatBefore) {
+    const std::string folder = testing::TempDir() + "flying_";
+    run_script(("com = (kavel.createNew 180 0 [0, 0, 0]).controller\n"
+                "function put t place lean feet {\n"
+                "    within animate:true time:t {\n"
+                "        for part in #[#horizontal, #vertical] {\n"
+                "            kavel.setTransform (kavel.getNode com part) #pos place true\n"
+                "        }\n"
+                "        kavel.setTransform (kavel.getNode com #turn) #rotation lean true\n"
+                "        for side in #[#lleg, #rleg] {\n"
+                "            kavel.setTransform (kavel.getNode com side link:3) #pos feet true\n"
+                "        }\n"
+                "    }\n"
+                "}\n"
+                "for t in #[0f, 50f] { put t [-25, 0, 50] (quat 0 0 0 1) [0, 9, 10] }\n"
+                "kavel.saveKavFile com \"" +
+                folder +
+                "sit.kav\"\n"
+                "kavel.clearAllAnimation com\n"
+                "put 0f [0, 0, 50] (quat 0 -0.64 0 0.77) [-80, 9, 50]\n"
+                "put 90f [270, 0, 50] (quat 0 -0.64 0 0.77) [190, 9, 50]\n"
+                "kavel.saveKavFile com \"" +
+                folder + "fly.kav\"")
+                   .c_str());
+    KavMaster& rig = MakeRig();
+    MXtrack& track = AddTrack(*rig.sources.mixer, kTransitionTrack);
+    for (const char* name : {"sit.kav", "fly.kav"})
+        ASSERT_TRUE(track.AppendClip((folder + name).c_str(), 0, 0));
+    EnterMixerMode(rig, true);
+    const auto reach = [&](int t) {
+        return Length(Place(rig, part::LeftLeg, t) - Place(rig, part::Pelvis, t));
+    };
+    const int flying = track.rowB[0]->GlobalOutpoint();
+    EXPECT_NEAR(reach(flying + 20 * 160), reach(track.rowB[0]->globend), 2);
+}
+
 // Both feet have to get to where the next clip has them, and have no time in the air.
 TEST_F(Mixing, FeetStepOneAfterTheOther) {
     constexpr float kOnGround = 2;
@@ -760,6 +797,28 @@ TEST_F(Mixing, IsKeyedAsItIsOnARigThatHadNoMotion) {
     ASSERT_TRUE(mixer.Mixdown(1, 0, 6, 0, 2.9f));
     mixer.SetMixdownMode();
     EXPECT_LT(Farthest(mixed, places()), 0.05f);
+}
+
+// On its back a body has no heading: it may look either way from one frame to the next.
+TEST_F(Mixing, ALyingBodyKeepsAnUpperBodyOfAnotherClip) {
+    const std::string path = testing::TempDir() + "mix_lying.kav";
+    run_script(
+        ("com = (kavel.createNew 180 0 [0, 0, 0]).controller\n"
+         "turn = kavel.getNode com #turn\n"
+         "within animate:true time:0f { kavel.setTransform turn #rotation (quat 0 0.69 0 0.7238) true }\n"
+         "within animate:true time:30f { kavel.setTransform turn #rotation (quat 0 0.7238 0 0.69) true }\n"
+         "kavel.saveKavFile com \"" +
+         path + "\"")
+            .c_str());
+    KavMaster& rig = MakeRig();
+    Mixer& mixer = *rig.sources.mixer;
+    ASSERT_TRUE(AddTrack(mixer, kLayerTrack).AppendClip(path.c_str(), 0, 0));
+    MXtrack& above = AddTrack(mixer, kLayerTrack, {part::Spine, part::Head, part::LeftArm, part::RightArm});
+    ASSERT_TRUE(above.AppendClip(path.c_str(), 0, 0));
+    above.rowA[0]->MoveClip(5 * 160);
+    EnterMixerMode(rig, true);
+    for (int t = 6 * 160; t <= 30 * 160; t += 160)
+        EXPECT_LT(Length(Place(rig, part::Head, t) - Place(rig, part::Head, t - 160)), 2) << t / 160;
 }
 
 // An upper body that bows over the feet of another clip: the hips go back, and the feet stay where they are.

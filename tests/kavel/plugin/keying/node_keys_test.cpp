@@ -453,6 +453,30 @@ TEST_F(NodeKeys, LeaveRunnersTheirFootsteps) {
     }
 }
 
+// The left foot stands from frame 45 to 63 and from 75 to 93.
+TEST_F(NodeKeys, OfALegBringNoPlaceFromAnotherTime) {
+    struct Copy {
+        const char* what;
+        int from, to;
+    };
+    for (const Copy& copy : {Copy{"from the ground into the air", 54, 69}, {"from the air to the ground", 40, 54},
+                             {"from footstep to footstep", 60, 84}}) {
+        SCOPED_TRACE(copy.what);
+        rig = &MakeRig();
+        SkeletonRecord& record = *rig->records.record;
+        SetFootsteps(record, Walking, 8);
+        GenerateFootstepAnimation(record);
+        const FootprintTrack before = record.footsteps;
+        Track(part::LeftLeg)->CopyKeysFromTime(copy.from * FRAME, copy.to * FRAME, 0);
+        ASSERT_EQ(record.footsteps.count, before.count);
+        for (int i = 0; i < before.count; ++i) {
+            EXPECT_EQ(record.footsteps.EntryOf(i).start, before.EntryOf(i).start);
+            EXPECT_EQ(record.footsteps.EntryOf(i).End(), before.EntryOf(i).End());
+        }
+        ExpectSoundGait(record);
+    }
+}
+
 // As the track view edits the time of several tracks.
 void EditTime(const std::vector<Control*>& tracks, const std::function<void(Control*)>& change) {
     MouseEdit drag("Edit Track");
@@ -485,6 +509,16 @@ TEST_F(NodeKeys, CloseUpOnFootstepsWhereTimeWasPutInAndGoesAgain) {
         ExpectSoundGait(record, LegReach::AsFarAsItGoes);
         EXPECT_EQ(record.footsteps.EntryOf(5).End(), last);
     }
+}
+
+TEST_F(NodeKeys, KeepTheirTimesWhileFootstepsAreSelected) {
+    rig = &MakeWalkingRig();
+    rig->records.record->footsteps.Select(3, true);
+    const RigImage before(*rig);
+    User::log.clear();
+    CutTime(*rig, {50 * FRAME, 53 * FRAME});
+    ExpectSame(before, RigImage(*rig));
+    EXPECT_EQ(User::log.size(), 1u);
 }
 
 // The left foot swings from frame 34 to 45, and stands up to 63.
