@@ -220,6 +220,9 @@ void ChangeHoldOfKey(KavMaster& rig, int t, int part, const std::function<void(L
     change(limb.current);
     limb.keyedWhileHeld = GetKeyUnderAnchor(limb.current);
     KeepNextHold(record, limb, key);
+    const bool beginsToHold = IsHeld(limb.current) && !IsHeld(limb.keys.records[key]);
+    if (!record.freeForm && IsLegGroupPartId(part) && beginsToHold)
+        FollowFootstepPhase(record, limb, limb.keys.records.Edit(key), SlidingKey, t);
     SetPartKeyAtTime(record, part, t, SetKeyAndUpdate, track.keys[key].linkTracks);
     if (!wasJoined && limb.keys.records[key].ikJoinedPivot) UpdateIKKeyRun(rig, record, limb, t, true);
 }

@@ -200,7 +200,7 @@ void JoinAsTheyMove(SkeletonRecord& record, int part, Join join) {
     join();
     if (GetPartKeyTrack(record, part)->separateTracks) return;
     const KeptPosture shown(record);
-    PutBackMissingKeys(record, everyFrame, isLimb);
+    PutBackMissingKeys(record, everyFrame, isLimb, {}, Fingers::Stay);
 }
 
 void ChangeTracks(KavMaster& rig, SkeletonRecord& record, int part, bool on, bool quiet) {

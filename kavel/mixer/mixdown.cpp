@@ -13,6 +13,7 @@
 #include "kavel/engine/posture/knee_tools.h"
 #include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/link_tracks.h"
+#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -162,6 +163,11 @@ namespace {
 
 void TakeKeys(SkeletonRecord& layer, const SkeletonRecord& motion) {
     CopySkeletonRecord(layer, motion);
+    for (int id = -1; NextPartId(motion, id);) {  // else the keys of one link would move all
+        const KeyTrack* track = GetPartKeyTrack(motion, id);
+        if (track && track->separateTracks && GetSeparateTracks(motion, id))
+            SetSeparateTracks(layer, id, true);
+    }
     ResizeAllTracksToStructure(layer);
     SyncLinkTrackCounts(layer);
     for (int limb : kLimbs)  // how the keys of layers are read

@@ -472,16 +472,21 @@ static std::array<KeyReduction, int(CapturePart::Count)> OnlyLimbs(bool ofLimbs)
 
 void PutBackMissingKeysOfFreeLimbs(SkeletonRecord& target, const SkeletonRecord& reference) {
     const auto limbs = OnlyLimbs(true);
-    ReduceKeys(target,
-               {.reference = reference, .parts = limbs.data(), .keepsKeys = true, .isPatchwork = true});
+    ReduceKeys(target, {.reference = reference,
+                        .parts = limbs.data(),
+                        .keepsKeys = true,
+                        .isPatchwork = true,
+                        .fingersMayStray = true});
 }
 
 void PutBackMissingKeys(SkeletonRecord& target, const SkeletonRecord& reference, bool ofLimbs,
-                        const LimbPoser& poseHeldLimb) {
+                        const LimbPoser& poseHeldLimb, Fingers fingers) {
     const auto parts = OnlyLimbs(ofLimbs);
-    ReduceKeys(
-        target,
-        {.reference = reference, .parts = parts.data(), .keepsKeys = true, .poseHeldLimb = poseHeldLimb});
+    ReduceKeys(target, {.reference = reference,
+                        .parts = parts.data(),
+                        .keepsKeys = true,
+                        .poseHeldLimb = poseHeldLimb,
+                        .fingersMayStray = fingers == Fingers::MayStray});
     if (ofLimbs) return;
     std::vector<AppendageReduction> appendages;
     for (int part : {part::Tail, part::Pony1, part::Pony2, part::Prop1, part::Prop2, part::Prop3})

@@ -23,6 +23,7 @@ struct KeyReductionJob {
     bool keepsKeys = false;           // none is dropped, only those come back that the motion needs
     LimbPoser poseHeldLimb = {};      // null: by the keys alone
     bool isPatchwork = false;         // the reference lacks frames in which limbs stay as they are
+    bool fingersMayStray = false;     // five times as far as all else
 };
 
 // The body and its limbs. False when the user stopped it.
@@ -37,9 +38,10 @@ void ReduceChainAndPropKeys(SkeletonRecord& target, const SkeletonRecord& refere
                             const std::vector<AppendageReduction>& parts, const int* range);
 
 // Adds keys to a motion that has some of the reference's, wherever it would stray from it: of the limbs, or
-// of all else.
+// of all else. A mix would get keys all over for what its fingers do on the way: they may stray more.
+enum class Fingers { MayStray, Stay };
 void PutBackMissingKeys(SkeletonRecord& target, const SkeletonRecord& reference, bool ofLimbs,
-                        const LimbPoser& poseHeldLimb = {});
+                        const LimbPoser& poseHeldLimb = {}, Fingers fingers = Fingers::MayStray);
 // The same for limbs whose reference only has keys in the frames in which nothing holds them. All else stays.
 void PutBackMissingKeysOfFreeLimbs(SkeletonRecord& target, const SkeletonRecord& reference);
 

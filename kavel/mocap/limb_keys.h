@@ -32,6 +32,7 @@ class LimbKeys : public PartKeys<LimbKeyList> {
           byPlace(job.keepsKeys),
           poseHeld(job.poseHeldLimb),
           isPatchwork(job.isPatchwork),
+          digitsShare(isLeg || job.fingersMayStray ? kShare : 1),
           otherLeg(isLeg ? &target.legs[&limb == &target.legs[0]] : nullptr) {
         if (otherLeg) otherKeys = std::exchange(otherLeg->keys.records, {});
     }
@@ -134,7 +135,7 @@ class LimbKeys : public PartKeys<LimbKeyList> {
         return std::max(error, kShare * AngleBetween(limb.current.pose.rotation, wanted.pose.rotation));
     }
 
-    // Toes are short: their angles count less, and so do those of fingers in mixes. What hands do is seen.
+    // Toes are short: their angles count less.
     float ErrorOfDigits(const LimbKeyRecord& found, const LimbKeyRecord& wanted) const {
         double least = 1;
         float bend = 0;
@@ -146,7 +147,7 @@ class LimbKeys : public PartKeys<LimbKeyList> {
             for (int l = 1; isLeg && l < limb.hand.digits[d].linkCount; ++l)
                 bend = std::max(bend, std::abs(digit.GetBendAngle(l) - other.GetBendAngle(l)));
         }
-        return (isLeg || byPlace ? kShare : 1) * std::max(bend, AngleOfLikeness(least));
+        return digitsShare * std::max(bend, AngleOfLikeness(least));
     }
 
     static constexpr float kShare = 0.2f;  // of a limb's length, that a hand or a foot has
@@ -185,6 +186,7 @@ class LimbKeys : public PartKeys<LimbKeyList> {
     const bool isLeg, byPlace;
     const LimbPoser& poseHeld;
     const bool isPatchwork;
+    const float digitsShare;
     bool isHeld = false;  // as it was posed last
     // Without keys it isn't posed again and again while this one is measured.
     LimbRecord* const otherLeg;

@@ -240,11 +240,12 @@ inline void Examine(const std::string& label, const Scene& before, const Scene& 
         InChild(label, [&] {
             Stage(there);
             Go(count, undoFirst);
-            const Scene back;
+            const Scene& back =
+                *new Scene;  // to take it down would cost more than the process has left to live
             if (!Compare(before, back).empty()) return TellScene("1 " + there, label, before, back, edited);
             Stage(again);
             Go(count, !undoFirst);
-            TellScene("1 " + again, label, after, Scene(), edited);
+            TellScene("1 " + again, label, after, *new Scene, edited);
         });
     if (Wants("2 order"))
         InChild(label, [&] {
@@ -257,7 +258,7 @@ inline void Examine(const std::string& label, const Scene& before, const Scene& 
             Stage("held keys solved anew");
             for (KavMaster* rig : CollectSceneRigs()) UpdateDependentIKObjectKeys(*rig);
             GetCOREInterface()->RedrawAll();
-            const std::string difference = Compare(after, Scene(), OnlyWhatShows);
+            const std::string difference = Compare(after, *new Scene, OnlyWhatShows);
             if (!difference.empty()) Tell("2 held keys", label, difference);
         });
     if (Wants("4") || Wants("5") || Wants("6"))

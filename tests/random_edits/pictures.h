@@ -2,8 +2,10 @@
 #pragma once
 
 #include <algorithm>
+#include <cstddef>
+#include <functional>
 #include <string>
-#include <utility>
+#include <string_view>
 #include <vector>
 
 #include "platform/windows/drawing.h"
@@ -32,24 +34,42 @@ inline RECT SeenPart(HWND window) {
     return seen;
 }
 
+// What is seen of a window, row by row: a copy of all pictures would take most of the time.
+struct SeenPicture {
+    HWND window;
+    int width, height;
+    RECT seen;
+    std::vector<std::size_t> rows;
+
+    explicit SeenPicture(HWND window) : window(window), seen(SeenPart(window)) {
+        const Picture& picture = FindWindowRecord(window)->picture;
+        width = picture.width, height = picture.height;
+        const std::size_t bytes = sizeof(COLORREF) * std::size_t(std::max(seen.right - seen.left, 0));
+        for (int y = seen.top; y < seen.bottom; ++y) {
+            const COLORREF* row =
+                picture.pixels.data() + std::size_t(y) * std::size_t(width) + std::size_t(seen.left);
+            rows.push_back(std::hash<std::string_view>()({reinterpret_cast<const char*>(row), bytes}));
+        }
+    }
+};
+
 inline std::string ComparePictures() {
     ProcessMessages();
-    std::vector<std::pair<HWND, Picture>> shown;
+    std::vector<SeenPicture> shown;
     for (HWND window : AllWindows())
-        if (const auto record = FindWindowRecord(window); IsWindowVisible(window) && !record->updatePicture)
-            shown.push_back({window, record->picture});
-    for (const auto& [window, before] : shown) InvalidateRect(window, nullptr, 1);
+        if (IsWindowVisible(window) && !FindWindowRecord(window)->updatePicture) shown.emplace_back(window);
+    for (const SeenPicture& before : shown) InvalidateRect(before.window, nullptr, 1);
     ProcessMessages();
-    for (const auto& [window, before] : shown) {
-        if (!IsWindow(window)) continue;
-        const Picture& now = FindWindowRecord(window)->picture;
-        const std::string name = FindWindowRecord(RootOf(window))->text + ": " + FindWindowRecord(window)->text;
+    for (const SeenPicture& before : shown) {
+        if (!IsWindow(before.window)) continue;
+        const SeenPicture now(before.window);
+        const std::string name =
+            FindWindowRecord(RootOf(now.window))->text + ": " + FindWindowRecord(now.window)->text;
         if (now.width != before.width || now.height != before.height) return name + " has another size";
-        const RECT seen = SeenPart(window);
-        for (int y = seen.top; y < seen.bottom; ++y)
-            for (int x = seen.left; x < seen.right; ++x)
-                if (const size_t at = size_t(y) * size_t(now.width) + size_t(x); now.pixels[at] != before.pixels[at])
-                    return name + " draws something else from " + std::to_string(x) + ", " + std::to_string(y) + " on";
+        const auto [row, other] = std::ranges::mismatch(now.rows, before.rows);
+        if (row != now.rows.end())
+            return name + " draws something else from row " +
+                   std::to_string(now.seen.top + (row - now.rows.begin())) + " on";
     }
     return "";
 }

@@ -115,8 +115,8 @@ bool isQuick = false;  // only the last lines are looked at
 int examineFrom = 0;   // what stands before it is only carried out
 
 void Play(const Lines& lines, bool examineAll, bool atEnd) noexcept {
-    Scene before;
-    History history = {std::make_shared<Scene>(before)};
+    auto last = std::make_shared<const Scene>();  // large: it is shared, not copied
+    History history = {last};
     int place = 0;
     std::string keysOf;  // the rig whose keys have a dialog
     for (size_t i = 0; i < lines.size(); ++i) {
@@ -152,7 +152,9 @@ void Play(const Lines& lines, bool examineAll, bool atEnd) noexcept {
             ShowAnew();
             continue;
         }
-        Scene after;
+        const Scene& before = *last;
+        const auto seen = std::make_shared<const Scene>();
+        const Scene& after = *seen;
         const bool isNothing = outcome.refused && !outcome.asked && !steps && Compare(before, after).empty();
         if (isNothing && !isLast) continue;
         if (isLast || (examineAll && int(i) >= examineFrom)) {
@@ -203,9 +205,9 @@ void Play(const Lines& lines, bool examineAll, bool atEnd) noexcept {
             history.resize(size_t(place - steps + 1));
         }
         history.resize(std::max(history.size(), size_t(place) + 1));
-        history[size_t(place)] = std::make_shared<Scene>(after);
+        history[size_t(place)] = seen;
         ShowAnew();
-        before = after;
+        last = seen;
         if (isLast && Wants("9"))
             InChild(label, [] {
                 Stage("the views drawn");

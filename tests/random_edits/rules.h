@@ -314,16 +314,17 @@ inline std::string CompareOrders() {
         const int t = frame * GetTicksPerFrame() + (frame / kStep % 3 ? 0 : GetTicksPerFrame() / 2);
         if (t != GetCOREInterface()->GetTime()) times.push_back(t);  // a pose without keys may be shown
     }
-    const auto look = [](const std::vector<int>& order) {
-        std::map<std::pair<std::string, int>, Point3> places;
+    std::vector<std::pair<INode*, float>> nodes;  // with the units of their rigs
+    for (KavMaster* rig : CollectSceneRigs()) {
+        INodeTab own;
+        rig->CollectSystemNodes(own, 0);
+        for (INode* node : own) nodes.push_back({node, UnitOf(rig)});
+    }
+    const auto look = [&nodes](const std::vector<int>& order) {
+        std::map<int, std::vector<Point3>> places;
         for (int t : order)
-            for (KavMaster* rig : CollectSceneRigs()) {
-                INodeTab nodes;
-                rig->CollectSystemNodes(nodes, 0);
-                const float unit = UnitOf(rig);
-                for (INode* node : nodes)
-                    places[{node->Name(), t}] = node->WorldMatrix(t) * (Point3(9, 7, 5) * unit) * (1 / unit);
-            }
+            for (const auto& [node, unit] : nodes)
+                places[t].push_back(node->WorldMatrix(t) * (Point3(9, 7, 5) * unit) * (1 / unit));
         return places;
     };
     const auto forward = look(times);
@@ -331,12 +332,13 @@ inline std::string CompareOrders() {
     for (size_t i = 0; i + 3 < times.size(); i += 2) std::swap(times[i], times[i + 3]);
     double most = 0.05;
     std::string text;
-    for (const auto& [key, place] : look(times)) {
-        const double off = Length(place - forward.at(key));
-        if (!(off <= most))
-            most = off,
-            text = key.first + " at frame " + Number(double(key.second) / GetTicksPerFrame()) + " off by " + Number(off);
-    }
+    for (const auto& [t, places] : look(times))
+        for (size_t i = 0; i < places.size(); ++i) {
+            const double off = Length(places[i] - forward.at(t)[i]);
+            if (!(off <= most))
+                most = off, text = std::string(nodes[i].first->Name()) + " at frame " +
+                                   Number(double(t) / GetTicksPerFrame()) + " off by " + Number(off);
+        }
     return text;
 }
 

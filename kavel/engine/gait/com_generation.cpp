@@ -359,6 +359,50 @@ void InsertAirborneComKeys(SkeletonRecord& record, int from, int to) {
     }
 }
 
+// Whether both feet leave the ground, come down or stand between two flights, or beside one.
+static bool StandsBesideJump(const std::vector<StepSegment>& segments, size_t i) {
+    const auto isPair = [&](size_t k, int phase) {
+        return k < segments.size() && segments[k].phase0 == phase && segments[k].phase1 == phase;
+    };
+    const auto takesOff = [&](size_t k) { return isPair(k, LiftOff) && isPair(k + 1, InAir); };
+    const auto lands = [&](size_t k) { return isPair(k, TouchDown) && isPair(k - 1, InAir); };
+    return takesOff(i) || lands(i) || (isPair(i, OnGround) && (takesOff(i + 1) || lands(i - 1)));
+}
+
+void FaceWhereFeetStand(SkeletonRecord& record) {
+    constexpr float kStanding = 0.2f, kJumping = 0.5f;  // radians beside the feet
+    if (adaptLocks[AdaptLockTurn]) return;
+    const FootprintTrack& track = record.footsteps;
+    const std::vector<StepSegment>& segments = track.segments;
+    TurnKeyList& keys = record.turnKeys;
+    // The ends of a stand first: they may make a key between them needless.
+    for (const bool stands : {false, true})
+        for (size_t i = 1; i + 1 < segments.size(); ++i) {
+            const StepSegment& segment = segments[i];
+            if ((segment.phase0 == OnGround) != stands || !StandsBesideJump(segments, i)) continue;
+            TurnKeyRecord turn;
+            Matrix body;
+            const float parameter = float(keys.track->GetEasedKeyParameter(segment.time, true));
+            if (track.IsInFreeFormPeriod(segment.time) ||
+                !InterpolateRotationListToMatrix(keys, parameter, turn, body))
+                continue;
+            const float feet = (track.headings[track.sideLists[0][segment.slot0].step] +
+                                track.headings[track.sideLists[1][segment.slot1].step]) /
+                               2;
+            const float beside = ShortestAngleBetween(-float(SafeAtan2(body.x.z, body.x.x)), feet);
+            if (std::abs(beside) <= (stands ? kStanding : kJumping)) continue;
+            record.turnCurrent.eulers[BodyHeading] =
+                feet + (stands ? 0 : std::clamp(beside, -kJumping, kJumping));
+            record.turnCurrent.support = TouchDown;
+            TurnComToHeading(record);
+            if (keys.track->HasKeyAtTime(segment.time))
+                keys.records.Edit(keys.track->FindKeyAtOrBeforeTime(segment.time)) = record.turnCurrent;
+            else
+                keys.InsertKeyAtTime(record.turnCurrent, segment.time);
+            keys.EnforceQuatContinuity();
+        }
+}
+
 constexpr size_t kEvent = 2;  // segments: itself and what goes on until the next one
 
 // Whether both feet stay where they are from an event on.

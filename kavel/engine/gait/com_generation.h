@@ -45,6 +45,9 @@ void InsertAirborneComKeys(SkeletonRecord& record, int from, int to);
 // And where somebody who runs, jumps or comes to rest steps from one foot onto the other: the legs still have to
 // reach the feet.
 void InsertComKeysWithinReach(SkeletonRecord& record);
+// Between flights the body turns evenly. Who turns in a jump faces where his feet stand all the same, and
+// leads them by little.
+void FaceWhereFeetStand(SkeletonRecord& record);
 // Keys a moment apart, of which one lies over a foot and one on the way there, would jerk the body from one
 // place to the other.
 void GoEvenlyBetweenCloseKeys(SkeletonRecord& record);

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
@@ -200,7 +201,35 @@ void ReapplyComKeysToFootsteps(SkeletonRecord& record) {
         RecomputePartTangents(record, part::Horizontal, false);
     }
     ClearHorizontalKeyMarks(record.horizontalKeys);
-    UpdateHorizontalKeyFacing(record.horizontalKeys, record.turnKeys);
+    UpdateHorizontalKeyFacing(record.horizontalKeys, record.turnKeys, legLength);
+}
+
+void AddTurnKeysOfJumps(SkeletonRecord& record, int* from, int* to) {
+    constexpr int kNear = 3 * kGaitFrame;
+    constexpr double kElsewhere = 0.2;  // radians
+    TurnKeyList& list = record.turnKeys;
+    const TurnKeyList& reference = record.scratch->turnKeys;
+    if (adaptLocks[AdaptLockTurn] || list.records.empty()) return;
+    for (size_t i = 0; i < reference.records.size(); ++i) {
+        const int time = reference.track->keys[i].time;
+        const int next = list.track->FindKeyAfterTime(time), before = next - 1;
+        if (reference.records[i].support != TouchDown || before < 0 || next >= int(list.records.size()) ||
+            IsLockedInFreeForm(record, time))
+            continue;
+        const int start = list.track->keys[before].time, end = list.track->keys[next].time;
+        if (time - start < kNear || end - time < kNear) continue;
+
+        TurnKeyRecord key = list.records[before];
+        const float part = float(time - start) / float(end - start);
+        key.relativeRotation = SlerpAligned(key.relativeRotation, list.records[next].relativeRotation, part);
+        key.rotation = key.relativeRotation * reference.records[i].rotation;
+        const double cosine = std::abs(Dot(key.rotation, ReferenceTurnAt(list, time)));
+        if (cosine > std::cos(kElsewhere / 2)) continue;
+        list.InsertKeyAtTime(key, time);
+        list.EnforceQuatContinuity();
+        *from = std::min(*from, start);
+        *to = std::max(*to, end);
+    }
 }
 
 }  // namespace kavel

@@ -30,5 +30,7 @@ void UpdateFootstepMotionInScratch(SkeletonRecord& record);  // unless it is the
 // All keys of the rig.
 void RefitComKeysToFootsteps(SkeletonRecord& record);    // stores
 void ReapplyComKeysToFootsteps(SkeletonRecord& record);  // reapplies
+// Afterwards: who turns in a jump now needs turn keys there that he did without. Widens the range to them.
+void AddTurnKeysOfJumps(SkeletonRecord& record, int* from, int* to);
 
 }  // namespace kavel

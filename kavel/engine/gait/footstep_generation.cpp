@@ -310,11 +310,12 @@ void GenerateComKeysFromSegments(SkeletonRecord& record) {
     }
     InsertAirborneComKeys(record, 0, record.motionEndFrame);
     RemoveReplaceableHorizontalKeys(horizontal, record.turnKeys, 1, lastInner(), record.footsteps);
+    FaceWhereFeetStand(record);
     InsertComKeysWithinReach(record);
     GoEvenlyBetweenCloseKeys(record);
     ClearHorizontalKeyMarks(horizontal);
     record.turnKeys.EnforceQuatContinuity();
-    UpdateHorizontalKeyFacing(horizontal, record.turnKeys);
+    UpdateHorizontalKeyFacing(horizontal, record.turnKeys, GetLegLength(record));
     ComputeTurnLeanKeys(horizontal, record.turnKeys, GetLegLength(record));
     segments = ofFeet;
 }

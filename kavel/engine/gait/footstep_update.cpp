@@ -116,6 +116,7 @@ void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFoo
     if (!FollowsFootsteps(record)) return;
     std::optional<LockedFreeForm> freeForm;
     const OnOwnFigure own(record);
+    const bool turnsByAngles = record.turnKeys.eulerMode;  // with handles that new keys would bend
     int from = 0, to = 0;
     {
         const SolvedLegs legs(record);
@@ -125,6 +126,7 @@ void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFoo
         const MovedBody moved(record);
         ReapplyComKeysToFootsteps(record);
         moved.Include(record, &from, &to);
+        if (!turnsByAngles) AddTurnKeysOfJumps(record, &from, &to);
         if (posed == PosedHeights::Own) freeForm.emplace();
         const bool followsHeights = !adaptLocks[AdaptLockVertical];
         if (followsHeights) ReapplyVerticalKeyHeights(record, from, to, HeightOf::LegLengthsWithinReach);

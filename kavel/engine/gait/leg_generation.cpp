@@ -329,6 +329,15 @@ void PassBesideOtherFoot(const SkeletonRecord& record, LimbRecord& leg, int time
     if (missing > 0) leg.current.endPosition = InverseRigid(base) * Point(ankle + outwards * missing);
 }
 
+// Half a turn goes either way round. The foot goes along with the body.
+void TurnWithBody(const Matrix& body, const LimbKeyRecord& from, const LimbKeyRecord& to, float f,
+                  HandFootPose& foot) {
+    const float bodyHeading = -float(SafeAtan2(body.x.z, body.x.x));
+    if (std::abs(ShortestAngleBetween(-foot.angles[0], bodyHeading)) <= kHalfPi) return;
+    const float turn = ShortestAngleBetween(to.pose.angles[0], from.pose.angles[0]);
+    if (std::abs(turn) > 0.99f * kPi) foot.angles[0] -= std::copysign(kTwoPi * f, turn);
+}
+
 // A foot that swings is lifted, the more the faster.
 void ShapeSwingKey(SkeletonRecord& record, LimbRecord& leg, int k) {
     const float legLength = GetLegLength(record);
@@ -356,6 +365,7 @@ void ShapeSwingKey(SkeletonRecord& record, LimbRecord& leg, int k) {
     if (list.records[a].gait) {
         down -= leg.totalLength * lift;
         leg.current.pose.angles[1] -= 2 * lift;
+        TurnWithBody(record.comMatrix, list.records[a], list.records[b], f, leg.current.pose);
         SetHandFootPoseFromMatrix(leg, record.comMatrix);
     } else {
         if (key.gait) down -= leg.totalLength * 0.15f * share;

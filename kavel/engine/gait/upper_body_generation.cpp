@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "kavel/engine/gait/com_generation.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/generated_angles.h"
 #include "kavel/engine/gait/leg_generation.h"
@@ -36,12 +37,16 @@ struct SegmentPlace {
     bool flight;
     bool atEnd;           // the first or the last
     bool leavesFreeForm;  // a foot comes down after a free-form period
+    bool rests;           // while both feet stand long
 };
 
 SegmentPlace PlaceOf(const FootprintTrack& track, int segment, int ticksBefore) {
     const StepSegment& s = track.segments[segment];
-    SegmentPlace place{{s.phase0, s.phase1}, s.time, s.flightMark != 0, false, false};
-    place.atEnd = segment == 0 || segment == int(track.segments.size()) - 1;
+    SegmentPlace place{{s.phase0, s.phase1}, s.time, s.flightMark != 0, false, false, false};
+    const int last = int(track.segments.size()) - 1;
+    place.atEnd = segment == 0 || segment == last;
+    place.rests = StandsStill(track, segment) || (segment == 0 && StandsStill(track, 1)) ||
+                  (segment == last && StandsStill(track, last - 1));
     place.leavesFreeForm =
         (s.phase0 == TouchDown || s.phase1 == TouchDown) && track.IsInFreeFormPeriod(s.time - ticksBefore);
     return place;
@@ -51,7 +56,8 @@ bool AsksForArmKeys(const SegmentPlace& s) {
     const bool touchesDown = s.phase[0] == TouchDown || s.phase[1] == TouchDown;
     const bool liftsOff = s.phase[0] == LiftOff || s.phase[1] == LiftOff;
     const bool jumps = s.phase[0] == s.phase[1] && (touchesDown || liftsOff);
-    return s.atEnd || s.leavesFreeForm || (touchesDown && !s.flight) || (liftsOff && s.flight) || jumps;
+    return s.atEnd || s.rests || s.leavesFreeForm || (touchesDown && !s.flight) || (liftsOff && s.flight) ||
+           jumps;
 }
 
 void RotateUpperArm(LimbRecord& arm, float x, float y, float z) {
@@ -112,7 +118,9 @@ void InsertArmSwingKeys(SkeletonRecord& record, int segment) {
         const bool stepsOn =
             s.phase[side] != s.phase[other] && (nextPhase[0] != nextPhase[1] || nextPhase[side] >= InAir);
         const bool jumps = s.flight && !s.atEnd && s.phase[side] == s.phase[other];
-        if (jumps)
+        if (s.rests)
+            PoseSwingingArm(arm, OnGround, OnGround, false, false, false);  // it hangs down
+        else if (jumps)
             PoseJumpingArm(arm, s.phase[side]);
         else
             PoseSwingingArm(arm, s.phase[side], s.phase[other], stepsOn || !s.flight || s.atEnd, facing,

@@ -289,7 +289,7 @@ bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to) {
     constexpr float kFastest = 0.45f;  // in a thirtieth of a second
     constexpr int kBeside = 3 * kGaitFrame;
     constexpr float kHovers = 0.01f, kLowerBy = 1.2f;  // in leg lengths; of what a foot does beyond that
-    const int step = std::min(KavGetTicksPerFrame(), kGaitFrame);
+    constexpr int step = kGaitFrame;  // at any frame rate: the same motion bends the same knees
     const auto kneesAt = [&](int time) {
         EvaluatePosture(record, time, 1);
         return std::array{record.legs[0].current.joint[ElbowOrKnee],
@@ -316,8 +316,8 @@ bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to) {
                 const auto next = kneesAt(time + way * away);
                 for (int side = 0; side < 2; ++side)
                     if (isWatched(side, away))
-                        depth = std::max(depth, FindLowering(record.legs[side], knees[side], next[side],
-                                                             kFastest * float(step) / kGaitFrame));
+                        depth = std::max(depth,
+                                         FindLowering(record.legs[side], knees[side], next[side], kFastest));
                 knees = next;
             }
         }

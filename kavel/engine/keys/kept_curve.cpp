@@ -115,8 +115,9 @@ void PassAs(KeyTrack& track, const Bend& bend, const Passage& wanted,
     const Shares present = toPlain ? Shares{0.5, 0.5}
                                    : Shares{(1 - factors.tension) * (1 + factors.bias) / 2,
                                             (1 - factors.tension) * (1 - factors.bias) / 2};
-    const double hold = (toPlain ? 1e-2 : 1e-4) * (dot(before, before) + dot(after, after));
-    if (!(hold > 0)) return;
+    const double size = dot(before, before) + dot(after, after), hold = (toPlain ? 1e-2 : 1e-4) * size;
+    constexpr double STILL = 1e-4;  // but for rounding, which asks for no tension
+    if (!(size > STILL * STILL)) return;
     const Shares shares =
         Fit{dot(before, before) + hold, dot(before, after), dot(after, after) + hold,
             dot(before, wanted) + hold * present.before, dot(after, wanted) + hold * present.after}

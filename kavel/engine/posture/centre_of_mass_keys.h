@@ -36,9 +36,10 @@ PathTurn PathTurnAtKey(const HorizontalKeyList& list, int key);
 float PathTurnAtPoints(const Vec& before, const Vec& point, const Vec& after);
 bool IsHorizontalPathTurnAtKey(const HorizontalKeyList& list, int key, float threshold);  // in radians
 
-// Whether the body faces its direction of travel, by the turn.
-bool IsFacingTravelDirection(const HorizontalKeyList& list, const TurnKeyList& turnList, int time);
-void UpdateHorizontalKeyFacing(HorizontalKeyList& list, const TurnKeyList& turnList);
+// Whether the body faces its direction of travel, by the turn. One that stays where it is has none.
+bool IsFacingTravelDirection(const HorizontalKeyList& list, const TurnKeyList& turnList, float legLength,
+                             int time);
+void UpdateHorizontalKeyFacing(HorizontalKeyList& list, const TurnKeyList& turnList, float legLength);
 
 // The body leans into the turns of its path, the more the faster it goes.
 float LeanAngleAtKey(const HorizontalKeyList& list, int key, const Vec& facing);

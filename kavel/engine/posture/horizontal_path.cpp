@@ -116,17 +116,20 @@ bool IsHorizontalPathTurnAtKey(const HorizontalKeyList& list, int key, float thr
 
 // Facing
 
-bool IsFacingTravelDirection(const HorizontalKeyList& list, const TurnKeyList& turnList, int time) {
-    constexpr double kFacing = 0.87;  // within 30 degrees
+bool IsFacingTravelDirection(const HorizontalKeyList& list, const TurnKeyList& turnList, float legLength,
+                             int time) {
+    constexpr double kFacing = 0.87;    // within 30 degrees
+    constexpr float kOnTheSpot = 1e-3;  // of the legs: what rounding, or a stance that settles, comes to
     Vec travel, facing;
-    GetHorizontalDisplacementAhead(list, time, travel);
+    if (GetHorizontalDisplacementAhead(list, time, travel) < kOnTheSpot * legLength) return false;
     travel = Unit(travel);
     return GetFacing(turnList, time, facing) && Dot(travel, facing) >= kFacing;
 }
 
-void UpdateHorizontalKeyFacing(HorizontalKeyList& list, const TurnKeyList& turnList) {
+void UpdateHorizontalKeyFacing(HorizontalKeyList& list, const TurnKeyList& turnList, float legLength) {
     for (std::size_t i = 0; i < list.records.size(); ++i)
-        list.records.Edit(i).facing = IsFacingTravelDirection(list, turnList, list.track->keys[i].time);
+        list.records.Edit(i).facing =
+            IsFacingTravelDirection(list, turnList, legLength, list.track->keys[i].time);
 }
 
 // Leaning

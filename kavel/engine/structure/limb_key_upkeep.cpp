@@ -13,7 +13,9 @@
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/limb_key_evaluation.h"
 #include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/rig/limb_record.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "platform/host/controllers/key_defaults.h"
 
 namespace kavel {
@@ -148,6 +150,19 @@ void FitKeyEndsToLinks(LimbRecord& limb) {
     }
     limb.current = current;
     LimbForwardKinematics(limb);
+}
+
+void PartFromFormerPlaces(const SkeletonRecord& record, LimbRecord& limb) {
+    if (IsLegLimb(limb) && !record.freeForm) return;  // its footsteps say where it stands
+    constexpr float SAME_PLACE = 0.001f;              // of the limb's length
+    const auto& keys = limb.keys.records;
+    for (int i = 1; i < int(keys.size()); ++i) {
+        const LimbKeyRecord &former = keys[i - 1], &key = keys[i];
+        if (StaysPlanted(limb, i) && former.ikSpace == key.ikSpace && !LimbKeyIKStateDiffers(former, key) &&
+            Distance(former.firstPivot, key.firstPivot) > SAME_PLACE * limb.totalLength)
+            limb.keys.records.Edit(i).ikJoinedPivot = 0;
+    }
+    UpdateLimbKeyTypes(limb.keys);
 }
 
 void AssignLimbKeyBody(LimbKeyRecord& destination, const LimbKeyRecord& source) {

@@ -9,9 +9,15 @@ struct KeyTangents;
 struct LimbKeyList;
 struct LimbKeyRecord;
 struct LimbRecord;
+struct SkeletonRecord;
 
 // Marks each key of the track by how it holds the limb.
 void UpdateLimbKeyTypes(LimbKeyList& list);
+
+// Keys came before others, since they were moved, copied or pasted there. Those that stay planted where the
+// key before them has the hand or foot no longer do when that is elsewhere now: it would jump there in a
+// frame.
+void PartFromFormerPlaces(const SkeletonRecord& record, LimbRecord& limb);
 
 // Everything but the digits.
 void AssignLimbKeyBody(LimbKeyRecord& destination, const LimbKeyRecord& source);

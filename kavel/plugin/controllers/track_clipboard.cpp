@@ -14,6 +14,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/kept_motion.h"
 #include "kavel/engine/structure/layers.h"
+#include "kavel/engine/structure/limb_key_upkeep.h"
 #include "kavel/engine/structure/part_copies.h"
 #include "kavel/engine/structure/part_keys.h"
 #include "kavel/plugin/controllers/part_controls.h"
@@ -256,12 +257,16 @@ void KavSlaveControl::PasteTrackRange(TrackClipObject* copied, Interval range, u
         const LinkTrackSet sourceLinkTracks =
             clip.link < 0 ? LinkTrackSet::All()
                           : LinkTrackBit(kavel::GetLinkTrackIndex(source, clip.part, clip.link, false));
-        const KeysSetTogether all(record);
-        for (int i = 0; i < sourceTrack->GetNumKeys(); ++i) {
-            const int time = sourceTrack->keys[i].time;
-            if (clip.range.InInterval(time) && sourceTrack->IsKeyInLinkTracks(i, sourceLinkTracks))
-                PasteKey(*this, keys, clip, source, i, time - clip.range.Start() + range.Start());
+        {
+            const KeysSetTogether all(record);
+            for (int i = 0; i < sourceTrack->GetNumKeys(); ++i) {
+                const int time = sourceTrack->keys[i].time;
+                if (clip.range.InInterval(time) && sourceTrack->IsKeyInLinkTracks(i, sourceLinkTracks))
+                    PasteKey(*this, keys, clip, source, i, time - clip.range.Start() + range.Start());
+            }
         }
+        if (LimbRecord* limb = GetLimbRecordOfPart(record, part); limb && !record.layerBelow)
+            PartFromFormerPlaces(record, *limb);
     }
     constexpr int WHILE_PASTING = 3;
     if (CheckFootstepsAndKeys(*master, WHILE_PASTING, 0)) return refuse();

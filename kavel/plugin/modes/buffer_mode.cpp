@@ -5,6 +5,7 @@
 #include "kavel/engine/posture/airborne_dynamics.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/rig/footprint_geometry.h"
+#include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_copies.h"
@@ -52,7 +53,7 @@ void TakeMotion(SkeletonRecord& record, const SkeletonRecord& buffer) {
     RecordKeyFootstepPhases(record);
     ClearHorizontalKeyMarks(record.horizontalKeys);
     record.turnKeys.EnforceQuatContinuity();
-    UpdateHorizontalKeyFacing(record.horizontalKeys, record.turnKeys);
+    UpdateHorizontalKeyFacing(record.horizontalKeys, record.turnKeys, GetLegLength(record));
     track.Rebuild();
     BuildAirbornePeriods(record);
 

@@ -1,6 +1,7 @@
 // The end of a drag. Its steps only changed the posture, the key times and what is noted for this moment; now
 // keys are checked, what depends on them follows, and the moved parts get their keys.
 #include <memory>
+#include <set>
 #include <utility>
 
 #include "kavel/engine/editing/footstep_changes.h"
@@ -16,6 +17,7 @@
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/limb_key_upkeep.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/controllers/part_controls.h"
@@ -66,6 +68,7 @@ struct RetimedParts {
     // Body and legs are fitted to each other and to the footsteps. Arms, for one, move nothing else.
     bool moveFootsteps = false;
     bool clonesPlaced = false;
+    std::set<LimbRecord*> limbs;
 };
 
 // In footstep mode the motion lasts as long as the footsteps.
@@ -95,6 +98,8 @@ bool CollectRetimedParts(KavMaster& master, RetimedParts& retimed) {
     ForEachLink(master, [&](int part, int link) {
         KavSlaveControl* control = GetTrackControl(master, part, link);
         if (!allValid || !control || !(control->timesEdited || control->valuesEdited)) return;
+        if (LimbRecord* limb = GetLimbRecordOfPart(record, part); limb && control->timesEdited)
+            retimed.limbs.insert(limb);
         control->timesEdited = control->valuesEdited = 0;
         KeyTrack* track = GetPartKeyTrack(record, part);
         if (!track) return;
@@ -176,6 +181,7 @@ bool SettleRetimedKeys(KavMaster& master, int part, int link) {
     if (!record.freeForm)
         retimed.moveFootsteps ? FollowRetimedKeys(record, part, retimed) : RecordKeyFootstepPhases(record);
     if (record.layerBelow) return false;
+    for (LimbRecord* limb : retimed.limbs) PartFromFormerPlaces(record, *limb);
     if (retimed.moveFootsteps) Evaluate(master);
     RegroupLinkTrackKeys(master, false);
     RecordKeyFootstepPhases(record);

@@ -319,6 +319,7 @@ void GetIKObjectTM(KavMaster& rig, int t, int part) {
     if (limb < 0 || !rig.ik.ikObjects[limb] || !rig.records.record) return;
     if (rig.records.record->clipEditActive) return;  // clips reach for no objects when they play
     if (IsAskedAlready(rig, 1u << limb)) return;
+    UpdatePlacementFromParent(rig, t);  // places on the object are reached from there
     const ReadingScene reading(rig, 1u << limb);
     Matrix3 object = GetPlaceOfFollowedNode(rig, *rig.ik.ikObjects[limb], t);
     object.Orthogonalize();

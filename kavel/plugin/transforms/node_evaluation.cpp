@@ -23,6 +23,7 @@
 #include "kavel/plugin/transforms/node_evaluation.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
 #include "kavel/plugin/transforms/present_pose.h"
+#include "kavel/plugin/transforms/shown_pose.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/scene/node.h"
 
@@ -48,8 +49,9 @@ void PlaceRig(KavMaster& master, int t, const Matrix3& parent) {
     Matrix3 frame = master.placement.axisMatrix * parent;
     frame.Orthogonalize();
     SetRigFrame(master.placement, frame);
-    if (PlaceRecord(record, IsCarriedOnSpot(master) ? GetPlacementAt(master, t) : frame))
-        std::fill(std::begin(master.ik.limbMoved), std::end(master.ik.limbMoved), true);
+    if (!PlaceRecord(record, IsCarriedOnSpot(master) ? GetPlacementAt(master, t) : frame)) return;
+    std::fill(std::begin(master.ik.limbMoved), std::end(master.ik.limbMoved), true);
+    if (!record.extraTrackEffects.empty()) ForgetPoseOfKeys(master);  // these move parts in the scene's directions
 }
 
 // A clip that is edited in place stands where its script has put it.

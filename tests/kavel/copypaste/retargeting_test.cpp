@@ -367,6 +367,30 @@ TEST_F(Retargeting, FeetStandWhereThoseOfTheReferenceStand) {
     }
 }
 
+TEST_F(Retargeting, AHandIsWhereTheReferenceHoldsOnToSomething) {
+    KavMaster &reference = MakeMovingRig(), &rig = MakeMovingRig();
+    INode* body = reference.GetNode(part::Horizontal, 0);
+    EXPECT_EQ(rig.SetRetargetRefKav(body), 1);  // both hands follow from now on
+    INode* ball = AddBox("Ball", EndOf(reference, part::LeftArm, 0));
+    {
+        const AnimateScope animate(true);
+        ball->Move(0, Matrix3(), Point3(0, 0, 0));
+        ball->Move(4800, Matrix3(), Point3(15, 5, 20));
+    }
+    INode* hand = reference.GetNode(part::LeftArm, 3);
+    core->Select(hand);
+    reference.SetOsObject(ball);
+    for (int time : {0, 4800}) reference.SetPlantedKey(time, hand);
+    for (int now : {0, 2400}) {
+        core->SetTime(now);
+        EndOf(reference, part::LeftArm, now);
+        EXPECT_EQ(rig.SetRetargetRefKav(body), 1);
+        for (int time : {0, 4800})
+            EXPECT_LT(Length(EndOf(rig, part::LeftArm, time) - EndOf(reference, part::LeftArm, time)), 0.1f)
+                << time << " at " << now;
+    }
+}
+
 // Also when the rig had keys of its own before.
 TEST_F(Retargeting, AJumpIsAsHighAsThatOfTheReference) {
     KavMaster& reference = MakeRig();

@@ -207,6 +207,23 @@ TEST_F(HeldLimbs, StayPlantedPastAKeyThatChangesNothing) {
     }
 }
 
+// Nothing moves between their keys that these could ease. Else the next pose there would come with a swing.
+TEST_F(HeldLimbs, HavePlainKeysWhereTheyStandStill) {
+    constexpr int FRAME = TicksPerSecond / 30;
+    KavMaster& rig = MakeRig();
+    const AnimateScope animate(true);
+    INode* hand = rig.GetNode(part::RightArm, 3);
+    for (const int frame : {0, 60}) rig.SetKey(frame * FRAME, hand, 0, 0, 0);
+    rig.SetPlantedKey(70 * FRAME, hand);
+    rig.SetSlidingKey(45 * FRAME, hand);
+    const KeyTrack& track = *GetPartKeyTrack(*rig.records.record, part::RightArm);
+    ASSERT_EQ(track.GetNumKeys(), 4);
+    for (int key = 0; key < 4; ++key) {
+        EXPECT_EQ(track.GetLinkKeyTCB(key, 0).tension, TCBParams{}.tension) << key;
+        EXPECT_EQ(track.GetLinkKeyTCB(key, 0).bias, TCBParams{}.bias) << key;
+    }
+}
+
 // Only between their keys do they give way to the body.
 TEST_F(HeldLimbs, ReachTheirPlaceAtKeysThatHoldThemInPart) {
     constexpr int STEP = TicksPerSecond / 3;

@@ -118,6 +118,32 @@ TEST_F(SeparateTracks, JoinWithoutAChangeOfMotion) {
     }
 }
 
+TEST_F(SeparateTracks, JoinFingersThatMoveBetweenTheKeysOfTheirArm) {
+    KavMaster& rig = MakeMovingRig();
+    rig.SetSeparateTracks(part::LeftArm, 1);
+    const int frame = TicksPerSecond / 30;
+    const auto turn = [&](INode* node, int time, const Quat& by) {
+        rig.SetKavelRotation(Quat(node->WorldMatrix(time)) * by, time, node, 1);
+    };
+    INode* finger = rig.GetNode(part::LeftFingers, 0);
+    for (const int key : {0, 9, 18, 27})
+        turn(finger, key * frame, Quat(0.0f, key % 2 ? 0.5f : -0.5f, 0.0f, 0.87f));
+    for (const int key : {4, 15, 24})
+        turn(rig.GetNode(part::LeftArm, 2), key * frame, Quat(0.0f, 0.2f, 0.0f, 0.98f));
+    const auto turns = [&] {
+        std::vector<Quat> turns;
+        for (int time = 0; time <= TicksPerSecond; time += frame)
+            turns.emplace_back(finger->WorldMatrix(time));
+        return turns;
+    };
+    const std::vector<Quat> before = turns();
+    rig.SetSeparateTracks(part::LeftArm, 0);
+    const std::vector<Quat> after = turns();
+    constexpr float kDegree = 0.99996f;  // the cosine of half of one
+    for (size_t i = 0; i < before.size(); ++i)
+        EXPECT_GT(std::abs((Inverse(before[i]) * after[i]).w), kDegree) << i;
+}
+
 TEST_F(SeparateTracks, AndAnglesOfArmsWaitUntilTheseComeBack) {
     KavMaster& rig = MakeMovingRig();
     rig.SetSeparateTracks(part::LeftArm, 1);

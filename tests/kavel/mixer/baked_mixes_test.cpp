@@ -17,6 +17,7 @@
 #include "kavel/plugin/modes/motion_modes.h"
 #include "kavel/plugin/transforms/whole_rig_moves.h"
 #include "platform/host/edit/hold.h"
+#include "platform/host/script/parser.h"
 #include "platform/windows/user.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/gaits.h"
@@ -269,6 +270,39 @@ TEST_F(BakedMixes, HoldOnlyFeetThatAreSeen) {
 }
 
 // A clip has all layers of its motion. Its centre of mass, a mere mark, follows the spine that is shown.
+TEST_F(BakedMixes, LinksKeepKeysOfTheirOwnInACopiedClip) {
+    const std::string motion = testing::TempDir() + "links_apart.kav";
+    run_script(("com = (kavel.createNew 180 0 [0, 0, 0]).controller\n"
+                "com.sepArmsTracks = true\n"
+                "for link in range 2 4 {\n"
+                "    for t in #[0f, 5f * link, 30f] {\n"
+                "        turned = quat 0 (t / 60f) 0.3 0.9\n"
+                "        within animate:true time:t {\n"
+                "            kavel.setTransform (kavel.getNode com #rarm link:link) #rotation turned true\n"
+                "        }\n"
+                "    }\n"
+                "}\n"
+                "kavel.saveKavFile com \"" +
+                motion + "\"")
+                   .c_str());
+    KavMaster& rig = MakeWalkingRig(4);
+    const auto see = [&] { return SeeAll(rig, Interval(0, 4800), false); };
+    const Places former = see();
+    Mixer& mixer = *rig.sources.mixer;
+    mixer.InsertTrackgroup(0);
+    MXtrack& track = *mixer.trackgroups[0]->tracks[0];
+    ASSERT_TRUE(track.AppendClip(motion.c_str(), 0, 0));
+    EnterMixerMode(rig, true);
+    const Places mixed = see();
+    ExitMixerMode(rig, true);
+    mixer.CopyClipSourceToKavel(track.rowA[0].get());
+    EXPECT_LT(Farthest(mixed, see()), 0.01f);
+    EXPECT_TRUE(GetSeparateTracks(*rig.records.record, part::RightArm));
+    theHold.Undo();
+    EXPECT_LT(Farthest(former, see()), 0.01f);
+    EXPECT_FALSE(GetSeparateTracks(*rig.records.record, part::RightArm));
+}
+
 TEST_F(BakedMixes, PlayTheLayersOfTheirClips) {
     for (unsigned seed : {1, 2, 3, 4}) {
         SCOPED_TRACE(seed);

@@ -1,9 +1,11 @@
 // Scripts set, add, select, move and delete keys. The head nods: it has keys at frames 0 and 30.
 #include <algorithm>
 
+#include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/script/wrapper.h"
+#include "tests/fixtures/gaits.h"
 #include "tests/kavel/script/rig_script_test.h"
 
 namespace {
@@ -244,6 +246,27 @@ TEST_F(ScriptedKeys, HoldLimbsWhereTheyAre) {
     Run("kavel.createLayer com 1 \"Up\"; kavel.setKey foot true true true");
     EXPECT_EQ(Run("(kavel.getKey foot.controller 1).ikBlend = 1.0"),
               "1: A layer above the base is current. Make the base layer current first.");
+}
+
+TEST_F(ScriptedKeys, HoldAFootInItsSwingWithoutAJump) {
+    KavMaster& runner = Use(MakeRig());
+    SetFootsteps(*runner.records.record, Running, 6);
+    GenerateFootstepAnimation(*runner.records.record);
+    runner.evaluation.evalValid = 0;
+    INode* foot = runner.GetNode(part::RightLeg, 2);
+    const auto mostInAFrame = [&] {
+        float most = 0;
+        for (int frame = 1; frame < 60; ++frame)
+            most = std::max(most, Length(foot->WorldMatrix(frame * 160).Translation() -
+                                         foot->WorldMatrix(frame * 160 - 160).Translation()));
+        return most;
+    };
+    const float before = mostInAFrame();
+    Run("leg = (kavel.getNode com #rleg).controller");
+    for (int key = 2; key < 5; ++key) {
+        Run("key = kavel.getKey leg " + std::to_string(key) + "; key.ikBlend = 1.0; key.ikSpace = 1");
+        EXPECT_LT(mostInAFrame(), 2 * before) << key;
+    }
 }
 
 }  // namespace

@@ -516,6 +516,33 @@ TEST(FootstepGeneration, TheBodyStaysOverFeetThatStand) {
     }
 }
 
+TEST(FootstepGeneration, WhoTurnsInAJumpFacesWhereTheFeetPoint) {
+    for (const float turn : {kHalfPi, -kHalfPi, kPi}) {
+        SCOPED_TRACE(turn);
+        SkeletonRecord rig(true, false);
+        SetFootsteps(rig, Jumping, 6);
+        FootprintTrack& track = rig.footsteps;
+        const Vec middle = (track.positions[2] + track.positions[3]) * 0.5f;
+        for (const int footstep : {2, 3}) {  // there, and back again
+            track.headings[footstep] = turn;
+            const Vec aside = track.positions[footstep] - middle;
+            track.positions[footstep].x = middle.x + aside.z * std::sin(turn);
+            track.positions[footstep].z = middle.z + aside.z * std::cos(turn);
+        }
+        SetFootstepMatrices(track);
+        GenerateFootstepAnimation(rig);
+        for (int time = 0; time <= rig.motionEndFrame; time += KavGetTicksPerFrame()) {
+            EvaluatePosture(rig, time, 1);
+            RunForwardKinematics(rig, true);
+            for (const LimbRecord& leg : rig.legs) {
+                const Vec toes = leg.hand.worldMatrix.y;
+                const Vec ahead = Unit(Vec{toes.x, 0, toes.z});
+                EXPECT_GT(Dot(ahead, rig.comMatrix.x), std::cos(0.7)) << time / KavGetTicksPerFrame();
+            }
+        }
+    }
+}
+
 // However long: before it starts, in the middle of a stride, between two jumps and at the end.
 TEST(FootstepGeneration, TheBodyStandsUprightWhileBothFeetStand) {
     constexpr int kLonger = 60;
@@ -532,7 +559,13 @@ TEST(FootstepGeneration, TheBodyStandsUprightWhileBothFeetStand) {
             ExpectSoundGait(rig, LegReach::AsFarAsItGoes);
             for (int frame = 20; frame <= kLonger - 20; ++frame) {
                 EvaluatePosture(rig, begin + frame * kFrame, 1);
+                RunForwardKinematics(rig, true);
                 EXPECT_GT(rig.comMatrix.origin.y, 0.95f * rig.legs[0].totalLength) << frame;
+                for (const LimbRecord& arm : rig.arms)
+                    EXPECT_LT(
+                        std::abs(Dot(arm.hand.worldMatrix.origin - rig.comMatrix.origin, rig.comMatrix.x)),
+                        0.14f * rig.legs[0].totalLength)
+                        << "arms hang down, frame " << frame;
             }
         }
 }

@@ -48,9 +48,12 @@ TEST(HorizontalPath, KnowsItsSpeedAndItsTurns) {
 TEST(HorizontalPath, TellsWhetherTheBodyFacesItsWay) {
     for (const auto& [heading, facing] : {std::pair{0.0f, 1}, {0.4f, 1}, {-0.6f, 0}, {3.1f, 0}}) {
         Path path({{0, 0}, {10, 0}, {20, 0}, {30, 0}}, heading);
-        UpdateHorizontalKeyFacing(path.list, path.turns);
+        UpdateHorizontalKeyFacing(path.list, path.turns, 90);
         EXPECT_EQ(path.list.records[1].facing, facing) << heading;
     }
+    Path onTheSpot({{0, 0}, {0.001f, 0}, {0.002f, 0}, {0.003f, 0}});
+    UpdateHorizontalKeyFacing(onTheSpot.list, onTheSpot.turns, 90);
+    EXPECT_EQ(onTheSpot.list.records[1].facing, 0) << "rounding leads nowhere";
 }
 
 // A path to the other side makes the body lean to the other side, a faster one makes it lean more.

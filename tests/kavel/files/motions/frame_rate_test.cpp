@@ -10,6 +10,7 @@
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "platform/host/core/scene_time.h"
+#include "platform/host/script/parser.h"
 #include "platform/windows/dialog.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/rig_test.h"
@@ -102,6 +103,35 @@ TEST_F(OtherFrameRate, OfClipsIsAskedForOnlyOnce) {
         EXPECT_EQ(ends(*CollectSceneRigs().at(0)), former);
     }
     fileReading.FrameRateConversionChoice = 0;
+}
+
+// A smaller rig bends its knees for its own footsteps.
+TEST_F(OtherFrameRate, LeavesJumpsOfOtherRigsAsTheyAre) {
+    run_script(R"(
+        rig = (kavel.createNew 180 0 [0, 0, 0]).controller
+        rig.footstepMode = true
+        row = kavel.getMultipleFSParams #jump
+        row.numFootsteps = 4
+        kavel.addMultipleFootprints rig row
+        kavel.newFootprintKeys rig
+        rig.footstepMode = false
+    )");
+    ASSERT_TRUE(CollectSceneRigs().at(0)->SaveKavFile(file.c_str(), false, false, nullptr, nullptr));
+    const auto load = [&](int rate) {
+        SetFrameRate(rate);
+        KavMaster& rig = MakeRig({.height = 120});
+        User::InDialog(frame_rate_dialog::Dialog, [&](HWND dialog) {
+            User::Press(dialog, frame_rate_dialog::KeepTimes);
+            User::Press(dialog, IDOK);
+        });
+        EXPECT_TRUE(LoadMotionFile(rig, file.c_str(), {.promptMode = ReportNothing}));
+        User::Reset();
+        return Places(rig, TicksPerSecond / 30);
+    };
+    const std::vector<Point3> wanted = load(30), found = load(60);
+    float apart = 0;
+    for (size_t i = 0; i < wanted.size(); ++i) apart = std::max(apart, Length(found[i] - wanted[i]));
+    EXPECT_LT(apart, 0.1f);
 }
 
 // The rig was made at another frame rate; the file tells that of today, whichever layer is current.

@@ -72,6 +72,18 @@ TEST_F(SubAnims, BringAHandWhereItIsWantedOnATurnedRigInPlace) {
     EXPECT_LT(Length(Place(part::RightArm, 3) - wanted), 0.1f);
 }
 
+TEST_F(SubAnims, MoveAHandInTheScenesDirectionsWhenItsCartTurns) {
+    INode* cart = AddBox("Cart", {0, 0, 0});
+    cart->Attach(rig.GetNode(part::Horizontal, 0), true);
+    rig.CreatePosSubAnims(position.get(), true);
+    rig.SetPosSubAnim(Point3(5, -3, 4), 0, rig.GetNode(part::RightArm, 3), false);
+    Place(part::RightArm, 3);
+    cart->SetWorldMatrix(0, RotateZMatrix(1.5f));
+    const Point3 atOnce = Place(part::RightArm, 3);
+    Place(part::RightArm, 3, 1600);
+    EXPECT_LT(Length(Place(part::RightArm, 3) - atOnce), 0.01f);
+}
+
 void SaveAndLoad(KavMaster& rig) {
     const std::string file = testing::TempDir() + "own.kav";
     ASSERT_TRUE(rig.SaveKavFile(file.c_str(), false, false, nullptr, nullptr));

@@ -18,6 +18,7 @@
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/transforms/node_transforms.h"
+#include "platform/host/edit/animate.h"
 #include "platform/host/edit/drag.h"
 #include "platform/host/track_view/track_view.h"
 #include "tests/fixtures/gait_checks.h"
@@ -329,6 +330,44 @@ TEST_F(NodeKeys, OfAHeldLimbStayTogether) {
         expected += 5 * FRAME;
         for (int link = 0; link < 4; ++link)
             EXPECT_EQ(Times(Track(part::LeftArm, link)), Frames({0, expected})) << link;
+    }
+}
+
+// Feet that are planted stay where the key before has them. Where another key comes before theirs, they go on
+// from its place instead of standing there and jumping in a single frame.
+TEST_F(NodeKeys, OfPlantedFeetComeBehindOthers) {
+    constexpr int STEP = 10 * FRAME;
+    constexpr float STRIDE = 25;
+    rig->ClearAllAnimation();
+    INode* foot = rig->GetNode(part::LeftLeg, 2);
+    KavSlaveControl* track = Track(part::LeftLeg, 2);
+    const AnimateScope animate(true);
+    for (int time : {0, STEP}) rig->SetPlantedKey(time, foot);
+    rig->SetSlidingKey(3 * STEP, foot);
+    rig->SetKavelPosition(foot->WorldMatrix(0).Translation() + Point3(STRIDE, 0, 0), 3 * STEP, foot, 1);
+    rig->SetPlantedKey(4 * STEP, foot);
+
+    const auto dragged = [&](int key, int by, bool asCopy) {
+        Select(track, key);
+        HostUser::DragKeys(track, {by}, asCopy);
+    };
+    const std::function<void()> EDITS[] = {
+        [&] { dragged(0, 6 * STEP, true); }, [&] { dragged(3 * STEP, -5 * STEP / 2, false); },
+        [&] {
+            const std::unique_ptr<TrackClipObject> clip(track->CopyTrackRange({0, STEP}, 0));
+            theHold.Begin();
+            track->PasteTrackRange(clip.get(), {6 * STEP, 6 * STEP}, 0);
+            theHold.Accept("Paste");
+        }};
+    for (const auto& edit : EDITS) {
+        edit();
+        float farthest = 0;
+        for (int t = 0; t < 8 * STEP; t += FRAME)
+            farthest = std::max(farthest, Length(foot->WorldMatrix(t + FRAME).Translation() -
+                                                 foot->WorldMatrix(t).Translation()));
+        EXPECT_GT(farthest, 1) << &edit - EDITS;
+        EXPECT_LT(farthest, STRIDE / 3) << &edit - EDITS;
+        EXPECT_TRUE(theHold.Undo());
     }
 }
 
