@@ -6,6 +6,7 @@
 #include "kavel/engine/clips/transition_search.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/key_track.h"
+#include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/motionflow/clip_files.h"
@@ -162,8 +163,20 @@ float Snippet::ComputeOptimalTransitionPoints(int searchEntireClip, int preferre
         narrow(window.sourceLow, window.sourceHigh, transition->sourceStart);
         narrow(window.destinationLow, window.destinationHigh, transition->destStart);
     }
+    const bool mayMeetAtEnds =
+        searchEntireClip || (transition->sourceStart + rangeAfter * frame >= source->end &&
+                             transition->destStart - rangeBefore * frame <= destination->start);
     const float best = SearchTransitionPoints(*source->motion, *destination->motion, window, length, {}, {},
                                               transition->sourceStart, transition->destStart);
+    // Cycles of steps go on in step at their ends alone, also where they were cut out of a capture and don't
+    // quite meet.
+    constexpr float kInStep = 0.1f;  // of a leg, in each frame
+    constexpr PostureTolerance kNearly = {0.12f, 0.3f};
+    if (mayMeetAtEnds && best > kInStep * ComputeLegLengths(*source->motion) * float(length / frame) &&
+        HaveSamePosture(*source->motion, source->end, *destination->motion, destination->start, kNearly)) {
+        PlaceAtEnds(*transition, *source, *destination, 0);
+        return 0;
+    }
     transition->length = std::max(std::min(length, source->end - transition->sourceStart), 0);
     PutOnFrames(*transition);
     return length < frame ? kPlacedWithoutSearch : float(int(best) * 5 / (length / frame));

@@ -28,6 +28,7 @@
 #include "kavel/motionflow/shared_flows.h"
 #include "kavel/plugin/class_descriptors.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/controllers/rig_tracks.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
@@ -86,7 +87,13 @@ inline std::vector<Control*> AllTracks(KavMaster* rig) {
     INodeTab nodes;
     if (rig) rig->CollectSystemNodes(nodes, 0);
     std::vector<Control*> tracks;
-    for (INode* node : nodes) tracks.push_back(node->Controller());
+    for (INode* node : nodes) {
+        const std::vector<KavSlaveControl*> parts = CollectNodeTracks(node);  // the body has three
+        if (parts.size() > 1)
+            tracks.insert(tracks.end(), parts.begin(), parts.end());
+        else
+            tracks.push_back(node->Controller());
+    }
     return tracks;
 }
 

@@ -174,17 +174,15 @@ float SearchTransitionPoints(SkeletonRecord& source, SkeletonRecord& destination
     return best;
 }
 
-bool HaveSamePosture(SkeletonRecord& source, int sourceTime, SkeletonRecord& destination,
-                     int destinationTime) {
-    constexpr float kShareOfLeg = 0.01f;
-    constexpr float kTurn = 0.2f;      // hands and heads sway a little differently with each step
+bool HaveSamePosture(SkeletonRecord& source, int sourceTime, SkeletonRecord& destination, int destinationTime,
+                     const PostureTolerance& tolerance) {
     constexpr float kOffFrame = 0.5f;  // clips end on whole frames, a cycle of steps between two
-    const float nearby = kShareOfLeg * ComputeLegLengths(source);
+    const float nearby = tolerance.shareOfLeg * ComputeLegLengths(source);
     const PosedLinks a = PoseLinks(source, sourceTime), b = PoseLinks(destination, destinationTime);
     const PosedLinks before = PoseLinks(source, sourceTime - KavGetTicksPerFrame());
     if (a.links.size() != b.links.size()) return false;
     for (int axis = 0; axis < 3; ++axis)
-        if (std::abs(a.body.Row(axis).z - b.body.Row(axis).z) > kTurn) return false;
+        if (std::abs(a.body.Row(axis).z - b.body.Row(axis).z) > tolerance.turn) return false;
     for (std::size_t i = 0; i < a.links.size(); ++i) {
         const Matrix3 &link = a.links[i], &other = b.links[i], &earlier = before.links[i];
         const auto isApart = [](const Point3& from, const Point3& to, const Point3& past, float allowed) {
@@ -192,7 +190,7 @@ bool HaveSamePosture(SkeletonRecord& source, int sourceTime, SkeletonRecord& des
         };
         if (isApart(link.Translation(), other.Translation(), earlier.Translation(), nearby)) return false;
         for (int axis = 0; axis < 3; ++axis)
-            if (isApart(link.Row(axis), other.Row(axis), earlier.Row(axis), kTurn)) return false;
+            if (isApart(link.Row(axis), other.Row(axis), earlier.Row(axis), tolerance.turn)) return false;
     }
     return true;
 }

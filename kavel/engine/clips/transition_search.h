@@ -41,9 +41,14 @@ float SearchTransitionPoints(SkeletonRecord& source, SkeletonRecord& destination
                              const ClipTimes& destinationTimes, int& sourceTime, int& destinationTime,
                              const std::function<bool(float)>& progress = {});
 
+// How far joints may be apart, besides what they move between two frames.
+struct PostureTolerance {
+    float shareOfLeg = 0.01f;
+    float turn = 0.2f;  // hands and heads sway a little differently with each step
+};
 // Whether the one clip stands at its time as the other does, wherever it is and whichever way it looks.
-bool HaveSamePosture(SkeletonRecord& source, int sourceTime, SkeletonRecord& destination,
-                     int destinationTime);
+bool HaveSamePosture(SkeletonRecord& source, int sourceTime, SkeletonRecord& destination, int destinationTime,
+                     const PostureTolerance& tolerance = {});
 
 // How far a foot that stands may move in a frame.
 float GetStandingFootThreshold(SkeletonRecord& record);

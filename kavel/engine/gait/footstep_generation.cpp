@@ -234,21 +234,20 @@ void GenerateFootstepAnimation(SkeletonRecord& record) {
 void RecomputeFootstepMotion(SkeletonRecord& record, bool whole, int from, int to) {
     const OnOwnFigure own(record);
     const SolvedLegs legs(record);
-    if (whole) {
-        AdaptLegKeysToFootsteps(record, 0, record.motionEndFrame);
-        ShapeSwingLegKeys(record);
-        LiftSwingingFeet(record, 0, record.motionEndFrame, Swings::New);
-        UpdateLegKeysFromFootsteps(record, 0, record.motionEndFrame);
-        if (record.tailExists) GenerateTailSwayKeys(record);
-    } else if (!record.verticalKeys.records.empty()) {
-        int first = 0, last = 0;
-        record.verticalKeys.track->GetKeyRangeForTimes(from, to, &first, &last);
-        UpdateVerticalKeyHeights(record, first, last);
+    if (!whole) {
+        if (!record.verticalKeys.records.empty()) {
+            int first = 0, last = 0;
+            record.verticalKeys.track->GetKeyRangeForTimes(from, to, &first, &last);
+            UpdateVerticalKeyHeights(record, first, last);
+        }
+        return SettleFootstepMotion(record, from, to);
     }
-    if (whole)
-        AdaptMotionToFootsteps(record, from, to);
-    else
-        KeepSwingingFeetUp(record, from, to, {}, AdaptedKeys::Moved);
+    AdaptLegKeysToFootsteps(record, 0, record.motionEndFrame);
+    ShapeSwingLegKeys(record);
+    LiftSwingingFeet(record, 0, record.motionEndFrame, Swings::New);
+    UpdateLegKeysFromFootsteps(record, 0, record.motionEndFrame);
+    if (record.tailExists) GenerateTailSwayKeys(record);
+    AdaptMotionToFootsteps(record, from, to);
 }
 
 void AdaptMotionToFootsteps(SkeletonRecord& record, int from, int to, AdaptedKeys keys) {

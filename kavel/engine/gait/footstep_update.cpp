@@ -14,6 +14,7 @@
 #include "kavel/engine/gait/leg_generation.h"
 #include "kavel/engine/gait/own_figure.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
+#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/vectors.h"
@@ -127,7 +128,18 @@ void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFoo
         ReapplyComKeysToFootsteps(record);
         moved.Include(record, &from, &to);
         if (!turnsByAngles) AddTurnKeysOfJumps(record, &from, &to);
-        if (posed == PosedHeights::Own) freeForm.emplace();
+    }
+    if (posed == PosedHeights::Own) freeForm.emplace();
+    SettleFootstepMotion(record, from, to);
+}
+
+void SettleFootstepMotion(SkeletonRecord& record, int from, int to) {
+    constexpr int kBeside = 30 * kGaitFrame;  // where the body comes down step by step, and legs follow
+    from = std::max(from - kBeside, 0);
+    to = std::min(to, record.motionEndFrame - kBeside) + kBeside;
+    {
+        const SolvedLegs legs(record);
+        const QuaternionsOnly quaternions(record);
         const bool followsHeights = !adaptLocks[AdaptLockVertical];
         if (followsHeights) ReapplyVerticalKeyHeights(record, from, to, HeightOf::LegLengthsWithinReach);
         const NewHeights heights = followsHeights ? NewHeights{from, to} : NewHeights();

@@ -14,6 +14,9 @@ enum class PosedHeights { OverFootsteps, Own };
 
 void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFootstep,
                           PosedHeights posed = PosedHeights::OverFootsteps);
+// What every edit between two times ends with, of the footsteps or of keys: the body's heights and the legs
+// under it, as the next edit would leave them.
+void SettleFootstepMotion(SkeletonRecord& record, int from, int to);
 void UpdateAllFootstepMotion(SkeletonRecord& record);
 // After the body's rotations changed while there were no angles. It may turn right over between two keys,
 // whatever its footsteps do.

@@ -53,6 +53,16 @@ void KeepFeetOnGround(SkeletonRecord& record) {
     }
 }
 
+// A foot that is put down on its way stands there for that moment only, and goes on to its own footstep.
+bool IsPutDownOnItsWay(const LimbRecord& leg, size_t k) {
+    constexpr float kElsewhere = 0.1f;  // in leg lengths
+    const auto& keys = leg.keys.records;
+    const LimbKeyRecord& key = keys[k];
+    if (key.footstepPhase != InAir || k == 0 || k + 1 >= keys.size() || IsHeld(keys[k - 1])) return false;
+    return keys[k + 1].footstepPhase == TouchDown && !keys[k + 1].ikJoinedPivot &&
+           Distance(key.firstPivot, keys[k + 1].firstPivot) > kElsewhere * leg.totalLength;
+}
+
 // Who is posed freely may stand, or lie, without footsteps: as long as this lives, leg keys in free-form periods hold
 // no foot. A lift-off that was moved there still does.
 class FreeFeetLetGo {
@@ -65,7 +75,8 @@ class FreeFeetLetGo {
                 const bool isFree = std::ranges::any_of(periods, [time](const Interval& period) {
                     return period.Start() < time && time <= period.End();
                 });
-                if (!isFree || keys.records[k].footstepPhase != InAir || keys.records[k].ikBlend <= 0) continue;
+                if (keys.records[k].footstepPhase != InAir || keys.records[k].ikBlend <= 0) continue;
+                if (!isFree && !IsPutDownOnItsWay(record.legs[side], k)) continue;
                 held.push_back({side, k, keys.records[k].ikBlend});
                 keys.records.Edit(k).ikBlend = 0;
             }
@@ -86,6 +97,17 @@ class FreeFeetLetGo {
     SkeletonRecord& record;
     std::vector<Held> held;
 };
+
+// True when the steps got other times.
+bool TakeTimesFromLegKeys(SkeletonRecord& record, StepList (&steps)[2]) {
+    const FreeFeetLetGo footsteps(record, record.footsteps.GetStoredFreeFormPeriods());
+    bool retimed = false;
+    for (int side = 0; side < 2; ++side) {
+        const LimbRecord& leg = record.legs[side];
+        retimed |= RebuildSideStepsFromLegKeys(steps[side], leg.keys, HasLimbIKObjectMatrix(leg));
+    }
+    return retimed;
+}
 
 // Which footsteps of a side are left after its keys were retimed, told by the places that these hold: some
 // may have gone, all from one gap. Nothing where there are more than before.
@@ -167,14 +189,7 @@ void FollowLegKeys(SkeletonRecord& record, const FootstepSearchSettings& search,
     const std::vector<Interval> freeFormPeriods = track.GetStoredFreeFormPeriods();
     const FootprintTrack former = track;
     const RaisedBody raised(record);
-    bool retimed = false;
-    {
-        const FreeFeetLetGo footsteps(record, freeFormPeriods);
-        for (int side = 0; side < 2; ++side) {
-            const LimbRecord& leg = record.legs[side];
-            retimed |= RebuildSideStepsFromLegKeys(track.sideLists[side], leg.keys, HasLimbIKObjectMatrix(leg));
-        }
-    }
+    const bool retimed = TakeTimesFromLegKeys(record, track.sideLists);
     const std::array formerSteps = {FindFormerSteps(record, 0, former), FindFormerSteps(record, 1, former)};
     track.SaveTransitions();
     track.Rebuild();
@@ -225,6 +240,11 @@ void FollowLegKeys(SkeletonRecord& record, const FootstepSearchSettings& search,
 }
 
 }  // namespace
+
+bool DoLegKeysFitFootsteps(SkeletonRecord& record) {
+    StepList steps[] = {record.footsteps.sideLists[0], record.footsteps.sideLists[1]};
+    return !TakeTimesFromLegKeys(record, steps);
+}
 
 void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, const FootstepSearchSettings& search,
                                       bool force) {

@@ -10,6 +10,9 @@ namespace kavel {
 struct FootstepSearchSettings;
 struct SkeletonRecord;
 
+// Whether the feet stand by their keys when their footsteps say so. Else the footsteps follow.
+bool DoLegKeysFitFootsteps(SkeletonRecord& record);
+
 // Run it after leg keys were edited. Footsteps get the times of their keys; where the gait changed, or with
 // force, they are found anew in the motion.
 void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, const FootstepSearchSettings& search,

@@ -10,6 +10,7 @@
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/key_lists.h"
 #include "kavel/engine/keys/key_records.h"
@@ -402,43 +403,54 @@ Interval GetFollowingRange(const SkeletonRecord& record, int part, LinkTrackSet 
     return {start, end};
 }
 
-void FollowBodyKeys(SkeletonRecord& record, int part, LinkTrackSet linkTracks, const ChangedTimes& times) {
-    const OnOwnFigure own(record);
-    BuildAirbornePeriods(record);
-    if (part == part::Vertical) {  // for when footsteps move
-        const KeyTrack& track = *record.verticalKeys.track;
-        for (const Interval& range : times)
-            StoreVerticalKeyHeights(record, track.FindKeyAtOrAfterTime(range.Start()),
-                                    track.FindKeyAtOrAfterTime(range.End() + 1) - 1);
-    }
-    if (record.footsteps.count == 0) return;
-    ChangedTimes following;
-    for (const Interval& range : times)
-        MergeChangedInterval(following, GetFollowingRange(record, part, linkTracks, range));
-    for (const Interval& range : following) {
-        // The hips give way where the spine bends: the feet still have to reach the ground.
-        if (!IsBodyTrackPartId(part) && !adaptLocks[AdaptLockVertical]) {
-            ReapplyVerticalKeyHeights(record, range.Start(), range.End(), HeightOf::LegLengthsWithinReach);
-            BuildAirbornePeriods(record);
-        }
-        RecomputeFootstepMotion(record, false, range.Start(), range.End());
-    }
+bool MovesHips(int part) {
+    return part == part::Spine || part == part::Pelvis || IsBodyTrackPartId(part);
 }
 
-void UpdateMotion(SkeletonRecord& record, int part, LinkTrackSet linkTracks, const ChangedTimes& times) {
+void FollowKeysOnFootsteps(SkeletonRecord& record, const std::vector<ChangedKeys>& changed) {
+    const OnOwnFigure own(record);
+    BuildAirbornePeriods(record);
+    const KeyTrack& heights = *record.verticalKeys.track;
+    ChangedTimes following, placed;  // by keys of the body itself
+    for (const ChangedKeys& keys : changed)
+        for (const Interval& range : keys.times) {
+            if (keys.part == part::Vertical)  // for when footsteps move
+                StoreVerticalKeyHeights(record, heights.FindKeyAtOrAfterTime(range.Start()),
+                                        heights.FindKeyAtOrAfterTime(range.End() + 1) - 1);
+            MergeChangedInterval(IsBodyTrackPartId(keys.part) ? placed : following,
+                                 GetFollowingRange(record, keys.part, keys.linkTracks, range));
+        }
+    if (record.footsteps.count == 0) return;
+    // The hips give way where the spine bends: the feet still have to reach the ground. A body that was put
+    // beyond that stays there.
+    for (const Interval& range : placed) RecomputeFootstepMotion(record, false, range.Start(), range.End());
+    for (const Interval& range : following) SettleFootstepMotion(record, range.Start(), range.End());
+}
+
+void UpdateMotion(SkeletonRecord& record, std::vector<ChangedKeys> changed) {
     MakeRotationsContinuous(record);
     if (record.freeForm) return;
     RecordKeyFootstepPhases(record);
-    if (part == part::Spine || part == part::Pelvis || IsBodyTrackPartId(part))
-        FollowBodyKeys(record, part, linkTracks, times);
+    // Where legs are posed freely, or change their footsteps first, nothing else follows them.
+    const bool areLegsFollowed = record.footsteps.count > 0 && DoLegKeysFitFootsteps(record);
+    std::erase_if(changed, [&](const ChangedKeys& keys) {
+        const auto isPosed = [&record](const Interval& range) {
+            return IsFreeFormAtTime(record, range.Start()) && IsFreeFormAtTime(record, range.End());
+        };
+        return !MovesHips(keys.part) &&
+               (!IsLegGroupPartId(keys.part) || !areLegsFollowed || std::ranges::all_of(keys.times, isPosed));
+    });
+    if (!changed.empty()) FollowKeysOnFootsteps(record, changed);
     MakeRotationsContinuous(record);
 }
 
 void FollowKey(SkeletonRecord& record, int part, LinkTrackSet linkTracks, int time) {
     if (KeysSetTogether* keys = KeysSetTogether::FindOf(record))
         keys->Add(part, linkTracks, time);
+    else if (IsLegGroupPartId(part))  // its caller keys the other parts of the pose first
+        UpdateMotion(record, {});
     else
-        UpdateMotion(record, part, linkTracks, {Interval(time, time)});
+        UpdateMotion(record, {{part, linkTracks, {Interval(time, time)}}});
 }
 
 }  // namespace
@@ -482,10 +494,9 @@ KeysSetTogether::KeysSetTogether(SkeletonRecord& record)
 
 KeysSetTogether::~KeysSetTogether() {
     innermost = outer;
-    for (const ChangedKeys& keys : changed) {
+    for (const ChangedKeys& keys : changed)
         if (GetLimbRecordOfPart(record, keys.part)) UpdateChangedLimbKeys(record, keys.part, keys.times);
-        UpdateMotion(record, keys.part, keys.linkTracks, keys.times);
-    }
+    if (!changed.empty()) UpdateMotion(record, changed);
 }
 
 KeysSetTogether* KeysSetTogether::FindOf(const SkeletonRecord& record) {

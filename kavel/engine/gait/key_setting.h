@@ -26,6 +26,12 @@ enum KeySetting : int {
 // replaced or nothing was done. In free form and with SetKeyOnly a replaced key counts as well.
 bool SetPartKeyAtTime(SkeletonRecord& record, int part, int time, int setting, LinkTrackSet linkTracks);
 
+struct ChangedKeys {
+    int part;
+    LinkTrackSet linkTracks;
+    ChangedTimes times;
+};
+
 // Many keys that are set or removed one after the other. What depends on them, such as the motion on
 // footsteps, follows all of them when this goes: else each key takes the time of a long motion. The posture
 // is another one then.
@@ -40,12 +46,6 @@ class KeysSetTogether {
     void Add(int part, LinkTrackSet linkTracks, int time);
 
   private:
-    struct ChangedKeys {
-        int part;
-        LinkTrackSet linkTracks;
-        ChangedTimes times;
-    };
-
     SkeletonRecord& record;
     KeysSetTogether* const outer;
     std::vector<ChangedKeys> changed;

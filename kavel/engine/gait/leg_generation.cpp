@@ -155,7 +155,13 @@ void MoveKey(SkeletonRecord& record, int side, int key, const Vec& way) {
     LimbRecord& leg = record.legs[side];
     LimbKeyList& list = leg.keys;
     const int time = list.track->keys[key].time;
+    const bool wasHeld = IsHeld(list.records[key]);
     PoseFreeLeg(record, leg, time);
+    if (wasHeld) {  // by a point on the ground. From now on its place is the ankle's.
+        list.records.Edit(key) = leg.current;
+        StoreLegKeyOnFootsteps(record, side, key);
+        PoseFreeLeg(record, leg, time);
+    }
     const LegTurns turns = GetLegTurns(leg);
     Point moved = {way.x, way.y, way.z, 0};
     const Matrix inverse = InverseRigid(leg.baseWorld);

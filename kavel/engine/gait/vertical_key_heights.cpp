@@ -45,11 +45,16 @@ bool IsRaised(const VerticalKeyRecord& key) {
     return key.heightFraction > 1.01f;
 }
 
+// How far one was raised stays, however the body comes down now: it rises again with its footsteps.
+void MeasureHeight(VerticalKeyRecord& key, float ground, float supported) {
+    if (!IsRaised(key)) key.heightFraction = (key.comHeight - ground) / supported;
+}
+
 void Lower(VerticalKeyList& list, const Lowering& lowering, float depth) {
     VerticalKeyRecord& key = list.records.Edit(lowering.key);
     key.comHeight -= depth;
     key.height -= depth;
-    key.heightFraction = (key.comHeight - lowering.ground) / lowering.supported;
+    MeasureHeight(key, lowering.ground, lowering.supported);
 }
 
 // How long before it a body begins to come down, in ticks: a moment for a bent knee, a whole step for a
@@ -265,7 +270,7 @@ void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightO
             lowerings.push_back(
                 {int(k), wanted - key.comHeight, ground, supported, key.comHeight - ground, isBeside});
         }
-        key.heightFraction = (key.comHeight - ground) / supported;
+        MeasureHeight(key, ground, supported);
         key.height = record.comOffset.y + key.comHeight;
     }
     SpreadLowerings(list, lowerings, GetLegLength(record));

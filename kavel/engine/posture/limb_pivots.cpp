@@ -250,6 +250,8 @@ void KeepLegPivotContinuous(SkeletonRecord& record, int time, int side) {
     if (leg.hasExtraLink || leg.keys.records.empty() || leg.keys.track->HasKeyAtTime(time)) return;
     const LimbKeyRecord& key = leg.keys.records[leg.keys.track->FindKeyAtOrBeforeTime(time)];
     if (!key.ikSpace || key.ikBlend == 0 || IsOnTiltedFootstep(record, side, time)) return;
+    const bool isHeldInAir = key.footstepPhase == InAir && !IsFreeFormAtTime(record, time);
+    if (isHeldInAir) return;  // it goes on to its footstep, and rolls over nothing
     Point pivot;
     Vec toEnd;
     RunEnd(record, leg);

@@ -420,11 +420,7 @@ void RefitMotionAfterFigureChange(SkeletonRecord& record, const FormerFigure& fo
     RefreshTurnAngles(record, 0, record.motionEndFrame);
     if (!swings) return;
     swings->Restore();
-    // Feet and legs of another build, and on footsteps that don't grow with the figure, swing otherwise.
-    if (!scaleAll || DoFeetStandElsewhere(record, former)) {
-        if (!adaptLocks[AdaptLockVertical]) LowerSnappingKnees(record, 0, record.motionEndFrame);
-        LiftSwingingFeet(record, 0, record.motionEndFrame, Swings::Edited);
-    }
+    SettleFootstepMotion(record, 0, record.motionEndFrame);
 }
 
 const FormerFigure& StoreFormerFigure(const SkeletonRecord& record) {

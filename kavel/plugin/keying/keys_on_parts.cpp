@@ -3,12 +3,15 @@
 
 #include <cstdlib>
 #include <memory>
+#include <optional>
 #include <utility>
 #include <vector>
 
 #include "kavel/engine/gait/footstep_leg_keys.h"
+#include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/key_setting.h"
+#include "kavel/engine/gait/own_figure.h"
 #include "kavel/engine/gait/standing_feet.h"
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/limb_parts.h"
@@ -185,6 +188,8 @@ void SetKeysOnParts(KavMaster& rig, int t, int mode, const PartFlags& flagged, L
         if (standing) standing->StayUntilLifted(record);
         restorePosture();
     }
+    std::optional<KeysSetTogether> together;
+    if (!hasLegs) together.emplace(record);  // those first get their places on the footsteps
     ForEachFlaggedPart(record, parts, [&](int part) {
         if (IsLimbPartId(part)) GetIKObjectTM(rig, t, part);
         if (IsLegGroupPartId(part)) ReleaseFoot(*GetLimbRecordOfPart(record, part));
@@ -199,11 +204,18 @@ void SetKeysOnParts(KavMaster& rig, int t, int mode, const PartFlags& flagged, L
         restorePosture();
         if (mode != SetKeyAndUpdate) ReleaseKeylessLimbs(record);
     });
+    together.reset();
+    restorePosture();
 
     const bool isAnchored = record.legs[0].holdFlag || record.legs[1].holdFlag;
     if (!record.freeForm && record.footsteps.count > 0 && !isAnchored && hasLegs) {
         UpdateAnimationAfterFootstepEdit(record, GetMocapImport(), false);
         UpdateActiveFootsteps(record);
+        if (!IsFreeFormAtTime(record, t)) {
+            const OnOwnFigure own(record);
+            SettleFootstepMotion(record, t, t);
+        }
+        restorePosture();
     }
     if (HasAny(parts, {part::Spine, part::Vertical, part::Horizontal, part::Pelvis, part::Turn}))
         UpdateAllIKObjectKeys(rig);

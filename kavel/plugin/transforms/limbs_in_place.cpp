@@ -6,6 +6,7 @@
 
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/host_points.h"
+#include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/two_bone_ik.h"
@@ -57,12 +58,21 @@ static bool IsStretched(const LimbRecord& limb) {
     return limb.current.joint[ElbowOrKnee] > kPi - LEAST_BEND;
 }
 
+// A layer above the one whose keys hold the limb takes it along, and leaves that place behind.
+static bool ReachesForTarget(const SkeletonRecord& record, const LimbRecord& limb) {
+    constexpr double TOWARDS = 0.02;
+    if (!IsStretched(limb) || !record.layerBelow) return IsStretched(limb);
+    const Point& base = limb.baseWorld.origin;
+    const Vec end = limb.baseWorld * limb.current.endPosition - base;
+    return AngleBetween(Unit(limb.current.ikTarget - base), Unit(end)) < TOWARDS;
+}
+
 // Where it is held. One that doesn't get there goes on reaching for its place.
 static Matrix3 PlaceOfHeldEnd(const SkeletonRecord& record, int part) {
     Matrix3 end;
     GetLinkTransform(record, part, GetLinkCount(record, part) - 1, end);
     const LimbRecord& limb = *GetLimbRecordOfPart(record, part);
-    if (IsStretched(limb)) end.SetTranslation(ToHostPoint(limb.current.ikTarget));
+    if (ReachesForTarget(record, limb)) end.SetTranslation(ToHostPoint(limb.current.ikTarget));
     return end;
 }
 

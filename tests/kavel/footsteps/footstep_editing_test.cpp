@@ -703,6 +703,46 @@ TEST_F(WalkingRig, CatchesUpWithMovedFootsteps) {
     ExpectSoundGait(*rig.records.record, LegReach::AsFarAsItGoes);
 }
 
+// What is seen after an edit stays, whatever is edited next. The first edits that broke this moved the body
+// by up to half its height, those of legs the feet.
+TEST_F(WalkingRig, IsLeftAsTheNextEditFindsIt) {
+    struct PoseEdit {
+        const char* name;
+        Gait gait;
+        int part, link, frame;
+        std::function<void(KavMaster&, INode*, int time)> run;
+    };
+    const auto move = [](Point3 by) {
+        return [by](KavMaster& rig, INode* node, int time) {
+            rig.SetKavelPosition(node->WorldMatrix(time).Translation() + by, time, node, 1);
+        };
+    };
+    const auto plant = [](KavMaster& rig, INode* node, int time) { rig.SetPlantedKey(time, node); };
+    const auto release = [](KavMaster& rig, INode* node, int time) { rig.SetFreeKey(time, node); };
+    const PoseEdit edits[] = {
+        {"the body comes down", Walking, part::Horizontal, 0, 50, move({0, 0, -17})},
+        {"the body moves aside", Running, part::Horizontal, 0, 45, move({-15, 0, 0})},
+        {"a foot that swings is moved", Running, part::LeftLeg, 2, 20, move({12, 11, 3})},
+        {"a foot is put down on its way", Running, part::LeftLeg, 2, 50, plant},
+        {"a foot is held when it has just been lifted", Walking, part::LeftLeg, 2, 35, plant},
+        {"a foot is let go while it stands", Walking, part::LeftLeg, 2, 60, release},
+    };
+    for (const PoseEdit& edit : edits) {
+        SCOPED_TRACE(edit.name);
+        KavMaster& person = MakeRig();
+        SkeletonRecord& record = *person.records.record;
+        SetFootsteps(record, edit.gait, 7);
+        GenerateFootstepAnimation(record);
+        person.evaluation.evalValid = 0;
+        const AnimateScope animate(true);
+        edit.run(person, person.GetNode(edit.part, edit.link), edit.frame * FRAME);
+        const SeenMotion before(person, 0, 80);
+        UpdateFootstepMotion(record, -1, -1);
+        person.evaluation.evalValid = 0;
+        ExpectScaled(SeenMotion(person, 0, 80), before, 1, 0.5f);
+    }
+}
+
 TEST_F(WalkingRig, LosesFootstepsThatAreDeleted) {
     const Edit deletions[] = {
         {"the first ones", 0, 3, {}},
@@ -720,7 +760,7 @@ TEST_F(WalkingRig, LosesFootstepsThatAreDeleted) {
         ExpectStepUndoable(rig, [&] { DeleteFootsteps(rig, SelectedFootsteps); });
         EXPECT_EQ(Track().count, 10 - (deletion.last - deletion.first + 1));
         EXPECT_EQ(GetFSAddSide(), 1 - Track().sides[Track().count - 1]);
-        EXPECT_LT(Length(bodyAt(start) - places[0]), 1);
+        EXPECT_LT(Length(bodyAt(start) - places[0]), 1.5f);  // it comes down as far as the legs reach
         EXPECT_LT(Length(bodyAt(end - 1) - places[1]), 1);
         ExpectSoundGait(*rig.records.record, LegReach::AsFarAsItGoes);
 

@@ -156,6 +156,24 @@ TEST_F(ScriptPlaying, LeavesPartsThatItsClipsHaveNoKeysForAsTheOwnMotionBegins) 
     EXPECT_NEAR(reach(2400), own, 0.05f) << "opened";
 }
 
+TEST_F(ScriptPlaying, GoesWithTheSceneAlsoAfterEditsWhileItDoesntPlay) {
+    const std::string walk = testing::TempDir() + "walk.kav", scene = testing::TempDir() + "moved.scene";
+    KavMaster* rig = &MakeWalkingRig(6);
+    ASSERT_TRUE(rig->SaveKavFile(walk.c_str(), false, false, nullptr, nullptr));
+    MoFlow& flow = *rig->sources.moflow;
+    flow.AddScript("walk", 1);
+    flow.activeScript->AddSnippet(flow.NewSnippet(walk.c_str(), 0, 0, 1, 0));
+    EnterMotionFlowMode(*rig);
+    const Point3 before = Place(*rig, part::Head, 0, 2400);
+    ExitMotionFlowMode(*rig);
+    const Point3 way(100, 200, 0);
+    flow.activeScript->startPos = flow.activeScript->startPos + way;
+    ASSERT_TRUE(core->SaveScene(scene.c_str()) && core->OpenScene(scene.c_str()));
+    rig = CollectSceneRigs().at(0);
+    EnterMotionFlowMode(*rig);
+    EXPECT_LT(Length(Place(*rig, part::Head, 0, 2400) - before - way), 0.05f);
+}
+
 TEST_F(ScriptPlaying, TakesAHandAlongThatItsClipsLackWithWhatItHolds) {
     const std::string walk = testing::TempDir() + "walk.kav";
     ASSERT_TRUE(MakeWalkingRig(6, {.arms = 0}).SaveKavFile(walk.c_str(), false, false, nullptr, nullptr));
@@ -366,6 +384,15 @@ TEST_F(ScriptPlaying, RepeatsACycleOfStepsInStep) {
         for (int t = repeated; t < repeated + cycle; t += 160)
             for (int part : {part::Head, part::LeftToes, part::RightToes})
                 ASSERT_LT(Length(stride(part, t) - stride(part::Pelvis, repeated)), 1) << t / 160 << " part " << part;
+
+        // Whoever looks for something better finds that, also for one that doesn't quite meet.
+        Transition& again = *walk.GetTransitionTo(&walk);
+        for (const int end : {start + cycle, start + cycle + 160}) {
+            walk.end = end;
+            walk.ComputeOptimalTransitionPoints(1, 15, 20, 20, &again, &walk, &walk);
+            EXPECT_TRUE(again.sourceStart == end && again.destStart == start && again.length == 0)
+                << end / 160;
+        }
     }
 }
 

@@ -90,8 +90,10 @@ TEST_F(CollapsedTracks, OfTheSpineLeaveTheHipsAndFeetAsTheyWere) {
         rig.CollapseAllRotSubAnims(false, false);
         for (size_t i = 0; i < std::size(places); ++i) {
             const std::vector<Matrix3> after = MotionOf(rig.GetNode(places[i].part, places[i].link));
+            // The body comes down a little where a knee would snap by the new keys.
+            const float most = places[i].part == part::Pelvis ? 1.5f : 0.6f;
             for (size_t f = 0; f < after.size(); ++f)
-                EXPECT_LT(Length(before[i][f].Translation() - after[f].Translation()), 0.6f)
+                EXPECT_LT(Length(before[i][f].Translation() - after[f].Translation()), most)
                     << "part " << places[i].part << ", frame " << f;
         }
     }
