@@ -66,7 +66,8 @@ class TVBaseCurve {
     virtual void SelectKey(int t, int code) {}
     virtual void DeselectKey(int t, int code) {}
     virtual bool IsKeySelected(int t, int code) const { return false; }
-    virtual void LeaveKey(int t) {}  // on another curve values of it were selected: none here, unless they are
+    virtual void LeaveKey(int t) {
+    }  // on another curve values of it were selected: none here, unless they are
     virtual void RetimeSelectedKey(int from, int to) {}
     virtual void ClearKeySelection() {}  // the handles too
 

@@ -72,7 +72,8 @@ void KeepNextFootstep(LimbRecord& limb, int time) {
 // A key that begins to hold a hand or foot takes no other one along, which held it elsewhere.
 void KeepNextHold(const SkeletonRecord& record, LimbRecord& limb, int key) {
     const int next = key + 1;
-    if (next >= int(limb.keys.records.size()) || IsHeld(limb.keys.records[key]) || !IsHeld(limb.current)) return;
+    if (next >= int(limb.keys.records.size()) || IsHeld(limb.keys.records[key]) || !IsHeld(limb.current))
+        return;
     const LimbKeyRecord& held = limb.keys.records[next];
     if (IsHeld(held) && held.ikJoinedPivot && !IsWhereKeyHoldsIt(record, limb, held))
         limb.keys.records.Edit(next).ikJoinedPivot = 0;

@@ -318,9 +318,8 @@ void KeyLimb(KeyEdit& edit) {
         const bool goesAlong = limb.heldTime != edit.time;
         if (goesAlong) GiveBackAnchoredKeys(record, limb);
         if (goesAlong || !limb.keyedWhileHeld)
-            limb.keyedWhileHeld = GetKeyUnderAnchor(edit.change == Change::Replace && goesAlong
-                                                        ? limb.keys.records[edit.key]
-                                                        : limb.current);
+            limb.keyedWhileHeld = GetKeyUnderAnchor(
+                edit.change == Change::Replace && goesAlong ? limb.keys.records[edit.key] : limb.current);
         limb.heldTime = edit.time;
     }
     HandFootPose& end = limb.current.pose;
