@@ -66,12 +66,13 @@ std::optional<float> GetHeldFootHeight(SkeletonRecord& clip, int time) {
     GetFootPivotPositions(clip, time, feet);
     std::optional<float> height;
     for (int foot = 0; foot < 2; ++foot)
-        if (HoldsPlace(clip.legs[foot].current)) height = std::min(height.value_or(feet[foot].y), feet[foot].y);
+        if (HoldsPlace(clip.legs[foot].current))
+            height = std::min(height.value_or(feet[foot].y), feet[foot].y);
     return height;
 }
 
-// Who stands on stairs goes on at their height. Clips that lie higher for another reason, such as one that hangs
-// from a bar, are blended as they are: nothing holds their feet.
+// Who stands on stairs goes on at their height. Clips that lie higher for another reason, such as one that
+// hangs from a bar, are blended as they are: nothing holds their feet.
 float GetStairsUp(SkeletonRecord& left, SkeletonRecord& entered, const TranInfo& way) {
     constexpr float kLowestStair = 0.05f;  // of a leg
     const auto groundOf = [](SkeletonRecord& clip, int time) {
@@ -80,14 +81,15 @@ float GetStairsUp(SkeletonRecord& left, SkeletonRecord& entered, const TranInfo&
     const std::optional<float> from = GetHeldFootHeight(left, way.sourceStart),
                                to = GetHeldFootHeight(entered, way.destStart);
     if (!from && !to) return 0;
-    const float rise = (from ? *from : groundOf(left, way.sourceStart)) -
-                       (to ? *to : groundOf(entered, way.destStart));
+    const float rise =
+        (from ? *from : groundOf(left, way.sourceStart)) - (to ? *to : groundOf(entered, way.destStart));
     const bool standsOnStairs = rise > 0 ? from.has_value() : to.has_value();
     return standsOnStairs && std::abs(rise) > kLowestStair * ComputeLegLengths(left) ? rise : 0;
 }
 
 // Where the path has no heights of its own, each clip keeps those that it has, from where it lies.
-void LayNextItemOnGround(const Script& script, const ScriptItem& item, const TranInfo& way, ScriptItem& next) {
+void LayNextItemOnGround(const Script& script, const ScriptItem& item, const TranInfo& way,
+                         ScriptItem& next) {
     next.startPos.y = item.startPos.y;
     if (!script.pathHasHeights)
         next.startPos.y += GetStairsUp(*item.snippet->motion, *next.snippet->motion, way);
@@ -96,7 +98,8 @@ void LayNextItemOnGround(const Script& script, const ScriptItem& item, const Tra
 void LayItemsOnGround(Script& script) {
     for (ScriptWalk walk(script); walk.Next() && walk.Segment().next;) {
         const ScriptSegment& segment = walk.Segment();
-        LayNextItemOnGround(script, script.items[segment.item], *segment.next, script.items[segment.item + 1]);
+        LayNextItemOnGround(script, script.items[segment.item], *segment.next,
+                            script.items[segment.item + 1]);
     }
 }
 

@@ -551,7 +551,8 @@ TEST_F(ScriptPlaying, StaysOnTheStairsWhereTheNextClipIsOnFlatGround) {
     GenerateFootstepAnimation(climber);
     KavMaster& rig = MakeWalkingRig(8);
     MoFlow& flow = *rig.sources.moflow;
-    Snippet &walk = AddClip(flow, *rig.records.record, "walk.kav"), &climb = AddClip(flow, climber, "climb.kav");
+    Snippet &walk = AddClip(flow, *rig.records.record, "walk.kav"),
+            &climb = AddClip(flow, climber, "climb.kav");
     flow.AddScript("up", 1);
     for (Snippet* clip : {&walk, &climb, &walk, &climb}) flow.activeScript->AddSnippet(clip);
     flow.ActivateTransitions();
