@@ -45,6 +45,7 @@
 #include "kavel/engine/structure/skeleton_structure.h"
 #include "kavel/files/motions/former_figure.h"
 #include "kavel/files/motions/held_places.h"
+#include "kavel/files/motions/loaded_motion.h"
 #include "kavel/files/motions/motion_file.h"
 #include "kavel/plugin/keying/limb_key_reset.h"
 #include "kavel/plugin/master/master.h"
@@ -475,10 +476,7 @@ void RefitMotionToFigure(SkeletonRecord& record, KavMaster* master, bool scaleAl
         KeyedSwings(record).Restore();
     }
     if (fileReading.FileVersion < FIRST_WITH_LINK_TRACKS) JoinLinkTracks(record, !getsSway);
-    int first = 0, last = 0;
-    GetKeyRange(record, &first, &last);
-    const bool hasKeys = last >= 0;
-    if (record.footsteps.count > 0 || !hasKeys) record.freeForm = 0;
+    if (record.footsteps.count > 0 || !RecordHasKeys(record)) record.freeForm = 0;
     fileReading.FileVersion = kNewestFileVersion;  // the motion is as today's
 }
 
