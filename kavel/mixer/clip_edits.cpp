@@ -31,25 +31,28 @@ void MXclip::MoveFromSnapshot(int offset, bool copying) {
 // are in the scene; those that fall out of the clip go when the drag ends.
 void MXclip::DragTrim(int offset, bool atStart, const MXclip* previous, const MXclip* next) {
     const int frame = KavGetTicksPerFrame();
-    const double speed = double(snapshot.trimend - snapshot.trimstart) /
-                         std::max(snapshot.globend - snapshot.globstart, 1);
+    const int length = std::max(snapshot.globend - snapshot.globstart, 1),
+              source = snapshot.trimend - snapshot.trimstart;
+    const double speed = source > 0 ? double(source) / length : 1;
     const int shift = Rounded(offset * speed);
-    const auto inScene = [&](int source) { return Rounded(source / (speed > 0 ? speed : 1)); };
-    const auto inSource = [&](int scene) { return Rounded(scene * speed); };
+    const auto inScene = [&](int time) { return Rounded(time / speed); };
+    const auto inSource = [&](int time) { return Rounded(time * speed); };
+    // A frame stays, also of the source: what has none couldn't be drawn out again.
+    const int shortest = std::max(frame, std::min(inScene(frame), length));
     if (atStart) {
         trimstart = std::max(snapshot.trimstart + shift, orgstart);
         globstart = snapshot.globend - inScene(snapshot.trimend - trimstart);
         const int wanted = globstart;
         // Unless it was nearer before.
         if (previous) globstart = std::max(globstart, std::min(previous->globend + frame, snapshot.globstart));
-        globstart = std::min(globstart, snapshot.globend - frame);
+        globstart = std::min(globstart, snapshot.globend - shortest);
         if (globstart != wanted) trimstart = snapshot.trimend - inSource(snapshot.globend - globstart);
     } else {
         trimend = std::min(snapshot.trimend + shift, orgend);
         globend = snapshot.globstart + inScene(trimend - snapshot.trimstart);
         const int wanted = globend;
         if (next) globend = std::min(globend, std::max(next->globstart - frame, snapshot.globend));
-        globend = std::max(globend, snapshot.globstart + frame);
+        globend = std::max(globend, snapshot.globstart + shortest);
         if (globend != wanted) trimend = snapshot.trimstart + inSource(globend - snapshot.globstart);
     }
     const int moved = globstart - snapshot.globstart;

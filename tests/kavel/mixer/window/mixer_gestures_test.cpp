@@ -362,6 +362,21 @@ TEST_F(MixerGestures, CommandsOnTheSelectionAreOneStepEach) {
     }
 }
 
+TEST_F(MixerGestures, AClipThatWasTrimmedAwayCanBeDrawnOutAgain) {
+    Clip(1).ScaleClip(2.3f);
+    HandleCommand(editor, mixer_window::TrimClips);
+    const auto dragStart = [&](int pixels) {
+        UpdateLayout(editor, true);
+        ProcessMessages();
+        const POINT from = {TimeToScreenX(Clip(1).globstart) + 1, Middle(Layer().rowA.rect)};
+        Drag(from, {from.x + pixels, from.y});
+    };
+    dragStart(900);  // behind its end
+    const int trimmed = Clip(1).trimstart;
+    dragStart(-100);
+    EXPECT_LT(Clip(1).trimstart, trimmed);
+}
+
 TEST_F(MixerGestures, TheClipsAroundADeletedOneGoOverIntoEachOther) {
     MXtrack& track = Layer();
     track.ChangeType(kTransitionTrack);
