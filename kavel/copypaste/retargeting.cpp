@@ -114,7 +114,8 @@ class LimbRetargeting {
 
     void Rekey(int time) {
         UpdateIKObjectMatrices(master, time);
-        if (KavMaster* const reference = master.retarget.retargetMaster; reference && reference->records.record == &source)
+        if (KavMaster* const reference = master.retarget.retargetMaster;
+            reference && reference->records.record == &source)
             UpdateIKObjectMatrices(*reference, time);  // it may hold on to something, too
         EvaluatePosture(record, time, 1);
         EvaluatePosture(source, time, 1);

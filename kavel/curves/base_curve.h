@@ -67,7 +67,7 @@ class TVBaseCurve {
     virtual void DeselectKey(int t, int code) {}
     virtual bool IsKeySelected(int t, int code) const { return false; }
     virtual void LeaveKey(int t) {
-    }  // values of it were selected on another curve: none here, unless they are
+    }  // on another curve values of it were selected: none here, unless they are
     virtual void RetimeSelectedKey(int from, int to) {}
     virtual void ClearKeySelection() {}  // the handles too
 

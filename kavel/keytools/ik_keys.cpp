@@ -72,7 +72,8 @@ void KeepNextFootstep(LimbRecord& limb, int time) {
 // A key that begins to hold a hand or foot takes no other one along, which held it elsewhere.
 void KeepNextHold(const SkeletonRecord& record, LimbRecord& limb, int key) {
     const int next = key + 1;
-    if (next >= int(limb.keys.records.size()) || IsHeld(limb.keys.records[key]) || !IsHeld(limb.current)) return;
+    if (next >= int(limb.keys.records.size()) || IsHeld(limb.keys.records[key]) || !IsHeld(limb.current))
+        return;
     const LimbKeyRecord& held = limb.keys.records[next];
     if (IsHeld(held) && held.ikJoinedPivot && !IsWhereKeyHoldsIt(record, limb, held))
         limb.keys.records.Edit(next).ikJoinedPivot = 0;
@@ -117,7 +118,6 @@ void SetKindAt(KavMaster& master, int t, int kind, int part, int link) {
     const int i = keyInfoSelection.currentKey = track->FindKeyAtOrBeforeTime(t);
     LimbKeyRecord& key = limb.keys.records.Edit(i);
     TakeKind(limb.current, kind);
-    limb.keyedWhileHeld = GetKeyUnderAnchor(limb.current);  // an anchor leaves it so
     KeepNextHold(record, limb, i);
     key.ikBlend = limb.current.ikBlend;
     key.ikAnkleTension = limb.current.ikAnkleTension;
@@ -127,6 +127,9 @@ void SetKindAt(KavMaster& master, int t, int kind, int part, int link) {
     const bool staysAsSet = isNew && GetKindDefaults(kind).IsPlain();
     if (ikKeyDefaults.UseTcbIkDefaults && !staysAsSet) ApplyKindTCBDefaults(master, part, kind);
     KeyPartsAt(master, t, part, link);
+    // The anchor has come here, and leaves the key so.
+    if (limb.heldTime == t)
+        limb.keyedWhileHeld = GetKeyUnderAnchor(limb.keys.records[track->FindKeyAtOrBeforeTime(t)]);
     keyInfoSelection.currentKey = formerKey;
     GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
     RefreshIKKeyControls(master);
@@ -147,15 +150,17 @@ void SetIKKeyKindOnSelection(KavMaster& rig, int kind, bool useCurrentTime, int 
     PoseRigAt(rig, t);
     {
         const RigEdit step(rig, text::SetKeyUndo);
-        ForEachSelectedLimb(rig, [&](int part, LimbRecord&) {
-            int freeForm = 0;
+        ForEachSelectedLimb(rig, [&](int part, LimbRecord& limb) {
+            int freeForm = 0, heldTime = 0;
             {
                 // Keying one limb poses the rig anew; the next one is keyed as it was.
                 const KeptPosture shown(record);
                 SetKindAt(rig, t, kind, part, -1);
                 freeForm = record.freeForm;
+                heldTime = limb.heldTime;
             }
             record.freeForm = freeForm;
+            limb.heldTime = heldTime;  // an anchor goes along to its new key
             UpdateIKObjectMatrixForPart(rig, part, t);
         });
     }
@@ -214,11 +219,12 @@ void ChangeHoldOfKey(KavMaster& rig, int t, int part, const std::function<void(L
     const int key = track.FindKeyAtOrBeforeTime(t);
     const bool wasJoined = limb.keys.records[key].ikJoinedPivot;
     const KeptPosture shown(record);
+    limb.holdFlag = 0;  // until then: the key would take the pose of the anchor
     UpdateIKObjectMatrixForPart(rig, part, t);
     EvaluatePosture(record, t, 1);
     RunForwardKinematics(record, true);
     change(limb.current);
-    limb.keyedWhileHeld = GetKeyUnderAnchor(limb.current);
+    if (limb.heldTime == t) limb.keyedWhileHeld = GetKeyUnderAnchor(limb.current);
     KeepNextHold(record, limb, key);
     const bool beginsToHold = IsHeld(limb.current) && !IsHeld(limb.keys.records[key]);
     if (!record.freeForm && IsLegGroupPartId(part) && beginsToHold)

@@ -258,12 +258,13 @@ void TVKeyInfo::HoldLimb(int control) {
     const bool isJoined = IsDlgButtonChecked(window, JoinPivot) != 0;
     const int space = control == BodySpace ? 0 : kObjectSpace;
     for (int key : SelectedKeys(keys)) {
-        ChangeHoldOfKey(*controller->master, keys.track->keys[key].time, controller->part, [=](LimbKeyRecord& pose) {
-            if (control == JoinPivot)
-                pose.ikJoinedPivot = isJoined;
-            else
-                pose.ikSpace = space;
-        });
+        ChangeHoldOfKey(*controller->master, keys.track->keys[key].time, controller->part,
+                        [=](LimbKeyRecord& pose) {
+                            if (control == JoinPivot)
+                                pose.ikJoinedPivot = isJoined;
+                            else
+                                pose.ikSpace = space;
+                        });
     }
     UpdateLimbKeyTypes(limb);
     TellEdited();

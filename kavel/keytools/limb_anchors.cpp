@@ -81,7 +81,7 @@ void Anchor(KavMaster& master, LimbRecord& limb, int part, int link) {
                                       : NoKey;
     limb.heldTime = now;  // the key takes the posture of now
     limb.holdFlag = 1;    // and the footsteps stay as they are
-    const int formerDefaults = std::exchange(ikKeyDefaults.UseTcbIkDefaults, 0);  // no key for good
+    const int formerDefaults = std::exchange(ikKeyDefaults.UseTcbIkDefaults, 0);  // its key passes
     SetIKKeyKindAtTime(master, now, SlidingKey, part, link);
     ikKeyDefaults.UseTcbIkDefaults = formerDefaults;
     limb.keyedWhileHeld = former;

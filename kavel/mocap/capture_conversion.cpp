@@ -364,7 +364,7 @@ class Conversion {
             for (Point& position : rig.footsteps.positions) position.y = import.fsZLevel;
             rig.footsteps.UnwrapHeadings();
             RebuildFootstepMatrices(rig.footsteps);
-            UpdateFootstepMotion(rig, 0, rig.footsteps.count - 1);
+            UpdateFootstepMotion(rig, -1, -1);
         }
         const bool areKept = recordedSteps > 0 && recordedSteps == rig.footsteps.count;
         if (areKept) GoToKeptFootsteps();

@@ -460,7 +460,7 @@ void ReduceChainAndPropKeys(SkeletonRecord& target, const SkeletonRecord& refere
 
 static constexpr KeyReduction kClose = {.filter = 1, .tolerance = 0.8f, .spacing = 1};
 
-static std::array<KeyReduction, int(CapturePart::Count)> OnlyLimbs(bool ofLimbs) {
+static std::array<KeyReduction, int(CapturePart::Count)> ChooseLimbsOrAllElse(bool ofLimbs) {
     std::array<KeyReduction, int(CapturePart::Count)> parts;
     for (int part = 0; part < int(CapturePart::Count); ++part) {
         const bool isLimb = part >= int(CapturePart::LeftArm) && part <= int(CapturePart::RightLeg);
@@ -471,7 +471,7 @@ static std::array<KeyReduction, int(CapturePart::Count)> OnlyLimbs(bool ofLimbs)
 }
 
 void PutBackMissingKeysOfFreeLimbs(SkeletonRecord& target, const SkeletonRecord& reference) {
-    const auto limbs = OnlyLimbs(true);
+    const auto limbs = ChooseLimbsOrAllElse(true);
     ReduceKeys(target, {.reference = reference,
                         .parts = limbs.data(),
                         .keepsKeys = true,
@@ -481,7 +481,7 @@ void PutBackMissingKeysOfFreeLimbs(SkeletonRecord& target, const SkeletonRecord&
 
 void PutBackMissingKeys(SkeletonRecord& target, const SkeletonRecord& reference, bool ofLimbs,
                         const LimbPoser& poseHeldLimb, Fingers fingers) {
-    const auto parts = OnlyLimbs(ofLimbs);
+    const auto parts = ChooseLimbsOrAllElse(ofLimbs);
     ReduceKeys(target, {.reference = reference,
                         .parts = parts.data(),
                         .keepsKeys = true,

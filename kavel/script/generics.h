@@ -79,7 +79,7 @@
             "Whether the group moves a part: `#lftArm`, `#rgtArm`, `#lftHand`, `#rgtHand`, `#lftLeg`, "     \
             "`#rgtLeg`, `#lftFoot`, `#rgtFoot`, `#lftPony`, `#rgtPony`, `#head`, `#horizontal`, "           \
             "`#vertical`, `#rotation`, `#spine`, `#pelvis`, `#tail`, `#prop1`, `#prop2` or `#prop3`. "      \
-            "Legs have each other's names here: `#lftLeg` is the right one.")                               \
+            "The names of legs are swapped, those of feet aren't: `#lftLeg` is the right leg.")             \
     GENERIC(setFilter, "trackgroup part on",                                                                \
             "Chooses that.")                                                                                \
     GENERIC(clearTrackgroup, "trackgroup",                                                                  \

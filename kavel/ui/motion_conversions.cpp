@@ -134,7 +134,7 @@ void StandOnNewFootsteps(SkeletonRecord& record) {
     }
     track.UnwrapHeadings();
     modeSwitches.flattenToZ ? SetFootstepMatrices(track) : RebuildFootstepMatrices(track);
-    if (isRaised) UpdateFootstepMotion(record, 0, track.count - 1);
+    if (isRaised) UpdateFootstepMotion(record, -1, -1);
 }
 
 void ShowConvertedMotion(KavMaster& master) {

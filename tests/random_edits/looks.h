@@ -227,6 +227,11 @@ inline void Go(int steps, bool undo) {
     GetCOREInterface()->RedrawAll();
 }
 
+// For a child alone: to take a scene down would cost more than the process has left to live.
+inline const Scene& SeeInChild() {
+    return *new Scene;
+}
+
 // Each look may pose the rig at other times, which takes a pose without keys: they are kept apart.
 inline void Examine(const std::string& label, const Scene& before, const Scene& after, int steps, int undone,
              const std::set<std::string>& edited) {
@@ -240,12 +245,11 @@ inline void Examine(const std::string& label, const Scene& before, const Scene& 
         InChild(label, [&] {
             Stage(there);
             Go(count, undoFirst);
-            const Scene& back =
-                *new Scene;  // to take it down would cost more than the process has left to live
+            const Scene& back = SeeInChild();
             if (!Compare(before, back).empty()) return TellScene("1 " + there, label, before, back, edited);
             Stage(again);
             Go(count, !undoFirst);
-            TellScene("1 " + again, label, after, *new Scene, edited);
+            TellScene("1 " + again, label, after, SeeInChild(), edited);
         });
     if (Wants("2 order"))
         InChild(label, [&] {
@@ -258,7 +262,7 @@ inline void Examine(const std::string& label, const Scene& before, const Scene& 
             Stage("held keys solved anew");
             for (KavMaster* rig : CollectSceneRigs()) UpdateDependentIKObjectKeys(*rig);
             GetCOREInterface()->RedrawAll();
-            const std::string difference = Compare(after, *new Scene, OnlyWhatShows);
+            const std::string difference = Compare(after, SeeInChild(), OnlyWhatShows);
             if (!difference.empty()) Tell("2 held keys", label, difference);
         });
     if (Wants("4") || Wants("5") || Wants("6"))

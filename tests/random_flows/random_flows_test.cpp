@@ -300,7 +300,7 @@ void Faults::CheckFlow(KavMaster& rig, const Motion& motion) {
                                                                        *at.to->motion, way.destStart));
         return isLeftEarly || isBrokenCut;
     };
-    // One that is held stops at once, also in the air.
+    // A clip that is held in its transition stops at once, also in the air.
     const auto speedLost = [&](int t, std::size_t k) {
         const ScriptMoment& at = moments[t];
         const bool isStopped = at.transition && !at.transition->sourceState && at.elapsed == 0;

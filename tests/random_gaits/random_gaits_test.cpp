@@ -219,16 +219,16 @@ Outcome DoLine(const std::string& line) {
     return {};
 }
 
-// How fast the feet go towards a point from the last footstep before one, or behind it, that isn't beside it
-// in time: in leg lengths and a thirtieth of a second.
-double SpeedBeside(const FootprintTrack& track, int footstep, int way, const Vec& towards, double leg) {
+// How fast the feet come to a footstep from the one before (-1), or go on to the next (1), as far as that
+// leads the given way: in leg lengths in a thirtieth of a second. Those that land together count as one.
+double SpeedBeside(const FootprintTrack& track, int footstep, int direction, const Vec& way, double leg) {
     const int start = track.EntryOf(footstep).start;
-    int beside = footstep + way;
-    while (beside >= 0 && beside < track.count && track.EntryOf(beside).start == start) beside += way;
-    if (beside < 0 || beside >= track.count) return 0;
-    const Vec gone = (track.positions[footstep] - track.positions[beside]) * float(way < 0 ? 1 : -1);
+    int beside = footstep + direction;
+    while (beside >= 0 && beside < track.count && track.EntryOf(beside).start == start) beside += direction;
+    if (beside < 0 || beside >= track.count || Length(way) == 0) return 0;
+    const Vec gone = (track.positions[beside] - track.positions[footstep]) * float(direction);
     const double frames = double(std::abs(start - track.EntryOf(beside).start)) / kGaitFrame;
-    return std::max(Dot(gone, towards) / (Length(towards) * leg * frames), 0.0);
+    return std::max(Dot(gone, way) / (Length(way) * leg * frames), 0.0);
 }
 
 // What legs can do: neither too far apart while both feet are down, nor too far too soon.

@@ -171,8 +171,11 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
         RefitComKeysToFootsteps(record);
     // With another gait the body also comes to the next footsteps on another way.
     const int next = isWholeTrackMoved ? record.footsteps.count : 2;
-    UpdateFootstepMotion(record, std::max(changes.first - next, 0),
-                         std::min(changes.last + next, record.footsteps.count - 1));
+    if (changes.bodyStays)
+        UpdateFootstepMotion(record, -1, -1);
+    else
+        UpdateFootstepMotion(record, std::max(changes.first - next, 0),
+                             std::min(changes.last + next, record.footsteps.count - 1));
     int from = 0, to = record.motionEndFrame;
     if (!isWholeTrackMoved) GetFootstepSpanTimes(record, changes.first, changes.last, &from, &to);
     StandStillBesideFreeForm(record, from, to);

@@ -210,8 +210,10 @@ void AddTurnKeysOfJumps(SkeletonRecord& record, int* from, int* to) {
     TurnKeyList& list = record.turnKeys;
     const TurnKeyList& reference = record.scratch->turnKeys;
     if (adaptLocks[AdaptLockTurn] || list.records.empty()) return;
+    const int first = *from, last = *to;
     for (size_t i = 0; i < reference.records.size(); ++i) {
         const int time = reference.track->keys[i].time;
+        if (time < first || time > last) continue;
         const int next = list.track->FindKeyAfterTime(time), before = next - 1;
         if (reference.records[i].support != TouchDown || before < 0 || next >= int(list.records.size()) ||
             IsLockedInFreeForm(record, time))

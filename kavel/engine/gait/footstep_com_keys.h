@@ -30,7 +30,8 @@ void UpdateFootstepMotionInScratch(SkeletonRecord& record);  // unless it is the
 // All keys of the rig.
 void RefitComKeysToFootsteps(SkeletonRecord& record);    // stores
 void ReapplyComKeysToFootsteps(SkeletonRecord& record);  // reapplies
-// Afterwards: who turns in a jump now needs turn keys there that he did without. Widens the range to them.
+// Afterwards: who turns in a jump now needs turn keys there that he did without. Only within the range, which
+// is widened to the keys around them: elsewhere the animator may have taken them away.
 void AddTurnKeysOfJumps(SkeletonRecord& record, int* from, int* to);
 
 }  // namespace kavel

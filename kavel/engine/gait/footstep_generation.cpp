@@ -250,9 +250,9 @@ void RecomputeFootstepMotion(SkeletonRecord& record, bool whole, int from, int t
     AdaptMotionToFootsteps(record, from, to);
 }
 
-void AdaptMotionToFootsteps(SkeletonRecord& record, int from, int to, AdaptedKeys keys) {
+void AdaptMotionToFootsteps(SkeletonRecord& record, int from, int to) {
     MakeRotationsContinuous(record);
-    AdaptLegKeysToFootsteps(record, from, to, keys);
+    AdaptLegKeysToFootsteps(record, from, to);
     for (LimbRecord& leg : record.legs) UpdateLimbKeyTypes(leg.keys);
     RecordKeyFootstepPhases(record);
     MakeRotationsContinuous(record);

@@ -16,7 +16,7 @@ void GenerateFootstepAnimation(SkeletonRecord& record);
 // What follows from keys and footsteps after either changed: of the whole motion, or over a time range.
 void RecomputeFootstepMotion(SkeletonRecord& record, bool whole, int from, int to);
 // The same over a range without the heights over the footsteps, which stay as they are stored.
-void AdaptMotionToFootsteps(SkeletonRecord& record, int from, int to, AdaptedKeys keys = AdaptedKeys::All);
+void AdaptMotionToFootsteps(SkeletonRecord& record, int from, int to);
 
 // Steps of it.
 void GenerateComKeysFromSegments(SkeletonRecord& record);  // place and heading alone

@@ -300,18 +300,6 @@ bool IsOnItsWay(const SkeletonRecord& record, const LimbRecord& leg, int side, c
     return std::hypot(off.x, off.z) < near && off.y > -near;
 }
 
-// A free foot whose body and footsteps are at the key's time as they were when it was made.
-bool IsWhereItWas(SkeletonRecord& record, const LimbRecord& leg, int side, int k, int time) {
-    constexpr float kNear = 1e-3f;  // in leg lengths, and of a rotation
-    EvaluateAtKey(record, leg, k);
-    const LimbKeyRecord& key = leg.keys.records[k];
-    const Point onFootsteps = GetKeyedPlace(key, record.footsteps, side, leg.totalLength, time);
-    const Rotation turned = MatrixMultiplyQuat(record.comMatrix, key.pose.rotation);
-    return IsFree(key) && Distance(onFootsteps, key.firstPivot) < kNear * leg.totalLength &&
-           Distance(BaseOfFreeFoot(record, leg) * key.endPosition, key.ikTarget) < kNear * leg.totalLength &&
-           QuatDifference(turned, key.pose.orientation) < kNear * kNear;
-}
-
 }  // namespace
 
 void FootstepKeyFromWorld(LimbKeyRecord& key, const FootprintTrack& track, int side, float legLength,
@@ -474,7 +462,7 @@ void AdaptLegKeyToFootsteps(SkeletonRecord& record, int side, int k) {
     leg.keys.records.Edit(k) = leg.current;
 }
 
-void AdaptLegKeysToFootsteps(SkeletonRecord& record, int from, int to, AdaptedKeys keys) {
+void AdaptLegKeysToFootsteps(SkeletonRecord& record, int from, int to) {
     const SolvedLegs legs(record);
     const FootprintTrack& track = record.footsteps;
     for (int side = 0; side < 2; ++side) {
@@ -484,7 +472,6 @@ void AdaptLegKeysToFootsteps(SkeletonRecord& record, int from, int to, AdaptedKe
         ChangeKeysBetween(leg.keys, from, to, [&](int k, int time) {
             if (IsHeldByIKObject(leg, leg.keys.records[k])) return;
             const bool planted = track.GetPhaseAt(side, time) < InAir;
-            if (!planted && keys == AdaptedKeys::Moved && IsWhereItWas(record, leg, side, k, time)) return;
             if (!planted && locked) {
                 UpdateLegKeyWorldFromBody(record, side, k);
                 FootstepKeyFromWorld(leg.keys.records.Edit(k), track, side, leg.totalLength, time);

@@ -38,11 +38,7 @@ void StoreLegKeyOnFootsteps(SkeletonRecord& record, int side, int key);  // the 
 void StoreEditedLimbKey(SkeletonRecord& record, LimbRecord& limb, int key);
 // A key that an edit inserts leads where the keys beside it lead, also when the footsteps are changed back.
 void StoreLegKeyBetweenOthers(SkeletonRecord& record, int side, int key);
-enum class AdaptedKeys {
-    All,   // anew from how they were keyed
-    Moved  // of feet in the air only those that the body or a footstep moved: the others may have been lifted
-};
-void AdaptLegKeysToFootsteps(SkeletonRecord& record, int from, int to, AdaptedKeys keys = AdaptedKeys::All);
+void AdaptLegKeysToFootsteps(SkeletonRecord& record, int from, int to);
 void AdaptLegKeyToFootsteps(SkeletonRecord& record, int side, int key);
 
 // After other footsteps came or went, which the footsteps' frames depend on: where and how a foot was keyed

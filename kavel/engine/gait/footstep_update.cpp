@@ -102,12 +102,18 @@ void LowerSnappingKnees(SkeletonRecord& record, int from, int to) {
     }
 }
 
-void KeepSwingingFeetUp(SkeletonRecord& record, int from, int to, const NewHeights& heights,
-                        AdaptedKeys keys) {
+// Where the body's heights were made anew. Elsewhere it has come down as far as it has to, and would come
+// down further with each edit.
+struct NewHeights {
+    int from = 0, to = -1;  // nowhere
+};
+
+// Legs that follow their footsteps between two times, and don't swing through the ground.
+static void KeepSwingingFeetUp(SkeletonRecord& record, int from, int to, const NewHeights& heights) {
     // A key that lifts a foot changes the swing around it, so that others may be lifted too far.
     constexpr int kMostTimes = 3;
     for (int i = 0; i < kMostTimes; ++i) {
-        AdaptMotionToFootsteps(record, from, to, i == 0 ? keys : AdaptedKeys::All);
+        AdaptMotionToFootsteps(record, from, to);
         if (heights.from <= heights.to) LowerSnappingKnees(record, heights.from, heights.to);
         if (!LiftSwingingFeet(record, from, to, Swings::Edited)) break;
     }
@@ -127,7 +133,7 @@ void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFoo
         const MovedBody moved(record);
         ReapplyComKeysToFootsteps(record);
         moved.Include(record, &from, &to);
-        if (!turnsByAngles) AddTurnKeysOfJumps(record, &from, &to);
+        if (firstFootstep >= 0 && !turnsByAngles) AddTurnKeysOfJumps(record, &from, &to);
     }
     if (posed == PosedHeights::Own) freeForm.emplace();
     SettleFootstepMotion(record, from, to);

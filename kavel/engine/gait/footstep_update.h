@@ -12,6 +12,7 @@ struct SkeletonRecord;
 // or on the ground that they lead over.
 enum class PosedHeights { OverFootsteps, Own };
 
+// -1, -1: all of the motion, where no footstep has turned. The body then gets no new turn keys.
 void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFootstep,
                           PosedHeights posed = PosedHeights::OverFootsteps);
 // What every edit between two times ends with, of the footsteps or of keys: the body's heights and the legs
@@ -26,16 +27,6 @@ void FollowBodysAngles(SkeletonRecord& record, int from, int to);
 
 // Lets the body down where a knee would turn too fast between a stretched leg and a bent one.
 void LowerSnappingKnees(SkeletonRecord& record, int from, int to);
-
-// Where the body's heights were made anew. Elsewhere it has come down as far as it has to, and would come
-// down further with each edit.
-struct NewHeights {
-    int from = 0, to = -1;  // nowhere
-};
-
-// Legs that follow their footsteps between two times, and don't swing through the ground.
-void KeepSwingingFeetUp(SkeletonRecord& record, int from, int to, const NewHeights& heights,
-                        AdaptedKeys keys = AdaptedKeys::All);
 
 // Start and end of the motion: of the footsteps, in free form of the keys.
 void UpdateMotionRange(SkeletonRecord& record);

@@ -211,7 +211,8 @@ bool WidenLimbLinkTracks(KeyEdit& edit, const LimbRecord& limb) {
     if (becomesFree) {
         WidenToSharedLinkTracks(record, edit.part, &edit.linkTracks);
         // Links that bent for the hold go on by their own keys from here.
-        const bool letsGo = limb.newKeyKindSet && !limb.keys.records.empty() && IsHeldByKeys(record, limb, edit.time);
+        const bool letsGo =
+            limb.newKeyKindSet && !limb.keys.records.empty() && IsHeldByKeys(record, limb, edit.time);
         if (letsGo && allTogether) edit.linkTracks = track.GetAllLinkTracksMask();
         if (letsGo) WidenToAllLimbLinks(record, edit.part, &edit.linkTracks);
         return false;
@@ -317,9 +318,8 @@ void KeyLimb(KeyEdit& edit) {
         const bool goesAlong = limb.heldTime != edit.time;
         if (goesAlong) GiveBackAnchoredKeys(record, limb);
         if (goesAlong || !limb.keyedWhileHeld)
-            limb.keyedWhileHeld = GetKeyUnderAnchor(edit.change == Change::Replace && goesAlong
-                                                        ? limb.keys.records[edit.key]
-                                                        : limb.current);
+            limb.keyedWhileHeld = GetKeyUnderAnchor(
+                edit.change == Change::Replace && goesAlong ? limb.keys.records[edit.key] : limb.current);
         limb.heldTime = edit.time;
     }
     HandFootPose& end = limb.current.pose;
@@ -432,7 +432,9 @@ void UpdateMotion(SkeletonRecord& record, std::vector<ChangedKeys> changed) {
     if (record.freeForm) return;
     RecordKeyFootstepPhases(record);
     // Where legs are posed freely, or change their footsteps first, nothing else follows them.
-    const bool areLegsFollowed = record.footsteps.count > 0 && DoLegKeysFitFootsteps(record);
+    const bool areLegsFollowed = record.footsteps.count > 0 &&
+                                 std::ranges::any_of(changed, IsLegGroupPartId, &ChangedKeys::part) &&
+                                 DoLegKeysFitFootsteps(record);
     std::erase_if(changed, [&](const ChangedKeys& keys) {
         const auto isPosed = [&record](const Interval& range) {
             return IsFreeFormAtTime(record, range.Start()) && IsFreeFormAtTime(record, range.End());

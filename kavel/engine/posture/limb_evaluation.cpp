@@ -110,12 +110,6 @@ void EvaluateObjectTarget(const SkeletonRecord& record, LimbRecord& limb, int ti
     pose.ikTarget = toRig * pose.ikTarget;
 }
 
-// On the way between two keys a leg that is nearly straight may swing beyond that. Its knee bends ahead
-// there, too, as it does with layers above it.
-bool BendsBackwards(const LimbRecord& limb) {
-    return IsLegLimb(limb) && limb.current.joint[ElbowOrKnee] > kPi;
-}
-
 // The limb and its hand or foot from their keys, for a limb whose base in the world is up to date. One that is
 // held in object space gets its target only.
 void EvaluateLimbPosture(const SkeletonRecord& record, LimbRecord& limb, int time) {
@@ -129,7 +123,6 @@ void EvaluateLimbPosture(const SkeletonRecord& record, LimbRecord& limb, int tim
     EvaluateLimbAtTime(record, limb, time, curves);
     EvaluateHandOrFootAtTime(record, limb, time, curves);
     LimbForwardKinematics(limb);
-    if (BendsBackwards(limb)) SolveLimbIK(limb);
 
     const bool followsObject = HasLimbIKObjectMatrix(limb);
     const bool isOnGround = IsLegLimb(limb) && pose.footstepPhase != InAir;

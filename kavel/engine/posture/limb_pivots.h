@@ -60,8 +60,8 @@ void FollowFormerPivot(SkeletonRecord& record, LimbRecord& limb, int key);
 // What lay at the time of an anchor, apart from its own key.
 enum KeyUnderAnchor : int { NoKey, SlidingUnderAnchor, PlantedUnderAnchor, FreeUnderAnchor };
 KeyUnderAnchor GetKeyUnderAnchor(const LimbKeyRecord& key);
-// An anchor holds the limb by the key at its time, and frees the one behind it from the pivot before. They hold
-// it as before again; one joins a pivot that is still there.
+// An anchor holds the limb by the key at its time, and frees the one behind it from the pivot before. They
+// hold it as before again; one joins a pivot that is still there.
 void GiveBackAnchoredKeys(const SkeletonRecord& record, LimbRecord& limb);
 
 // Between keys the knee follows its own curve while the pivot of the foot stays in place. The leg's base in

@@ -31,7 +31,6 @@
 #include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/posture/prop_keys.h"
-#include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -45,6 +44,7 @@
 #include "kavel/engine/structure/skeleton_structure.h"
 #include "kavel/files/motions/former_figure.h"
 #include "kavel/files/motions/held_places.h"
+#include "kavel/files/motions/loaded_motion.h"
 #include "kavel/files/motions/motion_file.h"
 #include "kavel/plugin/keying/limb_key_reset.h"
 #include "kavel/plugin/master/master.h"
@@ -475,10 +475,7 @@ void RefitMotionToFigure(SkeletonRecord& record, KavMaster* master, bool scaleAl
         KeyedSwings(record).Restore();
     }
     if (fileReading.FileVersion < FIRST_WITH_LINK_TRACKS) JoinLinkTracks(record, !getsSway);
-    int first = 0, last = 0;
-    GetKeyRange(record, &first, &last);
-    const bool hasKeys = last >= 0;
-    if (record.footsteps.count > 0 || !hasKeys) record.freeForm = 0;
+    if (record.footsteps.count > 0 || !RecordHasKeys(record)) record.freeForm = 0;
     fileReading.FileVersion = kNewestFileVersion;  // the motion is as today's
 }
 

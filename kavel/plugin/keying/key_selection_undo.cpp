@@ -15,7 +15,9 @@ constexpr int CURVE_PARTS[] = {1, 2, 3};
 
 }  // namespace
 
-KeySelSave::KeySelSave(KavSlaveControl& control) : control(&control), before(Read(control)) {}
+KeySelSave::KeySelSave(KavSlaveControl& control) : control(&control), before(Read(control)) {
+    curves.CaptureForUndo(*control.master);
+}
 
 KavSlaveControl* KeySelSave::Control() const {
     return static_cast<KavSlaveControl*>(control.Get());
@@ -55,12 +57,19 @@ void KeySelSave::Write(KavSlaveControl& control, const Selection& selection) {
 void KeySelSave::Restore(int isUndo) {
     KavSlaveControl* shown = Control();
     if (!shown) return;
-    if (isUndo) after = Read(*shown);
+    if (isUndo) {
+        after = Read(*shown);
+        curves.CaptureForRedo(*shown->master);
+    }
     Write(*shown, before);
+    curves.RestoreForUndo(*shown->master);
 }
 
 void KeySelSave::Redo() {
-    if (KavSlaveControl* shown = Control()) Write(*shown, after);
+    KavSlaveControl* shown = Control();
+    if (!shown) return;
+    Write(*shown, after);
+    curves.RestoreForRedo(*shown->master);
 }
 
 void KeySelSave::EndHold() {

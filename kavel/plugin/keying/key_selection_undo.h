@@ -3,6 +3,7 @@
 
 #include <vector>
 
+#include "kavel/curves/value_curve_undo.h"
 #include "platform/host/base/bit_array.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/scene/references.h"
@@ -35,6 +36,7 @@ class KeySelSave : public RestoreObj {
     WeakReference control;
     Selection before;
     Selection after;
+    ValueCurveUndoRedo curves;  // of other nodes, too, that show the keys
 };
 
 }  // namespace kavel

@@ -159,7 +159,10 @@ void SetKeysOnParts(KavMaster& rig, int t, int mode, const PartFlags& flagged, L
             if (LimbRecord* limb = GetLimbRecordOfPart(record, part)) limbsWithNearKeys.push_back(limb);
         });
     });
-    const auto restorePosture = [&] { CopyStructureAndPosture(record, posture, true); };
+    const auto restorePosture = [&] {
+        CopyStructureAndPosture(record, posture, true);
+        if (mode != SetKeyAndUpdate) ReleaseKeylessLimbs(record);
+    };
 
     const bool hasLegs = HasLimb(parts, part::LeftLeg) || HasLimb(parts, part::RightLeg);
 
@@ -202,7 +205,6 @@ void SetKeysOnParts(KavMaster& rig, int t, int mode, const PartFlags& flagged, L
                 UpdateIKKeyRun(rig, record, *GetLimbRecordOfPart(record, limb), t, mode != SetKeyAndUpdate);
         }
         restorePosture();
-        if (mode != SetKeyAndUpdate) ReleaseKeylessLimbs(record);
     });
     together.reset();
     restorePosture();

@@ -415,7 +415,8 @@ void KeyLayeredPostureOntoScratch(SkeletonRecord& layer, KavMaster* master) {
     SkeletonRecord& below = *layer.layerBelow;
     const bool getsFirstKeys = !below.freeForm && below.footsteps.count == 0;
     if (getsFirstKeys) below.freeForm = below.footsteps.allFreeForm = 1;  // else it moves on footsteps only
-    if (!below.layerBelow) StandUntil(below, GetMotionEndTime(layer));
+    int first = 0, last = 0;  // of this layer: others may go on for longer above it
+    if (!below.layerBelow && GetKeyRange(layer, &first, &last)) StandUntil(below, last);
     LayerBaking baking(layer, GetWorkRecord(WorkRecord::LayerCollapse), master);
     SkeletonRecord everyFrame(true, false);
     if (!below.layerBelow) LayerBaking(layer, everyFrame, master).KeyInEveryFrame();

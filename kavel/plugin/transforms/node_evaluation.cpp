@@ -51,7 +51,8 @@ void PlaceRig(KavMaster& master, int t, const Matrix3& parent) {
     SetRigFrame(master.placement, frame);
     if (!PlaceRecord(record, IsCarriedOnSpot(master) ? GetPlacementAt(master, t) : frame)) return;
     std::fill(std::begin(master.ik.limbMoved), std::end(master.ik.limbMoved), true);
-    if (!record.extraTrackEffects.empty()) ForgetPoseOfKeys(master);  // these move parts in the scene's directions
+    if (!record.extraTrackEffects.empty())
+        ForgetPoseOfKeys(master);  // these move parts in the scene's directions
 }
 
 // A clip that is edited in place stands where its script has put it.

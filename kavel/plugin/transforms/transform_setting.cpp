@@ -52,7 +52,7 @@ void MoveFootsteps(KavMaster& master, const Request& request) {
         place.z -= step.y;
     }
     RebuildFootstepMatrices(record.footsteps);
-    UpdateFootstepMotion(record, 0, record.footsteps.count - 1);
+    UpdateFootstepMotion(record, -1, -1);
     UpdateAllIKObjectKeys(master);
     EvaluatePosture(record, GetCOREInterface()->GetTime(), 1);
     ShowEditedPosture(master);

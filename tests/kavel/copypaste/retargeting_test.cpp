@@ -383,7 +383,7 @@ TEST_F(Retargeting, AHandIsWhereTheReferenceHoldsOnToSomething) {
     for (int time : {0, 4800}) reference.SetPlantedKey(time, hand);
     for (int now : {0, 2400}) {
         core->SetTime(now);
-        EndOf(reference, part::LeftArm, now);
+        EndOf(reference, part::LeftArm, now);  // the pose that it is left in does not matter
         EXPECT_EQ(rig.SetRetargetRefKav(body), 1);
         for (int time : {0, 4800})
             EXPECT_LT(Length(EndOf(rig, part::LeftArm, time) - EndOf(reference, part::LeftArm, time)), 0.1f)

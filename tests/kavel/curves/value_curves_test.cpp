@@ -105,26 +105,25 @@ TEST_F(ValueCurves, AreDraggedByTheirKeysAndTheRigFollowsAlone) {
 TEST_F(ValueCurves, OfLinksWithTheSameKeysMoveAlone) {
     constexpr int Y = 1;
     KavMaster& rig = MakeMovingRig();
-    std::vector<Control*> shown;
-    for (int link : {0, 1, 2})
-        Show(Track(rig, part::Spine, link)), shown.push_back(&Track(rig, part::Spine, link));
     KavSlaveControl& chest = Track(rig, part::Spine, 1);
     const int t = chest.GetKeyTime(1);
+    std::vector<Control*> shown;
+    std::vector<Point3> wanted;
+    for (int link : {0, 1, 2}) {
+        KavSlaveControl& track = Track(rig, part::Spine, link);
+        wanted.push_back(Show(track).GetValueAt(t));
+        shown.push_back(&track);
+    }
+    wanted[1][Y] += 20;
     ASSERT_TRUE(Select(chest, t, Y));
-    std::vector<Point3> before;
-    for (int link : {0, 1, 2}) before.push_back(Show(Track(rig, part::Spine, link)).GetValueAt(t));
-    before[1][Y] += 20;
     MouseEdit drag("Move Key Values");
     drag.Start(shown);
     drag.Step([&] {
         for (Control* track : shown) track->MoveValues(PlainDimension(), 20, 0);
     });
     drag.Accept();
-    for (int link : {0, 1, 2}) {
-        HostUser::SaveTrackPicture(&Track(rig, part::Spine, link), {0, t}, true,
-                                   testing::TempDir() + "curve.png");
-        EXPECT_LT(Length(Show(Track(rig, part::Spine, link)).GetValueAt(t) - before[link]), 0.01f) << link;
-    }
+    for (int link : {0, 1, 2})
+        EXPECT_LT(Length(Show(Track(rig, part::Spine, link)).GetValueAt(t) - wanted[link]), 0.01f) << link;
 
     theHold.Begin();
     for (Control* track : shown)

@@ -703,8 +703,7 @@ TEST_F(WalkingRig, CatchesUpWithMovedFootsteps) {
     ExpectSoundGait(*rig.records.record, LegReach::AsFarAsItGoes);
 }
 
-// What is seen after an edit stays, whatever is edited next. The first edits that broke this moved the body
-// by up to half its height, those of legs the feet.
+// What is seen after an edit stays, whatever is edited next.
 TEST_F(WalkingRig, IsLeftAsTheNextEditFindsIt) {
     struct PoseEdit {
         const char* name;

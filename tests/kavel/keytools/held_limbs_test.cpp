@@ -56,7 +56,8 @@ TEST_F(HeldLimbs, ChangeTheirKindWithoutAChangeOfPose) {
             }
         }
     }
-    for (int limb : kLimbs) {  // links with keys of their own bent for the hold where they have none
+    // Where each link has keys of its own, the others stay as the hold bends them when the last one lets go.
+    for (int limb : kLimbs) {
         constexpr int between = TicksPerSecond / 2;
         rig.SetSeparateTracks(limb, true);
         for (int time : {0, TicksPerSecond}) SetIKKeyKindAtTime(rig, time, SlidingKey, limb, -1);
@@ -102,6 +103,18 @@ TEST_F(HeldLimbs, StayInTheSceneOrOnAnObjectWhileTheBodyMoves) {
         rig.SetPlantedKey(0, end);
         expectHeld(cart);
     }
+}
+
+TEST_F(HeldLimbs, AreFreeOnceTheirLastKeyIsGone) {
+    KavMaster& rig = MakeRig();
+    INode* const hand = rig.GetNode(part::LeftArm, 3);
+    rig.SetKey(0, rig.GetNode(part::Horizontal, 0), 1, 1, 1);
+    rig.SetPlantedKey(0, hand);
+    SetPartKey(rig, 0, {.part = part::LeftArm, .link = 0, .removes = true});
+    rig.SetKey(0, hand, 0, 0, 0);
+    const auto& keys = GetLimbRecordOfPart(*rig.records.record, part::LeftArm)->keys.records;
+    ASSERT_EQ(keys.size(), 1u);
+    EXPECT_EQ(keys[0].ikBlend, 0);
 }
 
 // Between its keys the body goes another way after some edits. Hands and feet that let go start from there.

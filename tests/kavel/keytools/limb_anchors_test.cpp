@@ -5,6 +5,7 @@
 
 #include "kavel/curves/curve_handler.h"
 #include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/part_controls.h"
@@ -143,6 +144,17 @@ TEST_F(Anchors, LeaveKeysAsTheyHeldTheLimb) {
         EXPECT_EQ(after.ikSpace, key.ikSpace);
         EXPECT_EQ(after.ikJoinedPivot, key.ikJoinedPivot);
     }
+}
+
+TEST_F(Anchors, GiveTheirKeyBackAsItWasWhenAnotherOneIsLetGo) {
+    INode* const hand = rig.GetNode(part::RightArm, 3);
+    for (const int time : {0, MIDDLE, TicksPerSecond}) rig.SetPlantedKey(time, hand);
+    core->SetTime(MIDDLE);
+    Press(part::RightArm, true);
+    rig.SetFreeKey(TicksPerSecond, hand);
+    Press(part::RightArm, false);
+    EXPECT_TRUE(IsHeld(Limb(part::RightArm).keys.records[1]));
+    EXPECT_FALSE(IsHeld(Limb(part::RightArm).keys.records[2]));
 }
 
 TEST_F(Anchors, GoAlongWithAHandThatIsMoved) {

@@ -269,7 +269,6 @@ TEST_F(BakedMixes, HoldOnlyFeetThatAreSeen) {
     EXPECT_LT(Farthest(mix, SeeAll(rig, range)), 0.01f);
 }
 
-// A clip has all layers of its motion. Its centre of mass, a mere mark, follows the spine that is shown.
 TEST_F(BakedMixes, LinksKeepKeysOfTheirOwnInACopiedClip) {
     const std::string motion = testing::TempDir() + "links_apart.kav";
     run_script(("com = (kavel.createNew 180 0 [0, 0, 0]).controller\n"
@@ -303,6 +302,7 @@ TEST_F(BakedMixes, LinksKeepKeysOfTheirOwnInACopiedClip) {
     EXPECT_FALSE(GetSeparateTracks(*rig.records.record, part::RightArm));
 }
 
+// A clip has all layers of its motion. Its centre of mass, a mere mark, follows the spine that is shown.
 TEST_F(BakedMixes, PlayTheLayersOfTheirClips) {
     for (unsigned seed : {1, 2, 3, 4}) {
         SCOPED_TRACE(seed);

@@ -385,13 +385,14 @@ TEST_F(ScriptPlaying, RepeatsACycleOfStepsInStep) {
             for (int part : {part::Head, part::LeftToes, part::RightToes})
                 ASSERT_LT(Length(stride(part, t) - stride(part::Pelvis, repeated)), 1) << t / 160 << " part " << part;
 
-        // Whoever looks for something better finds that, also for one that doesn't quite meet.
+        // The search for a better transition finds this cut again, also where the cycle is a frame too long.
         Transition& again = *walk.GetTransitionTo(&walk);
         for (const int end : {start + cycle, start + cycle + 160}) {
             walk.end = end;
             walk.ComputeOptimalTransitionPoints(1, 15, 20, 20, &again, &walk, &walk);
-            EXPECT_TRUE(again.sourceStart == end && again.destStart == start && again.length == 0)
-                << end / 160;
+            EXPECT_EQ(again.sourceStart, end);
+            EXPECT_EQ(again.destStart, start);
+            EXPECT_EQ(again.length, 0);
         }
     }
 }
@@ -511,8 +512,10 @@ TEST_F(ScriptPlaying, TurnsOnThroughSomersaultsAndCartwheels) {
         for (int t = 160; t < 25 * 160; t += 160)
             for (int row = 0; row < 3; ++row)
                 EXPECT_LT(Length(lookAt(t).Row(row) - lookAt(t - 160).Row(row)), 0.6f) << t / 160;
-        for (int row = 0; axis.z == 0 && row < 3; ++row)
-            EXPECT_LT(Length(lookAt(24 * 160).Row(row) - lookAt(0).Row(row)), 0.1f) << "it came back";
+        if (axis.z == 0) {
+            for (int row = 0; row < 3; ++row)
+                EXPECT_LT(Length(lookAt(24 * 160).Row(row) - lookAt(0).Row(row)), 0.1f) << "it came back";
+        }
     }
 }
 

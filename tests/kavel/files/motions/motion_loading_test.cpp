@@ -57,6 +57,21 @@ TEST_F(MotionFiles, MoveRigsOfOtherHeights) {
     }
 }
 
+TEST_F(MotionFiles, MoveRigsBeforeFrameZero) {
+    KavMaster &model = MakeRig(), &rig = MakeRig();
+    SkeletonRecord& record = *model.records.record;
+    record.freeForm = record.footsteps.allFreeForm = 1;
+    std::mt19937 random(1);
+    for (int time : {-2 * TicksPerSecond, -TicksPerSecond}) {
+        PoseAtRandom(record, random);
+        KeyAllParts(record, time);
+    }
+    model.evaluation.evalValid = 0;
+    Save(model);
+    ASSERT_TRUE(Load(rig));
+    ExpectScaled(SeenMotion(rig, -60), SeenMotion(model, -60), 1, 0.01f);
+}
+
 TEST_F(MotionFiles, LeaveRigsInPlaceOrNot) {
     KavMaster &model = MakeWalkingRig(), &rig = MakeRig();
     for (const int mode : {0, +ModeInPlaceX}) {

@@ -77,10 +77,10 @@ TEST_F(SubAnims, MoveAHandInTheScenesDirectionsWhenItsCartTurns) {
     cart->Attach(rig.GetNode(part::Horizontal, 0), true);
     rig.CreatePosSubAnims(position.get(), true);
     rig.SetPosSubAnim(Point3(5, -3, 4), 0, rig.GetNode(part::RightArm, 3), false);
-    Place(part::RightArm, 3);
+    Place(part::RightArm, 3);  // it is posed before the cart turns
     cart->SetWorldMatrix(0, RotateZMatrix(1.5f));
     const Point3 atOnce = Place(part::RightArm, 3);
-    Place(part::RightArm, 3, 1600);
+    Place(part::RightArm, 3, 1600);  // and has to be posed anew after this
     EXPECT_LT(Length(Place(part::RightArm, 3) - atOnce), 0.01f);
 }
 

@@ -498,7 +498,8 @@ TEST_F(NodeKeys, OfALegBringNoPlaceFromAnotherTime) {
         const char* what;
         int from, to;
     };
-    for (const Copy& copy : {Copy{"from the ground into the air", 54, 69}, {"from the air to the ground", 40, 54},
+    for (const Copy& copy : {Copy{"from the ground into the air", 54, 69},
+                             {"from the air to the ground", 40, 54},
                              {"from footstep to footstep", 60, 84}}) {
         SCOPED_TRACE(copy.what);
         rig = &MakeRig();

@@ -386,8 +386,7 @@ TEST_F(HeldHandBelow, StaysAsItIsUnderALayerWithoutKeys) {
     for (size_t i = 0; i < before.size(); ++i) EXPECT_LT(Length(after[i] - before[i]), 0.01f) << i;
 }
 
-// Feet swung up to 6 cm elsewhere. Where the spine was bent between two keys of the body's path, the whole
-// figure was: it is balanced against its spine.
+// Also where the spine is bent between two keys of the body's path: the body is balanced against it.
 using LayerOnFootsteps = RigTest;
 TEST_F(LayerOnFootsteps, GoesTheSameWayBetweenItsKeys) {
     constexpr float NEAR = 1.5f;
