@@ -60,7 +60,8 @@ void ComputeItemHeadings(Script& script) {
     }
 }
 
-// The lower one of the feet that keys or footsteps hold at that time, or nearest to it: the body may be in the air.
+// The lower one of the feet that keys or footsteps hold at that time, or nearest to it: the body may be in
+// the air.
 std::optional<float> GetHeldFootHeight(SkeletonRecord& clip, int time) {
     constexpr int kFlight = 15 * kGaitFrame;
     std::optional<float> height;
