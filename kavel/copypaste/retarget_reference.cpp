@@ -139,9 +139,8 @@ void AdoptReferenceAnimation(KavMaster& rig, KavMaster& reference) {
     TakeAllExtraTracksOff(rig, rig.evaluation.evalTime);  // parts without keys stay as they are now
     AdoptShownAnimation(rig, reference);
     // Hands and feet go to their places in the scene: so does the body.
-    SkeletonRecord& record = *rig.records.record;
-    const Matrix way = InverseRigid(record.rootMatrix) * reference.records.record->rootMatrix;
-    if (!MatrixNearlyEqual(way, Matrix())) MoveMotion(record, way);
+    if (const auto wayAt = FindWayFromReference(rig))
+        MoveKeys(*rig.records.record, wayAt, rig.evaluation.evalTime);
 }
 
 }  // namespace kavel

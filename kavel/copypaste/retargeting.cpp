@@ -83,8 +83,8 @@ class LimbRetargeting {
     void Run(RetargetProgress& progress) {
         limb.keys.Assign(FindKeysBelow().keys);
         LetGoOfOthersObject(master, sourceLimb, part);
-        const Matrix way = InverseRigid(record.rootMatrix) * source.rootMatrix;
-        if (!HasLimbIKObjectMatrix(limb) && !MatrixNearlyEqual(way, Matrix())) MoveHeldPlaces(limb, way);
+        if (FindReference() && !HasLimbIKObjectMatrix(limb))
+            if (const auto wayAt = FindWayFromReference(master)) MoveHeldPlaces(limb, wayAt);
         for (int time : times) {
             progress.Advance();
             Rekey(time);
@@ -92,6 +92,12 @@ class LimbRetargeting {
     }
 
   private:
+    // Whose motion the source is; null: the rig's own.
+    KavMaster* FindReference() const {
+        KavMaster* const reference = master.retarget.retargetMaster;
+        return reference && reference->records.record == &source ? reference : nullptr;
+    }
+
     // Those of the nearest layer that has any. Where it adds to the ones below, these move the limb, too.
     const LimbRecord& FindKeysBelow() {
         const LimbRecord* found = nullptr;
@@ -114,8 +120,7 @@ class LimbRetargeting {
 
     void Rekey(int time) {
         UpdateIKObjectMatrices(master, time);
-        if (KavMaster* const reference = master.retarget.retargetMaster;
-            reference && reference->records.record == &source)
+        if (KavMaster* const reference = FindReference())
             UpdateIKObjectMatrices(*reference, time);  // it may hold on to something, too
         EvaluatePosture(record, time, 1);
         EvaluatePosture(source, time, 1);
@@ -270,6 +275,19 @@ void ApplyRetargetFlagsToLayers(KavMaster& rig, bool on) {
 }
 
 // ---- Retargeting.
+
+std::function<Matrix(int time)> FindWayFromReference(KavMaster& rig) {
+    KavMaster* const reference = rig.retarget.retargetMaster;
+    const auto wayAt = [follower = &rig, reference](int time) {
+        const auto placeOf = [time](KavMaster* placed) {
+            return Matrix3ToMatrix4SwapYZ(GetPlacementAt(*placed, time));
+        };
+        return InverseRigid(placeOf(follower)) * placeOf(reference);
+    };
+    const bool mayMove = IsCarriedByParent(rig) || IsCarriedByParent(*reference);
+    if (!mayMove && MatrixNearlyEqual(wayAt(0), Matrix())) return {};
+    return wayAt;
+}
 
 bool AnyLimbRetargeted(const KavMaster& rig) {
     for (const auto& pair : rig.retarget.limbRetargetState)

@@ -5,6 +5,7 @@
 // layers; they are set when the rig is retargeted.
 #pragma once
 
+#include <functional>
 #include <vector>
 
 namespace kavel {
@@ -12,6 +13,7 @@ namespace kavel {
 class KavMaster;
 struct LimbOnLayer;
 struct LimbRecord;
+struct Matrix;
 struct SkeletonRecord;
 
 enum RetargetSource : int { RetargetToLayerBelow = 1, RetargetToReference = 2 };
@@ -21,6 +23,10 @@ bool IsRetargetedLimbWithIKObjectMatrix(const LimbRecord& limb);
 
 // The user clicks the rig that is to be the reference. A click on nothing drops it.
 void StartReferencePick(KavMaster& master);
+
+// From where the rig's reference has something to where the rig has it. Either may be carried by what moves.
+// Empty: they are placed alike.
+std::function<Matrix(int time)> FindWayFromReference(KavMaster& rig);
 
 bool AnyLimbRetargeted(const KavMaster& rig);  // marked so
 // Told when so: a mix has none, neither the rig's nor that of the reference (which may be null).

@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <limits>
+#include <utility>
 
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
@@ -26,14 +27,19 @@ namespace kavel {
 constexpr int kWhole = std::numeric_limits<int>::min();  // behind that time lies the whole motion
 
 // A hand or foot that stands at the time stays there until it lets go.
-static void MoveHeldPlaces(LimbRecord& limb, const Matrix& matrix, int behind) {
-    const auto turn = [&matrix](Rotation& held) { held = MatrixMultiplyQuat(matrix, held); };
+static void MoveHeldPlaces(LimbRecord& limb, const WayAtTime& wayAt, int behind) {
     bool stays = false, wasHeld = false;
+    Matrix former;
     for (std::size_t i = 0; i < limb.keys.records.size(); ++i) {
         LimbKeyRecord& key = limb.keys.records.Edit(i);
         stays = limb.keys.track->keys[i].time <= behind || (stays && wasHeld && key.ikJoinedPivot);
-        wasHeld = key.ikBlend > 0;
+        const bool wasHeldBefore = std::exchange(wasHeld, key.ikBlend > 0);
         if (stays) continue;
+        const Matrix matrix = wayAt(limb.keys.track->keys[i].time);
+        // What stood still slides on a carrier that moves under it.
+        if (i > 0 && wasHeldBefore && !MatrixNearlyEqual(matrix, former)) key.ikJoinedPivot = 0;
+        former = matrix;
+        const auto turn = [&matrix](Rotation& held) { held = MatrixMultiplyQuat(matrix, held); };
         for (Point* place : {&key.ikTarget, &key.firstPivot, &key.secondPivot}) *place = matrix * *place;
         MovePivotTangents(limb.keys, int(i), matrix);
         turn(key.pose.orientation);
@@ -43,17 +49,17 @@ static void MoveHeldPlaces(LimbRecord& limb, const Matrix& matrix, int behind) {
     limb.keys.EnforceLinkQuatContinuity();
 }
 
-void MoveHeldPlaces(LimbRecord& limb, const Matrix& matrix) {
-    MoveHeldPlaces(limb, matrix, kWhole);
+void MoveHeldPlaces(LimbRecord& limb, const WayAtTime& wayAt) {
+    MoveHeldPlaces(limb, wayAt, kWhole);
 }
 
 // Of limbs that follow nothing. On a layer only retargeted limbs hold one: keys of the others add to the
 // layers below.
-static void MoveHeldPlaces(SkeletonRecord& record, const Matrix& matrix, int behind) {
+static void MoveHeldPlaces(SkeletonRecord& record, const WayAtTime& wayAt, int behind) {
     for (int part : kLimbs) {
         LimbRecord& limb = *GetLimbRecordOfPart(record, part);
         if (!HasLimbIKObjectMatrix(limb) && (!record.layerBelow || limb.retargetState))
-            MoveHeldPlaces(limb, matrix, behind);
+            MoveHeldPlaces(limb, wayAt, behind);
     }
 }
 
@@ -74,23 +80,44 @@ static void PlacePose(SkeletonRecord& record, const Matrix& placement) {
     if (record.verticalKeys.records.empty()) record.verticalCurrent.comHeight = pose.origin.y = placed.origin.y;
 }
 
-void MoveMotion(SkeletonRecord& record, const Matrix& matrix) {
-    PlacePose(record, matrix);
-    for (SkeletonRecord& layer : LayersOf(record)) MoveHeldPlaces(layer, matrix, kWhole);
-    for (HorizontalKeyRecord& key : record.horizontalKeys.records.EditAll())
-        key.position = matrix * key.position;
-    for (TurnKeyRecord& key : record.turnKeys.records.EditAll())
-        key.rotation = MatrixMultiplyQuat(matrix, key.rotation);
-    record.turnKeys.EnforceQuatContinuity();
-    for (VerticalKeyRecord& key : record.verticalKeys.records.EditAll()) {
-        key.comHeight += matrix.origin.y;
-        key.height += matrix.origin.y;
+// Each key's handles with its own way.
+static void TurnPathTangents(SkeletonRecord& record, const WayAtTime& wayAt) {
+    const KeyTrack& track = *record.horizontalKeys.track;
+    Matrix former;
+    for (int key = 0; key < track.GetNumKeys(); ++key) {
+        const Matrix way = wayAt(track.keys[key].time);
+        if (key == 0 || !MatrixNearlyEqual(way, former))
+            TurnPathTangents(record, way * InverseRigid(former), key);
+        former = way;
     }
+}
+
+void MoveKeys(SkeletonRecord& record, const WayAtTime& wayAt, int now) {
+    PlacePose(record, wayAt(now));
+    for (SkeletonRecord& layer : LayersOf(record)) MoveHeldPlaces(layer, wayAt, kWhole);
+    const auto forEachKey = [&wayAt](auto& list, const auto& move) {
+        for (std::size_t i = 0; i < list.records.size(); ++i)
+            move(list.records.Edit(i), wayAt(list.track->keys[i].time));
+    };
+    forEachKey(record.horizontalKeys,
+               [](HorizontalKeyRecord& key, const Matrix& way) { key.position = way * key.position; });
+    forEachKey(record.turnKeys, [](TurnKeyRecord& key, const Matrix& way) {
+        key.rotation = MatrixMultiplyQuat(way, key.rotation);
+    });
+    record.turnKeys.EnforceQuatContinuity();
+    forEachKey(record.verticalKeys, [](VerticalKeyRecord& key, const Matrix& way) {
+        key.comHeight += way.origin.y;
+        key.height += way.origin.y;
+    });
     RefreshKeyAngles(record.turnKeys, kNoNewKeys);
-    TurnPathTangents(record, matrix);
+    TurnPathTangents(record, wayAt);
     for (int track : {part::Turn, part::Horizontal, part::Vertical})
         RecomputePartTangents(record, track, false);
+}
 
+void MoveMotion(SkeletonRecord& record, const Matrix& matrix) {
+    const auto always = [&matrix](int) { return matrix; };
+    MoveKeys(record, always, 0);
     Matrix3 world;
     Matrix4ToMatrix3SwapYZ(matrix, world);
     TransformFootsteps(record.footsteps, world);
@@ -125,7 +152,8 @@ static void TurnOffsets(SkeletonRecord& layer, const Matrix& placement, int behi
 }
 
 void TakeAlong(SkeletonRecord& record, const Matrix& matrix, int behind) {
-    for (SkeletonRecord& layer : LayersOf(record)) MoveHeldPlaces(layer, matrix, behind);
+    const auto always = [&matrix](int) { return matrix; };
+    for (SkeletonRecord& layer : LayersOf(record)) MoveHeldPlaces(layer, always, behind);
     Matrix3 world;
     Matrix4ToMatrix3SwapYZ(matrix, world);
     MoveProps(record, world, behind);

@@ -2,6 +2,8 @@
 // scene that its limbs hold.
 #pragma once
 
+#include <functional>
+
 class Matrix3;
 
 namespace kavel {
@@ -15,8 +17,13 @@ struct SkeletonRecord;
 // set again afterwards.
 void MoveMotion(SkeletonRecord& record, const Matrix& matrix);
 
+// The same for keys that each go their own way, since what carries the rig moves. What has no keys goes the
+// way of now.
+using WayAtTime = std::function<Matrix(int time)>;
+void MoveKeys(SkeletonRecord& record, const WayAtTime& wayAt, int now);
+
 // Only the places that the keys of one limb hold.
-void MoveHeldPlaces(LimbRecord& limb, const Matrix& matrix);
+void MoveHeldPlaces(LimbRecord& limb, const WayAtTime& wayAt);
 
 // What goes along with a path that takes another direction at a time: the places that limbs hold from then on, props,
 // and what layers add to the path.

@@ -27,6 +27,7 @@
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/motionflow/edited_clips.h"
 #include "kavel/motionflow/fingerprint.h"
 #include "kavel/motionflow/moflow.h"
@@ -56,6 +57,55 @@ void ComputeItemHeadings(Script& script) {
         const ScriptSegment& segment = walk.Segment();
         if (!segment.next) return;
         TurnNextItem(script.items[segment.item], *segment.next, script.items[segment.item + 1]);
+    }
+}
+
+// The lower one of the feet that keys or footsteps hold at that time, or nearest to it: the body may be in
+// the air.
+std::optional<float> GetHeldFootHeight(SkeletonRecord& clip, int time) {
+    constexpr int kFlight = 15 * kGaitFrame;
+    std::optional<float> height;
+    for (int away = 0; away <= kFlight && !height; away += kGaitFrame)
+        for (int t : {time - away, time + away}) {
+            if (height || t < GetMotionStartTime(clip) || t > GetMotionEndTime(clip)) continue;
+            Point feet[2];
+            GetFootPivotPositions(clip, t, feet);
+            for (int foot = 0; foot < 2; ++foot)
+                if (HoldsPlace(clip.legs[foot].current))
+                    height = std::min(height.value_or(feet[foot].y), feet[foot].y);
+        }
+    return height;
+}
+
+// Who stands on stairs goes on at their height. Clips that lie higher for another reason, such as one that
+// hangs from a bar, are blended as they are: nothing holds their feet.
+float GetStairsUp(SkeletonRecord& left, SkeletonRecord& entered, const TranInfo& way) {
+    constexpr float kLowestStair = 0.05f;  // of a leg
+    const auto groundOf = [](SkeletonRecord& clip, int time) {
+        return GetWholeComHeight(clip, time) - BodyOverGround().At(clip, time);
+    };
+    const std::optional<float> from = GetHeldFootHeight(left, way.sourceStart),
+                               to = GetHeldFootHeight(entered, way.destStart);
+    if (!from && !to) return 0;
+    const float rise =
+        (from ? *from : groundOf(left, way.sourceStart)) - (to ? *to : groundOf(entered, way.destStart));
+    const bool standsOnStairs = rise > 0 ? from.has_value() : to.has_value();
+    return standsOnStairs && std::abs(rise) > kLowestStair * ComputeLegLengths(left) ? rise : 0;
+}
+
+// Where the path has no heights of its own, each clip keeps those that it has, from where it lies.
+void LayNextItemOnGround(const Script& script, const ScriptItem& item, const TranInfo& way,
+                         ScriptItem& next) {
+    next.startPos.y = item.startPos.y;
+    if (!script.pathHasHeights)
+        next.startPos.y += GetStairsUp(*item.snippet->motion, *next.snippet->motion, way);
+}
+
+void LayItemsOnGround(Script& script) {
+    for (ScriptWalk walk(script); walk.Next() && walk.Segment().next;) {
+        const ScriptSegment& segment = walk.Segment();
+        LayNextItemOnGround(script, script.items[segment.item], *segment.next,
+                            script.items[segment.item + 1]);
     }
 }
 
@@ -135,6 +185,12 @@ void StepAlongScript(Script& script, SkeletonRecord& record, int t, BodyHeight& 
     const auto [from, to, weight] = GetBlendedClips(script, at, strides);
     IntegrateFlowStep(record, (t - script.startFrame) / KavGetTicksPerFrame(), from, to, weight,
                       script.pathHasHeights);
+    if (!script.pathHasHeights) {
+        const float left = script.items[at.item].startPos.y,
+                    entered = script.items[at.transition ? at.nextItem : at.item].startPos.y;
+        record.flowPath[(t - script.startFrame) / KavGetTicksPerFrame()].position.y =
+            std::lerp(left, entered, weight) - script.startPos.z;
+    }
     if (weight > 0 && weight < 1) {
         const ScriptMoment last = FindScriptMoment(script, t - KavGetTicksPerFrame());
         RecordFootPlantTimes(script.items[at.item],
@@ -355,6 +411,7 @@ void MoFlow::ComputePath() {
         for (ScriptItem& item : script.items) item.startPos = start;
         ComputeItemHeadings(script);
         script.pathHasHeights = PathHasHeights(script);
+        LayItemsOnGround(script);
         TravelOn(*this, script.startFrame, 0);
     }
     // A path that came from a scene has its own places, and the times of this one.
@@ -390,7 +447,7 @@ void MoFlow::ContinueScriptAnimation(int t) {
     if (PathHasHeights(script) != script.pathHasHeights) return ComputeScriptAnimation();  // of all clips
     ScriptItem& item = script.items[added];
     item.startTime = t;
-    item.startPos.y = script.startPos.z;
+    LayNextItemOnGround(script, script.items[added - 1], *way, item);
     TurnNextItem(script.items[added - 1], *way, item);
     const FlowPathSample& before = record.flowPath[frame - 1];
     record.horizontalCurrent.position = Vec(before.position);

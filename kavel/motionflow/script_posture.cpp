@@ -40,9 +40,16 @@ SkeletonRecord& PoseOutgoingClip(const ScriptMoment& at) {
     return copy;
 }
 
+// Of a clip that lies so much higher than the one that is left.
+Stance MeasureRaisedStance(SkeletonRecord& clip, float rise) {
+    const Stance own = MeasureStance(clip);
+    return {own.body + rise, own.lowerFoot + rise, own.lowest + rise};
+}
+
 // As the figure stands that the clips belong to. A body that turns over comes near the ground with other
 // limbs than in each of them.
-SkeletonRecord& BlendClips(SkeletonRecord& from, SkeletonRecord& to, float weight, const Rotation& turn) {
+SkeletonRecord& BlendClips(SkeletonRecord& from, SkeletonRecord& to, float weight, const Rotation& turn,
+                           float rise) {
     SkeletonRecord& figure = GetWorkRecord(WorkRecord::ClipBlend);
     CopyStructureAndPosture(figure, to, true);
     CopyPostureKeys(figure, to);
@@ -53,7 +60,7 @@ SkeletonRecord& BlendClips(SkeletonRecord& from, SkeletonRecord& to, float weigh
             BlendPartPosture(part, from, to, weight, figure);
     figure.horizontalCurrent.position.x = figure.horizontalCurrent.position.z = 0;
     ApplyBalanceOffset(weight, from, to, figure);
-    KeepFeetOverGround(weight, MeasureStance(from), MeasureStance(to), figure);
+    KeepFeetOverGround(weight, MeasureStance(from), MeasureRaisedStance(to, rise), figure);
     return figure;
 }
 
@@ -85,16 +92,18 @@ void PoseAlongPath(const MoFlow& flow, const ScriptMoment& at, SkeletonRecord& r
     record.comMatrix.origin.y += script.startPos.z + ground;
     record.horizontalCurrent.position.y = record.comMatrix.origin.y;
     const GlobalMoFlow* const shared = flow.sharedFlow;
+    const float rise =
+        at.transition ? script.items[at.nextItem].startPos.y - script.items[at.item].startPos.y : 0;
     const bool hasOtherFigure = shared && !HasBodyOf(*shared->figure, record);
     if (bake) MarkBakeKeys(*at.from->motion, at.fromTime, *at.to->motion, at.toTime, from, record);
     ApplyBalanceOffset(weight, from, to, record);
     if (hasOtherFigure) {
         SkeletonRecord& figure =
-            at.transition ? BlendClips(from, to, weight, record.turnCurrent.rotation) : to;
+            at.transition ? BlendClips(from, to, weight, record.turnCurrent.rotation, rise) : to;
         PutFeetUnderBody(figure, GetStrides(flow, record), record);
         StandAsHigh(MeasureStance(figure, true), record);
     } else if (at.transition) {
-        KeepFeetOverGround(weight, MeasureStance(from), MeasureStance(to), record);
+        KeepFeetOverGround(weight, MeasureStance(from), MeasureRaisedStance(to, rise), record);
     }
     for (int leg : {part::LeftLeg, part::RightLeg})
         if (script.heldFeet) script.heldFeet->Hold(leg, time, record);

@@ -25,7 +25,7 @@ constexpr Property<Script> scriptProperties[] = {
     {&names::startPos, "point3", "Where the rig begins.",
      [](const Script& s) -> Value* { return new Point3Value(s.startPos); },
      [](Script& s, Value* v) { s.startPos = v->as_point3(); }},
-    {&names::startRot, "float", "Which way it faces then, in degrees.",
+    {&names::startRot, "float", "How far its motion is turned to the left, in degrees.",
      [](const Script& s) -> Value* { return new Float(s.startRot); },
      [](Script& s, Value* v) { s.startRot = v->as_float(); }},
     {&names::tranIndices, "array, read-only",

@@ -603,9 +603,41 @@ static int GetEndOfHold(const FootprintTrack& footsteps, const LimbKeyList& arm,
     return end;
 }
 
+static FootprintTrack GetFootstepsWithMotion(const SkeletonRecord& record) {
+    FootprintTrack track = record.footsteps;
+    for (int i = track.count - 1; i >= 0; --i)
+        if (!track.activeSteps.Test(i)) track.DeleteStep(i);
+    track.Rebuild();
+    return track;
+}
+
+// What the animator keyed at the end of the former footsteps stays, and leads over to the new motion. Keys of
+// the gait itself lie where a foot comes down, lifts off or passes the other, and at the former end.
+template <typename List>
+bool KeepOwnKeys(List& next, const List& former, const FootprintTrack& footsteps, int formerEnd, int time) {
+    constexpr int kLeadOver = 5 * kGaitFrame;
+    if (footsteps.count == 0) return false;
+    int end = -1;
+    for (const Key& key : former.track->keys) {
+        const auto isAtKey = [&key](const StepSegment& segment) {
+            return RoundToFrame(segment.time) == key.time;
+        };
+        if (key.time >= time && key.time <= footsteps.GetEndTime() && key.time != formerEnd &&
+            std::ranges::none_of(footsteps.segments, isAtKey))
+            end = key.time;
+    }
+    if (end < 0) return false;
+    List kept;
+    kept.Assign(former);
+    ReplaceKeysFromTime(kept, next, end + 1, end + kLeadOver);
+    next.Assign(kept);
+    return true;
+}
+
 // The arms go over from where they were into their new swing. Hands hold on first for as long as they were
 // keyed to.
-static void BeginWithFormerArms(SkeletonRecord& former, SkeletonRecord& next, int time) {
+template <typename KeepOwn>
+void BeginWithFormerArms(SkeletonRecord& former, SkeletonRecord& next, const KeepOwn& keepOwn, int time) {
     EvaluatePosture(former, time, 1);
     for (int i = 0; i < former.armCount; ++i) {
         const LimbRecord& arm = former.arms[i];
@@ -617,6 +649,7 @@ static void BeginWithFormerArms(SkeletonRecord& former, SkeletonRecord& next, in
             keys.Assign(kept);
             continue;
         }
+        if (keepOwn(keys, arm.keys)) continue;
         if (arm.keys.records.empty() || arm.keys.track->keys[0].time >= time ||
             !keys.track->HasKeyAtTime(time))
             continue;
@@ -665,7 +698,16 @@ void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch,
     ClearAllKeyLists(scratch);
     GenerateFootstepAnimation(scratch);
 
-    BeginWithFormerArms(record, scratch, time);
+    const FootprintTrack former = GetFootstepsWithMotion(record);
+    const int formerEnd = record.verticalKeys.track->GetLastKeyTime();
+    const auto keepOwn = [&](auto& next, const auto& keys) {
+        return KeepOwnKeys(next, keys, former, formerEnd, time);
+    };
+    keepOwn(scratch.headKeys, record.headKeys);
+    keepOwn(scratch.spine.keys, record.spine.keys);
+    // Footsteps move none of these.
+    ForEachAppendage(scratch, record, record, [](auto& next, const auto& keys) { next.Assign(keys); });
+    BeginWithFormerArms(record, scratch, keepOwn, time);
     ForgetSwingsOfStandingFeet(record);
     ReplaceMotionFromTime(record, scratch, time);
     footsteps.Rebuild();

@@ -443,6 +443,25 @@ TEST_F(Retargeting, AFollowerGoesWhereItsReferenceWasMoved) {
     }
 }
 
+TEST_F(Retargeting, AFollowerKeepsUpWithItsReferenceWhenACartCarriesOneOfThem) {
+    for (const bool isReferenceCarried : {false, true}) {
+        KavMaster &reference = MakeWalkingRig(), &rig = MakeRig();
+        INode* cart = AddBox("Cart", {0, 0, 0});
+        {
+            const AnimateScope animate(true);
+            cart->Move(0, Matrix3(), Point3(0, 0, 0));
+            cart->Move(19200, Matrix3(), Point3(80, 120, 0));
+        }
+        cart->Attach((isReferenceCarried ? reference : rig).GetNode(part::Horizontal, 0), true);
+        core->SetTime(4800);
+        EXPECT_EQ(rig.SetRetargetRefKav(reference.GetNode(part::Head, 0)), 1);
+        for (int time = 0; time <= 9600; time += 1600)
+            for (int part : {part::Pelvis, part::RightArm, part::LeftLeg, part::RightLeg})
+                EXPECT_LT(Length(EndOf(rig, part, time) - EndOf(reference, part, time)), 3)
+                    << part << " at " << time << (isReferenceCarried ? ", carried" : "");
+    }
+}
+
 // Layers add to the base: the reference moves that alone, with all that it shows.
 TEST_F(Retargeting, AReferenceMovesNoLayer) {
     KavMaster &reference = MakeWalkingRig(), &layered = MakeWalkingRig();

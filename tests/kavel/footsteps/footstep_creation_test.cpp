@@ -28,6 +28,7 @@
 #include "platform/host/edit/command_modes.h"
 #include "platform/host/edit/drag.h"
 #include "platform/host/host_user.h"
+#include "platform/host/script/parser.h"
 #include "platform/host/views/view_exp.h"
 #include "platform/windows/user.h"
 #include "platform/windows/window.h"
@@ -272,6 +273,39 @@ TEST_F(Footsteps, LeaveHandsOnWhatTheyWereKeyedToHold) {
     AddRow(Walking, 4);
     rig.NewFootprintKeys();
     EXPECT_LT(Length(place() - held), 0.1f);
+}
+
+// Somebody waves, turns the head and lifts a sword on the last step, and then walks on.
+TEST_F(Footsteps, LeaveWhatWasKeyedOnTheLastStep) {
+    run_script("rig = (findNode \"Kavel01\").controller");
+    run_script("rig.figureMode = true; rig.prop1Exists = true; rig.figureMode = false");
+    AddRow(Walking, 6);
+    rig.NewFootprintKeys();
+    constexpr int FRAME = 160;
+    const int end = rig.records.record->motionEndFrame - 4 * FRAME;
+    INode* const hand = rig.GetNode(part::RightArm, 3);
+    INode* const head = rig.GetNode(part::Head, 0);
+    INode* const sword = rig.GetNode(part::Prop1, 0);
+    for (const int time : {end - 16 * FRAME, end - 8 * FRAME, end}) {
+        rig.SetKavelRotation(Quat(0, 0, 0.6f, 0.8f), time, head, 1);
+        for (INode* node : {hand, sword})
+            rig.SetKavelPosition(head->WorldMatrix(time).Translation() + Point3(20, -30, 10), time, node, 1);
+    }
+    const auto looks = [&] {
+        std::vector<Point3> all;
+        for (int time = end - 16 * FRAME; time <= end; time += FRAME) {
+            const Matrix3 from = head->WorldMatrix(time);
+            all.push_back(Point3(100, 0, 0) * from - from.Translation());
+            for (INode* node : {hand, sword})
+                all.push_back(node->WorldMatrix(time).Translation() - from.Translation());
+        }
+        return all;
+    };
+    const std::vector<Point3> former = looks();
+    AddRow(Walking, 4);
+    rig.NewFootprintKeys();
+    const std::vector<Point3> now = looks();
+    for (size_t i = 0; i < now.size(); ++i) EXPECT_LT(Length(now[i] - former[i]), 3) << i;
 }
 
 // It climbs stairs with them evenly, never down, also where its former keys meet the new ones.

@@ -546,6 +546,30 @@ TEST_F(ScriptPlaying, GoesOnFromTheGroundWhereAJumpOrStairsAreCutOff) {
     }
 }
 
+TEST_F(ScriptPlaying, StaysOnTheStairsWhereTheNextClipIsOnFlatGround) {
+    constexpr float kStair = 12;
+    SkeletonRecord& climber = *MakeRig().records.record;
+    SetFootsteps(climber, Walking, 8);
+    LayOnStairs(climber, kStair);
+    GenerateFootstepAnimation(climber);
+    KavMaster& rig = MakeWalkingRig(8);
+    MoFlow& flow = *rig.sources.moflow;
+    Snippet &walk = AddClip(flow, *rig.records.record, "walk.kav"),
+            &climb = AddClip(flow, climber, "climb.kav");
+    flow.AddScript("up", 1);
+    for (Snippet* clip : {&walk, &climb, &walk, &climb}) flow.activeScript->AddSnippet(clip);
+    flow.ActivateTransitions();
+    EnterMotionFlowMode(rig);
+    flow.ComputeAnimation(1, 0);
+    float highest = 0;
+    for (int t = 0; t <= flow.GetEndFrame(); t += 160) {
+        const float foot = std::min(Place(rig, part::LeftToes, 0, t).z, Place(rig, part::RightToes, 0, t).z);
+        ASSERT_GT(foot, highest - 3) << t / 160;
+        highest = std::max(highest, foot);
+    }
+    EXPECT_GT(highest, 5 * kStair);
+}
+
 TEST_F(ScriptPlaying, PlaysTheSameOnceItIsUnifiedIntoKeys) {
     const int parts[] = {part::Pelvis, part::LeftArm, part::LeftToes, part::RightToes};
     for (const bool inEveryFrame : {true, false}) {

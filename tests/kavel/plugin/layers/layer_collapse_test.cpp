@@ -17,12 +17,14 @@
 #include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/layers.h"
 #include "kavel/mocap/part_keys.h"
+#include "kavel/plugin/transforms/carried_props.h"
 #include "kavel/plugin/transforms/node_transforms.h"
 #include "platform/host/edit/animate.h"
 #include "platform/host/host_user.h"
@@ -366,6 +368,27 @@ TEST_F(LiftedFoot, StaysWhereTheLayerHadIt) {
     rig.CollapseAtLayer(0);
     for (const auto& [time, place] : places)
         EXPECT_LT(Length(foot->WorldMatrix(time).Translation() - place), 1) << time;
+}
+
+using ThrownProp = RigTest;
+TEST_F(ThrownProp, FliesFromWhereTheLayerHadTheHand) {
+    constexpr int THROWN = 15, CAUGHT = 30;
+    KavMaster& rig = MakeMovingRig({.props = {1, 0, 0}});
+    INode *body = rig.GetNode(part::Turn, 0), *prop = rig.GetNode(part::Prop1, 0);
+    const auto placeAt = [&](int frame) { return prop->WorldMatrix(frame * kFrame).Translation(); };
+    rig.SetKey(THROWN * kFrame, prop, 0, 0, 0);
+    PropKeyList& keys = rig.records.record->props[0].keys;
+    for (const int key : {1, 2}) HangPropKey(rig, keys, key, NoPropParent, NoPropParent);
+    rig.SetKavelPosition(placeAt(CAUGHT) + Point3(40, 0, 60), CAUGHT * kFrame, prop, 1);
+    rig.CreateLayer(1, "Turned");
+    rig.SetKavelRotation(rig.GetKavelRotation(0, body, 0) * QFromAngAxis(0.5f, Point3(0, 0, 1)), 0, body, 1);
+    std::vector<Point3> places;
+    for (int frame = 0; frame <= CAUGHT; ++frame) places.push_back(placeAt(frame));
+    ASSERT_TRUE(rig.CollapseAtLayer(0));
+    for (int frame = 0; frame < THROWN; ++frame)
+        EXPECT_LT(Length(placeAt(frame) - places[frame]), 0.5f) << frame;
+    EXPECT_LT(Length(placeAt(THROWN) - placeAt(THROWN - 1)), 5) << "it jumps";
+    EXPECT_LT(Length(placeAt(CAUGHT) - places[CAUGHT]), 0.1f);
 }
 
 // Its keys remember how the arm was bent, and another bend for the same place would lead the elbow elsewhere.
