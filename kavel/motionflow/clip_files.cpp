@@ -51,9 +51,10 @@ OwnedMotion ReadMotion(const SkeletonRecord* figure, const std::string& path, co
 
 // Parts that the file doesn't move stand as the figure does, not as the clip's former motion showed them last.
 bool ReadClipFile(Snippet& clip, const SkeletonRecord* figure, bool waitCursor, int promptMode) {
+    clip.motionEnd = clip.LastMotionEnd();  // a missing file may come back
     std::string path;
     if (!clip.fileName.FullPath(path) || path.empty()) return false;
-    const int formerEnd = clip.loaded && clip.motion ? GetMotionEndTime(*clip.motion) : clip.end;
+    const int formerEnd = clip.motionEnd > 0 ? clip.motionEnd : clip.end;
     const MotionLoad load{.promptMode = promptMode, .waitCursor = waitCursor};
     OwnedMotion motion = ReadMotion(figure, path, load, formerEnd);
     if (!motion) return false;

@@ -22,7 +22,10 @@ namespace {
 void WriteFlow(IOProcessor& stream, const ClipList& clips, const MoFlow& flow) {
     FlowWriter writer(stream);
     writer.WriteSection(flowtag::Version, [&] { stream.WriteInt(kFlowFileVersion); });
-    writer.WriteSection(flowtag::Clips, [&] { writer.WriteClips(clips); });
+    if (stream.GetMode() == IOProcessor::Scene)
+        writer.WriteSceneClips(clips);
+    else
+        writer.WriteSection(flowtag::Clips, [&] { writer.WriteClips(clips); });
     writer.WriteSection(flowtag::Scripts, [&] { writer.WriteScripts(flow.scripts, flow.activeScript); });
 }
 
@@ -105,7 +108,8 @@ void MoFlow::SaveToScene(ISave& save) {
 // The chunks come one by one, the version first.
 bool MoFlow::LoadSceneChunk(ILoad& load) {
     const int chunk = load.ChunkId();
-    if (chunk < flowtag::Version || chunk > flowtag::Scripts) return false;
+    if (chunk < flowtag::Version || chunk > flowtag::MotionEnds || chunk == flowtag::Participants)
+        return false;
     MFL_IOProcessor stream;
     stream.OpenForRead(load);
     FlowContent content;

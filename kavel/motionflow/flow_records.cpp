@@ -99,6 +99,13 @@ void FlowWriter::WriteClips(const ClipList& clips) {
     }
 }
 
+void FlowWriter::WriteSceneClips(const ClipList& clips) {
+    WriteSection(flowtag::Clips, [&] { WriteClips(clips); });
+    WriteSection(flowtag::MotionEnds, [&] {
+        for (const auto& clip : clips) stream.WriteInt(clip->LastMotionEnd());
+    });
+}
+
 void FlowWriter::WriteScripts(const std::vector<std::unique_ptr<Script>>& scripts, const Script* active,
                               float distances) {
     const auto indexOf = [&](const Script* script) {
@@ -352,6 +359,9 @@ bool FlowReader::ReadSection(int tag, FlowContent& content) {
             return true;
         case flowtag::Scripts:
             ReadScripts(content);
+            return true;
+        case flowtag::MotionEnds:
+            for (const auto& clip : content.clips) clip->motionEnd = ReadInt();
             return true;
     }
     return false;

@@ -12,7 +12,16 @@
 namespace kavel {
 
 namespace flowtag {
-enum Tag : int { Version = 800, General, Clips, OldTransitions, OldTransitionLinks, Scripts, Participants };
+enum Tag : int {
+    Version = 800,
+    General,
+    Clips,
+    OldTransitions,
+    OldTransitionLinks,
+    Scripts,
+    Participants,
+    MotionEnds
+};
 }
 
 constexpr int kFlowFileVersion = 13;
@@ -54,6 +63,9 @@ class FlowWriter {
         stream.EndTag();
     }
     void WriteClips(const ClipList& clips);
+    // The clips with what only scenes know of them: where their motions end, wherever they are cut. A file of
+    // another frame rate is then read as it was before.
+    void WriteSceneClips(const ClipList& clips);
     // distances: by how much their starts are moved apart.
     void WriteScripts(const std::vector<std::unique_ptr<Script>>& scripts, const Script* active,
                       float distances = 1);

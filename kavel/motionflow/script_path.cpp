@@ -60,14 +60,20 @@ void ComputeItemHeadings(Script& script) {
     }
 }
 
-// The lower one of the feet that keys or footsteps hold at that time.
+// The lower one of the feet that keys or footsteps hold at that time, or nearest to it: the body may be in
+// the air.
 std::optional<float> GetHeldFootHeight(SkeletonRecord& clip, int time) {
-    Point feet[2];
-    GetFootPivotPositions(clip, time, feet);
+    constexpr int kFlight = 15 * kGaitFrame;
     std::optional<float> height;
-    for (int foot = 0; foot < 2; ++foot)
-        if (HoldsPlace(clip.legs[foot].current))
-            height = std::min(height.value_or(feet[foot].y), feet[foot].y);
+    for (int away = 0; away <= kFlight && !height; away += kGaitFrame)
+        for (int t : {time - away, time + away}) {
+            if (height || t < GetMotionStartTime(clip) || t > GetMotionEndTime(clip)) continue;
+            Point feet[2];
+            GetFootPivotPositions(clip, t, feet);
+            for (int foot = 0; foot < 2; ++foot)
+                if (HoldsPlace(clip.legs[foot].current))
+                    height = std::min(height.value_or(feet[foot].y), feet[foot].y);
+        }
     return height;
 }
 

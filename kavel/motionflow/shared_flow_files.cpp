@@ -198,7 +198,7 @@ IOResult GlobalMoFlow::Save(ISave* save) {
     stream.OpenForWrite(*save);
     FlowWriter writer(stream);
     writer.WriteSection(flowtag::Version, [&] { stream.WriteInt(kFlowFileVersion); });
-    writer.WriteSection(flowtag::Clips, [&] { writer.WriteClips(clips); });
+    writer.WriteSceneClips(clips);
     writer.WriteSection(flowtag::Scripts, [&] { writer.WriteScripts({}, nullptr); });
     stream.Close();
     WarnModifiedClips(clips);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
 
@@ -45,6 +46,10 @@ void Snippet::SetMotion(OwnedMotion other) {
     motionId = NewRecordId();
 }
 
+int Snippet::LastMotionEnd() const {
+    return loaded && motion ? GetMotionEndTime(*motion) : motionEnd;
+}
+
 void Snippet::TakeSettings(const Snippet& other) {
     clipName = other.clipName;
     fileName = other.fileName;
@@ -58,6 +63,7 @@ void Snippet::TakeSettings(const Snippet& other) {
     posY = other.posY;
     boxWidth = other.boxWidth;
     currentTime = other.currentTime;
+    motionEnd = other.motionEnd;
 }
 
 Transition* Snippet::GetTransitionTo(const Snippet* clip) const {

@@ -69,6 +69,7 @@ struct Snippet {
     int loaded = 0;      // the last load succeeded
     OwnedMotion motion;  // base layer; null until it is read
     void SetMotion(OwnedMotion other);
+    int LastMotionEnd() const;  // where it ends, or did when it was there last; 0: not known
     std::vector<std::unique_ptr<Transition>> transitions;
     int randomStart = 0;  // random scripts may begin with it
     int randomStartProbability = 100;
@@ -86,6 +87,8 @@ struct Snippet {
 
     int motionId = 0;  // another one once the motion was replaced or edited; copies keep it
     Stairs stairs;     // of the motion
+
+    int motionEnd = 0;  // for LastMotionEnd, while the file is missing
 };
 
 }  // namespace kavel

@@ -1,4 +1,6 @@
 // Motion that was made at another frame rate keeps its frames or its speed, as the user likes.
+#include <filesystem>
+
 #include "kavel/copypaste/layer_commands.h"
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -88,6 +90,7 @@ TEST_F(OtherFrameRate, OfClipsIsAskedForOnlyOnce) {
         mixer.InsertTrackgroup(0);
         ASSERT_TRUE(mixer.trackgroups[0]->tracks[0]->AppendClip(file.c_str(), 0, 0));
         ASSERT_TRUE(rig.sources.moflow->NewSnippet(file.c_str(), 0, 0, 1, 0));
+        rig.sources.moflow->GetSnippet(0)->end -= 5 * GetTicksPerFrame();
         const auto ends = [](KavMaster& shown) {
             const MXclip& mixed = *shown.sources.mixer->trackgroups[0]->tracks[0]->rowA[0];
             return std::pair(GetMotionEndTime(mixed.Motion()),
@@ -100,6 +103,13 @@ TEST_F(OtherFrameRate, OfClipsIsAskedForOnlyOnce) {
         fileReading.FrameRateConversionChoice = answer == frame_rate_dialog::KeepTimes;
         ASSERT_TRUE(core->OpenScene(scene.c_str()));
         EXPECT_TRUE(User::log.empty());
+        EXPECT_EQ(ends(*CollectSceneRigs().at(0)), former);
+
+        // It was opened and saved without the file.
+        std::filesystem::rename(file, file + ".away");
+        ASSERT_TRUE(core->OpenScene(scene.c_str()) && core->SaveScene(scene.c_str()));
+        std::filesystem::rename(file + ".away", file);
+        ASSERT_TRUE(core->OpenScene(scene.c_str()));
         EXPECT_EQ(ends(*CollectSceneRigs().at(0)), former);
     }
     fileReading.FrameRateConversionChoice = 0;
