@@ -10,6 +10,7 @@
 #include "kavel/engine/gait/footstep_times.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/leg_generation.h"
+#include "kavel/engine/gait/upper_body_generation.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/vectors.h"
@@ -50,6 +51,11 @@ void ForEachAppendage(SkeletonRecord& to, const SkeletonRecord& from, const Skel
         if (owner.propExists[i]) action(to.props[i].keys, from.props[i].keys);
     for (int i = 0; i < std::min(GetXtraCount(to), GetXtraCount(from)); ++i)
         action(to.xtras[i]->keys, from.xtras[i]->keys);
+}
+
+// Footsteps move none of these.
+void KeepAppendages(SkeletonRecord& to, const SkeletonRecord& from) {
+    ForEachAppendage(to, from, from, [](auto& keys, const auto& former) { keys.Assign(former); });
 }
 
 // Everything but the centre of mass's path and height, and the limbs.
@@ -110,6 +116,31 @@ void MergeKeys(List& out, const List& former, const List& regenerated, const New
     for (int i = int(out.records.size()) - 1; i >= 0; --i)
         if (range.Contains(out.track->keys[i].time)) out.DeleteKey(i);
     for (int i = 0; i < int(regenerated.records.size()); ++i) TakeKey(out, regenerated, i, range);
+}
+
+// What the animator keyed where the motion is made anew stays, and a moment leads over to keys at new
+// times. A single key of the former gait between two of his belongs to them.
+template <typename List>
+void KeepOwnKeys(List& out, const List& former, const GaitPoses& gait, const NewRange& range) {
+    constexpr int kLeadOver = 5 * kGaitFrame;
+    const SharedList<Key>& keys = former.track->keys;
+    const int count = int(former.records.size());
+    const auto isOwn = [&](int k) {
+        return k < count && range.Contains(keys[k].time) && !gait.Include(former.records[k]);
+    };
+    for (int first = 0, last = 0; first < count; first = last + 1) {
+        last = first;
+        if (!isOwn(first)) continue;
+        while (isOwn(last + 1) || isOwn(last + 2)) last += isOwn(last + 1) ? 1 : 2;
+        for (int i = int(out.records.size()) - 1; i >= 0; --i) {
+            const int time = out.track->keys[i].time;
+            const bool isWithin = keys[first].time <= time && time <= keys[last].time;
+            const bool isBeside = keys[first].time - kLeadOver < time && time < keys[last].time + kLeadOver;
+            if (range.Contains(time) && (isWithin || (isBeside && !former.track->HasKeyAtTime(time))))
+                out.DeleteKey(i);
+        }
+        for (int k = first; k <= last; ++k) InsertKeyOf(out, former, k);
+    }
 }
 
 // The body's keys. Where it was posed freely up to a moment before a footstep, it goes on from there: a new
@@ -374,21 +405,16 @@ void MergeBodyAndLegsInRange(SkeletonRecord& out, const SkeletonRecord& record,
 void MergeUpperBodyInRange(SkeletonRecord& out, const SkeletonRecord& record,
                            const SkeletonRecord& regenerated) {
     const NewRange range{out.changeRange, record.footsteps};
-    const auto merge = [&range](auto& list, const auto& former, const auto& other) {
+    const GaitPoses gait(record);
+    const auto merge = [&](auto& list, const auto& former, const auto& other) {
         MergeKeys(list, former, other, range);
+        KeepOwnKeys(list, former, gait, range);
     };
     for (int i = 0; i < out.armCount && record.armCount == regenerated.armCount; ++i)
         merge(out.arms[i].keys, record.arms[i].keys, regenerated.arms[i].keys);
     merge(out.headKeys, record.headKeys, regenerated.headKeys);
     merge(out.spine.keys, record.spine.keys, regenerated.spine.keys);
-    const int ponytails[2] = {record.pony1Exists, record.pony2Exists};
-    for (int i = 0; i < 2; ++i)
-        if (ponytails[i])
-            merge(out.ponytails[i].keys, record.ponytails[i].keys, regenerated.ponytails[i].keys);
-    for (int i = 0; i < std::min({GetXtraCount(out), GetXtraCount(record), GetXtraCount(regenerated)}); ++i)
-        merge(out.xtras[i]->keys, record.xtras[i]->keys, regenerated.xtras[i]->keys);
-    for (int i = 0; i < 3; ++i)
-        if (record.propExists[i]) merge(out.props[i].keys, record.props[i].keys, regenerated.props[i].keys);
+    KeepAppendages(out, record);
 }
 
 // From the body's place in one motion to that in the other.
@@ -603,37 +629,6 @@ static int GetEndOfHold(const FootprintTrack& footsteps, const LimbKeyList& arm,
     return end;
 }
 
-static FootprintTrack GetFootstepsWithMotion(const SkeletonRecord& record) {
-    FootprintTrack track = record.footsteps;
-    for (int i = track.count - 1; i >= 0; --i)
-        if (!track.activeSteps.Test(i)) track.DeleteStep(i);
-    track.Rebuild();
-    return track;
-}
-
-// What the animator keyed at the end of the former footsteps stays, and leads over to the new motion. Keys of
-// the gait itself lie where a foot comes down, lifts off or passes the other, and at the former end.
-template <typename List>
-bool KeepOwnKeys(List& next, const List& former, const FootprintTrack& footsteps, int formerEnd, int time) {
-    constexpr int kLeadOver = 5 * kGaitFrame;
-    if (footsteps.count == 0) return false;
-    int end = -1;
-    for (const Key& key : former.track->keys) {
-        const auto isAtKey = [&key](const StepSegment& segment) {
-            return RoundToFrame(segment.time) == key.time;
-        };
-        if (key.time >= time && key.time <= footsteps.GetEndTime() && key.time != formerEnd &&
-            std::ranges::none_of(footsteps.segments, isAtKey))
-            end = key.time;
-    }
-    if (end < 0) return false;
-    List kept;
-    kept.Assign(former);
-    ReplaceKeysFromTime(kept, next, end + 1, end + kLeadOver);
-    next.Assign(kept);
-    return true;
-}
-
 // The arms go over from where they were into their new swing. Hands hold on first for as long as they were
 // keyed to.
 template <typename KeepOwn>
@@ -647,15 +642,16 @@ void BeginWithFormerArms(SkeletonRecord& former, SkeletonRecord& next, const Kee
             kept.Assign(arm.keys);
             ReplaceKeysFromTime(kept, keys, end + 1, end + 1);
             keys.Assign(kept);
+            keepOwn(keys, arm.keys, end + 1);
             continue;
         }
-        if (keepOwn(keys, arm.keys)) continue;
-        if (arm.keys.records.empty() || arm.keys.track->keys[0].time >= time ||
-            !keys.track->HasKeyAtTime(time))
-            continue;
-        LimbKeyRecord pose = arm.current;
-        FreeLimbKey(pose);
-        keys.records.Edit(keys.track->FindKeyAtOrBeforeTime(time)) = pose;
+        if (!arm.keys.records.empty() && arm.keys.track->keys[0].time < time &&
+            keys.track->HasKeyAtTime(time)) {
+            LimbKeyRecord pose = arm.current;
+            FreeLimbKey(pose);
+            keys.records.Edit(keys.track->FindKeyAtOrBeforeTime(time)) = pose;
+        }
+        keepOwn(keys, arm.keys, time);
     }
 }
 
@@ -698,15 +694,16 @@ void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch,
     ClearAllKeyLists(scratch);
     GenerateFootstepAnimation(scratch);
 
-    const FootprintTrack former = GetFootstepsWithMotion(record);
-    const int formerEnd = record.verticalKeys.track->GetLastKeyTime();
-    const auto keepOwn = [&](auto& next, const auto& keys) {
-        return KeepOwnKeys(next, keys, former, formerEnd, time);
+    // A figure that was posed freely until now gets all of its motion from the footsteps.
+    const bool hadMotion = footsteps.activeSteps.AnySet();
+    const GaitPoses gait(record);
+    const auto keepOwn = [&](auto& next, const auto& keys, int from) {
+        const FootstepChangeRange range{.start = from, .end = INT_MAX, .active = 1};
+        if (hadMotion) KeepOwnKeys(next, keys, gait, {range, footsteps});
     };
-    keepOwn(scratch.headKeys, record.headKeys);
-    keepOwn(scratch.spine.keys, record.spine.keys);
-    // Footsteps move none of these.
-    ForEachAppendage(scratch, record, record, [](auto& next, const auto& keys) { next.Assign(keys); });
+    keepOwn(scratch.headKeys, record.headKeys, time);
+    keepOwn(scratch.spine.keys, record.spine.keys, time);
+    KeepAppendages(scratch, record);
     BeginWithFormerArms(record, scratch, keepOwn, time);
     ForgetSwingsOfStandingFeet(record);
     ReplaceMotionFromTime(record, scratch, time);

@@ -102,7 +102,106 @@ void PoseJumpingArm(LimbRecord& arm, int phase) {
     LimbForwardKinematics(arm);
 }
 
+// Hand and fingers. The variation, from -1 to 1, keeps them alive.
+void PoseHand(LimbRecord& arm, float variation) {
+    ResetLimbDigits(arm);
+    const EulerAngles handTurn = {0, -0.05f - 0.1f * variation, 0};
+    arm.current.pose.rotation = Rotation();
+    arm.current.pose.rotation = QuatRotateByEuler(arm.current.pose.rotation, handTurn);
+    CurlDigits(arm, (variation + 1) * 0.3f, 0);
+    std::fill_n(arm.current.clavicle, 2, 0.0f);
+}
+
+constexpr float kSpineTwist = 0.15f;
+constexpr float kSpineBends[] = {0.03f, 0.06f};
+constexpr float kHeadTilt = 0.05f;
+
+Rotation TurnBy(float angle) {
+    return QuatFromYZXAngles(angle, 0, 0);
+}
+
+std::vector<Rotation> TurnsOf(const LimbKeyRecord& arm) {
+    std::vector<Rotation> turns = {arm.upperRotation, arm.pose.rotation, TurnBy(arm.joint[ElbowOrKnee]),
+                                   TurnBy(arm.clavicle[0]), TurnBy(arm.clavicle[1])};
+    for (const DigitRecord& digit : arm.pose.digits)
+        for (const DigitRecord::Link& link : digit.links) turns.push_back(link.rotation);
+    return turns;
+}
+
+std::vector<Rotation> TurnsOf(const ChainKeyRecord& chain) {
+    return {chain.rotations, chain.rotations + chain.valueCount / 3};
+}
+
+std::vector<Rotation> TurnsOf(const HeadKeyRecord& head) {
+    std::vector<Rotation> turns = TurnsOf(head.neck);
+    turns.push_back(head.rotation);
+    return turns;
+}
+
+double DistanceBetween(const std::vector<Rotation>& a, const std::vector<Rotation>& b) {
+    double angles = 0;
+    for (std::size_t i = 0; i < std::min(a.size(), b.size()); ++i)
+        angles += std::sqrt(8 * std::max(QuatDifference(a[i], b[i]), 0.0));
+    return angles;
+}
+
 }  // namespace
+
+GaitPoses::GaitPoses(const SkeletonRecord& record) {
+    if (record.armCount > 0) {
+        LimbRecord arm = record.arms[0];
+        for (const float variation : {-1.0f, 1.0f}) {
+            PoseHand(arm, variation);
+            const auto add = [&] { arms.push_back(TurnsOf(arm.current)); };
+            for (const int phase : {TouchDown, OnGround})
+                for (const int other : {OnGround, LiftOff})
+                    for (const bool facing : {false, true}) {
+                        PoseSwingingArm(arm, phase, other, true, facing, false);
+                        add();
+                    }
+            for (const int phase : {TouchDown, LiftOff}) {
+                PoseJumpingArm(arm, phase);
+                add();
+            }
+        }
+    }
+    ChainRecord spine = record.spine;
+    for (const float bend : kSpineBends)
+        for (const float twist : {-kSpineTwist, 0.0f, kSpineTwist}) {
+            spine.curvature.x = bend;
+            spine.curvature.y = 0;
+            spine.curvature.z = twist;
+            SetDefaultChainPose(spine);
+            spines.push_back(TurnsOf(spine.current));
+        }
+    HeadKeyRecord head = record.headSecond;
+    for (const float tilt : {-kHeadTilt, kHeadTilt}) {
+        head.rotation = QuatFromYZXAngles(tilt, 0, 0);
+        heads.push_back(TurnsOf(head));
+    }
+}
+
+bool GaitPoses::LiesBetween(const std::vector<Turns>& poses, const Turns& pose) {
+    constexpr double kDetour = 0.02;
+    std::vector<double> distances;
+    for (const Turns& other : poses) distances.push_back(DistanceBetween(pose, other));
+    for (std::size_t a = 0; a < poses.size(); ++a)
+        for (std::size_t b = a; b < poses.size(); ++b)
+            if (distances[a] + distances[b] < DistanceBetween(poses[a], poses[b]) + kDetour) return true;
+    return false;
+}
+
+bool GaitPoses::Include(const LimbKeyRecord& arm) const {
+    return arm.ikBlend == 0 && LiesBetween(arms, TurnsOf(arm));
+}
+
+bool GaitPoses::Include(const ChainKeyRecord& spine) const {
+    return LiesBetween(spines, TurnsOf(spine));
+}
+
+bool GaitPoses::Include(const HeadKeyRecord& head) const {
+    return head.headBlend == 0 && LiesBetween(heads, TurnsOf(head));
+}
 
 void InsertArmSwingKeys(SkeletonRecord& record, int segment) {
     const FootprintTrack& track = record.footsteps;
@@ -129,13 +228,7 @@ void InsertArmSwingKeys(SkeletonRecord& record, int segment) {
         const KeyTrack& keys = *arm.keys.track;
         if (!s.atEnd && !jumps && !keys.keys.empty() && s.time - keys.GetLastKeyTime() <= kClosestArmKeys)
             continue;
-        ResetLimbDigits(arm);
-        const float variation = std::sin(2.0f * keys.GetNumKeys());
-        const EulerAngles handTurn = {0, -0.05f - 0.1f * variation, 0};
-        arm.current.pose.rotation = Rotation();
-        arm.current.pose.rotation = QuatRotateByEuler(arm.current.pose.rotation, handTurn);
-        CurlDigits(arm, (variation + 1) * 0.3f, 0);
-        std::fill_n(arm.current.clavicle, 2, 0.0f);
+        PoseHand(arm, std::sin(2.0f * keys.GetNumKeys()));
         FreeLimbKey(arm.current);  // it may have held a place before the rig walked
         arm.keys.InsertKeyAtTime(arm.current, s.time);
     }
@@ -150,10 +243,10 @@ void InsertSpineAndHeadKeys(SkeletonRecord& record, int segment) {
     // Small differences from key to key keep the body alive.
     ChainRecord& spine = record.spine;
     const int count = spine.keys.track->GetNumKeys();
-    const float tilt = count % 5 == 0 ? 0.05f : count % 3 == 0 ? -0.05f : 0;
-    spine.curvature.x = count % 2 == 0 ? 0.03f : 0.06f;
+    const float tilt = count % 5 == 0 ? kHeadTilt : count % 3 == 0 ? -kHeadTilt : 0;
+    spine.curvature.x = kSpineBends[count % 2];
     spine.curvature.y = 0;
-    spine.curvature.z = a == InAir ? 0.15f : b == InAir ? -0.15f : 0;
+    spine.curvature.z = a == InAir ? kSpineTwist : b == InAir ? -kSpineTwist : 0;
     SetDefaultChainPose(spine);
     if (spine.keys.track->HasKeyAtTime(s.time)) return;
     if (!s.atEnd && count > 0 && s.time - spine.keys.track->GetLastKeyTime() < kClosestSpineKeys) return;

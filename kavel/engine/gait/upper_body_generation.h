@@ -1,13 +1,37 @@
 // Motion made from footsteps: arms that swing against the legs, spine and head, and the tail.
 #pragma once
 
+#include <vector>
+
+#include "kavel/engine/math/values.h"
+
 namespace kavel {
 
+struct ChainKeyRecord;
+struct HeadKeyRecord;
+struct LimbKeyRecord;
 struct SkeletonRecord;
 
 // The keys of a segment of the footprint track, if it asks for any.
 void InsertArmSwingKeys(SkeletonRecord& record, int segment);
 void InsertSpineAndHeadKeys(SkeletonRecord& record, int segment);
+
+// How a figure's arms, spine and head are posed at the keys of any gait. Tells an animator's keys from these,
+// also from those that were made on the way between two of them.
+class GaitPoses {
+  public:
+    explicit GaitPoses(const SkeletonRecord& record);
+
+    bool Include(const LimbKeyRecord& arm) const;
+    bool Include(const ChainKeyRecord& spine) const;
+    bool Include(const HeadKeyRecord& head) const;
+
+  private:
+    using Turns = std::vector<Rotation>;  // of all links
+    static bool LiesBetween(const std::vector<Turns>& poses, const Turns& pose);
+
+    std::vector<Turns> arms, spines, heads;
+};
 
 // In place of all keys of the tail, over the whole motion. Each link follows the one before it.
 void GenerateTailSwayKeys(SkeletonRecord& record);

@@ -275,37 +275,70 @@ TEST_F(Footsteps, LeaveHandsOnWhatTheyWereKeyedToHold) {
     EXPECT_LT(Length(place() - held), 0.1f);
 }
 
-// Somebody waves, turns the head and lifts a sword on the last step, and then walks on.
-TEST_F(Footsteps, LeaveWhatWasKeyedOnTheLastStep) {
-    run_script("rig = (findNode \"Kavel01\").controller");
-    run_script("rig.figureMode = true; rig.prop1Exists = true; rig.figureMode = false");
-    AddRow(Walking, 6);
-    rig.NewFootprintKeys();
-    constexpr int FRAME = 160;
-    const int end = rig.records.record->motionEndFrame - 4 * FRAME;
-    INode* const hand = rig.GetNode(part::RightArm, 3);
-    INode* const head = rig.GetNode(part::Head, 0);
-    INode* const sword = rig.GetNode(part::Prop1, 0);
-    for (const int time : {end - 16 * FRAME, end - 8 * FRAME, end}) {
-        rig.SetKavelRotation(Quat(0, 0, 0.6f, 0.8f), time, head, 1);
-        for (INode* node : {hand, sword})
-            rig.SetKavelPosition(head->WorldMatrix(time).Translation() + Point3(20, -30, 10), time, node, 1);
+// Somebody waves, turns the head and lifts a sword while he walks.
+class WavingWalker : public Footsteps {
+  protected:
+    static constexpr int FRAME = 160, WAVE = 16 * FRAME;
+
+    WavingWalker() {
+        run_script("rig = (findNode \"Kavel01\").controller");
+        run_script("rig.figureMode = true; rig.prop1Exists = true; rig.figureMode = false");
+        hand = rig.GetNode(part::RightArm, 3);
+        head = rig.GetNode(part::Head, 0);
+        sword = rig.GetNode(part::Prop1, 0);
+        AddRow(Walking, 8);
+        rig.NewFootprintKeys();
     }
-    const auto looks = [&] {
+    void Wave(int end) {
+        for (const int time : {end - WAVE, end - WAVE / 2, end}) {
+            rig.SetKavelRotation(Quat(0, 0, 0.6f, 0.8f), time, head, 1);
+            for (INode* node : {hand, sword})
+                rig.SetKavelPosition(head->WorldMatrix(time).Translation() + Point3(20, -30, 10), time, node,
+                                     1);
+        }
+    }
+    std::vector<Point3> Looks(int end, int every) {
         std::vector<Point3> all;
-        for (int time = end - 16 * FRAME; time <= end; time += FRAME) {
+        for (int time = end - WAVE; time <= end; time += every) {
             const Matrix3 from = head->WorldMatrix(time);
             all.push_back(Point3(100, 0, 0) * from - from.Translation());
             for (INode* node : {hand, sword})
                 all.push_back(node->WorldMatrix(time).Translation() - from.Translation());
         }
         return all;
-    };
-    const std::vector<Point3> former = looks();
+    }
+    void ExpectLooks(int end, int every, const std::vector<Point3>& former) {
+        const std::vector<Point3> now = Looks(end, every);
+        for (size_t i = 0; i < now.size(); ++i) EXPECT_LT(Length(now[i] - former[i]), 3) << i;
+    }
+
+    INode *hand, *head, *sword;
+};
+
+// The gait has keys of its own on the last frame. Between the wave's keys the way to the next one shows.
+TEST_F(WavingWalker, DoesSoOnTheLastStepAlsoWhenItWalksOn) {
+    const int end = rig.records.record->motionEndFrame;
+    Wave(end);
+    const std::vector<Point3> former = Looks(end, WAVE / 2);
     AddRow(Walking, 4);
     rig.NewFootprintKeys();
-    const std::vector<Point3> now = looks();
-    for (size_t i = 0; i < now.size(); ++i) EXPECT_LT(Length(now[i] - former[i]), 3) << i;
+    ExpectLooks(end, WAVE / 2, former);
+}
+
+TEST_F(WavingWalker, DoesSoAlsoOnAFootstepThatIsPutBack) {
+    constexpr int STEP = 4;
+    const int start = Track().EntryOf(STEP).start, end = start + WAVE / 2;
+    const Matrix3 place = Track().matrices[STEP];
+    const int side = Track().sides[STEP];
+    Wave(end);
+    const std::vector<Point3> former = Looks(end, FRAME);
+    ASSERT_EQ(DeleteFootstep(rig, STEP), 0);
+    core->SetTime(start);
+    SetFSAddSide(side);
+    ASSERT_TRUE(rig.AddFootprint(place.Translation(), 0, place, 0));
+    rig.NewFootprintKeys();
+    EXPECT_EQ(Track().count, 8);
+    ExpectLooks(end, FRAME, former);
 }
 
 // It climbs stairs with them evenly, never down, also where its former keys meet the new ones.
