@@ -116,6 +116,11 @@ constexpr float kSpineTwist = 0.15f;
 constexpr float kSpineBends[] = {0.03f, 0.06f};
 constexpr float kHeadTilt = 0.05f;
 
+// How far a pose between two keys of the gait may lie beside the straight way, as the angle of the detour.
+// Arms swing in curves.
+constexpr double kArmDetour = 0.06;
+constexpr double kBackDetour = 0.02;
+
 Rotation TurnBy(float angle) {
     return QuatFromYZXAngles(angle, 0, 0);
 }
@@ -181,26 +186,25 @@ GaitPoses::GaitPoses(const SkeletonRecord& record) {
     }
 }
 
-bool GaitPoses::LiesBetween(const std::vector<Turns>& poses, const Turns& pose) {
-    constexpr double kDetour = 0.02;
+bool GaitPoses::LiesBetween(const std::vector<Turns>& poses, const Turns& pose, double detour) {
     std::vector<double> distances;
     for (const Turns& other : poses) distances.push_back(DistanceBetween(pose, other));
     for (std::size_t a = 0; a < poses.size(); ++a)
         for (std::size_t b = a; b < poses.size(); ++b)
-            if (distances[a] + distances[b] < DistanceBetween(poses[a], poses[b]) + kDetour) return true;
+            if (distances[a] + distances[b] < DistanceBetween(poses[a], poses[b]) + detour) return true;
     return false;
 }
 
 bool GaitPoses::Include(const LimbKeyRecord& arm) const {
-    return arm.ikBlend == 0 && LiesBetween(arms, TurnsOf(arm));
+    return arm.ikBlend == 0 && LiesBetween(arms, TurnsOf(arm), kArmDetour);
 }
 
 bool GaitPoses::Include(const ChainKeyRecord& spine) const {
-    return LiesBetween(spines, TurnsOf(spine));
+    return LiesBetween(spines, TurnsOf(spine), kBackDetour);
 }
 
 bool GaitPoses::Include(const HeadKeyRecord& head) const {
-    return head.headBlend == 0 && LiesBetween(heads, TurnsOf(head));
+    return head.headBlend == 0 && LiesBetween(heads, TurnsOf(head), kBackDetour);
 }
 
 void InsertArmSwingKeys(SkeletonRecord& record, int segment) {

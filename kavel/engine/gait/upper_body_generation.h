@@ -28,7 +28,7 @@ class GaitPoses {
 
   private:
     using Turns = std::vector<Rotation>;  // of all links
-    static bool LiesBetween(const std::vector<Turns>& poses, const Turns& pose);
+    static bool LiesBetween(const std::vector<Turns>& poses, const Turns& pose, double detour);
 
     std::vector<Turns> arms, spines, heads;
 };
