@@ -144,6 +144,54 @@ class PosedBody {
     std::map<int, HorizontalKeyRecord> keys;
 };
 
+// Where the last footsteps were deleted the body ends in mid-stride, ahead of its feet. When the edit leaves
+// it the time to come to rest there, it stands over them.
+class UnfinishedStride {
+  public:
+    explicit UnfinishedStride(const SkeletonRecord& record) : bothFeetStood(DoBothFeetStandAtEnd(record)) {
+        const HorizontalKeyList& path = record.horizontalKeys;
+        if (record.footsteps.count == 0 || path.records.empty()) return;
+        const int last = int(path.records.size()) - 1;
+        const int before = path.track->FindKeyAtOrBeforeTime(LastTouchDown(record));
+        if (before < 1 || before >= last) return;
+        stride = Length(VelocityTo(path, before));
+        goesOn = stride > 0 && IsStriding(path);
+    }
+
+    void ComeToRest(SkeletonRecord& record) const {
+        const HorizontalKeyList& path = record.horizontalKeys;
+        if (!goesOn || path.records.size() < 2 || adaptLocks[AdaptLockHorizontal]) return;
+        const bool stands = !bothFeetStood && DoBothFeetStandAtEnd(record);
+        if (!stands && IsStriding(path)) return;
+        TakeBackLead(record, LastTouchDown(record), Unit(VelocityTo(path, int(path.records.size()) - 1)));
+    }
+
+  private:
+    static int LastTouchDown(const SkeletonRecord& record) {
+        return record.footsteps.EntryOf(record.footsteps.count - 1).start;
+    }
+    // As the body's keys have it, which follow their footsteps.
+    static bool DoBothFeetStandAtEnd(const SkeletonRecord& record) {
+        const SharedList<VerticalKeyRecord>& keys = record.verticalKeys.records;
+        if (keys.empty()) return false;
+        const VerticalKeyRecord& last = keys[keys.size() - 1];
+        return last.phase[0] < InAir && last.phase[1] < InAir;
+    }
+    static Vec VelocityTo(const HorizontalKeyList& path, int key) {
+        Vec way = path.records[key].position - path.records[key - 1].position;
+        way.y = 0;
+        const int time = path.track->keys[key].time - path.track->keys[key - 1].time;
+        return way * (1.0f / float(std::max(time, 1)));  // an edit that is refused may have them out of order
+    }
+    bool IsStriding(const HorizontalKeyList& path) const {
+        return Length(VelocityTo(path, int(path.records.size()) - 1)) > stride / 2;
+    }
+
+    bool bothFeetStood;
+    bool goesOn = false;
+    double stride = 0;  // way per tick, up to the last footstep
+};
+
 void FinishRegeneratedMotion(SkeletonRecord& record, bool bodyStays, const PosedBody& posed) {
     record.footsteps.Rebuild();
     RecordKeyFootstepPhases(record);
@@ -160,8 +208,10 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
     if (record.freeForm || record.footsteps.allFreeForm) return true;
     const bool isWholeTrackMoved = HadTimesBetweenFrames(record.footsteps);
     record.footsteps.StoreEndTime(record);
+    const UnfinishedStride last(record);
     MoveKeys(record, changes);
     const OnOwnFigure own(record);  // held feet are solved for it, once they have their footsteps again
+    if (!changes.bodyStays) last.ComeToRest(record);
     const PosedBody posed(record);
     if (changes.regenerates && record.footsteps.count > 0) RegenerateMotion(record, changes);
     if (!AreKeysInOrder(record)) return false;

@@ -6,7 +6,7 @@
 namespace kavel {
 
 template <typename Action>
-void ForEachKeyListButProps(SkeletonRecord& record, const Action& action) {
+void ForEachKeyList(SkeletonRecord& record, const Action& action) {
     action(record.horizontalKeys);
     action(record.turnKeys);
     action(record.verticalKeys);
@@ -17,11 +17,6 @@ void ForEachKeyListButProps(SkeletonRecord& record, const Action& action) {
     for (const auto& xtra : record.xtras) action(xtra->keys);
     for (LimbRecord& leg : record.legs) action(leg.keys);
     for (LimbRecord& arm : record.arms) action(arm.keys);
-}
-
-template <typename Action>
-void ForEachKeyList(SkeletonRecord& record, const Action& action) {
-    ForEachKeyListButProps(record, action);
     for (PropRecord& prop : record.props) action(prop.keys);
 }
 

@@ -238,7 +238,7 @@ void DeleteInvalidKeys(SkeletonRecord& record) {
     int start = 0, end = 0;
     const bool inFootsteps = !record.freeForm;
     if (inFootsteps) record.footsteps.GetTimeRange(&start, &end);
-    ForEachKeyListButProps(record, [&](auto& list) {
+    ForEachKeyList(record, [&](auto& list) {
         if (list.track) list.DeleteInvalidKeys(start, end, inFootsteps);
     });
 }

@@ -791,6 +791,25 @@ TEST_F(WalkingRig, LosesFootstepsThatAreDeleted) {
     EXPECT_EQ(User::log.size(), 2u);
 }
 
+// The last footsteps that are left end in mid-stride, until they last longer.
+TEST_F(WalkingRig, StandsUprightWhereItIsMadeToStopSooner) {
+    Select(9, 9);
+    DeleteFootsteps(rig, SelectedFootsteps);
+    run_script(
+        "steps = (kavel.getNode (findNode \"Kavel01\").controller #footprints).controller\n"
+        "(kavel.getKey steps 9).duration = 50f\n"
+        "last = kavel.getKey steps 9; one = kavel.getKey steps 8\n"
+        "one.duration = last.time + last.duration - one.time");
+    const int end = Track().GetEndTime();
+    ASSERT_EQ(Track().EntryOf(7).End(), end);
+    ASSERT_EQ(Track().EntryOf(8).End(), end);
+    const auto bodyAt = [&](int t) { return rig.GetNode(part::Horizontal, 0)->WorldMatrix(t).Translation(); };
+    for (int t = end - 30 * FRAME; t <= end; t += FRAME)
+        EXPECT_GT(bodyAt(t).z, 0.9f * bodyAt(0).z) << "frame " << t / FRAME;
+    const float middle = (Track().positions[7].x + Track().positions[8].x) / 2;
+    EXPECT_NEAR(bodyAt(end).x, middle, 5);
+}
+
 // It can't leap over all of them.
 TEST_F(WalkingRig, GoesOnAsPosedWhereManyFootstepsGo) {
     const auto places = [&] {

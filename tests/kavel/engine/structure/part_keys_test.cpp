@@ -53,12 +53,12 @@ TEST_F(PartKeys, KeysOutsideTheFootstepsAndDoubledOnesAreDeleted) {
     EXPECT_EQ(TimesOf(*rig->spine.keys.track), (std::vector{100, 300, 500}));
     EXPECT_EQ(TimesOf(*rig->verticalKeys.track), (std::vector{100, 300, 500}));
     EXPECT_EQ(rig->verticalKeys.records[1].height, 7) << "the key that a footstep locks stays";
-    EXPECT_EQ(rig->props[0].keys.records.size(), times.size());
-    EXPECT_TRUE(FindUnorderedKeys(*rig, &part, &key));
-    EXPECT_EQ(part, part::Prop1);
-    rig->props[0].keys.Clear();
+    EXPECT_EQ(TimesOf(*rig->props[0].keys.track), (std::vector{100, 300, 500}));
     EXPECT_FALSE(FindUnorderedKeys(*rig, &part, &key));
     EXPECT_EQ(part, -1);
+    AddKeys(rig->props[0].keys, {200});
+    EXPECT_TRUE(FindUnorderedKeys(*rig, &part, &key));
+    EXPECT_EQ(part, part::Prop1);
 }
 
 TEST_F(PartKeys, FreeFormAllowsAnyTime) {
