@@ -370,7 +370,10 @@ bool MoFlow::IsPathCurrent() const {
 // They stand as the rig's own motion begins, which may have changed since the clips were read.
 void MoFlow::PosePartsWithoutKeys() {
     if (!master || !master->modes.motionFlowMode || editing) return;
-    if (posedFor == ownPosture) return;
+    if (posedFor != ownPosture) PoseClipsAsOwnStart();
+}
+
+void MoFlow::PoseClipsAsOwnStart() {
     const AskedPlaces places;
     const auto start = std::make_shared<SkeletonRecord>(true, false);
     CopyOwnStart(*master, *start);
@@ -391,6 +394,12 @@ void MoFlow::UpdatePath() {
     ComputePath();
     // A list of the items may ask before the rig is posed, which then still shows the former path.
     if (IsDrivenByMotionFlow(*master) && !master->evaluation.beingPosed) TellPathChanged(*master);
+}
+
+void MoFlow::UpdatePathForScene() {
+    const bool plays = !master || master->modes.motionFlowMode || editing;
+    if (!plays && ownClips.Count() > 0 && !GetOwnRecord(*master)->figureMode) PoseClipsAsOwnStart();
+    UpdatePath();
 }
 
 void MoFlow::ShowChanges() {

@@ -90,7 +90,8 @@ TEST_P(ScriptConversion, GivesClipsThatPlayAsTheScriptDid) {
     ASSERT_EQ(track.NumTransitions(), int(flow.activeScript->items.size()));
     const std::vector<Point3> mix = places();
     for (std::size_t i = 0; i < script.size(); ++i)
-        EXPECT_LT(Length(mix[i] - mix[0] - (script[i] - script[0])), GetParam() == BehindStairs ? 2 * kStair : 1)
+        EXPECT_LT(Length(mix[i] - mix[0] - (script[i] - script[0])),
+                  GetParam() == BehindStairs ? 2 * kStair : 1)
             << i / 4 * 3 << " part " << i % 4;
     theHold.Undo();
     EXPECT_EQ(track.NumClips(IMXtrack::RowA), 0);
