@@ -13,6 +13,7 @@
 #include "kavel/engine/clips/flow_path.h"
 #include "kavel/engine/clips/path_steps.h"
 #include "kavel/engine/clips/transition_feet.h"
+#include "kavel/engine/clips/whole_motion.h"
 #include "kavel/engine/clips/whole_turns.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/limb_parts.h"
@@ -172,10 +173,26 @@ class PathBuilding {
 
     // How much higher the body stands over the same ground in the entered clip. Before the step to that time, like the
     // clips' own ways.
-    float GetRise(const TransitionState& at, int t) {
+    float GetRise(const TransitionState& at, const BlendedClips& clips, int t) {
         const SourceTime to = at.to == entered ? at.toTime : entered->GlobalToSourceTime(t),
                          from = at.from == left ? at.fromTime : left->GlobalToSourceTime(t);
-        return overGround.At(entered->Motion(), to.before) - overGround.At(left->Motion(), from.before);
+        const bool isEnteredHeld = at.to == entered && clips.to.isHeld,
+                   isLeftHeld = at.from == left && clips.from.isHeld;
+        return overGround.At(entered->Motion(), isEnteredHeld ? to.time : to.before) -
+               overGround.At(left->Motion(), isLeftHeld ? GetLeftTime(t - frame) : from.before);
+    }
+
+    // What the clip that is left shows: it is held where it ends, or where the transition begins.
+    int GetLeftTime(int t) const {
+        const int end = left->transRolling ? left->globend : std::min(left->globend, into);
+        return left->GlobalToSourceTime(std::min(t, end)).time;
+    }
+    // How far it still went up on its way to where it is held.
+    float GetLastRise(const ClipMoment& held, int t) const {
+        const int before = GetLeftTime(t - frame);
+        return before == held.time
+                   ? 0
+                   : GetWholeComHeight(*held.clip, held.time) - GetWholeComHeight(*held.clip, before);
     }
 
     PathStretch Measure() {
@@ -204,7 +221,8 @@ class PathBuilding {
                 const bool isOver = at.from != left && at.to != left;
                 const float now = isOver || k + 1 == end ? 1 : at.to == left ? 0 : at.weight;
                 const float more = now - std::exchange(share, now);
-                if (more != 0) rise = more * GetRise(at, TimeOf(k));
+                if (more != 0) rise = more * GetRise(at, {from, to, weight}, TimeOf(k));
+                if (at.from == left && from.isHeld) rise += (1 - weight) * GetLastRise(from, TimeOf(k));
             }
             const int sample = k - first + before;
             if (IsCutWithin(k)) {  // one clip leads up to there, the other one goes on

@@ -380,6 +380,17 @@ TEST_F(Mixing, ATransitionTrackThatKeepsTheHeightStaysOnTheGround) {
         track.SetTransPreserveHgt(1);
         EXPECT_LT(Farthest(see(), blended), 1) << gap;
     }
+    MXclip &left = *track.rowB[0], &entered = *track.rowA[1];
+    for (int i = 0; i < 6; ++i) {  // it is held while its body goes up or down
+        left.SetTrimTimes(left.trimstart, left.trimend - 3 * 160);
+        const auto walkOn = [&] {
+            return Places(rig, {part::LeftLeg, part::RightLeg}, entered.GlobalOutpoint(), entered.globend);
+        };
+        const std::vector<Point3> way = walkOn();
+        track.SetTransPreserveHgt(0);
+        EXPECT_LT(Farthest(walkOn(), way), 1) << left.trimend / 160;
+        track.SetTransPreserveHgt(1);
+    }
     ASSERT_TRUE(track.AppendClip(walk.c_str(), 1, 0));
     track.ForEachClip([](const MXclip& clip) { EXPECT_EQ(clip.preserveHeight, 2) << "whichever comes first"; });
 }
