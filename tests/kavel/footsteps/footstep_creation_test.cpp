@@ -407,6 +407,30 @@ TEST_F(Footsteps, LetTheArmsOfARecordedWalkSwing) {
     EXPECT_GT(most, 10);
 }
 
+// With a long stride between them, also where he ran on before. He need not sit down for that.
+TEST_F(Footsteps, LetARunnerStopOnBothFeet) {
+    constexpr int FRAME = 160;
+    run_script("com = (findNode \"Kavel01\").controller");
+    for (const int count : {7, 8}) {
+        SCOPED_TRACE(count);
+        Track().Clear();
+        AddRow(Running, count);
+        rig.NewFootprintKeys();
+        if (count == 8) ASSERT_EQ(DeleteFootstep(rig, 7), 0);
+        run_script(
+            "com.footstepMode = true; steps = (kavel.getNode com #footprints).controller\n"
+            "last = kavel.getKey steps 7; one = kavel.getKey steps 6\n"
+            "one.duration = last.time + last.duration - one.time; com.footstepMode = false");
+        const int end = Track().GetEndTime();
+        ASSERT_EQ(Track().EntryOf(5).End(), end);
+        const auto heightAt = [&](int t) {
+            return rig.GetNode(part::Horizontal, 0)->WorldMatrix(t).Translation().z;
+        };
+        for (int t = end - 20 * FRAME; t <= end; t += FRAME)
+            EXPECT_GT(heightAt(t), 0.55f * heightAt(0)) << "frame " << t / FRAME;
+    }
+}
+
 // It climbs stairs with them evenly, never down, also where its former keys meet the new ones.
 TEST_F(Footsteps, LeaveTheBodyItsEulerAngles) {
     constexpr int FRAME = 160;
