@@ -517,8 +517,12 @@ TEST(FootstepGeneration, TheBodyStaysOverFeetThatStand) {
 }
 
 TEST(FootstepGeneration, WhoTurnsInAJumpFacesWhereTheFeetPoint) {
-    for (const float turn : {kHalfPi, -kHalfPi, kPi}) {
-        SCOPED_TRACE(turn);
+    struct Jump {
+        float turn;
+        int framesApart;  // of the feet
+    };
+    for (const auto& [turn, framesApart] : {Jump{kHalfPi, 0}, {-kHalfPi, 0}, {kPi, 0}, {kPi, 5}}) {
+        SCOPED_TRACE(testing::Message() << turn << ", " << framesApart << " frames apart");
         SkeletonRecord rig(true, false);
         SetFootsteps(rig, Jumping, 6);
         FootprintTrack& track = rig.footsteps;
@@ -530,6 +534,7 @@ TEST(FootstepGeneration, WhoTurnsInAJumpFacesWhereTheFeetPoint) {
             track.positions[footstep].z = middle.z + aside.z * std::cos(turn);
         }
         SetFootstepMatrices(track);
+        for (StepEntry& step : track.sideLists[1]) step.start += framesApart * kFrame;
         GenerateFootstepAnimation(rig);
         for (int time = 0; time <= rig.motionEndFrame; time += KavGetTicksPerFrame()) {
             EvaluatePosture(rig, time, 1);
