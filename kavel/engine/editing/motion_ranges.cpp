@@ -340,6 +340,19 @@ void PutBesidePath(HorizontalKeyList& list, int place) {
     key.polarDistance = float(Length(beside));
 }
 
+// New keys between two times have the body on its way. Where it is posed beside that a moment before or after
+// them it comes from there, or goes on there: it would jump.
+void JoinBesidePath(HorizontalKeyList& list, int from, int to) {
+    constexpr int kMoment = 3 * kGaitFrame;
+    const SharedList<Key>& keys = list.track->keys;
+    const int first = std::max(list.track->FindKeyAtOrAfterTime(from), 1);
+    const int last = std::min(list.track->FindKeyAfterTime(to), int(keys.size())) - 1;
+    const auto areNear = [&keys](int a, int b) { return keys[b].time - keys[a].time <= kMoment; };
+    for (int k = first; k <= last && areNear(first - 1, k); ++k) PutBesidePath(list, k);
+    if (last + 1 == int(keys.size())) return;
+    for (int k = last; k >= first && areNear(k, last + 1); --k) PutBesidePath(list, k);
+}
+
 bool StandsAtEnd(const std::vector<GaitTransition>& transitions, int side) {
     constexpr int kEnds = 2;  // the last one has no foot on the ground any more
     const std::size_t count = transitions.size();
@@ -397,6 +410,11 @@ void MergeBodyAndLegsInRange(SkeletonRecord& out, const SkeletonRecord& record,
         if (std::ranges::any_of(formerPath, isBeside)) continue;
         const int place = TakeKey(out.horizontalKeys, regenerated.horizontalKeys, i, range);
         if (place >= 0) PutBesidePath(out.horizontalKeys, place);
+    }
+    if (mergeLegs && mergeBody) {
+        const int start = out.changeRange.start;  // where somebody lands as he was posed to
+        const bool isPosed = record.footsteps.IsInFreeFormPeriod(start - KavGetTicksPerFrame());
+        JoinBesidePath(out.horizontalKeys, isPosed ? start + 1 : start, out.changeRange.end);
     }
     merge(out.turnKeys, record.turnKeys, regenerated.turnKeys);
     if (record.tailExists > 0) merge(out.tail.keys, record.tail.keys, regenerated.tail.keys);
@@ -469,6 +487,7 @@ void FitKeysToNewFootsteps(SkeletonRecord& record, int from, int to) {
     SwingPastLostFootsteps(record);
     UpdateKeyFootstepPhases(record);  // copied keys know what the feet did where they come from
     BeginWithFeetInAir(record);
+    JoinBesidePath(record.horizontalKeys, from, to);
     UpdateFootstepMotion(record, 0, footsteps.count - 1);
     RenewLostSwings(record);
     StandStillBesideFreeForm(record, from, to);
@@ -718,6 +737,7 @@ void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch,
         first = std::min(first, step);
     }
     footsteps.activeSteps.SetAll();
+    JoinBesidePath(record.horizontalKeys, time, INT_MAX);
     UpdateFootstepMotion(record, first, footsteps.count - 1);
     RenewLostSwings(record);
     RefreshEulerParts(record, {time});
