@@ -341,16 +341,25 @@ void PutBesidePath(HorizontalKeyList& list, int place) {
 }
 
 // New keys between two times have the body on its way. Where it is posed beside that a moment before or after
-// them it comes from there, or goes on there: it would jump.
+// them it comes from there, or goes on there, at a pace: it would jump.
 void JoinBesidePath(HorizontalKeyList& list, int from, int to) {
     constexpr int kMoment = 3 * kGaitFrame;
+    constexpr float kFastest = 0.06f / kGaitFrame;  // in leg lengths
     const SharedList<Key>& keys = list.track->keys;
     const int first = std::max(list.track->FindKeyAtOrAfterTime(from), 1);
     const int last = std::min(list.track->FindKeyAfterTime(to), int(keys.size())) - 1;
-    const auto areNear = [&keys](int a, int b) { return keys[b].time - keys[a].time <= kMoment; };
-    for (int k = first; k <= last && areNear(first - 1, k); ++k) PutBesidePath(list, k);
+    const auto join = [&](int k, int posed) {
+        const int away = std::abs(keys[k].time - keys[posed].time);
+        const float beside = list.records[posed].polarDistance - kFastest * float(away);
+        if (away > kMoment || beside <= list.records[k].polarDistance) return false;
+        HorizontalKeyRecord& key = list.records.Edit(k);
+        key.polarAngle = list.records[posed].polarAngle;
+        key.polarDistance = beside;
+        return true;
+    };
+    for (int k = first; k <= last && join(k, first - 1);) ++k;
     if (last + 1 == int(keys.size())) return;
-    for (int k = last; k >= first && areNear(k, last + 1); --k) PutBesidePath(list, k);
+    for (int k = last; k >= first && join(k, last + 1);) --k;
 }
 
 bool StandsAtEnd(const std::vector<GaitTransition>& transitions, int side) {
