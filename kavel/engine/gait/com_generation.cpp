@@ -371,13 +371,18 @@ static bool StandsBesideJump(const std::vector<StepSegment>& segments, size_t i)
     return !BothInAir(segment) && std::any_of(first, last, BothInAir);
 }
 
-// Where the feet that are down face, in the middle.
+// In the middle of those that are down.
 static float HeadingOfFeet(const FootprintTrack& track, const StepSegment& segment) {
-    const float headings[2] = {track.headings[track.sideLists[0][segment.slot0].step],
-                               track.headings[track.sideLists[1][segment.slot1].step]};
-    if (segment.phase0 >= InAir) return headings[1];
-    if (segment.phase1 >= InAir) return headings[0];
-    return (headings[0] + headings[1]) / 2;
+    float headings = 0;
+    int feet = 0;
+    const auto add = [&](int side, int phase, int slot) {
+        if (phase >= InAir) return;
+        headings += track.headings[track.sideLists[side][slot].step];
+        ++feet;
+    };
+    add(0, segment.phase0, segment.slot0);
+    add(1, segment.phase1, segment.slot1);
+    return headings / float(feet);
 }
 
 void FaceWhereFeetStand(SkeletonRecord& record) {
@@ -386,7 +391,6 @@ void FaceWhereFeetStand(SkeletonRecord& record) {
     const FootprintTrack& track = record.footsteps;
     const std::vector<StepSegment>& segments = track.segments;
     TurnKeyList& keys = record.turnKeys;
-    if (track.sideLists[0].empty() || track.sideLists[1].empty()) return;
     // The ends of a stand first: they may make a key between them needless.
     for (const bool stands : {false, true})
         for (size_t i = 0; i < segments.size(); ++i) {
@@ -420,7 +424,8 @@ constexpr size_t kEvent = 2;  // segments: itself and what goes on until the nex
 static bool ComesToRest(const FootprintTrack& track, size_t segment) {
     for (size_t i = segment; i <= segment + kEvent; ++i)
         if (StandsStill(track, int(i))) return true;
-    return false;
+    return std::all_of(track.segments.begin() + segment, track.segments.end(),
+                       [](const StepSegment& s) { return s.phase0 < InAir && s.phase1 < InAir; });
 }
 
 // Where the body has to be for its legs to reach the feet that stand at an event: towards the middle between
