@@ -568,9 +568,8 @@ TEST_F(NodeKeys, LeaveFootstepsInTheirPlacesWhereTheTimeOfSwingsGoes) {
         int from, length;
         std::vector<int> lost;
         bool separate = false;  // links have keys of their own
-        LegReach reach = LegReach::AsFarAsItGoes;
     };
-    const Cut CUTS[] = {{"touch-down", 41, 3, {}, false, LegReach::Always},
+    const Cut CUTS[] = {{"touch-down", 41, 3, {}},
                         {"lift-off and swing", 29, 10, {}},
                         {"swing and touch-down", 35, 15, {}},
                         {"a footstep", 43, 22, {3}},
@@ -596,7 +595,8 @@ TEST_F(NodeKeys, LeaveFootstepsInTheirPlacesWhereTheTimeOfSwingsGoes) {
                       std::ranges::find(cut.lost, i) == cut.lost.end())
                 << i;
         }
-        ExpectSoundGait(record, cut.reach);
+        for (const GaitFault& fault : FindGaitFaults(record, LegReach::Always, FootRest::ToTheEye))
+            EXPECT_LE(fault.size, 1) << fault.what << " at frame " << fault.frame;
     }
 }
 
