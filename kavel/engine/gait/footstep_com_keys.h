@@ -31,6 +31,8 @@ void UpdateFootstepMotionInScratch(SkeletonRecord& record);  // unless it is the
 // All keys of the rig.
 void RefitComKeysToFootsteps(SkeletonRecord& record);    // stores
 void ReapplyComKeysToFootsteps(SkeletonRecord& record);  // reapplies
+// The posed body goes from where it is at one time to the same place over the footsteps at another.
+void MoveBodyAlongFootsteps(SkeletonRecord& record, int from, int to);
 // Keys after that time go no further along the way, which has length 1, than the footsteps place them.
 void TakeBackLead(SkeletonRecord& record, int after, const Vec& way);
 // After reapplying: who turns in a jump now needs turn keys there that he did without. Only within the range,
