@@ -33,8 +33,8 @@ void RefitComKeysToFootsteps(SkeletonRecord& record);    // stores
 void ReapplyComKeysToFootsteps(SkeletonRecord& record);  // reapplies
 // The posed body goes from where it is at one time to the same place over the footsteps at another.
 void MoveBodyAlongFootsteps(SkeletonRecord& record, int from, int to);
-// Keys after that time go no further along the way, which has length 1, than the footsteps place them.
-void TakeBackLead(SkeletonRecord& record, int after, const Vec& way);
+// Keys from that time on are as far along the way, which has length 1, as the footsteps place them.
+void FollowFootstepsAlong(SkeletonRecord& record, int from, const Vec& way);
 // After reapplying: who turns in a jump now needs turn keys there that he did without. Only within the range,
 // which is widened to the keys around them: elsewhere the animator may have taken them away.
 void AddTurnKeysOfJumps(SkeletonRecord& record, int* from, int* to);

@@ -1,6 +1,8 @@
 #include "kavel/engine/posture/posture_evaluation.h"
 
 #include <algorithm>
+#include <array>
+#include <utility>
 
 #include "kavel/engine/keys/key_record_operations.h"
 #include "kavel/engine/keys/rotation_curves.h"
@@ -17,6 +19,7 @@
 #include "kavel/engine/posture/head_target.h"
 #include "kavel/engine/posture/limb_evaluation.h"
 #include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/posture/prop_keys.h"
@@ -246,6 +249,65 @@ bool EvaluateLayer(SkeletonRecord& record, int time, int mode) {
     return true;
 }
 
+// Where a prop changes hands, or is thrown, a key knows its place from each parent. That is another one where
+// layers moved these: the prop would jump there. Only the keys that lead to this time count.
+struct PropOnLayers {
+    std::array<ChangedPropKey, 4> keys;
+    int count = 0;
+};
+
+PropOnLayers FindPropOnLayers(SkeletonRecord& record, const PropKeyList& list, int time, int mode) {
+    PropOnLayers found;
+    const SkeletonRecord& base = GetBaseLayer(record);
+    const auto follows = [&](int space) {  // an object, which is elsewhere at other times
+        return space > PropOnCentreOfMass && HasLimbIKObjectMatrix(record.arms[space - PropOnRightHand]);
+    };
+    const KeySegment s = list.track->GetLinkTrackSegment(time, 0);
+    const PropKeyRecord& first = list.records[s.first];
+    int last = -1;
+    for (const int key : {s.previous, s.first, s.second, s.following}) {
+        if (std::exchange(last, key) == key) continue;
+        const PropKeyRecord& keyed = list.records[key];
+        const bool isThrown = IsThrownAtKey(base, list, key);
+        const bool isOnWay = key == s.second || !first.posSpace || !first.rotSpace;
+        const bool changes = keyed.posSpace != first.posSpace || keyed.rotSpace != first.rotSpace;
+        if (!isThrown && !(isOnWay && changes)) continue;
+        if (follows(first.posSpace) || follows(keyed.posSpace)) continue;
+        EvaluateLayer(GetTopLayer(record), list.track->keys[key].time, mode);
+        found.keys[found.count++] = {key, GetPropKeyInPosture(record, list, key)};
+    }
+    return found;
+}
+
+void PlacePropOnLayers(SkeletonRecord& record, int index, const PropOnLayers& changed, int time) {
+    SkeletonRecord& base = GetBaseLayer(record);
+    PropKeyRecord formerBelow = base.props[index].current, below = formerBelow;
+    EvaluatePropAtTime(base.props[index].keys, time, {changed.keys.data(), size_t(changed.count)}, below);
+    for (SkeletonRecord& layer : LayersOf(record)) {
+        PropKeyRecord& pose = layer.props[index].current;
+        PropKeyRecord added;
+        DiffPropKeyRecord(pose, formerBelow, added);
+        formerBelow = pose;
+        AddPropKeyRecord(below, added, pose);
+        below = pose;
+        if (&layer == &record) break;
+    }
+    RunPropForwardKinematics(record.props[index], record);
+}
+
+bool EvaluateLayersWithProps(SkeletonRecord& record, int time, int mode) {
+    SkeletonRecord& base = GetBaseLayer(record);
+    const int baseTime = ClampToMotion(base, time);
+    std::array<PropOnLayers, 3> props;
+    for (int i = 0; i < 3; ++i)
+        if (base.propExists[i] && HasKeys(base.props[i].keys))
+            props[i] = FindPropOnLayers(record, base.props[i].keys, baseTime, mode);
+    const bool hasMatrices = EvaluateLayer(GetTopLayer(record), time, mode);
+    for (int i = 0; i < 3; ++i)
+        if (props[i].count > 0) PlacePropOnLayers(record, i, props[i], baseTime);
+    return hasMatrices;
+}
+
 void FinishComMove(SkeletonRecord& record, int time) {
     record.horizontalCurrent.position = record.comMatrix.origin;
     SolveHeldLimbs(record, time);
@@ -265,7 +327,8 @@ void EvaluatePosture(SkeletonRecord& record, int time, int mode) {
     bool hasMatrices = false;
     if (!AwaitsGeneration(record)) {
         record.extraTrackEffects.clear();
-        hasMatrices = EvaluateLayer(GetTopLayer(record), time, mode);
+        hasMatrices = record.layerBelow ? EvaluateLayersWithProps(record, time, mode)
+                                        : EvaluateLayer(GetTopLayer(record), time, mode);
     }
     if (!hasMatrices) RunForwardKinematics(record, true);
 }

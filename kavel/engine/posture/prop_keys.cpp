@@ -101,14 +101,23 @@ void ShowPostureAt(SkeletonRecord& record, int time) {
 }  // namespace
 
 void EvaluatePropAtTime(const PropKeyList& list, int time, PropKeyRecord& out) {
+    EvaluatePropAtTime(list, time, {}, out);
+}
+
+void EvaluatePropAtTime(const PropKeyList& list, int time, std::span<const ChangedPropKey> changed,
+                        PropKeyRecord& out) {
     if (list.records.empty()) return;
     const KeySegment s = list.track->GetLinkTrackSegment(time, 0);
-    const PropKeyRecord &first = list.records[s.first], &second = list.records[s.second];
+    const auto at = [&](int key) -> const PropKeyRecord& {
+        const auto found = std::ranges::find(changed, key, &ChangedPropKey::key);
+        return found == changed.end() ? list.records[key] : found->pose;
+    };
+    const PropKeyRecord &first = at(s.first), &second = at(s.second);
     // What hangs from a parent lies still there, whatever it does before and after: a key on another parent
     // doesn't bend its way.
     const auto neighbour = [&](int key, const PropKeyRecord& other,
                                int PropKeyRecord::*space) -> const PropKeyRecord& {
-        const PropKeyRecord& record = list.records[key];
+        const PropKeyRecord& record = at(key);
         return first.*space && record.*space != first.*space ? other : record;
     };
     const PropKeyRecord& turnedBefore = neighbour(s.previous, first, &PropKeyRecord::rotSpace);
@@ -118,9 +127,11 @@ void EvaluatePropAtTime(const PropKeyList& list, int time, PropKeyRecord& out) {
 
     out.posSpace = first.posSpace;
     out.rotSpace = first.rotSpace;
-    for (int i = 0; i < 4; ++i)
-        InterpolateTCBQuat(*list.track, turnedBefore.rotations[i], first.rotations[i], second.rotations[i],
-                           turnedAfter.rotations[i], 0, s, out.rotations[i]);
+    for (int i = 0; i < 4; ++i) {
+        const Rotation &from = first.rotations[i], to = Aligned(second.rotations[i], from);
+        InterpolateTCBQuat(*list.track, Aligned(turnedBefore.rotations[i], from), from, to,
+                           Aligned(turnedAfter.rotations[i], to), 0, s, out.rotations[i]);
+    }
     for (int i = 0; i < 7; ++i)
         out.points[i] = InterpolateTCBVector(*list.track, placedBefore.points[i], first.points[i],
                                              second.points[i], placedAfter.points[i], 0, s);
@@ -181,6 +192,28 @@ void ComputePropParentOffsetsEx(const SkeletonRecord& record, PropKeyRecord& pos
         if (all || pose.rotSpace != parent) ComputePropRotationOffset(record, parent, pose);
         if (all || pose.posSpace != parent) ComputePropPointOffsets(record, parent, pose);
     }
+}
+
+bool IsThrownAtKey(const SkeletonRecord& record, const PropKeyList& list, int key) {
+    constexpr float FLIES = 0.01f;  // of an arm's length
+    if (key < 1 || key + 1 >= int(list.records.size())) return false;
+    const PropKeyRecord &thrown = list.records[key], &next = list.records[key + 1];
+    return list.records[key - 1].posSpace > PropOnCentreOfMass && thrown.posSpace == NoPropParent &&
+           Distance(thrown.points[0], next.points[0]) >= FLIES * record.arms[0].totalLength;
+}
+
+PropKeyRecord GetPropKeyInPosture(const SkeletonRecord& record, const PropKeyList& list, int key) {
+    const PropKeyRecord& keyed = list.records[key];
+    PropKeyRecord placed = keyed;
+    if (IsThrownAtKey(record, list, key)) {
+        const PropKeyRecord& before = list.records[key - 1];
+        placed.posSpace = before.posSpace;
+        if (!placed.rotSpace) placed.rotSpace = before.rotSpace;
+    }
+    ComputePropParentOffsets(record, placed);
+    placed.posSpace = keyed.posSpace;
+    placed.rotSpace = keyed.rotSpace;
+    return placed;
 }
 
 void ScalePropOffsets(PropKeyRecord& pose, float ratio, int firstOffset) {
