@@ -202,6 +202,8 @@ class MoFlow : public IMoFlow {
     // The path of the rig is derived: posing works it out anew when something that it depends on has changed.
     // Whoever changes that lets all rigs that share the clips show it.
     void UpdatePath();
+    // It is filed with the scene, whose clips are read anew and stand as the own motion begins then.
+    void UpdatePathForScene();
     void ShowChanges();
     void ContinueScriptAnimation(int t);  // a clip was added that begins then; what lies before stays
 
@@ -247,6 +249,7 @@ class MoFlow : public IMoFlow {
     bool IsPathCurrent() const;
     void ComputePath();
     void PosePartsWithoutKeys();                      // in the clips
+    void PoseClipsAsOwnStart();
     std::shared_ptr<const SkeletonRecord> posedFor;  // the own posture at that time
     std::shared_ptr<const SkeletonRecord> ownStart;  // and how the own motion begins from there
 

@@ -46,8 +46,8 @@ namespace {
 
 // So that the rig looks the same way in both clips where the one goes over into the other.
 void TurnNextItem(const ScriptItem& item, const TranInfo& way, ScriptItem& next) {
-    const ClipMoment from = {item.snippet->motion.get(), way.sourceStart, 0, item.heading};
-    const ClipMoment to = {next.snippet->motion.get(), way.destStart, 0, 0};
+    const ClipMoment from = {item.snippet->motion.get(), GetOutgoingTime(item, way, 0), 0, item.heading};
+    const ClipMoment to = {next.snippet->motion.get(), GetIncomingTime(next, way, 0), 0, 0};
     next.heading = ComputeTransitionHeading(from, to, way.angle);
 }
 
@@ -79,16 +79,17 @@ std::optional<float> GetHeldFootHeight(SkeletonRecord& clip, int time) {
 
 // Who stands on stairs goes on at their height. Clips that lie higher for another reason, such as one that
 // hangs from a bar, are blended as they are: nothing holds their feet.
-float GetStairsUp(SkeletonRecord& left, SkeletonRecord& entered, const TranInfo& way) {
+float GetStairsUp(const ScriptItem& item, const TranInfo& way, const ScriptItem& next) {
     constexpr float kLowestStair = 0.05f;  // of a leg
+    SkeletonRecord &left = *item.snippet->motion, &entered = *next.snippet->motion;
+    const int leftAt = GetOutgoingTime(item, way, 0), enteredAt = GetIncomingTime(next, way, 0);
     const auto groundOf = [](SkeletonRecord& clip, int time) {
         return GetWholeComHeight(clip, time) - BodyOverGround().At(clip, time);
     };
-    const std::optional<float> from = GetHeldFootHeight(left, way.sourceStart),
-                               to = GetHeldFootHeight(entered, way.destStart);
+    const std::optional<float> from = GetHeldFootHeight(left, leftAt),
+                               to = GetHeldFootHeight(entered, enteredAt);
     if (!from && !to) return 0;
-    const float rise =
-        (from ? *from : groundOf(left, way.sourceStart)) - (to ? *to : groundOf(entered, way.destStart));
+    const float rise = (from ? *from : groundOf(left, leftAt)) - (to ? *to : groundOf(entered, enteredAt));
     const bool standsOnStairs = rise > 0 ? from.has_value() : to.has_value();
     return standsOnStairs && std::abs(rise) > kLowestStair * ComputeLegLengths(left) ? rise : 0;
 }
@@ -97,8 +98,7 @@ float GetStairsUp(SkeletonRecord& left, SkeletonRecord& entered, const TranInfo&
 void LayNextItemOnGround(const Script& script, const ScriptItem& item, const TranInfo& way,
                          ScriptItem& next) {
     next.startPos.y = item.startPos.y;
-    if (!script.pathHasHeights)
-        next.startPos.y += GetStairsUp(*item.snippet->motion, *next.snippet->motion, way);
+    if (!script.pathHasHeights) next.startPos.y += GetStairsUp(item, way, next);
 }
 
 void LayItemsOnGround(Script& script) {
@@ -304,7 +304,6 @@ void TravelOn(MoFlow& flow, int t, std::size_t firstTransition) {
     Script& script = *flow.activeScript;
     const int end = flow.GetEndFrame();
     const float strides = GetStrides(flow, record);
-    FindRepeatedItems(script);
     BodyHeight height(script, t - KavGetTicksPerFrame());
     for (; t <= end; t += KavGetTicksPerFrame()) StepAlongScript(script, record, t, height, strides);
     FollowWholeTurns(script, record, int(firstTransition));
@@ -348,6 +347,15 @@ float GetStrides(const MoFlow& flow, SkeletonRecord& rig) {
     return shared ? ComputeLegLengths(rig) / ComputeLegLengths(*shared->figure) : 1;
 }
 
+bool StaysOnStairs(const Script& script) {
+    for (ScriptWalk walk(script); walk.Next() && walk.Segment().next;) {
+        const ScriptSegment& segment = walk.Segment();
+        if (GetStairsUp(script.items[segment.item], *segment.next, script.items[segment.item + 1]) != 0)
+            return true;
+    }
+    return false;
+}
+
 void TellPathChanged(KavMaster& rig) {
     TellMotionSourceChanged(rig);
 }
@@ -362,7 +370,10 @@ bool MoFlow::IsPathCurrent() const {
 // They stand as the rig's own motion begins, which may have changed since the clips were read.
 void MoFlow::PosePartsWithoutKeys() {
     if (!master || !master->modes.motionFlowMode || editing) return;
-    if (posedFor == ownPosture) return;
+    if (posedFor != ownPosture) PoseClipsAsOwnStart();
+}
+
+void MoFlow::PoseClipsAsOwnStart() {
     const AskedPlaces places;
     const auto start = std::make_shared<SkeletonRecord>(true, false);
     CopyOwnStart(*master, *start);
@@ -383,6 +394,12 @@ void MoFlow::UpdatePath() {
     ComputePath();
     // A list of the items may ask before the rig is posed, which then still shows the former path.
     if (IsDrivenByMotionFlow(*master) && !master->evaluation.beingPosed) TellPathChanged(*master);
+}
+
+void MoFlow::UpdatePathForScene() {
+    const bool plays = !master || master->modes.motionFlowMode || editing;
+    if (!plays && ownClips.Count() > 0 && !GetOwnRecord(*master)->figureMode) PoseClipsAsOwnStart();
+    UpdatePath();
 }
 
 void MoFlow::ShowChanges() {
@@ -409,6 +426,7 @@ void MoFlow::ComputePath() {
         const Vec start = {script.startPos.x, script.startPos.z, -script.startPos.y};
         record.horizontalCurrent.position = start;
         for (ScriptItem& item : script.items) item.startPos = start;
+        FindRepeatedItems(script);
         ComputeItemHeadings(script);
         script.pathHasHeights = PathHasHeights(script);
         LayItemsOnGround(script);
@@ -447,6 +465,7 @@ void MoFlow::ContinueScriptAnimation(int t) {
     if (PathHasHeights(script) != script.pathHasHeights) return ComputeScriptAnimation();  // of all clips
     ScriptItem& item = script.items[added];
     item.startTime = t;
+    FindRepeatedItems(script);
     LayNextItemOnGround(script, script.items[added - 1], *way, item);
     TurnNextItem(script.items[added - 1], *way, item);
     const FlowPathSample& before = record.flowPath[frame - 1];

@@ -16,6 +16,7 @@
 #include "kavel/script/script_names.h"
 #include "kavel/script/script_rig.h"
 #include "kavel/script/value_properties.h"
+#include "kavel/ui/panel_refresh.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/host/script/parser.h"
 #include "platform/host/script/script_thread.h"
@@ -353,19 +354,22 @@ Value* TSKavelFSKey::set_property(Value** args, int count) {
     Value* value = args[0];
     if (args[1] == n_selected) {
         Select(value);
-    } else {
-        const auto* property = FindProperty(footstepProperties, args[1]);
-        if (!property) return Value::set_property(args, count);
-        if (!property->set) RaiseError(text::ReadOnly, args[1]);
-        RefuseWhileHidden();
-        const Matrix3 frame = GetFrame(), inRig = record.matrix, shown = inRig * frame;
-        record.matrix = shown;
-        property->set(record, value);
-        record.matrix = record.matrix.Equals(shown, 0) ? inRig : record.matrix * Inverse(frame);
-        if (!KeepsFootstepsApart(*static_cast<FootprintControl*>(controller), key, record))
-            RaiseError(text::FootstepsWouldOverlap);
-        keys.WriteKey(key, &record);
+        UpdateFootstepSelectionButtons(*static_cast<FootprintControl*>(controller)->master);
+        TellChange(*controller);
+        script_thread().request_redraw();
+        return value;
     }
+    const auto* property = FindProperty(footstepProperties, args[1]);
+    if (!property) return Value::set_property(args, count);
+    if (!property->set) RaiseError(text::ReadOnly, args[1]);
+    RefuseWhileHidden();
+    const Matrix3 frame = GetFrame(), inRig = record.matrix, shown = inRig * frame;
+    record.matrix = shown;
+    property->set(record, value);
+    record.matrix = record.matrix.Equals(shown, 0) ? inRig : record.matrix * Inverse(frame);
+    if (!KeepsFootstepsApart(*static_cast<FootprintControl*>(controller), key, record))
+        RaiseError(text::FootstepsWouldOverlap);
+    keys.WriteKey(key, &record);
     Refresh();
     return value;
 }

@@ -186,7 +186,8 @@ class UnfinishedStride {
         if (!goesOn || path.records.size() < 2 || adaptLocks[AdaptLockHorizontal]) return;
         const bool stands = !bothFeetStood && DoBothFeetStandAtEnd(record);
         if (!stands && IsStriding(path)) return;
-        TakeBackLead(record, LastTouchDown(record), Unit(VelocityTo(path, int(path.records.size()) - 1)));
+        FollowFootstepsAlong(record, LastTouchDown(record),
+                             Unit(VelocityTo(path, int(path.records.size()) - 1)));
     }
 
   private:

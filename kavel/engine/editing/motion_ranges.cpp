@@ -118,28 +118,74 @@ void MergeKeys(List& out, const List& former, const List& regenerated, const New
     for (int i = 0; i < int(regenerated.records.size()); ++i) TakeKey(out, regenerated, i, range);
 }
 
-// What the animator keyed where the motion is made anew stays, and a moment leads over to keys at new
-// times. A single key of the former gait between two of his belongs to them.
+// From the first footstep that had motion already to the end of the last one.
+Interval GetFormerSpan(const FootprintTrack& footsteps) {
+    int start = INT_MAX, end = -1;
+    for (int i = 0; i < footsteps.count; ++i) {
+        if (!footsteps.activeSteps.Test(i)) continue;
+        start = std::min(start, footsteps.EntryOf(i).start);
+        end = std::max(end, footsteps.EntryOf(i).End());
+    }
+    return {start, end};
+}
+
+struct KeyRow {
+    int first, last;
+};
+
+// The animator's keys in and beside the range, in rows. The way from one of his keys to the next is his, too:
+// he may have taken away all others, for an arm that carries something. So is a single key of the gait on it.
+template <typename List>
+std::vector<KeyRow> FindOwnKeys(const List& list, const GaitPoses& gait, const FootstepChangeRange& range) {
+    constexpr int kBeside = 2, kNewTime = 10 * kGaitFrame;
+    const SharedList<Key>& keys = list.track->keys;
+    const int count = int(list.records.size());
+    const int begin = std::max(list.track->FindKeyAtOrAfterTime(range.start) - kBeside, 0);
+    const int end = std::min(list.track->FindKeyAfterTime(range.end) + kBeside, count);
+    // A recorded walk has a key in nearly every frame, but for time that was made for more footsteps.
+    const auto isRecorded = [&](int k) {
+        for (int first = std::max(k - 2, 0); first <= k && first + 2 < count; ++first)
+            if (keys[first + 2].time - keys[first].time < 4 * kGaitFrame) return true;
+        return false;
+    };
+    const auto isNewTime = [&](int k, int next) {
+        return keys[next].time - keys[k].time > kNewTime && isRecorded(k) && isRecorded(next) &&
+               gait.Resemble(list.records[k]) && gait.Resemble(list.records[next]);
+    };
+    bool isAnyRecorded = false;
+    for (int k = begin; k < end && !isAnyRecorded; ++k) isAnyRecorded = isRecorded(k);
+
+    std::vector<KeyRow> rows;
+    for (int k = begin; k < end; ++k) {
+        if (gait.Include(list.records[k])) continue;
+        if (isAnyRecorded && !isRecorded(k) && gait.Resemble(list.records[k])) continue;
+        if (!rows.empty() && k - rows.back().last <= 2 && !isNewTime(rows.back().last, k))
+            rows.back().last = k;
+        else
+            rows.push_back({k, k});
+    }
+    return rows;
+}
+
+// What the animator keyed where the motion is made anew stays, and a moment leads over to keys at new times.
 template <typename List>
 void KeepOwnKeys(List& out, const List& former, const GaitPoses& gait, const NewRange& range) {
     constexpr int kLeadOver = 5 * kGaitFrame;
     const SharedList<Key>& keys = former.track->keys;
-    const int count = int(former.records.size());
-    const auto isOwn = [&](int k) {
-        return k < count && range.Contains(keys[k].time) && !gait.Include(former.records[k]);
-    };
-    for (int first = 0, last = 0; first < count; first = last + 1) {
-        last = first;
-        if (!isOwn(first)) continue;
-        while (isOwn(last + 1) || isOwn(last + 2)) last += isOwn(last + 1) ? 1 : 2;
+    const Interval span = GetFormerSpan(range.footsteps);
+    for (const auto [first, last] : FindOwnKeys(former, gait, range.range)) {
+        const bool isLast = last + 1 == int(former.records.size());
+        const int since = first == 0 ? std::min(keys[first].time, span.Start()) : keys[first].time;
+        const int until = isLast ? std::max(keys[last].time, span.End()) : keys[last].time;
         for (int i = int(out.records.size()) - 1; i >= 0; --i) {
             const int time = out.track->keys[i].time;
-            const bool isWithin = keys[first].time <= time && time <= keys[last].time;
-            const bool isBeside = keys[first].time - kLeadOver < time && time < keys[last].time + kLeadOver;
+            const bool isWithin = since <= time && time <= until;
+            const bool isBeside = since - kLeadOver < time && time < until + kLeadOver;
             if (range.Contains(time) && (isWithin || (isBeside && !former.track->HasKeyAtTime(time))))
                 out.DeleteKey(i);
         }
-        for (int k = first; k <= last; ++k) InsertKeyOf(out, former, k);
+        for (int k = first; k <= last; ++k)
+            if (range.Contains(keys[k].time)) InsertKeyOf(out, former, k);
     }
 }
 
@@ -206,6 +252,23 @@ void KeepWayFromPosedFoot(LimbKeyList& out, const LimbKeyList& former, const New
     }
 }
 
+// A leg that leaves the ground and comes down when it did swings as it did, with all keys.
+void KeepUnchangedSwings(LimbKeyList& out, const LimbKeyList& former, const NewRange& range) {
+    for (int k = 0; k < int(former.records.size()); ++k) {
+        if (former.records[k].footstepPhase != InAir) continue;
+        const Swing swing(former, k);
+        k = swing.last;
+        const int next = out.track->FindKeyAfterTime(swing.start);
+        if (next >= int(out.records.size()) || out.records[next].footstepPhase != InAir) continue;
+        const Swing now(out, next);
+        if (now.start != swing.start || now.end != swing.end) continue;
+        for (int i = now.last; i >= now.first; --i)
+            if (range.Contains(out.track->keys[i].time)) out.DeleteKey(i);
+        for (int i = swing.first; i <= swing.last; ++i)
+            if (range.Contains(former.track->keys[i].time)) InsertKeyOf(out, former, i);
+    }
+}
+
 // Where the leg swings, the animator's pose stays: the one that it had as far on its way. Swings that a new
 // footstep made of one lead elsewhere, and are new.
 void MergeLegKeys(LimbKeyList& out, const LimbKeyList& former, const LimbKeyList& regenerated,
@@ -221,6 +284,7 @@ void MergeLegKeys(LimbKeyList& out, const LimbKeyList& former, const LimbKeyList
     }
     if (former.records.empty()) return;
     KeepWayFromPosedFoot(out, former, range);
+    KeepUnchangedSwings(out, former, range);
     const bool hasMoreSwings = CountSwings(out) > CountSwings(former);
     for (int i = 0; i < int(out.records.size()); ++i) {
         const int time = out.track->keys[i].time;
@@ -368,15 +432,20 @@ FootstepChangeRange WithWholeStands(const FootstepChangeRange& range, const Step
 void MergeBodyAndLegsInRange(SkeletonRecord& out, const SkeletonRecord& record,
                              const SkeletonRecord& regenerated, bool mergeLegs, bool mergeBody) {
     const NewRange range{out.changeRange, record.footsteps};
+    const GaitPoses gait(record);
     const auto merge = [&](auto& list, const auto& former, const auto& other) {
         if (mergeLegs && mergeBody)
             MergeBodyKeys(list, former, other, range);
         else
             list.Assign(former);
     };
+    const auto mergePosed = [&](auto& list, const auto& former, const auto& other) {
+        merge(list, former, other);
+        if (mergeLegs && mergeBody) KeepOwnKeys(list, former, gait, range);
+    };
     MergeVerticalKeys(out.verticalKeys, record.verticalKeys, regenerated.verticalKeys, record.footsteps,
                       range);
-    merge(out.pelvisKeys, record.pelvisKeys, regenerated.pelvisKeys);
+    mergePosed(out.pelvisKeys, record.pelvisKeys, regenerated.pelvisKeys);
     for (int i = 0; i < 2; ++i) {
         LimbKeyList& keys = out.legs[i].keys;
         if (mergeLegs) {
@@ -398,7 +467,7 @@ void MergeBodyAndLegsInRange(SkeletonRecord& out, const SkeletonRecord& record,
         const int place = TakeKey(out.horizontalKeys, regenerated.horizontalKeys, i, range);
         if (place >= 0) PutBesidePath(out.horizontalKeys, place);
     }
-    merge(out.turnKeys, record.turnKeys, regenerated.turnKeys);
+    mergePosed(out.turnKeys, record.turnKeys, regenerated.turnKeys);
     if (record.tailExists > 0) merge(out.tail.keys, record.tail.keys, regenerated.tail.keys);
 }
 
@@ -701,6 +770,8 @@ void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch,
         const FootstepChangeRange range{.start = from, .end = INT_MAX, .active = 1};
         if (hadMotion) KeepOwnKeys(next, keys, gait, {range, footsteps});
     };
+    keepOwn(scratch.turnKeys, record.turnKeys, time);
+    keepOwn(scratch.pelvisKeys, record.pelvisKeys, time);
     keepOwn(scratch.headKeys, record.headKeys, time);
     keepOwn(scratch.spine.keys, record.spine.keys, time);
     KeepAppendages(scratch, record);

@@ -409,7 +409,8 @@ constexpr size_t kEvent = 2;  // segments: itself and what goes on until the nex
 static bool ComesToRest(const FootprintTrack& track, size_t segment) {
     for (size_t i = segment; i <= segment + kEvent; ++i)
         if (StandsStill(track, int(i))) return true;
-    return false;
+    return std::all_of(track.segments.begin() + segment, track.segments.end(),
+                       [](const StepSegment& s) { return s.phase0 < InAir && s.phase1 < InAir; });
 }
 
 // Where the body has to be for its legs to reach the feet that stand at an event: towards the middle between

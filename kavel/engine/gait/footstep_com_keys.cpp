@@ -204,17 +204,16 @@ void ReapplyComKeysToFootsteps(SkeletonRecord& record) {
     UpdateHorizontalKeyFacing(record.horizontalKeys, record.turnKeys, legLength);
 }
 
-void TakeBackLead(SkeletonRecord& record, int after, const Vec& way) {
+void FollowFootstepsAlong(SkeletonRecord& record, int from, const Vec& way) {
     UpdateFootstepMotionInScratch(record);
     const SkeletonRecord& reference = *record.scratch;
     if (reference.horizontalKeys.records.empty()) return;
     HorizontalKeyList& list = record.horizontalKeys;
-    for (int k = list.track->FindKeyAfterTime(after); k < int(list.records.size()); ++k) {
+    for (int k = list.track->FindKeyAtOrAfterTime(from); k < int(list.records.size()); ++k) {
         const int time = list.track->keys[k].time;
         if (IsLockedInFreeForm(record, time)) continue;
         HorizontalKeyRecord& key = list.records.Edit(k);
         const auto lead = Dot(key.position - ReferencePositionAt(reference.horizontalKeys, time), way);
-        if (lead <= 0) continue;
         key.position = key.position - way * lead;
         StoreHorizontalKeyPolar(key, time, reference.horizontalKeys, GetLegLength(record),
                                 reference.turnKeys);

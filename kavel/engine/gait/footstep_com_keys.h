@@ -31,8 +31,8 @@ void UpdateFootstepMotionInScratch(SkeletonRecord& record);  // unless it is the
 // All keys of the rig.
 void RefitComKeysToFootsteps(SkeletonRecord& record);    // stores
 void ReapplyComKeysToFootsteps(SkeletonRecord& record);  // reapplies
-// Keys after that time go no further along the way, which has length 1, than the footsteps place them.
-void TakeBackLead(SkeletonRecord& record, int after, const Vec& way);
+// Keys from that time on are as far along the way, which has length 1, as the footsteps place them.
+void FollowFootstepsAlong(SkeletonRecord& record, int from, const Vec& way);
 // After reapplying: who turns in a jump now needs turn keys there that he did without. Only within the range,
 // which is widened to the keys around them: elsewhere the animator may have taken them away.
 void AddTurnKeysOfJumps(SkeletonRecord& record, int* from, int* to);

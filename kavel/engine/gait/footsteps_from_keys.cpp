@@ -109,8 +109,9 @@ bool TakeTimesFromLegKeys(SkeletonRecord& record, StepList (&steps)[2]) {
     return retimed;
 }
 
-// Which footsteps of a side are left after its keys were retimed, told by the places that these hold: some
-// may have gone, all from one gap. Nothing where there are more than before.
+// Which footsteps of a side are left after its keys were retimed, told by the places that most of these hold:
+// one may have come from another footstep. Some may have gone, all from one gap. Nothing where there are more
+// than before.
 std::vector<int> FindFormerSteps(const SkeletonRecord& record, int side, const FootprintTrack& former) {
     const StepList &steps = record.footsteps.sideLists[side], &formerSteps = former.sideLists[side];
     if (steps.size() > formerSteps.size()) return {};
@@ -119,9 +120,15 @@ std::vector<int> FindFormerSteps(const SkeletonRecord& record, int side, const F
     size_t gap = 0;
     double way = 0, shortest = 0;
     for (size_t i = 0; gone > 0 && i < steps.size(); ++i) {
-        const Point& place = keys.records[keys.track->FindKeyAtOrBeforeTime(steps[i].End())].firstPivot;
-        way += Distance(place, former.positions[formerSteps[i].step]) -
-               Distance(place, former.positions[formerSteps[i + gone].step]);
+        const int last = keys.track->FindKeyAtOrBeforeTime(steps[i].End());
+        int first = last;
+        while (first > 0 && keys.track->keys[first - 1].time >= steps[i].start) --first;
+        for (int k = first; k <= last; ++k) {
+            const Point& place = keys.records[k].firstPivot;
+            way += (Distance(place, former.positions[formerSteps[i].step]) -
+                    Distance(place, former.positions[formerSteps[i + gone].step])) /
+                   (last - first + 1);
+        }
         if (way < shortest) shortest = way, gap = i + 1;
     }
     std::vector<int> left;
@@ -138,6 +145,43 @@ void KeepPlaces(FootprintTrack& track, const FootprintTrack& former,
         for (size_t i = 0; i < steps.size(); ++i)
             LayFootstepAs(track, steps[i].step, former, formerSteps[side][i]);
     }
+}
+
+struct LegKey {
+    int side, key;
+};
+
+// A held foot whose key was moved to the time of another footstep stands on that one. Where it stood before,
+// the keys behind it would join it there, and the foot would leap on from the wrong place. Tells which keys
+// these are.
+std::vector<LegKey> TakeKeysToTheirFootsteps(SkeletonRecord& record,
+                                             const std::array<std::vector<int>, 2>& formerSteps) {
+    constexpr float kElsewhere = 0.25f;  // in leg lengths: a foot rolls, or stands beside its footstep
+    const FootprintTrack& track = record.footsteps;
+    std::vector<LegKey> taken;
+    for (int side = 0; side < 2; ++side) {
+        LimbRecord& leg = record.legs[side];
+        if (formerSteps[side].empty()) continue;
+        for (int k = 0; k < int(leg.keys.records.size()); ++k) {
+            const int time = leg.keys.track->keys[k].time;
+            const LimbKeyRecord& keyed = leg.keys.records[k];
+            if (!IsHeld(keyed) || IsHeldByIKObject(leg, keyed) || track.GetPhaseAt(side, time) >= InAir)
+                continue;
+            const Point& footstep = track.positions[track.GetFootstepIndexAt(side, time)];
+            const Vec sole = GetFootGroundPointAtKey(record, side, time);
+            Point pivot;
+            Vec toAnkle;
+            GetLimbPivotWorldPosition(record, leg, pivot, toAnkle);
+            Vec way = footstep - sole + pivot - keyed.firstPivot;
+            way.y = footstep.y - keyed.firstPivot.y;
+            if (std::hypot(way.x, way.z) < kElsewhere * leg.totalLength) continue;
+            LimbKeyRecord& key = leg.keys.records.Edit(k);
+            for (Point* point : {&key.firstPivot, &key.secondPivot, &key.ikTarget}) *point += way;
+            FootstepKeyFromWorld(key, track, side, leg.totalLength, time);
+            taken.push_back({side, k});
+        }
+    }
+    return taken;
 }
 
 enum class LegEdit { Keys, KeyTimes, WholeTracks };
@@ -193,7 +237,13 @@ void FollowLegKeys(SkeletonRecord& record, const FootstepSearchSettings& search,
     const std::array formerSteps = {FindFormerSteps(record, 0, former), FindFormerSteps(record, 1, former)};
     track.SaveTransitions();
     track.Rebuild();
+    std::vector<LegKey> taken;
+    if (edit == LegEdit::KeyTimes) {
+        KeepPlaces(track, former, formerSteps);
+        taken = TakeKeysToTheirFootsteps(record, formerSteps);
+    }
     if (track.TransitionsUnchanged() && !force) {
+        for (const auto& [side, key] : taken) AdaptLegKeyToFootsteps(record, side, key);
         if (!retimed) return;
         track.StoreEndTime(record);
         // A key may lie beside the footstep that it was on, and the body leaves the ground at another time.

@@ -120,6 +120,8 @@ constexpr float kHeadTilt = 0.05f;
 // Arms swing in curves.
 constexpr double kArmDetour = 0.06;
 constexpr double kBackDetour = 0.02;
+constexpr double kOtherGait = 1;
+constexpr double kBodyTurn = 0.15;  // and the farthest that body and pelvis turn of their own
 
 Rotation TurnBy(float angle) {
     return QuatFromYZXAngles(angle, 0, 0);
@@ -205,6 +207,26 @@ bool GaitPoses::Include(const ChainKeyRecord& spine) const {
 
 bool GaitPoses::Include(const HeadKeyRecord& head) const {
     return head.headBlend == 0 && LiesBetween(heads, TurnsOf(head), kBackDetour);
+}
+
+bool GaitPoses::Include(const PelvisKeyRecord& pelvis) const {
+    return DistanceBetween({pelvis.rotation}, {Rotation()}) < kBodyTurn;
+}
+
+bool GaitPoses::Include(const TurnKeyRecord& body) const {
+    return DistanceBetween({body.relativeRotation}, {Rotation()}) < kBodyTurn;
+}
+
+bool GaitPoses::Resemble(const LimbKeyRecord& arm) const {
+    return arm.ikBlend == 0 && LiesBetween(arms, TurnsOf(arm), kOtherGait);
+}
+
+bool GaitPoses::Resemble(const ChainKeyRecord& spine) const {
+    return LiesBetween(spines, TurnsOf(spine), kOtherGait);
+}
+
+bool GaitPoses::Resemble(const HeadKeyRecord& head) const {
+    return head.headBlend == 0 && LiesBetween(heads, TurnsOf(head), kOtherGait);
 }
 
 void InsertArmSwingKeys(SkeletonRecord& record, int segment) {

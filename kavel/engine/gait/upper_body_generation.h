@@ -10,7 +10,9 @@ namespace kavel {
 struct ChainKeyRecord;
 struct HeadKeyRecord;
 struct LimbKeyRecord;
+struct PelvisKeyRecord;
 struct SkeletonRecord;
+struct TurnKeyRecord;
 
 // The keys of a segment of the footprint track, if it asks for any.
 void InsertArmSwingKeys(SkeletonRecord& record, int segment);
@@ -25,6 +27,14 @@ class GaitPoses {
     bool Include(const LimbKeyRecord& arm) const;
     bool Include(const ChainKeyRecord& spine) const;
     bool Include(const HeadKeyRecord& head) const;
+    bool Include(const PelvisKeyRecord& pelvis) const;
+    bool Include(const TurnKeyRecord& body) const;  // against the way in which its footsteps turn it
+    // Also those of people who walk otherwise, but carry, show and look at nothing.
+    bool Resemble(const LimbKeyRecord& arm) const;
+    bool Resemble(const ChainKeyRecord& spine) const;
+    bool Resemble(const HeadKeyRecord& head) const;
+    bool Resemble(const PelvisKeyRecord& pelvis) const { return Include(pelvis); }
+    bool Resemble(const TurnKeyRecord& body) const { return Include(body); }
 
   private:
     using Turns = std::vector<Rotation>;  // of all links

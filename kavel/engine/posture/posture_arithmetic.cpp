@@ -9,6 +9,7 @@
 #include "kavel/engine/posture/chain_kinematics.h"
 #include "kavel/engine/posture/limb_evaluation.h"
 #include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 
@@ -81,6 +82,16 @@ void PlaceBody(SkeletonRecord& record, const Matrix& placement) {
     record.comMatrix.origin = AffineTransformPoint(record.comMatrix.origin, placement);
 }
 
+// What was done to the prop itself. Both are seen from the same body and hands: how a layer moves these is no
+// offset of what they hold.
+PropKeyRecord DiffProps(const SkeletonRecord& shown, PropKeyRecord pose, PropKeyRecord below) {
+    ComputePropParentOffsets(shown, pose);
+    ComputePropParentOffsets(shown, below);
+    PropKeyRecord offset;
+    DiffPropKeyRecord(pose, below, offset);
+    return offset;
+}
+
 }  // namespace
 
 void CopySkeletonPosture(SkeletonRecord& destination, const SkeletonRecord& source, bool withPlacement) {
@@ -142,7 +153,12 @@ void ResetSkeletonPosture(SkeletonRecord& record) {
 }
 
 void DiffSkeletonPostures(const SkeletonRecord& a, const SkeletonRecord& b, SkeletonRecord& out) {
+    PropKeyRecord props[3];  // the rig may be its own result
+    for (int i = 0; i < 3; ++i)
+        if (b.propExists[i]) props[i] = DiffProps(a, a.props[i].current, b.props[i].current);
     CombineBodies(kDifference, a, b, b, out);
+    for (int i = 0; i < 3; ++i)
+        if (b.propExists[i]) out.props[i].current = props[i];
     for (int side = 0; side < 2; ++side) {
         const LimbRecord &legA = a.legs[side], &legB = b.legs[side], &armA = a.arms[side],
                          &armB = b.arms[side];

@@ -1,6 +1,7 @@
 #include "kavel/engine/posture/posture_evaluation.h"
 
 #include <algorithm>
+#include <array>
 
 #include "kavel/engine/keys/key_record_operations.h"
 #include "kavel/engine/keys/rotation_curves.h"
@@ -246,6 +247,56 @@ bool EvaluateLayer(SkeletonRecord& record, int time, int mode) {
     return true;
 }
 
+// A prop that flies from a hand which layers moved.
+struct ThrownProp {
+    int prop = 0;
+    int key = -1;  // of the base, which lets it go
+    PropKeyRecord thrown;
+};
+
+// It starts where the shown hand has it at the time of that key. Its own key in the base knows only where it
+// was without the layers, and the prop would jump there.
+std::array<ThrownProp, 3> FindPropsInFlight(SkeletonRecord& record, int time, int mode) {
+    std::array<ThrownProp, 3> found;
+    SkeletonRecord& base = GetBaseLayer(record);
+    time = ClampToMotion(base, time);
+    for (int prop = 0; prop < 3; ++prop) {
+        const PropKeyList& list = base.props[prop].keys;
+        if (!base.propExists[prop] || list.records.empty()) continue;
+        int key = list.track->FindKeyAtOrBeforeTime(time);
+        if (!IsThrownAtKey(base, list, key)) --key;  // which also bends the way behind the next one
+        if (!IsThrownAtKey(base, list, key)) continue;
+        EvaluateLayer(GetTopLayer(record), list.track->keys[key].time, mode);
+        found[prop] = {prop, key, GetKeyThrownFromHand(record, list, key)};
+    }
+    return found;
+}
+
+void LetFly(SkeletonRecord& record, const ThrownProp& flying, int time) {
+    SkeletonRecord& base = GetBaseLayer(record);
+    PropKeyRecord below = base.props[flying.prop].current, flies = below;
+    EvaluatePropAtTime(base.props[flying.prop].keys, ClampToMotion(base, time), flying.key, flying.thrown,
+                       flies);
+    for (SkeletonRecord& layer : LayersOf(record)) {
+        PropRecord& prop = layer.props[flying.prop];
+        PropKeyRecord added;
+        DiffPropKeyRecord(prop.current, below, added);
+        below = prop.current;
+        AddPropKeyRecord(flies, added, prop.current);
+        flies = prop.current;
+        if (&layer == &record) break;
+    }
+    RunPropForwardKinematics(record.props[flying.prop], record);
+}
+
+bool EvaluateLayerWithPropsInFlight(SkeletonRecord& record, int time, int mode) {
+    const std::array<ThrownProp, 3> flying = FindPropsInFlight(record, time, mode);
+    const bool hasMatrices = EvaluateLayer(GetTopLayer(record), time, mode);
+    for (const ThrownProp& prop : flying)
+        if (prop.key >= 0) LetFly(record, prop, time);
+    return hasMatrices;
+}
+
 void FinishComMove(SkeletonRecord& record, int time) {
     record.horizontalCurrent.position = record.comMatrix.origin;
     SolveHeldLimbs(record, time);
@@ -265,7 +316,8 @@ void EvaluatePosture(SkeletonRecord& record, int time, int mode) {
     bool hasMatrices = false;
     if (!AwaitsGeneration(record)) {
         record.extraTrackEffects.clear();
-        hasMatrices = EvaluateLayer(GetTopLayer(record), time, mode);
+        hasMatrices = record.layerBelow ? EvaluateLayerWithPropsInFlight(record, time, mode)
+                                        : EvaluateLayer(GetTopLayer(record), time, mode);
     }
     if (!hasMatrices) RunForwardKinematics(record, true);
 }

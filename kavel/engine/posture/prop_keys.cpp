@@ -101,14 +101,21 @@ void ShowPostureAt(SkeletonRecord& record, int time) {
 }  // namespace
 
 void EvaluatePropAtTime(const PropKeyList& list, int time, PropKeyRecord& out) {
-    if (list.records.empty()) return;
+    if (!list.records.empty()) EvaluatePropAtTime(list, time, 0, list.records[0], out);
+}
+
+void EvaluatePropAtTime(const PropKeyList& list, int time, int changedKey, const PropKeyRecord& changed,
+                        PropKeyRecord& out) {
     const KeySegment s = list.track->GetLinkTrackSegment(time, 0);
-    const PropKeyRecord &first = list.records[s.first], &second = list.records[s.second];
+    const auto at = [&](int key) -> const PropKeyRecord& {
+        return key == changedKey ? changed : list.records[key];
+    };
+    const PropKeyRecord &first = at(s.first), &second = at(s.second);
     // What hangs from a parent lies still there, whatever it does before and after: a key on another parent
     // doesn't bend its way.
     const auto neighbour = [&](int key, const PropKeyRecord& other,
                                int PropKeyRecord::*space) -> const PropKeyRecord& {
-        const PropKeyRecord& record = list.records[key];
+        const PropKeyRecord& record = at(key);
         return first.*space && record.*space != first.*space ? other : record;
     };
     const PropKeyRecord& turnedBefore = neighbour(s.previous, first, &PropKeyRecord::rotSpace);
@@ -181,6 +188,26 @@ void ComputePropParentOffsetsEx(const SkeletonRecord& record, PropKeyRecord& pos
         if (all || pose.rotSpace != parent) ComputePropRotationOffset(record, parent, pose);
         if (all || pose.posSpace != parent) ComputePropPointOffsets(record, parent, pose);
     }
+}
+
+bool IsThrownAtKey(const SkeletonRecord& record, const PropKeyList& list, int key) {
+    constexpr float FLIES = 0.01f;  // of an arm's length
+    if (key < 1 || key + 1 >= int(list.records.size())) return false;
+    const PropKeyRecord &thrown = list.records[key], &next = list.records[key + 1];
+    return list.records[key - 1].posSpace > PropOnCentreOfMass && thrown.posSpace == NoPropParent &&
+           Distance(thrown.points[0], next.points[0]) >= FLIES * record.arms[0].totalLength;
+}
+
+PropKeyRecord GetKeyThrownFromHand(const SkeletonRecord& record, const PropKeyList& list, int key) {
+    const PropKeyRecord &before = list.records[key - 1], &keyed = list.records[key];
+    PropKeyRecord thrown = keyed;
+    thrown.posSpace = before.posSpace;
+    if (!thrown.rotSpace) thrown.rotSpace = before.rotSpace;
+    ComputePropParentOffsets(record, thrown);
+    thrown.points[kHandToHand] = keyed.points[kHandToHand];
+    thrown.posSpace = keyed.posSpace;
+    thrown.rotSpace = keyed.rotSpace;
+    return thrown;
 }
 
 void ScalePropOffsets(PropKeyRecord& pose, float ratio, int firstOffset) {

@@ -18,6 +18,9 @@ enum PropParent : int { NoPropParent, PropOnCentreOfMass, PropOnRightHand, PropO
 
 // The pose at a time. Without keys nothing is written.
 void EvaluatePropAtTime(const PropKeyList& list, int time, PropKeyRecord& out);
+// The same where one key has another pose.
+void EvaluatePropAtTime(const PropKeyList& list, int time, int changedKey, const PropKeyRecord& changed,
+                        PropKeyRecord& out);
 void BlendPropKeyRecords(float t, const PropKeyRecord& a, const PropKeyRecord& b, PropKeyRecord& out);
 
 // Where a parent holds the prop. The parent is a part: turn, right arm or left arm.
@@ -31,6 +34,12 @@ void SetPropKeyFromMatrix(PropKeyRecord& pose, const Matrix3& node);
 void ComputePropParentOffsets(const SkeletonRecord& record, PropKeyRecord& pose);
 // The offsets alone: to the parents that the prop does not hang from, or to all of them.
 void ComputePropParentOffsetsEx(const SkeletonRecord& record, PropKeyRecord& pose, bool all);
+
+// Whether a key lets go of a prop that a hand held, to fly to the next key. What is put down has the same
+// place there, or there is none.
+bool IsThrownAtKey(const SkeletonRecord& record, const PropKeyList& list, int key);
+// What that key would be if the hand had the prop where it is now.
+PropKeyRecord GetKeyThrownFromHand(const SkeletonRecord& record, const PropKeyList& list, int key);
 
 // How far it is from what carries it. On layers its place in the world is an offset as well: they begin with that.
 void ScalePropOffsets(PropKeyRecord& pose, float ratio, int firstOffset = PropOnCentreOfMass);

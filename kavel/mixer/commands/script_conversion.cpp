@@ -9,6 +9,8 @@
 #include "kavel/mixer/sources/reservoir.h"
 #include "kavel/mixer/window/mixer_main.h"
 #include "kavel/mixer/window/mixer_selection.h"
+#include "kavel/motionflow/clip_files.h"
+#include "kavel/motionflow/edited_clips.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/script_path.h"
 #include "kavel/motionflow/script_timeline.h"
@@ -89,6 +91,8 @@ bool ConvertScriptToClips(MixerMain& editor) {
     place.track->ClearClips();
     {
         const WaitCursor wait;
+        const KeptClipPoses poses(flow.Clips());
+        const bool hasHeights = PathHasHeights(*script) || StaysOnStairs(*script);
         MXclip* left = nullptr;
         const TranInfo* before = nullptr;
         for (ScriptWalk walk(*script); walk.Next(); before = walk.Segment().next) {
@@ -99,13 +103,14 @@ bool ConvertScriptToClips(MixerMain& editor) {
             auto clip = std::make_unique<MXclip>(mixer);
             clip->SetSource(source, 0);
             PlaceClip(*clip, played, left, before);
-            clip->preserveHeight = PathHasHeights(*script) ? 2 : 0;
+            clip->preserveHeight = hasHeights ? 2 : 0;
             left = clip.get();
             const bool isFirstRow = played.item % 2 == 0;
             place.track->transitions.push_back({clip.get(), isFirstRow ? IMXtrack::RowA : IMXtrack::RowB});
             (isFirstRow ? place.track->rowA : place.track->rowB).push_back(std::move(clip));
         }
     }
+    WarnModifiedClips(flow.Clips());  // the mixer plays their files
     if (place.track->ResolveOverlaps()) ShowResourceMessage(text::OverlappingClipsCut, 1);
     mixer->SetDirty(true);
     return true;

@@ -78,14 +78,24 @@ class PastedKeys : public RestoreObj {
         });
     }
 
+    // One message for a rig tells that they can't be there. True when it wasn't told before.
+    static bool IsFirstRefusal(const KavMaster* master) {
+        const auto own = [master](const PastedKeys* pasted) { return pasted->master == master; };
+        if (std::ranges::any_of(InThisStep(),
+                                [&](const auto* pasted) { return own(pasted) && pasted->isRefused; }))
+            return false;
+        for (PastedKeys* pasted : InThisStep()) pasted->isRefused |= own(pasted);
+        return true;
+    }
+
     void Restore(int) override { Forget(); }
     void Redo() override {}
     int Size() override { return 0; }
     void EndHold() override { Forget(); }
 
   private:
-    static std::vector<const PastedKeys*>& InThisStep() {
-        static std::vector<const PastedKeys*> pasted;
+    static std::vector<PastedKeys*>& InThisStep() {
+        static std::vector<PastedKeys*> pasted;
         return pasted;
     }
     void Forget() { std::erase(InThisStep(), this); }
@@ -94,6 +104,7 @@ class PastedKeys : public RestoreObj {
     int part;
     int linkTrack;
     int time;
+    bool isRefused = false;
 };
 
 // Where a foot or the body is in its gait belongs to the time, not to the posture.
@@ -249,7 +260,7 @@ void KavSlaveControl::PasteTrackRange(TrackClipObject* copied, Interval range, u
     {
         const KeptPosture shown(record);
         if (!MakeRoomForPaste(keys, part, range, flags, int(clip.range.Length()))) {
-            ShowKeyEditRefused(*master);
+            if (PastedKeys::IsFirstRefusal(master)) ShowKeyEditRefused(*master);
             return refuse();
         }
         if (keys.track->linkTimesChanged) RegroupLinkTrackKeys(*master, false);

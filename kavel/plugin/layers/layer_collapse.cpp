@@ -409,48 +409,6 @@ void StandUntil(SkeletonRecord& record, int time) {
     UpdateKeyFootstepPhases(record);
 }
 
-// A prop at the key that lets it fly, as the hand before has it.
-struct ThrownProp {
-    int prop, time;
-    PropKeyRecord inHand;
-};
-
-// What is put down has the same place at the next key, or none.
-std::vector<ThrownProp> FindThrownProps(const SkeletonRecord& record, const SkeletonRecord& layer) {
-    constexpr float FLIES = 0.01f;  // of an arm's length
-    std::vector<ThrownProp> found;
-    for (int prop = 0; prop < 3; ++prop) {
-        const PropKeyList& list = record.props[prop].keys;
-        if (!record.propExists[prop] || !layer.props[prop].keys.records.empty()) continue;
-        for (int key = 1; key + 1 < int(list.records.size()); ++key) {
-            const PropKeyRecord &before = list.records[key - 1], &next = list.records[key + 1];
-            PropKeyRecord thrown = list.records[key];
-            if (before.posSpace <= PropOnCentreOfMass || thrown.posSpace != NoPropParent) continue;
-            if (Distance(thrown.points[0], next.points[0]) < FLIES * record.arms[0].totalLength) continue;
-            thrown.posSpace = before.posSpace;
-            if (!thrown.rotSpace) thrown.rotSpace = before.rotSpace;
-            found.push_back({prop, list.track->keys[key].time, thrown});
-        }
-    }
-    return found;
-}
-
-// They fly from where the layer had the hand. Where they flew from before they would leave it too early.
-void ThrowFromHands(SkeletonRecord& record, std::vector<ThrownProp> props) {
-    for (auto& [prop, time, inHand] : props) {
-        PropKeyList& list = record.props[prop].keys;
-        PropKeyRecord& key = list.records.Edit(list.track->FindKeyAtOrBeforeTime(time));
-        EvaluatePosture(record, time, 1);
-        RunForwardKinematics(record, true);
-        ComputePropParentOffsets(record, inHand);
-        inHand.points[kHandToHand] = key.points[kHandToHand];
-        inHand.posSpace = key.posSpace;
-        inHand.rotSpace = key.rotSpace;
-        key = inHand;
-        list.EnforceQuatContinuity();
-    }
-}
-
 }  // namespace
 
 void KeyLayeredPostureOntoScratch(SkeletonRecord& layer, KavMaster* master) {
@@ -460,7 +418,6 @@ void KeyLayeredPostureOntoScratch(SkeletonRecord& layer, KavMaster* master) {
     if (getsFirstKeys) below.freeForm = below.footsteps.allFreeForm = 1;  // else it moves on footsteps only
     int first = 0, last = 0;  // of this layer: others may go on for longer above it
     if (!below.layerBelow && GetKeyRange(layer, &first, &last)) StandUntil(below, last);
-    const std::vector<ThrownProp> thrown = FindThrownProps(below, layer);
     LayerBaking baking(layer, GetWorkRecord(WorkRecord::LayerCollapse), master);
     SkeletonRecord everyFrame(true, false);
     if (!below.layerBelow) LayerBaking(layer, everyFrame, master).KeyInEveryFrame();
@@ -503,7 +460,6 @@ void KeyLayeredPostureOntoScratch(SkeletonRecord& layer, KavMaster* master) {
         StoreNewKeysOnFootsteps(below, baking.GetResult());
     }
     RecomputeAllPropKeyOffsets(below);
-    if (!below.layerBelow) ThrowFromHands(below, thrown);
 }
 
 void CopyLimbKeyIKFields(LimbRecord& destination, const LimbRecord& source, int time) {

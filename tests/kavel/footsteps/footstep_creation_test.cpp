@@ -11,6 +11,7 @@
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footprint_geometry.h"
+#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/work_records.h"
@@ -307,6 +308,16 @@ class WavingWalker : public Footsteps {
         }
         return all;
     }
+    void PutBack(int step) {
+        const int start = Track().EntryOf(step).start, side = Track().sides[step], count = Track().count;
+        const Matrix3 place = Track().matrices[step];
+        ASSERT_EQ(DeleteFootstep(rig, step), 0);
+        core->SetTime(start);
+        SetFSAddSide(side);
+        ASSERT_TRUE(rig.AddFootprint(place.Translation(), 0, place, 0));
+        rig.NewFootprintKeys();
+        EXPECT_EQ(Track().count, count);
+    }
     void ExpectLooks(int end, int every, const std::vector<Point3>& former) {
         const std::vector<Point3> now = Looks(end, every);
         for (size_t i = 0; i < now.size(); ++i) EXPECT_LT(Length(now[i] - former[i]), 3) << i;
@@ -327,18 +338,97 @@ TEST_F(WavingWalker, DoesSoOnTheLastStepAlsoWhenItWalksOn) {
 
 TEST_F(WavingWalker, DoesSoAlsoOnAFootstepThatIsPutBack) {
     constexpr int STEP = 4;
-    const int start = Track().EntryOf(STEP).start, end = start + WAVE / 2;
-    const Matrix3 place = Track().matrices[STEP];
-    const int side = Track().sides[STEP];
+    const int end = Track().EntryOf(STEP).start + WAVE / 2;
     Wave(end);
     const std::vector<Point3> former = Looks(end, FRAME);
-    ASSERT_EQ(DeleteFootstep(rig, STEP), 0);
-    core->SetTime(start);
-    SetFSAddSide(side);
-    ASSERT_TRUE(rig.AddFootprint(place.Translation(), 0, place, 0));
-    rig.NewFootprintKeys();
-    EXPECT_EQ(Track().count, 8);
+    PutBack(STEP);
     ExpectLooks(end, FRAME, former);
+}
+
+// With no keys in between, as one carries a tray, and one foot lifted higher than usual.
+TEST_F(WavingWalker, CarriesAndBowsOnAFootstepThatIsPutBack) {
+    constexpr int STEP = 4;
+    SkeletonRecord& record = *rig.records.record;
+    const int start = Track().EntryOf(STEP).start, end = record.motionEndFrame;
+    LimbKeyList& arm = GetLimbRecordOfPart(record, part::RightArm)->keys;
+    for (int k = int(arm.records.size()) - 2; k > 0; --k) arm.DeleteKey(k);
+    for (const int time : {0, end})
+        rig.SetKavelPosition(head->WorldMatrix(time).Translation() + Point3(20, -30, -20), time, hand, 1);
+    INode* const body = rig.GetNode(part::Horizontal, 0);
+    INode* const foot = rig.GetNode(part::RightLeg, 2);
+    for (int time = start - 5 * FRAME; time < start + 25 * FRAME; time += 5 * FRAME)
+        rig.SetKavelRotation(QFromAngAxis(0.5f, Point3(0, 1, 0)) * rig.GetKavelRotation(time, body, 0), time,
+                             body, 1);
+    const int swing = start + 10 * FRAME;
+    rig.SetKavelPosition(foot->WorldMatrix(swing).Translation() + Point3(0, 0, 20), swing, foot, 1);
+
+    const auto places = [&] {
+        std::vector<Point3> all;
+        for (int time = start - 10 * FRAME; time < start + 30 * FRAME; time += 5 * FRAME)
+            for (INode* node : {head, hand}) all.push_back(node->WorldMatrix(time).Translation());
+        all.push_back(foot->WorldMatrix(swing).Translation());
+        return all;
+    };
+    const std::vector<Point3> former = places();
+    PutBack(STEP);
+    const std::vector<Point3> now = places();
+    for (size_t i = 0; i < now.size(); ++i) EXPECT_LT(Length(now[i] - former[i]), 3) << i;
+}
+
+// Its arms have a key in every frame, and none in the time that is made for two more footsteps.
+TEST_F(Footsteps, LetTheArmsOfARecordedWalkSwing) {
+    constexpr int FRAME = 160, STEP = 5, LATER = 30 * FRAME;
+    AddRow(Walking, 10);
+    rig.NewFootprintKeys();
+    run_script(
+        "com = (findNode \"Kavel01\").controller\n"
+        "kavel.convertToFreeForm com keyPerFrame:true; kavel.convertToFootSteps com keyPerFrame:true");
+    for (LimbRecord& arm : rig.records.record->arms)
+        for (LimbKeyRecord& key : arm.keys.records.EditAll()) key.joint[ElbowOrKnee] -= 0.3f;
+    const int start = Track().EntryOf(STEP).start;
+    run_script(
+        "com.footstepMode = true; steps = (kavel.getNode com #footprints).controller\n"
+        "for i in range 6 10 {\n"
+        "    step = kavel.getKey steps i; step.selected = true; m = step.transform\n"
+        "    step.transform = matrix3 m[1] m[2] m[3] [m[4][1] + 130, m[4][2], m[4][3]]\n"
+        "}\n"
+        "kavel.moveKeys steps 30f #selection\n"
+        "kavel.fsAddSide = if (kavel.getKey steps 5).side == #right { 1 } else { 0 }\n"
+        "row = kavel.getMultipleFSParams #walk; row.numFootsteps = 2; row.multiInsertInTime = true\n"
+        "within time:75f { kavel.addMultipleFootprints com row }\n"
+        "row.multiInsertInTime = false; kavel.newFootprintKeys com; com.footstepMode = false");
+    ASSERT_EQ(Track().count, 12);
+    std::vector<float> ahead;  // of the left hand, the right one
+    for (int time = start; time < start + LATER; time += FRAME)
+        ahead.push_back(rig.GetNode(part::RightArm, 3)->WorldMatrix(time).Translation().x -
+                        rig.GetNode(part::LeftArm, 3)->WorldMatrix(time).Translation().x);
+    const auto [least, most] = std::ranges::minmax(ahead);
+    EXPECT_LT(least, -10);
+    EXPECT_GT(most, 10);
+}
+
+// With a long stride between them, also where he ran on before. He need not sit down for that.
+TEST_F(Footsteps, LetARunnerStopOnBothFeet) {
+    constexpr int FRAME = 160;
+    run_script("com = (findNode \"Kavel01\").controller");
+    for (const int count : {7, 8}) {
+        SCOPED_TRACE(count);
+        Track().Clear();
+        AddRow(Running, count);
+        rig.NewFootprintKeys();
+        if (count == 8) ASSERT_EQ(DeleteFootstep(rig, 7), 0);
+        run_script(
+            "com.footstepMode = true; steps = (kavel.getNode com #footprints).controller\n"
+            "last = kavel.getKey steps 7; one = kavel.getKey steps 6\n"
+            "one.duration = last.time + last.duration - one.time; com.footstepMode = false");
+        const int end = Track().GetEndTime();
+        ASSERT_EQ(Track().EntryOf(5).End(), end);
+        const auto heightAt = [&](int t) {
+            return rig.GetNode(part::Horizontal, 0)->WorldMatrix(t).Translation().z;
+        };
+        for (int t = end - 20 * FRAME; t <= end; t += FRAME)
+            EXPECT_GT(heightAt(t), 0.55f * heightAt(0)) << "frame " << t / FRAME;
+    }
 }
 
 // It climbs stairs with them evenly, never down, also where its former keys meet the new ones.

@@ -228,6 +228,37 @@ TEST_F(FlowFiles, GoWithTheScene) {
     EXPECT_EQ(Describe(*rigs[0]->sources.moflow), before);
 }
 
+// A clip without legs stands as the own motion begins, which may be another one since the flow played.
+TEST_F(FlowFiles, GoWithTheSceneAsTheirClipsStandBySavingIt) {
+    Use(MakeRig({.legLinks = 4}));
+    Run("folder = \"" + ::testing::TempDir() + "\"");
+    EXPECT_EQ(
+        Run("function keep file { kavel.saveKavFile com (folder + file); kavel.clearAllAnimation com }\n"
+            "within animate:true time:0f { kavel.setKey (kavel.getNode com #rarm link:4) true true true }\n"
+            "within animate:true time:40f { kavel.setKey (kavel.getNode com #rarm link:4) true true true }\n"
+            "keep \"arm.kav\"\n"
+            "for gait in #[#run, #jump] {\n"
+            "    com.footstepMode = true\n"
+            "    kavel.addMultipleFootprints com (kavel.getMultipleFSParams gait)\n"
+            "    kavel.newFootprintKeys com\n"
+            "    com.footstepMode = false\n"
+            "    if gait == #run { keep \"run.kav\" } else { keep \"jump.kav\" }\n"
+            "}\n"
+            "flow = com.motionFlow; flow.activeScript = addScript flow \"way\"\n"
+            "for file in #[\"arm.kav\", \"jump.kav\"] {\n"
+            "    addSnippet flow.activeScript (newSnippet flow (folder + file) [20, 20])\n"
+            "}\n"
+            "kavel.loadKavFile com (folder + \"run.kav\")\n"
+            "saveScene (folder + \"flow.scene\")\n"
+            "com.motionMode = true"),
+        "true");
+    const SeenMotion played(*CollectSceneRigs().at(0));
+    ASSERT_TRUE(core->OpenScene(FilePath("flow.scene").c_str()));
+    Use(*CollectSceneRigs().at(0));
+    Run("com.motionMode = true");
+    ExpectScaled(SeenMotion(*CollectSceneRigs().at(0)), played, 1, 0.05f);
+}
+
 // As after a scene was sent to somebody else.
 TEST_F(FlowFiles, MayBeMissingAndFoundElsewhere) {
     const MoFlow& flow = MakeFlow();

@@ -1,4 +1,5 @@
 // Scripts lay out rows of footsteps.
+#include "kavel/plugin/master/change_notification.h"
 #include "tests/kavel/script/rig_script_test.h"
 
 namespace {
@@ -85,6 +86,16 @@ TEST_F(ScriptedFootsteps, NeverOverlap) {
         EXPECT_EQ(Run("within time:10f { " + std::string(among) + " }"), "false") << among;
     EXPECT_EQ(Run("(keyCount steps) == count"), "true");
     EXPECT_EQ(Run("#[kavel.addFootprint com place, (keyCount steps) - count]"), "#[true, 1]");
+}
+
+// A long motion would be computed anew for each.
+TEST_F(ScriptedFootsteps, LeaveTheMotionAloneWhenTheyAreSelected) {
+    Use(MakeRig());
+    Run("com.footstepMode = true; kavel.addMultipleFootprints com (kavel.getMultipleFSParams #walk)");
+    Run("kavel.newFootprintKeys com; steps = (kavel.getNode com #footprints).controller");
+    const unsigned told = CountToldChanges();
+    EXPECT_EQ(Run("(kavel.getKey steps 2).selected = true; (kavel.getKey steps 2).selected"), "true");
+    EXPECT_EQ(CountToldChanges(), told);
 }
 
 TEST_F(ScriptedFootsteps, AreValuesThatCanBeDeleted) {

@@ -1,4 +1,6 @@
 // A script of a motion flow becomes clips that play the same motion.
+#include <algorithm>
+
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -22,15 +24,21 @@ namespace {
 
 using namespace kavel;
 // Of the last motion only the end may play: as a clip it then begins before the others. Where clips
-// play shortly, every other one lies over the next in its row, and they are cut.
-enum Entered { AtTheBeginning, Late, Soon };
+// play shortly, every other one lies over the next in its row, and they are cut. What goes on behind stairs
+// stays at their height, but for a stair: where two clips blend, each takes a share of its step.
+enum Entered { AtTheBeginning, Late, Soon, BehindStairs };
 class ScriptConversion : public RigTest, public testing::WithParamInterface<Entered> {};
-INSTANTIATE_TEST_SUITE_P(Entered, ScriptConversion, testing::Values(AtTheBeginning, Late, Soon), [](const auto& test) {
-    return test.param == Late ? "Late" : test.param == Soon ? "Soon" : "AtTheBeginning";
-});
+constexpr const char* kNames[] = {"AtTheBeginning", "Late", "Soon", "BehindStairs"};
+INSTANTIATE_TEST_SUITE_P(Entered, ScriptConversion, testing::Values(AtTheBeginning, Late, Soon, BehindStairs),
+                         [](const auto& test) { return kNames[test.param]; });
 
 TEST_P(ScriptConversion, GivesClipsThatPlayAsTheScriptDid) {
+    constexpr float kStair = 8;
     KavMaster& rig = MakeWalkingRig(18);
+    if (GetParam() == BehindStairs) {
+        LayOnStairs(*rig.records.record, kStair);
+        GenerateFootstepAnimation(*rig.records.record);
+    }
     SkeletonRecord& runner = *MakeRig().records.record;
     SetFootsteps(runner, Running, 18);
     GenerateFootstepAnimation(runner);
@@ -80,11 +88,21 @@ TEST_P(ScriptConversion, GivesClipsThatPlayAsTheScriptDid) {
         User::Select(dialog, script_picker::List, {0});
         User::Press(dialog, 1);
     });
+    const bool lacksEdits = GetParam() == Soon;  // the files, which the mixer plays
+    flow.GetSnippet(0)->motion->clipEdited = lacksEdits;
+    User::log.clear();
     HandleCommand(editor, mixer_menu::ConvertMotionFlowScript);
+    EXPECT_EQ(std::ranges::count_if(User::log,
+                                    [](const Shown& shown) {
+                                        return shown.text.find("lack the changes") != std::string::npos;
+                                    }),
+              lacksEdits);
     ASSERT_EQ(track.NumTransitions(), int(flow.activeScript->items.size()));
     const std::vector<Point3> mix = places();
     for (std::size_t i = 0; i < script.size(); ++i)
-        EXPECT_LT(Length(mix[i] - mix[0] - (script[i] - script[0])), 1) << i / 4 * 3 << " part " << i % 4;
+        EXPECT_LT(Length(mix[i] - mix[0] - (script[i] - script[0])),
+                  GetParam() == BehindStairs ? 2 * kStair : 1)
+            << i / 4 * 3 << " part " << i % 4;
     theHold.Undo();
     EXPECT_EQ(track.NumClips(IMXtrack::RowA), 0);
     ClearDisplayedKavs(editor);

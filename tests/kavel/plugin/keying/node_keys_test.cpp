@@ -409,6 +409,23 @@ TEST_F(NodeKeys, MakeRoomOnceForWhatIsPasted) {
     }
 }
 
+// Later keys would end up behind the last footstep, in all tracks.
+TEST_F(NodeKeys, TellOnceWhereTheyCannotBePasted) {
+    rig = &MakeWalkingRig();
+    const RigImage before(*rig);
+    std::vector<std::unique_ptr<TrackClipObject>> clips;
+    for (int part : {part::Spine, part::Head, part::LeftArm})
+        clips.emplace_back(Track(part)->CopyTrackRange({0, SECOND}, 0));
+    User::log.clear();
+    theHold.Begin();
+    Track(part::Spine)->PasteTrackRange(clips[0].get(), {SECOND, SECOND}, 0);
+    Track(part::Head)->PasteTrackRange(clips[1].get(), {SECOND, SECOND}, 0);
+    Track(part::LeftArm)->PasteTrackRange(clips[2].get(), {SECOND, SECOND}, 0);
+    theHold.Accept("Paste");
+    EXPECT_EQ(User::log.size(), 1u);
+    ExpectSame(before, RigImage(*rig));
+}
+
 TEST_F(NodeKeys, AreReadAndWrittenWhole) {
     TellKeysEdited(*Track(part::LeftArm));  // the prop's places on the hands are rounded as after an edit
     for (int part : {part::LeftArm, part::RightToes, part::Spine, part::Head, part::Pelvis, part::Vertical,

@@ -384,11 +384,16 @@ TEST_F(ThrownProp, FliesFromWhereTheLayerHadTheHand) {
     rig.SetKavelRotation(rig.GetKavelRotation(0, body, 0) * QFromAngAxis(0.5f, Point3(0, 0, 1)), 0, body, 1);
     std::vector<Point3> places;
     for (int frame = 0; frame <= CAUGHT; ++frame) places.push_back(placeAt(frame));
+    EXPECT_LT(Length(places[THROWN] - places[THROWN - 1]), 5) << "it jumps";
+    const auto expectPlaces = [&](float near) {
+        for (int frame = 0; frame <= CAUGHT; ++frame)
+            EXPECT_LT(Length(placeAt(frame) - places[frame]), near) << frame;
+    };
+    // Keys on the layer hold what is done to the prop, not how the hand moved.
+    for (const int frame : {THROWN + 5, THROWN - 5}) rig.SetKey(frame * kFrame, prop, 0, 0, 0);
+    expectPlaces(0.01f);
     ASSERT_TRUE(rig.CollapseAtLayer(0));
-    for (int frame = 0; frame < THROWN; ++frame)
-        EXPECT_LT(Length(placeAt(frame) - places[frame]), 0.5f) << frame;
-    EXPECT_LT(Length(placeAt(THROWN) - placeAt(THROWN - 1)), 5) << "it jumps";
-    EXPECT_LT(Length(placeAt(CAUGHT) - places[CAUGHT]), 0.1f);
+    expectPlaces(1);
 }
 
 // Its keys remember how the arm was bent, and another bend for the same place would lead the elbow elsewhere.

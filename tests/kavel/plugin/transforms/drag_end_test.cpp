@@ -141,6 +141,33 @@ TEST_F(DragEnd, LetsAFootLandAtAnotherTimeInItsPlace) {
     }
 }
 
+// There it stands, and doesn't go back to where it stood before.
+TEST_F(DragEnd, LeavesAFootOnTheFootstepToWhichItsKeyComes) {
+    constexpr float FASTEST = 20;  // in a frame, of a walk
+    for (const bool isLetGo : {false, true})
+        for (const int step : {1, 2}) {
+            SCOPED_TRACE(testing::Message() << "let go " << isLetGo << ", to footstep " << step);
+            rig = &MakeRig();
+            SkeletonRecord& record = *rig->records.record;
+            SetFootsteps(record, Walking, 6);
+            GenerateFootstepAnimation(record);
+            rig->evaluation.evalValid = 0;
+            INode* foot = rig->GetNode(part::RightLeg, 2);
+            const int leaves = record.footsteps.sideLists[0][0].End(),
+                      lands = record.footsteps.sideLists[0][step].start;
+            if (isLetGo) rig->SetFreeKey(leaves / 2, foot);
+            KavSlaveControl* leg = GetPartController(*rig, part::RightLeg, 0);
+            for (int i = 0; i < leg->NumKeys(); ++i) leg->SelectKey(i, leg->GetKeyTime(i) == leaves);
+            HostUser::DragKeys(leg, {lands - leaves});
+            float farthest = 0;
+            for (int t = 0; t < record.motionEndFrame; t += FRAME)
+                farthest = std::max(farthest, Length(foot->WorldMatrix(t + FRAME).Translation() -
+                                                     foot->WorldMatrix(t).Translation()));
+            EXPECT_LT(farthest, FASTEST);
+            core->ResetScene();
+        }
+}
+
 TEST_F(DragEnd, LeavesTheBodyWhereItWasPutOnItsPath) {
     constexpr int KEY = 3;
     for (int part : {part::Vertical, part::Horizontal}) {
