@@ -159,7 +159,9 @@ TEST_F(HeldLimbDrags, AnArmThatWasHeldEarlierMovesLaterAsItDidBeforeTheBodyWasMo
     run_script(R"(waver = (kavel.createNew 180 0 [0, 0, 0]).controller
         hand = kavel.getNode waver #larm link:4
         for time in #[0f, 30f, 60f, 90f] {
-            within animate:true time:time { for part in #[#larm, #horizontal] { kavel.setKey (kavel.getNode waver part) true true true } }
+            for part in #[#larm, #horizontal] {
+                within animate:true time:time { kavel.setKey (kavel.getNode waver part) true true true }
+            }
         }
         within animate:true time:60f { kavel.setTransform hand #pos [20, 80, 130] true }
         kavel.setEulerActive (kavel.getNode waver #larm) #xyz
@@ -167,7 +169,8 @@ TEST_F(HeldLimbDrags, AnArmThatWasHeldEarlierMovesLaterAsItDidBeforeTheBodyWasMo
         within animate:true time:75f { kavel.setKey (kavel.getNode waver #larm) true true true })");
     INode* const hand = run_script("hand")->as_node();
     const Point3 place = hand->WorldMatrix(85 * FRAME).Translation();
-    run_script("within animate:true time:10f { kavel.setTransform (kavel.getNode waver #horizontal) #pos [5, 0, 95] true }");
+    run_script(R"(body = kavel.getNode waver #horizontal
+        within animate:true time:10f { kavel.setTransform body #pos [5, 0, 95] true })");
     ExpectNear(hand->WorldMatrix(85 * FRAME).Translation(), place, "the hand");
 }
 
