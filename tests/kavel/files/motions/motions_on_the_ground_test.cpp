@@ -165,13 +165,14 @@ TEST_F(MotionFiles, LandOnTheGroundWhenNoFootRests) {
     INode* const foot = run_script("foot")->as_node();
     KavMaster& model = *GetNodeMaster(foot);
     const int frame = GetTicksPerFrame(), inFlight = 10 * frame, standing = 22 * frame;
-    ASSERT_TRUE(model.SaveKavFileSegment(file.c_str(), inFlight, 50 * frame, 0, false, false, nullptr, nullptr));
+    ASSERT_TRUE(
+        model.SaveKavFileSegment(file.c_str(), inFlight, 50 * frame, 0, false, false, nullptr, nullptr));
     const float height = foot->WorldMatrix(standing).Translation().z;
     for (const float size : {0.6f, 1.0f, 1.5f}) {
         KavMaster& rig = MakeRig({.height = 180 * size});
         ASSERT_TRUE(Load(rig));
-        EXPECT_NEAR(rig.GetNode(part::RightLeg, 2)->WorldMatrix(standing - inFlight).Translation().z, height * size,
-                    0.5f);
+        EXPECT_NEAR(rig.GetNode(part::RightLeg, 2)->WorldMatrix(standing - inFlight).Translation().z,
+                    height * size, 0.5f);
     }
 }
 
