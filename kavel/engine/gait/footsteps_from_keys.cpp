@@ -349,6 +349,7 @@ class StepsWithinReach {
         RecordLegKeyTiming(record);
         std::ranges::copy(steps, track.sideLists);
         track.SortByStartTime(true);
+        track.StoreFreeFormPeriods();
         RetimeLegKeysToFootsteps(record);
         track.Rebuild();
         // New keys begin at the height that the body has when it needn't come down.
