@@ -255,12 +255,14 @@ void SolveHeldKeys(KavMaster& rig, SkeletonRecord& record, int part, const HeldP
         if (keys[k].ikSpace == kObjectSpace && IsInMotion(record, limb.keys.track->keys[k].time))
             poses.push_back({k, SolveKey(rig, part, k, places)});
     limb.keys.records = keys;  // undo shares those that stay
-    bool isAnyNew = false;
-    for (const auto& [k, pose] : poses)
-        if (BendHeldKey(limb, k, pose)) isAnyNew = true;
-    if (!isAnyNew) return;
+    std::erase_if(poses, [&](const auto& solved) { return !BendHeldKey(limb, solved.first, solved.second); });
+    if (poses.empty()) return;
     MakeRotationsContinuous(record);
-    if (limb.keys.eulerMode) RecomputePartTangents(record, part, false);  // they lead through the new angles
+    // Handles lead through the new angles. Farther away they may lead as they did before a key was added
+    // there.
+    if (limb.keys.eulerMode)
+        for (const auto& [k, pose] : poses)
+            RecomputeLinkKeyTangentsAtTime(record, part, LinkTrackSet::All(), k, false);
     if (IsArmGroupPartId(part)) RecomputeAllPropKeyOffsets(record);
 }
 
