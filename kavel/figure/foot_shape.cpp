@@ -6,6 +6,7 @@
 #include "kavel/figure/node_hierarchy.h"
 #include "kavel/geometry/skel_object.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/transforms/post_mat_manager.h"
 
 namespace kavel {
 
@@ -26,6 +27,7 @@ void SetLegAnkleAttach(KavMaster& rig, float attachment, int leg) {
     UpdateHandFootBaseMatrix(foot, record.scaledDisplay != 0);
     for (int toe = 0; toe < foot.digitCount; ++toe) foot.digits[toe].base.origin.y += front - formerFront;
     if (record.figureMode) rig.figure.figureRestructured = 1;
+    StoreLinkDimensions(*rig.evaluation.postMatrices, record);
     RunForwardKinematics(record, true);
     INode* centre = rig.GetNode(part::Horizontal, 0);
     centre ? NotifyNodeChanged(centre)

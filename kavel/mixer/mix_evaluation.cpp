@@ -158,17 +158,45 @@ class LentSpine {
     const bool isLent;
 };
 
-// A long mix has a long path: it is lent, not copied for each frame.
+// A long mix has a long path: it is lent, not copied for each frame. Where clips are cut together between two
+// frames of it, a time between them lies before the cut or behind it.
 class LentPath {
   public:
-    LentPath(SkeletonRecord& mix, MXtrack& track) : mix(mix), track(track) { std::swap(mix.flowPath, track.path); }
-    ~LentPath() { std::swap(mix.flowPath, track.path); }
+    LentPath(SkeletonRecord& mix, MXtrack& track, int t) : mix(mix), track(track) {
+        std::swap(mix.flowPath, track.path);
+        if (track.cuts.empty()) return;
+        const int time = t - track.transitions.front().clip->globstart, frame = KavGetTicksPerFrame();
+        for (const PathCut& cut : track.cuts)
+            if (cut.time / frame == time / frame && time >= 0) StandBeside(cut, time);
+    }
+    ~LentPath() {
+        for (std::size_t i = 0; i < covered.size(); ++i) mix.flowPath[at + i] = covered[i];
+        std::swap(mix.flowPath, track.path);
+    }
     LentPath(const LentPath&) = delete;
     LentPath& operator=(const LentPath&) = delete;
 
   private:
+    void StandBeside(const PathCut& cut, int time) {
+        const int frame = KavGetTicksPerFrame(), within = cut.time % frame;
+        at = std::size_t(cut.time / frame);
+        if (within == 0 || at + 1 >= mix.flowPath.size() || !covered.empty()) return;
+        covered = {mix.flowPath[at], mix.flowPath[at + 1]};
+        const bool isBefore = time < cut.time;
+        const FlowPathSample &from = isBefore ? covered[0] : cut.after,
+                             &to = isBefore ? cut.before : covered[1];
+        const float share =
+            isBefore ? float(time % frame) / within : float(time - cut.time) / (frame - within);
+        FlowPathSample there = from;
+        there.position = Lerp(from.position, to.position, share);
+        there.rotation = SlerpAligned(from.rotation, to.rotation, share);
+        mix.flowPath[at] = mix.flowPath[at + 1] = there;
+    }
+
     SkeletonRecord& mix;
     MXtrack& track;
+    std::size_t at = 0;
+    std::vector<FlowPathSample> covered;  // from there on
 };
 
 // Extra tracks change where limbs and chains of the mix begin, and how long they are. A clip is posed with
@@ -364,7 +392,7 @@ void Mixer::EvaluateMix(int t) {
         const TrackgroupFilter::Parts parts = group.filter.GetParts();
         if (track.tracktype == kTransitionTrack && track.transitions.size() > 1) {
             balance.See(parts);
-            const LentPath path(mix, track);
+            const LentPath path(mix, track, t);
             Rotation tilt;
             EvaluateTransitionTrack(t, group, track, mix, false, tilt.Floats(), &balance.posed);
             const float weight = balance.posed.none() ? 1 : track.weightCurve.GetWeightAtTime(t);

@@ -13,6 +13,7 @@
 #include "kavel/engine/clips/flow_path.h"
 #include "kavel/engine/clips/path_steps.h"
 #include "kavel/engine/clips/transition_feet.h"
+#include "kavel/engine/clips/whole_motion.h"
 #include "kavel/engine/clips/whole_turns.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/limb_parts.h"
@@ -71,6 +72,7 @@ class PathBuilding {
         const FullWeight feetAlone(track);  // what lies below is of another time here
         mix.flowPath.assign(frames, FlowPathSample());
         track.heldFeet.reset();
+        track.cuts.clear();
         held = std::make_shared<HeldFeet>();
         MXtrack::Stretches former = std::exchange(track.stretches, {});
         std::vector<FlowPathSample> path;
@@ -171,10 +173,26 @@ class PathBuilding {
 
     // How much higher the body stands over the same ground in the entered clip. Before the step to that time, like the
     // clips' own ways.
-    float GetRise(const TransitionState& at, int t) {
+    float GetRise(const TransitionState& at, const BlendedClips& clips, int t) {
         const SourceTime to = at.to == entered ? at.toTime : entered->GlobalToSourceTime(t),
                          from = at.from == left ? at.fromTime : left->GlobalToSourceTime(t);
-        return overGround.At(entered->Motion(), to.before) - overGround.At(left->Motion(), from.before);
+        const bool isEnteredHeld = at.to == entered && clips.to.isHeld,
+                   isLeftHeld = at.from == left && clips.from.isHeld;
+        return overGround.At(entered->Motion(), isEnteredHeld ? to.time : to.before) -
+               overGround.At(left->Motion(), isLeftHeld ? GetLeftTime(t - frame) : from.before);
+    }
+
+    // What the clip that is left shows: it is held where it ends, or where the transition begins.
+    int GetLeftTime(int t) const {
+        const int end = left->transRolling ? left->globend : std::min(left->globend, into);
+        return left->GlobalToSourceTime(std::min(t, end)).time;
+    }
+    // How far it still went up on its way to where it is held.
+    float GetLastRise(const ClipMoment& held, int t) const {
+        const int before = GetLeftTime(t - frame);
+        return before == held.time
+                   ? 0
+                   : GetWholeComHeight(*held.clip, held.time) - GetWholeComHeight(*held.clip, before);
     }
 
     PathStretch Measure() {
@@ -197,12 +215,14 @@ class PathBuilding {
         float share = left == entered ? 1 : 0;  // of the entered clip
         for (int k = first; k < std::max(entering, end); ++k) {
             auto [from, to, weight] = ClipsAt(TimeOf(k));
+            float rise = 0;
             if (withHeight && share < 1) {
                 const TransitionState at = track.GetTransitionStateAtTime(TimeOf(k));
                 const bool isOver = at.from != left && at.to != left;
                 const float now = isOver || k + 1 == end ? 1 : at.to == left ? 0 : at.weight;
                 const float more = now - std::exchange(share, now);
-                if (more != 0) mix.horizontalCurrent.position.y += more * GetRise(at, TimeOf(k));
+                if (more != 0) rise = more * GetRise(at, {from, to, weight}, TimeOf(k));
+                if (at.from == left && from.isHeld) rise += (1 - weight) * GetLastRise(from, TimeOf(k));
             }
             const int sample = k - first + before;
             if (IsCutWithin(k)) {  // one clip leads up to there, the other one goes on
@@ -212,7 +232,14 @@ class PathBuilding {
                 to.before = entered->GlobalToSourceTime(into).time;
                 to.time = entered->GlobalToSourceTime(TimeOf(k)).time;
                 from = to;
+                if (k < end) {
+                    const FlowPathSample& there = mix.flowPath[sample];
+                    stretch.cut = PathCut{0, there, there};
+                    stretch.cut->after.position.y += rise;
+                    stretch.cut->after.rotation = GetTurnOnPath({to.clip, to.before, to.before, to.heading});
+                }
             }
+            mix.horizontalCurrent.position.y += rise;
             IntegrateFlowStep(mix, sample, from, to, weight, withHeight);
             if (!turns.empty())
                 mix.flowPath[sample].rotation =
@@ -268,7 +295,8 @@ class PathBuilding {
         stretch.into = float(into - TimeOf(first)) / frame;
         const std::vector<Point>& way = stretch.slide.body;
         for (std::size_t k = 0; k < stretch.path.size() && !way.empty(); ++k) {
-            const float at = std::clamp(float(TimeOf(first + int(k)) - into) / frame, 0.0f, float(way.size() - 1));
+            const float at = std::clamp(float((TimeOf(first + int(k)) - into) / stretch.slide.frame), 0.0f,
+                                        float(way.size() - 1));
             const std::size_t before = std::size_t(at);
             stretch.path[k].position += Lerp(way[before], way[std::min(before + 1, way.size() - 1)], at - before);
         }
@@ -278,11 +306,16 @@ class PathBuilding {
     void Append(const PathStretch& stretch, float heading, std::vector<FlowPathSample>& path) {
         const Point origin = path.empty() ? Point() : path.back().position;
         const Matrix ahead = EulerToMatrix(heading, 0, 0);
-        for (const FlowPathSample& own : stretch.path) {
-            FlowPathSample& sample = path.emplace_back(own);
+        const auto lay = [&](FlowPathSample& sample) {
             TurnWay(heading, sample.position);
             sample.position += origin;
             sample.rotation = MatrixMultiplyQuat(ahead, sample.rotation);
+        };
+        for (const FlowPathSample& own : stretch.path) lay(path.emplace_back(own));
+        if (stretch.cut) {
+            PathCut& cut = track.cuts.emplace_back(*stretch.cut);
+            cut.time = into - start;
+            for (FlowPathSample* sample : {&cut.before, &cut.after}) lay(*sample);
         }
         if (left != entered) held->Add(path, stretch.slide, first + stretch.into, end, heading);
         const int begin = left->GlobalInpoint();

@@ -261,10 +261,11 @@ void KeepPlantedFeet(MoFlow& flow, Script& script, SkeletonRecord& record, std::
         const auto pose = [&](int t) { PoseAlongPath(flow, FindScriptMoment(script, t), record, false); };
         const auto clipsAt = [&](int t) { return GetBlendedClips(script, FindScriptMoment(script, t), strides); };
         shifts.Reach(feet.end - script.startFrame);
-        const std::vector<Point>& offsets =
-            slides.emplace_back(MeasureFootSlide(record, feet, nextOf(i), pose, clipsAt)).body;
+        const FootSlide& slide =
+            slides.emplace_back(MeasureFootSlide(record, feet, nextOf(i), pose, clipsAt));
+        const std::vector<Point>& offsets = slide.body;
         if (offsets.empty()) continue;
-        shifts.Shift(feet.start - script.startFrame, offsets);
+        shifts.Shift(feet.start - script.startFrame, offsets, slide.frame);
         for (std::size_t k = i + 1; k < script.items.size(); ++k) script.items[k].startPos += offsets.back();
     }
     shifts.Finish();

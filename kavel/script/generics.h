@@ -114,7 +114,8 @@
             "Adds a clip to a mixer of host objects. The map file may be missing.")                         \
     /* clips */                                                                                             \
     GENERIC(moveClip, "clip time",                                                                          \
-            "Moves a clip by so much time.")                                                                \
+            "Moves a clip by so much time. The nearer two clips come to each other, the shorter is "        \
+            "their transition, down to a cut.")                                                             \
     GENERIC(scaleClip, "clip factor",                                                                       \
             "Stretches it; a decimal number.")                                                              \
     GENERIC(loadFile, "clip which \"file\" zeroFootHeight",                                                 \

@@ -23,6 +23,7 @@
 #include "kavel/plugin/modes/motion_modes.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
+#include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/mode_buttons.h"
@@ -113,6 +114,7 @@ void ShowMore(HWND page) {
 
 void SwitchInPlace(KavMaster& master, int notification) {
     SkeletonRecord& base = GetOwnBase(master);
+    PoseRigNow(master);  // what has no keys stays as it is now
     const RigEdit step(master, text::InPlace);
     if (notification == BUTTON_FLYOFF_CHOSEN)
         WithToolbarButton(PageMain, main_page::AidToolbar, main_page::InPlace,

@@ -93,6 +93,14 @@ void OnMarksChanged() {
     RefreshAnalysisLists(true);
 }
 
+// Rigs are cloned, renamed or taken back by undo, whether the motion panel is open or not.
+class WorkbenchRedraws : public RedrawViewsCallback {
+  public:
+    void proc(Interface*) override { AskPanelRefresh(); }
+};
+
+WorkbenchRedraws workbenchRedraws;
+
 void ArrangeToolbars(TrackView& view) {
     for (const char* name : {"Track Selection", "Keys", "Navigation", "Key Stats", "Curves", "Key Tangents"})
         view.ShowToolbar((std::string(name) + " : Track View").c_str(), true);
@@ -142,6 +150,7 @@ void InitWorkbenchWindow(HWND window) {
     create(curve_toolbar::Dialog, WorkbenchToolbarProc);
     CreateWorkbenchSubPanels();
     ListenToSceneSelection(true);
+    host->AddRedrawCallback(&workbenchRedraws);
     RegisterNotification(OnSceneLoaded, nullptr, NOTIFY_AFTER_OPEN);
     RegisterNotification(OnSceneLoaded, nullptr, NOTIFY_AFTER_MERGE);
     workbenchWindow.rigsChanged = OnRigsChanged;
@@ -158,6 +167,7 @@ void OnWorkbenchDestroyed(HWND window) {
         GetCOREInterface()->RemoveDialogWindow(window);
     }
     ListenToSceneSelection(false);
+    GetCOREInterface()->RemoveRedrawCallback(&workbenchRedraws);
     UnRegisterNotification(OnSceneLoaded, nullptr);
     workbenchWindow.rigsChanged = workbenchWindow.marksChanged = workbenchWindow.modesChanged = nullptr;
     if (workbenchWindow.trackView) GetCOREInterface()->ReleaseTrackView(workbenchWindow.trackView);

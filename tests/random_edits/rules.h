@@ -516,8 +516,11 @@ inline std::string Compare(const Controls& a, const Controls& b, bool onlyCommon
     std::string text;
     int count = 0;
     const auto tell = [&](const std::string& key, const std::string& x, const std::string& y) {
-        if (count++ < 3)
-            text += (text.empty() ? "" : ", ") + key + " \"" + Shorten(x) + "\" -> \"" + Shorten(y) + "\"";
+        if (count++ >= 3) return;
+        const size_t same = size_t(std::ranges::mismatch(x, y).in1 - x.begin());
+        const size_t from = same > 60 ? same - 20 : 0;  // of a long list the first row that differs
+        text += (text.empty() ? "" : ", ") + key + " \"" + Shorten(x.substr(from)) + "\" -> \"" +
+                Shorten(y.substr(from)) + "\"";
     };
     for (const auto& [key, value] : a) {
         const auto other = b.find(key);

@@ -180,7 +180,7 @@ void Paste(int first, int last, int target) {
     CopySelectedFootsteps(rig);
     BeginFootstepPaste(rig, true);
     if (!rig.footsteps.footstepsChanged) return;  // refused
-    int step = target - 1;
+    int step = std::min(target, track.count) - 1;
     while (step < track.count - 1 && track.sides[step] != GetFootstepCopy().placement->footsteps.sides[0])
         ++step;
     for (int drops = 0; drops < 2 && rig.footsteps.footstepsChanged; ++drops) {
@@ -335,7 +335,9 @@ std::string Told(const GaitFault& fault) {
 }
 
 void Begin() {
+    constexpr int kAllSteps = 500;  // footsteps that are inserted take more than the host keeps by default
     ResetHost();
+    theHold.SetStepLimit(kAllSteps);
     ResetFootstepTimings();
     GetFootstepCreationSettings() = {};
     GetFootstepCopy().buffer.reset();
@@ -728,6 +730,13 @@ TEST_F(RandomGaits, StandAndSwingWhereTheyOnceDidNot) {
         {"rate 25", "ada = (kavel.createNew 180 90 [0, 0, 0]).controller", "addRow ada #walk 6 0.72 0.53 0",
          "rate 24", "delete (kavel.getKey (stepsOf ada) 3)", "insertSteps ada 3 2", "makeMotion ada",
          "fall ada 13f 25.2", "renew ada 5 6"},
+        {"ada = (kavel.createNew 250 0 [0, 0, 0] toes:1 toeLinks:1).controller",
+         "addRow ada #walk 4 0.75 0.75 0", "makeMotion ada", "fall ada 39f 115", "paste ada 2 5 2"},
+        {"ada = (kavel.createNew 250 0 [0, 0, 0]).controller", "addRow ada #walk 4 0.88 0.88 -6.25",
+         "addRow ada #walk 6 0.46 0.62 0", "makeMotion ada", "fall ada 87f 97.5", "renew ada 8 10"},
+        {"ada = (kavel.createNew 250 90 [0, 0, 0] toes:3 toeLinks:2).controller",
+         "addRow ada #walk 5 0.93 0.77 0", "makeMotion ada", "reshape ada #[#lleg, #rleg] 3 1.37 1 1",
+         "delete (kavel.getKey (stepsOf ada) 2)", "renew ada 1 2", "paste ada 2 4 2"},
     };
     for (const Lines& row : rows) {
         SCOPED_TRACE(row[1] + " ... " + row.back());

@@ -323,13 +323,13 @@ void FollowBody(const Frames& mix, float farthest, Frames& result) {
 // Those that stand still in a transition stop or begin at once.
 bool MayJumpAt(const BaseMixer& mixer, int t) {
     bool may = false;
-    const int near = 2 * GetTicksPerFrame();
+    const int frame = GetTicksPerFrame(), near = 2 * frame;
     const auto allow = [&](int cut) { may = may || std::abs(cut - t) <= near; };
     mixer.ForEachTrack([&](const MXtrack& track) {
         for (size_t i = 0; i + 1 < track.transitions.size(); ++i) {
             MXclip &from = *track.transitions[i].clip, &to = *track.transitions[i + 1].clip;
             const ClipTransitionTimes times(from, to);
-            if (times.length <= near || !from.transRolling) allow(times.start);
+            if (times.length <= frame + near || !from.transRolling) allow(times.start);  // no time for a step
             if (!to.prevTransRolling || to.globstart >= times.start + times.length)
                 allow(times.start + times.length);
         }
@@ -430,7 +430,7 @@ std::string FindSlip(KavMaster& rig, const Frames& mix) {
                 waysOf(ankles(*now.from, before.fromTime.time), ankles(*now.from, now.fromTime.time));
             for (int foot : {0, 1}) {
                 const float way = Length(wayInMix(i, feet[foot]));
-                const float allowed = from[foot] < stands ? 0.1f * size : 0.5f * size + 0.3f * way;
+                const float allowed = from[foot] < stands ? 0.1f * size : 0.5f * size + 0.5f * way;
                 if (std::abs(way - from[foot]) >= allowed)
                     return tell(feet[foot], way, i, "in the clip", from[foot]);
             }

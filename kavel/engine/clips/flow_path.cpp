@@ -116,13 +116,13 @@ void FlowPathShifts::Finish() {
     ReachFrame(int(record.flowPath.size()));
 }
 
-void FlowPathShifts::Shift(int time, const std::vector<Point>& offsets) {
+void FlowPathShifts::Shift(int time, const std::vector<Point>& offsets, double apart) {
     const int last = int(offsets.size()) - 1, frame = KavGetTicksPerFrame();
-    Reach(time + last * frame);
+    Reach(time + int(last * apart));
     for (int i = (std::max(time, 0) + frame - 1) / frame; i < reached; ++i) {
-        const int after = i * frame - time;
-        const int at = std::min(after / frame, last), next = std::min(at + 1, last);
-        const float share = float(after % frame) / float(frame);
+        const double after = std::min((i * frame - time) / apart, double(last));
+        const int at = int(after), next = std::min(at + 1, last);
+        const float share = float(after - at);
         for (int k = 0; k < 3; ++k)
             record.flowPath[i].position[k] += std::lerp(offsets[at][k], offsets[next][k], share);
     }

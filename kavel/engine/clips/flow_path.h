@@ -30,13 +30,14 @@ void AlignFlowSampleRotations(SkeletonRecord& record);  // each in the hemispher
 void StampFlowSampleTimes(SkeletonRecord& record);      // one frame apart
 void RestampFlowSampleTimesAfter(SkeletonRecord& record, int index);
 
-// Moves the path from one time after another on, each frame by its offset, and all behind by the last one. A long
-// path isn't gone through for each of them: what lies behind takes its way when it is reached, or with Finish.
+// Moves the path from one time after another on, by offsets that are so many ticks apart, and all behind by
+// the last one. A long path isn't gone through for each of them: what lies behind takes its way when it is
+// reached, or with Finish.
 class FlowPathShifts {
   public:
     explicit FlowPathShifts(SkeletonRecord& record) : record(record) {}
     void Reach(int time);  // the path is right up to there, and a frame further
-    void Shift(int time, const std::vector<Point>& offsets);
+    void Shift(int time, const std::vector<Point>& offsets, double apart);
     void Finish();
 
   private:

@@ -24,6 +24,31 @@
 namespace kavel {
 namespace {
 
+// A transition and the time behind it are gone through in frames of their own, about as long as a gait's:
+// feet go the same way at every frame rate of the scene.
+struct TransitionFrames {
+    explicit TransitionFrames(const TransitionFeet& feet) : start(feet.start) {
+        const int ticks = std::max(feet.end - feet.start, 0);
+        count = (ticks + kGaitFrame / 2) / kGaitFrame;
+        if (count > 0) length = double(ticks) / count;
+    }
+    int TimeOf(int k) const { return start + int(std::lround(k * length)); }
+    // The way of the clips in one of the scene's frames becomes that in one of these.
+    BlendedClips Lengthen(BlendedClips clips) const {
+        for (ClipMoment* clip : {&clips.from, &clips.to})
+            clip->before =
+                clip->time - int(std::lround((clip->time - clip->before) * length / KavGetTicksPerFrame()));
+        return clips;
+    }
+    // How far a foot that stands may go in one.
+    float ThresholdFor(SkeletonRecord& record) const {
+        return GetStandingFootThreshold(record) * float(length / KavGetTicksPerFrame());
+    }
+
+    int start, count;
+    double length = kGaitFrame;  // ticks
+};
+
 struct FeetPlaces {
     Point places[2];
     Point legs[2];  // from the hip to the ankle
@@ -36,12 +61,11 @@ Point GetLegVector(SkeletonRecord& record, LimbRecord& leg) {
     return leg.baseWorld * vector;
 }
 
-// In each frame of a transition.
-std::vector<FeetPlaces> PoseFeet(SkeletonRecord& record, int start, int frames,
+std::vector<FeetPlaces> PoseFeet(SkeletonRecord& record, const TransitionFrames& frames,
                                  const std::function<void(int)>& pose) {
-    std::vector<FeetPlaces> feet(frames + 1);
-    for (int k = 0; k <= frames; ++k) {
-        pose(start + k * KavGetTicksPerFrame());
+    std::vector<FeetPlaces> feet(frames.count + 1);
+    for (int k = 0; k <= frames.count; ++k) {
+        pose(frames.TimeOf(k));
         RunForwardKinematics(record, true);
         for (int foot = 0; foot < 2; ++foot) {
             LimbRecord& leg = record.legs[foot];
@@ -52,7 +76,7 @@ std::vector<FeetPlaces> PoseFeet(SkeletonRecord& record, int start, int frames,
     return feet;
 }
 
-constexpr int kAround = 8 * kGaitFrame;
+constexpr int kAround = 8;  // frames
 
 // From 1, where a foot is as low as it gets around that time, to 0.
 float GetContact(float height, float lowest, float leg) {
@@ -61,9 +85,9 @@ float GetContact(float height, float lowest, float leg) {
 }
 
 float GetContact(const std::vector<FeetPlaces>& feet, int foot, int k, float leg) {
-    const int away = kAround / KavGetTicksPerFrame(), last = int(feet.size()) - 1;
+    const int last = int(feet.size()) - 1;
     float lowest = feet[k].places[foot].y;
-    for (int i = std::max(k - away, 0); i <= std::min(k + away, last); ++i)
+    for (int i = std::max(k - kAround, 0); i <= std::min(k + kAround, last); ++i)
         lowest = std::min(lowest, feet[i].places[foot].y);
     return GetContact(feet[k].places[foot].y, lowest, leg);
 }
@@ -93,8 +117,8 @@ FeetWays GetFeetWays(const ClipMoment& moment, float threshold) {
     // In a clip that is held none moves: those stand that are down.
     const float leg = ComputeLegLengths(*moment.clip);
     float lowest[2] = {now[0].y, now[1].y};
-    for (int t = moment.time - kAround; t <= moment.time + kAround; t += kGaitFrame) {
-        GetFootPivotPositions(*moment.clip, t, before);
+    for (int away = -kAround; away <= kAround; ++away) {
+        GetFootPivotPositions(*moment.clip, moment.time + away * kGaitFrame, before);
         for (int foot = 0; foot < 2; ++foot) lowest[foot] = std::min(lowest[foot], before[foot].y);
     }
     for (int foot = 0; foot < 2; ++foot) {
@@ -120,13 +144,13 @@ void StopHeldClip(const ClipMoment& before, ClipMoment& now) {
     if (now.clip == before.clip && now.time >= before.time) now.before = std::max(now.before, before.time);
 }
 
-std::vector<FrameSlide> MeasureSlides(SkeletonRecord& record, int start, int frames,
+std::vector<FrameSlide> MeasureSlides(SkeletonRecord& record, const TransitionFrames& frames,
                                       const std::function<void(int)>& pose,
                                       const std::function<BlendedClips(int)>& clipsAt) {
-    const float threshold = GetStandingFootThreshold(record), leg = ComputeLegLengths(record);
-    const std::vector<FeetPlaces> feet = PoseFeet(record, start, frames, pose);
-    std::vector<FrameSlide> slides(frames + 1);
-    BlendedClips before = clipsAt(start);
+    const float threshold = frames.ThresholdFor(record), leg = ComputeLegLengths(record);
+    const std::vector<FeetPlaces> feet = PoseFeet(record, frames, pose);
+    std::vector<FrameSlide> slides(frames.count + 1);
+    BlendedClips before = frames.Lengthen(clipsAt(frames.start));
     FeetWays from, to;
     const auto see = [&](const ClipMoment& last, const ClipMoment& now, FeetWays& feet) {
         const bool isKnown = now.clip == last.clip && now.time == last.time && now.before == last.before;
@@ -135,8 +159,8 @@ std::vector<FrameSlide> MeasureSlides(SkeletonRecord& record, int start, int fra
     see({}, before.from, from);
     see({}, before.to, to);
     bool isWaiting = false;
-    for (int k = 1; k <= frames; ++k) {
-        BlendedClips clips = clipsAt(start + k * KavGetTicksPerFrame());
+    for (int k = 1; k <= frames.count; ++k) {
+        BlendedClips clips = frames.Lengthen(clipsAt(frames.TimeOf(k)));
         // A clip that stands until it begins lets go of feet while it takes over: the body gets going. In its
         // first frame it still stands there.
         isWaiting = clips.to.before == clips.to.time || (isWaiting && clips.to.time == before.to.time);
@@ -214,16 +238,16 @@ std::vector<int> ChooseLeadingFeet(const std::vector<FrameSlide>& slides, const 
 
 // The body goes over from one foot to the next little by little, while none stands.
 void FadeSteps(std::vector<Point>& steps, const std::vector<int>& leading) {
-    constexpr int kFadeTime = 3 * kGaitFrame;
-    const int count = int(steps.size()), frame = KavGetTicksPerFrame();
+    constexpr int kFade = 3;
+    const int count = int(steps.size());
     const std::vector<Point> ofFeet = steps;
     for (int k = 1; k < count; ++k)
         for (int side : {-1, 1})
-            for (int away = 1; leading[k] < 0 && away * frame < kFadeTime; ++away) {
+            for (int away = 1; leading[k] < 0 && away < kFade; ++away) {
                 const int near = k + side * away;
                 if (near < 1 || near >= count) break;
                 if (leading[near] < 0) continue;
-                for (int i : {0, 2}) steps[k][i] += ofFeet[near][i] * (1 - float(away * frame) / kFadeTime);
+                for (int i : {0, 2}) steps[k][i] += ofFeet[near][i] * (1 - float(away) / kFade);
                 break;
             }
 }
@@ -231,15 +255,15 @@ void FadeSteps(std::vector<Point>& steps, const std::vector<int>& leading) {
 // The body doesn't jerk where it turns about the next foot: until then legs hold what that leaves. It begins
 // and ends as it did.
 void SmoothSteps(std::vector<Point>& steps) {
-    constexpr int kReach = 5 * kGaitFrame;
-    const int last = int(steps.size()) - 1, frame = KavGetTicksPerFrame();
+    constexpr int kReach = 5;
+    const int last = int(steps.size()) - 1;
     const std::vector<Point> rough = steps;
     for (int k = 1; k <= last; ++k) {
-        const int reach = std::min({kReach, k * frame, (last + 1 - k) * frame});
+        const int reach = std::min({kReach, k, last + 1 - k});
         Point sum = {0, 0, 0, 0};
         float weights = 0;
-        for (int away = -(reach - 1) / frame; away * frame < reach; ++away) {
-            const float weight = 1 + std::cos(kPi * float(away * frame) / reach);
+        for (int away = 1 - reach; away < reach; ++away) {
+            const float weight = 1 + std::cos(kPi * float(away) / reach);
             weights += weight;
             sum += rough[k + away] * weight;
         }
@@ -250,10 +274,9 @@ void SmoothSteps(std::vector<Point>& steps) {
 // A body that goes into a clip that is held comes to a stand with its feet little by little: the legs hold
 // them.
 void EaseIntoSteps(std::vector<Point>& steps) {
-    constexpr float kBrake = 4 * kGaitFrame;
-    const int frame = KavGetTicksPerFrame();
-    for (int k = 1; k < int(steps.size()) && k * frame < kBrake; ++k) {
-        const float share = k * frame / kBrake;
+    constexpr int kBrake = 4;
+    for (int k = 1; k < std::min(int(steps.size()), kBrake); ++k) {
+        const float share = float(k) / kBrake;
         steps[k] *= share * share * (3 - 2 * share);
     }
 }
@@ -297,35 +320,36 @@ struct StepTime {
 // Where the clips leave it no time in the air, a foot is let go in the next flight behind the transition.
 // When there is none soon, or it can't wait for that, it takes a step: in its part of the time that there is
 // for it.
-Freedom FindFreedom(SkeletonRecord& record, const std::vector<FrameSlide>& slides, int start, int next,
-                    int foot, const std::function<BlendedClips(int)>& clipsAt, bool waits, StepTime time) {
-    constexpr float kFlight = 5 * kGaitFrame;
-    constexpr int kSoon = 40 * kGaitFrame, kLongest = 20 * kGaitFrame;
+Freedom FindFreedom(SkeletonRecord& record, const std::vector<FrameSlide>& slides,
+                    const TransitionFrames& frames, int next, int foot,
+                    const std::function<BlendedClips(int)>& clipsAt, bool waits, StepTime time) {
+    constexpr int kFlight = 5, kSoon = 40, kLongest = 20;
     constexpr float kLate = 0.2f;
-    const float threshold = GetStandingFootThreshold(record);
-    const int frame = KavGetTicksPerFrame(), count = int(slides.size());
+    const float threshold = frames.ThresholdFor(record);
+    const int count = int(slides.size());
     Freedom freedom;
     const auto isFree = [&](int k) { return 1 - slides[std::clamp(k, 1, count - 1)].held[foot]; };
     freedom.frames.push_back(0);
     for (int k = 1; k < count; ++k)
         freedom.frames.push_back(isFree(k) *
                                  std::min(isFree(k - 1), isFree(k + 1)));  // it has to get going first
-    const float lacking = std::max(1 - freedom.Sum() * frame / kFlight, 0.0f);
+    const float lacking = std::max(1 - freedom.Sum() / kFlight, 0.0f);
     // It had better get there before the second clip takes it on.
     for (int k = 1; k < count; ++k) freedom.frames[k] *= std::lerp(1.0f, kLate, slides[k].weight);
     if (lacking <= 0) return freedom;
     const auto isInAir = [&](int k) {
-        ClipMoment now = clipsAt(start + k * frame).to;
-        StopHeldClip(clipsAt(start + (k - 1) * frame).to, now);
+        ClipMoment now = frames.Lengthen(clipsAt(frames.TimeOf(k))).to;
+        StopHeldClip(clipsAt(frames.TimeOf(k - 1)).to, now);
         return GetFeetWays(now, threshold).rest[foot] < 0.3f;
     };
-    const int last = waits ? (next - start - 1) / frame : 0;  // then the next clip comes in
+    const int last =
+        waits ? int((next - frames.start - 1) / frames.length) : 0;  // then the next clip comes in
     int lifted = count;
-    while (lifted <= last && (lifted - count) * frame < kSoon && !isInAir(lifted)) ++lifted;
+    while (lifted <= last && lifted - count < kSoon && !isInAir(lifted)) ++lifted;
     int landed = lifted;
-    while (landed <= last && (landed - lifted) * frame < kLongest && isInAir(landed)) ++landed;
+    while (landed <= last && landed - lifted < kLongest && isInAir(landed)) ++landed;
     if (landed == lifted) {
-        const int latest = std::max(count - int(2 * kFlight) / frame, 1);
+        const int latest = std::max(count - 2 * kFlight, 1);
         int step = 1;  // it has time as long as it stands in both clips
         while (step < latest && slides[step].rest[foot] > 0) ++step;
         freedom.step = step;
@@ -335,7 +359,7 @@ Freedom FindFreedom(SkeletonRecord& record, const std::vector<FrameSlide>& slide
         const float late =
             std::lerp(kLate, 1.0f, lacking) * lacking;  // the less time it had, the more goes on there
         freedom.AddWave(lifted, landed, late);
-        freedom.needed = late * kFlight / 2 / frame;  // the next transition may begin before
+        freedom.needed = late * kFlight / 2;  // the next transition may begin before
     }
     return freedom;
 }
@@ -356,11 +380,11 @@ Point GetWholeWayBack(const std::vector<FrameSlide>& slides, const std::vector<P
 // the second is lifted as the first comes down. steps: when they could; ways: how far they go.
 std::array<StepTime, 2> TakeTurns(const std::array<int, 2>& steps, const std::array<float, 2>& ways,
                                   int end) {
-    constexpr float kShortest = 8 * kGaitFrame, kOverlap = 0.15f, kLeast = 0.3f;
+    constexpr float kShortest = 8, kOverlap = 0.15f, kLeast = 0.3f;
     const int first = steps[0] <= steps[1] ? 0 : 1;
     const float start = float(steps[first]), time = end - start;
     std::array<StepTime, 2> turns;
-    if (time * KavGetTicksPerFrame() < kShortest) return turns;
+    if (time < kShortest) return turns;
     const float own = std::sqrt(ways[first]), other = std::sqrt(ways[1 - first]);
     const float share = own + other > 0 ? std::clamp(own / (own + other), kLeast, 1 - kLeast) : 0.5f;
     turns[first].until = start + (share + kOverlap) * time;
@@ -372,8 +396,8 @@ std::array<StepTime, 2> TakeTurns(const std::array<int, 2>& steps, const std::ar
 // way the clips take it along: held at the same time, it would be thrown forward to make up for that.
 LegHold HoldFoot(const std::vector<FrameSlide>& slides, const std::vector<Point>& body, int foot,
                  const Freedom& freedom, float leg) {
-    constexpr float kLift = 3 * kGaitFrame;          // for its speed
-    constexpr float kSteepest = 0.03f / kGaitFrame;  // of a leg: else it jerks in a short transition
+    constexpr float kLift = 3;          // for its speed
+    constexpr float kSteepest = 0.03f;  // of a leg: else it jerks in a short transition
     const auto stepOf = [&](std::size_t k) {
         return GetWayBack(slides, body, foot, k) * std::max(1 - freedom.frames[k], 0.0f);
     };
@@ -384,9 +408,8 @@ LegHold HoldFoot(const std::vector<FrameSlide>& slides, const std::vector<Point>
     float rise = 0;
     for (std::size_t k = 1; k < slides.size(); ++k)
         rise = std::max(rise, std::abs(heightOf(k) - heightOf(k - 1)));
-    const int frame = KavGetTicksPerFrame();
-    float lift = kLift / frame * float(Length(GetWholeWayBack(slides, body, foot))) / flight;
-    if (lift * rise > kSteepest * frame * leg) lift = kSteepest * frame * leg / rise;
+    float lift = kLift * float(Length(GetWholeWayBack(slides, body, foot))) / flight;
+    if (lift * rise > kSteepest * leg) lift = kSteepest * leg / rise;
     float flown = 0;
     LegHold hold = {{}, {}};
     for (std::size_t k = 0; k < freedom.frames.size(); ++k) {
@@ -401,13 +424,14 @@ LegHold HoldFoot(const std::vector<FrameSlide>& slides, const std::vector<Point>
 
 // Else the body drags it along, also behind the transition, until it is lifted.
 bool IsWithinReach(SkeletonRecord& record, const std::vector<FrameSlide>& slides, int foot,
-                   const LegHold& hold, int start, const std::function<void(int)>& pose) {
+                   const LegHold& hold, const TransitionFrames& frames,
+                   const std::function<void(int)>& pose) {
     constexpr float kShort = 0.05f;  // of a leg
     const double farthest = kStretched * record.legs[foot].totalLength;
     for (std::size_t k = 1; k < hold.own.size(); ++k) {
         const bool isBehind = k >= slides.size();
         if (isBehind && Length(hold.own[k]) < kShort * farthest) return true;
-        if (isBehind) pose(start + int(k) * KavGetTicksPerFrame());
+        if (isBehind) pose(frames.TimeOf(int(k)));
         const Point leg = isBehind ? GetLegVector(record, record.legs[foot]) : slides[k].legs[foot];
         if (Length(leg + hold.own[k]) > std::max(farthest, double(Length(leg)))) return false;
     }
@@ -428,30 +452,31 @@ constexpr int kShortest = 2 * kGaitFrame;  // else the clips are cut together
 FootSlide MeasureFootSlide(SkeletonRecord& record, const TransitionFeet& feet, int next,
                            const std::function<void(int)>& pose,
                            const std::function<BlendedClips(int)>& clipsAt) {
-    const int frames = std::max(feet.end - feet.start, 0) / KavGetTicksPerFrame();
-    const std::vector<FrameSlide> slides = MeasureSlides(record, feet.start, frames, pose, clipsAt);
-    std::vector<Point> steps(frames + 1);
+    const TransitionFrames frames(feet);
+    const std::vector<FrameSlide> slides = MeasureSlides(record, frames, pose, clipsAt);
+    std::vector<Point> steps(slides.size());
     FootSlide slide;
+    slide.frame = frames.length;
     if (feet.focus != NoFootPlants && (feet.plantStart[0] != -1 || feet.plantStart[1] != -1)) {
         steps = FollowFeet(slides, feet.focus);
-        slide.body = steps;
-        for (int k = 1; k <= frames; ++k) slide.body[k] += slide.body[k - 1];
+        slide.body.resize(steps.size());
+        std::partial_sum(steps.begin(), steps.end(), slide.body.begin());
     }
-    if (frames == 0 || feet.end - feet.start < kShortest) return slide;
+    if (frames.count == 0 || feet.end - feet.start < kShortest) return slide;
     const auto hold = [&](int foot, StepTime time) {  // returns when it takes a step, or 0
         int step = 0;
         for (const bool waits : {true, false}) {
-            const Freedom freedom = FindFreedom(record, slides, feet.start, next, foot, clipsAt, waits, time);
+            const Freedom freedom = FindFreedom(record, slides, frames, next, foot, clipsAt, waits, time);
             slide.legs[foot] = HoldFoot(slides, steps, foot, freedom, record.legs[foot].totalLength);
             step = freedom.step;
-            if (IsWithinReach(record, slides, foot, slide.legs[foot], feet.start, pose)) break;
+            if (IsWithinReach(record, slides, foot, slide.legs[foot], frames, pose)) break;
         }
         return step;
     };
     const std::array<int, 2> begins = {hold(0, {}), hold(1, {})};
     if (begins[0] == 0 || begins[1] == 0) return slide;
     const auto wayOf = [&](int foot) { return float(Length(GetWholeWayBack(slides, steps, foot))); };
-    const std::array<StepTime, 2> turns = TakeTurns(begins, {wayOf(0), wayOf(1)}, frames + 1);
+    const std::array<StepTime, 2> turns = TakeTurns(begins, {wayOf(0), wayOf(1)}, frames.count + 1);
     for (int foot = 0; foot < 2; ++foot) hold(foot, turns[foot]);
     return slide;
 }
@@ -463,7 +488,8 @@ void HeldFeet::Add(const std::vector<FlowPathSample>& path, const FootSlide& sli
         for (int foot = 0; foot < 2; ++foot) {
             const auto& [own, left] = slide.legs[foot];
             const std::size_t final = own.size() - 1;
-            const float k = std::clamp(frame - begin, 0.0f, float(final));
+            const float k =
+                std::clamp((frame - begin) * float(KavGetTicksPerFrame() / slide.frame), 0.0f, float(final));
             const std::size_t i = std::size_t(k), next = std::min(i + 1, final);
             Point way = Lerp(own[i], own[next], k - i);
             TurnWay(heading, way);

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "kavel/engine/clips/path_steps.h"
+#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/values.h"
 
 namespace kavel {
@@ -33,6 +34,7 @@ struct LegHold {
 std::array<bool, 2> GetPlantedFeet(const BlendedClips& before, BlendedClips now);
 
 struct FootSlide {
+    double frame = kGaitFrame;  // ticks, whatever the scene's are
     std::vector<Point>
         body;         // how far it has moved in each frame, and behind the last one; empty: not at all
     LegHold legs[2];  // the right one first

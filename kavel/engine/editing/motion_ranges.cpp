@@ -404,6 +404,28 @@ void PutBesidePath(HorizontalKeyList& list, int place) {
     key.polarDistance = float(Length(beside));
 }
 
+// New keys between two times have the body on its way. Where it is posed beside that a moment before or after
+// them it comes from there, or goes on there, at a pace: it would jump.
+void JoinBesidePath(HorizontalKeyList& list, int from, int to) {
+    constexpr int kMoment = 3 * kGaitFrame;
+    constexpr float kFastest = 0.06f / kGaitFrame;  // in leg lengths
+    const SharedList<Key>& keys = list.track->keys;
+    const int first = std::max(list.track->FindKeyAtOrAfterTime(from), 1);
+    const int last = std::min(list.track->FindKeyAfterTime(to), int(keys.size())) - 1;
+    const auto join = [&](int k, int posed) {
+        const int away = std::abs(keys[k].time - keys[posed].time);
+        const float beside = list.records[posed].polarDistance - kFastest * float(away);
+        if (away > kMoment || beside <= list.records[k].polarDistance) return false;
+        HorizontalKeyRecord& key = list.records.Edit(k);
+        key.polarAngle = list.records[posed].polarAngle;
+        key.polarDistance = beside;
+        return true;
+    };
+    for (int k = first; k <= last && join(k, first - 1);) ++k;
+    if (last + 1 == int(keys.size())) return;
+    for (int k = last; k >= first && join(k, last + 1);) --k;
+}
+
 bool StandsAtEnd(const std::vector<GaitTransition>& transitions, int side) {
     constexpr int kEnds = 2;  // the last one has no foot on the ground any more
     const std::size_t count = transitions.size();
@@ -466,6 +488,11 @@ void MergeBodyAndLegsInRange(SkeletonRecord& out, const SkeletonRecord& record,
         if (std::ranges::any_of(formerPath, isBeside)) continue;
         const int place = TakeKey(out.horizontalKeys, regenerated.horizontalKeys, i, range);
         if (place >= 0) PutBesidePath(out.horizontalKeys, place);
+    }
+    if (mergeLegs && mergeBody) {
+        const int start = out.changeRange.start;  // where somebody lands as he was posed to
+        const bool isPosed = record.footsteps.IsInFreeFormPeriod(start - KavGetTicksPerFrame());
+        JoinBesidePath(out.horizontalKeys, isPosed ? start + 1 : start, out.changeRange.end);
     }
     mergePosed(out.turnKeys, record.turnKeys, regenerated.turnKeys);
     if (record.tailExists > 0) merge(out.tail.keys, record.tail.keys, regenerated.tail.keys);
@@ -538,6 +565,7 @@ void FitKeysToNewFootsteps(SkeletonRecord& record, int from, int to) {
     SwingPastLostFootsteps(record);
     UpdateKeyFootstepPhases(record);  // copied keys know what the feet did where they come from
     BeginWithFeetInAir(record);
+    JoinBesidePath(record.horizontalKeys, from, to);
     UpdateFootstepMotion(record, 0, footsteps.count - 1);
     RenewLostSwings(record);
     StandStillBesideFreeForm(record, from, to);
@@ -789,6 +817,7 @@ void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch,
         first = std::min(first, step);
     }
     footsteps.activeSteps.SetAll();
+    JoinBesidePath(record.horizontalKeys, time, INT_MAX);
     UpdateFootstepMotion(record, first, footsteps.count - 1);
     RenewLostSwings(record);
     RefreshEulerParts(record, {time});

@@ -359,14 +359,30 @@ void InsertAirborneComKeys(SkeletonRecord& record, int from, int to) {
     }
 }
 
-// Whether both feet leave the ground, come down or stand between two flights, or beside one.
+// Whether feet leave the ground, come down or stand beside a jump. One of them may do so a moment before the
+// other one.
 static bool StandsBesideJump(const std::vector<StepSegment>& segments, size_t i) {
-    const auto isPair = [&](size_t k, int phase) {
-        return k < segments.size() && segments[k].phase0 == phase && segments[k].phase1 == phase;
+    constexpr size_t kOneByOne = 3;  // from the first foot to where both are in the air
+    const StepSegment& segment = segments[i];
+    const bool stands = segment.phase0 == OnGround && segment.phase1 == OnGround;
+    const size_t near = stands ? 2 : kOneByOne;
+    const auto first = segments.begin() + long(std::max(i, near) - near);
+    const auto last = segments.begin() + long(std::min(i + near + 1, segments.size()));
+    return !BothInAir(segment) && std::any_of(first, last, BothInAir);
+}
+
+// In the middle of those that are down.
+static float HeadingOfFeet(const FootprintTrack& track, const StepSegment& segment) {
+    float headings = 0;
+    int feet = 0;
+    const auto add = [&](int side, int phase, int slot) {
+        if (phase >= InAir) return;
+        headings += track.headings[track.sideLists[side][slot].step];
+        ++feet;
     };
-    const auto takesOff = [&](size_t k) { return isPair(k, LiftOff) && isPair(k + 1, InAir); };
-    const auto lands = [&](size_t k) { return isPair(k, TouchDown) && isPair(k - 1, InAir); };
-    return takesOff(i) || lands(i) || (isPair(i, OnGround) && (takesOff(i + 1) || lands(i - 1)));
+    add(0, segment.phase0, segment.slot0);
+    add(1, segment.phase1, segment.slot1);
+    return headings / float(feet);
 }
 
 void FaceWhereFeetStand(SkeletonRecord& record) {
@@ -377,18 +393,17 @@ void FaceWhereFeetStand(SkeletonRecord& record) {
     TurnKeyList& keys = record.turnKeys;
     // The ends of a stand first: they may make a key between them needless.
     for (const bool stands : {false, true})
-        for (size_t i = 1; i + 1 < segments.size(); ++i) {
+        for (size_t i = 0; i < segments.size(); ++i) {
             const StepSegment& segment = segments[i];
-            if ((segment.phase0 == OnGround) != stands || !StandsBesideJump(segments, i)) continue;
+            const bool standsOnBoth = segment.phase0 == OnGround && segment.phase1 == OnGround;
+            if (standsOnBoth != stands || !StandsBesideJump(segments, i)) continue;
             TurnKeyRecord turn;
             Matrix body;
             const float parameter = float(keys.track->GetEasedKeyParameter(segment.time, true));
             if (track.IsInFreeFormPeriod(segment.time) ||
                 !InterpolateRotationListToMatrix(keys, parameter, turn, body))
                 continue;
-            const float feet = (track.headings[track.sideLists[0][segment.slot0].step] +
-                                track.headings[track.sideLists[1][segment.slot1].step]) /
-                               2;
+            const float feet = HeadingOfFeet(track, segment);
             const float beside = ShortestAngleBetween(-float(SafeAtan2(body.x.z, body.x.x)), feet);
             if (std::abs(beside) <= (stands ? kStanding : kJumping)) continue;
             record.turnCurrent.eulers[BodyHeading] =

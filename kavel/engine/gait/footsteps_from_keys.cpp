@@ -154,10 +154,14 @@ struct LegKey {
 // A held foot whose key was moved to the time of another footstep stands on that one. Where it stood before,
 // the keys behind it would join it there, and the foot would leap on from the wrong place. Tells which keys
 // these are.
-std::vector<LegKey> TakeKeysToTheirFootsteps(SkeletonRecord& record,
+std::vector<LegKey> TakeKeysToTheirFootsteps(SkeletonRecord& record, const FootprintTrack& former,
                                              const std::array<std::vector<int>, 2>& formerSteps) {
     constexpr float kElsewhere = 0.25f;  // in leg lengths: a foot rolls, or stands beside its footstep
     const FootprintTrack& track = record.footsteps;
+    const auto isWhereItWas = [&former](int side, int time, const LimbKeyRecord& key, float near) {
+        return former.GetPhaseAt(side, time) < InAir &&
+               Distance(key.firstPivot, former.positions[former.GetFootstepIndexAt(side, time)]) < near;
+    };
     std::vector<LegKey> taken;
     for (int side = 0; side < 2; ++side) {
         LimbRecord& leg = record.legs[side];
@@ -174,7 +178,8 @@ std::vector<LegKey> TakeKeysToTheirFootsteps(SkeletonRecord& record,
             GetLimbPivotWorldPosition(record, leg, pivot, toAnkle);
             Vec way = footstep - sole + pivot - keyed.firstPivot;
             way.y = footstep.y - keyed.firstPivot.y;
-            if (std::hypot(way.x, way.z) < kElsewhere * leg.totalLength) continue;
+            const float near = kElsewhere * leg.totalLength;
+            if (std::hypot(way.x, way.z) < near || isWhereItWas(side, time, keyed, near)) continue;
             LimbKeyRecord& key = leg.keys.records.Edit(k);
             for (Point* point : {&key.firstPivot, &key.secondPivot, &key.ikTarget}) *point += way;
             FootstepKeyFromWorld(key, track, side, leg.totalLength, time);
@@ -240,7 +245,7 @@ void FollowLegKeys(SkeletonRecord& record, const FootstepSearchSettings& search,
     std::vector<LegKey> taken;
     if (edit == LegEdit::KeyTimes) {
         KeepPlaces(track, former, formerSteps);
-        taken = TakeKeysToTheirFootsteps(record, formerSteps);
+        taken = TakeKeysToTheirFootsteps(record, former, formerSteps);
     }
     if (track.TransitionsUnchanged() && !force) {
         for (const auto& [side, key] : taken) AdaptLegKeyToFootsteps(record, side, key);

@@ -216,6 +216,34 @@ void LiftFootBeforeTreads(SkeletonRecord& record, int side, int from, int to) {
         move(k, wayUp(keys[k].time), float(to - keys[k].time) / float(to - time));
 }
 
+// Who goes down a stair has the foot beyond its edge before it comes down: from high above the edge it would
+// fall. Tells whether it goes further ahead for that now, as far as its footstep lies ahead.
+bool GoOverEdge(SkeletonRecord& record, int side, int key) {
+    constexpr float kUntilThere = 0.5f;                  // of the swing
+    constexpr float kClose = 0.01f, kStretched = 0.97f;  // in leg lengths
+    LimbRecord& leg = record.legs[side];
+    const int time = leg.keys.track->keys[key].time;
+    int from = 0, to = 0, previous = 0, next = 0;
+    record.footsteps.GetSurroundingSteps(side, time, &from, &to, &previous, &next);
+    const StairsUnderSwing stairs(record, side, time);
+    if (!stairs.Exist() || stairs.LeadUp() || float(time - from) < float(to - from) * kUntilThere)
+        return false;
+    PoseFreeLeg(record, leg, time);
+    float way = 0;
+    HeightOfFootOver(leg, [&](const Point& point) {
+        way = std::max(way, stairs.WayToLowerGround(point));
+        return 0.0f;
+    });
+    const Vec toFootstep = record.footsteps.positions[next] - leg.hand.worldMatrix.origin;
+    const float close = kClose * leg.totalLength;
+    if (way <= 0 || way > float(Dot(toFootstep, stairs.Ahead())) + close) return false;
+    const Vec ahead = stairs.Ahead() * (way + close);
+    const Point place = leg.hand.worldMatrix.origin + ahead;
+    if (Distance(place, leg.baseWorld.origin) > kStretched * leg.totalLength) return false;
+    MoveKey(record, side, key, ahead);
+    return true;
+}
+
 // Lifts the foot where it is deepest below the ground between two times: with a key near by, or with one of
 // its own where such a one didn't help. Tells whether it had to.
 bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings swings, bool byKeyNearBy,
@@ -250,6 +278,10 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings
     for (int k = std::min(after, int(list.records.size()) - 1); k >= before; --k) {
         const int away = std::abs(list.track->keys[k].time - deepest);
         if (list.records[k].footstepPhase < InAir || away > distance) continue;
+        // Above the edge already, it would rise by as much as the foot is too low beside it.
+        if (isNew && away >= std::max(frame, kGaitFrame) &&
+            DepthInStairs(record, side, list.track->keys[k].time) < depth / 2)
+            continue;
         nearest = k;
         distance = away;
     }
@@ -266,6 +298,9 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings
     }
     const int key = list.track->FindKeyAtOrBeforeTime(deepest);
     if (!hasKey) StoreLegKeyBetweenOthers(record, side, key);
+
+    constexpr float kFalls = 0.09f;  // in leg lengths, from above the edge
+    if (isNew && depth > kFalls * leg.totalLength && GoOverEdge(record, side, key)) return true;
 
     // Just before and after a step it has no time to rise further.
     const float room = float(std::min(deepest - from, to - deepest)) / float(kRoom);

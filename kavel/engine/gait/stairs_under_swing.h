@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <cmath>
 
 #include "kavel/engine/math/vectors.h"
 
@@ -20,6 +21,13 @@ class StairsUnderSwing {
     float HeightAt(const Vec& point) const {
         const float place = float(Dot(point - start_, ahead_));
         return heights_[place < ends_[0] ? 0 : place < ends_[1] ? 1 : 2];
+    }
+    // Ahead, until the ground lies below the point. Infinite where it rises above that.
+    float WayToLowerGround(const Vec& point) const {
+        const float place = float(Dot(point - start_, ahead_));
+        if (point.y >= HeightAt(point)) return 0;
+        if (place < ends_[0] && point.y >= heights_[1]) return ends_[0] - place;
+        return place < ends_[1] && point.y >= heights_[2] ? ends_[1] - place : INFINITY;
     }
     // From the second tread to the last one.
     float HeightOver(float part) const { return heights_[1] + (heights_[2] - heights_[1]) * part; }

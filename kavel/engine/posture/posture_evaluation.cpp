@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <utility>
 
 #include "kavel/engine/keys/key_record_operations.h"
 #include "kavel/engine/keys/rotation_curves.h"
@@ -18,6 +19,7 @@
 #include "kavel/engine/posture/head_target.h"
 #include "kavel/engine/posture/limb_evaluation.h"
 #include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/posture/prop_keys.h"
@@ -247,53 +249,62 @@ bool EvaluateLayer(SkeletonRecord& record, int time, int mode) {
     return true;
 }
 
-// A prop that flies from a hand which layers moved.
-struct ThrownProp {
-    int prop = 0;
-    int key = -1;  // of the base, which lets it go
-    PropKeyRecord thrown;
+// Where a prop changes hands, or is thrown, a key knows its place from each parent. That is another one where
+// layers moved these: the prop would jump there. Only the keys that lead to this time count.
+struct PropOnLayers {
+    std::array<ChangedPropKey, 4> keys;
+    int count = 0;
 };
 
-// It starts where the shown hand has it at the time of that key. Its own key in the base knows only where it
-// was without the layers, and the prop would jump there.
-std::array<ThrownProp, 3> FindPropsInFlight(SkeletonRecord& record, int time, int mode) {
-    std::array<ThrownProp, 3> found;
-    SkeletonRecord& base = GetBaseLayer(record);
-    time = ClampToMotion(base, time);
-    for (int prop = 0; prop < 3; ++prop) {
-        const PropKeyList& list = base.props[prop].keys;
-        if (!base.propExists[prop] || list.records.empty()) continue;
-        int key = list.track->FindKeyAtOrBeforeTime(time);
-        if (!IsThrownAtKey(base, list, key)) --key;  // which also bends the way behind the next one
-        if (!IsThrownAtKey(base, list, key)) continue;
+PropOnLayers FindPropOnLayers(SkeletonRecord& record, const PropKeyList& list, int time, int mode) {
+    PropOnLayers found;
+    const SkeletonRecord& base = GetBaseLayer(record);
+    const auto follows = [&](int space) {  // an object, which is elsewhere at other times
+        return space > PropOnCentreOfMass && HasLimbIKObjectMatrix(record.arms[space - PropOnRightHand]);
+    };
+    const KeySegment s = list.track->GetLinkTrackSegment(time, 0);
+    const PropKeyRecord& first = list.records[s.first];
+    int last = -1;
+    for (const int key : {s.previous, s.first, s.second, s.following}) {
+        if (std::exchange(last, key) == key) continue;
+        const PropKeyRecord& keyed = list.records[key];
+        const bool isThrown = IsThrownAtKey(base, list, key);
+        const bool isOnWay = key == s.second || !first.posSpace || !first.rotSpace;
+        const bool changes = keyed.posSpace != first.posSpace || keyed.rotSpace != first.rotSpace;
+        if (!isThrown && !(isOnWay && changes)) continue;
+        if (follows(first.posSpace) || follows(keyed.posSpace)) continue;
         EvaluateLayer(GetTopLayer(record), list.track->keys[key].time, mode);
-        found[prop] = {prop, key, GetKeyThrownFromHand(record, list, key)};
+        found.keys[found.count++] = {key, GetPropKeyInPosture(record, list, key)};
     }
     return found;
 }
 
-void LetFly(SkeletonRecord& record, const ThrownProp& flying, int time) {
+void PlacePropOnLayers(SkeletonRecord& record, int index, const PropOnLayers& changed, int time) {
     SkeletonRecord& base = GetBaseLayer(record);
-    PropKeyRecord below = base.props[flying.prop].current, flies = below;
-    EvaluatePropAtTime(base.props[flying.prop].keys, ClampToMotion(base, time), flying.key, flying.thrown,
-                       flies);
+    PropKeyRecord formerBelow = base.props[index].current, below = formerBelow;
+    EvaluatePropAtTime(base.props[index].keys, time, {changed.keys.data(), size_t(changed.count)}, below);
     for (SkeletonRecord& layer : LayersOf(record)) {
-        PropRecord& prop = layer.props[flying.prop];
+        PropKeyRecord& pose = layer.props[index].current;
         PropKeyRecord added;
-        DiffPropKeyRecord(prop.current, below, added);
-        below = prop.current;
-        AddPropKeyRecord(flies, added, prop.current);
-        flies = prop.current;
+        DiffPropKeyRecord(pose, formerBelow, added);
+        formerBelow = pose;
+        AddPropKeyRecord(below, added, pose);
+        below = pose;
         if (&layer == &record) break;
     }
-    RunPropForwardKinematics(record.props[flying.prop], record);
+    RunPropForwardKinematics(record.props[index], record);
 }
 
-bool EvaluateLayerWithPropsInFlight(SkeletonRecord& record, int time, int mode) {
-    const std::array<ThrownProp, 3> flying = FindPropsInFlight(record, time, mode);
+bool EvaluateLayersWithProps(SkeletonRecord& record, int time, int mode) {
+    SkeletonRecord& base = GetBaseLayer(record);
+    const int baseTime = ClampToMotion(base, time);
+    std::array<PropOnLayers, 3> props;
+    for (int i = 0; i < 3; ++i)
+        if (base.propExists[i] && HasKeys(base.props[i].keys))
+            props[i] = FindPropOnLayers(record, base.props[i].keys, baseTime, mode);
     const bool hasMatrices = EvaluateLayer(GetTopLayer(record), time, mode);
-    for (const ThrownProp& prop : flying)
-        if (prop.key >= 0) LetFly(record, prop, time);
+    for (int i = 0; i < 3; ++i)
+        if (props[i].count > 0) PlacePropOnLayers(record, i, props[i], baseTime);
     return hasMatrices;
 }
 
@@ -316,7 +327,7 @@ void EvaluatePosture(SkeletonRecord& record, int time, int mode) {
     bool hasMatrices = false;
     if (!AwaitsGeneration(record)) {
         record.extraTrackEffects.clear();
-        hasMatrices = record.layerBelow ? EvaluateLayerWithPropsInFlight(record, time, mode)
+        hasMatrices = record.layerBelow ? EvaluateLayersWithProps(record, time, mode)
                                         : EvaluateLayer(GetTopLayer(record), time, mode);
     }
     if (!hasMatrices) RunForwardKinematics(record, true);

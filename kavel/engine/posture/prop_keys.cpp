@@ -101,14 +101,16 @@ void ShowPostureAt(SkeletonRecord& record, int time) {
 }  // namespace
 
 void EvaluatePropAtTime(const PropKeyList& list, int time, PropKeyRecord& out) {
-    if (!list.records.empty()) EvaluatePropAtTime(list, time, 0, list.records[0], out);
+    EvaluatePropAtTime(list, time, {}, out);
 }
 
-void EvaluatePropAtTime(const PropKeyList& list, int time, int changedKey, const PropKeyRecord& changed,
+void EvaluatePropAtTime(const PropKeyList& list, int time, std::span<const ChangedPropKey> changed,
                         PropKeyRecord& out) {
+    if (list.records.empty()) return;
     const KeySegment s = list.track->GetLinkTrackSegment(time, 0);
     const auto at = [&](int key) -> const PropKeyRecord& {
-        return key == changedKey ? changed : list.records[key];
+        const auto found = std::ranges::find(changed, key, &ChangedPropKey::key);
+        return found == changed.end() ? list.records[key] : found->pose;
     };
     const PropKeyRecord &first = at(s.first), &second = at(s.second);
     // What hangs from a parent lies still there, whatever it does before and after: a key on another parent
@@ -125,9 +127,11 @@ void EvaluatePropAtTime(const PropKeyList& list, int time, int changedKey, const
 
     out.posSpace = first.posSpace;
     out.rotSpace = first.rotSpace;
-    for (int i = 0; i < 4; ++i)
-        InterpolateTCBQuat(*list.track, turnedBefore.rotations[i], first.rotations[i], second.rotations[i],
-                           turnedAfter.rotations[i], 0, s, out.rotations[i]);
+    for (int i = 0; i < 4; ++i) {
+        const Rotation &from = first.rotations[i], to = Aligned(second.rotations[i], from);
+        InterpolateTCBQuat(*list.track, Aligned(turnedBefore.rotations[i], from), from, to,
+                           Aligned(turnedAfter.rotations[i], to), 0, s, out.rotations[i]);
+    }
     for (int i = 0; i < 7; ++i)
         out.points[i] = InterpolateTCBVector(*list.track, placedBefore.points[i], first.points[i],
                                              second.points[i], placedAfter.points[i], 0, s);
@@ -198,16 +202,18 @@ bool IsThrownAtKey(const SkeletonRecord& record, const PropKeyList& list, int ke
            Distance(thrown.points[0], next.points[0]) >= FLIES * record.arms[0].totalLength;
 }
 
-PropKeyRecord GetKeyThrownFromHand(const SkeletonRecord& record, const PropKeyList& list, int key) {
-    const PropKeyRecord &before = list.records[key - 1], &keyed = list.records[key];
-    PropKeyRecord thrown = keyed;
-    thrown.posSpace = before.posSpace;
-    if (!thrown.rotSpace) thrown.rotSpace = before.rotSpace;
-    ComputePropParentOffsets(record, thrown);
-    thrown.points[kHandToHand] = keyed.points[kHandToHand];
-    thrown.posSpace = keyed.posSpace;
-    thrown.rotSpace = keyed.rotSpace;
-    return thrown;
+PropKeyRecord GetPropKeyInPosture(const SkeletonRecord& record, const PropKeyList& list, int key) {
+    const PropKeyRecord& keyed = list.records[key];
+    PropKeyRecord placed = keyed;
+    if (IsThrownAtKey(record, list, key)) {
+        const PropKeyRecord& before = list.records[key - 1];
+        placed.posSpace = before.posSpace;
+        if (!placed.rotSpace) placed.rotSpace = before.rotSpace;
+    }
+    ComputePropParentOffsets(record, placed);
+    placed.posSpace = keyed.posSpace;
+    placed.rotSpace = keyed.rotSpace;
+    return placed;
 }
 
 void ScalePropOffsets(PropKeyRecord& pose, float ratio, int firstOffset) {

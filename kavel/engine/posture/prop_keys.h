@@ -4,6 +4,9 @@
 // Run forward kinematics before placing props or taking their offsets.
 #pragma once
 
+#include <span>
+
+#include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/math/values.h"
 
 class Matrix3;
@@ -11,15 +14,18 @@ class Matrix3;
 namespace kavel {
 
 struct PropKeyList;
-struct PropKeyRecord;
 struct SkeletonRecord;
 
 enum PropParent : int { NoPropParent, PropOnCentreOfMass, PropOnRightHand, PropOnLeftHand };
 
 // The pose at a time. Without keys nothing is written.
 void EvaluatePropAtTime(const PropKeyList& list, int time, PropKeyRecord& out);
-// The same where one key has another pose.
-void EvaluatePropAtTime(const PropKeyList& list, int time, int changedKey, const PropKeyRecord& changed,
+// The same where some keys have another pose.
+struct ChangedPropKey {
+    int key = 0;
+    PropKeyRecord pose;
+};
+void EvaluatePropAtTime(const PropKeyList& list, int time, std::span<const ChangedPropKey> changed,
                         PropKeyRecord& out);
 void BlendPropKeyRecords(float t, const PropKeyRecord& a, const PropKeyRecord& b, PropKeyRecord& out);
 
@@ -38,8 +44,8 @@ void ComputePropParentOffsetsEx(const SkeletonRecord& record, PropKeyRecord& pos
 // Whether a key lets go of a prop that a hand held, to fly to the next key. What is put down has the same
 // place there, or there is none.
 bool IsThrownAtKey(const SkeletonRecord& record, const PropKeyList& list, int key);
-// What that key would be if the hand had the prop where it is now.
-PropKeyRecord GetKeyThrownFromHand(const SkeletonRecord& record, const PropKeyList& list, int key);
+// A key as it would be if the body and hands were at its time as they are now. What is thrown starts from the hand.
+PropKeyRecord GetPropKeyInPosture(const SkeletonRecord& record, const PropKeyList& list, int key);
 
 // How far it is from what carries it. On layers its place in the world is an offset as well: they begin with that.
 void ScalePropOffsets(PropKeyRecord& pose, float ratio, int firstOffset = PropOnCentreOfMass);

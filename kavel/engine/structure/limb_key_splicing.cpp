@@ -69,9 +69,14 @@ void SpliceLimbKeysAt(const LimbKeyList& source, LimbKeyList& destination, int o
     };
     int lifted = place - 1;
     while (lifted > 0 && isInAir(destination, lifted)) --lifted;
-    // A foot that came down nowhere goes on as the copied one does, as far as that came from a footstep.
+    // A foot that came down nowhere goes on as the copied one does, as far as that came from a footstep. One
+    // that came from nowhere itself would take it back there.
     const bool cameDown = place < int(destination.records.size());
-    if (!cameDown && first > 0) --first;
+    const bool wasLifted = lifted >= 0 && !isInAir(destination, lifted);
+    const auto comesFromNowhere = [&source](int i) {
+        return source.track->keys[i].footstepPeriodKind == BeforeFirstOfSide;
+    };
+    if (!cameDown && first > 0 && !(wasLifted && comesFromNowhere(first - 1))) --first;
     const auto isOnItsWay = [&source](int i) {
         return source.records[i].footstepPhase == InAir &&
                source.track->keys[i].footstepPeriodKind == AfterFootstep &&

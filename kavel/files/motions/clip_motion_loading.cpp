@@ -1,5 +1,7 @@
 #include "kavel/files/motions/clip_motion_loading.h"
 
+#include <cstdlib>
+
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -43,7 +45,9 @@ bool LoadClipMotion(SkeletonRecord& record, const std::string& path, MotionLoad 
         load.convertsFrameRate = converts;
         if (!Load(record, path, load)) return false;
         const bool isOfThisRate = fileReading.storedTicksPerFrame == GetTicksPerFrame();
-        if (isOfThisRate || GetMotionEndTime(record) == formerEnd) return true;
+        const int apart = std::abs(GetMotionEndTime(record) - formerEnd);
+        if (isOfThisRate || 2 * apart <= GetTicksPerFrame())
+            return true;  // edits of clips lay their times on frames
     }
     load.convertsFrameRate.reset();
     return Load(record, path, load);

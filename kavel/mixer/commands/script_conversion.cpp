@@ -9,6 +9,7 @@
 #include "kavel/mixer/sources/reservoir.h"
 #include "kavel/mixer/window/mixer_main.h"
 #include "kavel/mixer/window/mixer_selection.h"
+#include "kavel/motionflow/clip_files.h"
 #include "kavel/motionflow/edited_clips.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/script_path.h"
@@ -109,6 +110,7 @@ bool ConvertScriptToClips(MixerMain& editor) {
             (isFirstRow ? place.track->rowA : place.track->rowB).push_back(std::move(clip));
         }
     }
+    WarnModifiedClips(flow.Clips());  // the mixer plays their files
     if (place.track->ResolveOverlaps()) ShowResourceMessage(text::OverlappingClipsCut, 1);
     mixer->SetDirty(true);
     return true;

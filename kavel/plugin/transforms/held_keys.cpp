@@ -236,6 +236,12 @@ bool IsMotionHidden(KavMaster& rig, const KavMaster* carrier) {
     return playsClips || IsInFigureMode(rig) || (carrier && IsInFigureMode(*carrier));
 }
 
+// After its last footstep a walk stands as at its end. A key that lies there has no pose of its own to be bent in: it
+// waits until footsteps reach it again.
+bool IsInMotion(const SkeletonRecord& record, int time) {
+    return record.freeForm || (time >= record.motionStartFrame && time <= record.motionEndFrame);
+}
+
 // Each layer's with those below it, whichever the user edits.
 void SolveHeldKeys(KavMaster& rig, SkeletonRecord& record, int part, const HeldPlaces& places) {
     if (!LimbHasObjectSpaceKeys(record, part)) return;
@@ -245,7 +251,8 @@ void SolveHeldKeys(KavMaster& rig, SkeletonRecord& record, int part, const HeldP
     const auto keys = limb.keys.records;
     std::vector<std::pair<int, LimbKeyRecord>> poses;
     for (int k = 0; k < static_cast<int>(keys.size()); ++k)
-        if (keys[k].ikSpace == kObjectSpace) poses.push_back({k, SolveKey(rig, part, k, places)});
+        if (keys[k].ikSpace == kObjectSpace && IsInMotion(record, limb.keys.track->keys[k].time))
+            poses.push_back({k, SolveKey(rig, part, k, places)});
     limb.keys.records = keys;  // undo shares those that stay
     bool isAnyNew = false;
     for (const auto& [k, pose] : poses)

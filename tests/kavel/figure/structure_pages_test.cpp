@@ -206,6 +206,18 @@ TEST_F(StructurePages, LetARigFallAsItsHeightAsks) {
     structureParams = {};
 }
 
+TEST_F(StructurePages, ShapeTheFeetOfANewRigForAllTimes) {
+    ASSERT_TRUE(HostUser::Create(ClassDescriptor(PluginClass::Master), {{400, 400}, {400, 250}}));
+    KavMaster& rig = static_cast<KavMaster&>(*GetMotionPanel().panelMaster);
+    ASSERT_TRUE(HostUser::TypeValue(Page(PageCreationStructure), structure_page::AnkleSpinner, "0"));
+    const Point3 toe = PlaceOf(rig.GetNode(part::LeftToes, 0));
+    for (int step = 0; step < 2; ++step) ASSERT_TRUE(theHold.Undo());
+    for (int step = 0; step < 2; ++step) ASSERT_TRUE(theHold.Redo());
+    core->SetTime(TicksPerSecond);
+    EXPECT_LT(Length(PlaceOf(rig.GetNode(part::LeftToes, 0)) - toe), 0.01f);
+    structureParams = {};
+}
+
 TEST_F(StructurePages, GiveUpADragThatTheyDontSeeTheEndOf) {
     KavMaster& rig = MakeMovingRig();
     Open(rig);

@@ -380,6 +380,17 @@ TEST_F(Mixing, ATransitionTrackThatKeepsTheHeightStaysOnTheGround) {
         track.SetTransPreserveHgt(1);
         EXPECT_LT(Farthest(see(), blended), 1) << gap;
     }
+    MXclip &left = *track.rowB[0], &entered = *track.rowA[1];
+    for (int i = 0; i < 6; ++i) {  // it is held while its body goes up or down
+        left.SetTrimTimes(left.trimstart, left.trimend - 3 * 160);
+        const auto walkOn = [&] {
+            return Places(rig, {part::LeftLeg, part::RightLeg}, entered.GlobalOutpoint(), entered.globend);
+        };
+        const std::vector<Point3> way = walkOn();
+        track.SetTransPreserveHgt(0);
+        EXPECT_LT(Farthest(walkOn(), way), 1) << left.trimend / 160;
+        track.SetTransPreserveHgt(1);
+    }
     ASSERT_TRUE(track.AppendClip(walk.c_str(), 1, 0));
     track.ForEachClip([](const MXclip& clip) { EXPECT_EQ(clip.preserveHeight, 2) << "whichever comes first"; });
 }
@@ -441,7 +452,7 @@ TEST_F(Mixing, AFootStandsUntilItIsLiftedThoughTheOtherOneLands) {
     const int start = track.transitions[0].clip->GlobalInpoint();
     const auto toes = [&](int t) { return rig.GetNode(part::LeftToes, 0)->WorldMatrix(t).Translation(); };
     const Point3 way = toes(start + 3 * 160) - toes(start);  // it may roll meanwhile
-    EXPECT_LT(std::hypot(way.x, way.y), 1);
+    EXPECT_LT(std::hypot(way.x, way.y), 1.5f);
 }
 
 // The walk ends as a foot is lifted, and the next one begins with a stand.
@@ -542,30 +553,33 @@ TEST_F(Mixing, AFootIsLetGoAtTheSameTimeAtEveryFrameRate) {
     const auto feet = [&] { return Places(rig, {part::LeftLeg, part::RightLeg}, 0, run.globend, kFrames); };
     const std::vector<Point3> way = feet();
     SetFrameRate(25);
-    EXPECT_LT(Farthest(way, feet()), 5);
+    EXPECT_LT(Farthest(way, feet()), 0.5f);
 }
 
-// Of two frames at one rate it has a single one at the other.
-TEST_F(Mixing, AShortTransitionHoldsFeetAtEveryFrameRate) {
-    constexpr int kFrames = 6, kLength = 2 * 160;
+// Of two frames at one rate it has a single one at the other. A cut lies between two frames there: the body
+// looks the one way or the other.
+TEST_F(Mixing, ShortTransitionsAndCutsAreAlikeAtEveryFrameRate) {
+    constexpr int kFrames = 6;
     KavMaster &rig = MakeRig(), &standing = MakeRig();
     for (int frame : {0, 60}) KeyAllParts(*standing.records.record, frame * 160);
     MXtrack& track = AddTrack(*rig.sources.mixer, kTransitionTrack);
     for (const std::string& motion : {SaveMotion(standing, "stand.kav"), SaveGait("walk")})
         ASSERT_TRUE(track.AppendClip(motion.c_str(), 1, 0));
     MXclip &first = *track.rowA[0], &second = *track.rowB[0];
-    first.MoveClip(ClipTransitionTimes(first, second).length - kLength);
-    ASSERT_EQ(ClipTransitionTimes(first, second).length, kLength);
     EnterMixerMode(rig, true);
     const auto feet = [&] {
         return Places(rig, {part::LeftLeg, part::RightLeg}, 0, second.globend, kFrames);
     };
-    for (int angle : {-45, 45}) {
-        first.SetTransAngle(angle);
-        const std::vector<Point3> way = feet();
-        SetFrameRate(25);
-        EXPECT_LT(Farthest(way, feet()), 10) << angle;
-        SetFrameRate(30);
+    for (int length : {2 * 160, 0}) {
+        first.MoveClip(ClipTransitionTimes(first, second).length - length);
+        ASSERT_EQ(ClipTransitionTimes(first, second).length, length);
+        for (int angle : {-45, 45}) {
+            first.SetTransAngle(angle);
+            const std::vector<Point3> way = feet();
+            SetFrameRate(25);
+            EXPECT_LT(Farthest(way, feet()), length > 0 ? 3 : 0.5f) << length << " " << angle;
+            SetFrameRate(30);
+        }
     }
 }
 

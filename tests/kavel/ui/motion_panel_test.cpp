@@ -241,6 +241,16 @@ TEST_F(Panel, MainPageDoesWhatItsButtonsSay) {
     ASSERT_TRUE(Undo());
     EXPECT_FALSE(rig.GetActiveModes() & ModeInPlaceY);
 
+    // A pose without a key outlives the choice, also when somebody has seen the rig at another time.
+    INode* const foot = rig.GetNode(part::RightLeg, 2);
+    const int now = core->GetTime();
+    rig.SetKavelRotation(Quat(0, 0, 0.6f, 0.8f), now, foot, 0);
+    const Point3 toe = foot->WorldMatrix(now).Row(0);
+    ProcessMessages();
+    foot->WorldMatrix(now + GetTicksPerFrame());
+    ASSERT_TRUE(HostUser::PickFlyoff(Page(PageMain), InPlace, 1));
+    EXPECT_LT(Length(foot->WorldMatrix(now).Row(0) - toe), 1e-3f);
+
     const std::string name = rig.GetRootName();
     ASSERT_TRUE(HostUser::Return(Page(PageMain), NameField, "Ann"));
     EXPECT_STREQ(rig.GetRootName(), "Ann");

@@ -237,6 +237,20 @@ TEST_F(Workbench, ListsTheNodesThatARigHasNow) {
     expectAllListed();
     theHold.Undo();
     expectAllListed();
+    ExitFigureMode(rig, false);
+
+    const size_t before = Lines(page, track_choice_page::NodeList).size();
+    INodeTab nodes;
+    rig.CollectSystemNodes(nodes, 0);
+    theHold.Begin();
+    core->CloneNodes(nodes);
+    theHold.Accept("Clone");
+    for (const size_t rigs : {2, 1}) {
+        core->RedrawAll();
+        ProcessMessages();
+        EXPECT_EQ(Lines(page, track_choice_page::NodeList).size(), rigs * before);
+        theHold.Undo();
+    }
 }
 
 using Parts = std::vector<int>;

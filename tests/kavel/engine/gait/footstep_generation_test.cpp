@@ -315,6 +315,29 @@ TEST(FootstepGeneration, FeetSwingOverTheEdgesOfStairs) {
     }
 }
 
+// Nobody raises the foot high to set it down behind the edge.
+TEST(FootstepGeneration, WhoStepsDownFarLiftsTheFootLittle) {
+    SkeletonRecord rig(true, false);
+    SetFootsteps(rig, Walking, 5);
+    const float leg = rig.legs[0].totalLength;
+    for (int i = 2; i < rig.footsteps.count; ++i) {
+        rig.footsteps.positions[i].x = 0.43f * leg;
+        rig.footsteps.positions[i].y = -0.4f * leg;
+    }
+    SetFootstepMatrices(rig.footsteps);
+    GenerateFootstepAnimation(rig);
+    for (LimbRecord& foot : rig.legs) {
+        EvaluatePosture(rig, 0, 1);
+        RunForwardKinematics(rig, true);
+        const float standing = foot.hand.worldMatrix.origin.y;
+        for (int time = 0; time <= rig.footsteps.GetEndTime(); time += kFrame) {
+            EvaluatePosture(rig, time, 1);
+            RunForwardKinematics(rig, true);
+            EXPECT_LT(foot.hand.worldMatrix.origin.y, standing + 0.1f * leg) << "at frame " << time / kFrame;
+        }
+    }
+}
+
 // The other foot, which is yet to come down on a lower stair, doesn't draw the body down to that.
 TEST(FootstepGeneration, AWalkDownStairsStartsUpright) {
     float heights[2];
@@ -517,8 +540,12 @@ TEST(FootstepGeneration, TheBodyStaysOverFeetThatStand) {
 }
 
 TEST(FootstepGeneration, WhoTurnsInAJumpFacesWhereTheFeetPoint) {
-    for (const float turn : {kHalfPi, -kHalfPi, kPi}) {
-        SCOPED_TRACE(turn);
+    struct Jump {
+        float turn;
+        int framesApart;  // of the feet
+    };
+    for (const auto& [turn, framesApart] : {Jump{kHalfPi, 0}, {-kHalfPi, 0}, {kPi, 0}, {kPi, 5}}) {
+        SCOPED_TRACE(testing::Message() << turn << ", " << framesApart << " frames apart");
         SkeletonRecord rig(true, false);
         SetFootsteps(rig, Jumping, 6);
         FootprintTrack& track = rig.footsteps;
@@ -530,6 +557,7 @@ TEST(FootstepGeneration, WhoTurnsInAJumpFacesWhereTheFeetPoint) {
             track.positions[footstep].z = middle.z + aside.z * std::cos(turn);
         }
         SetFootstepMatrices(track);
+        for (StepEntry& step : track.sideLists[1]) step.start += framesApart * kFrame;
         GenerateFootstepAnimation(rig);
         for (int time = 0; time <= rig.motionEndFrame; time += KavGetTicksPerFrame()) {
             EvaluatePosture(rig, time, 1);

@@ -90,6 +90,8 @@ TEST_F(OtherFrameRate, OfClipsIsAskedForOnlyOnce) {
         mixer.InsertTrackgroup(0);
         ASSERT_TRUE(mixer.trackgroups[0]->tracks[0]->AppendClip(file.c_str(), 0, 0));
         ASSERT_TRUE(rig.sources.moflow->NewSnippet(file.c_str(), 0, 0, 1, 0));
+        MXclip& cut = *mixer.trackgroups[0]->tracks[0]->rowA[0];
+        cut.SetTrimTimes(0, cut.trimend - 5 * GetTicksPerFrame());
         rig.sources.moflow->GetSnippet(0)->end -= 5 * GetTicksPerFrame();
         const auto ends = [](KavMaster& shown) {
             const MXclip& mixed = *shown.sources.mixer->trackgroups[0]->tracks[0]->rowA[0];

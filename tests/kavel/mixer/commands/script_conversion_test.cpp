@@ -1,4 +1,6 @@
 // A script of a motion flow becomes clips that play the same motion.
+#include <algorithm>
+
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -86,7 +88,15 @@ TEST_P(ScriptConversion, GivesClipsThatPlayAsTheScriptDid) {
         User::Select(dialog, script_picker::List, {0});
         User::Press(dialog, 1);
     });
+    const bool lacksEdits = GetParam() == Soon;  // the files, which the mixer plays
+    flow.GetSnippet(0)->motion->clipEdited = lacksEdits;
+    User::log.clear();
     HandleCommand(editor, mixer_menu::ConvertMotionFlowScript);
+    EXPECT_EQ(std::ranges::count_if(User::log,
+                                    [](const Shown& shown) {
+                                        return shown.text.find("lack the changes") != std::string::npos;
+                                    }),
+              lacksEdits);
     ASSERT_EQ(track.NumTransitions(), int(flow.activeScript->items.size()));
     const std::vector<Point3> mix = places();
     for (std::size_t i = 0; i < script.size(); ++i)

@@ -370,30 +370,38 @@ TEST_F(LiftedFoot, StaysWhereTheLayerHadIt) {
         EXPECT_LT(Length(foot->WorldMatrix(time).Translation() - place), 1) << time;
 }
 
-using ThrownProp = RigTest;
-TEST_F(ThrownProp, FliesFromWhereTheLayerHadTheHand) {
-    constexpr int THROWN = 15, CAUGHT = 30;
-    KavMaster& rig = MakeMovingRig({.props = {1, 0, 0}});
-    INode *body = rig.GetNode(part::Turn, 0), *prop = rig.GetNode(part::Prop1, 0);
-    const auto placeAt = [&](int frame) { return prop->WorldMatrix(frame * kFrame).Translation(); };
-    rig.SetKey(THROWN * kFrame, prop, 0, 0, 0);
-    PropKeyList& keys = rig.records.record->props[0].keys;
-    for (const int key : {1, 2}) HangPropKey(rig, keys, key, NoPropParent, NoPropParent);
-    rig.SetKavelPosition(placeAt(CAUGHT) + Point3(40, 0, 60), CAUGHT * kFrame, prop, 1);
-    rig.CreateLayer(1, "Turned");
-    rig.SetKavelRotation(rig.GetKavelRotation(0, body, 0) * QFromAngAxis(0.5f, Point3(0, 0, 1)), 0, body, 1);
-    std::vector<Point3> places;
-    for (int frame = 0; frame <= CAUGHT; ++frame) places.push_back(placeAt(frame));
-    EXPECT_LT(Length(places[THROWN] - places[THROWN - 1]), 5) << "it jumps";
-    const auto expectPlaces = [&](float near) {
-        for (int frame = 0; frame <= CAUGHT; ++frame)
-            EXPECT_LT(Length(placeAt(frame) - places[frame]), near) << frame;
-    };
-    // Keys on the layer hold what is done to the prop, not how the hand moved.
-    for (const int frame : {THROWN + 5, THROWN - 5}) rig.SetKey(frame * kFrame, prop, 0, 0, 0);
-    expectPlaces(0.01f);
-    ASSERT_TRUE(rig.CollapseAtLayer(0));
-    expectPlaces(1);
+// It is thrown, or handed over, where the layer has the hands.
+using PropThatLeavesAHand = RigTest;
+TEST_F(PropThatLeavesAHand, GoesOnFromThere) {
+    constexpr int LEAVES = 15, END = 30;
+    for (const int space : {NoPropParent, PropOnCentreOfMass, PropOnLeftHand}) {
+        SCOPED_TRACE(space);
+        KavMaster& rig = MakeMovingRig({.props = {1, 0, 0}});
+        INode *body = rig.GetNode(part::Turn, 0), *prop = rig.GetNode(part::Prop1, 0);
+        INode* hand = rig.GetNode(part::RightArm, 3);
+        const auto placeAt = [&](int frame) { return prop->WorldMatrix(frame * kFrame).Translation(); };
+        rig.SetKey(LEAVES * kFrame, prop, 0, 0, 0);
+        PropKeyList& keys = rig.records.record->props[0].keys;
+        for (const int key : {1, 2}) HangPropKey(rig, keys, key, space, space);
+        if (!space) rig.SetKavelPosition(placeAt(END) + Point3(40, 0, 60), END * kFrame, prop, 1);
+        rig.CreateLayer(1, "Turned");
+        rig.SetKavelRotation(rig.GetKavelRotation(0, body, 0) * QFromAngAxis(0.5f, Point3(0, 0, 1)), 0, body,
+                             1);
+        rig.SetKavelPosition(hand->WorldMatrix(0).Translation() + Point3(10, -10, 10), 0, hand, 1);
+        std::vector<Point3> places;
+        for (int frame = 0; frame <= END; ++frame) places.push_back(placeAt(frame));
+        EXPECT_LT(Length(places[LEAVES] - places[LEAVES - 1]), 5) << "it jumps";
+        const auto expectPlaces = [&](float near) {
+            for (int frame = 0; frame <= END; ++frame)
+                EXPECT_LT(Length(placeAt(frame) - places[frame]), near) << frame;
+        };
+        // Keys on the layer hold what is done to the prop, not how the hand moved.
+        for (const int frame : {LEAVES + 5, LEAVES - 5}) rig.SetKey(frame * kFrame, prop, 0, 0, 0);
+        expectPlaces(0.01f);
+        ASSERT_TRUE(rig.CollapseAtLayer(0));
+        expectPlaces(1);
+        core->ResetScene();
+    }
 }
 
 // Its keys remember how the arm was bent, and another bend for the same place would lead the elbow elsewhere.

@@ -55,10 +55,10 @@ class FollowedNodes : public RigTest {
     }
 
     static void ExpectSolved(KavMaster& holding, int part) {
-        const auto key = [&] { return GetLimbRecordOfPart(*holding.records.record, part)->keys.records[0]; };
-        const LimbKeyRecord solved = key();
+        const auto& keys = GetLimbRecordOfPart(*holding.records.record, part)->keys.records;
+        const auto solved = keys;
         UpdateAllIKObjectKeys(holding);
-        EXPECT_TRUE(IsSamePose(key(), solved));
+        for (size_t k = 0; k < keys.size(); ++k) EXPECT_TRUE(IsSamePose(keys[k], solved[k])) << k;
     }
 
     KavMaster &carrier, &rig;
@@ -295,6 +295,19 @@ TEST_F(FollowedNodes, DontHoldTheHandThatCarriesThem) {
     actor.SetOsObject(actor.GetNode(part::Prop1, 0));
     for (int t : {0, 4800}) actor.SetPlantedKey(t, own);
     for (int i : {3, 1, 0, 2, 1, 3}) EXPECT_TRUE(own->WorldMatrix(kTimes[i]).Equals(before[i], 0.02f)) << kTimes[i];
+}
+
+// A walk ends with its footsteps, and keys behind its end wait there for others.
+TEST_F(FollowedNodes, AreLeftToKeysThatAWalkNoLongerReaches) {
+    KavMaster& walker = MakeWalkingRig();
+    INode* const held = walker.GetNode(part::RightArm, 3);
+    const int end = walker.records.record->footsteps.GetEndTime();
+    core->Select(held);
+    walker.SetPlantedKey(end, held);
+    core->Select(walker.GetNode(part::LeftLeg, 2));
+    walker.ClearSelectedAnimation();
+    ASSERT_LT(walker.records.record->footsteps.GetEndTime(), end);
+    ExpectSolved(walker, part::RightArm);
 }
 
 }  // namespace
