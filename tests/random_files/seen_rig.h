@@ -110,8 +110,7 @@ class Comparison {
           between(between),
           tolerance(tolerance),
           isEachFrame(IsEachFrame(found.frames)),
-          legsAreAlike(IsTurnedAlike(wanted.nodes.at(" Left Thigh")) &&
-                       IsTurnedAlike(wanted.nodes.at(" Right Thigh"))) {}
+          legsAreAlike(HasSameBones(kavel::part::LeftLeg) && HasSameBones(kavel::part::RightLeg)) {}
 
     std::vector<Difference> Run() {
         for (const auto& [name, node] : wanted.nodes) {
@@ -168,14 +167,20 @@ class Comparison {
                hasSameLinks(name) && hasSameLinks(a->second.parent) &&
                std::abs(wanted.Length(a->second) - found.Length(b->second)) < 0.01f;
     }
-    // Limbs reach for places: all their bones count, and the legs that carry the body there.
+    bool HasSameBones(int part) const {
+        for (const auto& [name, node] : wanted.nodes)
+            if (node.part == part && !HasSameBone(name)) return false;
+        return true;
+    }
+    // Limbs reach for places: all their bones count, and the legs that carry the body there. A foot that
+    // stands on longer toes has its ankle higher.
     bool IsTurnedAlike(const SeenRig::Node& node) const {
         using namespace kavel::part;
         const bool isArm = node.part <= RightFingers;
-        if (isArm && !IsTurnedAlike(wanted.nodes.at(" Left Thigh"))) return false;
-        for (const auto& [name, other] : wanted.nodes)
-            if (other.part == node.part && !HasSameBone(name)) return false;
-        return true;
+        if (isArm && !HasSameBones(LeftLeg)) return false;
+        if (node.part == LeftLeg && !HasSameBones(LeftToes)) return false;
+        if (node.part == RightLeg && !HasSameBones(RightToes)) return false;
+        return HasSameBones(node.part);
     }
     bool IsPlacedAlike(std::string name) const {
         for (; wanted.nodes.count(name); name = wanted.nodes.at(name).parent)

@@ -108,7 +108,9 @@ class PosedBody {
   public:
     explicit PosedBody(const SkeletonRecord& record) {
         const HorizontalKeyList& path = record.horizontalKeys;
-        for (size_t k = 0; k < path.records.size(); ++k) keys[path.track->keys[k].time] = path.records[k];
+        const float legLength = GetLegLength(record);
+        for (size_t k = 0; k < path.records.size(); ++k)
+            keys[path.track->keys[k].time] = {path.records[k], DistanceFromWay(path, int(k), legLength)};
     }
 
     void FollowFootsteps(SkeletonRecord& record) const {
@@ -119,11 +121,12 @@ class PosedBody {
         for (size_t k = 0; k < path.records.size(); ++k) {
             const HorizontalKeyRecord& key = path.records[k];
             const auto former = keys.find(path.track->keys[k].time);
-            if (former == keys.end() || former->second.polarDistance != key.polarDistance) continue;
-            float beside = key.polarDistance;
-            if (k > 0) beside = std::max(beside, path.records[k - 1].polarDistance);
-            if (k + 1 < path.records.size()) beside = std::max(beside, path.records[k + 1].polarDistance);
-            ways[former->first] = (former->second.position - key.position) * std::min(beside / kPosed, 1.0f);
+            if (former == keys.end() || former->second.key.polarDistance != key.polarDistance) continue;
+            float beside = former->second.beside;
+            if (former != keys.begin()) beside = std::max(beside, std::prev(former)->second.beside);
+            if (std::next(former) != keys.end()) beside = std::max(beside, std::next(former)->second.beside);
+            ways[former->first] =
+                (former->second.key.position - key.position) * std::min(beside / kPosed, 1.0f);
         }
         if (ways.empty()) return;
         for (size_t k = 0; k < path.records.size(); ++k) {
@@ -143,7 +146,26 @@ class PosedBody {
     }
 
   private:
-    std::map<int, HorizontalKeyRecord> keys;
+    struct PosedKey {
+        HorizontalKeyRecord key;
+        float beside;  // the way, in leg lengths
+    };
+
+    // At another frame rate the body may be ahead on its way, or behind, by what rounding to frames comes to.
+    static float DistanceFromWay(const HorizontalKeyList& path, int k, float legLength) {
+        const float halfFrame = float(std::max(KavGetTicksPerFrame(), kGaitFrame)) / 2;
+        float rounding = 0;
+        for (int next = std::max(k, 1); next <= std::min(k + 1, int(path.records.size()) - 1); ++next) {
+            const Vec way = path.records[next].position - path.records[next - 1].position;
+            const int time = path.track->keys[next].time - path.track->keys[next - 1].time;
+            if (time > 0) rounding = std::max(rounding, std::hypot(way.x, way.z) * halfFrame / float(time));
+        }
+        const HorizontalKeyRecord& key = path.records[k];
+        const float ahead = std::abs(std::cos(key.polarAngle)) * key.polarDistance - rounding / legLength;
+        return std::hypot(std::max(ahead, 0.0f), std::sin(key.polarAngle) * key.polarDistance);
+    }
+
+    std::map<int, PosedKey> keys;
 };
 
 // Where the last footsteps were deleted the body ends ahead of its feet, mostly in mid-stride. When the edit

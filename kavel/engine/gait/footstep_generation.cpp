@@ -58,6 +58,18 @@ bool HasEdge(const StepSegment& segment) {  // a touch-down or lift-off
            segment.phase1 == LiftOff;
 }
 
+// Keys lie on whole frames. A leg posed for the half frame between two events would slide afterwards. Between
+// events they lie on those of 30 a second where they can: the body goes the same way at other rates.
+void PlaceOnFrames(std::vector<StepSegment>& segments) {
+    for (size_t i = 0; i < segments.size(); ++i) {
+        int& time = segments[i].time;
+        const int rounded = (time + kGaitFrame / 2) / kGaitFrame * kGaitFrame;
+        const bool isBetween = !HasEdge(segments[i]) && i > 0 && i + 1 < segments.size() &&
+                               segments[i - 1].time < rounded && rounded < segments[i + 1].time;
+        time = RoundToFrame(isBetween ? rounded : time);
+    }
+}
+
 void PlaceLegBase(SkeletonRecord& record, LimbRecord& leg) {
     leg.baseWorld = record.comMatrix * leg.baseInBody;
 }
@@ -274,9 +286,8 @@ void GenerateComKeysFromSegments(SkeletonRecord& record) {
     const bool endsOnBoth = StandsOnOneFootForMoment(record.footsteps.transitions, true);
     if (startsOnBoth) placesBody[1] = false;
     if (endsOnBoth) placesBody[count - 2] = false;
-    // Keys lie on whole frames. A leg posed for the half frame between two events would slide afterwards.
-    for (std::vector<StepSegment>* all : {&segments, &ofFeet})
-        for (StepSegment& segment : *all) segment.time = RoundToFrame(segment.time);
+    PlaceOnFrames(segments);
+    PlaceOnFrames(ofFeet);
     ComputeSupportHeadings(record);
     record.halfLegLength = GetLegLength(record) * 0.5f;
     record.quarterLegLength = record.halfLegLength * 0.5f;

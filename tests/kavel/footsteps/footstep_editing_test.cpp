@@ -190,6 +190,33 @@ TEST_F(WalkingRig, GoesAsBeforeFarFromAnEditAtAnotherFrameRate) {
     ExpectScaled(SeenMotion(rig, 0, 45), before, 1, 0.1f);
 }
 
+// Its way, which the footsteps alone give, is rounded to other frames there. Taken for one that was posed
+// beside it, the body would stay where it was, and leave its feet behind.
+TEST_F(WalkingRig, FollowsAFootstepThatGetsAnotherTimeAtAnyFrameRate) {
+    std::vector<Point3> places;
+    for (const int rate : {30, 24, 25, 60}) {
+        SetFrameRate(30);
+        run_script(R"(jumper = (kavel.createNew 180 0 [0, 0, 0]).controller
+            row = kavel.getMultipleFSParams #jump
+            row.numFootsteps = 5
+            jumper.footstepMode = true
+            kavel.addMultipleFootprints jumper row
+            kavel.newFootprintKeys jumper
+            jumper.footstepMode = false)");
+        SetFrameRate(rate);
+        const std::string frame = std::to_string(55 * rate / 30) + "f";
+        run_script(
+            ("(kavel.getKey (kavel.getNode jumper #footprints).controller 4).time = " + frame).c_str());
+        INode* const body = run_script("kavel.getNode jumper #horizontal")->as_node();
+        for (int i = 0; i <= 11; ++i) {
+            const Point3 place = body->WorldMatrix(5 * i * FRAME).Translation();
+            if (rate == 30) places.push_back(place);
+            EXPECT_LT(std::abs(place.x - places[i].x), 15) << 5 * i << " at " << rate;
+        }
+    }
+    SetFrameRate(30);
+}
+
 // At the next key it would turn back, and slide.
 TEST_F(WalkingRig, LeavesAFootTurnedThatIsTurnedWhereItStands) {
     const StepEntry step = Track().sideLists[1][1];
