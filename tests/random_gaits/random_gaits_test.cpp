@@ -737,6 +737,9 @@ TEST_F(RandomGaits, StandAndSwingWhereTheyOnceDidNot) {
         {"ada = (kavel.createNew 250 90 [0, 0, 0] toes:3 toeLinks:2).controller",
          "addRow ada #walk 5 0.93 0.77 0", "makeMotion ada", "reshape ada #[#lleg, #rleg] 3 1.37 1 1",
          "delete (kavel.getKey (stepsOf ada) 2)", "renew ada 1 2", "paste ada 2 4 2"},
+        {"ada = (kavel.createNew 1.8 90 [0, 0, 0] toes:1 toeLinks:1).controller",
+         "addRow ada #run 2 1.29 1.29 0", "step ada 1 time 1", "step ada 2 move -7.2 5.4 0", "renew ada 1 2",
+         "fall ada 36f 0.828"},
     };
     for (const Lines& row : rows) {
         SCOPED_TRACE(row[1] + " ... " + row.back());

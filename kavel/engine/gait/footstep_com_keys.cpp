@@ -204,19 +204,19 @@ void ReapplyComKeysToFootsteps(SkeletonRecord& record) {
     UpdateHorizontalKeyFacing(record.horizontalKeys, record.turnKeys, legLength);
 }
 
-void FollowFootstepsAlong(SkeletonRecord& record, int from, const Vec& way) {
+void PlaceOverFootsteps(SkeletonRecord& record, int from) {
     UpdateFootstepMotionInScratch(record);
-    const SkeletonRecord& reference = *record.scratch;
-    if (reference.horizontalKeys.records.empty()) return;
+    const HorizontalKeyList& reference = record.scratch->horizontalKeys;
+    if (reference.records.empty()) return;
     HorizontalKeyList& list = record.horizontalKeys;
     for (int k = list.track->FindKeyAtOrAfterTime(from); k < int(list.records.size()); ++k) {
         const int time = list.track->keys[k].time;
         if (IsLockedInFreeForm(record, time)) continue;
         HorizontalKeyRecord& key = list.records.Edit(k);
-        const auto lead = Dot(key.position - ReferencePositionAt(reference.horizontalKeys, time), way);
-        key.position = key.position - way * lead;
-        StoreHorizontalKeyPolar(key, time, reference.horizontalKeys, GetLegLength(record),
-                                reference.turnKeys);
+        const Point place = ReferencePositionAt(reference, time);
+        key.position.x = place.x;
+        key.position.z = place.z;
+        key.polarAngle = key.polarDistance = 0;
     }
 }
 
