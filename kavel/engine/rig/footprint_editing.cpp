@@ -125,8 +125,8 @@ int FootprintTrack::ComputeNewStepStart(int index, int side, int gait, int airDu
             const int lifted = wasFree ? other->start : own ? own->End() : INT_MIN;
             // The other foot stands until this one has come down, or the figure would hop, as it does where
             // the other one is up already. Among footsteps that have their motion it stays as it is.
-            const bool stands = other && (!ownIsLatest || own->start <= other->start ||
-                                          other->End() > lifted - swing / 2);
+            const bool stands =
+                other && (!ownIsLatest || own->start <= other->start || other->End() > lifted - swing / 2);
             const bool mayAdjust =
                 stands && (!activeSteps.Test(steps[1 - side]) || other == &sideLists[1 - side].back());
             if (!ownIsLatest) {
