@@ -81,6 +81,13 @@ struct SeenRig {
                 faults[fault.what] = fault;
     }
 
+    // Of the same rig, looked at more closely.
+    void AddFaults(const SeenRig& other) {
+        for (const auto& [what, fault] : other.faults)
+            if (GaitFault& worst = faults.try_emplace(what, fault).first->second; worst.size < fault.size)
+                worst = fault;
+    }
+
     // The length of a bone, or where the part hangs.
     float Length(const Node& node) const {
         const auto parent = nodes.find(node.parent);
@@ -110,8 +117,7 @@ class Comparison {
           between(between),
           tolerance(tolerance),
           isEachFrame(IsEachFrame(found.frames)),
-          legsAreAlike(IsTurnedAlike(wanted.nodes.at(" Left Thigh")) &&
-                       IsTurnedAlike(wanted.nodes.at(" Right Thigh"))) {}
+          legsAreAlike(HasSameBones(kavel::part::LeftLeg) && HasSameBones(kavel::part::RightLeg)) {}
 
     std::vector<Difference> Run() {
         for (const auto& [name, node] : wanted.nodes) {
@@ -168,14 +174,20 @@ class Comparison {
                hasSameLinks(name) && hasSameLinks(a->second.parent) &&
                std::abs(wanted.Length(a->second) - found.Length(b->second)) < 0.01f;
     }
-    // Limbs reach for places: all their bones count, and the legs that carry the body there.
+    bool HasSameBones(int part) const {
+        for (const auto& [name, node] : wanted.nodes)
+            if (node.part == part && !HasSameBone(name)) return false;
+        return true;
+    }
+    // Limbs reach for places: all their bones count, and the legs that carry the body there. A foot that
+    // stands on longer toes has its ankle higher.
     bool IsTurnedAlike(const SeenRig::Node& node) const {
         using namespace kavel::part;
         const bool isArm = node.part <= RightFingers;
-        if (isArm && !IsTurnedAlike(wanted.nodes.at(" Left Thigh"))) return false;
-        for (const auto& [name, other] : wanted.nodes)
-            if (other.part == node.part && !HasSameBone(name)) return false;
-        return true;
+        if (isArm && !HasSameBones(LeftLeg)) return false;
+        if (node.part == LeftLeg && !HasSameBones(LeftToes)) return false;
+        if (node.part == RightLeg && !HasSameBones(RightToes)) return false;
+        return HasSameBones(node.part);
     }
     bool IsPlacedAlike(std::string name) const {
         for (; wanted.nodes.count(name); name = wanted.nodes.at(name).parent)
@@ -225,8 +237,9 @@ class Comparison {
         const std::string name = "limb " + std::to_string(limb);
         if (!a.exists || !b.exists) return;
         for (size_t i = 1; i < a.places.size(); ++i)
-            if (Length(a.places[i] - a.places[i - 1]) <
-                0.001f * wanted.size)  // else it is about to take hold
+            if (Length(a.places[i]) < wanted.size &&  // from farther away nobody holds it
+                Length(a.places[i] - a.places[i - 1]) <
+                    0.001f * wanted.size)  // else it is about to take hold
                 Check("5 lets go", name, found.frames[i],
                       std::abs(Length(a.places[i]) / wanted.size - Length(b.places[i]) / found.size),
                       0.03f * tolerance);

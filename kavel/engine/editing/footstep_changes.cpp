@@ -1,6 +1,8 @@
 #include "kavel/engine/editing/footstep_changes.h"
 
 #include <algorithm>
+#include <array>
+#include <cmath>
 #include <iterator>
 #include <map>
 #include <vector>
@@ -106,7 +108,9 @@ class PosedBody {
   public:
     explicit PosedBody(const SkeletonRecord& record) {
         const HorizontalKeyList& path = record.horizontalKeys;
-        for (size_t k = 0; k < path.records.size(); ++k) keys[path.track->keys[k].time] = path.records[k];
+        const float legLength = GetLegLength(record);
+        for (size_t k = 0; k < path.records.size(); ++k)
+            keys[path.track->keys[k].time] = {path.records[k], DistanceFromWay(path, int(k), legLength)};
     }
 
     void FollowFootsteps(SkeletonRecord& record) const {
@@ -117,11 +121,12 @@ class PosedBody {
         for (size_t k = 0; k < path.records.size(); ++k) {
             const HorizontalKeyRecord& key = path.records[k];
             const auto former = keys.find(path.track->keys[k].time);
-            if (former == keys.end() || former->second.polarDistance != key.polarDistance) continue;
-            float beside = key.polarDistance;
-            if (k > 0) beside = std::max(beside, path.records[k - 1].polarDistance);
-            if (k + 1 < path.records.size()) beside = std::max(beside, path.records[k + 1].polarDistance);
-            ways[former->first] = (former->second.position - key.position) * std::min(beside / kPosed, 1.0f);
+            if (former == keys.end() || former->second.key.polarDistance != key.polarDistance) continue;
+            float beside = former->second.beside;
+            if (former != keys.begin()) beside = std::max(beside, std::prev(former)->second.beside);
+            if (std::next(former) != keys.end()) beside = std::max(beside, std::next(former)->second.beside);
+            ways[former->first] =
+                (former->second.key.position - key.position) * std::min(beside / kPosed, 1.0f);
         }
         if (ways.empty()) return;
         for (size_t k = 0; k < path.records.size(); ++k) {
@@ -141,18 +146,39 @@ class PosedBody {
     }
 
   private:
-    std::map<int, HorizontalKeyRecord> keys;
+    struct PosedKey {
+        HorizontalKeyRecord key;
+        float beside;  // the way, in leg lengths
+    };
+
+    // At another frame rate the body may be ahead on its way, or behind, by what rounding to frames comes to.
+    static float DistanceFromWay(const HorizontalKeyList& path, int k, float legLength) {
+        const float halfFrame = float(std::max(KavGetTicksPerFrame(), kGaitFrame)) / 2;
+        float rounding = 0;
+        for (int next = std::max(k, 1); next <= std::min(k + 1, int(path.records.size()) - 1); ++next) {
+            const Vec way = path.records[next].position - path.records[next - 1].position;
+            const int time = path.track->keys[next].time - path.track->keys[next - 1].time;
+            if (time > 0) rounding = std::max(rounding, std::hypot(way.x, way.z) * halfFrame / float(time));
+        }
+        const HorizontalKeyRecord& key = path.records[k];
+        const float ahead = std::abs(std::cos(key.polarAngle)) * key.polarDistance - rounding / legLength;
+        return std::hypot(std::max(ahead, 0.0f), std::sin(key.polarAngle) * key.polarDistance);
+    }
+
+    std::map<int, PosedKey> keys;
 };
 
-// Where the last footsteps were deleted the body ends in mid-stride, ahead of its feet. When the edit leaves
-// it the time to come to rest there, it stands over them.
+// Where the last footsteps were deleted the body ends ahead of its feet, mostly in mid-stride. When the edit
+// leaves it the time to come to rest there, or another foot on the ground, it stands over them.
 class UnfinishedStride {
   public:
-    explicit UnfinishedStride(const SkeletonRecord& record) : bothFeetStood(DoBothFeetStandAtEnd(record)) {
+    explicit UnfinishedStride(const SkeletonRecord& record) : stood(StandingAtEnd(record)) {
         const HorizontalKeyList& path = record.horizontalKeys;
         if (record.footsteps.count == 0 || path.records.empty()) return;
         const int last = int(path.records.size()) - 1;
-        const int before = path.track->FindKeyAtOrBeforeTime(LastTouchDown(record));
+        const HorizontalKeyRecord& end = path.records[last];
+        isAhead = std::cos(end.polarAngle) * end.polarDistance > kAhead;
+        const int before = path.track->FindKeyAtOrBeforeTime(TouchDown(record, 1));
         if (before < 1 || before >= last) return;
         stride = Length(VelocityTo(path, before));
         goesOn = stride > 0 && IsStriding(path);
@@ -160,23 +186,25 @@ class UnfinishedStride {
 
     void ComeToRest(SkeletonRecord& record) const {
         const HorizontalKeyList& path = record.horizontalKeys;
-        if (!goesOn || path.records.size() < 2 || adaptLocks[AdaptLockHorizontal]) return;
-        const bool stands = !bothFeetStood && DoBothFeetStandAtEnd(record);
-        if (!stands && IsStriding(path)) return;
-        FollowFootstepsAlong(record, LastTouchDown(record),
-                             Unit(VelocityTo(path, int(path.records.size()) - 1)));
+        if (!(goesOn || isAhead) || path.records.size() < 2 || adaptLocks[AdaptLockHorizontal]) return;
+        const std::array<bool, 2> stands = StandingAtEnd(record);
+        const bool isHeldBack = (stands[0] && !stood[0]) || (stands[1] && !stood[1]);
+        if (!isHeldBack && (!goesOn || IsStriding(path))) return;
+        PlaceOverFootsteps(record, TouchDown(record, 2));  // where it comes to the two that it stands on
     }
 
   private:
-    static int LastTouchDown(const SkeletonRecord& record) {
-        return record.footsteps.EntryOf(record.footsteps.count - 1).start;
+    static constexpr float kAhead = 0.2f;  // in leg lengths: farther than people pose it
+
+    static int TouchDown(const SkeletonRecord& record, int fromEnd) {
+        return record.footsteps.EntryOf(std::max(record.footsteps.count - fromEnd, 0)).start;
     }
     // As the body's keys have it, which follow their footsteps.
-    static bool DoBothFeetStandAtEnd(const SkeletonRecord& record) {
+    static std::array<bool, 2> StandingAtEnd(const SkeletonRecord& record) {
         const SharedList<VerticalKeyRecord>& keys = record.verticalKeys.records;
-        if (keys.empty()) return false;
+        if (keys.empty()) return {};
         const VerticalKeyRecord& last = keys[keys.size() - 1];
-        return last.phase[0] < InAir && last.phase[1] < InAir;
+        return {last.phase[0] < InAir, last.phase[1] < InAir};
     }
     static Vec VelocityTo(const HorizontalKeyList& path, int key) {
         Vec way = path.records[key].position - path.records[key - 1].position;
@@ -188,8 +216,8 @@ class UnfinishedStride {
         return Length(VelocityTo(path, int(path.records.size()) - 1)) > stride / 2;
     }
 
-    bool bothFeetStood;
-    bool goesOn = false;
+    std::array<bool, 2> stood;
+    bool goesOn = false, isAhead = false;
     double stride = 0;  // way per tick, up to the last footstep
 };
 

@@ -43,6 +43,7 @@ namespace {
 
 constexpr float kWideStance = 6;    // in pelvis widths: a leg must stretch to reach its footstep
 constexpr float kKneeTurn = 0.6f;   // how far the knee turns with the foot
+constexpr float kCarriedKnee = 1.75f;
 constexpr float kStanding = 0.99f;  // of the greatest height over both feet
 
 int PhaseOf(const StepSegment& segment, int side) {
@@ -56,6 +57,18 @@ int SlotOf(const StepSegment& segment, int side) {
 bool HasEdge(const StepSegment& segment) {  // a touch-down or lift-off
     return segment.phase0 == TouchDown || segment.phase0 == LiftOff || segment.phase1 == TouchDown ||
            segment.phase1 == LiftOff;
+}
+
+// Keys lie on whole frames. A leg posed for the half frame between two events would slide afterwards. Between
+// events they lie on those of 30 a second where they can: the body goes the same way at other rates.
+void PlaceOnFrames(std::vector<StepSegment>& segments) {
+    for (size_t i = 0; i < segments.size(); ++i) {
+        int& time = segments[i].time;
+        const int rounded = (time + kGaitFrame / 2) / kGaitFrame * kGaitFrame;
+        const bool isBetween = !HasEdge(segments[i]) && i > 0 && i + 1 < segments.size() &&
+                               segments[i - 1].time < rounded && rounded < segments[i + 1].time;
+        time = RoundToFrame(isBetween ? rounded : time);
+    }
 }
 
 void PlaceLegBase(SkeletonRecord& record, LimbRecord& leg) {
@@ -147,6 +160,10 @@ void InsertLegKey(SkeletonRecord& record, int k, int side) {
         if (k != 0 && k != int(segments.size()) - 1) return;
         if (k == 0 && LandsAMomentLater(record.footsteps, side)) return;
         SetDefaultLegPose(leg);
+        if (record.footsteps.sideLists[side].empty()) {  // it is carried all the time
+            current.joint[ElbowOrKnee] = kCarriedKnee;
+            LimbForwardKinematics(leg);
+        }
         ResetFootRelativeRotation(leg);
     } else if (phase == OnGround &&
                (PhaseOf(segment, 1 - side) == LiftOff || IsAboutToLeave(record, segment, side))) {
@@ -274,9 +291,8 @@ void GenerateComKeysFromSegments(SkeletonRecord& record) {
     const bool endsOnBoth = StandsOnOneFootForMoment(record.footsteps.transitions, true);
     if (startsOnBoth) placesBody[1] = false;
     if (endsOnBoth) placesBody[count - 2] = false;
-    // Keys lie on whole frames. A leg posed for the half frame between two events would slide afterwards.
-    for (std::vector<StepSegment>* all : {&segments, &ofFeet})
-        for (StepSegment& segment : *all) segment.time = RoundToFrame(segment.time);
+    PlaceOnFrames(segments);
+    PlaceOnFrames(ofFeet);
     ComputeSupportHeadings(record);
     record.halfLegLength = GetLegLength(record) * 0.5f;
     record.quarterLegLength = record.halfLegLength * 0.5f;

@@ -255,6 +255,11 @@ int FindStandingTime(SkeletonRecord& record) {
         if (i == 0) return start;
         if (heights[i] < heights[standing]) standing = i;
     }
+    // Who jumps on at once never rests. In flight the ground is where such a motion comes down.
+    if (standing == 0 && !heights.empty() && GroundFor(heights[0], legLength) != 0) {
+        const auto lowest = std::ranges::min_element(heights);
+        if (GroundFor(*lowest, legLength) == 0) standing = int(lowest - heights.begin());
+    }
     return start + standing * kStep;
 }
 

@@ -15,6 +15,7 @@
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -606,7 +607,10 @@ bool LoadMotionFile(KavMaster& rig, const char* path, const MotionLoad& asked) {
     bool isLoaded = false;
     {
         const LoadIntoBase base(rig);
-        UpdatePostMatrices(rig, *rig.records.record);  // extra tracks change its sizes
+        SkeletonRecord& record = *rig.records.record;
+        UpdatePostMatrices(rig, record);  // extra tracks change its sizes
+        // Parts without keys in the file stay as they are now, not as at the time that was seen last.
+        if (!record.figureMode) EvaluatePosture(record, GetCOREInterface()->GetTime(), 1);
         if (kind == FileKindCode::Footsteps) isLoaded = LoadFootsteps(rig, path, load);
         if (kind == FileKindCode::Motion) isLoaded = LoadMotion(rig, path, load);
     }

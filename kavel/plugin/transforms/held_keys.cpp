@@ -239,7 +239,8 @@ bool IsMotionHidden(KavMaster& rig, const KavMaster* carrier) {
 // After its last footstep a walk stands as at its end. A key that lies there has no pose of its own to be bent in: it
 // waits until footsteps reach it again.
 bool IsInMotion(const SkeletonRecord& record, int time) {
-    return record.freeForm || (time >= record.motionStartFrame && time <= record.motionEndFrame);
+    const int start = record.footsteps.count > 0 ? record.footsteps.GetStartTime() : 0;
+    return record.freeForm || (time >= start && time <= record.motionEndFrame);
 }
 
 // Each layer's with those below it, whichever the user edits.
@@ -254,12 +255,14 @@ void SolveHeldKeys(KavMaster& rig, SkeletonRecord& record, int part, const HeldP
         if (keys[k].ikSpace == kObjectSpace && IsInMotion(record, limb.keys.track->keys[k].time))
             poses.push_back({k, SolveKey(rig, part, k, places)});
     limb.keys.records = keys;  // undo shares those that stay
-    bool isAnyNew = false;
-    for (const auto& [k, pose] : poses)
-        if (BendHeldKey(limb, k, pose)) isAnyNew = true;
-    if (!isAnyNew) return;
+    std::erase_if(poses, [&](const auto& solved) { return !BendHeldKey(limb, solved.first, solved.second); });
+    if (poses.empty()) return;
     MakeRotationsContinuous(record);
-    if (limb.keys.eulerMode) RecomputePartTangents(record, part, false);  // they lead through the new angles
+    // Handles lead through the new angles. Farther away they may lead as they did before a key was added
+    // there.
+    if (limb.keys.eulerMode)
+        for (const auto& [k, pose] : poses)
+            RecomputeLinkKeyTangentsAtTime(record, part, LinkTrackSet::All(), k, false);
     if (IsArmGroupPartId(part)) RecomputeAllPropKeyOffsets(record);
 }
 

@@ -190,6 +190,33 @@ TEST_F(WalkingRig, GoesAsBeforeFarFromAnEditAtAnotherFrameRate) {
     ExpectScaled(SeenMotion(rig, 0, 45), before, 1, 0.1f);
 }
 
+// Its way, which the footsteps alone give, is rounded to other frames there. Taken for one that was posed
+// beside it, the body would stay where it was, and leave its feet behind.
+TEST_F(WalkingRig, FollowsAFootstepThatGetsAnotherTimeAtAnyFrameRate) {
+    std::vector<Point3> places;
+    for (const int rate : {30, 24, 25, 60}) {
+        SetFrameRate(30);
+        run_script(R"(jumper = (kavel.createNew 180 0 [0, 0, 0]).controller
+            row = kavel.getMultipleFSParams #jump
+            row.numFootsteps = 5
+            jumper.footstepMode = true
+            kavel.addMultipleFootprints jumper row
+            kavel.newFootprintKeys jumper
+            jumper.footstepMode = false)");
+        SetFrameRate(rate);
+        const std::string frame = std::to_string(55 * rate / 30) + "f";
+        run_script(
+            ("(kavel.getKey (kavel.getNode jumper #footprints).controller 4).time = " + frame).c_str());
+        INode* const body = run_script("kavel.getNode jumper #horizontal")->as_node();
+        for (int i = 0; i <= 11; ++i) {
+            const Point3 place = body->WorldMatrix(5 * i * FRAME).Translation();
+            if (rate == 30) places.push_back(place);
+            EXPECT_LT(std::abs(place.x - places[i].x), 15) << 5 * i << " at " << rate;
+        }
+    }
+    SetFrameRate(30);
+}
+
 // At the next key it would turn back, and slide.
 TEST_F(WalkingRig, LeavesAFootTurnedThatIsTurnedWhereItStands) {
     const StepEntry step = Track().sideLists[1][1];
@@ -793,6 +820,8 @@ TEST_F(WalkingRig, LosesFootstepsThatAreDeleted) {
 
 // The last footsteps that are left end in mid-stride, until they last longer.
 TEST_F(WalkingRig, StandsUprightWhereItIsMadeToStopSooner) {
+    Select(2, 9);
+    rig.BendFootprints(0.35f);
     Select(9, 9);
     DeleteFootsteps(rig, SelectedFootsteps);
     run_script(
@@ -805,9 +834,10 @@ TEST_F(WalkingRig, StandsUprightWhereItIsMadeToStopSooner) {
     ASSERT_EQ(Track().EntryOf(8).End(), end);
     const auto bodyAt = [&](int t) { return rig.GetNode(part::Horizontal, 0)->WorldMatrix(t).Translation(); };
     for (int t = end - 30 * FRAME; t <= end; t += FRAME)
-        EXPECT_GT(bodyAt(t).z, 0.9f * bodyAt(0).z) << "frame " << t / FRAME;
-    const float middle = (Track().positions[7].x + Track().positions[8].x) / 2;
-    EXPECT_NEAR(bodyAt(end).x, middle, 5);
+        EXPECT_GT(bodyAt(t).z, 0.83f * bodyAt(0).z) << "frame " << t / FRAME;
+    const Point3 middle = (Track().matrices[7].Translation() + Track().matrices[8].Translation()) / 2;
+    EXPECT_NEAR(bodyAt(end).x, middle.x, 5);
+    EXPECT_NEAR(bodyAt(end).y, middle.y, 5);
 }
 
 // It can't leap over all of them.

@@ -57,6 +57,16 @@ TEST_F(MotionFiles, MoveRigsOfOtherHeights) {
     }
 }
 
+TEST_F(MotionFiles, WithoutKeysLeaveRigsAsTheyAreNowWhateverTimeWasSeenLast) {
+    Save(MakeRig());
+    KavMaster& rig = MakeMovingRig();
+    INode* const hand = rig.GetNode(part::LeftArm, 3);
+    const Point3 place = hand->WorldMatrix(0).Translation();
+    ASSERT_GT(Length(hand->WorldMatrix(TicksPerSecond).Translation() - place), 5);
+    ASSERT_TRUE(Load(rig));
+    EXPECT_LT(Length(hand->WorldMatrix(0).Translation() - place), 0.01f);
+}
+
 TEST_F(MotionFiles, MoveRigsBeforeFrameZero) {
     KavMaster &model = MakeRig(), &rig = MakeRig();
     SkeletonRecord& record = *model.records.record;

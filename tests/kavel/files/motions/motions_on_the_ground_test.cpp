@@ -8,7 +8,9 @@
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/plugin/master/rig_lookup.h"
 #include "platform/host/scene/node.h"
+#include "platform/host/script/parser.h"
 #include "tests/fixtures/gaits.h"
 #include "tests/fixtures/seen_motion.h"
 #include "tests/kavel/files/motions/motion_files.h"
@@ -143,6 +145,35 @@ TEST_F(MotionFiles, LandOnTheGroundWhenTheyBeginInFlight) {
         for (LimbKeyRecord& key : leg.keys.records.EditAll()) key.ikBlend = key.ikSpace = 0;
     Save(recorded);
     expectOnGround("recorded ");
+}
+
+// A foot that a layer has lowered never rests in a jump, and no key holds it.
+TEST_F(MotionFiles, LandOnTheGroundWhenNoFootRests) {
+    run_script(R"(jumper = (kavel.createNew 180 0 [0, 0, 0]).controller
+        row = kavel.getMultipleFSParams #jump
+        row.numFootsteps = 8
+        jumper.footstepMode = true
+        kavel.addMultipleFootprints jumper row
+        kavel.newFootprintKeys jumper
+        jumper.footstepMode = false
+        kavel.createLayer jumper 1 "lower"
+        foot = kavel.getNode jumper #rleg link:3
+        within animate:true time:60f {
+            place = kavel.getTransform foot #pos
+            kavel.setTransform foot #pos [place[1] - 15, place[2] - 14, place[3] - 4] true
+        })");
+    INode* const foot = run_script("foot")->as_node();
+    KavMaster& model = *GetNodeMaster(foot);
+    const int frame = GetTicksPerFrame(), inFlight = 10 * frame, standing = 22 * frame;
+    ASSERT_TRUE(
+        model.SaveKavFileSegment(file.c_str(), inFlight, 50 * frame, 0, false, false, nullptr, nullptr));
+    const float height = foot->WorldMatrix(standing).Translation().z;
+    for (const float size : {0.6f, 1.0f, 1.5f}) {
+        KavMaster& rig = MakeRig({.height = 180 * size});
+        ASSERT_TRUE(Load(rig));
+        EXPECT_NEAR(rig.GetNode(part::RightLeg, 2)->WorldMatrix(standing - inFlight).Translation().z,
+                    height * size, 0.5f);
+    }
 }
 
 TEST_F(MotionFiles, LeaveTheGroundWhenTheLastFootDoes) {

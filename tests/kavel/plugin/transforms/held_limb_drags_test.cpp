@@ -4,6 +4,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "platform/host/edit/animate.h"
+#include "platform/host/script/parser.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/gaits.h"
 #include "tests/kavel/plugin/transforms/drag_test.h"
@@ -151,6 +152,26 @@ TEST_F(HeldLimbDrags, APlantedHandMovesOnlyWithTheFirstOfItsKeys) {
             ExpectNear(Node(ENDS[0])->WorldMatrix(later * FRAME).Translation(), expected,
                        std::to_string(later));
     }
+}
+
+// Its angles' handles lead as they did before the key at 75f was set.
+TEST_F(HeldLimbDrags, AnArmThatWasHeldEarlierMovesLaterAsItDidBeforeTheBodyWasMoved) {
+    run_script(R"(waver = (kavel.createNew 180 0 [0, 0, 0]).controller
+        hand = kavel.getNode waver #larm link:4
+        for time in #[0f, 30f, 60f, 90f] {
+            for part in #[#larm, #horizontal] {
+                within animate:true time:time { kavel.setKey (kavel.getNode waver part) true true true }
+            }
+        }
+        within animate:true time:60f { kavel.setTransform hand #pos [20, 80, 130] true }
+        kavel.setEulerActive (kavel.getNode waver #larm) #xyz
+        for time in #[0f, 10f] { within animate:true time:time { kavel.setPlantedKey hand } }
+        within animate:true time:75f { kavel.setKey (kavel.getNode waver #larm) true true true })");
+    INode* const hand = run_script("hand")->as_node();
+    const Point3 place = hand->WorldMatrix(85 * FRAME).Translation();
+    run_script(R"(body = kavel.getNode waver #horizontal
+        within animate:true time:10f { kavel.setTransform body #pos [5, 0, 95] true })");
+    ExpectNear(hand->WorldMatrix(85 * FRAME).Translation(), place, "the hand");
 }
 
 TEST_F(HeldLimbDrags, HeldHandsAndFeetStayWhateverMovesTheBody) {
