@@ -20,6 +20,7 @@
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/footsteps/footstep_commands.h"
 #include "kavel/footsteps/footstep_copy.h"
+#include "kavel/plugin/transforms/shown_pose.h"
 #include "tests/fixtures/gait_checks.h"
 #include "tests/fixtures/random_rows.h"
 #include "tests/random_edits/commands.h"
@@ -308,6 +309,7 @@ class FarFrom {
             places.push_back(Record()->comMatrix.origin);
             for (const LimbRecord& leg : Record()->legs) places.push_back(leg.hand.worldMatrix.origin);
         }
+        ForgetPose(*RigNamed("ada"));
         return places;
     }
 
@@ -319,6 +321,7 @@ std::vector<GaitFault> FaultsNow() {
     SkeletonRecord* record = Record();
     if (!record || record->footsteps.count < 2 || record->footsteps.HasInactiveFootsteps()) return {};
     std::vector<GaitFault> faults = FindGaitFaults(*record, LegReach::Always, FootRest::ToTheEye);
+    ForgetPose(*RigNamed("ada"));  // the record holds the last one that was looked at
     std::ranges::sort(faults, std::greater(), &GaitFault::size);
     return faults;
 }
