@@ -746,6 +746,9 @@ TEST_F(RandomGaits, StandAndSwingWhereTheyOnceDidNot) {
         {"ada = (kavel.createNew 1.8 90 [0, 0, 0] toes:1 toeLinks:1).controller",
          "addRow ada #run 2 1.29 1.29 0", "step ada 1 time 1", "step ada 2 move -7.2 5.4 0", "renew ada 1 2",
          "fall ada 36f 0.828"},
+        {"ada = (kavel.createNew 180 0 [0, 0, 0] legLinks:4).controller", "addRow ada #walk 8 -0.45 -0.45 0",
+         "makeMotion ada", "kavel.setEulerActive (kavel.getNode ada #rleg) #xyz",
+         "delete (kavel.getKey (stepsOf ada) 2)", "renew ada 4 6"},
     };
     for (const Lines& row : rows) {
         SCOPED_TRACE(row[1] + " ... " + row.back());
