@@ -107,7 +107,8 @@ TEST_F(ScriptedFootsteps, AreValuesThatCanBeDeleted) {
     const std::pair<const char*, const char*> STEPS[] = {
         {"step.edgeSel = 0; step.selected", "false"},
         {"step.edgeSel = 3; step.selected", "true"},
-        {"kavel.deselectKeys steps; step.edgeSel = 2; stands = step.duration; kavel.moveKeys steps 2f #selection\n"
+        {"kavel.deselectKeys steps; step.edgeSel = 2; stands = step.duration; kavel.moveKeys steps 2f "
+         "#selection\n"
          "#[step.time == start, step.duration - stands]",
          "#[true, 2f]"},
         {"step.transform = matrix3 [2, 0, 0] [0, -3, 0] [0, 0, 2] [50, 9, 0]; step.transform",
