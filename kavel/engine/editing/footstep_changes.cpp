@@ -1,6 +1,7 @@
 #include "kavel/engine/editing/footstep_changes.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <iterator>
 #include <map>
@@ -167,15 +168,17 @@ class PosedBody {
     std::map<int, PosedKey> keys;
 };
 
-// Where the last footsteps were deleted the body ends in mid-stride, ahead of its feet. When the edit leaves
-// it the time to come to rest there, it stands over them.
+// Where the last footsteps were deleted the body ends ahead of its feet, mostly in mid-stride. When the edit
+// leaves it the time to come to rest there, or another foot on the ground, it stands over them.
 class UnfinishedStride {
   public:
-    explicit UnfinishedStride(const SkeletonRecord& record) : bothFeetStood(DoBothFeetStandAtEnd(record)) {
+    explicit UnfinishedStride(const SkeletonRecord& record) : stood(StandingAtEnd(record)) {
         const HorizontalKeyList& path = record.horizontalKeys;
         if (record.footsteps.count == 0 || path.records.empty()) return;
         const int last = int(path.records.size()) - 1;
-        const int before = path.track->FindKeyAtOrBeforeTime(LastTouchDown(record));
+        const HorizontalKeyRecord& end = path.records[last];
+        isAhead = std::cos(end.polarAngle) * end.polarDistance > kAhead;
+        const int before = path.track->FindKeyAtOrBeforeTime(TouchDown(record, 1));
         if (before < 1 || before >= last) return;
         stride = Length(VelocityTo(path, before));
         goesOn = stride > 0 && IsStriding(path);
@@ -183,23 +186,25 @@ class UnfinishedStride {
 
     void ComeToRest(SkeletonRecord& record) const {
         const HorizontalKeyList& path = record.horizontalKeys;
-        if (!goesOn || path.records.size() < 2 || adaptLocks[AdaptLockHorizontal]) return;
-        const bool stands = !bothFeetStood && DoBothFeetStandAtEnd(record);
-        if (!stands && IsStriding(path)) return;
-        FollowFootstepsAlong(record, LastTouchDown(record),
-                             Unit(VelocityTo(path, int(path.records.size()) - 1)));
+        if (!(goesOn || isAhead) || path.records.size() < 2 || adaptLocks[AdaptLockHorizontal]) return;
+        const std::array<bool, 2> stands = StandingAtEnd(record);
+        const bool isHeldBack = (stands[0] && !stood[0]) || (stands[1] && !stood[1]);
+        if (!isHeldBack && (!goesOn || IsStriding(path))) return;
+        PlaceOverFootsteps(record, TouchDown(record, 2));  // where it comes to the two that it stands on
     }
 
   private:
-    static int LastTouchDown(const SkeletonRecord& record) {
-        return record.footsteps.EntryOf(record.footsteps.count - 1).start;
+    static constexpr float kAhead = 0.2f;  // in leg lengths: farther than people pose it
+
+    static int TouchDown(const SkeletonRecord& record, int fromEnd) {
+        return record.footsteps.EntryOf(std::max(record.footsteps.count - fromEnd, 0)).start;
     }
     // As the body's keys have it, which follow their footsteps.
-    static bool DoBothFeetStandAtEnd(const SkeletonRecord& record) {
+    static std::array<bool, 2> StandingAtEnd(const SkeletonRecord& record) {
         const SharedList<VerticalKeyRecord>& keys = record.verticalKeys.records;
-        if (keys.empty()) return false;
+        if (keys.empty()) return {};
         const VerticalKeyRecord& last = keys[keys.size() - 1];
-        return last.phase[0] < InAir && last.phase[1] < InAir;
+        return {last.phase[0] < InAir, last.phase[1] < InAir};
     }
     static Vec VelocityTo(const HorizontalKeyList& path, int key) {
         Vec way = path.records[key].position - path.records[key - 1].position;
@@ -211,8 +216,8 @@ class UnfinishedStride {
         return Length(VelocityTo(path, int(path.records.size()) - 1)) > stride / 2;
     }
 
-    bool bothFeetStood;
-    bool goesOn = false;
+    std::array<bool, 2> stood;
+    bool goesOn = false, isAhead = false;
     double stride = 0;  // way per tick, up to the last footstep
 };
 

@@ -13,6 +13,7 @@
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/turn_keys.h"
 #include "kavel/engine/rig/adapt_locks.h"
+#include "kavel/engine/rig/footstep_frames.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/leg_length.h"
@@ -51,6 +52,16 @@ Vec ReferenceFacingAt(const TurnKeyList& referenceTurn, int time) {
     facing.y = 0;
     facing = Unit(facing);
     return facing;
+}
+
+void PlaceByPolar(HorizontalKeyRecord& key, int time, const HorizontalKeyList& reference, float legLength,
+                  const TurnKeyList& referenceTurn) {
+    const Vec facing = ReferenceFacingAt(referenceTurn, time);
+    const float c = std::cos(key.polarAngle), s = std::sin(key.polarAngle);
+    const Point centre = ReferencePositionAt(reference, time);
+    const float distance = key.polarDistance * legLength;
+    key.position.x = centre.x + (c * facing.x + s * facing.z) * distance;
+    key.position.z = centre.z + (c * facing.z - s * facing.x) * distance;
 }
 
 bool IsSameStep(const StepEntry& a, const StepEntry& b) {
@@ -145,12 +156,7 @@ void ReapplyHorizontalKeys(const SkeletonRecord& record, HorizontalKeyList& list
             StoreHorizontalKeyPolar(key, time, reference, legLength, referenceTurn);
             continue;
         }
-        const Vec facing = ReferenceFacingAt(referenceTurn, time);
-        const float c = std::cos(key.polarAngle), s = std::sin(key.polarAngle);
-        const Point centre = ReferencePositionAt(reference, time);
-        const float distance = key.polarDistance * legLength;
-        key.position.x = centre.x + (c * facing.x + s * facing.z) * distance;
-        key.position.z = centre.z + (c * facing.z - s * facing.x) * distance;
+        PlaceByPolar(key, time, reference, legLength, referenceTurn);
     }
 }
 
@@ -204,19 +210,39 @@ void ReapplyComKeysToFootsteps(SkeletonRecord& record) {
     UpdateHorizontalKeyFacing(record.horizontalKeys, record.turnKeys, legLength);
 }
 
-void FollowFootstepsAlong(SkeletonRecord& record, int from, const Vec& way) {
+void MoveBodyAlongFootsteps(SkeletonRecord& record, int from, int to) {
     UpdateFootstepMotionInScratch(record);
-    const SkeletonRecord& reference = *record.scratch;
-    if (reference.horizontalKeys.records.empty()) return;
+    const HorizontalKeyList& places = record.scratch->horizontalKeys;
+    const TurnKeyList& turns = record.scratch->turnKeys;
+    if (places.records.empty() || turns.records.empty()) return;
+    const float legLength = GetLegLength(record);
+    Point& position = record.comMatrix.origin;
+    HorizontalKeyRecord key;
+    key.position = position;
+    StoreHorizontalKeyPolar(key, from, places, legLength, turns);
+    PlaceByPolar(key, to, places, legLength, turns);
+    position.x = key.position.x;
+    position.z = key.position.z;
+    position.y +=
+        GetLowerFootstepHeightAt(record.footsteps, to) - GetLowerFootstepHeightAt(record.footsteps, from);
+    Rotation& rotation = record.turnCurrent.rotation;
+    rotation = (rotation * Inverse(ReferenceTurnAt(turns, from))) * ReferenceTurnAt(turns, to);
+    SetTurn(record.comMatrix, QuatToMatrix(rotation));
+}
+
+void PlaceOverFootsteps(SkeletonRecord& record, int from) {
+    UpdateFootstepMotionInScratch(record);
+    const HorizontalKeyList& reference = record.scratch->horizontalKeys;
+    if (reference.records.empty()) return;
     HorizontalKeyList& list = record.horizontalKeys;
     for (int k = list.track->FindKeyAtOrAfterTime(from); k < int(list.records.size()); ++k) {
         const int time = list.track->keys[k].time;
         if (IsLockedInFreeForm(record, time)) continue;
         HorizontalKeyRecord& key = list.records.Edit(k);
-        const auto lead = Dot(key.position - ReferencePositionAt(reference.horizontalKeys, time), way);
-        key.position = key.position - way * lead;
-        StoreHorizontalKeyPolar(key, time, reference.horizontalKeys, GetLegLength(record),
-                                reference.turnKeys);
+        const Point place = ReferencePositionAt(reference, time);
+        key.position.x = place.x;
+        key.position.z = place.z;
+        key.polarAngle = key.polarDistance = 0;
     }
 }
 

@@ -9,7 +9,6 @@ struct HorizontalKeyRecord;
 struct SkeletonRecord;
 struct TurnKeyList;
 struct TurnKeyRecord;
-struct Vec;
 
 // Keys there stay as they are.
 bool IsLockedInFreeForm(const SkeletonRecord& record, int time);
@@ -31,8 +30,9 @@ void UpdateFootstepMotionInScratch(SkeletonRecord& record);  // unless it is the
 // All keys of the rig.
 void RefitComKeysToFootsteps(SkeletonRecord& record);    // stores
 void ReapplyComKeysToFootsteps(SkeletonRecord& record);  // reapplies
-// Keys from that time on are as far along the way, which has length 1, as the footsteps place them.
-void FollowFootstepsAlong(SkeletonRecord& record, int from, const Vec& way);
+// The posed body goes from where it is at one time to the same place over the footsteps at another.
+void MoveBodyAlongFootsteps(SkeletonRecord& record, int from, int to);
+void PlaceOverFootsteps(SkeletonRecord& record, int from);  // keys from that time on, as a new gait would
 // After reapplying: who turns in a jump now needs turn keys there that he did without. Only within the range,
 // which is widened to the keys around them: elsewhere the animator may have taken them away.
 void AddTurnKeysOfJumps(SkeletonRecord& record, int* from, int* to);

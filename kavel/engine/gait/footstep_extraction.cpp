@@ -205,6 +205,20 @@ void AddStandsBesideHeldOnes(FootSamples& foot, const std::vector<bool>& keepsPl
         if (held[i].planted) add(i, -1);
 }
 
+// A foot that its keys lift from where they held it doesn't stand up there, however still it is kept.
+void LeaveOutLiftedFeet(FootSamples& foot, float footLength) {
+    constexpr float kLifted = 0.1f;  // of the foot's length
+    float highest = INFINITY;
+    for (FootSample& sample : foot) {
+        if (!sample.planted)
+            highest = INFINITY;
+        else if (sample.held)
+            highest = sample.ground.y + kLifted * footLength;
+        else if (sample.ground.y > highest)
+            sample.planted = false;
+    }
+}
+
 // Captured and baked motions have a key in every frame, or only those that they need, and none holds the
 // foot: it stands while it keeps its place. Shorter frames are looked at two or more at a time, since keys of
 // a former frame rate may lie farther apart, and feet stray between them.
@@ -222,6 +236,7 @@ void AddStandsBetweenKeys(FootSamples& foot, bool neverHeld, FootstepSearchSetti
         foot[i].planted |= (neverHeld || foot[i].mayStand) && keepsPlace[i];
     }
     AddStandsBesideHeldOnes(foot, keepsPlace, footLength);
+    LeaveOutLiftedFeet(foot, footLength);
 }
 
 // The foot leaves the ground with the last key that holds it.

@@ -43,6 +43,7 @@ namespace {
 
 constexpr float kWideStance = 6;    // in pelvis widths: a leg must stretch to reach its footstep
 constexpr float kKneeTurn = 0.6f;   // how far the knee turns with the foot
+constexpr float kCarriedKnee = 1.75f;
 constexpr float kStanding = 0.99f;  // of the greatest height over both feet
 
 int PhaseOf(const StepSegment& segment, int side) {
@@ -159,6 +160,10 @@ void InsertLegKey(SkeletonRecord& record, int k, int side) {
         if (k != 0 && k != int(segments.size()) - 1) return;
         if (k == 0 && LandsAMomentLater(record.footsteps, side)) return;
         SetDefaultLegPose(leg);
+        if (record.footsteps.sideLists[side].empty()) {  // it is carried all the time
+            current.joint[ElbowOrKnee] = kCarriedKnee;
+            LimbForwardKinematics(leg);
+        }
         ResetFootRelativeRotation(leg);
     } else if (phase == OnGround &&
                (PhaseOf(segment, 1 - side) == LiftOff || IsAboutToLeave(record, segment, side))) {

@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <array>
+#include <climits>
 #include <iterator>
 #include <map>
+#include <optional>
 #include <vector>
 
 #include "kavel/engine/gait/footstep_com_keys.h"
@@ -14,9 +16,11 @@
 #include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/leg_generation.h"
+#include "kavel/engine/gait/leg_key_timing.h"
 #include "kavel/engine/gait/limb_key_solving.h"
 #include "kavel/engine/gait/own_figure.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
+#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/host_points.h"
 #include "kavel/engine/math/matrices.h"
@@ -29,8 +33,10 @@
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "platform/host/core/scene_time.h"
 
 namespace kavel {
 
@@ -147,6 +153,25 @@ void KeepPlaces(FootprintTrack& track, const FootprintTrack& former,
     }
 }
 
+// Where time was cut out: the last steps of both feet come earlier, by the same time.
+std::optional<int> FindClosedUpTime(const FootprintTrack& former, const FootprintTrack& now) {
+    int gone = 0, seam = INT_MAX;
+    for (int side = 0; side < 2; ++side) {
+        const StepList &before = former.sideLists[side], &after = now.sideLists[side];
+        if (before.empty() || after.empty()) return {};
+        const int earlier = before.back().End() - after.back().End();
+        if (earlier <= 0 || (side == 1 && earlier != gone)) return {};
+        gone = earlier;
+        const auto isSame = [](const StepEntry& a, const StepEntry& b) {
+            return a.start == b.start && a.duration == b.duration;
+        };
+        const auto [was, is] = std::ranges::mismatch(before, after, isSame);
+        if (was == before.end() || is == after.end()) continue;
+        seam = std::min(seam, was->start != is->start ? is->start : is->End());
+    }
+    return seam == INT_MAX ? now.GetEndTime() : seam;
+}
+
 struct LegKey {
     int side, key;
 };
@@ -229,6 +254,17 @@ class RaisedBody {
     std::map<int, float> fractions;
 };
 
+void FollowRetimedSteps(SkeletonRecord& record) {
+    record.footsteps.StoreEndTime(record);
+    // A key may lie beside the footstep that it was on, and the body leaves the ground at another time.
+    SetVerticalKeysAtStepBoundaries(record);
+    UpdateKeyFootstepPhases(record);
+    BuildAirbornePeriods(record);
+    UpdateLegKeysFromFootsteps(record, 0, record.motionEndFrame);
+    RefitComKeysToFootsteps(record);
+    RecomputeFootstepMotion(record, false, 0, record.motionEndFrame);  // else the next edit would
+}
+
 void FollowLegKeys(SkeletonRecord& record, const FootstepSearchSettings& search, LegEdit edit) {
     const bool force = edit == LegEdit::WholeTracks;
     FootprintTrack& track = record.footsteps;
@@ -250,14 +286,7 @@ void FollowLegKeys(SkeletonRecord& record, const FootstepSearchSettings& search,
     if (track.TransitionsUnchanged() && !force) {
         for (const auto& [side, key] : taken) AdaptLegKeyToFootsteps(record, side, key);
         if (!retimed) return;
-        track.StoreEndTime(record);
-        // A key may lie beside the footstep that it was on, and the body leaves the ground at another time.
-        SetVerticalKeysAtStepBoundaries(record);
-        UpdateKeyFootstepPhases(record);
-        BuildAirbornePeriods(record);
-        UpdateLegKeysFromFootsteps(record, 0, record.motionEndFrame);
-        RefitComKeysToFootsteps(record);
-        RecomputeFootstepMotion(record, false, 0, record.motionEndFrame);  // else the next edit would
+        FollowRetimedSteps(record);
         if (edit == LegEdit::KeyTimes) raised.Restore(record);
         return;
     }
@@ -294,6 +323,105 @@ void FollowLegKeys(SkeletonRecord& record, const FootstepSearchSettings& search,
     if (edit == LegEdit::KeyTimes) raised.Restore(record);
 }
 
+// Steps near a time that was cut out. The body hurries on there: feet stand as long as their legs reach.
+class StepsWithinReach {
+  public:
+    StepsWithinReach(SkeletonRecord& record, int seam)
+        : record(record), from(seam - kAround), to(seam + kAround), length(GetLegLength(record)) {
+        for (int side = 0; side < 2; ++side) {
+            steps[side] = record.footsteps.sideLists[side];
+            if (HasLimbIKObjectMatrix(record.legs[side])) continue;
+            for (size_t i = 0; i < steps[side].size(); ++i)
+                if (IsNear(steps[side][i].start, steps[side][i].End())) StandWhileNear(side, i);
+            for (size_t i = 0; i + 1 < steps[side].size(); ++i)
+                if (IsNear(steps[side][i].End(), steps[side][i + 1].start)) LeaveTimeToSwing(side, i);
+        }
+    }
+
+    bool Apply() {  // false: they were so already
+        FootprintTrack& track = record.footsteps;
+        const auto isSame = [](const StepEntry& a, const StepEntry& b) {
+            return a.start == b.start && a.duration == b.duration;
+        };
+        if (std::ranges::equal(steps[0], track.sideLists[0], isSame) &&
+            std::ranges::equal(steps[1], track.sideLists[1], isSame))
+            return false;
+        RecordLegKeyTiming(record);
+        std::ranges::copy(steps, track.sideLists);
+        track.SortByStartTime(true);
+        track.StoreFreeFormPeriods();
+        RetimeLegKeysToFootsteps(record);
+        track.Rebuild();
+        // New keys begin at the height that the body has when it needn't come down.
+        ReapplyVerticalKeyHeights(record, from, to, HeightOf::LegLengths);
+        FollowRetimedSteps(record);
+        SettleFootstepMotion(record, from, to);
+        return true;
+    }
+
+  private:
+    static constexpr int kAround = 30 * kGaitFrame;
+
+    bool IsNear(int start, int end) const { return end >= from && start <= to; }
+
+    bool IsTooFar(int side, int time) {
+        constexpr float kHovers = 0.02f, kLunge = 0.1f;  // in leg lengths
+        if (GetHeightOfShortLeg(record, side, time) > kHovers * length) return true;
+        // The body may have come down for a foot that is far away.
+        const float lunge = GetLoweringAt(record, time) - kLunge;
+        if (lunge <= 0) return false;
+        const LimbRecord& leg = record.legs[side];
+        EvaluatePosture(record, time, 1);
+        RunForwardKinematics(record, true);
+        const Vec toFoot = leg.hand.worldMatrix.origin - leg.baseWorld.origin;
+        return Length(toFoot - Vec{0, lunge * length, 0}) > leg.totalLength;
+    }
+
+    double WayToBody(int footstep, int time) {
+        EvaluatePosture(record, time, 0);
+        Vec way = record.comMatrix.origin - record.footsteps.positions[footstep];
+        way.y = 0;
+        return Length(way);
+    }
+
+    void StandWhileNear(int side, size_t i) {
+        StepList& list = steps[side];
+        int start = list[i].start, end = list[i].End();
+        while (end - start > shortest && IsTooFar(side, start)) start += frame;
+        while (end - start > shortest && IsTooFar(side, end)) end -= frame;
+        const int stand = end - start;
+        // What is left of a footstep may lie before the body comes there, or behind that.
+        if (i > 0 && i + 1 < list.size() && (IsTooFar(side, start) || IsTooFar(side, end))) {
+            double nearest = WayToBody(list[i].step, start + stand / 2);
+            for (int t = list[i - 1].End() + frame; t + stand < list[i + 1].start; t += frame) {
+                const double way = WayToBody(list[i].step, t + stand / 2);
+                if (way < nearest) nearest = way, start = t;
+            }
+        }
+        list[i].start = start;
+        list[i].duration = stand;
+    }
+
+    // Nobody kicks his foot forward within a frame or two.
+    void LeaveTimeToSwing(int side, size_t i) {
+        constexpr float kFastest = 0.2f;  // leg lengths in a thirtieth of a second
+        StepEntry &last = steps[side][i], &next = steps[side][i + 1];
+        const auto& places = record.footsteps.positions;
+        const double way = Distance(places[last.step], places[next.step]);
+        const int swing = int(way / (kFastest * length) * kGaitFrame);
+        while (next.start - last.End() < swing && std::max(last.duration, next.duration) > shortest) {
+            if (last.duration > shortest) last.duration -= frame;
+            if (next.duration > shortest) next.start += frame, next.duration -= frame;
+        }
+    }
+
+    SkeletonRecord& record;
+    const int from, to;
+    const float length;
+    const int frame = GetTicksPerFrame(), shortest = 2 * frame;
+    std::array<StepList, 2> steps;
+};
+
 }  // namespace
 
 bool DoLegKeysFitFootsteps(SkeletonRecord& record) {
@@ -308,6 +436,15 @@ void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, const FootstepSear
 
 void UpdateAnimationAfterKeysMoved(SkeletonRecord& record, const FootstepSearchSettings& search) {
     FollowLegKeys(record, search, LegEdit::KeyTimes);
+}
+
+void StandWithinReach(SkeletonRecord& record, const FootprintTrack& former) {
+    constexpr int kMostTimes = 3;  // the body's height follows its feet, and they follow that
+    if (record.freeForm || record.footsteps.count == 0) return;
+    const std::optional<int> seam = FindClosedUpTime(former, record.footsteps);
+    if (!seam) return;
+    const OnOwnFigure own(record);
+    for (int i = 0; i < kMostTimes && StepsWithinReach(record, *seam).Apply(); ++i) continue;
 }
 
 void UpdateFootstepsAfterTrackEdit(SkeletonRecord& record, const FootstepSearchSettings& search,

@@ -38,11 +38,29 @@ struct SegmentPlace {
     bool atEnd;           // the first or the last
     bool leavesFreeForm;  // a foot comes down after a free-form period
     bool rests;           // while both feet stand long
+    int hop;              // OnGround just before one foot hops, LiftOff when it does; else InAir
 };
+
+// A foot hops where it leaves the ground alone, and also lands first.
+int HopAt(const std::vector<StepSegment>& segments, int segment) {
+    const auto isAlone = [&](int i, int side, int phase) {
+        const StepSegment& s = segments[i];
+        return (side == 0 ? s.phase0 : s.phase1) == phase && (side == 0 ? s.phase1 : s.phase0) == InAir;
+    };
+    for (const int side : {0, 1})
+        for (const int phase : {OnGround, LiftOff}) {
+            const int liftOff = phase == OnGround ? segment + 1 : segment, landing = liftOff + 2;
+            if (landing < int(segments.size()) && isAlone(segment, side, phase) &&
+                isAlone(liftOff, side, LiftOff) && isAlone(landing, side, TouchDown))
+                return phase;
+        }
+    return InAir;
+}
 
 SegmentPlace PlaceOf(const FootprintTrack& track, int segment, int ticksBefore) {
     const StepSegment& s = track.segments[segment];
-    SegmentPlace place{{s.phase0, s.phase1}, s.time, s.flightMark != 0, false, false, false};
+    SegmentPlace place{{s.phase0, s.phase1}, s.time, s.flightMark != 0, false, false, false, InAir};
+    place.hop = HopAt(track.segments, segment);
     const int last = int(track.segments.size()) - 1;
     place.atEnd = segment == 0 || segment == last;
     place.rests = StandsStill(track, segment) || (segment == 0 && StandsStill(track, 1)) ||
@@ -57,7 +75,7 @@ bool AsksForArmKeys(const SegmentPlace& s) {
     const bool liftsOff = s.phase[0] == LiftOff || s.phase[1] == LiftOff;
     const bool jumps = s.phase[0] == s.phase[1] && (touchesDown || liftsOff);
     return s.atEnd || s.rests || s.leavesFreeForm || (touchesDown && !s.flight) || (liftsOff && s.flight) ||
-           jumps;
+           jumps || s.hop != InAir;
 }
 
 void RotateUpperArm(LimbRecord& arm, float x, float y, float z) {
@@ -242,11 +260,12 @@ void InsertArmSwingKeys(SkeletonRecord& record, int segment) {
         const int other = 1 - side;
         const bool stepsOn =
             s.phase[side] != s.phase[other] && (nextPhase[0] != nextPhase[1] || nextPhase[side] >= InAir);
-        const bool jumps = s.flight && !s.atEnd && s.phase[side] == s.phase[other];
+        const bool hops = s.hop != InAir && !s.atEnd;
+        const bool jumps = hops || (s.flight && !s.atEnd && s.phase[side] == s.phase[other]);
         if (s.rests)
             PoseSwingingArm(arm, OnGround, OnGround, false, false, false);  // it hangs down
         else if (jumps)
-            PoseJumpingArm(arm, s.phase[side]);
+            PoseJumpingArm(arm, hops ? s.hop : s.phase[side]);
         else
             PoseSwingingArm(arm, s.phase[side], s.phase[other], stepsOn || !s.flight || s.atEnd, facing,
                             s.flight);

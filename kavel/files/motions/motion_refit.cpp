@@ -208,6 +208,13 @@ bool LacksTailMotion(const SkeletonRecord& record) {
     return GetLinkCount(record, part::Tail) > 0 && record.tail.keys.records.empty() && !hadTail;
 }
 
+// The way on which feet roll and slide over their footsteps has handles in legs that turn by angles.
+void GrowLegPivotTangents(SkeletonRecord& record, float alongGround, float upwards) {
+    for (LimbRecord& leg : record.legs)
+        for (int k = 0; k < int(leg.keys.records.size()); ++k)
+            MovePivotTangents(leg.keys, k, AffineScale(alongGround, upwards, alongGround));
+}
+
 // Very old files have one link track in each track.
 void JoinLinkTracks(SkeletonRecord& record, bool withTail) {
     for (int id = 0; id < part::StandardCount; ++id) {
@@ -468,6 +475,7 @@ void RefitMotionToFigure(SkeletonRecord& record, KavMaster* master, bool scaleAl
         if (isOther || !IsOne(ratio)) {
             RefitMotionAfterFigureChange(record, former, scaleAll, zeroFootHeight);
             held.Fit(record, scaleAll);
+            GrowLegPivotTangents(record, scaleAll ? ratio : 1, ratio);
             resetArms();
         } else if (fileReading.FileVersion < FIRST_WITH_WHOLE_MOTION) {
             UpdateAllFootstepMotion(record);

@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "kavel/curves/curve_handler.h"
+#include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/keys/footstep_timing.h"
@@ -264,6 +265,10 @@ void KavSlaveControl::CopyKeysFromTime(int from, int to, unsigned) {
         EvaluatePosture(*keys.record, from, 1);
         RunForwardKinematics(*keys.record, true);
         if (IsLegGroupPartId(part)) FitToFootsteps(*keys.record, part, from, to);
+        // Nor does the body go back while the feet go on.
+        const bool isOnFootsteps =
+            !IsFreeFormAtTime(*keys.record, from) && !IsFreeFormAtTime(*keys.record, to);
+        if (IsBodyTrackPartId(part) && isOnFootsteps) MoveBodyAlongFootsteps(*keys.record, from, to);
         SetPartKey(*master, to, {part, link});
     }
     TellKeysEdited(*this);

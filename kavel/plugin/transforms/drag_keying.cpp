@@ -134,6 +134,7 @@ void FollowRetimedKeys(SkeletonRecord& record, int draggedPart, const RetimedPar
     const bool isLeg = draggedPart == part::LeftLeg || draggedPart == part::RightLeg;
     const bool keepsPhases = isLeg && HasSelectedStepEdge(record, draggedPart);
     const bool recordPhases = footsteps.count > 0 && !keepsPhases;
+    const FootprintTrack former = footsteps;
     // Copies step where their poses put the feet.
     retimed.clonesPlaced ? UpdateAnimationAfterFootstepEdit(record, GetMocapImport(), false)
                          : UpdateAnimationAfterKeysMoved(record, GetMocapImport());
@@ -147,6 +148,7 @@ void FollowRetimedKeys(SkeletonRecord& record, int draggedPart, const RetimedPar
     ApplyFootstepChanges(record, changes);
     RefitComKeysToFootsteps(record);
     UpdateFootstepMotion(record, -1, -1);
+    if (!retimed.clonesPlaced) StandWithinReach(record, former);
 }
 
 void RekeyProps(SkeletonRecord& record, int draggedPart) {

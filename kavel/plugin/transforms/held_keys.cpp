@@ -239,7 +239,8 @@ bool IsMotionHidden(KavMaster& rig, const KavMaster* carrier) {
 // After its last footstep a walk stands as at its end. A key that lies there has no pose of its own to be bent in: it
 // waits until footsteps reach it again.
 bool IsInMotion(const SkeletonRecord& record, int time) {
-    return record.freeForm || (time >= record.motionStartFrame && time <= record.motionEndFrame);
+    const int start = record.footsteps.count > 0 ? record.footsteps.GetStartTime() : 0;
+    return record.freeForm || (time >= start && time <= record.motionEndFrame);
 }
 
 // Each layer's with those below it, whichever the user edits.

@@ -407,12 +407,17 @@ TEST_F(Footsteps, LetTheArmsOfARecordedWalkSwing) {
     EXPECT_GT(most, 10);
 }
 
-// With a long stride between them, also where he ran on before. He need not sit down for that.
+// With a long stride between them, also where he ran or stood a footstep farther on before. He need not sit
+// down for that.
 TEST_F(Footsteps, LetARunnerStopOnBothFeet) {
     constexpr int FRAME = 160;
-    run_script("com = (findNode \"Kavel01\").controller");
-    for (const int count : {7, 8}) {
-        SCOPED_TRACE(count);
+    run_script("com = (findNode \"Kavel01\").controller; steps = (kavel.getNode com #footprints).controller");
+    run_script(
+        "function standOn number { com.footstepMode = true\n"
+        "    last = kavel.getKey steps (number + 1); one = kavel.getKey steps number\n"
+        "    one.duration = last.time + last.duration - one.time; com.footstepMode = false }");
+    for (const auto [count, stoodBefore] : {std::pair(7, false), {8, false}, {8, true}}) {
+        SCOPED_TRACE(testing::Message() << count << stoodBefore);
         Track().Clear();
         AddRow(Running, count);
         rig.NewFootprintKeys();
@@ -426,7 +431,7 @@ TEST_F(Footsteps, LetARunnerStopOnBothFeet) {
         const auto heightAt = [&](int t) {
             return rig.GetNode(part::Horizontal, 0)->WorldMatrix(t).Translation().z;
         };
-        for (int t = end - 20 * FRAME; t <= end; t += FRAME)
+        for (int t = Track().EntryOf(5).start; t <= end; t += FRAME)
             EXPECT_GT(heightAt(t), 0.55f * heightAt(0)) << "frame " << t / FRAME;
     }
 }

@@ -820,6 +820,8 @@ TEST_F(WalkingRig, LosesFootstepsThatAreDeleted) {
 
 // The last footsteps that are left end in mid-stride, until they last longer.
 TEST_F(WalkingRig, StandsUprightWhereItIsMadeToStopSooner) {
+    Select(2, 9);
+    rig.BendFootprints(0.35f);
     Select(9, 9);
     DeleteFootsteps(rig, SelectedFootsteps);
     run_script(
@@ -832,9 +834,10 @@ TEST_F(WalkingRig, StandsUprightWhereItIsMadeToStopSooner) {
     ASSERT_EQ(Track().EntryOf(8).End(), end);
     const auto bodyAt = [&](int t) { return rig.GetNode(part::Horizontal, 0)->WorldMatrix(t).Translation(); };
     for (int t = end - 30 * FRAME; t <= end; t += FRAME)
-        EXPECT_GT(bodyAt(t).z, 0.9f * bodyAt(0).z) << "frame " << t / FRAME;
-    const float middle = (Track().positions[7].x + Track().positions[8].x) / 2;
-    EXPECT_NEAR(bodyAt(end).x, middle, 5);
+        EXPECT_GT(bodyAt(t).z, 0.83f * bodyAt(0).z) << "frame " << t / FRAME;
+    const Point3 middle = (Track().matrices[7].Translation() + Track().matrices[8].Translation()) / 2;
+    EXPECT_NEAR(bodyAt(end).x, middle.x, 5);
+    EXPECT_NEAR(bodyAt(end).y, middle.y, 5);
 }
 
 // It can't leap over all of them.

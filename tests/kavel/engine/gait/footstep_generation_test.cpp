@@ -245,6 +245,30 @@ TEST(FootstepGeneration, ArmsSwingAgainstTheLegs) {
     }
 }
 
+TEST(FootstepGeneration, WhoHopsSwingsTheArmsAndCarriesTheOtherFoot) {
+    SkeletonRecord rig(true, false);
+    const float leg = rig.legs[0].totalLength;
+    for (int i = 0; i < 6; ++i)
+        rig.footsteps.InsertStep(i, 0, 15 * i * kFrame, 11 * kFrame,
+                                 {0.7f * leg * float(i), 0, rig.pelvisDims[CentreToHip], 1}, 0);
+    RebuildFootstepMatrices(rig.footsteps);
+    rig.freeForm = 0;
+    GenerateFootstepAnimation(rig);
+    float farthest = -INFINITY, nearest = INFINITY;
+    for (int time = 15 * kFrame; time < 60 * kFrame; time += kFrame) {
+        EvaluatePosture(rig, time, 1);
+        RunForwardKinematics(rig, true);
+        for (const LimbRecord& arm : rig.arms) {
+            const float ahead = (arm.hand.worldMatrix.origin.x - arm.baseWorld.origin.x) / leg;
+            farthest = std::max(farthest, ahead);
+            nearest = std::min(nearest, ahead);
+        }
+        for (int corner = 1; corner <= 6; ++corner)
+            EXPECT_GT(GetFootPivotPosition(rig.legs[1], corner, 0, 0, false).y, 0.1f * leg);
+    }
+    EXPECT_GT(farthest - nearest, 0.31f);
+}
+
 // The hips rise evenly, and the leg that carries them straightens as they do. On the last stair the figure
 // stands as upright as on the first.
 TEST(FootstepGeneration, StairsAreClimbedSmoothly) {

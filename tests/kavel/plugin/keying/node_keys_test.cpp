@@ -547,6 +547,21 @@ void CutTime(KavMaster& rig, const Interval& gone) {
     EditTime({tracks.begin(), tracks.end()}, [&](Control* track) { track->DeleteTime(gone, 0); });
 }
 
+TEST_F(NodeKeys, BringTheWholePoseToAnotherTimeOverTheFootstepsThere) {
+    for (const auto& [from, to] : {std::pair(47, 57), {57, 47}, {54, 84}}) {
+        SCOPED_TRACE(to);
+        rig = &MakeRig();
+        SkeletonRecord& record = *rig->records.record;
+        SetFootsteps(record, Walking, 8);
+        GenerateFootstepAnimation(record);
+        const std::vector<KavSlaveControl*> tracks = CollectRigPartControllers(*rig);
+        EditTime({tracks.begin(), tracks.end()},
+                 [&](Control* track) { track->CopyKeysFromTime(from * FRAME, to * FRAME, 0); });
+        for (const GaitFault& fault : FindGaitFaults(record, LegReach::Always, FootRest::ToTheEye))
+            EXPECT_LE(fault.size, 1) << fault.what << " at frame " << fault.frame;
+    }
+}
+
 // Feet stay on their footsteps, and the body above them.
 TEST_F(NodeKeys, CloseUpOnFootstepsWhereTimeWasPutInAndGoesAgain) {
     for (const auto& [gait, separate] : {std::pair(Walking, false), {Running, false}, {Walking, true}}) {
@@ -585,9 +600,8 @@ TEST_F(NodeKeys, LeaveFootstepsInTheirPlacesWhereTheTimeOfSwingsGoes) {
         int from, length;
         std::vector<int> lost;
         bool separate = false;  // links have keys of their own
-        LegReach reach = LegReach::AsFarAsItGoes;
     };
-    const Cut CUTS[] = {{"touch-down", 41, 3, {}, false, LegReach::Always},
+    const Cut CUTS[] = {{"touch-down", 41, 3, {}},
                         {"lift-off and swing", 29, 10, {}},
                         {"swing and touch-down", 35, 15, {}},
                         {"a footstep", 43, 22, {3}},
@@ -613,7 +627,8 @@ TEST_F(NodeKeys, LeaveFootstepsInTheirPlacesWhereTheTimeOfSwingsGoes) {
                       std::ranges::find(cut.lost, i) == cut.lost.end())
                 << i;
         }
-        ExpectSoundGait(record, cut.reach);
+        for (const GaitFault& fault : FindGaitFaults(record, LegReach::Always, FootRest::ToTheEye))
+            EXPECT_LE(fault.size, 1) << fault.what << " at frame " << fault.frame;
     }
 }
 
