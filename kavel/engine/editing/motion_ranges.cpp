@@ -142,34 +142,35 @@ struct KeyRow {
     int first, last;
 };
 
-// The animator's keys in and beside the range, in rows. The way from one of his keys to the next is his, too:
-// he may have taken away all others, for an arm that carries something. So is a single key of the gait on it.
+// The animator's keys in and beside the range, in rows: poses that no gait goes through. The way from one of his
+// keys to the next is his, too: he may have taken away all others, for an arm that carries something. So is a
+// single key of the gait on it.
+//
+// A recorded walk has such a key in nearly every frame. Where they lie farther apart, time was made for more
+// footsteps: who carries nothing walks on there.
 template <typename List>
 std::vector<KeyRow> FindOwnKeys(const List& list, const FormerWalk& walk, const FootstepChangeRange& range) {
-    const GaitPoses& gait = walk.gait;
     constexpr int kBeside = 2, kNewTime = 10 * kGaitFrame;
     const SharedList<Key>& keys = list.track->keys;
     const int count = int(list.records.size());
     const int begin = std::max(list.track->FindKeyAtOrAfterTime(range.start) - kBeside, 0);
     const int end = std::min(list.track->FindKeyAfterTime(range.end) + kBeside, count);
-    // A recorded walk has a key in nearly every frame, but for time that was made for more footsteps.
-    const auto isRecorded = [&](int k) {
+    const auto isDense = [&](int k) {
         for (int first = std::max(k - 2, 0); first <= k && first + 2 < count; ++first)
             if (keys[first + 2].time - keys[first].time < 4 * kGaitFrame) return true;
         return false;
     };
-    const auto isNewTime = [&](int k, int next) {
-        return keys[next].time - keys[k].time > kNewTime && isRecorded(k) && isRecorded(next) &&
-               gait.Resemble(list.records[k]) && gait.Resemble(list.records[next]);
-    };
-    bool isAnyRecorded = false;
-    for (int k = begin; k < end && !isAnyRecorded; ++k) isAnyRecorded = isRecorded(k);
+    bool isRecorded = false;
+    for (int k = begin; k < end && !isRecorded; ++k) isRecorded = isDense(k);
+    const auto walksOn = [&](int k) { return isRecorded && walk.gait.Resemble(list.records[k]); };
 
     std::vector<KeyRow> rows;
     for (int k = begin; k < end; ++k) {
-        if (gait.Include(list.records[k]) || walk.IsPosedFreely(keys[k].time)) continue;
-        if (isAnyRecorded && !isRecorded(k) && gait.Resemble(list.records[k])) continue;
-        if (!rows.empty() && k - rows.back().last <= 2 && !isNewTime(rows.back().last, k))
+        if (walk.gait.Include(list.records[k]) || walk.IsPosedFreely(keys[k].time)) continue;
+        if (walksOn(k) && !isDense(k)) continue;
+        const int last = rows.empty() ? -1 : rows.back().last;
+        const bool isNewTime = last >= 0 && keys[k].time - keys[last].time > kNewTime && walksOn(last) && walksOn(k);
+        if (last >= 0 && k - last <= 2 && !isNewTime)
             rows.back().last = k;
         else
             rows.push_back({k, k});
