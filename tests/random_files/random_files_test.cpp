@@ -74,6 +74,11 @@ void Send(const Lines& lines, Findings& findings) {
             if (!RigNamed("ada")) return;
             if (!Do("save" + std::string(way->name) + " ada")) return void(findings["7 refused"] = line);
             wanted = std::make_unique<SeenRig>(See("ada", *way, true));
+            if (std::ranges::count(lines, "rate 60")) {  // which shows what lies between its frames
+                SetFrameRate(60);
+                wanted->AddFaults(See("ada", *way, true));
+                SetFrameRate(30);
+            }
             Do("resetScene()");
         } else if (const Way* way = FindWay(line, "load")) {
             if (!wanted || !RigNamed("bo")) return;

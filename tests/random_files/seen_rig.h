@@ -81,6 +81,13 @@ struct SeenRig {
                 faults[fault.what] = fault;
     }
 
+    // Of the same rig, looked at more closely.
+    void AddFaults(const SeenRig& other) {
+        for (const auto& [what, fault] : other.faults)
+            if (GaitFault& worst = faults.try_emplace(what, fault).first->second; worst.size < fault.size)
+                worst = fault;
+    }
+
     // The length of a bone, or where the part hangs.
     float Length(const Node& node) const {
         const auto parent = nodes.find(node.parent);
@@ -230,8 +237,9 @@ class Comparison {
         const std::string name = "limb " + std::to_string(limb);
         if (!a.exists || !b.exists) return;
         for (size_t i = 1; i < a.places.size(); ++i)
-            if (Length(a.places[i] - a.places[i - 1]) <
-                0.001f * wanted.size)  // else it is about to take hold
+            if (Length(a.places[i]) < wanted.size &&  // from farther away nobody holds it
+                Length(a.places[i] - a.places[i - 1]) <
+                    0.001f * wanted.size)  // else it is about to take hold
                 Check("5 lets go", name, found.frames[i],
                       std::abs(Length(a.places[i]) / wanted.size - Length(b.places[i]) / found.size),
                       0.03f * tolerance);

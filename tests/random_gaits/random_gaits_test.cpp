@@ -564,6 +564,9 @@ TEST_F(RandomGaits, StandAndSwingAsTheyShould) {
 TEST_F(RandomGaits, StandAndSwingWhereTheyOnceDidNot) {
     if (std::getenv("REPLAY") || std::getenv("ROWS")) GTEST_SKIP();
     const Lines rows[] = {
+        {"ada = (kavel.createNew 1.8 -35 [0, 0, 0]).controller", "addRow ada #walk 4 0.65 0.65 -0.063",
+         "addRow ada #run 5 1.39 1.39 -0.081", "makeMotion ada", "delete (kavel.getKey (stepsOf ada) 3)",
+         "delete (kavel.getKey (stepsOf ada) 3)", "insertSteps ada 3 4", "makeMotion ada"},
         {"ada = (kavel.createNew 180 0 [0, 0, 0] toes:1 toeLinks:1).controller",
          "addRow ada #walk 4 0.77 0.77 0", "makeMotion ada", "step ada 2 start 1",
          "kavel.convertToFreeForm ada", "kavel.convertToFootSteps ada", "paste ada 2 4 1"},

@@ -426,11 +426,14 @@ std::string FindSlip(KavMaster& rig, const Frames& mix) {
                               now = track.GetTransitionStateAtTime(t);
         if (before.from != now.from || before.to != now.to) continue;
         if (now.from == now.to) {
-            const auto from =
-                waysOf(ankles(*now.from, before.fromTime.time), ankles(*now.from, now.fromTime.time));
+            const int frame = now.fromTime.time - before.fromTime.time;
+            const auto placesAt = [&](int k) { return ankles(*now.from, now.fromTime.time + k * frame); };
+            const auto from = waysOf(placesAt(-1), placesAt(0)), next = waysOf(placesAt(0), placesAt(1));
             for (int foot : {0, 1}) {
                 const float way = Length(wayInMix(i, feet[foot]));
-                const float allowed = from[foot] < stands ? 0.1f * size : 0.5f * size + 0.5f * way;
+                const bool standsOn =
+                    from[foot] < stands && next[foot] < stands;  // else it may leave between frames
+                const float allowed = standsOn ? 0.1f * size : 0.5f * size + 0.5f * way;
                 if (std::abs(way - from[foot]) >= allowed)
                     return tell(feet[foot], way, i, "in the clip", from[foot]);
             }

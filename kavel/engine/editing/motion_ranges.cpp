@@ -255,10 +255,17 @@ void KeepWayFromPosedFoot(LimbKeyList& out, const LimbKeyList& former, const New
         if (out.records[next].footstepPhase != TouchDown || out.records[next - 1].ikBlend == 0 ||
             !range.footsteps.IsInFreeFormPeriod(held))
             continue;
-        for (int i = former.track->FindKeyAfterTime(held); i < int(former.records.size()); ++i) {
-            if (former.track->keys[i].time >= landing || former.records[i].footstepPhase != InAir) break;
+        const int first = former.track->FindKeyAfterTime(held);
+        int i = first;
+        for (; i < int(former.records.size()) && former.records[i].footstepPhase == InAir; ++i) {
+            if (former.track->keys[i].time >= landing) break;
             InsertKeyOf(out, former, i);
         }
+        // It now comes down before the only one.
+        const int middle = RoundToFrame((held + landing) / 2);
+        if (i == first && i < int(former.records.size()) && former.records[i].footstepPhase == InAir &&
+            held < middle && middle < landing)
+            out.InsertKey(former.records[i], next, middle);
     }
 }
 

@@ -275,11 +275,12 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings
     const int before = list.track->FindKeyAtOrBeforeTime(deepest);
     const int after = list.track->HasKeyAtTime(deepest) ? before : before + 1;
     int nearest = -1, distance = byKeyNearBy ? kNearby : frame - 1;
+    const bool isAtEdge = isNew && StairsUnderSwing(record, side, deepest).Exist();
     for (int k = std::min(after, int(list.records.size()) - 1); k >= before; --k) {
         const int away = std::abs(list.track->keys[k].time - deepest);
         if (list.records[k].footstepPhase < InAir || away > distance) continue;
         // Above the edge already, it would rise by as much as the foot is too low beside it.
-        if (isNew && away >= std::max(frame, kGaitFrame) &&
+        if (isAtEdge && away >= std::max(frame, kGaitFrame) &&
             DepthInStairs(record, side, list.track->keys[k].time) < depth / 2)
             continue;
         nearest = k;

@@ -123,15 +123,18 @@ int FootprintTrack::ComputeNewStepStart(int index, int side, int gait, int airDu
             // A foot that was posed freely until the other one came down sets off then, and needs its time.
             const bool wasFree = !ownIsLatest && IsInFreeFormPeriod(other->start - 1);
             const int lifted = wasFree ? other->start : own ? own->End() : INT_MIN;
+            // The other foot stands until this one has come down, or the figure would hop, as it does where
+            // the other one is up already. Among footsteps that have their motion it stays as it is.
+            const bool stands =
+                other && (!ownIsLatest || own->start <= other->start || other->End() > lifted - swing / 2);
+            const bool mayAdjust =
+                stands && (!activeSteps.Test(steps[1 - side]) || other == &sideLists[1 - side].back());
             if (!ownIsLatest) {
                 const int start = other->End() - doubleSupport;
-                if (wasFree ? start >= lifted + swing : start > lifted) return start;
+                // A foot that has hardly left the ground can't be on its next footstep yet.
+                const int shortest = wasFree ? swing : mayAdjust ? std::max(swing / 2, 1) : 1;
+                if (start >= lifted + shortest) return start;
             }
-            // The other foot stands until this one has come down, or the figure would hop. Among footsteps
-            // that have their motion it stays as it is.
-            const bool mayAdjust =
-                other && (!activeSteps.Test(steps[1 - side]) || other == &sideLists[1 - side].back()) &&
-                (!ownIsLatest || own->start <= other->start);
             if (adjust && mayAdjust)
                 other->duration =
                     std::max(lifted + groundDuration + GetTicksPerFrame() - other->start - doubleSupport,

@@ -125,7 +125,8 @@ TEST(FootprintEditing, NewFootstepsContinueTheGait) {
     } cases[] = {
         {"walk: before the other foot leaves", {{0, 0, 18}, {1, 12, 18}}, 0, Walking, 0, kGround, false, 27},
         {"walk: the same foot again", {{0, 0, 18}, {1, 12, 18}}, 1, Walking, 0, kGround, false, 42},
-        {"walk: just after its own footstep", {{1, 0, 20}, {0, 2, 22}}, 1, Walking, 0, kGround, false, 21},
+        {"walk: after half a swing", {{1, 0, 20}, {0, 2, 27}}, 1, Walking, 0, kGround, false, 26},
+        {"walk: not just after that", {{1, 0, 20}, {0, 2, 22}}, 1, Walking, 0, kGround, false, 32},
         {"walk: not while it stands itself", {{1, 0, 23}, {0, 2, 22}}, 1, Walking, 0, kGround, false, 35},
         {"run: in the air first", {{1, 10, 6}}, 1, Running, 9, 6, false, 25},
         {"run: whichever foot", {{0, 0, 6}, {1, 10, 6}}, 0, Running, 9, 6, false, 25},
@@ -166,6 +167,18 @@ TEST(FootprintEditing, TheOtherFootWaitsForANewFootstep) {
     for (const bool isLast : {true, false}) EXPECT_EQ(otherDuration(false, isLast), kWaits);
     EXPECT_EQ(otherDuration(true, true), kWaits) << "the figure would hop";
     EXPECT_EQ(otherDuration(true, false), 18) << "the motion between footsteps is made already";
+
+    // Who stands on both feet sets off alike with either, also where one is left a little earlier.
+    for (const int side : {0, 1})
+        for (const int earlier : {0, 5}) {
+            SCOPED_TRACE(testing::Message() << "side " << side << ", " << earlier << " earlier");
+            FootprintTrack track = MakeFootsteps({{0, 0, 60}, {1, 12, 48}});
+            track.EntryOf(side).duration -= earlier * kFrame;
+            track.activeSteps.SetAll();
+            EXPECT_EQ(track.ComputeNewStepStart(2, side, Walking, 0, 18 * kFrame, 3 * kFrame, true, false),
+                      (72 - earlier) * kFrame);
+            EXPECT_EQ(track.EntryOf(1 - side).End(), (76 - earlier) * kFrame);
+        }
 }
 
 TEST(FootprintEditing, AFigureBeginsOnTwoFootsteps) {
