@@ -142,9 +142,9 @@ struct KeyRow {
     int first, last;
 };
 
-// The animator's keys in and beside the range, in rows: poses that no gait goes through. The way from one of his
-// keys to the next is his, too: he may have taken away all others, for an arm that carries something. So is a
-// single key of the gait on it.
+// The animator's keys in and beside the range, in rows: poses that no gait goes through. The way from one of
+// his keys to the next is his, too: he may have taken away all others, for an arm that carries something. So
+// is a single key of the gait on it.
 //
 // A recorded walk has such a key in nearly every frame. Where they lie farther apart, time was made for more
 // footsteps: who carries nothing walks on there.
@@ -169,7 +169,8 @@ std::vector<KeyRow> FindOwnKeys(const List& list, const FormerWalk& walk, const 
         if (walk.gait.Include(list.records[k]) || walk.IsPosedFreely(keys[k].time)) continue;
         if (walksOn(k) && !isDense(k)) continue;
         const int last = rows.empty() ? -1 : rows.back().last;
-        const bool isNewTime = last >= 0 && keys[k].time - keys[last].time > kNewTime && walksOn(last) && walksOn(k);
+        const bool isNewTime =
+            last >= 0 && keys[k].time - keys[last].time > kNewTime && walksOn(last) && walksOn(k);
         if (last >= 0 && k - last <= 2 && !isNewTime)
             rows.back().last = k;
         else
