@@ -743,12 +743,12 @@ TEST_F(RandomGaits, StandAndSwingWhereTheyOnceDidNot) {
         {"ada = (kavel.createNew 1.8 90 [0, 0, 0] toes:1 toeLinks:1).controller",
          "addRow ada #run 2 1.29 1.29 0", "step ada 1 time 1", "step ada 2 move -7.2 5.4 0", "renew ada 1 2",
          "fall ada 36f 0.828"},
-        {"ada = (kavel.createNew 180 90 [0, 0, 0]).controller", "addRow ada #walk 4 0.75 0.75 0",
+        {"rate 15", "ada = (kavel.createNew 180 90 [0, 0, 0]).controller", "addRow ada #walk 4 0.75 0.75 0",
          "makeMotion ada", "fall ada 55f 18", "addRow ada #walk 6 0.86 0.86 0", "makeMotion ada"},
         {"rate 15", "ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #walk 6 -0.52 -0.52 0",
          "addRow ada #run 2 1.21 1.21 0", "makeMotion ada", "fall ada 47f 10.8", "insertSteps ada 6 4",
          "makeMotion ada"},
-        {"ada = (kavel.createNew 180 -35 [0, 0, 0]).controller", "addRow ada #walk 4 0.75 0.75 0",
+        {"rate 60", "ada = (kavel.createNew 180 -35 [0, 0, 0]).controller", "addRow ada #walk 4 0.75 0.75 0",
          "makeMotion ada", "fall ada 69f 14.4", "renew ada 2 3"},
     };
     for (const Lines& row : rows) {
