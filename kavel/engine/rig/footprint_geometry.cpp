@@ -77,8 +77,9 @@ void UpdateFootstepHeading(FootprintTrack& track, int footstep) {
     track.positions[footstep].z = -place.y;
 }
 
-void TransformFootsteps(FootprintTrack& track, const Matrix3& change) {
+void TransformFootsteps(FootprintTrack& track, const Matrix3& change, int behind) {
     for (int i = 0; i < track.count; ++i) {
+        if (track.EntryOf(i).start <= behind) continue;
         track.matrices[i] = track.matrices[i] * change;
         UpdateFootstepHeading(track, i);
     }
