@@ -191,11 +191,10 @@ void ApplyKeyFootstepPhases(SkeletonRecord& record) {
 
 void FitPosesBetweenFootsteps(SkeletonRecord& record, const FootprintTrack& former) {
     if (adaptLocks[AdaptLockTime]) return;
-    constexpr int kMoment = 5 * kGaitFrame;  // too short to do anything in
     const std::vector<Interval> now = FindPosedTimes(record.footsteps);
     for (const Interval& was : FindPosedTimes(former)) {
         const auto isLeftOfIt = [&was](const Interval& time) {
-            return was.Start() <= time.Start() && time.End() <= was.End() && time.End() - time.Start() > kMoment;
+            return was.Start() <= time.Start() && time.End() <= was.End();
         };
         const auto left = std::ranges::find_if(now, isLeftOfIt);
         if (left == now.end() || *left == was || std::ranges::count_if(now, isLeftOfIt) > 1) continue;

@@ -32,6 +32,8 @@ void TransformFootsteps(FootprintTrack& track, const Matrix3& change, int behind
 
 float GetStartHeight(const FootprintTrack& track);  // of the lower foot, when both stand from the beginning
 
-bool IsFinite(const Matrix3& matrix);  // scripts may give anything
+// Scripts may give anything: also the place of a node that is scaled or mirrored, which no footprint is.
+bool IsFinite(const Matrix3& matrix);
+Matrix3 WithoutScale(const Matrix3& place);
 
 }  // namespace kavel
