@@ -57,6 +57,27 @@ void PutRowsUndo() {
     if (theHold.Holding()) theHold.Put(new RowsRest);
 }
 
+// A mixer comes into the list, or leaves it. The block with the list records that for itself; a merged scene brings
+// another one, of which its records know nothing.
+class ListedRest : public RestoreObj {
+  public:
+    ListedRest(IParamBlock2* block, ClipAssociation& mixer, bool comes) : block(block), mixer(mixer), comes(comes) {
+        mixer.KeepForUndo();
+    }
+    ~ListedRest() override { mixer.ReleaseFromUndo(); }
+    void Restore(int) override { SetListed(!comes); }
+    void Redo() override { SetListed(comes); }
+
+  private:
+    void SetListed(bool isListed) {
+        if (present && present->ParamBlockAt(0) != block.Get()) present->SetListed(mixer, isListed);
+    }
+
+    WeakReference block;
+    ClipAssociation& mixer;
+    const bool comes;
+};
+
 }  // namespace
 
 TavoMotionClipMaster* FindTavoMotionClipMaster() {
@@ -127,6 +148,7 @@ ClipAssociation& TavoMotionClipMaster::Create(const std::string& name, const INo
     association->ReplaceNodes(nodes);
     ReferenceTarget* const entry = association;
     PutRowsUndo();
+    if (theHold.Holding()) theHold.Put(new ListedRest(Block(), *association, true));
     Block()->Append(kAssociations, 1, &entry);
     association->GetMasterTavoClip()->InstallSlaves(tracks);
     return *association;
@@ -148,11 +170,13 @@ ClipAssociation& TavoMotionClipMaster::CreateClipAssociationFromTracks(const std
 
 void TavoMotionClipMaster::DeleteClipAssociation(int i, bool bake, int mode) {
     if (i < 0 || i >= NumClipAssociations()) return;
-    if (ClipAssociation* const association = GetClipAssociation(i)) {
+    ClipAssociation* const association = GetClipAssociation(i);
+    if (association) {
         ForgetMixer(GetMixerMain(), association->mixer);
         if (MasterTavoClip* const master = association->GetMasterTavoClip()) master->RemoveAllSlaves(bake, mode);
     }
     PutRowsUndo();
+    if (association && theHold.Holding()) theHold.Put(new ListedRest(pblock, *association, false));
     pblock->Remove(kAssociations, i, 1);
 }
 
@@ -163,6 +187,14 @@ void TavoMotionClipMaster::DeleteAllClipAssociations(bool bake, int mode) {
 void TavoMotionClipMaster::RemoveClipAssociation(ClipAssociation& association, bool bake) {
     for (int i = NumClipAssociations() - 1; i >= 0; --i)
         if (GetClipAssociation(i) == &association) return DeleteClipAssociation(i, bake, 0);
+}
+
+void TavoMotionClipMaster::SetListed(ClipAssociation& association, bool isListed) {
+    int place = NumClipAssociations() - 1;
+    while (place >= 0 && GetClipAssociation(place) != &association) --place;
+    ReferenceTarget* const entry = &association;
+    if (isListed && place < 0) Block()->Append(kAssociations, 1, &entry);
+    if (!isListed && place >= 0) pblock->Remove(kAssociations, place, 1);
 }
 
 void TavoMotionClipMaster::MoveSelectedAssociations(int place) {
