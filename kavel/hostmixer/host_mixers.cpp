@@ -13,6 +13,7 @@
 #include "kavel/plugin/class_descriptors.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
+#include "kavel/plugin/undo/listed_rest.h"
 #include "platform/host/core/class_desc.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/core/notify.h"
@@ -57,26 +58,9 @@ void PutRowsUndo() {
     if (theHold.Holding()) theHold.Put(new RowsRest);
 }
 
-// A mixer comes into the list, or leaves it. The block with the list records that for itself; a merged scene brings
-// another one, of which its records know nothing.
-class ListedRest : public RestoreObj {
-  public:
-    ListedRest(IParamBlock2* block, ClipAssociation& mixer, bool comes) : block(block), mixer(mixer), comes(comes) {
-        mixer.KeepForUndo();
-    }
-    ~ListedRest() override { mixer.ReleaseFromUndo(); }
-    void Restore(int) override { SetListed(!comes); }
-    void Redo() override { SetListed(comes); }
-
-  private:
-    void SetListed(bool isListed) {
-        if (present && present->ParamBlockAt(0) != block.Get()) present->SetListed(mixer, isListed);
-    }
-
-    WeakReference block;
-    ClipAssociation& mixer;
-    const bool comes;
-};
+const ListedRest::List list = {
+    [] { return present ? present->ParamBlockAt(0) : nullptr; },
+    [](ReferenceTarget& mixer, bool isListed) { present->SetListed(static_cast<ClipAssociation&>(mixer), isListed); }};
 
 }  // namespace
 
@@ -148,7 +132,7 @@ ClipAssociation& TavoMotionClipMaster::Create(const std::string& name, const INo
     association->ReplaceNodes(nodes);
     ReferenceTarget* const entry = association;
     PutRowsUndo();
-    if (theHold.Holding()) theHold.Put(new ListedRest(Block(), *association, true));
+    ListedRest::Put(list, *association, true);
     Block()->Append(kAssociations, 1, &entry);
     association->GetMasterTavoClip()->InstallSlaves(tracks);
     return *association;
@@ -176,7 +160,7 @@ void TavoMotionClipMaster::DeleteClipAssociation(int i, bool bake, int mode) {
         if (MasterTavoClip* const master = association->GetMasterTavoClip()) master->RemoveAllSlaves(bake, mode);
     }
     PutRowsUndo();
-    if (association && theHold.Holding()) theHold.Put(new ListedRest(pblock, *association, false));
+    if (association) ListedRest::Put(list, *association, false);
     pblock->Remove(kAssociations, i, 1);
 }
 
