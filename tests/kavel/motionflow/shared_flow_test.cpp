@@ -718,7 +718,8 @@ TEST_F(SharedFlows, GetScriptsByChanceForAllRigsAtOnce) {
     theHold.Undo();
     for (KavMaster* rig : rigs) EXPECT_EQ(FlowOf(*rig).activeScript->name, "there and back");
 
-    // Files of their own, which one answer replaces.
+    // Files of their own, which one answer replaces. Who shows a mix goes on with it.
+    EnterMixerMode(*rigs[1], true);
     rigs[1]->SetRootName("B. Smith", true);
     rigs[2]->SetRootName("B. Jones", true);
     const std::string folder = testing::TempDir() + "random_motion";
@@ -744,6 +745,7 @@ TEST_F(SharedFlows, GetScriptsByChanceForAllRigsAtOnce) {
         const auto questions = std::count_if(User::log.begin(), User::log.end(),
                                              [](const auto& shown) { return shown.kind == ::Shown::Box; });
         EXPECT_EQ(questions, isFirst ? 0 : 1);
+        EXPECT_TRUE(rigs[1]->modes.mixerMode);
         for (KavMaster* rig : rigs) EXPECT_EQ(FlowOf(*rig).activeScript->name, "there and back");
         HostUser::Reset();
     }
