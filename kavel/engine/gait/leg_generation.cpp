@@ -328,6 +328,21 @@ bool IsSwingWithoutKeys(const LimbKeyList& list, int key) {
            list.records[key + 1].footstepPhase == TouchDown;
 }
 
+// A foot that is held at its only key in the air, too, leaves the ground there. Else it would go over to its
+// next footstep without being lifted.
+void StandUntilPutDown(LimbKeyList& list) {
+    const int shortest = 2 * KavGetTicksPerFrame();
+    for (int k = 1; k + 1 < int(list.records.size()); ++k) {
+        const LimbKeyRecord& key = list.records[k];
+        if (key.footstepPhase != InAir || !IsHeld(key) || list.records[k - 1].footstepPhase != LiftOff ||
+            list.records[k + 1].footstepPhase != TouchDown)
+            continue;
+        if (list.track->keys[k + 1].time - list.track->keys[k].time < shortest) continue;
+        list.records.Edit(k - 1).footstepPhase = OnGround;
+        list.records.Edit(k).footstepPhase = LiftOff;
+    }
+}
+
 void InsertMidSwingKeys(LimbRecord& leg, int from, int to) {
     LimbKeyList& list = leg.keys;
     std::vector<LimbKeyRecord> added;
@@ -571,6 +586,7 @@ void ShapeSwingLegKeys(SkeletonRecord& record) {
 }
 
 void RenewLostSwings(SkeletonRecord& record) {
+    for (LimbRecord& leg : record.legs) StandUntilPutDown(leg.keys);
     constexpr float kElsewhere = 0.1f;  // in leg lengths: on footsteps closer together the foot may stay
     const FootprintTrack& track = record.footsteps;
     for (int side = 0; side < 2; ++side) {
