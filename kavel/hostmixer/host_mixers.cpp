@@ -58,9 +58,10 @@ void PutRowsUndo() {
     if (theHold.Holding()) theHold.Put(new RowsRest);
 }
 
-const ListedRest::List list = {
-    [] { return present ? present->ParamBlockAt(0) : nullptr; },
-    [](ReferenceTarget& mixer, bool isListed) { present->SetListed(static_cast<ClipAssociation&>(mixer), isListed); }};
+const ListedRest::List list = {[] { return present ? present->ParamBlockAt(0) : nullptr; },
+                               [](ReferenceTarget& mixer, bool isListed) {
+                                   present->SetListed(static_cast<ClipAssociation&>(mixer), isListed);
+                               }};
 
 }  // namespace
 

@@ -1,5 +1,6 @@
-// Undo of what comes into a list of the scene, or leaves it. The list lies in a parameter block, which records its own
-// changes; but a merged scene brings another block in its place, of which those records know nothing.
+// Undo of what comes into a list of the scene, or leaves it. The list lies in a parameter block, which
+// records its own changes; but a merged scene brings another block in its place, of which those records know
+// nothing.
 #pragma once
 
 #include "platform/host/edit/hold.h"

@@ -206,7 +206,8 @@ TEST_F(HostMixing, GoesWithTheScene) {
     EXPECT_EQ(TheTavoMixerManager.NumTavoMixers(), 0);
 }
 
-// The merged scene brings a list of mixers, which takes the place of the one that the steps before it changed.
+// The merged scene brings a list of mixers, which takes the place of the one that the steps before it
+// changed.
 TEST_F(HostMixing, ComesAndGoesByUndoAfterAnotherSceneWasMerged) {
     const std::string move = SaveClip("merged.tva", start, end), path = testing::TempDir() + "merged.tavo";
     INodeTab nodes = Nodes({AddBox("Lid", Point3())});
@@ -230,9 +231,11 @@ TEST_F(HostMixing, ComesAndGoesByUndoAfterAnotherSceneWasMerged) {
     theHold.Undo();
     EXPECT_EQ(names(), "Lids Props ");
     ExpectFrames(mixed, "undone");
-    while (theHold.Undo()) {}
+    while (theHold.Undo()) {
+    }
     EXPECT_EQ(names(), "Lids ") << "before it was made";
-    while (theHold.Redo()) {}
+    while (theHold.Redo()) {
+    }
     EXPECT_EQ(names(), "Lids ") << "deleted again";
     theHold.Undo();
     ExpectFrames(mixed, "redone and undone");
