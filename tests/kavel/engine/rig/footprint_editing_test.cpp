@@ -185,8 +185,7 @@ TEST(FootprintEditing, TheOtherFootWaitsForANewFootstep) {
 TEST(FootprintEditing, WhoStandsPushesOffWithBothFeet) {
     const auto firstEnds = [](int gait, int end) {
         FootprintTrack track = MakeFootsteps({{0, 0, end}, {1, 12, 48}});
-        EXPECT_EQ(track.ComputeNewStepStart(2, 0, gait, 9 * kFrame, 6 * kFrame, 0, true, false),
-                  69 * kFrame);
+        EXPECT_EQ(track.ComputeNewStepStart(2, 0, gait, 9 * kFrame, 6 * kFrame, 0, true, false), 69 * kFrame);
         return track.EntryOf(0).End() / kFrame;
     };
     for (const int gait : {Running, Jumping}) {
