@@ -161,8 +161,7 @@ void KeepPosedHeights(SkeletonRecord& record) {
     for (int first = 1, last = 1; first + 1 < count; first = ++last) {
         while (last + 1 < count && keys[last + 1].time == keys[first].time) ++last;
         if (last == first || last + 1 == count) continue;
-        const float way =
-            (list.records[first - 1].legFraction + list.records[last + 1].legFraction) / 2;
+        const float way = (list.records[first - 1].legFraction + list.records[last + 1].legFraction) / 2;
         const auto awayFrom = [&](int k) { return std::abs(list.records[k].legFraction - way); };
         int posed = first;
         bool isFlight = false;

@@ -260,9 +260,11 @@ TEST_F(WalkingRig, StaysAsLowAsItIsPosedWhenItsFootstepsGetOtherTimes) {
     const int together = Track().EntryOf(STEP - 1).End() - landing;
     const struct {
         int posed, later;
-    } cases[] = {{landing, together}, {landing + FRAME, together}, {next, -together}, {next + 10 * FRAME, 3 * FRAME}};
+    } cases[] = {
+        {landing, together}, {landing + FRAME, together}, {next, -together}, {next + 10 * FRAME, 3 * FRAME}};
     for (const auto& c : cases) {
-        SCOPED_TRACE(testing::Message() << "posed at " << c.posed / FRAME << ", " << c.later / FRAME << " later");
+        SCOPED_TRACE(testing::Message()
+                     << "posed at " << c.posed / FRAME << ", " << c.later / FRAME << " later");
         theHold.Begin();
         rig.SetKavelPosition(rig.GetKavelPosition(c.posed, body) - Point3(0, 0, LOWER), c.posed, body, 1);
         theHold.Accept("Pose");
