@@ -314,7 +314,7 @@ void FootprintControl::WriteKey(int i, KeyRecord* record) {
     Assign(track->startSelected, i, key.edges & FootstepKey::START_SELECTED);
     Assign(track->endSelected, i, key.edges & FootstepKey::END_SELECTED);
     Assign(track->activeSteps, i, key.active);
-    track->matrices[i] = key.matrix;
+    track->matrices[i] = WithoutScale(key.matrix);
     UpdateFootstepHeading(*track, i);
     const bool isFollowed = track->AreSideListsValid();
     StepEntry& step = track->EntryOf(i);

@@ -284,6 +284,7 @@ class Baking {
         }
         // The clips balance the body, whatever the rig's own keys do.
         source.horizontalCurrent.balanceFactor = source.balanceFactor;
+        source.headCurrent.headBlend = 0;  // and turn the head, whatever the rig looks at itself
     }
 
     void PoseRigItself(int time) {

@@ -157,6 +157,7 @@ void TakeAlong(SkeletonRecord& record, const Matrix& matrix, int behind) {
     Matrix3 world;
     Matrix4ToMatrix3SwapYZ(matrix, world);
     MoveProps(record, world, behind);
+    if (!record.freeForm) TransformFootsteps(record.footsteps, world, behind);
     for (SkeletonRecord& layer : LayersAbove(record)) TurnOffsets(layer, matrix, behind);
 }
 

@@ -22,11 +22,11 @@
 
 namespace kavel {
 
-// The path runs through the key half turned, so that it gets no corner there. Feet on footsteps stay on them.
+// The path runs through the key half turned, so that it gets no corner there.
 static void BendAtKey(SkeletonRecord& record, int key, float angle) {
     const int time = record.horizontalKeys.track->keys[key].time;
     RotateMotionAfter(record.horizontalKeys, record.turnKeys, time, angle);
-    if (record.freeForm && !record.layerBelow) {
+    if (!record.layerBelow) {
         const Point centre = record.horizontalKeys.records[key].position;
         Matrix turn = EulerToMatrixReversed(angle, 0, 0);
         const Point turned = turn * centre;

@@ -1,6 +1,7 @@
 // Making and changing footsteps, and turning them into free form and back.
 #include <utility>
 
+#include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/footsteps/footstep_commands.h"
@@ -49,16 +50,12 @@ Value* multipleFSDlg(Value** args, int count) {
     return &ok;
 }
 
-// addFootprint rig matrix append:true. A footprint has no scale.
+// addFootprint rig matrix append:true
 Value* addFootprint(Value** args, int count) {
     ExpectPositional(__func__, 2, args, count);
     const ScriptRig rig = RigOnFootsteps(args[0]);
-    AffineParts parts;
-    decomp_affine(args[1]->as_matrix3(), &parts);
-    Matrix3 footprint;
-    parts.q.MakeMatrix(footprint);
-    footprint.SetTranslation(parts.t);
-    footprint = footprint * Inverse(GetMotionFrame(static_cast<KavMaster&>(*rig), script_time()));
+    const Matrix3 place = WithoutScale(args[1]->as_matrix3());
+    const Matrix3 footprint = place * Inverse(GetMotionFrame(static_cast<KavMaster&>(*rig), script_time()));
     const bool append = BooleanKeyword(args, count, n_append, true);
     const bool isAdded = rig->AddFootprint(footprint.Translation(), 0, footprint, append);
     return boolean(isAdded);

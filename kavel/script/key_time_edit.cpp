@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/footsteps/resources.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
@@ -15,9 +16,13 @@ namespace kavel {
 
 namespace {
 
+// And the ends of footsteps, which may be moved alone.
 std::vector<int> TimesOf(Control& controller) {
     std::vector<int> times;
     for (int i = 0; i < controller.NumKeys(); ++i) times.push_back(controller.GetKeyTime(i));
+    const SkeletonRecord* record = static_cast<KavMaster&>(FindRig(&controller)).records.record;
+    for (int i = 0; record && i < record->footsteps.count; ++i)
+        times.push_back(record->footsteps.EntryOf(i).End());
     return times;
 }
 

@@ -20,6 +20,7 @@
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/footsteps/footstep_commands.h"
 #include "kavel/footsteps/footstep_copy.h"
+#include "kavel/plugin/transforms/shown_pose.h"
 #include "tests/fixtures/gait_checks.h"
 #include "tests/fixtures/random_rows.h"
 #include "tests/random_edits/commands.h"
@@ -308,6 +309,7 @@ class FarFrom {
             places.push_back(Record()->comMatrix.origin);
             for (const LimbRecord& leg : Record()->legs) places.push_back(leg.hand.worldMatrix.origin);
         }
+        ForgetPose(*RigNamed("ada"));
         return places;
     }
 
@@ -319,6 +321,7 @@ std::vector<GaitFault> FaultsNow() {
     SkeletonRecord* record = Record();
     if (!record || record->footsteps.count < 2 || record->footsteps.HasInactiveFootsteps()) return {};
     std::vector<GaitFault> faults = FindGaitFaults(*record, LegReach::Always, FootRest::ToTheEye);
+    ForgetPose(*RigNamed("ada"));  // the record holds the last one that was looked at
     std::ranges::sort(faults, std::greater(), &GaitFault::size);
     return faults;
 }
@@ -743,6 +746,9 @@ TEST_F(RandomGaits, StandAndSwingWhereTheyOnceDidNot) {
         {"ada = (kavel.createNew 1.8 90 [0, 0, 0] toes:1 toeLinks:1).controller",
          "addRow ada #run 2 1.29 1.29 0", "step ada 1 time 1", "step ada 2 move -7.2 5.4 0", "renew ada 1 2",
          "fall ada 36f 0.828"},
+        {"ada = (kavel.createNew 180 0 [0, 0, 0] legLinks:4).controller", "addRow ada #walk 8 -0.45 -0.45 0",
+         "makeMotion ada", "kavel.setEulerActive (kavel.getNode ada #rleg) #xyz",
+         "delete (kavel.getKey (stepsOf ada) 2)", "renew ada 4 6"},
     };
     for (const Lines& row : rows) {
         SCOPED_TRACE(row[1] + " ... " + row.back());

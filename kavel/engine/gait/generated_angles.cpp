@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/gait/leg_generation.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/key_track.h"
 #include "kavel/engine/posture/euler_values.h"
@@ -10,6 +11,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
+#include "kavel/engine/structure/rotation_mode.h"
 
 namespace kavel {
 namespace {
@@ -47,6 +49,9 @@ void TakeGeneratedAngles(SkeletonRecord& record, const NewKeys& newKeys) {
     int from = 0, to = 0;
     GetWidenedKeyRange(record, newKeys.from, std::min(newKeys.to, record.motionEndFrame), &from, &to);
     FollowBodysAngles(record, from, to);
+    if (record.freeForm) return;
+    const SolvedLegs legs(record);
+    LiftSwingingFeet(record, from, to, Swings::Edited);  // again, as they swing by angles
 }
 
 }  // namespace kavel

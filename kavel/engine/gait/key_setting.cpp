@@ -302,12 +302,6 @@ void ChangeLimbKey(KeyEdit& edit, LimbRecord& limb) {
     RecomputeLinkKeyTangentsAtTime(edit.record, edit.part, added, edit.key, true);
 }
 
-void UpdateChangedLimbKeys(SkeletonRecord& record, int part, const ChangedTimes& times) {
-    UpdateLimbKeyTypes(GetLimbRecordOfPart(record, part)->keys);
-    if (!IsLegGroupPartId(part) || record.freeForm) return;
-    for (const Interval& range : times) UpdateLegKeysFromFootsteps(record, range.Start(), range.End());
-}
-
 void KeyLimb(KeyEdit& edit) {
     SkeletonRecord& record = edit.record;
     LimbRecord& limb = *GetLimbRecordOfPart(record, edit.part);
@@ -340,8 +334,9 @@ void KeyLimb(KeyEdit& edit) {
     }
     if (edit.change == Change::Remove && edit.key < int(limb.keys.records.size()))
         FollowFormerPivot(record, limb, edit.key);
-    if (!KeysSetTogether::FindOf(record))
-        UpdateChangedLimbKeys(record, edit.part, {Interval(edit.time, edit.time)});
+    if (!KeysSetTogether::FindOf(record)) UpdateLimbKeyTypes(limb.keys);
+    // At once: whoever fits the legs to their footsteps between two keys makes them anew from that.
+    if (isLeg && !record.freeForm) UpdateLegKeysFromFootsteps(record, edit.time, edit.time);
 }
 
 // All parts
@@ -497,7 +492,7 @@ KeysSetTogether::KeysSetTogether(SkeletonRecord& record)
 KeysSetTogether::~KeysSetTogether() {
     innermost = outer;
     for (const ChangedKeys& keys : changed)
-        if (GetLimbRecordOfPart(record, keys.part)) UpdateChangedLimbKeys(record, keys.part, keys.times);
+        if (LimbRecord* limb = GetLimbRecordOfPart(record, keys.part)) UpdateLimbKeyTypes(limb->keys);
     if (!changed.empty()) UpdateMotion(record, changed);
 }
 

@@ -275,11 +275,12 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings
     const int before = list.track->FindKeyAtOrBeforeTime(deepest);
     const int after = list.track->HasKeyAtTime(deepest) ? before : before + 1;
     int nearest = -1, distance = byKeyNearBy ? kNearby : frame - 1;
+    const bool isAtEdge = isNew && StairsUnderSwing(record, side, deepest).Exist();
     for (int k = std::min(after, int(list.records.size()) - 1); k >= before; --k) {
         const int away = std::abs(list.track->keys[k].time - deepest);
         if (list.records[k].footstepPhase < InAir || away > distance) continue;
         // Above the edge already, it would rise by as much as the foot is too low beside it.
-        if (isNew && away >= std::max(frame, kGaitFrame) &&
+        if (isAtEdge && away >= std::max(frame, kGaitFrame) &&
             DepthInStairs(record, side, list.track->keys[k].time) < depth / 2)
             continue;
         nearest = k;
@@ -325,6 +326,21 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings
 bool IsSwingWithoutKeys(const LimbKeyList& list, int key) {
     return key + 1 < int(list.records.size()) && list.records[key].footstepPhase == LiftOff &&
            list.records[key + 1].footstepPhase == TouchDown;
+}
+
+// A foot that is held at its only key in the air, too, leaves the ground there. Else it would go over to its
+// next footstep without being lifted.
+void StandUntilPutDown(LimbKeyList& list) {
+    const int shortest = 2 * KavGetTicksPerFrame();
+    for (int k = 1; k + 1 < int(list.records.size()); ++k) {
+        const LimbKeyRecord& key = list.records[k];
+        if (key.footstepPhase != InAir || !IsHeld(key) || list.records[k - 1].footstepPhase != LiftOff ||
+            list.records[k + 1].footstepPhase != TouchDown)
+            continue;
+        if (list.track->keys[k + 1].time - list.track->keys[k].time < shortest) continue;
+        list.records.Edit(k - 1).footstepPhase = OnGround;
+        list.records.Edit(k).footstepPhase = LiftOff;
+    }
 }
 
 void InsertMidSwingKeys(LimbRecord& leg, int from, int to) {
@@ -570,6 +586,7 @@ void ShapeSwingLegKeys(SkeletonRecord& record) {
 }
 
 void RenewLostSwings(SkeletonRecord& record) {
+    for (LimbRecord& leg : record.legs) StandUntilPutDown(leg.keys);
     constexpr float kElsewhere = 0.1f;  // in leg lengths: on footsteps closer together the foot may stay
     const FootprintTrack& track = record.footsteps;
     for (int side = 0; side < 2; ++side) {

@@ -77,8 +77,9 @@ void UpdateFootstepHeading(FootprintTrack& track, int footstep) {
     track.positions[footstep].z = -place.y;
 }
 
-void TransformFootsteps(FootprintTrack& track, const Matrix3& change) {
+void TransformFootsteps(FootprintTrack& track, const Matrix3& change, int behind) {
     for (int i = 0; i < track.count; ++i) {
+        if (track.EntryOf(i).start <= behind) continue;
         track.matrices[i] = track.matrices[i] * change;
         UpdateFootstepHeading(track, i);
     }
@@ -92,6 +93,18 @@ float GetStartHeight(const FootprintTrack& track) {
 
 bool IsFinite(const Matrix3& matrix) {
     return std::all_of(&matrix.m[0][0], &matrix.m[0][0] + 12, [](float x) { return std::isfinite(x); });
+}
+
+Matrix3 WithoutScale(const Matrix3& place) {
+    constexpr float kSame = 1e-4f, kFlat = 1e-6f;
+    const Point3 ahead = place.Row(0), up = place.Row(2), across = CrossProd(up, ahead);
+    Matrix3 footprint;  // level, where the axes tell nothing
+    if (Length(across) > kFlat * Length(up) * Length(ahead)) {
+        const Point3 x = Normalize(ahead), y = Normalize(across);
+        footprint = Matrix3(x, y, CrossProd(x, y), Point3());
+    }
+    footprint.SetTranslation(place.Translation());
+    return footprint.Equals(place, kSame) ? place : footprint;
 }
 
 }  // namespace kavel

@@ -1,6 +1,8 @@
 // Footsteps have a position and a heading in engine axes and a matrix in host axes, which can be tilted too.
 #pragma once
 
+#include <climits>
+
 #include "kavel/engine/math/values.h"
 
 class Matrix3;
@@ -26,10 +28,12 @@ void GetFootstepHeadingAndTilt(const FootprintTrack& track, int footstep, Matrix
 
 // Back from the matrix of one footstep.
 void UpdateFootstepHeading(FootprintTrack& track, int footstep);
-void TransformFootsteps(FootprintTrack& track, const Matrix3& change);
+void TransformFootsteps(FootprintTrack& track, const Matrix3& change, int behind = INT_MIN);
 
 float GetStartHeight(const FootprintTrack& track);  // of the lower foot, when both stand from the beginning
 
-bool IsFinite(const Matrix3& matrix);  // scripts may give anything
+// Scripts may give anything: also the place of a node that is scaled or mirrored, which no footprint is.
+bool IsFinite(const Matrix3& matrix);
+Matrix3 WithoutScale(const Matrix3& place);
 
 }  // namespace kavel

@@ -21,6 +21,7 @@
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_snapshot.h"
+#include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
 #include "platform/windows/dialog.h"
 
@@ -141,6 +142,7 @@ int CheckKeyTimes(KavMaster& rig, int kind, int ask) {
     message.AddLine("");
     message.Add(text::DeleteTheseKeys);
     if (message.Show(MB_YESNO) != IDYES) return 1;
+    const RigEdit step(rig, text::DeleteKeyUndo);  // also of who only saves a file
     RemoveInvalidKeys(rig);
     return FindKeyTimeFaults(*record).Any();
 }

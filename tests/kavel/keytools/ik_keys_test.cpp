@@ -115,6 +115,27 @@ TEST_F(IKKeys, LateInASwingLeaveTheFootItsNextFootstep) {
     }
 }
 
+TEST_F(IKKeys, AtTheOnlyKeyOfASwingLetTheFootStandUntilThen) {
+    for (const auto set : {&KavMaster::SetSlidingKey, &KavMaster::SetPlantedKey}) {
+        KavMaster& rig = MakeRig();
+        rig.SetFSGaitMode(Running);
+        rig.AddMultipleFootprints(*GetMultFprintParams(Running));
+        rig.NewFootprintKeys();
+        const FootprintTrack& track = rig.records.record->footsteps;
+        const LimbKeyList& keys = rig.records.record->legs[0].keys;
+        size_t k = 1;
+        while (keys.records[k - 1].footstepPhase != LiftOff || keys.records[k + 1].footstepPhase != TouchDown)
+            ASSERT_LT(++k + 1, keys.records.size());
+        const int time = keys.track->keys[k].time, count = track.count;
+        const size_t left = track.sideSlots[track.GetFootstepIndexAt(0, time)];
+        const int next = track.sideLists[0][left + 1].start;
+        (rig.*set)(time, rig.GetNode(part::RightLeg, 2));
+        ASSERT_EQ(track.count, count);
+        EXPECT_EQ(track.sideLists[0][left].End(), time);
+        EXPECT_EQ(track.sideLists[0][left + 1].start, next);
+    }
+}
+
 // The flight ends sooner, and the legs hang from the body as it is then: not only after the next edit.
 TEST_F(IKKeys, PutARunnersFootDownForGood) {
     KavMaster& rig = MakeRig();

@@ -96,8 +96,17 @@ TEST_F(PathBends, TakeHeldFeetAlong) {
 
 TEST_F(PathBends, LeadAWalkAside) {
     KavMaster& rig = MakeWalkingRig(6);
-    rig.records.record->horizontalKeys.track->keys.Edit(2).selected = true;
+    SkeletonRecord& record = *rig.records.record;
+    const int last = record.footsteps.count - 1, time = record.footsteps.EntryOf(last).start;
+    const auto bodyFromStep = [&] {
+        const Matrix3 body = rig.GetNode(part::Horizontal, 0)->WorldMatrix(time);
+        return (body * Inverse(record.footsteps.matrices[last])).Translation();
+    };
+    const Point3 before = bodyFromStep(), heading = record.footsteps.matrices[last].Row(0);
+    record.horizontalKeys.track->keys.Edit(2).selected = true;
     ExpectStepUndoable(rig, [&] { Bend(rig, 20); });
+    EXPECT_NEAR(Turn(heading, record.footsteps.matrices[last].Row(0)), 20, 0.1f);
+    EXPECT_NEAR(Length(bodyFromStep() - before), 0, 0.2f);
 }
 
 }  // namespace

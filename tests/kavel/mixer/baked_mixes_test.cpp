@@ -428,4 +428,28 @@ TEST_F(BakedMixes, StandOnTheSameGroundAsScripts) {
     for (std::size_t i = 0; i < mix.size(); ++i) EXPECT_NEAR(mix[i].z, script[i].z, 0.01f) << i;
 }
 
+// Clips turn the head, also of a rig that looks at something itself.
+TEST_F(BakedMixes, TurnHeadsAsTheirClipsDo) {
+    const std::string motion = SaveMotion(MakeMovingRig());
+    KavMaster& rig = MakeMovingRig();
+    AddBox("Ball", Point3(40, 60, 120));
+    const std::string name = rig.GetRootName();
+    run_script(("(findNode \"" + name + "\").controller.headObject = findNode \"Ball\"").c_str());
+    for (HeadKeyRecord& key : rig.records.record->headKeys.records.EditAll()) key.headBlend = 1;
+    rig.evaluation.evalValid = 0;
+    INode* head = rig.GetNode(part::Head, 0);
+    const auto faceTip = [head] { return head->WorldMatrix(2400) * Point3(0, 20, 0); };
+    const Point3 atBall = faceTip();
+
+    Mixer& mixer = *rig.sources.mixer;
+    mixer.InsertTrackgroup(0);
+    ASSERT_TRUE(mixer.trackgroups[0]->tracks[0]->AppendClip(motion.c_str(), 0, 0));
+    EnterMixerMode(rig, true);
+    const Point3 mixed = faceTip();
+    EXPECT_GT(Length(mixed - atBall), 5);
+    ASSERT_TRUE(mixer.Mixdown(1, 1, 0, 0, 180));
+    mixer.SetMode(Mixer::MixdownMode);
+    EXPECT_LT(Length(faceTip() - mixed), 0.01f);
+}
+
 }  // namespace

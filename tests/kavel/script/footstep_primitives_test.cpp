@@ -107,6 +107,12 @@ TEST_F(ScriptedFootsteps, AreValuesThatCanBeDeleted) {
     const std::pair<const char*, const char*> STEPS[] = {
         {"step.edgeSel = 0; step.selected", "false"},
         {"step.edgeSel = 3; step.selected", "true"},
+        {"kavel.deselectKeys steps; step.edgeSel = 2; stands = step.duration; kavel.moveKeys steps 2f "
+         "#selection\n"
+         "#[step.time == start, step.duration - stands]",
+         "#[true, 2f]"},
+        {"step.transform = matrix3 [2, 0, 0] [0, -3, 0] [0, 0, 2] [50, 9, 0]; step.transform",
+         "(matrix3 [1.0, 0.0, 0.0] [0.0, 1.0, 0.0] [0.0, 0.0, 1.0] [50.0, 9.0, 0.0])"},
         {"step.side = #left", "1: This property can only be read: #side"},
         {"(kavel.getKey steps 3).time = 0f",
          "1: Footsteps of one foot can't overlap or touch. kavel.moveKeys moves several at once."},

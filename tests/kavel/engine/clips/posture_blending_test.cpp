@@ -3,6 +3,7 @@
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/scalars.h"
+#include "kavel/engine/math/vectors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "tests/fixtures/rig_test.h"
 
@@ -22,6 +23,18 @@ TEST_F(PostureBlending, PutsASmallerRigOnItsFeetOrHands) {
         StandAsHigh(wanted, child);
         EXPECT_NEAR(MeasureStance(child, true).lowest, wanted.lowest, 0.01f) << turn;
     }
+}
+
+// Clips of rigs with a horse link go on naming its pose when they are fitted to a figure without one.
+TEST_F(PostureBlending, TakesHorseLinksOnlyFromLegsThatHaveOne) {
+    SkeletonRecord& clip = *MakeRig().records.record;
+    SkeletonRecord& horse = *MakeRig({.legLinks = 4}).records.record;
+    const auto getAnkle = [&](float named) {
+        clip.legs[0].current.joint[HorseAnkle] = named;
+        BlendPartPosture(part::RightLeg, clip, clip, 1, horse);
+        return horse.legs[0].current.endPosition;
+    };
+    EXPECT_LT(Distance(getAnkle(0.5f), getAnkle(-0.5f)), 0.001f);
 }
 
 }  // namespace

@@ -1,5 +1,7 @@
 // What extra tracks add goes into the rig's keys, and the rig moves as before.
 
+#include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
@@ -173,6 +175,26 @@ TEST_F(CollapsedTracks, TakeAPlantedFootAlong) {
     const std::vector<Matrix3> after = MotionOf(foot);
     for (size_t f = 0; f < before.size(); ++f)
         EXPECT_LT(Length(before[f].Translation() - after[f].Translation()), 0.6f) << "frame " << f;
+}
+
+// On the ground it belongs to its footsteps.
+TEST_F(CollapsedTracks, LiftAFootBetweenItsFootsteps) {
+    const std::unique_ptr<Control> position{CreateInterpPosition()};
+    KavMaster& rig = MakeWalkingRig();
+    INode* foot = rig.GetNode(part::RightLeg, 2);
+    rig.CreatePosSubAnims(position.get(), true);
+    rig.SetPosSubAnim(Point3(0, 0, 6), 0, foot, false);
+    rig.evaluation.evalValid = 0;
+    const std::vector<Matrix3> before = MotionOf(foot);
+    rig.CollapsePosSubAnims(true, false, foot);
+    const std::vector<Matrix3> after = MotionOf(foot);
+    int inAir = 0;
+    for (size_t f = 0; f < before.size(); ++f) {
+        if (rig.records.record->footsteps.GetPhaseAt(0, int(f) * GetTicksPerFrame()) != InAir) continue;
+        ++inAir;
+        EXPECT_LT(Length(before[f].Translation() - after[f].Translation()), 0.1f) << "frame " << f;
+    }
+    EXPECT_GT(inAir, 5);
 }
 
 TEST_F(CollapsedTracks, MoveTheirNodesAsBefore) {

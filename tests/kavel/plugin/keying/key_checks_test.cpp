@@ -68,8 +68,10 @@ TEST_F(KeyChecks, DeleteThemWhenTheUserAgrees) {
     EXPECT_EQ(CheckKeyTimes(rig, 3, 1), 1);
     ExpectSame(broken, RigImage(rig));
 
-    User::AnswerBox(IDYES);
-    EXPECT_EQ(CheckKeyTimes(rig, 3, 1), 0);
+    ExpectStepUndoable(rig, [&rig] {
+        User::AnswerBox(IDYES);
+        EXPECT_EQ(CheckKeyTimes(rig, 3, 1), 0);
+    });
     EXPECT_EQ(GetPartKeyTrack(*rig.records.record, part::LeftArm)->GetNumKeys(), 1);
     EXPECT_EQ(GetPartKeyTrack(*rig.records.record, part::Prop1)->GetNumKeys(), 1);
     EXPECT_EQ(GetPartKeyTrack(*rig.records.record, part::Spine)->GetNumKeys(), 2);
