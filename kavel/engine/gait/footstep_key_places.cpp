@@ -14,6 +14,7 @@
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/airborne_period.h"
+#include "kavel/engine/rig/free_form_periods.h"
 #include "kavel/engine/rig/skeleton_record.h"
 
 namespace kavel {
@@ -39,6 +40,17 @@ void ForEachBodyKeyList(SkeletonRecord& record, Action action) {
         if (record.propExists[i]) visit(record.props[i].keys);
     for (const auto& xtra : record.xtras)
         if (xtra) visit(xtra->keys);
+}
+
+// When the figure is posed freely, from the last footstep there to the next one.
+std::vector<Interval> FindPosedTimes(const FootprintTrack& footsteps) {
+    std::vector<Interval> times;
+    VisitFreeFormPeriods(footsteps, [&times](const FreeFormPeriod& period) {
+        const Interval time(period.start, period.end + KavGetTicksPerFrame());
+        if (times.empty() || !(times.back() == time)) times.push_back(time);  // both feet may leave together
+        return false;
+    });
+    return times;
 }
 
 constexpr int kGone = INT_MIN;
@@ -207,6 +219,29 @@ void ApplyKeyFootstepPhases(SkeletonRecord& record) {
     for (int k = 0; k < int(heights.size()); ++k)
         if (flew[k] && !IsAirborneKey(record, k))
             heights.Edit(k).heightFraction = std::min(heights[k].heightFraction, 1.0f);
+}
+
+void FitPosesBetweenFootsteps(SkeletonRecord& record, const FootprintTrack& former) {
+    if (adaptLocks[AdaptLockTime]) return;
+    const std::vector<Interval> now = FindPosedTimes(record.footsteps);
+    for (const Interval& was : FindPosedTimes(former)) {
+        const auto isLeftOfIt = [&was](const Interval& time) {
+            return was.Start() <= time.Start() && time.End() <= was.End();
+        };
+        const auto left = std::ranges::find_if(now, isLeftOfIt);
+        if (left == now.end() || *left == was || std::ranges::count_if(now, isLeftOfIt) > 1) continue;
+        const auto fit = [&](auto& list) {
+            for (int i = 0; i < list.track->GetNumKeys(); ++i) {
+                const int time = list.track->keys[i].time;
+                if (time <= was.Start() || time >= was.End()) continue;
+                const double part = double(time - was.Start()) / (was.End() - was.Start());
+                list.track->SetKeyTime(i, left->Start() + int(part * (left->End() - left->Start())));
+            }
+            list.PutKeysInOrder();
+        };
+        ForEachBodyKeyList(record, fit);
+        for (LimbRecord& leg : record.legs) fit(leg.keys);
+    }
 }
 
 void SnapFootstepsAndKeys(SkeletonRecord& record) {
