@@ -178,7 +178,7 @@ class UnfinishedStride {
         const int last = int(path.records.size()) - 1;
         const HorizontalKeyRecord& end = path.records[last];
         isAhead = std::cos(end.polarAngle) * end.polarDistance > kAhead;
-        const int before = path.track->FindKeyAtOrBeforeTime(TouchDown(record, 1));
+        const int before = path.track->FindKeyAtOrBeforeTime(StartOfFootstep(record, 1));
         if (before < 1 || before >= last) return;
         stride = Length(VelocityTo(path, before));
         goesOn = stride > 0 && IsStriding(path);
@@ -190,13 +190,13 @@ class UnfinishedStride {
         const std::array<bool, 2> stands = StandingAtEnd(record);
         const bool isHeldBack = (stands[0] && !stood[0]) || (stands[1] && !stood[1]);
         if (!isHeldBack && (!goesOn || IsStriding(path))) return;
-        PlaceOverFootsteps(record, TouchDown(record, 2));  // where it comes to the two that it stands on
+        PlaceOverFootsteps(record, StartOfFootstep(record, 2));  // where it comes to the two it stands on
     }
 
   private:
     static constexpr float kAhead = 0.2f;  // in leg lengths: farther than people pose it
 
-    static int TouchDown(const SkeletonRecord& record, int fromEnd) {
+    static int StartOfFootstep(const SkeletonRecord& record, int fromEnd) {
         return record.footsteps.EntryOf(std::max(record.footsteps.count - fromEnd, 0)).start;
     }
     // As the body's keys have it, which follow their footsteps.

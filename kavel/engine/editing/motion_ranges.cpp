@@ -150,11 +150,11 @@ struct KeyRow {
 // footsteps: who carries nothing walks on there.
 template <typename List>
 std::vector<KeyRow> FindOwnKeys(const List& list, const FormerWalk& walk, const FootstepChangeRange& range) {
-    constexpr int kBeside = 2, kNewTime = 10 * kGaitFrame;
+    constexpr int kKeysBeside = 2, kNewTime = 10 * kGaitFrame;
     const SharedList<Key>& keys = list.track->keys;
     const int count = int(list.records.size());
-    const int begin = std::max(list.track->FindKeyAtOrAfterTime(range.start) - kBeside, 0);
-    const int end = std::min(list.track->FindKeyAfterTime(range.end) + kBeside, count);
+    const int begin = std::max(list.track->FindKeyAtOrAfterTime(range.start) - kKeysBeside, 0);
+    const int end = std::min(list.track->FindKeyAfterTime(range.end) + kKeysBeside, count);
     const auto isDense = [&](int k) {
         for (int first = std::max(k - 2, 0); first <= k && first + 2 < count; ++first)
             if (keys[first + 2].time - keys[first].time < 4 * kGaitFrame) return true;

@@ -153,22 +153,26 @@ void KeepPlaces(FootprintTrack& track, const FootprintTrack& former,
     }
 }
 
-// Where time was cut out: the last steps of both feet come earlier, by the same time.
+bool HaveSameTimes(const StepEntry& a, const StepEntry& b) {
+    return a.start == b.start && a.duration == b.duration;
+}
+
+// Where time was cut out: the last steps of both feet come earlier, by the same time, but not the first ones.
 std::optional<int> FindClosedUpTime(const FootprintTrack& former, const FootprintTrack& now) {
     int gone = 0, seam = INT_MAX;
+    bool isWholeMoved = true;
     for (int side = 0; side < 2; ++side) {
         const StepList &before = former.sideLists[side], &after = now.sideLists[side];
         if (before.empty() || after.empty()) return {};
         const int earlier = before.back().End() - after.back().End();
         if (earlier <= 0 || (side == 1 && earlier != gone)) return {};
         gone = earlier;
-        const auto isSame = [](const StepEntry& a, const StepEntry& b) {
-            return a.start == b.start && a.duration == b.duration;
-        };
-        const auto [was, is] = std::ranges::mismatch(before, after, isSame);
+        isWholeMoved &= before.front().start - after.front().start == gone;
+        const auto [was, is] = std::ranges::mismatch(before, after, HaveSameTimes);
         if (was == before.end() || is == after.end()) continue;
         seam = std::min(seam, was->start != is->start ? is->start : is->End());
     }
+    if (isWholeMoved) return {};
     return seam == INT_MAX ? now.GetEndTime() : seam;
 }
 
@@ -340,11 +344,8 @@ class StepsWithinReach {
 
     bool Apply() {  // false: they were so already
         FootprintTrack& track = record.footsteps;
-        const auto isSame = [](const StepEntry& a, const StepEntry& b) {
-            return a.start == b.start && a.duration == b.duration;
-        };
-        if (std::ranges::equal(steps[0], track.sideLists[0], isSame) &&
-            std::ranges::equal(steps[1], track.sideLists[1], isSame))
+        if (std::ranges::equal(steps[0], track.sideLists[0], HaveSameTimes) &&
+            std::ranges::equal(steps[1], track.sideLists[1], HaveSameTimes))
             return false;
         RecordLegKeyTiming(record);
         std::ranges::copy(steps, track.sideLists);

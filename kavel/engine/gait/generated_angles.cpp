@@ -51,7 +51,8 @@ void TakeGeneratedAngles(SkeletonRecord& record, const NewKeys& newKeys) {
     FollowBodysAngles(record, from, to);
     if (record.freeForm) return;
     const SolvedLegs legs(record);
-    LiftSwingingFeet(record, from, to, Swings::Edited);  // again, as they swing by angles
+    // Again: swinging legs lost that when they were made anew over the body's way.
+    LiftSwingingFeet(record, from, to, Swings::Edited);
 }
 
 }  // namespace kavel

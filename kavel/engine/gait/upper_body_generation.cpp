@@ -202,7 +202,8 @@ GaitPoses::GaitPoses(const SkeletonRecord& record) {
             SetDefaultChainPose(spine);
             spines.push_back(TurnsOf(spine.current));
         }
-    HeadKeyRecord head = record.headSecond;
+    HeadKeyRecord head;
+    head.neck = record.neck.second;
     for (const float tilt : {-kHeadTilt, kHeadTilt}) {
         head.rotation = QuatFromYZXAngles(tilt, 0, 0);
         heads.push_back(TurnsOf(head));
@@ -299,6 +300,7 @@ void InsertSpineAndHeadKeys(SkeletonRecord& record, int segment) {
     if (spine.keys.track->HasKeyAtTime(s.time)) return;
     if (!s.atEnd && count > 0 && s.time - spine.keys.track->GetLastKeyTime() < kClosestSpineKeys) return;
     spine.keys.InsertKeyAtTime(spine.current, s.time);
+    record.headCurrent.neck = record.neck.second;  // the posture is that of the time asked last
     record.headCurrent.rotation = QuatFromYZXAngles(tilt, 0, 0);
     record.headKeys.InsertKeyAtTime(record.headCurrent, s.time);
 }

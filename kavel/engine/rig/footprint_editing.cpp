@@ -117,9 +117,15 @@ int FootprintTrack::ComputeNewStepStart(int index, int side, int gait, int airDu
     const bool ownIsLatest =
         !other || (own && (side == 1 ? own->End() >= other->End() : own->End() > other->End()));
 
+    // Among footsteps that have their motion one stays as it is.
+    const auto mayStandLonger = [&](int foot) {
+        const int step = steps[foot];
+        return !activeSteps.Test(step) || &EntryOf(step) == &sideLists[foot].back();
+    };
+
     // Who runs or jumps from a stand pushes off with both feet, also where one would leave a moment earlier.
     constexpr int kMoment = 4 * kGaitFrame;
-    if (gait != Walking && adjust && own && other) {
+    if (gait != Walking && adjust && own && other && mayStandLonger(ownIsLatest ? 1 - side : side)) {
         StepEntry& first = ownIsLatest ? *other : *own;
         const StepEntry& latest = ownIsLatest ? *own : *other;
         if (first.End() > latest.start && first.End() > latest.End() - kMoment)
@@ -133,11 +139,10 @@ int FootprintTrack::ComputeNewStepStart(int index, int side, int gait, int airDu
             const bool wasFree = !ownIsLatest && IsInFreeFormPeriod(other->start - 1);
             const int lifted = wasFree ? other->start : own ? own->End() : INT_MIN;
             // The other foot stands until this one has come down, or the figure would hop, as it does where
-            // the other one is up already. Among footsteps that have their motion it stays as it is.
+            // the other one is up already.
             const bool stands =
                 other && (!ownIsLatest || own->start <= other->start || other->End() > lifted - swing / 2);
-            const bool mayAdjust =
-                stands && (!activeSteps.Test(steps[1 - side]) || other == &sideLists[1 - side].back());
+            const bool mayAdjust = stands && mayStandLonger(1 - side);
             if (!ownIsLatest) {
                 const int start = other->End() - doubleSupport;
                 // A foot that has hardly left the ground can't be on its next footstep yet.

@@ -97,7 +97,11 @@ bool IsFinite(const Matrix3& matrix) {
 
 Matrix3 WithoutScale(const Matrix3& place) {
     constexpr float kSame = 1e-4f, kFlat = 1e-6f;
-    const Point3 ahead = place.Row(0), up = place.Row(2), across = CrossProd(up, ahead);
+    const Point3 ahead = place.Row(0);
+    Point3 up = place.Row(2);
+    const bool isMirrored = Dot(CrossProd(ahead, place.Row(1)), up) < 0;
+    if (isMirrored && up.z < 0) up = Point3() - up;  // the sole still lies on the ground
+    const Point3 across = CrossProd(up, ahead);
     Matrix3 footprint;  // level, where the axes tell nothing
     if (Length(across) > kFlat * Length(up) * Length(ahead)) {
         const Point3 x = Normalize(ahead), y = Normalize(across);

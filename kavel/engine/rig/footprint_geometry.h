@@ -28,6 +28,7 @@ void GetFootstepHeadingAndTilt(const FootprintTrack& track, int footstep, Matrix
 
 // Back from the matrix of one footstep.
 void UpdateFootstepHeading(FootprintTrack& track, int footstep);
+// Those that begin behind a time.
 void TransformFootsteps(FootprintTrack& track, const Matrix3& change, int behind = INT_MIN);
 
 float GetStartHeight(const FootprintTrack& track);  // of the lower foot, when both stand from the beginning

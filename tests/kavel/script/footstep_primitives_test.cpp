@@ -113,6 +113,8 @@ TEST_F(ScriptedFootsteps, AreValuesThatCanBeDeleted) {
          "#[true, 2f]"},
         {"step.transform = matrix3 [2, 0, 0] [0, -3, 0] [0, 0, 2] [50, 9, 0]; step.transform",
          "(matrix3 [1.0, 0.0, 0.0] [0.0, 1.0, 0.0] [0.0, 0.0, 1.0] [50.0, 9.0, 0.0])"},
+        {"step.transform = matrix3 [1, 0, 0] [0, 1, 0] [0, 0, -1] [50, 9, 0]; step.transform",
+         "(matrix3 [1.0, 0.0, 0.0] [0.0, 1.0, 0.0] [0.0, 0.0, 1.0] [50.0, 9.0, 0.0])"},
         {"step.side = #left", "1: This property can only be read: #side"},
         {"(kavel.getKey steps 3).time = 0f",
          "1: Footsteps of one foot can't overlap or touch. kavel.moveKeys moves several at once."},
