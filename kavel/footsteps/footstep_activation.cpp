@@ -58,25 +58,6 @@ std::array<LimbKeyList, 2> GetLegKeys(const SkeletonRecord& record) {
     return keys;
 }
 
-// The footsteps that the legs were keyed on. One that was only deactivated still has its keys.
-FootprintTrack GetKeyedFootsteps(const SkeletonRecord& record) {
-    FootprintTrack track = record.footsteps;
-    const auto isKeyed = [&](int i) {
-        const LimbKeyList& keys = record.legs[int(track.sides[i])].keys;
-        const StepEntry& step = track.EntryOf(i);
-        for (size_t k = 0; k < keys.records.size(); ++k) {
-            const int time = keys.track->keys[k].time;
-            if (step.start <= time && time <= step.End() && keys.records[k].footstepPhase < InAir)
-                return true;
-        }
-        return false;
-    };
-    for (int i = track.count - 1; i >= 0; --i)
-        if (!track.activeSteps.Test(i) && !isKeyed(i)) track.DeleteStep(i);
-    track.Rebuild();
-    return track;
-}
-
 // For flights that an edit made of others, or of steps. Keys that were found in a motion follow their
 // heights, new ones gravity: between two of them the body would jump.
 template <typename Condition>
@@ -311,7 +292,9 @@ void KavMaster::NewFootprintKeys() {
     for (int part : kLimbs) FreeLimbKey(GetLimbRecordOfPart(record, part)->current);
     {
         const QuaternionsOnly quaternions(record);
-        KeepKeyedFeet(record, GetLegKeys(record), GetKeyedFootsteps(record));
+        const FootprintTrack former = GetKeyedFootsteps(record);
+        KeepKeyedFeet(record, GetLegKeys(record), former);
+        FitPosesBetweenFootsteps(record, former);
     }
     for (const auto& [first, last] : FindRowsWithoutMotion(track))
         TakeGeneratedAngles(record, last == track.count - 1 ? GenerateToEnd(*this, first)

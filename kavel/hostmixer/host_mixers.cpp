@@ -13,6 +13,7 @@
 #include "kavel/plugin/class_descriptors.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
+#include "kavel/plugin/undo/listed_rest.h"
 #include "platform/host/core/class_desc.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/core/notify.h"
@@ -56,6 +57,11 @@ class RowsRest : public RestoreObj {
 void PutRowsUndo() {
     if (theHold.Holding()) theHold.Put(new RowsRest);
 }
+
+const ListedRest::List list = {[] { return present ? present->ParamBlockAt(0) : nullptr; },
+                               [](ReferenceTarget& mixer, bool isListed) {
+                                   present->SetListed(static_cast<ClipAssociation&>(mixer), isListed);
+                               }};
 
 }  // namespace
 
@@ -127,6 +133,7 @@ ClipAssociation& TavoMotionClipMaster::Create(const std::string& name, const INo
     association->ReplaceNodes(nodes);
     ReferenceTarget* const entry = association;
     PutRowsUndo();
+    ListedRest::Put(list, *association, true);
     Block()->Append(kAssociations, 1, &entry);
     association->GetMasterTavoClip()->InstallSlaves(tracks);
     return *association;
@@ -148,11 +155,13 @@ ClipAssociation& TavoMotionClipMaster::CreateClipAssociationFromTracks(const std
 
 void TavoMotionClipMaster::DeleteClipAssociation(int i, bool bake, int mode) {
     if (i < 0 || i >= NumClipAssociations()) return;
-    if (ClipAssociation* const association = GetClipAssociation(i)) {
+    ClipAssociation* const association = GetClipAssociation(i);
+    if (association) {
         ForgetMixer(GetMixerMain(), association->mixer);
         if (MasterTavoClip* const master = association->GetMasterTavoClip()) master->RemoveAllSlaves(bake, mode);
     }
     PutRowsUndo();
+    if (association) ListedRest::Put(list, *association, false);
     pblock->Remove(kAssociations, i, 1);
 }
 
@@ -163,6 +172,14 @@ void TavoMotionClipMaster::DeleteAllClipAssociations(bool bake, int mode) {
 void TavoMotionClipMaster::RemoveClipAssociation(ClipAssociation& association, bool bake) {
     for (int i = NumClipAssociations() - 1; i >= 0; --i)
         if (GetClipAssociation(i) == &association) return DeleteClipAssociation(i, bake, 0);
+}
+
+void TavoMotionClipMaster::SetListed(ClipAssociation& association, bool isListed) {
+    int place = NumClipAssociations() - 1;
+    while (place >= 0 && GetClipAssociation(place) != &association) --place;
+    ReferenceTarget* const entry = &association;
+    if (isListed && place < 0) Block()->Append(kAssociations, 1, &entry);
+    if (!isListed && place >= 0) pblock->Remove(kAssociations, place, 1);
 }
 
 void TavoMotionClipMaster::MoveSelectedAssociations(int place) {

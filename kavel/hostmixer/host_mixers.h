@@ -39,6 +39,7 @@ class TavoMotionClipMaster : public Control {
     void DeleteClipAssociation(int i, bool bake, int mode);
     void DeleteAllClipAssociations(bool bake, int mode);
     void RemoveClipAssociation(ClipAssociation& association, bool bake);
+    void SetListed(ClipAssociation& association, bool isListed);  // its tracks stay as they are
 
     // Those that are selected in the mixer editor, to before the i-th, or to the end with -1. What was the last of
     // them is the first then.

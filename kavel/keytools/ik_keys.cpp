@@ -5,7 +5,9 @@
 
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/planted_pivot.h"
+#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/key_record_operations.h"
+#include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/posture_evaluation.h"
@@ -69,6 +71,23 @@ void KeepNextFootstep(LimbRecord& limb, int time) {
     if (key.footstepPhase == TouchDown) key.ikJoinedPivot = 0;
 }
 
+// A foot that stands longer has to come to its next key from further back. Nobody kicks it there in a few
+// frames: it swings on without that key.
+void LeaveTimeToSwing(LimbRecord& leg, int key) {
+    constexpr int kSoon = 5 * kGaitFrame;
+    constexpr double kFastest = 0.25;  // leg lengths in a thirtieth of a second
+    LimbKeyList& keys = leg.keys;
+    if (key == 0 || !IsHeld(keys.records[key - 1]) || leg.current.footstepPhase != InAir) return;
+    const Point stands = keys.records[key - 1].ikTarget;
+    while (key + 1 < int(keys.records.size())) {
+        const LimbKeyRecord& next = keys.records[key + 1];
+        const int time = keys.track->keys[key + 1].time - keys.track->keys[key].time;
+        if (next.footstepPhase != InAir || IsHeld(next) || time > kSoon) return;
+        if (Distance(next.ikTarget, stands) <= kFastest * leg.totalLength * time / kGaitFrame) return;
+        keys.DeleteKey(key + 1);
+    }
+}
+
 // A key that begins to hold a hand or foot takes no other one along, which held it elsewhere.
 void KeepNextHold(const SkeletonRecord& record, LimbRecord& limb, int key) {
     const int next = key + 1;
@@ -116,6 +135,7 @@ void SetKindAt(KavMaster& master, int t, int kind, int part, int link) {
     }
     const int formerKey = keyInfoSelection.currentKey;
     const int i = keyInfoSelection.currentKey = track->FindKeyAtOrBeforeTime(t);
+    if (kind == PlantedKey && !record.freeForm && IsLegGroupPartId(part)) LeaveTimeToSwing(limb, i);
     LimbKeyRecord& key = limb.keys.records.Edit(i);
     TakeKind(limb.current, kind);
     KeepNextHold(record, limb, i);

@@ -151,12 +151,13 @@ bool TellWhetherReady(MoFlow& flow, const IParamBlock2& block) {
 
 // The chooser is the rig whose dialog it was. False: the rig isn't driven by its flow, but for the moment.
 bool MakeMotionOf(KavMaster& rig, KavMaster& chooser, IParamBlock2& block, RandomMotionFiles* others) {
-    const bool isDriven = rig.modes.motionFlowMode != 0;
+    const bool isDriven = rig.modes.motionFlowMode != 0, isMixed = rig.modes.mixerMode != 0;
     Matrix3 start;
     GetRandomStartTransform(rig, start, &block);
     if (!isDriven) EnterMotionFlowMode(rig);
     CreateRandomMotion(rig, &block, others, start, GetRandomStartTime(chooser));
     if (!isDriven) ExitMotionFlowMode(rig);
+    if (isMixed) EnterMixerMode(rig, true);
     TellMotionSourceChanged(rig);
     return isDriven;
 }

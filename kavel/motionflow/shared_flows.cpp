@@ -10,6 +10,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
+#include "kavel/plugin/undo/listed_rest.h"
 #include "platform/host/core/class_desc.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/edit/hold.h"
@@ -70,6 +71,11 @@ class GlobMainPostLoad : public PostLoadCallback {
     void proc(ILoad*) override { ConvertOldSharedMoFlowList(); }
 };
 
+const ListedRest::List list = {[] { return GetSharedFlows().Block(); },
+                               [](ReferenceTarget& flow, bool isListed) {
+                                   GetSharedFlows().SetListed(static_cast<GlobalMoFlow&>(flow), isListed);
+                               }};
+
 }  // namespace
 
 // ---- The list
@@ -92,16 +98,26 @@ void SharedFlowList::Insert(GlobalMoFlow& flow) {
     int place = 0;
     while (place < Count() && Get(place) && Get(place)->GetName() <= flow.GetName()) ++place;
     ReferenceTarget* target = &flow;
-    if (parameters) parameters->Insert(kFlows, place, 1, &target);
+    if (!parameters) return;
+    ListedRest::Put(list, flow, true);
+    parameters->Insert(kFlows, place, 1, &target);
 }
 
 void SharedFlowList::Remove(GlobalMoFlow& flow) {
     theHold.Begin();
     flow.RemoveParticipants(flow.Participants());
-    const bool isEdited = GetEdited() == &flow;
-    if (const int index = IndexOf(&flow); index >= 0) parameters->Remove(kFlows, index, 1);
-    if (isEdited) SetEdited(Get(0));
+    SetListed(flow, false);
     AcceptUndo(text::Delete);
+}
+
+void SharedFlowList::SetListed(GlobalMoFlow& flow, bool isListed) {
+    const int index = IndexOf(&flow);
+    if (isListed == (index >= 0)) return;
+    if (isListed) return Insert(flow);
+    const bool isEdited = GetEdited() == &flow;
+    ListedRest::Put(list, flow, false);
+    parameters->Remove(kFlows, index, 1);
+    if (isEdited) SetEdited(Get(0));
 }
 
 void SharedFlowList::RemoveAll() {

@@ -25,11 +25,13 @@ class SharedFlowList {
     int IndexOf(const GlobalMoFlow* flow) const;
     void Insert(GlobalMoFlow& flow);  // by its name
     void Remove(GlobalMoFlow& flow);  // its participants leave it first
+    void SetListed(GlobalMoFlow& flow, bool isListed);
     void RemoveAll();
     void TakeAll(SharedFlowList other);  // behind the present ones; the first of all is edited then
     void Join(SharedFlowList former);    // while a scene is merged: what was edited before still is
     GlobalMoFlow* GetEdited() const;     // in the dialog
     void SetEdited(GlobalMoFlow* flow);
+    IParamBlock2* Block() const { return parameters; }
 
   private:
     IParamBlock2* parameters;

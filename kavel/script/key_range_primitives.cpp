@@ -53,6 +53,7 @@ Value* deleteKeys(Value** args, int count) {
             RaiseTypeError(text::NoKeyOption, args[i]);
         }
     }
+    ScriptRig(controller).RefuseHiddenFootsteps();
     ScriptRig(controller).RefuseWhenLocked();
     controller->DeleteKeys(flags);
     controller->MouseCycleCompleted(GetCOREInterface()->GetTime());  // tells when they stay
@@ -101,6 +102,7 @@ Value* moveKeys(Value** args, int count) {
     if (count == 3 && args[2] != n_selection) RaiseTypeError(text::NoKeyOption, args[2]);
     unsigned flags = count == 3 ? KEYS_SELECTED : KEYS_ALL;
     if (offset < 0) flags |= KEYS_LAST_TO_FIRST;
+    ScriptRig(controller).RefuseHiddenFootsteps();
     ScriptRig(controller).RefuseWhenLocked();
     MyTimeMap map(offset);
     EditKeyTimes(*controller, [&] { controller->MapKeys(&map, flags); });

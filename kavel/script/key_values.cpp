@@ -330,7 +330,7 @@ Value* TSKavelFSKey::delete_value(Value**, int count) {
     FootstepKey record;
     Read(record);
     if (count != 0) throw ArgCountError("delete", 1, count + 1);
-    RefuseWhileHidden();
+    ScriptRig(controller).RefuseHiddenFootsteps();
     ScriptRig(controller).RefuseWhenLocked();
     if (const int refusal = DeleteFootstep(*static_cast<FootprintControl*>(controller)->master, key))
         RaiseError(refusal);
@@ -362,7 +362,7 @@ Value* TSKavelFSKey::set_property(Value** args, int count) {
     const auto* property = FindProperty(footstepProperties, args[1]);
     if (!property) return Value::set_property(args, count);
     if (!property->set) RaiseError(text::ReadOnly, args[1]);
-    RefuseWhileHidden();
+    ScriptRig(controller).RefuseHiddenFootsteps();
     const Matrix3 frame = GetFrame(), inRig = record.matrix, shown = inRig * frame;
     record.matrix = shown;
     property->set(record, value);
@@ -385,12 +385,6 @@ std::vector<ShownProperty> TSKavelFSKey::ListProperties() {
 // Footsteps are kept where the rig's motion was made. It may have been moved since, or be carried.
 Matrix3 TSKavelFSKey::GetFrame() {
     return GetMotionFrame(*static_cast<FootprintControl*>(controller)->master, script_time());
-}
-
-// A motion flow or a mix moves the rig, and its own footsteps rest.
-void TSKavelFSKey::RefuseWhileHidden() {
-    if (!static_cast<FootprintControl*>(controller)->EditableTrack())
-        ScriptRig(controller).RefuseInModes(ModeMotionFlow | ModeMixer);
 }
 
 // The rig's motion follows its footsteps.

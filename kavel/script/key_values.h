@@ -61,7 +61,6 @@ class TSKavelFSKey : public KeyValue {
 
   private:
     Matrix3 GetFrame();
-    void RefuseWhileHidden();
     void Refresh();
 };
 

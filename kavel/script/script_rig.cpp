@@ -1,4 +1,5 @@
 #include "kavel/script/script_rig.h"
+#include "kavel/footsteps/footprint_control.h"
 
 #include "kavel/plugin/filled_text.h"
 #include "kavel/plugin/interface/master_interface.h"
@@ -60,6 +61,11 @@ IKavMasterInternal& ScriptRig::Internal() const {
     void* internal = controller->GetInterface(IKavMasterInternal::INTERFACE_ID);
     if (!internal) RaiseError(text::NoRig);
     return *static_cast<IKavMasterInternal*>(internal);
+}
+
+void ScriptRig::RefuseHiddenFootsteps() const {
+    auto* footsteps = dynamic_cast<FootprintControl*>(controller);
+    if (footsteps && !footsteps->EditableTrack()) RefuseInModes(ModeMotionFlow | ModeMixer);
 }
 
 void ScriptRig::RefuseWhenLocked() const {

@@ -33,6 +33,7 @@ class ScriptRig {
 
     void RefuseInModes(int modes) const;  // any ModeBit of these
     void RefuseWhileKeysRest() const;     // in footstep mode, and while a motion flow moves the rig
+    void RefuseHiddenFootsteps() const;   // a motion flow or a mix moves the rig, and its own footsteps rest
     void RequireMode(int mode) const;
     IKavMasterInternal& Internal() const;
     void RefuseWhenLocked() const;

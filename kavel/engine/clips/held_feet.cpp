@@ -324,6 +324,7 @@ Freedom FindFreedom(SkeletonRecord& record, const std::vector<FrameSlide>& slide
                     const TransitionFrames& frames, int next, int foot,
                     const std::function<BlendedClips(int)>& clipsAt, bool waits, StepTime time) {
     constexpr int kFlight = 5, kSoon = 40, kLongest = 20;
+    constexpr int kBriefest = 4;  // one that rolls on its toes or turns on them isn't lifted
     constexpr float kLate = 0.2f;
     const float threshold = frames.ThresholdFor(record);
     const int count = int(slides.size());
@@ -344,11 +345,13 @@ Freedom FindFreedom(SkeletonRecord& record, const std::vector<FrameSlide>& slide
     };
     const int last =
         waits ? int((next - frames.start - 1) / frames.length) : 0;  // then the next clip comes in
-    int lifted = count;
-    while (lifted <= last && lifted - count < kSoon && !isInAir(lifted)) ++lifted;
-    int landed = lifted;
-    while (landed <= last && landed - lifted < kLongest && isInAir(landed)) ++landed;
-    if (landed == lifted) {
+    int lifted = count, landed = count;
+    const auto flies = [&] { return landed - lifted >= kBriefest; };
+    for (int k = count; k <= last && k - count < kSoon && !flies(); k = landed + 1) {
+        lifted = landed = k;
+        while (landed <= last && landed - lifted < kLongest && isInAir(landed)) ++landed;
+    }
+    if (!flies()) {
         const int latest = std::max(count - 2 * kFlight, 1);
         int step = 1;  // it has time as long as it stands in both clips
         while (step < latest && slides[step].rest[foot] > 0) ++step;

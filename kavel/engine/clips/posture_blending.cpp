@@ -25,6 +25,8 @@ namespace {
 
 void BlendLimb(const LimbRecord& a, const LimbRecord& b, float weight, LimbRecord& out) {
     BlendLimbKeyRecords(weight, out.hasExtraLink, a.current, b.current, out.current);
+    // A leg without a horse link may have been one with it, whose last pose it still names.
+    if (out.hasExtraLink && !b.hasExtraLink) out.current.joint[HorseAnkle] = kHorseAngle;
     LimbForwardKinematics(out);
 }
 

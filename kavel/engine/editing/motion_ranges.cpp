@@ -118,48 +118,60 @@ void MergeKeys(List& out, const List& former, const List& regenerated, const New
     for (int i = 0; i < int(regenerated.records.size()); ++i) TakeKey(out, regenerated, i, range);
 }
 
-// From the first footstep that had motion already to the end of the last one.
-Interval GetFormerSpan(const FootprintTrack& footsteps) {
-    int start = INT_MAX, end = -1;
-    for (int i = 0; i < footsteps.count; ++i) {
-        if (!footsteps.activeSteps.Test(i)) continue;
-        start = std::min(start, footsteps.EntryOf(i).start);
-        end = std::max(end, footsteps.EntryOf(i).End());
+// The motion before new footsteps got theirs. Tells what the animator keyed on the way from what was made for
+// the footsteps.
+struct FormerWalk {
+    explicit FormerWalk(const SkeletonRecord& record)
+        : gait(record),
+          footsteps(GetKeyedFootsteps(record)),
+          span(footsteps.GetStartTime(), footsteps.GetEndTime()),
+          end(record.verticalKeys.track->GetLastKeyTime()) {}
+
+    // Where somebody fell or lay, also behind the last footstep. Who walks there now does nothing of that.
+    bool IsPosedFreely(int time) const {
+        return footsteps.IsInFreeFormPeriod(time) || (time > span.End() && end > span.End());
     }
-    return {start, end};
-}
+
+    const GaitPoses gait;
+    const FootprintTrack footsteps;
+    const Interval span;  // from the first footstep to the end of the last one
+    const int end;
+};
 
 struct KeyRow {
     int first, last;
 };
 
-// The animator's keys in and beside the range, in rows. The way from one of his keys to the next is his, too:
-// he may have taken away all others, for an arm that carries something. So is a single key of the gait on it.
+// The animator's keys in and beside the range, in rows: poses that no gait goes through. The way from one of
+// his keys to the next is his, too: he may have taken away all others, for an arm that carries something. So
+// is a single key of the gait on it.
+//
+// A recorded walk has such a key in nearly every frame. Where they lie farther apart, time was made for more
+// footsteps: who carries nothing walks on there.
 template <typename List>
-std::vector<KeyRow> FindOwnKeys(const List& list, const GaitPoses& gait, const FootstepChangeRange& range) {
+std::vector<KeyRow> FindOwnKeys(const List& list, const FormerWalk& walk, const FootstepChangeRange& range) {
     constexpr int kBeside = 2, kNewTime = 10 * kGaitFrame;
     const SharedList<Key>& keys = list.track->keys;
     const int count = int(list.records.size());
     const int begin = std::max(list.track->FindKeyAtOrAfterTime(range.start) - kBeside, 0);
     const int end = std::min(list.track->FindKeyAfterTime(range.end) + kBeside, count);
-    // A recorded walk has a key in nearly every frame, but for time that was made for more footsteps.
-    const auto isRecorded = [&](int k) {
+    const auto isDense = [&](int k) {
         for (int first = std::max(k - 2, 0); first <= k && first + 2 < count; ++first)
             if (keys[first + 2].time - keys[first].time < 4 * kGaitFrame) return true;
         return false;
     };
-    const auto isNewTime = [&](int k, int next) {
-        return keys[next].time - keys[k].time > kNewTime && isRecorded(k) && isRecorded(next) &&
-               gait.Resemble(list.records[k]) && gait.Resemble(list.records[next]);
-    };
-    bool isAnyRecorded = false;
-    for (int k = begin; k < end && !isAnyRecorded; ++k) isAnyRecorded = isRecorded(k);
+    bool isRecorded = false;
+    for (int k = begin; k < end && !isRecorded; ++k) isRecorded = isDense(k);
+    const auto walksOn = [&](int k) { return isRecorded && walk.gait.Resemble(list.records[k]); };
 
     std::vector<KeyRow> rows;
     for (int k = begin; k < end; ++k) {
-        if (gait.Include(list.records[k])) continue;
-        if (isAnyRecorded && !isRecorded(k) && gait.Resemble(list.records[k])) continue;
-        if (!rows.empty() && k - rows.back().last <= 2 && !isNewTime(rows.back().last, k))
+        if (walk.gait.Include(list.records[k]) || walk.IsPosedFreely(keys[k].time)) continue;
+        if (walksOn(k) && !isDense(k)) continue;
+        const int last = rows.empty() ? -1 : rows.back().last;
+        const bool isNewTime =
+            last >= 0 && keys[k].time - keys[last].time > kNewTime && walksOn(last) && walksOn(k);
+        if (last >= 0 && k - last <= 2 && !isNewTime)
             rows.back().last = k;
         else
             rows.push_back({k, k});
@@ -169,14 +181,13 @@ std::vector<KeyRow> FindOwnKeys(const List& list, const GaitPoses& gait, const F
 
 // What the animator keyed where the motion is made anew stays, and a moment leads over to keys at new times.
 template <typename List>
-void KeepOwnKeys(List& out, const List& former, const GaitPoses& gait, const NewRange& range) {
+void KeepOwnKeys(List& out, const List& former, const FormerWalk& walk, const NewRange& range) {
     constexpr int kLeadOver = 5 * kGaitFrame;
     const SharedList<Key>& keys = former.track->keys;
-    const Interval span = GetFormerSpan(range.footsteps);
-    for (const auto [first, last] : FindOwnKeys(former, gait, range.range)) {
+    for (const auto [first, last] : FindOwnKeys(former, walk, range.range)) {
         const bool isLast = last + 1 == int(former.records.size());
-        const int since = first == 0 ? std::min(keys[first].time, span.Start()) : keys[first].time;
-        const int until = isLast ? std::max(keys[last].time, span.End()) : keys[last].time;
+        const int since = first == 0 ? std::min(keys[first].time, walk.span.Start()) : keys[first].time;
+        const int until = isLast ? std::max(keys[last].time, walk.span.End()) : keys[last].time;
         for (int i = int(out.records.size()) - 1; i >= 0; --i) {
             const int time = out.track->keys[i].time;
             const bool isWithin = since <= time && time <= until;
@@ -373,6 +384,7 @@ void MergeVerticalKeys(VerticalKeyList& out, const VerticalKeyList& former,
     }
     // Events that changed their order may leave a former key less than a frame beside a new one: the body
     // would jump.
+    constexpr float kPosed = 0.03f;  // in leg lengths over or under the gait
     for (int i = int(out.records.size()) - 1; i >= 0; --i) {
         const int time = out.track->keys[i].time;
         if (!range.Contains(time) || regenerated.track->HasKeyAtTime(time)) continue;
@@ -380,7 +392,20 @@ void MergeVerticalKeys(VerticalKeyList& out, const VerticalKeyList& former,
             return k >= 0 && k < int(out.records.size()) &&
                    std::abs(out.track->keys[k].time - time) < KavGetTicksPerFrame();
         };
-        if (isNear(i - 1) || isNear(i + 1)) out.DeleteKey(i);
+        if (!isNear(i - 1) && !isNear(i + 1)) continue;
+        // Where the body was posed there, it is so at the new key.
+        const int next = isNear(i - 1) ? i - 1 : i + 1;
+        const VerticalKeyRecord own = out.records[i];
+        VerticalKeyRecord& key = out.records.Edit(next);
+        const int gait = regenerated.track->FindKeyAtOrBeforeTime(out.track->keys[next].time);
+        const auto awayFromGait = [&](const VerticalKeyRecord& pose) {
+            return std::abs(pose.legFraction - regenerated.records[std::max(gait, 0)].legFraction);
+        };
+        if (!IsInFlight(own) && !IsInFlight(key) && awayFromGait(own) > awayFromGait(key) + kPosed)
+            for (const auto height : {&VerticalKeyRecord::comHeight, &VerticalKeyRecord::height,
+                                      &VerticalKeyRecord::legFraction, &VerticalKeyRecord::heightFraction})
+                key.*height = own.*height;
+        out.DeleteKey(i);
     }
     for (std::size_t i = 0; i < out.records.size(); ++i) {
         const int time = out.track->keys[i].time, k = regenerated.track->FindKeyAtOrBeforeTime(time);
@@ -461,7 +486,7 @@ FootstepChangeRange WithWholeStands(const FootstepChangeRange& range, const Step
 void MergeBodyAndLegsInRange(SkeletonRecord& out, const SkeletonRecord& record,
                              const SkeletonRecord& regenerated, bool mergeLegs, bool mergeBody) {
     const NewRange range{out.changeRange, record.footsteps};
-    const GaitPoses gait(record);
+    const FormerWalk walk(record);
     const auto merge = [&](auto& list, const auto& former, const auto& other) {
         if (mergeLegs && mergeBody)
             MergeBodyKeys(list, former, other, range);
@@ -470,7 +495,7 @@ void MergeBodyAndLegsInRange(SkeletonRecord& out, const SkeletonRecord& record,
     };
     const auto mergePosed = [&](auto& list, const auto& former, const auto& other) {
         merge(list, former, other);
-        if (mergeLegs && mergeBody) KeepOwnKeys(list, former, gait, range);
+        if (mergeLegs && mergeBody) KeepOwnKeys(list, former, walk, range);
     };
     MergeVerticalKeys(out.verticalKeys, record.verticalKeys, regenerated.verticalKeys, record.footsteps,
                       range);
@@ -508,10 +533,10 @@ void MergeBodyAndLegsInRange(SkeletonRecord& out, const SkeletonRecord& record,
 void MergeUpperBodyInRange(SkeletonRecord& out, const SkeletonRecord& record,
                            const SkeletonRecord& regenerated) {
     const NewRange range{out.changeRange, record.footsteps};
-    const GaitPoses gait(record);
+    const FormerWalk walk(record);
     const auto merge = [&](auto& list, const auto& former, const auto& other) {
         MergeKeys(list, former, other, range);
-        KeepOwnKeys(list, former, gait, range);
+        KeepOwnKeys(list, former, walk, range);
     };
     for (int i = 0; i < out.armCount && record.armCount == regenerated.armCount; ++i)
         merge(out.arms[i].keys, record.arms[i].keys, regenerated.arms[i].keys);
@@ -800,10 +825,10 @@ void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch,
 
     // A figure that was posed freely until now gets all of its motion from the footsteps.
     const bool hadMotion = footsteps.activeSteps.AnySet();
-    const GaitPoses gait(record);
+    const FormerWalk walk(record);
     const auto keepOwn = [&](auto& next, const auto& keys, int from) {
         const FootstepChangeRange range{.start = from, .end = INT_MAX, .active = 1};
-        if (hadMotion) KeepOwnKeys(next, keys, gait, {range, footsteps});
+        if (hadMotion) KeepOwnKeys(next, keys, walk, {range, footsteps});
     };
     keepOwn(scratch.turnKeys, record.turnKeys, time);
     keepOwn(scratch.pelvisKeys, record.pelvisKeys, time);

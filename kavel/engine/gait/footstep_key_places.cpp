@@ -14,6 +14,7 @@
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/airborne_period.h"
+#include "kavel/engine/rig/free_form_periods.h"
 #include "kavel/engine/rig/skeleton_record.h"
 
 namespace kavel {
@@ -39,6 +40,17 @@ void ForEachBodyKeyList(SkeletonRecord& record, Action action) {
         if (record.propExists[i]) visit(record.props[i].keys);
     for (const auto& xtra : record.xtras)
         if (xtra) visit(xtra->keys);
+}
+
+// When the figure is posed freely, from the last footstep there to the next one.
+std::vector<Interval> FindPosedTimes(const FootprintTrack& footsteps) {
+    std::vector<Interval> times;
+    VisitFreeFormPeriods(footsteps, [&times](const FreeFormPeriod& period) {
+        const Interval time(period.start, period.end + KavGetTicksPerFrame());
+        if (times.empty() || !(times.back() == time)) times.push_back(time);  // both feet may leave together
+        return false;
+    });
+    return times;
 }
 
 constexpr int kGone = INT_MIN;
@@ -151,6 +163,37 @@ void FitHeightsToFlights(SkeletonRecord& record, const std::vector<AirbornePerio
     }
 }
 
+// Keys that come to lie at one time become one. Where the body was posed at one of them, it still is: the
+// keys of its gait are no reason to rise from there.
+void KeepPosedHeights(SkeletonRecord& record) {
+    constexpr float kPosed = 0.03f;  // in leg lengths, beside the way from the key before to the next one
+    VerticalKeyList& list = record.verticalKeys;
+    const SharedList<Key>& keys = list.track->keys;
+    const int count = int(list.records.size());
+    for (int first = 1, last = 1; first + 1 < count; first = ++last) {
+        while (last + 1 < count && keys[last + 1].time == keys[first].time) ++last;
+        if (last == first || last + 1 == count) continue;
+        const float way = (list.records[first - 1].legFraction + list.records[last + 1].legFraction) / 2;
+        const auto awayFrom = [&](int k) { return std::abs(list.records[k].legFraction - way); };
+        int posed = first;
+        bool isFlight = false;
+        for (int k = first; k <= last; ++k) {
+            if (awayFrom(k) > awayFrom(posed)) posed = k;
+            isFlight |= list.records[k].airborne[0] || list.records[k].airborne[1];
+        }
+        if (isFlight || awayFrom(posed) < kPosed) continue;
+        const VerticalKeyRecord pose = list.records[posed];
+        for (int k = first; k <= last; ++k) {
+            VerticalKeyRecord& key = list.records.Edit(k);
+            const float rises = (pose.legFraction - key.legFraction) * StandingLength(record);
+            key.comHeight += rises;
+            key.height += rises;
+            key.legFraction = pose.legFraction;
+            key.heightFraction = pose.heightFraction;
+        }
+    }
+}
+
 }  // namespace
 
 void RecordKeyFootstepPhases(SkeletonRecord& record) {
@@ -164,6 +207,7 @@ void ApplyKeyFootstepPhases(SkeletonRecord& record) {
     const std::vector<AirbornePeriod> flights = FindAirbornePeriods(record);
     ForEachBodyKeyList(record,
                        [&](auto& list) { ApplyKeyFootstepPhasesToTrack(list, record.footsteps, times); });
+    KeepPosedHeights(record);
     RetimeLegKeysToFootsteps(record);
     if (!adaptLocks[AdaptLockVertical]) FitHeightsToFlights(record, flights);
 
@@ -175,6 +219,29 @@ void ApplyKeyFootstepPhases(SkeletonRecord& record) {
     for (int k = 0; k < int(heights.size()); ++k)
         if (flew[k] && !IsAirborneKey(record, k))
             heights.Edit(k).heightFraction = std::min(heights[k].heightFraction, 1.0f);
+}
+
+void FitPosesBetweenFootsteps(SkeletonRecord& record, const FootprintTrack& former) {
+    if (adaptLocks[AdaptLockTime]) return;
+    const std::vector<Interval> now = FindPosedTimes(record.footsteps);
+    for (const Interval& was : FindPosedTimes(former)) {
+        const auto isLeftOfIt = [&was](const Interval& time) {
+            return was.Start() <= time.Start() && time.End() <= was.End();
+        };
+        const auto left = std::ranges::find_if(now, isLeftOfIt);
+        if (left == now.end() || *left == was || std::ranges::count_if(now, isLeftOfIt) > 1) continue;
+        const auto fit = [&](auto& list) {
+            for (int i = 0; i < list.track->GetNumKeys(); ++i) {
+                const int time = list.track->keys[i].time;
+                if (time <= was.Start() || time >= was.End()) continue;
+                const double part = double(time - was.Start()) / (was.End() - was.Start());
+                list.track->SetKeyTime(i, left->Start() + int(part * (left->End() - left->Start())));
+            }
+            list.PutKeysInOrder();
+        };
+        ForEachBodyKeyList(record, fit);
+        for (LimbRecord& leg : record.legs) fit(leg.keys);
+    }
 }
 
 void SnapFootstepsAndKeys(SkeletonRecord& record) {

@@ -4,6 +4,7 @@
 
 namespace kavel {
 
+struct FootprintTrack;
 struct SkeletonRecord;
 
 // Run it whenever keys were set or footsteps rebuilt. Does nothing in free form.
@@ -11,6 +12,10 @@ void RecordKeyFootstepPhases(SkeletonRecord& record);
 
 // Moves the keys to the same places between the new times of the transitions that were saved.
 void ApplyKeyFootstepPhases(SkeletonRecord& record);
+
+// New footsteps before or behind what is posed freely leave less time for that. All of it is played in what
+// is left: it would begin half-way through, or end there.
+void FitPosesBetweenFootsteps(SkeletonRecord& record, const FootprintTrack& former);
 
 // Puts footsteps that were made at another frame rate on whole frames, and the keys with them: new motion
 // joins theirs there. Run it before footsteps are changed.

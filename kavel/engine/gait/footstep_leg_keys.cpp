@@ -482,6 +482,24 @@ void AdaptLegKeysToFootsteps(SkeletonRecord& record, int from, int to) {
     }
 }
 
+FootprintTrack GetKeyedFootsteps(const SkeletonRecord& record) {
+    FootprintTrack track = record.footsteps;
+    const auto isKeyed = [&](int i) {
+        const LimbKeyList& keys = record.legs[int(track.sides[i])].keys;
+        const StepEntry& step = track.EntryOf(i);
+        for (size_t k = 0; k < keys.records.size(); ++k) {
+            const int time = keys.track->keys[k].time;
+            if (step.start <= time && time <= step.End() && keys.records[k].footstepPhase < InAir)
+                return true;
+        }
+        return false;
+    };
+    for (int i = track.count - 1; i >= 0; --i)
+        if (!track.activeSteps.Test(i) && !isKeyed(i)) track.DeleteStep(i);
+    track.Rebuild();
+    return track;
+}
+
 void KeepKeyedFeet(SkeletonRecord& record, const std::array<LimbKeyList, 2>& formerKeys,
                    const FootprintTrack& former) {
     const FootprintTrack& track = record.footsteps;

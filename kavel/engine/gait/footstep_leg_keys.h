@@ -41,6 +41,9 @@ void StoreLegKeyBetweenOthers(SkeletonRecord& record, int side, int key);
 void AdaptLegKeysToFootsteps(SkeletonRecord& record, int from, int to);
 void AdaptLegKeyToFootsteps(SkeletonRecord& record, int side, int key);
 
+// The footsteps that the legs were keyed on. One that was only deactivated still has its keys.
+FootprintTrack GetKeyedFootsteps(const SkeletonRecord& record);
+
 // After other footsteps came or went, which the footsteps' frames depend on: where and how a foot was keyed
 // on the former ones stays its place, however it was lifted or rolled to fit the body's motion.
 void KeepKeyedFeet(SkeletonRecord& record, const std::array<LimbKeyList, 2>& formerKeys,

@@ -41,8 +41,10 @@ struct SegmentPlace {
     int hop;              // OnGround just before one foot hops, LiftOff when it does; else InAir
 };
 
-// A foot hops where it leaves the ground alone, and also lands first.
-int HopAt(const std::vector<StepSegment>& segments, int segment) {
+// A foot hops where it leaves the ground alone, and also lands first. Who is posed freely between the two
+// falls, or does something else.
+int HopAt(const FootprintTrack& track, int segment) {
+    const std::vector<StepSegment>& segments = track.segments;
     const auto isAlone = [&](int i, int side, int phase) {
         const StepSegment& s = segments[i];
         return (side == 0 ? s.phase0 : s.phase1) == phase && (side == 0 ? s.phase1 : s.phase0) == InAir;
@@ -51,7 +53,8 @@ int HopAt(const std::vector<StepSegment>& segments, int segment) {
         for (const int phase : {OnGround, LiftOff}) {
             const int liftOff = phase == OnGround ? segment + 1 : segment, landing = liftOff + 2;
             if (landing < int(segments.size()) && isAlone(segment, side, phase) &&
-                isAlone(liftOff, side, LiftOff) && isAlone(landing, side, TouchDown))
+                isAlone(liftOff, side, LiftOff) && isAlone(landing, side, TouchDown) &&
+                !track.IsInFreeFormPeriod(segments[liftOff].time + 1))
                 return phase;
         }
     return InAir;
@@ -60,7 +63,7 @@ int HopAt(const std::vector<StepSegment>& segments, int segment) {
 SegmentPlace PlaceOf(const FootprintTrack& track, int segment, int ticksBefore) {
     const StepSegment& s = track.segments[segment];
     SegmentPlace place{{s.phase0, s.phase1}, s.time, s.flightMark != 0, false, false, false, InAir};
-    place.hop = HopAt(track.segments, segment);
+    place.hop = HopAt(track, segment);
     const int last = int(track.segments.size()) - 1;
     place.atEnd = segment == 0 || segment == last;
     place.rests = StandsStill(track, segment) || (segment == 0 && StandsStill(track, 1)) ||

@@ -9,11 +9,13 @@
 #include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/files/host_objects/host_object_roles.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/transforms/following.h"
 #include "kavel/plugin/transforms/shown_pose.h"
 
 namespace kavel {
@@ -47,6 +49,31 @@ bool IsHeldInWorld(KavMaster& master, SkeletonRecord& maker, int part) {
         length += Distance(base, place);
     }
     return fromWorld < fromObject && fromWorld < MOST_OFF * length;
+}
+
+// Whether the object takes what a key holds along before the next key holds it. The limb would go off with
+// the object each time, and come back to the file's place at the key.
+bool IsCarriedOff(KavMaster& master, int part) {
+    constexpr double MOST_OFF = 0.05;  // of the limb's length
+    const Matrix& placement = master.records.record->rootMatrix;
+    const LimbRecord& limb = *GetLimbRecordOfPart(*master.records.record, part);
+    const auto& keys = limb.keys.records;
+    for (std::size_t k = 1; k < keys.size(); ++k) {
+        if (!HoldsPlace(keys[k - 1]) || !HoldsPlace(keys[k])) continue;
+        const auto onObject = [&](std::size_t key) {
+            GetIKObjectTM(master, limb.keys.track->keys[key].time, part);
+            return LimbPointToLocal(limb, placement, keys[k - 1].ikTarget);
+        };
+        const Point before = onObject(k - 1);
+        if (Distance(before, onObject(k)) > MOST_OFF * limb.totalLength) return true;
+    }
+    return false;
+}
+
+void LetGo(KavMaster& master, int part) {
+    Follow(master, part, nullptr);
+    for (SkeletonRecord& layer : LayersOf(*master.records.record))
+        GetLimbRecordOfPart(layer, part)->limbMatrix = {};
 }
 
 // What the keys hold in the world they hold on the object, where it is then.
@@ -86,7 +113,8 @@ WorldHeldLimbs::~WorldHeldLimbs() {
     for (const Limb& limb : limbs) master.ik.ikObjects[GetIKObjectIndex(limb.part)] = limb.object;
     KeepFollowersKeys(master);
     ForgetPose(master);
-    for (const Limb& limb : limbs) MoveOntoObject(master, limb.part);
+    for (const Limb& limb : limbs)
+        IsCarriedOff(master, limb.part) ? LetGo(master, limb.part) : MoveOntoObject(master, limb.part);
 }
 
 }  // namespace kavel

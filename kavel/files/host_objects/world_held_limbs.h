@@ -11,7 +11,7 @@ class KavMaster;
 struct SkeletonRecord;
 
 // As long as it lives, these limbs follow nothing: they would look for their places on the objects.
-// Afterwards they hold on to the objects there.
+// Afterwards they hold on to the objects there, but let go of those that would carry them off.
 class WorldHeldLimbs {
   public:
     // The maker has the file's motion, and the figure that it was made for.

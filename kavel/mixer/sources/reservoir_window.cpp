@@ -226,6 +226,7 @@ void ReservoirWindow::RenameSource(int row, const std::string& name) {
     if (std::any_of(rows.begin(), rows.end(),
                     [&](const ReservoirRow& other) { return other.source && other.source->name == name; }))
         return;
+    const EditorStep step(GetMixerMain(), text::ChangeClip, UndoSources);
     rows[row].source->name = name;
 }
 

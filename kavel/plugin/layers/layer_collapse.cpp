@@ -154,7 +154,11 @@ void LayerBaking::KeyPart(int part, int time, LinkTrackSet linkTracks, bool isKe
             const bool goesOn = !below.layerBelow && !TurnsHead(layer);
             baked.headCurrent.headBlend = goesOn ? below.headCurrent.headBlend : 0;
         }
-        if (part == part::Horizontal) placesOfBody[time] = baked.comMatrix.origin;
+        if (part == part::Horizontal) {
+            placesOfBody[time] = baked.comMatrix.origin;
+            if (!below.horizontalKeys.records.empty())  // layers leave the balance alone
+                baked.horizontalCurrent.balanceFactor = GetBalanceFactor(below, time);
+        }
         SetPartKeyAtTime(baked, part, time, SetKeyOnly, linkTracks);
         // Only a base record has its body balanced.
         HorizontalKeyList& path = baked.horizontalKeys;

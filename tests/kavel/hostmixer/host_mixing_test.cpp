@@ -206,6 +206,46 @@ TEST_F(HostMixing, GoesWithTheScene) {
     EXPECT_EQ(TheTavoMixerManager.NumTavoMixers(), 0);
 }
 
+// The merged scene brings a list of mixers, which takes the place of the one that the steps before it
+// changed.
+TEST_F(HostMixing, ComesAndGoesByUndoAfterAnotherSceneWasMerged) {
+    const std::string move = SaveClip("merged.tva", start, end), path = testing::TempDir() + "merged.tavo";
+    INodeTab nodes = Nodes({AddBox("Lid", Point3())});
+    TheTavoMixerManager.AddTavoMixer(nodes, "Lids");
+    ASSERT_TRUE(core->SaveScene(path.c_str()));
+    TheTavoMixerManager.RemoveNthTavoMixer(0, 0, 0);
+    theHold.ClearUndo();
+
+    MakeMixer();
+    AddClip(0, move);
+    const std::vector<Scene> mixed = Frames(kEnd);
+    TheTavoMixerManager.RemoveNthTavoMixer(0, 0, 0);
+    ASSERT_TRUE(core->MergeScene(path.c_str(), Interface::MERGE_ALONGSIDE));
+    const auto names = [] {
+        std::string all;
+        for (int i = 0; i < TheTavoMixerManager.NumTavoMixers(); ++i)
+            all += std::string(TheTavoMixerManager.GetNthTavoMixer(i)->GetName()) + " ";
+        return all;
+    };
+    EXPECT_EQ(names(), "Lids ");
+    theHold.Undo();
+    EXPECT_EQ(names(), "Lids Props ");
+    ExpectFrames(mixed, "undone");
+    while (theHold.Undo()) {
+    }
+    EXPECT_EQ(names(), "Lids ") << "before it was made";
+    while (theHold.Redo()) {
+    }
+    EXPECT_EQ(names(), "Lids ") << "deleted again";
+    theHold.Undo();
+    ExpectFrames(mixed, "redone and undone");
+    ASSERT_TRUE(core->SaveScene(path.c_str()));
+    ASSERT_TRUE(core->OpenScene(path.c_str()));
+    box = core->FindNode("Box");
+    camera = core->FindNode("Camera");
+    ExpectFrames(mixed, "opened");
+}
+
 TEST_F(HostMixing, TakesEachEditBackAndDoesItAgain) {
     const std::string move = SaveClip("host_undo.tva", start, end),
                       rest = SaveClip("host_undo2.tva", other, end),

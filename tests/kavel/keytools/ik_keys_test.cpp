@@ -136,6 +136,29 @@ TEST_F(IKKeys, AtTheOnlyKeyOfASwingLetTheFootStandUntilThen) {
     }
 }
 
+// Until a frame before its next key it stands where it was left.
+TEST_F(IKKeys, LeaveAFootThatIsPlantedLateTimeToSwing) {
+    constexpr float FASTEST = 0.35f;  // leg lengths in a frame
+    const int frame = GetTicksPerFrame();
+    int swings = 0;
+    for (size_t k = 1;; ++k) {
+        KavMaster& rig = MakeWalkingRig(8);
+        const SkeletonRecord& record = *rig.records.record;
+        const LimbKeyList& keys = record.legs[0].keys;
+        if (k == keys.records.size()) break;
+        if (keys.records[k - 1].footstepPhase != LiftOff || keys.records[k].footstepPhase != InAir) continue;
+        ++swings;
+        INode* foot = rig.GetNode(part::RightLeg, 2);
+        const int late = keys.track->keys[k].time - frame;
+        rig.SetPlantedKey(late, foot);
+        for (int t = late; t < late + 8 * frame; t += frame)
+            EXPECT_LT(Length(foot->WorldMatrix(t + frame).Translation() - foot->WorldMatrix(t).Translation()),
+                      FASTEST * record.legs[0].totalLength)
+                << t / frame;
+    }
+    EXPECT_GT(swings, 1);
+}
+
 // The flight ends sooner, and the legs hang from the body as it is then: not only after the next edit.
 TEST_F(IKKeys, PutARunnersFootDownForGood) {
     KavMaster& rig = MakeRig();

@@ -649,6 +649,23 @@ TEST_F(SharedFlows, OfAMergedSceneJoinThePresentOnes) {
             EXPECT_LT(Length(merged[i / ofTime * 2 * ofTime + half * ofTime + i % ofTime] - twice[i]), 0.02f);
 }
 
+// Its list takes the place of the one that the steps before it changed.
+TEST_F(SharedFlows, ComeBackByUndoAfterAnotherSceneWasMerged) {
+    ShareAll();
+    const std::string scene = testing::TempDir() + "merged_before_undo.scene";
+    ASSERT_TRUE(core->SaveScene(scene.c_str()));
+    Edited().SetName("deleted");
+    InDialog([](HWND dialog) { ASSERT_TRUE(User::Press(dialog, shared_flows_dialog::DeleteFlow)); });
+    ASSERT_TRUE(core->MergeScene(scene.c_str(), Interface::MERGE_ALONGSIDE));
+    ASSERT_EQ(GetSharedFlows().Count(), 1);
+    theHold.Undo();
+    ASSERT_EQ(GetSharedFlows().Count(), 2);
+    const std::vector<Point3> motion = Motion();
+    ASSERT_TRUE(core->SaveScene(scene.c_str()));
+    ASSERT_TRUE(core->OpenScene(scene.c_str()));
+    ExpectMotion(motion, "opened");
+}
+
 TEST_F(SharedFlows, ComeFromTheListOfFormerScenes) {
     const auto make = [](PluginClass kind) { return ClassDescriptor(kind)->Create(1); };
     ITrackViewNode* root = core->TrackViewRoot();
@@ -701,7 +718,8 @@ TEST_F(SharedFlows, GetScriptsByChanceForAllRigsAtOnce) {
     theHold.Undo();
     for (KavMaster* rig : rigs) EXPECT_EQ(FlowOf(*rig).activeScript->name, "there and back");
 
-    // Files of their own, which one answer replaces.
+    // Files of their own, which one answer replaces. Who shows a mix goes on with it.
+    EnterMixerMode(*rigs[1], true);
     rigs[1]->SetRootName("B. Smith", true);
     rigs[2]->SetRootName("B. Jones", true);
     const std::string folder = testing::TempDir() + "random_motion";
@@ -727,6 +745,7 @@ TEST_F(SharedFlows, GetScriptsByChanceForAllRigsAtOnce) {
         const auto questions = std::count_if(User::log.begin(), User::log.end(),
                                              [](const auto& shown) { return shown.kind == ::Shown::Box; });
         EXPECT_EQ(questions, isFirst ? 0 : 1);
+        EXPECT_TRUE(rigs[1]->modes.mixerMode);
         for (KavMaster* rig : rigs) EXPECT_EQ(FlowOf(*rig).activeScript->name, "there and back");
         HostUser::Reset();
     }

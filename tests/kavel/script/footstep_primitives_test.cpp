@@ -123,6 +123,9 @@ TEST_F(ScriptedFootsteps, AreValuesThatCanBeDeleted) {
         {"(keyCount steps) == (count - 1)", "true"},
         {"step.time == next", "true"},  // it now stands for the one behind
         {"undo(); #[(keyCount steps) == count, step.time == start]", "#[true, true]"},
+        {"com.mixerMode = true; kavel.moveKeys steps 2f",
+         "1: The rig's mode doesn't allow this. Leave this mode first: mixerMode"},
+        {"com.mixerMode = false; com.footstepMode = true", "true"},
         {"kavel.addMultipleFootprints com (kavel.getMultipleFSParams #walk); delete step",
          "1: Give all footsteps keys first. Until then only those without keys can be deleted, and not the "
          "last of them."},

@@ -17,8 +17,10 @@
 #include "kavel/mixer/mixer.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/script_path.h"
+#include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/modes/motion_modes.h"
 #include "platform/host/core/scene_time.h"
+#include "platform/host/script/parser.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/gaits.h"
 #include "tests/fixtures/rig_test.h"
@@ -234,6 +236,47 @@ TEST_F(FeetInTransitions, AStepThatHasLittleTimeStaysLow) {
             EXPECT_LT(height(t), height(0) + kShareOfLeg * rig.records.record->legs[0].totalLength)
                 << t / 160;
     }
+}
+
+// The second clip has the right foot elsewhere, where it slips for a frame: it leapt there all the way.
+TEST_F(FeetInTransitions, AFootThatSlipsIsNotTakenForOneInTheAir) {
+    run_script(("folder = \"" + testing::TempDir() + "\"").c_str());
+    run_script(R"(
+        function stand ahead file {
+            rig = (kavel.createNew 180 0 [0, 0, 0]).controller
+            foot = kavel.getNode rig #rleg link:3
+            place = foot.position
+            for way in #[[0, ahead], [40, ahead], [41, ahead * 1.1], [80, ahead * 1.1]] {
+                within animate:true time:way[1] {
+                    kavel.setTransform foot #pos [place[1] + way[2], place[2], place[3]] true
+                    for part in #[#spine, #vertical, #horizontal, #turn] {
+                        kavel.setKey (kavel.getNode rig part) true true true
+                    }
+                    for part in #[#lleg, #rleg] { kavel.setSlidingKey (kavel.getNode rig part link:3) }
+                }
+            }
+            kavel.saveKavFile rig (folder + file)
+            resetScene()
+        }
+        stand 0 "together.kav"
+        stand 30 "apart.kav"
+        rig = (kavel.createNew 180 0 [0, 0, 0]).controller
+        both = addScript rig.motionFlow "both"
+        for file in #["together.kav", "apart.kav"] {
+            addSnippet both (newSnippet rig.motionFlow (folder + file) [20, 20])
+        }
+        way = both.snippets[1].transitions[1].tranInfos[1]
+        way.sourceStart = 20
+        way.destStart = 10
+        way.length = 10
+        rig.motionFlow.activeScript = both
+        rig.motionMode = true
+    )");
+    INode* foot = CollectSceneRigs().at(0)->GetNode(part::RightLeg, 2);
+    const auto place = [&](int frame) { return foot->WorldMatrix(frame * 160).Translation(); };
+    EXPECT_GT(place(60).x, place(20).x + 25);
+    for (int frame = 21; frame <= 60; ++frame)
+        EXPECT_LT(Length(place(frame) - place(frame - 1)), 10) << frame;
 }
 
 TEST(HeldFeet, StayWhereATransitionBeginsBetweenTwoFrames) {

@@ -3,6 +3,7 @@
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/scalars.h"
+#include "kavel/engine/math/vectors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "tests/fixtures/rig_test.h"
 
@@ -37,6 +38,18 @@ TEST_F(PostureBlending, KeepsAStandingFootUpWhileTheOtherOneDips) {
     const Stance found = MeasureStance(blend);
     EXPECT_NEAR(found.feet[0], landing.feet[0], 0.1f);
     EXPECT_NEAR(found.feet[1], standing.feet[1], 0.1f);
+}
+
+// Clips of rigs with a horse link go on naming its pose when they are fitted to a figure without one.
+TEST_F(PostureBlending, TakesHorseLinksOnlyFromLegsThatHaveOne) {
+    SkeletonRecord& clip = *MakeRig().records.record;
+    SkeletonRecord& horse = *MakeRig({.legLinks = 4}).records.record;
+    const auto getAnkle = [&](float named) {
+        clip.legs[0].current.joint[HorseAnkle] = named;
+        BlendPartPosture(part::RightLeg, clip, clip, 1, horse);
+        return horse.legs[0].current.endPosition;
+    };
+    EXPECT_LT(Distance(getAnkle(0.5f), getAnkle(-0.5f)), 0.001f);
 }
 
 }  // namespace

@@ -21,6 +21,7 @@
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/transforms/whole_rig_moves.h"
 #include "platform/host/controllers/control.h"
+#include "platform/host/edit/animate.h"
 #include "platform/windows/dialog.h"
 #include "platform/windows/runtime.h"
 #include "tests/fixtures/damage.h"
@@ -390,6 +391,17 @@ TEST_F(MotionFiles, MoveLimbsThatFollowObjectsAsOthers) {
             holding.GetNode(part, 0)->Controller()->ReplaceReference(1, AddBox("Ball", {30, 20, 40}));
         ExpectStepUndoable(holding, [&] { EXPECT_TRUE(Load(holding)); });
         ExpectScaled(SeenMotion(holding), SeenMotion(alone), 1, 0.01f);
+        // An object that moves would carry them off.
+        KavMaster& carried = MakeRig();
+        INode* ball = AddBox("Moving", {30, 20, 40});
+        SetAnimating(true);
+        ball->Move(0, Matrix3(), {0, 0, 0});
+        ball->Move(2400, Matrix3(), {20, 40, 30});
+        SetAnimating(false);
+        for (const int part : {part::LeftArm, part::LeftLeg})
+            carried.GetNode(part, 0)->Controller()->ReplaceReference(1, ball);
+        ExpectStepUndoable(carried, [&] { EXPECT_TRUE(Load(carried)); });
+        ExpectScaled(SeenMotion(carried), SeenMotion(alone), 1, 0.01f);
         // Nor is its own motion another one afterwards.
         Save(holding);
         ASSERT_TRUE(Load(holding));

@@ -99,6 +99,16 @@ TEST_F(LayerCollapse, TheLayerBelowShowsWhatBothShowed) {
     for (const int frame : kFrames) EXPECT_TRUE(figure->spine.keys.track->HasKeyAtTime(frame * kFrame));
 }
 
+// All keys of the body's place got the balance of one of them.
+TEST_F(LayerCollapse, HipsGiveWayToTheSpineAsBefore) {
+    figure->horizontalKeys.records.Edit(1).balanceFactor = 1;
+    SetLayerCount(*figure, 2);
+    KeyNewPose(*figure->layerAbove, 0);
+    KeyLayeredPostureOntoScratch(*figure->layerAbove, nullptr);
+    SetLayerCount(*figure, 1);
+    for (const int frame : {0, 10, 20}) EXPECT_EQ(GetBalanceFactor(*figure, frame * kFrame), frame == 10);
+}
+
 // A spine that hurried to its place and rested there went evenly.
 TEST_F(LayerCollapse, KeysLeadTheMotionAsTheyDidOnTheLayer) {
     figure = KeylessFigure();
