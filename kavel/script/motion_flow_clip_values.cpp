@@ -260,7 +260,8 @@ constexpr Property<Snippet> clipProperties[] = {
     {&n_active, "boolean", "Whether it plays.", [](const Snippet& c) { return boolean(c.active); },
      [](Snippet& c, Value* v) { c.active = v->as_bool(); }},
     {&names::transitions, "array, read-only", "The transitions that leave it.", nullptr, nullptr},
-    {&names::randomStartProbability, "int", "How likely a random motion begins with it, in percent.",
+    {&names::randomStartProbability, "int",
+     "How likely a random motion begins with it, in percent, if the graph marks it as a start.",
      [](const Snippet& c) -> Value* { return new Integer(c.randomStartProbability); },
      [](Snippet& c, Value* v) { c.randomStartProbability = Percent(v, "randomStartProbability"); }},
 };

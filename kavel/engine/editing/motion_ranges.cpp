@@ -384,6 +384,7 @@ void MergeVerticalKeys(VerticalKeyList& out, const VerticalKeyList& former,
     }
     // Events that changed their order may leave a former key less than a frame beside a new one: the body
     // would jump.
+    constexpr float kPosed = 0.03f;  // in leg lengths over or under the gait
     for (int i = int(out.records.size()) - 1; i >= 0; --i) {
         const int time = out.track->keys[i].time;
         if (!range.Contains(time) || regenerated.track->HasKeyAtTime(time)) continue;
@@ -391,7 +392,20 @@ void MergeVerticalKeys(VerticalKeyList& out, const VerticalKeyList& former,
             return k >= 0 && k < int(out.records.size()) &&
                    std::abs(out.track->keys[k].time - time) < KavGetTicksPerFrame();
         };
-        if (isNear(i - 1) || isNear(i + 1)) out.DeleteKey(i);
+        if (!isNear(i - 1) && !isNear(i + 1)) continue;
+        // Where the body was posed there, it is so at the new key.
+        const int next = isNear(i - 1) ? i - 1 : i + 1;
+        const VerticalKeyRecord own = out.records[i];
+        VerticalKeyRecord& key = out.records.Edit(next);
+        const int gait = regenerated.track->FindKeyAtOrBeforeTime(out.track->keys[next].time);
+        const auto awayFromGait = [&](const VerticalKeyRecord& pose) {
+            return std::abs(pose.legFraction - regenerated.records[std::max(gait, 0)].legFraction);
+        };
+        if (!IsInFlight(own) && !IsInFlight(key) && awayFromGait(own) > awayFromGait(key) + kPosed)
+            for (const auto height : {&VerticalKeyRecord::comHeight, &VerticalKeyRecord::height,
+                                      &VerticalKeyRecord::legFraction, &VerticalKeyRecord::heightFraction})
+                key.*height = own.*height;
+        out.DeleteKey(i);
     }
     for (std::size_t i = 0; i < out.records.size(); ++i) {
         const int time = out.track->keys[i].time, k = regenerated.track->FindKeyAtOrBeforeTime(time);

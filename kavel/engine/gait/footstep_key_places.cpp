@@ -163,6 +163,37 @@ void FitHeightsToFlights(SkeletonRecord& record, const std::vector<AirbornePerio
     }
 }
 
+// Keys that come to lie at one time become one. Where the body was posed at one of them, it still is: the
+// keys of its gait are no reason to rise from there.
+void KeepPosedHeights(SkeletonRecord& record) {
+    constexpr float kPosed = 0.03f;  // in leg lengths, beside the way from the key before to the next one
+    VerticalKeyList& list = record.verticalKeys;
+    const SharedList<Key>& keys = list.track->keys;
+    const int count = int(list.records.size());
+    for (int first = 1, last = 1; first + 1 < count; first = ++last) {
+        while (last + 1 < count && keys[last + 1].time == keys[first].time) ++last;
+        if (last == first || last + 1 == count) continue;
+        const float way = (list.records[first - 1].legFraction + list.records[last + 1].legFraction) / 2;
+        const auto awayFrom = [&](int k) { return std::abs(list.records[k].legFraction - way); };
+        int posed = first;
+        bool isFlight = false;
+        for (int k = first; k <= last; ++k) {
+            if (awayFrom(k) > awayFrom(posed)) posed = k;
+            isFlight |= list.records[k].airborne[0] || list.records[k].airborne[1];
+        }
+        if (isFlight || awayFrom(posed) < kPosed) continue;
+        const VerticalKeyRecord pose = list.records[posed];
+        for (int k = first; k <= last; ++k) {
+            VerticalKeyRecord& key = list.records.Edit(k);
+            const float rises = (pose.legFraction - key.legFraction) * StandingLength(record);
+            key.comHeight += rises;
+            key.height += rises;
+            key.legFraction = pose.legFraction;
+            key.heightFraction = pose.heightFraction;
+        }
+    }
+}
+
 }  // namespace
 
 void RecordKeyFootstepPhases(SkeletonRecord& record) {
@@ -176,6 +207,7 @@ void ApplyKeyFootstepPhases(SkeletonRecord& record) {
     const std::vector<AirbornePeriod> flights = FindAirbornePeriods(record);
     ForEachBodyKeyList(record,
                        [&](auto& list) { ApplyKeyFootstepPhasesToTrack(list, record.footsteps, times); });
+    KeepPosedHeights(record);
     RetimeLegKeysToFootsteps(record);
     if (!adaptLocks[AdaptLockVertical]) FitHeightsToFlights(record, flights);
 

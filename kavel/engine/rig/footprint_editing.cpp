@@ -117,6 +117,15 @@ int FootprintTrack::ComputeNewStepStart(int index, int side, int gait, int airDu
     const bool ownIsLatest =
         !other || (own && (side == 1 ? own->End() >= other->End() : own->End() > other->End()));
 
+    // Who runs or jumps from a stand pushes off with both feet, also where one would leave a moment earlier.
+    constexpr int kMoment = 4 * kGaitFrame;
+    if (gait != Walking && adjust && own && other) {
+        StepEntry& first = ownIsLatest ? *other : *own;
+        const StepEntry& latest = ownIsLatest ? *own : *other;
+        if (first.End() > latest.start && first.End() > latest.End() - kMoment)
+            first.duration = latest.End() - first.start;
+    }
+
     switch (gait) {
         case Walking: {
             const int swing = groundDuration - 2 * doubleSupport;

@@ -244,6 +244,39 @@ TEST_F(WalkingRig, KeepsItsHeightWhenSwayingHipsAreKeyedAgain) {
     ExpectScaled(SeenMotion(rig, 0, 110), before, 1, 0.3f);
 }
 
+// Also where its key meets one of the gait: another foot leaves just as this one lands, or both keys come to
+// lie in one frame.
+TEST_F(WalkingRig, StaysAsLowAsItIsPosedWhenItsFootstepsGetOtherTimes) {
+    constexpr int STEP = 3;
+    constexpr float LOWER = 10;
+    INode* const body = rig.GetNode(part::Vertical, 0);
+    const auto lowest = [&] {
+        float height = INFINITY;
+        for (int time = 0; time <= Track().GetEndTime(); time += FRAME)
+            height = std::min(height, body->WorldMatrix(time).Translation().z);
+        return height;
+    };
+    const int landing = Track().EntryOf(STEP).start, next = Track().EntryOf(STEP + 1).start;
+    const int together = Track().EntryOf(STEP - 1).End() - landing;
+    const struct {
+        int posed, later;
+    } cases[] = {
+        {landing, together}, {landing + FRAME, together}, {next, -together}, {next + 10 * FRAME, 3 * FRAME}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(testing::Message()
+                     << "posed at " << c.posed / FRAME << ", " << c.later / FRAME << " later");
+        theHold.Begin();
+        rig.SetKavelPosition(rig.GetKavelPosition(c.posed, body) - Point3(0, 0, LOWER), c.posed, body, 1);
+        theHold.Accept("Pose");
+        const float before = lowest();
+        Select(STEP, STEP);
+        HostUser::DragKeys(&Control(), {c.later});
+        EXPECT_NEAR(lowest(), before, 0.1f * LOWER);
+        theHold.Undo();
+        theHold.Undo();
+    }
+}
+
 // The body is still behind it then, and comes down.
 TEST_F(WalkingRig, ReachesAFootstepThatComesEarlier) {
     Select(3, 3);

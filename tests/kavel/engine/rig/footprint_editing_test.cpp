@@ -181,6 +181,19 @@ TEST(FootprintEditing, TheOtherFootWaitsForANewFootstep) {
         }
 }
 
+// A foot that left the ground a frame before the other one would snap up.
+TEST(FootprintEditing, WhoStandsPushesOffWithBothFeet) {
+    const auto firstEnds = [](int gait, int end) {
+        FootprintTrack track = MakeFootsteps({{0, 0, end}, {1, 12, 48}});
+        EXPECT_EQ(track.ComputeNewStepStart(2, 0, gait, 9 * kFrame, 6 * kFrame, 0, true, false), 69 * kFrame);
+        return track.EntryOf(0).End() / kFrame;
+    };
+    for (const int gait : {Running, Jumping}) {
+        EXPECT_EQ(firstEnds(gait, 59), 60);
+        EXPECT_EQ(firstEnds(gait, 50), 50) << "on one foot";
+    }
+}
+
 TEST(FootprintEditing, AFigureBeginsOnTwoFootsteps) {
     SkeletonRecord rig;
     rig.pelvisDims[CentreToHip] = 20;
