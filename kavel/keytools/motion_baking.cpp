@@ -175,7 +175,7 @@ class Baking {
         const bool playsClips =
             options.from == BakeSource::Mix || (isDriven && options.from == BakeSource::Shown);
         for (std::size_t i = 0; i < kLimbs.size(); ++i)
-            isCarried[i] = playsClips && FollowsMovingObject(kLimbs[i]);
+            followsMoving[i] = playsClips && FollowsMovingObject(kLimbs[i]);
     }
 
     bool Run(SkeletonRecord& destination) {
@@ -199,6 +199,7 @@ class Baking {
             PoseSource(time);
             const bool isEnd = time == start || time + KavGetTicksPerFrame() > end;
             if (isEnd && isDriven) MarkAllParts();
+            FindCarriedLimbs();
             KeyPosture(baked, time, keyEveryFrame);
             if (everyFrame) KeyPosture(*everyFrame, time, true);  // last: it clears the limbs' marks
             time += KavGetTicksPerFrame();
@@ -219,7 +220,6 @@ class Baking {
             if (KeyTrack* track = GetPartKeyTrack(source, part)) track->keyHere = 1;
     }
 
-    // What clips hold in the world it would carry off. Such a limb gets its pose in every frame instead.
     bool FollowsMovingObject(int part) const {
         INode* const object = GetIKObject(master, part);
         if (!object) return false;
@@ -230,6 +230,13 @@ class Baking {
                 if (Length(now.Row(row) - first.Row(row)) > 1e-4f) return true;
         }
         return false;
+    }
+    // What clips hold in the world, a moving object would carry off. As long as they hold it, the limb gets
+    // its pose in every frame instead.
+    void FindCarriedLimbs() {
+        for (std::size_t i = 0; i < kLimbs.size(); ++i)
+            isCarried[i] =
+                followsMoving[i] && GetLimbRecordOfPart(source, kLimbs[i])->current.ikBlend > kNoBlend;
     }
     bool IsCarried(int part) const {
         const auto limb = std::ranges::find(kLimbs, part);
@@ -426,7 +433,8 @@ class Baking {
     const bool isMix;
     const bool isDriven;  // by clips, which tell when a part has a key
     bool keyEveryFrame;
-    std::array<bool, kLimbs.size()> isCarried = {};
+    std::array<bool, kLimbs.size()> followsMoving = {};
+    std::array<bool, kLimbs.size()> isCarried = {};  // in the present frame
     WindowsMessageFilter messages;
 };
 

@@ -158,45 +158,57 @@ class LentSpine {
     const bool isLent;
 };
 
-// A long mix has a long path: it is lent, not copied for each frame. Where clips are cut together between two
-// frames of it, a time between them lies before the cut or behind it.
+// A long mix has a long path: it is lent, not copied for each frame.
 class LentPath {
   public:
-    LentPath(SkeletonRecord& mix, MXtrack& track, int t) : mix(mix), track(track) {
-        std::swap(mix.flowPath, track.path);
-        if (track.cuts.empty()) return;
-        const int time = t - track.transitions.front().clip->globstart, frame = KavGetTicksPerFrame();
-        for (const PathCut& cut : track.cuts)
-            if (cut.time / frame == time / frame && time >= 0) StandBeside(cut, time);
-    }
-    ~LentPath() {
-        for (std::size_t i = 0; i < covered.size(); ++i) mix.flowPath[at + i] = covered[i];
+    LentPath(SkeletonRecord& mix, MXtrack& track) : mix(mix), track(track) {
         std::swap(mix.flowPath, track.path);
     }
+    ~LentPath() { std::swap(mix.flowPath, track.path); }
     LentPath(const LentPath&) = delete;
     LentPath& operator=(const LentPath&) = delete;
+
+  private:
+    SkeletonRecord& mix;
+    MXtrack& track;
+};
+
+// Where clips are cut together between two frames of the path, a time between them lies before the cut or
+// behind it. While this lives, the path stands there.
+class PathBesideCut {
+  public:
+    PathBesideCut(std::vector<FlowPathSample>& path, const std::vector<PathCut>& cuts, int time)
+        : path(path) {
+        const int frame = KavGetTicksPerFrame();
+        for (const PathCut& cut : cuts)
+            if (!covered && time >= 0 && cut.time / frame == time / frame) StandBeside(cut, time);
+    }
+    ~PathBesideCut() {
+        for (std::size_t i = 0; covered && i < covered->size(); ++i) path[at + i] = (*covered)[i];
+    }
+    PathBesideCut(const PathBesideCut&) = delete;
+    PathBesideCut& operator=(const PathBesideCut&) = delete;
 
   private:
     void StandBeside(const PathCut& cut, int time) {
         const int frame = KavGetTicksPerFrame(), within = cut.time % frame;
         at = std::size_t(cut.time / frame);
-        if (within == 0 || at + 1 >= mix.flowPath.size() || !covered.empty()) return;
-        covered = {mix.flowPath[at], mix.flowPath[at + 1]};
+        if (within == 0 || at + 1 >= path.size()) return;
+        covered = std::array{path[at], path[at + 1]};
         const bool isBefore = time < cut.time;
-        const FlowPathSample &from = isBefore ? covered[0] : cut.after,
-                             &to = isBefore ? cut.before : covered[1];
+        const FlowPathSample &from = isBefore ? path[at] : cut.after,
+                             &to = isBefore ? cut.before : path[at + 1];
         const float share =
             isBefore ? float(time % frame) / within : float(time - cut.time) / (frame - within);
         FlowPathSample there = from;
         there.position = Lerp(from.position, to.position, share);
         there.rotation = SlerpAligned(from.rotation, to.rotation, share);
-        mix.flowPath[at] = mix.flowPath[at + 1] = there;
+        path[at] = path[at + 1] = there;
     }
 
-    SkeletonRecord& mix;
-    MXtrack& track;
+    std::vector<FlowPathSample>& path;
     std::size_t at = 0;
-    std::vector<FlowPathSample> covered;  // from there on
+    std::optional<std::array<FlowPathSample, 2>> covered;  // from there on
 };
 
 // Extra tracks change where limbs and chains of the mix begin, and how long they are. A clip is posed with
@@ -392,7 +404,7 @@ void Mixer::EvaluateMix(int t) {
         const TrackgroupFilter::Parts parts = group.filter.GetParts();
         if (track.tracktype == kTransitionTrack && track.transitions.size() > 1) {
             balance.See(parts);
-            const LentPath path(mix, track, t);
+            const LentPath path(mix, track);
             Rotation tilt;
             EvaluateTransitionTrack(t, group, track, mix, false, tilt.Floats(), &balance.posed);
             const float weight = balance.posed.none() ? 1 : track.weightCurve.GetWeightAtTime(t);
@@ -493,6 +505,7 @@ void Mixer::EvaluateTransitionTrack(int t, MXtrackgroup& trackgroup, MXtrack& tr
     const MXclip& opening = *track.transitions[0].clip;
     const bool hasPath = trackgroup.filter.Get(part::Horizontal) && trackgroup.filter.Get(part::Turn);
     const int onPath = std::min(t, track.transitions.back().clip->globend) - opening.globstart;
+    const PathBesideCut besideCut(mix.flowPath, track.cuts, onPath);
     if (tilt) {
         const Rotation a = GetTilt(from.comMatrix);
         const Rotation b = GetTilt(to.comMatrix);

@@ -95,6 +95,7 @@ class PathBuilding {
         PlaceClips();
         track.path = std::exchange(mix.flowPath, {});
         track.heldFeet = std::move(held);
+        track.cuts = std::move(cuts);
     }
 
   private:
@@ -313,7 +314,7 @@ class PathBuilding {
         };
         for (const FlowPathSample& own : stretch.path) lay(path.emplace_back(own));
         if (stretch.cut) {
-            PathCut& cut = track.cuts.emplace_back(*stretch.cut);
+            PathCut& cut = cuts.emplace_back(*stretch.cut);
             cut.time = into - start;
             for (FlowPathSample* sample : {&cut.before, &cut.after}) lay(*sample);
         }
@@ -360,6 +361,7 @@ class PathBuilding {
     int into = 0, length = 0;  // of the transition: when it begins, and ticks
     float turn = 0;          // of the entered clip, against the one that is left
     std::shared_ptr<HeldFeet> held;
+    std::vector<PathCut> cuts;  // the track has none while its stretches are posed, each from the origin
     BodyOverGround overGround;
 };
 

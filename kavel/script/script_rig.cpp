@@ -1,6 +1,6 @@
 #include "kavel/script/script_rig.h"
-#include "kavel/footsteps/footprint_control.h"
 
+#include "kavel/footsteps/footprint_control.h"
 #include "kavel/plugin/filled_text.h"
 #include "kavel/plugin/interface/master_interface.h"
 #include "kavel/plugin/master/master.h"
@@ -9,8 +9,8 @@
 #include "kavel/script/rig_properties.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_errors.h"
-#include "platform/host/core/core_interface.h"
 #include "platform/host/controllers/control.h"
+#include "platform/host/core/core_interface.h"
 #include "platform/host/scene/node.h"
 #include "platform/host/script/wrapper.h"
 

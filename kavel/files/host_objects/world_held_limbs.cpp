@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/matrices.h"
@@ -51,21 +52,27 @@ bool IsHeldInWorld(KavMaster& master, SkeletonRecord& maker, int part) {
     return fromWorld < fromObject && fromWorld < MOST_OFF * length;
 }
 
-// Whether the object takes what a key holds along before the next key holds it. The limb would go off with
-// the object each time, and come back to the file's place at the key.
+// Whether the object takes what a key holds along, before the next key holds it or until the motion ends. The
+// limb would go off with the object each time, and come back to the file's place at the key.
 bool IsCarriedOff(KavMaster& master, int part) {
     constexpr double MOST_OFF = 0.05;  // of the limb's length
-    const Matrix& placement = master.records.record->rootMatrix;
-    const LimbRecord& limb = *GetLimbRecordOfPart(*master.records.record, part);
+    const SkeletonRecord& record = *master.records.record;
+    const LimbRecord& limb = *GetLimbRecordOfPart(record, part);
     const auto& keys = limb.keys.records;
-    for (std::size_t k = 1; k < keys.size(); ++k) {
-        if (!HoldsPlace(keys[k - 1]) || !HoldsPlace(keys[k])) continue;
-        const auto onObject = [&](std::size_t key) {
-            GetIKObjectTM(master, limb.keys.track->keys[key].time, part);
-            return LimbPointToLocal(limb, placement, keys[k - 1].ikTarget);
+    const auto timeOf = [&](std::size_t k) { return limb.keys.track->keys[k].time; };
+    for (std::size_t k = 0; k < keys.size(); ++k) {
+        const bool isLast = k + 1 == keys.size();
+        if (!HoldsPlace(keys[k]) || (!isLast && !HoldsPlace(keys[k + 1]))) continue;
+        const auto onObject = [&](int time) {
+            GetIKObjectTM(master, time, part);
+            return LimbPointToLocal(limb, record.rootMatrix, keys[k].ikTarget);
         };
-        const Point before = onObject(k - 1);
-        if (Distance(before, onObject(k)) > MOST_OFF * limb.totalLength) return true;
+        const Point before = onObject(timeOf(k));
+        const int end = isLast ? GetMotionEndTime(record) : timeOf(k + 1);
+        for (int time = timeOf(k); time < end;) {  // it may be back by then
+            time = std::min(time + KavGetTicksPerFrame(), end);
+            if (Distance(before, onObject(time)) > MOST_OFF * limb.totalLength) return true;
+        }
     }
     return false;
 }

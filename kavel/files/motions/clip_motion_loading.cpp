@@ -46,8 +46,8 @@ bool LoadClipMotion(SkeletonRecord& record, const std::string& path, MotionLoad 
         if (!Load(record, path, load)) return false;
         const bool isOfThisRate = fileReading.storedTicksPerFrame == GetTicksPerFrame();
         const int apart = std::abs(GetMotionEndTime(record) - formerEnd);
-        if (isOfThisRate || 2 * apart <= GetTicksPerFrame())
-            return true;  // edits of clips lay their times on frames
+        // Edits lay a clip's times on frames.
+        if (isOfThisRate || 2 * apart <= GetTicksPerFrame()) return true;
     }
     load.convertsFrameRate.reset();
     return Load(record, path, load);

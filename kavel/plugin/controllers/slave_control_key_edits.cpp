@@ -265,7 +265,7 @@ void KavSlaveControl::CopyKeysFromTime(int from, int to, unsigned) {
         EvaluatePosture(*keys.record, from, 1);
         RunForwardKinematics(*keys.record, true);
         if (IsLegGroupPartId(part)) FitToFootsteps(*keys.record, part, from, to);
-        // Nor does the body go back while the feet go on.
+        // The body would go back to where it was then, while the feet stay on their footsteps.
         const bool isOnFootsteps =
             !IsFreeFormAtTime(*keys.record, from) && !IsFreeFormAtTime(*keys.record, to);
         if (IsBodyTrackPartId(part) && isOnFootsteps) MoveBodyAlongFootsteps(*keys.record, from, to);

@@ -142,7 +142,7 @@ int CheckKeyTimes(KavMaster& rig, int kind, int ask) {
     message.AddLine("");
     message.Add(text::DeleteTheseKeys);
     if (message.Show(MB_YESNO) != IDYES) return 1;
-    const RigEdit step(rig, text::DeleteKeyUndo);  // also of who only saves a file
+    const RigEdit step(rig, text::DeleteKeyUndo);  // saving a file asks too, and has no step of its own
     RemoveInvalidKeys(rig);
     return FindKeyTimeFaults(*record).Any();
 }

@@ -253,7 +253,7 @@ IOResult KavMaster::Save(ISave* save) {
     writer.WriteVersion();
     if (!records.record || !GetNode(part::Horizontal, 0) || !IsInScene(*this)) return writer.result;
 
-    sources.moflow->UpdatePathForScene();  // which may be that of the script as it was when it played last
+    sources.moflow->UpdatePathForScene();  // the path may be that of the script as it played last
     if (life.beingCreated) StoreFigurePose(*records.record);  // else its panel does, when it goes
     std::optional<KeptPose> kept;
     if (records.record->figureMode) {  // to store the figure as it is now

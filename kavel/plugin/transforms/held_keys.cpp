@@ -236,8 +236,8 @@ bool IsMotionHidden(KavMaster& rig, const KavMaster* carrier) {
     return playsClips || IsInFigureMode(rig) || (carrier && IsInFigureMode(*carrier));
 }
 
-// After its last footstep a walk stands as at its end. A key that lies there has no pose of its own to be bent in: it
-// waits until footsteps reach it again.
+// After its last footstep a walk stands as at its end. A key that lies there has no pose of its own to be
+// bent in: it waits until footsteps reach it again.
 bool IsInMotion(const SkeletonRecord& record, int time) {
     const int start = record.footsteps.count > 0 ? record.footsteps.GetStartTime() : 0;
     return record.freeForm || (time >= start && time <= record.motionEndFrame);
