@@ -40,6 +40,7 @@
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
 #include "platform/host/core/progress.h"
+#include "platform/host/scene/node.h"
 #include "platform/windows/controls.h"
 #include "platform/windows/window.h"
 
@@ -171,6 +172,10 @@ class Baking {
         // A mix may end between two frames. The next one shows how it stands then.
         const int frame = KavGetTicksPerFrame();
         if (isMix) this->end = start + (end - start + frame - 1) / frame * frame;
+        const bool playsClips =
+            options.from == BakeSource::Mix || (isDriven && options.from == BakeSource::Shown);
+        for (std::size_t i = 0; i < kLimbs.size(); ++i)
+            isCarried[i] = playsClips && FollowsMovingObject(kLimbs[i]);
     }
 
     bool Run(SkeletonRecord& destination) {
@@ -212,6 +217,23 @@ class Baking {
         }
         for (int part = -1; NextPartId(source, part);)
             if (KeyTrack* track = GetPartKeyTrack(source, part)) track->keyHere = 1;
+    }
+
+    // What clips hold in the world it would carry off. Such a limb gets its pose in every frame instead.
+    bool FollowsMovingObject(int part) const {
+        INode* const object = GetIKObject(master, part);
+        if (!object) return false;
+        const Matrix3 first = object->WorldMatrix(start);
+        for (int time = start; time <= end; time += KavGetTicksPerFrame()) {
+            const Matrix3 now = object->WorldMatrix(time);
+            for (int row = 0; row < 4; ++row)
+                if (Length(now.Row(row) - first.Row(row)) > 1e-4f) return true;
+        }
+        return false;
+    }
+    bool IsCarried(int part) const {
+        const auto limb = std::ranges::find(kLimbs, part);
+        return limb != kLimbs.end() && isCarried[std::size_t(limb - kLimbs.begin())];
     }
 
     bool BeginsAtZero() const {
@@ -306,8 +328,9 @@ class Baking {
         if (!keysAll && !isDriven) return;
         const auto mark = [&](LimbRecord& limb, bool isLeg) {
             LimbKeyRecord& pose = limb.current;
-            if (!isLeg || keysAll) pose.footstepPhase = InAir;
-            if (keysAll) {
+            const bool isFree = keysAll || IsCarried(GetLimbPartId(source, limb));
+            if (!isLeg || isFree) pose.footstepPhase = InAir;
+            if (isFree) {
                 pose.ikBlend = 0;
                 pose.ikSpace = kBodySpace;
             } else if (pose.ikBlend > kNoBlend) {
@@ -335,7 +358,7 @@ class Baking {
         if (BeginsAtZero()) time -= start;
         const auto isDue = [&](int part) {
             const KeyTrack* track = GetPartKeyTrack(source, part);
-            return PartExists(source, part) && (keysAll || (track && track->keyHere));
+            return PartExists(source, part) && (keysAll || IsCarried(part) || (track && track->keyHere));
         };
         const auto keyIfDue = [&](int part) {
             if (isDue(part)) KeyPart(keyed, part, time);
@@ -403,6 +426,7 @@ class Baking {
     const bool isMix;
     const bool isDriven;  // by clips, which tell when a part has a key
     bool keyEveryFrame;
+    std::array<bool, kLimbs.size()> isCarried = {};
     WindowsMessageFilter messages;
 };
 

@@ -43,7 +43,7 @@ SkeletonRecord& PoseOutgoingClip(const ScriptMoment& at) {
 // Of a clip that lies so much higher than the one that is left.
 Stance MeasureRaisedStance(SkeletonRecord& clip, float rise) {
     const Stance own = MeasureStance(clip);
-    return {own.body + rise, own.lowerFoot + rise, own.lowest + rise};
+    return {own.body + rise, {own.feet[0] + rise, own.feet[1] + rise}, own.lowest + rise};
 }
 
 // As the figure stands that the clips belong to. A body that turns over comes near the ground with other

@@ -753,6 +753,8 @@ TEST_F(RandomGaits, StandAndSwingWhereTheyOnceDidNot) {
          "makeMotion ada"},
         {"rate 60", "ada = (kavel.createNew 180 -35 [0, 0, 0]).controller", "addRow ada #walk 4 0.75 0.75 0",
          "makeMotion ada", "fall ada 69f 14.4", "renew ada 2 3"},
+        {"ada = (kavel.createNew 180 90 [0, 0, 0]).controller", "addRow ada #jump 6 2 2 0", "makeMotion ada",
+         "fall ada 28f 57.6", "insertSteps ada 5 2", "makeMotion ada"},
         {"ada = (kavel.createNew 180 0 [0, 0, 0] legLinks:4).controller", "addRow ada #walk 8 -0.45 -0.45 0",
          "makeMotion ada", "kavel.setEulerActive (kavel.getNode ada #rleg) #xyz",
          "delete (kavel.getKey (stepsOf ada) 2)", "renew ada 4 6"},

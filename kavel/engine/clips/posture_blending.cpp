@@ -242,8 +242,8 @@ void TakePostureWithoutKeys(const SkeletonRecord& from, SkeletonRecord& out) {
 }
 
 Stance MeasureStance(SkeletonRecord& record, bool withHands) {
-    const float foot = std::min(GetFootHeight(record, record.legs[0]), GetFootHeight(record, record.legs[1]));
-    Stance stance = {record.comMatrix.origin.y, foot, foot};
+    const float feet[] = {GetFootHeight(record, record.legs[0]), GetFootHeight(record, record.legs[1])};
+    Stance stance = {record.comMatrix.origin.y, {feet[0], feet[1]}, std::min(feet[0], feet[1])};
     if (!withHands) return stance;
     RunForwardKinematics(record, false);
     for (LimbRecord& arm : record.Arms()) stance.lowest = std::min(stance.lowest, GetLowestPoint(arm));
@@ -277,11 +277,10 @@ void KeepFeetOverGround(float weight, const Stance& a, const Stance& b, Skeleton
     // The blend may take place higher than the clips.
     const float raised = out.comMatrix.origin.y - std::lerp(a.body, b.body, weight);
     if (weight <= 0 || weight >= 1) return;
-    const float ground = std::min(a.lowerFoot, b.lowerFoot) + raised;
-    for (LimbRecord& leg : out.legs) {
-        const float lift = ground - GetFootHeight(out, leg);
-        if (lift <= 0) continue;
-        MoveFoot({0, lift, 0, 0}, leg, out);
+    for (int foot : {0, 1}) {
+        const float lowest = std::min(a.feet[foot], b.feet[foot]) + raised;
+        const float lift = lowest - GetFootHeight(out, out.legs[foot]);
+        if (lift > 0) MoveFoot({0, lift, 0, 0}, out.legs[foot], out);
     }
 }
 

@@ -30,10 +30,9 @@ void TakePostureWithoutKeys(const SkeletonRecord& from, SkeletonRecord& out);  /
 // start.
 void SetPartFromFlowPath(int part, int time, SkeletonRecord& record);
 
-// How high a body and the lower of its feet are, and what is lowest of its feet and hands: it may stand on
-// these.
+// How high a body and its feet are, and what is lowest of its feet and hands: it may stand on these.
 struct Stance {
-    float body, lowerFoot, lowest;
+    float body, feet[2], lowest;
 };
 Stance MeasureStance(SkeletonRecord& record, bool withHands = false);
 
@@ -49,8 +48,9 @@ void MoveFoot(const Point& way, LimbRecord& leg, SkeletonRecord& out);
 // it. Its body was put where that of the figure is.
 void StandAsHigh(const Stance& figure, SkeletonRecord& out);
 
-// Halfway between two postures a leg may reach farther down than in both: its foot is lifted to the lowest
-// one that they have. Bodies and legs are blended before.
+// Halfway between two postures a leg may reach farther down than in both: its foot is lifted to the lower of
+// the places that it has there. The other foot, which may dip as it lands, doesn't count. Bodies and legs are
+// blended before.
 void KeepFeetOverGround(float weight, const Stance& a, const Stance& b, SkeletonRecord& out);
 
 // The body leans against the bend of its spine, as far as both clips say.

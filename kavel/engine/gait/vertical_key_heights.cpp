@@ -67,9 +67,16 @@ float TimeToComeDown(float depthInLegLengths) {
 }
 
 // The body would drop in the frame in which a foot lifts off or comes down far away, and jump up behind it.
-// It comes down no further than it has to be there.
-void SpreadLowerings(VerticalKeyList& list, const std::vector<Lowering>& lowerings, float legLength) {
+// It comes down no further than it has to be there, and only at a pace from where it was posed freely.
+void SpreadLowerings(VerticalKeyList& list, const std::vector<Lowering>& lowerings,
+                     const std::vector<int>& posedTimes, float legLength) {
+    constexpr float kFastest = 0.06f / kGaitFrame;  // in leg lengths
     const float longest = TimeToComeDown(INFINITY);
+    const auto comesDownBy = [&](int time) {
+        int away = INT_MAX;
+        for (const int posed : posedTimes) away = std::min(away, std::abs(time - posed));
+        return kFastest * float(away) * legLength;
+    };
     const auto time = [&](const Lowering& lowering) { return list.track->keys[lowering.key].time; };
     for (size_t i = 0; i < lowerings.size(); ++i) {
         const Lowering& own = lowerings[i];
@@ -83,6 +90,7 @@ void SpreadLowerings(VerticalKeyList& list, const std::vector<Lowering>& lowerin
         };
         for (size_t k = i; k > 0 && take(lowerings[k - 1]);) --k;
         for (size_t k = i + 1; k < lowerings.size() && take(lowerings[k]);) ++k;
+        depth = std::min(depth, comesDownBy(time(own)));
         if (depth > own.depth) Lower(list, own, depth - own.depth);
     }
 }
@@ -238,6 +246,7 @@ void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightO
     const int beside = heightOf == HeightOf::LegLengthsWithinReach ? int(TimeToComeDown(INFINITY)) : 0;
     const std::int64_t earliest = std::int64_t(from) - beside, latest = std::int64_t(to) + beside;
     std::vector<Lowering> lowerings;
+    std::vector<int> posedTimes;
     for (size_t k = 0; k < list.records.size(); ++k) {
         const int time = list.track->keys[k].time;
         if (time < earliest || time > latest) continue;
@@ -253,6 +262,7 @@ void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightO
         if (adaptLocks[AdaptLockFreeForm] && !record.freeForm && IsFreeFormAtTime(record, time)) {
             key.heightFraction = (key.comHeight - ground) / supported;
             key.legFraction = (key.comHeight - ground) / StandingLength(record);
+            posedTimes.push_back(time);
             continue;
         }
         key.comHeight = StandingLength(record) * key.legFraction + ground;
@@ -273,7 +283,7 @@ void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightO
         MeasureHeight(key, ground, supported);
         key.height = record.comOffset.y + key.comHeight;
     }
-    SpreadLowerings(list, lowerings, GetLegLength(record));
+    SpreadLowerings(list, lowerings, posedTimes, GetLegLength(record));
     RiseOverHigherFootsteps(record, lowerings);
 }
 
@@ -341,7 +351,7 @@ bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to) {
     }
     if (!isLowered) return false;
     for (const Lowering& lowering : lowerings) Lower(list, lowering, lowering.depth);
-    SpreadLowerings(list, lowerings, GetLegLength(record));
+    SpreadLowerings(list, lowerings, {}, GetLegLength(record));
     return true;
 }
 

@@ -16,6 +16,8 @@
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/modes/motion_modes.h"
 #include "kavel/plugin/transforms/whole_rig_moves.h"
+#include "platform/host/controllers/control.h"
+#include "platform/host/edit/animate.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/script/parser.h"
 #include "platform/windows/user.h"
@@ -450,6 +452,38 @@ TEST_F(BakedMixes, TurnHeadsAsTheirClipsDo) {
     ASSERT_TRUE(mixer.Mixdown(1, 1, 0, 0, 180));
     mixer.SetMode(Mixer::MixdownMode);
     EXPECT_LT(Length(faceTip() - mixed), 0.01f);
+}
+
+// And hold hands where these do, whatever the rig's own hand follows.
+TEST_F(BakedMixes, HoldHandsWhereTheirClipsDo) {
+    KavMaster& model = MakeMovingRig();
+    for (int time : {0, 4800}) model.SetPlantedKey(time, model.GetNode(part::LeftArm, 3));
+    const std::string motion = SaveMotion(model);
+    KavMaster& rig = MakeMovingRig();
+    INode* ball = AddBox("Ball", Point3(30, 20, 110));
+    SetAnimating(true);
+    ball->Move(0, Matrix3(), {0, 0, 0});
+    ball->Move(4800, Matrix3(), {10, 20, 30});
+    SetAnimating(false);
+    rig.GetNode(part::LeftArm, 0)->Controller()->ReplaceReference(1, ball);
+
+    Mixer& mixer = *rig.sources.mixer;
+    mixer.InsertTrackgroup(0);
+    ASSERT_TRUE(mixer.trackgroups[0]->tracks[0]->AppendClip(motion.c_str(), 0, 0));
+    EnterMixerMode(rig, true);
+    const auto seeHand = [&] {
+        std::vector<Point3> places;
+        for (int time : {0, 2400, 4800})
+            places.push_back(rig.GetNode(part::LeftArm, 3)->WorldMatrix(time).Translation());
+        return places;
+    };
+    const std::vector<Point3> mixed = seeHand();
+    for (const int keyPerFrame : {0, 1}) {
+        ASSERT_TRUE(mixer.Mixdown(keyPerFrame, 1, 0, 0, 180));
+        mixer.SetMode(Mixer::MixdownMode);
+        EXPECT_LT(Farthest(mixed, seeHand()), 0.05f) << keyPerFrame;
+        mixer.SetMode(Mixer::RawMix);
+    }
 }
 
 }  // namespace

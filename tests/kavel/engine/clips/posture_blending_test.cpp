@@ -25,6 +25,21 @@ TEST_F(PostureBlending, PutsASmallerRigOnItsFeetOrHands) {
     }
 }
 
+// A foot may dip into the ground as it lands. The one that stands doesn't sink with it, or it would leap up
+// with the landing.
+TEST_F(PostureBlending, KeepsAStandingFootUpWhileTheOtherOneDips) {
+    SkeletonRecord& blend = *MakeRig().records.record;
+    Stance standing = MeasureStance(blend);
+    standing.body -= 5;
+    Stance landing = standing;
+    landing.feet[0] -= 2;
+    blend.comMatrix.origin.y -= 5;  // with both feet
+    KeepFeetOverGround(0.5f, standing, landing, blend);
+    const Stance found = MeasureStance(blend);
+    EXPECT_NEAR(found.feet[0], landing.feet[0], 0.1f);
+    EXPECT_NEAR(found.feet[1], standing.feet[1], 0.1f);
+}
+
 // Clips of rigs with a horse link go on naming its pose when they are fitted to a figure without one.
 TEST_F(PostureBlending, TakesHorseLinksOnlyFromLegsThatHaveOne) {
     SkeletonRecord& clip = *MakeRig().records.record;
