@@ -32,6 +32,7 @@ Matrix FootstepFrame(const FootprintTrack& track, int footstep) {
 bool GetHeightDuringStep(const FootprintTrack& track, int standing, int time, float legLength,
                          float* height) {
     constexpr float kDeepest = 0.15f;  // in leg lengths
+    constexpr int kFalling = 6 * kGaitFrame;  // a shorter flight leaves no time to come down
     const int swinging = 1 - standing;
     if (track.sideLists[standing].empty() || track.sideLists[swinging].empty()) return false;
     if (track.GetPhaseAt(standing, time) == InAir || track.GetPhaseAt(swinging, time) < InAir) return false;
@@ -45,8 +46,9 @@ bool GetHeightDuringStep(const FootprintTrack& track, int standing, int time, fl
     const auto heightAt = [&](int edge) {
         const float part = float(edge - from) / float(to - from);
         const float swung = track.positions[previous].y * (1 - part) + track.positions[next].y * part;
-        const bool flies = edge > from && edge < to;
-        return std::min(ground, flies ? std::max(swung, ground - kDeepest * legLength) : swung);
+        const float drawn = std::min(ground, swung), bent = std::max(drawn, ground - kDeepest * legLength);
+        const int flight = std::min(edge - from, to - edge);
+        return drawn + (bent - drawn) * std::min(float(flight) / kFalling, 1.0f);
     };
     const float before = heightAt(first), after = heightAt(last);
     *height = last > first ? before + (after - before) * float(time - first) / float(last - first) : before;
