@@ -130,11 +130,13 @@ Quat KavMaster::GetKavelRotation(int t, INode* node, int relative) {
     return rotation * Inverse(parent);
 }
 
-ScaleValue KavMaster::GetKavelScale(int, INode* node) {
+ScaleValue KavMaster::GetKavelScale(int t, INode* node) {
     ScaleValue scale;
     int part = 0, link = 0;
-    if (records.record && GetNodePartLink(*this, node, part, link))
+    if (records.record && GetNodePartLink(*this, node, part, link)) {
+        node->WorldMatrix(t);  // an extra track may give it another size at each time
         GetLinkSize(*records.record, part, link, &scale.s.x, &scale.s.y, &scale.s.z);
+    }
     return scale;
 }
 

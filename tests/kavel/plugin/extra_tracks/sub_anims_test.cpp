@@ -221,11 +221,13 @@ TEST_F(SubAnims, StretchLinksOverTime) {
     rig.CreateScaleSubAnims(scale.get(), false);
     const Point3 hip = Place(part::LeftLeg, 0), knee = Place(part::LeftLeg, 1);
     const Matrix3 still = rig.GetNode(part::RightLeg, 1)->WorldMatrix(0);
+    const float size = rig.GetKavelScale(0, rig.GetNode(part::LeftLeg, 0)).s.x;
     for (int t : {0, 1600}) {
         rig.SetScaleSubAnim(ScaleValue(Point3(t ? 2 : 1, 1, 1)), t, rig.GetNode(part::LeftLeg, 0));
     }
     for (int t : {1600, 800, 0}) {
         const float stretch = 1 + t / 1600.0f;
+        EXPECT_NEAR(rig.GetKavelScale(t, rig.GetNode(part::LeftLeg, 0)).s.x, size * stretch, 0.01f) << t;
         EXPECT_NEAR(Length(Place(part::LeftLeg, 1, t) - hip), Length(knee - hip) * stretch, 0.01f) << t;
         // The object on the node shows it, the nodes below don't inherit it.
         EXPECT_NEAR(Length(rig.GetNode(part::LeftLeg, 0)->WorldMatrix(t).Row(0)), stretch, 0.001f) << t;
