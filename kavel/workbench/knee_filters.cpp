@@ -6,11 +6,13 @@
 #include "kavel/engine/posture/knee_tools.h"
 #include "kavel/engine/rig/limb_record.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/track_queries.h"
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/undo/rig_undo.h"
+#include "kavel/workbench/resources.h"
 
 namespace kavel {
 namespace {
@@ -20,9 +22,10 @@ namespace {
 LimbRecord* BeginKneeEdit(KavSlaveControl& track) {
     SaveUndo(*track.master, 0);
     LimbRecord* leg = GetKneeLimbRecord(track);
-    const bool isEditable =
-        leg && MayEditKeys(track) && !track.master->GetSeparateTracks(track.part) && track.NumKeys() >= 2;
-    return isEditable ? leg : nullptr;
+    if (!leg || !MayEditKeys(track) || track.NumKeys() < 2) return nullptr;
+    if (!track.master->GetSeparateTracks(track.part)) return leg;
+    TellOnPromptLine(text::KneesOfSeparateTracks);
+    return nullptr;
 }
 
 }  // namespace

@@ -87,7 +87,8 @@ void TurnComToHeading(SkeletonRecord& record) {
 
 ComSupport ComputeSupportComHeight(SkeletonRecord& record, int phase0, int phase1, int time) {
     ComSupport support;
-    support.ground = generatingFootstepMotion ? 0 : GetLowerFootstepHeightAt(record.footsteps, time);
+    support.ground =
+        generatingFootstepMotion ? 0 : GetLowerFootstepHeightAt(record.footsteps, time, GetLegLength(record));
     const float ground = support.ground;
 
     // How high the body can be over each footstep, and how far the foot is from under its hip. A tilted

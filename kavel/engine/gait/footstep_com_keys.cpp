@@ -223,8 +223,8 @@ void MoveBodyAlongFootsteps(SkeletonRecord& record, int from, int to) {
     PlaceByPolar(key, to, places, legLength, turns);
     position.x = key.position.x;
     position.z = key.position.z;
-    position.y +=
-        GetLowerFootstepHeightAt(record.footsteps, to) - GetLowerFootstepHeightAt(record.footsteps, from);
+    position.y += GetLowerFootstepHeightAt(record.footsteps, to, legLength) -
+                  GetLowerFootstepHeightAt(record.footsteps, from, legLength);
     Rotation& rotation = record.turnCurrent.rotation;
     rotation = (rotation * Inverse(ReferenceTurnAt(turns, from))) * ReferenceTurnAt(turns, to);
     SetTurn(record.comMatrix, QuatToMatrix(rotation));

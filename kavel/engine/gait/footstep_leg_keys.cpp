@@ -10,6 +10,7 @@
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/limb_key_evaluation.h"
 #include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/limb_target.h"
@@ -458,6 +459,11 @@ void AdaptLegKeyToFootsteps(SkeletonRecord& record, int side, int k) {
     else
         AdaptFreeKey(record, leg, side, k, time);
     leg.current = leg.keys.records[k];
+    // Who sits or kneels between footsteps has his feet where he planted them. Each key for itself would go
+    // along with the footsteps beside it, and the feet would leap from one to the next.
+    if (record.footsteps.IsInFreeFormPeriod(time) && StaysPlanted(leg, k) &&
+        !LimbKeyIKStateDiffers(leg.keys.records[k - 1], leg.current))
+        ComputeLimbPivotAtTime(record, leg, time);
     if (!(leg.current.endPosition == formerEnd)) SolveLegIK(leg, turns);
     leg.keys.records.Edit(k) = leg.current;
 }

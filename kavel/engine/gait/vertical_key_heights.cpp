@@ -293,7 +293,8 @@ float GetLoweringAt(const SkeletonRecord& record, int time) {
     const int before = list.track->FindKeyAtOrBeforeTime(time);
     for (int k = std::max(before, 0); k <= std::min(before + 1, int(list.records.size()) - 1); ++k) {
         const VerticalKeyRecord& key = list.records[k];
-        const float ground = GetLowerFootstepHeightAt(record.footsteps, list.track->keys[k].time);
+        const float ground =
+            GetLowerFootstepHeightAt(record.footsteps, list.track->keys[k].time, GetLegLength(record));
         const float wanted = StandingLength(record) * key.legFraction + ground;
         deepest = std::max(deepest, wanted - key.comHeight);
     }

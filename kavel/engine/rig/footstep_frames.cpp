@@ -26,20 +26,32 @@ Matrix FootstepFrame(const FootprintTrack& track, int footstep) {
 }
 
 // While one foot stands and the other one goes from a step to the next, the ground under the body goes evenly
-// from the lower footstep before to the lower one after: on stairs it would rise within a few frames.
-bool GetHeightDuringStep(const FootprintTrack& track, int standing, int time, float* height) {
+// from the lower footstep before to the lower one after: on stairs it would rise within a few frames. Who
+// comes flying, or flies off, lands on a bent knee where that foot is still lower. He doesn't squat down to
+// the floor from which he jumps onto a box.
+bool GetHeightDuringStep(const FootprintTrack& track, int standing, int time, float legLength,
+                         float* height) {
+    constexpr float kDeepest = 0.15f;  // in leg lengths
+    constexpr int kFalling = 6 * kGaitFrame;  // a shorter flight leaves no time to come down
     const int swinging = 1 - standing;
     if (track.sideLists[standing].empty() || track.sideLists[swinging].empty()) return false;
     if (track.GetPhaseAt(standing, time) == InAir || track.GetPhaseAt(swinging, time) < InAir) return false;
     int from = 0, to = 0, previous = 0, next = 0;
     track.GetSurroundingSteps(swinging, time, &from, &to, &previous, &next);
+    if (previous == next) return false;
     const int footstep = track.GetFootstepIndexAt(standing, time);
     const StepEntry& step = track.EntryOf(footstep);
-    if (previous == next || step.start > from || step.End() < to) return false;
     const float ground = track.positions[footstep].y;
-    const float before = std::min(ground, track.positions[previous].y);
-    const float after = std::min(ground, track.positions[next].y);
-    *height = before + (after - before) * float(time - from) / float(to - from);
+    const int first = std::max(step.start, from), last = std::min(step.End(), to);
+    const auto heightAt = [&](int edge) {
+        const float part = float(edge - from) / float(to - from);
+        const float swung = track.positions[previous].y * (1 - part) + track.positions[next].y * part;
+        const float drawn = std::min(ground, swung), bent = std::max(drawn, ground - kDeepest * legLength);
+        const int flight = std::min(edge - from, to - edge);
+        return drawn + (bent - drawn) * std::min(float(flight) / kFalling, 1.0f);
+    };
+    const float before = heightAt(first), after = heightAt(last);
+    *height = last > first ? before + (after - before) * float(time - first) / float(last - first) : before;
     return true;
 }
 
@@ -93,10 +105,10 @@ void InterpolateFootstepFrame(const FootprintTrack& track, int side, int time, M
                                     track.positions[steps[2]], track.positions[steps[3]], f);
 }
 
-float GetLowerFootstepHeightAt(const FootprintTrack& track, int time) {
+float GetLowerFootstepHeightAt(const FootprintTrack& track, int time, float legLength) {
     float height = 0;
-    if (GetHeightDuringStep(track, 0, time, &height) || GetHeightDuringStep(track, 1, time, &height))
-        return height;
+    for (int side = 0; side < 2; ++side)
+        if (GetHeightDuringStep(track, side, time, legLength, &height)) return height;
     float heights[2] = {};
     for (int side = 0; side < 2; ++side) {
         Matrix frame;

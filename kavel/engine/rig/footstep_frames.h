@@ -15,6 +15,6 @@ void GetFootstepFrameAt(const FootprintTrack& track, int side, int time, Matrix&
 void InterpolateFootstepFrame(const FootprintTrack& track, int side, int time, Matrix& frame);
 
 // The lower of both sides' frames; 0 without footsteps.
-float GetLowerFootstepHeightAt(const FootprintTrack& track, int time);
+float GetLowerFootstepHeightAt(const FootprintTrack& track, int time, float legLength);
 
 }  // namespace kavel

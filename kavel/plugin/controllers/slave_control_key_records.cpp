@@ -14,6 +14,7 @@
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/rig_key_record.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/keying/key_checks.h"
 #include "kavel/plugin/keying/key_tangent_refresh.h"
 #include "kavel/plugin/keying/keyable_parts.h"
 #include "kavel/plugin/keying/link_track_regrouping.h"
@@ -243,6 +244,7 @@ void KavSlaveControl::WriteKey(int n, KeyRecord* key) {
         master->edits.linksSynced = 1;  // the end of the edit tells
         return;
     }
+    if (isMoved && keys.track->keys[i].footstepLocked) return ShowKeyEditRefused(*master);
     // With another time alone it keeps its own pose: a rider stays on his horse, a layer what it adds.
     const bool movesBody = MovesBody(part, former.payload, in.payload);
     if (movesBody && !MayKeyPart(*master, part, in.time, true)) return;

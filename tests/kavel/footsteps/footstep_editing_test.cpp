@@ -676,6 +676,18 @@ TEST_F(PosedRig, StandsWhereAFootIsPlantedWhenTheBodyIsLowered) {
     EXPECT_LT(Length(foot->WorldMatrix(planted).Translation() - before), 1);
 }
 
+// It stays planted at its next keys, wherever the footsteps beside the period go.
+TEST_F(PosedRig, StandsWhereAFootIsPlantedWhenAFootstepIsMoved) {
+    INode* const foot = rig.GetNode(Track().sides[FALL] ? part::LeftLeg : part::RightLeg, 2);
+    for (const int frame : {start + 10, start + 20, start + 30}) rig.SetPlantedKey(frame * FRAME, foot);
+    SetFootstepMode(true);
+    Select(FALL, FALL);
+    Drag(Interface::TOOL_MOVE, Point3(0, 30, 0));
+    const auto placeAt = [&](int frame) { return foot->WorldMatrix(frame * FRAME).Translation(); };
+    for (const int frame : {start + 20, start + 30})
+        EXPECT_LT(Length(placeAt(frame) - placeAt(frame - 1)), 1) << "at frame " << frame;
+}
+
 // In a fall, say, after which only one footstep follows.
 TEST_F(WalkingRig, GoesOnInFreeFormBehindAFootstepThatIsAddedThere) {
     SkeletonRecord& record = *rig.records.record;

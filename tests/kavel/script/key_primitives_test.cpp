@@ -165,6 +165,22 @@ TEST_F(ScriptedKeys, StayInOrderWhenTheyPassOthers) {
     EXPECT_EQ(Keys(), "30*");
 }
 
+// A runner whose landing came earlier than his foot would fly over the next footstep.
+TEST_F(ScriptedKeys, LandWithTheFootsteps) {
+    Run("kavel.clearAllAnimation com; com.footstepMode = true; "
+        "kavel.addMultipleFootprints com (kavel.getMultipleFSParams #run); kavel.newFootprintKeys com; "
+        "com.footstepMode = false");
+    Control* heights = master.GetVerticalControl();
+    const std::string keys = Keys(heights);
+    ASSERT_EQ(heights->GetKeyTime(2), 15 * 160) << keys;
+    const unsigned steps = theHold.StepsMade();
+    User::log.clear();
+    Run("(kavel.getKey (kavel.getVerticalControl com) 3).time = 11f");
+    EXPECT_EQ(Keys(heights), keys);
+    EXPECT_EQ(theHold.StepsMade(), steps);
+    EXPECT_EQ(User::log.size(), 1);
+}
+
 // The rider of a cart that rolls on and turns.
 TEST_F(ScriptedKeys, KeepTheirPoseAtAnotherTime) {
     Run("cart = newBox [10, 10, 10]; attach rig cart");

@@ -278,6 +278,10 @@ TEST_F(Repairs, FindAKneeThatPopsAndOneThatIsPulledStraight) {
         << "the rig shows another time";
     analyzer.DoKneeExtensionAnalysis(all, range, 166.1f);
     EXPECT_EQ(Marks(), FoundMarks());
+
+    rig->SetSeparateTracks(part::LeftLeg, 1);
+    filter.DoKneeExtensionFilter(calf, 120, range);
+    EXPECT_NE(CurrentPrompt().find("separate tracks"), std::string::npos) << "nothing is done";
 }
 
 // The whole work on a long track, in seconds of the processor.

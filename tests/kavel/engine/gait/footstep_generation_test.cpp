@@ -379,6 +379,24 @@ TEST(FootstepGeneration, AWalkDownStairsStartsUpright) {
     EXPECT_NEAR(heights[true], heights[false], 0.02f);
 }
 
+// He jumps onto a box with one foot, and off it with the same one. The other foot, which comes from the floor
+// and goes back there, doesn't draw the body down to that.
+TEST(FootstepGeneration, WhoRunsOverABoxStaysUprightOnIt) {
+    constexpr int kOnBox = 4;
+    SkeletonRecord rig(true, false);
+    SetFootsteps(rig, Running, 8);
+    const float leg = rig.legs[0].totalLength;
+    FootprintTrack& track = rig.footsteps;
+    track.positions[kOnBox].y = 0.75f * leg;
+    SetFootstepMatrices(track);
+    GenerateFootstepAnimation(rig);
+    const StepEntry& step = track.EntryOf(kOnBox);
+    for (int time = step.start; time <= step.End(); time += KavGetTicksPerFrame()) {
+        EvaluatePosture(rig, time, 1);
+        EXPECT_GT(rig.comMatrix.origin.y - track.positions[kOnBox].y, 0.8f * leg) << "at tick " << time;
+    }
+}
+
 void ExpectBentKnees(SkeletonRecord& rig) {
     for (int time = 0; time <= rig.motionEndFrame; time += KavGetTicksPerFrame()) {
         EvaluatePosture(rig, time, 1);
