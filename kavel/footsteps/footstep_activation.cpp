@@ -4,7 +4,7 @@
 #include <utility>
 #include <vector>
 
-#include "kavel/engine/editing/motion_ranges.h"
+#include "kavel/engine/editing/regenerated_motion.h"
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_leg_keys.h"

@@ -7,7 +7,7 @@
 #include <map>
 #include <vector>
 
-#include "kavel/engine/editing/motion_ranges.h"
+#include "kavel/engine/editing/regenerated_motion.h"
 #include "kavel/engine/gait/com_generation.h"
 #include "kavel/engine/gait/feet_on_footsteps.h"
 #include "kavel/engine/gait/footstep_com_keys.h"

@@ -276,4 +276,43 @@ void AddTurnKeysOfJumps(SkeletonRecord& record, int* from, int* to) {
     }
 }
 
+void PutBesidePath(HorizontalKeyList& list, int place) {
+    const auto besideAt = [&list](int k) {
+        const HorizontalKeyRecord& key = list.records[k];
+        return Vec{std::cos(key.polarAngle), std::sin(key.polarAngle), 0} * key.polarDistance;
+    };
+    const int last = int(list.records.size()) - 1;
+    const int before = place > 0 ? place - 1 : std::min(place + 1, last),
+              after = place < last ? place + 1 : before;
+    HorizontalKeyRecord& key = list.records.Edit(place);
+    key.polarDistance = 0;
+    if (before == place) return;
+    const SharedList<Key>& keys = list.track->keys;
+    const int start = keys[before].time, length = keys[after].time - start;
+    const float part = length > 0 ? float(keys[place].time - start) / float(length) : 0;
+    const Vec beside = Lerp(besideAt(before), besideAt(after), part);
+    key.polarAngle = std::atan2(beside.y, beside.x);
+    key.polarDistance = float(Length(beside));
+}
+
+void JoinBesidePath(HorizontalKeyList& list, int from, int to) {
+    constexpr int kMoment = 3 * kGaitFrame;
+    constexpr float kFastest = 0.06f / kGaitFrame;  // in leg lengths
+    const SharedList<Key>& keys = list.track->keys;
+    const int first = std::max(list.track->FindKeyAtOrAfterTime(from), 1);
+    const int last = std::min(list.track->FindKeyAfterTime(to), int(keys.size())) - 1;
+    const auto join = [&](int k, int posed) {
+        const int away = std::abs(keys[k].time - keys[posed].time);
+        const float beside = list.records[posed].polarDistance - kFastest * float(away);
+        if (away > kMoment || beside <= list.records[k].polarDistance) return false;
+        HorizontalKeyRecord& key = list.records.Edit(k);
+        key.polarAngle = list.records[posed].polarAngle;
+        key.polarDistance = beside;
+        return true;
+    };
+    for (int k = first; k <= last && join(k, first - 1);) ++k;
+    if (last + 1 == int(keys.size())) return;
+    for (int k = last; k >= first && join(k, last + 1);) --k;
+}
+
 }  // namespace kavel

@@ -37,4 +37,10 @@ void PlaceOverFootsteps(SkeletonRecord& record, int from);  // keys from that ti
 // which is widened to the keys around them: elsewhere the animator may have taken them away.
 void AddTurnKeysOfJumps(SkeletonRecord& record, int* from, int* to);
 
+// Beside the path of the footsteps, as the keys around it are: recorded bodies go beside it.
+void PutBesidePath(HorizontalKeyList& list, int key);
+// New keys between two times have the body on its way. Where it is posed beside that a moment before or after
+// them it comes from there, or goes on there, at a pace: it would jump.
+void JoinBesidePath(HorizontalKeyList& list, int from, int to);
+
 }  // namespace kavel

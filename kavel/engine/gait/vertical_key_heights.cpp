@@ -482,4 +482,8 @@ void GetWidenedKeyRange(const SkeletonRecord& record, int from, int to, int* fir
     widen(*record.verticalKeys.track, false);
 }
 
+bool IsInFlight(const VerticalKeyRecord& key) {
+    return key.phase[0] == InAir && key.phase[1] == InAir;
+}
+
 }  // namespace kavel

@@ -8,6 +8,7 @@
 namespace kavel {
 
 struct SkeletonRecord;
+struct VerticalKeyRecord;
 struct VerticalKeyList;
 
 // The shorter leg with its foot, by which heights are scaled.
@@ -56,5 +57,6 @@ void KeyComHeights(SkeletonRecord& record, const ComHeights& heights);
 
 // The range with the keys of the centre of mass around it, which shape the motion inside.
 void GetWidenedKeyRange(const SkeletonRecord& record, int from, int to, int* first, int* last);
+bool IsInFlight(const VerticalKeyRecord& key);  // both feet are in the air
 
 }  // namespace kavel

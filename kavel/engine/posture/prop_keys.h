@@ -44,7 +44,8 @@ void ComputePropParentOffsetsEx(const SkeletonRecord& record, PropKeyRecord& pos
 // Whether a key lets go of a prop that a hand held, to fly to the next key. What is put down has the same
 // place there, or there is none.
 bool IsThrownAtKey(const SkeletonRecord& record, const PropKeyList& list, int key);
-// A key as it would be if the body and hands were at its time as they are now. What is thrown starts from the hand.
+// A key as it would be if the body and hands were at its time as they are now. What is thrown starts from the
+// hand.
 PropKeyRecord GetPropKeyInPosture(const SkeletonRecord& record, const PropKeyList& list, int key);
 
 // How far it is from what carries it. On layers its place in the world is an offset as well: they begin with that.

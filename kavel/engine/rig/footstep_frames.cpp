@@ -31,7 +31,7 @@ Matrix FootstepFrame(const FootprintTrack& track, int footstep) {
 // the floor from which he jumps onto a box.
 bool GetHeightDuringStep(const FootprintTrack& track, int standing, int time, float legLength,
                          float* height) {
-    constexpr float kDeepest = 0.15f;  // in leg lengths
+    constexpr float kDeepest = 0.15f;         // in leg lengths
     constexpr int kFalling = 6 * kGaitFrame;  // a shorter flight leaves no time to come down
     const int swinging = 1 - standing;
     if (track.sideLists[standing].empty() || track.sideLists[swinging].empty()) return false;

@@ -4,6 +4,7 @@
 
 #include <random>
 
+#include "kavel/engine/editing/regenerated_motion.h"
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/vectors.h"
