@@ -5,6 +5,7 @@
 #include <cmath>
 #include <iterator>
 #include <map>
+#include <optional>
 #include <vector>
 
 #include "kavel/engine/editing/regenerated_motion.h"
@@ -14,7 +15,9 @@
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_times.h"
 #include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/gait/leg_generation.h"
 #include "kavel/engine/gait/own_figure.h"
+#include "kavel/engine/gait/steps_in_air.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/vectors.h"
@@ -239,7 +242,10 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
     record.footsteps.StoreEndTime(record);
     const UnfinishedStride last(record);
     MoveKeys(record, changes);
+    const std::optional<Interval> leftOut = changes.bodyStays ? std::nullopt : LeaveOutHurriedSteps(record);
     const OnOwnFigure own(record);  // held feet are solved for it, once they have their footsteps again
+    if (leftOut && !adaptLocks[AdaptLockHorizontal])
+        PlaceOverFootsteps(record, leftOut->Start(), leftOut->End());
     if (!changes.bodyStays) last.ComeToRest(record);
     const PosedBody posed(record);
     if (changes.regenerates && record.footsteps.count > 0) RegenerateMotion(record, changes);
@@ -255,6 +261,7 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
     else
         UpdateFootstepMotion(record, std::max(changes.first - next, 0),
                              std::min(changes.last + next, record.footsteps.count - 1));
+    if (leftOut) RenewLostSwings(record);
     int from = 0, to = record.motionEndFrame;
     if (!isWholeTrackMoved) GetFootstepSpanTimes(record, changes.first, changes.last, &from, &to);
     StandStillBesideFreeForm(record, from, to);

@@ -904,6 +904,31 @@ TEST_F(WalkingRig, GoesOnAsPosedWhereManyFootstepsGo) {
         EXPECT_LT(Length(after[i] - before[i]), 5) << "frame " << i / 3 << ", node " << i % 3;
 }
 
+// No time is left for the steps on those that are gone.
+TEST_F(WalkingRig, WalksOnWhereFootstepsMoveIntoAGap) {
+    const Point3 gap = ToHostPoint(Track().positions[3]) - ToHostPoint(Track().positions[5]);
+    ASSERT_EQ(Track().EntryOf(5).start - Track().EntryOf(3).start, 30 * FRAME);
+    Select(3, 4);
+    DeleteFootsteps(rig, SelectedFootsteps);
+    Select(3, 7);
+    run_script(
+        "kavel.moveKeys (kavel.getNode (findNode \"Kavel01\").controller #footprints).controller -30f "
+        "#selection");
+    Drag(Interface::TOOL_MOVE, gap);
+    ExpectSoundGait(*rig.records.record);
+    const auto placeAt = [&](int part, int link, int t) {
+        return rig.GetNode(part, link)->WorldMatrix(t).Translation();
+    };
+    for (int t = FRAME; t < Track().GetEndTime(); t += FRAME) {
+        const auto handAt = [&](int t) { return placeAt(part::LeftArm, 3, t); };
+        EXPECT_LT(Length(handAt(t + FRAME) + handAt(t - FRAME) - 2 * handAt(t)), 5) << t / FRAME;
+        for (const int leg : {part::LeftLeg, part::RightLeg}) {
+            const double back = Dot(placeAt(leg, 2, t + FRAME) - placeAt(leg, 2, t), Normalize(gap));
+            EXPECT_LT(back, 2) << "part " << leg << " at frame " << t / FRAME;
+        }
+    }
+}
+
 // It carries a box that has a motion of its own. New footsteps bring new swings of its arms, but only there.
 TEST_F(WalkingRig, CarriesWhatItHoldsWhereFootstepsStay) {
     run_script(
