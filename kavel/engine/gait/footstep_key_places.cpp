@@ -168,6 +168,7 @@ void FitHeightsToFlights(SkeletonRecord& record, const std::vector<AirbornePerio
 void KeepPosedHeights(SkeletonRecord& record) {
     constexpr float kPosed = 0.03f;  // in leg lengths, beside the way from the key before to the next one
     VerticalKeyList& list = record.verticalKeys;
+    if (!list.track) return;
     const SharedList<Key>& keys = list.track->keys;
     const int count = int(list.records.size());
     for (int first = 1, last = 1; first + 1 < count; first = ++last) {
