@@ -224,6 +224,12 @@ class UnfinishedStride {
     double stride = 0;  // way per tick, up to the last footstep
 };
 
+bool IsAlwaysOnGround(const FootprintTrack& footsteps, const Interval& time) {
+    for (int t = time.Start(); t <= time.End(); t += kGaitFrame)
+        if (footsteps.GetPhaseAt(0, t) == InAir && footsteps.GetPhaseAt(1, t) == InAir) return false;
+    return true;
+}
+
 void FinishRegeneratedMotion(SkeletonRecord& record, bool bodyStays, const PosedBody& posed) {
     record.footsteps.Rebuild();
     RecordKeyFootstepPhases(record);
@@ -244,7 +250,7 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
     MoveKeys(record, changes);
     const std::optional<Interval> leftOut = changes.bodyStays ? std::nullopt : LeaveOutHurriedSteps(record);
     const OnOwnFigure own(record);  // held feet are solved for it, once they have their footsteps again
-    if (leftOut && !adaptLocks[AdaptLockHorizontal])
+    if (leftOut && !adaptLocks[AdaptLockHorizontal] && IsAlwaysOnGround(record.footsteps, *leftOut))
         PlaceOverFootsteps(record, leftOut->Start(), leftOut->End());
     if (!changes.bodyStays) last.ComeToRest(record);
     const PosedBody posed(record);

@@ -223,6 +223,7 @@ void ApplyKeyFootstepPhases(SkeletonRecord& record) {
 }
 
 void FitPosesBetweenFootsteps(SkeletonRecord& record, const FootprintTrack& former) {
+    constexpr int kShortestPose = 10 * kGaitFrame;
     if (adaptLocks[AdaptLockTime]) return;
     const std::vector<Interval> now = FindPosedTimes(record.footsteps);
     for (const Interval& was : FindPosedTimes(former)) {
@@ -231,6 +232,8 @@ void FitPosesBetweenFootsteps(SkeletonRecord& record, const FootprintTrack& form
         };
         const auto left = std::ranges::find_if(now, isLeftOfIt);
         if (left == now.end() || *left == was || std::ranges::count_if(now, isLeftOfIt) > 1) continue;
+        // In so short a time nobody goes through all of them.
+        if (left->End() - left->Start() < kShortestPose) continue;
         const auto fit = [&](auto& list) {
             for (int i = 0; i < list.track->GetNumKeys(); ++i) {
                 const int time = list.track->keys[i].time;

@@ -54,6 +54,11 @@ std::optional<Interval> LeaveOutHurriedSteps(SkeletonRecord& record) {
     for (int side = 0; side < 2; ++side) {
         LimbKeyList& list = record.legs[side].keys;
         const StepList& steps = record.footsteps.sideLists[side];
+        const auto arePressedIntoAFrame = [&list](int first, int next) {
+            for (int k = first; k + 1 < next; ++k)
+                if (list.track->keys[k + 1].time - list.track->keys[k].time < kGaitFrame) return true;
+            return false;
+        };
         for (std::size_t step = 0; step + 1 < steps.size(); ++step) {
             const int start = steps[step].End(), end = steps[step + 1].start;
             const int first = list.track->FindKeyAfterTime(start),
@@ -62,8 +67,10 @@ std::optional<Interval> LeaveOutHurriedSteps(SkeletonRecord& record) {
             int former = 0;
             for (int k = first; k < next; ++k)
                 former = std::max(former, list.track->keys[k].footstepPeriodLength);
-            if (end - start >= std::min(kStepTakes, former) || !DoesStep(record.legs[side], first - 1, next))
-                continue;
+            if (end - start >= std::min(kStepTakes, former)) continue;
+            const bool isPressed =
+                former > std::max(kStepTakes, 2 * (end - start)) && arePressedIntoAFrame(first, next);
+            if (!isPressed && !DoesStep(record.legs[side], first - 1, next)) continue;
             for (int k = next - 1; k >= first; --k) list.DeleteKey(k);
             // What is left of a free-form period reaches beyond that.
             const auto isLeftOver = [&list](int k) {
