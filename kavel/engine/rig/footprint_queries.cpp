@@ -1,5 +1,6 @@
 // What the feet do at a time, and the periods in free form between footsteps.
 #include <algorithm>
+#include <array>
 
 #include "kavel/engine/rig/footprint_track.h"
 #include "kavel/engine/rig/footstep_phases.h"
@@ -78,12 +79,19 @@ float FootprintTrack::GetGroundHeightAt(int time) const {
     if (count == 0) return 0;
     if (time < 0) return positions[0].y;
     int i = count - 1;  // the first footstep that hasn't ended
-    for (const StepList& steps : sideLists) {
-        const auto next = std::partition_point(
+    std::array<const StepEntry*, 2> next = {};
+    for (int side = 0; side < 2; ++side) {
+        const StepList& steps = sideLists[side];
+        const auto found = std::partition_point(
             steps.begin(), steps.end(), [time](const StepEntry& entry) { return entry.End() <= time; });
-        if (next != steps.end()) i = std::min(i, next->step);
+        if (found == steps.end()) continue;
+        next[side] = &*found;
+        i = std::min(i, found->step);
     }
-    const bool isOnNext = i + 1 < count && time >= EntryOf(i + 1).start && time < EntryOf(i + 1).End();
+    // While the lists are edited a footstep may be in neither of them.
+    const bool isOnNext = i + 1 < count && std::ranges::any_of(next, [i, time](const StepEntry* entry) {
+                              return entry && entry->step == i + 1 && entry->start <= time;
+                          });
     return positions[isOnNext ? i + 1 : i].y;
 }
 
