@@ -64,8 +64,7 @@ void MoveKeysWithFootsteps(SkeletonRecord& record, bool isReapplied) {
 }
 
 void MoveKeys(SkeletonRecord& record, const FootstepChanges& changes) {
-    if (!changes.regenerates || !changes.keysStay)
-        MoveKeysWithFootsteps(record, !changes.regenerates && !changes.bodyStays);
+    MoveKeysWithFootsteps(record, !changes.regenerates && !changes.bodyStays);
     if (record.footsteps.count == 0) RescaleKeyTimesToTicksPerFrame(record);
     DeleteInvalidKeys(record);
 }
@@ -82,7 +81,7 @@ void RegenerateMotion(SkeletonRecord& record, const FootstepChanges& changes) {
     CopyStructureAndPosture(regenerated, record, true);
     ClearAllKeyLists(merged);
     merged.changeRange = range;
-    MergeRegeneratedMotion(record, regenerated, merged, changes.keysStay, changes.endChanged);
+    MergeRegeneratedMotion(record, regenerated, merged, false, changes.endChanged);
     CopySkeletonRecord(record, merged);
 }
 
@@ -271,8 +270,6 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
     int from = 0, to = record.motionEndFrame;
     if (!isWholeTrackMoved) GetFootstepSpanTimes(record, changes.first, changes.last, &from, &to);
     StandStillBesideFreeForm(record, from, to);
-    // Else other parts than the legs and the body, whose angles follow, keep their keys.
-    if (changes.regenerates && changes.keysStay) RefreshEulerParts(record, NewKeys());
     return true;
 }
 

@@ -11,7 +11,6 @@ struct FootstepChanges {
     bool regenerates = false;  // the gait changed: the motion around the footsteps is made anew
     bool endChanged = false;   // of the whole motion
     bool bodyStays = false;    // where its keys have it: these were edited, and the footsteps found from them
-    bool keysStay = false;     // where they are in time, and the legs' are made anew too
 };
 
 // The keys keep their places in the gait, and the motion follows. False when keys would lie out of order: the

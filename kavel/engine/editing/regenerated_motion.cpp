@@ -10,6 +10,7 @@
 #include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/leg_generation.h"
+#include "kavel/engine/gait/swinging_foot_lift.h"
 #include "kavel/engine/gait/upper_body_generation.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/footstep_timing.h"
@@ -129,7 +130,7 @@ std::vector<KeyRow> FindOwnKeys(const List& list, const FormerWalk& walk, const 
     };
     bool isRecorded = false;
     for (int k = begin; k < end && !isRecorded; ++k) isRecorded = isDense(k);
-    const auto walksOn = [&](int k) { return isRecorded && walk.gait.Resemble(list.records[k]); };
+    const auto walksOn = [&](int k) { return isRecorded && walk.gait.Include(list.records[k], Gaits::All); };
 
     std::vector<KeyRow> rows;
     for (int k = begin; k < end; ++k) {

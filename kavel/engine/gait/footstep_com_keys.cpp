@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
@@ -298,13 +299,12 @@ void PutBesidePath(HorizontalKeyList& list, int place) {
 
 void JoinBesidePath(HorizontalKeyList& list, int from, int to) {
     constexpr int kMoment = 3 * kGaitFrame;
-    constexpr float kFastest = 0.06f / kGaitFrame;  // in leg lengths
     const SharedList<Key>& keys = list.track->keys;
     const int first = std::max(list.track->FindKeyAtOrAfterTime(from), 1);
     const int last = std::min(list.track->FindKeyAfterTime(to), int(keys.size())) - 1;
     const auto join = [&](int k, int posed) {
         const int away = std::abs(keys[k].time - keys[posed].time);
-        const float beside = list.records[posed].polarDistance - kFastest * float(away);
+        const float beside = list.records[posed].polarDistance - kPaceFromPose * float(away);
         if (away > kMoment || beside <= list.records[k].polarDistance) return false;
         HorizontalKeyRecord& key = list.records.Edit(k);
         key.polarAngle = list.records[posed].polarAngle;

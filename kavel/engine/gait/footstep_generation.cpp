@@ -15,6 +15,7 @@
 #include "kavel/engine/gait/leg_footstep_fitting.h"
 #include "kavel/engine/gait/leg_generation.h"
 #include "kavel/engine/gait/own_figure.h"
+#include "kavel/engine/gait/swinging_foot_lift.h"
 #include "kavel/engine/gait/upper_body_generation.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/footstep_timing.h"

@@ -13,6 +13,7 @@
 #include "kavel/engine/gait/leg_footstep_fitting.h"
 #include "kavel/engine/gait/leg_generation.h"
 #include "kavel/engine/gait/own_figure.h"
+#include "kavel/engine/gait/swinging_foot_lift.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"

@@ -19,6 +19,7 @@
 #include "kavel/engine/gait/leg_key_timing.h"
 #include "kavel/engine/gait/limb_key_solving.h"
 #include "kavel/engine/gait/own_figure.h"
+#include "kavel/engine/gait/swinging_foot_lift.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
@@ -238,9 +239,9 @@ class RaisedBody {
         std::vector<float> restored;
         for (size_t k = 0; k < keys.records.size(); ++k) {
             const VerticalKeyRecord& key = keys.records[k];
-            const bool flies = key.phase[0] >= InAir && key.phase[1] >= InAir;
-            restored.push_back(flies ? key.heightFraction
-                                     : std::min(key.heightFraction, GetAt(keys.track->keys[k].time)));
+            restored.push_back(IsInFlight(key)
+                                   ? key.heightFraction
+                                   : std::min(key.heightFraction, GetAt(keys.track->keys[k].time)));
             if (key.heightFraction - restored.back() > kLunge) return;
         }
         for (size_t k = 0; k < restored.size(); ++k)

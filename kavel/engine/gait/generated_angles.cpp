@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "kavel/engine/gait/footstep_update.h"
-#include "kavel/engine/gait/leg_generation.h"
+#include "kavel/engine/gait/swinging_foot_lift.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/key_track.h"
 #include "kavel/engine/posture/euler_values.h"

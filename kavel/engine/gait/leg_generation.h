@@ -32,14 +32,6 @@ void CurlToesForLowFeet(SkeletonRecord& record);
 void RecomputeLegKeyKneeAngles(SkeletonRecord& record);
 void FlipLegKeysToKneeDirection(SkeletonRecord& record);
 
-// How high a foot hovers over its footstep that its leg, stretched out, doesn't reach. Poses the rig.
-float GetHeightOfShortLeg(SkeletonRecord& record, int side, int time);
-
-// Feet that would pass through the ground between two times. A swing may get a key for that. An edit leaves
-// swings as they were shaped, unless a foot plainly sinks. Tells whether one got a key.
-enum class Swings { New, Edited };
-bool LiftSwingingFeet(SkeletonRecord& record, int from, int to, Swings swings);
-
 // Run it after leg keys were deleted: a foot whose footsteps lie apart swings from one to the next, plainly
 // when none of its own keys there is left. It would slide over the ground.
 void RenewLostSwings(SkeletonRecord& record);

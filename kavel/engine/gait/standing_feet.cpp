@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "kavel/engine/gait/footstep_leg_keys.h"
-#include "kavel/engine/gait/leg_generation.h"
+#include "kavel/engine/gait/swinging_foot_lift.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/vectors.h"

@@ -219,36 +219,26 @@ bool GaitPoses::LiesBetween(const std::vector<Turns>& poses, const Turns& pose, 
     return false;
 }
 
-bool GaitPoses::Include(const LimbKeyRecord& arm) const {
-    return arm.ikBlend == 0 && LiesBetween(arms, TurnsOf(arm), kArmDetour);
+bool GaitPoses::Include(const LimbKeyRecord& arm, Gaits gaits) const {
+    return arm.ikBlend == 0 &&
+           LiesBetween(arms, TurnsOf(arm), gaits == Gaits::Generated ? kArmDetour : kOtherGait);
 }
 
-bool GaitPoses::Include(const ChainKeyRecord& spine) const {
-    return LiesBetween(spines, TurnsOf(spine), kBackDetour);
+bool GaitPoses::Include(const ChainKeyRecord& spine, Gaits gaits) const {
+    return LiesBetween(spines, TurnsOf(spine), gaits == Gaits::Generated ? kBackDetour : kOtherGait);
 }
 
-bool GaitPoses::Include(const HeadKeyRecord& head) const {
-    return head.headBlend == 0 && LiesBetween(heads, TurnsOf(head), kBackDetour);
+bool GaitPoses::Include(const HeadKeyRecord& head, Gaits gaits) const {
+    return head.headBlend == 0 &&
+           LiesBetween(heads, TurnsOf(head), gaits == Gaits::Generated ? kBackDetour : kOtherGait);
 }
 
-bool GaitPoses::Include(const PelvisKeyRecord& pelvis) const {
+bool GaitPoses::Include(const PelvisKeyRecord& pelvis, Gaits) const {
     return DistanceBetween({pelvis.rotation}, {Rotation()}) < kBodyTurn;
 }
 
-bool GaitPoses::Include(const TurnKeyRecord& body) const {
+bool GaitPoses::Include(const TurnKeyRecord& body, Gaits) const {
     return DistanceBetween({body.relativeRotation}, {Rotation()}) < kBodyTurn;
-}
-
-bool GaitPoses::Resemble(const LimbKeyRecord& arm) const {
-    return arm.ikBlend == 0 && LiesBetween(arms, TurnsOf(arm), kOtherGait);
-}
-
-bool GaitPoses::Resemble(const ChainKeyRecord& spine) const {
-    return LiesBetween(spines, TurnsOf(spine), kOtherGait);
-}
-
-bool GaitPoses::Resemble(const HeadKeyRecord& head) const {
-    return head.headBlend == 0 && LiesBetween(heads, TurnsOf(head), kOtherGait);
 }
 
 void InsertArmSwingKeys(SkeletonRecord& record, int segment) {

@@ -18,23 +18,21 @@ struct TurnKeyRecord;
 void InsertArmSwingKeys(SkeletonRecord& record, int segment);
 void InsertSpineAndHeadKeys(SkeletonRecord& record, int segment);
 
+// All: also those of people who walk otherwise, but carry, show and look at nothing.
+enum class Gaits { Generated, All };
+
 // How a figure's arms, spine and head are posed at the keys of any gait. Tells an animator's keys from these,
 // also from those that were made on the way between two of them.
 class GaitPoses {
   public:
     explicit GaitPoses(const SkeletonRecord& record);
 
-    bool Include(const LimbKeyRecord& arm) const;
-    bool Include(const ChainKeyRecord& spine) const;
-    bool Include(const HeadKeyRecord& head) const;
-    bool Include(const PelvisKeyRecord& pelvis) const;
-    bool Include(const TurnKeyRecord& body) const;  // against the way in which its footsteps turn it
-    // Also those of people who walk otherwise, but carry, show and look at nothing.
-    bool Resemble(const LimbKeyRecord& arm) const;
-    bool Resemble(const ChainKeyRecord& spine) const;
-    bool Resemble(const HeadKeyRecord& head) const;
-    bool Resemble(const PelvisKeyRecord& pelvis) const { return Include(pelvis); }
-    bool Resemble(const TurnKeyRecord& body) const { return Include(body); }
+    bool Include(const LimbKeyRecord& arm, Gaits gaits = Gaits::Generated) const;
+    bool Include(const ChainKeyRecord& spine, Gaits gaits = Gaits::Generated) const;
+    bool Include(const HeadKeyRecord& head, Gaits gaits = Gaits::Generated) const;
+    bool Include(const PelvisKeyRecord& pelvis, Gaits gaits = Gaits::Generated) const;
+    // Against the way in which its footsteps turn it.
+    bool Include(const TurnKeyRecord& body, Gaits gaits = Gaits::Generated) const;
 
   private:
     using Turns = std::vector<Rotation>;  // of all links

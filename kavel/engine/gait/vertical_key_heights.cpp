@@ -7,6 +7,7 @@
 
 #include "kavel/engine/gait/com_generation.h"
 #include "kavel/engine/gait/leg_generation.h"
+#include "kavel/engine/gait/swinging_foot_lift.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/scalars.h"
@@ -70,12 +71,11 @@ float TimeToComeDown(float depthInLegLengths) {
 // It comes down no further than it has to be there, and only at a pace from where it was posed freely.
 void SpreadLowerings(VerticalKeyList& list, const std::vector<Lowering>& lowerings,
                      const std::vector<int>& posedTimes, float legLength) {
-    constexpr float kFastest = 0.06f / kGaitFrame;  // in leg lengths
     const float longest = TimeToComeDown(INFINITY);
     const auto comesDownBy = [&](int time) {
         int away = INT_MAX;
         for (const int posed : posedTimes) away = std::min(away, std::abs(time - posed));
-        return kFastest * float(away) * legLength;
+        return kPaceFromPose * float(away) * legLength;
     };
     const auto time = [&](const Lowering& lowering) { return list.track->keys[lowering.key].time; };
     for (size_t i = 0; i < lowerings.size(); ++i) {

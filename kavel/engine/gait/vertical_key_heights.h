@@ -5,11 +5,16 @@
 #include <climits>
 #include <vector>
 
+#include "kavel/engine/keys/footstep_timing.h"
+
 namespace kavel {
 
 struct SkeletonRecord;
 struct VerticalKeyRecord;
 struct VerticalKeyList;
+
+// How fast a body that was posed freely goes over to where its footsteps have it, in leg lengths.
+constexpr float kPaceFromPose = 0.06f / kGaitFrame;
 
 // The shorter leg with its foot, by which heights are scaled.
 float StandingLength(const SkeletonRecord& record);

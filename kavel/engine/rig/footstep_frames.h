@@ -14,7 +14,8 @@ struct FootprintTrack;
 void GetFootstepFrameAt(const FootprintTrack& track, int side, int time, Matrix& frame);
 void InterpolateFootstepFrame(const FootprintTrack& track, int side, int time, Matrix& frame);
 
-// The lower of both sides' frames; 0 without footsteps.
+// The lower of both sides' frames; 0 without footsteps. A body comes down to a lower footstep by a part of
+// its leg length only while it stands on a higher one.
 float GetLowerFootstepHeightAt(const FootprintTrack& track, int time, float legLength);
 
 }  // namespace kavel

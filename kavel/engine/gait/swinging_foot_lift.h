@@ -1,0 +1,16 @@
+// Feet that swing over the ground and over stairs, not through them.
+#pragma once
+
+namespace kavel {
+
+struct SkeletonRecord;
+
+// How high a foot hovers over its footstep that its leg, stretched out, doesn't reach. Poses the rig.
+float GetHeightOfShortLeg(SkeletonRecord& record, int side, int time);
+
+// Feet that would pass through the ground between two times. A swing may get a key for that. An edit leaves
+// swings as they were shaped, unless a foot plainly sinks. Tells whether one got a key.
+enum class Swings { New, Edited };
+bool LiftSwingingFeet(SkeletonRecord& record, int from, int to, Swings swings);
+
+}  // namespace kavel
