@@ -58,7 +58,7 @@ TEST_F(MotionFiles, MoveRigsOfOtherHeights) {
     }
 }
 
-// Not with the wide steps of a giant.
+// Not with the wide steps of a giant, nor with what was seen before.
 TEST_F(MotionFiles, OfFootstepsAloneMoveRigsOfOtherHeightsToo) {
     const std::string steps = TemporaryFolder() + "/steps.stp";
     KavMaster& model = MakeRig();
@@ -66,13 +66,17 @@ TEST_F(MotionFiles, OfFootstepsAloneMoveRigsOfOtherHeightsToo) {
     model.NewFootprintKeys();
     ASSERT_TRUE(model.SaveStpFile(steps.c_str()));
     const SeenMotion wanted(model);
-    for (const float height : {260.f, 90.f, 1.8f}) {
+    const auto expectSame = [&](KavMaster& rig, float height, float tolerance) {
         SCOPED_TRACE(height);
-        KavMaster& rig = MakeRig({.height = height});
         ASSERT_TRUE(rig.LoadStpFile(steps.c_str(), true, false, false, false, false, false, false, false,
                                     false, false, nullptr, nullptr));
-        ExpectScaled(SeenMotion(rig), wanted, height / 180, 0.01f * height);
-    }
+        ExpectScaled(SeenMotion(rig), wanted, height / 180, tolerance);
+    };
+    for (const float height : {260.f, 90.f, 1.8f})
+        expectSame(MakeRig({.height = height}), height, 0.01f * height);
+    KavMaster& other = MakeMovingRig();
+    other.GetNode(part::RightLeg, 0)->WorldMatrix(TicksPerSecond);
+    expectSame(other, 180, 0.01f);
 }
 
 TEST_F(MotionFiles, WithoutKeysLeaveRigsAsTheyAreNowWhateverTimeWasSeenLast) {
