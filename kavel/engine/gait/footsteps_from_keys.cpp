@@ -259,6 +259,26 @@ class RaisedBody {
     std::map<int, float> fractions;
 };
 
+// Nobody jumps because a foot was let go where it stood alone: the body stays where its keys have it, until the
+// animator gives that flight its dynamics.
+void StayDownWhereFeetStood(SkeletonRecord& record, const FootprintTrack& former) {
+    SharedList<VerticalKeyRecord>& keys = record.verticalKeys.records;
+    const auto stood = [&former](int from, int to) {
+        for (int t = from + 1; t < to; t += kGaitFrame)
+            if (former.GetPhaseAt(0, t) < InAir || former.GetPhaseAt(1, t) < InAir) return true;
+        return false;
+    };
+    for (const AirbornePeriod& flight : BuildAirbornePeriods(record)) {
+        if (!stood(flight.liftOffTime, flight.landingTime)) continue;
+        // It springs beside a flight, too.
+        const int first = std::max(flight.firstAirKey - 1, 0),
+                  last = std::min(flight.landingKey + 1, int(keys.size()) - 1);
+        for (int k = first; k <= last; ++k)
+            if ((k >= flight.firstAirKey && k <= flight.landingKey) || !keys[k].airborne[0])
+                keys.Edit(k).dynamicsBlend = 0;
+    }
+}
+
 void FollowRetimedSteps(SkeletonRecord& record) {
     record.footsteps.StoreEndTime(record);
     // A key may lie beside the footstep that it was on, and the body leaves the ground at another time.
@@ -318,6 +338,7 @@ void FollowLegKeys(SkeletonRecord& record, const FootstepSearchSettings& search,
     SetVerticalKeysAtStepBoundaries(record);
     UpdateKeyFootstepPhases(record);
     RecordKeyFootstepPhases(record);
+    if (edit == LegEdit::Keys) StayDownWhereFeetStood(record, former);
     BuildAirbornePeriods(record);
     StoreVerticalKeyHeights(record);
     KeepFeetOnGround(record);
