@@ -279,13 +279,39 @@ void StayDownWhereFeetStood(SkeletonRecord& record, const FootprintTrack& former
     }
 }
 
+// How far legs were keyed to be stretched. The body has gone on when a foot leaves later: it rolls over its
+// toes for that, and doesn't count as keyed so far away.
+class KeyedStretches {
+  public:
+    explicit KeyedStretches(const SkeletonRecord& record) {
+        for (int side = 0; side < 2; ++side)
+            for (const LimbKeyRecord& key : record.legs[side].keys.records)
+                positions[side].push_back(key.keyedPosition);
+    }
+
+    void Restore(SkeletonRecord& record) const {
+        for (int side = 0; side < 2; ++side)
+            for (size_t k = 0; k < positions[side].size(); ++k) {
+                const LimbKeyRecord& key = record.legs[side].keys.records[k];
+                const Point& keyed = positions[side][k];
+                if (IsHeld(key) && Length(keyed) > 0 && Length(key.keyedPosition) > Length(keyed))
+                    record.legs[side].keys.records.Edit(k).keyedPosition = keyed;
+            }
+    }
+
+  private:
+    std::array<std::vector<Point>, 2> positions;
+};
+
 void FollowRetimedSteps(SkeletonRecord& record) {
     record.footsteps.StoreEndTime(record);
     // A key may lie beside the footstep that it was on, and the body leaves the ground at another time.
     SetVerticalKeysAtStepBoundaries(record);
     UpdateKeyFootstepPhases(record);
     BuildAirbornePeriods(record);
+    const KeyedStretches keyed(record);
     UpdateLegKeysFromFootsteps(record, 0, record.motionEndFrame);
+    keyed.Restore(record);
     RefitComKeysToFootsteps(record);
     RecomputeFootstepMotion(record, false, 0, record.motionEndFrame);  // else the next edit would
 }
