@@ -559,7 +559,8 @@ KeyedSteps::KeyedSteps(SkeletonRecord& record) : record_(&record) {
             const bool isFromFile = key.keyedPosition == Point();
             if (!IsFree(key) && key.footstepPhase < InAir) {
                 const float reach = float(Length(key.endPosition)) / leg.totalLength;
-                if (isFromFile) key.keyedPosition = key.endPosition * ((1 - kStretched / reach) / leg.totalLength);
+                if (isFromFile)
+                    key.keyedPosition = key.endPosition * ((1 - kStretched / reach) / leg.totalLength);
                 rolls_.push_back({side, k, time, key.pose.footstepRotation, key.keyedPosition});
                 continue;
             }
@@ -591,7 +592,8 @@ KeyedSteps::KeyedSteps(SkeletonRecord& record) : record_(&record) {
 void KeyedSteps::Restore() const {
     const auto keyOf = [this](const auto& foot) -> LimbKeyRecord* {
         LimbKeyList& keys = record_->legs[foot.side].keys;
-        const bool isThere = foot.key < int(keys.records.size()) && keys.track->keys[foot.key].time == foot.time;
+        const bool isThere =
+            foot.key < int(keys.records.size()) && keys.track->keys[foot.key].time == foot.time;
         return isThere ? &keys.records.Edit(foot.key) : nullptr;
     };
     for (const Swing& swing : swings_) {

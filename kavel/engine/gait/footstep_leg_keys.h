@@ -49,9 +49,10 @@ FootprintTrack GetKeyedFootsteps(const SkeletonRecord& record);
 void KeepKeyedFeet(SkeletonRecord& record, const std::array<LimbKeyList, 2>& formerKeys,
                    const FootprintTrack& former);
 
-// Feet in the air that don't reach as far as they were keyed to go, or that were lifted off the ground there, and
-// feet that rolled on to reach the ground. All keys are stored on their footsteps as they are shown, to be made anew
-// from that, and learn in the end how they were keyed, for when their footsteps or the figure are others.
+// Feet in the air that don't reach as far as they were keyed to go, or that were lifted off the ground there,
+// and feet that rolled on to reach the ground. All keys are stored on their footsteps as they are shown, to
+// be made anew from that, and learn in the end how they were keyed, for when their footsteps or the figure
+// are others.
 class KeyedSteps {
   public:
     explicit KeyedSteps(SkeletonRecord& record);

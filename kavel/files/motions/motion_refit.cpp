@@ -341,7 +341,7 @@ void RefitAnimationToFigure(SkeletonRecord& record, const FormerFigure& former, 
 }
 
 static std::optional<KeyedSteps> RefitOnFootsteps(SkeletonRecord& record, const FormerFigure& former,
-                                                   bool scaleAll, bool zeroFootHeight) {
+                                                  bool scaleAll, bool zeroFootHeight) {
     int first = 0, last = 0;
     GetKeyRange(record, &first, &last);
     // A horse link keeps the legs bent: the body belongs lower over its footsteps than without one, and as much lower
