@@ -558,9 +558,10 @@ KeyedSteps::KeyedSteps(SkeletonRecord& record) : record_(&record) {
             const int time = leg.keys.track->keys[k].time;
             const bool isFromFile = key.keyedPosition == Point();
             if (!IsFree(key) && key.footstepPhase < InAir) {
-                const float reach = float(Length(key.endPosition)) / leg.totalLength;
+                const double reach = Length(key.endPosition) / leg.totalLength;
                 if (isFromFile)
-                    key.keyedPosition = key.endPosition * ((1 - kStretched / reach) / leg.totalLength);
+                    key.keyedPosition =
+                        key.endPosition * float((1 - kStretched / std::max(reach, kStretched)) / leg.totalLength);
                 rolls_.push_back({side, k, time, key.pose.footstepRotation, key.keyedPosition});
                 continue;
             }
