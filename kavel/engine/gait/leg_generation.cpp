@@ -73,15 +73,15 @@ bool IsSwingWithoutKeys(const LimbKeyList& list, int key) {
            list.records[key + 1].footstepPhase == TouchDown;
 }
 
-// A foot that is held at its only key in the air, too, leaves the ground there. Else it would go over to its
-// next footstep without being lifted.
+// A foot that is held at its only key in the air, too, leaves the ground there: it was planted, or the key comes
+// from a footstep. Else it would go over to its next footstep without being lifted.
 void StandUntilPutDown(LimbKeyList& list) {
     const int shortest = 2 * KavGetTicksPerFrame();
     for (int k = 1; k + 1 < int(list.records.size()); ++k) {
         const LimbKeyRecord& key = list.records[k];
-        if (key.footstepPhase != InAir || !IsHeld(key) || list.records[k - 1].footstepPhase != LiftOff ||
-            list.records[k + 1].footstepPhase != TouchDown)
-            continue;
+        const bool isBetween = list.records[k - 1].footstepPhase == LiftOff &&
+                               list.records[k + 1].footstepPhase == TouchDown;
+        if (!isBetween || !IsHeld(key) || (key.footstepPhase != InAir && key.footstepPhase != OnGround)) continue;
         if (list.track->keys[k + 1].time - list.track->keys[k].time < shortest) continue;
         list.records.Edit(k - 1).footstepPhase = OnGround;
         list.records.Edit(k).footstepPhase = LiftOff;
