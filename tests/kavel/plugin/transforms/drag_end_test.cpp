@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/part_controls.h"
@@ -166,6 +167,47 @@ TEST_F(DragEnd, LeavesAFootOnTheFootstepToWhichItsKeyComes) {
             EXPECT_LT(farthest, FASTEST);
             core->ResetScene();
         }
+}
+
+// Its heel and toes stand where they did, also when a key that turns it comes between the others.
+TEST_F(DragEnd, LeavesAFootOnTheGroundWhereKeysOfItsFootstepPassEachOther) {
+    constexpr float SUNK = -2;
+    for (const int phase : {TouchDown, LiftOff}) {
+        SCOPED_TRACE(phase);
+        rig = &MakeRig();
+        SkeletonRecord& record = *rig->records.record;
+        SetFootsteps(record, Walking, 6);
+        GenerateFootstepAnimation(record);
+        rig->evaluation.evalValid = 0;
+        const StepEntry step = record.footsteps.sideLists[0][1];
+        const int time = phase == TouchDown ? step.start : step.End();
+        KavSlaveControl* leg = GetPartController(*rig, part::RightLeg, 0);
+        for (int i = 0; i < leg->NumKeys(); ++i) leg->SelectKey(i, leg->GetKeyTime(i) == time);
+        HostUser::DragKeys(leg, {(phase == TouchDown ? 10 : -10) * FRAME});
+        INode* toe = rig->GetNode(part::RightToes, 0);
+        for (int t = step.start; t <= step.End(); t += FRAME)
+            EXPECT_GT(toe->WorldMatrix(t).Translation().z, SUNK) << t / FRAME;
+        core->ResetScene();
+    }
+}
+
+TEST_F(DragEnd, JoinsNoFootstepsByAKeyThatComesToTheOnlyOneOfASwing) {
+    rig = &MakeRig();
+    SkeletonRecord& record = *rig->records.record;
+    SetFootsteps(record, Walking, 6);
+    GenerateFootstepAnimation(record);
+    rig->evaluation.evalValid = 0;
+    const LimbKeyList& keys = record.legs[0].keys;
+    int k = 1;
+    while (keys.records[k - 1].footstepPhase != LiftOff || keys.records[k + 1].footstepPhase != TouchDown)
+        ASSERT_LT(++k + 1, int(keys.records.size()));
+    const int time = keys.track->keys[k].time, standing = keys.track->keys[k - 2].time;
+    ASSERT_EQ(keys.records[k - 2].footstepPhase, OnGround);
+    KavSlaveControl* leg = GetPartController(*rig, part::RightLeg, 0);
+    for (int i = 0; i < leg->NumKeys(); ++i) leg->SelectKey(i, leg->GetKeyTime(i) == standing);
+    HostUser::DragKeys(leg, {time - standing});
+    ASSERT_EQ(record.footsteps.count, 6);
+    EXPECT_EQ(record.footsteps.sideLists[0][0].End(), time);
 }
 
 TEST_F(DragEnd, LeavesTheBodyWhereItWasPutOnItsPath) {
