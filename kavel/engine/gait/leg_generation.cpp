@@ -73,8 +73,9 @@ bool IsSwingWithoutKeys(const LimbKeyList& list, int key) {
            list.records[key + 1].footstepPhase == TouchDown;
 }
 
-// Keys that were planted or moved may leave none in the air between two footsteps. The foot leaves the first one
-// at its last key there, and comes down on the next one. Else it would go over to that without being lifted.
+// Keys that were planted or moved may leave none in the air between two footsteps. The foot leaves the first
+// one at its last key there, and comes down on the next one. Else it would go over to that without being
+// lifted.
 void StandUntilPutDown(LimbRecord& leg) {
     constexpr float kElsewhere = 0.35f;  // in leg lengths: farther than a foot rolls
     LimbKeyList& list = leg.keys;

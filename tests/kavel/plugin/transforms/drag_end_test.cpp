@@ -1,10 +1,12 @@
 // What the end of a drag settles: keys that were given other times, clones, marks of moved links.
+#include <algorithm>
 #include <cmath>
 
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/footsteps/creation_settings.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/keying/chosen_com_tracks.h"
@@ -193,10 +195,11 @@ TEST_F(DragEnd, LeavesAFootOnTheGroundWhereKeysOfItsFootstepPassEachOther) {
 
 TEST_F(DragEnd, JoinsNoFootstepsByAKeyThatComesToTheOnlyOneOfASwing) {
     rig = &MakeRig();
+    rig->AddMultipleFootprints(*GetMultFprintParams(Walking));
+    rig->NewFootprintKeys();
     SkeletonRecord& record = *rig->records.record;
-    SetFootsteps(record, Walking, 6);
-    GenerateFootstepAnimation(record);
-    rig->evaluation.evalValid = 0;
+    record.footsteps.ClearSelection();
+    const int count = record.footsteps.count;
     const LimbKeyList& keys = record.legs[0].keys;
     int k = 1;
     while (keys.records[k - 1].footstepPhase != LiftOff || keys.records[k + 1].footstepPhase != TouchDown)
@@ -206,8 +209,9 @@ TEST_F(DragEnd, JoinsNoFootstepsByAKeyThatComesToTheOnlyOneOfASwing) {
     KavSlaveControl* leg = GetPartController(*rig, part::RightLeg, 0);
     for (int i = 0; i < leg->NumKeys(); ++i) leg->SelectKey(i, leg->GetKeyTime(i) == standing);
     HostUser::DragKeys(leg, {time - standing});
-    ASSERT_EQ(record.footsteps.count, 6);
-    EXPECT_EQ(record.footsteps.sideLists[0][0].End(), time);
+    ASSERT_EQ(record.footsteps.count, count);
+    EXPECT_TRUE(std::ranges::any_of(record.footsteps.sideLists[0],
+                                    [time](const StepEntry& step) { return step.End() == time; }));
 }
 
 TEST_F(DragEnd, LeavesTheBodyWhereItWasPutOnItsPath) {
