@@ -41,6 +41,21 @@ class DragEnd : public RigTest {
         control->MouseCycleCompleted(core->GetTime());
         theHold.Accept("Move Keys");
     }
+    // As the user makes his figure do.
+    const SkeletonRecord& Walk() {
+        rig = &MakeRig();
+        MultFprintParams& row = *GetMultFprintParams(Walking);
+        row.numFootsteps = 6;
+        rig->AddMultipleFootprints(row);
+        rig->NewFootprintKeys();
+        rig->records.record->footsteps.ClearSelection();
+        return *rig->records.record;
+    }
+    void DragLegKey(int time, int by) {
+        KavSlaveControl* leg = GetPartController(*rig, part::RightLeg, 0);
+        for (int i = 0; i < leg->NumKeys(); ++i) leg->SelectKey(i, leg->GetKeyTime(i) == time);
+        HostUser::DragKeys(leg, {by});
+    }
     const KeyTrack& Track(int part) { return *GetPartKeyTrack(*rig->records.record, part); }
     KavMaster* rig = nullptr;
 };
@@ -176,16 +191,9 @@ TEST_F(DragEnd, LeavesAFootOnTheGroundWhereKeysOfItsFootstepPassEachOther) {
     constexpr float SUNK = -2;
     for (const int phase : {TouchDown, LiftOff}) {
         SCOPED_TRACE(phase);
-        rig = &MakeRig();
-        SkeletonRecord& record = *rig->records.record;
-        SetFootsteps(record, Walking, 6);
-        GenerateFootstepAnimation(record);
-        rig->evaluation.evalValid = 0;
+        const SkeletonRecord& record = Walk();
         const StepEntry step = record.footsteps.sideLists[0][1];
-        const int time = phase == TouchDown ? step.start : step.End();
-        KavSlaveControl* leg = GetPartController(*rig, part::RightLeg, 0);
-        for (int i = 0; i < leg->NumKeys(); ++i) leg->SelectKey(i, leg->GetKeyTime(i) == time);
-        HostUser::DragKeys(leg, {(phase == TouchDown ? 10 : -10) * FRAME});
+        DragLegKey(phase == TouchDown ? step.start : step.End(), (phase == TouchDown ? 10 : -15) * FRAME);
         INode* toe = rig->GetNode(part::RightToes, 0);
         for (int t = step.start; t <= step.End(); t += FRAME)
             EXPECT_GT(toe->WorldMatrix(t).Translation().z, SUNK) << t / FRAME;
@@ -194,11 +202,7 @@ TEST_F(DragEnd, LeavesAFootOnTheGroundWhereKeysOfItsFootstepPassEachOther) {
 }
 
 TEST_F(DragEnd, JoinsNoFootstepsByAKeyThatComesToTheOnlyOneOfASwing) {
-    rig = &MakeRig();
-    rig->AddMultipleFootprints(*GetMultFprintParams(Walking));
-    rig->NewFootprintKeys();
-    SkeletonRecord& record = *rig->records.record;
-    record.footsteps.ClearSelection();
+    const SkeletonRecord& record = Walk();
     const int count = record.footsteps.count;
     const LimbKeyList& keys = record.legs[0].keys;
     int k = 1;
@@ -206,9 +210,7 @@ TEST_F(DragEnd, JoinsNoFootstepsByAKeyThatComesToTheOnlyOneOfASwing) {
         ASSERT_LT(++k + 1, int(keys.records.size()));
     const int time = keys.track->keys[k].time, standing = keys.track->keys[k - 2].time;
     ASSERT_EQ(keys.records[k - 2].footstepPhase, OnGround);
-    KavSlaveControl* leg = GetPartController(*rig, part::RightLeg, 0);
-    for (int i = 0; i < leg->NumKeys(); ++i) leg->SelectKey(i, leg->GetKeyTime(i) == standing);
-    HostUser::DragKeys(leg, {time - standing});
+    DragLegKey(standing, time - standing);
     ASSERT_EQ(record.footsteps.count, count);
     EXPECT_TRUE(std::ranges::any_of(record.footsteps.sideLists[0],
                                     [time](const StepEntry& step) { return step.End() == time; }));
