@@ -231,7 +231,9 @@ void Interface::RemoveMode(CommandMode* mode) {
 
 CommandMode* Interface::CurrentMode() { return State().entered ? State().entered : WantedMode(); }
 
-int Interface::RefSystem() { return State().refSystem; }
+int Interface::RefSystem() {
+    return State().refSystem;
+}
 
 void Interface::SetRefSystem(int system) {
     if (system == State().refSystem || (system != REF_WORLD && system != REF_LOCAL)) return;
