@@ -174,8 +174,7 @@ TEST_F(IKKeys, PutARunnersFootDownForGood) {
 
 // The body runs on meanwhile, until the foot is further away than the knee would stay bent.
 TEST_F(IKKeys, LetARunnersFootSlideWithoutALeapInFreeForm) {
-    constexpr float FASTEST =
-        0.2f;  // in leg lengths, by which a frame's way differs from that of the one before
+    constexpr float FASTEST = 0.2f;  // leg lengths, by which the way of a frame differs from that before it
     const int frame = GetTicksPerFrame(), time = 28 * frame;  // seven frames behind its footstep
     for (const int leg : {part::LeftLeg, part::RightLeg}) {
         KavMaster& rig = MakeRig();
@@ -193,6 +192,28 @@ TEST_F(IKKeys, LetARunnersFootSlideWithoutALeapInFreeForm) {
             EXPECT_LT(Length(turn), FASTEST * rig.records.record->legs[0].totalLength) << t / frame;
         }
     }
+}
+
+// Nobody jumps for that: the body went up with the foot.
+TEST_F(IKKeys, LetAFootGoWhereItStandsAlone) {
+    KavMaster& rig = MakeWalkingRig(6);
+    const FootprintTrack& track = rig.records.record->footsteps;
+    INode* feet[] = {rig.GetNode(part::RightLeg, 2), rig.GetNode(part::LeftLeg, 2)};
+    INode* body = rig.GetNode(part::Horizontal, 0);
+    const int frame = GetTicksPerFrame();
+    int tried = 0;
+    for (int time = 10 * frame; time < track.GetEndTime() - 20 * frame; time += 2 * frame)
+        for (int side = 0; side < 2; ++side) {
+            if (track.GetPhaseAt(side, time) != OnGround || track.GetPhaseAt(1 - side, time) != InAir) continue;
+            const Point3 before = feet[side]->WorldMatrix(time).Translation();
+            const float height = body->WorldMatrix(time).Translation().z;
+            rig.SetFreeKey(time, feet[side]);
+            EXPECT_LT(Length(feet[side]->WorldMatrix(time).Translation() - before), 1) << time / frame;
+            EXPECT_NEAR(body->WorldMatrix(time).Translation().z, height, 1) << time / frame;
+            theHold.Undo();
+            ++tried;
+        }
+    EXPECT_GT(tried, 10);
 }
 
 TEST_F(IKKeys, FollowAnObjectThatDoesNotFollowTheRig) {

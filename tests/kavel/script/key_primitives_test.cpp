@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/script/wrapper.h"
@@ -213,7 +214,7 @@ TEST_F(ScriptedKeys, ThatCannotMoveTakeBackOnlyThemselves) {
 
 // The host edits tracks in silence, and scripts see no panel that tells why nothing happens.
 TEST_F(ScriptedKeys, ThatStayAsTheyAreTellWhy) {
-    const std::string FIGURE = "Leave figure mode to set keys.",
+    const std::string FIGURE = "Leave figure mode to set keys.", FLOW = "Leave motion flow mode to set keys.",
                       LAYER = "The layer is switched off. Switch it on to set keys.",
                       BODY = "The centre of mass has no keys of its own. Use one of its three tracks.";
     const struct {
@@ -229,7 +230,12 @@ TEST_F(ScriptedKeys, ThatStayAsTheyAreTellWhy) {
           "(kavel.getKey head 2).time = 9f", "(kavel.getKey head 2).tension = 9",
           "delete (kavel.getKey head 2)"},
          FIGURE},
-        {"com.figureMode = false; kavel.createLayer com 1 \"Up\"; makeKey head 0f; makeKey head 30f; "
+        {"com.figureMode = false; com.motionMode = true",
+         {"kavel.moveKeys head 5f", "kavel.deleteKeys head", "makeKey head 5f", "clearKeys head",
+          "(kavel.getKey head 2).time = 9f", "(kavel.getKey head 2).tension = 9",
+          "delete (kavel.getKey head 2)"},
+         FLOW},
+        {"com.motionMode = false; kavel.createLayer com 1 \"Up\"; makeKey head 0f; makeKey head 30f; "
          "kavel.setLayerActive com 1 false",
          {"makeKey head 5f"},
          LAYER},
@@ -283,6 +289,33 @@ TEST_F(ScriptedKeys, HoldAFootInItsSwingWithoutAJump) {
         Run("key = kavel.getKey leg " + std::to_string(key) + "; key.ikBlend = 1.0; key.ikSpace = 1");
         EXPECT_LT(mostInAFrame(), 2 * before) << key;
     }
+}
+
+// The body has gone on by then. Stretched out behind it, the knee snapped as the foot left.
+TEST_F(ScriptedKeys, ThatLetAFootLeaveLaterHaveItRollOverItsToes) {
+    constexpr float FASTEST = 30;  // degrees in a frame
+    constexpr int BEFORE = 5, BEHIND = 10;
+    int tried = 0;
+    for (int k = 4;; ++k) {
+        KavMaster& walker = Use(MakeWalkingRig(7));
+        Run("leg = (kavel.getNode com #lleg).controller; foot = kavel.getNode com #lleg link:3");
+        const LimbKeyList& keys = walker.records.record->legs[1].keys;
+        if (k + 3 >= int(keys.records.size())) break;
+        if (keys.records[k].footstepPhase != LiftOff) continue;
+        const int frame = keys.track->keys[k].time / 160;
+        Run("(kavel.getKey leg " + std::to_string(k + 1) + ").time = " + std::to_string(frame + 3) + "f");
+        float former = 0;
+        for (int t = frame - BEFORE; t < frame + BEHIND; ++t) {
+            const float knee =
+                std::stof(Run("within time:" + std::to_string(t) + "f { kavel.getHingeVal foot }"));
+            if (t > frame - BEFORE) {
+                EXPECT_LT(std::abs(knee - former), FASTEST) << t;
+            }
+            former = knee;
+        }
+        ++tried;
+    }
+    EXPECT_GT(tried, 1);
 }
 
 }  // namespace
