@@ -210,6 +210,9 @@ TEST_F(IKKeys, LetAFootGoWhereItStandsAlone) {
             rig.SetFreeKey(time, feet[side]);
             EXPECT_LT(Length(feet[side]->WorldMatrix(time).Translation() - before), 1) << time / frame;
             EXPECT_NEAR(body->WorldMatrix(time).Translation().z, height, 1) << time / frame;
+            rig.SetPlantedKey(time - frame, feet[side]);  // it leaves a little later
+            EXPECT_NEAR(body->WorldMatrix(time).Translation().z, height, 1) << time / frame;
+            theHold.Undo();
             theHold.Undo();
             ++tried;
         }
