@@ -41,6 +41,10 @@ void StoreLegKeyBetweenOthers(SkeletonRecord& record, int side, int key);
 void AdaptLegKeysToFootsteps(SkeletonRecord& record, int from, int to);
 void AdaptLegKeyToFootsteps(SkeletonRecord& record, int side, int key);
 
+// Whether a posed foot that turns about the point on which it stood at the key before turns into the ground:
+// the heel about the toes, or they about it. A foot that was keyed a little too low stays there.
+bool SinksAboutFormerPivot(const LimbRecord& leg, int key, const Point& ownPlace);
+
 // The footsteps that the legs were keyed on. One that was only deactivated still has its keys.
 FootprintTrack GetKeyedFootsteps(const SkeletonRecord& record);
 
@@ -49,21 +53,28 @@ FootprintTrack GetKeyedFootsteps(const SkeletonRecord& record);
 void KeepKeyedFeet(SkeletonRecord& record, const std::array<LimbKeyList, 2>& formerKeys,
                    const FootprintTrack& former);
 
-// Feet in the air that don't reach as far as they were keyed to go, or that were lifted off the ground there.
-// All keys are stored on their footsteps as they are shown, to be made anew from that, and learn in the end
-// where they belong once their footsteps are elsewhere.
-class KeyedSwings {
+// Feet in the air that don't reach as far as they were keyed to go, or that were lifted off the ground there,
+// and feet that rolled on to reach the ground. All keys are stored on their footsteps as they are shown, to
+// be made anew from that, and learn in the end how they were keyed, for when their footsteps or the figure
+// are others.
+class KeyedSteps {
   public:
-    explicit KeyedSwings(SkeletonRecord& record);
+    explicit KeyedSteps(SkeletonRecord& record);
     void Restore() const;
 
   private:
-    struct Way {
+    struct Swing {
         int side, key, time;
         Point beyondFootstepPoint, beyondKeyedPosition;  // what is shown
     };
+    struct Roll {
+        int side, key, time;
+        Rotation back;
+        Point beyondKeyedPosition;
+    };
     SkeletonRecord* record_;
-    std::vector<Way> ways_;
+    std::vector<Swing> swings_;
+    std::vector<Roll> rolls_;
 };
 
 // True when the foot is held by IK at a time: the touch-down key before it says so.
