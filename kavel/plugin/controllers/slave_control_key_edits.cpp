@@ -8,6 +8,7 @@
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footstep_phases.h"
@@ -189,12 +190,26 @@ void KeepFootstepsApart(SkeletonRecord& record, int part, const Interval& gone) 
     int last = keys.track->FindKeyAtOrBeforeTime(gone.Start());
     if (last < 0 || last + 1 >= int(keys.records.size())) return;
     const int left = footstepOf(last), next = footstepOf(last + 1);
+    if (left >= 0 && left == next) FollowFormerPivot(record, *GetLimbRecordOfPart(record, leg), last + 1);
     if (left < 0 || next < 0 || left == next) return;
     const int landing = timeOf(last + 1) - gone.Length();
+    // A foot that has just come down, or stands for long, has its next key in the time that goes.
+    const int lifted = std::min(RoundToFrame(gone.Start()), landing - kShortestSwing);
+    if (keys.records[last].footstepPhase < LiftOff && lifted - timeOf(last) > kShortestSwing) {
+        const LimbKeyRecord stands = keys.records[last];
+        keys.InsertKeyAtTime(stands, lifted);
+        keys.records.Edit(++last).footstepPhase = LiftOff;
+    }
     while (last > 1 && footstepOf(last - 2) == left && landing - timeOf(last) < kShortestSwing &&
            SetPartKeyAtTime(record, leg, timeOf(last), RemoveKeyOnly, GetPartAllLinkTracksMask(record, leg)))
         --last;
-    keys.records.Edit(last).footstepPhase = LiftOff;
+    // One that it had only just reached is passed over.
+    if (last > 0 && keys.records[last].footstepPhase == TouchDown &&
+        landing - timeOf(last) < kShortestSwing &&
+        SetPartKeyAtTime(record, leg, timeOf(last), RemoveKeyOnly, GetPartAllLinkTracksMask(record, leg)))
+        --last;
+    else
+        keys.records.Edit(last).footstepPhase = LiftOff;
     keys.records.Edit(last + 1).footstepPhase = TouchDown;
 }
 
@@ -356,8 +371,9 @@ void KavSlaveControl::DeleteTime(Interval range, unsigned flags) {
         const KeysSetTogether all(*keys.record);
         for (int i = keys.track->GetNumKeys() - 1; i >= 0; --i) {
             const int time = keys.TimeOf(keys.track->keys[i]);
-            if (inner.InInterval(time) || (doEndsMeet && time == range.End()))
-                RemoveNodeKey(*this, keys, i, isFollowedLater ? RemoveKeyOnly : RemoveKey);
+            if (!inner.InInterval(time) && !(doEndsMeet && time == range.End())) continue;
+            if (isFollowedLater) keys.track->keys.Set(i, &Key::footstepLocked, 0);  // what a flight has made goes with it
+            RemoveNodeKey(*this, keys, i, isFollowedLater ? RemoveKeyOnly : RemoveKey);
         }
     }
     if (closesUp) {

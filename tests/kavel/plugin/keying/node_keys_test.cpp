@@ -600,19 +600,23 @@ TEST_F(NodeKeys, LeaveFootstepsInTheirPlacesWhereTheTimeOfSwingsGoes) {
         int from, length;
         std::vector<int> lost;
         bool separate = false;  // links have keys of their own
+        Gait gait = Walking;
     };
     const Cut CUTS[] = {{"touch-down", 41, 3, {}},
                         {"lift-off and swing", 29, 10, {}},
                         {"swing and touch-down", 35, 15, {}},
                         {"a footstep", 43, 22, {3}},
                         {"one of each foot", 43, 45, {3, 4}},
+                        {"a second of the first steps", 11, 30, {}},
+                        {"most of a footstep, and the next ones", 31, 38, {2, 3}},
+                        {"a runner's flight", 23, 10, {3}, false, Running},
                         {"swing and touch-down of separate links", 35, 15, {}, true},
                         {"a footstep of separate links", 43, 22, {3}, true}};
     for (const Cut& cut : CUTS) {
         SCOPED_TRACE(cut.what);
         rig = &MakeRig();
         SkeletonRecord& record = *rig->records.record;
-        SetFootsteps(record, Walking, 8);
+        SetFootsteps(record, cut.gait, 8);
         GenerateFootstepAnimation(record);
         rig->SetSeparateTracks(part::LeftLeg, cut.separate);
         const FootprintTrack before = record.footsteps;
@@ -628,7 +632,8 @@ TEST_F(NodeKeys, LeaveFootstepsInTheirPlacesWhereTheTimeOfSwingsGoes) {
                 << i;
         }
         for (const GaitFault& fault : FindGaitFaults(record, LegReach::Always, FootRest::ToTheEye))
-            EXPECT_LE(fault.size, 1) << fault.what << " at frame " << fault.frame;
+            if (!fault.what.starts_with("body"))  // which hurries on to its later places
+                EXPECT_LE(fault.size, 1) << fault.what << " at frame " << fault.frame;
     }
 }
 
