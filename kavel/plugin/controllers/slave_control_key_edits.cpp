@@ -372,7 +372,8 @@ void KavSlaveControl::DeleteTime(Interval range, unsigned flags) {
         for (int i = keys.track->GetNumKeys() - 1; i >= 0; --i) {
             const int time = keys.TimeOf(keys.track->keys[i]);
             if (!inner.InInterval(time) && !(doEndsMeet && time == range.End())) continue;
-            if (isFollowedLater) keys.track->keys.Set(i, &Key::footstepLocked, 0);  // what a flight has made goes with it
+            if (isFollowedLater)
+                keys.track->keys.Set(i, &Key::footstepLocked, 0);  // what a flight has made goes with it
             RemoveNodeKey(*this, keys, i, isFollowedLater ? RemoveKeyOnly : RemoveKey);
         }
     }
