@@ -282,7 +282,7 @@ void KavSlaveControl::CopyKeysFromTime(int from, int to, unsigned) {
         if (IsLegGroupPartId(part)) FitToFootsteps(*keys.record, part, from, to);
         // The body would go back to where it was then, while the feet stay on their footsteps.
         const bool isOnFootsteps =
-            !IsFreeFormAtTime(*keys.record, from) && !IsFreeFormAtTime(*keys.record, to);
+            !IsFreeFormAtTime(*keys.record, from) || !IsFreeFormAtTime(*keys.record, to);
         if (IsBodyTrackPartId(part) && isOnFootsteps) MoveBodyAlongFootsteps(*keys.record, from, to);
         SetPartKey(*master, to, {part, link});
     }

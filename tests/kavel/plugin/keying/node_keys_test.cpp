@@ -548,15 +548,36 @@ void CutTime(KavMaster& rig, const Interval& gone) {
 }
 
 TEST_F(NodeKeys, BringTheWholePoseToAnotherTimeOverTheFootstepsThere) {
-    for (const auto& [from, to] : {std::pair(47, 57), {57, 47}, {54, 84}}) {
-        SCOPED_TRACE(to);
+    struct Copy {
+        const char* what;
+        int from, to;
+        Gait gait = Walking;
+        bool free = false;  // between the second footstep and the third
+    };
+    for (const Copy& copy : {Copy{"within a footstep", 47, 57},
+                             {"back", 57, 47},
+                             {"to the next footstep", 54, 84},
+                             {"a high body to where both feet stand", 39, 62},
+                             {"a flight to a landing", 25, 30, Running},
+                             {"from free form to a footstep", 60, 132, Walking, true}}) {
+        SCOPED_TRACE(copy.what);
+        const int from = copy.from, to = copy.to;
         rig = &MakeRig();
         SkeletonRecord& record = *rig->records.record;
-        SetFootsteps(record, Walking, 8);
+        SetFootsteps(record, copy.gait, 8);
+        if (copy.free) {
+            for (int i = 2; i < 8; ++i) record.footsteps.EntryOf(i).start += 60 * FRAME;
+            record.footsteps.freeFormSteps.Set(1);
+            record.footsteps.StoreFreeFormPeriods();
+        }
         GenerateFootstepAnimation(record);
+        INode* const body = rig->GetNode(part::Horizontal, 0);
+        const Point3 place = body->WorldMatrix(to * FRAME).Translation();
         const std::vector<KavSlaveControl*> tracks = CollectRigPartControllers(*rig);
         EditTime({tracks.begin(), tracks.end()},
                  [&](Control* track) { track->CopyKeysFromTime(from * FRAME, to * FRAME, 0); });
+        EXPECT_LT(Length(body->WorldMatrix(to * FRAME).Translation() - place), 20);
+        if (copy.free) continue;  // who floats between his footsteps has faults of his own
         for (const GaitFault& fault : FindGaitFaults(record, LegReach::Always, FootRest::ToTheEye))
             EXPECT_LE(fault.size, 1) << fault.what << " at frame " << fault.frame;
     }
