@@ -195,11 +195,13 @@ void ComputePropParentOffsetsEx(const SkeletonRecord& record, PropKeyRecord& pos
 }
 
 bool IsThrownAtKey(const SkeletonRecord& record, const PropKeyList& list, int key) {
-    constexpr float FLIES = 0.01f;  // of an arm's length
+    constexpr float FLIES = 0.01f, HELD = 0.1f;  // of an arm's length
     if (key < 1 || key + 1 >= int(list.records.size())) return false;
-    const PropKeyRecord &thrown = list.records[key], &next = list.records[key + 1];
-    return list.records[key - 1].posSpace > PropOnCentreOfMass && thrown.posSpace == NoPropParent &&
-           Distance(thrown.points[0], next.points[0]) >= FLIES * record.arms[0].totalLength;
+    const PropKeyRecord &held = list.records[key - 1], &thrown = list.records[key];
+    if (held.posSpace <= PropOnCentreOfMass || thrown.posSpace != NoPropParent) return false;
+    const float arm = record.arms[0].totalLength;
+    return Distance(held.points[held.posSpace], thrown.points[held.posSpace]) <= HELD * arm &&
+           Distance(thrown.points[0], list.records[key + 1].points[0]) >= FLIES * arm;
 }
 
 PropKeyRecord GetPropKeyInPosture(const SkeletonRecord& record, const PropKeyList& list, int key) {
@@ -256,10 +258,16 @@ void RecomputePropKeyOffsets(SkeletonRecord& record, PropKeyList& list, int firs
 }
 
 void RecomputeAllPropKeyOffsets(SkeletonRecord& record) {
+    if (record.layerBelow) return;
     for (int i = 0; i < 3; ++i) {
-        PropKeyList& keys = record.props[i].keys;
-        if (record.propExists[i] && !keys.records.empty())
-            RecomputePropKeyOffsets(record, keys, 0, int(keys.records.size()));
+        PropKeyList& list = record.props[i].keys;
+        for (int key = 0; record.propExists[i] && key < int(list.records.size()); ++key) {
+            ShowPostureAt(record, list.track->keys[key].time);
+            PropKeyRecord renewed = GetPropKeyInPosture(record, list, key);
+            renewed.points[kHandToHand] = ComputeHandToHandVector(record);
+            list.records.Edit(key) = renewed;
+        }
+        if (record.propExists[i]) list.EnforceQuatContinuity();
     }
 }
 

@@ -35,16 +35,24 @@ bool ReadSections(SkeletonRecord& record) {
     return FileStream.GetError() == IOProcessor::AtEnd && last == SectionEnded && record.footsteps.count > 0;
 }
 
+void MakeWalk(SkeletonRecord& record) {
+    ClearAllKeyLists(record);
+    GenerateFootstepAnimation(record);
+    RecordKeyFootstepPhases(record);
+}
+
 void MakeMotion(SkeletonRecord& record, bool adapt) {
     FootprintTrack& footsteps = record.footsteps;
     int start = 0, end = 0;
     {
         const QuaternionsOnly quaternions(record);
-        ClearAllKeyLists(record);
-        GenerateFootstepAnimation(record);
-        RecordKeyFootstepPhases(record);
+        MakeWalk(record);
         SaveFootstepComOffsets(record);
-        if (!AdaptToProportionChange(record, adapt)) RebuildFootstepMatrices(footsteps);
+        // Legs that reached for the strides of another figure would swing as widely in the new ones.
+        if (AdaptToProportionChange(record, adapt))
+            MakeWalk(record);
+        else
+            RebuildFootstepMatrices(footsteps);
         GetFootstepRangeTimes(record, 0, footsteps.count - 1, &start, &end);
         SkeletonRecord scratch(true, record.scaledDisplay != 0);
         CopyStructureAndPosture(scratch, record, true);

@@ -152,6 +152,66 @@ KavSlaveControl* GetMovedTrack(KavSlaveControl& owner) {
     return GetEndOfLimb(master, limb);
 }
 
+// Whether a limb has other tracks than this one, which turn or move it on top of its keys.
+bool HasOtherTracks(KavMaster& master, int limb, const Control* track) {
+    for (int link = 0; link < CountAllLinks(master, limb); ++link) {
+        const KavSlaveControl* control = GetPartController(master, limb, link);
+        KavelSubAnims* tracks = control ? control->subAnims : nullptr;
+        if (!tracks) continue;
+        if (tracks->GetRotSubAnimParam() && ActiveEntry(tracks->rotationTrack)) return true;
+        if (tracks->positionTrack != track && tracks->GetPosSubAnimParam() &&
+            ActiveEntry(tracks->positionTrack))
+            return true;
+    }
+    return false;
+}
+
+// A hand or foot whose limb keeps other tracks. These turn it as the limb bends, which the keys now have it
+// do first: they make up for what comes out otherwise.
+class EndBelowOtherTracks {
+  public:
+    EndBelowOtherTracks(KavSlaveControl& end, const Interval& range)
+        : end(end), shown(SampleEnd(end, range)) {}
+
+    void PutBack() {
+        constexpr int ROUNDS = 3;
+        for (int round = 0; round < ROUNDS; ++round) {
+            const EndPlaces now = Sample();
+            const BitArray chosen = ChooseKeys(now);
+            if (!chosen.AnySet()) return;
+            const OnlyExtraTrack none(*end.master, nullptr);
+            EndPlaces keyed = Sample();
+            for (size_t i = 0; i < keyed.samples.size(); ++i) {
+                keyed.samples[i] += shown.samples[i] - now.samples[i];
+                Quat& turn = keyed.turns.samples[i];
+                turn = shown.turns.samples[i] * Inverse(now.turns.samples[i]) * turn;
+            }
+            keyed.SetKeysAtSamples(end, GetCOREInterface()->Root(), chosen);
+        }
+    }
+
+  private:
+    EndPlaces Sample() const { return SampleEnd(end, {shown.start, shown.end}); }
+
+    BitArray ChooseKeys(const EndPlaces& now) const {
+        constexpr float SEEN = 0.002f;  // of a leg's length
+        const float legLength = GetLegLength(*end.master->records.record);
+        BitArray chosen(int(shown.samples.size()));
+        if (now.samples.size() != shown.samples.size()) return chosen;
+        for (int key = 0; key < end.NumKeys(); ++key) {
+            const int time = end.GetKeyTime(key), i = shown.IndexAtTime(time);
+            if (i < 0 || shown.TimeOf(i) != time) continue;
+            if (WayBetween(now.samples[i], shown.samples[i], legLength) > SEEN ||
+                WayBetween(now.turns.samples[i], shown.turns.samples[i], legLength) > SEEN)
+                chosen.Set(i);
+        }
+        return chosen;
+    }
+
+    KavSlaveControl& end;
+    const EndPlaces shown;
+};
+
 }  // namespace
 
 Interval GetCollapseRange(KavSlaveControl& track) {
@@ -189,14 +249,19 @@ void KavelSubAnims::CollapsePosition(const Interval& range) {
     const auto sample = [root](PosTime& samples, KavSlaveControl& track, Interval& over) {
         samples.SampleRange(track, root, over, 0, 1, true);
     };
-    KavSlaveControl* moved = GetMovedTrack(*owner);
-    if (!moved) return;
-    if (!IsArmGroupPartId(moved->part) && !GetHorseLink(*moved))
-        return Collapse<PosTime>(*this, positionTrack, *moved, root, range, sample, switchOff);
     const auto sampleEnd = [](EndPlaces& samples, KavSlaveControl& end, Interval& over) {
         samples = SampleEnd(end, over);
     };
-    Collapse<EndPlaces>(*this, positionTrack, *moved, root, range, sampleEnd, switchOff);
+    KavSlaveControl* moved = GetMovedTrack(*owner);
+    if (!moved) return;
+    std::optional<EndBelowOtherTracks> end;
+    if (IsLimbPartId(moved->part) && HasOtherTracks(*moved->master, moved->part, positionTrack))
+        end.emplace(*moved, range);
+    if (!IsArmGroupPartId(moved->part) && !GetHorseLink(*moved))
+        Collapse<PosTime>(*this, positionTrack, *moved, root, range, sample, switchOff);
+    else
+        Collapse<EndPlaces>(*this, positionTrack, *moved, root, range, sampleEnd, switchOff);
+    if (end) end->PutBack();
 }
 
 }  // namespace kavel

@@ -68,7 +68,7 @@ bool MayEditKeys(const KavSlaveControl& control) {
 }
 
 bool AcceptsEdit(const KavSlaveControl& control) {
-    const bool isAccepted = MayEditKeys(control);
+    const bool isAccepted = MayEditKeys(control) && !IsDrivenByMotionFlow(*control.master);
     const bool showsMix =
         isAccepted && control.master->modes.mixerMode && !control.master->sources.mixer->IsPlayingMixdown();
     if (showsMix && ScriptedChange::IsRunning()) return !IsMovedByMixer(*control.master);

@@ -47,7 +47,7 @@ constexpr bool DoKeysMoveBody(int part) {
 void FollowPartBetweenKeys(KavMaster& master, int part);
 bool IsMotionFromClips(const KavMaster& master);  // of motion flow or the mixer
 bool MayEditKeys(const KavSlaveControl& control);  // not in figure mode, nor on a locked base layer
-bool AcceptsEdit(const KavSlaveControl& control);  // the same; a script is told why not
+bool AcceptsEdit(const KavSlaveControl& control);  // nor while a flow moves the rig; a script is told why
 bool HasSelectedFootsteps(const SkeletonRecord& record);
 
 // Before times of single links are edited: each link starts from where its keys are.

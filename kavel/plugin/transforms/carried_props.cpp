@@ -55,8 +55,7 @@ void FollowHandsOfProps(KavMaster& rig) {
             if (!IsNearChangeOfHands(list, key)) continue;
             if (!shown) shown.emplace(rig).PoseByKeys();
             PoseRigAt(rig, list.track->keys[key].time);
-            PropKeyRecord renewed = list.records[key];
-            ComputePropParentOffsets(record, renewed);
+            const PropKeyRecord renewed = GetPropKeyInPosture(record, list, key);
             if (IsSame(list.records[key], renewed)) continue;
             list.records.Edit(key) = renewed;
             list.EnforceQuatContinuity();

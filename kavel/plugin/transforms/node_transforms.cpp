@@ -3,6 +3,7 @@
 #include <optional>
 #include <vector>
 
+#include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/posture/link_sizes.h"
 #include "kavel/engine/posture/link_transforms.h"
@@ -66,6 +67,8 @@ void KeyPosture(KavMaster& master, int part, int t, LinkTrackSet linkTracks) {
         DiffSkeletonPostures(record, *record.layerBelow, record);
     }
     SetPartKeyAtTime(record, part, t, SetKeyOnly, linkTracks);
+    if (LimbRecord* limb = GetLimbRecordOfPart(record, part))
+        StoreEditedLimbKey(record, *limb, limb->keys.track->FindKeyAtOrBeforeTime(t));
 }
 
 Matrix3 WithoutScale(Matrix3 m) {

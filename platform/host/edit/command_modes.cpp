@@ -1,6 +1,7 @@
 #include "platform/host/edit/command_modes.h"
 
 #include <algorithm>
+#include <map>
 #include <vector>
 
 #include "platform/host/base/matrix3.h"
@@ -23,7 +24,7 @@ struct ModeState {
     unsigned changes = 0;
     std::vector<CommandModeChangedCallback*> modeCallbacks;
 
-    int refSystem = Interface::REF_WORLD;
+    std::map<int, int> refSystems;  // each tool has its own; REF_WORLD where none was set
     int axisLimit = Interface::AXIS_XY;
     int transformCentre = 1;
     std::vector<AxisChangeCallback*> axisCallbacks;
@@ -209,9 +210,12 @@ void RefreshToolMode() {
 
 void Interface::SetTool(int id) {
     if (!StandardTool(id)) return;
+    const int formerSystem = RefSystem();
     State().tool = id;
     State().stack.clear();
+    const bool hasOtherAxes = RefSystem() != formerSystem;
     EnterWantedMode();
+    if (hasOtherAxes) TellAxisChange();
 }
 
 void Interface::SetMode(CommandMode* mode) {
@@ -231,11 +235,14 @@ void Interface::RemoveMode(CommandMode* mode) {
 
 CommandMode* Interface::CurrentMode() { return State().entered ? State().entered : WantedMode(); }
 
-int Interface::RefSystem() { return State().refSystem; }
+int Interface::RefSystem() {
+    const auto found = State().refSystems.find(State().tool);
+    return found == State().refSystems.end() ? REF_WORLD : found->second;
+}
 
 void Interface::SetRefSystem(int system) {
-    if (system == State().refSystem || (system != REF_WORLD && system != REF_LOCAL)) return;
-    State().refSystem = system;
+    if (system == RefSystem() || (system != REF_WORLD && system != REF_LOCAL)) return;
+    State().refSystems[State().tool] = system;
     TellAxisChange();
 }
 
@@ -265,7 +272,7 @@ Matrix3 Interface::TransformAxis(INode* node, int subObject) {
         LevelOwner()->HitTransforms(&place, GetTime(), node);
         world = place.place;
     }
-    if (State().refSystem == REF_LOCAL) {
+    if (RefSystem() == REF_LOCAL) {
         axis = world;
         axis.NoScale();
     } else {

@@ -61,13 +61,16 @@ TEST_F(HostTool, TurnsHingesAboutTheirOwnAxes) {
                        {part::LeftLeg, 2, false},     {part::LeftFingers, 4, true},
                        {part::LeftFingers, 3, false}, {part::Spine, 1, false}};
     for (const auto& [part, link, isHinge] : CASES) {
-        core->SetTool(Interface::TOOL_MOVE);
+        core->SetTool(Interface::TOOL_ROTATE);
         core->SetRefSystem(Interface::REF_WORLD);
+        core->SetTool(Interface::TOOL_MOVE);
         core->Select(rig.GetNode(part, link));
         UpdateLocalCoordsFlagFromSelection(rig);
         core->SetTool(Interface::TOOL_ROTATE);
         EXPECT_EQ(core->RefSystem(), isHinge ? Interface::REF_LOCAL : Interface::REF_WORLD)
             << part << " " << link;
+        core->SetTool(Interface::TOOL_MOVE);
+        EXPECT_EQ(core->RefSystem(), Interface::REF_WORLD) << "the next move goes where the last one went";
     }
 }
 

@@ -58,6 +58,23 @@ TEST_F(MotionFiles, MoveRigsOfOtherHeights) {
     }
 }
 
+// Not with the wide steps of a giant.
+TEST_F(MotionFiles, OfFootstepsAloneMoveRigsOfOtherHeightsToo) {
+    const std::string steps = TemporaryFolder() + "/steps.stp";
+    KavMaster& model = MakeRig();
+    model.AddMultipleFootprints(*GetMultFprintParams(Running));
+    model.NewFootprintKeys();
+    ASSERT_TRUE(model.SaveStpFile(steps.c_str()));
+    const SeenMotion wanted(model);
+    for (const float height : {260.f, 90.f, 1.8f}) {
+        SCOPED_TRACE(height);
+        KavMaster& rig = MakeRig({.height = height});
+        ASSERT_TRUE(rig.LoadStpFile(steps.c_str(), true, false, false, false, false, false, false, false,
+                                    false, false, nullptr, nullptr));
+        ExpectScaled(SeenMotion(rig), wanted, height / 180, 0.01f * height);
+    }
+}
+
 TEST_F(MotionFiles, WithoutKeysLeaveRigsAsTheyAreNowWhateverTimeWasSeenLast) {
     Save(MakeRig());
     KavMaster& rig = MakeMovingRig();

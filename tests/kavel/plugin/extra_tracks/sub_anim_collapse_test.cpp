@@ -197,6 +197,35 @@ TEST_F(CollapsedTracks, LiftAFootBetweenItsFootsteps) {
     EXPECT_GT(inAir, 5);
 }
 
+// The track that stays turns the hand as its arm has come to bend, and a foot keeps the turn that became
+// keys.
+TEST_F(CollapsedTracks, OfTheSameNodeLeaveItAsItIsOneAfterTheOther) {
+    const std::unique_ptr<Control> position{CreateInterpPosition()}, rotation{CreateInterpRotation()};
+    for (const Place at : {Place{part::LeftArm, 3}, Place{part::RightLeg, 2}})
+        for (const bool isTurnFirst : {false, true}) {
+            SCOPED_TRACE(testing::Message() << "part " << at.part << ", turn first " << isTurnFirst);
+            KavMaster& rig = MakeWalkingRig();
+            INode* node = rig.GetNode(at.part, at.link);
+            rig.CreatePosSubAnims(position.get(), true);
+            rig.CreateRotSubAnims(rotation.get(), true);
+            for (int t : {0, 2400, 4800}) {
+                const bool isMoved = t == 2400;
+                rig.SetPosSubAnim(isMoved ? Point3(5, 3, 8) : Point3(), t, node, false);
+                rig.SetRotSubAnim(QFromAngAxis(isMoved ? 0.3f : 0, Point3(1, 0, 0)), t, node, false);
+            }
+            rig.evaluation.evalValid = 0;
+            const std::vector<Matrix3> before = MotionOf(node);
+            if (isTurnFirst) rig.CollapseRotSubAnims(true, false, node);
+            rig.CollapsePosSubAnims(true, false, node);
+            if (!isTurnFirst) rig.CollapseRotSubAnims(true, false, node);
+            const std::vector<Matrix3> after = MotionOf(node);
+            for (size_t f = 0; f < before.size(); ++f) {
+                EXPECT_LT(Length(before[f].Translation() - after[f].Translation()), 1) << "frame " << f;
+                EXPECT_GT(std::abs(Quat(before[f]) % Quat(after[f])), 0.9999f) << "turned in frame " << f;
+            }
+        }
+}
+
 TEST_F(CollapsedTracks, MoveTheirNodesAsBefore) {
     const std::unique_ptr<Control> position{CreateInterpPosition()}, scale{CreateInterpScale()};
     for (const Place at : {Place{part::LeftArm, 3}, Place{part::LeftArm, 1}, Place{part::LeftArm, 2},

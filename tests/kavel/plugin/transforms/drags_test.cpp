@@ -2,12 +2,14 @@
 #include <cmath>
 #include <numbers>
 
+#include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
 #include "kavel/figure/xtra_chains.h"
 #include "kavel/plugin/modes/figure_mode.h"
 #include "kavel/plugin/modes/mode_switches.h"
+#include "kavel/plugin/transforms/carried_props.h"
 #include "kavel/plugin/transforms/node_object_scales.h"
 #include "platform/host/edit/animate.h"
 #include "platform/windows/window.h"
@@ -463,6 +465,27 @@ TEST_F(Drags, APropStaysInTheHandAndCanBeMovedThere) {
         ASSERT_TRUE(Drag(ENDS[1], Interface::TOOL_MOVE, {5, 4, 8}));
         ExpectNear(At(prop), place += Point3(5, 4, 8), "carried");
     }
+}
+
+TEST_F(Drags, AHandTakesAlongWhatItThrows) {
+    rig = &MakeRig({.props = {1, 0}}, {0, 0, 100});
+    constexpr int THROWN = 10 * FRAME, LANDS = 20 * FRAME;
+    INode *hand = rig->GetNode(part::RightArm, 3), *prop = rig->GetNode(part::Prop1, 0);
+    const auto placeAt = [](INode* node, int t) { return node->WorldMatrix(t).Translation(); };
+    for (int t : {0, THROWN, LANDS}) {
+        rig->SetKey(t, hand, 0, 0, 0);
+        rig->SetKey(t, prop, 0, 0, 0);
+    }
+    for (int key : {1, 2})
+        HangPropKey(*rig, rig->records.record->props[0].keys, key, NoPropParent, NoPropParent);
+    rig->SetKavelPosition(placeAt(prop, LANDS) + Point3(90, 0, 0), LANDS, prop, 1);
+    const Point3 lands = placeAt(prop, LANDS), inHand = placeAt(prop, THROWN) - placeAt(hand, THROWN);
+
+    SetAnimating(1);
+    core->SetTime(THROWN);
+    ASSERT_TRUE(Drag({part::RightArm, 3, "hand"}, Interface::TOOL_MOVE, {5, 5, 20}));
+    ExpectNear(placeAt(prop, THROWN) - placeAt(hand, THROWN), inHand, "thrown");
+    ExpectNear(placeAt(prop, LANDS), lands, "landed");
 }
 
 TEST_F(Drags, ALayerKeepsWhatItAdds) {
