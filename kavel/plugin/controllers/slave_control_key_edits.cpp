@@ -187,8 +187,20 @@ void KeepFootstepsApart(SkeletonRecord& record, int part, const Interval& gone) 
         const bool stands = keys.records[key].footstepPhase < InAir;
         return stands ? record.footsteps.GetFootstepIndexAt(side, timeOf(key)) : -1;
     };
+    const auto standUntil = [&](int key, int time) {
+        const LimbKeyRecord stands = keys.records[key];
+        keys.InsertKeyAtTime(stands, time);
+        keys.records.Edit(key + 1).footstepPhase = LiftOff;
+    };
     int last = keys.track->FindKeyAtOrBeforeTime(gone.Start());
-    if (last < 0 || last + 1 >= int(keys.records.size())) return;
+    if (last < 0) return;
+    if (last + 1 == int(keys.records.size())) {  // it has just come down for the last time
+        if (footstepOf(last) < 0 || keys.records[last].footstepPhase == LiftOff) return;
+        const int end = record.footsteps.EntryOf(footstepOf(last)).End();
+        const int lifted = std::max(end - int(gone.Length()), RoundToFrame(gone.Start()));
+        if (lifted > timeOf(last)) standUntil(last, lifted);
+        return;
+    }
     const int left = footstepOf(last), next = footstepOf(last + 1);
     if (left >= 0 && left == next) FollowFormerPivot(record, *GetLimbRecordOfPart(record, leg), last + 1);
     if (left < 0 || next < 0 || left == next) return;
@@ -196,9 +208,7 @@ void KeepFootstepsApart(SkeletonRecord& record, int part, const Interval& gone) 
     // A foot that has just come down, or stands for long, has its next key in the time that goes.
     const int lifted = std::min(RoundToFrame(gone.Start()), landing - kShortestSwing);
     if (keys.records[last].footstepPhase < LiftOff && lifted - timeOf(last) > kShortestSwing) {
-        const LimbKeyRecord stands = keys.records[last];
-        keys.InsertKeyAtTime(stands, lifted);
-        keys.records.Edit(++last).footstepPhase = LiftOff;
+        standUntil(last++, lifted);
     }
     while (last > 1 && footstepOf(last - 2) == left && landing - timeOf(last) < kShortestSwing &&
            SetPartKeyAtTime(record, leg, timeOf(last), RemoveKeyOnly, GetPartAllLinkTracksMask(record, leg)))
@@ -211,6 +221,17 @@ void KeepFootstepsApart(SkeletonRecord& record, int part, const Interval& gone) 
     else
         keys.records.Edit(last).footstepPhase = LiftOff;
     keys.records.Edit(last + 1).footstepPhase = TouchDown;
+}
+
+// A walk whose end goes leads up to there, where the body has no keys left.
+void KeepPoseAtEnd(const NodeKeys& keys, int part, const Interval& gone) {
+    const int time = RoundToFrame(gone.Start());
+    const int last = keys.track->GetNumKeys() - 1, before = keys.track->FindKeyAtOrBeforeTime(time);
+    if (before < 0 || before == last || keys.track->HasKeyAtTime(time)) return;
+    if (keys.track->keys[last].time > gone.End()) return;
+    EvaluatePosture(*keys.record, time, 1);
+    RunForwardKinematics(*keys.record, true);
+    SetPartKeyAtTime(*keys.record, part, time, SetKeyOnly, keys.linkTracks);
 }
 
 int ClampedTime(double t) {
@@ -369,6 +390,7 @@ void KavSlaveControl::DeleteTime(Interval range, unsigned flags) {
     {
         const KeptPosture shown(*keys.record);
         const KeysSetTogether all(*keys.record);
+        if (isFollowedLater && !IsLegGroupPartId(part)) KeepPoseAtEnd(keys, part, range);
         for (int i = keys.track->GetNumKeys() - 1; i >= 0; --i) {
             const int time = keys.TimeOf(keys.track->keys[i]);
             if (!inner.InInterval(time) && !(doEndsMeet && time == range.End())) continue;

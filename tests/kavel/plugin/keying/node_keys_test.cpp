@@ -658,6 +658,40 @@ TEST_F(NodeKeys, LeaveFootstepsInTheirPlacesWhereTheTimeOfSwingsGoes) {
     }
 }
 
+// Who lies down between two footsteps gets up earlier, and all of them stay.
+TEST_F(NodeKeys, ShortenALieBetweenFootsteps) {
+    rig = &MakeRig();
+    SkeletonRecord& record = *rig->records.record;
+    FootprintTrack& track = record.footsteps;
+    constexpr int LIE = 90 * FRAME, GONE = 40 * FRAME;
+    SetFootsteps(record, Walking, 8);
+    for (int i = 4; i < track.count; ++i) track.EntryOf(i).start += LIE;
+    track.freeFormSteps.Set(3);
+    track.StoreFreeFormPeriods();
+    GenerateFootstepAnimation(record);
+    const FootprintTrack before = track;
+    const Interval lie = before.GetStoredFreeFormPeriods().at(0);
+    CutTime(*rig, {lie.End() - GONE - 5 * FRAME, lie.End() - 5 * FRAME});
+    ASSERT_EQ(track.count, before.count);
+    for (int i = 0; i < before.count; ++i) {
+        EXPECT_LT(Distance(track.positions[i], before.positions[i]), 0.1) << i;
+        EXPECT_EQ(track.EntryOf(i).start, before.EntryOf(i).start - (i < 4 ? 0 : GONE)) << i;
+    }
+    ASSERT_EQ(track.GetStoredFreeFormPeriods().size(), 1);
+    EXPECT_EQ(track.GetStoredFreeFormPeriods()[0].End(), lie.End() - GONE);
+}
+
+TEST_F(NodeKeys, LeadUpToWhereTheEndOfAWalkIsCutOff) {
+    rig = &MakeWalkingRig(8);
+    const int end = rig->records.record->footsteps.GetEndTime(), last = end - 12 * FRAME;
+    INode* const body = rig->GetNode(part::Horizontal, 0);
+    const Point3 place = body->WorldMatrix(last).Translation();
+    CutTime(*rig, {last, end + FRAME});
+    EXPECT_EQ(rig->records.record->footsteps.GetEndTime(), last);
+    EXPECT_LT(Length(body->WorldMatrix(last).Translation() - place), 2);
+    ExpectSoundGait(*rig->records.record);
+}
+
 // What footsteps have made stays with them, and no key leaves their time.
 TEST_F(NodeKeys, StayWithTheFootstepsThatMadeThem) {
     rig = &MakeWalkingRig();
