@@ -67,8 +67,7 @@ class ChainTwister {
     // The body balances against the bend of its spine.
     void Balance() {
         if (part_ != part::Spine || record_->figureMode) return;
-        const int now = GetCOREInterface()->GetTime();
-        record_->layerBelow ? SolveHeldLimbs(*record_, now) : EvaluateComAndSpine(*record_, now);
+        BalanceEditedBody(*record_, part_, GetCOREInterface()->GetTime());
     }
     void Show() {
         // The head's keys hold the neck.

@@ -159,17 +159,11 @@ void StandOnPivot(SkeletonRecord& record, LimbRecord& leg, int k, int time) {
     SetLimbPivotFromKey(record, leg, time);
     const LimbKeyRecord placed = leg.current;
     ComputeLimbPivotAtTime(record, leg, time);
-    // About the point on which it stood at the key before, the one that it stands on now would turn into the
-    // ground: the heel about the toes, or they about it. A foot that was keyed a little too low stays there.
-    constexpr float kSunk = 0.02f;  // in ankle heights
-    const float former = leg.keys.records[std::max(k - 1, 0)].firstPivot.y;
-    const float lowest = std::min(placed.firstPivot.y, former) - kSunk * leg.hand.size[AnkleHeight];
-    if (leg.current.firstPivot.y < lowest) {
-        leg.keys.records.Edit(k).ikJoinedPivot = 0;
-        leg.current = placed;
-        leg.current.ikJoinedPivot = 0;
-        ComputeLimbPivotAtTime(record, leg, time);
-    }
+    if (!SinksAboutFormerPivot(leg, k, placed.firstPivot)) return;
+    leg.keys.records.Edit(k).ikJoinedPivot = 0;
+    leg.current = placed;
+    leg.current.ikJoinedPivot = 0;
+    ComputeLimbPivotAtTime(record, leg, time);
 }
 
 // Holds the foot where its footstep now has it.
@@ -302,6 +296,12 @@ bool IsOnItsWay(const SkeletonRecord& record, const LimbRecord& leg, int side, c
 }
 
 }  // namespace
+
+bool SinksAboutFormerPivot(const LimbRecord& leg, int k, const Point& ownPlace) {
+    constexpr float kSunk = 0.02f;  // in ankle heights
+    const float former = leg.keys.records[std::max(k - 1, 0)].firstPivot.y;
+    return leg.current.firstPivot.y < std::min(ownPlace.y, former) - kSunk * leg.hand.size[AnkleHeight];
+}
 
 void FootstepKeyFromWorld(LimbKeyRecord& key, const FootprintTrack& track, int side, float legLength,
                           int time) {

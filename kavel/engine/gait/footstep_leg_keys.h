@@ -41,6 +41,10 @@ void StoreLegKeyBetweenOthers(SkeletonRecord& record, int side, int key);
 void AdaptLegKeysToFootsteps(SkeletonRecord& record, int from, int to);
 void AdaptLegKeyToFootsteps(SkeletonRecord& record, int side, int key);
 
+// Whether a posed foot that turns about the point on which it stood at the key before turns into the ground:
+// the heel about the toes, or they about it. A foot that was keyed a little too low stays there.
+bool SinksAboutFormerPivot(const LimbRecord& leg, int key, const Point& ownPlace);
+
 // The footsteps that the legs were keyed on. One that was only deactivated still has its keys.
 FootprintTrack GetKeyedFootsteps(const SkeletonRecord& record);
 

@@ -283,13 +283,59 @@ class RaisedBody {
     std::map<int, float> fractions;
 };
 
+// Nobody jumps because a foot was let go where it stood alone: the body stays where its keys have it, until the
+// animator gives that flight its dynamics.
+void StayDownWhereFeetStood(SkeletonRecord& record, const FootprintTrack& former) {
+    SharedList<VerticalKeyRecord>& keys = record.verticalKeys.records;
+    const auto stood = [&former](int from, int to) {
+        for (int t = from + 1; t < to; t += kGaitFrame)
+            if (former.GetPhaseAt(0, t) < InAir || former.GetPhaseAt(1, t) < InAir) return true;
+        return false;
+    };
+    for (const AirbornePeriod& flight : BuildAirbornePeriods(record)) {
+        if (!stood(flight.liftOffTime, flight.landingTime)) continue;
+        // It springs beside a flight, too.
+        const int first = std::max(flight.firstAirKey - 1, 0),
+                  last = std::min(flight.landingKey + 1, int(keys.size()) - 1);
+        for (int k = first; k <= last; ++k)
+            if ((k >= flight.firstAirKey && k <= flight.landingKey) || !keys[k].airborne[0])
+                keys.Edit(k).dynamicsBlend = 0;
+    }
+}
+
+// How far legs were keyed to be stretched. The body has gone on when a foot leaves later: it rolls over its
+// toes for that, and doesn't count as keyed so far away.
+class KeyedStretches {
+  public:
+    explicit KeyedStretches(const SkeletonRecord& record) {
+        for (int side = 0; side < 2; ++side)
+            for (const LimbKeyRecord& key : record.legs[side].keys.records)
+                positions[side].push_back(key.keyedPosition);
+    }
+
+    void Restore(SkeletonRecord& record) const {
+        for (int side = 0; side < 2; ++side)
+            for (size_t k = 0; k < positions[side].size(); ++k) {
+                const LimbKeyRecord& key = record.legs[side].keys.records[k];
+                const Point& keyed = positions[side][k];
+                if (IsHeld(key) && Length(keyed) > 0 && Length(key.keyedPosition) > Length(keyed))
+                    record.legs[side].keys.records.Edit(k).keyedPosition = keyed;
+            }
+    }
+
+  private:
+    std::array<std::vector<Point>, 2> positions;
+};
+
 void FollowRetimedSteps(SkeletonRecord& record) {
     record.footsteps.StoreEndTime(record);
     // A key may lie beside the footstep that it was on, and the body leaves the ground at another time.
     SetVerticalKeysAtStepBoundaries(record);
     UpdateKeyFootstepPhases(record);
     BuildAirbornePeriods(record);
+    const KeyedStretches keyed(record);
     UpdateLegKeysFromFootsteps(record, 0, record.motionEndFrame);
+    keyed.Restore(record);
     RefitComKeysToFootsteps(record);
     RecomputeFootstepMotion(record, false, 0, record.motionEndFrame);  // else the next edit would
 }
@@ -346,6 +392,7 @@ void FollowLegKeys(SkeletonRecord& record, const FootstepSearchSettings& search,
     SetVerticalKeysAtStepBoundaries(record);
     UpdateKeyFootstepPhases(record);
     RecordKeyFootstepPhases(record);
+    if (edit == LegEdit::Keys) StayDownWhereFeetStood(record, former);
     BuildAirbornePeriods(record);
     StoreVerticalKeyHeights(record);
     KeepFeetOnGround(record);

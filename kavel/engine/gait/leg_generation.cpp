@@ -73,18 +73,41 @@ bool IsSwingWithoutKeys(const LimbKeyList& list, int key) {
            list.records[key + 1].footstepPhase == TouchDown;
 }
 
-// A foot that is held at its only key in the air, too, leaves the ground there. Else it would go over to its
-// next footstep without being lifted.
-void StandUntilPutDown(LimbKeyList& list) {
-    const int shortest = 2 * KavGetTicksPerFrame();
-    for (int k = 1; k + 1 < int(list.records.size()); ++k) {
-        const LimbKeyRecord& key = list.records[k];
-        if (key.footstepPhase != InAir || !IsHeld(key) || list.records[k - 1].footstepPhase != LiftOff ||
-            list.records[k + 1].footstepPhase != TouchDown)
-            continue;
+// Keys that were planted or moved may leave none in the air between two footsteps. The foot leaves the first
+// one at its last key there, and comes down on the next one. Else it would go over to that without being
+// lifted.
+void StandUntilPutDown(LimbRecord& leg) {
+    constexpr float kElsewhere = 0.35f;  // in leg lengths: farther than a foot rolls
+    LimbKeyList& list = leg.keys;
+    const int shortest = 2 * KavGetTicksPerFrame(), count = int(list.records.size());
+    const auto takePhase = [&list](int k, int former, int phase) {
+        if (list.records[k].footstepPhase == former) list.records.Edit(k).footstepPhase = phase;
+    };
+    const auto standsOn = [&](int k) {  // from one key to the next
+        const LimbKeyRecord &key = list.records[k], &next = list.records[k + 1];
+        return IsHeld(key) && IsHeld(next) &&
+               Distance(key.firstPivot, next.firstPivot) < kElsewhere * leg.totalLength;
+    };
+    // A single key from elsewhere goes to the footstep on which it is now.
+    const auto leavesFootstep = [&](int k) {
+        const LimbKeyRecord& next = list.records[k + 1];
+        const bool slides = next.footstepPhase != TouchDown && !next.ikJoinedPivot;
+        return k + 2 < count && list.records[k].footstepPhase != TouchDown && !slides && standsOn(k - 1) &&
+               !standsOn(k) && standsOn(k + 1);
+    };
+    const auto isPlantedInSwing = [&list](int k) {
+        return list.records[k].footstepPhase == InAir && IsHeld(list.records[k]) &&
+               list.records[k - 1].footstepPhase == LiftOff && list.records[k + 1].footstepPhase == TouchDown;
+    };
+    for (int k = 1; k + 1 < count; ++k) {
+        if (!leavesFootstep(k) && !isPlantedInSwing(k)) continue;
         if (list.track->keys[k + 1].time - list.track->keys[k].time < shortest) continue;
-        list.records.Edit(k - 1).footstepPhase = OnGround;
+        for (int former = k - 1; former > 0 && IsHeld(list.records[former]); --former)
+            takePhase(former, LiftOff, OnGround);
+        for (int later = k + 2; later < count && IsHeld(list.records[later]); ++later)
+            takePhase(later, TouchDown, OnGround);
         list.records.Edit(k).footstepPhase = LiftOff;
+        list.records.Edit(k + 1).footstepPhase = TouchDown;
     }
 }
 
@@ -301,7 +324,7 @@ void ShapeSwingLegKeys(SkeletonRecord& record) {
 }
 
 void RenewLostSwings(SkeletonRecord& record) {
-    for (LimbRecord& leg : record.legs) StandUntilPutDown(leg.keys);
+    for (LimbRecord& leg : record.legs) StandUntilPutDown(leg);
     constexpr float kElsewhere = 0.1f;  // in leg lengths: on footsteps closer together the foot may stay
     const FootprintTrack& track = record.footsteps;
     for (int side = 0; side < 2; ++side) {

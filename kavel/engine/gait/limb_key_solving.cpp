@@ -85,6 +85,12 @@ void RegenerateLegFootstepKeys(SkeletonRecord& record) {
             const int time = leg.keys.track->keys[k].time;
             EvaluatePosture(record, time, 0);
             ComputeLimbPivotAtTime(record, leg, time);
+            if (SinksAboutFormerPivot(leg, k, wanted)) {
+                leg.keys.records.Edit(k).ikJoinedPivot = 0;
+                EvaluatePosture(record, time, 0);
+                SetLimbPivotFromKey(record, leg, time);
+                ComputeLimbPivotAtTime(record, leg, time);
+            }
             const bool isPlanted = StaysPlanted(leg, k);
             const bool isOutOfReach = wasHeld && HoldsOutOfReach(leg, k);
             const Point held = isPlanted ? leg.current.firstPivot : wanted;

@@ -218,7 +218,11 @@ Interval GetCollapseRange(KavSlaveControl& track) {
     Interval range = GetCOREInterface()->GetAnimRange();
     if (const int keys = track.NumKeys(); keys > 0)
         range += Interval(track.GetKeyTime(0), track.GetKeyTime(keys - 1));
-    return range;
+    const SkeletonRecord& record = *track.master->records.record;
+    if (record.freeForm || record.layerBelow || record.footsteps.count == 0) return range;
+    int first = 0, last = 0;  // footsteps, outside which no keys can be
+    record.footsteps.GetTimeRange(&first, &last);
+    return Interval(std::max(range.Start(), first), std::min(range.End(), last));
 }
 
 void KavelSubAnims::CollapseRotation(const Interval& range) {

@@ -1,15 +1,19 @@
 #include "kavel/plugin/transforms/edited_posture.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/keys/limb_parts.h"
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/airborne_dynamics.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_evaluation.h"
 #include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -68,18 +72,27 @@ void ShowEditOfLimb(KavMaster& master, int part) {
         record.evaluatedAtTime = 1;
 }
 
+// How far the keys of a flight say how high the body is, not its pose.
+static float GetWeightOfFlight(const SkeletonRecord& record, int t) {
+    if (IsFreeFormAtTime(record, t) || record.verticalKeys.records.empty()) return 0;
+    float weight = 0;
+    EvaluateVerticalWithDynamics(record, t, &weight);
+    return weight * std::min(record.verticalCurrent.dynamicsBlend, 1.0f);
+}
+
 void BalanceEditedBody(SkeletonRecord& record, int part, int t) {
     if (part != part::Turn && part != part::Pelvis && part != part::Spine) return;
     if (part == part::Pelvis)
         for (LimbRecord& leg : record.Legs()) UpdateLegWorldBase(record, leg);
     if (record.figureMode) return ComputeBalanceOffset(record, t);
     if (record.layerBelow) return SolveHeldLimbs(record, t);
-    const Point offset = record.comOffset;
-    const Point place = {record.comMatrix.origin.x + offset.x, 0, record.comMatrix.origin.z + offset.z, 1};
+    const Point offset = record.comOffset, place = record.comMatrix.origin;
     EvaluateComAndSpine(record, t);
-    const float dx = place.x - record.comMatrix.origin.x - record.comOffset.x;
-    const float dz = place.z - record.comMatrix.origin.z - record.comOffset.z;
-    if (dx != 0 || dz != 0) OffsetComPosition(record, dx, 0, dz, t);
+    const Vec away = (place - record.comMatrix.origin) + (offset - record.comOffset);
+    // In a flight, and behind the last footstep, it comes down to its keys from where it was posed.
+    const float flight = GetWeightOfFlight(record, t);
+    const float dy = flight > 0 ? away.y - (1 - flight) * (offset.y - record.comOffset.y) : 0;
+    if (away.x != 0 || dy != 0 || away.z != 0) OffsetComPosition(record, away.x, dy, away.z, t);
 }
 
 void HoldWhereItIs(SkeletonRecord& record, LimbRecord& limb) {

@@ -172,6 +172,28 @@ TEST_F(IKKeys, PutARunnersFootDownForGood) {
     ExpectScaled(SeenMotion(rig), before, 1, 0.1f);
 }
 
+// Nobody jumps for that: the body went up with the foot.
+TEST_F(IKKeys, LetAFootGoWhereItStandsAlone) {
+    KavMaster& rig = MakeWalkingRig(6);
+    const FootprintTrack& track = rig.records.record->footsteps;
+    INode* feet[] = {rig.GetNode(part::RightLeg, 2), rig.GetNode(part::LeftLeg, 2)};
+    INode* body = rig.GetNode(part::Horizontal, 0);
+    const int frame = GetTicksPerFrame();
+    int tried = 0;
+    for (int time = 10 * frame; time < track.GetEndTime() - 20 * frame; time += 2 * frame)
+        for (int side = 0; side < 2; ++side) {
+            if (track.GetPhaseAt(side, time) != OnGround || track.GetPhaseAt(1 - side, time) != InAir) continue;
+            const Point3 before = feet[side]->WorldMatrix(time).Translation();
+            const float height = body->WorldMatrix(time).Translation().z;
+            rig.SetFreeKey(time, feet[side]);
+            EXPECT_LT(Length(feet[side]->WorldMatrix(time).Translation() - before), 1) << time / frame;
+            EXPECT_NEAR(body->WorldMatrix(time).Translation().z, height, 1) << time / frame;
+            theHold.Undo();
+            ++tried;
+        }
+    EXPECT_GT(tried, 10);
+}
+
 TEST_F(IKKeys, FollowAnObjectThatDoesNotFollowTheRig) {
     KavMaster& rig = MakeMovingRig();
     INode* object = MakeRig().GetNode(part::Horizontal, 0);

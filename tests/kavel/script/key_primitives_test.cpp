@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/script/wrapper.h"
@@ -288,6 +289,33 @@ TEST_F(ScriptedKeys, HoldAFootInItsSwingWithoutAJump) {
         Run("key = kavel.getKey leg " + std::to_string(key) + "; key.ikBlend = 1.0; key.ikSpace = 1");
         EXPECT_LT(mostInAFrame(), 2 * before) << key;
     }
+}
+
+// The body has gone on by then. Stretched out behind it, the knee snapped as the foot left.
+TEST_F(ScriptedKeys, ThatLetAFootLeaveLaterHaveItRollOverItsToes) {
+    constexpr float FASTEST = 30;  // degrees in a frame
+    constexpr int BEFORE = 5, BEHIND = 10;
+    int tried = 0;
+    for (int k = 4;; ++k) {
+        KavMaster& walker = Use(MakeWalkingRig(7));
+        Run("leg = (kavel.getNode com #lleg).controller; foot = kavel.getNode com #lleg link:3");
+        const LimbKeyList& keys = walker.records.record->legs[1].keys;
+        if (k + 3 >= int(keys.records.size())) break;
+        if (keys.records[k].footstepPhase != LiftOff) continue;
+        const int frame = keys.track->keys[k].time / 160;
+        Run("(kavel.getKey leg " + std::to_string(k + 1) + ").time = " + std::to_string(frame + 3) + "f");
+        float former = 0;
+        for (int t = frame - BEFORE; t < frame + BEHIND; ++t) {
+            const float knee =
+                std::stof(Run("within time:" + std::to_string(t) + "f { kavel.getHingeVal foot }"));
+            if (t > frame - BEFORE) {
+                EXPECT_LT(std::abs(knee - former), FASTEST) << t;
+            }
+            former = knee;
+        }
+        ++tried;
+    }
+    EXPECT_GT(tried, 1);
 }
 
 }  // namespace

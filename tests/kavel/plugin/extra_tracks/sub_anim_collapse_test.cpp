@@ -101,6 +101,21 @@ TEST_F(CollapsedTracks, OfTheSpineLeaveTheHipsAndFeetAsTheyWere) {
     }
 }
 
+// Nobody is told of each frame behind the last one.
+TEST_F(CollapsedTracks, OnFootstepsGetKeysWhileTheseLast) {
+    const std::unique_ptr<Control> rotation{CreateInterpRotation()};
+    KavMaster& rig = MakeWalkingRig(4);
+    const int end = rig.records.record->footsteps.GetEndTime();
+    ASSERT_LT(end, core->GetAnimRange().End());
+    rig.CreateRotSubAnims(rotation.get(), true);
+    rig.SetRotSubAnim(QFromAngAxis(0.3f, Point3(0, 0, 1)), 0, rig.GetNode(part::Spine, 1), false);
+    User::log.clear();
+    rig.CollapseAllRotSubAnims(true, true);
+    EXPECT_TRUE(User::log.empty()) << User::log.front().text;
+    auto& spine = *GetPartController(rig, part::Spine, 1);
+    EXPECT_EQ(spine.GetKeyTime(spine.NumKeys() - 1), end);
+}
+
 // At its keys alone, which the moving rig below leads elsewhere in between: arms swung by up to 13 cm.
 TEST_F(CollapsedTracks, OfTheSpineLeaveTheArmsAsTheyMoveBetweenItsKeys) {
     const std::unique_ptr<Control> rotation{CreateInterpRotation()};

@@ -1,9 +1,12 @@
 // What the end of a drag settles: keys that were given other times, clones, marks of moved links.
+#include <algorithm>
 #include <cmath>
 
 #include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/footsteps/creation_settings.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/keying/chosen_com_tracks.h"
@@ -37,6 +40,21 @@ class DragEnd : public RigTest {
         control->timesEdited = rig->edits.linksSynced = 1;
         control->MouseCycleCompleted(core->GetTime());
         theHold.Accept("Move Keys");
+    }
+    // As the user makes his figure do.
+    const SkeletonRecord& Walk() {
+        rig = &MakeRig();
+        MultFprintParams& row = *GetMultFprintParams(Walking);
+        row.numFootsteps = 6;
+        rig->AddMultipleFootprints(row);
+        rig->NewFootprintKeys();
+        rig->records.record->footsteps.ClearSelection();
+        return *rig->records.record;
+    }
+    void DragLegKey(int time, int by) {
+        KavSlaveControl* leg = GetPartController(*rig, part::RightLeg, 0);
+        for (int i = 0; i < leg->NumKeys(); ++i) leg->SelectKey(i, leg->GetKeyTime(i) == time);
+        HostUser::DragKeys(leg, {by});
     }
     const KeyTrack& Track(int part) { return *GetPartKeyTrack(*rig->records.record, part); }
     KavMaster* rig = nullptr;
@@ -166,6 +184,36 @@ TEST_F(DragEnd, LeavesAFootOnTheFootstepToWhichItsKeyComes) {
             EXPECT_LT(farthest, FASTEST);
             core->ResetScene();
         }
+}
+
+// Its heel and toes stand where they did, also when a key that turns it comes between the others.
+TEST_F(DragEnd, LeavesAFootOnTheGroundWhereKeysOfItsFootstepPassEachOther) {
+    constexpr float SUNK = -2;
+    for (const int phase : {TouchDown, LiftOff}) {
+        SCOPED_TRACE(phase);
+        const SkeletonRecord& record = Walk();
+        const StepEntry step = record.footsteps.sideLists[0][1];
+        DragLegKey(phase == TouchDown ? step.start : step.End(), (phase == TouchDown ? 10 : -15) * FRAME);
+        INode* toe = rig->GetNode(part::RightToes, 0);
+        for (int t = step.start; t <= step.End(); t += FRAME)
+            EXPECT_GT(toe->WorldMatrix(t).Translation().z, SUNK) << t / FRAME;
+        core->ResetScene();
+    }
+}
+
+TEST_F(DragEnd, JoinsNoFootstepsByAKeyThatComesToTheOnlyOneOfASwing) {
+    const SkeletonRecord& record = Walk();
+    const int count = record.footsteps.count;
+    const LimbKeyList& keys = record.legs[0].keys;
+    int k = 1;
+    while (keys.records[k - 1].footstepPhase != LiftOff || keys.records[k + 1].footstepPhase != TouchDown)
+        ASSERT_LT(++k + 1, int(keys.records.size()));
+    const int time = keys.track->keys[k].time, standing = keys.track->keys[k - 2].time;
+    ASSERT_EQ(keys.records[k - 2].footstepPhase, OnGround);
+    DragLegKey(standing, time - standing);
+    ASSERT_EQ(record.footsteps.count, count);
+    EXPECT_TRUE(std::ranges::any_of(record.footsteps.sideLists[0],
+                                    [time](const StepEntry& step) { return step.End() == time; }));
 }
 
 TEST_F(DragEnd, LeavesTheBodyWhereItWasPutOnItsPath) {

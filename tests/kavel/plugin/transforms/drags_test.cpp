@@ -454,6 +454,16 @@ TEST_F(Drags, ABodyTurnsAboutAPointBesideIt) {
         Place(BODY).Equals(before * TranslationMatrix(-centre) * turn * TranslationMatrix(centre), 0.05f));
 }
 
+// Also where a flight, or the last footstep's key, says how high it is.
+TEST_F(Drags, ABodyStaysAsHighAsItWasPutWhenItsSpineBends) {
+    rig = &MakeWalkingRig(4);
+    core->SetTime(rig->records.record->motionEndFrame);
+    ASSERT_TRUE(Drag(BODY, Interface::TOOL_MOVE, {0, 0, -12}));
+    const Point3 put = At(BODY);
+    ASSERT_TRUE(Drag({part::Spine, 1, "spine"}, Interface::TOOL_ROTATE, {0, 20, 0}));
+    ExpectNear(put, At(BODY), "body");
+}
+
 TEST_F(Drags, APropStaysInTheHandAndCanBeMovedThere) {
     rig = &MakeRig({.props = {1, 1}}, {0, 0, 100});
     const DraggedLink prop = {part::Prop1, 0, "prop"};
