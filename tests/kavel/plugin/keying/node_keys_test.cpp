@@ -7,6 +7,7 @@
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/prop_keys.h"
+#include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -656,6 +657,27 @@ TEST_F(NodeKeys, LeaveFootstepsInTheirPlacesWhereTheTimeOfSwingsGoes) {
             if (!fault.what.starts_with("body"))  // which hurries on to its later places
                 EXPECT_LE(fault.size, 1) << fault.what << " at frame " << fault.frame;
     }
+}
+
+TEST_F(NodeKeys, OfALandingAreMovedWithoutAHigherFlight) {
+    struct Later : TimeMap {
+        int MapTime(int t) override { return t + 2 * FRAME; }
+        int UnmapTime(int t) override { return t - 2 * FRAME; }
+    } later;
+    rig = &MakeRig();
+    SkeletonRecord& record = *rig->records.record;
+    SetFootsteps(record, Jumping, 6);
+    for (int i = 0; i < record.footsteps.count; ++i) record.footsteps.positions[i].x *= 1.7f;
+    SetFootstepMatrices(record.footsteps);
+    GenerateFootstepAnimation(record);
+    const StepEntry step = record.footsteps.EntryOf(2);
+    const std::vector<KavSlaveControl*> tracks = CollectRigPartControllers(*rig);
+    for (KavSlaveControl* track : tracks)
+        for (int i = 0; i < track->NumKeys(); ++i)
+            track->SelectKey(i, Interval(step.start, step.End()).InInterval(track->GetKeyTime(i)));
+    EditTime({tracks.begin(), tracks.end()}, [&](Control* track) { track->MapKeys(&later, KEYS_SELECTED); });
+    EXPECT_EQ(record.footsteps.EntryOf(2).End(), step.End() + 2 * FRAME);
+    ExpectSoundGait(record, LegReach::AsFarAsItGoes);
 }
 
 // Who lies down between two footsteps gets up earlier, and all of them stay.
