@@ -19,6 +19,7 @@
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/footstep_frames.h"
 #include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/free_form_periods.h"
 #include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/skeleton_copies.h"
@@ -315,14 +316,17 @@ void PutBesidePath(HorizontalKeyList& list, int place) {
 }
 
 void JoinBesidePath(HorizontalKeyList& list, int from, int to) {
-    constexpr int kMoment = 3 * kGaitFrame;
+    // From the pose to the key next to it. Before a pose the feet still carry the body, which has to be nearer.
+    constexpr int kBehind = 6 * kGaitFrame, kBefore = 3 * kGaitFrame;
     const SharedList<Key>& keys = list.track->keys;
     const int first = std::max(list.track->FindKeyAtOrAfterTime(from), 1);
     const int last = std::min(list.track->FindKeyAfterTime(to), int(keys.size())) - 1;
     const auto join = [&](int k, int posed) {
         const int away = std::abs(keys[k].time - keys[posed].time);
         const float beside = list.records[posed].polarDistance - kPaceFromPose * float(away);
-        if (away > kMoment || beside <= list.records[k].polarDistance) return false;
+        const bool isNextToIt = std::abs(k - posed) == 1;
+        if (isNextToIt && away > (posed < k ? kBehind : kBefore)) return false;
+        if (beside <= list.records[k].polarDistance) return false;
         HorizontalKeyRecord& key = list.records.Edit(k);
         key.polarAngle = list.records[posed].polarAngle;
         key.polarDistance = beside;
@@ -331,6 +335,16 @@ void JoinBesidePath(HorizontalKeyList& list, int from, int to) {
     for (int k = first; k <= last && join(k, first - 1);) ++k;
     if (last + 1 == int(keys.size())) return;
     for (int k = last; k >= first && join(k, last + 1);) --k;
+}
+
+void JoinBesidePoses(HorizontalKeyList& list, const FootprintTrack& footsteps, int from, int to) {
+    VisitFreeFormPeriods(footsteps, [&](const FreeFormPeriod& period) {
+        if (period.start <= from || period.end >= to) return false;
+        JoinBesidePath(list, from, period.start);
+        from = period.end + 1;
+        return false;
+    });
+    JoinBesidePath(list, from, to);
 }
 
 }  // namespace kavel

@@ -1,5 +1,7 @@
 #include "kavel/engine/gait/footstep_keys.h"
 
+#include <utility>
+
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/part_ids.h"
@@ -33,11 +35,14 @@ class FreeFormScope {
     int allFreeForm_;
 };
 
+// It follows gravity as much as the keys around it: a body that is posed there would fly off.
 bool SetVerticalKey(SkeletonRecord& record, int time) {
     EvaluatePosture(record, time, 1);
-    if (!SetPartKeyAtTime(record, part::Vertical, time, SetKeyOnly,
-                          GetPartAllLinkTracksMask(record, part::Vertical)))
-        return false;
+    const int kept = std::exchange(KeepVerticalBlendOnKey, !record.verticalKeys.records.empty());
+    const bool isSet = SetPartKeyAtTime(record, part::Vertical, time, SetKeyOnly,
+                                        GetPartAllLinkTracksMask(record, part::Vertical));
+    KeepVerticalBlendOnKey = kept;
+    if (!isSet) return false;
     const int key = record.verticalKeys.track->FindKeyAtOrBeforeTime(time);
     StoreVerticalKeyHeights(record, key, key);  // else it would count as one of an upright body
     return true;

@@ -32,6 +32,17 @@ Vec DirectionInFrame(const Matrix& worldToFrame, const Vec& from, const Vec& to)
     return out;
 }
 
+// The nearest distance from the hip at which the ankle can be while the foot is on a point: a knee that would
+// stay too much bent for a point further away opens as far as it has to.
+float FitIntoReach(const LimbRecord& leg, float distance, const Vec& point) {
+    constexpr float kWithin = 1e-4f;  // of the way to the point
+    const Point pivot = InverseRigid(leg.baseWorld) * Point(point);
+    const float way = float(Length(pivot)), radius = float(Distance(leg.current.endPosition, pivot));
+    const float nearest = std::abs(way - radius), farthest = way + radius;
+    const float margin = std::min(kWithin * way, (farthest - nearest) / 2);
+    return std::clamp(distance, nearest + margin, farthest - margin);
+}
+
 }  // namespace
 
 float FootGroundWeight(const LimbRecord& leg, const Vec& point) {
@@ -81,6 +92,7 @@ bool AdjustLegForGround(LimbRecord& leg, float bend, float formerBend, const Vec
     }
     // A horse link lies between the two bones and the end.
     if (leg.hasExtraLink) distance += float(Length(leg.current.endPosition)) - formerReach;
+    if (needGround) distance = FitIntoReach(leg, distance, point);
     return PivotLimbToDistance(leg, distance, frame, point, formerEnd, float(std::min(weight, 1.0)));
 }
 

@@ -195,12 +195,12 @@ void ComputePropParentOffsetsEx(const SkeletonRecord& record, PropKeyRecord& pos
 }
 
 bool IsThrownAtKey(const SkeletonRecord& record, const PropKeyList& list, int key) {
-    constexpr float FLIES = 0.01f, HELD = 0.1f;  // of an arm's length
+    constexpr float FLIES = 0.01f, IN_REACH = 0.5f;  // of an arm's length
     if (key < 1 || key + 1 >= int(list.records.size())) return false;
     const PropKeyRecord &held = list.records[key - 1], &thrown = list.records[key];
     if (held.posSpace <= PropOnCentreOfMass || thrown.posSpace != NoPropParent) return false;
     const float arm = record.arms[0].totalLength;
-    return Distance(held.points[held.posSpace], thrown.points[held.posSpace]) <= HELD * arm &&
+    return Distance(held.points[held.posSpace], thrown.points[held.posSpace]) <= IN_REACH * arm &&
            Distance(thrown.points[0], list.records[key + 1].points[0]) >= FLIES * arm;
 }
 

@@ -172,6 +172,28 @@ TEST_F(IKKeys, PutARunnersFootDownForGood) {
     ExpectScaled(SeenMotion(rig), before, 1, 0.1f);
 }
 
+// The body runs on meanwhile, until the foot is further away than the knee would stay bent.
+TEST_F(IKKeys, LetARunnersFootSlideWithoutALeapInFreeForm) {
+    constexpr float FASTEST = 0.2f;  // leg lengths, by which the way of a frame differs from that before it
+    const int frame = GetTicksPerFrame(), time = 28 * frame;  // seven frames behind its footstep
+    for (const int leg : {part::LeftLeg, part::RightLeg}) {
+        KavMaster& rig = MakeRig();
+        rig.SetFSGaitMode(Running);
+        MultFprintParams row = *GetMultFprintParams(Running);
+        row.numFootsteps = 7;
+        rig.AddMultipleFootprints(row);
+        rig.NewFootprintKeys();
+        rig.ConvertToFreeForm(false);
+        INode* foot = rig.GetNode(leg, 2);
+        rig.SetSlidingKey(time, foot);
+        const auto placeAt = [&](int t) { return foot->WorldMatrix(t).Translation(); };
+        for (int t = time - 6 * frame; t < time + 4 * frame; t += frame) {
+            const Point3 turn = placeAt(t + frame) - placeAt(t) * 2 + placeAt(t - frame);
+            EXPECT_LT(Length(turn), FASTEST * rig.records.record->legs[0].totalLength) << t / frame;
+        }
+    }
+}
+
 // Nobody jumps for that: the body went up with the foot.
 TEST_F(IKKeys, LetAFootGoWhereItStandsAlone) {
     KavMaster& rig = MakeWalkingRig(6);
@@ -188,6 +210,9 @@ TEST_F(IKKeys, LetAFootGoWhereItStandsAlone) {
             rig.SetFreeKey(time, feet[side]);
             EXPECT_LT(Length(feet[side]->WorldMatrix(time).Translation() - before), 1) << time / frame;
             EXPECT_NEAR(body->WorldMatrix(time).Translation().z, height, 1) << time / frame;
+            rig.SetPlantedKey(time - frame, feet[side]);  // it leaves a little later
+            EXPECT_NEAR(body->WorldMatrix(time).Translation().z, height, 1) << time / frame;
+            theHold.Undo();
             theHold.Undo();
             ++tried;
         }
