@@ -205,7 +205,7 @@ bool Mirror(KavMaster& rig, bool inPlace) {
     if (modeSwitches.moveAllMode) UpdateMoveAllDialog(rig);
     if (!record.freeForm) {
         RefitComKeysToFootsteps(record);
-        KeyedSwings(record).Restore();
+        KeyedSteps(record).Restore();
     }
     RecomputeAllPropKeyOffsets(record);
 

@@ -208,7 +208,7 @@ void OnScriptBox(MoFlow& flow, HWND box, int notification) {
         case CBN_EDITUPDATE: {
             char name[kMaxScriptNameLength + 1] = "";
             GetWindowText(box, name, sizeof name);
-            if (!flow.activeScript) return;
+            if (!flow.activeScript) return flow.UpdateScriptCombo();  // there is nothing to name
             return TakeTypedName(box, text::Rename, [&] {
                 flow.PutUndo(false, 0);
                 flow.activeScript->name = name;

@@ -30,6 +30,7 @@
 
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "tests/fixtures/random_rows.h"
+#include "tests/kavel/mocap/marker_recording.h"
 #include "tests/random_edits/edits.h"
 #include "tests/random_edits/looks.h"
 #include "tests/random_edits/random_lines.h"
@@ -266,6 +267,7 @@ class RandomEdits : OwnFolder, public PanelTest {
         core->RedrawAll();
         core->AddRedrawCallback(&redraws);
         run_script(("folder = \"" + folder + "\"").c_str());
+        std::ofstream("markers.qmr") << MarkerRecording().Write({Performer::Walk, 1, 2});
         run_script(kFunctions);
         run_script(kFiles);
         HostUser::ShowTask(TASK_MOTION);  // its buttons' pictures are drawn once, here for all processes

@@ -204,7 +204,7 @@ inline const std::vector<std::vector<std::string>> kScenes = {
      "ada = (kavel.createNew 110 0 [0, 0, 0] legLinks:4 foreFeet:true tailLinks:4 neckLinks:3).controller",
      "ada = (kavel.createNew 1.8 0 [0, 0, 0] tailLinks:2 prop1Exists:true).controller"},
     {"walk ada #walk 6", "walk ada #run 6", "walk ada #jump 4", "wave ada", "wave ada",
-     "kavel.loadKavFile ada \"tall.kav\"", "kavel.loadMocapFile ada \"person.bvh\"",
+     "kavel.loadKavFile ada \"tall.kav\"", "kavel.loadMocapFile ada \"person.bvh\"", "kavel.loadMocapFile ada \"markers.qmr\"",
      "kavel.loadMocapFile ada \"person.bvh\"; ada.figureMode = true; ada.prop1Exists = true; ada.figureMode = false; "
      "juggle ada"},
     {"bo = (kavel.createNew 160 90 [120, 0, 0] legLinks:4 tailLinks:2).controller",
@@ -240,6 +240,8 @@ inline const std::vector<std::vector<std::string>> kScenes = {
     {"themixer.showMixer()", "press 418 2089 -- Motion Flow: the graph", "KavWorkBench.Open()", "", ""},
     {"ada.displayTrajectories = true", "", ""},
     {"curves 4", "", ""},
+    {"time $1..60", "time $1..60", ""},  // as animators work: somewhere in the motion, and with keys
+    {"animate on", ""},
 };
 
 // Another scene, which is always the same whatever was done in the one before.

@@ -145,11 +145,14 @@ bool InsertMotionAtFootstep(SkeletonRecord& source, SkeletonRecord& destination,
     const Point offset = GetOffsetBetween(source, 0, destination, time);
     destination.footsteps.CopyFrom(footsteps);
 
-    // Both motions have a key where they are joined. A former one less than a frame before it, as beside
-    // footsteps that were made at another frame rate, would make the part jump in that frame.
-    const auto makeRoom = [time](auto& list, const auto&) {
-        const auto isNear = [time](const Key& key) {
-            return key.time < time && time - key.time < KavGetTicksPerFrame();
+    // Both motions have a key where they are joined. A former one less than a frame before it, as it is after
+    // footsteps that were made at another frame rate, would make the part jump in that frame. Without a key
+    // there it stays: it may be the one that lets a foot go.
+    const auto makeRoom = [time](auto& list, const auto& inserted) {
+        if (inserted.records.empty()) return;
+        const int joint = time + inserted.track->keys[0].time;
+        const auto isNear = [time, joint](const Key& key) {
+            return key.time < time && joint - key.time < KavGetTicksPerFrame();
         };
         for (int k = list.track->FindKeyAtOrAfterTime(time) - 1; k > 0 && isNear(list.track->keys[k]); --k)
             list.DeleteKey(k);

@@ -446,7 +446,8 @@ void MergeBodyAndLegsInRange(SkeletonRecord& out, const SkeletonRecord& record,
     if (mergeLegs && mergeBody) {
         const int start = out.changeRange.start;  // where somebody lands as he was posed to
         const bool isPosed = record.footsteps.IsInFreeFormPeriod(start - KavGetTicksPerFrame());
-        JoinBesidePath(out.horizontalKeys, isPosed ? start + 1 : start, out.changeRange.end);
+        JoinBesidePoses(out.horizontalKeys, record.footsteps, isPosed ? start + 1 : start,
+                        out.changeRange.end);
     }
     mergePosed(out.turnKeys, record.turnKeys, regenerated.turnKeys);
     if (record.tailExists > 0) merge(out.tail.keys, record.tail.keys, regenerated.tail.keys);

@@ -2,7 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
+#include <utility>
 
+#include "kavel/engine/gait/com_generation.h"
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/footstep_timing.h"
@@ -16,6 +19,7 @@
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/footstep_frames.h"
 #include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/free_form_periods.h"
 #include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/skeleton_copies.h"
@@ -211,13 +215,25 @@ void ReapplyComKeysToFootsteps(SkeletonRecord& record) {
     UpdateHorizontalKeyFacing(record.horizontalKeys, record.turnKeys, legLength);
 }
 
+// How far the legs that stand carry the posed body at a time. Nothing where none does.
+static std::optional<float> GetSupportedHeight(SkeletonRecord& record, int time) {
+    const int phases[2] = {record.footsteps.GetPhaseAt(0, time), record.footsteps.GetPhaseAt(1, time)};
+    if (phases[0] == InAir && phases[1] == InAir) return {};
+    const float posed = record.comMatrix.origin.y;
+    ComputeSupportComHeight(record, phases[0], phases[1], time);
+    return std::exchange(record.comMatrix.origin.y, posed);
+}
+
 void MoveBodyAlongFootsteps(SkeletonRecord& record, int from, int to) {
     UpdateFootstepMotionInScratch(record);
+    constexpr float kRaised = 0.02f;  // in leg lengths: by the animator
     const HorizontalKeyList& places = record.scratch->horizontalKeys;
     const TurnKeyList& turns = record.scratch->turnKeys;
     if (places.records.empty() || turns.records.empty()) return;
     const float legLength = GetLegLength(record);
     Point& position = record.comMatrix.origin;
+    const std::optional<float> supported = GetSupportedHeight(record, from);
+    const bool isRaised = supported && position.y > *supported + kRaised * legLength;
     HorizontalKeyRecord key;
     key.position = position;
     StoreHorizontalKeyPolar(key, from, places, legLength, turns);
@@ -229,6 +245,8 @@ void MoveBodyAlongFootsteps(SkeletonRecord& record, int from, int to) {
     Rotation& rotation = record.turnCurrent.rotation;
     rotation = (rotation * Inverse(ReferenceTurnAt(turns, from))) * ReferenceTurnAt(turns, to);
     SetTurn(record.comMatrix, QuatToMatrix(rotation));
+    if (const std::optional<float> height = GetSupportedHeight(record, to); height && !isRaised)
+        position.y = std::min(position.y, *height);
 }
 
 void PlaceOverFootsteps(SkeletonRecord& record, int from, int to) {
@@ -298,14 +316,17 @@ void PutBesidePath(HorizontalKeyList& list, int place) {
 }
 
 void JoinBesidePath(HorizontalKeyList& list, int from, int to) {
-    constexpr int kMoment = 3 * kGaitFrame;
+    // From the pose to the key next to it. Before a pose the feet still carry the body, which has to be nearer.
+    constexpr int kBehind = 6 * kGaitFrame, kBefore = 3 * kGaitFrame;
     const SharedList<Key>& keys = list.track->keys;
     const int first = std::max(list.track->FindKeyAtOrAfterTime(from), 1);
     const int last = std::min(list.track->FindKeyAfterTime(to), int(keys.size())) - 1;
     const auto join = [&](int k, int posed) {
         const int away = std::abs(keys[k].time - keys[posed].time);
         const float beside = list.records[posed].polarDistance - kPaceFromPose * float(away);
-        if (away > kMoment || beside <= list.records[k].polarDistance) return false;
+        const bool isNextToIt = std::abs(k - posed) == 1;
+        if (isNextToIt && away > (posed < k ? kBehind : kBefore)) return false;
+        if (beside <= list.records[k].polarDistance) return false;
         HorizontalKeyRecord& key = list.records.Edit(k);
         key.polarAngle = list.records[posed].polarAngle;
         key.polarDistance = beside;
@@ -314,6 +335,16 @@ void JoinBesidePath(HorizontalKeyList& list, int from, int to) {
     for (int k = first; k <= last && join(k, first - 1);) ++k;
     if (last + 1 == int(keys.size())) return;
     for (int k = last; k >= first && join(k, last + 1);) --k;
+}
+
+void JoinBesidePoses(HorizontalKeyList& list, const FootprintTrack& footsteps, int from, int to) {
+    VisitFreeFormPeriods(footsteps, [&](const FreeFormPeriod& period) {
+        if (period.start <= from || period.end >= to) return false;
+        JoinBesidePath(list, from, period.start);
+        from = period.end + 1;
+        return false;
+    });
+    JoinBesidePath(list, from, to);
 }
 
 }  // namespace kavel

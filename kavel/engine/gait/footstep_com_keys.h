@@ -6,6 +6,7 @@
 
 namespace kavel {
 
+struct FootprintTrack;
 struct HorizontalKeyList;
 struct HorizontalKeyRecord;
 struct SkeletonRecord;
@@ -45,5 +46,7 @@ void PutBesidePath(HorizontalKeyList& list, int key);
 // New keys between two times have the body on its way. Where it is posed beside that a moment before or after
 // them it comes from there, or goes on there, at a pace: it would jump.
 void JoinBesidePath(HorizontalKeyList& list, int from, int to);
+// The same beside all that is posed freely between the two times.
+void JoinBesidePoses(HorizontalKeyList& list, const FootprintTrack& footsteps, int from, int to);
 
 }  // namespace kavel

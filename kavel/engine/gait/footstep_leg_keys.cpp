@@ -112,14 +112,16 @@ bool IsOnHeel(const LimbKeyRecord& key) {
     return !key.digitPivot && key.solePivot <= 3;
 }
 
+// How much farther than it was keyed a leg may be stretched before its foot rolls: of the leg's length.
+constexpr double kStretched = 0.01;
+
 // A foot rolls on over its toes, or backwards over its heel, as far as a leg that may be stretched so far
 // needs it to. Tells whether it did.
 bool RollToReach(SkeletonRecord& record, LimbRecord& leg, int time, double stretched) {
     constexpr float kFarthest = 1;
-    constexpr double kLonger = 0.01;  // of the leg's length, than it was keyed
     constexpr int kHalvings = 6;
     const LimbKeyRecord keyed = leg.current;
-    const double longest = std::max(stretched, Length(keyed.keyedPosition) + kLonger) * leg.totalLength;
+    const double longest = std::max(stretched, Length(keyed.keyedPosition) + kStretched) * leg.totalLength;
     const bool isOnHeel = IsOnHeel(keyed);
     const auto reaches = [&](float angle) {
         leg.current = keyed;
@@ -540,41 +542,74 @@ void KeepKeyedFeet(SkeletonRecord& record, const std::array<LimbKeyList, 2>& for
     }
 }
 
-KeyedSwings::KeyedSwings(SkeletonRecord& record) : record_(&record) {
+// Whether a foot that turns back so had rolled on, as one does that has to reach its place.
+static bool RollsBack(const Rotation& turn, bool isOnHeel) {
+    constexpr float kNoticeable = 0.01f;
+    const float back = (turn.w < 0) == isOnHeel ? -turn.z : turn.z;
+    return back > kNoticeable && std::hypot(turn.x, turn.y) < kNoticeable;
+}
+
+KeyedSteps::KeyedSteps(SkeletonRecord& record) : record_(&record) {
     const FootprintTrack& track = record.footsteps;
     for (int side = 0; side < 2; ++side) {
         const LimbRecord& leg = record.legs[side];
         for (int k = 0; k < int(leg.keys.records.size()) && !track.sideLists[side].empty(); ++k) {
             LimbKeyRecord key = leg.keys.records[k];
             const int time = leg.keys.track->keys[k].time;
+            const bool isFromFile = key.keyedPosition == Point();
+            if (!IsFree(key) && key.footstepPhase < InAir) {
+                const double reach = Length(key.endPosition) / leg.totalLength;
+                if (isFromFile)
+                    key.keyedPosition =
+                        key.endPosition * float((1 - kStretched / std::max(reach, kStretched)) / leg.totalLength);
+                rolls_.push_back({side, k, time, key.pose.footstepRotation, key.keyedPosition});
+                continue;
+            }
             if (!IsFree(key) || key.footstepPhase < InAir || key.ikSpace != 0) continue;
             EvaluateAtKey(record, leg, k);
-            if (key.keyedPosition == Point()) {  // from a file
+            if (isFromFile) {
                 key.footstepPoint = OnFootsteps(track, side, key.firstPivot, leg.totalLength, time);
                 key.keyedPosition = key.endPosition;
                 key.keyedPosition *= 1 / leg.totalLength;
             }
             if (!IsOnItsWay(record, leg, side, key, time)) continue;
-            ways_.push_back({side, k, time, key.footstepPoint, key.keyedPosition});
+            swings_.push_back({side, k, time, key.footstepPoint, key.keyedPosition});
         }
     }
     UpdateLegKeysFromFootsteps(record, 0, INT_MAX);
-    for (Way& way : ways_) {
-        const LimbKeyRecord& key = record.legs[way.side].keys.records[way.key];
-        way.beyondFootstepPoint -= key.footstepPoint;
-        way.beyondKeyedPosition -= key.keyedPosition;
+    for (Swing& swing : swings_) {
+        const LimbKeyRecord& key = record.legs[swing.side].keys.records[swing.key];
+        swing.beyondFootstepPoint -= key.footstepPoint;
+        swing.beyondKeyedPosition -= key.keyedPosition;
     }
+    std::erase_if(rolls_, [&record](Roll& roll) {
+        const LimbKeyRecord& key = record.legs[roll.side].keys.records[roll.key];
+        roll.back = roll.back * Inverse(key.pose.footstepRotation);
+        roll.beyondKeyedPosition -= key.keyedPosition;
+        return !RollsBack(roll.back, IsOnHeel(key));
+    });
 }
 
-void KeyedSwings::Restore() const {
-    for (const Way& way : ways_) {
-        LimbRecord& leg = record_->legs[way.side];
-        if (way.key >= int(leg.keys.records.size()) || leg.keys.track->keys[way.key].time != way.time)
-            continue;
-        LimbKeyRecord& key = leg.keys.records.Edit(way.key);
-        key.footstepPoint += way.beyondFootstepPoint;
-        key.keyedPosition += way.beyondKeyedPosition;
-        key.firstPivot = GetKeyedPlace(key, record_->footsteps, way.side, leg.totalLength, way.time);
+void KeyedSteps::Restore() const {
+    const auto keyOf = [this](const auto& foot) -> LimbKeyRecord* {
+        LimbKeyList& keys = record_->legs[foot.side].keys;
+        const bool isThere =
+            foot.key < int(keys.records.size()) && keys.track->keys[foot.key].time == foot.time;
+        return isThere ? &keys.records.Edit(foot.key) : nullptr;
+    };
+    for (const Swing& swing : swings_) {
+        LimbKeyRecord* key = keyOf(swing);
+        if (!key) continue;
+        key->footstepPoint += swing.beyondFootstepPoint;
+        key->keyedPosition += swing.beyondKeyedPosition;
+        key->firstPivot = GetKeyedPlace(*key, record_->footsteps, swing.side,
+                                        record_->legs[swing.side].totalLength, swing.time);
+    }
+    for (const Roll& roll : rolls_) {
+        LimbKeyRecord* key = keyOf(roll);
+        if (!key) continue;
+        key->pose.footstepRotation = roll.back * key->pose.footstepRotation;
+        key->keyedPosition += roll.beyondKeyedPosition;
     }
 }
 

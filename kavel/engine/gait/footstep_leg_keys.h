@@ -53,21 +53,28 @@ FootprintTrack GetKeyedFootsteps(const SkeletonRecord& record);
 void KeepKeyedFeet(SkeletonRecord& record, const std::array<LimbKeyList, 2>& formerKeys,
                    const FootprintTrack& former);
 
-// Feet in the air that don't reach as far as they were keyed to go, or that were lifted off the ground there.
-// All keys are stored on their footsteps as they are shown, to be made anew from that, and learn in the end
-// where they belong once their footsteps are elsewhere.
-class KeyedSwings {
+// Feet in the air that don't reach as far as they were keyed to go, or that were lifted off the ground there,
+// and feet that rolled on to reach the ground. All keys are stored on their footsteps as they are shown, to
+// be made anew from that, and learn in the end how they were keyed, for when their footsteps or the figure
+// are others.
+class KeyedSteps {
   public:
-    explicit KeyedSwings(SkeletonRecord& record);
+    explicit KeyedSteps(SkeletonRecord& record);
     void Restore() const;
 
   private:
-    struct Way {
+    struct Swing {
         int side, key, time;
         Point beyondFootstepPoint, beyondKeyedPosition;  // what is shown
     };
+    struct Roll {
+        int side, key, time;
+        Rotation back;
+        Point beyondKeyedPosition;
+    };
     SkeletonRecord* record_;
-    std::vector<Way> ways_;
+    std::vector<Swing> swings_;
+    std::vector<Roll> rolls_;
 };
 
 // True when the foot is held by IK at a time: the touch-down key before it says so.

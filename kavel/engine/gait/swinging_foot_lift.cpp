@@ -198,6 +198,16 @@ bool GoOverEdge(SkeletonRecord& record, int side, int key) {
     const Point place = leg.hand.worldMatrix.origin + ahead;
     if (Distance(place, leg.baseWorld.origin) > kStretched * leg.totalLength) return false;
     MoveKey(record, side, key, ahead);
+    // From keys just before it the foot would dash there: they go along, but not past it.
+    constexpr int kGoneWith = 6 * kGaitFrame;
+    for (int k = key - 1; k > 0 && leg.keys.records[k].footstepPhase == InAir; --k) {
+        const int before = leg.keys.track->keys[k].time;
+        const float share = 1 - float(time - before) / float(kGoneWith);
+        if (share <= 0) break;
+        PoseFreeLeg(record, leg, before);
+        const float behind = float(Dot(place - leg.hand.worldMatrix.origin, stairs.Ahead()));
+        MoveKey(record, side, k, stairs.Ahead() * (share * std::clamp(behind, 0.0f, way + close)));
+    }
     return true;
 }
 

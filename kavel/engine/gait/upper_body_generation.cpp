@@ -42,7 +42,7 @@ struct SegmentPlace {
 };
 
 // A foot hops where it leaves the ground alone, and also lands first. Who is posed freely between the two
-// falls, or does something else.
+// falls, or does something else. Who stands on it for a moment only has no time to reach back for that.
 int HopAt(const FootprintTrack& track, int segment) {
     const std::vector<StepSegment>& segments = track.segments;
     const auto isAlone = [&](int i, int side, int phase) {
@@ -53,6 +53,7 @@ int HopAt(const FootprintTrack& track, int segment) {
         for (const int phase : {OnGround, LiftOff}) {
             const int liftOff = phase == OnGround ? segment + 1 : segment, landing = liftOff + 2;
             if (landing < int(segments.size()) && isAlone(segment, side, phase) &&
+                (phase == LiftOff || segments[liftOff].time - segments[segment].time >= kClosestArmKeys) &&
                 isAlone(liftOff, side, LiftOff) && isAlone(landing, side, TouchDown) &&
                 !track.IsInFreeFormPeriod(segments[liftOff].time + 1))
                 return phase;

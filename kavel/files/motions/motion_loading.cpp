@@ -377,7 +377,7 @@ bool ReadIntoFileFigure(KavMaster& master, const char* path, const MotionLoad& l
     if (isOld || load.options.ZeroFootHeight) {
         FitToFigure(master, load, isOld);
     } else {
-        KeyedSwings(record).Restore();
+        KeyedSteps(record).Restore();
     }
     return true;
 }

@@ -340,8 +340,8 @@ void RefitAnimationToFigure(SkeletonRecord& record, const FormerFigure& former, 
     UpdatePropHandSwitches(record);
 }
 
-static std::optional<KeyedSwings> RefitOnFootsteps(SkeletonRecord& record, const FormerFigure& former,
-                                                   bool scaleAll, bool zeroFootHeight) {
+static std::optional<KeyedSteps> RefitOnFootsteps(SkeletonRecord& record, const FormerFigure& former,
+                                                  bool scaleAll, bool zeroFootHeight) {
     int first = 0, last = 0;
     GetKeyRange(record, &first, &last);
     // A horse link keeps the legs bent: the body belongs lower over its footsteps than without one, and as much lower
@@ -349,13 +349,13 @@ static std::optional<KeyedSwings> RefitOnFootsteps(SkeletonRecord& record, const
     const float bend = LegReach(record.legs[0].hasExtraLink) / LegReach(former.legs[0].hasExtraLink);
     std::vector<float> wantedHeights = GetWantedHeights(record);
     // Keys are kept relative to the footsteps, in the measures of the former figure.
-    std::optional<KeyedSwings> swings;
+    std::optional<KeyedSteps> steps;
     {
         const OnFormerLegs legs(record, former);
         if (scaleAll) SaveFootstepComOffsets(record);
         BuildAirbornePeriods(record);
         RefitComKeysToFootsteps(record);
-        swings.emplace(record);
+        steps.emplace(record);
         // Where footsteps grow with the figure, a body that came down for them stays as low in proportion.
         scaleAll || bend != 1 ? StoreVerticalKeyHeights(record) : UpdateVerticalKeyHeights(record);
     }
@@ -412,20 +412,20 @@ static std::optional<KeyedSwings> RefitOnFootsteps(SkeletonRecord& record, const
     RefitComKeysToFootsteps(record);
     UpdateVerticalKeyHeights(record);
     AdaptMotionToFootsteps(record, 0, last);  // swings and the tail stay as they were keyed
-    return swings;
+    return steps;
 }
 
 void RefitMotionAfterFigureChange(SkeletonRecord& record, const FormerFigure& former, bool scaleAll,
                                   bool zeroFootHeight) {
     const SolvedLegs legs(record);
-    std::optional<KeyedSwings> swings;
+    std::optional<KeyedSteps> steps;
     {
         const QuaternionsOnly quaternions(record);
-        swings = RefitOnFootsteps(record, former, scaleAll, zeroFootHeight);
+        steps = RefitOnFootsteps(record, former, scaleAll, zeroFootHeight);
     }
     RefreshTurnAngles(record, 0, record.motionEndFrame);
-    if (!swings) return;
-    swings->Restore();
+    if (!steps) return;
+    steps->Restore();
     SettleFootstepMotion(record, 0, record.motionEndFrame);
 }
 
@@ -480,7 +480,7 @@ void RefitMotionToFigure(SkeletonRecord& record, KavMaster* master, bool scaleAl
         } else if (fileReading.FileVersion < FIRST_WITH_WHOLE_MOTION) {
             UpdateAllFootstepMotion(record);
         }
-        KeyedSwings(record).Restore();
+        KeyedSteps(record).Restore();
     }
     if (fileReading.FileVersion < FIRST_WITH_LINK_TRACKS) JoinLinkTracks(record, !getsSway);
     if (record.footsteps.count > 0 || !RecordHasKeys(record)) record.freeForm = 0;

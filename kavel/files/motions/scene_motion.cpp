@@ -55,7 +55,7 @@ void FinishRecord(SkeletonRecord& record, KavMaster* master) {
             RefitMotionToFigure(record, master, true, false, true);
             fileReading.FileVersion = version;  // of the chunks that follow
         }
-        if (followsFootsteps) KeyedSwings(record).Restore();
+        if (followsFootsteps) KeyedSteps(record).Restore();
     });
     if (!record.freeForm) UpdateVerticalKeyMarks(record.verticalKeys);
 }

@@ -112,14 +112,14 @@ void FitMotionToFigure(KavMaster& master, SkeletonRecord& record, bool placeChan
         if (isResized || DoLegsDiffer(record, former)) {
             RefitMotionAfterFigureChange(record, former, scaleStrides, !scaleStrides);
         } else if (changes.figureRestructured || placeChanged) {
-            std::optional<KeyedSwings> swings;
+            std::optional<KeyedSteps> steps;
             {
                 const OnFormerLegs legs(record, former);
-                swings.emplace(record);
+                steps.emplace(record);
             }
             KeepSolesOnFootsteps(record, former);
             UpdateFootstepMotion(record, -1, -1);
-            swings->Restore();
+            steps->Restore();
         } else if (!changes.figureResized) {
             return;
         }

@@ -470,7 +470,7 @@ void FollowFootsteps(SkeletonRecord& record) {
     int first = 0, last = 0;
     GetKeyRange(record, &first, &last);
     UpdateVerticalKeysAndLegReach(record, 0, last, 1);
-    KeyedSwings(record).Restore();
+    KeyedSteps(record).Restore();
     MakeRotationsContinuous(record);
     if (!record.pelvisKeys.records.empty()) return;
     record.pelvisCurrent = pelvis;

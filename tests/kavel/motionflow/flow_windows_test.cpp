@@ -352,6 +352,13 @@ TEST_F(FlowWindows, OpenClipsAndTransitionsWithTheRightButton) {
     EXPECT_EQ(flow.editClip, flow.GetSnippet(Run));
 }
 
+TEST_F(FlowWindows, NameNothingWithoutAScript) {
+    ASSERT_TRUE(User::Type(page, motion_flow_page::ScriptBox, "tour"));
+    char name[9] = "";
+    GetWindowText(GetDlgItem(page, motion_flow_page::ScriptBox), name, sizeof name);
+    EXPECT_STREQ(name, "");
+}
+
 TEST_F(FlowWindows, KeepFlowsInFilesAndAppendThemBelow) {
     const std::string path = testing::TempDir() + "flow_windows";
     std::remove((path + ".mfe").c_str());

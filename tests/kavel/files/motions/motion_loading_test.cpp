@@ -270,6 +270,21 @@ TEST_F(MotionFiles, ReachFootstepsThatStayWhereTheyAre) {
     ExpectSoundGait(*rig.records.record);
 }
 
+// The body comes down for a foot that was put too far behind, and the foot rolls.
+TEST_F(MotionFiles, StretchLegsAlikeOnAllHeights) {
+    KavMaster& model = MakeWalkingRig(8);
+    INode* foot = model.GetNode(part::LeftLeg, 2);
+    const int time = model.records.record->footsteps.sideLists[1][1].start;
+    model.SetKavelPosition(foot->WorldMatrix(time).Translation() + Point3(-40, 25, 0), time, foot, 1);
+    Save(model);
+    const SeenMotion wanted(model);
+    for (const float height : {120.f, 240.f}) {
+        KavMaster& rig = MakeRig({.height = height});
+        ASSERT_TRUE(Load(rig));
+        ExpectScaled(SeenMotion(rig), wanted, height / 180, 0.015f * height);
+    }
+}
+
 // A hand on the ground or on a rail.
 TEST_F(MotionFiles, HoldHandsOnTheSameThingInTheNewSize) {
     for (const bool walks : {false, true}) {
