@@ -3,6 +3,8 @@
 #include "kavel/keytools/ik_key_controls.h"
 #include "kavel/keytools/ik_key_kinds.h"
 
+#include <algorithm>
+
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/planted_pivot.h"
 #include "kavel/engine/keys/footstep_timing.h"
@@ -237,7 +239,6 @@ void ChangeHoldOfKey(KavMaster& rig, int t, int part, const std::function<void(L
     const KeyTrack& track = *limb.keys.track;
     if (!track.HasKeyAtTime(t)) return;
     const int key = track.FindKeyAtOrBeforeTime(t);
-    const bool wasJoined = limb.keys.records[key].ikJoinedPivot;
     const KeptPosture shown(record);
     limb.holdFlag = 0;  // until then: the key would take the pose of the anchor
     UpdateIKObjectMatrixForPart(rig, part, t);
@@ -250,7 +251,9 @@ void ChangeHoldOfKey(KavMaster& rig, int t, int part, const std::function<void(L
     if (!record.freeForm && IsLegGroupPartId(part) && beginsToHold)
         FollowFootstepPhase(record, limb, limb.keys.records.Edit(key), SlidingKey, t);
     SetPartKeyAtTime(record, part, t, SetKeyAndUpdate, track.keys[key].linkTracks);
-    if (!wasJoined && limb.keys.records[key].ikJoinedPivot) UpdateIKKeyRun(rig, record, limb, t, true);
+    // What is held behind the key goes on from there.
+    const int next = std::min(key + 1, track.GetNumKeys() - 1);
+    UpdateIKKeyRun(rig, record, limb, track.keys[IsHeld(limb.keys.records[key]) ? key : next].time, true);
 }
 
 void SetIKSpaceOrJoinOnSelection(KavMaster& rig, int control, int value) {
