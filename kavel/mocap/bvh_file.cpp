@@ -346,6 +346,8 @@ class BvhReader {
         for (int frame = 0; frame < frames; ++frame)
             for (int column : columns) ReadSample(capture.tracks[column]);
         capture.frameCount = frames;
+        std::vector<Point3>& places = capture.tracks[capture.rootTrack].positions;
+        if (places.empty()) places.resize(frames);  // who only turns stands somewhere, too
         ResampleCaptureFrames(capture, step);
     }
 

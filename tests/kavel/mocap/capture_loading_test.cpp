@@ -259,6 +259,24 @@ TEST_F(Recordings, MayHangFromAJointThatStandsInTheScene) {
     }
 }
 
+// Some tell how the joints turn, but not where the person is.
+TEST_F(Recordings, StandOnTheGroundWithoutAPlace) {
+    std::istringstream lines(RecordedPerson().Bvh(30, 1.0 / RATE));
+    std::string text;
+    for (std::string line; std::getline(lines, line); text += line + "\n") {
+        if (line.find("Xposition") != std::string::npos) line = "CHANNELS 3 Zrotation Xrotation Yrotation";
+        if (text.find("Frame Time") == std::string::npos) continue;
+        for (int i = 0; i < 3; ++i) line.erase(0, line.find(' ', line.find_first_not_of(' ')));
+    }
+    WriteAll(file, text);
+    KavMaster& rig = MakeRig();
+    ASSERT_TRUE(Load(rig));
+    float lowest = 1000;
+    for (int frame = 0; frame < 30; ++frame)
+        for (int leg : {part::LeftLeg, part::RightLeg}) lowest = std::min(lowest, Place(rig, leg, 2, frame).z);
+    EXPECT_NEAR(lowest, RecordedPerson::SOLE, 4);
+}
+
 TEST_F(Recordings, GoIntoTheBaseLayer) {
     const RecordedPerson person;
     Record(person);
