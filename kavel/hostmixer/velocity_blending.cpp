@@ -158,15 +158,15 @@ NodePlace TransitionBlending::PlainPlace(const BlendNode& node, const Transition
 }
 
 // Frame by frame from the beginning of the transition. The last step may be a part of one.
-NodePlace TransitionBlending::PlaceInTransition(const BlendNode& node, const MXclip& from, int blend,
-                                                int t) {
+NodePlace TransitionBlending::PlaceInTransition(const BlendNode& node, const MXclip& from, int blend, int t) {
     const ClipTransitionSettings& settings = from.settings;
     const int frame = GetTicksPerFrame();
     const Quat start = node.Heading(settings.blendRotationsBefore[blend]);
     // Axes that don't follow the motion go over from where the transition before has left them.
     const auto plainBetween = [&](BlendNode::Pair pair, const TransitionState& at, int sourceTime) {
         if (!AllOn(settings.position) || !AllOn(settings.rotation))
-            if (const auto left = PlaceLeft(settings.velocityBlends[blend], *at.from, {.time = sourceTime}, t))
+            if (const auto left =
+                    PlaceLeft(settings.velocityBlends[blend], *at.from, {.time = sourceTime}, t))
                 pair.from = *left;
         return Between(pair, at.weight);
     };
@@ -194,8 +194,9 @@ NodePlace TransitionBlending::PlaceInTransition(const BlendNode& node, const MXc
         turned = BlendQuat(turned, step * turned, part);
     }
     const TransitionState now = track.GetTransitionStateAtTime(t);
-    const NodePlace plain = plainBetween(
-        node.PlaceIn(MomentOf(*now.from, now.fromTime.time), MomentOf(*now.to, now.toTime.time)), now, now.fromTime.time);
+    const NodePlace plain =
+        plainBetween(node.PlaceIn(MomentOf(*now.from, now.fromTime.time), MomentOf(*now.to, now.toTime.time)),
+                     now, now.fromTime.time);
     return {WithPlainAxes(place, plain.position, settings.position),
             node.FromHeading(headingOf(turned, plain, now.weight))};
 }

@@ -136,7 +136,8 @@ class EditorState {
     explicit EditorState(bool withSources, const EditorState* before = nullptr)
         : selections(GetMixerMain().namedSelections) {
         for (KavMaster* rig : CollectSceneRigs())
-            if (withSources || rig->sources.mixerDisplayIndex != -1 || (before && before->Has(*rig->sources.mixer)))
+            if (withSources || rig->sources.mixerDisplayIndex != -1 ||
+                (before && before->Has(*rig->sources.mixer)))
                 mixes.push_back(std::make_unique<MixState>(*rig->sources.mixer));
         GetMixerMain().ForEachMixer([&](BaseMixer& mixer) {
             if (mixer.IsTavoMixer()) mixes.push_back(std::make_unique<MixState>(mixer));

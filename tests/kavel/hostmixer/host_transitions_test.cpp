@@ -70,8 +70,8 @@ TEST_F(HostTransitions, CarryTheSpeedOver) {
     ExpectFrames(mixed, "baked");
 }
 
-// The first transition leaves the box far from where the next clips have it. In the second one it doesn't keep that
-// along x, and gets back there by and by.
+// The first transition leaves the box far from where the next clips have it. In the second one it doesn't
+// keep that along x, and gets back there by and by.
 TEST_F(HostTransitions, GetBackWithoutALeapWhereAnAxisStopsFollowing) {
     const std::string first = SaveClip("back1.tva", start, {{100, 0, 0}, 0, 1, 0, 0, 30});
     GoOver(first, first);
