@@ -13,6 +13,7 @@
 #include "kavel/copypaste/copy_collections.h"
 #include "kavel/copypaste/copy_page.h"
 #include "kavel/copypaste/copy_paste_options.h"
+#include "kavel/copypaste/feet_under_pose.h"
 #include "kavel/copypaste/fitted_copy.h"
 #include "kavel/copypaste/offset_tracks.h"
 #include "kavel/copypaste/pasted_keys.h"
@@ -285,12 +286,15 @@ void Paste::Posture(const SkeletonRecord& source, std::vector<PastedPart> pasted
     const float ground = LowestSoleHeight(record);
     if (copy) ReleaseLimbs();
     FindHeldEnds();
+    std::optional<FeetUnderPose> feet;
+    if (!options.horizontal) feet.emplace(record, parts, now);  // else the pose brings its place along
     if (!record.figureMode) SetExtraTracks(copy);
     // What hangs from others is placed again when these are in their new place.
     for (int pass = 0; pass < 2; ++pass)
         for (const PastedPart& part : parts) PastePart(source, part);
     if (options.Mirrors()) MirrorBalance(source);
     RunForwardKinematics(record, true);
+    if (feet) feet->StandOnFootsteps();
     TurnAboutPivots();
     if (options.Mirrors()) MirrorProps(source);
     HoldLimbsInPlace();

@@ -2,7 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
+#include <utility>
 
+#include "kavel/engine/gait/com_generation.h"
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/footstep_timing.h"
@@ -212,13 +215,25 @@ void ReapplyComKeysToFootsteps(SkeletonRecord& record) {
     UpdateHorizontalKeyFacing(record.horizontalKeys, record.turnKeys, legLength);
 }
 
+// How far the legs that stand carry the posed body at a time. Nothing where none does.
+static std::optional<float> GetSupportedHeight(SkeletonRecord& record, int time) {
+    const int phases[2] = {record.footsteps.GetPhaseAt(0, time), record.footsteps.GetPhaseAt(1, time)};
+    if (phases[0] == InAir && phases[1] == InAir) return {};
+    const float posed = record.comMatrix.origin.y;
+    ComputeSupportComHeight(record, phases[0], phases[1], time);
+    return std::exchange(record.comMatrix.origin.y, posed);
+}
+
 void MoveBodyAlongFootsteps(SkeletonRecord& record, int from, int to) {
     UpdateFootstepMotionInScratch(record);
+    constexpr float kRaised = 0.02f;  // in leg lengths: by the animator
     const HorizontalKeyList& places = record.scratch->horizontalKeys;
     const TurnKeyList& turns = record.scratch->turnKeys;
     if (places.records.empty() || turns.records.empty()) return;
     const float legLength = GetLegLength(record);
     Point& position = record.comMatrix.origin;
+    const std::optional<float> supported = GetSupportedHeight(record, from);
+    const bool isRaised = supported && position.y > *supported + kRaised * legLength;
     HorizontalKeyRecord key;
     key.position = position;
     StoreHorizontalKeyPolar(key, from, places, legLength, turns);
@@ -230,16 +245,17 @@ void MoveBodyAlongFootsteps(SkeletonRecord& record, int from, int to) {
     Rotation& rotation = record.turnCurrent.rotation;
     rotation = (rotation * Inverse(ReferenceTurnAt(turns, from))) * ReferenceTurnAt(turns, to);
     SetTurn(record.comMatrix, QuatToMatrix(rotation));
+    if (const std::optional<float> height = GetSupportedHeight(record, to); height && !isRaised)
+        position.y = std::min(position.y, *height);
 }
 
-void PlaceOverFootsteps(SkeletonRecord& record, int from, int to) {
+void PlaceOverFootsteps(SkeletonRecord& record, int from) {
     UpdateFootstepMotionInScratch(record);
     const HorizontalKeyList& reference = record.scratch->horizontalKeys;
     if (reference.records.empty()) return;
     HorizontalKeyList& list = record.horizontalKeys;
     for (int k = list.track->FindKeyAtOrAfterTime(from); k < int(list.records.size()); ++k) {
         const int time = list.track->keys[k].time;
-        if (time > to) break;
         if (IsLockedInFreeForm(record, time)) continue;
         HorizontalKeyRecord& key = list.records.Edit(k);
         const Point place = ReferencePositionAt(reference, time);

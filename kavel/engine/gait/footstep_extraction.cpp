@@ -273,11 +273,19 @@ float GetUsualHeight(const FootSamples& foot, int first, int end) {
     return *middle;
 }
 
+// A foot may be keyed in the air for most of the time in which it is held.
+float GetHeightOfGround(const FootSamples& foot, int first, int end, float lifted) {
+    const float usual = GetUsualHeight(foot, first, end);
+    float lowest = usual;
+    for (int i = first; i < end; ++i) lowest = std::min(lowest, foot[i].ground.y);
+    return usual - lowest > lifted ? lowest : usual;
+}
+
 // Keys hold a foot where it came down. One that slides goes on from where it comes to rest, but may be pulled
 // off the ground there by a body that went too far. Others still sink a little at first.
 void FindStands(const FootSamples& foot, int side, bool byIK, const FootstepSearchSettings& search,
                 float legLength, std::vector<Stand>& stands) {
-    constexpr float kSlid = 0.05f;
+    constexpr float kSlid = 0.05f, kLifted = 0.05f;
     constexpr int kFewestFrames = 2;  // of a footstep
     const int count = int(foot.size());
     for (int first = 0, end; first < count; first = end) {
@@ -290,7 +298,8 @@ void FindStands(const FootSamples& foot, int side, bool byIK, const FootstepSear
         const Vec way = foot[end - 1].ground - foot[first].ground;
         const bool slid = std::hypot(way.x, way.z) > kSlid * legLength;
         const FootSample& chosen = foot[!byIK ? first + (end - first - 1) / 2 : slid ? end - 1 : first];
-        const float usual = GetUsualHeight(foot, first, end);
+        const float usual = isHeld ? GetHeightOfGround(foot, first, end, kLifted * legLength)
+                                   : GetUsualHeight(foot, first, end);
         const float height = isHeld && !slid ? chosen.ground.y
                              : byIK          ? std::min(chosen.ground.y, usual)
                                              : usual;

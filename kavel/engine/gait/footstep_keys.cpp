@@ -102,7 +102,10 @@ bool SetVerticalKeysAtStepBoundaries(SkeletonRecord& record) {
                 const FreeFormScope freeForm(record);
                 keyed |= SetVerticalKey(record, entry.start);
             }
-            if (isNewBoundary(entry.End(), IsLiftBoundary)) keyed |= SetVerticalKey(record, entry.End());
+            if (isNewBoundary(entry.End(), IsLiftBoundary)) {
+                const FreeFormScope freeForm(record);  // where it flew before, it stands now
+                keyed |= SetVerticalKey(record, entry.End());
+            }
         }
     }
     return keyed;

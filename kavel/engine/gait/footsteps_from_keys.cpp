@@ -131,10 +131,12 @@ std::vector<int> FindFormerSteps(const SkeletonRecord& record, int side, const F
         int first = last;
         while (first > 0 && keys.track->keys[first - 1].time >= steps[i].start) --first;
         for (int k = first; k <= last; ++k) {
-            const Point& place = keys.records[k].firstPivot;
-            way += (Distance(place, former.positions[formerSteps[i].step]) -
-                    Distance(place, former.positions[formerSteps[i + gone].step])) /
-                   (last - first + 1);
+            const Point& ankle = keys.records[k].ikTarget;
+            const auto awayFrom = [&](const StepEntry& step) {
+                const Vec off = ankle - former.positions[step.step];
+                return std::hypot(off.x, off.z);
+            };
+            way += (awayFrom(formerSteps[i]) - awayFrom(formerSteps[i + gone])) / float(last - first + 1);
         }
         if (way < shortest) shortest = way, gap = i + 1;
     }
@@ -152,6 +154,28 @@ void KeepPlaces(FootprintTrack& track, const FootprintTrack& former,
         for (size_t i = 0; i < steps.size(); ++i)
             LayFootstepAs(track, steps[i].step, former, formerSteps[side][i]);
     }
+}
+
+// Who lies or sits between footsteps does so from the last one before that to the next one, wherever these
+// are in time now.
+std::vector<Interval> MoveFreeFormPeriods(const std::vector<Interval>& periods, const FootprintTrack& track,
+                                          const FootprintTrack& former,
+                                          const std::array<std::vector<int>, 2>& formerSteps) {
+    std::vector<Interval> moved;
+    for (const Interval& period : periods) {
+        int start = period.Start(), end = period.End(), last = INT_MIN, next = INT_MAX;
+        for (int side = 0; side < 2; ++side) {
+            for (size_t i = 0; i < formerSteps[side].size(); ++i) {
+                const StepEntry &was = former.EntryOf(formerSteps[side][i]), &is = track.sideLists[side][i];
+                if (was.End() <= period.Start() && was.End() > last)
+                    last = was.End(), start = period.Start() + is.End() - was.End();
+                if (was.start >= period.End() && was.start < next)
+                    next = was.start, end = period.End() + is.start - was.start;
+            }
+        }
+        if (start < end) moved.emplace_back(start, end);
+    }
+    return moved;
 }
 
 bool HaveSameTimes(const StepEntry& a, const StepEntry& b) {
@@ -322,7 +346,7 @@ void FollowLegKeys(SkeletonRecord& record, const FootstepSearchSettings& search,
     if (track.count == 0) return;
     const OnOwnFigure own(record);
     if (!force) RenewLostSwings(record);
-    const std::vector<Interval> freeFormPeriods = track.GetStoredFreeFormPeriods();
+    std::vector<Interval> freeFormPeriods = track.GetStoredFreeFormPeriods();
     const FootprintTrack former = track;
     const RaisedBody raised(record);
     const bool retimed = TakeTimesFromLegKeys(record, track.sideLists);
@@ -331,6 +355,10 @@ void FollowLegKeys(SkeletonRecord& record, const FootstepSearchSettings& search,
     track.Rebuild();
     std::vector<LegKey> taken;
     if (edit == LegEdit::KeyTimes) {
+        if (!freeFormPeriods.empty() && retimed) {
+            freeFormPeriods = MoveFreeFormPeriods(freeFormPeriods, track, former, formerSteps);
+            track.KeepFreeFormPeriods(freeFormPeriods);
+        }
         KeepPlaces(track, former, formerSteps);
         taken = TakeKeysToTheirFootsteps(record, former, formerSteps);
     }

@@ -129,6 +129,9 @@ void KeyVertical(KeyEdit& edit) {
         pose.height = pose.comHeight + record.comOffset.y;
         if (edit.change == Change::Insert && !KeepVerticalBlendOnKey)
             pose.dynamicsBlend = record.dynamicsType == 0 ? 1 : 0;
+        // The pose may be of another time, when the feet left the ground.
+        for (int side = 0; side < 2 && !record.freeForm && record.footsteps.count > 0; ++side)
+            pose.phase[side] = record.footsteps.GetPhaseAt(side, edit.time);
     }
     ChangeKey(edit, record.verticalKeys, pose);
     edit.RecomputeTangents(edit.part, edit.linkTracks);

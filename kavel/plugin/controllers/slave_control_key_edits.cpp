@@ -8,6 +8,7 @@
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footstep_phases.h"
@@ -186,16 +187,51 @@ void KeepFootstepsApart(SkeletonRecord& record, int part, const Interval& gone) 
         const bool stands = keys.records[key].footstepPhase < InAir;
         return stands ? record.footsteps.GetFootstepIndexAt(side, timeOf(key)) : -1;
     };
+    const auto standUntil = [&](int key, int time) {
+        const LimbKeyRecord stands = keys.records[key];
+        keys.InsertKeyAtTime(stands, time);
+        keys.records.Edit(key + 1).footstepPhase = LiftOff;
+    };
     int last = keys.track->FindKeyAtOrBeforeTime(gone.Start());
-    if (last < 0 || last + 1 >= int(keys.records.size())) return;
+    if (last < 0) return;
+    if (last + 1 == int(keys.records.size())) {  // it has just come down for the last time
+        if (footstepOf(last) < 0 || keys.records[last].footstepPhase == LiftOff) return;
+        const int end = record.footsteps.EntryOf(footstepOf(last)).End();
+        const int lifted = std::max(end - int(gone.Length()), RoundToFrame(gone.Start()));
+        if (lifted > timeOf(last)) standUntil(last, lifted);
+        return;
+    }
     const int left = footstepOf(last), next = footstepOf(last + 1);
+    if (left >= 0 && left == next) FollowFormerPivot(record, *GetLimbRecordOfPart(record, leg), last + 1);
     if (left < 0 || next < 0 || left == next) return;
     const int landing = timeOf(last + 1) - gone.Length();
+    // A foot that has just come down, or stands for long, has its next key in the time that goes.
+    const int lifted = std::min(RoundToFrame(gone.Start()), landing - kShortestSwing);
+    if (keys.records[last].footstepPhase < LiftOff && lifted - timeOf(last) > kShortestSwing) {
+        standUntil(last++, lifted);
+    }
     while (last > 1 && footstepOf(last - 2) == left && landing - timeOf(last) < kShortestSwing &&
            SetPartKeyAtTime(record, leg, timeOf(last), RemoveKeyOnly, GetPartAllLinkTracksMask(record, leg)))
         --last;
-    keys.records.Edit(last).footstepPhase = LiftOff;
+    // One that it had only just reached is passed over.
+    if (last > 0 && keys.records[last].footstepPhase == TouchDown &&
+        landing - timeOf(last) < kShortestSwing &&
+        SetPartKeyAtTime(record, leg, timeOf(last), RemoveKeyOnly, GetPartAllLinkTracksMask(record, leg)))
+        --last;
+    else
+        keys.records.Edit(last).footstepPhase = LiftOff;
     keys.records.Edit(last + 1).footstepPhase = TouchDown;
+}
+
+// A walk whose end goes leads up to there, where the body has no keys left.
+void KeepPoseAtEnd(const NodeKeys& keys, int part, const Interval& gone) {
+    const int time = RoundToFrame(gone.Start());
+    const int last = keys.track->GetNumKeys() - 1, before = keys.track->FindKeyAtOrBeforeTime(time);
+    if (before < 0 || before == last || keys.track->HasKeyAtTime(time)) return;
+    if (keys.track->keys[last].time > gone.End()) return;
+    EvaluatePosture(*keys.record, time, 1);
+    RunForwardKinematics(*keys.record, true);
+    SetPartKeyAtTime(*keys.record, part, time, SetKeyOnly, keys.linkTracks);
 }
 
 int ClampedTime(double t) {
@@ -267,7 +303,7 @@ void KavSlaveControl::CopyKeysFromTime(int from, int to, unsigned) {
         if (IsLegGroupPartId(part)) FitToFootsteps(*keys.record, part, from, to);
         // The body would go back to where it was then, while the feet stay on their footsteps.
         const bool isOnFootsteps =
-            !IsFreeFormAtTime(*keys.record, from) && !IsFreeFormAtTime(*keys.record, to);
+            !IsFreeFormAtTime(*keys.record, from) || !IsFreeFormAtTime(*keys.record, to);
         if (IsBodyTrackPartId(part) && isOnFootsteps) MoveBodyAlongFootsteps(*keys.record, from, to);
         SetPartKey(*master, to, {part, link});
     }
@@ -354,10 +390,13 @@ void KavSlaveControl::DeleteTime(Interval range, unsigned flags) {
     {
         const KeptPosture shown(*keys.record);
         const KeysSetTogether all(*keys.record);
+        if (isFollowedLater && !IsLegGroupPartId(part)) KeepPoseAtEnd(keys, part, range);
         for (int i = keys.track->GetNumKeys() - 1; i >= 0; --i) {
             const int time = keys.TimeOf(keys.track->keys[i]);
-            if (inner.InInterval(time) || (doEndsMeet && time == range.End()))
-                RemoveNodeKey(*this, keys, i, isFollowedLater ? RemoveKeyOnly : RemoveKey);
+            if (!inner.InInterval(time) && !(doEndsMeet && time == range.End())) continue;
+            if (isFollowedLater)
+                keys.track->keys.Set(i, &Key::footstepLocked, 0);  // what a flight has made goes with it
+            RemoveNodeKey(*this, keys, i, isFollowedLater ? RemoveKeyOnly : RemoveKey);
         }
     }
     if (closesUp) {

@@ -275,6 +275,7 @@ bool BendHeldKey(LimbRecord& limb, int k, LimbKeyRecord pose) {
     pose.firstPivot = key.firstPivot;
     pose.secondPivot = key.secondPivot;
     pose.footstepPoint = key.footstepPoint;
+    pose.footstepPhase = key.footstepPhase;  // its footstep may only follow it later
     pose.keyedPosition = key.keyedPosition;
     pose.pose.orientation = key.pose.orientation;
     if (IsSamePose(pose, key)) return false;  // solved already: its last digits stay

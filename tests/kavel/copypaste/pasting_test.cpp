@@ -387,6 +387,26 @@ TEST_F(Pasting, OnFootstepsKeepsTheFeetOnThem) {
     }
 }
 
+TEST_F(Pasting, StandsOnFootstepsWithAPoseOfAnotherMomentOfTheWalk) {
+    KavMaster& rig = MakeWalkingRig(6);
+    const AnimateScope animate(true);
+    core->SetTime(47 * GetTicksPerFrame());
+    for (int type : {PostureCopy, PoseCopy}) {
+        CopyInfo& copy = Copy(rig, type);
+        for (int at = 36; at < 66; at += 7) {
+            SCOPED_TRACE(at);
+            core->SetTime(at * GetTicksPerFrame());
+            EXPECT_TRUE(PasteCopy(rig, &copy, false, DefaultKeys, nullptr, false, false, false, false, true));
+            // Another pose may well be reached in a jerk.
+            for (const GaitFault& fault :
+                 FindGaitFaults(*rig.records.record, LegReach::Always, FootRest::ToTheEye))
+                if (fault.what.find("foot") != std::string::npos)
+                    EXPECT_LE(fault.size, 1) << fault.what << " at " << fault.frame;
+            theHold.Undo();
+        }
+    }
+}
+
 // Where the feet swing, too: neither the keys beside the new one nor how it is to be keyed change it.
 TEST_F(Pasting, OnFootstepsGivesThePoseAndLeavesOtherKeys) {
     KavMaster& rig = MakeWalkingRig(6);

@@ -262,6 +262,22 @@ TEST_F(Conversions, LetAFootThatSlidGoOnFromWhereItIs) {
     EXPECT_NEAR(track.positions[track.sideLists[1][0].step].x, end, 1);
 }
 
+// It is held up there until it leaves the ground, which stays where it came down.
+TEST_F(Conversions, LeaveAFootWhereItWasLiftedFromItsFootstep) {
+    KavMaster& rig = MakeWalkingRig(6);
+    const FootprintTrack& steps = rig.records.record->footsteps;
+    const StepEntry step = steps.sideLists[1][1];
+    const AnimateScope animate(true);
+    const int time = RoundToFrame(step.start + step.duration / 3);
+    INode* const foot = rig.GetNode(part::LeftLeg, 2);
+    rig.SetKavelPosition(foot->WorldMatrix(time).Translation() + Point3(5, -6, 13), time, foot, 1);
+    const int last = steps.GetEndTime() / GetTicksPerFrame();
+    const SeenMotion before(rig, 0, last);
+    rig.ConvertToFreeForm(false);
+    EXPECT_EQ(ConvertToFootSteps(rig), 1);
+    ExpectScaled(SeenMotion(rig, 0, last), before, 1, 1);
+}
+
 // A body that goes too far pulls a foot off the ground that is still held. It touches that once more, for a frame.
 TEST_F(Conversions, LeaveAFootWhereItStoodBefore) {
     constexpr int FRAME = 160, PULLED = 60 * FRAME, UP = 70 * FRAME, TOUCH = 75 * FRAME, LAST = 90 * FRAME;
