@@ -23,6 +23,7 @@
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/keying/chosen_com_tracks.h"
 #include "kavel/plugin/keying/key_checks.h"
 #include "kavel/plugin/keying/link_track_regrouping.h"
 #include "kavel/plugin/keying/node_keys.h"
@@ -208,11 +209,13 @@ void AgeLinkStates(KavMaster& master) {
 }
 
 // The selected parts, with the tracks along which the body was moved. The host's axes choose one of them, but a move
-// that is typed in takes no notice of these.
+// that is typed in takes no notice of these. Tracks that are locked are the user's own choice.
 KeyCommand KeysOfDrag(const KavMaster& master, int part, bool isMoved) {
     KeyCommand keys;
     const PartTransformRecord& last = master.edits.lastMove;
-    if (!isMoved || !IsBodyTrackPartId(part) || last.command != PartTransformRecord::MOVE) return keys;
+    if (!isMoved || comTrackSelection.lock || !IsBodyTrackPartId(part) ||
+        last.command != PartTransformRecord::MOVE)
+        return keys;
     const Point3 way = GetMoveInRig(master, last);
     const float least = 1e-3f * Length(way);  // a parent's turn leaves a little of the other axes
     if (std::hypot(way.x, way.y) > least) keys.others.push_back(part::Horizontal);
