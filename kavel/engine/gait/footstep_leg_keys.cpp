@@ -438,6 +438,7 @@ void UpdateLegKeysFromFootsteps(SkeletonRecord& record, int from, int to) {
 }
 
 void AdaptLegKeyToFootsteps(SkeletonRecord& record, int side, int k) {
+    constexpr double kOutOfReach = 0.999;  // of the leg's length
     LimbRecord& leg = record.legs[side];
     const int time = leg.keys.track->keys[k].time;
     const bool planted = record.footsteps.GetPhaseAt(side, time) < InAir;
@@ -462,9 +463,13 @@ void AdaptLegKeyToFootsteps(SkeletonRecord& record, int side, int k) {
         AdaptFreeKey(record, leg, side, k, time);
     leg.current = leg.keys.records[k];
     // Who sits or kneels between footsteps has his feet where he planted them. Each key for itself would go
-    // along with the footsteps beside it, and the feet would leap from one to the next.
-    if (record.footsteps.IsInFreeFormPeriod(time) && StaysPlanted(leg, k) &&
-        !LimbKeyIKStateDiffers(leg.keys.records[k - 1], leg.current))
+    // along with the footsteps beside it, and the feet would leap from one to the next. Only a foot that was
+    // stretched out for a place, and now stands there on another point, stays where it got to.
+    const auto gotThere = [&] {
+        return Length(formerEnd) < kOutOfReach * leg.totalLength ||
+               !LimbKeyIKStateDiffers(leg.keys.records[k - 1], leg.current);
+    };
+    if (record.footsteps.IsInFreeFormPeriod(time) && StaysPlanted(leg, k) && gotThere())
         ComputeLimbPivotAtTime(record, leg, time);
     if (!(leg.current.endPosition == formerEnd)) SolveLegIK(leg, turns);
     leg.keys.records.Edit(k) = leg.current;

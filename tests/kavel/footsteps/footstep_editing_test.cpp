@@ -604,6 +604,12 @@ class PosedRig : public WalkingRig {
     Point3 BodyAt(int frame) {
         return rig.GetNode(part::Horizontal, 0)->WorldMatrix(frame * FRAME).Translation();
     }
+    void PutBody(int frame, Point3 place) {
+        run_script(("within animate:true time:" + std::to_string(frame) + "f { kavel.setTransform " + Body() +
+                    " #pos [" + std::to_string(place.x) + ", " + std::to_string(place.y) + ", " +
+                    std::to_string(place.z) + "] true }")
+                       .c_str());
+    }
 
     int start = 0, end = 0;  // in frames
 };
@@ -617,10 +623,9 @@ class FallingRig : public PosedRig {
         for (const int frame : {start + 20, end - 20}) {
             const Point3 place = BodyAt(frame);
             run_script(("within animate:true time:" + std::to_string(frame) + "f { kavel.setTransform " +
-                        Body() + " #rotation (quat 0 -0.7071 0 0.7071) true; kavel.setTransform " + Body() +
-                        " #pos [" + std::to_string(place.x) + ", " + std::to_string(place.y) + ", " +
-                        std::to_string(LYING) + "] true }")
+                        Body() + " #rotation (quat 0 -0.7071 0 0.7071) true }")
                            .c_str());
+            PutBody(frame, {place.x, place.y, LYING});
         }
         SetFootstepMode(true);
     }
@@ -686,6 +691,19 @@ TEST_F(PosedRig, StandsWhereAFootIsPlantedWhenAFootstepIsMoved) {
     const auto placeAt = [&](int frame) { return foot->WorldMatrix(frame * FRAME).Translation(); };
     for (const int frame : {start + 20, start + 30})
         EXPECT_LT(Length(placeAt(frame) - placeAt(frame - 1)), 1) << "at frame " << frame;
+}
+
+// Also when it goes on standing on another point of its sole.
+TEST_F(PosedRig, SitsWithItsFootWhereItIsPlantedWhenAFootstepIsMoved) {
+    INode* const foot = rig.GetNode(Track().sides[FALL] ? part::LeftLeg : part::RightLeg, 2);
+    const int planted = start + 40, next = start + 45;
+    for (const int frame : {start + 1, planted, next}) rig.SetPlantedKey(frame * FRAME, foot);
+    for (const int frame : {start + 11, next}) PutBody(frame, BodyAt(start) - Point3(20, 0, 30));
+    SetFootstepMode(true);
+    Select(FALL, FALL);
+    Drag(Interface::TOOL_MOVE, Point3(0, 30, 0));
+    const auto placeAt = [&](int frame) { return foot->WorldMatrix(frame * FRAME).Translation(); };
+    EXPECT_LT(Length(placeAt(next) - placeAt(planted)), 3);  // the ankle turns about that point
 }
 
 // In a fall, say, after which only one footstep follows.
