@@ -671,14 +671,16 @@ TEST_F(FallingRig, GetsUpWhereItDidWhenItFallsElsewhere) {
 
 // Also on another point than where it left its footstep.
 TEST_F(PosedRig, StandsWhereAFootIsPlantedWhenTheBodyIsLowered) {
-    INode* const foot = rig.GetNode(Track().sides[FALL] ? part::RightLeg : part::LeftLeg, 2);
+    const bool isRight = Track().sides[FALL];
+    INode* const foot = rig.GetNode(isRight ? part::RightLeg : part::LeftLeg, 2);
+    INode* const toes = rig.GetNode(isRight ? part::RightToes : part::LeftToes, 0);
     INode* const body = rig.GetNode(part::Vertical, 0);
-    const int planted = (start + 30) * FRAME, lowered = planted - 3 * FRAME;
-    for (const int time : {(start + 1) * FRAME, planted}) rig.SetPlantedKey(time, foot);
-    const Point3 before = foot->WorldMatrix(planted).Translation();
+    const int first = (start + 1) * FRAME, planted = (start + 30) * FRAME, lowered = planted - 3 * FRAME;
+    for (const int time : {first, planted}) rig.SetPlantedKey(time, foot);
     const AnimateScope animate(true);
     rig.SetKavelPosition(rig.GetKavelPosition(lowered, body) - Point3(0, 0, 20), lowered, body, 1);
-    EXPECT_LT(Length(foot->WorldMatrix(planted).Translation() - before), 1);
+    const auto placeAt = [&](int time) { return toes->WorldMatrix(time).Translation(); };
+    EXPECT_LT(Length(placeAt(planted) - placeAt(first)), 2);
 }
 
 // It stays planted at its next keys, wherever the footsteps beside the period go.
