@@ -1,6 +1,7 @@
 #include "kavel/engine/gait/leg_key_timing.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "kavel/engine/keys/footstep_periods.h"
 #include "kavel/engine/keys/footstep_timing.h"
@@ -102,6 +103,30 @@ bool FindInterval(const FootprintTrack& track, int side, const Key& key, int* st
     }
 }
 
+// Where in its swing a key now lies whose foot was still in the air when the animator's poses began, or is so
+// behind them. The swing leads through these, which have times of their own: each part keeps its keys, or they
+// would come to lie among the poses.
+std::optional<int> FindTimeBesidePoses(const FootprintTrack& track, int side, const SharedList<Key>& keys,
+                                       const Key& key, int start, int end) {
+    const int formerStart = key.footstepPeriodStart, formerEnd = formerStart + key.footstepPeriodLength;
+    const double former = formerStart + double(key.footstepFraction) * key.footstepPeriodLength;
+    for (const Key& posed : keys) {
+        if (posed.footstepPeriodKind != InFreeFormPeriod || posed.footstepPeriodLength == 0) continue;
+        const int posedStart = posed.footstepPeriodStart, posedEnd = posedStart + posed.footstepPeriodLength;
+        int from = 0, duration = 0;
+        if (posedStart < formerStart || posedEnd > formerEnd ||
+            !FindInterval(track, side, posed, &from, &duration) || duration == 0)
+            continue;
+        const bool isBefore = former <= posedStart;
+        const double partStart = isBefore ? formerStart : posedEnd, partEnd = isBefore ? posedStart : formerEnd;
+        if (partEnd <= partStart) continue;
+        const int newStart = isBefore ? start : from + duration, newEnd = isBefore ? from : end;
+        const double fraction = std::clamp((former - partStart) / (partEnd - partStart), 0.0, 1.0);
+        return newStart + int(fraction * (newEnd - newStart) + 0.5);
+    }
+    return std::nullopt;
+}
+
 // A foot that stood only for a moment has no key between coming down and being lifted. On a footstep that
 // lasts much longer now it would roll all the time.
 void StandBeforeLiftOffs(LimbKeyList& list) {
@@ -181,11 +206,15 @@ void RetimeLegKeysToFootsteps(SkeletonRecord& record) {
             const bool mayStay = !isOnFootstep && start < key.time && key.time < start + length;
             if (mayStay && adaptLocks[AdaptLockTime] && length != key.footstepPeriodLength && key.footstepLocked == 0)
                 continue;
+            int time = start + OffsetInPeriod(key, length);
+            if (key.footstepPeriodKind == AfterFootstep)
+                time = FindTimeBesidePoses(footsteps, side, list.track->keys, key, start, start + length)
+                           .value_or(time);
             // Lifted before its first footstep or after its last one, the foot now stands all the time.
             if (length == 0 && key.footstepPeriodKind != InFreeFormPeriod)
                 list.DeleteKey(i);
             else
-                list.track->SetKeyTime(i, start + OffsetInPeriod(key, length));
+                list.track->SetKeyTime(i, time);
         }
         list.PutKeysInOrder();
         StandBeforeLiftOffs(list);

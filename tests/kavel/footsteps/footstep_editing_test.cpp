@@ -708,6 +708,23 @@ TEST_F(PosedRig, SitsWithItsFootWhereItIsPlantedWhenAFootstepIsMoved) {
     EXPECT_LT(Length(placeAt(next) - placeAt(planted)), 3);  // the ankle turns about that point
 }
 
+// Also the foot that is still on its way from the footstep before.
+TEST_F(PosedRig, HoldsItsFeetFromTheSameMomentWhenItLastsLonger) {
+    const std::array feet = {rig.GetNode(part::LeftLeg, 2), rig.GetNode(part::RightLeg, 2)};
+    for (INode* foot : feet) rig.SetPlantedKey((start + 1) * FRAME, foot);
+    const auto placesAt = [&](int frame) {
+        return std::array{feet[0]->WorldMatrix(frame * FRAME).Translation(),
+                          feet[1]->WorldMatrix(frame * FRAME).Translation()};
+    };
+    const auto before = placesAt(start + 1);
+    SetFootstepMode(true);
+    Select(FALL + 1, Track().count - 1);
+    HostUser::DragKeys(&Control(), {40 * FRAME});
+    for (const int frame : {start, start + 1, start + 2, start + 3})
+        for (int i = 0; i < 2; ++i)
+            EXPECT_LT(Length(placesAt(frame)[i] - before[i]), 10) << "foot " << i << " at frame " << frame - start;
+}
+
 // In a fall, say, after which only one footstep follows.
 TEST_F(WalkingRig, GoesOnInFreeFormBehindAFootstepThatIsAddedThere) {
     SkeletonRecord& record = *rig.records.record;
