@@ -3,8 +3,6 @@
 #include "kavel/keytools/ik_key_controls.h"
 #include "kavel/keytools/ik_key_kinds.h"
 
-#include <algorithm>
-
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/planted_pivot.h"
 #include "kavel/engine/keys/footstep_timing.h"
@@ -251,9 +249,7 @@ void ChangeHoldOfKey(KavMaster& rig, int t, int part, const std::function<void(L
     if (!record.freeForm && IsLegGroupPartId(part) && beginsToHold)
         FollowFootstepPhase(record, limb, limb.keys.records.Edit(key), SlidingKey, t);
     SetPartKeyAtTime(record, part, t, SetKeyAndUpdate, track.keys[key].linkTracks);
-    // What is held behind the key goes on from there.
-    const int next = std::min(key + 1, track.GetNumKeys() - 1);
-    UpdateIKKeyRun(rig, record, limb, track.keys[IsHeld(limb.keys.records[key]) ? key : next].time, true);
+    UpdateIKKeyRun(rig, record, limb, t, true);
 }
 
 void SetIKSpaceOrJoinOnSelection(KavMaster& rig, int control, int value) {

@@ -1,7 +1,7 @@
 #include "kavel/engine/gait/leg_key_timing.h"
 
 #include <algorithm>
-#include <optional>
+#include <cmath>
 
 #include "kavel/engine/keys/footstep_periods.h"
 #include "kavel/engine/keys/footstep_timing.h"
@@ -103,28 +103,40 @@ bool FindInterval(const FootprintTrack& track, int side, const Key& key, int* st
     }
 }
 
-// Where in its swing a key now lies whose foot was still in the air when the animator's poses began, or is so
-// behind them. The swing leads through these, which have times of their own: each part keeps its keys, or they
-// would come to lie among the poses.
-std::optional<int> FindTimeBesidePoses(const FootprintTrack& track, int side, const SharedList<Key>& keys,
-                                       const Key& key, int start, int end) {
-    const int formerStart = key.footstepPeriodStart, formerEnd = formerStart + key.footstepPeriodLength;
-    const double former = formerStart + double(key.footstepFraction) * key.footstepPeriodLength;
+double FormerTimeOf(const Key& key) {
+    return key.footstepPeriodStart + double(key.footstepFraction) * key.footstepPeriodLength;
+}
+
+// A foot may still be in the air when the animator's poses begin, or be so behind them. These have times of
+// their own, and a key of the swing around them that would come to lie among them keeps to its part of it.
+int KeepBesidePoses(const FootprintTrack& track, int side, const SharedList<Key>& keys, const Key& key,
+                    const Interval& swing, int time) {
+    const double former = FormerTimeOf(key);
     for (const Key& posed : keys) {
-        if (posed.footstepPeriodKind != InFreeFormPeriod || posed.footstepPeriodLength == 0) continue;
-        const int posedStart = posed.footstepPeriodStart, posedEnd = posedStart + posed.footstepPeriodLength;
-        int from = 0, duration = 0;
-        if (posedStart < formerStart || posedEnd > formerEnd ||
-            !FindInterval(track, side, posed, &from, &duration) || duration == 0)
+        int start = 0, length = 0;
+        if (posed.footstepPeriodKind != InFreeFormPeriod || posed.footstepPeriodLength == 0 ||
+            !FindInterval(track, side, posed, &start, &length) || length == 0)
             continue;
-        const bool isBefore = former <= posedStart;
-        const double partStart = isBefore ? formerStart : posedEnd, partEnd = isBefore ? posedStart : formerEnd;
-        if (partEnd <= partStart) continue;
-        const int newStart = isBefore ? start : from + duration, newEnd = isBefore ? from : end;
-        const double fraction = std::clamp((former - partStart) / (partEnd - partStart), 0.0, 1.0);
-        return newStart + int(fraction * (newEnd - newStart) + 0.5);
+        const double ahead = FormerTimeOf(posed) - former;
+        const bool isBefore = ahead > 0;
+        const int left = (start + OffsetInPeriod(posed, length) - time) * (isBefore ? 1 : -1);
+        if (left >= std::min<double>(std::abs(ahead), KavGetTicksPerFrame())) continue;
+        const int formerStart = key.footstepPeriodStart, formerEnd = formerStart + key.footstepPeriodLength;
+        const int posedStart = posed.footstepPeriodStart, posedEnd = posedStart + posed.footstepPeriodLength;
+        const Interval was = isBefore ? Interval(formerStart, posedStart) : Interval(posedEnd, formerEnd);
+        const Interval is = isBefore ? Interval(swing.Start(), start) : Interval(start + length, swing.End());
+        const double part = (former - was.Start()) / std::max(was.End() - was.Start(), 1);
+        return is.Start() + int(std::clamp(part, 0.0, 1.0) * (is.End() - is.Start()) + 0.5);
     }
-    return std::nullopt;
+    return time;
+}
+
+bool HasLiftOffAt(const FootprintTrack& footsteps, int side, const LimbKeyList& list, int time) {
+    const StepList& steps = footsteps.sideLists[side];
+    return std::ranges::any_of(list.track->keys, [&](const Key& key) {
+        return key.footstepPeriodKind == OnFootstep && key.footstepFraction >= 1 &&
+               key.footstepIndex < int(steps.size()) && steps[key.footstepIndex].End() == time;
+    });
 }
 
 // A foot that stood only for a moment has no key between coming down and being lifted. On a footstep that
@@ -208,10 +220,11 @@ void RetimeLegKeysToFootsteps(SkeletonRecord& record) {
                 continue;
             int time = start + OffsetInPeriod(key, length);
             if (key.footstepPeriodKind == AfterFootstep)
-                time = FindTimeBesidePoses(footsteps, side, list.track->keys, key, start, start + length)
-                           .value_or(time);
-            // Lifted before its first footstep or after its last one, the foot now stands all the time.
-            if (length == 0 && key.footstepPeriodKind != InFreeFormPeriod)
+                time = KeepBesidePoses(footsteps, side, list.track->keys, key, {start, start + length}, time);
+            // Lifted before its first footstep or after its last one, the foot now stands all the time. Posed
+            // freely until then, it leaves the ground as it was keyed to there.
+            if (length == 0 &&
+                (key.footstepPeriodKind != InFreeFormPeriod || HasLiftOffAt(footsteps, side, list, start)))
                 list.DeleteKey(i);
             else
                 list.track->SetKeyTime(i, time);
