@@ -243,8 +243,9 @@ class BvhReader {
         const auto& fingers = capture.arms[LEFT].fingers;
         capture.fingerCount =
             int(std::ranges::count_if(fingers, [](const auto& finger) { return finger[0] != kNoTrack; }));
+        // Behind the last link lies its end site.
         for (int link = 0; link < kMaxCaptureFingerLinks; ++link)
-            if (fingers[0][link] != kNoTrack) capture.fingerLinks = link + 1;
+            if (std::ranges::find(columns, fingers[0][link]) != columns.end()) capture.fingerLinks = link + 1;
         capture.hasToes = capture.legs[LEFT].toe != kNoTrack;
     }
 

@@ -5,6 +5,7 @@
 #include <sstream>
 
 #include "kavel/engine/keys/limb_parts.h"
+#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/link_counts.h"
 #include "kavel/files/rig_load.h"
@@ -275,6 +276,17 @@ TEST_F(Recordings, StandOnTheGroundWithoutAPlace) {
     for (int frame = 0; frame < 30; ++frame)
         for (int leg : {part::LeftLeg, part::RightLeg}) lowest = std::min(lowest, Place(rig, leg, 2, frame).z);
     EXPECT_NEAR(lowest, RecordedPerson::SOLE, 4);
+}
+
+TEST_F(Recordings, GiveFingersAsManyLinksAsTheyHave) {
+    std::string text = RecordedPerson().Bvh(8, 1.0 / RATE);
+    const std::string end = "End Site", finger = "JOINT LeftFinger0\n{\nOFFSET 8 0 0\nCHANNELS 0\n";
+    const std::size_t hand = text.find(end, text.find("LeftWrist"));
+    text.replace(hand, end.size(), finger + end).insert(text.find('}', hand + finger.size()), "}\n");
+    WriteAll(file, text);
+    KavMaster& rig = MakeRig();
+    ASSERT_TRUE(Load(rig));
+    EXPECT_EQ(GetLinkCount(*rig.records.record, part::LeftFingers), 1);
 }
 
 TEST_F(Recordings, GoIntoTheBaseLayer) {
