@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kavel/engine/gait/own_figure.h"
+#include "kavel/engine/gait/swinging_foot_lift.h"
 #include "kavel/engine/keys/footstep_periods.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/vectors.h"
@@ -134,6 +135,7 @@ void SwingWays::LeaveLastWayAstray(SkeletonRecord& record, int side) const {
         !IsAstray(Measure(record, side, swing), former[side][slot]))
         return;
     for (int k = lastKey - 1; k >= firstKey; --k) keys.DeleteKey(k);
+    LiftSwingingFeet(record, swing.start, swing.end, Swings::Edited);
 }
 
 std::optional<FootstepRow> SwingWays::LeaveWaysAstray(SkeletonRecord& record) const {
