@@ -5,6 +5,7 @@
 #include <cstring>
 #include <memory>
 
+#include "kavel/engine/editing/footstep_changes.h"
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_times.h"
 #include "kavel/engine/gait/footstep_update.h"
@@ -328,7 +329,7 @@ void FootprintControl::WriteKey(int i, KeyRecord* record) {
     if (!track->AreSideListsValid()) return;
     const OnFormerFigure figure(*master->records.record, master->figure.former.get());
     if (!isFollowed || step.start != formerTimes.start || step.duration != formerTimes.duration) FollowTimes();
-    UpdateFootstepMotion(*master->records.record, firstChanged, lastChanged);
+    FollowMovedFootsteps(*master->records.record, firstChanged, lastChanged);
 }
 
 void FootprintControl::FollowTimes() {

@@ -134,7 +134,7 @@ void FootprintControl::FinishViewportEdit(int t) {
     int first = firstChanged, last = lastChanged;
     if (!ShrinkToActive(track, &first, &last)) return;
     const WaitCursor wait;
-    UpdateFootstepMotion(*master->records.record, first, last);
+    FollowMovedFootsteps(*master->records.record, first, last);
     TellRigChanged(*master, RigChange::Motion);
 }
 

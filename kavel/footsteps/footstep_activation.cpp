@@ -4,6 +4,7 @@
 #include <utility>
 #include <vector>
 
+#include "kavel/engine/editing/footstep_changes.h"
 #include "kavel/engine/editing/regenerated_motion.h"
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_key_places.h"
@@ -13,6 +14,7 @@
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/generated_angles.h"
 #include "kavel/engine/gait/leg_generation.h"
+#include "kavel/engine/gait/swing_ways.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/limb_parts.h"
@@ -58,55 +60,17 @@ std::array<LimbKeyList, 2> GetLegKeys(const SkeletonRecord& record) {
     return keys;
 }
 
-// For flights that an edit made of others, or of steps. Keys that were found in a motion follow their
-// heights, new ones gravity: between two of them the body would jump.
-template <typename Condition>
-void FlyEvenly(SkeletonRecord& record, const Condition& isChanged) {
-    SharedList<VerticalKeyRecord>& keys = record.verticalKeys.records;
-    for (const AirbornePeriod& flight : BuildAirbornePeriods(record)) {
-        if (!isChanged(flight)) continue;
-        float blend = 0;
-        for (int k = flight.firstAirKey; k < flight.landingKey; ++k)
-            blend = std::max(blend, keys[k].dynamicsBlend);
-        for (int k = flight.firstAirKey; k < flight.landingKey; ++k) keys.Edit(k).dynamicsBlend = blend;
-    }
-}
-
 // Of the footsteps from a to b, behind which others have motion: it is made anew there and joined to theirs.
 NewKeys GenerateBetweenActive(KavMaster& master, int a, int b) {
     SkeletonRecord& record = *master.records.record;
     const QuaternionsOnly quaternions(record);
-    FootprintTrack& track = record.footsteps;
-    SkeletonRecord& merged = GetWorkRecord(WorkRecord::FootstepMerge);
-    SkeletonRecord& regenerated = GetWorkRecord(WorkRecord::FootstepKeys);
-    FootstepChangeRange range;
-    GetFootstepRangeTimes(record, a, b, &range.start, &range.end);
-    range.active = 1;
-    // The feet come to the next footsteps from another side, and stay as they came until they leave them.
-    const int joint = range.end;
-    int last = b;  // of those that they stand on there
-    for (int i = 0; i < track.count; ++i) {
-        if (track.EntryOf(i).start > joint) continue;
-        range.end = std::max(range.end, track.EntryOf(i).End());
-        last = std::max(last, i);
-    }
-    KeyHeldHands(master, range.start - KavGetTicksPerFrame());
-    KeyHeldHands(master, range.end + KavGetTicksPerFrame());
-    CopyStructureAndPosture(merged, record, true);
-    CopyStructureAndPosture(regenerated, record, true);
-    ClearAllKeyLists(merged);
-    merged.changeRange = range;
-    MergeRegeneratedMotion(record, regenerated, merged, true, true);
-    CopySkeletonRecord(record, merged);
-    track.activeSteps.SetAll();
-    track.Rebuild();
-    RecordKeyFootstepPhases(record);
-    FlyEvenly(record, [&range](const AirbornePeriod& flight) {
-        return flight.liftOffTime <= range.end && range.start < flight.landingTime;
-    });
-    UpdateFootstepMotion(record, a, last, PosedHeights::Own);
-    StandStillBesideFreeForm(record, range.start, range.end);
-    return {range.start, range.end};
+    const FootstepSpan span = GetSpanToRenew(record, a, b);
+    KeyHeldHands(master, span.start - KavGetTicksPerFrame());
+    KeyHeldHands(master, span.end + KavGetTicksPerFrame());
+    const SwingWays former = SwingWays::ToNew(record, {a, b});
+    RenewMotion(record, span);
+    if (former.LeaveWaysAstray(record)) RenewLostSwings(record);
+    return {span.start, span.end};
 }
 
 // Footsteps in a row without motion, from the first to the last one.
@@ -293,6 +257,7 @@ void KavMaster::NewFootprintKeys() {
     {
         const QuaternionsOnly quaternions(record);
         const FootprintTrack former = GetKeyedFootsteps(record);
+        EndWalksInAir(record);
         KeepKeyedFeet(record, GetLegKeys(record), former);
         FitPosesBetweenFootsteps(record, former);
     }

@@ -30,9 +30,13 @@ Quat ExtraTurn(const ClipTransitionSettings& settings, float share) {
     return turn;
 }
 
+bool AllOn(const AxisSwitches& follows) {
+    return std::ranges::all_of(follows.on, [](int on) { return on != 0; });
+}
+
 // Axes that don't follow the motion are those of the plain heading.
 Quat WithPlainAxes(const Quat& heading, const Quat& plain, const AxisSwitches& follows) {
-    if (follows.on[Yaw] && follows.on[Pitch] && follows.on[Roll]) return heading;
+    if (AllOn(follows)) return heading;
     constexpr int kOrder = 0;
     EulerAngles angles;
     float plainAngles[3];
@@ -116,11 +120,15 @@ std::optional<NodePlace> TransitionBlending::PlaceAt(int index, int t) {
     const std::optional<NodePlace> place = PlaceBy(FindSettingsClip(track, at), index, at, t);
     if (place || at.from == at.to) return place;
     // It goes over like any track, but from where the transition before has left it.
-    const TransitionState before = AloneWith(*at.from, at.fromTime);
-    const std::optional<NodePlace> left = PlaceBy(FindSettingsClip(track, before), index, before, t);
+    const std::optional<NodePlace> left = PlaceLeft(index, *at.from, at.fromTime, t);
     if (!left) return {};
     const NodePlace to = PlainPlace(*NodeAt(index, *at.from), AloneWith(*at.to, at.toTime));
     return Between({*left, to}, at.weight);
+}
+
+std::optional<NodePlace> TransitionBlending::PlaceLeft(int index, MXclip& clip, const SourceTime& at, int t) {
+    const TransitionState before = AloneWith(clip, at);
+    return PlaceBy(FindSettingsClip(track, before), index, before, t);
 }
 
 std::optional<NodePlace> TransitionBlending::PlaceBy(const MXclip* from, int index, const TransitionState& at,
@@ -150,11 +158,18 @@ NodePlace TransitionBlending::PlainPlace(const BlendNode& node, const Transition
 }
 
 // Frame by frame from the beginning of the transition. The last step may be a part of one.
-NodePlace TransitionBlending::PlaceInTransition(const BlendNode& node, const MXclip& from, int blend,
-                                                int t) const {
+NodePlace TransitionBlending::PlaceInTransition(const BlendNode& node, const MXclip& from, int blend, int t) {
     const ClipTransitionSettings& settings = from.settings;
     const int frame = GetTicksPerFrame();
     const Quat start = node.Heading(settings.blendRotationsBefore[blend]);
+    // Axes that don't follow the motion go over from where the transition before has left them.
+    const auto plainBetween = [&](BlendNode::Pair pair, const TransitionState& at, int sourceTime) {
+        if (!AllOn(settings.position) || !AllOn(settings.rotation))
+            if (const auto left =
+                    PlaceLeft(settings.velocityBlends[blend], *at.from, {.time = sourceTime}, t))
+                pair.from = *left;
+        return Between(pair, at.weight);
+    };
     const auto headingOf = [&](const Quat& turned, const NodePlace& plain, float weight) {
         return WithPlainAxes(turned * start * ExtraTurn(settings, weight), node.Heading(plain.rotation),
                              settings.rotation);
@@ -168,7 +183,7 @@ NodePlace TransitionBlending::PlaceInTransition(const BlendNode& node, const MXc
             node.PlaceIn(MomentOf(*at.from, at.fromTime.before), MomentOf(*at.to, at.toStep.before));
         const BlendNode::Pair is =
             node.PlaceIn(MomentOf(*at.from, at.fromTime.time), MomentOf(*at.to, at.toStep.time));
-        const Quat heading = headingOf(turned, Between(was, at.weight), at.weight);
+        const Quat heading = headingOf(turned, plainBetween(was, at, at.fromTime.before), at.weight);
         const auto stepOf = [&](const NodePlace& first, const NodePlace& second) {
             return (second.position - first.position) *
                    Matrix3(Inverse(node.Heading(first.rotation)) * heading);
@@ -179,7 +194,9 @@ NodePlace TransitionBlending::PlaceInTransition(const BlendNode& node, const MXc
         turned = BlendQuat(turned, step * turned, part);
     }
     const TransitionState now = track.GetTransitionStateAtTime(t);
-    const NodePlace plain = PlainPlace(node, now);
+    const NodePlace plain =
+        plainBetween(node.PlaceIn(MomentOf(*now.from, now.fromTime.time), MomentOf(*now.to, now.toTime.time)),
+                     now, now.fromTime.time);
     return {WithPlainAxes(place, plain.position, settings.position),
             node.FromHeading(headingOf(turned, plain, now.weight))};
 }

@@ -31,8 +31,10 @@ class TransitionBlending {
   private:
     INode* InSceneAt(int index) const;
     std::optional<NodePlace> PlaceBy(const MXclip* settingsClip, int index, const TransitionState& at, int t);
+    // While the clip plays alone, if the transition into it moves the node.
+    std::optional<NodePlace> PlaceLeft(int index, MXclip& clip, const SourceTime& at, int t);
     NodePlace PlainPlace(const BlendNode& node, const TransitionState& at) const;
-    NodePlace PlaceInTransition(const BlendNode& node, const MXclip& from, int blend, int t) const;
+    NodePlace PlaceInTransition(const BlendNode& node, const MXclip& from, int blend, int t);
     NodePlace PlaceAfterTransition(const BlendNode& node, const MXclip& from, int blend,
                                    const TransitionState& at) const;
     NodePlace PlaceBeside(const BlendNode& node, const BlendNode& parent, const NodePlace& parentPlace,

@@ -237,7 +237,6 @@ void ChangeHoldOfKey(KavMaster& rig, int t, int part, const std::function<void(L
     const KeyTrack& track = *limb.keys.track;
     if (!track.HasKeyAtTime(t)) return;
     const int key = track.FindKeyAtOrBeforeTime(t);
-    const bool wasJoined = limb.keys.records[key].ikJoinedPivot;
     const KeptPosture shown(record);
     limb.holdFlag = 0;  // until then: the key would take the pose of the anchor
     UpdateIKObjectMatrixForPart(rig, part, t);
@@ -250,7 +249,7 @@ void ChangeHoldOfKey(KavMaster& rig, int t, int part, const std::function<void(L
     if (!record.freeForm && IsLegGroupPartId(part) && beginsToHold)
         FollowFootstepPhase(record, limb, limb.keys.records.Edit(key), SlidingKey, t);
     SetPartKeyAtTime(record, part, t, SetKeyAndUpdate, track.keys[key].linkTracks);
-    if (!wasJoined && limb.keys.records[key].ikJoinedPivot) UpdateIKKeyRun(rig, record, limb, t, true);
+    UpdateIKKeyRun(rig, record, limb, t, true);
 }
 
 void SetIKSpaceOrJoinOnSelection(KavMaster& rig, int control, int value) {

@@ -115,14 +115,6 @@ void MoveKeys(SkeletonRecord& record, const WayAtTime& wayAt, int now) {
         RecomputePartTangents(record, track, false);
 }
 
-void MoveMotion(SkeletonRecord& record, const Matrix& matrix) {
-    const auto always = [&matrix](int) { return matrix; };
-    MoveKeys(record, always, 0);
-    Matrix3 world;
-    Matrix4ToMatrix3SwapYZ(matrix, world);
-    TransformFootsteps(record.footsteps, world);
-}
-
 // What no parent carries is placed by its own keys. The offsets to the parents stay, since these come along.
 static void MoveProps(SkeletonRecord& record, const Matrix3& placement, int behind) {
     const Quat turn(placement);
@@ -136,6 +128,15 @@ static void MoveProps(SkeletonRecord& record, const Matrix3& placement, int behi
         }
         prop.keys.EnforceQuatContinuity();
     }
+}
+
+void MoveMotion(SkeletonRecord& record, const Matrix& matrix) {
+    const auto always = [&matrix](int) { return matrix; };
+    MoveKeys(record, always, 0);
+    Matrix3 world;
+    Matrix4ToMatrix3SwapYZ(matrix, world);
+    TransformFootsteps(record.footsteps, world);
+    MoveProps(record, world, kWhole);
 }
 
 // A layer moves the body in the directions of the scene.
@@ -179,7 +180,6 @@ static Matrix3 WithoutTilt(const Matrix3& placement) {
 void PlaceMotion(SkeletonRecord& record, const Matrix3& placement) {
     const Matrix matrix = Matrix3ToMatrix4SwapYZ(placement);
     MoveMotion(record, matrix);
-    MoveProps(record, placement, kWhole);
     for (SkeletonRecord& layer : LayersAbove(record)) TurnOffsets(layer, matrix, kWhole);
 }
 

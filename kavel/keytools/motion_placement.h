@@ -1,5 +1,5 @@
-// Moves and turns the whole animation of a rig: the path of its centre of mass, its footsteps, and the places in the
-// scene that its limbs hold.
+// Moves and turns the whole animation of a rig: the path of its centre of mass, its footsteps, its props, and
+// the places in the scene that its limbs hold.
 #pragma once
 
 #include <functional>
@@ -29,7 +29,7 @@ void MoveHeldPlaces(LimbRecord& limb, const WayAtTime& wayAt);
 // and what layers add to the path.
 void TakeAlong(SkeletonRecord& record, const Matrix& matrix, int behind);
 
-// With props and layers. Keys carry only what is upright: a place and a heading.
+// With layers. Keys carry only what is upright: a place and a heading.
 void PlaceMotion(SkeletonRecord& record, const Matrix3& placement);
 bool IsUpright(const Matrix3& placement);
 

@@ -104,6 +104,7 @@ class BvhReader {
         FinishJoints();
         const Matrix3 axes = TurnSkeleton();
         ReadMotion();
+        BeginWithPelvis(axes);
         TurnRoot(axes);
         return std::move(capture);
     }
@@ -242,8 +243,9 @@ class BvhReader {
         const auto& fingers = capture.arms[LEFT].fingers;
         capture.fingerCount =
             int(std::ranges::count_if(fingers, [](const auto& finger) { return finger[0] != kNoTrack; }));
+        // Behind the last link lies its end site.
         for (int link = 0; link < kMaxCaptureFingerLinks; ++link)
-            if (fingers[0][link] != kNoTrack) capture.fingerLinks = link + 1;
+            if (std::ranges::find(columns, fingers[0][link]) != columns.end()) capture.fingerLinks = link + 1;
         capture.hasToes = capture.legs[LEFT].toe != kNoTrack;
     }
 
@@ -268,6 +270,49 @@ class BvhReader {
             }
         }
         return Matrix3(left, up, front, {});
+    }
+
+    bool Carries(int joint, int other) const {
+        do other = capture.tracks[other].parent;
+        while (other != joint && other != kNoTrack);
+        return other != kNoTrack;
+    }
+
+    // Some files hang the whole person from a joint that only stands in the scene. The pelvis then moves about
+    // within that one, and is the root of the rig all the same.
+    void BeginWithPelvis(const Matrix3& axes) {
+        int pelvis = capture.tracks[capture.legs[RIGHT].hip].parent;
+        while (pelvis != kNoTrack && !(Carries(pelvis, capture.legs[LEFT].hip) && Carries(pelvis, capture.chest[0])))
+            pelvis = capture.tracks[pelvis].parent;
+        if (pelvis == kNoTrack || pelvis == capture.rootTrack) return;
+
+        const Matrix3 toSkeleton = Inverse(axes);
+        constexpr int ORDER[] = {2, 0, 1};
+        std::vector<Point3> places, rotations;
+        for (int frame = 0; frame < capture.frameCount; ++frame) {
+            Matrix3 place;
+            for (int joint = pelvis; joint != kNoTrack; joint = capture.tracks[joint].parent) {
+                const CaptureTrack& track = capture.tracks[joint];
+                const bool isRoot = joint == capture.rootTrack;
+                Matrix3 own = JointRotationMatrix(track, frame);
+                if (isRoot) own = own * axes;
+                own.SetTranslation(isRoot                    ? track.PositionAt(frame)
+                                   : track.positions.empty() ? track.offset
+                                                             : TransformVector(track.PositionAt(frame), toSkeleton));
+                place = place * own;
+            }
+            places.push_back(place.Translation());
+            rotations.push_back(AnglesAbout(ORDER, place * toSkeleton));
+        }
+        CaptureTrack& root = capture.tracks[pelvis];
+        root.parent = kNoTrack;
+        root.positions = std::move(places);
+        root.rotations = std::move(rotations);
+        root.channels.clear();
+        for (int axis : {0, 1, 2}) root.channels.push_back({false, axis});
+        for (int axis : ORDER) root.channels.push_back({true, axis});
+        capture.rootTrack = pelvis;
+        std::erase(reading.unknown, root.name);
     }
 
     // Where the person, too, mostly stands along the skeleton's axis rather than along y, that is the file's
@@ -302,6 +347,8 @@ class BvhReader {
         for (int frame = 0; frame < frames; ++frame)
             for (int column : columns) ReadSample(capture.tracks[column]);
         capture.frameCount = frames;
+        std::vector<Point3>& places = capture.tracks[capture.rootTrack].positions;
+        if (places.empty()) places.resize(frames);  // who only turns stands somewhere, too
         ResampleCaptureFrames(capture, step);
     }
 

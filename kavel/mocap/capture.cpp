@@ -38,18 +38,6 @@ void Repeat(std::vector<Point3>& samples, int repetitions, const Point3& travel)
         samples.push_back(samples[count > 1 ? k - count + 1 : 0] + travel);
 }
 
-// Degrees about the axes that follow each other in the file; the first one acts last.
-Point3 AnglesAbout(const int axes[3], const Matrix3& rotation) {
-    const int a = axes[0], b = axes[1], c = axes[2];
-    const float sign = (b - a + 3) % 3 == 1 ? 1.0f : -1.0f;
-    const auto& m = rotation.m;
-    Point3 angles;
-    angles[a] = float(SafeAtan2(-sign * m[c][b], m[c][c]));
-    angles[b] = float(ClampedAsin(sign * m[c][a]));
-    angles[c] = float(SafeAtan2(-sign * m[b][a], m[a][a]));
-    return angles * (180 / kPi);
-}
-
 Point3 RotationBetween(const CaptureTrack& track, int frame, int next, float share) {
     constexpr float LEAP = 60;
     const Point3 from = track.rotations[frame], to = track.rotations[next];

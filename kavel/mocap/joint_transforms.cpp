@@ -96,6 +96,17 @@ Matrix3 JointRotationMatrix(const CaptureTrack& track, int frame) {
     return rotation;
 }
 
+Point3 AnglesAbout(const int axes[3], const Matrix3& rotation) {
+    const int a = axes[0], b = axes[1], c = axes[2];
+    const float sign = (b - a + 3) % 3 == 1 ? 1.0f : -1.0f;
+    const auto& m = rotation.m;
+    Point3 angles;
+    angles[a] = float(SafeAtan2(-sign * m[c][b], m[c][c]));
+    angles[b] = float(ClampedAsin(sign * m[c][a]));
+    angles[c] = float(SafeAtan2(-sign * m[b][a], m[a][a]));
+    return angles * (180 / kPi);
+}
+
 SolvedFrame ComputeJointTransforms(const Capture& capture, int frame, const MarkerSolving& solving) {
     SolvedFrame out;
     if (capture.hasMarkerData)

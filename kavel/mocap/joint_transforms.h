@@ -11,6 +11,8 @@ struct MarkerSolving;
 
 // The rotation of a joint within the one that carries it; the channel that the file names first acts last.
 Matrix3 JointRotationMatrix(const CaptureTrack& track, int frame);
+// The other way round: degrees about the axes that follow each other in the file.
+Point3 AnglesAbout(const int axes[3], const Matrix3& rotation);
 
 // Frames outside the capture count as its first or last one. The solving is only asked for markers.
 SolvedFrame ComputeJointTransforms(const Capture& capture, int frame, const MarkerSolving& solving);

@@ -319,6 +319,18 @@ std::vector<ShownProperty> TSSnippet::ListProperties() {
     return Show(clipProperties);
 }
 
+namespace {
+
+// Before it is deleted: another one between its clips has ways of its own.
+void ForgetWays(MoFlow& flow, const Transition& transition) {
+    for (const MoFlow* sharer : flow.Sharers())
+        for (const auto& script : sharer->scripts)
+            for (int i = 0; i < int(script->items.size()); ++i)
+                if (script->GetTransitionFrom(i) == &transition) script->items[i].tranIndex = 0;
+}
+
+}  // namespace
+
 Value* TSSnippet::addTransition(Value** args, int count) {
     ExpectArguments("addTransition", 2, count);
     Snippet& clip = Get();
@@ -333,7 +345,9 @@ Value* TSSnippet::deleteTransition(Value** args, int count) {
     ExpectArguments("deleteTransition", 1, count);
     Snippet& clip = Get();
     PutUndo();
-    clip.DeleteTransition(Position(args[0], int(clip.transitions.size())));
+    const int index = Position(args[0], int(clip.transitions.size()));
+    ForgetWays(Flow(), *clip.transitions[index]);
+    clip.DeleteTransition(index);
     ShowChanges();
     return &ok;
 }
@@ -342,7 +356,9 @@ Value* TSSnippet::deleteTransitionsTo(Value** args, int count) {
     ExpectArguments("deleteTransitionsTo", 1, count);
     Snippet& clip = Get();
     PutUndo();
-    clip.DeleteTransitionsTo(&Expect<TSSnippet>("deleteTransitionsTo", args[0], TSSnippetClass).Get());
+    const Snippet& destination = Expect<TSSnippet>("deleteTransitionsTo", args[0], TSSnippetClass).Get();
+    if (const Transition* transition = clip.GetTransitionTo(&destination)) ForgetWays(Flow(), *transition);
+    clip.DeleteTransitionsTo(&destination);
     ShowChanges();
     return &ok;
 }

@@ -35,6 +35,15 @@ constexpr Property<Script> scriptProperties[] = {
 const ReferenceChapter scriptHelp("A script of a motion flow",
                                   [] { return Describe(Show(scriptProperties)); });
 
+const Snippet* ClipAt(const Script& script, int position) {
+    return position < int(script.items.size()) ? script.items[position].snippet : nullptr;
+}
+
+// An item's way belongs to the transition into the clip that follows: with another one it takes the first.
+void KeepWay(Script& script, int position, const Snippet* formerNext) {
+    if (position >= 0 && ClipAt(script, position + 1) != formerNext) script.items[position].tranIndex = 0;
+}
+
 }  // namespace
 
 Script& TSScript::Get() {
@@ -94,7 +103,9 @@ void TSScript::Finish() {
 }
 
 Value* TSScript::Inserted(int position) {
-    const int clip = Get().items[position].snippet->id;
+    Script& script = Get();
+    const int clip = script.items[position].snippet->id;
+    KeepWay(script, position - 1, ClipAt(script, position + 1));
     Finish();
     return new TSSnippet(controller, clip);
 }
@@ -128,7 +139,9 @@ Value* TSScript::deleteSnippet(Value** args, int count) {
     } else {
         position = Position(args[0], int(script.items.size()));
     }
+    const Snippet* former = ClipAt(script, position);
     script.DeleteSnippet(position);
+    KeepWay(script, position - 1, former);
     Finish();
     return &ok;
 }

@@ -15,6 +15,7 @@
 #include "kavel/engine/posture/hand_foot_pose.h"
 #include "kavel/engine/posture/limb_key_evaluation.h"
 #include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/posture/prop_keys.h"
@@ -72,9 +73,7 @@ void UpdateLimbKey(KavMaster& master, int part, int link, int t, int i, const Ro
     LimbKeyRecord& key = limb.keys.records.Edit(i);
     if (IsDigitPartId(part)) return;
     if (GetPartLinkRole(record, part, link) == EndLink) {
-        // It is turned in its own axes, wherever it is measured from.
-        const Rotation turn = key.pose.rotation * Inverse(former);
-        for (Rotation* seen : {&key.pose.orientation, &key.pose.footstepRotation}) *seen = turn * (*seen);
+        TurnOrientationAlong(limb, former, key.pose);
         UpdateAnglesFromQuat(key.pose);
         return;
     }

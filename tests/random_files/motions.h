@@ -12,8 +12,10 @@ struct Way {
 };
 
 inline const std::vector<Way> kWays = {
-    {"Motion", 0, {}}, {"Objects", 0, {}}, {"Segment", 10, {}}, {"Frames", 10, {}},        {"Layer", 0, {}},
-    {"Figure", 0, {}}, {"Tracks", 0, {}},  {"Mix", 0, {}},      {"Poses", 0, {0, 15, 30, 45}}, {"Flow", 0, {}},
+    {"Motion", 0, {}},  {"Objects", 0, {}}, {"Segment", 10, {}},
+    {"Frames", 10, {}}, {"Layer", 0, {}},   {"Figure", 0, {}},
+    {"Tracks", 0, {}},  {"Mix", 0, {}},     {"Poses", 0, {0, 15, 30, 45}},
+    {"Flow", 0, {}},    {"Steps", 0, {}},
 };
 
 // Beside those of random edits. Parts are turned from where they are: as far as joints go.
@@ -121,6 +123,18 @@ function loadPoses rig {
         }
     }
 }
+
+-- they bring nothing but themselves
+function saveSteps rig {
+    kavel.setCurrentLayer rig 0
+    if not (kavel.saveStpFile rig "way.stp") {
+        kavel.clearAllAnimation rig
+        walk rig #walk 6
+        kavel.saveStpFile rig "way.stp"
+    }
+    loadSteps rig
+}
+function loadSteps rig { kavel.loadStpFile rig "way.stp" }
 
 function saveMix rig { saveMotion rig }
 function loadMix rig {

@@ -125,6 +125,11 @@ Lines MakeMotion(unsigned seed) {
     add(kOthers);
     if (!way.frames.empty())
         std::erase_if(lines, [](auto& line) { return line.rfind("rate", 0) == 0; });  // counts in frames
+    if (std::strcmp(way.name, "Steps") ==
+        0)  // a gait has other keys at another rate, and other ways with angles
+        std::erase_if(lines, [](auto& line) {
+            return line.rfind("rate", 0) == 0 || line.find("setEulerActive") != line.npos;
+        });
     lines.push_back(std::string("load ") + way.name);
     return lines;
 }

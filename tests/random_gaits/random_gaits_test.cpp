@@ -94,6 +94,23 @@ function insertSteps rig after count {
     within time:(end - 480t) { kavel.addMultipleFootprints rig row }
     row.multiInsertInTime = false
 }
+function closeGap rig first count {
+    steps = stepsOf rig
+    from = kavel.getKey steps (first + count)
+    to = kavel.getKey steps first
+    time = to.time - from.time
+    way = [to.transform[4][1] - from.transform[4][1], to.transform[4][2] - from.transform[4][2], to.transform[4][3] - from.transform[4][3]]
+    for i in range 1 count { delete (kavel.getKey steps first) }
+    last = keyCount steps
+    choose rig first last
+    kavel.moveKeys steps time #selection
+    for i in range first last {
+        step = kavel.getKey steps i
+        m = step.transform
+        step.transform = matrix3 m[1] m[2] m[3] [m[4][1] + way[1], m[4][2] + way[2], m[4][3] + way[3]]
+    }
+    rig.footstepMode = false
+}
 function swayOnLayer rig frame aside {
     kavel.createLayer rig (kavel.numLayers rig + 1) "sway"
     body = kavel.getNode rig #vertical
@@ -439,7 +456,7 @@ class Animator {
     Lines Edit(int footsteps) {
         const int first = Between(1, footsteps), last = std::min(first + Between(1, 4), footsteps);
         const double reach = height / unit / 100, part = height / 100;  // of a drag, in a script
-        switch (Between(0, 23)) {
+        switch (Between(0, 24)) {
             case 0:
             case 1:
             case 2:
@@ -484,6 +501,9 @@ class Animator {
             case 22:
                 if (first < 3 || first == footsteps) return {};
                 return {Text("insertSteps ada %d %d", first, 2 * Between(1, 2)), "makeMotion ada"};
+            case 23:
+                if (first < 3 || first + 4 >= footsteps) return {};
+                return {Text("closeGap ada %d %d", first, 2 * Between(1, 2))};
             default:
                 return Steps(false);
         }
@@ -768,6 +788,10 @@ TEST_F(RandomGaits, StandAndSwingWhereTheyOnceDidNot) {
         {"ada = (kavel.createNew 180 0 [0, 0, 0] legLinks:4).controller", "addRow ada #walk 8 -0.45 -0.45 0",
          "makeMotion ada", "kavel.setEulerActive (kavel.getNode ada #rleg) #xyz",
          "delete (kavel.getKey (stepsOf ada) 2)", "renew ada 4 6"},
+        {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #run 14 1.6 1.6 0",
+         "makeMotion ada", "closeGap ada 4 6"},
+        {"rate 24", "ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #jump 14 1.41 1.41 0",
+         "bendPath ada 1 14 8", "makeMotion ada", "closeGap ada 6 4"},
     };
     for (const Lines& row : rows) {
         SCOPED_TRACE(row[1] + " ... " + row.back());

@@ -15,18 +15,23 @@
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_times.h"
 #include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/gait/generated_angles.h"
 #include "kavel/engine/gait/leg_generation.h"
 #include "kavel/engine/gait/own_figure.h"
-#include "kavel/engine/gait/steps_in_air.h"
+#include "kavel/engine/gait/swing_ways.h"
+#include "kavel/engine/gait/upper_body_generation.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
+#include "kavel/engine/keys/footstep_periods.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/free_form_periods.h"
 #include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/leg_length.h"
+#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
@@ -223,12 +228,6 @@ class UnfinishedStride {
     double stride = 0;  // way per tick, up to the last footstep
 };
 
-bool IsAlwaysOnGround(const FootprintTrack& footsteps, const Interval& time) {
-    for (int t = time.Start(); t <= time.End(); t += kGaitFrame)
-        if (footsteps.GetPhaseAt(0, t) == InAir && footsteps.GetPhaseAt(1, t) == InAir) return false;
-    return true;
-}
-
 void FinishRegeneratedMotion(SkeletonRecord& record, bool bodyStays, const PosedBody& posed) {
     record.footsteps.Rebuild();
     RecordKeyFootstepPhases(record);
@@ -239,6 +238,21 @@ void FinishRegeneratedMotion(SkeletonRecord& record, bool bodyStays, const Posed
     StoreHeightsWithinReach(record);
 }
 
+enum class Renewed { Swings, WholeBody };
+
+void RenewWaysAstray(SkeletonRecord& record, const SwingWays& ways, Renewed renewed) {
+    const std::optional<FootstepRow> astray = ways.LeaveWaysAstray(record);
+    if (!astray) return;
+    FootstepSpan span = GetSpanToRenew(record, astray->first, astray->last);
+    span.end = std::min(span.end, record.motionEndFrame - 1);  // the motion ends as it did
+    {
+        const QuaternionsOnly quaternions(record);
+        if (renewed == Renewed::WholeBody) RenewMotion(record, span);
+        RenewLostSwings(record);
+    }
+    TakeGeneratedAngles(record, {span.start, span.end});
+}
+
 }  // namespace
 
 bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes) {
@@ -246,11 +260,10 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
     const bool isWholeTrackMoved = HadTimesBetweenFrames(record.footsteps);
     record.footsteps.StoreEndTime(record);
     const UnfinishedStride last(record);
+    const SwingWays ways = SwingWays::ToEdited(record, {changes.first, changes.last});
     MoveKeys(record, changes);
-    const std::optional<Interval> leftOut = changes.bodyStays ? std::nullopt : LeaveOutHurriedSteps(record);
+    if (!changes.bodyStays) EndWalksInAir(record);
     const OnOwnFigure own(record);  // held feet are solved for it, once they have their footsteps again
-    if (leftOut && !adaptLocks[AdaptLockHorizontal] && IsAlwaysOnGround(record.footsteps, *leftOut))
-        PlaceOverFootsteps(record, leftOut->Start(), leftOut->End());
     if (!changes.bodyStays) last.ComeToRest(record);
     const PosedBody posed(record);
     if (changes.regenerates && record.footsteps.count > 0) RegenerateMotion(record, changes);
@@ -266,11 +279,51 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
     else
         UpdateFootstepMotion(record, std::max(changes.first - next, 0),
                              std::min(changes.last + next, record.footsteps.count - 1));
-    if (leftOut) RenewLostSwings(record);
+    const bool isBodyLocked =
+        adaptLocks[AdaptLockHorizontal] || adaptLocks[AdaptLockVertical] || adaptLocks[AdaptLockTurn];
+    if (!changes.bodyStays && !adaptLocks[AdaptLockTime])
+        RenewWaysAstray(record, ways, isBodyLocked ? Renewed::Swings : Renewed::WholeBody);
     int from = 0, to = record.motionEndFrame;
     if (!isWholeTrackMoved) GetFootstepSpanTimes(record, changes.first, changes.last, &from, &to);
     StandStillBesideFreeForm(record, from, to);
     return true;
+}
+
+void EndWalksInAir(SkeletonRecord& record) {
+    constexpr int kLongestJump = 21 * kGaitFrame;
+    FootprintTrack& footsteps = record.footsteps;
+    if (!footsteps.freeFormSteps.AnySet() || adaptLocks[AdaptLockTime]) return;
+    const GaitPoses gait(record);
+    std::vector<int> ended;
+    VisitFreeFormPeriods(footsteps, [&](const FreeFormPeriod& period) {
+        const int end = period.end + KavGetTicksPerFrame(), length = end - period.start;
+        const auto isWithin = [&](const Key& key) { return period.start < key.time && key.time < end; };
+        const auto wasLonger = [&](const LimbRecord& leg) {
+            return std::ranges::any_of(leg.keys.track->keys, [&](const Key& key) {
+                return isWithin(key) && key.footstepPeriodKind == InFreeFormPeriod &&
+                       key.footstepPeriodLength > 2 * length;
+            });
+        };
+        const auto walks = [&](const auto& list) {
+            for (int k = 0; k < int(list.records.size()); ++k)
+                if (isWithin(list.track->keys[k]) && !gait.Include(list.records[k])) return false;
+            return true;
+        };
+        if (length < kLongestJump && std::ranges::any_of(record.legs, wasLonger) && walks(record.turnKeys) &&
+            walks(record.pelvisKeys) && walks(record.spine.keys) && walks(record.headKeys) &&
+            std::ranges::all_of(record.Arms(), walks, &LimbRecord::keys))
+            ended.push_back(period.footstep);
+        return false;
+    });
+    for (int footstep : ended) footsteps.freeFormSteps.Clear(footstep);
+    if (!ended.empty()) footsteps.StoreFreeFormPeriods();
+}
+
+void FollowMovedFootsteps(SkeletonRecord& record, int first, int last) {
+    if (record.freeForm || record.figureMode || record.footsteps.HasInactiveFootsteps()) return;
+    const SwingWays ways = SwingWays::ToEdited(record, {first, last});
+    UpdateFootstepMotion(record, first, last);
+    RenewWaysAstray(record, ways, Renewed::Swings);
 }
 
 }  // namespace kavel

@@ -6,8 +6,10 @@
 #include "kavel/engine/editing/paired_key_lists.h"
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_keys.h"
 #include "kavel/engine/gait/footstep_leg_keys.h"
+#include "kavel/engine/gait/footstep_times.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/leg_generation.h"
 #include "kavel/engine/gait/swinging_foot_lift.h"
@@ -26,6 +28,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/object_space_keys.h"
+#include "kavel/engine/structure/work_records.h"
 
 namespace kavel {
 namespace {
@@ -641,6 +644,48 @@ void MergeRegeneratedMotion(SkeletonRecord& record, SkeletonRecord& regenerated,
     }
     BuildAirbornePeriods(out);
     out.footsteps.RebuildSideIndex();
+}
+
+FootstepSpan GetSpanToRenew(const SkeletonRecord& record, int first, int last) {
+    FootstepSpan span{first, last, 0, 0};
+    GetFootstepRangeTimes(record, first, last, &span.start, &span.end);
+    const int joint = span.end;
+    for (int i = 0; i < record.footsteps.count; ++i) {
+        if (record.footsteps.EntryOf(i).start > joint) continue;
+        span.end = std::max(span.end, record.footsteps.EntryOf(i).End());
+        span.last = std::max(span.last, i);
+    }
+    return span;
+}
+
+void RenewMotion(SkeletonRecord& record, const FootstepSpan& span) {
+    SkeletonRecord& merged = GetWorkRecord(WorkRecord::FootstepMerge);
+    SkeletonRecord& regenerated = GetWorkRecord(WorkRecord::FootstepKeys);
+    CopyStructureAndPosture(merged, record, true);
+    CopyStructureAndPosture(regenerated, record, true);
+    ClearAllKeyLists(merged);
+    merged.changeRange = {.start = span.start, .end = span.end, .active = 1};
+    MergeRegeneratedMotion(record, regenerated, merged, true, true);
+    CopySkeletonRecord(record, merged);
+    record.footsteps.activeSteps.SetAll();
+    record.footsteps.Rebuild();
+    RecordKeyFootstepPhases(record);
+    FlyEvenly(record, [&span](const AirbornePeriod& flight) {
+        return flight.liftOffTime <= span.end && span.start < flight.landingTime;
+    });
+    UpdateFootstepMotion(record, span.first, span.last, PosedHeights::Own);
+    StandStillBesideFreeForm(record, span.start, span.end);
+}
+
+void FlyEvenly(SkeletonRecord& record, const std::function<bool(const AirbornePeriod&)>& isChanged) {
+    SharedList<VerticalKeyRecord>& keys = record.verticalKeys.records;
+    for (const AirbornePeriod& flight : BuildAirbornePeriods(record)) {
+        if (!isChanged(flight)) continue;
+        float blend = 0;
+        for (int k = flight.firstAirKey; k < flight.landingKey; ++k)
+            blend = std::max(blend, keys[k].dynamicsBlend);
+        for (int k = flight.firstAirKey; k < flight.landingKey; ++k) keys.Edit(k).dynamicsBlend = blend;
+    }
 }
 
 }  // namespace kavel

@@ -249,14 +249,13 @@ void MoveBodyAlongFootsteps(SkeletonRecord& record, int from, int to) {
         position.y = std::min(position.y, *height);
 }
 
-void PlaceOverFootsteps(SkeletonRecord& record, int from, int to) {
+void PlaceOverFootsteps(SkeletonRecord& record, int from) {
     UpdateFootstepMotionInScratch(record);
     const HorizontalKeyList& reference = record.scratch->horizontalKeys;
     if (reference.records.empty()) return;
     HorizontalKeyList& list = record.horizontalKeys;
     for (int k = list.track->FindKeyAtOrAfterTime(from); k < int(list.records.size()); ++k) {
         const int time = list.track->keys[k].time;
-        if (time > to) break;
         if (IsLockedInFreeForm(record, time)) continue;
         HorizontalKeyRecord& key = list.records.Edit(k);
         const Point place = ReferencePositionAt(reference, time);

@@ -2,8 +2,6 @@
 // alone give, which is generated in the rig's scratch record: store before an edit, reapply after it.
 #pragma once
 
-#include <climits>
-
 namespace kavel {
 
 struct FootprintTrack;
@@ -35,8 +33,7 @@ void RefitComKeysToFootsteps(SkeletonRecord& record);    // stores
 void ReapplyComKeysToFootsteps(SkeletonRecord& record);  // reapplies
 // The posed body goes from where it is at one time to the same place over the footsteps at another.
 void MoveBodyAlongFootsteps(SkeletonRecord& record, int from, int to);
-// The keys between two times, as a new gait would.
-void PlaceOverFootsteps(SkeletonRecord& record, int from, int to = INT_MAX);
+void PlaceOverFootsteps(SkeletonRecord& record, int from);  // keys from that time on, as a new gait would
 // After reapplying: who turns in a jump now needs turn keys there that he did without. Only within the range,
 // which is widened to the keys around them: elsewhere the animator may have taken them away.
 void AddTurnKeysOfJumps(SkeletonRecord& record, int* from, int* to);

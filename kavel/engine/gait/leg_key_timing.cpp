@@ -102,6 +102,14 @@ bool FindInterval(const FootprintTrack& track, int side, const Key& key, int* st
     }
 }
 
+bool HasLiftOffAt(const FootprintTrack& footsteps, int side, const LimbKeyList& list, int time) {
+    const StepList& steps = footsteps.sideLists[side];
+    return std::ranges::any_of(list.track->keys, [&](const Key& key) {
+        return key.footstepPeriodKind == OnFootstep && key.footstepFraction >= 1 &&
+               key.footstepIndex < int(steps.size()) && steps[key.footstepIndex].End() == time;
+    });
+}
+
 // A foot that stood only for a moment has no key between coming down and being lifted. On a footstep that
 // lasts much longer now it would roll all the time.
 void StandBeforeLiftOffs(LimbKeyList& list) {
@@ -181,8 +189,10 @@ void RetimeLegKeysToFootsteps(SkeletonRecord& record) {
             const bool mayStay = !isOnFootstep && start < key.time && key.time < start + length;
             if (mayStay && adaptLocks[AdaptLockTime] && length != key.footstepPeriodLength && key.footstepLocked == 0)
                 continue;
-            // Lifted before its first footstep or after its last one, the foot now stands all the time.
-            if (length == 0 && key.footstepPeriodKind != InFreeFormPeriod)
+            // Lifted before its first footstep or after its last one, the foot now stands all the time. Posed
+            // freely until then, it leaves the ground as it was keyed to there.
+            if (length == 0 &&
+                (key.footstepPeriodKind != InFreeFormPeriod || HasLiftOffAt(footsteps, side, list, start)))
                 list.DeleteKey(i);
             else
                 list.track->SetKeyTime(i, start + OffsetInPeriod(key, length));

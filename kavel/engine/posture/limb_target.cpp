@@ -95,6 +95,12 @@ void TakeEndOrientation(LimbRecord& limb) {
     limb.current.pose.orientation = MatrixToQuat(end);
 }
 
+void TurnOrientationAlong(const LimbRecord& limb, const Rotation& former, HandFootPose& pose) {
+    const Rotation turn = pose.rotation * Inverse(former);
+    pose.orientation = (IsRightHand(limb) ? Mirrored(turn) : turn) * pose.orientation;
+    pose.footstepRotation = turn * pose.footstepRotation;
+}
+
 void UpdateLimbTargetRotation(LimbRecord& limb, const Matrix& carrier, const Matrix& frame, bool ease) {
     HandFootPose& pose = limb.current.pose;
     Matrix held = ObjectFrame(limb, frame) * QuatToMatrix(pose.orientation);

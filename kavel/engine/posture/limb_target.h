@@ -8,6 +8,7 @@
 
 namespace kavel {
 
+struct HandFootPose;
 struct LimbKeyRecord;
 struct LimbRecord;
 
@@ -27,6 +28,10 @@ void ConvertLimbKeyToObjectSpace(LimbRecord& limb, Point& target, Point& pivot, 
 
 // Into the current posture: how the hand or foot is turned in the world, as forward kinematics left it.
 void TakeEndOrientation(LimbRecord& limb);
+
+// After the hand's or foot's own rotation was changed from the former one: it turns as much in its own axes,
+// wherever that is measured from.
+void TurnOrientationAlong(const LimbRecord& limb, const Rotation& former, HandFootPose& pose);
 
 // Turns the hand or foot relative to what carries it, so that it keeps its orientation; with ease only as
 // far as the limb's IK blend says.

@@ -14,6 +14,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/figure_pose.h"
 #include "kavel/files/kept_rig.h"
 #include "kavel/files/motions/loaded_motion.h"
 #include "kavel/files/motions/motion_header.h"
@@ -46,6 +47,7 @@ void MakeMotion(SkeletonRecord& record, bool adapt) {
     int start = 0, end = 0;
     {
         const QuaternionsOnly quaternions(record);
+        RestoreFigurePose(record);  // knees would begin as they were at the time seen last
         MakeWalk(record);
         SaveFootstepComOffsets(record);
         // Legs that reached for the strides of another figure would swing as widely in the new ones.

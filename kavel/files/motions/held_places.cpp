@@ -67,7 +67,7 @@ HeldPlaces::HeldPlaces(SkeletonRecord& record, const FormerFigure& former, const
     for (int prop = 0; prop < 3; ++prop) {
         const auto& keys = record.props[prop].keys.records;
         for (std::size_t k = 0; k < keys.size(); ++k)
-            if (keys[k].posSpace == NoPropParent) propPlaces_.push_back({prop, int(k)});
+            if (keys[k].posSpace == NoPropParent) propPlaces_.push_back({prop, int(k), keys[k].points[0]});
     }
     if (places_.empty() && propPlaces_.empty()) return;
     std::optional<OnFormerLegs> legs;
@@ -98,11 +98,11 @@ void HeldPlaces::Fit(SkeletonRecord& record, bool scaleAll) const {
         MovePivotTangents(place.limb->keys, place.key, growthOf(place.partRatio));
         if (place.isPassed) PassAsPosed(record, place);
     }
-    for (const auto& [prop, key] : propPlaces_) {
-        Point& place = record.props[prop].keys.records.Edit(key).points[0];
+    for (auto [prop, key, place] : propPlaces_) {
         PointToEngineAxes(place);
         place = fitted(0, place);
         PointToHostAxes(place);
+        record.props[prop].keys.records.Edit(key).points[0] = place;
     }
     if (plantsFeet_) RegenerateLegFootstepKeys(record);
 }

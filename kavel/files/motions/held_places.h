@@ -31,6 +31,7 @@ class HeldPlaces {
 
     struct PropPlace {
         int prop, key;
+        Point place;  // before: what lets go of it may have moved it along
     };
 
     std::vector<Place> places_;

@@ -132,14 +132,21 @@ class SingleMixRest : public RestoreObj {
 // What the editor shows: mixes, the named selections, and the reservoir when the edit changes that too.
 class EditorState {
   public:
-    explicit EditorState(bool withSources) : selections(GetMixerMain().namedSelections) {
+    // Also of the rigs that the state before has: the editor may no longer show them.
+    explicit EditorState(bool withSources, const EditorState* before = nullptr)
+        : selections(GetMixerMain().namedSelections) {
         for (KavMaster* rig : CollectSceneRigs())
-            if (withSources || rig->sources.mixerDisplayIndex != -1)
+            if (withSources || rig->sources.mixerDisplayIndex != -1 ||
+                (before && before->Has(*rig->sources.mixer)))
                 mixes.push_back(std::make_unique<MixState>(*rig->sources.mixer));
         GetMixerMain().ForEachMixer([&](BaseMixer& mixer) {
             if (mixer.IsTavoMixer()) mixes.push_back(std::make_unique<MixState>(mixer));
         });
         if (withSources) reservoir.emplace(GetReservoir());
+    }
+
+    bool Has(const BaseMixer& mixer) const {
+        return std::ranges::any_of(mixes, [&](const auto& mix) { return mix->FindMixer() == &mixer; });
     }
 
     bool IsPresent() const {
@@ -166,7 +173,7 @@ class MixMainRest : public RestoreObj {
     explicit MixMainRest(bool withSources) : withSources(withSources), before(withSources) {}
 
     void Restore(int isUndo) override {
-        if (isUndo) after.emplace(withSources);
+        if (isUndo) after.emplace(withSources, &before);
         before.Restore();
     }
     void Redo() override {

@@ -166,7 +166,10 @@ void ResetFollowersKeys(SkeletonRecord& record, KavMaster& master, bool convert)
 void UpdateIKKeyRun(KavMaster& master, SkeletonRecord& record, LimbRecord& limb, int time, bool keepKey) {
     LimbKeyList& list = limb.keys;
     if (list.records.empty()) return;
-    const int i = list.track->FindKeyAtOrBeforeTime(time);
+    int i = list.track->FindKeyAtOrBeforeTime(time);
+    const bool isAtKey = list.track->keys[i].time == time;
+    // What is held behind a key that lets the limb go, goes on from there.
+    if (isAtKey && !IsHeld(list.records[i]) && i + 1 < int(list.records.size())) ++i;
     if (!IsHeld(list.records[i])) return;
     const int anchored = std::exchange(limb.holdFlag, 0);
     UpdatePlacementFromParent(master, time);
@@ -182,7 +185,7 @@ void UpdateIKKeyRun(KavMaster& master, SkeletonRecord& record, LimbRecord& limb,
     list.EnforceQuatContinuity();
     list.EnforceLinkQuatContinuity();
 
-    int first = list.track->FindKeyBeforeTime(time);
+    int first = std::max(i - 1, 0);
     while (first > 0 && IsHeld(list.records[first])) --first;
     if (!IsHeld(list.records[first])) ++first;
     for (int k = first; k < int(list.records.size()) && IsHeld(list.records[k]); ++k)

@@ -67,6 +67,22 @@ class WalkingRig : public RigTest {
         drag.Accept();
     }
 
+    // Hands don't leap, and feet go ahead alone.
+    void ExpectToWalkStraightOn() {
+        const Vec way = Track().positions[Track().count - 1] - Track().positions[0];
+        const Point3 ahead = Normalize(ToHostPoint(Point(way)));
+        const auto placeAt = [&](int part, int link, int t) {
+            return rig.GetNode(part, link)->WorldMatrix(t).Translation();
+        };
+        for (int t = FRAME; t < Track().GetEndTime(); t += FRAME) {
+            const auto handAt = [&](int t) { return placeAt(part::LeftArm, 3, t); };
+            EXPECT_LT(Length(handAt(t + FRAME) + handAt(t - FRAME) - 2 * handAt(t)), 5) << t / FRAME;
+            for (const int leg : {part::LeftLeg, part::RightLeg})
+                EXPECT_GT(Dot(placeAt(leg, 2, t + FRAME) - placeAt(leg, 2, t), ahead), -2)
+                    << "part " << leg << " at frame " << t / FRAME;
+        }
+    }
+
     static constexpr int FRAME = 160, MOTION_PANEL = 4;
     KavMaster& rig = MakeWalkingRig(8);
 };
@@ -916,17 +932,24 @@ TEST_F(WalkingRig, WalksOnWhereFootstepsMoveIntoAGap) {
         "#selection");
     Drag(Interface::TOOL_MOVE, gap);
     ExpectSoundGait(*rig.records.record);
-    const auto placeAt = [&](int part, int link, int t) {
-        return rig.GetNode(part, link)->WorldMatrix(t).Translation();
-    };
-    for (int t = FRAME; t < Track().GetEndTime(); t += FRAME) {
-        const auto handAt = [&](int t) { return placeAt(part::LeftArm, 3, t); };
-        EXPECT_LT(Length(handAt(t + FRAME) + handAt(t - FRAME) - 2 * handAt(t)), 5) << t / FRAME;
-        for (const int leg : {part::LeftLeg, part::RightLeg}) {
-            const double back = Dot(placeAt(leg, 2, t + FRAME) - placeAt(leg, 2, t), Normalize(gap));
-            EXPECT_LT(back, 2) << "part " << leg << " at frame " << t / FRAME;
-        }
-    }
+    ExpectToWalkStraightOn();
+}
+
+// The feet would go on as far as they did on the way to those that are gone.
+TEST_F(WalkingRig, WalksOnWhereLaterFootstepsTakeThePlaceOfOthers) {
+    const int count = Track().count;
+    ASSERT_EQ(Track().EntryOf(3).start, 45 * FRAME);
+    Select(3, 5);
+    DeleteFootsteps(rig, SelectedFootsteps);
+    run_script(
+        "com = (findNode \"Kavel01\").controller; com.footstepMode = true\n"
+        "last = kavel.getKey (kavel.getNode com #footprints).controller 3\n"
+        "kavel.fsAddSide = if last.side == #right { 1 } else { 0 }\n"
+        "row = kavel.getMultipleFSParams #walk; row.numFootsteps = 3; row.multiInsertInTime = true\n"
+        "within time:49f { kavel.addMultipleFootprints com row }; row.multiInsertInTime = false\n"
+        "kavel.newFootprintKeys com; com.footstepMode = false");
+    ASSERT_EQ(Track().count, count);
+    ExpectToWalkStraightOn();
 }
 
 // It carries a box that has a motion of its own. New footsteps bring new swings of its arms, but only there.

@@ -70,6 +70,27 @@ TEST_F(HostTransitions, CarryTheSpeedOver) {
     ExpectFrames(mixed, "baked");
 }
 
+// The first transition leaves the box far from where the next clips have it. In the second one it doesn't
+// keep that along x, and gets back there by and by.
+TEST_F(HostTransitions, GetBackWithoutALeapWhereAnAxisStopsFollowing) {
+    const std::string first = SaveClip("back1.tva", start, {{100, 0, 0}, 0, 1, 0, 0, 30});
+    GoOver(first, first);
+    MXtrack& track = *TheMixer().trackgroups[0]->tracks[0];
+    ASSERT_TRUE(track.AppendTavoClip(first.c_str(), nullptr, 0));
+    MXclip& last = *track.rowA.back();
+    last.MoveClip(12 * kFrame - last.globstart);
+    to->SetTransEase(0, 0);
+    to->transInpt = 8 * kFrame;
+    last.prevTransOutpt = 5 * kFrame;
+    for (MXclip* clip : {from, to}) clip->SetVelocityBlends(Nodes({box}));
+    to->settings.position.on[0] = 0;
+    TheMixer().SetDirty(true);
+    ASSERT_GT(Get(11 * kFrame).box.x, 100);
+    for (int frame = 0; frame < 20; ++frame)
+        EXPECT_LT(std::abs(Get((frame + 1) * kFrame).box.x - Get(frame * kFrame).box.x), 25) << frame;
+    EXPECT_NEAR(Get(18 * kFrame).box.x, 60, 0.1f) << "where the clip has it";
+}
+
 // Another controller turns the box as well, which the way through the transition takes as it was entered.
 TEST_F(HostTransitions, DependOnNoFrameThatWasShownBefore) {
     Control* const turns = CreateRotationList();

@@ -1,3 +1,4 @@
+#include "kavel/keytools/ik_keys.h"
 
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
@@ -217,6 +218,36 @@ TEST_F(IKKeys, LetAFootGoWhereItStandsAlone) {
             ++tried;
         }
     EXPECT_GT(tried, 10);
+}
+
+// As those that are set anew: by its properties a key in the air begins to hold its foot, and one that lands
+// lets it go.
+TEST_F(IKKeys, ThatHoldOtherwiseLeadARunnersFootOnWithoutALeap) {
+    const int frame = GetTicksPerFrame();
+    for (const bool holds : {true, false}) {
+        KavMaster& rig = MakeRig();
+        rig.SetFSGaitMode(Running);
+        rig.AddMultipleFootprints(*GetMultFprintParams(Running));
+        rig.NewFootprintKeys();
+        rig.ConvertToFreeForm(false);
+        for (const int leg : {part::LeftLeg, part::RightLeg}) {
+            const LimbKeyList& keys = GetLimbRecordOfPart(*rig.records.record, leg)->keys;
+            int inAir = 0;
+            while (keys.records[inAir].ikBlend > 0) ++inAir;
+            const int time = keys.track->keys[holds ? inAir : inAir + 1].time;
+            ChangeHoldOfKey(rig, time, leg, [holds](LimbKeyRecord& pose) {
+                pose.ikBlend = holds;
+                pose.ikSpace = 2;
+            });
+            INode* foot = rig.GetNode(leg, 2);
+            for (int key = 1; key < int(keys.records.size()); ++key) {
+                const int t = keys.track->keys[key].time;
+                const Point3 way =
+                    foot->WorldMatrix(t).Translation() - foot->WorldMatrix(t - 1).Translation();
+                EXPECT_LT(Length(way), 1) << t / frame;
+            }
+        }
+    }
 }
 
 TEST_F(IKKeys, FollowAnObjectThatDoesNotFollowTheRig) {

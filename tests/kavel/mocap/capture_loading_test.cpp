@@ -5,6 +5,7 @@
 #include <sstream>
 
 #include "kavel/engine/keys/limb_parts.h"
+#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/link_counts.h"
 #include "kavel/files/rig_load.h"
@@ -235,6 +236,57 @@ TEST_F(Recordings, StandUprightWhateverTheirAxes) {
         ExpectAt(rig, part::RightLeg, 2, frame, turned(joints.legs[0].end), 0.2f);
         ExpectAt(rig, part::LeftArm, 3, frame, turned(joints.arms[1].end), 0.2f);
     }
+}
+
+// As many systems write them. That joint is turned to the left here, and stands aside.
+TEST_F(Recordings, MayHangFromAJointThatStandsInTheScene) {
+    const RecordedPerson person;
+    std::istringstream lines(person.Bvh(30, 1.0 / RATE));
+    std::string text, channels = "CHANNELS 6 Xposition Yposition Zposition Zrotation Xrotation Yrotation\n";
+    for (std::string line; std::getline(lines, line); text += line + "\n") {
+        if (line == "ROOT Hips") line = "ROOT Scene\n{\nOFFSET 0 0 0\n" + channels + "JOINT Hips";
+        if (line == "MOTION") line = "}\nMOTION";
+        if (text.find("Frame Time") != std::string::npos) line = "50 0 20 0 0 90 " + line;
+    }
+    WriteAll(file, text);
+    KavMaster& rig = MakeRig();
+    ASSERT_TRUE(Load(rig));
+    const auto placed = [](const Point3& p) { return Point3(50 + p.z, p.y, 20 - p.x); };
+    for (int frame = 0; frame < 30; frame += 5) {
+        const RecordedPerson::Joints joints = person.At(frame / double(RATE));
+        ExpectAt(rig, part::Head, 0, frame, placed(joints.head), 0.2f);
+        ExpectAt(rig, part::RightLeg, 2, frame, placed(joints.legs[0].end), 0.2f);
+        ExpectAt(rig, part::LeftArm, 3, frame, placed(joints.arms[1].end), 0.2f);
+    }
+}
+
+// Some tell how the joints turn, but not where the person is.
+TEST_F(Recordings, StandOnTheGroundWithoutAPlace) {
+    std::istringstream lines(RecordedPerson().Bvh(30, 1.0 / RATE));
+    std::string text;
+    for (std::string line; std::getline(lines, line); text += line + "\n") {
+        if (line.find("Xposition") != std::string::npos) line = "CHANNELS 3 Zrotation Xrotation Yrotation";
+        if (text.find("Frame Time") == std::string::npos) continue;
+        for (int i = 0; i < 3; ++i) line.erase(0, line.find(' ', line.find_first_not_of(' ')));
+    }
+    WriteAll(file, text);
+    KavMaster& rig = MakeRig();
+    ASSERT_TRUE(Load(rig));
+    float lowest = 1000;
+    for (int frame = 0; frame < 30; ++frame)
+        for (int leg : {part::LeftLeg, part::RightLeg}) lowest = std::min(lowest, Place(rig, leg, 2, frame).z);
+    EXPECT_NEAR(lowest, RecordedPerson::SOLE, 4);
+}
+
+TEST_F(Recordings, GiveFingersAsManyLinksAsTheyHave) {
+    std::string text = RecordedPerson().Bvh(8, 1.0 / RATE);
+    const std::string end = "End Site", finger = "JOINT LeftFinger0\n{\nOFFSET 8 0 0\nCHANNELS 0\n";
+    const std::size_t hand = text.find(end, text.find("LeftWrist"));
+    text.replace(hand, end.size(), finger + end).insert(text.find('}', hand + finger.size()), "}\n");
+    WriteAll(file, text);
+    KavMaster& rig = MakeRig();
+    ASSERT_TRUE(Load(rig));
+    EXPECT_EQ(GetLinkCount(*rig.records.record, part::LeftFingers), 1);
 }
 
 TEST_F(Recordings, GoIntoTheBaseLayer) {

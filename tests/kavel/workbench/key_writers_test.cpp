@@ -196,6 +196,28 @@ TEST_F(KeyWriters, KeyHandsWhereTheyHoldWhatMoves) {
         EXPECT_TRUE(hand->WorldMatrix(int(i) * 800).Equals(places[i], 0.05f)) << i;
 }
 
+TEST_F(KeyWriters, TurnHandsThatHoldOnTheWayThatIsWritten) {
+    constexpr float kTurn = 0.2f;
+    KavMaster& rig = MakeMovingRig();
+    INode* rail = AddBox("Rail", {0, 0, 0});
+    for (const int arm : {part::LeftArm, part::RightArm}) {
+        INode* hand = rig.GetNode(arm, 3);
+        core->Select(hand);
+        rig.SetOsObject(rail);
+        for (int t : {0, 4800}) rig.SetPlantedKey(t, hand);
+        KavSlaveControl& track = *GetTrackControl(rig, arm, 3);
+        const auto rotation = [&track] {
+            QuatTime samples;
+            Interval start(0, 0);
+            samples.SampleRange(track, nullptr, start, 0, 1);
+            return samples.samples[0];
+        };
+        const Quat written = rotation() * QFromAngAxis(kTurn, Point3(1, 0, 0));
+        SetRotationKeyAtTime(0, written, track);
+        EXPECT_LT(AngleBetween(rotation(), written), 0.3 * kTurn) << arm;  // the forearm gives way a little
+    }
+}
+
 TEST_F(KeyWriters, WriteKeysBesideAnInterval) {
     struct Case {
         Interval frames;

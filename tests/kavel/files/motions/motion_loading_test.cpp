@@ -5,6 +5,7 @@
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
@@ -58,7 +59,7 @@ TEST_F(MotionFiles, MoveRigsOfOtherHeights) {
     }
 }
 
-// Not with the wide steps of a giant.
+// Not with the wide steps of a giant, nor with what was seen before.
 TEST_F(MotionFiles, OfFootstepsAloneMoveRigsOfOtherHeightsToo) {
     const std::string steps = TemporaryFolder() + "/steps.stp";
     KavMaster& model = MakeRig();
@@ -66,13 +67,17 @@ TEST_F(MotionFiles, OfFootstepsAloneMoveRigsOfOtherHeightsToo) {
     model.NewFootprintKeys();
     ASSERT_TRUE(model.SaveStpFile(steps.c_str()));
     const SeenMotion wanted(model);
-    for (const float height : {260.f, 90.f, 1.8f}) {
+    const auto expectSame = [&](KavMaster& rig, float height, float tolerance) {
         SCOPED_TRACE(height);
-        KavMaster& rig = MakeRig({.height = height});
         ASSERT_TRUE(rig.LoadStpFile(steps.c_str(), true, false, false, false, false, false, false, false,
                                     false, false, nullptr, nullptr));
-        ExpectScaled(SeenMotion(rig), wanted, height / 180, 0.01f * height);
-    }
+        ExpectScaled(SeenMotion(rig), wanted, height / 180, tolerance);
+    };
+    for (const float height : {260.f, 90.f, 1.8f})
+        expectSame(MakeRig({.height = height}), height, 0.01f * height);
+    KavMaster& other = MakeMovingRig();
+    other.GetNode(part::RightLeg, 0)->WorldMatrix(TicksPerSecond);
+    expectSame(other, 180, 0.01f);
 }
 
 TEST_F(MotionFiles, WithoutKeysLeaveRigsAsTheyAreNowWhateverTimeWasSeenLast) {
@@ -169,18 +174,29 @@ TEST_F(MotionFiles, SlideHeldHandsAlikeOnAllHeights) {
 }
 
 // A prop that nothing carries lies in the scene.
+// Also one that a hand has put down there.
 TEST_F(MotionFiles, LeavePropsBesideTheRigOnAllHeights) {
-    const auto wayToProp = [this](KavMaster& rig) {
-        return PlaceOf(rig.GetNode(part::Prop1, 0)) - PlaceOf(rig.GetNode(part::Horizontal, 0));
+    const auto wayToProp = [](KavMaster& rig) {
+        const auto place = [&](int part) {
+            return rig.GetNode(part, 0)->WorldMatrix(TicksPerSecond).Translation();
+        };
+        return place(part::Prop1) - place(part::Horizontal);
     };
-    KavMaster& model = MakeRig({.props = {1, 0, 0}}, {500, 100, 0});
-    for (const int part : {part::Horizontal, part::Prop1}) model.SetKey(0, model.GetNode(part, 0), true, true, true);
-    for (PropKeyRecord& key : model.records.record->props[0].keys.records.EditAll()) key.posSpace = key.rotSpace = 0;
-    Save(model);
-    for (const float height : {360.f, 1.8f}) {
-        KavMaster& rig = MakeRig({.height = height, .props = {1, 0, 0}});
-        ASSERT_TRUE(Load(rig));
-        EXPECT_LT(Length(wayToProp(rig) - wayToProp(model) * (height / 180)), 0.001f * height);
+    for (const int before : {NoPropParent, PropOnRightHand}) {
+        KavMaster& model = MakeRig({.props = {1, 0, 0}}, {500, 100, 0});
+        for (const int part : {part::Horizontal, part::Prop1})
+            for (const int time : {0, TicksPerSecond})
+                model.SetKey(time, model.GetNode(part, 0), true, true, true);
+        auto& keys = model.records.record->props[0].keys.records;
+        for (PropKeyRecord& key : keys.EditAll()) key.posSpace = key.rotSpace = 0;
+        keys.Edit(0).posSpace = before;
+        keys.Edit(1).points[0] += Point{20, 60, 10, 0};
+        Save(model);
+        for (const float height : {360.f, 1.8f}) {
+            KavMaster& rig = MakeRig({.height = height, .props = {1, 0, 0}});
+            ASSERT_TRUE(Load(rig));
+            EXPECT_LT(Length(wayToProp(rig) - wayToProp(model) * (height / 180)), 0.001f * height) << before;
+        }
     }
 }
 

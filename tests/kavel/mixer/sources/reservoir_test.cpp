@@ -55,6 +55,20 @@ TEST_F(ClipSources, AreSharedByRigsOfTheSameFigure) {
     EXPECT_EQ(GetReservoir().motionGroups.size(), 2u);
 }
 
+TEST_F(ClipSources, LeavePropsInTheSceneBesideSmallerRigs) {
+    const RigStructure small{.height = 90, .props = {1, 0, 0}};
+    KavMaster& rig = MakeRig({.props = {1, 0, 0}}, {0, 100, 0});
+    for (const int part : {part::Horizontal, part::Prop1})
+        rig.SetKey(0, rig.GetNode(part, 0), true, true, true);
+    rig.records.record->props[0].keys.records.Edit(0).posSpace = 0;
+    const auto source = Find(Save(rig), MakeRig(small));
+    ASSERT_TRUE(source);
+    const auto placeOf = [](const SkeletonRecord& record) {
+        return record.props[0].keys.records[0].points[0].y;
+    };
+    EXPECT_NEAR(placeOf(*source->motion), placeOf(*rig.records.record) / 2, 0.1f);
+}
+
 TEST_F(ClipSources, AreReadAgainButNeverFromADamagedFile) {
     const AssetUser file = Save(MakeWalkingRig(4));
     KavMaster& child = MakeRig({.height = 120});

@@ -174,6 +174,17 @@ TEST_F(MixerWindow, AddsAndRemovesRigsInOneStepEach) {
     }
 }
 
+TEST_F(MixerWindow, UndoneEditsAreDoneAgainForARigThatItNoLongerShows) {
+    Mixer& mixer = ShowRig(0);
+    mixer.selected = 1;
+    ASSERT_TRUE(HandleCommand(editor, mixer_menu::NewTrackgroup));
+    RemoveKavelFromDisplay(editor, *mixer.master);
+    theHold.Undo();
+    EXPECT_EQ(mixer.NumTrackgroups(), 2);
+    theHold.Redo();
+    EXPECT_EQ(mixer.NumTrackgroups(), 3);
+}
+
 TEST_F(MixerWindow, ForgetsARigWhoseCreationIsUndone) {
     theHold.Begin();
     KavMaster& rig = MakeRig();

@@ -1,0 +1,152 @@
+#include "kavel/engine/gait/swing_ways.h"
+
+#include <algorithm>
+
+#include "kavel/engine/gait/own_figure.h"
+#include "kavel/engine/keys/footstep_periods.h"
+#include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/limb_target.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/adapt_locks.h"
+#include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/free_form_periods.h"
+#include "kavel/engine/rig/skeleton_record.h"
+
+namespace kavel {
+namespace {
+
+bool IsPosedBetween(const FootprintTrack& footsteps, int start, int end) {
+    return VisitFreeFormPeriods(footsteps, [start, end](const FreeFormPeriod& period) {
+        return std::max(start, period.start) < std::min(end, period.end);
+    });
+}
+
+}  // namespace
+
+SwingWays::SwingWays(const SkeletonRecord& record, const FootstepRow& footsteps) {
+    constexpr int kBeside = 2;  // to which the ways change, too
+    around = {footsteps.first - kBeside, footsteps.last + kBeside};
+    for (int side = 0; side < 2; ++side) former[side].resize(record.footsteps.sideLists[side].size());
+}
+
+SwingWays SwingWays::ToEdited(SkeletonRecord& record, const FootstepRow& footsteps) {
+    SwingWays ways(record, footsteps);
+    const OnOwnFigure own(record);
+    for (int side = 0; side < 2; ++side) {
+        // The footsteps may have their new times already, the keys have the former ones.
+        struct Stand {
+            int start = -1, end = -1;
+            bool isPosedBehind = false;
+        };
+        std::vector<Way>& former = ways.former[side];
+        std::vector<Stand> stands(former.size());
+        Stand* last = nullptr;
+        for (const Key& key : record.legs[side].keys.track->keys) {
+            if (key.footstepPeriodKind == InFreeFormPeriod && last) last->isPosedBehind = true;
+            if (key.footstepPeriodKind != OnFootstep || key.footstepIndex < 0 ||
+                key.footstepIndex >= int(stands.size()))
+                continue;
+            last = &stands[key.footstepIndex];
+            if (last->start < 0) last->start = key.time;
+            last->end = key.time;
+        }
+        for (int slot = 0; slot + 1 < int(stands.size()); ++slot) {
+            const Swing swing = {stands[slot].end, stands[slot + 1].start};
+            if (!ways.IsAround(record, side, slot) || swing.start < 0 || swing.end <= swing.start) continue;
+            // Nobody knows whether people go astray who do as they please.
+            if (!stands[slot].isPosedBehind) former[slot] = Measure(record, side, swing);
+            former[slot].duration = swing.end - swing.start;
+        }
+    }
+    return ways;
+}
+
+SwingWays SwingWays::ToNew(SkeletonRecord& record, const FootstepRow& footsteps) {
+    SwingWays ways(record, footsteps);
+    const OnOwnFigure own(record);
+    for (int side = 0; side < 2; ++side) {
+        const StepList& steps = record.footsteps.sideLists[side];
+        for (int slot = 0; slot + 1 < int(steps.size()); ++slot)
+            if (ways.IsAround(record, side, slot))
+                ways.former[side][slot] = Measure(record, side, {steps[slot].End(), steps[slot + 1].start});
+    }
+    return ways;
+}
+
+SwingWays::Way SwingWays::Measure(SkeletonRecord& record, int side, const Swing& swing) {
+    constexpr int kLongest = 120 * kGaitFrame;  // who has so much time may go anywhere
+    if (swing.end <= swing.start || swing.end - swing.start > kLongest) return {};
+    const LimbRecord& leg = record.legs[side];
+    const int frame = KavGetTicksPerFrame();
+    Vec first, last;
+    double length = 0, fastest = 0;
+    for (int time = swing.start; time <= swing.end; time += frame) {
+        EvaluatePosture(record, time, 1);
+        RunForwardKinematics(record, true);
+        Vec place = leg.hand.worldMatrix.origin;
+        place.y = 0;  // who jumps high goes a longer way
+        if (time == swing.start) first = last = place;
+        const double part = Distance(place, last);
+        length += part;
+        fastest = std::max(fastest, part);
+        last = place;
+    }
+    const double straight = Distance(first, last), frames = double(swing.end - swing.start) / frame;
+    return {.detour = (length - straight) / leg.totalLength,
+            .haste = (fastest - 2 * straight / frames) * kGaitFrame / frame / leg.totalLength};
+}
+
+bool SwingWays::IsAround(const SkeletonRecord& record, int side, int slot) const {
+    const StepList& steps = record.footsteps.sideLists[side];
+    return steps[slot].step <= around.last && steps[slot + 1].step >= around.first;
+}
+
+std::optional<FootstepRow> SwingWays::LeaveWaysAstray(SkeletonRecord& record) const {
+    // No gait comes near these, and what an animator keyed stays about as it was.
+    constexpr double kDetour = 0.2, kHaste = 0.06, kFormer = 1.3;
+    constexpr double kOnTheSpot = 0.5;  // or a small step aside
+    constexpr double kMuchLess = 0.55;  // time, as where another step went
+    constexpr int kStep = 8 * kGaitFrame;
+    const OnOwnFigure own(record);
+    std::optional<FootstepRow> found;
+    for (int side = 0; side < 2; ++side) {
+        if (adaptLocks[side == 0 ? AdaptLockRightLeg : AdaptLockLeftLeg]) continue;
+        const StepList& steps = record.footsteps.sideLists[side];
+        LimbRecord& leg = record.legs[side];
+        LimbKeyList& keys = leg.keys;
+        for (int slot = 0; slot + 1 < int(std::min(steps.size(), former[side].size())); ++slot) {
+            const Swing swing = {steps[slot].End(), steps[slot + 1].start};
+            const int duration = swing.end - swing.start;
+            if (!IsAround(record, side, slot) || duration <= 0 ||
+                IsPosedBetween(record.footsteps, swing.start, swing.end))
+                continue;
+            // There a foot may go round, or stay down, and one that is lifted may not be lifted anew.
+            const auto placeOf = [&](int i) { return record.footsteps.positions[steps[i].step]; };
+            if (Distance(placeOf(slot), placeOf(slot + 1)) < kOnTheSpot * leg.totalLength) continue;
+            Way was = former[side][slot];
+            const bool isHurried = duration < kMuchLess * was.duration && was.duration - duration >= kStep;
+            if (isHurried) was = {};
+            const Way now = Measure(record, side, swing);
+            const bool isAstray = now.detour > std::max(kDetour, kFormer * was.detour) ||
+                                  now.haste > std::max(kHaste, kFormer * was.haste);
+            const int firstKey = keys.track->FindKeyAfterTime(swing.start);
+            const int nextKey = keys.track->FindKeyAtOrAfterTime(swing.end);
+            const bool isPlain = firstKey > 0 && nextKey < int(keys.records.size()) &&
+                                 keys.records[firstKey - 1].footstepPhase == LiftOff &&
+                                 keys.records[nextKey].footstepPhase == TouchDown;
+            bool followsObject = false;
+            for (int k = firstKey; k < nextKey; ++k) followsObject |= IsHeldByIKObject(leg, keys.records[k]);
+            if (followsObject || (!isAstray && !isHurried)) continue;
+            if (!isPlain) continue;  // nothing would come in its place
+            for (int k = nextKey - 1; isAstray && k >= firstKey; --k) keys.DeleteKey(k);
+            const int reached = steps[slot + 1].step;
+            if (!found) found = {reached, reached};
+            found = {std::min(found->first, reached), std::max(found->last, reached)};
+        }
+    }
+    return found;
+}
+
+}  // namespace kavel

@@ -1,0 +1,49 @@
+// Feet go from one footstep to the next without a detour, and at an even pace. So they do in every gait; an
+// animator may let them kick or stamp on the way. Where an edit of the footsteps leads one astray, as its
+// keys belonged to steps that are gone, these have lost their meaning there.
+#pragma once
+
+#include <array>
+#include <optional>
+#include <vector>
+
+namespace kavel {
+
+struct SkeletonRecord;
+
+// By their places in the track.
+struct FootstepRow {
+    int first, last;
+};
+
+class SwingWays {
+  public:
+    // As they are before the keys follow these footsteps, which were edited.
+    static SwingWays ToEdited(SkeletonRecord& record, const FootstepRow& footsteps);
+    // As the feet go at those times before there is motion for these footsteps.
+    static SwingWays ToNew(SkeletonRecord& record, const FootstepRow& footsteps);
+
+    // After the edit. Swings that lead astray lose their keys: RenewLostSwings makes them anew. Returns the
+    // footsteps to which the way is another one now: the feet went astray, or have much less time for it.
+    std::optional<FootstepRow> LeaveWaysAstray(SkeletonRecord& record) const;
+
+  private:
+    // Of a foot between two of its footsteps, in leg lengths.
+    struct Way {
+        double detour = 0;
+        double haste = 0;  // in a thirtieth of a second: how much faster than twice the speed that it needs
+        int duration = 0;
+    };
+    struct Swing {
+        int start, end;
+    };
+
+    SwingWays(const SkeletonRecord& record, const FootstepRow& footsteps);
+    static Way Measure(SkeletonRecord& record, int side, const Swing& swing);
+    bool IsAround(const SkeletonRecord& record, int side, int slot) const;
+
+    FootstepRow around = {};
+    std::array<std::vector<Way>, 2> former;  // by side, and by the slot of the footstep that the foot leaves
+};
+
+}  // namespace kavel
