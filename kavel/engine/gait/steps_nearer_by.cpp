@@ -38,7 +38,8 @@ Matrix HipAt(SkeletonRecord& record, const LimbRecord& leg, int time) {
 }
 
 // How far the footstep is too far away, along the way of the body: less than 0 where it could be farther.
-float GetExcess(SkeletonRecord& record, int side, const Point& footstep, const StepEnd& end, const Vec& ahead) {
+float GetExcess(SkeletonRecord& record, int side, const Point& footstep, const StepEnd& end,
+                const Vec& ahead) {
     const LimbRecord& leg = record.legs[side];
     const LimbKeyList& keys = leg.keys;
     const auto wayTo = [&](const Point& point) { return float(end.away * Dot(point - footstep, ahead)); };
@@ -55,8 +56,8 @@ float GetExcess(SkeletonRecord& record, int side, const Point& footstep, const S
     return std::max(excess, wayTo(foot) - end.fastest * leg.totalLength * frames);
 }
 
-// From where a footstep lies to where it is within reach. One that would be too far away at its other end lies
-// in the middle.
+// From where a footstep lies to where it is within reach. One that would be too far away at its other end
+// lies in the middle.
 Vec FindWayNearer(SkeletonRecord& record, int side, const StepEntry& step, const StepEntry& former) {
     const LimbRecord& leg = record.legs[side];
     const Point footstep = record.footsteps.positions[step.step];
