@@ -156,12 +156,18 @@ bool IsAboutToLeave(const LimbKeyList& list, int k) {
            former.pivotDigit == key.pivotDigit;
 }
 
+// A foot that was held where the animator put it, and comes down on its next footstep, stands there anew.
+bool LandsFromHold(const LimbKeyList& list, int k) {
+    return k > 0 && list.records[k].footstepPhase == TouchDown &&
+           list.records[k - 1].footstepPhase == InAir && IsHeld(list.records[k - 1]);
+}
+
 // At its place, which may be that of the key before.
 void StandOnPivot(SkeletonRecord& record, LimbRecord& leg, int k, int time) {
     SetLimbPivotFromKey(record, leg, time);
     const LimbKeyRecord placed = leg.current;
     ComputeLimbPivotAtTime(record, leg, time);
-    if (!SinksAboutFormerPivot(leg, k, placed.firstPivot)) return;
+    if (!LandsFromHold(leg.keys, k) && !SinksAboutFormerPivot(leg, k, placed.firstPivot)) return;
     leg.keys.records.Edit(k).ikJoinedPivot = 0;
     leg.current = placed;
     leg.current.ikJoinedPivot = 0;
@@ -463,8 +469,7 @@ void AdaptLegKeyToFootsteps(SkeletonRecord& record, int side, int k) {
     leg.current = leg.keys.records[k];
     // Who sits or kneels between footsteps has his feet where he planted them. Each key for itself would go
     // along with the footsteps beside it, and the feet would leap from one to the next.
-    if (record.footsteps.IsInFreeFormPeriod(time) && StaysPlanted(leg, k) &&
-        !LimbKeyIKStateDiffers(leg.keys.records[k - 1], leg.current))
+    if (record.footsteps.IsInFreeFormPeriod(time) && StaysPlanted(leg, k))
         ComputeLimbPivotAtTime(record, leg, time);
     if (!(leg.current.endPosition == formerEnd)) SolveLegIK(leg, turns);
     leg.keys.records.Edit(k) = leg.current;

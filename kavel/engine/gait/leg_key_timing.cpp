@@ -1,6 +1,7 @@
 #include "kavel/engine/gait/leg_key_timing.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "kavel/engine/keys/footstep_periods.h"
 #include "kavel/engine/keys/footstep_timing.h"
@@ -102,6 +103,34 @@ bool FindInterval(const FootprintTrack& track, int side, const Key& key, int* st
     }
 }
 
+double FormerTimeOf(const Key& key) {
+    return key.footstepPeriodStart + double(key.footstepFraction) * key.footstepPeriodLength;
+}
+
+// A foot may still be in the air when the animator's poses begin, or be so behind them. These have times of
+// their own, and a key of the swing around them that would come to lie among them keeps to its part of it.
+int KeepBesidePoses(const FootprintTrack& track, int side, const SharedList<Key>& keys, const Key& key,
+                    const Interval& swing, int time) {
+    const double former = FormerTimeOf(key);
+    for (const Key& posed : keys) {
+        int start = 0, length = 0;
+        if (posed.footstepPeriodKind != InFreeFormPeriod || posed.footstepPeriodLength == 0 ||
+            !FindInterval(track, side, posed, &start, &length) || length == 0)
+            continue;
+        const double ahead = FormerTimeOf(posed) - former;
+        const bool isBefore = ahead > 0;
+        const int left = (start + OffsetInPeriod(posed, length) - time) * (isBefore ? 1 : -1);
+        if (left >= std::min<double>(std::abs(ahead), KavGetTicksPerFrame())) continue;
+        const int formerStart = key.footstepPeriodStart, formerEnd = formerStart + key.footstepPeriodLength;
+        const int posedStart = posed.footstepPeriodStart, posedEnd = posedStart + posed.footstepPeriodLength;
+        const Interval was = isBefore ? Interval(formerStart, posedStart) : Interval(posedEnd, formerEnd);
+        const Interval is = isBefore ? Interval(swing.Start(), start) : Interval(start + length, swing.End());
+        const double part = (former - was.Start()) / std::max(was.End() - was.Start(), 1);
+        return is.Start() + int(std::clamp(part, 0.0, 1.0) * (is.End() - is.Start()) + 0.5);
+    }
+    return time;
+}
+
 bool HasLiftOffAt(const FootprintTrack& footsteps, int side, const LimbKeyList& list, int time) {
     const StepList& steps = footsteps.sideLists[side];
     return std::ranges::any_of(list.track->keys, [&](const Key& key) {
@@ -189,13 +218,16 @@ void RetimeLegKeysToFootsteps(SkeletonRecord& record) {
             const bool mayStay = !isOnFootstep && start < key.time && key.time < start + length;
             if (mayStay && adaptLocks[AdaptLockTime] && length != key.footstepPeriodLength && key.footstepLocked == 0)
                 continue;
+            int time = start + OffsetInPeriod(key, length);
+            if (key.footstepPeriodKind == AfterFootstep)
+                time = KeepBesidePoses(footsteps, side, list.track->keys, key, {start, start + length}, time);
             // Lifted before its first footstep or after its last one, the foot now stands all the time. Posed
             // freely until then, it leaves the ground as it was keyed to there.
             if (length == 0 &&
                 (key.footstepPeriodKind != InFreeFormPeriod || HasLiftOffAt(footsteps, side, list, start)))
                 list.DeleteKey(i);
             else
-                list.track->SetKeyTime(i, start + OffsetInPeriod(key, length));
+                list.track->SetKeyTime(i, time);
         }
         list.PutKeysInOrder();
         StandBeforeLiftOffs(list);

@@ -620,6 +620,12 @@ class PosedRig : public WalkingRig {
     Point3 BodyAt(int frame) {
         return rig.GetNode(part::Horizontal, 0)->WorldMatrix(frame * FRAME).Translation();
     }
+    void PutBody(int frame, Point3 place) {
+        run_script(("within animate:true time:" + std::to_string(frame) + "f { kavel.setTransform " + Body() +
+                    " #pos [" + std::to_string(place.x) + ", " + std::to_string(place.y) + ", " +
+                    std::to_string(place.z) + "] true }")
+                       .c_str());
+    }
 
     int start = 0, end = 0;  // in frames
 };
@@ -633,10 +639,9 @@ class FallingRig : public PosedRig {
         for (const int frame : {start + 20, end - 20}) {
             const Point3 place = BodyAt(frame);
             run_script(("within animate:true time:" + std::to_string(frame) + "f { kavel.setTransform " +
-                        Body() + " #rotation (quat 0 -0.7071 0 0.7071) true; kavel.setTransform " + Body() +
-                        " #pos [" + std::to_string(place.x) + ", " + std::to_string(place.y) + ", " +
-                        std::to_string(LYING) + "] true }")
+                        Body() + " #rotation (quat 0 -0.7071 0 0.7071) true }")
                            .c_str());
+            PutBody(frame, {place.x, place.y, LYING});
         }
         SetFootstepMode(true);
     }
@@ -682,14 +687,16 @@ TEST_F(FallingRig, GetsUpWhereItDidWhenItFallsElsewhere) {
 
 // Also on another point than where it left its footstep.
 TEST_F(PosedRig, StandsWhereAFootIsPlantedWhenTheBodyIsLowered) {
-    INode* const foot = rig.GetNode(Track().sides[FALL] ? part::RightLeg : part::LeftLeg, 2);
+    const bool isRight = Track().sides[FALL];
+    INode* const foot = rig.GetNode(isRight ? part::RightLeg : part::LeftLeg, 2);
+    INode* const toes = rig.GetNode(isRight ? part::RightToes : part::LeftToes, 0);
     INode* const body = rig.GetNode(part::Vertical, 0);
-    const int planted = (start + 30) * FRAME, lowered = planted - 3 * FRAME;
-    for (const int time : {(start + 1) * FRAME, planted}) rig.SetPlantedKey(time, foot);
-    const Point3 before = foot->WorldMatrix(planted).Translation();
+    const int first = (start + 1) * FRAME, planted = (start + 30) * FRAME, lowered = planted - 3 * FRAME;
+    for (const int time : {first, planted}) rig.SetPlantedKey(time, foot);
     const AnimateScope animate(true);
     rig.SetKavelPosition(rig.GetKavelPosition(lowered, body) - Point3(0, 0, 20), lowered, body, 1);
-    EXPECT_LT(Length(foot->WorldMatrix(planted).Translation() - before), 1);
+    const auto placeAt = [&](int time) { return toes->WorldMatrix(time).Translation(); };
+    EXPECT_LT(Length(placeAt(planted) - placeAt(first)), 2);
 }
 
 // It stays planted at its next keys, wherever the footsteps beside the period go.
@@ -702,6 +709,37 @@ TEST_F(PosedRig, StandsWhereAFootIsPlantedWhenAFootstepIsMoved) {
     const auto placeAt = [&](int frame) { return foot->WorldMatrix(frame * FRAME).Translation(); };
     for (const int frame : {start + 20, start + 30})
         EXPECT_LT(Length(placeAt(frame) - placeAt(frame - 1)), 1) << "at frame " << frame;
+}
+
+// Also when it goes on standing on another point of its sole.
+TEST_F(PosedRig, SitsWithItsFootWhereItIsPlantedWhenAFootstepIsMoved) {
+    INode* const foot = rig.GetNode(Track().sides[FALL] ? part::LeftLeg : part::RightLeg, 2);
+    const int planted = start + 40, next = start + 45;
+    for (const int frame : {start + 1, planted, next}) rig.SetPlantedKey(frame * FRAME, foot);
+    for (const int frame : {start + 11, next}) PutBody(frame, BodyAt(start) - Point3(20, 0, 30));
+    SetFootstepMode(true);
+    Select(FALL, FALL);
+    Drag(Interface::TOOL_MOVE, Point3(0, 30, 0));
+    const auto placeAt = [&](int frame) { return foot->WorldMatrix(frame * FRAME).Translation(); };
+    EXPECT_LT(Length(placeAt(next) - placeAt(planted)), 3);  // the ankle turns about that point
+}
+
+// Also the foot that is still on its way from the footstep before.
+TEST_F(PosedRig, HoldsItsFeetFromTheSameMomentWhenItLastsLonger) {
+    const std::array feet = {rig.GetNode(part::LeftLeg, 2), rig.GetNode(part::RightLeg, 2)};
+    for (INode* foot : feet) rig.SetPlantedKey((start + 1) * FRAME, foot);
+    const auto placesAt = [&](int frame) {
+        return std::array{feet[0]->WorldMatrix(frame * FRAME).Translation(),
+                          feet[1]->WorldMatrix(frame * FRAME).Translation()};
+    };
+    const auto before = placesAt(start + 1);
+    SetFootstepMode(true);
+    Select(FALL + 1, Track().count - 1);
+    HostUser::DragKeys(&Control(), {40 * FRAME});
+    for (const int frame : {start, start + 1, start + 2, start + 3})
+        for (int i = 0; i < 2; ++i)
+            EXPECT_LT(Length(placesAt(frame)[i] - before[i]), 10)
+                << "foot " << i << " at frame " << frame - start;
 }
 
 // In a fall, say, after which only one footstep follows.
