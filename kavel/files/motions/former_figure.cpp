@@ -181,8 +181,9 @@ OnFormerFigure::OnFormerFigure(SkeletonRecord& record, const FormerFigure* forme
     record.figureMode = 0;
 }
 
-LegsByAngles::LegsByAngles(SkeletonRecord& record) : record_(record) {
+LegsByAngles::LegsByAngles(SkeletonRecord& record, Which which) : record_(record) {
     for (int side = 0; side < 2; ++side) {
+        if (which == OnObjects && !HasLimbIKObjectMatrix(record.legs[side])) continue;
         for (LimbKeyRecord& key : record.legs[side].keys.records.EditAll()) {
             blends_[side].push_back(key.ikBlend);
             key.ikBlend = 0;
@@ -193,7 +194,7 @@ LegsByAngles::LegsByAngles(SkeletonRecord& record) : record_(record) {
 LegsByAngles::~LegsByAngles() {
     for (int side = 0; side < 2; ++side) {
         auto& keys = record_.legs[side].keys.records;
-        for (std::size_t k = 0; k < keys.size(); ++k) keys.Edit(k).ikBlend = blends_[side][k];
+        for (std::size_t k = 0; k < blends_[side].size(); ++k) keys.Edit(k).ikBlend = blends_[side][k];
     }
 }
 
@@ -215,6 +216,7 @@ std::optional<float> GetHeightUnderHands(SkeletonRecord& record) {
 }
 
 float GetSoleHeight(SkeletonRecord& record, int time) {
+    const LegsByAngles onObjects(record, LegsByAngles::OnObjects);
     EvaluatePosture(record, time, 1);
     RunForwardKinematics(record, false);
     if (const auto underHands = GetHeightUnderHands(record)) return *underHands;

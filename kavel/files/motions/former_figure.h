@@ -81,10 +81,12 @@ class OnFormerFigure {
     std::optional<OnFormerLegs> legs_;
 };
 
-// As long as it lives the legs follow their angles, wherever their keys hold the feet.
+// As long as it lives the legs follow their angles, wherever their keys hold the feet. Where an object is that feet
+// hold on to is known at the present time alone: at others the angles tell how the legs were posed on it.
 class LegsByAngles {
   public:
-    explicit LegsByAngles(SkeletonRecord& record);
+    enum Which { All, OnObjects };
+    explicit LegsByAngles(SkeletonRecord& record, Which which = All);
     ~LegsByAngles();
     LegsByAngles(const LegsByAngles&) = delete;
     LegsByAngles& operator=(const LegsByAngles&) = delete;

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <memory>
 #include <optional>
+#include <vector>
 
 #include "kavel/engine/editing/prop_hand_switches.h"
 #include "kavel/engine/gait/com_generation.h"
@@ -154,6 +155,7 @@ void LowerBodyAndHands(SkeletonRecord& record, float way) {
 // Until the lower foot is on the ground then. The other one may push off with toes that don't bend, and reach below it.
 void DropKeysToFootLevel(SkeletonRecord& record, int time) {
     // At a key the legs are posed by themselves. Between keys nothing holds them while they are refitted.
+    const LegsByAngles onObjects(record, LegsByAngles::OnObjects);
     EvaluatePosture(record, time, 1);
     RunForwardKinematics(record, false);
     if (const auto underHands = GetHeightUnderHands(record)) return LowerBodyAndHands(record, *underHands);
@@ -169,6 +171,21 @@ void ScaleVerticalKeys(SkeletonRecord& record, float ratio) {
         SetKeyHeight(record, keys.Edit(k), start + (keys[k].comHeight - start) * ratio);
     }
     ScalePathTangents(record, part::Vertical, ratio);
+}
+
+// Where the feet are at each of these keys. Empty unless both are on things that carry the figure up and down.
+std::vector<float> GetCarriedSoles(SkeletonRecord& record) {
+    std::vector<float> soles;
+    if (!std::ranges::all_of(record.legs, HasLimbIKObjectMatrix)) return soles;
+    for (const Key& key : record.verticalKeys.track->keys) soles.push_back(GetSoleHeight(record, key.time));
+    return soles;
+}
+
+void ScaleHeightsOver(const std::vector<float>& soles, SkeletonRecord& record, float ratio) {
+    for (std::size_t k = 0; k < soles.size(); ++k) {
+        VerticalKeyRecord& key = record.verticalKeys.records.Edit(k);
+        SetKeyHeight(record, key, soles[k] + (key.comHeight - soles[k]) * ratio);
+    }
 }
 
 void ScalePropKeys(SkeletonRecord& record, float ratio, int firstOffset = PropOnCentreOfMass) {
@@ -306,8 +323,10 @@ void RefitAnimationToFigure(SkeletonRecord& record, const FormerFigure& former, 
     const int standing = findStanding();
     // Thick soles, and feet that are a little above their footsteps or the ground, are so in proportion.
     float formerSole, overGround = 0, overHands = 0;
+    std::vector<float> carriedSoles;
     {
         const OnFormerLegs legs(record, former);
+        if (!scaleAll) carriedSoles = GetCarriedSoles(record);
         formerSole = GetSoleHeight(record, standing);
         if (GetHeightUnderHands(record)) overHands = record.comMatrix.origin.y - formerSole;
         const FootprintTrack& track = record.footsteps;
@@ -320,7 +339,7 @@ void RefitAnimationToFigure(SkeletonRecord& record, const FormerFigure& former, 
     legKeys.Scale(ratio, scaleAll);
     if (scaleAll) ScaleHorizontalPath(record, ratio);
     ShiftHorizontalPath(record, RootShift(record, former, ratio));
-    ScaleVerticalKeys(record, ratio);
+    carriedSoles.empty() ? ScaleVerticalKeys(record, ratio) : ScaleHeightsOver(carriedSoles, record, ratio);
     ScalePropKeys(record, heightRatio);
     ScaleXtraKeys(record, heightRatio);
     ClearHorizontalKeyMarks(record.horizontalKeys);

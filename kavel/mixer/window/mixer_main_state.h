@@ -30,6 +30,7 @@ struct MixerWindows {
     bool floating = false;              // else in a viewport
     bool windowSizedSpecially = false;  // minimised or maximised
     bool zoomExtentsPending = false;    // at the first layout
+    bool closing = false;               // once messages are handled
 };
 
 // Times lie at floor(t * pixelsPerTick + 0.5) - scrollOriginX in the track pane. All panes in the outline

@@ -57,7 +57,8 @@ void MixerManager::HideMixer() {
 }
 
 void MixerManager::ToggleMixer() {
-    GetMixerMain().windows.window ? HideMixer() : ShowMixer();
+    const MixerWindows& windows = GetMixerMain().windows;
+    windows.window && !windows.closing ? HideMixer() : ShowMixer();
 }
 
 }  // namespace kavel

@@ -330,6 +330,7 @@ void OnWindowDestroyed(MixerMain& editor) {
     editor.windows.optionsMenu = editor.windows.menuBar = nullptr;
     SetWindowLong(editor.windows.window, GWL_USERDATA, 0);
     editor.windows.window = nullptr;
+    editor.windows.closing = false;
 }
 
 LRESULT OnWindowCommand(MixerMain& editor, int command, int notification) {
@@ -415,6 +416,7 @@ RECT GetViewPanelUpperHalfRect() {
 // ---- Opening and closing
 
 void OpenWindow(MixerMain& editor, HWND parent, KavMaster* master) {
+    if (editor.windows.closing) DestroyWindow(editor.windows.window);  // the same script closed it, or the scene
     if (editor.windows.window) return;
     if (master) ShowKavelInMixer(editor, *master);
     editor.view.vScrollPos = editor.view.hScrollPos = 0;
@@ -425,7 +427,8 @@ void OpenWindow(MixerMain& editor, HWND parent, KavMaster* master) {
 }
 
 void CloseMixerWindow(MixerMain& editor, bool post) {
-    if (post && editor.windows.window) PostMessage(editor.windows.window, WM_CLOSE, 0, 0);
+    if (post && editor.windows.window && !editor.windows.closing)
+        editor.windows.closing = PostMessage(editor.windows.window, WM_CLOSE, 0, 0) != 0;
     CloseDialogs(editor, post);
 }
 

@@ -1,5 +1,6 @@
 // Figure mode shows the rig's figure in place of its motion, to be shaped. When it ends, the motion is fitted
 // to the figure as it has become.
+#include <algorithm>
 #include <optional>
 #include <utility>
 
@@ -10,6 +11,7 @@
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/link_tracks.h"
@@ -105,6 +107,7 @@ void FitMotionToFigure(KavMaster& master, SkeletonRecord& record, bool placeChan
     const FormerFigure& former = *master.figure.former;
     FitLegKeysToLinks(record, former);
     const HeldPlaces held(record, former, &master);
+    bool scalePath = scaleStrides;
 
     if (!record.freeForm && record.footsteps.count > 0) {
         const FigureEdits& changes = master.figure;
@@ -127,9 +130,11 @@ void FitMotionToFigure(KavMaster& master, SkeletonRecord& record, bool placeChan
         if (!HasFigureChanged(record, former)) return;
         // No flight depends on it yet, and the footsteps to come are for this figure.
         record.gravity *= RatioTo(record.footsteps.refHeight, ComputeFigureHeight(record));
-        RefitAnimationToFigure(record, former, scaleStrides, !scaleStrides);
+        // Who stands on a thing, such as a cart, stays over it: its way doesn't grow with the figure.
+        scalePath &= !std::ranges::all_of(record.legs, HasLimbIKObjectMatrix);
+        RefitAnimationToFigure(record, former, scalePath, !scaleStrides);
     }
-    held.Fit(record, scaleStrides);
+    held.Fit(record, scalePath);
     for (LimbRecord& arm : record.Arms()) ResetLimbKeys(&master, record, arm, false);
 }
 

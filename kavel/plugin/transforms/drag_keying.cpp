@@ -1,5 +1,6 @@
 // The end of a drag. Its steps only changed the posture, the key times and what is noted for this moment; now
 // keys are checked, what depends on them follows, and the moved parts get their keys.
+#include <cmath>
 #include <memory>
 #include <set>
 #include <utility>
@@ -22,6 +23,7 @@
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/keying/chosen_com_tracks.h"
 #include "kavel/plugin/keying/key_checks.h"
 #include "kavel/plugin/keying/link_track_regrouping.h"
 #include "kavel/plugin/keying/node_keys.h"
@@ -35,6 +37,7 @@
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/transforms/drag_keying.h"
+#include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/held_keys.h"
 #include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_undo.h"
@@ -205,6 +208,21 @@ void AgeLinkStates(KavMaster& master) {
     }
 }
 
+// The selected parts, with the tracks along which the body was moved. The host's axes choose one of them, but a move
+// that is typed in takes no notice of these. Tracks that are locked are the user's own choice.
+KeyCommand KeysOfDrag(const KavMaster& master, int part, bool isMoved) {
+    KeyCommand keys;
+    const PartTransformRecord& last = master.edits.lastMove;
+    if (!isMoved || comTrackSelection.lock || !IsBodyTrackPartId(part) ||
+        last.command != PartTransformRecord::MOVE)
+        return keys;
+    const Point3 way = GetMoveInRig(master, last);
+    const float least = 1e-3f * Length(way);  // a parent's turn leaves a little of the other axes
+    if (std::hypot(way.x, way.y) > least) keys.others.push_back(part::Horizontal);
+    if (std::abs(way.z) > least) keys.others.push_back(part::Vertical);
+    return keys;
+}
+
 void RefitBodyKeys(KavMaster& master, int part, int link) {
     SkeletonRecord& record = *master.records.record;
     if (!record.freeForm) {
@@ -252,14 +270,15 @@ void KeyMovedPart(KavMaster& rig, int part, int link, int t) {
         }
         if (!isRefused) TellMotionChanged(rig, t);
     }
-    if (std::exchange(rig.edits.moveRecorded, 0)) AgeLinkStates(rig);
+    const bool isMoved = std::exchange(rig.edits.moveRecorded, 0);
+    if (isMoved) AgeLinkStates(rig);
     if (std::exchange(rig.edits.comRefitPending, 0)) RefitBodyKeys(rig, part, link);
     const bool isPosed = std::exchange(rig.edits.editedDuringDrag, 0) && !rig.records.record->figureMode;
     const bool isKeyed = isPosed && Animating() && !modeSwitches.moveAllMode;
     if (isKeyed) {
         MakeRotationsContinuous(*rig.records.record);
         Evaluate(rig);
-        if (!SetPartKeyNow(rig) && TakeRefusedDragBack(rig, false)) return;
+        if (!SetPartKeyNow(rig, KeysOfDrag(rig, part, isMoved)) && TakeRefusedDragBack(rig, false)) return;
     }
     if (rig.records.record->layerBelow && !isKeyed) return;
     rig.records.record->evaluatedAtTime = 0;

@@ -187,6 +187,12 @@ TEST_F(MixerValues, AreShownInTheWindowThatScriptsOpen) {
     Interval range;
     mixer->GetMixerInterval(range);
     EXPECT_EQ(GetCOREInterface()->GetAnimRange().End(), range.End());
+    for (const char* script :
+         {"themixer.toggleMixer(); themixer.toggleMixer()", "themixer.hideMixer(); themixer.showMixer()"}) {
+        Run(script);
+        ProcessMessages();
+        EXPECT_TRUE(editor.windows.window) << script;
+    }
     Run("themixer.toggleMixer()");
     ProcessMessages();
     EXPECT_FALSE(editor.windows.window);

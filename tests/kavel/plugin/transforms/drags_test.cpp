@@ -134,6 +134,21 @@ TEST_F(Drags, KeysAreSetOnlyWhileAnimating) {
     }
 }
 
+// Whichever axes the host's tool is limited to.
+TEST_F(Drags, ABodyThatWalksStaysWhereItIsPut) {
+    SetAnimating(1);
+    for (const Point3& way : {Point3(0, 0, -6), Point3(0, 0, 6), Point3(3, 2, -6)}) {
+        core->SetTime(0);
+        rig = &MakeWalkingRig(8);
+        core->SetTime(60 * 160);
+        const Point3 before = At(BODY);
+        ASSERT_TRUE(Drag(BODY, Interface::TOOL_MOVE, way));
+        core->SetTime(0);
+        core->SetTime(60 * 160);
+        ExpectNear(At(BODY), before + way, "body");
+    }
+}
+
 // Links with tracks of their own: the keys hold whatever the drag has changed.
 TEST_F(Drags, SeparateTracksKeepAllLinksThatADragChanges) {
     struct Edit {
