@@ -792,11 +792,53 @@ TEST_F(RandomGaits, StandAndSwingWhereTheyOnceDidNot) {
          "makeMotion ada", "closeGap ada 4 6"},
         {"rate 24", "ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #jump 14 1.41 1.41 0",
          "bendPath ada 1 14 8", "makeMotion ada", "closeGap ada 6 4"},
+        {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #run 14 1.51 1.51 0",
+         "bendPath ada 1 14 9", "makeMotion ada", "closeGap ada 7 6"},
+        {"rate 60", "ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #walk 14 0.77 0.77 0",
+         "makeMotion ada", "closeGap ada 4 6"},
     };
     for (const Lines& row : rows) {
         SCOPED_TRACE(row[1] + " ... " + row.back());
         for (const auto& [rule, detail] : Play(row, "")) ADD_FAILURE() << rule << ": " << detail;
         EXPECT_TRUE(IsWithinReach(*Record()));
+    }
+}
+
+// While its footsteps come nearer one by one, strides are as long as the whole gap.
+TEST_F(RandomGaits, GoOnAsHighWhereAGapWasClosed) {
+    if (std::getenv("REPLAY") || std::getenv("ROWS")) GTEST_SKIP();
+    const std::array<const char*, 4> gaps[] = {
+        {"rate 25", "addRow ada #run 14 1.44 1.44 0", "ada", "closeGap ada 3 4"},
+        {"rate 30", "addRow ada #run 14 1.45 1.45 0", "ada", "closeGap ada 4 6"},
+        // An arm that is posed there makes no pose of the whole walk.
+        {"rate 30", "addRow ada #run 14 1.5 1.5 0",
+         "within animate:true time:60f { kavel.setTransform (kavel.getNode ada #rarm link:4) #pos "
+         "[480, -40, 150] true }",
+         "closeGap ada 5 4"},
+    };
+    struct Heights {
+        double lowestBody = INFINITY, highestFoot = 0;
+    };
+    const auto measure = [] {
+        Heights heights;
+        for (int time = 0; time <= Record()->footsteps.GetEndTime(); time += GetTicksPerFrame()) {
+            EvaluatePosture(*Record(), time, 1);
+            RunForwardKinematics(*Record(), true);
+            heights.lowestBody = std::min<double>(heights.lowestBody, Record()->comMatrix.origin.y);
+            for (const LimbRecord& leg : Record()->legs)
+                heights.highestFoot = std::max<double>(heights.highestFoot, leg.hand.worldMatrix.origin.y);
+        }
+        return heights;
+    };
+    for (const auto& [rate, row, pose, edit] : gaps) {
+        SCOPED_TRACE(edit);
+        Play({rate, "ada = (kavel.createNew 180 0 [0, 0, 0]).controller", row, "makeMotion ada", pose}, "");
+        const Heights before = measure();
+        DoLine(edit);
+        const Heights after = measure();
+        const double near = 0.15 * Record()->legs[0].totalLength;
+        EXPECT_GT(after.lowestBody, before.lowestBody - near);
+        EXPECT_LT(after.highestFoot, before.highestFoot + near);
     }
 }
 

@@ -23,6 +23,7 @@
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/footstep_periods.h"
 #include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/euler_values.h"
@@ -291,6 +292,7 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
 
 void EndWalksInAir(SkeletonRecord& record) {
     constexpr int kLongestJump = 21 * kGaitFrame;
+    constexpr float kUpright = 0.94f;
     FootprintTrack& footsteps = record.footsteps;
     if (!footsteps.freeFormSteps.AnySet() || adaptLocks[AdaptLockTime]) return;
     const GaitPoses gait(record);
@@ -304,14 +306,22 @@ void EndWalksInAir(SkeletonRecord& record) {
                        key.footstepPeriodLength > 2 * length;
             });
         };
-        const auto walks = [&](const auto& list) {
+        // On a bend the body turned with footsteps that are gone.
+        bool isUpright = true;
+        for (int k = 0; k < int(record.turnKeys.records.size()); ++k)
+            if (isWithin(record.turnKeys.track->keys[k]))
+                isUpright &= QuatToMatrix(record.turnKeys.records[k].relativeRotation).y.y > kUpright;
+        int walking = 0, posed = 0;
+        const auto count = [&](const auto& list) {
             for (int k = 0; k < int(list.records.size()); ++k)
-                if (isWithin(list.track->keys[k]) && !gait.Include(list.records[k])) return false;
-            return true;
+                if (isWithin(list.track->keys[k])) ++(gait.Include(list.records[k]) ? walking : posed);
         };
-        if (length < kLongestJump && std::ranges::any_of(record.legs, wasLonger) && walks(record.turnKeys) &&
-            walks(record.pelvisKeys) && walks(record.spine.keys) && walks(record.headKeys) &&
-            std::ranges::all_of(record.Arms(), walks, &LimbRecord::keys))
+        count(record.pelvisKeys);
+        count(record.spine.keys);
+        count(record.headKeys);
+        for (const LimbRecord& arm : record.Arms()) count(arm.keys);
+        if (length < kLongestJump && std::ranges::any_of(record.legs, wasLonger) && isUpright &&
+            posed <= walking)
             ended.push_back(period.footstep);
         return false;
     });

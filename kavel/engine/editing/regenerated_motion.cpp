@@ -574,6 +574,13 @@ void ForgetSwingsOfStandingFeet(SkeletonRecord& record) {
     }
 }
 
+// Whether the body has keys of its own in a period without footsteps.
+bool HasPosesBehind(const SkeletonRecord& record, int time) {
+    return std::ranges::any_of(record.verticalKeys.track->keys, [&](const Key& key) {
+        return key.time > time && record.footsteps.IsInFreeFormPeriod(key.time);
+    });
+}
+
 }  // namespace
 
 void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch, int time) {
@@ -590,6 +597,23 @@ void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch,
         const FootstepChangeRange range{.start = from, .end = INT_MAX, .active = 1};
         if (hadMotion) KeepOwnKeys(next, keys, walk, {range, footsteps});
     };
+    // So does what the animator poses freely between them.
+    const auto keepPosed = [&](auto& next, const auto& keys) {
+        const FootstepChangeRange range{.start = time, .end = INT_MAX, .active = 1};
+        std::decay_t<decltype(next)> merged;
+        MergeKeys(merged, keys, next, {range, footsteps});
+        next.Assign(merged);
+    };
+    if (hadMotion && HasPosesBehind(record, time)) {
+        for (int i = 0; i < 2; ++i) keepPosed(scratch.legs[i].keys, record.legs[i].keys);
+        keepPosed(scratch.horizontalKeys, record.horizontalKeys);
+        keepPosed(scratch.verticalKeys, record.verticalKeys);
+        keepPosed(scratch.turnKeys, record.turnKeys);
+        keepPosed(scratch.pelvisKeys, record.pelvisKeys);
+        keepPosed(scratch.headKeys, record.headKeys);
+        keepPosed(scratch.spine.keys, record.spine.keys);
+        for (int i = 0; i < record.armCount; ++i) keepPosed(scratch.arms[i].keys, record.arms[i].keys);
+    }
     keepOwn(scratch.turnKeys, record.turnKeys, time);
     keepOwn(scratch.pelvisKeys, record.pelvisKeys, time);
     keepOwn(scratch.headKeys, record.headKeys, time);

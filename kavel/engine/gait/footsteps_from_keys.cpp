@@ -19,6 +19,7 @@
 #include "kavel/engine/gait/leg_key_timing.h"
 #include "kavel/engine/gait/limb_key_solving.h"
 #include "kavel/engine/gait/own_figure.h"
+#include "kavel/engine/gait/steps_nearer_by.h"
 #include "kavel/engine/gait/swinging_foot_lift.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/footstep_timing.h"
@@ -247,7 +248,7 @@ enum class LegEdit { Keys, KeyTimes, WholeTracks };
 
 // How high the animator has raised the body. Where its keys only got other times it may be behind feet that
 // come down in their places, too high for its legs: that counts as raised as little as before, and it comes
-// down with the next update.
+// down with the next update. Where its legs reach, also over the toes of a foot that leaves, it stays.
 class RaisedBody {
   public:
     explicit RaisedBody(const SkeletonRecord& record) {
@@ -263,9 +264,10 @@ class RaisedBody {
         std::vector<float> restored;
         for (size_t k = 0; k < keys.records.size(); ++k) {
             const VerticalKeyRecord& key = keys.records[k];
-            restored.push_back(IsInFlight(key)
+            const int time = keys.track->keys[k].time;
+            restored.push_back(IsInFlight(key) || DoLegsReach(record, time)
                                    ? key.heightFraction
-                                   : std::min(key.heightFraction, GetAt(keys.track->keys[k].time)));
+                                   : std::min(key.heightFraction, GetAt(time)));
             if (key.heightFraction - restored.back() > kLunge) return;
         }
         for (size_t k = 0; k < restored.size(); ++k)
@@ -273,6 +275,11 @@ class RaisedBody {
     }
 
   private:
+    static bool DoLegsReach(SkeletonRecord& record, int time) {
+        constexpr float kHovers = 0.01f;  // in leg lengths
+        const float most = kHovers * GetLegLength(record);
+        return GetHeightOfShortLeg(record, 0, time) < most && GetHeightOfShortLeg(record, 1, time) < most;
+    }
     float GetAt(int time) const {
         const auto after = fractions.lower_bound(time);
         const auto next = after == fractions.end() ? std::prev(after) : after;
@@ -353,6 +360,11 @@ void FollowLegKeys(SkeletonRecord& record, const FootstepSearchSettings& search,
     const std::array formerSteps = {FindFormerSteps(record, 0, former), FindFormerSteps(record, 1, former)};
     track.SaveTransitions();
     track.Rebuild();
+    const auto hasFormerPlaces = [&](int side) {
+        return !formerSteps[side].empty() || former.sideLists[side].empty();
+    };
+    const bool onlyMoved = edit == LegEdit::KeyTimes && hasFormerPlaces(0) && hasFormerPlaces(1) &&
+                           !FindClosedUpTime(former, track);
     std::vector<LegKey> taken;
     if (edit == LegEdit::KeyTimes) {
         if (!freeFormPeriods.empty() && retimed) {
@@ -361,8 +373,9 @@ void FollowLegKeys(SkeletonRecord& record, const FootstepSearchSettings& search,
         }
         KeepPlaces(track, former, formerSteps);
         taken = TakeKeysToTheirFootsteps(record, former, formerSteps);
+        if (onlyMoved && retimed) StepNearerBy(record, former);
     }
-    if (track.TransitionsUnchanged() && !force) {
+    if (onlyMoved || (track.TransitionsUnchanged() && !force)) {
         for (const auto& [side, key] : taken) AdaptLegKeyToFootsteps(record, side, key);
         if (!retimed) return;
         FollowRetimedSteps(record);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kavel/engine/gait/own_figure.h"
+#include "kavel/engine/gait/swinging_foot_lift.h"
 #include "kavel/engine/keys/footstep_periods.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/vectors.h"
@@ -21,6 +22,12 @@ bool IsPosedBetween(const FootprintTrack& footsteps, int start, int end) {
     return VisitFreeFormPeriods(footsteps, [start, end](const FreeFormPeriod& period) {
         return std::max(start, period.start) < std::min(end, period.end);
     });
+}
+
+bool FollowsObject(const LimbRecord& leg, int firstKey, int endKey) {
+    for (int k = firstKey; k < endKey; ++k)
+        if (IsHeldByIKObject(leg, leg.keys.records[k])) return true;
+    return false;
 }
 
 }  // namespace
@@ -52,11 +59,14 @@ SwingWays SwingWays::ToEdited(SkeletonRecord& record, const FootstepRow& footste
             if (last->start < 0) last->start = key.time;
             last->end = key.time;
         }
-        for (int slot = 0; slot + 1 < int(stands.size()); ++slot) {
-            const Swing swing = {stands[slot].end, stands[slot + 1].start};
+        for (int slot = 0; slot < int(stands.size()); ++slot) {
+            const bool isLast = slot + 1 == int(stands.size());
+            const Swing swing = {stands[slot].end, isLast ? record.legs[side].keys.track->GetLastKeyTime()
+                                                          : stands[slot + 1].start};
             if (!ways.IsAround(record, side, slot) || swing.start < 0 || swing.end <= swing.start) continue;
             // Nobody knows whether people go astray who do as they please.
-            if (!stands[slot].isPosedBehind) former[slot] = Measure(record, side, swing);
+            former[slot].isPosed = stands[slot].isPosedBehind;
+            if (!former[slot].isPosed) former[slot] = Measure(record, side, swing);
             former[slot].duration = swing.end - swing.start;
         }
     }
@@ -73,6 +83,13 @@ SwingWays SwingWays::ToNew(SkeletonRecord& record, const FootstepRow& footsteps)
                 ways.former[side][slot] = Measure(record, side, {steps[slot].End(), steps[slot + 1].start});
     }
     return ways;
+}
+
+bool SwingWays::IsAstray(const Way& now, const Way& was) {
+    // No gait comes near these, and what an animator keyed stays about as it was.
+    constexpr double kDetour = 0.2, kHaste = 0.06, kFormer = 1.3;
+    return now.detour > std::max(kDetour, kFormer * was.detour) ||
+           now.haste > std::max(kHaste, kFormer * was.haste);
 }
 
 SwingWays::Way SwingWays::Measure(SkeletonRecord& record, int side, const Swing& swing) {
@@ -95,24 +112,43 @@ SwingWays::Way SwingWays::Measure(SkeletonRecord& record, int side, const Swing&
     }
     const double straight = Distance(first, last), frames = double(swing.end - swing.start) / frame;
     return {.detour = (length - straight) / leg.totalLength,
-            .haste = (fastest - 2 * straight / frames) * kGaitFrame / frame / leg.totalLength};
+            .haste = (fastest - 2 * straight / frames) * kGaitFrame / frame / leg.totalLength,
+            .length = straight / leg.totalLength};
 }
 
 bool SwingWays::IsAround(const SkeletonRecord& record, int side, int slot) const {
     const StepList& steps = record.footsteps.sideLists[side];
-    return steps[slot].step <= around.last && steps[slot + 1].step >= around.first;
+    return steps[slot].step <= around.last &&
+           (slot + 1 == int(steps.size()) || steps[slot + 1].step >= around.first);
+}
+
+// A foot that is in the air at the end goes there without further keys.
+void SwingWays::LeaveLastWayAstray(SkeletonRecord& record, int side) const {
+    const StepList& steps = record.footsteps.sideLists[side];
+    const int slot = int(steps.size()) - 1;
+    LimbRecord& leg = record.legs[side];
+    LimbKeyList& keys = leg.keys;
+    if (slot < 0 || slot >= int(former[side].size()) || former[side][slot].duration == 0) return;
+    const Swing swing = {steps[slot].End(), keys.track->GetLastKeyTime()};
+    const int firstKey = keys.track->FindKeyAfterTime(swing.start), lastKey = int(keys.records.size()) - 1;
+    if (IsPosedBetween(record.footsteps, swing.start, swing.end) || FollowsObject(leg, firstKey, lastKey) ||
+        !IsAstray(Measure(record, side, swing), former[side][slot]))
+        return;
+    for (int k = lastKey - 1; k >= firstKey; --k) keys.DeleteKey(k);
+    LiftSwingingFeet(record, swing.start, swing.end, Swings::Edited);
 }
 
 std::optional<FootstepRow> SwingWays::LeaveWaysAstray(SkeletonRecord& record) const {
-    // No gait comes near these, and what an animator keyed stays about as it was.
-    constexpr double kDetour = 0.2, kHaste = 0.06, kFormer = 1.3;
     constexpr double kOnTheSpot = 0.5;  // or a small step aside
-    constexpr double kMuchLess = 0.55;  // time, as where another step went
+    constexpr double kMuchLess = 0.55;  // time or way, as where another step went
     constexpr int kStep = 8 * kGaitFrame;
+    constexpr double kStride = 1.5;
+    constexpr int kLongestSwing = 34 * kGaitFrame;
     const OnOwnFigure own(record);
     std::optional<FootstepRow> found;
     for (int side = 0; side < 2; ++side) {
         if (adaptLocks[side == 0 ? AdaptLockRightLeg : AdaptLockLeftLeg]) continue;
+        LeaveLastWayAstray(record, side);
         const StepList& steps = record.footsteps.sideLists[side];
         LimbRecord& leg = record.legs[side];
         LimbKeyList& keys = leg.keys;
@@ -127,18 +163,19 @@ std::optional<FootstepRow> SwingWays::LeaveWaysAstray(SkeletonRecord& record) co
             if (Distance(placeOf(slot), placeOf(slot + 1)) < kOnTheSpot * leg.totalLength) continue;
             Way was = former[side][slot];
             const bool isHurried = duration < kMuchLess * was.duration && was.duration - duration >= kStep;
-            if (isHurried) was = {};
             const Way now = Measure(record, side, swing);
-            const bool isAstray = now.detour > std::max(kDetour, kFormer * was.detour) ||
-                                  now.haste > std::max(kHaste, kFormer * was.haste);
+            // Its keys were for steps in between that are gone, or led over a gap.
+            const bool wasOverGap = was.isPosed || was.duration > kLongestSwing;
+            const bool isForOthers = (isHurried && wasOverGap) || (now.length < kMuchLess * was.length &&
+                                                                   was.length - now.length > kStride);
+            if (isHurried) was = {};
+            const bool isAstray = isForOthers || IsAstray(now, was);
             const int firstKey = keys.track->FindKeyAfterTime(swing.start);
             const int nextKey = keys.track->FindKeyAtOrAfterTime(swing.end);
             const bool isPlain = firstKey > 0 && nextKey < int(keys.records.size()) &&
                                  keys.records[firstKey - 1].footstepPhase == LiftOff &&
                                  keys.records[nextKey].footstepPhase == TouchDown;
-            bool followsObject = false;
-            for (int k = firstKey; k < nextKey; ++k) followsObject |= IsHeldByIKObject(leg, keys.records[k]);
-            if (followsObject || (!isAstray && !isHurried)) continue;
+            if ((!isAstray && !isHurried) || FollowsObject(leg, firstKey, nextKey)) continue;
             if (!isPlain) continue;  // nothing would come in its place
             for (int k = nextKey - 1; isAstray && k >= firstKey; --k) keys.DeleteKey(k);
             const int reached = steps[slot + 1].step;

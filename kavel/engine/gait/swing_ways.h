@@ -32,7 +32,9 @@ class SwingWays {
     struct Way {
         double detour = 0;
         double haste = 0;  // in a thirtieth of a second: how much faster than twice the speed that it needs
+        double length = 0;  // straight
         int duration = 0;
+        bool isPosed = false;  // freely, where other footsteps may have been
     };
     struct Swing {
         int start, end;
@@ -40,6 +42,8 @@ class SwingWays {
 
     SwingWays(const SkeletonRecord& record, const FootstepRow& footsteps);
     static Way Measure(SkeletonRecord& record, int side, const Swing& swing);
+    static bool IsAstray(const Way& now, const Way& was);
+    void LeaveLastWayAstray(SkeletonRecord& record, int side) const;
     bool IsAround(const SkeletonRecord& record, int side, int slot) const;
 
     FootstepRow around = {};

@@ -249,6 +249,8 @@ void DiffLimbKeyRecordRotations(const LimbKeyRecord& a, const LimbKeyRecord& b, 
 
 void AddLimbKeyRecordRotations(const LimbKeyRecord& a, const LimbKeyRecord& b, LimbKeyRecord& out) {
     CombineLimbs(kSum, a, b, 0, out);
+    // An offset may come from where the elbow is bent more. Elsewhere it straightens, and doesn't turn over.
+    out.joint[ElbowOrKnee] = std::clamp(out.joint[ElbowOrKnee], 0.0f, kPi);
     out.upperRotation = AddKeyRotation(a.upperRotation, b.upperRotation);
 }
 

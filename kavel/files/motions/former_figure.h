@@ -81,8 +81,9 @@ class OnFormerFigure {
     std::optional<OnFormerLegs> legs_;
 };
 
-// As long as it lives the legs follow their angles, wherever their keys hold the feet. Where an object is that feet
-// hold on to is known at the present time alone: at others the angles tell how the legs were posed on it.
+// As long as it lives the legs follow their angles, wherever their keys hold the feet. Where an object is
+// that feet hold on to is known at the present time alone: at others the angles tell how the legs were posed
+// on it.
 class LegsByAngles {
   public:
     enum Which { All, OnObjects };

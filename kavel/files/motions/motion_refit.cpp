@@ -173,7 +173,8 @@ void ScaleVerticalKeys(SkeletonRecord& record, float ratio) {
     ScalePathTangents(record, part::Vertical, ratio);
 }
 
-// Where the feet are at each of these keys. Empty unless both are on things that carry the figure up and down.
+// Where the feet are at each of these keys. Empty unless both are on things that carry the figure up and
+// down.
 std::vector<float> GetCarriedSoles(SkeletonRecord& record) {
     std::vector<float> soles;
     if (!std::ranges::all_of(record.legs, HasLimbIKObjectMatrix)) return soles;

@@ -208,8 +208,8 @@ void AgeLinkStates(KavMaster& master) {
     }
 }
 
-// The selected parts, with the tracks along which the body was moved. The host's axes choose one of them, but a move
-// that is typed in takes no notice of these. Tracks that are locked are the user's own choice.
+// The selected parts, with the tracks along which the body was moved. The host's axes choose one of them, but
+// a move that is typed in takes no notice of these. Tracks that are locked are the user's own choice.
 KeyCommand KeysOfDrag(const KavMaster& master, int part, bool isMoved) {
     KeyCommand keys;
     const PartTransformRecord& last = master.edits.lastMove;

@@ -678,6 +678,16 @@ TEST_F(FallingRig, LiesOnTheGroundHoweverLongTheFallLasts) {
     }
 }
 
+TEST_F(FallingRig, LiesAsItDidWhenTheFootstepsAroundItGetNewMotion) {
+    const float lowest = LowestHeight();
+    for (const int last : {FALL + 1, Track().count - 1}) {
+        Select(FALL, last);
+        DeactivateFootsteps(rig);
+        rig.NewFootprintKeys();
+        EXPECT_NEAR(LowestHeight(), lowest, 1) << "up to " << last;
+    }
+}
+
 TEST_F(FallingRig, GetsUpWhereItDidWhenItFallsElsewhere) {
     const Point3 before = BodyAt(end);
     Select(FALL, FALL);

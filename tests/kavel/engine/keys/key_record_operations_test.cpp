@@ -2,11 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
 #include <random>
 #include <span>
 
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/math/quaternions.h"
+#include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/vectors.h"
 
 namespace kavel {
@@ -27,6 +29,7 @@ class Poses {
     LimbKeyRecord Limb() {
         LimbKeyRecord pose;
         for (float& value : pose.joint) value = Number();
+        pose.joint[ElbowOrKnee] = 1.5f + Number();
         for (float& value : pose.clavicle) value = Number();
         pose.endPosition = Place();
         pose.ikTarget = Place();
@@ -88,6 +91,17 @@ TEST(KeyRecordOperations, ADifferenceAddedToItsBaseGivesThePoseBack) {
         AddChainKeyRecord(chainBase, inPlace, inPlace);
         ExpectNear(inPlace.rotations[5].Floats(), chain.rotations[5].Floats(), 4);
         ExpectNear(inPlace.base.Floats(), chain.base.Floats(), 3);
+    }
+}
+
+// What a layer straightens a bent arm by reaches an arm that is nearly straight, too.
+TEST(KeyRecordOperations, ASumLeavesTheElbowBetweenFoldedAndStraight) {
+    for (const auto& [base, offset, sum] : {std::array{2.9f, 1.4f, kPi}, {0.5f, -1, 0}, {1.5f, 1, 2.5f}}) {
+        LimbKeyRecord below, above, out;
+        below.joint[ElbowOrKnee] = base;
+        above.joint[ElbowOrKnee] = offset;
+        AddLimbKeyRecordRotations(below, above, out);
+        EXPECT_FLOAT_EQ(out.joint[ElbowOrKnee], sum);
     }
 }
 

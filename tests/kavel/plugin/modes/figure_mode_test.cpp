@@ -344,7 +344,8 @@ TEST_F(ChangedFigure, GoesOnStandingOnABoardThatCarriesIt) {
         ExitFigureMode(rig, true);
         for (const int time : {0, END}) {
             const Point3 stands = body->WorldMatrix(time).Translation() - (time ? WAY : Point3());
-            EXPECT_LT(Length(stands - Point3(start.x, start.y, start.z * 1.1f)), 1) << changedAt << " at " << time;
+            EXPECT_LT(Length(stands - Point3(start.x, start.y, start.z * 1.1f)), 1)
+                << changedAt << " at " << time;
         }
     }
 }

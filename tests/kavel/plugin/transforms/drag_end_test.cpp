@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/math/vectors.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -155,6 +156,36 @@ TEST_F(DragEnd, LetsAFootLandAtAnotherTimeInItsPlace) {
         EXPECT_EQ(footsteps.sideLists[0][1].start, landed.start + shift * FRAME);
         EXPECT_LT(Length(footsteps.matrices[landed.step].Translation() - places[landed.step].Translation()),
                   2);
+        core->ResetScene();
+    }
+}
+
+// The leg wouldn't reach its footstep, or not until it is lifted: the body came down to its knees.
+TEST_F(DragEnd, StepsNearerByWhereALegDoesntReach) {
+    constexpr float LOWEST = 0.75f;  // of the height before, which may have been one in flight
+    for (const bool lands : {true, false}) {
+        SCOPED_TRACE(lands ? "lands earlier" : "is lifted later");
+        rig = &MakeRig();
+        SkeletonRecord& record = *rig->records.record;
+        SetFootsteps(record, Running, 6);
+        GenerateFootstepAnimation(record);
+        rig->evaluation.evalValid = 0;
+        INode* body = rig->GetNode(part::Horizontal, 0);
+        const auto heightAt = [&](int time) { return body->WorldMatrix(time).Translation().z; };
+        const FootprintTrack before = record.footsteps;
+        std::vector<float> heights;
+        for (int t = 0; t <= before.GetEndTime(); t += FRAME) heights.push_back(heightAt(t));
+        const StepEntry step = before.sideLists[0].back();
+        const int time = lands ? step.start : step.End(), by = (lands ? -8 : 7) * FRAME;
+        DragLegKey(time, by);
+        const FootprintTrack& after = record.footsteps;
+        ASSERT_EQ(after.count, before.count);
+        const StepEntry& moved = after.sideLists[0].back();
+        EXPECT_EQ(lands ? moved.start : moved.End(), time + by);
+        for (size_t i = 0; i < heights.size(); ++i)
+            EXPECT_GT(heightAt(int(i) * FRAME), LOWEST * heights[i]) << "at frame " << i;
+        for (const StepEntry& other : after.sideLists[1])
+            EXPECT_LT(Distance(after.positions[other.step], before.positions[other.step]), 0.1);
         core->ResetScene();
     }
 }
