@@ -983,6 +983,21 @@ TEST_F(WalkingRig, WalksOnWhereFootstepsMoveIntoAGap) {
     ExpectToWalkStraightOn();
 }
 
+TEST_F(WalkingRig, GetsMotionForNewFootstepsAfterOthersMovedIntoAGap) {
+    Select(3, 4);
+    DeleteFootsteps(rig, SelectedFootsteps);
+    const int last = Track().count - 1;
+    rig.AddMultipleFootprints(*GetMultFprintParams(Walking));
+    Select(3, last);
+    run_script(
+        "kavel.moveKeys (kavel.getNode (findNode \"Kavel01\").controller #footprints).controller -30f "
+        "#selection");
+    rig.NewFootprintKeys();
+    const Point3 body = rig.GetNode(part::Horizontal, 0)->WorldMatrix(Track().GetEndTime()).Translation();
+    const Point3 footstep = ToHostPoint(Track().positions[Track().count - 1]);
+    EXPECT_LT(std::hypot(body.x - footstep.x, body.y - footstep.y), 30);
+}
+
 // The feet would go on as far as they did on the way to those that are gone.
 TEST_F(WalkingRig, WalksOnWhereLaterFootstepsTakeThePlaceOfOthers) {
     const int count = Track().count;
