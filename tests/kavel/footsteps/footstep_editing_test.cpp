@@ -697,7 +697,7 @@ TEST_F(FallingRig, GetsUpWhereItDidWhenItFallsElsewhere) {
 
 // Also on another point than where it left its footstep.
 TEST_F(PosedRig, StandsWhereAFootIsPlantedWhenTheBodyIsLowered) {
-    const bool isRight = Track().sides[FALL];
+    const bool isRight = Track().sides[FALL] == kLeftSide;  // the foot that isn't on that footstep
     INode* const foot = rig.GetNode(isRight ? part::RightLeg : part::LeftLeg, 2);
     INode* const toes = rig.GetNode(isRight ? part::RightToes : part::LeftToes, 0);
     INode* const body = rig.GetNode(part::Vertical, 0);

@@ -42,10 +42,10 @@ class DragEnd : public RigTest {
         control->MouseCycleCompleted(core->GetTime());
         theHold.Accept("Move Keys");
     }
-    // As the user makes his figure do.
+    // On footsteps as the panel makes them, which are no longer selected.
     const SkeletonRecord& Walk() {
         rig = &MakeRig();
-        MultFprintParams& row = *GetMultFprintParams(Walking);
+        MultFprintParams row = *GetMultFprintParams(Walking);
         row.numFootsteps = 6;
         rig->AddMultipleFootprints(row);
         rig->NewFootprintKeys();
