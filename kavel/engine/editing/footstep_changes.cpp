@@ -251,7 +251,16 @@ void RenewWaysAstray(SkeletonRecord& record, const SwingWays& ways, Renewed rene
         if (renewed == Renewed::WholeBody) RenewMotion(record, span);
         RenewLostSwings(record);
     }
-    TakeGeneratedAngles(record, {span.start, span.end});
+    const NewKeys newKeys = {span.start, span.end};
+    renewed == Renewed::WholeBody ? TakeGeneratedAngles(record, newKeys)
+                                  : TakeGeneratedLegAngles(record, newKeys);
+}
+
+// The body or a leg, whose keys would not stay if all motion were made anew.
+bool IsPartLocked() {
+    return std::ranges::any_of(std::array{AdaptLockHorizontal, AdaptLockVertical, AdaptLockTurn,
+                                          AdaptLockLeftLeg, AdaptLockRightLeg},
+                               [](AdaptLock lock) { return adaptLocks[lock] != 0; });
 }
 
 }  // namespace
@@ -261,7 +270,9 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
     const bool isWholeTrackMoved = HadTimesBetweenFrames(record.footsteps);
     record.footsteps.StoreEndTime(record);
     const UnfinishedStride last(record);
-    const SwingWays ways = SwingWays::ToEdited(record, {changes.first, changes.last});
+    std::optional<SwingWays> ways;
+    if (!changes.bodyStays && !adaptLocks[AdaptLockTime] && FollowsFootsteps(record))
+        ways = SwingWays::ToEdited(record, {changes.first, changes.last});
     MoveKeys(record, changes);
     if (!changes.bodyStays) EndWalksInAir(record);
     const OnOwnFigure own(record);  // held feet are solved for it, once they have their footsteps again
@@ -280,10 +291,7 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
     else
         UpdateFootstepMotion(record, std::max(changes.first - next, 0),
                              std::min(changes.last + next, record.footsteps.count - 1));
-    const bool isBodyLocked =
-        adaptLocks[AdaptLockHorizontal] || adaptLocks[AdaptLockVertical] || adaptLocks[AdaptLockTurn];
-    if (!changes.bodyStays && !adaptLocks[AdaptLockTime])
-        RenewWaysAstray(record, ways, isBodyLocked ? Renewed::Swings : Renewed::WholeBody);
+    if (ways) RenewWaysAstray(record, *ways, IsPartLocked() ? Renewed::Swings : Renewed::WholeBody);
     int from = 0, to = record.motionEndFrame;
     if (!isWholeTrackMoved) GetFootstepSpanTimes(record, changes.first, changes.last, &from, &to);
     StandStillBesideFreeForm(record, from, to);
@@ -330,7 +338,7 @@ void EndWalksInAir(SkeletonRecord& record) {
 }
 
 void FollowMovedFootsteps(SkeletonRecord& record, int first, int last) {
-    if (record.freeForm || record.figureMode || record.footsteps.HasInactiveFootsteps()) return;
+    if (!FollowsFootsteps(record)) return;
     const SwingWays ways = SwingWays::ToEdited(record, {first, last});
     UpdateFootstepMotion(record, first, last);
     RenewWaysAstray(record, ways, Renewed::Swings);

@@ -697,7 +697,7 @@ TEST_F(FallingRig, GetsUpWhereItDidWhenItFallsElsewhere) {
 
 // Also on another point than where it left its footstep.
 TEST_F(PosedRig, StandsWhereAFootIsPlantedWhenTheBodyIsLowered) {
-    const bool isRight = Track().sides[FALL];
+    const bool isRight = Track().sides[FALL] == kLeftSide;  // the foot that isn't on that footstep
     INode* const foot = rig.GetNode(isRight ? part::RightLeg : part::LeftLeg, 2);
     INode* const toes = rig.GetNode(isRight ? part::RightToes : part::LeftToes, 0);
     INode* const body = rig.GetNode(part::Vertical, 0);
@@ -981,6 +981,21 @@ TEST_F(WalkingRig, WalksOnWhereFootstepsMoveIntoAGap) {
     Drag(Interface::TOOL_MOVE, gap);
     ExpectSoundGait(*rig.records.record);
     ExpectToWalkStraightOn();
+}
+
+TEST_F(WalkingRig, GetsMotionForNewFootstepsAfterOthersMovedIntoAGap) {
+    Select(3, 4);
+    DeleteFootsteps(rig, SelectedFootsteps);
+    const int last = Track().count - 1;
+    rig.AddMultipleFootprints(*GetMultFprintParams(Walking));
+    Select(3, last);
+    run_script(
+        "kavel.moveKeys (kavel.getNode (findNode \"Kavel01\").controller #footprints).controller -30f "
+        "#selection");
+    rig.NewFootprintKeys();
+    const Point3 body = rig.GetNode(part::Horizontal, 0)->WorldMatrix(Track().GetEndTime()).Translation();
+    const Point3 footstep = ToHostPoint(Track().positions[Track().count - 1]);
+    EXPECT_LT(std::hypot(body.x - footstep.x, body.y - footstep.y), 30);
 }
 
 // The feet would go on as far as they did on the way to those that are gone.
