@@ -211,7 +211,8 @@ NodePlace TransitionBlending::PlaceAfterTransition(const BlendNode& node, const 
     const ClipTransitionSettings& settings = from.settings;
     // A clip that was held until then may have been cut to, and is further on.
     const int left = at.to->GlobalToSourceTime(EndOf(from, *at.to)).time;
-    const SourceMoment then = MomentOf(*at.to, std::clamp(left, at.to->trimstart, at.to->trimend)), now = MomentOf(*at.to, at.toTime.time);
+    const SourceMoment then = MomentOf(*at.to, std::clamp(left, at.to->trimstart, at.to->trimend)),
+                       now = MomentOf(*at.to, at.toTime.time);
     const BlendNode::Pair pair = node.PlaceIn(then, now);
     const Quat& turned = settings.blendRotationsAfter[blend];
     const Matrix3 aside(Inverse(node.Heading(pair.from.rotation)) * node.Heading(turned));
