@@ -206,7 +206,8 @@ inline const std::vector<std::vector<std::string>> kScenes = {
     {"walk ada #walk 6", "walk ada #run 6", "walk ada #jump 4", "wave ada", "wave ada",
      "kavel.loadKavFile ada \"tall.kav\"", "kavel.loadMocapFile ada \"person.bvh\"",
      "kavel.loadMocapFile ada \"markers.qmr\"",
-     "kavel.loadMocapFile ada \"person.bvh\"; ada.figureMode = true; ada.prop1Exists = true; ada.figureMode = false; "
+     "kavel.loadMocapFile ada \"person.bvh\"; ada.figureMode = true; ada.prop1Exists = true; ada.figureMode "
+     "= false; "
      "juggle ada"},
     {"bo = (kavel.createNew 160 90 [120, 0, 0] legLinks:4 tailLinks:2).controller",
      "bo = (kavel.createNew 120 0 [60, 40, 0] spineLinks:2 neckLinks:2 forearmTwistLinks:2 "
@@ -220,7 +221,8 @@ inline const std::vector<std::vector<std::string>> kScenes = {
      "hold (kavel.getNode ada #rarm link:4) (kavel.getNode bo #larm link:4)",
      "ada.headObject = kavel.getNode bo #lleg link:3", "", "", ""},
     {"juggle ada", "", "", ""},
-    {"merge", "clone ada", "cy = third (kavel.getNode bo #larm link:4)", "cy = third (kavel.getNode bo #head)", "", "", "", ""},
+    {"merge", "clone ada", "cy = third (kavel.getNode bo #larm link:4)",
+     "cy = third (kavel.getNode bo #head)", "", "", "", ""},
     {"kavel.createLayer ada 1 \"up\"", "kavel.createLayer bo 1 \"up\"", "", "", "bo.sepArmsTracks = true",
      "ada.sepLegsTracks = true", "ada.sepSpineTracks = true",
      "kavel.setEulerActive (kavel.getNode ada #larm) #xyz",
@@ -230,8 +232,10 @@ inline const std::vector<std::vector<std::string>> kScenes = {
     {"stage()", "", ""},
     {"share", "", ""},
     {"copies = kavel.createCopyCollection $rig \"Copies\"; pose = kavel.copyKavPose $rig copies #snapNone; "
-     "posture = kavel.copyKavPosture $rig copies #[kavel.getNode $rig #lleg, kavel.getNode $rig #head] #snapNone; "
-     "track = kavel.copyKavTrack $rig copies #[kavel.getNode $rig #larm, kavel.getNode $rig #spine] #snapNone",
+     "posture = kavel.copyKavPosture $rig copies #[kavel.getNode $rig #lleg, kavel.getNode $rig #head] "
+     "#snapNone; "
+     "track = kavel.copyKavTrack $rig copies #[kavel.getNode $rig #larm, kavel.getNode $rig #spine] "
+     "#snapNone",
      ""},
     {"outing ada", "outing ada; outing bo", "mixed ada", "", "", ""},
     {"outing bo", "", "", ""},

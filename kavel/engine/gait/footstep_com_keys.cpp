@@ -315,7 +315,8 @@ void PutBesidePath(HorizontalKeyList& list, int place) {
 }
 
 void JoinBesidePath(HorizontalKeyList& list, int from, int to) {
-    // From the pose to the key next to it. Before a pose the feet still carry the body, which has to be nearer.
+    // From the pose to the key next to it. Before a pose the feet still carry the body, which has to be
+    // nearer.
     constexpr int kBehind = 6 * kGaitFrame, kBefore = 3 * kGaitFrame;
     const SharedList<Key>& keys = list.track->keys;
     const int first = std::max(list.track->FindKeyAtOrAfterTime(from), 1);

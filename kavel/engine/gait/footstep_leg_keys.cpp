@@ -566,7 +566,8 @@ KeyedSteps::KeyedSteps(SkeletonRecord& record) : record_(&record) {
                 const double reach = Length(key.endPosition) / leg.totalLength;
                 if (isFromFile)
                     key.keyedPosition =
-                        key.endPosition * float((1 - kStretched / std::max(reach, kStretched)) / leg.totalLength);
+                        key.endPosition *
+                        float((1 - kStretched / std::max(reach, kStretched)) / leg.totalLength);
                 rolls_.push_back({side, k, time, key.pose.footstepRotation, key.keyedPosition});
                 continue;
             }

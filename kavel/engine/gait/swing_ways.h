@@ -31,7 +31,7 @@ class SwingWays {
     // Of a foot between two of its footsteps, in leg lengths.
     struct Way {
         double detour = 0;
-        double haste = 0;  // in a thirtieth of a second: how much faster than twice the speed that it needs
+        double haste = 0;   // in a thirtieth of a second: how much faster than twice the speed that it needs
         double length = 0;  // straight
         int duration = 0;
         bool isPosed = false;  // freely, where other footsteps may have been

@@ -416,7 +416,8 @@ RECT GetViewPanelUpperHalfRect() {
 // ---- Opening and closing
 
 void OpenWindow(MixerMain& editor, HWND parent, KavMaster* master) {
-    if (editor.windows.closing) DestroyWindow(editor.windows.window);  // the same script closed it, or the scene
+    if (editor.windows.closing)
+        DestroyWindow(editor.windows.window);  // the same script closed it, or the scene
     if (editor.windows.window) return;
     if (master) ShowKavelInMixer(editor, *master);
     editor.view.vScrollPos = editor.view.hScrollPos = 0;

@@ -33,6 +33,17 @@ class HostTransitions : public MixedObjects {
         to->transInpt = to->globend - to->globstart;
     }
 
+    // From frame 12 on, by equal steps.
+    void GoOnTo(const std::string& third, int duration) {
+        MXtrack& track = *TheMixer().trackgroups[0]->tracks[0];
+        ASSERT_TRUE(track.AppendTavoClip(third.c_str(), nullptr, 0));
+        MXclip& last = *track.rowA.back();
+        last.MoveClip(12 * kFrame - last.globstart);
+        to->SetTransEase(0, 0);
+        to->transInpt = 8 * kFrame;
+        last.prevTransOutpt = duration;
+    }
+
     void ExpectCamera(const Point3& place, float pan, int frame) {
         const Point3 seen = Read<Point3>(camera->Controller()->PositionPart(), frame * kFrame);
         EXPECT_LT(Length(seen - place), 0.02f) << frame << ": " << seen.x << " " << seen.y << " " << seen.z;
@@ -75,13 +86,7 @@ TEST_F(HostTransitions, CarryTheSpeedOver) {
 TEST_F(HostTransitions, GetBackWithoutALeapWhereAnAxisStopsFollowing) {
     const std::string first = SaveClip("back1.tva", start, {{100, 0, 0}, 0, 1, 0, 0, 30});
     GoOver(first, first);
-    MXtrack& track = *TheMixer().trackgroups[0]->tracks[0];
-    ASSERT_TRUE(track.AppendTavoClip(first.c_str(), nullptr, 0));
-    MXclip& last = *track.rowA.back();
-    last.MoveClip(12 * kFrame - last.globstart);
-    to->SetTransEase(0, 0);
-    to->transInpt = 8 * kFrame;
-    last.prevTransOutpt = 5 * kFrame;
+    GoOnTo(first, 5 * kFrame);
     for (MXclip* clip : {from, to}) clip->SetVelocityBlends(Nodes({box}));
     to->settings.position.on[0] = 0;
     TheMixer().SetDirty(true);
@@ -145,13 +150,7 @@ TEST_F(HostTransitions, GoOnWithWhatTheNextClipLacks) {
 
     // A third clip that has it again goes on from there, from frame 12 to frame 16.
     from->SetVelocityBlends(Nodes({}));
-    MXtrack& track = *TheMixer().trackgroups[0]->tracks[0];
-    ASSERT_TRUE(track.AppendTavoClip(first.c_str(), nullptr, 0));
-    MXclip& last = *track.rowA.back();
-    last.MoveClip(12 * kFrame - last.globstart);
-    to->SetTransEase(0, 0);
-    to->transInpt = 8 * kFrame;
-    last.prevTransOutpt = 4 * kFrame;
+    GoOnTo(first, 4 * kFrame);
     TheMixer().SetDirty(true);
     for (const auto& [frame, along] : {std::pair(7, 70.0f), {9, 80.0f}, {12, 80.0f}, {14, 50.0f}, {16, 40}})
         EXPECT_NEAR(Get(frame * kFrame).box.x, along, 0.01f) << frame;

@@ -39,7 +39,17 @@ namespace {
 
 using namespace kavel;
 
-using Recordings = RecordingTest;
+class Recordings : public RecordingTest {
+  protected:
+    void ExpectToMoveLike(KavMaster& rig, const RecordedPerson& person, Point3 (*place)(const Point3&)) {
+        for (int frame = 0; frame < 30; frame += 5) {
+            const RecordedPerson::Joints joints = person.At(frame / double(RATE));
+            ExpectAt(rig, part::Head, 0, frame, place(joints.head), 0.2f);
+            ExpectAt(rig, part::RightLeg, 2, frame, place(joints.legs[0].end), 0.2f);
+            ExpectAt(rig, part::LeftArm, 3, frame, place(joints.arms[1].end), 0.2f);
+        }
+    }
+};
 
 // No link of a limb turns over from one frame to the next, and hands go on from their arms.
 void ExpectNoTwist(KavMaster& rig, int first, int frames) {
@@ -230,12 +240,7 @@ TEST_F(Recordings, StandUprightWhateverTheirAxes) {
     KavMaster& rig = MakeRig();
     ASSERT_TRUE(Load(rig));
     const auto turned = [](const Point3& p) { return Point3(p.z, p.y, -p.x); };
-    for (int frame = 0; frame < 30; frame += 5) {
-        const RecordedPerson::Joints joints = person.At(frame / double(RATE));
-        ExpectAt(rig, part::Head, 0, frame, turned(joints.head), 0.2f);
-        ExpectAt(rig, part::RightLeg, 2, frame, turned(joints.legs[0].end), 0.2f);
-        ExpectAt(rig, part::LeftArm, 3, frame, turned(joints.arms[1].end), 0.2f);
-    }
+    ExpectToMoveLike(rig, person, turned);
 }
 
 // As many systems write them. That joint is turned to the left here, and stands aside.
@@ -252,12 +257,7 @@ TEST_F(Recordings, MayHangFromAJointThatStandsInTheScene) {
     KavMaster& rig = MakeRig();
     ASSERT_TRUE(Load(rig));
     const auto placed = [](const Point3& p) { return Point3(50 + p.z, p.y, 20 - p.x); };
-    for (int frame = 0; frame < 30; frame += 5) {
-        const RecordedPerson::Joints joints = person.At(frame / double(RATE));
-        ExpectAt(rig, part::Head, 0, frame, placed(joints.head), 0.2f);
-        ExpectAt(rig, part::RightLeg, 2, frame, placed(joints.legs[0].end), 0.2f);
-        ExpectAt(rig, part::LeftArm, 3, frame, placed(joints.arms[1].end), 0.2f);
-    }
+    ExpectToMoveLike(rig, person, placed);
 }
 
 // Some tell how the joints turn, but not where the person is.
