@@ -6,6 +6,7 @@
 #include <iterator>
 #include <map>
 #include <optional>
+#include <set>
 #include <vector>
 
 #include "kavel/engine/editing/regenerated_motion.h"
@@ -109,6 +110,57 @@ void StoreHeightsWithinReach(SkeletonRecord& record) {
             key.heightFraction = std::min(key.heightFraction, highest[i]);
     }
 }
+
+// Over a gap the body goes on as it did, and its keys lie beside the straight way there, as do the one before
+// and the one behind them. Where footsteps carry it again that is no pose: it goes on their way.
+class FormerGaps {
+  public:
+    explicit FormerGaps(const SkeletonRecord& record) {
+        for (const LimbRecord& leg : record.legs)
+            for (const Key& key : leg.keys.track->keys)
+                if (key.footstepPeriodKind == InFreeFormPeriod) starts.insert(key.footstepPeriodStart);
+    }
+
+    void ReturnToFootsteps(SkeletonRecord& record) const {
+        if (const std::set<int> closed = FindClosed(record.footsteps); !closed.empty())
+            ReturnToWay(record.horizontalKeys, closed);
+    }
+
+  private:
+    // By the former gait transitions that they began with.
+    std::set<int> FindClosed(const FootprintTrack& footsteps) const {
+        std::set<int> closed;
+        for (int i = 0; i < int(footsteps.savedTransitions.size()); ++i) {
+            const GaitTransition& lifted = footsteps.savedTransitions[i];
+            if (lifted.support != 0 || !starts.contains(lifted.time)) continue;
+            int end = 0;
+            for (int side = 0; side < 2; ++side) {
+                const StepList& steps = footsteps.sideLists[side];
+                const int slot = side == 0 ? lifted.slot0 : lifted.slot1;
+                if (slot >= 0 && slot < int(steps.size())) end = std::max(end, steps[slot].End());
+            }
+            if (!footsteps.IsInFreeFormPeriod(end + KavGetTicksPerFrame())) closed.insert(i);
+        }
+        return closed;
+    }
+
+    static void ReturnToWay(HorizontalKeyList& path, const std::set<int>& closed) {
+        const SharedList<Key>& keys = path.track->keys;
+        const int count = int(path.records.size());
+        const auto wasOverGap = [&](int k) {
+            return k >= 0 && k < count && closed.contains(keys[k].footstepIndex);
+        };
+        for (int k = 0; k < count; ++k) {
+            if (!(wasOverGap(k - 1) || wasOverGap(k) || wasOverGap(k + 1))) continue;
+            HorizontalKeyRecord& key = path.records.Edit(k);
+            const float aside = wasOverGap(k) ? 0 : std::sin(key.polarAngle) * key.polarDistance;
+            key.polarAngle = std::copysign(float(M_PI / 2), aside);
+            key.polarDistance = std::abs(aside);
+        }
+    }
+
+    std::set<int> starts;
+};
 
 // Footsteps that get other times stay where they are, and so does a body that was posed beside their way:
 // with another gait that may lead elsewhere. Who follows it goes on as it leads now.
@@ -261,11 +313,13 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
     const bool isWholeTrackMoved = HadTimesBetweenFrames(record.footsteps);
     record.footsteps.StoreEndTime(record);
     const UnfinishedStride last(record);
+    const FormerGaps gaps(record);
     const SwingWays ways = SwingWays::ToEdited(record, {changes.first, changes.last});
     MoveKeys(record, changes);
     if (!changes.bodyStays) EndWalksInAir(record);
     const OnOwnFigure own(record);  // held feet are solved for it, once they have their footsteps again
     if (!changes.bodyStays) last.ComeToRest(record);
+    if (!changes.bodyStays) gaps.ReturnToFootsteps(record);
     const PosedBody posed(record);
     if (changes.regenerates && record.footsteps.count > 0) RegenerateMotion(record, changes);
     if (!AreKeysInOrder(record)) return false;
