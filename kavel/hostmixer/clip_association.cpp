@@ -1,5 +1,7 @@
 #include "kavel/hostmixer/clip_association.h"
 
+#include <set>
+
 #include "kavel/files/dialogs/file_dialogs.h"
 #include "kavel/hostmixer/host_mixers.h"
 #include "kavel/hostmixer/resources.h"
@@ -139,14 +141,14 @@ void ClipAssociation::ResolvePendingSources() {
     const std::vector<PendingSource> pending = std::exchange(pendingSources, {});
     if (!master) return;
     const int promptMode = ResolveQuietPromptMode(AskUser);
+    std::set<const TavoRsvrClip*> tried;  // what is wrong with a file is told once
     for (const PendingSource& wanted : pending) {
-        std::shared_ptr<TavoRsvrClip> source = GetReservoir().FindOrAddTavoSource(
-            wanted.animationFile, wanted.mapFile, *master, promptMode, wanted.span);
-        if (!source) {
-            source =
-                GetReservoir().FindOrAddUnloadedTavoSource(wanted.animationFile, wanted.mapFile, *master);
-            source->formerSpan = wanted.span;
-        }
+        const std::shared_ptr<TavoRsvrClip> source =
+            GetReservoir().FindOrAddUnloadedTavoSource(wanted.animationFile, wanted.mapFile, *master);
+        if (!source->hostClip) source->formerSpan = wanted.span;
+        if (tried.insert(source.get()).second)
+            GetReservoir().FindOrAddTavoSource(wanted.animationFile, wanted.mapFile, *master, promptMode,
+                                               wanted.span);
         mixer.ForEachClip([&](MXclip& clip) {
             if (clip.id == wanted.clip) clip.source = source;
         });

@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <numbers>
 
+#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/hostmixer/clip_association.h"
 #include "kavel/hostmixer/track_controllers.h"
 #include "platform/host/base/euler.h"
-#include "platform/host/core/scene_time.h"
 #include "platform/host/scene/node.h"
 
 namespace kavel {
@@ -157,10 +157,10 @@ NodePlace TransitionBlending::PlainPlace(const BlendNode& node, const Transition
                    at.weight);
 }
 
-// Frame by frame from the beginning of the transition. The last step may be a part of one.
+// Step by step from the beginning of the transition, up to a part of the last one. Steps are as long at every
+// frame rate of the scene, and so is the way.
 NodePlace TransitionBlending::PlaceInTransition(const BlendNode& node, const MXclip& from, int blend, int t) {
     const ClipTransitionSettings& settings = from.settings;
-    const int frame = GetTicksPerFrame();
     const Quat start = node.Heading(settings.blendRotationsBefore[blend]);
     // Axes that don't follow the motion go over from where the transition before has left them.
     const auto plainBetween = [&](BlendNode::Pair pair, const TransitionState& at, int sourceTime) {
@@ -176,9 +176,12 @@ NodePlace TransitionBlending::PlaceInTransition(const BlendNode& node, const MXc
     };
     Point3 place = settings.blendPositionsBefore[blend];
     Quat turned;
-    for (int last = from.globstart + from.transInpt - frame; last < t; last += frame) {
-        const float part = std::min(1.0f, float(t - last) / frame);
-        const TransitionState at = track.GetTransitionStateAtTime(last + frame);
+    const TransitionState now = track.GetTransitionStateAtTime(t);
+    const int end = EndOf(from, *now.to);
+    for (int last = from.globstart + from.transInpt - kGaitFrame; last < t; last += kGaitFrame) {
+        const int next = std::min(last + kGaitFrame, t);
+        TransitionState at = track.GetTransitionStateAtTime(next, next - last);
+        at.weight = track.GetTransitionStateAtTime(std::min(last + kGaitFrame, end)).weight;
         const BlendNode::Pair was =
             node.PlaceIn(MomentOf(*at.from, at.fromTime.before), MomentOf(*at.to, at.toStep.before));
         const BlendNode::Pair is =
@@ -188,12 +191,11 @@ NodePlace TransitionBlending::PlaceInTransition(const BlendNode& node, const MXc
             return (second.position - first.position) *
                    Matrix3(Inverse(node.Heading(first.rotation)) * heading);
         };
-        place += (stepOf(was.from, is.from) * (1 - at.weight) + stepOf(was.to, is.to) * at.weight) * part;
-        const Quat step = BlendQuat(is.from.rotation * Inverse(was.from.rotation),
-                                    is.to.rotation * Inverse(was.to.rotation), at.weight);
-        turned = BlendQuat(turned, step * turned, part);
+        place += stepOf(was.from, is.from) * (1 - at.weight) + stepOf(was.to, is.to) * at.weight;
+        turned = BlendQuat(is.from.rotation * Inverse(was.from.rotation),
+                           is.to.rotation * Inverse(was.to.rotation), at.weight) *
+                 turned;
     }
-    const TransitionState now = track.GetTransitionStateAtTime(t);
     const NodePlace plain =
         plainBetween(node.PlaceIn(MomentOf(*now.from, now.fromTime.time), MomentOf(*now.to, now.toTime.time)),
                      now, now.fromTime.time);
@@ -238,7 +240,6 @@ NodePlace TransitionBlending::PlaceBeside(const BlendNode& node, const BlendNode
 // ---- At the ends of transitions
 
 void TransitionBlending::Capture() {
-    const int frame = GetTicksPerFrame();
     for (std::size_t i = 0; i + 1 < track.transitions.size(); ++i) {
         MXclip &from = *track.transitions[i].clip, &to = *track.transitions[i + 1].clip;
         ClipTransitionSettings& settings = from.settings;
@@ -258,7 +259,7 @@ void TransitionBlending::Capture() {
                 rotations[k] = place.rotation;
             }
         };
-        note(from.globstart + from.transInpt - frame, settings.blendPositionsBefore,
+        note(from.globstart + from.transInpt - kGaitFrame, settings.blendPositionsBefore,
              settings.blendRotationsBefore);
         note(EndOf(from, to), settings.blendPositionsAfter, settings.blendRotationsAfter);
     }

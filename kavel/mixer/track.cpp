@@ -185,14 +185,19 @@ ClipTransitionTimes::ClipTransitionTimes(MXclip& from, MXclip& to)
       toEnd(std::clamp(to.GlobalToSourceTime(to.GlobalOutpoint()).time, to.trimstart, to.trimend)) {}
 
 // Before the first clip and after the last one these hold their ends.
-TransitionState MXtrack::GetTransitionStateAtTime(int t) const {
-    const int frame = KavGetTicksPerFrame();
+TransitionState MXtrack::GetTransitionStateAtTime(int t, std::optional<int> ownStep) const {
+    const int step = ownStep.value_or(KavGetTicksPerFrame());
+    const auto played = [&](const MXclip& clip, int time) {
+        SourceTime at = clip.GlobalToSourceTime(time);
+        if (ownStep) at.before = clip.GlobalToSourceTime(time - step).time;
+        return at;
+    };
     const auto held = [&](const MXclip& clip, int time) {
-        return SourceTime{time, int(time - frame * clip.SpeedFactor())};
+        return SourceTime{time, int(time - step * clip.SpeedFactor())};
     };
     const auto alone = [&](MXclip& clip) {
-        SourceTime at = clip.GlobalToSourceTime(std::clamp(t, clip.globstart, clip.globend));
-        if (t < clip.globstart) at = {clip.trimstart, std::max(clip.trimstart - frame, 0)};
+        SourceTime at = played(clip, std::clamp(t, clip.globstart, clip.globend));
+        if (t < clip.globstart) at = {clip.trimstart, std::max(clip.trimstart - step, 0)};
         if (t > clip.globend) at = {clip.trimend, std::max(held(clip, clip.trimend).before, 0)};
         return TransitionState{&clip, &clip, at, at, at, 0};
     };
@@ -209,14 +214,14 @@ TransitionState MXtrack::GetTransitionStateAtTime(int t) const {
             state.weight = ComputeEaseInOutWeight(float(t - times.start) / times.length, from.transEasein,
                                                   from.transEaseout);
         state.fromTime = !from.transRolling  ? held(from, times.fromStart)
-                         : t <= from.globend ? from.GlobalToSourceTime(t)
+                         : t <= from.globend ? played(from, t)
                                              : held(from, from.trimend);
         state.toTime = !to.prevTransRolling ? held(to, times.toEnd)
-                       : t >= to.globstart  ? to.GlobalToSourceTime(t)
+                       : t >= to.globstart  ? played(to, t)
                                             : SourceTime{to.trimstart, to.trimstart};
         state.toStep = state.toTime;
-        if (to.prevTransRolling && t < to.globstart + frame)
-            state.toStep = {int(to.trimstart + frame * to.SpeedFactor()), to.trimstart};
+        if (to.prevTransRolling && t < to.globstart + step)
+            state.toStep = {int(to.trimstart + step * to.SpeedFactor()), to.trimstart};
         return state;
     }
     return transitions.empty() ? TransitionState() : alone(*transitions.back().clip);

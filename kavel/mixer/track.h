@@ -7,6 +7,7 @@
 #include <cstdint>
 #include <map>
 #include <memory>
+#include <optional>
 
 #include "kavel/engine/clips/transition_search.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -101,7 +102,8 @@ class MXtrack : public IMXtrack8 {
     bool IsSeenWithin(int start, int end) const;  // by its weights, when nothing covers it
     void FindTransitions(bool excludeSelected, bool clearOverlapMarks);
     void ComputeTransitionLimits();
-    TransitionState GetTransitionStateAtTime(int t) const;
+    // step: how far the clips' times before lie back, in ticks; a frame without it.
+    TransitionState GetTransitionStateAtTime(int t, std::optional<int> step = {}) const;
     std::vector<ClipTransition> GetTransitions();  // as they are now
     bool ResolveOverlaps() { return ResolveRowOverlaps(rowA) | ResolveRowOverlaps(rowB); }  // true: some were cut
     bool OptimizeSelected(const TransitionSearchSettings& settings, bool selectedOnly);

@@ -107,8 +107,10 @@ RigPrimitive primitives[] = {
      "The same for sizes."},
     {"setPosSubAnim", "kavel", setPosSubAnim, 0, "rig [x, y, z] node inWorld",
      "Sets the node's extra position at the script's time, or with true the place in the world that the node "
-     "gets by it. Inner links of chains and upper arms have none; the body's can only be dragged."},
-    {"setRotSubAnim", "kavel", setRotSubAnim, 0, "rig quat node inWorld", "Sets its extra rotation."},
+     "gets by it. Inner links of chains and upper arms have none; the body's can only be dragged, with "
+     "`manipSubAnims`."},
+    {"setRotSubAnim", "kavel", setRotSubAnim, 0, "rig quat node inWorld",
+     "Sets its extra rotation; the body's, too, can only be dragged."},
     {"setScaleSubAnim", "kavel", setScaleSubAnim, 0, "rig [x, y, z] node",
      "Sets its extra scale, as factors."},
     {"collapseAllPosSubAnims", "kavel", collapseAllPosSubAnims, 0, "rig everyFrame keepTracks",

@@ -204,7 +204,8 @@ inline const std::vector<std::vector<std::string>> kScenes = {
      "ada = (kavel.createNew 110 0 [0, 0, 0] legLinks:4 foreFeet:true tailLinks:4 neckLinks:3).controller",
      "ada = (kavel.createNew 1.8 0 [0, 0, 0] tailLinks:2 prop1Exists:true).controller"},
     {"walk ada #walk 6", "walk ada #run 6", "walk ada #jump 4", "wave ada", "wave ada",
-     "kavel.loadKavFile ada \"tall.kav\"", "kavel.loadMocapFile ada \"person.bvh\"", "kavel.loadMocapFile ada \"markers.qmr\"",
+     "kavel.loadKavFile ada \"tall.kav\"", "kavel.loadMocapFile ada \"person.bvh\"",
+     "kavel.loadMocapFile ada \"markers.qmr\"",
      "kavel.loadMocapFile ada \"person.bvh\"; ada.figureMode = true; ada.prop1Exists = true; ada.figureMode = false; "
      "juggle ada"},
     {"bo = (kavel.createNew 160 90 [120, 0, 0] legLinks:4 tailLinks:2).controller",

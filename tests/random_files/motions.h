@@ -124,7 +124,7 @@ function loadPoses rig {
     }
 }
 
--- they bring nothing but themselves
+-- the file holds footsteps alone: what is compared is the motion that a rig makes on them
 function saveSteps rig {
     kavel.setCurrentLayer rig 0
     if not (kavel.saveStpFile rig "way.stp") {

@@ -123,13 +123,12 @@ Lines MakeMotion(unsigned seed) {
         std::erase_if(lines, [](auto& line) { return line.rfind("grab", 0) == 0; });
     lines.push_back(std::string("save ") + way.name);
     add(kOthers);
-    if (!way.frames.empty())
-        std::erase_if(lines, [](auto& line) { return line.rfind("rate", 0) == 0; });  // counts in frames
-    if (std::strcmp(way.name, "Steps") ==
-        0)  // a gait has other keys at another rate, and other ways with angles
-        std::erase_if(lines, [](auto& line) {
-            return line.rfind("rate", 0) == 0 || line.find("setEulerActive") != line.npos;
-        });
+    // Single frames are counted at one rate. A gait that is made anew has other keys at another rate, and
+    // other ways between them with angles.
+    const bool isMadeAnew = std::strcmp(way.name, "Steps") == 0;
+    if (isMadeAnew || !way.frames.empty())
+        std::erase_if(lines, [](auto& line) { return line.rfind("rate", 0) == 0; });
+    if (isMadeAnew) std::erase_if(lines, [](auto& line) { return line.find("setEulerActive") != line.npos; });
     lines.push_back(std::string("load ") + way.name);
     return lines;
 }

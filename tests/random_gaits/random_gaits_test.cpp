@@ -73,21 +73,24 @@ function scalePath rig first last percent {
     kavel.scaleFootprints rig percent
     rig.footstepMode = false
 }
-function insertSteps rig after count {
+function moveStepsFrom rig first later way {
     steps = stepsOf rig
     last = keyCount steps
-    choose rig (after + 1) last
-    kavel.moveKeys steps (count * 2400t) #selection
-    step = kavel.getKey steps after
-    end = step.time + step.duration
-    kavel.fsAddSide = if step.side == #right { 1 } else { 0 }
-    way = step.transform[1]
-    stride = count * 0.375 * rig.height
-    for i in range (after + 1) last {
+    choose rig first last
+    kavel.moveKeys steps later #selection
+    for i in range first last {
         step = kavel.getKey steps i
         m = step.transform
-        step.transform = matrix3 m[1] m[2] m[3] [m[4][1] + stride * way[1], m[4][2] + stride * way[2], m[4][3]]
+        step.transform = matrix3 m[1] m[2] m[3] [m[4][1] + way[1], m[4][2] + way[2], m[4][3] + way[3]]
     }
+}
+function insertSteps rig after count {
+    step = kavel.getKey (stepsOf rig) after
+    ahead = step.transform[1]
+    stride = count * 0.375 * rig.height
+    moveStepsFrom rig (after + 1) (count * 2400t) [stride * ahead[1], stride * ahead[2], 0]
+    end = step.time + step.duration
+    kavel.fsAddSide = if step.side == #right { 1 } else { 0 }
     row = kavel.getMultipleFSParams #walk
     row.numFootsteps = count
     row.multiInsertInTime = true
@@ -98,17 +101,11 @@ function closeGap rig first count {
     steps = stepsOf rig
     from = kavel.getKey steps (first + count)
     to = kavel.getKey steps first
-    time = to.time - from.time
-    way = [to.transform[4][1] - from.transform[4][1], to.transform[4][2] - from.transform[4][2], to.transform[4][3] - from.transform[4][3]]
+    later = to.time - from.time
+    a = from.transform[4]
+    b = to.transform[4]
     for i in range 1 count { delete (kavel.getKey steps first) }
-    last = keyCount steps
-    choose rig first last
-    kavel.moveKeys steps time #selection
-    for i in range first last {
-        step = kavel.getKey steps i
-        m = step.transform
-        step.transform = matrix3 m[1] m[2] m[3] [m[4][1] + way[1], m[4][2] + way[2], m[4][3] + way[3]]
-    }
+    moveStepsFrom rig first later [b[1] - a[1], b[2] - a[2], b[3] - a[3]]
     rig.footstepMode = false
 }
 function swayOnLayer rig frame aside {
@@ -807,13 +804,18 @@ TEST_F(RandomGaits, StandAndSwingWhereTheyOnceDidNot) {
 // While its footsteps come nearer one by one, strides are as long as the whole gap.
 TEST_F(RandomGaits, GoOnAsHighWhereAGapWasClosed) {
     if (std::getenv("REPLAY") || std::getenv("ROWS")) GTEST_SKIP();
-    const std::array<const char*, 4> gaps[] = {
-        {"rate 25", "addRow ada #run 14 1.44 1.44 0", "ada", "closeGap ada 3 4"},
-        {"rate 30", "addRow ada #run 14 1.45 1.45 0", "ada", "closeGap ada 4 6"},
+    const std::pair<Lines, const char*> gaps[] = {
+        {{"rate 25", "ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #run 14 1.44 1.44 0",
+          "makeMotion ada"},
+         "closeGap ada 3 4"},
+        {{"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #run 14 1.45 1.45 0",
+          "makeMotion ada"},
+         "closeGap ada 4 6"},
         // An arm that is posed there makes no pose of the whole walk.
-        {"rate 30", "addRow ada #run 14 1.5 1.5 0",
-         "within animate:true time:60f { kavel.setTransform (kavel.getNode ada #rarm link:4) #pos "
-         "[480, -40, 150] true }",
+        {{"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #run 14 1.5 1.5 0",
+          "makeMotion ada",
+          "within animate:true time:60f { kavel.setTransform (kavel.getNode ada #rarm link:4) #pos "
+          "[480, -40, 150] true }"},
          "closeGap ada 5 4"},
     };
     struct Heights {
@@ -830,9 +832,9 @@ TEST_F(RandomGaits, GoOnAsHighWhereAGapWasClosed) {
         }
         return heights;
     };
-    for (const auto& [rate, row, pose, edit] : gaps) {
+    for (const auto& [lines, edit] : gaps) {
         SCOPED_TRACE(edit);
-        Play({rate, "ada = (kavel.createNew 180 0 [0, 0, 0]).controller", row, "makeMotion ada", pose}, "");
+        Play(lines, "");
         const Heights before = measure();
         DoLine(edit);
         const Heights after = measure();

@@ -25,6 +25,7 @@
 #include "kavel/engine/keys/footstep_periods.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/euler_values.h"
@@ -154,7 +155,7 @@ class FormerGaps {
             if (!(wasOverGap(k - 1) || wasOverGap(k) || wasOverGap(k + 1))) continue;
             HorizontalKeyRecord& key = path.records.Edit(k);
             const float aside = wasOverGap(k) ? 0 : std::sin(key.polarAngle) * key.polarDistance;
-            key.polarAngle = std::copysign(float(M_PI / 2), aside);
+            key.polarAngle = std::copysign(kPi / 2, aside);
             key.polarDistance = std::abs(aside);
         }
     }
@@ -303,7 +304,16 @@ void RenewWaysAstray(SkeletonRecord& record, const SwingWays& ways, Renewed rene
         if (renewed == Renewed::WholeBody) RenewMotion(record, span);
         RenewLostSwings(record);
     }
-    TakeGeneratedAngles(record, {span.start, span.end});
+    const NewKeys newKeys = {span.start, span.end};
+    renewed == Renewed::WholeBody ? TakeGeneratedAngles(record, newKeys)
+                                  : TakeGeneratedLegAngles(record, newKeys);
+}
+
+// The body or a leg, whose keys would not stay if all motion were made anew.
+bool IsPartLocked() {
+    return std::ranges::any_of(std::array{AdaptLockHorizontal, AdaptLockVertical, AdaptLockTurn,
+                                          AdaptLockLeftLeg, AdaptLockRightLeg},
+                               [](AdaptLock lock) { return adaptLocks[lock] != 0; });
 }
 
 }  // namespace
@@ -314,7 +324,9 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
     record.footsteps.StoreEndTime(record);
     const UnfinishedStride last(record);
     const FormerGaps gaps(record);
-    const SwingWays ways = SwingWays::ToEdited(record, {changes.first, changes.last});
+    std::optional<SwingWays> ways;
+    if (!changes.bodyStays && !adaptLocks[AdaptLockTime] && FollowsFootsteps(record))
+        ways = SwingWays::ToEdited(record, {changes.first, changes.last});
     MoveKeys(record, changes);
     if (!changes.bodyStays) EndWalksInAir(record);
     const OnOwnFigure own(record);  // held feet are solved for it, once they have their footsteps again
@@ -334,10 +346,7 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
     else
         UpdateFootstepMotion(record, std::max(changes.first - next, 0),
                              std::min(changes.last + next, record.footsteps.count - 1));
-    const bool isBodyLocked =
-        adaptLocks[AdaptLockHorizontal] || adaptLocks[AdaptLockVertical] || adaptLocks[AdaptLockTurn];
-    if (!changes.bodyStays && !adaptLocks[AdaptLockTime])
-        RenewWaysAstray(record, ways, isBodyLocked ? Renewed::Swings : Renewed::WholeBody);
+    if (ways) RenewWaysAstray(record, *ways, IsPartLocked() ? Renewed::Swings : Renewed::WholeBody);
     int from = 0, to = record.motionEndFrame;
     if (!isWholeTrackMoved) GetFootstepSpanTimes(record, changes.first, changes.last, &from, &to);
     StandStillBesideFreeForm(record, from, to);
@@ -384,7 +393,7 @@ void EndWalksInAir(SkeletonRecord& record) {
 }
 
 void FollowMovedFootsteps(SkeletonRecord& record, int first, int last) {
-    if (record.freeForm || record.figureMode || record.footsteps.HasInactiveFootsteps()) return;
+    if (!FollowsFootsteps(record)) return;
     const SwingWays ways = SwingWays::ToEdited(record, {first, last});
     UpdateFootstepMotion(record, first, last);
     RenewWaysAstray(record, ways, Renewed::Swings);

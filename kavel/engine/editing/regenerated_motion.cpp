@@ -574,7 +574,7 @@ void ForgetSwingsOfStandingFeet(SkeletonRecord& record) {
     }
 }
 
-// Whether the body has keys of its own in a period without footsteps.
+// Whether the animator poses the body freely between footsteps after a time.
 bool HasPosesBehind(const SkeletonRecord& record, int time) {
     return std::ranges::any_of(record.verticalKeys.track->keys, [&](const Key& key) {
         return key.time > time && record.footsteps.IsInFreeFormPeriod(key.time);
@@ -597,7 +597,7 @@ void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch,
         const FootstepChangeRange range{.start = from, .end = INT_MAX, .active = 1};
         if (hadMotion) KeepOwnKeys(next, keys, walk, {range, footsteps});
     };
-    // So does what the animator poses freely between them.
+    // What the animator poses freely between footsteps stays.
     const auto keepPosed = [&](auto& next, const auto& keys) {
         const FootstepChangeRange range{.start = time, .end = INT_MAX, .active = 1};
         std::decay_t<decltype(next)> merged;

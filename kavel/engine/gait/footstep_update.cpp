@@ -33,10 +33,6 @@ namespace kavel {
 
 namespace {
 
-bool FollowsFootsteps(const SkeletonRecord& record) {
-    return !record.freeForm && !record.figureMode && !record.footsteps.HasInactiveFootsteps();
-}
-
 void PrepareFootsteps(SkeletonRecord& record) {
     record.footsteps.StoreEndTime(record);
     record.footsteps.UnwrapHeadings();
@@ -92,6 +88,10 @@ class MovedBody {
 };
 
 }  // namespace
+
+bool FollowsFootsteps(const SkeletonRecord& record) {
+    return !record.freeForm && !record.figureMode && !record.footsteps.HasInactiveFootsteps();
+}
 
 void LowerSnappingKnees(SkeletonRecord& record, int from, int to) {
     constexpr int kMostTimes = 12;

@@ -12,6 +12,8 @@ struct SkeletonRecord;
 // or on the ground that they lead over.
 enum class PosedHeights { OverFootsteps, Own };
 
+bool FollowsFootsteps(const SkeletonRecord& record);  // false: it is left alone
+
 // -1, -1: all of the motion, where no footstep has turned. The body then gets no new turn keys.
 void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFootstep,
                           PosedHeights posed = PosedHeights::OverFootsteps);

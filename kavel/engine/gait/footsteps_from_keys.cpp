@@ -71,8 +71,8 @@ bool IsPutDownOnItsWay(const LimbRecord& leg, size_t k) {
            Distance(key.firstPivot, keys[k + 1].firstPivot) > kElsewhere * leg.totalLength;
 }
 
-// Who is posed freely may stand, or lie, without footsteps: as long as this lives, leg keys in free-form periods hold
-// no foot. A lift-off that was moved there still does.
+// Who is posed freely may stand, or lie, without footsteps: as long as this lives, leg keys in free-form
+// periods hold no foot. A lift-off that was moved there still does.
 class FreeFeetLetGo {
   public:
     FreeFeetLetGo(SkeletonRecord& record, const std::vector<Interval>& periods) : record(record) {
@@ -290,8 +290,8 @@ class RaisedBody {
     std::map<int, float> fractions;
 };
 
-// Nobody jumps because a foot was let go where it stood alone: the body stays where its keys have it, until the
-// animator gives that flight its dynamics.
+// Nobody jumps because a foot was let go where it stood alone: the body stays where its keys have it, until
+// the animator gives that flight its dynamics.
 void StayDownWhereFeetStood(SkeletonRecord& record, const FootprintTrack& former) {
     SharedList<VerticalKeyRecord>& keys = record.verticalKeys.records;
     const auto stood = [&former](int from, int to) {
@@ -358,18 +358,20 @@ void FollowLegKeys(SkeletonRecord& record, const FootstepSearchSettings& search,
     const RaisedBody raised(record);
     const bool retimed = TakeTimesFromLegKeys(record, track.sideLists);
     const std::array formerSteps = {FindFormerSteps(record, 0, former), FindFormerSteps(record, 1, former)};
+    // Where there are fewer or more steps than footsteps, these have to be found anew.
+    const auto hasAllSteps = [&](int side) {
+        return track.sideLists[side].size() == former.sideLists[side].size();
+    };
+    const bool isComplete = hasAllSteps(0) && hasAllSteps(1);
+    const bool onlyMoved = edit == LegEdit::KeyTimes && isComplete && !FindClosedUpTime(former, track);
+    if (onlyMoved) track.SortByStartTime(true);  // one may begin before another one of the other foot now
     track.SaveTransitions();
     track.Rebuild();
-    const auto hasFormerPlaces = [&](int side) {
-        return !formerSteps[side].empty() || former.sideLists[side].empty();
-    };
-    const bool onlyMoved = edit == LegEdit::KeyTimes && hasFormerPlaces(0) && hasFormerPlaces(1) &&
-                           !FindClosedUpTime(former, track);
     std::vector<LegKey> taken;
     if (edit == LegEdit::KeyTimes) {
         if (!freeFormPeriods.empty() && retimed) {
             freeFormPeriods = MoveFreeFormPeriods(freeFormPeriods, track, former, formerSteps);
-            track.KeepFreeFormPeriods(freeFormPeriods);
+            if (isComplete) track.KeepFreeFormPeriods(freeFormPeriods);
         }
         KeepPlaces(track, former, formerSteps);
         taken = TakeKeysToTheirFootsteps(record, former, formerSteps);
@@ -385,7 +387,7 @@ void FollowLegKeys(SkeletonRecord& record, const FootstepSearchSettings& search,
 
     // The gait is another one: find the footsteps in the motion that the keys give by themselves. A foot that
     // comes down at another time does so in its place, not where the body has got to by then.
-    track.Clear();  // fewer or more steps may be left than footsteps
+    track.Clear();
     track.allFreeForm = record.freeForm = 1;
     KeepFeetOnGround(record);
     RegenerateLegFootstepKeys(record);

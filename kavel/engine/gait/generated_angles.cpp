@@ -6,6 +6,7 @@
 #include "kavel/engine/gait/swinging_foot_lift.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/key_track.h"
+#include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -35,17 +36,7 @@ void SmoothNewKeys(SkeletonRecord& record, int part, const NewKeys& newKeys) {
         RecomputeKeyTangentsInRange(record, part, link, first, last, TangentSides::Both, true);
 }
 
-}  // namespace
-
-void TakeGeneratedAnglesOf(SkeletonRecord& record, int part) {
-    RefreshEulerPart(record, part, NewKeys());
-    SmoothNewKeys(record, part, NewKeys());
-}
-
-void TakeGeneratedAngles(SkeletonRecord& record, const NewKeys& newKeys) {
-    RefreshEulerParts(record, newKeys);
-    if (!HasEulerParts(record)) return;
-    for (int part = -1; NextPartId(record, part);) SmoothNewKeys(record, part, newKeys);
+void FollowBody(SkeletonRecord& record, const NewKeys& newKeys) {
     int from = 0, to = 0;
     GetWidenedKeyRange(record, newKeys.from, std::min(newKeys.to, record.motionEndFrame), &from, &to);
     FollowBodysAngles(record, from, to);
@@ -53,6 +44,29 @@ void TakeGeneratedAngles(SkeletonRecord& record, const NewKeys& newKeys) {
     const SolvedLegs legs(record);
     // Again: swinging legs lost that when they were made anew over the body's way.
     LiftSwingingFeet(record, from, to, Swings::Edited);
+}
+
+}  // namespace
+
+void TakeGeneratedAnglesOf(SkeletonRecord& record, int part) {
+    RefreshEulerPart(record, part, NewKeys());
+    SmoothNewKeys(record, part, NewKeys());
+}
+
+void TakeGeneratedLegAngles(SkeletonRecord& record, const NewKeys& newKeys) {
+    if (!HasEulerParts(record)) return;
+    for (int leg : {part::RightLeg, part::LeftLeg}) {
+        RefreshEulerPart(record, leg, newKeys);
+        SmoothNewKeys(record, leg, newKeys);
+    }
+    FollowBody(record, newKeys);
+}
+
+void TakeGeneratedAngles(SkeletonRecord& record, const NewKeys& newKeys) {
+    RefreshEulerParts(record, newKeys);
+    if (!HasEulerParts(record)) return;
+    for (int part = -1; NextPartId(record, part);) SmoothNewKeys(record, part, newKeys);
+    FollowBody(record, newKeys);
 }
 
 }  // namespace kavel

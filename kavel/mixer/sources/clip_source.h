@@ -57,15 +57,16 @@ struct RsvrClip : BaseRsvrClip {
     SharedMotion motion;
 };
 
-// Of host objects. It moves those of one mixer.
+// Of host objects. It moves those of one mixer. When the file's objects are gone from there, or have other
+// names, it has no clip of the master, but still its time.
 struct TavoRsvrClip : BaseRsvrClip {
     bool GetTimeRange(ClipSpan& range) const override;
-    bool HasAnimation() const override { return hostClip != nullptr; }
+    bool HasAnimation() const override { return !unloaded; }
     MasterTavoClip* ClipMaster() const;  // null once the mixer is gone
     Interval SpanInFile() const;         // when it plays there; empty when nobody knows
 
     WeakReference clipMaster;
-    Interval formerSpan;  // in the file, which is missing now; see MasterTavoClip::AddClip
+    Interval formerSpan;  // in the file, while it has no clip; see MasterTavoClip::AddClip
 };
 
 }  // namespace kavel

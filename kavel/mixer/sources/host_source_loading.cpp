@@ -32,6 +32,15 @@ bool FindFile(const AssetUser& asset, int promptMode, std::string& path) {
     return false;
 }
 
+bool HoldsAnimation(IAnimationFiles& files, const std::string& path) {
+    const auto names = files.NodeNames(path.c_str());
+    for (const auto& [name, second] : names) {
+        delete[] name;
+        delete[] second;
+    }
+    return !names.empty();
+}
+
 // Around a load: every slave has a proxy, and the host knows that it is busy.
 class LentProxies {
   public:
@@ -113,8 +122,9 @@ MasterTavoClip* TavoRsvrClip::ClipMaster() const {
 
 bool TavoRsvrClip::GetTimeRange(ClipSpan& range) const {
     MasterTavoClip* const master = hostClip ? hostClip->Master() : nullptr;
-    if (!master) return false;
-    const Interval keys = master->GetClipRange(hostClip->index);
+    if (!master && (hostClip || formerSpan.IsEmpty())) return false;
+    const Interval keys =
+        master ? master->GetClipRange(hostClip->index) : Interval(0, formerSpan.End() - formerSpan.Start());
     range = {keys.Start(), keys.End()};
     return true;
 }
@@ -188,7 +198,7 @@ std::shared_ptr<TavoRsvrClip> Reservoir::FindOrAddTavoSource(const AssetUser& fi
     const bool isNew = isNewGroup || !group->FindSource(master, mapFile);
     auto source = FindOrAddUnloadedTavoSource(file, mapFile, master);
     group = FindTavoGroup(file);
-    if (source->unloaded && !LoadTavoAnimationIntoSource(*group, *source, promptMode, formerSpan)) {
+    if (!source->hostClip && !LoadTavoAnimationIntoSource(*group, *source, promptMode, formerSpan)) {
         if (isNew) group->sources.pop_back();
         if (isNewGroup) tavoGroups.pop_back();
         return nullptr;
@@ -207,7 +217,7 @@ std::shared_ptr<BaseRsvrClip> Reservoir::FindOrAddTavoSourceLike(const AssetUser
 
 // ---- Loading
 
-// A file that can't be read leaves the source as it is.
+// A file that can't be read, or has nothing for the objects, leaves the source with what it had.
 bool Reservoir::LoadTavoAnimationIntoSource(TavoRsvrFileGroup& group, BaseRsvrClip& source, int promptMode,
                                             const Interval& formerSpan) {
     const auto* const hostSource = dynamic_cast<const TavoRsvrClip*>(&source);
@@ -233,6 +243,7 @@ bool Reservoir::LoadTavoAnimationIntoSource(TavoRsvrFileGroup& group, BaseRsvrCl
     if (isRenamed && files->Load(path.c_str(), nodes, 0, 0, true, formerNames.Path().c_str()) == 1) isRead = true;
     const int clip = isRead ? master->AddClip(proxies.CaughtTracks(), source.name, formerSpan) : -1;
     if (clip < 0) {
+        if (HoldsAnimation(*files, path)) source.unloaded = 0;
         if (ResolveQuietPromptMode(promptMode) == AskUser)
             ShowMixerMessage(LoadResourceText(text::NothingForObjects, group.file.FileName()));
         return false;
@@ -243,17 +254,22 @@ bool Reservoir::LoadTavoAnimationIntoSource(TavoRsvrFileGroup& group, BaseRsvrCl
     return true;
 }
 
+// A source that had nothing for its objects before, either, is no reason to refuse the file.
 bool Reservoir::ReloadTavoGroup(TavoRsvrFileGroup& group, bool relinked) {
+    bool isRead = true;
     for (const auto& source : group.sources) {
         if (relinked && renameOnRelink) {
             source->name.clear();
             source->name = NewTavoSourceName(group);
         }
         source->file = group.file;
-        const Interval former = source->unloaded ? source->SpanInFile() : Interval();
-        if (!LoadTavoAnimationIntoSource(group, *source, AskUser, former)) return false;
+        const Interval former = source->hostClip ? Interval() : source->SpanInFile();
+        if (LoadTavoAnimationIntoSource(group, *source, AskUser, former)) continue;
+        if (std::string path; !group.file.FullPath(path))
+            return false;  // which would be told for each source
+        isRead = isRead && !source->hostClip && !source->unloaded;
     }
-    return true;
+    return isRead;
 }
 
 void Reservoir::ReloadTavoSources(MasterTavoClip& master) {

@@ -131,6 +131,42 @@ TEST_F(MixerObjects, KeepTheirTimesWithoutTheFirstOne) {
     ExpectFrames(mixed, "opened without it");
 }
 
+// The second clip moves the camera alone, which is deleted. The clip keeps its place, and cuts the first one
+// short.
+TEST_F(MixerObjects, LeaveTheirClipsWhereTheyAre) {
+    const std::string both = SaveClip("with_camera.tva", start, end),
+                      path = testing::TempDir() + "without_camera.tavo",
+                      mix = testing::TempDir() + "without_camera.mix";
+    box->SetName("Other");
+    const std::string only = SaveClip("camera_alone.tva", start, end);
+    box->SetName("Box");
+    MakeMixer();
+    MXtrack& track = *TheMixer().trackgroups[0]->tracks[0];
+    track.SetTrackType(kTransitionTrack);
+    for (const std::string& file : {both, only, only})
+        ASSERT_TRUE(track.AppendTavoClip(file.c_str(), nullptr, 0));
+    track.rowB[0]->MoveClip(-4 * kFrame);
+    const auto places = [&] {
+        std::vector<float> along;
+        for (int frame = 0; frame <= 20; ++frame)
+            along.push_back(
+                Read<Point3>(core->FindNode("Box")->Controller()->PositionPart(), frame * kFrame).x);
+        return along;
+    };
+    camera->Delete(0, false);
+    const std::vector<float> left = places();
+    ASSERT_LT(left.back(), 90);
+    for (const char* what : {"opened", "saved and opened again"}) {
+        ASSERT_TRUE(core->SaveScene(path.c_str()));
+        ASSERT_TRUE(core->OpenScene(path.c_str()));
+        EXPECT_EQ(places(), left) << what;
+    }
+    ASSERT_TRUE(TheMixer().SaveMixFile(mix.c_str()));
+    ASSERT_TRUE(TheMixer().LoadMixFile(mix.c_str(), 1));
+    EXPECT_EQ(places(), left) << "from a mix file";
+    EXPECT_FALSE(TheMixer().UsesMissingSource());
+}
+
 // What a trackgroup drives is chosen in a dialog.
 TEST_F(MixerObjects, AreChosenForATrackgroup) {
     INode* const lid = AddBox("Lid", Point3());

@@ -221,6 +221,26 @@ TEST_F(HostTransitions, LeaveLinkedObjectsWhereTheyAre) {
     ExpectFrames(carried, "done again");
 }
 
+TEST_F(HostTransitions, GoTheSameWayAtEveryFrameRate) {
+    GoOver(SaveClip("slow.tva", start, {{100, 0, 0}, 40, 1, 0, 0, 30}),
+           SaveClip("fast.tva", {{900, 0, 0}, 90, 1, 0, 0, 30}, {{900, 300, 0}, 0, 1, 0, 0, 30}));
+    to->prevTransOutpt = 4 * kFrame + 100;
+    from->SetTransEase(0.25f, 0.5f);
+    from->SetVelocityBlends(Nodes({box}));
+    from->settings.rotation.on[0] = 1;
+    from->settings.angles[0] = 30;
+    std::vector<Scene> way;
+    for (const int rate : {30, 10, 24, 25, 60}) {
+        SetFrameRate(rate);
+        TheMixer().SetDirty(true);
+        if (way.empty()) way = Frames(kEnd + 4 * kFrame);
+        ExpectFrames(way, std::to_string(rate).c_str());
+    }
+    // Between whole frames of the slowest one it goes on evenly, too.
+    for (int t = 4 * kFrame; t < kEnd; t += kFrame / 8)
+        EXPECT_LT(Length(Get(t + kFrame / 8).box - Get(t).box), 4.5f) << t;
+}
+
 // Both clips go round a circle, in other places. The box goes round one, too.
 TEST_F(HostTransitions, KeepTheirWayThroughACurve) {
     constexpr float kStep = 6, kDegree = std::numbers::pi_v<float> / 180;

@@ -20,6 +20,15 @@ namespace {
 
 class IKKeys : public RigTest {
   protected:
+    KavMaster& MakeRunningRig(int footsteps = 4) {
+        KavMaster& rig = MakeRig();
+        rig.SetFSGaitMode(Running);
+        MultFprintParams row = *GetMultFprintParams(Running);
+        row.numFootsteps = footsteps;
+        rig.AddMultipleFootprints(row);
+        rig.NewFootprintKeys();
+        return rig;
+    }
     static const LimbKeyRecord& KeyAt(KavMaster& rig, int part, int time) {
         const LimbKeyList& keys = GetLimbRecordOfPart(*rig.records.record, part)->keys;
         EXPECT_TRUE(keys.track->HasKeyAtTime(time));
@@ -118,10 +127,7 @@ TEST_F(IKKeys, LateInASwingLeaveTheFootItsNextFootstep) {
 
 TEST_F(IKKeys, AtTheOnlyKeyOfASwingLetTheFootStandUntilThen) {
     for (const auto set : {&KavMaster::SetSlidingKey, &KavMaster::SetPlantedKey}) {
-        KavMaster& rig = MakeRig();
-        rig.SetFSGaitMode(Running);
-        rig.AddMultipleFootprints(*GetMultFprintParams(Running));
-        rig.NewFootprintKeys();
+        KavMaster& rig = MakeRunningRig();
         const FootprintTrack& track = rig.records.record->footsteps;
         const LimbKeyList& keys = rig.records.record->legs[0].keys;
         size_t k = 1;
@@ -162,10 +168,7 @@ TEST_F(IKKeys, LeaveAFootThatIsPlantedLateTimeToSwing) {
 
 // The flight ends sooner, and the legs hang from the body as it is then: not only after the next edit.
 TEST_F(IKKeys, PutARunnersFootDownForGood) {
-    KavMaster& rig = MakeRig();
-    rig.SetFSGaitMode(Running);
-    rig.AddMultipleFootprints(*GetMultFprintParams(Running));
-    rig.NewFootprintKeys();
+    KavMaster& rig = MakeRunningRig();
     rig.SetPlantedKey(26 * GetTicksPerFrame(), rig.GetNode(part::RightLeg, 2));
     const SeenMotion before(rig);
     INode* centre = rig.GetNode(part::Horizontal, 0);
@@ -178,12 +181,7 @@ TEST_F(IKKeys, LetARunnersFootSlideWithoutALeapInFreeForm) {
     constexpr float FASTEST = 0.2f;  // leg lengths, by which the way of a frame differs from that before it
     const int frame = GetTicksPerFrame(), time = 28 * frame;  // seven frames behind its footstep
     for (const int leg : {part::LeftLeg, part::RightLeg}) {
-        KavMaster& rig = MakeRig();
-        rig.SetFSGaitMode(Running);
-        MultFprintParams row = *GetMultFprintParams(Running);
-        row.numFootsteps = 7;
-        rig.AddMultipleFootprints(row);
-        rig.NewFootprintKeys();
+        KavMaster& rig = MakeRunningRig(7);
         rig.ConvertToFreeForm(false);
         INode* foot = rig.GetNode(leg, 2);
         rig.SetSlidingKey(time, foot);
@@ -205,7 +203,8 @@ TEST_F(IKKeys, LetAFootGoWhereItStandsAlone) {
     int tried = 0;
     for (int time = 10 * frame; time < track.GetEndTime() - 20 * frame; time += 2 * frame)
         for (int side = 0; side < 2; ++side) {
-            if (track.GetPhaseAt(side, time) != OnGround || track.GetPhaseAt(1 - side, time) != InAir) continue;
+            if (track.GetPhaseAt(side, time) != OnGround || track.GetPhaseAt(1 - side, time) != InAir)
+                continue;
             const Point3 before = feet[side]->WorldMatrix(time).Translation();
             const float height = body->WorldMatrix(time).Translation().z;
             rig.SetFreeKey(time, feet[side]);
@@ -225,10 +224,7 @@ TEST_F(IKKeys, LetAFootGoWhereItStandsAlone) {
 TEST_F(IKKeys, ThatHoldOtherwiseLeadARunnersFootOnWithoutALeap) {
     const int frame = GetTicksPerFrame();
     for (const bool holds : {true, false}) {
-        KavMaster& rig = MakeRig();
-        rig.SetFSGaitMode(Running);
-        rig.AddMultipleFootprints(*GetMultFprintParams(Running));
-        rig.NewFootprintKeys();
+        KavMaster& rig = MakeRunningRig();
         rig.ConvertToFreeForm(false);
         for (const int leg : {part::LeftLeg, part::RightLeg}) {
             const LimbKeyList& keys = GetLimbRecordOfPart(*rig.records.record, leg)->keys;

@@ -274,7 +274,8 @@ TEST_F(Recordings, StandOnTheGroundWithoutAPlace) {
     ASSERT_TRUE(Load(rig));
     float lowest = 1000;
     for (int frame = 0; frame < 30; ++frame)
-        for (int leg : {part::LeftLeg, part::RightLeg}) lowest = std::min(lowest, Place(rig, leg, 2, frame).z);
+        for (int leg : {part::LeftLeg, part::RightLeg})
+            lowest = std::min(lowest, Place(rig, leg, 2, frame).z);
     EXPECT_NEAR(lowest, RecordedPerson::SOLE, 4);
 }
 

@@ -85,7 +85,8 @@ TEST_F(MotionFlowValues, KeepTheWaysOfTransitionsThatScriptsPlay) {
     flow.scripts[0]->items[0].tranIndex = 2;
     EXPECT_EQ(Run("deleteTranInfo t 0; s.tranIndices"), "#[2, 1]");
     // Into another clip, or with a transition made anew, it goes the first way.
-    EXPECT_EQ(Run("addSnippet s a; b = newSnippet flow \"run.kav\" [5, 2] load:false; s.tranIndices"), "#[2, 1, 1]");
+    EXPECT_EQ(Run("addSnippet s a; b = newSnippet flow \"run.kav\" [5, 2] load:false; s.tranIndices"),
+              "#[2, 1, 1]");
     EXPECT_EQ(Run("insertSnippet s b 2; s.tranIndices"), "#[1, 1, 1, 1]");
     flow.scripts[0]->items[2].tranIndex = 1;
     EXPECT_EQ(Run("deleteSnippet s 1; s.tranIndices"), "#[1, 2, 1]");

@@ -226,12 +226,15 @@ TEST_F(Repairs, CalmTheBodyOverItsFootsteps) {
     MakeWalk();
     NodeTab body = NodeOf(part::Horizontal, 0);
     filter.keyPerFrame(body);
-    const auto sway = [&] {  // from frame to frame: aside, and by how many degrees
-        Point3 most;
+    struct Sway {  // from frame to frame
+        float aside = 0, degrees = 0;
+    };
+    const auto sway = [&] {
+        Sway most;
         for (int f = kFirst; f < kLast; ++f) {
             const Matrix3 now = body[0]->WorldMatrix(f * frame), next = body[0]->WorldMatrix((f + 1) * frame);
-            most.x = std::max(most.x, std::abs(next.Translation().y - now.Translation().y));
-            most.y = std::max(most.y, Apart(Quat(now), Quat(next)));
+            most.aside = std::max(most.aside, std::abs(next.Translation().y - now.Translation().y));
+            most.degrees = std::max(most.degrees, Apart(Quat(now), Quat(next)));
         }
         return most;
     };
@@ -239,12 +242,12 @@ TEST_F(Repairs, CalmTheBodyOverItsFootsteps) {
         SetValueKeyAtTime(f * frame, Point3(0, f % 2 ? 2 : -2, 0), TrackOf(part::Horizontal, 0), false, true);
         Turn(part::Turn, 0, f, f % 2 ? 4 : -4);
     }
-    EXPECT_GT(sway().x, 3.5f);
-    EXPECT_GT(sway().y, 7);
+    EXPECT_GT(sway().aside, 3.5f);
+    EXPECT_GT(sway().degrees, 7);
     filter.posBlurring(body, 9, 1, range);
-    EXPECT_LT(sway().x, 0.5f);
+    EXPECT_LT(sway().aside, 0.5f);
     filter.angBlurring(body, 9, 1, range);
-    EXPECT_LT(sway().y, 1);
+    EXPECT_LT(sway().degrees, 1);
 }
 
 TEST_F(Repairs, OfARangeGoOverIntoWhatLiesAroundIt) {

@@ -173,8 +173,7 @@ TEST_F(MotionFiles, SlideHeldHandsAlikeOnAllHeights) {
     ExitMoveAllMode(rig);
 }
 
-// A prop that nothing carries lies in the scene.
-// Also one that a hand has put down there.
+// One that nothing carries lies in the scene, also where a hand has put it down.
 TEST_F(MotionFiles, LeavePropsBesideTheRigOnAllHeights) {
     const auto wayToProp = [](KavMaster& rig) {
         const auto place = [&](int part) {

@@ -623,15 +623,16 @@ TEST_F(NodeKeys, LeaveFootstepsInTheirPlacesWhereTheTimeOfSwingsGoes) {
         std::vector<int> lost;
         bool separate = false;  // links have keys of their own
         Gait gait = Walking;
+        bool hurries = false;  // the body, on to its later places
     };
     const Cut CUTS[] = {{"touch-down", 41, 3, {}},
                         {"lift-off and swing", 29, 10, {}},
                         {"swing and touch-down", 35, 15, {}},
                         {"a footstep", 43, 22, {3}},
                         {"one of each foot", 43, 45, {3, 4}},
-                        {"a second of the first steps", 11, 30, {}},
-                        {"most of a footstep, and the next ones", 31, 38, {2, 3}},
-                        {"a runner's flight", 23, 10, {3}, false, Running},
+                        {"a second of the first steps", 11, 30, {}, false, Walking, true},
+                        {"most of a footstep, and the next ones", 31, 38, {2, 3}, false, Walking, true},
+                        {"a runner's flight", 23, 10, {3}, false, Running, true},
                         {"swing and touch-down of separate links", 35, 15, {}, true},
                         {"a footstep of separate links", 43, 22, {3}, true}};
     for (const Cut& cut : CUTS) {
@@ -654,7 +655,7 @@ TEST_F(NodeKeys, LeaveFootstepsInTheirPlacesWhereTheTimeOfSwingsGoes) {
                 << i;
         }
         for (const GaitFault& fault : FindGaitFaults(record, LegReach::Always, FootRest::ToTheEye))
-            if (!fault.what.starts_with("body"))  // which hurries on to its later places
+            if (!cut.hurries || !fault.what.starts_with("body"))
                 EXPECT_LE(fault.size, 1) << fault.what << " at frame " << fault.frame;
     }
 }

@@ -42,10 +42,10 @@ class DragEnd : public RigTest {
         control->MouseCycleCompleted(core->GetTime());
         theHold.Accept("Move Keys");
     }
-    // As the user makes his figure do.
+    // On footsteps as the panel makes them, which are no longer selected.
     const SkeletonRecord& Walk() {
         rig = &MakeRig();
-        MultFprintParams& row = *GetMultFprintParams(Walking);
+        MultFprintParams row = *GetMultFprintParams(Walking);
         row.numFootsteps = 6;
         rig->AddMultipleFootprints(row);
         rig->NewFootprintKeys();
@@ -245,6 +245,31 @@ TEST_F(DragEnd, JoinsNoFootstepsByAKeyThatComesToTheOnlyOneOfASwing) {
     ASSERT_EQ(record.footsteps.count, count);
     EXPECT_TRUE(std::ranges::any_of(record.footsteps.sideLists[0],
                                     [time](const StepEntry& step) { return step.End() == time; }));
+}
+
+// One is lost when its last two keys are parted, another one begins after the other foot's next.
+TEST_F(DragEnd, LeavesFootstepsInOrderWhereKeysPassThoseOfOthers) {
+    for (const bool isLost : {true, false}) {
+        SCOPED_TRACE(isLost ? "lost" : "later");
+        const SkeletonRecord& record = Walk();
+        const FootprintTrack& footsteps = record.footsteps;
+        const StepEntry step = footsteps.sideLists[0][1];
+        const int count = footsteps.count;
+        KavSlaveControl* leg = GetPartController(*rig, part::RightLeg, 0);
+        for (int i = 0; i < leg->NumKeys(); ++i)
+            leg->SelectKey(i, step.start < leg->GetKeyTime(i) && leg->GetKeyTime(i) < step.End());
+        leg->DeleteKeys(KEYS_SELECTED);
+        const KeyTrack& keys = Track(part::RightLeg);
+        const int swings = keys.keys[keys.FindKeyAfterTime(step.End())].time;
+        int other = step.start;
+        footsteps.NextStartAfter(&other);
+        isLost ? DragLegKey(swings, step.start + step.duration / 2 - swings)
+               : DragLegKey(step.start, other + FRAME - step.start);
+        ASSERT_EQ(footsteps.count, isLost ? count - 1 : count);
+        for (int i = 1; i < footsteps.count; ++i)
+            EXPECT_LE(footsteps.EntryOf(i - 1).start, footsteps.EntryOf(i).start) << i;
+        core->ResetScene();
+    }
 }
 
 TEST_F(DragEnd, LeavesTheBodyWhereItWasPutOnItsPath) {

@@ -469,14 +469,14 @@ TEST_F(Drags, ABodyTurnsAboutAPointBesideIt) {
         Place(BODY).Equals(before * TranslationMatrix(-centre) * turn * TranslationMatrix(centre), 0.05f));
 }
 
-// Also where a flight, or the last footstep's key, says how high it is.
+// Also at the end, where the last footstep's key says how high it is.
 TEST_F(Drags, ABodyStaysAsHighAsItWasPutWhenItsSpineBends) {
     rig = &MakeWalkingRig(4);
     core->SetTime(rig->records.record->motionEndFrame);
     ASSERT_TRUE(Drag(BODY, Interface::TOOL_MOVE, {0, 0, -12}));
     const Point3 put = At(BODY);
     ASSERT_TRUE(Drag({part::Spine, 1, "spine"}, Interface::TOOL_ROTATE, {0, 20, 0}));
-    ExpectNear(put, At(BODY), "body");
+    ExpectNear(At(BODY), put, "body");
 }
 
 TEST_F(Drags, APropStaysInTheHandAndCanBeMovedThere) {
