@@ -165,8 +165,8 @@ void MakeRoomBesideFlights(SkeletonRecord& record, const std::vector<StepEntry>&
             if (isLeftOver(k)) keys.DeleteKey(k);
 }
 
-// How high the body is meant to be over its footsteps, whichever of them are left. On stairs others lie under it
-// then: measured from these it would be lower than it walks, or higher, and stay so over all later ones.
+// How high the body is meant to be over its footsteps, whichever of them are left. On stairs others lie under
+// it then: measured from these it would be lower than it walks, or higher, and stay so over all later ones.
 class HeightsOverFootsteps {
   public:
     explicit HeightsOverFootsteps(const SkeletonRecord& record) {

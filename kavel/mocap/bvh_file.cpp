@@ -278,11 +278,12 @@ class BvhReader {
         return other != kNoTrack;
     }
 
-    // Some files hang the whole person from a joint that only stands in the scene. The pelvis then moves about
-    // within that one, and is the root of the rig all the same.
+    // Some files hang the whole person from a joint that only stands in the scene. The pelvis then moves
+    // about within that one, and is the root of the rig all the same.
     void BeginWithPelvis(const Matrix3& axes) {
         int pelvis = capture.tracks[capture.legs[RIGHT].hip].parent;
-        while (pelvis != kNoTrack && !(Carries(pelvis, capture.legs[LEFT].hip) && Carries(pelvis, capture.chest[0])))
+        while (pelvis != kNoTrack &&
+               !(Carries(pelvis, capture.legs[LEFT].hip) && Carries(pelvis, capture.chest[0])))
             pelvis = capture.tracks[pelvis].parent;
         if (pelvis == kNoTrack || pelvis == capture.rootTrack) return;
 
@@ -296,9 +297,10 @@ class BvhReader {
                 const bool isRoot = joint == capture.rootTrack;
                 Matrix3 own = JointRotationMatrix(track, frame);
                 if (isRoot) own = own * axes;
-                own.SetTranslation(isRoot                    ? track.PositionAt(frame)
-                                   : track.positions.empty() ? track.offset
-                                                             : TransformVector(track.PositionAt(frame), toSkeleton));
+                own.SetTranslation(isRoot ? track.PositionAt(frame)
+                                   : track.positions.empty()
+                                       ? track.offset
+                                       : TransformVector(track.PositionAt(frame), toSkeleton));
                 place = place * own;
             }
             places.push_back(place.Translation());

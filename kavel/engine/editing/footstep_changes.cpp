@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <climits>
 #include <cmath>
 #include <iterator>
 #include <map>
@@ -134,13 +135,15 @@ class FormerGaps {
         for (int i = 0; i < int(footsteps.savedTransitions.size()); ++i) {
             const GaitTransition& lifted = footsteps.savedTransitions[i];
             if (lifted.support != 0 || !starts.contains(lifted.time)) continue;
-            int end = 0;
-            for (int side = 0; side < 2; ++side) {
-                const StepList& steps = footsteps.sideLists[side];
-                const int slot = side == 0 ? lifted.slot0 : lifted.slot1;
-                if (slot >= 0 && slot < int(steps.size())) end = std::max(end, steps[slot].End());
-            }
-            if (!footsteps.IsInFreeFormPeriod(end + KavGetTicksPerFrame())) closed.insert(i);
+            const StepList& steps = footsteps.sideLists[lifted.eventSide];
+            const int slot = lifted.eventSide ? lifted.slot1 : lifted.slot0;
+            if (slot < 0 || slot >= int(steps.size())) continue;
+            const int start = steps[slot].End();
+            const int end = slot + 1 < int(steps.size()) ? steps[slot + 1].start : INT_MAX;
+            const bool isOpen = VisitFreeFormPeriods(footsteps, [=](const FreeFormPeriod& period) {
+                return start <= period.start && period.start < end;
+            });
+            if (!isOpen) closed.insert(i);
         }
         return closed;
     }

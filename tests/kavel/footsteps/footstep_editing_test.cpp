@@ -1022,7 +1022,7 @@ TEST_F(WalkingRig, StaysUprightWhereGapsAreClosed) {
         float lowest;  // of the body over the lower footsteps, in its height at the start
     } gaps[] = {
         {"between walking and running", "addRow 9 #walk 0.77 0; addRow 6 #run 1.2 0; closeGap 4 4", 0.8f},
-        {"between jumps", "addRow 12 #jump 1.0 0; closeGap 5 6", 0.8f},
+        {"between jumps", "addRow 12 #jump 1.0 0; closeGap 6 6", 0.8f},
         {"before stairs", "addRow 6 #walk 0.75 0; addRow 4 #walk 0.5 18; closeGap 5 2", 0.85f},
         {"on stairs", "addRow 5 #walk 0.5 (0 - 18); addRow 6 #walk 0.6 0; closeGap 4 2", 0.85f},
     };

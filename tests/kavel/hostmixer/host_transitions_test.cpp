@@ -186,7 +186,8 @@ TEST_F(HostTransitions, GoOnWhereClipsOverlapTooFar) {
     to->prevTransOutpt = kFrame;
     from->SetVelocityBlends(Nodes({box}));
     const float along[] = {0, 10, 20, 30, 50, 70, 90, 110};
-    for (int frame = 0; frame < 8; ++frame) EXPECT_NEAR(Get(frame * kFrame).box.x, along[frame], 0.01f) << frame;
+    for (int frame = 0; frame < 8; ++frame)
+        EXPECT_NEAR(Get(frame * kFrame).box.x, along[frame], 0.01f) << frame;
 }
 
 // The second clip begins four frames behind the end of the first one, as which it moves. Until then it stands
