@@ -177,11 +177,13 @@ NodePlace TransitionBlending::PlaceInTransition(const BlendNode& node, const MXc
     Point3 place = settings.blendPositionsBefore[blend];
     Quat turned;
     const TransitionState now = track.GetTransitionStateAtTime(t);
-    const int end = EndOf(from, *now.to);
-    for (int last = from.globstart + from.transInpt - kGaitFrame; last < t; last += kGaitFrame) {
+    const int entered = from.globstart + from.transInpt, end = EndOf(from, *now.to);
+    for (int last = entered - kGaitFrame; last < t; last += kGaitFrame) {
         const int next = std::min(last + kGaitFrame, t);
         TransitionState at = track.GetTransitionStateAtTime(next, next - last);
-        at.weight = track.GetTransitionStateAtTime(std::min(last + kGaitFrame, end)).weight;
+        // Up to there the first clip moves it alone, also where it is cut off.
+        at.weight =
+            last < entered ? 0 : track.GetTransitionStateAtTime(std::min(last + kGaitFrame, end)).weight;
         const BlendNode::Pair was =
             node.PlaceIn(MomentOf(*at.from, at.fromTime.before), MomentOf(*at.to, at.toStep.before));
         const BlendNode::Pair is =
@@ -207,15 +209,17 @@ NodePlace TransitionBlending::PlaceInTransition(const BlendNode& node, const MXc
 NodePlace TransitionBlending::PlaceAfterTransition(const BlendNode& node, const MXclip& from, int blend,
                                                    const TransitionState& at) const {
     const ClipTransitionSettings& settings = from.settings;
-    const TransitionState end = track.GetTransitionStateAtTime(EndOf(from, *at.to));
-    const SourceMoment then = MomentOf(*at.to, end.toTime.time), now = MomentOf(*at.to, at.toTime.time);
+    // A clip that was held until then may have been cut to, and is further on.
+    const int left = at.to->GlobalToSourceTime(EndOf(from, *at.to)).time;
+    const SourceMoment then = MomentOf(*at.to, std::clamp(left, at.to->trimstart, at.to->trimend)),
+                       now = MomentOf(*at.to, at.toTime.time);
     const BlendNode::Pair pair = node.PlaceIn(then, now);
-    const Quat& left = settings.blendRotationsAfter[blend];
-    const Matrix3 aside(Inverse(node.Heading(pair.from.rotation)) * node.Heading(left));
+    const Quat& turned = settings.blendRotationsAfter[blend];
+    const Matrix3 aside(Inverse(node.Heading(pair.from.rotation)) * node.Heading(turned));
     const Point3 place =
         settings.blendPositionsAfter[blend] + (pair.to.position - pair.from.position) * aside;
     return {WithPlainAxes(place, pair.to.position, settings.position),
-            pair.to.rotation * Inverse(pair.from.rotation) * left};
+            pair.to.rotation * Inverse(pair.from.rotation) * turned};
 }
 
 // Where it is beside its parent in both clips, carried to where the parent is. A clip that lacks one of them goes on

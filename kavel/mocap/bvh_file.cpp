@@ -335,7 +335,9 @@ class BvhReader {
 
     void ReadMotion() {
         const int frames = int(ReadLabelled(1));  // "Frames:"
-        if (frames < 1) throw CaptureError{CaptureText::NoFrames, {}};
+        const auto isRecorded = [this](int joint) { return !capture.tracks[joint].channels.empty(); };
+        if (frames < 1 || std::ranges::none_of(columns, isRecorded))
+            throw CaptureError{CaptureText::NoFrames, {}};
         capture.frameTime = ReadLabelled(2);  // "Frame Time:"
         const double step = FramesPerHostFrame(capture.frameTime);
 

@@ -376,12 +376,14 @@ void KavSlaveControl::DeleteTime(Interval range, unsigned flags) {
     if (range.IsEmpty()) return;
     TimeEdit edit(*this, false);
     if (!edit) return;
-    const Interval inner = WithoutEnds(range, flags);
     const NodeKeys& keys = edit.keys;
     const bool closesUp = !(flags & TIME_KEEP_GAP);
     // The motion on footsteps follows at the end of the edit. In between, it would fill the time that goes.
     const bool isFollowedLater =
         closesUp && !keys.record->freeForm && (IsLegGroupPartId(part) || DoKeysMoveBody(part));
+    // A walk's last keys go with its end: nothing lies behind them that could close up.
+    if (isFollowedLater && range.End() == keys.record->footsteps.GetEndTime()) flags |= TIME_WITH_END;
+    const Interval inner = WithoutEnds(range, flags);
     bool doEndsMeet = false;  // then the first key stays
     for (int i = 0; closesUp && range.Length() > 0 && i < keys.track->GetNumKeys(); ++i) {
         const int time = keys.TimeOf(keys.track->keys[i]);
@@ -390,7 +392,8 @@ void KavSlaveControl::DeleteTime(Interval range, unsigned flags) {
     {
         const KeptPosture shown(*keys.record);
         const KeysSetTogether all(*keys.record);
-        if (isFollowedLater && !IsLegGroupPartId(part)) KeepPoseAtEnd(keys, part, range);
+        if (isFollowedLater && !IsLegGroupPartId(part))
+            KeepPoseAtEnd(keys, part, {range.Start(), inner.End()});
         for (int i = keys.track->GetNumKeys() - 1; i >= 0; --i) {
             const int time = keys.TimeOf(keys.track->keys[i]);
             if (!inner.InInterval(time) && !(doEndsMeet && time == range.End())) continue;

@@ -90,13 +90,22 @@ void KeyBetween(Samples& samples, KavSlaveControl& owner, INode* reference, Samp
     }
 }
 
+// No keys can be outside the footsteps.
+Interval WithinFootsteps(const SkeletonRecord& record, const Interval& range) {
+    if (record.freeForm || record.layerBelow || record.footsteps.count == 0) return range;
+    int first = 0, last = 0;
+    record.footsteps.GetTimeRange(&first, &last);
+    return range & Interval(first, last);
+}
+
 // sample: fills the samples for a range. switchOff: of the track that is collapsed.
 template <class Samples, class Sample, class SwitchOff>
 void Collapse(KavelSubAnims& tracks, Control* track, KavSlaveControl& owner, INode* reference, Interval range,
               Sample sample, SwitchOff switchOff) {
     Control* entry = ActiveEntry(track);
-    if (!entry || range.IsEmpty() || !owner.master || !MayKeyLimbOnLayer(*owner.master, owner.part, true))
-        return;
+    if (!entry || !owner.master || !MayKeyLimbOnLayer(*owner.master, owner.part, true)) return;
+    range = WithinFootsteps(*owner.master->records.record, range);
+    if (range.IsEmpty()) return;
     const WaitCursor wait;
     const bool perFrame = tracks.GetPerFrameParam();
     const Interval whole = range;
@@ -218,11 +227,7 @@ Interval GetCollapseRange(KavSlaveControl& track) {
     Interval range = GetCOREInterface()->GetAnimRange();
     if (const int keys = track.NumKeys(); keys > 0)
         range += Interval(track.GetKeyTime(0), track.GetKeyTime(keys - 1));
-    const SkeletonRecord& record = *track.master->records.record;
-    if (record.freeForm || record.layerBelow || record.footsteps.count == 0) return range;
-    int first = 0, last = 0;  // footsteps, outside which no keys can be
-    record.footsteps.GetTimeRange(&first, &last);
-    return Interval(std::max(range.Start(), first), std::min(range.End(), last));
+    return range;
 }
 
 void KavelSubAnims::CollapseRotation(const Interval& range) {
@@ -240,7 +245,8 @@ void KavelSubAnims::CollapseRotation(const Interval& range) {
 
 void KavelSubAnims::CollapsePosition(const Interval& range) {
     KavSlaveControl* owner = Owner();
-    if (!owner || !owner->GetNode() || MovesBase(owner->part, owner->link)) return;
+    if (!owner || !owner->GetNode() || !ActiveEntry(positionTrack) || MovesBase(owner->part, owner->link))
+        return;
     const auto switchOff = [this] { SetPosSubAnimParam(false); };
     // An upper arm swings about its shoulder.
     if (IsLimbPartId(owner->part) &&

@@ -185,9 +185,13 @@ TEST_F(HostTransitions, GoOnWhereClipsOverlapTooFar) {
     to->MoveClip(-2 * kFrame);
     to->prevTransOutpt = kFrame;
     from->SetVelocityBlends(Nodes({box}));
-    const float along[] = {0, 10, 20, 30, 50, 70, 90, 110};
-    for (int frame = 0; frame < 8; ++frame)
-        EXPECT_NEAR(Get(frame * kFrame).box.x, along[frame], 0.01f) << frame;
+    const float along[] = {0, 10, 20, 30, 40, 60, 80, 100};
+    for (const int rolls : {1, 0}) {
+        to->prevTransRolling = rolls;
+        TheMixer().SetDirty(true);
+        for (int frame = 0; frame < 8; ++frame)
+            EXPECT_NEAR(Get(frame * kFrame).box.x, along[frame], 0.01f) << frame << ", rolls: " << rolls;
+    }
 }
 
 // The second clip begins four frames behind the end of the first one, as which it moves. Until then it stands

@@ -704,15 +704,21 @@ TEST_F(NodeKeys, ShortenALieBetweenFootsteps) {
     EXPECT_EQ(track.GetStoredFreeFormPeriods()[0].End(), lie.End() - GONE);
 }
 
+// Also right up to its last keys, and where footsteps go with it.
 TEST_F(NodeKeys, LeadUpToWhereTheEndOfAWalkIsCutOff) {
-    rig = &MakeWalkingRig(8);
-    const int end = rig->records.record->footsteps.GetEndTime(), last = end - 12 * FRAME;
-    INode* const body = rig->GetNode(part::Horizontal, 0);
-    const Point3 place = body->WorldMatrix(last).Translation();
-    CutTime(*rig, {last, end + FRAME});
-    EXPECT_EQ(rig->records.record->footsteps.GetEndTime(), last);
-    EXPECT_LT(Length(body->WorldMatrix(last).Translation() - place), 2);
-    ExpectSoundGait(*rig->records.record);
+    for (const auto& [length, beyond] : {std::pair(12, 1), {12, 0}, {45, 1}}) {
+        SCOPED_TRACE(testing::Message() << length << " frames and " << beyond);
+        rig = &MakeWalkingRig(8);
+        const FootprintTrack& track = rig->records.record->footsteps;
+        const int end = track.GetEndTime(), last = end - length * FRAME;
+        INode* const body = rig->GetNode(part::Horizontal, 0);
+        const Point3 place = body->WorldMatrix(last).Translation();
+        CutTime(*rig, {last, end + beyond * FRAME});
+        EXPECT_EQ(track.GetEndTime(), last);
+        EXPECT_EQ(track.count, int(track.sideLists[0].size() + track.sideLists[1].size()));
+        EXPECT_LT(Length(body->WorldMatrix(last).Translation() - place), 2);
+        ExpectSoundGait(*rig->records.record);
+    }
 }
 
 // What footsteps have made stays with them, and no key leaves their time.
