@@ -1,6 +1,9 @@
 // Footsteps get motion, lose it, and go.
 #include <algorithm>
 #include <array>
+#include <cmath>
+#include <iterator>
+#include <map>
 #include <utility>
 #include <vector>
 
@@ -162,6 +165,33 @@ void MakeRoomBesideFlights(SkeletonRecord& record, const std::vector<StepEntry>&
             if (isLeftOver(k)) keys.DeleteKey(k);
 }
 
+// How high the body is meant to be over its footsteps, whichever of them are left. On stairs others lie under
+// it then: measured from these it would be lower than it walks, or higher, and stay so over all later ones.
+class HeightsOverFootsteps {
+  public:
+    explicit HeightsOverFootsteps(const SkeletonRecord& record) {
+        const VerticalKeyList& list = record.verticalKeys;
+        for (size_t k = 0; k < list.records.size(); ++k)
+            heights[list.track->keys[k].time] = list.records[k].legFraction;
+    }
+
+    void Restore(SkeletonRecord& record) const {
+        VerticalKeyList& list = record.verticalKeys;
+        for (size_t k = 0; k < list.records.size() && !heights.empty(); ++k) {
+            const int time = list.track->keys[k].time;
+            if (record.footsteps.IsInFreeFormPeriod(time)) continue;
+            const auto next = heights.lower_bound(time);
+            const auto to = next == heights.end() ? std::prev(next) : next;
+            const auto from = to->first <= time || to == heights.begin() ? to : std::prev(to);
+            const float part = from == to ? 0 : float(time - from->first) / float(to->first - from->first);
+            list.records.Edit(k).legFraction = std::lerp(from->second, to->second, part);
+        }
+    }
+
+  private:
+    std::map<int, float> heights;  // by the time of a key
+};
+
 // The text of the refusal, 0 when the footsteps can go.
 int FindDeletionRefusal(const KavMaster& master, const BitArray& doomed) {
     const FootprintTrack& track = master.records.record->footsteps;
@@ -194,6 +224,7 @@ void RemoveFootsteps(KavMaster& master, const BitArray& doomed) {
     const bool haveMotion = !track.HasInactiveFootsteps();
     const std::vector<StepEntry> formerStands = StandsOn(track, doomed);
     const std::array<LimbKeyList, 2> formerLegs = GetLegKeys(record);
+    const HeightsOverFootsteps heights(record);
     if (haveMotion) PoseGapsTooLongToJump(record, doomed);
     for (int i = track.count - 1; i >= 0; --i) {
         if (!doomed.Test(i)) continue;
@@ -224,6 +255,7 @@ void RemoveFootsteps(KavMaster& master, const BitArray& doomed) {
     if (record.freeForm) return;
     RefitComKeysToFootsteps(record);
     UpdateVerticalKeyHeights(record);
+    heights.Restore(record);
     UpdateLegKeysFromFootsteps(record, 0, record.motionEndFrame);
     KeepKeyedFeet(record, formerLegs, former);
     UpdateFootstepMotion(record, 0, track.count - 1);

@@ -2,10 +2,12 @@
 
 #include <algorithm>
 #include <array>
+#include <climits>
 #include <cmath>
 #include <iterator>
 #include <map>
 #include <optional>
+#include <set>
 #include <vector>
 
 #include "kavel/engine/editing/regenerated_motion.h"
@@ -24,6 +26,7 @@
 #include "kavel/engine/keys/footstep_periods.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/euler_values.h"
@@ -109,6 +112,59 @@ void StoreHeightsWithinReach(SkeletonRecord& record) {
             key.heightFraction = std::min(key.heightFraction, highest[i]);
     }
 }
+
+// Over a gap the body goes on as it did, and its keys lie beside the straight way there, as do the one before
+// and the one behind them. Where footsteps carry it again that is no pose: it goes on their way.
+class FormerGaps {
+  public:
+    explicit FormerGaps(const SkeletonRecord& record) {
+        for (const LimbRecord& leg : record.legs)
+            for (const Key& key : leg.keys.track->keys)
+                if (key.footstepPeriodKind == InFreeFormPeriod) starts.insert(key.footstepPeriodStart);
+    }
+
+    void ReturnToFootsteps(SkeletonRecord& record) const {
+        if (const std::set<int> closed = FindClosed(record.footsteps); !closed.empty())
+            ReturnToWay(record.horizontalKeys, closed);
+    }
+
+  private:
+    // By the former gait transitions that they began with.
+    std::set<int> FindClosed(const FootprintTrack& footsteps) const {
+        std::set<int> closed;
+        for (int i = 0; i < int(footsteps.savedTransitions.size()); ++i) {
+            const GaitTransition& lifted = footsteps.savedTransitions[i];
+            if (lifted.support != 0 || !starts.contains(lifted.time)) continue;
+            const StepList& steps = footsteps.sideLists[lifted.eventSide];
+            const int slot = lifted.eventSide ? lifted.slot1 : lifted.slot0;
+            if (slot < 0 || slot >= int(steps.size())) continue;
+            const int start = steps[slot].End();
+            const int end = slot + 1 < int(steps.size()) ? steps[slot + 1].start : INT_MAX;
+            const bool isOpen = VisitFreeFormPeriods(footsteps, [=](const FreeFormPeriod& period) {
+                return start <= period.start && period.start < end;
+            });
+            if (!isOpen) closed.insert(i);
+        }
+        return closed;
+    }
+
+    static void ReturnToWay(HorizontalKeyList& path, const std::set<int>& closed) {
+        const SharedList<Key>& keys = path.track->keys;
+        const int count = int(path.records.size());
+        const auto wasOverGap = [&](int k) {
+            return k >= 0 && k < count && closed.contains(keys[k].footstepIndex);
+        };
+        for (int k = 0; k < count; ++k) {
+            if (!(wasOverGap(k - 1) || wasOverGap(k) || wasOverGap(k + 1))) continue;
+            HorizontalKeyRecord& key = path.records.Edit(k);
+            const float aside = wasOverGap(k) ? 0 : std::sin(key.polarAngle) * key.polarDistance;
+            key.polarAngle = std::copysign(kPi / 2, aside);
+            key.polarDistance = std::abs(aside);
+        }
+    }
+
+    std::set<int> starts;
+};
 
 // Footsteps that get other times stay where they are, and so does a body that was posed beside their way:
 // with another gait that may lead elsewhere. Who follows it goes on as it leads now.
@@ -270,6 +326,7 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
     const bool isWholeTrackMoved = HadTimesBetweenFrames(record.footsteps);
     record.footsteps.StoreEndTime(record);
     const UnfinishedStride last(record);
+    const FormerGaps gaps(record);
     std::optional<SwingWays> ways;
     if (!changes.bodyStays && !adaptLocks[AdaptLockTime] && FollowsFootsteps(record))
         ways = SwingWays::ToEdited(record, {changes.first, changes.last});
@@ -277,6 +334,7 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
     if (!changes.bodyStays) EndWalksInAir(record);
     const OnOwnFigure own(record);  // held feet are solved for it, once they have their footsteps again
     if (!changes.bodyStays) last.ComeToRest(record);
+    if (!changes.bodyStays) gaps.ReturnToFootsteps(record);
     const PosedBody posed(record);
     if (changes.regenerates && record.footsteps.count > 0) RegenerateMotion(record, changes);
     if (!AreKeysInOrder(record)) return false;

@@ -17,7 +17,9 @@
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/footstep_frames.h"
 #include "kavel/engine/rig/key_track_setup.h"
+#include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/part_keys.h"
 #include "kavel/engine/structure/rotation_mode.h"
@@ -26,6 +28,7 @@
 #include "kavel/footsteps/footstep_commands.h"
 #include "kavel/footsteps/footstep_rows.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/modes/figure_mode.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/host/edit/animate.h"
@@ -981,6 +984,61 @@ TEST_F(WalkingRig, WalksOnWhereFootstepsMoveIntoAGap) {
     Drag(Interface::TOOL_MOVE, gap);
     ExpectSoundGait(*rig.records.record);
     ExpectToWalkStraightOn();
+}
+
+// They come one by one, and far from the others until then.
+TEST_F(WalkingRig, StaysUprightWhereGapsAreClosed) {
+    run_script(R"(
+        function addRow count gait stride rise {
+            rig.footstepMode = true
+            row = kavel.getMultipleFSParams gait
+            row.numFootsteps = count
+            row.paramStrideLength1 = stride
+            row.paramStrideLength2 = stride
+            row.actualStrideHeight1 = rise
+            row.actualStrideHeight2 = rise
+            kavel.addMultipleFootprints rig row
+        }
+        function closeGap first count {
+            kavel.newFootprintKeys rig
+            steps = (kavel.getNode rig #footprints).controller
+            from = kavel.getKey steps (first + count)
+            to = kavel.getKey steps first
+            time = to.time - from.time
+            way = [to.transform[4][1] - from.transform[4][1], 0, to.transform[4][3] - from.transform[4][3]]
+            for i in range 1 count { delete (kavel.getKey steps first) }
+            for i in range 1 (keyCount steps) { (kavel.getKey steps i).selected = i >= first }
+            kavel.moveKeys steps time #selection
+            for i in range first (keyCount steps) {
+                step = kavel.getKey steps i
+                m = step.transform
+                step.transform = matrix3 m[1] m[2] m[3] [m[4][1] + way[1], m[4][2], m[4][3] + way[3]]
+            }
+            rig.footstepMode = false
+        })");
+    const struct {
+        const char* name;
+        const char* edit;
+        float lowest;  // of the body over the lower footsteps, in its height at the start
+    } gaps[] = {
+        {"between walking and running", "addRow 9 #walk 0.77 0; addRow 6 #run 1.2 0; closeGap 4 4", 0.8f},
+        {"between jumps", "addRow 12 #jump 1.0 0; closeGap 6 6", 0.8f},
+        {"before stairs", "addRow 6 #walk 0.75 0; addRow 4 #walk 0.5 18; closeGap 5 2", 0.85f},
+        {"on stairs", "addRow 5 #walk 0.5 (0 - 18); addRow 6 #walk 0.6 0; closeGap 4 2", 0.85f},
+    };
+    for (const auto& gap : gaps) {
+        SCOPED_TRACE(gap.name);
+        run_script("rig = (kavel.createNew 180 0 [0, 0, 0]).controller");
+        run_script(gap.edit);
+        INode* const body = run_script("kavel.getNode rig #horizontal")->as_node();
+        SkeletonRecord& record = *GetNodeMaster(body)->records.record;
+        const auto bodyAt = [&](int t) { return body->WorldMatrix(t).Translation(); };
+        for (int t = 0; t <= record.footsteps.GetEndTime(); t += FRAME) {
+            const float ground = GetLowerFootstepHeightAt(record.footsteps, t, GetLegLength(record));
+            EXPECT_GT(bodyAt(t).z - ground, gap.lowest * bodyAt(0).z) << "frame " << t / FRAME;
+            EXPECT_GT(bodyAt(t).x, -5) << "frame " << t / FRAME;
+        }
+    }
 }
 
 TEST_F(WalkingRig, GetsMotionForNewFootstepsAfterOthersMovedIntoAGap) {
