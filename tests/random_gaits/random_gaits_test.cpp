@@ -844,6 +844,41 @@ TEST_F(RandomGaits, GoOnAsHighWhereAGapWasClosed) {
     }
 }
 
+// A foot that an animator lifts or puts aside on its way stays there.
+TEST_F(RandomGaits, KickAsPosedWhereOtherFootstepsMove) {
+    if (std::getenv("REPLAY") || std::getenv("ROWS")) GTEST_SKIP();
+    struct Kick {
+        const char *place, *edit;
+        int frame;  // after the edit
+    };
+    constexpr int kKicked = 99;
+    const Kick kicks[] = {
+        {"[p[1] + 25, p[2], p[3] + 30]", "step ada 7 move 20 0 0", kKicked},
+        {"[p[1], p[2] - 30, p[3] + 25]", "step ada 7 move 40 0 0", kKicked},
+        {"[p[1] + 25, p[2], p[3] + 40]", "closeGap ada 3 2", kKicked - 30},
+    };
+    const auto footAt = [](int frame) {
+        EvaluatePosture(*Record(), frame * GetTicksPerFrame(), 1);
+        RunForwardKinematics(*Record(), true);
+        return Vec(Record()->legs[0].hand.worldMatrix.origin);
+    };
+    for (const auto& [place, edit, frame] : kicks) {
+        SCOPED_TRACE(edit);
+        Play({"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #walk 12 0.7 0.7 0",
+              "makeMotion ada",
+              "within animate:true time:99f { foot = kavel.getNode ada #rleg link:3; p = foot.position; "
+              "kavel.setTransform foot #pos " +
+                  std::string(place) + " true }"},
+             "");
+        const Vec before = footAt(kKicked);
+        DoLine(edit);
+        const Vec after = footAt(frame);
+        const double near = 0.1 * Record()->legs[0].totalLength;
+        EXPECT_NEAR(after.y, before.y, near);
+        EXPECT_NEAR(after.z, before.z, near);
+    }
+}
+
 // The feet of a jump seldom land in one frame, and a step before a fall may end a frame earlier.
 TEST_F(RandomGaits, GoTheSameWayWhereAFootIsAMomentLate) {
     if (std::getenv("REPLAY") || std::getenv("ROWS")) GTEST_SKIP();

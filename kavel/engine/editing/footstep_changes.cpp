@@ -298,13 +298,13 @@ void FinishRegeneratedMotion(SkeletonRecord& record, bool bodyStays, const Posed
 enum class Renewed { Swings, WholeBody };
 
 void RenewWaysAstray(SkeletonRecord& record, const SwingWays& ways, Renewed renewed) {
-    const std::optional<FootstepRow> astray = ways.LeaveWaysAstray(record);
+    const std::optional<NewWays> astray = ways.LeaveWaysAstray(record);
     if (!astray) return;
-    FootstepSpan span = GetSpanToRenew(record, astray->first, astray->last);
+    FootstepSpan span = GetSpanToRenew(record, astray->footsteps.first, astray->footsteps.last);
     span.end = std::min(span.end, record.motionEndFrame - 1);  // the motion ends as it did
     {
         const QuaternionsOnly quaternions(record);
-        if (renewed == Renewed::WholeBody) RenewMotion(record, span);
+        if (renewed == Renewed::WholeBody) RenewMotion(record, span, astray->sides);
         RenewLostSwings(record);
     }
     const NewKeys newKeys = {span.start, span.end};

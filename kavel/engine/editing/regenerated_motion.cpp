@@ -682,7 +682,7 @@ FootstepSpan GetSpanToRenew(const SkeletonRecord& record, int first, int last) {
     return span;
 }
 
-void RenewMotion(SkeletonRecord& record, const FootstepSpan& span) {
+void RenewMotion(SkeletonRecord& record, const FootstepSpan& span, const std::array<bool, 2>& legs) {
     SkeletonRecord& merged = GetWorkRecord(WorkRecord::FootstepMerge);
     SkeletonRecord& regenerated = GetWorkRecord(WorkRecord::FootstepKeys);
     CopyStructureAndPosture(merged, record, true);
@@ -690,6 +690,8 @@ void RenewMotion(SkeletonRecord& record, const FootstepSpan& span) {
     ClearAllKeyLists(merged);
     merged.changeRange = {.start = span.start, .end = span.end, .active = 1};
     MergeRegeneratedMotion(record, regenerated, merged, true, true);
+    for (int side = 0; side < 2; ++side)
+        if (!legs[side]) merged.legs[side].keys.Assign(record.legs[side].keys);
     CopySkeletonRecord(record, merged);
     record.footsteps.activeSteps.SetAll();
     record.footsteps.Rebuild();

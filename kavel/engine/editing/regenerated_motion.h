@@ -2,6 +2,7 @@
 // operations share working records: none may run inside another.
 #pragma once
 
+#include <array>
 #include <functional>
 
 namespace kavel {
@@ -27,8 +28,9 @@ struct FootstepSpan {
 // belong to the span, too.
 FootstepSpan GetSpanToRenew(const SkeletonRecord& record, int first, int last);
 
-// All motion there, joined to that before and behind it.
-void RenewMotion(SkeletonRecord& record, const FootstepSpan& span);
+// All motion there, joined to that before and behind it. The other leg may keep its keys.
+void RenewMotion(SkeletonRecord& record, const FootstepSpan& span,
+                 const std::array<bool, 2>& legs = {true, true});
 
 // For flights that an edit made of others, or of steps. Keys that were found in a motion follow their
 // heights, new ones gravity: between two of them the body would jump.

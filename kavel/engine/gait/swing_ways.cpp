@@ -30,6 +30,40 @@ bool FollowsObject(const LimbRecord& leg, int firstKey, int endKey) {
     return false;
 }
 
+// Where a foot was keyed on its way, from the hip and from its footsteps, stays known while these move.
+// Farther up, aside or ahead of both it goes in no gait: an animator posed it there.
+bool IsPosed(const LimbKeyRecord& key, int side) {
+    // In leg lengths.
+    constexpr float kStretched = 0.93f, kAnkle = 0.12f;
+    constexpr float kUp = 0.24f, kHeelUp = 0.4f, kAside = 0.2f, kAhead = 0.55f;
+    constexpr float kBehind = -0.1f;
+    constexpr float kBesideWay = 0.35f, kLowest = 0.6f, kHighest = 1.35f;
+    if (key.footstepPhase != InAir || key.keyedPosition == Point()) return false;
+    const Point &fromHip = key.keyedPosition, &onFootsteps = key.footstepPoint;
+    const float toLeft = side == 0 ? -fromHip.z : fromHip.z;  // the space of the right leg is mirrored
+    // While footsteps are moved one by one, some lie far from the others. Swings that are made for these
+    // have the foot far away, too, but the hip isn't over its way.
+    const float hipHeight = onFootsteps.y + fromHip.x;
+    if (std::abs(onFootsteps.x + fromHip.y) > kBesideWay || std::abs(onFootsteps.z - toLeft) > kBesideWay ||
+        hipHeight < kLowest || hipHeight > kHighest)
+        return false;
+    const float up = std::max(std::min(kStretched - fromHip.x, onFootsteps.y - kAnkle), 0.0f);
+    const float aside = std::min(std::abs(fromHip.z), std::abs(onFootsteps.z));
+    const float ahead = std::min(std::abs(fromHip.y), std::abs(onFootsteps.x));
+    // Runners kick up their heels behind them.
+    const float highest = key.gait && fromHip.y > kBehind ? kHeelUp : kUp;
+    return std::hypot(up / highest, aside / kAside, ahead / kAhead) > 1;
+}
+
+bool IsOwnSwing(const SkeletonRecord& record, int side, int start, int end) {
+    const LimbKeyList& keys = record.legs[side].keys;
+    for (int k = keys.track->FindKeyAfterTime(start); k < int(keys.records.size()); ++k) {
+        if (keys.track->keys[k].time >= end) break;
+        if (IsPosed(keys.records[k], side)) return true;
+    }
+    return false;
+}
+
 }  // namespace
 
 SwingWays::SwingWays(const SkeletonRecord& record, const FootstepRow& footsteps) {
@@ -68,6 +102,7 @@ SwingWays SwingWays::ToEdited(SkeletonRecord& record, const FootstepRow& footste
             former[slot].isPosed = stands[slot].isPosedBehind;
             if (!former[slot].isPosed) former[slot] = Measure(record, side, swing);
             former[slot].duration = swing.end - swing.start;
+            former[slot].isOwn = IsOwnSwing(record, side, swing.start, swing.end + isLast);
         }
     }
     return ways;
@@ -128,7 +163,9 @@ void SwingWays::LeaveLastWayAstray(SkeletonRecord& record, int side) const {
     const int slot = int(steps.size()) - 1;
     LimbRecord& leg = record.legs[side];
     LimbKeyList& keys = leg.keys;
-    if (slot < 0 || slot >= int(former[side].size()) || former[side][slot].duration == 0) return;
+    if (slot < 0 || slot >= int(former[side].size()) || former[side][slot].duration == 0 ||
+        former[side][slot].isOwn)
+        return;
     const Swing swing = {steps[slot].End(), keys.track->GetLastKeyTime()};
     const int firstKey = keys.track->FindKeyAfterTime(swing.start), lastKey = int(keys.records.size()) - 1;
     if (IsPosedBetween(record.footsteps, swing.start, swing.end) || FollowsObject(leg, firstKey, lastKey) ||
@@ -138,14 +175,14 @@ void SwingWays::LeaveLastWayAstray(SkeletonRecord& record, int side) const {
     LiftSwingingFeet(record, swing.start, swing.end, Swings::Edited);
 }
 
-std::optional<FootstepRow> SwingWays::LeaveWaysAstray(SkeletonRecord& record) const {
+std::optional<NewWays> SwingWays::LeaveWaysAstray(SkeletonRecord& record) const {
     constexpr double kOnTheSpot = 0.5;  // or a small step aside
     constexpr double kMuchLess = 0.55;  // time or way, as where another step went
     constexpr int kStep = 8 * kGaitFrame;
     constexpr double kStride = 1.5;
     constexpr int kLongestSwing = 34 * kGaitFrame;
     const OnOwnFigure own(record);
-    std::optional<FootstepRow> found;
+    std::optional<NewWays> found;
     for (int side = 0; side < 2; ++side) {
         if (adaptLocks[side == 0 ? AdaptLockRightLeg : AdaptLockLeftLeg]) continue;
         LeaveLastWayAstray(record, side);
@@ -168,8 +205,9 @@ std::optional<FootstepRow> SwingWays::LeaveWaysAstray(SkeletonRecord& record) co
             const bool wasOverGap = was.isPosed || was.duration > kLongestSwing;
             const bool isForOthers = (isHurried && wasOverGap) || (now.length < kMuchLess * was.length &&
                                                                    was.length - now.length > kStride);
+            const bool isOwn = was.isOwn && !(isHurried && wasOverGap);
             if (isHurried) was = {};
-            const bool isAstray = isForOthers || IsAstray(now, was);
+            const bool isAstray = !isOwn && (isForOthers || IsAstray(now, was));
             const int firstKey = keys.track->FindKeyAfterTime(swing.start);
             const int nextKey = keys.track->FindKeyAtOrAfterTime(swing.end);
             const bool isPlain = firstKey > 0 && nextKey < int(keys.records.size()) &&
@@ -179,8 +217,10 @@ std::optional<FootstepRow> SwingWays::LeaveWaysAstray(SkeletonRecord& record) co
             if (!isPlain) continue;  // nothing would come in its place
             for (int k = nextKey - 1; isAstray && k >= firstKey; --k) keys.DeleteKey(k);
             const int reached = steps[slot + 1].step;
-            if (!found) found = {reached, reached};
-            found = {std::min(found->first, reached), std::max(found->last, reached)};
+            if (!found) found = {{reached, reached}, {}};
+            FootstepRow& row = found->footsteps;
+            row = {std::min(row.first, reached), std::max(row.last, reached)};
+            found->sides[side] = true;
         }
     }
     return found;

@@ -1,6 +1,6 @@
 // Feet go from one footstep to the next without a detour, and at an even pace. So they do in every gait; an
-// animator may let them kick or stamp on the way. Where an edit of the footsteps leads one astray, as its
-// keys belonged to steps that are gone, these have lost their meaning there.
+// animator may let them kick or stamp on the way, and that stays. Where an edit of the footsteps leads
+// another one astray, as its keys belonged to steps that are gone, these have lost their meaning there.
 #pragma once
 
 #include <array>
@@ -16,6 +16,12 @@ struct FootstepRow {
     int first, last;
 };
 
+// To these footsteps the way is another one now: feet went astray, or have much less time for it.
+struct NewWays {
+    FootstepRow footsteps;
+    std::array<bool, 2> sides;  // whose
+};
+
 class SwingWays {
   public:
     // As they are before the keys follow these footsteps, which were edited.
@@ -23,9 +29,8 @@ class SwingWays {
     // As the feet go at those times before there is motion for these footsteps.
     static SwingWays ToNew(SkeletonRecord& record, const FootstepRow& footsteps);
 
-    // After the edit. Swings that lead astray lose their keys: RenewLostSwings makes them anew. Returns the
-    // footsteps to which the way is another one now: the feet went astray, or have much less time for it.
-    std::optional<FootstepRow> LeaveWaysAstray(SkeletonRecord& record) const;
+    // After the edit. Swings that lead astray lose their keys: RenewLostSwings makes them anew.
+    std::optional<NewWays> LeaveWaysAstray(SkeletonRecord& record) const;
 
   private:
     // Of a foot between two of its footsteps, in leg lengths.
@@ -35,6 +40,7 @@ class SwingWays {
         double length = 0;  // straight
         int duration = 0;
         bool isPosed = false;  // freely, where other footsteps may have been
+        bool isOwn = false;    // the animator's
     };
     struct Swing {
         int start, end;
