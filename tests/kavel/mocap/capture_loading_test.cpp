@@ -39,17 +39,7 @@ namespace {
 
 using namespace kavel;
 
-class Recordings : public RecordingTest {
-  protected:
-    void ExpectToMoveLike(KavMaster& rig, const RecordedPerson& person, Point3 (*place)(const Point3&)) {
-        for (int frame = 0; frame < 30; frame += 5) {
-            const RecordedPerson::Joints joints = person.At(frame / double(RATE));
-            ExpectAt(rig, part::Head, 0, frame, place(joints.head), 0.2f);
-            ExpectAt(rig, part::RightLeg, 2, frame, place(joints.legs[0].end), 0.2f);
-            ExpectAt(rig, part::LeftArm, 3, frame, place(joints.arms[1].end), 0.2f);
-        }
-    }
-};
+using Recordings = RecordingTest;
 
 // No link of a limb turns over from one frame to the next, and hands go on from their arms.
 void ExpectNoTwist(KavMaster& rig, int first, int frames) {

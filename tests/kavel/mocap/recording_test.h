@@ -39,6 +39,17 @@ class RecordingTest : public RigTest {
             << " " << found.z << " instead of " << place.x << " " << place.y << " " << place.z;
     }
 
+    // For a second, at places that the recording moves.
+    static void ExpectToMoveLike(KavMaster& rig, const RecordedPerson& person,
+                                 Point3 (*place)(const Point3&)) {
+        for (int frame = 0; frame < 30; frame += 5) {
+            const RecordedPerson::Joints joints = person.At(frame / double(RATE));
+            ExpectAt(rig, part::Head, 0, frame, place(joints.head), 0.2f);
+            ExpectAt(rig, part::RightLeg, 2, frame, place(joints.legs[0].end), 0.2f);
+            ExpectAt(rig, part::LeftArm, 3, frame, place(joints.arms[1].end), 0.2f);
+        }
+    }
+
     std::string file = TemporaryFolder() + "/person.bvh";
 };
 
