@@ -35,7 +35,7 @@ bool FollowsObject(const LimbRecord& leg, int firstKey, int endKey) {
 bool IsPosed(const LimbKeyRecord& key, int side) {
     // In leg lengths.
     constexpr float kStretched = 0.93f, kAnkle = 0.12f;
-    constexpr float kUp = 0.24f, kHeelUp = 0.4f, kAside = 0.2f, kAhead = 0.55f;
+    constexpr float kUp = 0.24f, kHeelUp = 0.45f, kAside = 0.2f, kAhead = 0.55f;
     constexpr float kBehind = -0.1f;
     constexpr float kBesideWay = 0.35f, kLowest = 0.6f, kHighest = 1.35f;
     if (key.footstepPhase != InAir || key.keyedPosition == Point()) return false;
@@ -49,10 +49,10 @@ bool IsPosed(const LimbKeyRecord& key, int side) {
         return false;
     const float up = std::max(std::min(kStretched - fromHip.x, onFootsteps.y - kAnkle), 0.0f);
     const float aside = std::min(std::abs(fromHip.z), std::abs(onFootsteps.z));
-    const float ahead = std::min(std::abs(fromHip.y), std::abs(onFootsteps.x));
     // Runners kick up their heels behind them.
-    const float highest = key.gait && fromHip.y > kBehind ? kHeelUp : kUp;
-    return std::hypot(up / highest, aside / kAside, ahead / kAhead) > 1;
+    if (key.gait && fromHip.y > kBehind) return std::hypot(up / kHeelUp, aside / kAside) > 1;
+    const float ahead = std::min(std::abs(fromHip.y), std::abs(onFootsteps.x));
+    return std::hypot(up / kUp, aside / kAside, ahead / kAhead) > 1;
 }
 
 bool IsOwnSwing(const SkeletonRecord& record, int side, int start, int end) {
