@@ -55,6 +55,20 @@ bool IsPosed(const LimbKeyRecord& key, int side) {
     return std::hypot(up / kUp, aside / kAside, ahead / kAhead) > 1;
 }
 
+// Whether footsteps are on their way to other places, and leave the others far behind: swings that were made
+// in between go as nobody would pose them.
+bool IsTornApart(const SkeletonRecord& record, int side, int slot) {
+    constexpr int kBeside = 4;
+    constexpr double kFarthest = 2.2;  // from one footstep to the next, in leg lengths
+    const FootprintTrack& track = record.footsteps;
+    const int step = track.sideLists[side][slot].step;
+    const int first = std::max(step - kBeside, 0), last = std::min(step + kBeside + 1, track.count - 1);
+    for (int i = first; i < last; ++i)
+        if (Distance(track.positions[i], track.positions[i + 1]) > kFarthest * record.legs[side].totalLength)
+            return true;
+    return false;
+}
+
 bool IsOwnSwing(const SkeletonRecord& record, int side, int start, int end) {
     const LimbKeyList& keys = record.legs[side].keys;
     for (int k = keys.track->FindKeyAfterTime(start); k < int(keys.records.size()); ++k) {
@@ -102,7 +116,8 @@ SwingWays SwingWays::ToEdited(SkeletonRecord& record, const FootstepRow& footste
             former[slot].isPosed = stands[slot].isPosedBehind;
             if (!former[slot].isPosed) former[slot] = Measure(record, side, swing);
             former[slot].duration = swing.end - swing.start;
-            former[slot].isOwn = IsOwnSwing(record, side, swing.start, swing.end + isLast);
+            former[slot].isOwn =
+                !IsTornApart(record, side, slot) && IsOwnSwing(record, side, swing.start, swing.end + isLast);
         }
     }
     return ways;
