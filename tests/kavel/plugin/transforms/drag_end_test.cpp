@@ -42,6 +42,14 @@ class DragEnd : public RigTest {
         control->MouseCycleCompleted(core->GetTime());
         theHold.Accept("Move Keys");
     }
+    SkeletonRecord& MakeGait(Gait gait, int footsteps) {
+        rig = &MakeRig();
+        SkeletonRecord& record = *rig->records.record;
+        SetFootsteps(record, gait, footsteps);
+        GenerateFootstepAnimation(record);
+        rig->evaluation.evalValid = 0;
+        return record;
+    }
     // On footsteps as the panel makes them, which are no longer selected.
     const SkeletonRecord& Walk() {
         rig = &MakeRig();
@@ -62,11 +70,7 @@ class DragEnd : public RigTest {
 };
 
 TEST_F(DragEnd, TakesBackKeysThatCannotStayWhereTheyAre) {
-    rig = &MakeRig();
-    SkeletonRecord& record = *rig->records.record;
-    SetFootsteps(record, Walking, 6);
-    GenerateFootstepAnimation(record);
-    rig->evaluation.evalValid = 0;
+    SkeletonRecord& record = MakeGait(Walking, 6);
     const int last = Track(part::Spine).GetNumKeys() - 1, end = record.footsteps.GetEndTime();
     core->Select(rig->GetNode(part::RightArm, 3));
     ASSERT_TRUE(HostUser::Drag(Interface::TOOL_MOVE, {{2, 1, 5}}));  // without a key it stays as well
@@ -103,11 +107,7 @@ TEST_F(DragEnd, LetsTheMotionFollowKeysWithOtherTimes) {
 }
 
 TEST_F(DragEnd, KeepsTheFootstepsOfAWalkWhoseKeysMove) {
-    rig = &MakeRig();
-    SkeletonRecord& record = *rig->records.record;
-    SetFootsteps(record, Walking, 6);
-    GenerateFootstepAnimation(record);
-    rig->evaluation.evalValid = 0;
+    SkeletonRecord& record = MakeGait(Walking, 6);
     User::log.clear();
     INode* feet[] = {rig->GetNode(part::RightLeg, 2), rig->GetNode(part::LeftLeg, 2)};
     const auto middle = [&](int side, int i) {
@@ -137,11 +137,7 @@ TEST_F(DragEnd, LetsAFootLandAtAnotherTimeInItsPlace) {
     for (const auto& [gait, shift] :
          {Case{Walking, 5}, {Walking, 2}, {Running, 3}, {Running, -4}, {Running, -6}}) {
         SCOPED_TRACE(testing::Message() << "gait " << gait << ", by " << shift);
-        rig = &MakeRig();
-        SkeletonRecord& record = *rig->records.record;
-        SetFootsteps(record, gait, 6);
-        GenerateFootstepAnimation(record);
-        rig->evaluation.evalValid = 0;
+        SkeletonRecord& record = MakeGait(gait, 6);
         const FootprintTrack& footsteps = record.footsteps;
         const std::vector<Matrix3> places(footsteps.matrices.begin(),
                                           footsteps.matrices.begin() + footsteps.count);
@@ -165,11 +161,7 @@ TEST_F(DragEnd, StepsNearerByWhereALegDoesntReach) {
     constexpr float LOWEST = 0.75f;  // of the height before, which may have been one in flight
     for (const bool lands : {true, false}) {
         SCOPED_TRACE(lands ? "lands earlier" : "is lifted later");
-        rig = &MakeRig();
-        SkeletonRecord& record = *rig->records.record;
-        SetFootsteps(record, Running, 6);
-        GenerateFootstepAnimation(record);
-        rig->evaluation.evalValid = 0;
+        SkeletonRecord& record = MakeGait(Running, 6);
         INode* body = rig->GetNode(part::Horizontal, 0);
         const auto heightAt = [&](int time) { return body->WorldMatrix(time).Translation().z; };
         const FootprintTrack before = record.footsteps;
@@ -196,18 +188,12 @@ TEST_F(DragEnd, LeavesAFootOnTheFootstepToWhichItsKeyComes) {
     for (const bool isLetGo : {false, true})
         for (const int step : {1, 2}) {
             SCOPED_TRACE(testing::Message() << "let go " << isLetGo << ", to footstep " << step);
-            rig = &MakeRig();
-            SkeletonRecord& record = *rig->records.record;
-            SetFootsteps(record, Walking, 6);
-            GenerateFootstepAnimation(record);
-            rig->evaluation.evalValid = 0;
+            SkeletonRecord& record = MakeGait(Walking, 6);
             INode* foot = rig->GetNode(part::RightLeg, 2);
             const int leaves = record.footsteps.sideLists[0][0].End(),
                       lands = record.footsteps.sideLists[0][step].start;
             if (isLetGo) rig->SetFreeKey(leaves / 2, foot);
-            KavSlaveControl* leg = GetPartController(*rig, part::RightLeg, 0);
-            for (int i = 0; i < leg->NumKeys(); ++i) leg->SelectKey(i, leg->GetKeyTime(i) == leaves);
-            HostUser::DragKeys(leg, {lands - leaves});
+            DragLegKey(leaves, lands - leaves);
             float farthest = 0;
             for (int t = 0; t < record.motionEndFrame; t += FRAME)
                 farthest = std::max(farthest, Length(foot->WorldMatrix(t + FRAME).Translation() -
@@ -385,11 +371,7 @@ TEST_F(DragEnd, RemembersWhichLinksWereMoved) {
 
 // A clone can only be put in its place, together with its footsteps.
 TEST_F(DragEnd, LetsACloneGo) {
-    rig = &MakeRig();
-    SkeletonRecord& record = *rig->records.record;
-    SetFootsteps(record, Walking, 4);
-    GenerateFootstepAnimation(record);
-    rig->evaluation.evalValid = 0;
+    SkeletonRecord& record = MakeGait(Walking, 4);
     rig->edits.justCloned = 1;
     SetAnimating(1);
     INode *hand = rig->GetNode(part::LeftArm, 3), *body = rig->GetNode(part::Horizontal, 0);
