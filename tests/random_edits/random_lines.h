@@ -30,8 +30,11 @@ class Generator {
         const Subject& subject = kSubjects[size_t(Pick(int(std::size(kSubjects))))];
         const char* const wanted = std::getenv("FOCUS");
         const std::vector<std::string> own = wanted ? LinesWith(wanted) : Pick(2) ? LinesWith(subject.lines) : Lines();
-        if (!own.empty() && !wanted)
-            for (const char* line : {"panel motion", "click $rig $part", subject.begin}) add(Expand(line));
+        if (!own.empty() && !wanted) {
+            const std::string rig = Pick(3) ? "ada" : "bo";
+            for (const char* line : {"panel motion", "click $rig 0.3"}) add(::Expand(line, rig, random));
+            for (const char* line : subject.begin) add(::Expand(line, rig, random));
+        }
         int total = 0;
         for (const EditRow& row : kEdits) total += row.weight;
         for (int i = 0; i < length; ++i) {
