@@ -879,6 +879,25 @@ TEST_F(RandomGaits, KickAsPosedWhereOtherFootstepsMove) {
     }
 }
 
+// Where a figure falls, keys may hold its feet on the ground. Copied along with footsteps they hold them there.
+TEST_F(RandomGaits, HoldFeetWhereTheirCopyFalls) {
+    if (std::getenv("REPLAY") || std::getenv("ROWS")) GTEST_SKIP();
+    Play({"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #run 4 1.51 1.51 0",
+          "addRow ada #jump 6 2.13 2.13 0", "makeMotion ada", "fall ada 40f 81",
+          "delete (kavel.getKey (stepsOf ada) 4)"},
+         "");
+    const FootprintTrack& track = Record()->footsteps;
+    const auto footFromBody = [](int time) {
+        EvaluatePosture(*Record(), time, 1);
+        RunForwardKinematics(*Record(), true);
+        return Record()->legs[0].hand.worldMatrix.origin - Record()->comMatrix.origin;
+    };
+    const int held = 33 * GetTicksPerFrame(), copied = track.EntryOf(2).start, target = track.EntryOf(7).start;
+    const Vec before = footFromBody(held);
+    DoLine("paste ada 3 4 8");
+    EXPECT_LT(Distance(footFromBody(held + target - copied), before), 0.1 * Record()->legs[0].totalLength);
+}
+
 // The feet of a jump seldom land in one frame, and a step before a fall may end a frame earlier.
 TEST_F(RandomGaits, GoTheSameWayWhereAFootIsAMomentLate) {
     if (std::getenv("REPLAY") || std::getenv("ROWS")) GTEST_SKIP();
