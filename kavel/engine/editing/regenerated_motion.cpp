@@ -633,7 +633,7 @@ void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch,
         first = std::min(first, step);
     }
     footsteps.activeSteps.SetAll();
-    JoinBesidePath(record.horizontalKeys, time, INT_MAX);
+    JoinBesidePoses(record.horizontalKeys, footsteps, time, INT_MAX);
     UpdateFootstepMotion(record, first, footsteps.count - 1);
     RenewLostSwings(record);
     RefreshEulerParts(record, {time});
