@@ -793,6 +793,13 @@ TEST_F(RandomGaits, StandAndSwingWhereTheyOnceDidNot) {
          "bendPath ada 1 14 9", "makeMotion ada", "closeGap ada 7 6"},
         {"rate 60", "ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #walk 14 0.77 0.77 0",
          "makeMotion ada", "closeGap ada 4 6"},
+        {"rate 24", "ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #walk 4 0.53 0.64 0",
+         "makeMotion ada", "fall ada 25f 16.473", "renew ada 3 4"},
+        {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #jump 6 1.42 1.42 0",
+         "makeMotion ada", "fall ada 38f 27", "renew ada 3 7"},
+        {"rate 24", "ada = (kavel.createNew 180 0 [0, 0, 0] legLinks:4).controller",
+         "addRow ada #jump 2 1.96 1.96 0", "addRow ada #jump 4 1.63 1.63 0", "makeMotion ada",
+         "fall ada 29f 86.4", "paste ada 1 5 2"},
     };
     for (const Lines& row : rows) {
         SCOPED_TRACE(row[1] + " ... " + row.back());

@@ -485,6 +485,18 @@ int GetTouchDown(const FootprintTrack& footsteps, int side, int time) {
     return time;
 }
 
+// Somebody who is posed up to a footstep lands there as he was. Without a key on the ground he would fly on to
+// the next one.
+void LandAsPosed(VerticalKeyList& list, const VerticalKeyList& source, int landing) {
+    const int posed = list.track->FindKeyAtOrBeforeTime(landing);
+    if (posed < 0 || list.track->keys[posed].time == landing || !source.track->HasKeyAtTime(landing)) return;
+    VerticalKeyRecord key = source.records[source.track->FindKeyAtOrBeforeTime(landing)];
+    for (const auto height : {&VerticalKeyRecord::comHeight, &VerticalKeyRecord::height,
+                              &VerticalKeyRecord::legFraction, &VerticalKeyRecord::heightFraction})
+        key.*height = list.records[posed].*height;
+    list.InsertKeyAtTime(key, landing);
+}
+
 void ReplaceMotionFromTime(SkeletonRecord& destination, const SkeletonRecord& source, int time) {
     const bool isPosed = destination.footsteps.IsInFreeFormPeriod(time - KavGetTicksPerFrame());
     const auto replace = [=](auto& list, const auto& keys) {
@@ -493,6 +505,7 @@ void ReplaceMotionFromTime(SkeletonRecord& destination, const SkeletonRecord& so
     replace(destination.horizontalKeys, source.horizontalKeys);
     ClearHorizontalKeyMarks(destination.horizontalKeys);
     replace(destination.verticalKeys, source.verticalKeys);
+    if (isPosed) LandAsPosed(destination.verticalKeys, source.verticalKeys, time);
     for (int i = 0; i < 2; ++i) {
         const int landing = GetLandingOnFormerStep(destination.footsteps, i, time);
         // At another frame rate a foot is flat a little earlier or later. Neither of these keys may be lost.
