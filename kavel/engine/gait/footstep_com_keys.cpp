@@ -1,6 +1,7 @@
 #include "kavel/engine/gait/footstep_com_keys.h"
 
 #include <algorithm>
+#include <climits>
 #include <cmath>
 #include <optional>
 #include <utility>
@@ -263,6 +264,13 @@ void PlaceOverFootsteps(SkeletonRecord& record, int from) {
         key.position.z = place.z;
         key.polarAngle = key.polarDistance = 0;
     }
+    const int first = list.track->FindKeyAtOrAfterTime(from);
+    if (first < 1 || !record.footsteps.IsInFreeFormPeriod(list.track->keys[first - 1].time)) return;
+    JoinBesidePath(list, from, INT_MAX);
+    for (int k = first; k < int(list.records.size()); ++k)
+        if (list.records[k].polarDistance > 0 && !IsLockedInFreeForm(record, list.track->keys[k].time))
+            PlaceByPolar(list.records.Edit(k), list.track->keys[k].time, reference, GetLegLength(record),
+                         record.scratch->turnKeys);
 }
 
 void AddTurnKeysOfJumps(SkeletonRecord& record, int* from, int* to) {
