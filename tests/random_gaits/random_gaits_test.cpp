@@ -800,6 +800,11 @@ TEST_F(RandomGaits, StandAndSwingWhereTheyOnceDidNot) {
         {"rate 24", "ada = (kavel.createNew 180 0 [0, 0, 0] legLinks:4).controller",
          "addRow ada #jump 2 1.96 1.96 0", "addRow ada #jump 4 1.63 1.63 0", "makeMotion ada",
          "fall ada 29f 86.4", "paste ada 1 5 2"},
+        {"rate 25", "ada = (kavel.createNew 60 0 [0, 0, 0] legLinks:4).controller",
+         "addRow ada #walk 7 0.84 0.73 0", "makeMotion ada", "fall ada 63f 13.8", "renew ada 4 7",
+         "paste ada 5 6 6"},
+        {"ada = (kavel.createNew 180 90 [0, 0, 0] toes:3 toeLinks:2).controller",
+         "addRow ada #jump 4 1.63 1.63 0", "makeMotion ada", "fall ada 18f 16.473", "step ada 4 time 2"},
     };
     for (const Lines& row : rows) {
         SCOPED_TRACE(row[1] + " ... " + row.back());
@@ -886,7 +891,8 @@ TEST_F(RandomGaits, KickAsPosedWhereOtherFootstepsMove) {
     }
 }
 
-// Where a figure falls, keys may hold its feet on the ground. Copied along with footsteps they hold them there.
+// Where a figure falls, keys may hold its feet on the ground. Copied along with footsteps they hold them
+// there.
 TEST_F(RandomGaits, HoldFeetWhereTheirCopyFalls) {
     if (std::getenv("REPLAY") || std::getenv("ROWS")) GTEST_SKIP();
     Play({"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #run 4 1.51 1.51 0",
@@ -899,7 +905,8 @@ TEST_F(RandomGaits, HoldFeetWhereTheirCopyFalls) {
         RunForwardKinematics(*Record(), true);
         return Record()->legs[0].hand.worldMatrix.origin - Record()->comMatrix.origin;
     };
-    const int held = 33 * GetTicksPerFrame(), copied = track.EntryOf(2).start, target = track.EntryOf(7).start;
+    const int held = 33 * GetTicksPerFrame(), copied = track.EntryOf(2).start,
+              target = track.EntryOf(7).start;
     const Vec before = footFromBody(held);
     DoLine("paste ada 3 4 8");
     EXPECT_LT(Distance(footFromBody(held + target - copied), before), 0.1 * Record()->legs[0].totalLength);
