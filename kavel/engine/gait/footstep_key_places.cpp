@@ -11,6 +11,7 @@
 #include "kavel/engine/gait/leg_key_timing.h"
 #include "kavel/engine/gait/own_figure.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
+#include "kavel/engine/gait/walks_in_air.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/airborne_period.h"
@@ -251,6 +252,7 @@ void FitPosesBetweenFootsteps(SkeletonRecord& record, const FootprintTrack& form
         if (left == now.end() || *left == was || std::ranges::count_if(now, isLeftOfIt) > 1) continue;
         // In so short a time nobody goes through all of them.
         if (left->End() - left->Start() < kShortestPose) continue;
+        if (WalksInAir(record, was.Start(), was.End())) continue;
         const auto fit = [&](auto& list) {
             for (int i = 0; i < list.track->GetNumKeys(); ++i) {
                 const int time = list.track->keys[i].time;
