@@ -352,11 +352,11 @@ void FollowLegKeys(SkeletonRecord& record, const FootstepSearchSettings& search,
     FootprintTrack& track = record.footsteps;
     if (track.count == 0) return;
     const OnOwnFigure own(record);
+    if (edit == LegEdit::KeyTimes) RetimeSwingsToMovedKeys(record);
     if (!force) RenewLostSwings(record);
     std::vector<Interval> freeFormPeriods = track.GetStoredFreeFormPeriods();
     const FootprintTrack former = track;
     const RaisedBody raised(record);
-    if (edit == LegEdit::KeyTimes) RetimeSwingsToMovedKeys(record);
     const bool retimed = TakeTimesFromLegKeys(record, track.sideLists);
     const std::array formerSteps = {FindFormerSteps(record, 0, former), FindFormerSteps(record, 1, former)};
     // Where there are fewer or more steps than footsteps, these have to be found anew.
