@@ -348,12 +348,7 @@ void RenewLostSwings(SkeletonRecord& record) {
                 ShapeSwingKey(record, leg, i);
                 StoreLegKeyOnFootsteps(record, side, i);
             }
-            // As the next edit would leave it, however far from here that is.
-            constexpr int kMostTimes = 3;
-            for (int i = 0; i < kMostTimes; ++i) {
-                AdaptLegKeysToFootsteps(record, start, end);
-                if (!LiftSwingingFeet(record, start, end, Swings::Edited)) break;
-            }
+            LiftSwingingFeet(record, start, end, Swings::Edited);
         }
     }
 }
