@@ -293,6 +293,7 @@ void RenewWaysAstray(SkeletonRecord& record, const SwingWays& ways, Renewed rene
         if (renewed == Renewed::WholeBody) RenewMotion(record, span, astray->sides);
         RenewLostSwings(record);
     }
+    SettleFootstepMotion(record, span.start, span.end);  // it came down for knees that snapped on the way
     const NewKeys newKeys = {span.start, span.end};
     renewed == Renewed::WholeBody ? TakeGeneratedAngles(record, newKeys)
                                   : TakeGeneratedLegAngles(record, newKeys);
