@@ -223,6 +223,23 @@ void ApplyKeyFootstepPhases(SkeletonRecord& record) {
             heights.Edit(k).heightFraction = std::min(heights[k].heightFraction, 1.0f);
 }
 
+void EndWithFootsteps(SkeletonRecord& record, int formerEnd) {
+    const FootprintTrack& footsteps = record.footsteps;
+    const int end = footsteps.GetEndTime();
+    if (end >= formerEnd) return;
+    int last = footsteps.GetStartTime();  // when a foot came down or left the ground before the end
+    for (const StepList& steps : footsteps.sideLists)
+        for (const StepEntry& step : steps)
+            for (const int time : {step.start, step.End()})
+                if (time < end) last = std::max(last, time);
+    ForEachBodyKeyList(record, [&](auto& list) {
+        for (int i = 0; i < list.track->GetNumKeys(); ++i) {
+            const double part = double(list.track->keys[i].time - last) / (formerEnd - last);
+            if (part > 0) list.track->SetKeyTime(i, last + int(part * (end - last) + kRoundingError));
+        }
+    });
+}
+
 void FitPosesBetweenFootsteps(SkeletonRecord& record, const FootprintTrack& former) {
     constexpr int kShortestPose = 10 * kGaitFrame;
     if (adaptLocks[AdaptLockTime]) return;

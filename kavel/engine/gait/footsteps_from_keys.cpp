@@ -349,6 +349,7 @@ void FollowLegKeys(SkeletonRecord& record, const FootstepSearchSettings& search,
     FootprintTrack& track = record.footsteps;
     if (track.count == 0) return;
     const OnOwnFigure own(record);
+    if (edit == LegEdit::KeyTimes) RetimeSwingsToMovedKeys(record);
     if (!force) RenewLostSwings(record);
     std::vector<Interval> freeFormPeriods = track.GetStoredFreeFormPeriods();
     const FootprintTrack former = track;
@@ -371,6 +372,7 @@ void FollowLegKeys(SkeletonRecord& record, const FootstepSearchSettings& search,
             if (isComplete) track.KeepFreeFormPeriods(freeFormPeriods);
         }
         KeepPlaces(track, former, formerSteps);
+        if (onlyMoved) EndWithFootsteps(record, former.GetEndTime());
         taken = TakeKeysToTheirFootsteps(record, former, formerSteps);
         if (onlyMoved && retimed) StepNearerBy(record, former);
     }
