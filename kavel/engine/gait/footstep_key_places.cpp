@@ -12,9 +12,12 @@
 #include "kavel/engine/gait/own_figure.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/airborne_period.h"
 #include "kavel/engine/rig/free_form_periods.h"
+#include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/skeleton_record.h"
 
 namespace kavel {
@@ -195,6 +198,54 @@ void KeepPosedHeights(SkeletonRecord& record) {
     }
 }
 
+// Who is posed to lie can't stand on footsteps that come there.
+bool LiesOnFootsteps(SkeletonRecord& record, const Interval& posed) {
+    constexpr float kUpright = 0.5f, kLow = 0.6f;  // in leg lengths
+    for (const StepList& steps : record.footsteps.sideLists)
+        for (const StepEntry& step : steps)
+            for (const int time : {step.start, step.start + step.duration / 2, step.End()}) {
+                if (time <= posed.Start() || time >= posed.End()) continue;
+                EvaluatePosture(record, time, 1);
+                RunForwardKinematics(record, true);
+                const float height = record.comMatrix.origin.y - record.footsteps.positions[step.step].y;
+                if (record.comMatrix.y.y < kUpright || height < kLow * GetLegLength(record)) return true;
+            }
+    return false;
+}
+
+// How long it takes somebody to lie down, or to get up.
+int GetTimeToLieDown(const Interval& posed) {
+    constexpr int kLongest = 40 * kGaitFrame;
+    return std::min(kLongest, (posed.End() - posed.Start()) / 2);
+}
+
+// All that is posed in a time is played in each part that is left of it. It begins and ends as fast as it did
+// as far as there is time for that.
+template <typename List>
+void PlayWithin(List& list, const Interval& was, const std::vector<Interval>& left) {
+    List former;
+    former.Assign(list);
+    const SharedList<Key>& keys = former.track->keys;
+    const int first = former.track->FindKeyAtOrAfterTime(was.Start() + 1);
+    const int next = former.track->FindKeyAtOrAfterTime(was.End());
+    list.TruncateKeys(first);
+    const int length = was.End() - was.Start(), end = GetTimeToLieDown(was);
+    for (const Interval& part : left) {
+        const int partLength = part.End() - part.Start(), partEnd = std::min(end, partLength / 2);
+        const auto fit = [=](int time) {
+            const auto scaled = [](int t, int from, int to) { return int(double(t) * to / from); };
+            if (time <= end) return scaled(time, end, partEnd);
+            if (time >= length - end) return partLength - scaled(length - time, end, partEnd);
+            return partEnd + scaled(time - end, length - 2 * end, partLength - 2 * partEnd);
+        };
+        for (int i = first; i < next; ++i) {
+            const int time = part.Start() + fit(keys[i].time - was.Start());
+            if (list.track->GetLastKeyTime() < time) list.AppendKey(former, i, time);
+        }
+    }
+    for (int i = next; i < int(keys.size()); ++i) list.AppendKey(former, i, keys[i].time);
+}
+
 }  // namespace
 
 void RecordKeyFootstepPhases(SkeletonRecord& record) {
@@ -227,24 +278,19 @@ void FitPosesBetweenFootsteps(SkeletonRecord& record, const FootprintTrack& form
     if (adaptLocks[AdaptLockTime]) return;
     const std::vector<Interval> now = FindPosedTimes(record.footsteps);
     for (const Interval& was : FindPosedTimes(former)) {
-        const auto isLeftOfIt = [&was](const Interval& time) {
-            return was.Start() <= time.Start() && time.End() <= was.End();
-        };
-        const auto left = std::ranges::find_if(now, isLeftOfIt);
-        if (left == now.end() || *left == was || std::ranges::count_if(now, isLeftOfIt) > 1) continue;
+        std::vector<Interval> left;
+        for (const Interval& time : now)
+            if (was.Start() <= time.Start() && time.End() <= was.End()) left.push_back(time);
+        if (left.empty() || left.front() == was) continue;
+        const bool isLie = LiesOnFootsteps(record, was);
+        if (!isLie && left.size() > 1) continue;
         // In so short a time nobody goes through all of them.
-        if (left->End() - left->Start() < kShortestPose) continue;
-        const auto fit = [&](auto& list) {
-            for (int i = 0; i < list.track->GetNumKeys(); ++i) {
-                const int time = list.track->keys[i].time;
-                if (time <= was.Start() || time >= was.End()) continue;
-                const double part = double(time - was.Start()) / (was.End() - was.Start());
-                list.track->SetKeyTime(i, left->Start() + int(part * (left->End() - left->Start())));
-            }
-            list.PutKeysInOrder();
-        };
-        ForEachBodyKeyList(record, fit);
-        for (LimbRecord& leg : record.legs) fit(leg.keys);
+        const int shortest = isLie ? GetTimeToLieDown(was) : kShortestPose;
+        std::erase_if(left, [=](const Interval& time) { return time.End() - time.Start() < shortest; });
+        if (!isLie && left.empty()) continue;
+        const auto play = [&](auto& list) { PlayWithin(list, was, left); };
+        ForEachBodyKeyList(record, play);
+        for (LimbRecord& leg : record.legs) play(leg.keys);
     }
 }
 
