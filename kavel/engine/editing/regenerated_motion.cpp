@@ -583,7 +583,7 @@ bool HasPosesBehind(const SkeletonRecord& record, int time) {
 
 }  // namespace
 
-void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch, int time) {
+void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch, int time, KeptPoses kept) {
     FootprintTrack& footsteps = record.footsteps;
     footsteps.StoreEndTime(record);
     scratch.footsteps.CopyFrom(footsteps);
@@ -604,7 +604,7 @@ void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch,
         MergeKeys(merged, keys, next, {range, footsteps});
         next.Assign(merged);
     };
-    if (hadMotion && HasPosesBehind(record, time)) {
+    if ((hadMotion || kept == KeptPoses::All) && HasPosesBehind(record, time)) {
         for (int i = 0; i < 2; ++i) keepPosed(scratch.legs[i].keys, record.legs[i].keys);
         keepPosed(scratch.horizontalKeys, record.horizontalKeys);
         keepPosed(scratch.verticalKeys, record.verticalKeys);

@@ -10,8 +10,12 @@ namespace kavel {
 struct AirbornePeriod;
 struct SkeletonRecord;
 
+// What the animator poses freely between footsteps stays beside those that have motion, or wherever it is.
+enum class KeptPoses { BesideMotion, All };
+
 // Generates footstep motion from a time on. The scratch record has the same structure.
-void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch, int time);
+void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch, int time,
+                                KeptPoses kept = KeptPoses::BesideMotion);
 
 // Generates footstep motion in the second record; out, whose change range says where the footsteps changed,
 // takes the keys inside the range from it and all others from the first record.

@@ -198,18 +198,25 @@ void KeepPosedHeights(SkeletonRecord& record) {
     }
 }
 
-// Who is posed to lie can't stand on footsteps that come there.
+// Who is posed to lie, or to sit, can't stand on footsteps that come there. He may be bending down as one
+// begins, or land on it from above.
 bool LiesOnFootsteps(SkeletonRecord& record, const Interval& posed) {
-    constexpr float kUpright = 0.5f, kLow = 0.6f;  // in leg lengths
-    for (const StepList& steps : record.footsteps.sideLists)
-        for (const StepEntry& step : steps)
-            for (const int time : {step.start, step.start + step.duration / 2, step.End()}) {
+    constexpr float kUpright = 0.5f, kSitting = 0.6f;  // in leg lengths
+    const FootprintTrack& track = record.footsteps;
+    for (const StepList& steps : track.sideLists)
+        for (const StepEntry& step : steps) {
+            const int middle = step.start + step.duration / 2;
+            const float ground =
+                std::min(track.positions[step.step].y, track.positions[std::max(step.step - 1, 0)].y);
+            for (const int time : {step.start, middle, step.End()}) {
                 if (time <= posed.Start() || time >= posed.End()) continue;
                 EvaluatePosture(record, time, 1);
                 RunForwardKinematics(record, true);
-                const float height = record.comMatrix.origin.y - record.footsteps.positions[step.step].y;
-                if (record.comMatrix.y.y < kUpright || height < kLow * GetLegLength(record)) return true;
+                const float height = record.comMatrix.origin.y - ground;
+                if (record.comMatrix.y.y < kUpright) return true;
+                if (time == middle && height < kSitting * GetLegLength(record)) return true;
             }
+        }
     return false;
 }
 

@@ -712,11 +712,12 @@ TEST_F(FallingRig, StandsUpOnAFootstepThatComesThere) {
 
 TEST_F(FallingRig, LiesAsItDidWhenTheFootstepsAroundItGetNewMotion) {
     const float lowest = LowestHeight();
-    for (const int last : {FALL + 1, Track().count - 1}) {
-        Select(FALL, last);
+    const int end = Track().count - 1;
+    for (const auto [first, last] : {std::pair{FALL, FALL + 1}, {FALL, end}, {0, end}}) {
+        Select(first, last);
         DeactivateFootsteps(rig);
         rig.NewFootprintKeys();
-        EXPECT_NEAR(LowestHeight(), lowest, 1) << "up to " << last;
+        EXPECT_NEAR(LowestHeight(), lowest, 1) << "from " << first << " to " << last;
     }
 }
 
