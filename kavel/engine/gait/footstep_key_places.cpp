@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <climits>
 #include <cmath>
+#include <utility>
 #include <vector>
 
 #include "kavel/engine/gait/footstep_keys.h"
@@ -291,9 +292,12 @@ void FitPosesBetweenFootsteps(SkeletonRecord& record, const FootprintTrack& form
         if (left.empty() || left.front() == was) continue;
         const bool isLie = LiesOnFootsteps(record, was);
         if (!isLie && left.size() > 1) continue;
-        // In so short a time nobody goes through all of them.
-        const int shortest = isLie ? GetTimeToLieDown(was) : kShortestPose;
-        std::erase_if(left, [=](const Interval& time) { return time.End() - time.Start() < shortest; });
+        // In so short a time nobody goes through all of them. A lie that hurries is better than none.
+        const auto length = [](const Interval& time) { return time.End() - time.Start(); };
+        const int longest = length(std::ranges::max(left, {}, length));
+        const int shortest =
+            isLie ? std::max(GetTimeToLieDown(was) / 2, std::min(GetTimeToLieDown(was), longest)) : kShortestPose;
+        std::erase_if(left, [=](const Interval& time) { return length(time) < shortest; });
         if (!isLie && left.empty()) continue;
         const auto play = [&](auto& list) { PlayWithin(list, was, left); };
         ForEachBodyKeyList(record, play);
@@ -305,11 +309,15 @@ void SnapFootstepsAndKeys(SkeletonRecord& record) {
     FootprintTrack& track = record.footsteps;
     if (!track.HasUnalignedTimes()) return;
     const SuspendedAdaptLocks unlocked;
-    track.Rebuild();
+    // New ones may lie in the time of poses, which know nothing of them yet.
+    FootprintTrack all = track;
+    track = GetKeyedFootsteps(record);
     RecordKeyFootstepPhases(record);
     track.SaveTransitions();
     SnapFootstepTimes(track);
-    if (!record.freeForm) ApplyKeyFootstepPhases(record);
+    if (!record.freeForm && track.count > 0) ApplyKeyFootstepPhases(record);
+    SnapFootstepTimes(all);
+    track = std::move(all);
     track.Rebuild();
     track.StoreFreeFormPeriods();
     track.StoreEndTime(record);
