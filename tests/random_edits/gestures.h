@@ -258,9 +258,9 @@ inline bool DragClip(const std::string& name, int number, int x, int y, bool acc
     return DragMouse(editor.windows.trackPane, {fromX, fromY}, {x, y}, accept);
 }
 
-// What the flow's graph and the mixer's window show of a kind: clips and transitions there; here the names and boxes
-// on the left, and on the right the edges of clips and of ranges, points of transitions, of weight curves and of time
-// warps. The same ones in each run.
+// What the flow's graph and the mixer's window show of a kind: clips and transitions there; here the names
+// and boxes on the left, and on the right the edges of clips and of ranges, points of transitions, of weight
+// curves and of time warps. The same ones in each run.
 struct ShownThings {
     HWND pane = nullptr;
     std::vector<POINT> places;
@@ -347,7 +347,8 @@ inline ShownThings FindShown(const std::string& kind) {
 // Drags one of them, or picks a command of the menu that it has; in the graph its dialog opens.
 inline bool GrabShown(const std::string& kind, int number, POINT by, bool accept) {
     const ShownThings found = FindShown(kind);
-    return !found.places.empty() && DragMouse(found.pane, found.places[size_t(number) % found.places.size()], by, accept);
+    return !found.places.empty() &&
+           DragMouse(found.pane, found.places[size_t(number) % found.places.size()], by, accept);
 }
 
 inline bool PickFromMenu(const std::string& kind, int number, int command) {

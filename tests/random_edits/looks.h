@@ -68,10 +68,12 @@ inline std::string LabelOf(const std::string& whole) {
     std::smatch found;
     static const std::regex user(
         "^(axes|tool|close)|"
-        "^(accept |dropped )?(press|flyoff|right|choose|open|spin|type|enter) [0-9]+ [0-9]+( [0-9-]+)?( -- .*)?|"
+        "^(accept |dropped )?(press|flyoff|right|choose|open|spin|type|enter) [0-9]+ [0-9]+( [0-9-]+)?( -- "
+        ".*)?|"
         "^(accept |dropped )?(undo|redo|curves|time|rate|animate|panel|click\\+?|drag "
         "[a-z]+|keys|copykeys|curve|bend|value|params|filter|repair|section|deletekey|shared [a-z]+|share|"
-        "step|point|height|grab [a-z]+|menu [a-z]+|dragclip|range|merge|handle|mouse [a-z]+|pane [a-z]+ [a-z]+|size [0-9]+|tread|fetch|clone)\\b|"
+        "step|point|height|grab [a-z]+|menu [a-z]+|dragclip|range|merge|handle|mouse [a-z]+|pane [a-z]+ "
+        "[a-z]+|size [0-9]+|tread|fetch|clone)\\b|"
         "^action [a-z]+ [0-9]+");
     if (std::regex_search(line, found, user))
         return std::regex_replace(found.str(), std::regex("^((accept |dropped )?(choose|open|spin|enter|flyoff) [0-9]+ [0-9]+) [0-9-]+"),

@@ -29,7 +29,9 @@ class Generator {
         // Half of the rows are about one subject, as users' work is: most edits need others before them.
         const Subject& subject = kSubjects[size_t(Pick(int(std::size(kSubjects))))];
         const char* const wanted = std::getenv("FOCUS");
-        const std::vector<std::string> own = wanted ? LinesWith(wanted) : Pick(2) ? LinesWith(subject.lines) : Lines();
+        const std::vector<std::string> own = wanted    ? LinesWith(wanted)
+                                             : Pick(2) ? LinesWith(subject.lines)
+                                                       : Lines();
         if (!own.empty() && !wanted) {
             const std::string rig = Pick(3) ? "ada" : "bo";
             for (const char* line : {"panel motion", "click $rig 0.3"}) add(::Expand(line, rig, random));
@@ -74,7 +76,9 @@ class Generator {
     }
     // As it is, or with a dialog that is changed, and accepted or cancelled.
     std::string Use(const std::string& control) {
-        const int way = control.rfind("press", 0) == 0 ? Pick(8) : control.rfind("spin", 0) == 0 ? 3 + Pick(5) : 7;
+        const int way = control.rfind("press", 0) == 0  ? Pick(8)
+                        : control.rfind("spin", 0) == 0 ? 3 + Pick(5)
+                                                        : 7;
         return (way == 0   ? "accept "
                 : way == 1 ? "accept $1..99 "
                 : way == 2 ? "dropped $1..99 "
@@ -82,6 +86,7 @@ class Generator {
                            : "") +
                control;
     }
+
   private:
     int Pick(int count) { return PickBelow(count, random); }
 

@@ -249,7 +249,8 @@ inline const std::vector<std::vector<std::string>> kScenes = {
     {"animate on", ""},
 };
 
-// What users work at for a while: lines that it begins with, and the edits and controls that contain one of these.
+// What users work at for a while: lines that it begins with, and the edits and controls that contain one of
+// these.
 struct Subject {
     std::vector<const char*> begin;
     const char* lines;
