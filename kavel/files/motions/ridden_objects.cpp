@@ -35,7 +35,8 @@ std::optional<Point> GetHeldPlace(KavMaster& master, int foot, int time) {
     if (!HoldsPlace(keys[k]) || (isBetween && !HoldsPlace(keys[next]))) return {};
     Point place = keys[k].ikTarget;
     if (isBetween)
-        place += (keys[next].ikTarget - place) * (float(time - times[k].time) / float(times[next].time - times[k].time));
+        place += (keys[next].ikTarget - place) *
+                 (float(time - times[k].time) / float(times[next].time - times[k].time));
     GetIKObjectTM(master, time, foot);
     return LimbPointFromLocal(leg, record.rootMatrix, place);
 }
@@ -76,7 +77,8 @@ void RiddenObjects::CarryBody(KavMaster& master, const SkeletonRecord& maker, bo
         std::optional<Vec> way;
         std::size_t first = 0;
         for (std::size_t k = 0; k < path.size(); ++k) {
-            if (const auto carried = GetCarriedPlace(master, maker, record.horizontalKeys.track->keys[k].time)) {
+            if (const auto carried =
+                    GetCarriedPlace(master, maker, record.horizontalKeys.track->keys[k].time)) {
                 const bool isFirst = !way;
                 way = {(carried->x - start.x) * (1 - ratio), 0, (carried->z - start.z) * (1 - ratio)};
                 if (isFirst)

@@ -1,5 +1,6 @@
-// What carries a figure on both its feet, as a board does, goes its whole way also under a smaller figure, whose
-// own way was scaled. The body goes along: it stays over the same place of the board, lower on shorter legs.
+// What carries a figure on both its feet, as a board does, goes its whole way also under a smaller figure,
+// whose own way was scaled. The body goes along: it stays over the same place of the board, lower on shorter
+// legs.
 #pragma once
 
 #include <vector>
