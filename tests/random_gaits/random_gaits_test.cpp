@@ -817,6 +817,10 @@ TEST_F(RandomGaits, GoOnAsHighWhereAGapWasClosed) {
           "within animate:true time:60f { kavel.setTransform (kavel.getNode ada #rarm link:4) #pos "
           "[480, -40, 150] true }"},
          "closeGap ada 5 4"},
+        // Feet that are out of reach of their footsteps meanwhile stand on them again.
+        {{"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #walk 10 0.77 0.77 0",
+          "addRow ada #walk 6 0.7 0.7 18", "addRow ada #run 5 1.2 1.2 0", "makeMotion ada"},
+         "closeGap ada 11 4"},
     };
     struct Heights {
         double lowestBody = INFINITY, highestFoot = 0;
