@@ -98,16 +98,18 @@ bool RangePreview::IsPlaying() const {
 }
 
 bool RangePreview::HasStopped() const {
-    return active && !GetCOREInterface()->IsPlaying();
+    return active && !restarting && !GetCOREInterface()->IsPlaying();
 }
 
 template <class Change>
-void RangePreview::ChangeWhilePlaying(Change change) const {
+void RangePreview::ChangeWhilePlaying(Change change) {
     Interface* host = GetCOREInterface();
     if (!active || !host->IsPlaying()) return;
+    restarting = true;
     host->Stop();
     change(*host);
-    host->Play(rigOnly != 0);
+    restarting = false;
+    if (active) host->Play(rigOnly != 0);
 }
 
 void RangePreview::RestartWithRange(Interval range) {
