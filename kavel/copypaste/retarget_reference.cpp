@@ -16,6 +16,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/engine/structure/part_copies.h"
+#include "kavel/engine/structure/skeleton_structure.h"
 #include "kavel/files/motions/former_figure.h"
 #include "kavel/files/motions/motion_refit.h"
 #include "kavel/files/motions/motion_saving.h"
@@ -109,6 +110,7 @@ static void AdoptAnimation(KavMaster& rig, const SkeletonRecord& reference) {
     record.freeForm = reference.freeForm;
     if (!reference.freeForm) InsertMidStepLegKeys(record);
     record.freeForm = record.footsteps.allFreeForm = 1;
+    HangPropsOnParents(record);
     FitChainKeys(record);
     ResizeAllTracksToStructure(record);
     kavel::SyncLinkTrackCounts(record);

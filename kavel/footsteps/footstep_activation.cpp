@@ -7,7 +7,6 @@
 #include <utility>
 #include <vector>
 
-#include "kavel/engine/editing/footstep_changes.h"
 #include "kavel/engine/editing/regenerated_motion.h"
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_key_places.h"
@@ -19,6 +18,7 @@
 #include "kavel/engine/gait/leg_generation.h"
 #include "kavel/engine/gait/swing_ways.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
+#include "kavel/engine/gait/walks_in_air.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/posture/airborne_dynamics.h"

@@ -72,6 +72,7 @@ void UpdateLimbKey(KavMaster& master, int part, int link, int t, int i, const Ro
     LimbRecord& limb = *GetLimbRecordOfPart(record, part);
     LimbKeyRecord& key = limb.keys.records.Edit(i);
     if (IsDigitPartId(part)) return;
+    key.posedBy = PosedBy::Animator;
     if (GetPartLinkRole(record, part, link) == EndLink) {
         TurnOrientationAlong(limb, former, key.pose);
         UpdateAnglesFromQuat(key.pose);

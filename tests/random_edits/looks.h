@@ -13,6 +13,7 @@
 #include <regex>
 
 #include "kavel/engine/keys/limb_parts.h"
+#include "kavel/engine/structure/skeleton_structure.h"
 #include "kavel/files/motions/motion_load_options.h"
 #include "kavel/files/motions/motion_loading.h"
 #include "kavel/files/part_euler_settings.h"
@@ -314,14 +315,20 @@ inline void ExamineFiles(const Scene& scene) {
                     master.records.record->layerNumber || modeSwitches.moveAllMode)
                     continue;
                 Stage("own motion of " + name);
+                SkeletonRecord& record = *master.records.record;
+                bool hasPropWithoutKeys = false;
+                for (int i = 0; i < 3; ++i)
+                    hasPropWithoutKeys |= record.propExists[i] && record.props[i].keys.records.empty();
+                if (hasPropWithoutKeys) HangPropsOnParents(record);  // so does each motion that is loaded
+                const Scene own = hasPropWithoutKeys ? Scene() : scene;
                 master.SaveKavFile("own.kav", false, false, nullptr, nullptr);
-                const std::string saving = Compare(scene, Scene(), OnlyWhatShows);
+                const std::string saving = Compare(own, Scene(), OnlyWhatShows);
                 TellFiles("8 own motion: saving changes it", saving);
                 LoadMotionFile(master, "own.kav",
                                {.options = {.ZeroFootHeight = 0},  // the feet would come down to the ground
                                 .promptMode = ReportNothing,
                                 .waitCursor = false});
-                TellFiles("8 own motion", Compare(scene, Scene(), OnlyWhatShows));
+                TellFiles("8 own motion", Compare(own, Scene(), OnlyWhatShows));
                 break;
             }
         });

@@ -793,6 +793,18 @@ TEST_F(RandomGaits, StandAndSwingWhereTheyOnceDidNot) {
          "bendPath ada 1 14 9", "makeMotion ada", "closeGap ada 7 6"},
         {"rate 60", "ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #walk 14 0.77 0.77 0",
          "makeMotion ada", "closeGap ada 4 6"},
+        {"rate 24", "ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #walk 4 0.53 0.64 0",
+         "makeMotion ada", "fall ada 25f 16.473", "renew ada 3 4"},
+        {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #jump 6 1.42 1.42 0",
+         "makeMotion ada", "fall ada 38f 27", "renew ada 3 7"},
+        {"rate 24", "ada = (kavel.createNew 180 0 [0, 0, 0] legLinks:4).controller",
+         "addRow ada #jump 2 1.96 1.96 0", "addRow ada #jump 4 1.63 1.63 0", "makeMotion ada",
+         "fall ada 29f 86.4", "paste ada 1 5 2"},
+        {"rate 25", "ada = (kavel.createNew 60 0 [0, 0, 0] legLinks:4).controller",
+         "addRow ada #walk 7 0.84 0.73 0", "makeMotion ada", "fall ada 63f 13.8", "renew ada 4 7",
+         "paste ada 5 6 6"},
+        {"ada = (kavel.createNew 180 90 [0, 0, 0] toes:3 toeLinks:2).controller",
+         "addRow ada #jump 4 1.63 1.63 0", "makeMotion ada", "fall ada 18f 16.473", "step ada 4 time 2"},
     };
     for (const Lines& row : rows) {
         SCOPED_TRACE(row[1] + " ... " + row.back());
@@ -817,6 +829,10 @@ TEST_F(RandomGaits, GoOnAsHighWhereAGapWasClosed) {
           "within animate:true time:60f { kavel.setTransform (kavel.getNode ada #rarm link:4) #pos "
           "[480, -40, 150] true }"},
          "closeGap ada 5 4"},
+        // Feet that are out of reach of their footsteps meanwhile stand on them again.
+        {{"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #walk 10 0.77 0.77 0",
+          "addRow ada #walk 6 0.7 0.7 18", "addRow ada #run 5 1.2 1.2 0", "makeMotion ada"},
+         "closeGap ada 11 4"},
     };
     struct Heights {
         double lowestBody = INFINITY, highestFoot = 0;
@@ -877,6 +893,27 @@ TEST_F(RandomGaits, KickAsPosedWhereOtherFootstepsMove) {
         EXPECT_NEAR(after.y, before.y, near);
         EXPECT_NEAR(after.z, before.z, near);
     }
+}
+
+// Where a figure falls, keys may hold its feet on the ground. Copied along with footsteps they hold them
+// there.
+TEST_F(RandomGaits, HoldFeetWhereTheirCopyFalls) {
+    if (std::getenv("REPLAY") || std::getenv("ROWS")) GTEST_SKIP();
+    Play({"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #run 4 1.51 1.51 0",
+          "addRow ada #jump 6 2.13 2.13 0", "makeMotion ada", "fall ada 40f 81",
+          "delete (kavel.getKey (stepsOf ada) 4)"},
+         "");
+    const FootprintTrack& track = Record()->footsteps;
+    const auto footFromBody = [](int time) {
+        EvaluatePosture(*Record(), time, 1);
+        RunForwardKinematics(*Record(), true);
+        return Record()->legs[0].hand.worldMatrix.origin - Record()->comMatrix.origin;
+    };
+    const int held = 33 * GetTicksPerFrame(), copied = track.EntryOf(2).start,
+              target = track.EntryOf(7).start;
+    const Vec before = footFromBody(held);
+    DoLine("paste ada 3 4 8");
+    EXPECT_LT(Distance(footFromBody(held + target - copied), before), 0.1 * Record()->legs[0].totalLength);
 }
 
 // The feet of a jump seldom land in one frame, and a step before a fall may end a frame earlier.

@@ -21,11 +21,10 @@
 #include "kavel/engine/gait/leg_generation.h"
 #include "kavel/engine/gait/own_figure.h"
 #include "kavel/engine/gait/swing_ways.h"
-#include "kavel/engine/gait/upper_body_generation.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
+#include "kavel/engine/gait/walks_in_air.h"
 #include "kavel/engine/keys/footstep_periods.h"
 #include "kavel/engine/keys/footstep_timing.h"
-#include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
@@ -354,45 +353,6 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
     if (!isWholeTrackMoved) GetFootstepSpanTimes(record, changes.first, changes.last, &from, &to);
     StandStillBesideFreeForm(record, from, to);
     return true;
-}
-
-void EndWalksInAir(SkeletonRecord& record) {
-    constexpr int kLongestJump = 21 * kGaitFrame;
-    constexpr float kUpright = 0.94f;
-    FootprintTrack& footsteps = record.footsteps;
-    if (!footsteps.freeFormSteps.AnySet() || adaptLocks[AdaptLockTime]) return;
-    const GaitPoses gait(record);
-    std::vector<int> ended;
-    VisitFreeFormPeriods(footsteps, [&](const FreeFormPeriod& period) {
-        const int end = period.end + KavGetTicksPerFrame(), length = end - period.start;
-        const auto isWithin = [&](const Key& key) { return period.start < key.time && key.time < end; };
-        const auto wasLonger = [&](const LimbRecord& leg) {
-            return std::ranges::any_of(leg.keys.track->keys, [&](const Key& key) {
-                return isWithin(key) && key.footstepPeriodKind == InFreeFormPeriod &&
-                       key.footstepPeriodLength > 2 * length;
-            });
-        };
-        // On a bend the body turned with footsteps that are gone.
-        bool isUpright = true;
-        for (int k = 0; k < int(record.turnKeys.records.size()); ++k)
-            if (isWithin(record.turnKeys.track->keys[k]))
-                isUpright &= QuatToMatrix(record.turnKeys.records[k].relativeRotation).y.y > kUpright;
-        int walking = 0, posed = 0;
-        const auto count = [&](const auto& list) {
-            for (int k = 0; k < int(list.records.size()); ++k)
-                if (isWithin(list.track->keys[k])) ++(gait.Include(list.records[k]) ? walking : posed);
-        };
-        count(record.pelvisKeys);
-        count(record.spine.keys);
-        count(record.headKeys);
-        for (const LimbRecord& arm : record.Arms()) count(arm.keys);
-        if (length < kLongestJump && std::ranges::any_of(record.legs, wasLonger) && isUpright &&
-            posed <= walking)
-            ended.push_back(period.footstep);
-        return false;
-    });
-    for (int footstep : ended) footsteps.freeFormSteps.Clear(footstep);
-    if (!ended.empty()) footsteps.StoreFreeFormPeriods();
 }
 
 void FollowMovedFootsteps(SkeletonRecord& record, int first, int last) {

@@ -20,8 +20,4 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
 // The same for footsteps that got other places alone.
 void FollowMovedFootsteps(SkeletonRecord& record, int first, int last);
 
-// Where many footsteps were deleted people walk on in the air, which is then posed freely. When the footsteps
-// around it, or new ones, come so near that a jump leads there, it is one.
-void EndWalksInAir(SkeletonRecord& record);
-
 }  // namespace kavel

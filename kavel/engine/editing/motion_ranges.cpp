@@ -16,6 +16,8 @@
 #include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/posture/hand_foot_pose.h"
 #include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/posture/limb_pivots.h"
+#include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footstep_phases.h"
@@ -71,6 +73,42 @@ void SwingPastLostFootsteps(SkeletonRecord& record) {
     }
 }
 
+// Keys may hold a foot beside footsteps, as that of somebody who falls or sits there: visit(side, key).
+template <typename Visit>
+void ForHeldFeet(const SkeletonRecord& record, int from, int to, const Visit& visit) {
+    for (int side = 0; side < 2; ++side) {
+        const LimbRecord& leg = record.legs[side];
+        for (int k = 0; k < int(leg.keys.records.size()); ++k) {
+            const int time = leg.keys.track->keys[k].time;
+            const LimbKeyRecord& key = leg.keys.records[k];
+            if (from <= time && time <= to && record.footsteps.IsInFreeFormPeriod(time) && IsHeld(key) &&
+                !IsHeldByIKObject(leg, key))
+                visit(side, k);
+        }
+    }
+}
+
+// Such feet are filed by the footsteps around them. Where other ones come next they stay where they are.
+void KeepHeldFeet(SkeletonRecord& record, int until) {
+    ForHeldFeet(record, 0, until - 1,
+                [&](int side, int k) { StoreEditedLimbKey(record, record.legs[side], k); });
+}
+
+// Copied ones stay beside the body as in the source.
+void HoldCopiedFeet(SkeletonRecord& record, SkeletonRecord& source, int from) {
+    ForHeldFeet(record, from, from + source.footsteps.GetEndTime(), [&](int side, int k) {
+        LimbRecord& leg = record.legs[side];
+        const LimbKeyList& copied = source.legs[side].keys;
+        const int time = leg.keys.track->keys[k].time;
+        if (!copied.track->HasKeyAtTime(time - from)) return;
+        const LimbKeyRecord& former = copied.records[copied.track->FindKeyAtOrBeforeTime(time - from)];
+        const Vec way = GetOffsetBetween(source, time - from, record, time);
+        leg.keys.records.Edit(k).firstPivot = former.firstPivot + Vec{way.x, 0, way.z};
+        StoreEditedLimbKey(record, leg, k);
+        AdaptLegKeyToFootsteps(record, side, k);
+    });
+}
+
 // The keys follow footsteps that were put in place of others between two times.
 void FitKeysToNewFootsteps(SkeletonRecord& record, int from, int to) {
     FootprintTrack& footsteps = record.footsteps;
@@ -81,6 +119,7 @@ void FitKeysToNewFootsteps(SkeletonRecord& record, int from, int to) {
     footsteps.activeSteps.SetAll();
     SwingPastLostFootsteps(record);
     UpdateKeyFootstepPhases(record);  // copied keys know what the feet did where they come from
+    KeepHeldFeet(record, from);
     BeginWithFeetInAir(record);
     JoinBesidePath(record.horizontalKeys, from, to);
     UpdateFootstepMotion(record, 0, footsteps.count - 1);
@@ -179,6 +218,7 @@ bool InsertMotionAtFootstep(SkeletonRecord& source, SkeletonRecord& destination,
     for (int i = 0; i < source.armCount; ++i) insert(destination.arms[i].keys, source.arms[i].keys);
 
     FitKeysToNewFootsteps(destination, time, time + source.footsteps.GetEndTime());
+    HoldCopiedFeet(destination, source, time);
     EvaluatePosture(destination, time, 1);
     return true;
 }

@@ -113,6 +113,18 @@ struct KeyRow {
     int first, last;
 };
 
+// Who is posed up to a footstep lands in the pose that he had there. A gait that keys none then would have
+// him get up, or unbend, on his way to its next key.
+template <typename List>
+void KeepLandings(List& out, const List& former, const NewRange& range) {
+    for (int i = 0; i < int(former.records.size()); ++i) {
+        const int time = former.track->keys[i].time;
+        if (range.Contains(time) && range.footsteps.IsInFreeFormPeriod(time - KavGetTicksPerFrame()) &&
+            !out.track->HasKeyAtTime(time))
+            InsertKeyOf(out, former, i);
+    }
+}
+
 // The animator's keys in and beside the range, in rows: poses that no gait goes through. The way from one of
 // his keys to the next is his, too: he may have taken away all others, for an arm that carries something. So
 // is a single key of the gait on it.
@@ -485,6 +497,18 @@ int GetTouchDown(const FootprintTrack& footsteps, int side, int time) {
     return time;
 }
 
+// Somebody who is posed up to a footstep lands there as he was. Without a key on the ground he would fly on
+// to the next one.
+void LandAsPosed(VerticalKeyList& list, const VerticalKeyList& source, int landing) {
+    const int posed = list.track->FindKeyAtOrBeforeTime(landing);
+    if (posed < 0 || list.track->keys[posed].time == landing || !source.track->HasKeyAtTime(landing)) return;
+    VerticalKeyRecord key = source.records[source.track->FindKeyAtOrBeforeTime(landing)];
+    for (const auto height : {&VerticalKeyRecord::comHeight, &VerticalKeyRecord::height,
+                              &VerticalKeyRecord::legFraction, &VerticalKeyRecord::heightFraction})
+        key.*height = list.records[posed].*height;
+    list.InsertKeyAtTime(key, landing);
+}
+
 void ReplaceMotionFromTime(SkeletonRecord& destination, const SkeletonRecord& source, int time) {
     const bool isPosed = destination.footsteps.IsInFreeFormPeriod(time - KavGetTicksPerFrame());
     const auto replace = [=](auto& list, const auto& keys) {
@@ -493,6 +517,7 @@ void ReplaceMotionFromTime(SkeletonRecord& destination, const SkeletonRecord& so
     replace(destination.horizontalKeys, source.horizontalKeys);
     ClearHorizontalKeyMarks(destination.horizontalKeys);
     replace(destination.verticalKeys, source.verticalKeys);
+    if (isPosed) LandAsPosed(destination.verticalKeys, source.verticalKeys, time);
     for (int i = 0; i < 2; ++i) {
         const int landing = GetLandingOnFormerStep(destination.footsteps, i, time);
         // At another frame rate a foot is flat a little earlier or later. Neither of these keys may be lost.
@@ -598,21 +623,25 @@ void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch,
         if (hadMotion) KeepOwnKeys(next, keys, walk, {range, footsteps});
     };
     // What the animator poses freely between footsteps stays.
+    const FootstepChangeRange range{.start = time, .end = INT_MAX, .active = 1};
     const auto keepPosed = [&](auto& next, const auto& keys) {
-        const FootstepChangeRange range{.start = time, .end = INT_MAX, .active = 1};
         std::decay_t<decltype(next)> merged;
         MergeKeys(merged, keys, next, {range, footsteps});
         next.Assign(merged);
+    };
+    const auto keepPoses = [&](auto& next, const auto& keys) {
+        keepPosed(next, keys);
+        KeepLandings(next, keys, {range, footsteps});
     };
     if (hadMotion && HasPosesBehind(record, time)) {
         for (int i = 0; i < 2; ++i) keepPosed(scratch.legs[i].keys, record.legs[i].keys);
         keepPosed(scratch.horizontalKeys, record.horizontalKeys);
         keepPosed(scratch.verticalKeys, record.verticalKeys);
-        keepPosed(scratch.turnKeys, record.turnKeys);
-        keepPosed(scratch.pelvisKeys, record.pelvisKeys);
-        keepPosed(scratch.headKeys, record.headKeys);
-        keepPosed(scratch.spine.keys, record.spine.keys);
-        for (int i = 0; i < record.armCount; ++i) keepPosed(scratch.arms[i].keys, record.arms[i].keys);
+        keepPoses(scratch.turnKeys, record.turnKeys);
+        keepPoses(scratch.pelvisKeys, record.pelvisKeys);
+        keepPoses(scratch.headKeys, record.headKeys);
+        keepPoses(scratch.spine.keys, record.spine.keys);
+        for (int i = 0; i < record.armCount; ++i) keepPoses(scratch.arms[i].keys, record.arms[i].keys);
     }
     keepOwn(scratch.turnKeys, record.turnKeys, time);
     keepOwn(scratch.pelvisKeys, record.pelvisKeys, time);
@@ -633,7 +662,7 @@ void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch,
         first = std::min(first, step);
     }
     footsteps.activeSteps.SetAll();
-    JoinBesidePath(record.horizontalKeys, time, INT_MAX);
+    JoinBesidePoses(record.horizontalKeys, footsteps, time, INT_MAX);
     UpdateFootstepMotion(record, first, footsteps.count - 1);
     RenewLostSwings(record);
     RefreshEulerParts(record, {time});

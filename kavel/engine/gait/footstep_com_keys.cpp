@@ -1,6 +1,7 @@
 #include "kavel/engine/gait/footstep_com_keys.h"
 
 #include <algorithm>
+#include <climits>
 #include <cmath>
 #include <optional>
 #include <utility>
@@ -263,6 +264,13 @@ void PlaceOverFootsteps(SkeletonRecord& record, int from) {
         key.position.z = place.z;
         key.polarAngle = key.polarDistance = 0;
     }
+    const int first = list.track->FindKeyAtOrAfterTime(from);
+    if (first < 1 || !record.footsteps.IsInFreeFormPeriod(list.track->keys[first - 1].time)) return;
+    JoinBesidePath(list, from, INT_MAX);
+    for (int k = first; k < int(list.records.size()); ++k)
+        if (list.records[k].polarDistance > 0 && !IsLockedInFreeForm(record, list.track->keys[k].time))
+            PlaceByPolar(list.records.Edit(k), list.track->keys[k].time, reference, GetLegLength(record),
+                         record.scratch->turnKeys);
 }
 
 void AddTurnKeysOfJumps(SkeletonRecord& record, int* from, int* to) {
@@ -295,11 +303,16 @@ void AddTurnKeysOfJumps(SkeletonRecord& record, int* from, int* to) {
     }
 }
 
+static Vec PlaceBesidePath(const HorizontalKeyRecord& key) {
+    return Vec{std::cos(key.polarAngle), std::sin(key.polarAngle), 0} * key.polarDistance;
+}
+
+static void PutBesidePath(HorizontalKeyRecord& key, const Vec& place) {
+    key.polarAngle = std::atan2(place.y, place.x);
+    key.polarDistance = float(Length(place));
+}
+
 void PutBesidePath(HorizontalKeyList& list, int place) {
-    const auto besideAt = [&list](int k) {
-        const HorizontalKeyRecord& key = list.records[k];
-        return Vec{std::cos(key.polarAngle), std::sin(key.polarAngle), 0} * key.polarDistance;
-    };
     const int last = int(list.records.size()) - 1;
     const int before = place > 0 ? place - 1 : std::min(place + 1, last),
               after = place < last ? place + 1 : before;
@@ -309,9 +322,8 @@ void PutBesidePath(HorizontalKeyList& list, int place) {
     const SharedList<Key>& keys = list.track->keys;
     const int start = keys[before].time, length = keys[after].time - start;
     const float part = length > 0 ? float(keys[place].time - start) / float(length) : 0;
-    const Vec beside = Lerp(besideAt(before), besideAt(after), part);
-    key.polarAngle = std::atan2(beside.y, beside.x);
-    key.polarDistance = float(Length(beside));
+    PutBesidePath(key,
+                  Lerp(PlaceBesidePath(list.records[before]), PlaceBesidePath(list.records[after]), part));
 }
 
 void JoinBesidePath(HorizontalKeyList& list, int from, int to) {
@@ -323,13 +335,12 @@ void JoinBesidePath(HorizontalKeyList& list, int from, int to) {
     const int last = std::min(list.track->FindKeyAfterTime(to), int(keys.size())) - 1;
     const auto join = [&](int k, int posed) {
         const int away = std::abs(keys[k].time - keys[posed].time);
-        const float beside = list.records[posed].polarDistance - kPaceFromPose * float(away);
         const bool isNextToIt = std::abs(k - posed) == 1;
         if (isNextToIt && away > (posed < k ? kBehind : kBefore)) return false;
-        if (beside <= list.records[k].polarDistance) return false;
-        HorizontalKeyRecord& key = list.records.Edit(k);
-        key.polarAngle = list.records[posed].polarAngle;
-        key.polarDistance = beside;
+        const Vec pose = PlaceBesidePath(list.records[posed]), way = PlaceBesidePath(list.records[k]) - pose;
+        const double reached = kPaceFromPose * float(away);
+        if (Length(way) <= reached) return false;
+        PutBesidePath(list.records.Edit(k), pose + way * float(reached / Length(way)));
         return true;
     };
     for (int k = first; k <= last && join(k, first - 1);) ++k;

@@ -242,6 +242,8 @@ void GenerateFootstepAnimation(SkeletonRecord& record) {
     // Nobody has raised the body yet: it goes as high as its legs support it.
     for (VerticalKeyRecord& key : record.verticalKeys.records.EditAll())
         key.heightFraction = std::min(key.heightFraction, 1.0f);
+    for (LimbRecord& leg : record.legs)
+        for (LimbKeyRecord& key : leg.keys.records.EditAll()) key.posedBy = PosedBy::Gait;
     EvaluatePosture(record, 0, 0);
     for (int i = 0; i < track.count; ++i) {
         track.activeSteps.Set(i);

@@ -11,6 +11,7 @@
 #include "kavel/engine/gait/leg_key_timing.h"
 #include "kavel/engine/gait/own_figure.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
+#include "kavel/engine/gait/walks_in_air.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/airborne_period.h"
@@ -222,6 +223,23 @@ void ApplyKeyFootstepPhases(SkeletonRecord& record) {
             heights.Edit(k).heightFraction = std::min(heights[k].heightFraction, 1.0f);
 }
 
+void EndWithFootsteps(SkeletonRecord& record, int formerEnd) {
+    const FootprintTrack& footsteps = record.footsteps;
+    const int end = footsteps.GetEndTime();
+    if (end >= formerEnd) return;
+    int last = footsteps.GetStartTime();  // when a foot came down or left the ground before the end
+    for (const StepList& steps : footsteps.sideLists)
+        for (const StepEntry& step : steps)
+            for (const int time : {step.start, step.End()})
+                if (time < end) last = std::max(last, time);
+    ForEachBodyKeyList(record, [&](auto& list) {
+        for (int i = 0; i < list.track->GetNumKeys(); ++i) {
+            const double part = double(list.track->keys[i].time - last) / (formerEnd - last);
+            if (part > 0) list.track->SetKeyTime(i, last + int(part * (end - last) + kRoundingError));
+        }
+    });
+}
+
 void FitPosesBetweenFootsteps(SkeletonRecord& record, const FootprintTrack& former) {
     constexpr int kShortestPose = 10 * kGaitFrame;
     if (adaptLocks[AdaptLockTime]) return;
@@ -234,6 +252,7 @@ void FitPosesBetweenFootsteps(SkeletonRecord& record, const FootprintTrack& form
         if (left == now.end() || *left == was || std::ranges::count_if(now, isLeftOfIt) > 1) continue;
         // In so short a time nobody goes through all of them.
         if (left->End() - left->Start() < kShortestPose) continue;
+        if (WalksInAir(record, was.Start(), was.End())) continue;
         const auto fit = [&](auto& list) {
             for (int i = 0; i < list.track->GetNumKeys(); ++i) {
                 const int time = list.track->keys[i].time;

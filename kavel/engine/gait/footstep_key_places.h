@@ -13,6 +13,10 @@ void RecordKeyFootstepPhases(SkeletonRecord& record);
 // Moves the keys to the same places between the new times of the transitions that were saved.
 void ApplyKeyFootstepPhases(SkeletonRecord& record);
 
+// After the last footstep was made to end earlier by its own keys: the body's last keys come to lie before
+// that, and it ends in the pose in which it did.
+void EndWithFootsteps(SkeletonRecord& record, int formerEnd);
+
 // New footsteps before or behind what is posed freely leave less time for that. All of it is played in what
 // is left: it would begin half-way through, or end there.
 void FitPosesBetweenFootsteps(SkeletonRecord& record, const FootprintTrack& former);

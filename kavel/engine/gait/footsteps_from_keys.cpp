@@ -356,6 +356,7 @@ void FollowLegKeys(SkeletonRecord& record, const FootstepSearchSettings& search,
     std::vector<Interval> freeFormPeriods = track.GetStoredFreeFormPeriods();
     const FootprintTrack former = track;
     const RaisedBody raised(record);
+    if (edit == LegEdit::KeyTimes) RetimeSwingsToMovedKeys(record);
     const bool retimed = TakeTimesFromLegKeys(record, track.sideLists);
     const std::array formerSteps = {FindFormerSteps(record, 0, former), FindFormerSteps(record, 1, former)};
     // Where there are fewer or more steps than footsteps, these have to be found anew.
@@ -374,6 +375,7 @@ void FollowLegKeys(SkeletonRecord& record, const FootstepSearchSettings& search,
             if (isComplete) track.KeepFreeFormPeriods(freeFormPeriods);
         }
         KeepPlaces(track, former, formerSteps);
+        if (onlyMoved) EndWithFootsteps(record, former.GetEndTime());
         taken = TakeKeysToTheirFootsteps(record, former, formerSteps);
         if (onlyMoved && retimed) StepNearerBy(record, former);
     }

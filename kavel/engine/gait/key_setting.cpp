@@ -15,14 +15,17 @@
 #include "kavel/engine/keys/key_lists.h"
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/keys/rotation_curves.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/airborne_dynamics.h"
 #include "kavel/engine/posture/euler_values.h"
+#include "kavel/engine/posture/hand_foot_evaluation.h"
 #include "kavel/engine/posture/head_target.h"
 #include "kavel/engine/posture/limb_evaluation.h"
 #include "kavel/engine/posture/limb_key_evaluation.h"
+#include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/posture_evaluation.h"
@@ -276,6 +279,30 @@ void FitHoldAround(const KeyEdit& edit, LimbRecord& limb) {
     if (MovesNextHold(edit, limb)) limb.keys.records.Edit(edit.key).ikJoinedPivot = 0;
 }
 
+// Whoever keys a leg as its keys show it anyway poses nothing.
+PosedBy GetPoser(const KeyEdit& edit, LimbRecord& leg) {
+    constexpr float kSamePlace = 0.005f, kSameTurn = 0.02f;  // in leg lengths; of rotations' components
+    if (leg.keys.records.empty() || edit.record.layerBelow) return PosedBy::Animator;
+    const LimbKeyRecord keyed = leg.current;
+    RotationCurves curves;
+    UpdateLimbKeyStateAtTime(edit.record, leg, edit.time);
+    EvaluateLimbAtTime(edit.record, leg, edit.time, curves);
+    EvaluateHandOrFootAtTime(edit.record, leg, edit.time, curves);
+    LimbForwardKinematics(leg);
+    const LimbKeyRecord shown = leg.current;
+    leg.current = keyed;
+    LimbForwardKinematics(leg);
+    leg.current = keyed;  // to the last bit
+    const auto isSameTurn = [](const Rotation& a, const Rotation& b) {
+        const Rotation turn = a * Inverse(b);
+        return std::hypot(turn.x, turn.y, turn.z) < kSameTurn;
+    };
+    const bool isAsShown = Distance(shown.endPosition, keyed.endPosition) < kSamePlace * leg.totalLength &&
+                           isSameTurn(shown.upperRotation, keyed.upperRotation) &&
+                           isSameTurn(shown.pose.rotation, keyed.pose.rotation);
+    return isAsShown ? shown.posedBy : PosedBy::Animator;
+}
+
 void ChangeLimbKey(KeyEdit& edit, LimbRecord& limb) {
     LimbKeyList& list = limb.keys;
     if (edit.releasesLimb && edit.Stores()) ReleaseLimb(limb.current);
@@ -285,6 +312,7 @@ void ChangeLimbKey(KeyEdit& edit, LimbRecord& limb) {
         list.DeleteKeyLinks(edit.key, edit.linkTracks);
         return;
     }
+    if (IsLegLimb(limb)) limb.current.posedBy = GetPoser(edit, limb);
     const std::optional<Point> beyondReach = FindPlaceBeyondReach(edit, limb);
     LimbKeyRecord pose = MakeLimbKey(edit.record, limb);
     if (beyondReach) pose.firstPivot = *beyondReach;

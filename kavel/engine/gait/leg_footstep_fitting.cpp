@@ -130,24 +130,28 @@ void LiftPivotsOntoFootsteps(SkeletonRecord& record, int side) {
 }
 
 // A foot that its leg doesn't take to its footstep still belongs there: it comes down on it once it can.
+// Until it is lifted again it stands where it came down, also when the body has come near.
 void KeepShortLegsOnFootsteps(SkeletonRecord& record, int side) {
     constexpr double kShort = 0.05;  // of the leg's length
     constexpr Rotation kLevel = {0, 0, 0.70710678f, 0.70710678f};
     LimbRecord& leg = record.legs[side];
+    int missed = -1;  // footstep
     for (int k = 0; k < int(leg.keys.records.size()); ++k) {
         const int time = leg.keys.track->keys[k].time;
         if (record.footsteps.GetPhaseAt(side, time) >= InAir) continue;
+        const int footstep = record.footsteps.GetFootstepIndexAt(side, time);
         EvaluatePosture(record, time, 0);
-        if (Length(leg.current.endPosition) < kStretched * leg.totalLength) continue;
+        if (Length(leg.current.endPosition) >= kStretched * leg.totalLength) missed = footstep;
+        if (footstep != missed) continue;
         LimbKeyRecord& key = leg.keys.records.Edit(k);
         leg.hand.worldMatrix = Matrix();
         SetTurn(leg.hand.worldMatrix, QuatToMatrix(kLevel));
         Point pivot = GetPivotOf(leg, key);
         pivot.y = 0;
-        Matrix footstep;
-        GetFootstepFrameAt(record.footsteps, side, time, footstep);
-        footstep.origin.y = 0;  // where the ground is while a motion is generated
-        pivot = footstep * pivot;
+        Matrix frame;
+        GetFootstepFrameAt(record.footsteps, side, time, frame);
+        frame.origin.y = 0;  // where the ground is while a motion is generated
+        pivot = frame * pivot;
         if (Distance(pivot, key.firstPivot) > kShort * leg.totalLength)
             key.firstPivot = key.secondPivot = pivot;
     }

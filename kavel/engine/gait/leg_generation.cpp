@@ -127,6 +127,7 @@ void InsertMidSwingKeys(LimbRecord& leg, int from, int to) {
             BlendLegKeys(leg, k, k + 1, f);
             leg.current.gait = gait;
             leg.current.footstepPhase = InAir;
+            leg.current.posedBy = PosedBy::Gait;
             ResetLimbDigits(leg);
             FreeLimbKey(leg.current);
             added.push_back(leg.current);

@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "kavel/engine/keys/footstep_periods.h"
 #include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/math/vectors.h"
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/free_form_periods.h"
@@ -156,6 +158,68 @@ void StandBeforeLiftOffs(LimbKeyList& list) {
     }
 }
 
+// To its place between these footsteps. Without any time left there it goes.
+void RetimeKey(LimbKeyList& list, int i, const FootprintTrack& footsteps, int side) {
+    const Key& key = list.track->keys[i];
+    if (key.footstepPeriodLength == 0) return;  // it had no place between footsteps
+    if (key.footstepPeriodKind == AfterAllFootsteps)
+        return list.track->SetKeyTime(i, footsteps.GetEndTime() + key.footstepPeriodLength);
+    int start, length;
+    if (!FindInterval(footsteps, side, key, &start, &length)) return;
+    // What a foot does on the ground belongs to its footstep, what it does in the air to its own swing.
+    const bool isOnFootstep = key.footstepPeriodKind == OnFootstep;
+    const bool mayStay = !isOnFootstep && start < key.time && key.time < start + length;
+    if (mayStay && adaptLocks[AdaptLockTime] && length != key.footstepPeriodLength && key.footstepLocked == 0)
+        return;
+    int time = start + OffsetInPeriod(key, length);
+    if (key.footstepPeriodKind == AfterFootstep)
+        time = KeepBesidePoses(footsteps, side, list.track->keys, key, {start, start + length}, time);
+    // Lifted before its first footstep or after its last one, the foot now stands all the time. Posed
+    // freely until then, it leaves the ground as it was keyed to there.
+    if (length == 0 &&
+        (key.footstepPeriodKind != InFreeFormPeriod || HasLiftOffAt(footsteps, side, list, start)))
+        list.DeleteKey(i);
+    else
+        list.track->SetKeyTime(i, time);
+}
+
+bool IsMoved(const Key& key) {
+    constexpr double kRounding = 1;  // ticks
+    return std::abs(FormerTimeOf(key) - key.time) > kRounding;
+}
+
+// A foot's steps after keys of landings and lift-offs were moved. Nothing where one passed another key of a
+// footstep, or leaves no time to swing to the next one: who did that meant something else.
+std::optional<StepList> FindStepsOfMovedKeys(const FootprintTrack& footsteps, const LimbRecord& leg,
+                                             int side) {
+    constexpr float kFastest = 0.5f;  // leg lengths in a thirtieth of a second
+    const StepList& former = footsteps.sideLists[side];
+    const SharedList<Key>& keys = leg.keys.track->keys;
+    StepList steps = former;
+    for (const Key& key : keys) {
+        if (key.footstepPeriodKind != OnFootstep || !IsMoved(key)) continue;
+        if (key.footstepIndex < 0 || key.footstepIndex >= int(steps.size())) return {};
+        StepEntry& step = steps[key.footstepIndex];
+        const int end = key.footstepFraction >= 1 ? key.time : step.End();
+        if (key.footstepFraction <= 0) step.start = key.time;
+        step.duration = end - step.start;
+    }
+    for (const Key& key : keys) {
+        if (key.footstepPeriodKind != OnFootstep) continue;
+        if (key.footstepIndex < 0 || key.footstepIndex >= int(steps.size())) return {};
+        const StepEntry& step = steps[key.footstepIndex];
+        if (key.time < step.start || key.time > step.End()) return {};
+    }
+    for (size_t i = 1; i < steps.size(); ++i) {
+        const int swing = steps[i].start - steps[i - 1].End();
+        const double way =
+            Distance(footsteps.positions[steps[i - 1].step], footsteps.positions[steps[i].step]);
+        const bool isSame = swing == former[i].start - former[i - 1].End();
+        if (!isSame && way * kGaitFrame > kFastest * leg.totalLength * float(swing)) return {};
+    }
+    return steps;
+}
+
 }  // namespace
 
 KeyTiming FootprintTrack::GetKeyTiming(int side, int time, int lastKeyTime) const {
@@ -204,33 +268,28 @@ void RetimeLegKeysToFootsteps(SkeletonRecord& record) {
     for (int side = 0; side < 2; ++side) {
         LimbKeyList& list = record.legs[side].keys;
         if (!list.track) continue;
-        for (int i = list.track->GetNumKeys() - 1; i >= 0; --i) {
-            const Key& key = list.track->keys[i];
-            if (key.footstepPeriodLength == 0) continue;  // it had no place between footsteps
-            if (key.footstepPeriodKind == AfterAllFootsteps) {
-                list.track->SetKeyTime(i, footsteps.GetEndTime() + key.footstepPeriodLength);
-                continue;
-            }
-            int start, length;
-            if (!FindInterval(footsteps, side, key, &start, &length)) continue;
-            // What a foot does on the ground belongs to its footstep, what it does in the air to its own swing.
-            const bool isOnFootstep = key.footstepPeriodKind == OnFootstep;
-            const bool mayStay = !isOnFootstep && start < key.time && key.time < start + length;
-            if (mayStay && adaptLocks[AdaptLockTime] && length != key.footstepPeriodLength && key.footstepLocked == 0)
-                continue;
-            int time = start + OffsetInPeriod(key, length);
-            if (key.footstepPeriodKind == AfterFootstep)
-                time = KeepBesidePoses(footsteps, side, list.track->keys, key, {start, start + length}, time);
-            // Lifted before its first footstep or after its last one, the foot now stands all the time. Posed
-            // freely until then, it leaves the ground as it was keyed to there.
-            if (length == 0 &&
-                (key.footstepPeriodKind != InFreeFormPeriod || HasLiftOffAt(footsteps, side, list, start)))
-                list.DeleteKey(i);
-            else
-                list.track->SetKeyTime(i, time);
-        }
+        for (int i = list.track->GetNumKeys() - 1; i >= 0; --i) RetimeKey(list, i, footsteps, side);
         list.PutKeysInOrder();
         StandBeforeLiftOffs(list);
+    }
+}
+
+void RetimeSwingsToMovedKeys(SkeletonRecord& record) {
+    FootprintTrack footsteps = record.footsteps;
+    for (int side = 0; side < 2; ++side) {
+        const auto steps = FindStepsOfMovedKeys(record.footsteps, record.legs[side], side);
+        if (!steps) return;
+        footsteps.sideLists[side] = *steps;
+    }
+    for (int side = 0; side < 2; ++side) {
+        LimbKeyList& list = record.legs[side].keys;
+        for (int i = list.track->GetNumKeys() - 1; i >= 0; --i) {
+            const Key& key = list.track->keys[i];
+            const bool isOfSwing =
+                key.footstepPeriodKind != OnFootstep && key.footstepPeriodKind != InFreeFormPeriod;
+            if (isOfSwing && !IsMoved(key)) RetimeKey(list, i, footsteps, side);
+        }
+        list.PutKeysInOrder();
     }
 }
 

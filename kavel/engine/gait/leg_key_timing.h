@@ -15,4 +15,8 @@ void RecordLegKeyTiming(SkeletonRecord& record);
 // Run it after that, with the same footsteps in the lists.
 void RetimeLegKeysToFootsteps(SkeletonRecord& record);
 
+// After keys of landings and lift-offs were moved, before the footsteps take these times: the other keys of a
+// swing keep their places in it. Where they stayed the foot would dash past them, or kick.
+void RetimeSwingsToMovedKeys(SkeletonRecord& record);
+
 }  // namespace kavel

@@ -160,6 +160,7 @@ void LiftFootBeforeTreads(SkeletonRecord& record, int side, int from, int to) {
     const float up = wayUp(time);
     if (up <= 0) return;
     const float back = std::max(farthest - kBeyond * (stairs.Stride() - leg.totalLength), 0.0f);
+    leg.current.posedBy = PosedBy::Gait;
     leg.keys.InsertKeyAtTime(leg.current, time);
     const int first = leg.keys.track->FindKeyAtOrBeforeTime(time);
     StoreLegKeyBetweenOthers(record, side, first);
@@ -262,6 +263,7 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings
     const bool hasKey = list.track->HasKeyAtTime(deepest);
     if (!hasKey) {
         PoseFreeLeg(record, leg, deepest);
+        leg.current.posedBy = PosedBy::Gait;
         list.InsertKeyAtTime(leg.current, deepest);
     }
     const int key = list.track->FindKeyAtOrBeforeTime(deepest);

@@ -312,4 +312,11 @@ void InitPropRecords(SkeletonRecord& record) {
     }
 }
 
+void HangPropsOnParents(SkeletonRecord& record) {
+    PropKeyRecord figurePoses[3];
+    for (int i = 0; i < 3; ++i) figurePoses[i] = record.props[i].second;
+    InitPropRecords(record);
+    for (int i = 0; i < 3; ++i) record.props[i].second = figurePoses[i];
+}
+
 }  // namespace kavel

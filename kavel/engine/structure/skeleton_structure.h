@@ -55,5 +55,7 @@ void CreateInitialFootsteps(SkeletonRecord& record, float x, float height, float
 void AttachNewProp(SkeletonRecord& record, int prop);
 // All props, as the figure holds them at time 0; that is also their figure pose.
 void InitPropRecords(SkeletonRecord& record);
+// Where another motion leaves props without keys. In the figure they stay where the user put them.
+void HangPropsOnParents(SkeletonRecord& record);
 
 }  // namespace kavel

@@ -116,12 +116,14 @@ void WritePart(int tag, const KeyTrack& track, WriteRecords writeRecords) {
     WriteTagged(std::uint16_t(tag + 1), [&] { track.Write(); });
 }
 
-// Where the footsteps take the keys of a foot. Only scenes keep it, behind the keys, where former versions skip it.
+// Where the footsteps take the keys of a foot, and who posed them. Only scenes keep it, behind the keys,
+// where former versions skip it.
 void WriteKeyedPlaces(const LimbKeyList& keys) {
     if (FileStream.GetMode() != IOProcessor::Scene) return;
     FileStream.WriteInt(int(keys.records.size()));
     for (const LimbKeyRecord& key : keys.records)
         for (const Point* place : {&key.footstepPoint, &key.keyedPosition}) FileStream.WriteFloat4(place->Floats());
+    for (const LimbKeyRecord& key : keys.records) FileStream.WriteInt(int(key.posedBy));
 }
 
 void WriteLimb(int tag, const LimbRecord& limb) {
@@ -204,6 +206,12 @@ void ReadKeyedPlaces(LimbKeyList& keys) {
     if (ReadInt() != int(keys.records.size())) return FileStream.SetFailed();
     for (LimbKeyRecord& key : keys.records.EditAll())
         for (Point* place : {&key.footstepPoint, &key.keyedPosition}) FileStream.ReadFloat4(place->Floats());
+    if (FileStream.BytesLeft() == 0) return;  // older scenes
+    for (LimbKeyRecord& key : keys.records.EditAll()) {
+        const int posedBy = ReadInt();
+        const bool isKnown = posedBy == int(PosedBy::Gait) || posedBy == int(PosedBy::Animator);
+        key.posedBy = isKnown ? PosedBy(posedBy) : PosedBy::Unknown;
+    }
 }
 
 void ReadLimb(SkeletonRecord& record, int id, bool isTrack) {

@@ -132,14 +132,6 @@ bool ReadFigure(const SkeletonRecord& record, bool withPosture) {
            (!withPosture || readSection([&](int tag) { return ReadCurrentPosture(figure, tag); }));
 }
 
-// Props without keys hang from their hands again. In the figure they stay where the user put them.
-void ResetProps(SkeletonRecord& record) {
-    PropKeyRecord figurePoses[3];
-    for (int i = 0; i < 3; ++i) figurePoses[i] = record.props[i].second;
-    InitPropRecords(record);
-    for (int i = 0; i < 3; ++i) record.props[i].second = figurePoses[i];
-}
-
 // Only as long as its file is read, not when a scene is opened after it.
 class LayerFile {
   public:
@@ -225,7 +217,7 @@ bool ReadMotionFile(SkeletonRecord& record, const char* path, HostObjectAnims* h
     bool isWhole = ReadHeader(base, path, places ? *places : nowhere, &count, info) &&
                    (how.layer == kAllLayers ? ReadLayers(base, count) : ReadOneLayer(base, count, how.layer));
     if (isWhole) {
-        ResetProps(base);
+        HangPropsOnParents(base);
         isWhole = ReadFigure(base, !path) && (!hostObjects || ReadHostObjects(*hostObjects, info));
     }
     if (path) FileStream.Close();

@@ -367,6 +367,22 @@ TEST_F(Retargeting, FeetStandWhereThoseOfTheReferenceStand) {
     }
 }
 
+TEST_F(Retargeting, APropThatHasNoKeysInTheReferenceHangsOnItsHandAgain) {
+    KavMaster &reference = MakeMovingRig(), &rig = MakeMovingRig({.props = {1, 0, 0}});
+    INode* prop = rig.GetNode(part::Prop1, 0);
+    const auto wayToHand = [&] {
+        return Length(prop->WorldMatrix(0).Translation() - EndOf(rig, part::RightArm, 0));
+    };
+    const float hanging = wayToHand();
+    {
+        const AnimateScope animate(true);
+        prop->Move(0, Matrix3(), Point3(50, 0, 0));
+    }
+    EXPECT_GT(wayToHand(), hanging + 20);
+    EXPECT_EQ(rig.SetRetargetRefKav(reference.GetNode(part::Horizontal, 0)), 1);
+    EXPECT_NEAR(wayToHand(), hanging, 1);
+}
+
 TEST_F(Retargeting, AHandIsWhereTheReferenceHoldsOnToSomething) {
     KavMaster &reference = MakeMovingRig(), &rig = MakeMovingRig();
     INode* body = reference.GetNode(part::Horizontal, 0);

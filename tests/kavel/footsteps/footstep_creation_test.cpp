@@ -375,6 +375,32 @@ TEST_F(WavingWalker, CarriesAndBowsOnAFootstepThatIsPutBack) {
     for (size_t i = 0; i < now.size(); ++i) EXPECT_LT(Length(now[i] - former[i]), 3) << i;
 }
 
+// Two are deleted, and the body flies on over the gap. From the ones beside it to the new ones it only runs.
+TEST_F(Footsteps, ArePutBackIntoARunThatGoesOnAsItDid) {
+    constexpr int FRAME = 160, FIRST = 5, SECOND = 6;
+    AddRow(Running, 12);
+    rig.NewFootprintKeys();
+    const auto places = [this] {
+        std::vector<Point3> all;
+        for (int time = 0; time <= rig.records.record->motionEndFrame; time += FRAME)
+            all.push_back(rig.GetNode(part::Horizontal, 0)->WorldMatrix(time).Translation());
+        return all;
+    };
+    const std::vector<Point3> former = places();
+    const FootprintTrack track = Track();
+    for (const int step : {SECOND, FIRST}) ASSERT_EQ(DeleteFootstep(rig, step), 0);
+    for (const int step : {FIRST, SECOND}) {
+        const Matrix3& place = track.matrices[step];
+        core->SetTime(track.EntryOf(step).start);
+        SetFSAddSide(track.sides[step]);
+        ASSERT_TRUE(rig.AddFootprint(place.Translation(), 0, place, 0));
+    }
+    rig.NewFootprintKeys();
+    const std::vector<Point3> now = places();
+    ASSERT_EQ(now.size(), former.size());
+    for (size_t i = 0; i < now.size(); ++i) EXPECT_LT(Length(now[i] - former[i]), 2) << i;
+}
+
 // Its arms have a key in every frame, and none in the time that is made for two more footsteps.
 TEST_F(Footsteps, LetTheArmsOfARecordedWalkSwing) {
     constexpr int FRAME = 160, STEP = 5, LATER = 30 * FRAME;

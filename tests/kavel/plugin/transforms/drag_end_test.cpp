@@ -167,12 +167,12 @@ TEST_F(DragEnd, StepsNearerByWhereALegDoesntReach) {
         const FootprintTrack before = record.footsteps;
         std::vector<float> heights;
         for (int t = 0; t <= before.GetEndTime(); t += FRAME) heights.push_back(heightAt(t));
-        const StepEntry step = before.sideLists[0].back();
-        const int time = lands ? step.start : step.End(), by = (lands ? -8 : 7) * FRAME;
+        const StepEntry step = lands ? before.sideLists[0].back() : before.sideLists[0][1];
+        const int time = lands ? step.start : step.End(), by = (lands ? -8 : 10) * FRAME;
         DragLegKey(time, by);
         const FootprintTrack& after = record.footsteps;
         ASSERT_EQ(after.count, before.count);
-        const StepEntry& moved = after.sideLists[0].back();
+        const StepEntry& moved = after.EntryOf(step.step);
         EXPECT_EQ(lands ? moved.start : moved.End(), time + by);
         for (size_t i = 0; i < heights.size(); ++i)
             EXPECT_GT(heightAt(int(i) * FRAME), LOWEST * heights[i]) << "at frame " << i;
@@ -180,6 +180,25 @@ TEST_F(DragEnd, StepsNearerByWhereALegDoesntReach) {
             EXPECT_LT(Distance(after.positions[other.step], before.positions[other.step]), 0.1);
         core->ResetScene();
     }
+}
+
+// What is keyed at the end, of all parts, goes along: it lay behind the footsteps, and was lost.
+TEST_F(DragEnd, LeavesAWalkItsLastPoseWhereItEndsEarlier) {
+    const SkeletonRecord& record = Walk();
+    const int end = record.footsteps.GetEndTime(), by = -4 * FRAME;
+    INode* hand = rig->GetNode(part::RightArm, 3);
+    core->SetTime(end, 0);
+    SetAnimating(1);
+    core->Select(hand);
+    ASSERT_TRUE(HostUser::Drag(Interface::TOOL_MOVE, {{2, 1, 25}}));
+    INode* const ends[] = {hand, rig->GetNode(part::LeftLeg, 2), rig->GetNode(part::RightLeg, 2),
+                           rig->GetNode(part::Horizontal, 0), rig->GetNode(part::Head, 0)};
+    std::vector<Point3> places;
+    for (INode* node : ends) places.push_back(node->WorldMatrix(end).Translation());
+    DragLegKey(end, by);
+    ASSERT_EQ(record.footsteps.GetEndTime(), end + by);
+    for (size_t i = 0; i < places.size(); ++i)
+        EXPECT_LT(Length(ends[i]->WorldMatrix(end + by).Translation() - places[i]), 1) << ends[i]->Name();
 }
 
 // There it stands, and doesn't go back to where it stood before.

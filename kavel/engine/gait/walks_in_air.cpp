@@ -1,0 +1,65 @@
+#include "kavel/engine/gait/walks_in_air.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "kavel/engine/gait/upper_body_generation.h"
+#include "kavel/engine/keys/footstep_periods.h"
+#include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/rig/adapt_locks.h"
+#include "kavel/engine/rig/free_form_periods.h"
+#include "kavel/engine/rig/skeleton_record.h"
+
+namespace kavel {
+
+bool WalksInAir(const SkeletonRecord& record, int start, int end) {
+    constexpr float kUpright = 0.94f;
+    const auto isWithin = [=](const Key& key) { return start < key.time && key.time < end; };
+    // On a bend the body turned with footsteps that are gone.
+    for (int k = 0; k < int(record.turnKeys.records.size()); ++k)
+        if (isWithin(record.turnKeys.track->keys[k]) &&
+            QuatToMatrix(record.turnKeys.records[k].relativeRotation).y.y <= kUpright)
+            return false;
+    const GaitPoses gait(record);
+    int walking = 0, posed = 0;
+    const auto count = [&](const auto& list) {
+        for (int k = 0; k < int(list.records.size()); ++k)
+            if (isWithin(list.track->keys[k])) ++(gait.Include(list.records[k]) ? walking : posed);
+    };
+    count(record.pelvisKeys);
+    count(record.spine.keys);
+    count(record.headKeys);
+    for (const LimbRecord& arm : record.Arms()) count(arm.keys);
+    return posed <= walking;
+}
+
+void EndWalksInAir(SkeletonRecord& record) {
+    constexpr int kLongestJump = 21 * kGaitFrame;
+    FootprintTrack& footsteps = record.footsteps;
+    if (!footsteps.freeFormSteps.AnySet() || adaptLocks[AdaptLockTime]) return;
+    std::vector<int> ended;
+    VisitFreeFormPeriods(footsteps, [&](const FreeFormPeriod& period) {
+        const int end = period.end + KavGetTicksPerFrame(), length = end - period.start;
+        const auto isWithin = [&](const Key& key) { return period.start < key.time && key.time < end; };
+        // Beside a footstep that was set down there, little may be left of it, and no leg key.
+        const auto isLeftOfIt = [&](const Key& key) {
+            return key.footstepPeriodStart <= period.start &&
+                   period.end <= key.footstepPeriodStart + key.footstepPeriodLength;
+        };
+        const auto wasLonger = [&](const LimbRecord& leg) {
+            return std::ranges::any_of(leg.keys.track->keys, [&](const Key& key) {
+                return key.footstepPeriodKind == InFreeFormPeriod && key.footstepPeriodLength > 2 * length &&
+                       (isWithin(key) || isLeftOfIt(key));
+            });
+        };
+        if (length < kLongestJump && std::ranges::any_of(record.legs, wasLonger) &&
+            WalksInAir(record, period.start, end))
+            ended.push_back(period.footstep);
+        return false;
+    });
+    for (int footstep : ended) footsteps.freeFormSteps.Clear(footstep);
+    if (!ended.empty()) footsteps.StoreFreeFormPeriods();
+}
+
+}  // namespace kavel

@@ -1,0 +1,14 @@
+// Where many footsteps were deleted people walk on in the air, which is then posed freely, but by nobody.
+#pragma once
+
+namespace kavel {
+
+struct SkeletonRecord;
+
+// Whether that is all that they do between two times.
+bool WalksInAir(const SkeletonRecord& record, int start, int end);
+
+// When the footsteps around it, or new ones, come so near that a jump leads there, it is one.
+void EndWalksInAir(SkeletonRecord& record);
+
+}  // namespace kavel
