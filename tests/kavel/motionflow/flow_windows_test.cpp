@@ -200,6 +200,9 @@ TEST_F(FlowWindows, EditATransitionWithGhostsOfItsClips) {
     ASSERT_TRUE(User::Press(editor, transition_editor::Preview));
     EXPECT_EQ(core->GetAnimRange(), range);
     EXPECT_EQ(core->SelectedCount(), selected);
+    ASSERT_TRUE(User::Press(editor, transition_editor::Preview));
+    ASSERT_TRUE(core->SaveScene((testing::TempDir() + "previewed.scene").c_str()));
+    EXPECT_EQ(core->GetAnimRange(), range) << "the scene's own is saved";
     core->Play(false);  // by the user himself
     ASSERT_TRUE(HostUser::TypeValue(editor, transition_editor::LengthSpinner, "12"));
     core->Stop();
