@@ -192,7 +192,7 @@ bool IsMoved(const Key& key) {
 // footstep, or leaves no time to swing to the next one: who did that meant something else.
 std::optional<StepList> FindStepsOfMovedKeys(const FootprintTrack& footsteps, const LimbRecord& leg,
                                              int side) {
-    constexpr float kFastest = 0.5f;  // leg lengths in a thirtieth of a second
+    constexpr float kFastest = 0.8f;  // leg lengths in a thirtieth of a second
     const StepList& former = footsteps.sideLists[side];
     const SharedList<Key>& keys = leg.keys.track->keys;
     StepList steps = former;

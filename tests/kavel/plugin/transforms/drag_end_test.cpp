@@ -182,6 +182,20 @@ TEST_F(DragEnd, StepsNearerByWhereALegDoesntReach) {
     }
 }
 
+// Keys of the swing lie there, and make room: the landing counted as a foot in the air.
+TEST_F(DragEnd, LetsALandingOrLiftOffPassTheKeysOfItsSwing) {
+    for (const bool lands : {true, false}) {
+        SCOPED_TRACE(lands ? "lands earlier" : "is lifted later");
+        const SkeletonRecord& record = Walk();
+        const StepList& steps = record.footsteps.sideLists[0];
+        const int time = lands ? steps[1].start : steps[0].End(), by = (lands ? -6 : 7) * FRAME;
+        DragLegKey(time, by);
+        ASSERT_EQ(record.footsteps.count, 6);
+        EXPECT_EQ(lands ? steps[1].start : steps[0].End(), time + by);
+        core->ResetScene();
+    }
+}
+
 // What is keyed at the end, of all parts, goes along: it lay behind the footsteps, and was lost.
 TEST_F(DragEnd, LeavesAWalkItsLastPoseWhereItEndsEarlier) {
     const SkeletonRecord& record = Walk();
