@@ -2,11 +2,10 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <iterator>
-#include <map>
 #include <utility>
 #include <vector>
 
+#include "kavel/engine/editing/continued_motion.h"
 #include "kavel/engine/editing/regenerated_motion.h"
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_key_places.h"
@@ -17,6 +16,7 @@
 #include "kavel/engine/gait/generated_angles.h"
 #include "kavel/engine/gait/leg_generation.h"
 #include "kavel/engine/gait/swing_ways.h"
+#include "kavel/engine/gait/values_by_time.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/gait/walks_in_air.h"
 #include "kavel/engine/keys/footstep_timing.h"
@@ -88,7 +88,7 @@ std::vector<std::pair<int, int>> FindRowsWithoutMotion(const FootprintTrack& tra
 }
 
 // Of a footstep and all behind it.
-NewKeys GenerateToEnd(KavMaster& master, int first) {
+NewKeys GenerateToEnd(KavMaster& master, int first, KeptPoses poses) {
     SkeletonRecord& record = *master.records.record;
     const QuaternionsOnly quaternions(record);
     int from = 0, to = 0;
@@ -97,7 +97,7 @@ NewKeys GenerateToEnd(KavMaster& master, int first) {
     const LastPoses kept(master, from);
     SkeletonRecord& scratch = GetWorkRecord(WorkRecord::FootstepKeys);
     CopyStructureAndPosture(scratch, record, true);
-    RebuildMotionFromFootsteps(record, scratch, from);
+    RebuildMotionFromFootsteps(record, scratch, from, poses);
     return {from};
 }
 
@@ -177,19 +177,16 @@ class HeightsOverFootsteps {
 
     void Restore(SkeletonRecord& record) const {
         VerticalKeyList& list = record.verticalKeys;
-        for (size_t k = 0; k < list.records.size() && !heights.empty(); ++k) {
+        for (size_t k = 0; k < list.records.size() && !heights.IsEmpty(); ++k) {
             const int time = list.track->keys[k].time;
             if (record.footsteps.IsInFreeFormPeriod(time)) continue;
-            const auto next = heights.lower_bound(time);
-            const auto to = next == heights.end() ? std::prev(next) : next;
-            const auto from = to->first <= time || to == heights.begin() ? to : std::prev(to);
-            const float part = from == to ? 0 : float(time - from->first) / float(to->first - from->first);
-            list.records.Edit(k).legFraction = std::lerp(from->second, to->second, part);
+            const auto [before, after, part] = heights.Around(time);
+            list.records.Edit(k).legFraction = std::lerp(before, after, part);
         }
     }
 
   private:
-    std::map<int, float> heights;  // by the time of a key
+    ValuesByTime<float> heights;
 };
 
 // The text of the refusal, 0 when the footsteps can go.
@@ -281,6 +278,8 @@ void KavMaster::NewFootprintKeys() {
     FootprintTrack& track = record.footsteps;
     const WaitCursor wait;
     SaveUndo(*this, 0);
+    // A figure that was posed freely until now gets all of its motion from the footsteps.
+    const KeptPoses poses = record.freeForm ? KeptPoses::BesideMotion : KeptPoses::All;
     record.freeForm = track.allFreeForm = 0;
     SnapFootstepsAndKeys(record);
 
@@ -294,7 +293,7 @@ void KavMaster::NewFootprintKeys() {
         FitPosesBetweenFootsteps(record, former);
     }
     for (const auto& [first, last] : FindRowsWithoutMotion(track))
-        TakeGeneratedAngles(record, last == track.count - 1 ? GenerateToEnd(*this, first)
+        TakeGeneratedAngles(record, last == track.count - 1 ? GenerateToEnd(*this, first, poses)
                                                             : GenerateBetweenActive(*this, first, last));
     TellRigChanged(*this, RigChange::Motion);
 }

@@ -21,6 +21,7 @@
 #include "kavel/engine/gait/leg_generation.h"
 #include "kavel/engine/gait/own_figure.h"
 #include "kavel/engine/gait/swing_ways.h"
+#include "kavel/engine/gait/values_by_time.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/gait/walks_in_air.h"
 #include "kavel/engine/keys/footstep_periods.h"
@@ -35,11 +36,9 @@
 #include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/part_accessors.h"
-#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/part_keys.h"
-#include "kavel/engine/structure/work_records.h"
 
 namespace kavel {
 namespace {
@@ -78,19 +77,11 @@ void MoveKeys(SkeletonRecord& record, const FootstepChanges& changes) {
 }
 
 // Takes the motion around the footsteps from a new one.
-void RegenerateMotion(SkeletonRecord& record, const FootstepChanges& changes) {
-    SkeletonRecord& merged = GetWorkRecord(WorkRecord::FootstepMerge);
-    SkeletonRecord& regenerated = GetWorkRecord(WorkRecord::FootstepKeys);
-    const int last = std::min(changes.last, record.footsteps.count - 1);
-    FootstepChangeRange range;
-    GetFootstepRangeTimes(record, changes.first, last, &range.start, &range.end);
-    range.active = 1;
-    CopyStructureAndPosture(merged, record, true);
-    CopyStructureAndPosture(regenerated, record, true);
-    ClearAllKeyLists(merged);
-    merged.changeRange = range;
-    MergeRegeneratedMotion(record, regenerated, merged, false, changes.endChanged);
-    CopySkeletonRecord(record, merged);
+void RegenerateMotionAround(SkeletonRecord& record, const FootstepChanges& changes) {
+    int from = 0, to = 0;
+    GetFootstepRangeTimes(record, changes.first, std::min(changes.last, record.footsteps.count - 1), &from,
+                          &to);
+    RegenerateMotion(record, from, to, changes.endChanged ? TakenKeys::MissingToEnd : TakenKeys::Missing);
 }
 
 // The body may still be as high over its footsteps as it was, if that was no flight, and is meant to be as
@@ -180,7 +171,7 @@ class PosedBody {
         constexpr float kPosed = 0.05f;  // in leg lengths beside the way, here or at a key next to this one
         ReapplyComKeysToFootsteps(record);
         HorizontalKeyList& path = record.horizontalKeys;
-        std::map<int, Vec> ways;  // by the time of a key, to where it was
+        ValuesByTime<Vec> ways;  // to where keys were
         for (size_t k = 0; k < path.records.size(); ++k) {
             const HorizontalKeyRecord& key = path.records[k];
             const auto former = keys.find(path.track->keys[k].time);
@@ -191,18 +182,14 @@ class PosedBody {
             ways[former->first] =
                 (former->second.key.position - key.position) * std::min(beside / kPosed, 1.0f);
         }
-        if (ways.empty()) return;
+        if (ways.IsEmpty()) return;
         for (size_t k = 0; k < path.records.size(); ++k) {
             const int time = path.track->keys[k].time;
             if (IsLockedInFreeForm(record, time)) continue;
             HorizontalKeyRecord& key = path.records.Edit(k);
-            if (key.polarDistance == 0 && !ways.contains(time)) continue;  // new, on the way
-            const auto after = ways.lower_bound(time);
-            const auto next = after == ways.end() ? std::prev(after) : after;
-            const auto last = after == ways.begin() || next->first == time ? next : std::prev(after);
-            const float part =
-                next == last ? 0 : float(time - last->first) / float(next->first - last->first);
-            key.position += Lerp(last->second, next->second, part);
+            if (key.polarDistance == 0 && !ways.Contains(time)) continue;  // new, on the way
+            const auto [before, after, part] = ways.Around(time);
+            key.position += Lerp(before, after, part);
         }
         StoreHorizontalKeyPolars(path, record.scratch->horizontalKeys, GetLegLength(record),
                                  record.scratch->turnKeys);
@@ -306,6 +293,7 @@ void RenewWaysAstray(SkeletonRecord& record, const SwingWays& ways, Renewed rene
         if (renewed == Renewed::WholeBody) RenewMotion(record, span, astray->sides);
         RenewLostSwings(record);
     }
+    SettleFootstepMotion(record, span.start, span.end);  // it came down for knees that snapped on the way
     const NewKeys newKeys = {span.start, span.end};
     renewed == Renewed::WholeBody ? TakeGeneratedAngles(record, newKeys)
                                   : TakeGeneratedLegAngles(record, newKeys);
@@ -335,7 +323,7 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
     if (!changes.bodyStays) last.ComeToRest(record);
     if (!changes.bodyStays) gaps.ReturnToFootsteps(record);
     const PosedBody posed(record);
-    if (changes.regenerates && record.footsteps.count > 0) RegenerateMotion(record, changes);
+    if (changes.regenerates && record.footsteps.count > 0) RegenerateMotionAround(record, changes);
     if (!AreKeysInOrder(record)) return false;
     if (changes.regenerates)
         FinishRegeneratedMotion(record, changes.bodyStays, posed);

@@ -10,13 +10,16 @@ namespace kavel {
 struct AirbornePeriod;
 struct SkeletonRecord;
 
-// Generates footstep motion from a time on. The scratch record has the same structure.
-void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch, int time);
+// Of the new motion: all keys, in place of the former ones, or those that its gait needs beside them. Where
+// the motion ends otherwise now, these are missing up to its new end.
+enum class TakenKeys { All, Missing, MissingToEnd };
 
 // Generates footstep motion in the second record; out, whose change range says where the footsteps changed,
 // takes the keys inside the range from it and all others from the first record.
 void MergeRegeneratedMotion(SkeletonRecord& record, SkeletonRecord& regenerated, SkeletonRecord& out,
-                            bool mergeLegs, bool mergeBody);
+                            TakenKeys taken);
+// The same in place, where the footsteps changed between two times.
+void RegenerateMotion(SkeletonRecord& record, int from, int to, TakenKeys taken);
 
 // Footsteps whose motion is made anew, and from when to when.
 struct FootstepSpan {

@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <array>
 #include <climits>
-#include <iterator>
-#include <map>
 #include <optional>
 #include <vector>
 
@@ -21,6 +19,7 @@
 #include "kavel/engine/gait/own_figure.h"
 #include "kavel/engine/gait/steps_nearer_by.h"
 #include "kavel/engine/gait/swinging_foot_lift.h"
+#include "kavel/engine/gait/values_by_time.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
@@ -259,7 +258,7 @@ class RaisedBody {
 
     void Restore(SkeletonRecord& record) const {
         constexpr float kLunge = 0.1f;  // for feet so far away it would drop within a few frames
-        if (fractions.empty()) return;
+        if (fractions.IsEmpty()) return;
         VerticalKeyList& keys = record.verticalKeys;
         std::vector<float> restored;
         for (size_t k = 0; k < keys.records.size(); ++k) {
@@ -281,13 +280,11 @@ class RaisedBody {
         return GetHeightOfShortLeg(record, 0, time) < most && GetHeightOfShortLeg(record, 1, time) < most;
     }
     float GetAt(int time) const {
-        const auto after = fractions.lower_bound(time);
-        const auto next = after == fractions.end() ? std::prev(after) : after;
-        const auto last = next->first <= time || next == fractions.begin() ? next : std::prev(next);
-        return std::max(last->second, next->second);
+        const auto beside = fractions.Around(time);
+        return std::max(beside.before, beside.after);
     }
 
-    std::map<int, float> fractions;
+    ValuesByTime<float> fractions;
 };
 
 // Nobody jumps because a foot was let go where it stood alone: the body stays where its keys have it, until

@@ -1,6 +1,6 @@
 #include "kavel/files/motions/footstep_file.h"
 
-#include "kavel/engine/editing/regenerated_motion.h"
+#include "kavel/engine/editing/continued_motion.h"
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_reshaping.h"

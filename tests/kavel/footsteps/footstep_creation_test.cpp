@@ -5,7 +5,7 @@
 #include <limits>
 #include <random>
 
-#include "kavel/engine/editing/regenerated_motion.h"
+#include "kavel/engine/editing/continued_motion.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/vectors.h"

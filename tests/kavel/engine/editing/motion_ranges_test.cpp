@@ -4,6 +4,7 @@
 
 #include <random>
 
+#include "kavel/engine/editing/continued_motion.h"
 #include "kavel/engine/editing/regenerated_motion.h"
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/math/scalars.h"
@@ -138,7 +139,7 @@ TEST(MotionRanges, RegeneratedFootstepsMergeWithKeysMadeByHand) {
     const int start = walker->footsteps.EntryOf(5).start, end = walker->footsteps.EntryOf(7).End();
     for (int k = 0; k < 4; ++k) walker->legs[0].keys.records.Edit(k).joint[ElbowOrKnee] -= 0.2f;
     merged->changeRange = {start, end, 1};
-    MergeRegeneratedMotion(*walker, *regenerated, *merged, true, true);
+    MergeRegeneratedMotion(*walker, *regenerated, *merged, TakenKeys::All);
     merged->motionEndFrame = walker->motionEndFrame;
     for (int time = 0; time < walker->motionEndFrame; time += 5 * kFrame)
         EXPECT_LT(Distance(SnapshotAt(*walker, time), SnapshotAt(*merged, time)), 0.5f) << time / kFrame;
@@ -158,7 +159,7 @@ TEST(MotionRanges, ShorterSwingsKeepTheirPosesInOrder) {
     for (SkeletonRecord* figure : {&*regenerated, &*merged}) CopyStructureAndPosture(*figure, *walker, true);
     late->footsteps.CopyFrom(walker->footsteps);
     merged->changeRange = {0, walker->motionEndFrame, 1};
-    MergeRegeneratedMotion(*late, *regenerated, *merged, true, true);
+    MergeRegeneratedMotion(*late, *regenerated, *merged, TakenKeys::All);
     for (const LimbRecord& leg : merged->legs)
         for (std::size_t k = 1; k < leg.keys.records.size(); ++k) {
             const LimbKeyRecord &before = leg.keys.records[k - 1], &key = leg.keys.records[k];

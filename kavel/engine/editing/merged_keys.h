@@ -1,0 +1,137 @@
+// Keys that were made anew for footsteps take the place of former ones, but for what the animator keyed.
+#pragma once
+
+#include <algorithm>
+#include <vector>
+
+#include "kavel/engine/editing/paired_key_lists.h"
+#include "kavel/engine/gait/footstep_leg_keys.h"
+#include "kavel/engine/gait/upper_body_generation.h"
+#include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/rig/skeleton_record.h"
+
+namespace kavel {
+
+// A moment: keys so near would make the body jump from one to the other.
+constexpr int kBeside = 3 * kGaitFrame;
+
+// Footsteps move none of these.
+inline void KeepAppendages(SkeletonRecord& to, const SkeletonRecord& from) {
+    ForEachAppendage(to, from, from, [](auto& keys, const auto& former) { keys.Assign(former); });
+}
+
+// Keys are new where the footsteps changed, but for what the animator poses freely between them.
+struct NewRange {
+    bool Contains(int time) const { return range.Contains(time) && !footsteps.IsInFreeFormPeriod(time); }
+
+    const FootstepChangeRange& range;
+    const FootprintTrack& footsteps;
+};
+
+// With its interpolation and link tracks. Returns its place.
+template <typename List>
+int InsertKeyOf(List& out, const List& regenerated, int i) {
+    const int time = regenerated.track->keys[i].time, place = out.track->FindKeyAtOrAfterTime(time);
+    out.InsertKey(regenerated.records[i], place, time);
+    out.track->CopyKeyFrom(*regenerated.track, place, i);
+    return place;
+}
+
+// A new key, unless there is one at its time. Returns its place, -1: none.
+template <typename List>
+int TakeKey(List& out, const List& regenerated, int i, const NewRange& range) {
+    const int time = regenerated.track->keys[i].time;
+    return range.Contains(time) && !out.track->HasKeyAtTime(time) ? InsertKeyOf(out, regenerated, i) : -1;
+}
+
+template <typename List>
+void MergeKeys(List& out, const List& former, const List& regenerated, const NewRange& range) {
+    out.Assign(former);
+    for (int i = int(out.records.size()) - 1; i >= 0; --i)
+        if (range.Contains(out.track->keys[i].time)) out.DeleteKey(i);
+    for (int i = 0; i < int(regenerated.records.size()); ++i) TakeKey(out, regenerated, i, range);
+}
+
+// The motion before new footsteps got theirs. Tells what the animator keyed on the way from what was made for
+// the footsteps.
+struct FormerWalk {
+    explicit FormerWalk(const SkeletonRecord& record)
+        : gait(record),
+          footsteps(GetKeyedFootsteps(record)),
+          span(footsteps.GetStartTime(), footsteps.GetEndTime()),
+          end(record.verticalKeys.track->GetLastKeyTime()) {}
+
+    // Where somebody fell or lay, also behind the last footstep. Who walks there now does nothing of that.
+    bool IsPosedFreely(int time) const {
+        return footsteps.IsInFreeFormPeriod(time) || (time > span.End() && end > span.End());
+    }
+
+    const GaitPoses gait;
+    const FootprintTrack footsteps;
+    const Interval span;  // from the first footstep to the end of the last one
+    const int end;
+};
+
+struct KeyRow {
+    int first, last;
+};
+
+// The animator's keys in and beside the range, in rows: poses that no gait goes through. The way from one of
+// his keys to the next is his, too: he may have taken away all others, for an arm that carries something. So
+// is a single key of the gait on it.
+//
+// A recorded walk has such a key in nearly every frame. Where they lie farther apart, time was made for more
+// footsteps: who carries nothing walks on there.
+template <typename List>
+std::vector<KeyRow> FindOwnKeys(const List& list, const FormerWalk& walk, const FootstepChangeRange& range) {
+    constexpr int kKeysBeside = 2, kNewTime = 10 * kGaitFrame;
+    const SharedList<Key>& keys = list.track->keys;
+    const int count = int(list.records.size());
+    const int begin = std::max(list.track->FindKeyAtOrAfterTime(range.start) - kKeysBeside, 0);
+    const int end = std::min(list.track->FindKeyAfterTime(range.end) + kKeysBeside, count);
+    const auto isDense = [&](int k) {
+        for (int first = std::max(k - 2, 0); first <= k && first + 2 < count; ++first)
+            if (keys[first + 2].time - keys[first].time < 4 * kGaitFrame) return true;
+        return false;
+    };
+    bool isRecorded = false;
+    for (int k = begin; k < end && !isRecorded; ++k) isRecorded = isDense(k);
+    const auto walksOn = [&](int k) { return isRecorded && walk.gait.Include(list.records[k], Gaits::All); };
+
+    std::vector<KeyRow> rows;
+    for (int k = begin; k < end; ++k) {
+        if (walk.gait.Include(list.records[k]) || walk.IsPosedFreely(keys[k].time)) continue;
+        if (walksOn(k) && !isDense(k)) continue;
+        const int last = rows.empty() ? -1 : rows.back().last;
+        const bool isNewTime =
+            last >= 0 && keys[k].time - keys[last].time > kNewTime && walksOn(last) && walksOn(k);
+        if (last >= 0 && k - last <= 2 && !isNewTime)
+            rows.back().last = k;
+        else
+            rows.push_back({k, k});
+    }
+    return rows;
+}
+
+// What the animator keyed where the motion is made anew stays, and a moment leads over to keys at new times.
+template <typename List>
+void KeepOwnKeys(List& out, const List& former, const FormerWalk& walk, const NewRange& range) {
+    constexpr int kLeadOver = 5 * kGaitFrame;
+    const SharedList<Key>& keys = former.track->keys;
+    for (const auto [first, last] : FindOwnKeys(former, walk, range.range)) {
+        const bool isLast = last + 1 == int(former.records.size());
+        const int since = first == 0 ? std::min(keys[first].time, walk.span.Start()) : keys[first].time;
+        const int until = isLast ? std::max(keys[last].time, walk.span.End()) : keys[last].time;
+        for (int i = int(out.records.size()) - 1; i >= 0; --i) {
+            const int time = out.track->keys[i].time;
+            const bool isWithin = since <= time && time <= until;
+            const bool isBeside = since - kLeadOver < time && time < until + kLeadOver;
+            if (range.Contains(time) && (isWithin || (isBeside && !former.track->HasKeyAtTime(time))))
+                out.DeleteKey(i);
+        }
+        for (int k = first; k <= last; ++k)
+            if (range.Contains(keys[k].time)) InsertKeyOf(out, former, k);
+    }
+}
+
+}  // namespace kavel

@@ -1,0 +1,126 @@
+#include "kavel/engine/editing/merged_leg_keys.h"
+
+#include <cmath>
+#include <cstdlib>
+
+#include "kavel/engine/editing/merged_keys.h"
+#include "kavel/engine/rig/footstep_phases.h"
+
+namespace kavel {
+namespace {
+
+// The keys of a leg from a lift-off to the next touch-down, and when it swings.
+struct Swing {
+    Swing(const LimbKeyList& list, int key) : first(key), last(key) {
+        const auto isInAir = [&](int k) { return list.records[k].footstepPhase == InAir; };
+        const int count = int(list.records.size());
+        while (first > 0 && isInAir(first - 1)) --first;
+        while (last + 1 < count && isInAir(last + 1)) ++last;
+        start = list.track->keys[std::max(first - 1, 0)].time;
+        end = list.track->keys[std::min(last + 1, count - 1)].time;
+    }
+    float PartAt(int time) const { return float(time - start) / float(std::max(end - start, 1)); }
+
+    int first, last;
+    int start, end;
+};
+
+int CountSwings(const LimbKeyList& list) {
+    int swings = 0;
+    for (std::size_t k = 0; k < list.records.size(); ++k)
+        swings +=
+            list.records[k].footstepPhase == InAir && (k == 0 || list.records[k - 1].footstepPhase != InAir);
+    return swings;
+}
+
+// A foot that is held until a moment before a footstep, as the animator posed it, leaves the ground behind
+// that. The footsteps alone know of no such swing: it keeps its keys, or the foot would be held on.
+void KeepWayFromPosedFoot(LimbKeyList& out, const LimbKeyList& former, const NewRange& range) {
+    for (int next = int(out.records.size()) - 1; next > 0; --next) {
+        const int held = out.track->keys[next - 1].time, landing = out.track->keys[next].time;
+        if (out.records[next].footstepPhase != TouchDown || out.records[next - 1].ikBlend == 0 ||
+            !range.footsteps.IsInFreeFormPeriod(held))
+            continue;
+        const int first = former.track->FindKeyAfterTime(held);
+        int i = first;
+        for (; i < int(former.records.size()) && former.records[i].footstepPhase == InAir; ++i) {
+            if (former.track->keys[i].time >= landing) break;
+            InsertKeyOf(out, former, i);
+        }
+        // It now comes down before the only one.
+        const int middle = RoundToFrame((held + landing) / 2);
+        if (i == first && i < int(former.records.size()) && former.records[i].footstepPhase == InAir &&
+            held < middle && middle < landing)
+            out.InsertKey(former.records[i], next, middle);
+    }
+}
+
+// A leg that leaves the ground and comes down when it did swings as it did, with all keys.
+void KeepUnchangedSwings(LimbKeyList& out, const LimbKeyList& former, const NewRange& range) {
+    for (int k = 0; k < int(former.records.size()); ++k) {
+        if (former.records[k].footstepPhase != InAir) continue;
+        const Swing swing(former, k);
+        k = swing.last;
+        const int next = out.track->FindKeyAfterTime(swing.start);
+        if (next >= int(out.records.size()) || out.records[next].footstepPhase != InAir) continue;
+        const Swing now(out, next);
+        if (now.start != swing.start || now.end != swing.end) continue;
+        for (int i = now.last; i >= now.first; --i)
+            if (range.Contains(out.track->keys[i].time)) out.DeleteKey(i);
+        for (int i = swing.first; i <= swing.last; ++i)
+            if (range.Contains(former.track->keys[i].time)) InsertKeyOf(out, former, i);
+    }
+}
+
+bool StandsAtEnd(const std::vector<GaitTransition>& transitions, int side) {
+    constexpr int kEnds = 2;  // the last one has no foot on the ground any more
+    const std::size_t count = transitions.size();
+    return count >= kEnds && transitions[count - kEnds].support & (1 << side);
+}
+
+}  // namespace
+
+void MergeLegKeys(LimbKeyList& out, const LimbKeyList& former, const LimbKeyList& regenerated,
+                  const NewRange& range) {
+    constexpr float kAsFar = 0.3f;  // of the way
+    MergeKeys(out, former, regenerated, range);
+    // With no key on its way, also in free form, a foot would stay on the footstep that it leaves.
+    for (int i = 0; i < int(regenerated.records.size()); ++i) {
+        const int next = out.track->FindKeyAfterTime(regenerated.track->keys[i].time);
+        if (regenerated.records[i].footstepPhase == InAir && next > 0 && next < int(out.records.size()) &&
+            out.records[next - 1].footstepPhase == LiftOff && out.records[next].footstepPhase == TouchDown)
+            InsertKeyOf(out, regenerated, i);
+    }
+    if (former.records.empty()) return;
+    KeepWayFromPosedFoot(out, former, range);
+    KeepUnchangedSwings(out, former, range);
+    const bool hasMoreSwings = CountSwings(out) > CountSwings(former);
+    for (int i = 0; i < int(out.records.size()); ++i) {
+        const int time = out.track->keys[i].time;
+        if (!range.Contains(time) || out.records[i].footstepPhase != InAir) continue;
+        int same = former.track->FindKeyAtOrBeforeTime(time);
+        if (former.records[same].footstepPhase != InAir)
+            same = std::min(former.track->FindKeyAfterTime(time), int(former.records.size()) - 1);
+        if (former.records[same].footstepPhase != InAir) continue;
+        const Swing swing(former, same), next(out, i);
+        if (hasMoreSwings && (next.start != swing.start || next.end != swing.end)) continue;
+        const float part = next.PartAt(time);
+        const auto distance = [&](int k) {
+            return std::abs(swing.PartAt(former.track->keys[k].time) - part);
+        };
+        same = -1;  // of those that are gone: the others stay where they are
+        for (int k = swing.first; k <= swing.last; ++k)
+            if (range.Contains(former.track->keys[k].time) && (same < 0 || distance(k) < distance(same)))
+                same = k;
+        if (same >= 0 && distance(same) < kAsFar) out.records.Edit(i) = former.records[same];
+    }
+}
+
+void StandStill(LimbKeyList& out, const LimbKeyList& regenerated, const FootprintTrack& footsteps, int side) {
+    if (!StandsAtEnd(footsteps.transitions, side) || StandsAtEnd(footsteps.savedTransitions, side)) return;
+    const StepEntry& last = footsteps.sideLists[side].back();
+    const FootstepChangeRange stand{.start = last.start, .end = last.End(), .active = 1};
+    MergeKeys(out, LimbKeyList(out), regenerated, {stand, footsteps});
+}
+
+}  // namespace kavel

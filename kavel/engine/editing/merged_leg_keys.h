@@ -1,0 +1,18 @@
+// Leg keys that were made anew for footsteps, joined with the former ones.
+#pragma once
+
+namespace kavel {
+
+struct FootprintTrack;
+struct LimbKeyList;
+struct NewRange;
+
+// Where the leg swings, the animator's pose stays: the one that it had as far on its way. Swings that a new
+// footstep made of one lead elsewhere, and are new.
+void MergeLegKeys(LimbKeyList& out, const LimbKeyList& former, const LimbKeyList& regenerated,
+                  const NewRange& range);
+
+// A foot that went on at the end and stands there now doesn't roll up over its toes any more.
+void StandStill(LimbKeyList& out, const LimbKeyList& regenerated, const FootprintTrack& footsteps, int side);
+
+}  // namespace kavel
