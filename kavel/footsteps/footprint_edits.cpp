@@ -112,6 +112,7 @@ void FootprintControl::DropPendingEdits() {
 }
 
 void FootprintControl::MouseCycleCompleted(int t) {
+    if (const auto move = std::exchange(moveLayers, nullptr); move && Track()) move();
     std::optional<OtherRecord> onBase;
     if (std::exchange(areOfBase, false) && Track())
         onBase.emplace(*master, GetBaseLayer(*master->records.record));

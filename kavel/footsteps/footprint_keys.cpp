@@ -13,6 +13,8 @@
 #include "kavel/footsteps/footprint_control.h"
 #include "kavel/footsteps/footstep_commands.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/controllers/rig_tracks.h"
+#include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/keying/key_selection.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
@@ -121,6 +123,11 @@ void MapLayerKeys(SkeletonRecord& record, const SkeletonRecord* without, Moved m
     }
 }
 
+bool AreOtherTracksEdited(KavMaster& rig) {
+    return std::ranges::any_of(CollectRigPartControllers(rig),
+                               [](const KavSlaveControl* track) { return track->timesEdited; });
+}
+
 // Time belongs to all layers. The host has it edited track by track, of the current one: the footsteps' track
 // takes the others along. With a layer current, these are the base's.
 class AllLayersTime {
@@ -132,13 +139,21 @@ class AllLayersTime {
         control.areOfBase = true;
         onBase.emplace(rig, base);
     }
+    // In free form that track alone has no time of its own. The host may come to the others later.
     template <typename Moved>
     void MapKeys(Moved moved, bool isCurrentIncluded = false) {
         onBase.reset();
-        SkeletonRecord& current = *rig.records.record;
-        if (!HasOtherLayers(current)) return;
-        MapLayerKeys(current, isCurrentIncluded ? nullptr : &current, moved);
-        TellRigChanged(rig, RigChange::Motion);
+        if (!HasOtherLayers(*rig.records.record)) return;
+        const auto move = [&rig = rig, moved, isCurrentIncluded] {
+            SkeletonRecord& current = *rig.records.record;
+            MapLayerKeys(current, isCurrentIncluded ? nullptr : &current, moved);
+            TellRigChanged(rig, RigChange::Motion);
+        };
+        const bool isCertain = isCurrentIncluded || !GetBaseLayer(*rig.records.record).freeForm;
+        if (isCertain || AreOtherTracksEdited(rig)) return move();
+        control.moveLayers = [&rig = rig, move] {
+            if (AreOtherTracksEdited(rig)) move();
+        };
     }
 
   private:
@@ -345,7 +360,7 @@ void FootprintControl::ScaleTime(Interval range, float factor, bool isLayerInclu
     FootprintTrack* const track = Track();
     const int length = LimitStepTime(range.Length());
     const int growth = LimitStepTime(std::int64_t(Scale(length, factor)) - length);
-    const auto scaled = [&, from = std::int64_t(range.Start())](int t) {
+    const auto scaled = [factor, from = std::int64_t(range.Start())](int t) {
         return LimitStepTime(from + Scale(t - from, factor));
     };
     firstChanged = -1;
@@ -366,7 +381,7 @@ void FootprintControl::ScaleTime(Interval range, float factor, bool isLayerInclu
     }
     if (firstChanged >= 0) FinishTimeEdit(this);
     all.MapKeys(
-        [&](int t) {
+        [=](int t) {
             return range.InInterval(t) ? scaled(t)
                    : t > range.End()   ? LimitStepTime(std::int64_t(t) + growth)
                                        : t;
@@ -388,7 +403,7 @@ void FootprintControl::InsertTime(int at, int amount) {
         lastChanged = i;
     }
     if (firstChanged >= 0) FinishTimeEdit(GetNodeControl(*master, part::Horizontal, 0));
-    all.MapKeys([&](int t) { return t >= at ? LimitStepTime(std::int64_t(t) + amount) : t; });
+    all.MapKeys([=](int t) { return t >= at ? LimitStepTime(std::int64_t(t) + amount) : t; });
 }
 
 int FootprintControl::RescaleTime(Interval from, Interval to) {

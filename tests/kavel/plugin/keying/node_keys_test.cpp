@@ -641,6 +641,11 @@ TEST_F(NodeKeys, OfAllLayersMoveWithTheTimeOfAllTracks) {
                 const auto lastOf = [&] { return base.verticalKeys.track->keys.back().time; };
                 const int last = lastOf(), end = base.footsteps.GetEndTime();
                 std::vector<Control*> tracks{GetNodeControl(*rig, part::Footprints, 0)};
+                if (!walks && change.shift) {  // in free form it has no time of its own
+                    const RigImage before(*rig);
+                    EditTime(tracks, change.make);
+                    ExpectSame(before, RigImage(*rig));
+                }
                 for (KavSlaveControl* track : CollectRigPartControllers(*rig)) tracks.push_back(track);
                 ExpectUndoable(*rig, [&] { EditTime(tracks, change.make); });
                 EXPECT_EQ(base.layerAbove->verticalKeys.track->keys[0].time, moved(40 * FRAME));
