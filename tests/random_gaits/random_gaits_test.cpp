@@ -817,6 +817,9 @@ TEST_F(RandomGaits, StandAndSwingWhereTheyOnceDidNot) {
          "paste ada 5 6 6"},
         {"ada = (kavel.createNew 180 90 [0, 0, 0] toes:3 toeLinks:2).controller",
          "addRow ada #jump 4 1.63 1.63 0", "makeMotion ada", "fall ada 18f 16.473", "step ada 4 time 2"},
+        {"ada = (kavel.createNew 250 0 [0, 0, 0] toes:3 toeLinks:2).controller",
+         "addRow ada #walk 4 -0.41 -0.41 0", "tilt ada 0.98163 -0.19081", "makeMotion ada",
+         "step ada 3 move 35 -7.5 0", "rate 60", "fall ada 72f 115"},
     };
     for (const Lines& row : rows) {
         SCOPED_TRACE(row[1] + " ... " + row.back());
