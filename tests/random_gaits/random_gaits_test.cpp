@@ -803,6 +803,8 @@ TEST_F(RandomGaits, StandAndSwingWhereTheyOnceDidNot) {
          "closeGap ada 5 4"},
         {"rate 15", "ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #walk 8 0.75 0.75 0",
          "makeMotion ada", "fall ada 35f 18", "addRowAt ada #walk 2 48f", "makeMotion ada"},
+        {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #walk 8 0.3 0.3 0",
+         "makeMotion ada", "fall ada 80f 18", "addRowAt ada #walk 4 92f", "makeMotion ada"},
         {"rate 24", "ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #walk 4 0.53 0.64 0",
          "makeMotion ada", "fall ada 25f 16.473", "renew ada 3 4"},
         {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #jump 6 1.42 1.42 0",
