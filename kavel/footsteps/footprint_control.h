@@ -47,6 +47,7 @@ class FootprintControl : public Control, public EventUser, public IKeyControl, p
     int firstChanged = -1;
     int lastChanged = -1;
     int rangeKnown = 0;  // these two cover everything
+    bool areOfBase = false;  // the footsteps, while a layer above them is current
 
     int flaggedKey = 0;
     Box3 lastBoundBox;
@@ -174,6 +175,7 @@ class FootprintControl : public Control, public EventUser, public IKeyControl, p
     void WidenChangedRange();
     void RestoreRig();
     void FinishTimeEdit(Control* changed);
+    void ScaleTime(Interval range, float factor, bool isLayerIncluded);
     void FinishHitEdit();
 };
 

@@ -88,7 +88,7 @@ std::vector<std::pair<int, int>> FindRowsWithoutMotion(const FootprintTrack& tra
 }
 
 // Of a footstep and all behind it.
-NewKeys GenerateToEnd(KavMaster& master, int first) {
+NewKeys GenerateToEnd(KavMaster& master, int first, KeptPoses poses) {
     SkeletonRecord& record = *master.records.record;
     const QuaternionsOnly quaternions(record);
     int from = 0, to = 0;
@@ -97,7 +97,7 @@ NewKeys GenerateToEnd(KavMaster& master, int first) {
     const LastPoses kept(master, from);
     SkeletonRecord& scratch = GetWorkRecord(WorkRecord::FootstepKeys);
     CopyStructureAndPosture(scratch, record, true);
-    RebuildMotionFromFootsteps(record, scratch, from);
+    RebuildMotionFromFootsteps(record, scratch, from, poses);
     return {from};
 }
 
@@ -278,6 +278,8 @@ void KavMaster::NewFootprintKeys() {
     FootprintTrack& track = record.footsteps;
     const WaitCursor wait;
     SaveUndo(*this, 0);
+    // A figure that was posed freely until now gets all of its motion from the footsteps.
+    const KeptPoses poses = record.freeForm ? KeptPoses::BesideMotion : KeptPoses::All;
     record.freeForm = track.allFreeForm = 0;
     SnapFootstepsAndKeys(record);
 
@@ -291,7 +293,7 @@ void KavMaster::NewFootprintKeys() {
         FitPosesBetweenFootsteps(record, former);
     }
     for (const auto& [first, last] : FindRowsWithoutMotion(track))
-        TakeGeneratedAngles(record, last == track.count - 1 ? GenerateToEnd(*this, first)
+        TakeGeneratedAngles(record, last == track.count - 1 ? GenerateToEnd(*this, first, poses)
                                                             : GenerateBetweenActive(*this, first, last));
     TellRigChanged(*this, RigChange::Motion);
 }

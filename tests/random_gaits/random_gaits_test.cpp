@@ -40,6 +40,14 @@ function addRow rig gait count stride lastStride rise {
     row.actualStrideHeight2 = rise
     kavel.addMultipleFootprints rig row
 }
+function addRowAt rig gait count frame {
+    row = kavel.getMultipleFSParams gait
+    row.numFootsteps = count
+    row.multiInsertInTime = true
+    rig.footstepMode = true
+    within time:frame { kavel.addMultipleFootprints rig row }
+    row.multiInsertInTime = false
+}
 function addStep rig ahead aside {
     rig.footstepMode = true
     last = kavel.getKey (stepsOf rig) (keyCount (stepsOf rig))
@@ -91,11 +99,7 @@ function insertSteps rig after count {
     moveStepsFrom rig (after + 1) (count * 2400t) [stride * ahead[1], stride * ahead[2], 0]
     end = step.time + step.duration
     kavel.fsAddSide = if step.side == #right { 1 } else { 0 }
-    row = kavel.getMultipleFSParams #walk
-    row.numFootsteps = count
-    row.multiInsertInTime = true
-    within time:(end - 480t) { kavel.addMultipleFootprints rig row }
-    row.multiInsertInTime = false
+    addRowAt rig #walk count (end - 480t)
 }
 function closeGap rig first count {
     steps = stepsOf rig
@@ -793,6 +797,12 @@ TEST_F(RandomGaits, StandAndSwingWhereTheyOnceDidNot) {
          "bendPath ada 1 14 9", "makeMotion ada", "closeGap ada 7 6"},
         {"rate 60", "ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #walk 14 0.77 0.77 0",
          "makeMotion ada", "closeGap ada 4 6"},
+        {"rate 60", "ada = (kavel.createNew 180 0 [0, 0, 0] toes:1 toeLinks:1).controller",
+         "addRow ada #walk 4 0.85 0.85 0", "addRow ada #walk 3 -0.36 -0.36 0",
+         "addRow ada #walk 6 0.93 0.93 0", "bendPath ada 1 20 5", "makeMotion ada", "fall ada 257f 18",
+         "closeGap ada 5 4"},
+        {"rate 15", "ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #walk 8 0.75 0.75 0",
+         "makeMotion ada", "fall ada 35f 18", "addRowAt ada #walk 2 48f", "makeMotion ada"},
         {"rate 24", "ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #walk 4 0.53 0.64 0",
          "makeMotion ada", "fall ada 25f 16.473", "renew ada 3 4"},
         {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #jump 6 1.42 1.42 0",
@@ -805,6 +815,9 @@ TEST_F(RandomGaits, StandAndSwingWhereTheyOnceDidNot) {
          "paste ada 5 6 6"},
         {"ada = (kavel.createNew 180 90 [0, 0, 0] toes:3 toeLinks:2).controller",
          "addRow ada #jump 4 1.63 1.63 0", "makeMotion ada", "fall ada 18f 16.473", "step ada 4 time 2"},
+        {"ada = (kavel.createNew 250 0 [0, 0, 0] toes:3 toeLinks:2).controller",
+         "addRow ada #walk 4 -0.41 -0.41 0", "tilt ada 0.98163 -0.19081", "makeMotion ada",
+         "step ada 3 move 35 -7.5 0", "rate 60", "fall ada 72f 115"},
     };
     for (const Lines& row : rows) {
         SCOPED_TRACE(row[1] + " ... " + row.back());

@@ -180,7 +180,7 @@ bool HasPosesBehind(const SkeletonRecord& record, int time) {
 
 }  // namespace
 
-void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch, int time) {
+void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch, int time, KeptPoses kept) {
     FootprintTrack& footsteps = record.footsteps;
     footsteps.StoreEndTime(record);
     scratch.footsteps.CopyFrom(footsteps);
@@ -205,7 +205,7 @@ void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch,
         keepPosed(next, keys);
         KeepLandings(next, keys, {range, footsteps});
     };
-    if (hadMotion && HasPosesBehind(record, time)) {
+    if ((hadMotion || kept == KeptPoses::All) && HasPosesBehind(record, time)) {
         for (int i = 0; i < 2; ++i) keepPosed(scratch.legs[i].keys, record.legs[i].keys);
         keepPosed(scratch.horizontalKeys, record.horizontalKeys);
         keepPosed(scratch.verticalKeys, record.verticalKeys);

@@ -349,11 +349,12 @@ void InsertAirborneComKeys(SkeletonRecord& record, int from, int to) {
         KeepNearFeet(record, feet, distance, record.comMatrix.origin);
         record.horizontalCurrent.position = record.comMatrix.origin;
         if (!adaptLocks[AdaptLockHorizontal]) horizontalKeys.InsertKeyAtTime(record.horizontalCurrent, time);
-        if (!takeOff || adaptLocks[AdaptLockTurn]) continue;
+        // Who lay until then has got up.
+        const bool wasPosed = record.footsteps.IsInFreeFormPeriod(time - frame);
+        if (!(takeOff || wasPosed) || adaptLocks[AdaptLockTurn]) continue;
         TurnComToHeading(record);
         turnKeys.InsertKeyAtTime(record.turnCurrent, time);
-        if (record.footsteps.IsInFreeFormPeriod(time - frame) ||
-            record.footsteps.IsInFreeFormPeriod(time + frame)) {
+        if (wasPosed || record.footsteps.IsInFreeFormPeriod(time + frame)) {
             record.pelvisCurrent.euler = {};
             InsertPelvisKey(record, time);
         }

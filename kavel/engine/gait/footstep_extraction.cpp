@@ -420,7 +420,7 @@ Slope FindFlatSole(const Stance& stance, const Measure& offSlope) {
 // To higher and lower footsteps near by, each of length 1 on the ground.
 std::vector<Vec> FindSlopingWays(const FootprintTrack& track, int footstep, float legLength) {
     constexpr float kLevel = 0.03f;                       // rise, in parts of the way
-    constexpr float kLowest = 0.0075f, kShortest = 0.1f;  // rise and way, in leg lengths
+    constexpr float kLowest = 0.0075f, kShortest = 0.2f;  // rise and way, in leg lengths
     std::vector<Vec> ways;
     for (int i = std::max(footstep - 2, 0); i <= std::min(footstep + 2, track.count - 1); ++i) {
         const Vec way = track.positions[i] - track.positions[footstep];
@@ -568,8 +568,9 @@ void TiltFootstepsToFeet(FootprintTrack& track, SkeletonRecord& motion) {
     std::vector<Slope> slopes;
     for (int i = 0; i < track.count; ++i) {
         stances.push_back(SampleStance(track, i, motion));
-        slopes.push_back(FindSlopeAlong(ways[i], stances[i]));
-        if (!slopes[i].exists) slopes[i] = FindSlopeAtRest(stances[i]);
+        // The way to a footstep near by, which may have been moved aside, can be steeper than the ground.
+        const Slope resting = FindSlopeAtRest(stances[i]), along = FindSlopeAlong(ways[i], stances[i]);
+        slopes.push_back(along.exists && !RestsOn(resting, stances[i]) ? along : resting);
     }
     std::vector<bool> isTilted(track.count);
     for (bool goesOn = true; goesOn;) {

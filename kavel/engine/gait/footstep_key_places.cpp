@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <climits>
 #include <cmath>
+#include <utility>
 #include <vector>
 
 #include "kavel/engine/gait/footstep_keys.h"
@@ -13,9 +14,12 @@
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/gait/walks_in_air.h"
 #include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/airborne_period.h"
 #include "kavel/engine/rig/free_form_periods.h"
+#include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/skeleton_record.h"
 
 namespace kavel {
@@ -196,6 +200,61 @@ void KeepPosedHeights(SkeletonRecord& record) {
     }
 }
 
+// Who is posed to lie, or to sit, can't stand on footsteps that come there. He may be bending down as one
+// begins, or land on it from above.
+bool LiesOnFootsteps(SkeletonRecord& record, const Interval& posed) {
+    constexpr float kUpright = 0.5f, kSitting = 0.6f;  // in leg lengths
+    const FootprintTrack& track = record.footsteps;
+    for (const StepList& steps : track.sideLists)
+        for (const StepEntry& step : steps) {
+            const int middle = step.start + step.duration / 2;
+            const float ground =
+                std::min(track.positions[step.step].y, track.positions[std::max(step.step - 1, 0)].y);
+            for (const int time : {step.start, middle, step.End()}) {
+                if (time <= posed.Start() || time >= posed.End()) continue;
+                EvaluatePosture(record, time, 1);
+                RunForwardKinematics(record, true);
+                const float height = record.comMatrix.origin.y - ground;
+                if (record.comMatrix.y.y < kUpright) return true;
+                if (time == middle && height < kSitting * GetLegLength(record)) return true;
+            }
+        }
+    return false;
+}
+
+// How long it takes somebody to lie down, or to get up.
+int GetTimeToLieDown(const Interval& posed) {
+    constexpr int kLongest = 40 * kGaitFrame;
+    return std::min(kLongest, (posed.End() - posed.Start()) / 2);
+}
+
+// All that is posed in a time is played in each part that is left of it. It begins and ends as fast as it did
+// as far as there is time for that.
+template <typename List>
+void PlayWithin(List& list, const Interval& was, const std::vector<Interval>& left) {
+    List former;
+    former.Assign(list);
+    const SharedList<Key>& keys = former.track->keys;
+    const int first = former.track->FindKeyAtOrAfterTime(was.Start() + 1);
+    const int next = former.track->FindKeyAtOrAfterTime(was.End());
+    list.TruncateKeys(first);
+    const int length = was.End() - was.Start(), end = GetTimeToLieDown(was);
+    for (const Interval& part : left) {
+        const int partLength = part.End() - part.Start(), partEnd = std::min(end, partLength / 2);
+        const auto fit = [=](int time) {
+            const auto scaled = [](int t, int from, int to) { return int(double(t) * to / from); };
+            if (time <= end) return scaled(time, end, partEnd);
+            if (time >= length - end) return partLength - scaled(length - time, end, partEnd);
+            return partEnd + scaled(time - end, length - 2 * end, partLength - 2 * partEnd);
+        };
+        for (int i = first; i < next; ++i) {
+            const int time = part.Start() + fit(keys[i].time - was.Start());
+            if (list.track->GetLastKeyTime() < time) list.AppendKey(former, i, time);
+        }
+    }
+    for (int i = next; i < int(keys.size()); ++i) list.AppendKey(former, i, keys[i].time);
+}
+
 }  // namespace
 
 void RecordKeyFootstepPhases(SkeletonRecord& record) {
@@ -245,25 +304,23 @@ void FitPosesBetweenFootsteps(SkeletonRecord& record, const FootprintTrack& form
     if (adaptLocks[AdaptLockTime]) return;
     const std::vector<Interval> now = FindPosedTimes(record.footsteps);
     for (const Interval& was : FindPosedTimes(former)) {
-        const auto isLeftOfIt = [&was](const Interval& time) {
-            return was.Start() <= time.Start() && time.End() <= was.End();
-        };
-        const auto left = std::ranges::find_if(now, isLeftOfIt);
-        if (left == now.end() || *left == was || std::ranges::count_if(now, isLeftOfIt) > 1) continue;
-        // In so short a time nobody goes through all of them.
-        if (left->End() - left->Start() < kShortestPose) continue;
+        std::vector<Interval> left;
+        for (const Interval& time : now)
+            if (was.Start() <= time.Start() && time.End() <= was.End()) left.push_back(time);
+        if (left.empty() || left.front() == was) continue;
         if (WalksInAir(record, was.Start(), was.End())) continue;
-        const auto fit = [&](auto& list) {
-            for (int i = 0; i < list.track->GetNumKeys(); ++i) {
-                const int time = list.track->keys[i].time;
-                if (time <= was.Start() || time >= was.End()) continue;
-                const double part = double(time - was.Start()) / (was.End() - was.Start());
-                list.track->SetKeyTime(i, left->Start() + int(part * (left->End() - left->Start())));
-            }
-            list.PutKeysInOrder();
-        };
-        ForEachBodyKeyList(record, fit);
-        for (LimbRecord& leg : record.legs) fit(leg.keys);
+        const bool isLie = LiesOnFootsteps(record, was);
+        if (!isLie && left.size() > 1) continue;
+        // In so short a time nobody goes through all of them. A lie that hurries is better than none.
+        const auto length = [](const Interval& time) { return time.End() - time.Start(); };
+        const int longest = length(std::ranges::max(left, {}, length));
+        const int shortest =
+            isLie ? std::max(GetTimeToLieDown(was) / 2, std::min(GetTimeToLieDown(was), longest)) : kShortestPose;
+        std::erase_if(left, [=](const Interval& time) { return length(time) < shortest; });
+        if (!isLie && left.empty()) continue;
+        const auto play = [&](auto& list) { PlayWithin(list, was, left); };
+        ForEachBodyKeyList(record, play);
+        for (LimbRecord& leg : record.legs) play(leg.keys);
     }
 }
 
@@ -271,11 +328,15 @@ void SnapFootstepsAndKeys(SkeletonRecord& record) {
     FootprintTrack& track = record.footsteps;
     if (!track.HasUnalignedTimes()) return;
     const SuspendedAdaptLocks unlocked;
-    track.Rebuild();
+    // New ones may lie in the time of poses, which know nothing of them yet.
+    FootprintTrack all = track;
+    track = GetKeyedFootsteps(record);
     RecordKeyFootstepPhases(record);
     track.SaveTransitions();
     SnapFootstepTimes(track);
-    if (!record.freeForm) ApplyKeyFootstepPhases(record);
+    if (!record.freeForm && track.count > 0) ApplyKeyFootstepPhases(record);
+    SnapFootstepTimes(all);
+    track = std::move(all);
     track.Rebuild();
     track.StoreFreeFormPeriods();
     track.StoreEndTime(record);

@@ -18,7 +18,8 @@ void ApplyKeyFootstepPhases(SkeletonRecord& record);
 void EndWithFootsteps(SkeletonRecord& record, int formerEnd);
 
 // New footsteps before or behind what is posed freely leave less time for that. All of it is played in what
-// is left: it would begin half-way through, or end there.
+// is left: it would begin half-way through, or end there. Who is posed to lie, or to sit, where footsteps
+// come stands up for them, and is down before and behind that.
 void FitPosesBetweenFootsteps(SkeletonRecord& record, const FootprintTrack& former);
 
 // Puts footsteps that were made at another frame rate on whole frames, and the keys with them: new motion

@@ -59,11 +59,19 @@ bool FindInterval(const FootprintTrack& track, int side, const Key& key, int* st
         const size_t slot = lifted->eventSide ? lifted->slot1 : lifted->slot0, following = slot + 1;
         if (slot >= steps.size()) return false;
         const int stepEnd = steps[slot].End();
+        // It ended with the next footstep. Where that one comes at once now, a period behind it is another one.
+        const auto landed = std::next(lifted);
+        const bool isLast = landed == track.savedTransitions.end() || landed->liftOff;
+        const StepList& next = track.sideLists[isLast ? lifted->eventSide : landed->eventSide];
+        const size_t nextSlot = isLast ? following : landed->eventSide ? landed->slot1 : landed->slot0;
+        const auto isBehind = [](const FreeFormPeriod& period, const StepList& list, size_t i) {
+            return i < list.size() && period.start >= list[i].start;
+        };
         // The other foot may be the last to leave the ground now.
         *start = stepEnd;
         *length = 0;
         VisitFreeFormPeriods(track, [&](const FreeFormPeriod& period) {
-            if (period.start < stepEnd || (following < steps.size() && period.start >= steps[following].start))
+            if (period.start < stepEnd || isBehind(period, steps, following) || isBehind(period, next, nextSlot))
                 return false;
             *start = period.start;
             *length = period.end - period.start;
@@ -188,11 +196,41 @@ bool IsMoved(const Key& key) {
     return std::abs(FormerTimeOf(key) - key.time) > kRounding;
 }
 
+// How much more time than between these steps a foot needs for its way, in whole frames.
+int GetTimeLacking(const FootprintTrack& footsteps, const LimbRecord& leg, const StepEntry& last,
+                   const StepEntry& next) {
+    constexpr float kFastest = 0.4f;  // leg lengths in a thirtieth of a second
+    const int frame = KavGetTicksPerFrame(), swing = next.start - last.End();
+    const double way = Distance(footsteps.positions[last.step], footsteps.positions[next.step]);
+    const double needed = way / (kFastest * leg.totalLength) * kGaitFrame;
+    return std::max(int(std::ceil((needed - swing) / frame)), 0) * frame;
+}
+
+// Nobody kicks his foot forward within a frame: where a lift-off comes so late, the next landing does, too,
+// and a foot that lands so early leaves earlier. Both were moved where they should be. False where they
+// passed each other, or leave no time to stand.
+bool LeaveTimeToSwing(const FootprintTrack& footsteps, const LimbRecord& leg, StepList& steps,
+                      const StepList& former) {
+    const int shortest = 2 * KavGetTicksPerFrame();
+    for (size_t i = 1; i < steps.size(); ++i) {
+        StepEntry &last = steps[i - 1], &next = steps[i];
+        const bool isLifted = last.End() != former[i - 1].End(), isLanded = next.start != former[i].start;
+        const int swing = next.start - last.End();
+        if (swing <= 0) return false;
+        if (isLifted == isLanded || swing >= former[i].start - former[i - 1].End()) continue;
+        const int lacking = GetTimeLacking(footsteps, leg, last, next);
+        if (isLifted) next.start += lacking;
+        int& duration = isLifted ? next.duration : last.duration;
+        duration -= lacking;
+        if (lacking > 0 && duration < shortest) return false;
+    }
+    return true;
+}
+
 // A foot's steps after keys of landings and lift-offs were moved. Nothing where one passed another key of a
-// footstep, or leaves no time to swing to the next one: who did that meant something else.
+// footstep: who did that meant something else.
 std::optional<StepList> FindStepsOfMovedKeys(const FootprintTrack& footsteps, const LimbRecord& leg,
                                              int side) {
-    constexpr float kFastest = 0.8f;  // leg lengths in a thirtieth of a second
     const StepList& former = footsteps.sideLists[side];
     const SharedList<Key>& keys = leg.keys.track->keys;
     StepList steps = former;
@@ -210,14 +248,17 @@ std::optional<StepList> FindStepsOfMovedKeys(const FootprintTrack& footsteps, co
         const StepEntry& step = steps[key.footstepIndex];
         if (key.time < step.start || key.time > step.End()) return {};
     }
-    for (size_t i = 1; i < steps.size(); ++i) {
-        const int swing = steps[i].start - steps[i - 1].End();
-        const double way =
-            Distance(footsteps.positions[steps[i - 1].step], footsteps.positions[steps[i].step]);
-        const bool isSame = swing == former[i].start - former[i - 1].End();
-        if (!isSame && way * kGaitFrame > kFastest * leg.totalLength * float(swing)) return {};
-    }
+    if (!LeaveTimeToSwing(footsteps, leg, steps, former)) return {};
     return steps;
+}
+
+// Keys on a footstep needn't follow its ends, and those of poses beside footsteps don't.
+bool HasItsPlace(const Key& key, const StepList& steps) {
+    if (key.footstepPeriodKind == InFreeFormPeriod) return true;
+    if (key.footstepPeriodKind != OnFootstep || key.footstepFraction <= 0 || key.footstepFraction >= 1)
+        return false;
+    const StepEntry& step = steps[key.footstepIndex];
+    return key.time > step.start && key.time < step.End();
 }
 
 }  // namespace
@@ -285,9 +326,8 @@ void RetimeSwingsToMovedKeys(SkeletonRecord& record) {
         LimbKeyList& list = record.legs[side].keys;
         for (int i = list.track->GetNumKeys() - 1; i >= 0; --i) {
             const Key& key = list.track->keys[i];
-            const bool isOfSwing =
-                key.footstepPeriodKind != OnFootstep && key.footstepPeriodKind != InFreeFormPeriod;
-            if (isOfSwing && !IsMoved(key)) RetimeKey(list, i, footsteps, side);
+            if (!IsMoved(key) && !HasItsPlace(key, footsteps.sideLists[side]))
+                RetimeKey(list, i, footsteps, side);
         }
         list.PutKeysInOrder();
     }

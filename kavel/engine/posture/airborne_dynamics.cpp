@@ -37,6 +37,11 @@ float EvaluateFlight(const SkeletonRecord& record, const AirbornePeriod& flight,
     const float start = keys[flight.firstAirKey].height;
     const float end = keys[flight.landingKey].height;
     if (time == flight.landingTime) return end;
+    // Footsteps that came there, but have no motion yet, make no flight of what is posed around them.
+    const int frameTicks = KavGetTicksPerFrame();
+    if (IsFreeFormAtTime(record, flight.liftOffTime + frameTicks) ||
+        IsFreeFormAtTime(record, flight.landingTime - frameTicks))
+        return keyedHeight;
 
     const float gravity = GravityPerTick(record);
     const auto arc = [&](float elapsed) {
@@ -44,7 +49,7 @@ float EvaluateFlight(const SkeletonRecord& record, const AirbornePeriod& flight,
     };
     const float elapsed = float(time - flight.liftOffTime);
     const float duration = float(flight.landingTime - flight.liftOffTime);
-    const float frame = float(KavGetTicksPerFrame());
+    const float frame = float(frameTicks);
     float height = arc(elapsed);
     if (duration > 0 && std::abs(arc(duration) - end) > 0.5f * gravity * frame * frame) {
         const float f = elapsed / duration;

@@ -823,6 +823,24 @@ TEST_F(Pasting, ARunFliesAsHighWithoutFootsteps) {
     EXPECT_LT(FarthestApart(Motion(other), Motion(rig)), 2);
 }
 
+// Its keys have a tension that keeps the rest of the run.
+TEST_F(Pasting, AHandThatIsPlantedOnceGoesTheSameWayOnATallerRig) {
+    KavMaster& rig = MakeRig();
+    rig.SetFSGaitMode(Running);
+    rig.AddMultipleFootprints(*GetMultFprintParams(Running));
+    rig.NewFootprintKeys();
+    const auto fromBody = [](KavMaster& of, int time) {
+        return of.GetNode(part::LeftArm, 3)->WorldMatrix(time).Translation() -
+               of.GetNode(part::Horizontal, 0)->WorldMatrix(time).Translation();
+    };
+    constexpr int kFrame = TicksPerSecond / 30;
+    rig.SetPlantedKey(20 * kFrame, rig.GetNode(part::LeftArm, 3));
+    KavMaster& other = MakeRig({.height = 360});
+    EXPECT_TRUE(Paste(other, Copy(rig, TrackCopy)));
+    for (int time = 0; time <= 40 * kFrame; time += kFrame)
+        EXPECT_LT(Length(fromBody(other, time) - fromBody(rig, time) * 2), 0.5f) << time / kFrame;
+}
+
 TEST_F(Pasting, AHeldFootComesAlongToAnotherPlace) {
     KavMaster& rig = MakeMovingRig();
     for (int time : {0, TicksPerSecond}) rig.SetPlantedKey(time, rig.GetNode(part::LeftLeg, 2));

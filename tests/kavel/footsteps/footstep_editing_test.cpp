@@ -639,14 +639,15 @@ class FallingRig : public PosedRig {
     static constexpr float LYING = 22;
 
     FallingRig() {
-        for (const int frame : {start + 20, end - 20}) {
-            const Point3 place = BodyAt(frame);
-            run_script(("within animate:true time:" + std::to_string(frame) + "f { kavel.setTransform " +
-                        Body() + " #rotation (quat 0 -0.7071 0 0.7071) true }")
-                           .c_str());
-            PutBody(frame, {place.x, place.y, LYING});
-        }
+        for (const int frame : {start + 20, end - 20}) LieDown(frame);
         SetFootstepMode(true);
+    }
+    void LieDown(int frame) {
+        const Point3 place = BodyAt(frame);
+        run_script(("within animate:true time:" + std::to_string(frame) + "f { kavel.setTransform " + Body() +
+                    " #rotation (quat 0 -0.7071 0 0.7071) true }")
+                       .c_str());
+        PutBody(frame, {place.x, place.y, LYING});
     }
     float LowestHeight() {
         float lowest = INFINITY;
@@ -681,13 +682,42 @@ TEST_F(FallingRig, LiesOnTheGroundHoweverLongTheFallLasts) {
     }
 }
 
+// It is down before and behind that, and until its new footstep has motion it lies there as it did.
+TEST_F(FallingRig, StandsUpOnAFootstepThatComesThere) {
+    Select(FALL + 1, Track().count - 1);
+    HostUser::DragKeys(&Control(), {70 * FRAME});
+    const int middle = (start + end + 70) / 2;
+    SetFootstepMode(false);
+    LieDown(middle);
+    SetFootstepMode(true);
+    const float lying = BodyAt(middle + 5).z;
+    core->SetTime(middle * FRAME);
+    GetFootstepCreationSettings().createAtCurrentTime = true;
+    Matrix3 place = Track().matrices[FALL + 1];
+    SetFSAddSide(1 - Track().sides[FALL]);
+    ASSERT_TRUE(rig.AddFootprint(place.Translation(), 0, place, 0));
+    EXPECT_NEAR(BodyAt(middle + 5).z, lying, 0.1f);
+    ExpectUndoable(rig, [&] { rig.NewFootprintKeys(); });
+    const auto lowestFrom = [&](int first, int last) {
+        float height = INFINITY;
+        for (int frame = first; frame <= last; ++frame) height = std::min(height, BodyAt(frame).z);
+        return height;
+    };
+    EXPECT_LT(lowestFrom(start, middle), LYING + 1);
+    const float leg = rig.records.record->legs[0].totalLength;
+    EXPECT_GT(BodyAt(middle).z, 0.9f * leg);
+    EXPECT_GT(rig.GetNode(part::Head, 0)->WorldMatrix(middle * FRAME).Translation().z, 1.4f * leg);
+    EXPECT_LT(lowestFrom(middle + 5, end + 70), LYING + 1);
+}
+
 TEST_F(FallingRig, LiesAsItDidWhenTheFootstepsAroundItGetNewMotion) {
     const float lowest = LowestHeight();
-    for (const int last : {FALL + 1, Track().count - 1}) {
-        Select(FALL, last);
+    const int end = Track().count - 1;
+    for (const auto [first, last] : {std::pair{FALL, FALL + 1}, {FALL, end}, {0, end}}) {
+        Select(first, last);
         DeactivateFootsteps(rig);
         rig.NewFootprintKeys();
-        EXPECT_NEAR(LowestHeight(), lowest, 1) << "up to " << last;
+        EXPECT_NEAR(LowestHeight(), lowest, 1) << "from " << first << " to " << last;
     }
 }
 
