@@ -301,9 +301,14 @@ void EndWithFootsteps(SkeletonRecord& record, int formerEnd) {
                 if (time < end) last = std::max(last, time);
     ForEachBodyKeyList(record, [&](auto& list) {
         for (int i = 0; i < list.track->GetNumKeys(); ++i) {
-            const double part = double(list.track->keys[i].time - last) / (formerEnd - last);
-            if (part > 0) list.track->SetKeyTime(i, last + int(part * (end - last) + kRoundingError));
+            const int time = list.track->keys[i].time;
+            const double part = double(time - last) / (formerEnd - last);
+            if (adaptLocks[AdaptLockTime])
+                list.track->SetKeyTime(i, std::min(time, end));
+            else if (part > 0)
+                list.track->SetKeyTime(i, last + int(part * (end - last) + kRoundingError));
         }
+        list.DeleteInvalidKeys(0, end, false);  // of several at one time the last one stays
     });
 }
 
