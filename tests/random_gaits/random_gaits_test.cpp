@@ -803,6 +803,8 @@ TEST_F(RandomGaits, StandAndSwingWhereTheyOnceDidNot) {
          "closeGap ada 5 4"},
         {"rate 15", "ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #walk 8 0.75 0.75 0",
          "makeMotion ada", "fall ada 35f 18", "addRowAt ada #walk 2 48f", "makeMotion ada"},
+        {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #walk 8 0.3 0.3 0",
+         "makeMotion ada", "fall ada 80f 18", "addRowAt ada #walk 4 92f", "makeMotion ada"},
         {"rate 24", "ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #walk 4 0.53 0.64 0",
          "makeMotion ada", "fall ada 25f 16.473", "renew ada 3 4"},
         {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #jump 6 1.42 1.42 0",
@@ -846,6 +848,10 @@ TEST_F(RandomGaits, GoOnAsHighWhereAGapWasClosed) {
         {{"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #walk 10 0.77 0.77 0",
           "addRow ada #walk 6 0.7 0.7 18", "addRow ada #run 5 1.2 1.2 0", "makeMotion ada"},
          "closeGap ada 11 4"},
+        // On a bend the body leans, but falls nowhere.
+        {{"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #run 14 1.43 1.43 0",
+          "bendPath ada 1 14 -14", "makeMotion ada", "closeGap ada 3 2"},
+         "closeGap ada 3 2"},
     };
     struct Heights {
         double lowestBody = INFINITY, highestFoot = 0;
@@ -870,6 +876,7 @@ TEST_F(RandomGaits, GoOnAsHighWhereAGapWasClosed) {
         const double near = 0.15 * Record()->legs[0].totalLength;
         EXPECT_GT(after.lowestBody, before.lowestBody - near);
         EXPECT_LT(after.highestFoot, before.highestFoot + near);
+        EXPECT_FALSE(Record()->footsteps.freeFormSteps.AnySet());
     }
 }
 

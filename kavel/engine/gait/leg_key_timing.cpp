@@ -211,7 +211,6 @@ int GetTimeLacking(const FootprintTrack& footsteps, const LimbRecord& leg, const
 // passed each other, or leave no time to stand.
 bool LeaveTimeToSwing(const FootprintTrack& footsteps, const LimbRecord& leg, StepList& steps,
                       const StepList& former) {
-    const int shortest = 2 * KavGetTicksPerFrame();
     for (size_t i = 1; i < steps.size(); ++i) {
         StepEntry &last = steps[i - 1], &next = steps[i];
         const bool isLifted = last.End() != former[i - 1].End(), isLanded = next.start != former[i].start;
@@ -220,15 +219,15 @@ bool LeaveTimeToSwing(const FootprintTrack& footsteps, const LimbRecord& leg, St
         if (isLifted == isLanded || swing >= former[i].start - former[i - 1].End()) continue;
         const int lacking = GetTimeLacking(footsteps, leg, last, next);
         if (isLifted) next.start += lacking;
-        int& duration = isLifted ? next.duration : last.duration;
-        duration -= lacking;
-        if (lacking > 0 && duration < shortest) return false;
+        (isLifted ? next : last).duration -= lacking;
     }
-    return true;
+    return std::ranges::equal(steps, former, [](const StepEntry& now, const StepEntry& was) {
+        return now.duration == was.duration || now.duration >= 2 * KavGetTicksPerFrame();
+    });
 }
 
-// A foot's steps after keys of landings and lift-offs were moved. Nothing where one passed another key of a
-// footstep: who did that meant something else.
+// A foot's steps after keys of landings and lift-offs were moved. Nothing where another key was moved off its
+// footstep, or a footstep is gone: who did that meant something else.
 std::optional<StepList> FindStepsOfMovedKeys(const FootprintTrack& footsteps, const LimbRecord& leg,
                                              int side) {
     const StepList& former = footsteps.sideLists[side];
@@ -243,7 +242,7 @@ std::optional<StepList> FindStepsOfMovedKeys(const FootprintTrack& footsteps, co
         step.duration = end - step.start;
     }
     for (const Key& key : keys) {
-        if (key.footstepPeriodKind != OnFootstep) continue;
+        if (key.footstepPeriodKind != OnFootstep || !IsMoved(key)) continue;
         if (key.footstepIndex < 0 || key.footstepIndex >= int(steps.size())) return {};
         const StepEntry& step = steps[key.footstepIndex];
         if (key.time < step.start || key.time > step.End()) return {};

@@ -400,8 +400,9 @@ TEST_F(Pasting, StandsOnFootstepsWithAPoseOfAnotherMomentOfTheWalk) {
             // Another pose may well be reached in a jerk.
             for (const GaitFault& fault :
                  FindGaitFaults(*rig.records.record, LegReach::Always, FootRest::ToTheEye))
-                if (fault.what.find("foot") != std::string::npos)
+                if (fault.what.find("foot") != std::string::npos) {
                     EXPECT_LE(fault.size, 1) << fault.what << " at " << fault.frame;
+                }
             theHold.Undo();
         }
     }

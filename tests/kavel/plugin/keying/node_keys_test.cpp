@@ -706,8 +706,9 @@ TEST_F(NodeKeys, LeaveFootstepsInTheirPlacesWhereTheTimeOfSwingsGoes) {
                 << i;
         }
         for (const GaitFault& fault : FindGaitFaults(record, LegReach::Always, FootRest::ToTheEye))
-            if (!cut.hurries || !fault.what.starts_with("body"))
+            if (!cut.hurries || !fault.what.starts_with("body")) {
                 EXPECT_LE(fault.size, 1) << fault.what << " at frame " << fault.frame;
+            }
     }
 }
 

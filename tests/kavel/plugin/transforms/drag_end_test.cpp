@@ -213,7 +213,7 @@ TEST_F(DragEnd, LetsALandingOrLiftOffPassTheKeysOfItsSwing) {
 // What is keyed at the end, of all parts, goes along: it lay behind the footsteps, and was lost.
 TEST_F(DragEnd, LeavesAWalkItsLastPoseWhereItEndsEarlier) {
     const SkeletonRecord& record = Walk();
-    const int end = record.footsteps.GetEndTime(), by = -4 * FRAME;
+    const int end = record.footsteps.GetEndTime(), by = -9 * FRAME;  // past another of its keys
     INode* hand = rig->GetNode(part::RightArm, 3);
     core->SetTime(end, 0);
     SetAnimating(1);
