@@ -2,6 +2,8 @@
 // keys.
 #pragma once
 
+#include <functional>
+
 #include "kavel/footsteps/resources.h"
 #include "platform/host/base/matrix3.h"
 #include "platform/host/base/points.h"
@@ -47,6 +49,8 @@ class FootprintControl : public Control, public EventUser, public IKeyControl, p
     int firstChanged = -1;
     int lastChanged = -1;
     int rangeKnown = 0;  // these two cover everything
+    bool areOfBase = false;  // the footsteps, while a layer above them is current
+    std::function<void()> moveLayers;  // when the rig's other tracks turn out to have been edited, too
 
     int flaggedKey = 0;
     Box3 lastBoundBox;
@@ -174,6 +178,7 @@ class FootprintControl : public Control, public EventUser, public IKeyControl, p
     void WidenChangedRange();
     void RestoreRig();
     void FinishTimeEdit(Control* changed);
+    void ScaleTime(Interval range, float factor, bool isLayerIncluded);
     void FinishHitEdit();
 };
 

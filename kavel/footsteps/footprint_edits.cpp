@@ -1,12 +1,14 @@
 // The end of a drag of footsteps, in the track view or in a viewport: its steps only moved them, now the rig
 // follows. An edit that the rig can't follow is taken back.
 #include <algorithm>
+#include <optional>
 #include <utility>
 
 #include "kavel/engine/editing/footstep_changes.h"
 #include "kavel/engine/gait/footstep_times.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/rig/adapt_locks.h"
+#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/footsteps/footprint_control.h"
 #include "kavel/footsteps/footstep_activation.h"
@@ -19,6 +21,7 @@
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
+#include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
@@ -109,6 +112,10 @@ void FootprintControl::DropPendingEdits() {
 }
 
 void FootprintControl::MouseCycleCompleted(int t) {
+    if (const auto move = std::exchange(moveLayers, nullptr); move && Track()) move();
+    std::optional<OtherRecord> onBase;
+    if (std::exchange(areOfBase, false) && Track())
+        onBase.emplace(*master, GetBaseLayer(*master->records.record));
     if (!Track() || master->records.record->freeForm) return DropPendingEdits();
     if (master->footsteps.footstepsChanged && GetFootstepCopy().pasteTarget != -1)
         FinishPasteDrag();

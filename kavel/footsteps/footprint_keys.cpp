@@ -1,6 +1,7 @@
 // Footsteps as keys in the track view: one key each, at its start. Both edges can be selected and moved by
 // themselves. A drag only moves them; the rig follows at its end.
 #include <algorithm>
+#include <optional>
 #include <utility>
 
 #include "kavel/engine/gait/footstep_update.h"
@@ -12,10 +13,13 @@
 #include "kavel/footsteps/footprint_control.h"
 #include "kavel/footsteps/footstep_commands.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/controllers/rig_tracks.h"
+#include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/keying/key_selection.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
+#include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/transforms/rescaling.h"
@@ -105,18 +109,58 @@ void MapAllFootsteps(FootprintTrack& track, TimeMap& map) {
     }
 }
 
-// Keys of the base follow its footsteps, those of the layers above it don't.
-void MapLayerKeys(SkeletonRecord& record, TimeMap& map) {
-    for (SkeletonRecord& layer : LayersAbove(GetBaseLayer(record))) {
+// Keys of a base on footsteps follow these, those of other layers don't.
+template <typename Moved>
+void MapLayerKeys(SkeletonRecord& record, const SkeletonRecord* without, Moved moved) {
+    for (SkeletonRecord& layer : LayersOf(record)) {
+        if (&layer == without || (!layer.layerBelow && !layer.freeForm)) continue;
         for (int part = -1; NextPartId(layer, part);) {
             if (IsDigitPartId(part) || part == part::Head || part == part::Footprints) continue;
             KeyTrack* track = GetPartKeyTrack(layer, part);
             if (!track) continue;
-            for (int i = 0; i < track->GetNumKeys(); ++i)
-                track->SetKeyTime(i, map.MapTime(track->keys[i].time));
+            for (int i = 0; i < track->GetNumKeys(); ++i) track->SetKeyTime(i, moved(track->keys[i].time));
         }
     }
 }
+
+bool AreOtherTracksEdited(KavMaster& rig) {
+    return std::ranges::any_of(CollectRigPartControllers(rig),
+                               [](const KavSlaveControl* track) { return track->timesEdited; });
+}
+
+// Time belongs to all layers. The host has it edited track by track, of the current one: the footsteps' track
+// takes the others along. With a layer current, these are the base's.
+class AllLayersTime {
+  public:
+    explicit AllLayersTime(FootprintControl& control) : control(control), rig(*control.master) {
+        control.SaveUndo(0);
+        SkeletonRecord& base = GetBaseLayer(*rig.records.record);
+        if (rig.records.record == &base || base.freeForm || base.footsteps.count == 0) return;
+        control.areOfBase = true;
+        onBase.emplace(rig, base);
+    }
+    // In free form that track alone has no time of its own. The host may come to the others later.
+    template <typename Moved>
+    void MapKeys(Moved moved, bool isCurrentIncluded = false) {
+        onBase.reset();
+        if (!HasOtherLayers(*rig.records.record)) return;
+        const auto move = [&rig = rig, moved, isCurrentIncluded] {
+            SkeletonRecord& current = *rig.records.record;
+            MapLayerKeys(current, isCurrentIncluded ? nullptr : &current, moved);
+            TellRigChanged(rig, RigChange::Motion);
+        };
+        const bool isCertain = isCurrentIncluded || !GetBaseLayer(*rig.records.record).freeForm;
+        if (isCertain || AreOtherTracksEdited(rig)) return move();
+        control.moveLayers = [&rig = rig, move] {
+            if (AreOtherTracksEdited(rig)) move();
+        };
+    }
+
+  private:
+    FootprintControl& control;
+    KavMaster& rig;
+    std::optional<OtherRecord> onBase;
+};
 
 // Moves selected edges. With slide, unselected footsteps keep their distance to the edge before them; first
 // and last are then those that moved along.
@@ -307,14 +351,18 @@ void FootprintControl::FinishTimeEdit(Control* changed) {
 }
 
 void FootprintControl::ScaleTime(Interval range, float factor) {
-    FootprintTrack* track = EditableTrack();
-    if (!track || freeFormEdit || range.IsEmpty()) return;
+    ScaleTime(range, factor, false);
+}
+
+void FootprintControl::ScaleTime(Interval range, float factor, bool isLayerIncluded) {
+    if (!EditableTrack() || freeFormEdit || range.IsEmpty()) return;
+    AllLayersTime all(*this);
+    FootprintTrack* const track = Track();
     const int length = LimitStepTime(range.Length());
     const int growth = LimitStepTime(std::int64_t(Scale(length, factor)) - length);
-    const auto scaled = [&, from = std::int64_t(range.Start())](int t) {
+    const auto scaled = [factor, from = std::int64_t(range.Start())](int t) {
         return LimitStepTime(from + Scale(t - from, factor));
     };
-    SaveUndo(0);
     firstChanged = -1;
     for (int i = 0; i < track->count; ++i) {
         StepEntry& step = track->EntryOf(i);
@@ -332,12 +380,19 @@ void FootprintControl::ScaleTime(Interval range, float factor) {
         }
     }
     if (firstChanged >= 0) FinishTimeEdit(this);
+    all.MapKeys(
+        [=](int t) {
+            return range.InInterval(t) ? scaled(t)
+                   : t > range.End()   ? LimitStepTime(std::int64_t(t) + growth)
+                                       : t;
+        },
+        isLayerIncluded);
 }
 
 void FootprintControl::InsertTime(int at, int amount) {
-    FootprintTrack* track = EditableTrack();
-    if (!track || freeFormEdit) return;
-    SaveUndo(0);
+    if (!EditableTrack() || freeFormEdit) return;
+    AllLayersTime all(*this);
+    FootprintTrack* const track = Track();
     firstChanged = -1;
     for (int i = 0; i < track->count; ++i) {
         StepEntry& step = track->EntryOf(i);
@@ -348,14 +403,15 @@ void FootprintControl::InsertTime(int at, int amount) {
         lastChanged = i;
     }
     if (firstChanged >= 0) FinishTimeEdit(GetNodeControl(*master, part::Horizontal, 0));
+    all.MapKeys([=](int t) { return t >= at ? LimitStepTime(std::int64_t(t) + amount) : t; });
 }
 
 int FootprintControl::RescaleTime(Interval from, Interval to) {
     if (!EditableTrack()) return 1;
-    if (master->records.record->freeForm)
+    if (GetBaseLayer(*master->records.record).freeForm)
         RescaleFreeFormKeyTimes(*master, from.Start(), from.End(), to.Start(), to.End());
     else if (from.Length() > 0)
-        ScaleTime(from, float(to.Length()) / float(from.Length()));
+        ScaleTime(from, float(to.Length()) / float(from.Length()), true);
     return 1;
 }
 
@@ -383,7 +439,7 @@ void FootprintControl::MapKeys(TimeMap* map, unsigned flags) {
     bool changed = false;
     if (flags & KEYS_ALL) {
         MapAllFootsteps(*track, *map);
-        MapLayerKeys(*master->records.record, *map);
+        MapLayerKeys(*master->records.record, nullptr, [map](int t) { return map->MapTime(t); });
         firstChanged = 0;
         lastChanged = track->count - 1;
         allKeysEdit = rangeKnown = 1;

@@ -400,7 +400,6 @@ void Initialise(HWND dialog, MoFlow& flow) {
         spinner->SetAutoStep(control.id == AngleSpinner);
     }
     GetRangePreview().InitControls(dialog);
-    ShowToolbarCheck(dialog, PreviewToolbar, Preview, GetRangePreview().IsPlaying());
     FillTransitionDialog(flow);
     PlaceWindowNearCursor(dialog);
     GetCOREInterface()->AddDialogWindow(dialog);
@@ -510,6 +509,7 @@ void FillTransitionDialog(MoFlow& flow) {
     ShowGhostFrames(flow);
     ShowGhostLegStates(flow);
     if (GetRangePreview().HasStopped()) EndPreview(flow);
+    ShowToolbarCheck(dialog, PreviewToolbar, Preview, GetRangePreview().IsPlaying());
     RedrawNow();
 }
 

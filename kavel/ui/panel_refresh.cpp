@@ -27,6 +27,7 @@
 #include "kavel/ui/move_all_dialog.h"
 #include "kavel/ui/page_controls.h"
 #include "kavel/ui/panel_editing.h"
+#include "kavel/workbench/sub_panels.h"
 #include "kavel/workbench/workbench_rigs.h"
 #include "kavel/workbench/workbench_window.h"
 #include "platform/windows/window.h"
@@ -136,6 +137,7 @@ void AnswerPanelRefresh() {
     RefreshPanel();
     for (TVKeyInfo* dialog : OpenKeyInfoDialogs()) dialog->UpdateDialog();
     ListChangedNodes();
+    FollowExtraTracks();
 }
 
 void RefreshPanel() {

@@ -8,7 +8,9 @@
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/ui/motion_page.h"
 #include "kavel/ui/page_controls.h"
+#include "kavel/ui/panel_refresh.h"
 #include "kavel/ui/spinner_edit.h"
+#include "platform/host/core/notify.h"
 #include "platform/host/panels/spinner.h"
 #include "platform/host/scene/node.h"
 #include "platform/windows/dialog.h"
@@ -29,6 +31,12 @@ void SetUpTime(HWND dialog, int id, int edit, int value) {
     constexpr int kLongest = 99999999;
     SetUpSpinner(dialog, id, edit, 0, kLongest, 10, SPINNER_TIME);
     ShowSpinner(dialog, id, value);
+}
+
+// Else the scene would be opened with the range of the preview.
+void EndBeforeSaving(void*, NotifyRecord*) {
+    GetRangePreview().End();
+    AskPanelRefresh();  // of the button, too
 }
 
 }  // namespace
@@ -55,12 +63,14 @@ void RangePreview::Begin(Interval range, KavMaster& master) {
     if (rigOnly) SelectRigNodes();
     host->Play(rigOnly != 0);
     active = true;
+    RegisterNotification(EndBeforeSaving, nullptr, NOTIFY_BEFORE_SAVE);
 }
 
 void RangePreview::End() {
     ShowTransitionDisplay = 1;
     if (!active) return;
     active = false;
+    UnRegisterNotification(EndBeforeSaving, nullptr);
     Interface* host = GetCOREInterface();
     host->Stop();
     host->SetAnimRange(savedRange);
@@ -98,16 +108,18 @@ bool RangePreview::IsPlaying() const {
 }
 
 bool RangePreview::HasStopped() const {
-    return active && !GetCOREInterface()->IsPlaying();
+    return active && !restarting && !GetCOREInterface()->IsPlaying();
 }
 
 template <class Change>
-void RangePreview::ChangeWhilePlaying(Change change) const {
+void RangePreview::ChangeWhilePlaying(Change change) {
     Interface* host = GetCOREInterface();
     if (!active || !host->IsPlaying()) return;
+    restarting = true;
     host->Stop();
     change(*host);
-    host->Play(rigOnly != 0);
+    restarting = false;
+    if (active) host->Play(rigOnly != 0);
 }
 
 void RangePreview::RestartWithRange(Interval range) {

@@ -41,10 +41,11 @@ class RangePreview {
 
   private:
     template <class Change>
-    void ChangeWhilePlaying(Change change) const;
+    void ChangeWhilePlaying(Change change);
     void SelectRigNodes();
 
     bool active = false;
+    bool restarting = false;  // stopped by itself, and about to go on
     Interval savedRange;
     int savedSpeed = 0;
     std::vector<WeakReference> savedSelection;

@@ -111,6 +111,7 @@ void OnCommand(HWND panel, int control) {
     }
     for (const Switch& option : kSwitches) {
         if (control != option.control) continue;
+        const WorkbenchEdit step(text::FilterTracks);
         const bool on = IsDlgButtonChecked(panel, control) == BST_CHECKED;
         for (KavSlaveControl* track : tracks) {
             if (KavelSubAnims* extra = track->subAnims) (extra->*option.set)(on);
@@ -126,9 +127,13 @@ void OnCommand(HWND panel, int control) {
 }  // namespace
 
 void RefreshSubAnimSubPanel(HWND panel) {
-    CollectSelectedRigTracks();
     CheckDlgButton(panel, extra_track_panel::CollapsePosition, BST_CHECKED);
     CheckDlgButton(panel, extra_track_panel::CollapseRotation, BST_CHECKED);
+    ShowExtraTrackSwitches(panel);
+}
+
+void ShowExtraTrackSwitches(HWND panel) {
+    CollectSelectedRigTracks();
     const std::vector<KavSlaveControl*> shown = GetShownTracks();
     KavelSubAnims* extra = shown.empty() ? nullptr : shown[0]->subAnims;
     if (!extra) return;

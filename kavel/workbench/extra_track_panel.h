@@ -8,5 +8,6 @@ namespace kavel {
 
 LRESULT FilterSubAnimSubPanelProc(HWND panel, unsigned message, WPARAM wParam, LPARAM lParam);
 void RefreshSubAnimSubPanel(HWND panel);  // shows the first of the shown tracks
+void ShowExtraTrackSwitches(HWND panel);  // only these: what is to be collapsed stays as chosen
 
 }  // namespace kavel

@@ -8,6 +8,7 @@
 #include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/edited_posture.h"
+#include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/workbench/curve_display.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/core/scene_time.h"
@@ -58,16 +59,16 @@ bool LayOutForTrack(Samples& samples, KavSlaveControl& track, Interval& range, i
     return !samples.samples.empty() && track.master && track.master->records.record;
 }
 
-// Poses the rig at every sample, and then as it was.
+// Poses the rig at every sample, and then as it was. A pose that has no keys is no part of the motion.
 template <class Samples, class GetValue>
 void FillFromNodes(Samples& samples, KavSlaveControl& track, GetValue valueAt) {
     INode* node = track.GetNode();
     if (!node) return;
     const EditScope quiet;
-    const WhereMotionIs motion;
+    const WhereMotionIs places;
+    const MotionByKeys motion(*track.master);
     for (int i = 0; i < int(samples.samples.size()); ++i)
         samples.samples[i] = valueAt(node, samples.TimeOf(i));
-    PoseRigNow(*track.master);
 }
 
 // The steps from k to k + 1 around a sample.

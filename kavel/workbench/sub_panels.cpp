@@ -223,6 +223,12 @@ void ShowFilterSubPanel() {
                filterOptions.mode == FILTER_EXTRA_TRACKS ? SW_HIDE : SW_SHOW);
 }
 
+void FollowExtraTracks() {
+    for (const SubPanel& panel : panels)
+        if (panel.dialog == extra_track_panel::Dialog && IsWindowVisible(panel.window))
+            ShowExtraTrackSwitches(panel.window);
+}
+
 int NormaliseSmoothingWidth(int width) {
     return std::clamp(width, 3, 255) | 1;
 }

@@ -12,6 +12,7 @@ void PlaceSubPanels(int page);    // WorkbenchPage
 void ShowAnalyseSubPanel();
 void ShowFixSubPanel();
 void ShowFilterSubPanel();
+void FollowExtraTracks();  // undo, scripts and other dialogs switch them too
 
 int NormaliseSmoothingWidth(int width);  // odd, from 3 to 255
 

@@ -377,9 +377,17 @@ inline Curves LookAtCurves(bool anew) {
         float low = 0, high = 0;
         if (!track->GetFCurveExtents(PlainDimension(), low, high, 0)) continue;
         TVBaseCurve* any = track->curveHandler->GetCurve();
-        if (!any || any->GetCurveType() == FLOAT_CURVE) continue;
-        const auto& curve = static_cast<ValueBaseCurve&>(*any);
+        if (!any) continue;
         std::vector<float>& values = shown[name];
+        if (any->GetCurveType() == FLOAT_CURVE) {
+            const Interval range = GetCurveTimeRange(*track);
+            for (int t = range.Start(); !range.IsEmpty() && t <= range.End(); t += GetSampleStep()) {
+                float value[3] = {};
+                if (any->GetShownValueAt(t, value)) values.push_back(value[0]);
+            }
+            continue;
+        }
+        const auto& curve = static_cast<ValueBaseCurve&>(*any);
         for (const Point3& sample : curve.samples.samples)
             for (int axis = 0; axis < 3; ++axis)
                 if (curve.IsShown(axis)) values.push_back(sample[axis]);

@@ -803,6 +803,8 @@ TEST_F(RandomGaits, StandAndSwingWhereTheyOnceDidNot) {
          "closeGap ada 5 4"},
         {"rate 15", "ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #walk 8 0.75 0.75 0",
          "makeMotion ada", "fall ada 35f 18", "addRowAt ada #walk 2 48f", "makeMotion ada"},
+        {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #walk 8 0.3 0.3 0",
+         "makeMotion ada", "fall ada 80f 18", "addRowAt ada #walk 4 92f", "makeMotion ada"},
         {"rate 24", "ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #walk 4 0.53 0.64 0",
          "makeMotion ada", "fall ada 25f 16.473", "renew ada 3 4"},
         {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #jump 6 1.42 1.42 0",
@@ -846,6 +848,10 @@ TEST_F(RandomGaits, GoOnAsHighWhereAGapWasClosed) {
         {{"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #walk 10 0.77 0.77 0",
           "addRow ada #walk 6 0.7 0.7 18", "addRow ada #run 5 1.2 1.2 0", "makeMotion ada"},
          "closeGap ada 11 4"},
+        // On a bend the body leans, but falls nowhere.
+        {{"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #run 14 1.43 1.43 0",
+          "bendPath ada 1 14 -14", "makeMotion ada", "closeGap ada 3 2"},
+         "closeGap ada 3 2"},
     };
     struct Heights {
         double lowestBody = INFINITY, highestFoot = 0;
@@ -870,6 +876,55 @@ TEST_F(RandomGaits, GoOnAsHighWhereAGapWasClosed) {
         const double near = 0.15 * Record()->legs[0].totalLength;
         EXPECT_GT(after.lowestBody, before.lowestBody - near);
         EXPECT_LT(after.highestFoot, before.highestFoot + near);
+        EXPECT_FALSE(Record()->footsteps.freeFormSteps.AnySet());
+    }
+}
+
+// Scripts move footsteps one by one: some lie far from the others until the last one is in its place. The
+// feet then go as evenly as in the gait before.
+TEST_F(RandomGaits, SwingEvenlyWhereFootstepsWereMovedOneByOne) {
+    if (std::getenv("REPLAY") || std::getenv("ROWS")) GTEST_SKIP();
+    const auto moveEach = [](int first, const std::string& place) {
+        return "for i in range " + std::to_string(first) +
+               " 14 { k = kavel.getKey (stepsOf ada) i; m = k.transform\n"
+               "p = m[4]; k.transform = matrix3 m[1] m[2] m[3] " +
+               place + " }";
+    };
+    const std::pair<Lines, Lines> rows[] = {
+        {{"addRow ada #run 14 1.2 1.2 0"}, {moveEach(1, "[p[1], p[2] + 200, p[3]]")}},
+        {{"addRow ada #walk 14 0.51 0.51 0"},
+         {moveEach(5, "[p[1] + 197, p[2] - 223, p[3]]"), moveEach(5, "[p[1] - 197, p[2] + 223, p[3]]")}},
+        {{"addRow ada #walk 10 0.77 0.77 0", "addRow ada #walk 6 0.7 0.7 18", "addRow ada #run 5 1.2 1.2 0"},
+         {"closeGap ada 13 2"}},
+    };
+    struct Feet {
+        double fastest = 0, aside = 0;  // of the body
+    };
+    const auto measure = [] {
+        Feet feet;
+        std::array<Vec, 2> former;
+        for (int time = 0; time <= Record()->footsteps.GetEndTime(); time += GetTicksPerFrame()) {
+            EvaluatePosture(*Record(), time, 1);
+            RunForwardKinematics(*Record(), true);
+            for (int side = 0; side < 2; ++side) {
+                const Vec place = Record()->legs[side].hand.worldMatrix.origin;
+                if (time > 0) feet.fastest = std::max(feet.fastest, Distance(place, former[side]));
+                feet.aside = std::max<double>(feet.aside, std::abs(place.z - Record()->comMatrix.origin.z));
+                former[side] = place;
+            }
+        }
+        return feet;
+    };
+    for (auto [lines, edits] : rows) {
+        SCOPED_TRACE(edits.back());
+        lines.insert(lines.begin(), "ada = (kavel.createNew 180 0 [0, 0, 0]).controller");
+        lines.push_back("makeMotion ada");
+        Play(lines, "");
+        const Feet before = measure();
+        for (const std::string& edit : edits) DoLine(edit);
+        const Feet after = measure();
+        EXPECT_LT(after.fastest, 1.3 * before.fastest);
+        EXPECT_LT(after.aside, before.aside + 0.2 * Record()->legs[0].totalLength);
     }
 }
 

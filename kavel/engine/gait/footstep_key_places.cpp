@@ -25,9 +25,8 @@
 namespace kavel {
 namespace {
 
-// The lists of all parts but the legs; those of parts that the rig lacks have no keys.
 template <typename Action>
-void ForEachBodyKeyList(SkeletonRecord& record, Action action) {
+void ForEachGaitKeyList(SkeletonRecord& record, Action action) {
     const auto visit = [&action](auto& list) {
         if (list.track) action(list);
     };
@@ -37,10 +36,19 @@ void ForEachBodyKeyList(SkeletonRecord& record, Action action) {
     visit(record.pelvisKeys);
     visit(record.spine.keys);
     visit(record.headKeys);
+    for (auto& arm : record.Arms()) visit(arm.keys);
+}
+
+// The lists of all parts but the legs; those of parts that the rig lacks have no keys.
+template <typename Action>
+void ForEachBodyKeyList(SkeletonRecord& record, Action action) {
+    ForEachGaitKeyList(record, action);
+    const auto visit = [&action](auto& list) {
+        if (list.track) action(list);
+    };
     if (record.tailExists > 0) visit(record.tail.keys);
     if (record.pony1Exists) visit(record.ponytails[0].keys);
     if (record.pony2Exists) visit(record.ponytails[1].keys);
-    for (auto& arm : record.Arms()) visit(arm.keys);
     for (int i = 0; i < 3; ++i)
         if (record.propExists[i]) visit(record.props[i].keys);
     for (const auto& xtra : record.xtras)
@@ -293,33 +301,46 @@ void EndWithFootsteps(SkeletonRecord& record, int formerEnd) {
                 if (time < end) last = std::max(last, time);
     ForEachBodyKeyList(record, [&](auto& list) {
         for (int i = 0; i < list.track->GetNumKeys(); ++i) {
-            const double part = double(list.track->keys[i].time - last) / (formerEnd - last);
-            if (part > 0) list.track->SetKeyTime(i, last + int(part * (end - last) + kRoundingError));
+            const int time = list.track->keys[i].time;
+            const double part = double(time - last) / (formerEnd - last);
+            if (adaptLocks[AdaptLockTime])
+                list.track->SetKeyTime(i, std::min(time, end));
+            else if (part > 0)
+                list.track->SetKeyTime(i, last + int(part * (end - last) + kRoundingError));
         }
+        list.DeleteInvalidKeys(0, end, false);  // of several at one time the last one stays
     });
 }
 
 void FitPosesBetweenFootsteps(SkeletonRecord& record, const FootprintTrack& former) {
     constexpr int kShortestPose = 10 * kGaitFrame;
     if (adaptLocks[AdaptLockTime]) return;
+    const auto length = [](const Interval& time) { return time.End() - time.Start(); };
     const std::vector<Interval> now = FindPosedTimes(record.footsteps);
     for (const Interval& was : FindPosedTimes(former)) {
         std::vector<Interval> left;
-        for (const Interval& time : now)
-            if (was.Start() <= time.Start() && time.End() <= was.End()) left.push_back(time);
-        if (left.empty() || left.front() == was) continue;
-        if (WalksInAir(record, was.Start(), was.End())) continue;
+        bool isWhole = false;  // or longer
+        int longest = 0;
+        for (const Interval& time : now) {
+            if (time.End() <= was.Start() || was.End() <= time.Start()) continue;
+            left.push_back(time);
+            longest = std::max(longest, length(time));
+            isWhole |= time == was || time.Start() < was.Start() || was.End() < time.End();
+        }
+        if (isWhole || WalksInAir(record, was.Start(), was.End())) continue;
         const bool isLie = LiesOnFootsteps(record, was);
-        if (!isLie && left.size() > 1) continue;
+        if (!isLie && left.size() != 1) continue;
         // In so short a time nobody goes through all of them. A lie that hurries is better than none.
-        const auto length = [](const Interval& time) { return time.End() - time.Start(); };
-        const int longest = length(std::ranges::max(left, {}, length));
-        const int shortest =
-            isLie ? std::max(GetTimeToLieDown(was) / 2, std::min(GetTimeToLieDown(was), longest)) : kShortestPose;
+        const int whole = GetTimeToLieDown(was);
+        const int shortest = isLie ? std::max(whole / 2, std::min(whole, longest)) : kShortestPose;
         std::erase_if(left, [=](const Interval& time) { return length(time) < shortest; });
-        if (!isLie && left.empty()) continue;
         const auto play = [&](auto& list) { PlayWithin(list, was, left); };
-        ForEachBodyKeyList(record, play);
+        if (!left.empty())
+            ForEachBodyKeyList(record, play);
+        else if (isLie)
+            ForEachGaitKeyList(record, play);  // what he carries goes on as it did
+        else
+            continue;
         for (LimbRecord& leg : record.legs) play(leg.keys);
     }
 }

@@ -15,17 +15,15 @@
 #include "kavel/engine/keys/key_lists.h"
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/part_ids.h"
-#include "kavel/engine/keys/rotation_curves.h"
 #include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/airborne_dynamics.h"
 #include "kavel/engine/posture/euler_values.h"
-#include "kavel/engine/posture/hand_foot_evaluation.h"
 #include "kavel/engine/posture/head_target.h"
 #include "kavel/engine/posture/limb_evaluation.h"
 #include "kavel/engine/posture/limb_key_evaluation.h"
-#include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/posture_evaluation.h"
@@ -34,11 +32,13 @@
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/kept_motion.h"
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
 #include "kavel/engine/structure/part_keys.h"
+#include "kavel/engine/structure/work_records.h"
 
 namespace kavel {
 namespace {
@@ -282,17 +282,15 @@ void FitHoldAround(const KeyEdit& edit, LimbRecord& limb) {
 // Whoever keys a leg as its keys show it anyway poses nothing.
 PosedBy GetPoser(const KeyEdit& edit, LimbRecord& leg) {
     constexpr float kSamePlace = 0.005f, kSameTurn = 0.02f;  // in leg lengths; of rotations' components
-    if (leg.keys.records.empty() || edit.record.layerBelow) return PosedBy::Animator;
+    SkeletonRecord& record = edit.record;
+    if (record.layerBelow || record.freeForm) return PosedBy::Unknown;
+    if (leg.keys.records.empty() || generatingFootstepMotion) return PosedBy::Gait;
+    SkeletonRecord& posed = GetWorkRecord(WorkRecord::PosedLeg);
+    CopyStructureAndPosture(posed, record, true);
     const LimbKeyRecord keyed = leg.current;
-    RotationCurves curves;
-    UpdateLimbKeyStateAtTime(edit.record, leg, edit.time);
-    EvaluateLimbAtTime(edit.record, leg, edit.time, curves);
-    EvaluateHandOrFootAtTime(edit.record, leg, edit.time, curves);
-    LimbForwardKinematics(leg);
+    EvaluatePosture(record, edit.time, 1);
     const LimbKeyRecord shown = leg.current;
-    leg.current = keyed;
-    LimbForwardKinematics(leg);
-    leg.current = keyed;  // to the last bit
+    CopyStructureAndPosture(record, posed, true);
     const auto isSameTurn = [](const Rotation& a, const Rotation& b) {
         const Rotation turn = a * Inverse(b);
         return std::hypot(turn.x, turn.y, turn.z) < kSameTurn;
@@ -300,7 +298,8 @@ PosedBy GetPoser(const KeyEdit& edit, LimbRecord& leg) {
     const bool isAsShown = Distance(shown.endPosition, keyed.endPosition) < kSamePlace * leg.totalLength &&
                            isSameTurn(shown.upperRotation, keyed.upperRotation) &&
                            isSameTurn(shown.pose.rotation, keyed.pose.rotation);
-    return isAsShown ? shown.posedBy : PosedBy::Animator;
+    if (isAsShown) return shown.posedBy;
+    return IsFreeFormAtTime(record, edit.time) ? PosedBy::Unknown : PosedBy::Animator;
 }
 
 void ChangeLimbKey(KeyEdit& edit, LimbRecord& limb) {

@@ -102,9 +102,11 @@ void StandUntilPutDown(LimbRecord& leg) {
     for (int k = 1; k + 1 < count; ++k) {
         if (!leavesFootstep(k) && !isPlantedInSwing(k)) continue;
         if (list.track->keys[k + 1].time - list.track->keys[k].time < shortest) continue;
-        for (int former = k - 1; former > 0 && standsOn(former); --former)
+        // A short step that lost its keys is none that the foot stands through.
+        const auto staysFrom = [&](int i) { return standsOn(i) && !IsSwingWithoutKeys(list, i); };
+        for (int former = k - 1; former > 0 && staysFrom(former); --former)
             takePhase(former, LiftOff, OnGround);
-        for (int later = k + 2; later < count && standsOn(later - 1); ++later)
+        for (int later = k + 2; later < count && staysFrom(later - 1); ++later)
             takePhase(later, TouchDown, OnGround);
         list.records.Edit(k).footstepPhase = LiftOff;
         list.records.Edit(k + 1).footstepPhase = TouchDown;

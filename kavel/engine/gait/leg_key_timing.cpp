@@ -196,11 +196,40 @@ bool IsMoved(const Key& key) {
     return std::abs(FormerTimeOf(key) - key.time) > kRounding;
 }
 
-// A foot's steps after keys of landings and lift-offs were moved. Nothing where one passed another key of a
-// footstep, or leaves no time to swing to the next one: who did that meant something else.
+// How much more time than between these steps a foot needs for its way, in whole frames.
+int GetTimeLacking(const FootprintTrack& footsteps, const LimbRecord& leg, const StepEntry& last,
+                   const StepEntry& next) {
+    constexpr float kFastest = 0.4f;  // leg lengths in a thirtieth of a second
+    const int frame = KavGetTicksPerFrame(), swing = next.start - last.End();
+    const double way = Distance(footsteps.positions[last.step], footsteps.positions[next.step]);
+    const double needed = way / (kFastest * leg.totalLength) * kGaitFrame;
+    return std::max(int(std::ceil((needed - swing) / frame)), 0) * frame;
+}
+
+// Nobody kicks his foot forward within a frame: where a lift-off comes so late, the next landing does, too,
+// and a foot that lands so early leaves earlier. Both were moved where they should be. False where they
+// passed each other, or leave no time to stand.
+bool LeaveTimeToSwing(const FootprintTrack& footsteps, const LimbRecord& leg, StepList& steps,
+                      const StepList& former) {
+    for (size_t i = 1; i < steps.size(); ++i) {
+        StepEntry &last = steps[i - 1], &next = steps[i];
+        const bool isLifted = last.End() != former[i - 1].End(), isLanded = next.start != former[i].start;
+        const int swing = next.start - last.End();
+        if (swing <= 0) return false;
+        if (isLifted == isLanded || swing >= former[i].start - former[i - 1].End()) continue;
+        const int lacking = GetTimeLacking(footsteps, leg, last, next);
+        if (isLifted) next.start += lacking;
+        (isLifted ? next : last).duration -= lacking;
+    }
+    return std::ranges::equal(steps, former, [](const StepEntry& now, const StepEntry& was) {
+        return now.duration == was.duration || now.duration >= 2 * KavGetTicksPerFrame();
+    });
+}
+
+// A foot's steps after keys of landings and lift-offs were moved. Nothing where another key was moved off its
+// footstep, or a footstep is gone: who did that meant something else.
 std::optional<StepList> FindStepsOfMovedKeys(const FootprintTrack& footsteps, const LimbRecord& leg,
                                              int side) {
-    constexpr float kFastest = 0.8f;  // leg lengths in a thirtieth of a second
     const StepList& former = footsteps.sideLists[side];
     const SharedList<Key>& keys = leg.keys.track->keys;
     StepList steps = former;
@@ -213,19 +242,22 @@ std::optional<StepList> FindStepsOfMovedKeys(const FootprintTrack& footsteps, co
         step.duration = end - step.start;
     }
     for (const Key& key : keys) {
-        if (key.footstepPeriodKind != OnFootstep) continue;
+        if (key.footstepPeriodKind != OnFootstep || !IsMoved(key)) continue;
         if (key.footstepIndex < 0 || key.footstepIndex >= int(steps.size())) return {};
         const StepEntry& step = steps[key.footstepIndex];
         if (key.time < step.start || key.time > step.End()) return {};
     }
-    for (size_t i = 1; i < steps.size(); ++i) {
-        const int swing = steps[i].start - steps[i - 1].End();
-        const double way =
-            Distance(footsteps.positions[steps[i - 1].step], footsteps.positions[steps[i].step]);
-        const bool isSame = swing == former[i].start - former[i - 1].End();
-        if (!isSame && way * kGaitFrame > kFastest * leg.totalLength * float(swing)) return {};
-    }
+    if (!LeaveTimeToSwing(footsteps, leg, steps, former)) return {};
     return steps;
+}
+
+// Keys on a footstep needn't follow its ends, and those of poses beside footsteps don't.
+bool HasItsPlace(const Key& key, const StepList& steps) {
+    if (key.footstepPeriodKind == InFreeFormPeriod) return true;
+    if (key.footstepPeriodKind != OnFootstep || key.footstepFraction <= 0 || key.footstepFraction >= 1)
+        return false;
+    const StepEntry& step = steps[key.footstepIndex];
+    return key.time > step.start && key.time < step.End();
 }
 
 }  // namespace
@@ -293,9 +325,8 @@ void RetimeSwingsToMovedKeys(SkeletonRecord& record) {
         LimbKeyList& list = record.legs[side].keys;
         for (int i = list.track->GetNumKeys() - 1; i >= 0; --i) {
             const Key& key = list.track->keys[i];
-            const bool isOfSwing =
-                key.footstepPeriodKind != OnFootstep && key.footstepPeriodKind != InFreeFormPeriod;
-            if (isOfSwing && !IsMoved(key)) RetimeKey(list, i, footsteps, side);
+            if (!IsMoved(key) && !HasItsPlace(key, footsteps.sideLists[side]))
+                RetimeKey(list, i, footsteps, side);
         }
         list.PutKeysInOrder();
     }

@@ -16,7 +16,8 @@ void RecordLegKeyTiming(SkeletonRecord& record);
 void RetimeLegKeysToFootsteps(SkeletonRecord& record);
 
 // After keys of landings and lift-offs were moved, before the footsteps take these times: the other keys of a
-// swing keep their places in it. Where they stayed the foot would dash past them, or kick.
+// swing keep their places in it. Where they stayed the foot would dash past them, or kick. Without the time
+// to swing at all, the footstep at the other end begins later, or ends earlier.
 void RetimeSwingsToMovedKeys(SkeletonRecord& record);
 
 }  // namespace kavel

@@ -1,6 +1,7 @@
 #include "kavel/engine/gait/swing_ways.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "kavel/engine/gait/own_figure.h"
 #include "kavel/engine/gait/swinging_foot_lift.h"
@@ -30,23 +31,16 @@ bool FollowsObject(const LimbRecord& leg, int firstKey, int endKey) {
     return false;
 }
 
-// Where a foot was keyed on its way, from the hip and from its footsteps, stays known while these move.
-// Farther up, aside or ahead of both it goes in no gait: an animator posed it there.
-bool IsPosed(const LimbKeyRecord& key, int side) {
+// Recordings and motions from files don't tell who posed a foot. Where it was keyed on its way, from the hip
+// and from its footsteps, stays known while these move. Farther up, aside or ahead of both it goes in no
+// gait.
+bool IsFarFromWay(const LimbKeyRecord& key) {
     // In leg lengths.
     constexpr float kStretched = 0.93f, kAnkle = 0.12f;
     constexpr float kUp = 0.24f, kHeelUp = 0.45f, kAside = 0.2f, kAhead = 0.55f;
     constexpr float kBehind = -0.1f;
-    constexpr float kBesideWay = 0.35f, kLowest = 0.6f, kHighest = 1.35f;
-    if (key.footstepPhase != InAir || key.keyedPosition == Point()) return false;
+    if (key.keyedPosition == Point()) return false;
     const Point &fromHip = key.keyedPosition, &onFootsteps = key.footstepPoint;
-    const float toLeft = side == 0 ? -fromHip.z : fromHip.z;  // the space of the right leg is mirrored
-    // While footsteps are moved one by one, some lie far from the others. Swings that are made for these
-    // have the foot far away, too, but the hip isn't over its way.
-    const float hipHeight = onFootsteps.y + fromHip.x;
-    if (std::abs(onFootsteps.x + fromHip.y) > kBesideWay || std::abs(onFootsteps.z - toLeft) > kBesideWay ||
-        hipHeight < kLowest || hipHeight > kHighest)
-        return false;
     const float up = std::max(std::min(kStretched - fromHip.x, onFootsteps.y - kAnkle), 0.0f);
     const float aside = std::min(std::abs(fromHip.z), std::abs(onFootsteps.z));
     // Runners kick up their heels behind them.
@@ -55,27 +49,16 @@ bool IsPosed(const LimbKeyRecord& key, int side) {
     return std::hypot(up / kUp, aside / kAside, ahead / kAhead) > 1;
 }
 
-// Whether footsteps are on their way to other places, and leave the others far behind: swings that were made
-// in between go as nobody would pose them.
-bool IsTornApart(const SkeletonRecord& record, int side, int slot) {
-    constexpr int kBeside = 4;
-    constexpr double kFarthest = 2.2;  // from one footstep to the next, in leg lengths
-    const FootprintTrack& track = record.footsteps;
-    const int step = track.sideLists[side][slot].step;
-    const int first = std::max(step - kBeside, 0), last = std::min(step + kBeside + 1, track.count - 1);
-    for (int i = first; i < last; ++i)
-        if (Distance(track.positions[i], track.positions[i + 1]) > kFarthest * record.legs[side].totalLength)
-            return true;
-    return false;
-}
-
-bool IsOwnSwing(const SkeletonRecord& record, int side, int start, int end) {
-    const LimbKeyList& keys = record.legs[side].keys;
-    for (int k = keys.track->FindKeyAfterTime(start); k < int(keys.records.size()); ++k) {
-        if (keys.track->keys[k].time >= end) break;
-        if (IsPosed(keys.records[k], side)) return true;
+PosedBy GetPoser(const LimbKeyList& keys, int firstKey, int endKey) {
+    PosedBy poser = PosedBy::Gait;
+    for (int k = firstKey; k < endKey; ++k) {
+        const LimbKeyRecord& key = keys.records[k];
+        if (key.footstepPhase != InAir) continue;
+        if (key.posedBy == PosedBy::Animator || (key.posedBy == PosedBy::Unknown && IsFarFromWay(key)))
+            return PosedBy::Animator;
+        if (key.posedBy == PosedBy::Unknown) poser = PosedBy::Unknown;
     }
-    return false;
+    return poser;
 }
 
 }  // namespace
@@ -116,8 +99,6 @@ SwingWays SwingWays::ToEdited(SkeletonRecord& record, const FootstepRow& footste
             former[slot].isPosed = stands[slot].isPosedBehind;
             if (!former[slot].isPosed) former[slot] = Measure(record, side, swing);
             former[slot].duration = swing.end - swing.start;
-            former[slot].isOwn =
-                !IsTornApart(record, side, slot) && IsOwnSwing(record, side, swing.start, swing.end + isLast);
         }
     }
     return ways;
@@ -135,8 +116,14 @@ SwingWays SwingWays::ToNew(SkeletonRecord& record, const FootstepRow& footsteps)
     return ways;
 }
 
-bool SwingWays::IsAstray(const Way& now, const Way& was) {
-    // No gait comes near these, and what an animator keyed stays about as it was.
+bool SwingWays::IsAstray(const Way& now, const Way& was, PosedBy poser) {
+    if (poser == PosedBy::Animator) return false;
+    if (poser == PosedBy::Gait) {  // none goes so
+        constexpr double kDetour = 0.13, kHaste = 0.04, kAside = 0.12, kHighest = 0.58, kSteepest = 0.14;
+        return now.detour > kDetour || now.haste > kHaste || now.aside > kAside || now.highest > kHighest ||
+               now.steepest > kSteepest;
+    }
+    // No gait comes near these, and what somebody may have keyed stays about as it was.
     constexpr double kDetour = 0.2, kHaste = 0.06, kFormer = 1.3;
     return now.detour > std::max(kDetour, kFormer * was.detour) ||
            now.haste > std::max(kHaste, kFormer * was.haste);
@@ -147,23 +134,44 @@ SwingWays::Way SwingWays::Measure(SkeletonRecord& record, int side, const Swing&
     if (swing.end <= swing.start || swing.end - swing.start > kLongest) return {};
     const LimbRecord& leg = record.legs[side];
     const int frame = KavGetTicksPerFrame();
-    Vec first, last;
-    double length = 0, fastest = 0;
+    struct Place {
+        Vec foot, fromHip;
+    };
+    std::vector<Place> places;
     for (int time = swing.start; time <= swing.end; time += frame) {
         EvaluatePosture(record, time, 1);
         RunForwardKinematics(record, true);
-        Vec place = leg.hand.worldMatrix.origin;
-        place.y = 0;  // who jumps high goes a longer way
-        if (time == swing.start) first = last = place;
-        const double part = Distance(place, last);
-        length += part;
-        fastest = std::max(fastest, part);
-        last = place;
+        const Vec foot = leg.hand.worldMatrix.origin;
+        places.push_back({foot, foot - leg.baseWorld.origin});
     }
-    const double straight = Distance(first, last), frames = double(swing.end - swing.start) / frame;
+    const Place &first = places.front(), &last = places.back();
+    const auto level = [](const Vec& way) { return std::hypot(double(way.x), double(way.z)); };
+    const Vec way = last.foot - first.foot;
+    const double straight = level(way), frames = double(swing.end - swing.start) / frame;
+    const auto across = [&](const Vec& v) {
+        return straight > 0 ? std::abs(v.z * way.x - v.x * way.z) / straight : 0;
+    };
+    // Who jumps high goes a longer way. The body may be low, fall or sway by itself, and goes round bends.
+    double length = 0, fastest = 0, highest = 0, steepest = 0, aside = 0;
+    for (std::size_t i = 1; i < places.size(); ++i) {
+        const Place &former = places[i - 1], &place = places[i];
+        const Vec step = place.foot - former.foot, stepFromHip = place.fromHip - former.fromHip;
+        length += level(step);
+        fastest = std::max(fastest, level(step));
+        steepest = std::max(steepest, double(std::min(std::abs(step.y), std::abs(stepFromHip.y))));
+        highest = std::max(highest,
+                           double(std::min(place.foot.y - first.foot.y, leg.totalLength + place.fromHip.y)));
+        const float part = float(i) / float(places.size() - 1);
+        aside = std::max(aside, std::min(across(place.foot - first.foot),
+                                         across(place.fromHip - Lerp(first.fromHip, last.fromHip, part))));
+    }
+    const double toSpeed = double(kGaitFrame) / frame / leg.totalLength;
     return {.detour = (length - straight) / leg.totalLength,
-            .haste = (fastest - 2 * straight / frames) * kGaitFrame / frame / leg.totalLength,
-            .length = straight / leg.totalLength};
+            .haste = (fastest - 2 * straight / frames) * toSpeed,
+            .length = straight / leg.totalLength,
+            .aside = aside / leg.totalLength,
+            .highest = highest / leg.totalLength,
+            .steepest = steepest * toSpeed};
 }
 
 bool SwingWays::IsAround(const SkeletonRecord& record, int side, int slot) const {
@@ -178,13 +186,11 @@ void SwingWays::LeaveLastWayAstray(SkeletonRecord& record, int side) const {
     const int slot = int(steps.size()) - 1;
     LimbRecord& leg = record.legs[side];
     LimbKeyList& keys = leg.keys;
-    if (slot < 0 || slot >= int(former[side].size()) || former[side][slot].duration == 0 ||
-        former[side][slot].isOwn)
-        return;
+    if (slot < 0 || slot >= int(former[side].size()) || former[side][slot].duration == 0) return;
     const Swing swing = {steps[slot].End(), keys.track->GetLastKeyTime()};
     const int firstKey = keys.track->FindKeyAfterTime(swing.start), lastKey = int(keys.records.size()) - 1;
     if (IsPosedBetween(record.footsteps, swing.start, swing.end) || FollowsObject(leg, firstKey, lastKey) ||
-        !IsAstray(Measure(record, side, swing), former[side][slot]))
+        !IsAstray(Measure(record, side, swing), former[side][slot], GetPoser(keys, firstKey, lastKey + 1)))
         return;
     for (int k = lastKey - 1; k >= firstKey; --k) keys.DeleteKey(k);
     LiftSwingingFeet(record, swing.start, swing.end, Swings::Edited);
@@ -210,6 +216,9 @@ std::optional<NewWays> SwingWays::LeaveWaysAstray(SkeletonRecord& record) const 
             if (!IsAround(record, side, slot) || duration <= 0 ||
                 IsPosedBetween(record.footsteps, swing.start, swing.end))
                 continue;
+            const int firstKey = keys.track->FindKeyAfterTime(swing.start);
+            const int nextKey = keys.track->FindKeyAtOrAfterTime(swing.end);
+            const PosedBy poser = GetPoser(keys, firstKey, nextKey);
             // There a foot may go round, or stay down, and one that is lifted may not be lifted anew.
             const auto placeOf = [&](int i) { return record.footsteps.positions[steps[i].step]; };
             if (Distance(placeOf(slot), placeOf(slot + 1)) < kOnTheSpot * leg.totalLength) continue;
@@ -220,11 +229,9 @@ std::optional<NewWays> SwingWays::LeaveWaysAstray(SkeletonRecord& record) const 
             const bool wasOverGap = was.isPosed || was.duration > kLongestSwing;
             const bool isForOthers = (isHurried && wasOverGap) || (now.length < kMuchLess * was.length &&
                                                                    was.length - now.length > kStride);
-            const bool isOwn = was.isOwn && !(isHurried && wasOverGap);
+            const bool isOwn = poser == PosedBy::Animator && !(isHurried && wasOverGap);
             if (isHurried) was = {};
-            const bool isAstray = !isOwn && (isForOthers || IsAstray(now, was));
-            const int firstKey = keys.track->FindKeyAfterTime(swing.start);
-            const int nextKey = keys.track->FindKeyAtOrAfterTime(swing.end);
+            const bool isAstray = !isOwn && (isForOthers || IsAstray(now, was, poser));
             const bool isPlain = firstKey > 0 && nextKey < int(keys.records.size()) &&
                                  keys.records[firstKey - 1].footstepPhase == LiftOff &&
                                  keys.records[nextKey].footstepPhase == TouchDown;

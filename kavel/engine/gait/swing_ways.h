@@ -7,6 +7,8 @@
 #include <optional>
 #include <vector>
 
+#include "kavel/engine/keys/key_records.h"
+
 namespace kavel {
 
 struct SkeletonRecord;
@@ -38,9 +40,11 @@ class SwingWays {
         double detour = 0;
         double haste = 0;   // in a thirtieth of a second: how much faster than twice the speed that it needs
         double length = 0;  // straight
+        double aside = 0;   // of its straight way, and of the hip's
+        double highest = 0;   // over the ground that it leaves, and towards the hip
+        double steepest = 0;  // up or down, in a thirtieth of a second
         int duration = 0;
         bool isPosed = false;  // freely, where other footsteps may have been
-        bool isOwn = false;    // the animator's
     };
     struct Swing {
         int start, end;
@@ -48,7 +52,7 @@ class SwingWays {
 
     SwingWays(const SkeletonRecord& record, const FootstepRow& footsteps);
     static Way Measure(SkeletonRecord& record, int side, const Swing& swing);
-    static bool IsAstray(const Way& now, const Way& was);
+    static bool IsAstray(const Way& now, const Way& was, PosedBy poser);
     void LeaveLastWayAstray(SkeletonRecord& record, int side) const;
     bool IsAround(const SkeletonRecord& record, int side, int slot) const;
 

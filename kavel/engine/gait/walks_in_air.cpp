@@ -14,13 +14,17 @@
 namespace kavel {
 
 bool WalksInAir(const SkeletonRecord& record, int start, int end) {
-    constexpr float kUpright = 0.94f;
+    constexpr float kUpright = 0.9f;
     const auto isWithin = [=](const Key& key) { return start < key.time && key.time < end; };
-    // On a bend the body turned with footsteps that are gone.
-    for (int k = 0; k < int(record.turnKeys.records.size()); ++k)
-        if (isWithin(record.turnKeys.track->keys[k]) &&
-            QuatToMatrix(record.turnKeys.records[k].relativeRotation).y.y <= kUpright)
+    const auto isUpright = [](const Rotation& rotation) { return QuatToMatrix(rotation).y.y > kUpright; };
+    // On a bend the body turned with footsteps that are gone, and leans into it as these have it, or as the
+    // ones beside the gap would.
+    for (int k = 0; k < int(record.turnKeys.records.size()); ++k) {
+        const TurnKeyRecord& turn = record.turnKeys.records[k];
+        if (isWithin(record.turnKeys.track->keys[k]) && !isUpright(turn.rotation) &&
+            !isUpright(turn.relativeRotation))
             return false;
+    }
     const GaitPoses gait(record);
     int walking = 0, posed = 0;
     const auto count = [&](const auto& list) {

@@ -43,6 +43,7 @@
 #include "kavel/files/motions/motion_load_options.h"
 #include "kavel/files/motions/motion_loading.h"
 #include "kavel/files/motions/motion_refit.h"
+#include "kavel/files/motions/ridden_objects.h"
 #include "kavel/files/resources.h"
 #include "kavel/files/rig_load.h"
 #include "kavel/keytools/motion_placement.h"
@@ -533,6 +534,7 @@ bool LoadMotion(KavMaster& master, const char* path, const MotionLoad& load) {
     if (hasFigure && keepsFigure) TakeXtrasByName(base, xtras, table, ofFile, load.layer);
     if (keepsFigure) xtras.RestorePoses(base);
     KeptGrips grips(base, load.layer == kAllLayers);
+    const RiddenObjects ridden(base);
     bool isRefitted = false;
     const bool isOld = fileReading.FileVersion < kRefittedVersion;
     std::optional<FollowingNothing> following;
@@ -566,6 +568,9 @@ bool LoadMotion(KavMaster& master, const char* path, const MotionLoad& load) {
         KeepFollowersKeys(master);
     }
     TakeHostObjects(master, grips, places, path, load.promptMode);
+    // Objects that are fitted to the rig go its way.
+    if (isRefitted && hasFigure && (!table.BringsObjects() || table.RetargetChoice == 0))
+        ridden.CarryBody(master, GetFileFigureRecord(), load.scaleStrides);
     heldInWorld.reset();
     StoreLinkDimensions(*master.evaluation.postMatrices, base);
     if (load.layer <= 0) followers.Settle();

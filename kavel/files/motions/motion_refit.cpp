@@ -132,11 +132,6 @@ void ShiftHorizontalPath(SkeletonRecord& record, const Point& shift) {
     }
 }
 
-void SetKeyHeight(const SkeletonRecord& record, VerticalKeyRecord& key, float height) {
-    key.comHeight = height;
-    key.height = record.comOffset.y + height;
-}
-
 void LowerVerticalKeys(SkeletonRecord& record, float way) {
     for (VerticalKeyRecord& key : record.verticalKeys.records.EditAll())
         SetKeyHeight(record, key, key.comHeight - way);
@@ -242,6 +237,11 @@ void JoinLinkTracks(SkeletonRecord& record, bool withTail) {
 }
 
 }  // namespace
+
+void SetKeyHeight(const SkeletonRecord& record, VerticalKeyRecord& key, float height) {
+    key.comHeight = height;
+    key.height = record.comOffset.y + height;
+}
 
 void RescaleLayerKeys(SkeletonRecord& layer, float ratio) {
     for (LimbRecord& leg : layer.legs) {

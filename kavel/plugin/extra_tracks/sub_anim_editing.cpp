@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anim_collapse.h"
@@ -74,10 +75,12 @@ std::intptr_t SubAnimParamsDlgProc(HWND dialog, unsigned message, WPARAM wParam,
     auto* tracks = reinterpret_cast<KavelSubAnims*>(GetWindowLong(dialog, GWL_USERDATA));
     if (message != WM_COMMAND || !tracks) return 0;
     const int id = LOWORD(wParam);
+    theHold.Begin();
     for (const Option& option : OPTIONS) {
         if (option.control == id) (tracks->*option.set)(IsDlgButtonChecked(dialog, id) != 0);
     }
     if (id == CollapseButton) CollapseChecked(dialog, *tracks);
+    AcceptUndo(text::KavelExtraTracks);
     if (id == IDOK || id == IDCANCEL) EndDialog(dialog, 1);
     return 1;
 }

@@ -16,11 +16,12 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/rig/switched_on_layer.h"
+#include "kavel/engine/structure/kept_motion.h"
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
 #include "kavel/engine/structure/object_space_keys.h"
-#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/keying/keyable_parts.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
@@ -67,6 +68,7 @@ void RenewHold(KavMaster* master, SkeletonRecord& record, LimbRecord& limb, int 
 // Tells whether one that holds the limb got another pose.
 bool ResetKeys(KavMaster* master, SkeletonRecord& record, LimbRecord& limb, bool convert) {
     LimbKeyList& list = limb.keys;
+    const KeysShapeMotion staysShaped;  // they all go along, with the tension that they have
     bool isChanged = false;
     const int part = GetLimbPartId(record, limb);
     for (int i = 0; i < int(list.records.size()); ++i) {

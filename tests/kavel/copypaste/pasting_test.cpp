@@ -400,8 +400,9 @@ TEST_F(Pasting, StandsOnFootstepsWithAPoseOfAnotherMomentOfTheWalk) {
             // Another pose may well be reached in a jerk.
             for (const GaitFault& fault :
                  FindGaitFaults(*rig.records.record, LegReach::Always, FootRest::ToTheEye))
-                if (fault.what.find("foot") != std::string::npos)
+                if (fault.what.find("foot") != std::string::npos) {
                     EXPECT_LE(fault.size, 1) << fault.what << " at " << fault.frame;
+                }
             theHold.Undo();
         }
     }
@@ -821,6 +822,24 @@ TEST_F(Pasting, ARunFliesAsHighWithoutFootsteps) {
     KavMaster& other = MakeRig();
     EXPECT_TRUE(Paste(other, Copy(rig, TrackCopy)));
     EXPECT_LT(FarthestApart(Motion(other), Motion(rig)), 2);
+}
+
+// Its keys have a tension that keeps the rest of the run.
+TEST_F(Pasting, AHandThatIsPlantedOnceGoesTheSameWayOnATallerRig) {
+    KavMaster& rig = MakeRig();
+    rig.SetFSGaitMode(Running);
+    rig.AddMultipleFootprints(*GetMultFprintParams(Running));
+    rig.NewFootprintKeys();
+    const auto fromBody = [](KavMaster& of, int time) {
+        return of.GetNode(part::LeftArm, 3)->WorldMatrix(time).Translation() -
+               of.GetNode(part::Horizontal, 0)->WorldMatrix(time).Translation();
+    };
+    constexpr int kFrame = TicksPerSecond / 30;
+    rig.SetPlantedKey(20 * kFrame, rig.GetNode(part::LeftArm, 3));
+    KavMaster& other = MakeRig({.height = 360});
+    EXPECT_TRUE(Paste(other, Copy(rig, TrackCopy)));
+    for (int time = 0; time <= 40 * kFrame; time += kFrame)
+        EXPECT_LT(Length(fromBody(other, time) - fromBody(rig, time) * 2), 0.5f) << time / kFrame;
 }
 
 TEST_F(Pasting, AHeldFootComesAlongToAnotherPlace) {

@@ -442,12 +442,14 @@ TEST_F(Footsteps, LetARunnerStopOnBothFeet) {
         "function standOn number { com.footstepMode = true\n"
         "    last = kavel.getKey steps (number + 1); one = kavel.getKey steps number\n"
         "    one.duration = last.time + last.duration - one.time; com.footstepMode = false }");
-    for (const auto [count, stoodBefore] : {std::pair(7, false), {8, false}, {8, true}}) {
+    for (const auto& [count, stoodBefore] : {std::pair(7, false), {8, false}, {8, true}}) {
         SCOPED_TRACE(testing::Message() << count << stoodBefore);
         Track().Clear();
         AddRow(Running, count);
         rig.NewFootprintKeys();
-        if (count == 8) ASSERT_EQ(DeleteFootstep(rig, 7), 0);
+        if (count == 8) {
+            ASSERT_EQ(DeleteFootstep(rig, 7), 0);
+        }
         run_script(
             "com.footstepMode = true; steps = (kavel.getNode com #footprints).controller\n"
             "last = kavel.getKey steps 7; one = kavel.getKey steps 6\n"

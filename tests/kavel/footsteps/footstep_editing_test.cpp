@@ -713,7 +713,7 @@ TEST_F(FallingRig, StandsUpOnAFootstepThatComesThere) {
 TEST_F(FallingRig, LiesAsItDidWhenTheFootstepsAroundItGetNewMotion) {
     const float lowest = LowestHeight();
     const int end = Track().count - 1;
-    for (const auto [first, last] : {std::pair{FALL, FALL + 1}, {FALL, end}, {0, end}}) {
+    for (const auto& [first, last] : {std::pair{FALL, FALL + 1}, {FALL, end}, {0, end}}) {
         Select(first, last);
         DeactivateFootsteps(rig);
         rig.NewFootprintKeys();

@@ -192,8 +192,17 @@ TEST_F(FlowWindows, EditATransitionWithGhostsOfItsClips) {
     ASSERT_TRUE(HostUser::TypeValue(editor, transition_editor::BeforeSpinner, "20"));
     EXPECT_EQ(core->GetAnimStart(), flow.activeScript->items[1].startTime - 3200);
     ASSERT_TRUE(HostUser::TypeValue(editor, transition_editor::BeforeSpinner, "10"));
+    const int selected = core->SelectedCount();
+    ASSERT_TRUE(User::Press(editor, transition_editor::RigOnly));
+    EXPECT_GT(core->SelectedCount(), selected);
+    EXPECT_EQ(core->GetAnimStart(), flow.activeScript->items[1].startTime - 1600) << "it goes on";
+    ASSERT_TRUE(User::Press(editor, transition_editor::RigOnly));
     ASSERT_TRUE(User::Press(editor, transition_editor::Preview));
     EXPECT_EQ(core->GetAnimRange(), range);
+    EXPECT_EQ(core->SelectedCount(), selected);
+    ASSERT_TRUE(User::Press(editor, transition_editor::Preview));
+    ASSERT_TRUE(core->SaveScene((testing::TempDir() + "previewed.scene").c_str()));
+    EXPECT_EQ(core->GetAnimRange(), range) << "the scene's own is saved";
     core->Play(false);  // by the user himself
     ASSERT_TRUE(HostUser::TypeValue(editor, transition_editor::LengthSpinner, "12"));
     core->Stop();

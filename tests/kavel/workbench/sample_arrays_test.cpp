@@ -64,6 +64,28 @@ TEST_F(SampleArrays, CoverWhatIsAskedForAndCanBeSampled) {
     EXPECT_EQ(Interval(samples.start, samples.end), Interval(0, 4800));
 }
 
+// The hand is tried out somewhere else, at the frame that the user looks at.
+TEST_F(SampleArrays, LeaveOutAPoseThatHasNoKeys) {
+    KavSlaveControl& hand = *GetTrackControl(MakeMovingRig(), part::LeftArm, 3);
+    const auto sample = [&hand] {
+        PosTime places;
+        Interval range(0, 4800);
+        places.SampleRange(hand, nullptr, range, 0, 1, true);
+        return places.samples;
+    };
+    core->SetTime(1600);
+    const std::vector<Point3> before = sample();
+    const auto place = [&] { return hand.GetNode()->WorldMatrix(1600).Translation(); };
+    core->Select(hand.GetNode());
+    HostUser::Drag(Interface::TOOL_MOVE, {Point3(5, 10, 20)});
+    const Point3 tried = place();
+    ASSERT_GT(Length(tried - before[10]), 15);
+    const std::vector<Point3> after = sample();
+    ASSERT_EQ(after.size(), before.size());
+    for (size_t i = 0; i < after.size(); ++i) EXPECT_LT(Length(after[i] - before[i]), 0.01f) << i;
+    EXPECT_LT(Length(place() - tried), 0.01f) << "it stays there";
+}
+
 TEST_F(SampleArrays, MeasureSpeed) {
     PosTime places = Counting(0, 800);
     EXPECT_NEAR(places.SpeedAt(5, 1), 80, 0.01) << "units from one sample to the next";

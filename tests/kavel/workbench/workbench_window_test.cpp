@@ -26,6 +26,7 @@
 #include "platform/host/views/view_exp.h"
 #include "platform/host/views/view_window.h"
 #include "platform/windows/controls.h"
+#include "platform/windows/dialog.h"
 #include "platform/windows/window.h"
 #include "tests/fixtures/rig_test.h"
 
@@ -458,8 +459,16 @@ TEST_F(Workbench, FillsAndCollapsesExtraTracks) {
     EXPECT_FALSE(HandOf(rig).subAnims->GetRotSubAnimParam());
     theHold.Undo();
     EXPECT_EQ(HandOf(rig).NumKeys(), 2);
+    const auto expectCounts = [&](bool on) {
+        ProcessMessages();
+        EXPECT_EQ(HandOf(rig).subAnims->GetRotSubAnimParam(), on);
+        EXPECT_EQ(IsDlgButtonChecked(panel, extra_track_panel::RotationCounts) == BST_CHECKED, on);
+    };
+    expectCounts(true);
     User::Press(panel, extra_track_panel::RotationCounts);
-    EXPECT_TRUE(HandOf(rig).subAnims->GetRotSubAnimParam());
+    expectCounts(false);
+    theHold.Undo();
+    expectCounts(true);
     LeavePicture("extra");
 }
 

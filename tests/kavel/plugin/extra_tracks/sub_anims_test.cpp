@@ -681,6 +681,9 @@ TEST_F(SubAnims, ShowTheirOptions) {
         EXPECT_FALSE(User::Press(dialog, extra_tracks_dialog::CollapseRotationToo));
         EXPECT_TRUE(User::Press(dialog, extra_tracks_dialog::KeepKeys));
         EXPECT_TRUE(tracks.GetKeepParam()) << "counts at once";
+        theHold.Undo();
+        EXPECT_FALSE(tracks.GetKeepParam());
+        theHold.Redo();
         EXPECT_TRUE(User::Press(dialog, 1));
     });
     tracks.EditTrackParams(0, nullptr, "", nullptr, core, 0);

@@ -22,6 +22,7 @@
 #include "platform/host/edit/animate.h"
 #include "platform/host/edit/drag.h"
 #include "platform/host/track_view/track_view.h"
+#include "tests/fixtures/figure.h"
 #include "tests/fixtures/gait_checks.h"
 #include "tests/fixtures/gaits.h"
 #include "tests/fixtures/rig_image.h"
@@ -605,6 +606,56 @@ TEST_F(NodeKeys, CloseUpOnFootstepsWhereTimeWasPutInAndGoesAgain) {
     }
 }
 
+// Whatever layer is current: else what a layer adds to a walk comes too early.
+TEST_F(NodeKeys, OfAllLayersMoveWithTheTimeOfAllTracks) {
+    struct Change {
+        const char* what;
+        std::function<void(Control*)> make;
+        float factor;
+        int shift;
+    };
+    const Change CHANGES[] = {
+        {"put in", [](Control* track) { track->InsertTime(0, 20 * FRAME); }, 1, 20 * FRAME},
+        {"stretched",
+         [](Control* track) {
+             track->ScaleTime({0, 200 * FRAME}, 2);
+         },
+         2, 0},
+        {"rescaled",
+         [](Control* track) {
+             track->RescaleTime({0, 200 * FRAME}, {0, 400 * FRAME});
+         },
+         2, 0},
+    };
+    for (const Change& change : CHANGES)
+        for (const bool walks : {true, false})
+            for (const int current : {0, 1}) {
+                SCOPED_TRACE(testing::Message() << change.what << " walks " << walks << " layer " << current);
+                rig = &MakeWalkingRig();
+                SkeletonRecord& base = *rig->records.record;
+                if (!walks) rig->ConvertToFreeForm(false);
+                rig->CreateLayer(1, "above");
+                KeyAllParts(*rig->records.record, 40 * FRAME);
+                rig->SetCurrentLayer(current);
+                const auto moved = [&](int t) { return int(float(t) * change.factor) + change.shift; };
+                const auto lastOf = [&] { return base.verticalKeys.track->keys.back().time; };
+                const int last = lastOf(), end = base.footsteps.GetEndTime();
+                std::vector<Control*> tracks{GetNodeControl(*rig, part::Footprints, 0)};
+                if (!walks && change.shift) {  // in free form it has no time of its own
+                    const RigImage before(*rig);
+                    EditTime(tracks, change.make);
+                    ExpectSame(before, RigImage(*rig));
+                }
+                for (KavSlaveControl* track : CollectRigPartControllers(*rig)) tracks.push_back(track);
+                ExpectUndoable(*rig, [&] { EditTime(tracks, change.make); });
+                EXPECT_EQ(base.layerAbove->verticalKeys.track->keys[0].time, moved(40 * FRAME));
+                EXPECT_EQ(lastOf(), moved(last));
+                if (!walks) continue;
+                EXPECT_EQ(base.footsteps.GetEndTime(), moved(end));
+                ExpectSoundGait(base, LegReach::AsFarAsItGoes);
+            }
+}
+
 TEST_F(NodeKeys, KeepTheirTimesWhileFootstepsAreSelected) {
     rig = &MakeWalkingRig();
     rig->records.record->footsteps.Select(3, true);
@@ -655,8 +706,9 @@ TEST_F(NodeKeys, LeaveFootstepsInTheirPlacesWhereTheTimeOfSwingsGoes) {
                 << i;
         }
         for (const GaitFault& fault : FindGaitFaults(record, LegReach::Always, FootRest::ToTheEye))
-            if (!cut.hurries || !fault.what.starts_with("body"))
+            if (!cut.hurries || !fault.what.starts_with("body")) {
                 EXPECT_LE(fault.size, 1) << fault.what << " at frame " << fault.frame;
+            }
     }
 }
 

@@ -1,6 +1,8 @@
 // Scenes with rigs come back as they were saved.
+#include <algorithm>
 #include <random>
 #include <utility>
+#include <vector>
 
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/key_setting.h"
@@ -124,6 +126,27 @@ TEST_F(SavedRigs, FollowTheirFootstepsAsBefore) {
         if (!isOpened) expected = WherePlaced();
     }
     ExpectSamePlaces(expected, WherePlaced());
+}
+
+// Where footsteps are edited, only swings that nobody posed are made anew.
+TEST_F(SavedRigs, KnowWhoPosedTheirLegs) {
+    KavMaster& rig = MakeRig({.height = 120});
+    SetFootsteps(*rig.records.record, Running, 4);
+    GenerateFootstepAnimation(*rig.records.record);
+    const auto posers = [] {
+        std::vector<PosedBy> posers;
+        for (const LimbRecord& leg : CollectSceneRigs().front()->records.record->legs)
+            for (const LimbKeyRecord& key : leg.keys.records) posers.push_back(key.posedBy);
+        return posers;
+    };
+    EXPECT_EQ(std::ranges::count(posers(), PosedBy::Gait), std::ssize(posers()));
+    INode* foot = rig.GetNode(part::LeftLeg, 2);
+    const int swinging = TicksPerSecond / 3;
+    rig.SetKavelPosition(rig.GetKavelPosition(swinging, foot) + Point3(0, 0, 10), swinging, foot, true);
+    const std::vector<PosedBy> posed = posers();
+    EXPECT_EQ(std::ranges::count(posed, PosedBy::Animator), 1);
+    SaveAndOpen();
+    EXPECT_EQ(posers(), posed);
 }
 
 // Also while the figure is changed, which can be undone afterwards.

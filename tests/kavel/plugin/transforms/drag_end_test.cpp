@@ -182,16 +182,30 @@ TEST_F(DragEnd, StepsNearerByWhereALegDoesntReach) {
     }
 }
 
-// Keys of the swing lie there, and make room: the landing counted as a foot in the air.
+// Keys of the swing lie there, and make room: the landing counted as a foot in the air. Right before the next
+// landing that comes later, and the two footsteps stay two.
 TEST_F(DragEnd, LetsALandingOrLiftOffPassTheKeysOfItsSwing) {
-    for (const bool lands : {true, false}) {
-        SCOPED_TRACE(lands ? "lands earlier" : "is lifted later");
+    constexpr float FASTEST = 45;  // in a frame: the foot goes 1.3 m in three
+    struct Case {
+        const char* name;
+        bool lands;
+        int by;
+    };
+    for (const auto& [name, lands, by] : {Case{"lands earlier", true, -6},
+                                          {"is lifted later", false, 7},
+                                          {"is lifted a frame before it lands", false, 10}}) {
+        SCOPED_TRACE(name);
         const SkeletonRecord& record = Walk();
         const StepList& steps = record.footsteps.sideLists[0];
-        const int time = lands ? steps[1].start : steps[0].End(), by = (lands ? -6 : 7) * FRAME;
-        DragLegKey(time, by);
+        const int time = lands ? steps[1].start : steps[0].End();
+        DragLegKey(time, by * FRAME);
         ASSERT_EQ(record.footsteps.count, 6);
-        EXPECT_EQ(lands ? steps[1].start : steps[0].End(), time + by);
+        EXPECT_EQ(lands ? steps[1].start : steps[0].End(), time + by * FRAME);
+        INode* foot = rig->GetNode(part::RightLeg, 2);
+        for (int t = 0; t < record.motionEndFrame; t += FRAME)
+            EXPECT_LT(Length(foot->WorldMatrix(t + FRAME).Translation() - foot->WorldMatrix(t).Translation()),
+                      FASTEST)
+                << t / FRAME;
         core->ResetScene();
     }
 }
@@ -199,7 +213,7 @@ TEST_F(DragEnd, LetsALandingOrLiftOffPassTheKeysOfItsSwing) {
 // What is keyed at the end, of all parts, goes along: it lay behind the footsteps, and was lost.
 TEST_F(DragEnd, LeavesAWalkItsLastPoseWhereItEndsEarlier) {
     const SkeletonRecord& record = Walk();
-    const int end = record.footsteps.GetEndTime(), by = -4 * FRAME;
+    const int end = record.footsteps.GetEndTime(), by = -9 * FRAME;  // past another of its keys
     INode* hand = rig->GetNode(part::RightArm, 3);
     core->SetTime(end, 0);
     SetAnimating(1);
