@@ -21,6 +21,7 @@
 #include "kavel/ui/mode_buttons.h"
 #include "kavel/ui/motion_page.h"
 #include "kavel/ui/page_controls.h"
+#include "kavel/ui/panel_refresh.h"
 #include "kavel/ui/resources.h"
 #include "kavel/ui/spinner_edit.h"
 #include "kavel/ui/typed_name.h"
@@ -209,10 +210,11 @@ void OnScriptBox(MoFlow& flow, HWND box, int notification) {
             char name[kMaxScriptNameLength + 1] = "";
             GetWindowText(box, name, sizeof name);
             if (!flow.activeScript) return flow.UpdateScriptCombo();  // there is nothing to name
-            return TakeTypedName(box, text::Rename, [&] {
+            TakeTypedName(box, text::Rename, [&] {
                 flow.PutUndo(false, 0);
                 flow.activeScript->name = name;
             });
+            return AskPanelRefresh();  // the list has it, too
         }
         case CBN_SETFOCUS:
             EndTypedName();

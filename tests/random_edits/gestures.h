@@ -23,6 +23,7 @@
 #include "kavel/mixer/window/mixer_window.h"
 #include "kavel/mixer/window/picking.h"
 #include "kavel/motionflow/graph_dialog.h"
+#include "kavel/motionflow/graph_shapes.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/shared_flow.h"
 #include "kavel/motionflow/shared_flows.h"
@@ -257,9 +258,78 @@ inline bool DragClip(const std::string& name, int number, int x, int y, bool acc
     return DragMouse(editor.windows.trackPane, {fromX, fromY}, {x, y}, accept);
 }
 
-// Drags one of the things of that kind that the mixer's window shows: the edge of a clip or of a range, a point of a
-// transition, of a weight curve or of a time warp.
-inline bool GrabInMixer(const std::string& kind, int number, POINT by, bool accept) {
+// What the flow's graph and the mixer's window show of a kind: clips and transitions there; here the names
+// and boxes on the left, and on the right the edges of clips and of ranges, points of transitions, of weight
+// curves and of time warps. The same ones in each run.
+struct ShownThings {
+    HWND pane = nullptr;
+    std::vector<POINT> places;
+};
+
+inline ShownThings ShownInGraph(const std::string& kind) {
+    const GraphWindow& graph = GetGraphWindow();
+    ShownThings found{graph.view, {}};
+    MoFlow* const flow = graph.view ? graph.flow.Get() : nullptr;
+    if (!flow) return found;
+    for (const auto& clip : flow->Clips()) {
+        if (kind == "clip") found.places.push_back(GetClipCentre(*clip));
+        for (size_t i = 0; kind == "arrow" && i < clip->transitions.size(); ++i) {
+            const std::vector<POINT> line = TransitionArrow(*clip->transitions[i]).points;
+            const POINT a = line[line.size() / 2 - 1], b = line[line.size() / 2];
+            found.places.push_back({(a.x + b.x) / 2, (a.y + b.y) / 2});
+        }
+    }
+    return found;
+}
+
+inline ShownThings ShownLeftInMixer(const std::string& kind) {
+    MixerMain& editor = GetMixerMain();
+    ShownThings found{editor.windows.leftPane, {}};
+    const auto add = [&](const char* of, const RECT& area) {
+        if (kind == of && area.right > area.left)
+            found.places.push_back({(area.left + area.right) / 2, (area.top + area.bottom) / 2});
+    };
+    editor.ForEachMixer([&](BaseMixer& mixer) {
+        add("name", mixer.nameRect);
+        add("box", mixer.expandRect);
+        if (mixer.minimized) return;
+        if (!mixer.IsTavoMixer()) add("box", mixer.balanceBoxRect);
+        for (const auto& group : mixer.trackgroups) {
+            add("name", group->nameRect);
+            add("box", group->expandRect);
+            if (group->minimized) continue;
+            for (const auto& track : group->tracks) add("box", track->muteRect), add("box", track->soloRect);
+        }
+    });
+    return found;
+}
+
+inline ShownThings ShownRightInMixer(const std::vector<HitKind>& kinds) {
+    MixerMain& editor = GetMixerMain();
+    ShownThings found{editor.windows.trackPane, {}};
+    RECT area;
+    GetClientRect(found.pane, &area);
+    const EditorHit former = editor.hit;
+    std::map<std::tuple<const void*, const void*, int, int>, POINT> places;  // one for each thing
+    for (int y = 0; y < area.bottom; y += 3)
+        for (int x = 0; x < area.right; x += 3) {
+            TrackPaneHitTest(editor, {x, y});
+            const EditorHit& hit = editor.hit;
+            if (!std::ranges::count(kinds, hit.hitKind)) continue;
+            if (hit.hitKind == HitKind::Clip && hit.hitClipPart == HitPart::Body) continue;
+            const int key = hit.hitWeightKey + hit.hitTimeWarpKey, part = int(hit.hitClipPart) + int(hit.hitRangePart) * 5 +
+                                                                        hit.hitTransitionEnd * 20 + hit.hitTimeWarpSide * 90;
+            places.insert({{hit.hitMixer, hit.hitClip, key, part}, {x, y}});
+        }
+    editor.hit = former;
+    std::vector<std::pair<int, int>> sorted;
+    for (const auto& [thing, place] : places) sorted.push_back({place.y, place.x});
+    std::ranges::sort(sorted);
+    for (const auto& [y, x] : sorted) found.places.push_back({x, y});
+    return found;
+}
+
+inline ShownThings FindShown(const std::string& kind) {
     static const std::map<std::string, std::vector<HitKind>> kinds = {
         {"edge", {HitKind::Clip}},
         {"range", {HitKind::MixerRange, HitKind::TrackgroupRange, HitKind::TrackgroupEdge}},
@@ -268,31 +338,27 @@ inline bool GrabInMixer(const std::string& kind, int number, POINT by, bool acce
         {"weight", {HitKind::WeightKey}},
         {"curve", {HitKind::WeightCurve}},
         {"warp", {HitKind::TimeWarpPoint, HitKind::TimeWarpLine}}};
-    MixerMain& editor = GetMixerMain();
-    const HWND pane = editor.windows.trackPane;
-    if (!pane || !kinds.contains(kind)) return false;
-    UpdateLayout(editor, true);
-    RECT area;
-    GetClientRect(pane, &area);
-    const EditorHit former = editor.hit;
-    std::map<std::tuple<const void*, const void*, int, int>, POINT> places;  // one for each thing
-    for (int y = 0; y < area.bottom; y += 3)
-        for (int x = 0; x < area.right; x += 3) {
-            TrackPaneHitTest(editor, {x, y});
-            const EditorHit& hit = editor.hit;
-            if (!std::ranges::count(kinds.at(kind), hit.hitKind)) continue;
-            if (kind == "edge" && hit.hitClipPart == HitPart::Body) continue;
-            const int key = hit.hitWeightKey + hit.hitTimeWarpKey, part = int(hit.hitClipPart) + int(hit.hitRangePart) * 5 +
-                                                                        hit.hitTransitionEnd * 20 + hit.hitTimeWarpSide * 90;
-            places.insert({{hit.hitMixer, hit.hitClip, key, part}, {x, y}});
-        }
-    editor.hit = former;
-    if (places.empty()) return false;
-    std::vector<std::pair<int, int>> sorted;  // the same ones in each run
-    for (const auto& [thing, place] : places) sorted.push_back({place.y, place.x});
-    std::ranges::sort(sorted);
-    const auto [y, x] = sorted[size_t(number) % sorted.size()];
-    return DragMouse(pane, {x, y}, by, accept);
+    if (kind == "clip" || kind == "arrow") return ShownInGraph(kind);
+    if (!GetMixerMain().windows.trackPane) return {};
+    UpdateLayout(GetMixerMain(), true);
+    return kinds.contains(kind) ? ShownRightInMixer(kinds.at(kind)) : ShownLeftInMixer(kind);
+}
+
+// Drags one of them, or picks a command of the menu that it has; in the graph its dialog opens.
+inline bool GrabShown(const std::string& kind, int number, POINT by, bool accept) {
+    const ShownThings found = FindShown(kind);
+    return !found.places.empty() &&
+           DragMouse(found.pane, found.places[size_t(number) % found.places.size()], by, accept);
+}
+
+inline bool PickFromMenu(const std::string& kind, int number, int command) {
+    const ShownThings found = FindShown(kind);
+    if (found.places.empty()) return false;
+    const POINT at = found.places[size_t(number) % found.places.size()];
+    if (command) User::PickMenu(command);
+    User::Mouse(found.pane, WM_RBUTTONDOWN, at.x, at.y);
+    User::Mouse(found.pane, WM_RBUTTONUP, at.x, at.y);
+    return true;
 }
 
 // Saves the scene and opens it again. Scripts know the rigs by the same names.

@@ -147,6 +147,8 @@ void Play(const Lines& lines, bool examineAll, bool atEnd) noexcept {
         const bool isRedrawn = redraws.count != drawn;
         if (!outcome.used.empty()) label = "any" + outcome.used.substr(5);  // without the value
         hasUnreadClips |= strides != modeSwitches.ScaleStrideMode;
+        showsTwistPose &= GetCOREInterface()->GetTime() == last->time;
+        showsTwistPose |= ShowsTwistPose(label);
         const int steps = int(theHold.StepsMade() - made);
         Stage("a look at the scene after it");
         if (isQuick && i + 2 < lines.size()) {
@@ -159,6 +161,8 @@ void Play(const Lines& lines, bool examineAll, bool atEnd) noexcept {
         const bool isNothing = outcome.refused && !outcome.asked && !steps && Compare(before, after).empty();
         if (isNothing && !isLast) continue;
         if (isLast || (examineAll && int(i) >= examineFrom)) {
+            if (theHold.Holding() && Wants("1 step stays open")) Tell("1 step stays open", label, line);
+            if (GetCapture() && Wants("5 mouse stays caught")) Tell("5 mouse stays caught", label, line);
             const bool isComparable =
                 before.modes == after.modes && (steps || before.anchors == after.anchors) &&
                 (label != "panel" || editedFootsteps == IsEditingFootsteps()) &&
@@ -173,8 +177,7 @@ void Play(const Lines& lines, bool examineAll, bool atEnd) noexcept {
                 Tell("7 refused with a message, but a step", label, OneLine(outcome.answer));
             else if (outcome.refused && !difference.empty() && Wants("7 refused"))
                 TellScene("7 refused, but changed", label, before, after, edited);
-            else if (!outcome.refused && !steps && !difference.empty() && !makesNoStep && !ShowsTwistPoses(label) &&
-                     Wants("1 no step"))
+            else if (!outcome.refused && !steps && !difference.empty() && !makesNoStep && Wants("1 no step"))
                 TellScene("1 no step", label, before, after, edited);
             else if (makesNoStep && !isMove && !difference.empty() && Wants("1 changes"))
                 TellScene("1 changes", label, before, after, edited);

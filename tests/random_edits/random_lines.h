@@ -26,25 +26,26 @@ class Generator {
             if (!line.empty() && !(unwanted && std::regex_search(line, std::regex(unwanted)))) lines.push_back(line);
         };
         for (const auto& group : kScenes) add(Expand(group[Pick(int(group.size()))]));
+        // Half of the rows are about one subject, as users' work is: most edits need others before them.
+        const Subject& subject = kSubjects[size_t(Pick(int(std::size(kSubjects))))];
+        const char* const wanted = std::getenv("FOCUS");
+        const std::vector<std::string> own = wanted    ? LinesWith(wanted)
+                                             : Pick(2) ? LinesWith(subject.lines)
+                                                       : Lines();
+        if (!own.empty() && !wanted) {
+            const std::string rig = Pick(3) ? "ada" : "bo";
+            for (const char* line : {"panel motion", "click $rig 0.3"}) add(::Expand(line, rig, random));
+            for (const char* line : subject.begin) add(::Expand(line, rig, random));
+        }
         int total = 0;
         for (const EditRow& row : kEdits) total += row.weight;
-        static const char* const wanted = std::getenv("FOCUS");
         for (int i = 0; i < length; ++i) {
-            if (wanted && Pick(3)) {
-                const size_t at = size_t(Pick(int(std::size(kEdits) + controls.size())));
-                const std::string text = at < std::size(kEdits) ? kEdits[at].text : controls[at - std::size(kEdits)];
-                std::regex_search(text, std::regex(wanted)) ? add(Expand(text)) : void(--i);
+            if (!own.empty() && Pick(3)) {
+                add(Expand(own[size_t(Pick(int(own.size())))]));
                 continue;
             }
             if (!controls.empty() && Pick(3) == 0) {
-                const std::string& control = controls[size_t(Pick(int(controls.size())))];
-                const int way = control.rfind("press", 0) == 0 ? Pick(8) : control.rfind("spin", 0) == 0 ? 3 + Pick(5) : 7;
-                add(Expand((way == 0   ? "accept "
-                            : way == 1 ? "accept $1..99 "
-                            : way == 2 ? "dropped $1..99 "
-                            : way == 3 ? "dropped "
-                                       : "") +
-                           control));
+                add(Expand(Use(controls[size_t(Pick(int(controls.size())))])));
                 continue;
             }
             int at = Pick(total);
@@ -60,6 +61,30 @@ class Generator {
     std::string Expand(const std::string& text) {
         const std::string rig = Pick(3) ? "ada" : "bo";
         return ::Expand(text, rig, random);
+    }
+
+  private:
+    // Of the table and of the controls.
+    Lines LinesWith(const char* text) {
+        const std::regex wanted(text);
+        Lines found;
+        for (const EditRow& row : kEdits)
+            if (std::regex_search(row.text, wanted)) found.push_back(row.text);
+        for (const std::string& control : controls)
+            if (std::regex_search(control, wanted)) found.push_back(Use(control));
+        return found;
+    }
+    // As it is, or with a dialog that is changed, and accepted or cancelled.
+    std::string Use(const std::string& control) {
+        const int way = control.rfind("press", 0) == 0  ? Pick(8)
+                        : control.rfind("spin", 0) == 0 ? 3 + Pick(5)
+                                                        : 7;
+        return (way == 0   ? "accept "
+                : way == 1 ? "accept $1..99 "
+                : way == 2 ? "dropped $1..99 "
+                : way == 3 ? "dropped "
+                           : "") +
+               control;
     }
 
   private:

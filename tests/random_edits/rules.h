@@ -90,6 +90,9 @@ inline std::string CommonModes() {
     return text;
 }
 
+// The posture that goes with a twist pose is only shown, until the rig is posed anew.
+inline bool showsTwistPose = false;
+
 struct Scene {
     struct Rig {
         KavMaster* master;
@@ -100,6 +103,7 @@ struct Scene {
     std::string copies, modes;                      // copies and the ways of other things, in words
     std::vector<int> anchors;                       // of all limbs: who picks what one follows drops it, without a step
     int time = 0;
+    bool hasOwnPose = !showsTwistPose;  // at that time
 
     Scene() : modes(CommonModes()), time(GetCOREInterface()->GetTime()) {
         for (KavMaster* rig : CollectSceneRigs()) {
@@ -276,7 +280,8 @@ inline Times PresentTimes(const Scene& a, const Scene& b) {
 }
 
 inline std::string Compare(const Scene& a, const Scene& b, Extent extent = Everything) {
-    const Times without = a.time == b.time && extent == Everything ? Times() : PresentTimes(a, b);
+    const bool isSameTime = a.time == b.time && a.hasOwnPose && b.hasOwnPose;
+    const Times without = isSameTime && extent == Everything ? Times() : PresentTimes(a, b);
     if (a.rigs.size() != b.rigs.size())
         return std::to_string(a.rigs.size()) + " -> " + std::to_string(b.rigs.size()) + " rigs";
     if (extent == Everything && a.modes != b.modes) return "";  // undo leaves them, and rigs look different

@@ -249,6 +249,30 @@ inline const std::vector<std::vector<std::string>> kScenes = {
     {"animate on", ""},
 };
 
+// What users work at for a while: lines that it begins with, and the edits and controls that contain one of
+// these.
+struct Subject {
+    std::vector<const char*> begin;
+    const char* lines;
+};
+inline const Subject kSubjects[] = {
+    {{"mixed $rig", "themixer.showMixer()"},
+     "mixer|\\$mclip|\\$mtrack|\\$tg|^mix |dragclip|grab|menu (edge|name|band)| (425|564) "},
+    {{"mixed $rig", "themixer.showMixer()"}, "^mix |grab|menu (edge|name|band)| (425|564) "},
+    {{"stage()", "themixer.showMixer()"}, "\\$things|TavoMixer|Ball|^mix |grab"},
+    {{"outing $rig", "press 418 2089"},
+     "motionFlow|\\$script|\\$snippet|\\$way| (418|226|233|234) |\\$drawn|menu (clip|arrow)"},
+    {{"kavel.createLayer $rig 1 \"up\""}, "[lL]ayer|ollapse|etarget|\\$limb|^move | 303 "},
+    {{"walk $rig #walk 5"}, "\\$steps|ootstep|ootprint|stride|tread|^step | (148|150|302) "},
+    {{}, "^(section|keys|copykeys|curve|bend|value|handle|params|spin|later)|\\$key| (316|413|414) "},
+    {{"KavWorkBench.Open()"}, "KavF|KavA|KavW|^filter|^repair| (547|549|550|555|556|557|595) |action curves"},
+    {{"copies = kavel.createCopyCollection $rig \"Copies\"; pose = kavel.copyKavPose $rig copies #snapNone"},
+     "[cC]opy|paste|[mM]irror| 609 "},
+    {{"$rig.figureMode = true"}, "figured|wing|igFile|\\$xtra|Twist| (203|214|608|650|652|632) "},
+    {{"kavel.createPosSubAnims $rig (findNode \"Ball\").controller[1] true"}, "SubAnim|hold |Ball|KavFilter"},
+    {{"record $rig"}, "mocap|apture|Buffer|record|alent| 275 "},
+};
+
 // Another scene, which is always the same whatever was done in the one before.
 inline const char* const kNextScene[] = {
     "panel motion",

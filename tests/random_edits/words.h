@@ -104,6 +104,7 @@ inline const std::map<std::string, std::vector<std::string>> kWords = {
                "foreFeet", "arms", "Twists"}},
     {"xtra", {"createXtraOpposite wing true", "attachXtra wing $node", "deleteXtra wing"}},
     {"grabbed", {"edge", "edge", "edge", "range", "transition", "transition", "band", "weight", "weight", "curve", "warp"}},
+    {"drawn", {"name", "box", "clip", "clip", "arrow"}},
     {"tilt", {"transPitchAngle", "transRollAngle"}},
     {"balance", {"balanceLateralRatio", "balancePropagation"}},
     {"focus", {"#focusAuto", "#focusCom", "#focusLftFoot", "#focusRgtFoot", "#focusBthFeet"}},

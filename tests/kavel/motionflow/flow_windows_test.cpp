@@ -368,6 +368,19 @@ TEST_F(FlowWindows, NameNothingWithoutAScript) {
     EXPECT_STREQ(name, "");
 }
 
+TEST_F(FlowWindows, ListANameAsItIsTyped) {
+    Define({Walk});
+    const HWND box = GetDlgItem(page, motion_flow_page::ScriptBox);
+    for (const char* typed : {"t", "to"}) {
+        ASSERT_TRUE(User::Type(page, motion_flow_page::ScriptBox, typed));
+        ProcessMessages();
+        EXPECT_EQ(SendMessage(box, CB_GETCURSEL, 0, 0), 0);
+        char listed[99] = "";
+        SendMessage(box, CB_GETLBTEXT, 0, reinterpret_cast<LPARAM>(listed));
+        EXPECT_STREQ(listed, typed);
+    }
+}
+
 TEST_F(FlowWindows, KeepFlowsInFilesAndAppendThemBelow) {
     const std::string path = testing::TempDir() + "flow_windows";
     std::remove((path + ".mfe").c_str());
