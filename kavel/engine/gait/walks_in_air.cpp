@@ -54,8 +54,7 @@ void EndWalksInAir(SkeletonRecord& record) {
                 isPosed = true;
                 wasLonger |= key.footstepPeriodLength > 2 * length;
             }
-        if (length < kLongestJump && (!isPosed || wasLonger) &&
-            WalksInAir(record, period.start, end))
+        if (length < kLongestJump && (!isPosed || wasLonger) && WalksInAir(record, period.start, end))
             ended.push_back(period.footstep);
         return false;
     });
