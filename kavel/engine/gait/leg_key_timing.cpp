@@ -234,8 +234,9 @@ std::optional<StepList> FindStepsOfMovedKeys(const FootprintTrack& footsteps, co
     const SharedList<Key>& keys = leg.keys.track->keys;
     StepList steps = former;
     for (const Key& key : keys) {
-        if (key.footstepPeriodKind != OnFootstep || !IsMoved(key)) continue;
+        if (key.footstepPeriodKind != OnFootstep) continue;
         if (key.footstepIndex < 0 || key.footstepIndex >= int(steps.size())) return {};
+        if (!IsMoved(key)) continue;
         StepEntry& step = steps[key.footstepIndex];
         const int end = key.footstepFraction >= 1 ? key.time : step.End();
         if (key.footstepFraction <= 0) step.start = key.time;
@@ -243,7 +244,6 @@ std::optional<StepList> FindStepsOfMovedKeys(const FootprintTrack& footsteps, co
     }
     for (const Key& key : keys) {
         if (key.footstepPeriodKind != OnFootstep || !IsMoved(key)) continue;
-        if (key.footstepIndex < 0 || key.footstepIndex >= int(steps.size())) return {};
         const StepEntry& step = steps[key.footstepIndex];
         if (key.time < step.start || key.time > step.End()) return {};
     }
