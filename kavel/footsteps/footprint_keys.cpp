@@ -436,8 +436,8 @@ void FootprintControl::DeleteTime(Interval range, unsigned flags) {
     SaveUndo(0);
     const bool areOthersEdited = FindOtherEditedTrack(*master);
     moveLayers = [this, range, flags, areOthersEdited] {
-        KavSlaveControl* edited = FindOtherEditedTrack(*master);
-        if (edited) edited->MouseCycleCompleted(GetCOREInterface()->GetTime());  // the current layer comes first
+        KavSlaveControl* edited = FindOtherEditedTrack(*master);  // the current layer comes first
+        if (edited) edited->MouseCycleCompleted(GetCOREInterface()->GetTime());
         const bool isTakenBack = !(master->Flags() & FLAG_RECORDED);
         if ((edited || areOthersEdited) && !isTakenBack) DeleteTimeOfOtherLayers(*master, range, flags);
     };
