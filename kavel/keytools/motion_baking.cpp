@@ -384,6 +384,11 @@ class Baking {
 
     void KeyPart(SkeletonRecord& keyed, int part, int time) {
         SetPartKeyAtTime(keyed, part, time, SetKeyOnly, GetPartAllLinkTracksMask(source, part));
+        if (IsLegGroupPartId(part)) {  // more keys make no animator's pose of a gait's
+            LimbKeyList& keys = GetLimbRecordOfPart(keyed, part)->keys;
+            keys.records.Edit(keys.track->FindKeyAtOrBeforeTime(time)).posedBy =
+                GetLimbRecordOfPart(source, part)->current.posedBy;
+        }
         const KeyTrack* from = GetPartKeyTrack(source, part);
         KeyTrack* to = GetPartKeyTrack(keyed, part);
         const bool turnsWithScript = part == part::Turn && master.modes.motionFlowMode;

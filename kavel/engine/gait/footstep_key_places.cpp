@@ -211,7 +211,8 @@ void KeepPosedHeights(SkeletonRecord& record) {
 // Who is posed to lie, or to sit, can't stand on footsteps that come there. He may be bending down as one
 // begins, or land on it from above.
 bool LiesOnFootsteps(SkeletonRecord& record, const Interval& posed) {
-    constexpr float kUpright = 0.5f, kSitting = 0.6f;  // in leg lengths
+    constexpr float kUpright = 0.5f;  // cosine
+    constexpr float kSitting = 0.6f;  // in leg lengths
     const FootprintTrack& track = record.footsteps;
     for (const StepList& steps : track.sideLists)
         for (const StepEntry& step : steps) {
@@ -327,9 +328,9 @@ void FitPosesBetweenFootsteps(SkeletonRecord& record, const FootprintTrack& form
             longest = std::max(longest, length(time));
             isWhole |= time == was || time.Start() < was.Start() || was.End() < time.End();
         }
-        if (isWhole || WalksInAir(record, was.Start(), was.End())) continue;
+        if (isWhole) continue;
         const bool isLie = LiesOnFootsteps(record, was);
-        if (!isLie && left.size() != 1) continue;
+        if (!isLie && (left.size() != 1 || WalksInAir(record, was.Start(), was.End()))) continue;
         // In so short a time nobody goes through all of them. A lie that hurries is better than none.
         const int whole = GetTimeToLieDown(was);
         const int shortest = isLie ? std::max(whole / 2, std::min(whole, longest)) : kShortestPose;

@@ -229,8 +229,9 @@ std::optional<StepList> FindStepsOfMovedKeys(const FootprintTrack& footsteps, co
     const SharedList<Key>& keys = leg.keys.track->keys;
     StepList steps = former;
     for (const Key& key : keys) {
-        if (key.footstepPeriodKind != OnFootstep || !IsMovedInTime(key)) continue;
+        if (key.footstepPeriodKind != OnFootstep) continue;
         if (key.footstepIndex < 0 || key.footstepIndex >= int(steps.size())) return {};
+        if (!IsMovedInTime(key)) continue;
         StepEntry& step = steps[key.footstepIndex];
         const int end = key.footstepFraction >= 1 ? key.time : step.End();
         if (key.footstepFraction <= 0) step.start = key.time;
@@ -238,7 +239,6 @@ std::optional<StepList> FindStepsOfMovedKeys(const FootprintTrack& footsteps, co
     }
     for (const Key& key : keys) {
         if (key.footstepPeriodKind != OnFootstep || !IsMovedInTime(key)) continue;
-        if (key.footstepIndex < 0 || key.footstepIndex >= int(steps.size())) return {};
         const StepEntry& step = steps[key.footstepIndex];
         if (key.time < step.start || key.time > step.End()) return {};
     }

@@ -38,10 +38,10 @@ class SwingWays {
     // Of a foot between two of its footsteps, in leg lengths.
     struct Way {
         double detour = 0;
-        double haste = 0;   // in a thirtieth of a second: how much faster than twice the speed that it needs
-        double length = 0;  // straight
-        double aside = 0;   // of its straight way, and of the hip's
-        double highest = 0;   // over the ground that it leaves, and towards the hip
+        double haste = 0;    // in a thirtieth of a second: how much faster than twice the speed that it needs
+        double length = 0;   // straight
+        double aside = 0;    // of its straight way, and of the hip's
+        double highest = 0;  // over the ground that it leaves, and towards the hip
         double steepest = 0;  // up or down, in a thirtieth of a second
         int duration = 0;
         bool isPosed = false;  // freely, where other footsteps may have been

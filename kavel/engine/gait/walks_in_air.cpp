@@ -46,19 +46,15 @@ void EndWalksInAir(SkeletonRecord& record) {
     VisitFreeFormPeriods(footsteps, [&](const FreeFormPeriod& period) {
         const int end = period.end + KavGetTicksPerFrame(), length = end - period.start;
         const auto isWithin = [&](const Key& key) { return period.start < key.time && key.time < end; };
-        // Beside a footstep that was set down there, little may be left of it, and no leg key.
-        const auto isLeftOfIt = [&](const Key& key) {
-            return key.footstepPeriodStart <= period.start &&
-                   period.end <= key.footstepPeriodStart + key.footstepPeriodLength;
-        };
-        const auto wasLonger = [&](const LimbRecord& leg) {
-            return std::ranges::any_of(leg.keys.track->keys, [&](const Key& key) {
-                return key.footstepPeriodKind == InFreeFormPeriod && key.footstepPeriodLength > 2 * length &&
-                       (isWithin(key) || isLeftOfIt(key));
-            });
-        };
-        if (length < kLongestJump && std::ranges::any_of(record.legs, wasLonger) &&
-            WalksInAir(record, period.start, end))
+        // Where footsteps come near, or are set down in it, little may be left of it, and no key of a leg.
+        bool isPosed = false, wasLonger = false;
+        for (const LimbRecord& leg : record.legs)
+            for (const Key& key : leg.keys.track->keys) {
+                if (!isWithin(key) || key.footstepPeriodKind != InFreeFormPeriod) continue;
+                isPosed = true;
+                wasLonger |= key.footstepPeriodLength > 2 * length;
+            }
+        if (length < kLongestJump && (!isPosed || wasLonger) && WalksInAir(record, period.start, end))
             ended.push_back(period.footstep);
         return false;
     });
