@@ -49,7 +49,7 @@ class FootprintControl : public Control, public EventUser, public IKeyControl, p
     int firstChanged = -1;
     int lastChanged = -1;
     int rangeKnown = 0;  // these two cover everything
-    bool areOfBase = false;  // the footsteps, while a layer above them is current
+    bool isBaseEdited = false;  // while a layer above it is current
     std::function<void()> moveLayers;  // when the rig's other tracks turn out to have been edited, too
 
     int flaggedKey = 0;
@@ -172,7 +172,7 @@ class FootprintControl : public Control, public EventUser, public IKeyControl, p
     void DropPendingEdits();
     void FinishPasteDrag();
     void FinishViewportEdit(int t);
-    void FinishTrackEdit(int t);
+    bool FinishTrackEdit();  // false: the motion stays, or the drag was taken back
     bool ApplyTrackEdit(bool allKeys);
     void FollowTimes();
     void WidenChangedRange();

@@ -114,15 +114,17 @@ void FootprintControl::DropPendingEdits() {
 void FootprintControl::MouseCycleCompleted(int t) {
     if (const auto move = std::exchange(moveLayers, nullptr); move && Track()) move();
     std::optional<OtherRecord> onBase;
-    if (std::exchange(areOfBase, false) && Track())
+    if (std::exchange(isBaseEdited, false) && Track())
         onBase.emplace(*master, GetBaseLayer(*master->records.record));
     if (!Track() || master->records.record->freeForm) return DropPendingEdits();
-    if (master->footsteps.footstepsChanged && GetFootstepCopy().pasteTarget != -1)
+    if (master->footsteps.footstepsChanged && GetFootstepCopy().pasteTarget != -1) {
         FinishPasteDrag();
-    else if (std::exchange(viewportEditPending, 0))
+    } else if (std::exchange(viewportEditPending, 0)) {
         FinishViewportEdit(t);
-    else if (std::exchange(trackEditPending, 0))
-        FinishTrackEdit(t);
+    } else if (std::exchange(trackEditPending, 0) && FinishTrackEdit()) {
+        onBase.reset();  // whoever hears of it asks for the current layer's places
+        TellRigChanged(*master, RigChange::Motion);
+    }
 }
 
 void FootprintControl::FinishPasteDrag() {
@@ -145,28 +147,28 @@ void FootprintControl::FinishViewportEdit(int t) {
     TellRigChanged(*master, RigChange::Motion);
 }
 
-void FootprintControl::FinishTrackEdit(int t) {
+bool FootprintControl::FinishTrackEdit() {
     constexpr int OF_EDIT = 3;
     const bool allKeys = std::exchange(allKeysEdit, 0);
     if (!IsSelectionUnmixed(*master)) {
         ShowResourceMessage(text::KeysOrFootsteps, AS_INFORMATION);
-        return RestoreRig();
+        return RestoreRig(), false;
     }
     if (HasFootstepBeforeZero(*master)) {
         ShowResourceMessage(text::NothingBeforeTimeZero, AS_WARNING);
-        return RestoreRig();
+        return RestoreRig(), false;
     }
     FootprintTrack& track = *Track();
     SnapFootstepTimes(track);  // keys of the motion lie on whole frames, and have to fit in between
-    if (!CheckFootstepSides(*master, OF_EDIT)) return RestoreRig();
+    if (!CheckFootstepSides(*master, OF_EDIT)) return RestoreRig(), false;
     track.StoreFreeFormPeriods();
     if (!rangeKnown) WidenChangedRange();
-    if (firstChanged < 0 || !ShrinkToActive(track, &firstChanged, &lastChanged)) return;
+    if (firstChanged < 0 || !ShrinkToActive(track, &firstChanged, &lastChanged)) return false;
 
     const WaitCursor wait;
     const bool applied = ApplyTrackEdit(allKeys);
-    if (CheckFootstepsAndKeys(*master, OF_EDIT, 0) || !applied) return RestoreRig();
-    TellRigChanged(*master, RigChange::Motion);
+    if (CheckFootstepsAndKeys(*master, OF_EDIT, 0) || !applied) return RestoreRig(), false;
+    return true;
 }
 
 bool FootprintControl::ApplyTrackEdit(bool allKeys) {

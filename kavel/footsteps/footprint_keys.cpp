@@ -136,7 +136,7 @@ class AllLayersTime {
         control.SaveUndo(0);
         SkeletonRecord& base = GetBaseLayer(*rig.records.record);
         if (rig.records.record == &base || base.freeForm || base.footsteps.count == 0) return;
-        control.areOfBase = true;
+        control.isBaseEdited = true;
         onBase.emplace(rig, base);
     }
     // In free form that track alone has no time of its own. The host may come to the others later.

@@ -8,7 +8,6 @@
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/ui/motion_page.h"
 #include "kavel/ui/page_controls.h"
-#include "kavel/ui/panel_refresh.h"
 #include "kavel/ui/spinner_edit.h"
 #include "platform/host/core/notify.h"
 #include "platform/host/panels/spinner.h"
@@ -36,7 +35,6 @@ void SetUpTime(HWND dialog, int id, int edit, int value) {
 // Else the scene would be opened with the range of the preview.
 void EndBeforeSaving(void*, NotifyRecord*) {
     GetRangePreview().End();
-    AskPanelRefresh();  // of the button, too
 }
 
 }  // namespace
@@ -71,6 +69,7 @@ void RangePreview::End() {
     if (!active) return;
     active = false;
     UnRegisterNotification(EndBeforeSaving, nullptr);
+    ShowToolbarCheck(controls, PreviewToolbar, Preview, false);
     Interface* host = GetCOREInterface();
     host->Stop();
     host->SetAnimRange(savedRange);

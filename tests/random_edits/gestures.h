@@ -258,9 +258,9 @@ inline bool DragClip(const std::string& name, int number, int x, int y, bool acc
     return DragMouse(editor.windows.trackPane, {fromX, fromY}, {x, y}, accept);
 }
 
-// What the flow's graph and the mixer's window show of a kind: clips and transitions there; here the names
-// and boxes on the left, and on the right the edges of clips and of ranges, points of transitions, of weight
-// curves and of time warps. The same ones in each run.
+// Where the flow's graph or the mixer's window shows things of a kind, in the same order in each run. The
+// graph has clips and arrows; the mixer has names and boxes on the left, and on the right the edges of clips
+// and of ranges, transitions, weight curves and time warps.
 struct ShownThings {
     HWND pane = nullptr;
     std::vector<POINT> places;
@@ -344,13 +344,13 @@ inline ShownThings FindShown(const std::string& kind) {
     return kinds.contains(kind) ? ShownRightInMixer(kinds.at(kind)) : ShownLeftInMixer(kind);
 }
 
-// Drags one of them, or picks a command of the menu that it has; in the graph its dialog opens.
 inline bool GrabShown(const std::string& kind, int number, POINT by, bool accept) {
     const ShownThings found = FindShown(kind);
     return !found.places.empty() &&
            DragMouse(found.pane, found.places[size_t(number) % found.places.size()], by, accept);
 }
 
+// By the right button. Things in the graph have a dialog instead of a menu: it opens without a command.
 inline bool PickFromMenu(const std::string& kind, int number, int command) {
     const ShownThings found = FindShown(kind);
     if (found.places.empty()) return false;

@@ -68,12 +68,12 @@ inline std::string LabelOf(const std::string& whole) {
     std::smatch found;
     static const std::regex user(
         "^(axes|tool|close)|"
-        "^(accept |dropped )?(press|flyoff|right|choose|open|spin|type|enter) [0-9]+ [0-9]+( [0-9-]+)?( -- "
-        ".*)?|"
-        "^(accept |dropped )?(undo|redo|curves|time|rate|animate|panel|click\\+?|drag "
-        "[a-z]+|keys|copykeys|curve|bend|value|params|filter|repair|section|deletekey|shared [a-z]+|share|"
-        "step|point|height|grab [a-z]+|menu [a-z]+|dragclip|range|merge|handle|mouse [a-z]+|pane [a-z]+ "
-        "[a-z]+|size [0-9]+|tread|fetch|clone)\\b|"
+        "^(accept |dropped )?(press|flyoff|right|choose|open|spin|type|enter) [0-9]+ [0-9]+( [0-9-]+)?"
+        "( -- .*)?|"
+        "^(accept |dropped )?(undo|redo|curves|time|rate|animate|panel|click\\+?|drag [a-z]+|keys|copykeys|"
+        "curve|bend|value|params|filter|repair|section|deletekey|shared [a-z]+|share|step|point|height|"
+        "grab [a-z]+|menu [a-z]+|dragclip|range|merge|handle|mouse [a-z]+|pane [a-z]+ [a-z]+|size [0-9]+|"
+        "tread|fetch|clone)\\b|"
         "^action [a-z]+ [0-9]+");
     if (std::regex_search(line, found, user))
         return std::regex_replace(found.str(), std::regex("^((accept |dropped )?(choose|open|spin|enter|flyoff) [0-9]+ [0-9]+) [0-9-]+"),
@@ -283,17 +283,6 @@ inline void Examine(const std::string& label, const Scene& before, const Scene& 
         });
 }
 
-// Without keys a prop hangs from its hand again once a motion is loaded.
-inline bool HasPropElsewhere(const SkeletonRecord& record) {
-    for (int i = 0; i < 3; ++i) {
-        const PropRecord& prop = record.props[i];
-        if (record.propExists[i] && prop.keys.records.empty() &&
-            prop.current.points[prop.current.posSpace] != Point())
-            return true;
-    }
-    return false;
-}
-
 // Clips follow the switch for strides only when the scene is opened.
 inline bool hasUnreadClips = false;
 
@@ -324,8 +313,7 @@ inline void ExamineFiles(const Scene& scene) {
                 KavMaster& master = *rig.master;
                 if (master.records.record->figureMode || master.modes.motionFlowMode ||
                     master.modes.mixerMode || master.modes.footstepMode ||
-                    master.records.record->layerNumber || modeSwitches.moveAllMode ||
-                    HasPropElsewhere(*master.records.record))
+                    master.records.record->layerNumber || modeSwitches.moveAllMode)
                     continue;
                 Stage("own motion of " + name);
                 SkeletonRecord& record = *master.records.record;
@@ -368,6 +356,7 @@ inline void MakeNextScene() {
     ResetHost();
     kavel::GetMotionPanel().ResetOpenPages();
     kavel::partEulerSettings = {};  // new rigs are keyed as others were last
+    showsTwistPose = false;
     for (const char* line : kNextScene) Do(line);
 }
 

@@ -142,15 +142,22 @@ void Play(const Lines& lines, bool examineAll, bool atEnd) noexcept {
         EndAfter(20);
         const int strides = modeSwitches.ScaleStrideMode;
         const bool editedFootsteps = IsEditingFootsteps();
-        const int drawn = redraws.count;
+        const int drawn = redraws.count, time = GetCOREInterface()->GetTime();
+        const bool wasHolding = theHold.Holding(), wasCaught = GetCapture() != nullptr;
         const Outcome outcome = Do(line);
         const bool isRedrawn = redraws.count != drawn;
         if (!outcome.used.empty()) label = "any" + outcome.used.substr(5);  // without the value
         hasUnreadClips |= strides != modeSwitches.ScaleStrideMode;
-        showsTwistPose &= GetCOREInterface()->GetTime() == last->time;
+        showsTwistPose &= GetCOREInterface()->GetTime() == time;
         showsTwistPose |= ShowsTwistPose(label);
         const int steps = int(theHold.StepsMade() - made);
         Stage("a look at the scene after it");
+        if (isLast || examineAll) {  // of the edit that left it so, not of each one after that
+            if (!wasHolding && theHold.Holding() && Wants("1 step stays open"))
+                Tell("1 step stays open", label, line);
+            if (!wasCaught && GetCapture() && Wants("5 mouse stays caught"))
+                Tell("5 mouse stays caught", label, line);
+        }
         if (isQuick && i + 2 < lines.size()) {
             ShowAnew();
             continue;
@@ -161,8 +168,6 @@ void Play(const Lines& lines, bool examineAll, bool atEnd) noexcept {
         const bool isNothing = outcome.refused && !outcome.asked && !steps && Compare(before, after).empty();
         if (isNothing && !isLast) continue;
         if (isLast || (examineAll && int(i) >= examineFrom)) {
-            if (theHold.Holding() && Wants("1 step stays open")) Tell("1 step stays open", label, line);
-            if (GetCapture() && Wants("5 mouse stays caught")) Tell("5 mouse stays caught", label, line);
             const bool isComparable =
                 before.modes == after.modes && (steps || before.anchors == after.anchors) &&
                 (label != "panel" || editedFootsteps == IsEditingFootsteps()) &&

@@ -32,8 +32,8 @@ class Generator {
         const std::vector<std::string> own = wanted    ? LinesWith(wanted)
                                              : Pick(2) ? LinesWith(subject.lines)
                                                        : Lines();
+        const std::string rig = Pick(3) ? "ada" : "bo";  // whose subject that is
         if (!own.empty() && !wanted) {
-            const std::string rig = Pick(3) ? "ada" : "bo";
             for (const char* line : {"panel motion", "click $rig 0.3"}) add(::Expand(line, rig, random));
             for (const char* line : subject.begin) add(::Expand(line, rig, random));
         }
@@ -41,7 +41,7 @@ class Generator {
         for (const EditRow& row : kEdits) total += row.weight;
         for (int i = 0; i < length; ++i) {
             if (!own.empty() && Pick(3)) {
-                add(Expand(own[size_t(Pick(int(own.size())))]));
+                add(::Expand(own[size_t(Pick(int(own.size())))], rig, random));
                 continue;
             }
             if (!controls.empty() && Pick(3) == 0) {
@@ -86,8 +86,6 @@ class Generator {
                            : "") +
                control;
     }
-
-  private:
     int Pick(int count) { return PickBelow(count, random); }
 
     std::mt19937 random;

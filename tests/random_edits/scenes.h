@@ -264,7 +264,7 @@ inline const Subject kSubjects[] = {
      "motionFlow|\\$script|\\$snippet|\\$way| (418|226|233|234) |\\$drawn|menu (clip|arrow)"},
     {{"kavel.createLayer $rig 1 \"up\""}, "[lL]ayer|ollapse|etarget|\\$limb|^move | 303 "},
     {{"walk $rig #walk 5"}, "\\$steps|ootstep|ootprint|stride|tread|^step | (148|150|302) "},
-    {{}, "^(section|keys|copykeys|curve|bend|value|handle|params|spin|later)|\\$key| (316|413|414) "},
+    {{}, "^(section|keys|copykeys|curve|bend|value|handle|params|later)|\\$key| (316|413|414) "},
     {{"KavWorkBench.Open()"}, "KavF|KavA|KavW|^filter|^repair| (547|549|550|555|556|557|595) |action curves"},
     {{"copies = kavel.createCopyCollection $rig \"Copies\"; pose = kavel.copyKavPose $rig copies #snapNone"},
      "[cC]opy|paste|[mM]irror| 609 "},

@@ -584,9 +584,16 @@ TEST_F(RandomGaits, StandAndSwingAsTheyShould) {
     PlayRandomRows({Make, Play}, 8, 401);
 }
 
+// Always the same rows. They aren't played where others are asked for.
+class ChosenGaits : public RandomGaits {
+  protected:
+    void SetUp() override {
+        if (std::getenv("REPLAY") || std::getenv("ROWS")) GTEST_SKIP();
+    }
+};
+
 // Each of these rows led to a fault of its own.
-TEST_F(RandomGaits, StandAndSwingWhereTheyOnceDidNot) {
-    if (std::getenv("REPLAY") || std::getenv("ROWS")) GTEST_SKIP();
+TEST_F(ChosenGaits, StandAndSwingWhereTheyOnceDidNot) {
     const Lines rows[] = {
         {"ada = (kavel.createNew 1.8 -35 [0, 0, 0]).controller", "addRow ada #walk 4 0.65 0.65 -0.063",
          "addRow ada #run 5 1.39 1.39 -0.081", "makeMotion ada", "delete (kavel.getKey (stepsOf ada) 3)",
@@ -829,8 +836,7 @@ TEST_F(RandomGaits, StandAndSwingWhereTheyOnceDidNot) {
 }
 
 // While its footsteps come nearer one by one, strides are as long as the whole gap.
-TEST_F(RandomGaits, GoOnAsHighWhereAGapWasClosed) {
-    if (std::getenv("REPLAY") || std::getenv("ROWS")) GTEST_SKIP();
+TEST_F(ChosenGaits, GoOnAsHighWhereAGapWasClosed) {
     const std::pair<Lines, const char*> gaps[] = {
         {{"rate 25", "ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #run 14 1.44 1.44 0",
           "makeMotion ada"},
@@ -882,8 +888,7 @@ TEST_F(RandomGaits, GoOnAsHighWhereAGapWasClosed) {
 
 // Scripts move footsteps one by one: some lie far from the others until the last one is in its place. The
 // feet then go as evenly as in the gait before.
-TEST_F(RandomGaits, SwingEvenlyWhereFootstepsWereMovedOneByOne) {
-    if (std::getenv("REPLAY") || std::getenv("ROWS")) GTEST_SKIP();
+TEST_F(ChosenGaits, SwingEvenlyWhereFootstepsWereMovedOneByOne) {
     const auto moveEach = [](int first, const std::string& place) {
         return "for i in range " + std::to_string(first) +
                " 14 { k = kavel.getKey (stepsOf ada) i; m = k.transform\n"
@@ -929,8 +934,7 @@ TEST_F(RandomGaits, SwingEvenlyWhereFootstepsWereMovedOneByOne) {
 }
 
 // A foot that an animator lifts or puts aside on its way stays there.
-TEST_F(RandomGaits, KickAsPosedWhereOtherFootstepsMove) {
-    if (std::getenv("REPLAY") || std::getenv("ROWS")) GTEST_SKIP();
+TEST_F(ChosenGaits, KickAsPosedWhereOtherFootstepsMove) {
     struct Kick {
         const char *place, *edit;
         int frame;  // after the edit
@@ -965,8 +969,7 @@ TEST_F(RandomGaits, KickAsPosedWhereOtherFootstepsMove) {
 
 // Where a figure falls, keys may hold its feet on the ground. Copied along with footsteps they hold them
 // there.
-TEST_F(RandomGaits, HoldFeetWhereTheirCopyFalls) {
-    if (std::getenv("REPLAY") || std::getenv("ROWS")) GTEST_SKIP();
+TEST_F(ChosenGaits, HoldFeetWhereTheirCopyFalls) {
     Play({"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #run 4 1.51 1.51 0",
           "addRow ada #jump 6 2.13 2.13 0", "makeMotion ada", "fall ada 40f 81",
           "delete (kavel.getKey (stepsOf ada) 4)"},
@@ -985,8 +988,7 @@ TEST_F(RandomGaits, HoldFeetWhereTheirCopyFalls) {
 }
 
 // The feet of a jump seldom land in one frame, and a step before a fall may end a frame earlier.
-TEST_F(RandomGaits, GoTheSameWayWhereAFootIsAMomentLate) {
-    if (std::getenv("REPLAY") || std::getenv("ROWS")) GTEST_SKIP();
+TEST_F(ChosenGaits, GoTheSameWayWhereAFootIsAMomentLate) {
     const std::pair<Lines, const char*> edits[] = {
         {{"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #jump 6 1.16 1.16 0",
           "makeMotion ada"},
@@ -1014,8 +1016,7 @@ TEST_F(RandomGaits, GoTheSameWayWhereAFootIsAMomentLate) {
 }
 
 // Who begins with the other foot, and is edited likewise, moves the same on the other side.
-TEST_F(RandomGaits, GoTheSameWayWhicheverFootBegins) {
-    if (std::getenv("REPLAY") || std::getenv("ROWS")) GTEST_SKIP();
+TEST_F(ChosenGaits, GoTheSameWayWhicheverFootBegins) {
     const std::array<const char*, 3> edits[] = {
         {"addRow ada #walk 6 0.6 0.6 0", "bendPath ada 1 6 14", "bendPath ada 1 6 -14"},
         {"addRow ada #run 6 1.4 1.4 0", "step ada 2 time 5", "step ada 2 time 5"},

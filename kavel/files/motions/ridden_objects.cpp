@@ -7,6 +7,7 @@
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/limb_target.h"
+#include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
@@ -16,6 +17,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/shown_pose.h"
+#include "platform/host/scene/node.h"
 
 namespace kavel {
 namespace {
@@ -66,9 +68,12 @@ RiddenObjects::RiddenObjects(const SkeletonRecord& record) {
 
 void RiddenObjects::CarryBody(KavMaster& master, const SkeletonRecord& maker, bool isPathScaled) const {
     SkeletonRecord& record = *master.records.record;
-    const float ratio = RatioTo(maker.legs[0].totalLength, record.legs[0].totalLength);
-    const auto follows = [&](int foot) { return GetIKObject(master, foot); };
-    if (!record.freeForm || IsOne(ratio) || !std::ranges::all_of(kFeet, follows)) return;
+    const float ratio = RatioTo(GetLegLength(maker), GetLegLength(record));
+    const auto isRidden = [&](int foot) {  // what hangs from the rig goes the rig's way
+        INode* const object = GetIKObject(master, foot);
+        return object && !object->DependsOn(&master);
+    };
+    if (!record.freeForm || IsOne(ratio) || !std::ranges::all_of(kFeet, isRidden)) return;
 
     auto& path = record.horizontalKeys.records;
     if (isPathScaled && !path.empty()) {

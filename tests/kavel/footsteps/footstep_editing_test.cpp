@@ -712,8 +712,8 @@ TEST_F(FallingRig, StandsUpOnAFootstepThatComesThere) {
 
 TEST_F(FallingRig, LiesAsItDidWhenTheFootstepsAroundItGetNewMotion) {
     const float lowest = LowestHeight();
-    const int end = Track().count - 1;
-    for (const auto& [first, last] : {std::pair{FALL, FALL + 1}, {FALL, end}, {0, end}}) {
+    const int lastOfAll = Track().count - 1;
+    for (const auto& [first, last] : {std::pair{FALL, FALL + 1}, {FALL, lastOfAll}, {0, lastOfAll}}) {
         Select(first, last);
         DeactivateFootsteps(rig);
         rig.NewFootprintKeys();

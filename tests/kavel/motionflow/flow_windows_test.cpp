@@ -201,8 +201,9 @@ TEST_F(FlowWindows, EditATransitionWithGhostsOfItsClips) {
     EXPECT_EQ(core->GetAnimRange(), range);
     EXPECT_EQ(core->SelectedCount(), selected);
     ASSERT_TRUE(User::Press(editor, transition_editor::Preview));
-    ASSERT_TRUE(core->SaveScene((testing::TempDir() + "previewed.scene").c_str()));
-    EXPECT_EQ(core->GetAnimRange(), range) << "the scene's own is saved";
+    const std::string previewed = testing::TempDir() + "previewed.scene";
+    ASSERT_TRUE(core->SaveScene(previewed.c_str()));
+    EXPECT_EQ(core->GetAnimRange(), range) << "the preview has ended";
     core->Play(false);  // by the user himself
     ASSERT_TRUE(HostUser::TypeValue(editor, transition_editor::LengthSpinner, "12"));
     core->Stop();
@@ -255,6 +256,9 @@ TEST_F(FlowWindows, EditATransitionWithGhostsOfItsClips) {
     Box3 none;
     flow.GetTransitionGhostBounds(none);
     EXPECT_TRUE(none.IsEmpty()) << "no transition plays";
+
+    ASSERT_TRUE(core->OpenScene(previewed.c_str()));
+    EXPECT_EQ(core->GetAnimRange(), range) << "the scene's own was saved";
 }
 
 TEST_F(FlowWindows, FollowScriptsUndoOtherRigsAndOpenedScenes) {
