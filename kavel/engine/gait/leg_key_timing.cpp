@@ -191,11 +191,6 @@ void RetimeKey(LimbKeyList& list, int i, const FootprintTrack& footsteps, int si
         list.track->SetKeyTime(i, time);
 }
 
-bool IsMoved(const Key& key) {
-    constexpr double kRounding = 1;  // ticks
-    return std::abs(FormerTimeOf(key) - key.time) > kRounding;
-}
-
 // How much more time than between these steps a foot needs for its way, in whole frames.
 int GetTimeLacking(const FootprintTrack& footsteps, const LimbRecord& leg, const StepEntry& last,
                    const StepEntry& next) {
@@ -236,14 +231,14 @@ std::optional<StepList> FindStepsOfMovedKeys(const FootprintTrack& footsteps, co
     for (const Key& key : keys) {
         if (key.footstepPeriodKind != OnFootstep) continue;
         if (key.footstepIndex < 0 || key.footstepIndex >= int(steps.size())) return {};
-        if (!IsMoved(key)) continue;
+        if (!IsMovedInTime(key)) continue;
         StepEntry& step = steps[key.footstepIndex];
         const int end = key.footstepFraction >= 1 ? key.time : step.End();
         if (key.footstepFraction <= 0) step.start = key.time;
         step.duration = end - step.start;
     }
     for (const Key& key : keys) {
-        if (key.footstepPeriodKind != OnFootstep || !IsMoved(key)) continue;
+        if (key.footstepPeriodKind != OnFootstep || !IsMovedInTime(key)) continue;
         const StepEntry& step = steps[key.footstepIndex];
         if (key.time < step.start || key.time > step.End()) return {};
     }
@@ -288,19 +283,27 @@ KeyTiming FootprintTrack::GetKeyTiming(int side, int time, int lastKeyTime) cons
             time - trackEnd};
 }
 
+void RecordLegKeyTiming(const FootprintTrack& footsteps, int side, Key& key, int lastKeyTime) {
+    const KeyTiming timing = footsteps.GetKeyTiming(side, key.time, lastKeyTime);
+    key.footstepFraction = timing.fraction;
+    key.footstepIndex = timing.index;
+    key.footstepPeriodKind = timing.kind;
+    key.footstepPeriodStart = timing.start;
+    key.footstepPeriodLength = timing.length;
+}
+
 void RecordLegKeyTiming(SkeletonRecord& record) {
     for (int side = 0; side < 2; ++side) {
         KeyTrack* track = record.legs[side].keys.track.get();
         if (!track) continue;
-        for (Key& key : track->keys.EditAll()) {
-            const KeyTiming timing = record.footsteps.GetKeyTiming(side, key.time, track->GetLastKeyTime());
-            key.footstepFraction = timing.fraction;
-            key.footstepIndex = timing.index;
-            key.footstepPeriodKind = timing.kind;
-            key.footstepPeriodStart = timing.start;
-            key.footstepPeriodLength = timing.length;
-        }
+        const int last = track->GetLastKeyTime();
+        for (Key& key : track->keys.EditAll()) RecordLegKeyTiming(record.footsteps, side, key, last);
     }
+}
+
+bool IsMovedInTime(const Key& key) {
+    constexpr double kRounding = 1;  // ticks
+    return std::abs(FormerTimeOf(key) - key.time) > kRounding;
 }
 
 void RetimeLegKeysToFootsteps(SkeletonRecord& record) {
@@ -325,7 +328,7 @@ void RetimeSwingsToMovedKeys(SkeletonRecord& record) {
         LimbKeyList& list = record.legs[side].keys;
         for (int i = list.track->GetNumKeys() - 1; i >= 0; --i) {
             const Key& key = list.track->keys[i];
-            if (!IsMoved(key) && !HasItsPlace(key, footsteps.sideLists[side]))
+            if (!IsMovedInTime(key) && !HasItsPlace(key, footsteps.sideLists[side]))
                 RetimeKey(list, i, footsteps, side);
         }
         list.PutKeysInOrder();

@@ -42,6 +42,15 @@ void RemoveMovedLinks(List& list) {
     }
 }
 
+// Where it was, until the footsteps follow.
+void KeepPlaceAmongFootsteps(const Key& former, Key& key) {
+    key.footstepFraction = former.footstepFraction;
+    key.footstepIndex = former.footstepIndex;
+    key.footstepPeriodKind = former.footstepPeriodKind;
+    key.footstepPeriodStart = former.footstepPeriodStart;
+    key.footstepPeriodLength = former.footstepPeriodLength;
+}
+
 // setLink(list, record, key, linkTrack, source key) stores one link's pose in a key that exists.
 template <typename List, typename SetLink>
 bool RegroupLinkKeys(List& list, bool selectedOnly, SetLink setLink) {
@@ -58,6 +67,7 @@ bool RegroupLinkKeys(List& list, bool selectedOnly, SetLink setLink) {
             int j = track.FindKeyAtOrAfterTime(time);
             if (!track.HasKeyAtTime(time)) {
                 list.InsertKeyLinks(source.records[i], j, time, LinkTrackBit(l));
+                KeepPlaceAmongFootsteps(key, track.keys.Edit(j));
             } else {
                 j = track.FindKeyAtOrBeforeTime(time);
                 if (isSelected || !selectedOnly) setLink(source.records[i], j, l, key);
