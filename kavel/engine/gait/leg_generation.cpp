@@ -363,7 +363,7 @@ void RenewLostSwings(SkeletonRecord& record) {
                 StoreLegKeyOnFootsteps(record, side, i);
                 TakePlaceInSwing(*leg.keys.track, i, k, {start, end});
             }
-            LiftSwingingFeet(record, start, end, Swings::Edited);
+            LiftNewSwing(record, side, start, end);
         }
     }
 }

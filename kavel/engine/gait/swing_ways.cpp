@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
+#include "kavel/engine/gait/leg_generation.h"
 #include "kavel/engine/gait/own_figure.h"
+#include "kavel/engine/gait/stairs_under_swing.h"
 #include "kavel/engine/gait/swinging_foot_lift.h"
 #include "kavel/engine/keys/footstep_periods.h"
 #include "kavel/engine/keys/footstep_timing.h"
@@ -18,6 +20,8 @@
 
 namespace kavel {
 namespace {
+
+constexpr int kLongestSwing = 120 * kGaitFrame;  // who has so much time may go anywhere
 
 bool IsPosedBetween(const FootprintTrack& footsteps, int start, int end) {
     return VisitFreeFormPeriods(footsteps, [start, end](const FreeFormPeriod& period) {
@@ -59,6 +63,21 @@ PosedBy GetPoser(const LimbKeyList& keys, int firstKey, int endKey) {
         if (key.posedBy == PosedBy::Unknown) poser = PosedBy::Unknown;
     }
     return poser;
+}
+
+// Between two footsteps.
+struct SwingKeys {
+    int first, next;  // and the one behind them
+    bool isPlain;     // something would come in their place
+};
+
+SwingKeys FindSwingKeys(const LimbKeyList& keys, int liftOff, int touchDown) {
+    const int first = keys.track->FindKeyAfterTime(liftOff);
+    const int next = keys.track->FindKeyAtOrAfterTime(touchDown);
+    const bool isPlain = first > 0 && next < int(keys.records.size()) &&
+                         keys.records[first - 1].footstepPhase == LiftOff &&
+                         keys.records[next].footstepPhase == TouchDown;
+    return {first, next, isPlain};
 }
 
 }  // namespace
@@ -129,9 +148,18 @@ bool SwingWays::IsAstray(const Way& now, const Way& was, PosedBy poser) {
            now.haste > std::max(kHaste, kFormer * was.haste);
 }
 
+std::vector<Vec> SwingWays::GetWay(SkeletonRecord& record, int side, const Swing& swing) {
+    std::vector<Vec> way;
+    for (int time = swing.start; time <= swing.end; time += KavGetTicksPerFrame()) {
+        EvaluatePosture(record, time, 1);
+        RunForwardKinematics(record, true);
+        way.push_back(record.legs[side].hand.worldMatrix.origin);
+    }
+    return way;
+}
+
 SwingWays::Way SwingWays::Measure(SkeletonRecord& record, int side, const Swing& swing) {
-    constexpr int kLongest = 120 * kGaitFrame;  // who has so much time may go anywhere
-    if (swing.end <= swing.start || swing.end - swing.start > kLongest) return {};
+    if (swing.end <= swing.start || swing.end - swing.start > kLongestSwing) return {};
     const LimbRecord& leg = record.legs[side];
     const int frame = KavGetTicksPerFrame();
     struct Place {
@@ -196,14 +224,66 @@ void SwingWays::LeaveLastWayAstray(SkeletonRecord& record, int side) const {
     LiftSwingingFeet(record, swing.start, swing.end, Swings::Edited);
 }
 
+// What a gait made is compared with what it would make there now.
+std::array<std::vector<bool>, 2> SwingWays::FindUnlikeNew(SkeletonRecord& record) const {
+    constexpr float kUnlike = 0.12f, kInStair = 0.03f;  // in leg lengths; new ones are closer
+    struct MadeSwing {
+        int side, slot;
+        Swing swing;
+        std::vector<Vec> way;
+    };
+    std::array<std::vector<bool>, 2> unlike;
+    std::array<LimbKeyList, 2> formerKeys;
+    std::vector<MadeSwing> made;
+    for (int side = 0; side < 2; ++side) {
+        LimbKeyList& keys = record.legs[side].keys;
+        const StepList& steps = record.footsteps.sideLists[side];
+        unlike[side].resize(steps.size());
+        formerKeys[side].Assign(keys);
+        for (int slot = 0; slot + 1 < int(steps.size()); ++slot) {
+            const Swing swing = {steps[slot].End(), steps[slot + 1].start};
+            if (!IsAround(record, side, slot) || swing.end <= swing.start ||
+                swing.end - swing.start > kLongestSwing ||
+                IsPosedBetween(record.footsteps, swing.start, swing.end))
+                continue;
+            const SwingKeys own = FindSwingKeys(keys, swing.start, swing.end);
+            if (own.isPlain && GetPoser(keys, own.first, own.next) == PosedBy::Gait &&
+                !FollowsObject(record.legs[side], own.first, own.next))
+                made.push_back({side, slot, swing, GetWay(record, side, swing)});
+        }
+    }
+    if (made.empty()) return unlike;
+    for (const MadeSwing& swing : made) {
+        LimbKeyList& keys = record.legs[swing.side].keys;
+        const SwingKeys own = FindSwingKeys(keys, swing.swing.start, swing.swing.end);
+        for (int k = own.next - 1; k >= own.first; --k) keys.DeleteKey(k);
+    }
+    RenewLostSwings(record);
+    for (const MadeSwing& swing : made) {
+        const std::vector<Vec> way = GetWay(record, swing.side, swing.swing);
+        const float legLength = record.legs[swing.side].totalLength;
+        const auto isInStair = [&](std::size_t i) {
+            const int time = swing.swing.start + int(i) * KavGetTicksPerFrame();
+            return way[i].y - swing.way[i].y > kInStair * legLength &&
+                   StairsUnderSwing(record, swing.side, time).Exist();
+        };
+        for (std::size_t i = 0; i < way.size(); ++i)
+            if (Distance(way[i], swing.way[i]) > kUnlike * legLength || isInStair(i))
+                unlike[swing.side][swing.slot] = true;
+    }
+    for (int side = 0; side < 2; ++side) record.legs[side].keys.Assign(formerKeys[side]);
+    return unlike;
+}
+
 std::optional<NewWays> SwingWays::LeaveWaysAstray(SkeletonRecord& record) const {
     constexpr double kOnTheSpot = 0.5;  // or a small step aside
     constexpr double kMuchLess = 0.55;  // time or way, as where another step went
     constexpr int kStep = 8 * kGaitFrame;
     constexpr double kStride = 1.5;
-    constexpr int kLongestSwing = 34 * kGaitFrame;
+    constexpr int kLongestOnFootsteps = 34 * kGaitFrame;
     const OnOwnFigure own(record);
     std::optional<NewWays> found;
+    const std::array<std::vector<bool>, 2> unlikeNew = FindUnlikeNew(record);
     for (int side = 0; side < 2; ++side) {
         if (adaptLocks[side == 0 ? AdaptLockRightLeg : AdaptLockLeftLeg]) continue;
         LeaveLastWayAstray(record, side);
@@ -216,8 +296,7 @@ std::optional<NewWays> SwingWays::LeaveWaysAstray(SkeletonRecord& record) const 
             if (!IsAround(record, side, slot) || duration <= 0 ||
                 IsPosedBetween(record.footsteps, swing.start, swing.end))
                 continue;
-            const int firstKey = keys.track->FindKeyAfterTime(swing.start);
-            const int nextKey = keys.track->FindKeyAtOrAfterTime(swing.end);
+            const auto [firstKey, nextKey, isPlain] = FindSwingKeys(keys, swing.start, swing.end);
             const PosedBy poser = GetPoser(keys, firstKey, nextKey);
             // There a foot may go round, or stay down, and one that is lifted may not be lifted anew.
             const auto placeOf = [&](int i) { return record.footsteps.positions[steps[i].step]; };
@@ -226,17 +305,16 @@ std::optional<NewWays> SwingWays::LeaveWaysAstray(SkeletonRecord& record) const 
             const bool isHurried = duration < kMuchLess * was.duration && was.duration - duration >= kStep;
             const Way now = Measure(record, side, swing);
             // Its keys were for steps in between that are gone, or led over a gap.
-            const bool wasOverGap = was.isPosed || was.duration > kLongestSwing;
+            const bool wasOverGap = was.isPosed || was.duration > kLongestOnFootsteps;
             const bool isForOthers = (isHurried && wasOverGap) || (now.length < kMuchLess * was.length &&
                                                                    was.length - now.length > kStride);
             const bool isOwn = poser == PosedBy::Animator && !(isHurried && wasOverGap);
             if (isHurried) was = {};
-            const bool isAstray = !isOwn && (isForOthers || IsAstray(now, was, poser));
-            const bool isPlain = firstKey > 0 && nextKey < int(keys.records.size()) &&
-                                 keys.records[firstKey - 1].footstepPhase == LiftOff &&
-                                 keys.records[nextKey].footstepPhase == TouchDown;
+            const bool isAstray = poser == PosedBy::Gait
+                                      ? unlikeNew[side][slot]
+                                      : !isOwn && (isForOthers || IsAstray(now, was, poser));
             if ((!isAstray && !isHurried) || FollowsObject(leg, firstKey, nextKey)) continue;
-            if (!isPlain) continue;  // nothing would come in its place
+            if (!isPlain) continue;
             for (int k = nextKey - 1; isAstray && k >= firstKey; --k) keys.DeleteKey(k);
             const int reached = steps[slot + 1].step;
             if (!found) found = {{reached, reached}, {}};

@@ -52,6 +52,8 @@ class SwingWays {
 
     SwingWays(const SkeletonRecord& record, const FootstepRow& footsteps);
     static Way Measure(SkeletonRecord& record, int side, const Swing& swing);
+    static std::vector<Vec> GetWay(SkeletonRecord& record, int side, const Swing& swing);
+    std::array<std::vector<bool>, 2> FindUnlikeNew(SkeletonRecord& record) const;
     static bool IsAstray(const Way& now, const Way& was, PosedBy poser);
     void LeaveLastWayAstray(SkeletonRecord& record, int side) const;
     bool IsAround(const SkeletonRecord& record, int side, int slot) const;

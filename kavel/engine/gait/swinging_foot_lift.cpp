@@ -309,6 +309,35 @@ class LegsOnTheirHips {
     const Point offsets[2];
 };
 
+// Between all keys beside a time: one at its edge was adapted, too.
+void LiftFootBetweenKeys(SkeletonRecord& record, int side, const Interval& edited, Swings swings) {
+    constexpr int kMostLifts = 3;  // between two keys
+    const LimbKeyList& list = record.legs[side].keys;
+    for (int k = int(list.records.size()) - 1; k >= 0; --k) {
+        const bool isLast = k + 1 == int(list.records.size());  // the leg goes with the body from there on
+        const int from = list.track->keys[k].time;
+        const int to = isLast ? record.footsteps.GetEndTime() : list.track->keys[k + 1].time;
+        if (to < edited.Start() || from > edited.End() || to <= from) continue;
+        for (int lifts = 0;
+             lifts < kMostLifts && LiftSwingingFoot(record, side, from, to, swings, lifts == 0, edited);)
+            ++lifts;
+    }
+}
+
+// New keys, too, follow footsteps that are retimed. Tells whether there are any.
+template <typename Lift>
+bool LiftAndRecordTiming(SkeletonRecord& record, const Lift& lift) {
+    const auto countKeys = [&record] {
+        return record.legs[0].keys.records.size() + record.legs[1].keys.records.size();
+    };
+    const size_t before = countKeys();
+    const LegsOnTheirHips legs(record);
+    if (record.footsteps.count > 0) lift();
+    if (countKeys() == before) return false;
+    RecordLegKeyTiming(record);
+    return true;
+}
+
 }  // namespace
 
 float GetHeightOfShortLeg(SkeletonRecord& record, int side, int time) {
@@ -324,34 +353,25 @@ float GetHeightOfShortLeg(SkeletonRecord& record, int side, int time) {
 }
 
 bool LiftSwingingFeet(SkeletonRecord& record, int start, int end, Swings swings) {
-    const LegsOnTheirHips legs(record);
-    constexpr int kMostLifts = 3;  // between two keys
-    const auto countKeys = [&record] {
-        return record.legs[0].keys.records.size() + record.legs[1].keys.records.size();
-    };
-    const size_t before = countKeys();
-    for (int side = 0; side < 2 && record.footsteps.count > 0; ++side) {
-        const LimbKeyList& list = record.legs[side].keys;
-        for (int k = int(list.records.size()) - 1; k >= 0 && swings == Swings::New; --k) {
-            int first = 0, last = 0;
-            if (list.records[k].footstepPhase != LiftOff) continue;
-            FindSwingKeyRange(list, k, &first, &last);
-            LiftFootBeforeTreads(record, side, list.track->keys[k].time, list.track->keys[last].time);
+    return LiftAndRecordTiming(record, [&] {
+        for (int side = 0; side < 2; ++side) {
+            const LimbKeyList& list = record.legs[side].keys;
+            for (int k = int(list.records.size()) - 1; k >= 0 && swings == Swings::New; --k) {
+                int first = 0, last = 0;
+                if (list.records[k].footstepPhase != LiftOff) continue;
+                FindSwingKeyRange(list, k, &first, &last);
+                LiftFootBeforeTreads(record, side, list.track->keys[k].time, list.track->keys[last].time);
+            }
+            LiftFootBetweenKeys(record, side, {start, end}, swings);
         }
-        for (int k = int(list.records.size()) - 1; k >= 0; --k) {
-            const bool isLast =
-                k + 1 == int(list.records.size());  // the leg goes with the body from there on
-            const int from = list.track->keys[k].time;
-            const int to = isLast ? record.footsteps.GetEndTime() : list.track->keys[k + 1].time;
-            if (to < start || from > end || to <= from) continue;  // a key at the edge was adapted, too
-            for (int lifts = 0; lifts < kMostLifts &&
-                                LiftSwingingFoot(record, side, from, to, swings, lifts == 0, {start, end});)
-                ++lifts;
-        }
-    }
-    if (countKeys() == before) return false;
-    RecordLegKeyTiming(record);  // so that new keys, too, follow footsteps that are retimed
-    return true;
+    });
+}
+
+void LiftNewSwing(SkeletonRecord& record, int side, int liftOff, int touchDown) {
+    LiftAndRecordTiming(record, [&] {
+        LiftFootBeforeTreads(record, side, liftOff, touchDown);
+        LiftFootBetweenKeys(record, side, {liftOff + 1, touchDown - 1}, Swings::New);
+    });
 }
 
 }  // namespace kavel

@@ -12,5 +12,7 @@ float GetHeightOfShortLeg(SkeletonRecord& record, int side, int time);
 // swings as they were shaped, unless a foot plainly sinks. Tells whether one got a key.
 enum class Swings { New, Edited };
 bool LiftSwingingFeet(SkeletonRecord& record, int from, int to, Swings swings);
+// The same for a single swing that was made anew.
+void LiftNewSwing(SkeletonRecord& record, int side, int liftOff, int touchDown);
 
 }  // namespace kavel
