@@ -210,6 +210,19 @@ TEST_F(DragEnd, LetsALandingOrLiftOffPassTheKeysOfItsSwing) {
     }
 }
 
+TEST_F(DragEnd, LeavesThePoseOfASwingToWhichALandingComes) {
+    constexpr float MARK = 40;
+    const SkeletonRecord& record = Walk();
+    KeyTrack& keys = *GetPartKeyTrack(*rig->records.record, part::RightLeg);
+    const int lands = record.footsteps.sideLists[0][1].start, pose = keys.FindKeyAtOrBeforeTime(lands - 1);
+    keys.keys.Edit(pose).tcb.tension = MARK;
+    const int to = keys.keys[pose].time;
+    DragLegKey(lands, to - lands);
+    EXPECT_EQ(record.footsteps.sideLists[0][1].start, to);
+    EXPECT_TRUE(std::ranges::any_of(
+        keys.keys, [to](const Key& key) { return key.tcb.tension == MARK && key.time < to; }));
+}
+
 // What is keyed at the end, of all parts, goes along: it lay behind the footsteps, and was lost.
 TEST_F(DragEnd, LeavesAWalkItsLastPoseWhereItEndsEarlier) {
     const SkeletonRecord& record = Walk();
