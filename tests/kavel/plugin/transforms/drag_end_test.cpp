@@ -282,12 +282,17 @@ TEST_F(DragEnd, LeavesAFootOnTheGroundWhereKeysOfItsFootstepPassEachOther) {
 // its landing. The body of a runner, whose footstep was lost, rose by 85 cm.
 TEST_F(DragEnd, LeavesTheMotionWhereALegKeyComesToWhereTheFootDoesSomethingElse) {
     constexpr float MOST = 7;  // a foot whose flat key is gone rolls on evenly
+    struct Case {
+        int phase;
+        bool separate = false;  // links have keys of their own
+    };
     for (const Gait gait : {Walking, Running})
-        for (const int phase : {InAir, OnGround, LiftOff})
+        for (const auto& [phase, separate] : {Case{InAir}, {InAir, true}, {OnGround}, {LiftOff}})
             for (const bool meetsKey : {false, true}) {
-                SCOPED_TRACE(testing::Message()
-                             << "gait " << gait << ", phase " << phase << ", " << meetsKey);
+                SCOPED_TRACE(testing::Message() << "gait " << gait << ", phase " << phase << ", separate "
+                                                << separate << ", meets a key " << meetsKey);
                 const SkeletonRecord& record = MakeGait(gait, 6);
+                rig->SetSeparateTracks(part::RightLeg, separate);
                 const StepList& steps = record.footsteps.sideLists[0];
                 const StepList formerSteps = steps;
                 const StepEntry step = steps[1];
