@@ -14,6 +14,7 @@
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "platform/host/base/interval.h"
 
 namespace kavel {
 namespace {
@@ -75,13 +76,34 @@ void LeaveEdgesOfFootsteps(LimbKeyList& list) {
         if (!IsEdge(keys[k]) || !IsStrayed(list, k)) continue;
         Key edge = keys[k];
         edge.time = edge.footstepPeriodStart + (edge.footstepFraction <= 0 ? 0 : edge.footstepPeriodLength);
-        if (std::ranges::find(keys, edge.time, &Key::time) != keys.end()) continue;
+        const auto isThere = [&edge](const Key& key) { return key.time == edge.time && !IsMovedInTime(key); };
+        if (std::ranges::any_of(keys, isThere)) continue;
         std::fill_n(edge.linkTimes, kMaxLinkTracks, edge.time);
         edge.selected = false;
         edge.linkSelected.ClearAll();
         const LimbKeyRecord pose = list.records[k];
         list.records.push_back(pose);
         list.track->keys.push_back(edge);
+    }
+}
+
+// A landing or lift-off that comes to the time of a pose in its swing leaves that its part of the swing.
+void MakeRoomForPoses(LimbKeyList& list) {
+    const SharedList<Key>& keys = list.track->keys;
+    for (int k = 0; k < int(keys.size()); ++k) {
+        const Key& edge = keys[k];
+        if (!IsEdge(edge) || !IsMovedInTime(edge) || IsStrayed(list, k)) continue;
+        const bool lands = edge.footstepFraction <= 0;
+        for (int i = 0; i < int(keys.size()); ++i) {
+            const Key& pose = keys[i];
+            const int start = pose.footstepPeriodStart, end = start + pose.footstepPeriodLength;
+            const bool isOfSwing = pose.footstepPeriodKind == AfterFootstep &&
+                                   pose.footstepIndex == edge.footstepIndex - (lands ? 1 : 0);
+            if (pose.time != edge.time || !isOfSwing || IsMovedInTime(pose)) continue;
+            const Interval swing = lands ? Interval(start, edge.time) : Interval(edge.time, end);
+            const double part = pose.footstepFraction * double(swing.End() - swing.Start());
+            list.track->SetKeyTime(i, swing.Start() + int(part + 0.5));
+        }
     }
 }
 
@@ -105,6 +127,7 @@ void KeepKeysUnderStrayedOnes(SkeletonRecord& record, int part) {
     if (record.freeForm || record.layerBelow || !IsLegGroupPartId(part)) return;
     LimbKeyList& list = GetLimbRecordOfPart(record, part)->keys;
     LeaveEdgesOfFootsteps(list);
+    MakeRoomForPoses(list);
     const SharedList<Key>& keys = list.track->keys;
     const int count = int(keys.size());
     for (int k = 0; k < count; ++k) {
