@@ -900,49 +900,48 @@ TEST_F(ChosenGaits, GoOnAsHighWhereAGapWasClosed) {
 }
 
 // Scripts move footsteps one by one: some lie far from the others until the last one is in its place. The
-// feet then go as evenly as in the gait before.
-TEST_F(ChosenGaits, SwingEvenlyWhereFootstepsWereMovedOneByOne) {
-    const auto moveEach = [](int first, const std::string& place) {
-        return "for i in range " + std::to_string(first) +
-               " 14 { k = kavel.getKey (stepsOf ada) i; m = k.transform\n"
-               "p = m[4]; k.transform = matrix3 m[1] m[2] m[3] " +
-               place + " }";
+// feet then go as in a new gait: neither through a stair nor ahead of the body, behind it or aside.
+TEST_F(ChosenGaits, SwingAsNewWhereFootstepsWereMovedOneByOne) {
+    const auto move = [](const std::string& range, const std::string& footstep, const std::string& way) {
+        return "for i in range " + range + " { k = kavel.getKey (stepsOf ada) (" + footstep +
+               "); m = k.transform; p = m[4]; w = " + way +
+               "\nk.transform = matrix3 m[1] m[2] m[3] [p[1] + w[1], p[2] + w[2], p[3]] }";
     };
     const std::pair<Lines, Lines> rows[] = {
-        {{"addRow ada #run 14 1.2 1.2 0"}, {moveEach(1, "[p[1], p[2] + 200, p[3]]")}},
+        {{"addRow ada #run 14 1.2 1.2 0"}, {move("1 14", "i", "[0, 200]")}},
+        {{"addRow ada #run 12 1.2 1.2 0"},
+         {move("7 12", "i", "[200, 0]"), move("7 12", "19 - i", "[-200, 0]")}},
         {{"addRow ada #walk 14 0.51 0.51 0"},
-         {moveEach(5, "[p[1] + 197, p[2] - 223, p[3]]"), moveEach(5, "[p[1] - 197, p[2] + 223, p[3]]")}},
+         {move("5 14", "i", "[197, -223]"), move("5 14", "i", "[-197, 223]")}},
         {{"addRow ada #walk 10 0.77 0.77 0", "addRow ada #walk 6 0.7 0.7 18", "addRow ada #run 5 1.2 1.2 0"},
          {"closeGap ada 13 2"}},
+        {{"addRow ada #walk 5 0.77 0.77 0", "addRow ada #walk 8 0.7 0.7 18"}, {"closeGap ada 6 2"}},
+        {{"addRow ada #walk 5 0.77 0.77 0", "addRow ada #walk 8 0.7 0.7 -18"}, {"closeGap ada 7 2"}},
     };
-    struct Feet {
-        double fastest = 0, aside = 0;  // of the body
-    };
-    const auto measure = [] {
-        Feet feet;
-        std::array<Vec, 2> former;
+    const auto feetFromHips = [] {
+        std::vector<Vec> feet;
         for (int time = 0; time <= Record()->footsteps.GetEndTime(); time += GetTicksPerFrame()) {
             EvaluatePosture(*Record(), time, 1);
             RunForwardKinematics(*Record(), true);
-            for (int side = 0; side < 2; ++side) {
-                const Vec place = Record()->legs[side].hand.worldMatrix.origin;
-                if (time > 0) feet.fastest = std::max(feet.fastest, Distance(place, former[side]));
-                feet.aside = std::max<double>(feet.aside, std::abs(place.z - Record()->comMatrix.origin.z));
-                former[side] = place;
-            }
+            for (const LimbRecord& leg : Record()->legs)
+                feet.push_back(leg.hand.worldMatrix.origin - leg.baseWorld.origin);
         }
         return feet;
     };
     for (auto [lines, edits] : rows) {
-        SCOPED_TRACE(edits.back());
+        SCOPED_TRACE(lines.back() + "; " + edits.back());
         lines.insert(lines.begin(), "ada = (kavel.createNew 180 0 [0, 0, 0]).controller");
         lines.push_back("makeMotion ada");
         Play(lines, "");
-        const Feet before = measure();
-        for (const std::string& edit : edits) DoLine(edit);
-        const Feet after = measure();
-        EXPECT_LT(after.fastest, 1.3 * before.fastest);
-        EXPECT_LT(after.aside, before.aside + 0.2 * Record()->legs[0].totalLength);
+        for (const std::string& edit : edits) ASSERT_FALSE(DoLine(edit).refused) << edit;
+        const std::vector<Vec> edited = feetFromHips();
+        Renew(1, Record()->footsteps.count);
+        const std::vector<Vec> made = feetFromHips();
+        ASSERT_EQ(edited.size(), made.size());
+        double farthest = 0;
+        for (std::size_t i = 0; i < made.size(); ++i)
+            farthest = std::max(farthest, Distance(edited[i], made[i]));
+        EXPECT_LT(farthest, 0.2 * Record()->legs[0].totalLength);
     }
 }
 

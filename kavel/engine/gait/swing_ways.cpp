@@ -5,7 +5,6 @@
 
 #include "kavel/engine/gait/leg_generation.h"
 #include "kavel/engine/gait/own_figure.h"
-#include "kavel/engine/gait/stairs_under_swing.h"
 #include "kavel/engine/gait/swinging_foot_lift.h"
 #include "kavel/engine/keys/footstep_periods.h"
 #include "kavel/engine/keys/footstep_timing.h"
@@ -226,7 +225,9 @@ void SwingWays::LeaveLastWayAstray(SkeletonRecord& record, int side) const {
 
 // What a gait made is compared with what it would make there now.
 std::array<std::vector<bool>, 2> SwingWays::FindUnlikeNew(SkeletonRecord& record) const {
-    constexpr float kUnlike = 0.12f, kInStair = 0.03f;  // in leg lengths; new ones are closer
+    // In leg lengths, and in a thirtieth of a second. New ones are closer, and so are those whose footsteps
+    // somebody moves a little: these come back as they were.
+    constexpr float kUnlike = 0.22f, kHurried = 0.1f;
     struct MadeSwing {
         int side, slot;
         Swing swing;
@@ -262,14 +263,15 @@ std::array<std::vector<bool>, 2> SwingWays::FindUnlikeNew(SkeletonRecord& record
     for (const MadeSwing& swing : made) {
         const std::vector<Vec> way = GetWay(record, swing.side, swing.swing);
         const float legLength = record.legs[swing.side].totalLength;
-        const auto isInStair = [&](std::size_t i) {
-            const int time = swing.swing.start + int(i) * KavGetTicksPerFrame();
-            return way[i].y - swing.way[i].y > kInStair * legLength &&
-                   StairsUnderSwing(record, swing.side, time).Exist();
-        };
-        for (std::size_t i = 0; i < way.size(); ++i)
-            if (Distance(way[i], swing.way[i]) > kUnlike * legLength || isInStair(i))
+        const float perFrame = legLength * float(KavGetTicksPerFrame()) / float(kGaitFrame);
+        Vec former;
+        for (std::size_t i = 0; i < way.size(); ++i) {
+            const Vec apart = way[i] - swing.way[i];
+            if (Length(apart) > kUnlike * legLength ||
+                (i > 0 && Distance(apart, former) > kHurried * perFrame))
                 unlike[swing.side][swing.slot] = true;
+            former = apart;
+        }
     }
     for (int side = 0; side < 2; ++side) record.legs[side].keys.Assign(formerKeys[side]);
     return unlike;
@@ -310,9 +312,8 @@ std::optional<NewWays> SwingWays::LeaveWaysAstray(SkeletonRecord& record) const 
                                                                    was.length - now.length > kStride);
             const bool isOwn = poser == PosedBy::Animator && !(isHurried && wasOverGap);
             if (isHurried) was = {};
-            const bool isAstray = poser == PosedBy::Gait
-                                      ? unlikeNew[side][slot]
-                                      : !isOwn && (isForOthers || IsAstray(now, was, poser));
+            const bool isAstray =
+                !isOwn && (isForOthers || unlikeNew[side][slot] || IsAstray(now, was, poser));
             if ((!isAstray && !isHurried) || FollowsObject(leg, firstKey, nextKey)) continue;
             if (!isPlain) continue;
             for (int k = nextKey - 1; isAstray && k >= firstKey; --k) keys.DeleteKey(k);

@@ -371,6 +371,10 @@ void LiftNewSwing(SkeletonRecord& record, int side, int liftOff, int touchDown) 
     LiftAndRecordTiming(record, [&] {
         LiftFootBeforeTreads(record, side, liftOff, touchDown);
         LiftFootBetweenKeys(record, side, {liftOff + 1, touchDown - 1}, Swings::New);
+        // It stays as high when its footsteps move on.
+        const SharedList<Key>& keys = record.legs[side].keys.track->keys;
+        for (int k = 0; k < int(keys.size()); ++k)
+            if (keys[k].time > liftOff && keys[k].time < touchDown) StoreLegKeyOnFootsteps(record, side, k);
     });
 }
 
