@@ -49,7 +49,7 @@ class FootprintControl : public Control, public EventUser, public IKeyControl, p
     int firstChanged = -1;
     int lastChanged = -1;
     int rangeKnown = 0;  // these two cover everything
-    bool isBaseEdited = false;  // while a layer above it is current
+    bool isBaseEdited = false;         // while a layer above it is current
     std::function<void()> moveLayers;  // when the rig's other tracks turn out to have been edited, too
 
     int flaggedKey = 0;

@@ -59,7 +59,8 @@ bool FindInterval(const FootprintTrack& track, int side, const Key& key, int* st
         const size_t slot = lifted->eventSide ? lifted->slot1 : lifted->slot0, following = slot + 1;
         if (slot >= steps.size()) return false;
         const int stepEnd = steps[slot].End();
-        // It ended with the next footstep. Where that one comes at once now, a period behind it is another one.
+        // It ended with the next footstep. Where that one comes at once now, a period behind it is another
+        // one.
         const auto landed = std::next(lifted);
         const bool isLast = landed == track.savedTransitions.end() || landed->liftOff;
         const StepList& next = track.sideLists[isLast ? lifted->eventSide : landed->eventSide];
@@ -71,7 +72,8 @@ bool FindInterval(const FootprintTrack& track, int side, const Key& key, int* st
         *start = stepEnd;
         *length = 0;
         VisitFreeFormPeriods(track, [&](const FreeFormPeriod& period) {
-            if (period.start < stepEnd || isBehind(period, steps, following) || isBehind(period, next, nextSlot))
+            if (period.start < stepEnd || isBehind(period, steps, following) ||
+                isBehind(period, next, nextSlot))
                 return false;
             *start = period.start;
             *length = period.end - period.start;
