@@ -126,6 +126,7 @@ class FootprintControl : public Control, public EventUser, public IKeyControl, p
     void DeleteKeys(unsigned flags) override;
     void MapKeys(TimeMap* map, unsigned flags) override;
     bool TimeOpsSupported() override;
+    void DeleteTime(Interval range, unsigned flags) override;
     void ScaleTime(Interval range, float factor) override;
     void InsertTime(int at, int amount) override;
     void EditTimeRange(Interval range, unsigned flags) override;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <optional>
 #include <utility>
+#include <vector>
 
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/leg_key_timing.h"
@@ -22,6 +23,7 @@
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
+#include "kavel/plugin/transforms/drag_keying.h"
 #include "kavel/plugin/transforms/rescaling.h"
 #include "kavel/plugin/undo/unchanged_layers.h"
 #include "kavel/ui/motion_panel.h"
@@ -123,9 +125,11 @@ void MapLayerKeys(SkeletonRecord& record, const SkeletonRecord* without, Moved m
     }
 }
 
-bool AreOtherTracksEdited(KavMaster& rig) {
-    return std::ranges::any_of(CollectRigPartControllers(rig),
-                               [](const KavSlaveControl* track) { return track->timesEdited; });
+// Another track of the rig whose times the same edit has changed so far.
+KavSlaveControl* FindOtherEditedTrack(KavMaster& rig) {
+    const std::vector<KavSlaveControl*> tracks = CollectRigPartControllers(rig);
+    const auto edited = std::ranges::find_if(tracks, [](const auto* track) { return track->timesEdited; });
+    return edited == tracks.end() ? nullptr : *edited;
 }
 
 // Time belongs to all layers. The host has it edited track by track, of the current one: the footsteps' track
@@ -150,9 +154,9 @@ class AllLayersTime {
             TellRigChanged(rig, RigChange::Motion);
         };
         const bool isCertain = isCurrentIncluded || !GetBaseLayer(*rig.records.record).freeForm;
-        if (isCertain || AreOtherTracksEdited(rig)) return move();
+        if (isCertain || FindOtherEditedTrack(rig)) return move();
         control.moveLayers = [&rig = rig, move] {
-            if (AreOtherTracksEdited(rig)) move();
+            if (FindOtherEditedTrack(rig)) move();
         };
     }
 
@@ -161,6 +165,42 @@ class AllLayersTime {
     KavMaster& rig;
     std::optional<OtherRecord> onBase;
 };
+
+// Of footsteps that are selected no keys can be edited beside them. Here nobody meant them.
+class WithoutSelection {
+  public:
+    explicit WithoutSelection(FootprintTrack& track)
+        : track(track), start(track.startSelected), end(track.endSelected) {
+        track.ClearSelection();
+    }
+    ~WithoutSelection() {
+        track.startSelected = start;
+        track.endSelected = end;
+        for (BitArray* edges : {&track.startSelected, &track.endSelected}) edges->Resize(track.count, true);
+    }
+    WithoutSelection(const WithoutSelection&) = delete;
+    WithoutSelection& operator=(const WithoutSelection&) = delete;
+
+  private:
+    FootprintTrack& track;
+    BitArray start, end;
+};
+
+// As if each of them had been current.
+void DeleteTimeOfOtherLayers(KavMaster& rig, const Interval& range, unsigned flags) {
+    Interface* core = GetCOREInterface();
+    core->HoldRedraw();  // nobody may look at the rig while it works on another layer
+    SkeletonRecord& current = *rig.records.record;
+    for (SkeletonRecord& layer : LayersOf(current)) {
+        if (&layer == &current) continue;
+        const OtherRecord onLayer(rig, layer);
+        const WithoutSelection keysOnly(layer.footsteps);
+        for (KavSlaveControl* track : CollectRigPartControllers(rig)) track->DeleteTime(range, flags);
+        KeyMovedPart(rig, part::Horizontal, 0, core->GetTime());
+    }
+    TellRigChanged(rig, RigChange::Motion);
+    core->ReleaseRedraw();
+}
 
 // Moves selected edges. With slide, unselected footsteps keep their distance to the edge before them; first
 // and last are then those that moved along.
@@ -387,6 +427,20 @@ void FootprintControl::ScaleTime(Interval range, float factor, bool isLayerInclu
                                        : t;
         },
         isLayerIncluded);
+}
+
+// Footsteps follow the keys of the feet, and have no time to delete.
+void FootprintControl::DeleteTime(Interval range, unsigned flags) {
+    if (!EditableTrack() || range.IsEmpty() || flags & TIME_KEEP_GAP) return;
+    if (!HasOtherLayers(*master->records.record)) return;
+    SaveUndo(0);
+    const bool areOthersEdited = FindOtherEditedTrack(*master);
+    moveLayers = [this, range, flags, areOthersEdited] {
+        KavSlaveControl* edited = FindOtherEditedTrack(*master);  // the current layer comes first
+        if (edited) edited->MouseCycleCompleted(GetCOREInterface()->GetTime());
+        const bool isTakenBack = !(master->Flags() & FLAG_RECORDED);
+        if ((edited || areOthersEdited) && !isTakenBack) DeleteTimeOfOtherLayers(*master, range, flags);
+    };
 }
 
 void FootprintControl::InsertTime(int at, int amount) {

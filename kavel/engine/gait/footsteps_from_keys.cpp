@@ -18,6 +18,7 @@
 #include "kavel/engine/gait/limb_key_solving.h"
 #include "kavel/engine/gait/own_figure.h"
 #include "kavel/engine/gait/steps_nearer_by.h"
+#include "kavel/engine/gait/strayed_leg_keys.h"
 #include "kavel/engine/gait/swinging_foot_lift.h"
 #include "kavel/engine/gait/values_by_time.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
@@ -349,7 +350,10 @@ void FollowLegKeys(SkeletonRecord& record, const FootstepSearchSettings& search,
     FootprintTrack& track = record.footsteps;
     if (track.count == 0) return;
     const OnOwnFigure own(record);
-    if (edit == LegEdit::KeyTimes) RetimeSwingsToMovedKeys(record);
+    if (edit == LegEdit::KeyTimes) {
+        AdaptStrayedLegKeys(record);
+        RetimeSwingsToMovedKeys(record);
+    }
     if (!force) RenewLostSwings(record);
     std::vector<Interval> freeFormPeriods = track.GetStoredFreeFormPeriods();
     const FootprintTrack former = track;

@@ -10,6 +10,7 @@
 #include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/swinging_foot_lift.h"
 #include "kavel/engine/keys/foot_contact.h"
+#include "kavel/engine/keys/footstep_periods.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/scalars.h"
@@ -140,6 +141,17 @@ void InsertMidSwingKeys(LimbRecord& leg, int from, int to) {
             insertAt(1 - float(kGaitFrame) / float(end - start), RoundToFrame(end - 3 * kGaitFrame));
     }
     list.InsertKeysAtTimes(added, times);
+}
+
+// Footsteps that are retimed next take a new key along, between the lift-off before it and the next landing.
+void TakePlaceInSwing(KeyTrack& track, int i, int liftOff, const Interval& swing) {
+    if (track.keys[liftOff].footstepPeriodKind != OnFootstep) return;
+    Key& key = track.keys.Edit(i);
+    key.footstepPeriodKind = AfterFootstep;
+    key.footstepIndex = track.keys[liftOff].footstepIndex;
+    key.footstepPeriodStart = swing.Start();
+    key.footstepPeriodLength = swing.End() - swing.Start();
+    key.footstepFraction = float(key.time - swing.Start()) / float(key.footstepPeriodLength);
 }
 
 // A foot that swings closely past the other one goes round it, not through it, unless it crosses over far.
@@ -349,6 +361,7 @@ void RenewLostSwings(SkeletonRecord& record) {
             for (int i = k + 1; time(i) < end; ++i) {
                 ShapeSwingKey(record, leg, i);
                 StoreLegKeyOnFootsteps(record, side, i);
+                TakePlaceInSwing(*leg.keys.track, i, k, {start, end});
             }
             LiftSwingingFeet(record, start, end, Swings::Edited);
         }

@@ -4,6 +4,8 @@
 
 namespace kavel {
 
+struct FootprintTrack;
+struct Key;
 struct SkeletonRecord;
 
 // What a stored fraction may lack of a tick. A key in a stretch that stayed must not creep back.
@@ -11,6 +13,10 @@ constexpr double kRoundingError = 0.01;
 
 // Run it before the times of footsteps change.
 void RecordLegKeyTiming(SkeletonRecord& record);
+void RecordLegKeyTiming(const FootprintTrack& footsteps, int side, Key& key, int lastKeyTime);  // of one
+
+// Whether a leg key is elsewhere in time than when that was recorded.
+bool IsMovedInTime(const Key& key);
 
 // Run it after that, with the same footsteps in the lists.
 void RetimeLegKeysToFootsteps(SkeletonRecord& record);

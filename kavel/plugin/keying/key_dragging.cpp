@@ -7,6 +7,7 @@
 
 #include "kavel/curves/curve_handler.h"
 #include "kavel/engine/gait/key_setting.h"
+#include "kavel/engine/gait/strayed_leg_keys.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_arithmetic.h"
@@ -18,11 +19,11 @@
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
 #include "kavel/engine/structure/part_keys.h"
-#include "kavel/plugin/keying/keyable_parts.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/keying/key_selection.h"
 #include "kavel/plugin/keying/key_tangent_refresh.h"
+#include "kavel/plugin/keying/keyable_parts.h"
 #include "kavel/plugin/keying/link_track_regrouping.h"
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/master.h"
@@ -121,10 +122,12 @@ void MapSingleNode(KavSlaveControl& control, TimeMap& map, unsigned flags) {
     MapNodeKeys(control, map, flags);
     if (!control.timesEdited) return;
     const bool isSettled = !keys.track->clonePending;
-    if (isSettled && keys.track->separateTracks)
+    if (isSettled && keys.track->separateTracks) {
         RegroupMovedLinks(master, *keys.track);
-    else if (isSettled)
+    } else if (isSettled) {
+        KeepKeysUnderStrayedOnes(*keys.record, control.part);
         SortPartKeys(*keys.record, control.part);
+    }
     TellKeysMapped(control, isSettled);
     if (isSettled) ForgetPose(master);
 }

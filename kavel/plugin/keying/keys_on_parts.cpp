@@ -213,7 +213,8 @@ void SetKeysOnParts(KavMaster& rig, int t, int mode, const PartFlags& flagged, L
     if (!record.freeForm && record.footsteps.count > 0 && !isAnchored && hasLegs) {
         UpdateAnimationAfterFootstepEdit(record, GetMocapImport(), false);
         UpdateActiveFootsteps(record);
-        if (!IsFreeFormAtTime(record, t)) {
+        const bool isSettledLater = KeysSetTogether::FindOf(record);  // once for all of them
+        if (!IsFreeFormAtTime(record, t) && !isSettledLater) {
             const OnOwnFigure own(record);
             SettleFootstepMotion(record, t, t);
         }

@@ -4,6 +4,8 @@
 #include <algorithm>
 
 #include "kavel/engine/keys/limb_parts.h"
+#include "kavel/engine/posture/limb_pivots.h"
+#include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
@@ -42,6 +44,15 @@ void RemoveMovedLinks(List& list) {
     }
 }
 
+// Where it was, until the footsteps follow.
+void KeepPlaceAmongFootsteps(const Key& former, Key& key) {
+    key.footstepFraction = former.footstepFraction;
+    key.footstepIndex = former.footstepIndex;
+    key.footstepPeriodKind = former.footstepPeriodKind;
+    key.footstepPeriodStart = former.footstepPeriodStart;
+    key.footstepPeriodLength = former.footstepPeriodLength;
+}
+
 // setLink(list, record, key, linkTrack, source key) stores one link's pose in a key that exists.
 template <typename List, typename SetLink>
 bool RegroupLinkKeys(List& list, bool selectedOnly, SetLink setLink) {
@@ -58,6 +69,7 @@ bool RegroupLinkKeys(List& list, bool selectedOnly, SetLink setLink) {
             int j = track.FindKeyAtOrAfterTime(time);
             if (!track.HasKeyAtTime(time)) {
                 list.InsertKeyLinks(source.records[i], j, time, LinkTrackBit(l));
+                KeepPlaceAmongFootsteps(key, track.keys.Edit(j));
             } else {
                 j = track.FindKeyAtOrBeforeTime(time);
                 if (isSelected || !selectedOnly) setLink(source.records[i], j, l, key);
@@ -76,6 +88,11 @@ bool RegroupLinkKeys(List& list, bool selectedOnly, SetLink setLink) {
     return true;
 }
 
+// A foot that stands stays down where a pose of its swing comes.
+bool StandsUnderSwing(const LimbKeyRecord& key, const LimbKeyRecord& pose) {
+    return key.footstepPhase < InAir && IsHeld(key) && pose.footstepPhase == InAir && !IsHeld(pose);
+}
+
 void RegroupLimbLinkKeys(LimbKeyList& list, const SkeletonRecord& record, int limb, bool selectedOnly) {
     const bool isLeg = IsLegGroupPartId(limb);
     const int links = GetLinkCount(record, limb);
@@ -92,6 +109,7 @@ void RegroupLimbLinkKeys(LimbKeyList& list, const SkeletonRecord& record, int li
     const bool areDigitsSeparate = GetSeparateTracks(record, limb | 2);
     const bool regrouped =
         RegroupLinkKeys(list, selectedOnly, [&](const LimbKeyRecord& pose, int i, int l, const Key& key) {
+            if (isLeg && !record.layerBelow && StandsUnderSwing(list.records[i], pose)) return;
             const bool keepBlend =
                 areDigitsSeparate && selectedOnly && key.linkSelected.Test(l) && onlyDigitsMoved(key);
             list.SetKey(pose, i, LinkTrackBit(l), isLeg, isLeg && links == 4, keepBlend);

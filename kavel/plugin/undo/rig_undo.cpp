@@ -14,6 +14,7 @@
 #include "kavel/engine/structure/copy_size.h"
 #include "kavel/engine/structure/layers.h"
 #include "kavel/figure/display_settings.h"
+#include "kavel/footsteps/footprint_control.h"
 #include "kavel/footsteps/footstep_creation.h"
 #include "kavel/keytools/selected_part.h"
 #include "kavel/motionflow/moflow.h"
@@ -149,6 +150,8 @@ class ForgottenChange : public RestoreObj {
 // What was to be done about keys with new times belongs to a state that is gone.
 void DropRetimedMarks(KavMaster& master) {
     master.edits.linksSynced = 0;
+    if (auto* steps = static_cast<FootprintControl*>(GetNodeControl(master, part::Footprints, 0)))
+        steps->moveLayers = nullptr;
     ForEachLink(master, [&master](int part, int link) {
         if (KavSlaveControl* control = GetTrackControl(master, part, link)) control->ForgetRetimedKeys();
     });

@@ -626,6 +626,11 @@ TEST_F(NodeKeys, OfAllLayersMoveWithTheTimeOfAllTracks) {
              track->RescaleTime({0, 200 * FRAME}, {0, 400 * FRAME});
          },
          2, 0},
+        {"cut out",
+         [](Control* track) {
+             track->DeleteTime({10 * FRAME, 15 * FRAME}, 0);
+         },
+         1, -5 * FRAME},
     };
     for (const Change& change : CHANGES)
         for (const bool walks : {true, false})

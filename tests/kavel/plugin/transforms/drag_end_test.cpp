@@ -210,6 +210,19 @@ TEST_F(DragEnd, LetsALandingOrLiftOffPassTheKeysOfItsSwing) {
     }
 }
 
+TEST_F(DragEnd, LeavesThePoseOfASwingToWhichALandingComes) {
+    constexpr float MARK = 40;
+    const SkeletonRecord& record = Walk();
+    KeyTrack& keys = *GetPartKeyTrack(*rig->records.record, part::RightLeg);
+    const int lands = record.footsteps.sideLists[0][1].start, pose = keys.FindKeyAtOrBeforeTime(lands - 1);
+    keys.keys.Edit(pose).tcb.tension = MARK;
+    const int to = keys.keys[pose].time;
+    DragLegKey(lands, to - lands);
+    EXPECT_EQ(record.footsteps.sideLists[0][1].start, to);
+    EXPECT_TRUE(std::ranges::any_of(
+        keys.keys, [to](const Key& key) { return key.tcb.tension == MARK && key.time < to; }));
+}
+
 // What is keyed at the end, of all parts, goes along: it lay behind the footsteps, and was lost.
 TEST_F(DragEnd, LeavesAWalkItsLastPoseWhereItEndsEarlier) {
     const SkeletonRecord& record = Walk();
@@ -265,44 +278,71 @@ TEST_F(DragEnd, LeavesAFootOnTheGroundWhereKeysOfItsFootstepPassEachOther) {
     }
 }
 
-TEST_F(DragEnd, JoinsNoFootstepsByAKeyThatComesToTheOnlyOneOfASwing) {
-    const SkeletonRecord& record = Walk();
-    const int count = record.footsteps.count;
-    const LimbKeyList& keys = record.legs[0].keys;
-    int k = 1;
-    while (keys.records[k - 1].footstepPhase != LiftOff || keys.records[k + 1].footstepPhase != TouchDown)
-        ASSERT_LT(++k + 1, int(keys.records.size()));
-    const int time = keys.track->keys[k].time, standing = keys.track->keys[k - 2].time;
-    ASSERT_EQ(keys.records[k - 2].footstepPhase, OnGround);
-    DragLegKey(standing, time - standing);
-    ASSERT_EQ(record.footsteps.count, count);
-    EXPECT_TRUE(std::ranges::any_of(record.footsteps.sideLists[0],
-                                    [time](const StepEntry& step) { return step.End() == time; }));
+// A pose in the air that comes to a footstep, a standing foot's key that comes to a swing, a lift-off before
+// its landing. The body of a runner, whose footstep was lost, rose by 85 cm.
+TEST_F(DragEnd, LeavesTheMotionWhereALegKeyComesToWhereTheFootDoesSomethingElse) {
+    constexpr float ROLLS = 7;    // evenly, where its flat key is gone
+    constexpr float SWINGS = 30;  // evenly, where only the thigh's key is
+    struct Case {
+        int phase;
+        bool separate = false;  // links have keys of their own
+    };
+    for (const Gait gait : {Walking, Running})
+        for (const auto& [phase, separate] : {Case{InAir}, {InAir, true}, {OnGround}, {LiftOff}})
+            for (const bool meetsKey : {false, true}) {
+                SCOPED_TRACE(testing::Message() << "gait " << gait << ", phase " << phase << ", separate "
+                                                << separate << ", meets a key " << meetsKey);
+                const SkeletonRecord& record = MakeGait(gait, 6);
+                rig->SetSeparateTracks(part::RightLeg, separate);
+                const StepList& steps = record.footsteps.sideLists[0];
+                const StepList formerSteps = steps;
+                const StepEntry step = steps[1];
+                const LimbKeyList& keys = record.legs[0].keys;
+                int k = keys.track->FindKeyAtOrBeforeTime(step.start);
+                const int swings = keys.track->keys[keys.track->FindKeyAfterTime(step.End())].time;
+                while (keys.records[k].footstepPhase != phase) phase == InAir ? --k : ++k;
+                const int time = keys.track->keys[k].time, beside = meetsKey ? 0 : FRAME;
+                const int to = phase == InAir      ? step.start + beside
+                               : phase == OnGround ? swings - beside
+                                                   : step.start - beside;
+                INode* const nodes[] = {rig->GetNode(part::Horizontal, 0), rig->GetNode(part::RightLeg, 2)};
+                const auto look = [&] {
+                    std::vector<Point3> places;
+                    for (int t = 0; t <= record.motionEndFrame; t += FRAME)
+                        for (INode* node : nodes) places.push_back(node->WorldMatrix(t).Translation());
+                    return places;
+                };
+                const std::vector<Point3> before = look();
+                DragLegKey(time, to - time);
+                EXPECT_TRUE(keys.track->HasKeyAtTime(to));
+                ASSERT_EQ(steps.size(), formerSteps.size());
+                for (size_t i = 0; i < steps.size(); ++i) {
+                    EXPECT_EQ(steps[i].start, formerSteps[i].start);
+                    EXPECT_EQ(steps[i].duration, formerSteps[i].duration);
+                }
+                const std::vector<Point3> after = look();
+                for (size_t i = 0; i < before.size(); ++i)
+                    EXPECT_LT(Length(after[i] - before[i]), separate ? SWINGS : ROLLS)
+                        << "at frame " << i / 2;
+                core->ResetScene();
+            }
 }
 
-// One is lost when its last two keys are parted, another one begins after the other foot's next.
 TEST_F(DragEnd, LeavesFootstepsInOrderWhereKeysPassThoseOfOthers) {
-    for (const bool isLost : {true, false}) {
-        SCOPED_TRACE(isLost ? "lost" : "later");
-        const SkeletonRecord& record = Walk();
-        const FootprintTrack& footsteps = record.footsteps;
-        const StepEntry step = footsteps.sideLists[0][1];
-        const int count = footsteps.count;
-        KavSlaveControl* leg = GetPartController(*rig, part::RightLeg, 0);
-        for (int i = 0; i < leg->NumKeys(); ++i)
-            leg->SelectKey(i, step.start < leg->GetKeyTime(i) && leg->GetKeyTime(i) < step.End());
-        leg->DeleteKeys(KEYS_SELECTED);
-        const KeyTrack& keys = Track(part::RightLeg);
-        const int swings = keys.keys[keys.FindKeyAfterTime(step.End())].time;
-        int other = step.start;
-        footsteps.NextStartAfter(&other);
-        isLost ? DragLegKey(swings, step.start + step.duration / 2 - swings)
-               : DragLegKey(step.start, other + FRAME - step.start);
-        ASSERT_EQ(footsteps.count, isLost ? count - 1 : count);
-        for (int i = 1; i < footsteps.count; ++i)
-            EXPECT_LE(footsteps.EntryOf(i - 1).start, footsteps.EntryOf(i).start) << i;
-        core->ResetScene();
-    }
+    const SkeletonRecord& record = Walk();
+    const FootprintTrack& footsteps = record.footsteps;
+    const StepEntry step = footsteps.sideLists[0][1];
+    const int count = footsteps.count;
+    KavSlaveControl* leg = GetPartController(*rig, part::RightLeg, 0);
+    for (int i = 0; i < leg->NumKeys(); ++i)
+        leg->SelectKey(i, step.start < leg->GetKeyTime(i) && leg->GetKeyTime(i) < step.End());
+    leg->DeleteKeys(KEYS_SELECTED);
+    int other = step.start;
+    footsteps.NextStartAfter(&other);
+    DragLegKey(step.start, other + FRAME - step.start);
+    ASSERT_EQ(footsteps.count, count);
+    for (int i = 1; i < footsteps.count; ++i)
+        EXPECT_LE(footsteps.EntryOf(i - 1).start, footsteps.EntryOf(i).start) << i;
 }
 
 TEST_F(DragEnd, LeavesTheBodyWhereItWasPutOnItsPath) {
