@@ -827,6 +827,19 @@ TEST_F(ChosenGaits, StandAndSwingWhereTheyOnceDidNot) {
         {"ada = (kavel.createNew 250 0 [0, 0, 0] toes:3 toeLinks:2).controller",
          "addRow ada #walk 4 -0.41 -0.41 0", "tilt ada 0.98163 -0.19081", "makeMotion ada",
          "step ada 3 move 35 -7.5 0", "rate 60", "fall ada 72f 115"},
+        // Gaps that close over a fall, before one and behind it.
+        {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #run 3 1.58 1.58 0",
+         "addRow ada #walk 3 0.85 0.85 -4.5", "makeMotion ada", "fall ada 66f 54.6506", "closeGap ada 3 4"},
+        {"ada = (kavel.createNew 1.8 0 [0, 0, 0] legLinks:4).controller", "addRow ada #jump 4 2.15 2.15 0",
+         "addRow ada #run 6 1.6 1.6 -0.063", "makeMotion ada", "fall ada 44f 0.164819", "closeGap ada 4 2"},
+        {"ada = (kavel.createNew 180 90 [0, 0, 0] legLinks:4).controller", "addRow ada #jump 6 1.48 1.48 0",
+         "addRow ada #run 4 1.45 1.45 -3.6", "makeMotion ada", "fall ada 81f 45.9759", "closeGap ada 6 2"},
+        {"ada = (kavel.createNew 250 0 [0, 0, 0] toes:3 toeLinks:2).controller",
+         "addRow ada #walk 5 0.7 0.7 0", "addRow ada #walk 5 0.55 0.55 0", "makeMotion ada",
+         "fall ada 20f 83.1325", "closeGap ada 4 4"},
+        {"ada = (kavel.createNew 180 90 [0, 0, 0] toes:1 toeLinks:1).controller",
+         "addRow ada #jump 2 1.35 1.35 0", "addRow ada #walk 7 0.55 0.55 0", "makeMotion ada",
+         "fall ada 15f 60.7229", "closeGap ada 4 4"},
     };
     for (const Lines& row : rows) {
         SCOPED_TRACE(row[1] + " ... " + row.back());

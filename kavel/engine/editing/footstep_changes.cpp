@@ -169,6 +169,9 @@ class PosedBody {
 
     void FollowFootsteps(SkeletonRecord& record) const {
         constexpr float kPosed = 0.05f;  // in leg lengths beside the way, here or at a key next to this one
+        // So far from its way a body is only while footsteps lie where nobody steps, as between two edits by
+        // which a gap closes. It comes back with them.
+        constexpr float kElsewhere = 0.8f;
         ReapplyComKeysToFootsteps(record);
         HorizontalKeyList& path = record.horizontalKeys;
         ValuesByTime<Vec> ways;  // to where keys were
@@ -179,8 +182,9 @@ class PosedBody {
             float beside = former->second.beside;
             if (former != keys.begin()) beside = std::max(beside, std::prev(former)->second.beside);
             if (std::next(former) != keys.end()) beside = std::max(beside, std::next(former)->second.beside);
-            ways[former->first] =
-                (former->second.key.position - key.position) * std::min(beside / kPosed, 1.0f);
+            const Vec way = former->second.key.position - key.position;
+            if (Length(way) > kElsewhere * GetLegLength(record)) return;
+            ways[former->first] = way * std::min(beside / kPosed, 1.0f);
         }
         if (ways.IsEmpty()) return;
         for (size_t k = 0; k < path.records.size(); ++k) {
@@ -281,6 +285,28 @@ void FinishRegeneratedMotion(SkeletonRecord& record, bool bodyStays, const Posed
     StoreHeightsWithinReach(record);
 }
 
+// Beside a footstep that is out of reach the body comes down, also where it is posed. New motion leaves poses
+// at the height that they have, and would make that their own.
+class HeightsOfPoses {
+  public:
+    explicit HeightsOfPoses(const SkeletonRecord& record) {
+        const VerticalKeyList& list = record.verticalKeys;
+        for (size_t k = 0; k < list.records.size(); ++k)
+            if (record.footsteps.IsInFreeFormPeriod(list.track->keys[k].time))
+                heights[list.track->keys[k].time] = list.records[k].legFraction;
+    }
+
+    void Restore(SkeletonRecord& record) const {
+        VerticalKeyList& list = record.verticalKeys;
+        for (size_t k = 0; k < list.records.size(); ++k)
+            if (const auto wanted = heights.find(list.track->keys[k].time); wanted != heights.end())
+                list.records.Edit(k).legFraction = std::max(list.records[k].legFraction, wanted->second);
+    }
+
+  private:
+    std::map<int, float> heights;  // by time
+};
+
 enum class Renewed { Swings, WholeBody };
 
 void RenewWaysAstray(SkeletonRecord& record, const SwingWays& ways, Renewed renewed) {
@@ -290,7 +316,9 @@ void RenewWaysAstray(SkeletonRecord& record, const SwingWays& ways, Renewed rene
     span.end = std::min(span.end, record.motionEndFrame - 1);  // the motion ends as it did
     {
         const QuaternionsOnly quaternions(record);
+        const HeightsOfPoses poses(record);
         if (renewed == Renewed::WholeBody) RenewMotion(record, span, astray->sides);
+        poses.Restore(record);
         RenewLostSwings(record);
     }
     SettleFootstepMotion(record, span.start, span.end);  // it came down for knees that snapped on the way
@@ -317,6 +345,7 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
     std::optional<SwingWays> ways;
     if (!changes.bodyStays && !adaptLocks[AdaptLockTime] && FollowsFootsteps(record))
         ways = SwingWays::ToEdited(record, {changes.first, changes.last});
+    if (!changes.bodyStays && !IsPartLocked()) DropPosesWithoutTime(record);
     MoveKeys(record, changes);
     if (!changes.bodyStays) EndWalksInAir(record);
     const OnOwnFigure own(record);  // held feet are solved for it, once they have their footsteps again

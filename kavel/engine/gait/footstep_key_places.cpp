@@ -13,7 +13,9 @@
 #include "kavel/engine/gait/own_figure.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/gait/walks_in_air.h"
+#include "kavel/engine/keys/footstep_periods.h"
 #include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/math/matrices.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/adapt_locks.h"
@@ -65,6 +67,8 @@ std::vector<Interval> FindPosedTimes(const FootprintTrack& footsteps) {
     });
     return times;
 }
+
+constexpr int kShortestPose = 10 * kGaitFrame;
 
 constexpr int kGone = INT_MIN;
 
@@ -231,6 +235,17 @@ bool LiesOnFootsteps(SkeletonRecord& record, const Interval& posed) {
     return false;
 }
 
+bool LiesWithin(const TurnKeyList& turns, const Interval& posed) {
+    constexpr float kUpright = 0.5f;
+    for (int k = 0; k < int(turns.records.size()); ++k) {
+        const int time = turns.track->keys[k].time;
+        if (posed.Start() < time && time < posed.End() &&
+            QuatToMatrix(turns.records[k].rotation).y.y < kUpright)
+            return true;
+    }
+    return false;
+}
+
 // How long it takes somebody to lie down, or to get up.
 int GetTimeToLieDown(const Interval& posed) {
     constexpr int kLongest = 40 * kGaitFrame;
@@ -314,7 +329,6 @@ void EndWithFootsteps(SkeletonRecord& record, int formerEnd) {
 }
 
 void FitPosesBetweenFootsteps(SkeletonRecord& record, const FootprintTrack& former) {
-    constexpr int kShortestPose = 10 * kGaitFrame;
     if (adaptLocks[AdaptLockTime]) return;
     const auto length = [](const Interval& time) { return time.End() - time.Start(); };
     const std::vector<Interval> now = FindPosedTimes(record.footsteps);
@@ -343,6 +357,33 @@ void FitPosesBetweenFootsteps(SkeletonRecord& record, const FootprintTrack& form
         else
             continue;
         for (LimbRecord& leg : record.legs) play(leg.keys);
+    }
+}
+
+void DropPosesWithoutTime(SkeletonRecord& record) {
+    if (adaptLocks[AdaptLockTime]) return;
+    const std::vector<GaitTransition>& former = record.footsteps.savedTransitions;
+    const std::vector<int> times = GetTransitionTimes(record.footsteps);
+    for (int i = 0; i + 1 < int(former.size()); ++i) {
+        if (former[i].support != 0 || times[i] == kGone || times[i + 1] == kGone) continue;
+        const Interval posed(former[i].time, former[i + 1].time);
+        const int length = times[i + 1] - times[i];
+        const auto isPosed = [&posed](const LimbRecord& leg) {
+            return std::ranges::any_of(leg.keys.track->keys, [&posed](const Key& key) {
+                return key.footstepPeriodKind == InFreeFormPeriod && key.footstepPeriodStart == posed.Start();
+            });
+        };
+        if (2 * length >= posed.End() - posed.Start() || std::ranges::none_of(record.legs, isPosed)) continue;
+        const int shortest = LiesWithin(record.turnKeys, posed) ? GetTimeToLieDown(posed) / 2 : kShortestPose;
+        if (length >= shortest || WalksInAir(record, posed.Start(), posed.End())) continue;
+        const auto drop = [&posed](auto& list) {
+            for (int k = int(list.records.size()) - 1; k >= 0; --k) {
+                const int time = list.track->keys[k].time;
+                if (posed.Start() < time && time < posed.End()) list.DeleteKey(k);
+            }
+        };
+        ForEachGaitKeyList(record, drop);  // what he carries goes on as it did
+        for (LimbRecord& leg : record.legs) drop(leg.keys);
     }
 }
 

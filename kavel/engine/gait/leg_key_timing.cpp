@@ -119,8 +119,9 @@ double FormerTimeOf(const Key& key) {
 
 // A foot may still be in the air when the animator's poses begin, or be so behind them. These have times of
 // their own, and a key of the swing around them that would come to lie among them keeps to its part of it.
-int KeepBesidePoses(const FootprintTrack& track, int side, const SharedList<Key>& keys, const Key& key,
-                    const Interval& swing, int time) {
+// Nothing where that has no time left.
+std::optional<int> KeepBesidePoses(const FootprintTrack& track, int side, const SharedList<Key>& keys,
+                                   const Key& key, const Interval& swing, int time) {
     const double former = FormerTimeOf(key);
     for (const Key& posed : keys) {
         int start = 0, length = 0;
@@ -135,18 +136,21 @@ int KeepBesidePoses(const FootprintTrack& track, int side, const SharedList<Key>
         const int posedStart = posed.footstepPeriodStart, posedEnd = posedStart + posed.footstepPeriodLength;
         const Interval was = isBefore ? Interval(formerStart, posedStart) : Interval(posedEnd, formerEnd);
         const Interval is = isBefore ? Interval(swing.Start(), start) : Interval(start + length, swing.End());
+        if (is.End() <= is.Start()) return {};
         const double part = (former - was.Start()) / std::max(was.End() - was.Start(), 1);
         return is.Start() + int(std::clamp(part, 0.0, 1.0) * (is.End() - is.Start()) + 0.5);
     }
     return time;
 }
 
-bool HasLiftOffAt(const FootprintTrack& footsteps, int side, const LimbKeyList& list, int time) {
+// Whether the foot stands at a time, or is keyed to leave its footstep.
+bool IsOnFootstepAt(const FootprintTrack& footsteps, int side, const LimbKeyList& list, int time) {
     const StepList& steps = footsteps.sideLists[side];
-    return std::ranges::any_of(list.track->keys, [&](const Key& key) {
-        return key.footstepPeriodKind == OnFootstep && key.footstepFraction >= 1 &&
-               key.footstepIndex < int(steps.size()) && steps[key.footstepIndex].End() == time;
-    });
+    const auto stands = [time](const StepEntry& step) { return step.start <= time && time < step.End(); };
+    return std::ranges::any_of(steps, stands) || std::ranges::any_of(list.track->keys, [&](const Key& key) {
+               return key.footstepPeriodKind == OnFootstep && key.footstepFraction >= 1 &&
+                      key.footstepIndex < int(steps.size()) && steps[key.footstepIndex].End() == time;
+           });
 }
 
 // A foot that stood only for a moment has no key between coming down and being lifted. On a footstep that
@@ -179,16 +183,16 @@ void RetimeKey(LimbKeyList& list, int i, const FootprintTrack& footsteps, int si
     const bool mayStay = !isOnFootstep && start < key.time && key.time < start + length;
     if (mayStay && adaptLocks[AdaptLockTime] && length != key.footstepPeriodLength && key.footstepLocked == 0)
         return;
-    int time = start + OffsetInPeriod(key, length);
+    std::optional<int> time = start + OffsetInPeriod(key, length);
     if (key.footstepPeriodKind == AfterFootstep)
-        time = KeepBesidePoses(footsteps, side, list.track->keys, key, {start, start + length}, time);
+        time = KeepBesidePoses(footsteps, side, list.track->keys, key, {start, start + length}, *time);
     // Lifted before its first footstep or after its last one, the foot now stands all the time. Posed
     // freely until then, it leaves the ground as it was keyed to there.
-    if (length == 0 &&
-        (key.footstepPeriodKind != InFreeFormPeriod || HasLiftOffAt(footsteps, side, list, start)))
+    const bool isPosed = key.footstepPeriodKind == InFreeFormPeriod;
+    if (!time || (length == 0 && (!isPosed || IsOnFootstepAt(footsteps, side, list, start))))
         list.DeleteKey(i);
     else
-        list.track->SetKeyTime(i, time);
+        list.track->SetKeyTime(i, *time);
 }
 
 // How much more time than between these steps a foot needs for its way, in whole frames.

@@ -14,6 +14,7 @@
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "platform/host/base/interval.h"
 
 namespace kavel {
 namespace {
@@ -85,6 +86,26 @@ void LeaveEdgesOfFootsteps(LimbKeyList& list) {
     }
 }
 
+// A landing or lift-off that comes to the time of a pose in its swing leaves that its part of the swing.
+void MakeRoomForPoses(LimbKeyList& list) {
+    const SharedList<Key>& keys = list.track->keys;
+    for (int k = 0; k < int(keys.size()); ++k) {
+        const Key& edge = keys[k];
+        if (!IsEdge(edge) || !IsMovedInTime(edge) || IsStrayed(list, k)) continue;
+        const bool lands = edge.footstepFraction <= 0;
+        for (int i = 0; i < int(keys.size()); ++i) {
+            const Key& pose = keys[i];
+            const int start = pose.footstepPeriodStart, end = start + pose.footstepPeriodLength;
+            const bool isOfSwing = pose.footstepPeriodKind == AfterFootstep &&
+                                   pose.footstepIndex == edge.footstepIndex - (lands ? 1 : 0);
+            if (pose.time != edge.time || !isOfSwing || IsMovedInTime(pose)) continue;
+            const Interval swing = lands ? Interval(start, edge.time) : Interval(edge.time, end);
+            const double part = pose.footstepFraction * double(swing.End() - swing.Start());
+            list.track->SetKeyTime(i, swing.Start() + int(part + 0.5));
+        }
+    }
+}
+
 // As the keys around its time have it.
 void KeyFootBetweenKeys(SkeletonRecord& record, int side, int time) {
     LimbRecord& leg = record.legs[side];
@@ -105,6 +126,7 @@ void KeepKeysUnderStrayedOnes(SkeletonRecord& record, int part) {
     if (record.freeForm || record.layerBelow || !IsLegGroupPartId(part)) return;
     LimbKeyList& list = GetLimbRecordOfPart(record, part)->keys;
     LeaveEdgesOfFootsteps(list);
+    MakeRoomForPoses(list);
     const SharedList<Key>& keys = list.track->keys;
     const int count = int(keys.size());
     for (int k = 0; k < count; ++k) {

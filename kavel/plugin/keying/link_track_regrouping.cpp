@@ -4,6 +4,8 @@
 #include <algorithm>
 
 #include "kavel/engine/keys/limb_parts.h"
+#include "kavel/engine/posture/limb_pivots.h"
+#include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
@@ -86,6 +88,11 @@ bool RegroupLinkKeys(List& list, bool selectedOnly, SetLink setLink) {
     return true;
 }
 
+// A foot that stands stays down where a pose of its swing comes.
+bool StandsUnderSwing(const LimbKeyRecord& key, const LimbKeyRecord& pose) {
+    return key.footstepPhase < InAir && IsHeld(key) && pose.footstepPhase == InAir && !IsHeld(pose);
+}
+
 void RegroupLimbLinkKeys(LimbKeyList& list, const SkeletonRecord& record, int limb, bool selectedOnly) {
     const bool isLeg = IsLegGroupPartId(limb);
     const int links = GetLinkCount(record, limb);
@@ -102,6 +109,7 @@ void RegroupLimbLinkKeys(LimbKeyList& list, const SkeletonRecord& record, int li
     const bool areDigitsSeparate = GetSeparateTracks(record, limb | 2);
     const bool regrouped =
         RegroupLinkKeys(list, selectedOnly, [&](const LimbKeyRecord& pose, int i, int l, const Key& key) {
+            if (isLeg && !record.layerBelow && StandsUnderSwing(list.records[i], pose)) return;
             const bool keepBlend =
                 areDigitsSeparate && selectedOnly && key.linkSelected.Test(l) && onlyDigitsMoved(key);
             list.SetKey(pose, i, LinkTrackBit(l), isLeg, isLeg && links == 4, keepBlend);

@@ -210,6 +210,19 @@ TEST_F(DragEnd, LetsALandingOrLiftOffPassTheKeysOfItsSwing) {
     }
 }
 
+TEST_F(DragEnd, LeavesThePoseOfASwingToWhichALandingComes) {
+    constexpr float MARK = 40;
+    const SkeletonRecord& record = Walk();
+    KeyTrack& keys = *GetPartKeyTrack(*rig->records.record, part::RightLeg);
+    const int lands = record.footsteps.sideLists[0][1].start, pose = keys.FindKeyAtOrBeforeTime(lands - 1);
+    keys.keys.Edit(pose).tcb.tension = MARK;
+    const int to = keys.keys[pose].time;
+    DragLegKey(lands, to - lands);
+    EXPECT_EQ(record.footsteps.sideLists[0][1].start, to);
+    EXPECT_TRUE(std::ranges::any_of(
+        keys.keys, [to](const Key& key) { return key.tcb.tension == MARK && key.time < to; }));
+}
+
 // What is keyed at the end, of all parts, goes along: it lay behind the footsteps, and was lost.
 TEST_F(DragEnd, LeavesAWalkItsLastPoseWhereItEndsEarlier) {
     const SkeletonRecord& record = Walk();
@@ -269,12 +282,17 @@ TEST_F(DragEnd, LeavesAFootOnTheGroundWhereKeysOfItsFootstepPassEachOther) {
 // its landing. The body of a runner, whose footstep was lost, rose by 85 cm.
 TEST_F(DragEnd, LeavesTheMotionWhereALegKeyComesToWhereTheFootDoesSomethingElse) {
     constexpr float MOST = 7;  // a foot whose flat key is gone rolls on evenly
+    struct Case {
+        int phase;
+        bool separate = false;  // links have keys of their own
+    };
     for (const Gait gait : {Walking, Running})
-        for (const int phase : {InAir, OnGround, LiftOff})
+        for (const auto& [phase, separate] : {Case{InAir}, {InAir, true}, {OnGround}, {LiftOff}})
             for (const bool meetsKey : {false, true}) {
-                SCOPED_TRACE(testing::Message()
-                             << "gait " << gait << ", phase " << phase << ", " << meetsKey);
+                SCOPED_TRACE(testing::Message() << "gait " << gait << ", phase " << phase << ", separate "
+                                                << separate << ", meets a key " << meetsKey);
                 const SkeletonRecord& record = MakeGait(gait, 6);
+                rig->SetSeparateTracks(part::RightLeg, separate);
                 const StepList& steps = record.footsteps.sideLists[0];
                 const StepList formerSteps = steps;
                 const StepEntry step = steps[1];
