@@ -211,9 +211,9 @@ void FootprintTrack::MoveFreeFormFlags() {
             const int length = next == last + 1 ? INT_MAX : isThere ? end - start : 0;
             if (length > longest) found = i, longest = length;
         }
-        if (found < 0) continue;  // there is no time for it now
         for (int i : before)
-            if (starts[i] != starts[found]) freeFormSteps.Clear(i);
+            if (found < 0 || starts[i] != starts[found]) freeFormSteps.Clear(i);
+        if (found < 0) continue;  // there is no time for it any more
         // Both feet may leave the ground together: one mark is enough.
         const auto isMarkedThere = [&](int i) { return isMarked(i) && starts[i] == starts[found]; };
         if (std::ranges::none_of(std::views::iota(0, count), isMarkedThere)) freeFormSteps.Set(found);
