@@ -89,7 +89,7 @@ struct FootprintTrack {
     bool IsInFreeFormPeriod(int time) const;
     bool FindFreeFormPeriodAt(int time, int* start, int* end, int* footstep, int* next) const;
     bool IsInFreeFormStep(int time) const;  // on a footstep that such a period follows
-    void StoreFreeFormPeriods();            // Rebuild does so, too
+    void StoreFreeFormPeriods();
     std::vector<Interval> GetStoredFreeFormPeriods() const;
     // After footsteps came or went: gaps are free where they were before, and no others.
     void KeepFreeFormPeriods(const std::vector<Interval>& former);
@@ -163,14 +163,14 @@ struct FootprintTrack {
     std::vector<float> supportHeadings;  // the body's heading while it stands on the footstep
     std::vector<signed char> sides;
     std::vector<int> sideSlots;      // place in the side's list
-    std::vector<int> freeFormStart;  // free-form period between it and the next one; 0, 0: none
+    std::vector<int> freeFormStart;  // free-form period after the footstep; 0, 0: none
     std::vector<int> freeFormEnd;
     std::vector<Matrix3> matrices;  // placement in host axes, with tilt
     BitArray startSelected;         // selected edges
     BitArray endSelected;
     BitArray activeSteps;    // motion was generated
     BitArray keyedSteps;     // a leg key rests on it; cleared by generation
-    BitArray freeFormSteps;  // a free-form period begins with its lift-off
+    BitArray freeFormSteps;  // a free-form period follows
 
     StepList sideLists[2];  // the authority on sides and times
     std::vector<GaitTransition> transitions;
