@@ -18,6 +18,7 @@
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/keying/key_checks.h"
 #include "kavel/plugin/keying/key_selection.h"
+#include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
@@ -105,6 +106,21 @@ void AskForPasteTarget(const KavMaster& master) {
     }
 }
 
+// In figure mode the rig poses as its figure, but the motion goes on following its footsteps.
+class MotionBehindFigure {
+  public:
+    explicit MotionBehindFigure(SkeletonRecord& record)
+        : record(record), figure(record), figureMode(std::exchange(record.figureMode, 0)) {}
+    ~MotionBehindFigure() { record.figureMode = figureMode; }
+    MotionBehindFigure(const MotionBehindFigure&) = delete;
+    MotionBehindFigure& operator=(const MotionBehindFigure&) = delete;
+
+  private:
+    SkeletonRecord& record;
+    const KeptPosture figure;
+    const int figureMode;
+};
+
 }  // namespace
 
 void FootprintControl::DropPendingEdits() {
@@ -173,6 +189,8 @@ bool FootprintControl::FinishTrackEdit() {
 
 bool FootprintControl::ApplyTrackEdit(bool allKeys) {
     SkeletonRecord& record = *master->records.record;
+    std::optional<MotionBehindFigure> motion;
+    if (record.figureMode) motion.emplace(record);
     FootprintTrack& track = record.footsteps;
     track.StoreEndTime(record);
     FootstepChanges changes;

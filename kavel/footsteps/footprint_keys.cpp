@@ -11,6 +11,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/layers.h"
 #include "kavel/footsteps/footprint_control.h"
 #include "kavel/footsteps/footstep_commands.h"
 #include "kavel/plugin/controllers/part_controls.h"
@@ -107,20 +108,6 @@ void MapAllFootsteps(FootprintTrack& track, TimeMap& map) {
             const int end = Map(map, step.End());
             step.start = Map(map, step.start);
             step.duration = LimitStepTime(std::int64_t(end) - step.start);
-        }
-    }
-}
-
-// Keys of a base on footsteps follow these, those of other layers don't.
-template <typename Moved>
-void MapLayerKeys(SkeletonRecord& record, const SkeletonRecord* without, Moved moved) {
-    for (SkeletonRecord& layer : LayersOf(record)) {
-        if (&layer == without || (!layer.layerBelow && !layer.freeForm)) continue;
-        for (int part = -1; NextPartId(layer, part);) {
-            if (IsDigitPartId(part) || part == part::Head || part == part::Footprints) continue;
-            KeyTrack* track = GetPartKeyTrack(layer, part);
-            if (!track) continue;
-            for (int i = 0; i < track->GetNumKeys(); ++i) track->SetKeyTime(i, moved(track->keys[i].time));
         }
     }
 }

@@ -76,7 +76,8 @@ void LeaveEdgesOfFootsteps(LimbKeyList& list) {
         if (!IsEdge(keys[k]) || !IsStrayed(list, k)) continue;
         Key edge = keys[k];
         edge.time = edge.footstepPeriodStart + (edge.footstepFraction <= 0 ? 0 : edge.footstepPeriodLength);
-        if (std::ranges::find(keys, edge.time, &Key::time) != keys.end()) continue;
+        const auto isThere = [&edge](const Key& key) { return key.time == edge.time && !IsMovedInTime(key); };
+        if (std::ranges::any_of(keys, isThere)) continue;
         std::fill_n(edge.linkTimes, kMaxLinkTracks, edge.time);
         edge.selected = false;
         edge.linkSelected.ClearAll();

@@ -134,6 +134,19 @@ SkeletonRecord& CopyAllLayers(SkeletonRecord& destination, const SkeletonRecord&
     return *answer;
 }
 
+void MapLayerKeys(SkeletonRecord& record, const SkeletonRecord* without,
+                  const std::function<int(int)>& moved) {
+    for (SkeletonRecord& layer : LayersOf(record)) {
+        if (&layer == without || (!layer.layerBelow && !layer.freeForm)) continue;
+        for (int part = -1; NextPartId(layer, part);) {
+            if (IsDigitPartId(part) || part == part::Head || part == part::Footprints) continue;
+            KeyTrack* track = GetPartKeyTrack(layer, part);
+            if (!track) continue;
+            for (int i = 0; i < track->GetNumKeys(); ++i) track->SetKeyTime(i, moved(track->keys[i].time));
+        }
+    }
+}
+
 bool GetRangeOfLayers(const SkeletonRecord& record, int* first, int* last) {
     *first = GetMotionStartTime(record);
     *last = GetMotionEndTime(record);

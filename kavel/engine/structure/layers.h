@@ -2,6 +2,7 @@
 // layers below it.
 #pragma once
 
+#include <functional>
 #include <memory>
 
 namespace kavel {
@@ -24,6 +25,10 @@ SkeletonRecord& CopyAllLayers(SkeletonRecord& destination, const SkeletonRecord&
 
 // From the first to the last time at which any layer moves the rig. False, with times of 0, when none does.
 bool GetRangeOfLayers(const SkeletonRecord& record, int* first, int* last);
+
+// Gives the keys of all layers but one new times. Those of a base on footsteps follow these, and stay.
+void MapLayerKeys(SkeletonRecord& record, const SkeletonRecord* without,
+                  const std::function<int(int time)>& moved);
 
 // Frees every layer above and below the record. Whoever owns it calls this before it goes.
 void DeleteOtherLayers(SkeletonRecord& record);

@@ -131,6 +131,22 @@ TEST_F(WalkingRig, FollowsEveryEditOfItsFootsteps) {
     }
 }
 
+TEST_F(WalkingRig, FollowsNewTimesAlsoBehindItsFigure) {
+    const auto putTimeIn = [&] {
+        MouseEdit drag("Insert Time");
+        drag.Start({&Control()});
+        drag.Step([&] { Control().InsertTime(33 * FRAME, 12 * FRAME); });
+        drag.Accept();
+    };
+    putTimeIn();
+    const SeenMotion expected(rig);
+    theHold.Undo();
+    EnterFigureMode(rig);
+    putTimeIn();
+    ExitFigureMode(rig, false);
+    ExpectScaled(SeenMotion(rig), expected, 1, 0.1f);
+}
+
 TEST_F(WalkingRig, SwingsItsArmsRightRoundAfterEveryEdit) {
     LimbKeyList& arm = rig.records.record->arms[0].keys;
     ASSERT_TRUE(SetPartRotationMode(*rig.records.record, part::RightArm, 1, 0));

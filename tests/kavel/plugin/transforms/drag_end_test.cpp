@@ -281,7 +281,8 @@ TEST_F(DragEnd, LeavesAFootOnTheGroundWhereKeysOfItsFootstepPassEachOther) {
 // A pose in the air that comes to a footstep, a standing foot's key that comes to a swing, a lift-off before
 // its landing. The body of a runner, whose footstep was lost, rose by 85 cm.
 TEST_F(DragEnd, LeavesTheMotionWhereALegKeyComesToWhereTheFootDoesSomethingElse) {
-    constexpr float MOST = 7;  // a foot whose flat key is gone rolls on evenly
+    constexpr float ROLLS = 7;    // evenly, where its flat key is gone
+    constexpr float SWINGS = 30;  // evenly, where only the thigh's key is
     struct Case {
         int phase;
         bool separate = false;  // links have keys of their own
@@ -321,7 +322,8 @@ TEST_F(DragEnd, LeavesTheMotionWhereALegKeyComesToWhereTheFootDoesSomethingElse)
                 }
                 const std::vector<Point3> after = look();
                 for (size_t i = 0; i < before.size(); ++i)
-                    EXPECT_LT(Length(after[i] - before[i]), MOST) << "at frame " << i / 2;
+                    EXPECT_LT(Length(after[i] - before[i]), separate ? SWINGS : ROLLS)
+                        << "at frame " << i / 2;
                 core->ResetScene();
             }
 }
