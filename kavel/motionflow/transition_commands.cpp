@@ -84,12 +84,15 @@ void CreateTransitionsBetweenSelected(MoFlow& flow) {
                             GetText(text::Title), MB_YESNOCANCEL | MB_ICONQUESTION);
     if (answer == IDCANCEL) return;
     FlowEdit step(flow);
+    bool isAnyNew = false;
     for (const auto& from : flow.Clips())
         for (const auto& to : flow.Clips()) {
             if (!flow.IsSnippetSelected(from.get()) || !flow.IsSnippetSelected(to.get())) continue;
-            if (from == to && answer != IDYES) continue;
+            if ((from == to && answer != IDYES) || from->GetTransitionTo(to.get())) continue;
             from->AddTransition(to.get(), 1);
+            isAnyNew = true;
         }
+    if (!isAnyNew) return;
     step.Accept(text::CreateTransitions);
     flow.UpdateGraph();
     flow.RefreshRolloutButtons();

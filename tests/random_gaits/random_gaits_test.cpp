@@ -840,6 +840,12 @@ TEST_F(ChosenGaits, StandAndSwingWhereTheyOnceDidNot) {
         {"ada = (kavel.createNew 180 90 [0, 0, 0] toes:1 toeLinks:1).controller",
          "addRow ada #jump 2 1.35 1.35 0", "addRow ada #walk 7 0.55 0.55 0", "makeMotion ada",
          "fall ada 15f 60.7229", "closeGap ada 4 4"},
+        {"ada = (kavel.createNew 1.8 0 [0, 0, 0] toes:1 toeLinks:1).controller",
+         "addRow ada #walk 4 0.58 0.84 0", "addRow ada #walk 4 -0.53 -0.53 0", "makeMotion ada",
+         "fall ada 54f 0.555181", "closeGap ada 3 4"},
+        {"rate 25", "ada = (kavel.createNew 1.8 0 [0, 0, 0] toes:1 toeLinks:1).controller",
+         "addRow ada #jump 6 1.32 1.32 0", "addRow ada #walk 7 -0.32 -0.32 0", "tilt ada 0.97030 -0.24192",
+         "makeMotion ada", "closeGap ada 5 4"},
     };
     for (const Lines& row : rows) {
         SCOPED_TRACE(row[1] + " ... " + row.back());

@@ -115,21 +115,30 @@ class FormerGaps {
 
     void ReturnToFootsteps(SkeletonRecord& record) const {
         if (const std::set<int> closed = FindClosed(record.footsteps); !closed.empty())
-            ReturnToWay(record.horizontalKeys, closed);
+            ReturnToWay(record.horizontalKeys, closed, record.footsteps);
     }
 
   private:
     // By the former gait transitions that they began with.
     std::set<int> FindClosed(const FootprintTrack& footsteps) const {
+        constexpr int kLongestJump = 21 * kGaitFrame;
         std::set<int> closed;
-        for (int i = 0; i < int(footsteps.savedTransitions.size()); ++i) {
-            const GaitTransition& lifted = footsteps.savedTransitions[i];
-            if (lifted.support != 0 || !starts.contains(lifted.time)) continue;
-            const StepList& steps = footsteps.sideLists[lifted.eventSide];
-            const int slot = lifted.eventSide ? lifted.slot1 : lifted.slot0;
-            if (slot < 0 || slot >= int(steps.size())) continue;
-            const int start = steps[slot].End();
-            const int end = slot + 1 < int(steps.size()) ? steps[slot + 1].start : INT_MAX;
+        const std::vector<GaitTransition>& former = footsteps.savedTransitions;
+        const auto stepOf = [&](const GaitTransition& transition) -> const StepEntry* {
+            const StepList& steps = footsteps.sideLists[transition.eventSide];
+            const int slot = transition.eventSide ? transition.slot1 : transition.slot0;
+            return slot >= 0 && slot < int(steps.size()) ? &steps[slot] : nullptr;
+        };
+        for (int i = 0; i < int(former.size()); ++i) {
+            if (former[i].support != 0) continue;
+            const StepEntry* const left = stepOf(former[i]);
+            if (!left) continue;
+            // Behind the footstep that it led to lies another one.
+            const StepEntry* const reached = i + 1 < int(former.size()) ? stepOf(former[i + 1]) : nullptr;
+            const int start = left->End(), end = reached ? reached->start : INT_MAX;
+            const int was = i + 1 < int(former.size()) ? former[i + 1].time - former[i].time : 0;
+            const bool wasJump = was < kLongestJump || end - start > was / 2;
+            if (wasJump && !starts.contains(former[i].time)) continue;
             const bool isOpen = VisitFreeFormPeriods(footsteps, [=](const FreeFormPeriod& period) {
                 return start <= period.start && period.start < end;
             });
@@ -138,9 +147,11 @@ class FormerGaps {
         return closed;
     }
 
-    static void ReturnToWay(HorizontalKeyList& path, const std::set<int>& closed) {
+    static void ReturnToWay(HorizontalKeyList& path, const std::set<int>& closed,
+                            const FootprintTrack& footsteps) {
         const SharedList<Key>& keys = path.track->keys;
         const int count = int(path.records.size());
+        int from = INT_MAX, to = 0;
         const auto wasOverGap = [&](int k) {
             return k >= 0 && k < count && closed.contains(keys[k].footstepIndex);
         };
@@ -150,7 +161,10 @@ class FormerGaps {
             const float aside = wasOverGap(k) ? 0 : std::sin(key.polarAngle) * key.polarDistance;
             key.polarAngle = std::copysign(kPi / 2, aside);
             key.polarDistance = std::abs(aside);
+            from = std::min(from, keys[k].time);
+            to = keys[k].time;
         }
+        if (from <= to) JoinBesidePoses(path, footsteps, from, to);
     }
 
     std::set<int> starts;
@@ -169,9 +183,9 @@ class PosedBody {
 
     void FollowFootsteps(SkeletonRecord& record) const {
         constexpr float kPosed = 0.05f;  // in leg lengths beside the way, here or at a key next to this one
-        // So far from its way a body is only while footsteps lie where nobody steps, as between two edits by
-        // which a gap closes. It comes back with them.
-        constexpr float kElsewhere = 0.8f;
+        // While a gap closes, first in time, footsteps may lie where nobody steps. The body is that far from
+        // its way only then, and comes back with them.
+        const float elsewhere = StandsOutOfReach(record) ? 0.3f : 0.8f;
         ReapplyComKeysToFootsteps(record);
         HorizontalKeyList& path = record.horizontalKeys;
         ValuesByTime<Vec> ways;  // to where keys were
@@ -183,7 +197,7 @@ class PosedBody {
             if (former != keys.begin()) beside = std::max(beside, std::prev(former)->second.beside);
             if (std::next(former) != keys.end()) beside = std::max(beside, std::next(former)->second.beside);
             const Vec way = former->second.key.position - key.position;
-            if (Length(way) > kElsewhere * GetLegLength(record)) return;
+            if (Length(way) > elsewhere * GetLegLength(record)) return;
             ways[former->first] = way * std::min(beside / kPosed, 1.0f);
         }
         if (ways.IsEmpty()) return;
@@ -204,6 +218,18 @@ class PosedBody {
         HorizontalKeyRecord key;
         float beside;  // the way, in leg lengths
     };
+
+    static bool StandsOutOfReach(const SkeletonRecord& record) {
+        constexpr float kFarthest = 1.05f;  // in leg lengths from one foot to the other
+        const FootprintTrack& track = record.footsteps;
+        for (const StepEntry& right : track.sideLists[0])
+            for (const StepEntry& left : track.sideLists[1])
+                if (left.start < right.End() && right.start < left.End() &&
+                    Distance(track.positions[left.step], track.positions[right.step]) >
+                        kFarthest * GetLegLength(record))
+                    return true;
+        return false;
+    }
 
     // At another frame rate the body may be ahead on its way, or behind, by what rounding to frames comes to.
     static float DistanceFromWay(const HorizontalKeyList& path, int k, float legLength) {

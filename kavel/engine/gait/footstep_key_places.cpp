@@ -401,7 +401,6 @@ void SnapFootstepsAndKeys(SkeletonRecord& record) {
     SnapFootstepTimes(all);
     track = std::move(all);
     track.Rebuild();
-    track.StoreFreeFormPeriods();
     track.StoreEndTime(record);
     if (record.freeForm || track.HasInactiveFootsteps()) return;
     const OnOwnFigure own(record);

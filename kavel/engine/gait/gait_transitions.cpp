@@ -203,6 +203,13 @@ void FootprintTrack::Rebuild() {
     transitions = BuildTransitions(sideLists, GetStartTime());
     MarkFlights(transitions);
     segments = BuildSegments(transitions);
+    // Leg keys may give a foot other steps than it has footsteps, which are then found anew.
+    bool haveTimes = true;
+    for (int i = 0; i < count; ++i) {
+        const StepList& steps = sideLists[int(sides[i])];
+        haveTimes &= sideSlots[i] < int(steps.size()) && steps[sideSlots[i]].step == i;
+    }
+    if (haveTimes) StoreFreeFormPeriods();
 }
 
 std::vector<StepSegment> GetSegmentsOfBody(const FootprintTrack& track, float legLength) {

@@ -145,14 +145,16 @@ std::optional<int> KeepBesidePoses(const FootprintTrack& track, int side, const 
     return time;
 }
 
-// Whether the foot stands at a time, or is keyed to leave its footstep.
-bool IsOnFootstepAt(const FootprintTrack& footsteps, int side, const LimbKeyList& list, int time) {
-    const StepList& steps = footsteps.sideLists[side];
-    const auto stands = [time](const StepEntry& step) { return step.start <= time && time < step.End(); };
-    return std::ranges::any_of(steps, stands) || std::ranges::any_of(list.track->keys, [&](const Key& key) {
-               return key.footstepPeriodKind == OnFootstep && key.footstepFraction >= 1 &&
-                      key.footstepIndex < int(steps.size()) && steps[key.footstepIndex].End() == time;
-           });
+bool StandsAt(const StepList& steps, int time) {
+    return std::ranges::any_of(
+        steps, [time](const StepEntry& step) { return step.start <= time && time < step.End(); });
+}
+
+bool HasLiftOffAt(const StepList& steps, const LimbKeyList& list, int time) {
+    return std::ranges::any_of(list.track->keys, [&](const Key& key) {
+        return key.footstepPeriodKind == OnFootstep && key.footstepFraction >= 1 &&
+               key.footstepIndex < int(steps.size()) && steps[key.footstepIndex].End() == time;
+    });
 }
 
 // A foot that stood only for a moment has no key between coming down and being lifted. On a footstep that
@@ -189,12 +191,15 @@ void RetimeKey(LimbKeyList& list, int i, const FootprintTrack& footsteps, int si
     if (key.footstepPeriodKind == AfterFootstep)
         time = KeepBesidePoses(footsteps, side, list.track->keys, key, {start, start + length}, *time);
     // Lifted before its first footstep or after its last one, the foot now stands all the time. Posed
-    // freely until then, it leaves the ground as it was keyed to there.
-    const bool isPosed = key.footstepPeriodKind == InFreeFormPeriod;
-    if (!time || (length == 0 && (!isPosed || IsOnFootstepAt(footsteps, side, list, start))))
-        list.DeleteKey(i);
-    else
+    // freely until then, it leaves the ground as it was keyed to there, and stays down where it stands now.
+    const StepList& steps = footsteps.sideLists[side];
+    const bool hasPlace = key.footstepPeriodKind == InFreeFormPeriod
+                              ? !StandsAt(steps, *time) && (length > 0 || !HasLiftOffAt(steps, list, start))
+                              : time && length > 0;
+    if (hasPlace)
         list.track->SetKeyTime(i, *time);
+    else
+        list.DeleteKey(i);
 }
 
 // How much more time than between these steps a foot needs for its way, in whole frames.

@@ -1,6 +1,9 @@
 // What the feet do at a time, and the periods in free form between footsteps.
 #include <algorithm>
 #include <array>
+#include <climits>
+#include <ranges>
+#include <utility>
 
 #include "kavel/engine/rig/footprint_track.h"
 #include "kavel/engine/rig/footstep_phases.h"
@@ -154,12 +157,14 @@ bool FootprintTrack::IsInFreeFormStep(int time) const {
 }
 
 void FootprintTrack::StoreFreeFormPeriods() {
-    for (int i = 0; i < count; ++i) {
-        int start, end, next;
-        const bool exists = freeFormSteps.Test(i) && GetFreeFormPeriod(i, &start, &end, &next);
-        freeFormStart[i] = exists ? start : 0;
-        freeFormEnd[i] = exists ? end : 0;
-    }
+    MoveFreeFormFlags();
+    std::ranges::fill(freeFormStart, 0);
+    std::ranges::fill(freeFormEnd, 0);
+    VisitFreeFormPeriods(*this, [this](const FreeFormPeriod& period) {
+        freeFormStart[period.next - 1] = period.start;
+        freeFormEnd[period.next - 1] = period.end;
+        return false;
+    });
 }
 
 std::vector<Interval> FootprintTrack::GetStoredFreeFormPeriods() const {
@@ -180,40 +185,38 @@ void FootprintTrack::KeepFreeFormPeriods(const std::vector<Interval>& former) {
         const bool isFree = !former.empty() && GetFreeFormPeriod(i, &start, &end, &next) && wasFree(start, end);
         isFree ? freeFormSteps.Set(i) : freeFormSteps.Clear(i);
     }
+    std::ranges::fill(freeFormEnd, 0);  // the stored ones are of other footsteps
     StoreFreeFormPeriods();
 }
 
+// Whichever foot is the last to leave the ground, and whenever that is, a period lies between the same two
+// footsteps. Where one of them came to its other side, it is still there for most of its time.
 void FootprintTrack::MoveFreeFormFlags() {
-    const auto lastFrame = [this](int i) { return EntryOf(i).End() - GetTicksPerFrame(); };
-    for (int i = 0; i < count; ++i) {
-        if (!freeFormSteps.Test(i)) continue;
-        const int opposite = FindOppositeStep(i);
-        if (opposite < 0) continue;
-        // Both feet left the ground together, and the other one now comes down once more before the period.
-        const bool wasShared = freeFormSteps.Test(opposite) && freeFormStart[opposite] == freeFormStart[i] &&
-                               freeFormEnd[opposite] == freeFormEnd[i];
-        if (wasShared && EntryOf(opposite).start > EntryOf(i).End()) {
-            freeFormSteps.Clear(i);
-            freeFormStart[i] = freeFormEnd[i] = 0;
-            continue;
-        }
-        const StepList& steps = sideLists[int(sides[opposite])];
-        int slot;
-        if (!FindSupportAt(steps, sideSlots[opposite], lastFrame(i), &slot)) continue;
-        const int supporting = steps[slot].step;
-        if (lastFrame(supporting) == lastFrame(i)) continue;  // both feet leave the ground together
+    int first = 0;  // of the footsteps that came down since the period before
+    for (int last = 0; last < count; ++last) {
+        if (freeFormEnd[last] <= 0) continue;
+        const int from = std::exchange(first, last + 1);
+        const auto isMarked = [this](int i) { return freeFormSteps.Test(i); };
+        const auto before = std::views::iota(from, last + 1);
+        if (std::ranges::none_of(before, isMarked)) continue;
 
-        // The other foot now leaves the ground last: the period is behind that one.
-        freeFormSteps.Clear(i);
-        const auto wasInPeriod = [this, i](int t) { return t >= freeFormStart[i] && t <= freeFormEnd[i]; };
-        int start, end, next;
-        if (!freeFormSteps.Test(supporting) && GetFreeFormPeriod(supporting, &start, &end, &next) &&
-            (wasInPeriod(start) || wasInPeriod(end))) {
-            freeFormSteps.Set(supporting);
-            freeFormStart[supporting] = start;
-            freeFormEnd[supporting] = end;
+        const Interval was(freeFormStart[last], freeFormEnd[last]);
+        int found = -1, longest = (was.End() - was.Start()) / 2;
+        std::vector<int> starts(count, -1);  // of the period behind each footstep
+        for (int i = 0; i < count; ++i) {
+            int start, end, next;
+            if (!GetFreeFormPeriod(i, &start, &end, &next)) continue;
+            starts[i] = start;
+            const bool isThere = start <= was.End() && was.Start() <= end;
+            const int length = next == last + 1 ? INT_MAX : isThere ? end - start : 0;
+            if (length > longest) found = i, longest = length;
         }
-        freeFormStart[i] = freeFormEnd[i] = 0;
+        for (int i : before)
+            if (found < 0 || starts[i] != starts[found]) freeFormSteps.Clear(i);
+        if (found < 0) continue;  // there is no time for it any more
+        // Both feet may leave the ground together: one mark is enough.
+        const auto isMarkedThere = [&](int i) { return isMarked(i) && starts[i] == starts[found]; };
+        if (std::ranges::none_of(std::views::iota(0, count), isMarkedThere)) freeFormSteps.Set(found);
     }
 }
 

@@ -168,7 +168,6 @@ void FinishFootsteps(SkeletonRecord& record) {
     for (BitArray* bits : {&track.startSelected, &track.endSelected, &track.keyedSteps}) bits->ClearAll();
     track.StoreEndTime(record);
     record.freeForm = track.allFreeForm = 0;
-    track.StoreFreeFormPeriods();
 }
 
 // The frame-rate dialog

@@ -698,6 +698,26 @@ TEST_F(FallingRig, LiesOnTheGroundHoweverLongTheFallLasts) {
     }
 }
 
+TEST_F(FallingRig, LiesOnTheGroundWhicheverFootLeavesTheGroundLast) {
+    const auto expectLie = [&](const char* edit) {
+        SCOPED_TRACE(edit);
+        EXPECT_LT(LowestHeight(), LYING);
+        const int standing = Track().EntryOf(FALL).start / FRAME;
+        for (int frame = standing; frame < end; frame += 5)
+            EXPECT_LT(BodyAt(frame).z, BodyAt(0).z + 10) << frame;
+    };
+    FootstepKey other;
+    Control().ReadKey(FALL - 1, &other);
+    other.duration = (start + 2) * FRAME - other.time;
+    Control().WriteKey(FALL - 1, &other);
+    EXPECT_TRUE(Track().freeFormSteps.Test(FALL - 1));
+    expectLie("The other foot stands longer, by a script.");
+    Select(FALL, Track().count - 1);
+    for (int i = 0; i < 2; ++i) HostUser::DragKeys(&Control(), {5 * FRAME});
+    EXPECT_TRUE(Track().freeFormSteps.Test(FALL));
+    expectLie("All behind it comes later.");
+}
+
 // It is down before and behind that, and until its new footstep has motion it lies there as it did.
 TEST_F(FallingRig, StandsUpOnAFootstepThatComesThere) {
     Select(FALL + 1, Track().count - 1);

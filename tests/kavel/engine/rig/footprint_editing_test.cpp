@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <set>
 
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/rig/footprint_track.h"
@@ -25,6 +26,7 @@ void MarkStep(FootprintTrack& track, int i, int id) {
 void ExpectConsistent(const FootprintTrack& track, const std::vector<TestStep>& stepsById) {
     ASSERT_EQ(track.sideLists[0].size() + track.sideLists[1].size(), size_t(track.count));
     ASSERT_EQ(track.positions.size(), size_t(track.count));
+    std::set<int> beforeFootsteps;  // where a free-form period ends
     for (int i = 0; i < track.count; ++i) {
         const int id = int(track.positions[i].x);
         SCOPED_TRACE("footstep " + std::to_string(i) + ", made as " + std::to_string(id));
@@ -40,10 +42,11 @@ void ExpectConsistent(const FootprintTrack& track, const std::vector<TestStep>& 
         EXPECT_EQ(track.EntryOf(i).start, stepsById[id].start);
         EXPECT_EQ(track.EntryOf(i).duration, stepsById[id].duration);
         int start, end, next;
-        const bool exists = track.freeFormSteps.Test(i) && track.GetFreeFormPeriod(i, &start, &end, &next);
-        EXPECT_EQ(track.freeFormStart[i], exists ? start : 0);
-        EXPECT_EQ(track.freeFormEnd[i], exists ? end : 0);
+        if (!track.freeFormSteps.Test(i) || !track.GetFreeFormPeriod(i, &start, &end, &next)) continue;
+        beforeFootsteps.insert(next);
+        EXPECT_GT(track.freeFormEnd[next - 1], 0);
     }
+    EXPECT_EQ(track.GetStoredFreeFormPeriods().size(), beforeFootsteps.size());
     for (const StepList& steps : track.sideLists)
         EXPECT_TRUE(std::is_sorted(steps.begin(), steps.end(),
                                    [](const StepEntry& a, const StepEntry& b) { return a.start < b.start; }));

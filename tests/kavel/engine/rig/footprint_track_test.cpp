@@ -98,13 +98,25 @@ TEST(FootprintTrack, FreeFormPeriodsLieBetweenFootsteps) {
     int from, to, next;
     for (int i : {0, 1, 2, 4, 5}) EXPECT_FALSE(track.GetFreeFormPeriod(i, &from, &to, &next)) << i;
 
-    // The other foot now stays on the ground longer, and takes the period over.
-    track.EntryOf(2).duration = 20 * kFrame;
-    track.MoveFreeFormFlags();
-    EXPECT_FALSE(track.freeFormSteps.Test(3));
-    EXPECT_TRUE(track.freeFormSteps.Test(2));
-    EXPECT_EQ(track.freeFormStart[2], 42 * kFrame);
-    EXPECT_EQ(track.freeFormEnd[3], 0);
+    // Whichever foot leaves the ground last, and whenever: the period lies between the same two footsteps.
+    const struct {
+        int ends[2], otherStart, marked, start;
+    } edits[] = {{{42, 38}, 30, 2, 42},  // the other foot stands longer
+                 {{42, 46}, 38, 3, 46},  // and this one again
+                 {{42, 54}, 46, 3, 54},  // both are off the ground for a moment before it
+                 {{32, 38}, 30, 3, 38}};
+    for (const auto& edit : edits) {
+        SCOPED_TRACE(edit.start);
+        track.EntryOf(2).duration = edit.ends[0] * kFrame - track.EntryOf(2).start;
+        track.EntryOf(3).start = edit.otherStart * kFrame;
+        track.EntryOf(3).duration = (edit.ends[1] - edit.otherStart) * kFrame;
+        track.EntryOf(4).start = (edit.start + 12) * kFrame;
+        track.EntryOf(5).start = (edit.start + 18) * kFrame;
+        track.Rebuild();
+        for (int i = 0; i < track.count; ++i) EXPECT_EQ(track.freeFormSteps.Test(i), i == edit.marked) << i;
+        EXPECT_EQ(track.GetStoredFreeFormPeriods(),
+                  std::vector{Interval(edit.start * kFrame, (edit.start + 11) * kFrame)});
+    }
 
     // A footstep in the gap ends it.
     track.InsertStep(4, 1, 44 * kFrame, 3 * kFrame, Point(), 0);
