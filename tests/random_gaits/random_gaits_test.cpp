@@ -951,6 +951,56 @@ TEST_F(ChosenGaits, SwingAsNewWhereFootstepsWereMovedOneByOne) {
     }
 }
 
+// Who deletes two footsteps and moves the others up has a shorter walk, whichever way they came there.
+TEST_F(ChosenGaits, WalkAsMadeAnewWhereFootstepsWereMovedUpOneByOne) {
+    const std::string later = "k = kavel.getKey s i; k.time = k.time - time\n";
+    const std::string nearer =
+        "k = kavel.getKey s i; m = k.transform; p = m[4]\n"
+        "k.transform = matrix3 m[1] m[2] m[3] [p[1] - way, p[2], p[3]]\n";
+    const std::string next = "}\nfor i in range first 11 {\n";
+    struct Pose {
+        Vec body;
+        std::array<double, 2> knees;
+    };
+    const auto measure = [] {
+        std::vector<Pose> poses;
+        for (int time = 0; time <= Record()->footsteps.GetEndTime(); time += GetTicksPerFrame()) {
+            EvaluatePosture(*Record(), time, 1);
+            const auto kneeOf = [](int side) { return Record()->legs[side].current.joint[ElbowOrKnee]; };
+            poses.push_back({Record()->comMatrix.origin, {kneeOf(0), kneeOf(1)}});
+        }
+        return poses;
+    };
+    const auto fastestKnee = [](const std::vector<Pose>& poses) {
+        double fastest = 0;
+        for (std::size_t i = 1; i < poses.size(); ++i)
+            for (int side = 0; side < 2; ++side)
+                fastest = std::max(fastest, std::abs(poses[i].knees[side] - poses[i - 1].knees[side]));
+        return fastest;
+    };
+    for (const auto& [first, moves] : {std::pair{5, later + next + nearer}, std::pair{6, later + nearer}}) {
+        SCOPED_TRACE(moves);
+        Play({"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #walk 13 0.75 0.75 0",
+              "makeMotion ada"},
+             "");
+        DoLine("first = " + std::to_string(first) +
+               "; s = stepsOf ada; a = kavel.getKey s first; b = kavel.getKey s (first + 2)\n"
+               "time = b.time - a.time; way = b.transform[4][1] - a.transform[4][1]\n"
+               "ada.footstepMode = true; for i in range 1 2 { delete (kavel.getKey s first) }\n"
+               "for i in range first 11 {\n" +
+               moves + "}\nada.footstepMode = false");
+        const std::vector<Pose> moved = measure();
+        Renew(1, 11);
+        const std::vector<Pose> anew = measure();
+        ASSERT_EQ(moved.size(), anew.size());
+        double elsewhere = 0;
+        for (std::size_t i = 0; i < moved.size(); ++i)
+            elsewhere = std::max<double>(elsewhere, Distance(moved[i].body, anew[i].body));
+        EXPECT_LT(elsewhere, 0.05 * Record()->legs[0].totalLength);
+        EXPECT_LT(fastestKnee(moved), 1.2 * fastestKnee(anew));
+    }
+}
+
 // A foot that an animator lifts or puts aside on its way stays there.
 TEST_F(ChosenGaits, KickAsPosedWhereOtherFootstepsMove) {
     struct Kick {

@@ -170,6 +170,14 @@ class FormerGaps {
     std::set<int> starts;
 };
 
+// Nobody stands on both of these at once.
+bool AreOutOfReach(const SkeletonRecord& record, const StepEntry& a, const StepEntry& b) {
+    constexpr float kFarthest = 1.05f;  // in leg lengths from one foot to the other
+    const std::vector<Point>& places = record.footsteps.positions;
+    return a.start < b.End() && b.start < a.End() &&
+           Distance(places[a.step], places[b.step]) > kFarthest * GetLegLength(record);
+}
+
 // Footsteps that get other times stay where they are, and so does a body that was posed beside their way:
 // with another gait that may lead elsewhere. Who follows it goes on as it leads now.
 class PosedBody {
@@ -220,14 +228,9 @@ class PosedBody {
     };
 
     static bool StandsOutOfReach(const SkeletonRecord& record) {
-        constexpr float kFarthest = 1.05f;  // in leg lengths from one foot to the other
-        const FootprintTrack& track = record.footsteps;
-        for (const StepEntry& right : track.sideLists[0])
-            for (const StepEntry& left : track.sideLists[1])
-                if (left.start < right.End() && right.start < left.End() &&
-                    Distance(track.positions[left.step], track.positions[right.step]) >
-                        kFarthest * GetLegLength(record))
-                    return true;
+        for (const StepEntry& right : record.footsteps.sideLists[0])
+            for (const StepEntry& left : record.footsteps.sideLists[1])
+                if (AreOutOfReach(record, left, right)) return true;
         return false;
     }
 
@@ -353,6 +356,78 @@ void RenewWaysAstray(SkeletonRecord& record, const SwingWays& ways, Renewed rene
                                   : TakeGeneratedLegAngles(record, newKeys);
 }
 
+// Where the feet come down, by side.
+std::array<std::vector<Vec>, 2> GetLandings(const SkeletonRecord& record) {
+    std::array<std::vector<Vec>, 2> landings;
+    for (int side = 0; side < 2; ++side)
+        for (const LimbKeyRecord& key : record.legs[side].keys.records)
+            if (key.footstepPhase == TouchDown) landings[side].push_back(key.ikTarget);
+    return landings;
+}
+
+// By far, and not all of them: a foot rolls and swings otherwise for such strides.
+bool WereMovedApart(const SkeletonRecord& record, const std::array<std::vector<Vec>, 2>& former) {
+    constexpr float kFar = 0.9f;  // in leg lengths
+    const std::array<std::vector<Vec>, 2> landings = GetLandings(record);
+    std::optional<Vec> first;
+    for (int side = 0; side < 2; ++side)
+        for (std::size_t i = 0; i < std::min(landings[side].size(), former[side].size()); ++i) {
+            const Vec moved = landings[side][i] - former[side][i];
+            if (!first) first = moved;
+            if (Distance(moved, *first) > kFar * GetLegLength(record)) return true;
+        }
+    return false;
+}
+
+bool IsMadeByGaits(const SkeletonRecord& record, const FootstepSpan& span) {
+    constexpr float kPosed = 0.04f;  // in leg lengths beside the way
+    const auto isWithin = [&span](const Key& key) { return span.start <= key.time && key.time <= span.end; };
+    for (const LimbRecord& leg : record.legs)
+        for (int k = 0; k < int(leg.keys.records.size()); ++k) {
+            const LimbKeyRecord& key = leg.keys.records[k];
+            const bool isHeld = key.footstepPhase == InAir && key.ikBlend > 0;
+            if (isWithin(leg.keys.track->keys[k]) && (isHeld || key.posedBy != PosedBy::Gait)) return false;
+        }
+    const HorizontalKeyList& path = record.horizontalKeys;
+    for (int k = 0; k < int(path.records.size()); ++k)
+        if (isWithin(path.track->keys[k]) && (path.records[k].polarDistance > kPosed ||
+                                              record.footsteps.IsInFreeFormPeriod(path.track->keys[k].time)))
+            return false;
+    return true;
+}
+
+// Where nobody posed the legs, nor the body beside its way, both go as for new footsteps. While these are out
+// of reach there is no way that would be right.
+void RenewMotionOfGaits(SkeletonRecord& record, int first, int last) {
+    if (first > 0 &&
+        AreOutOfReach(record, record.footsteps.EntryOf(first - 1), record.footsteps.EntryOf(first)))
+        return;
+    constexpr int kBeside = 3;  // up to the stand that a foot leaves for them
+    FootstepSpan span = GetSpanToRenew(record, std::max(first - kBeside, 0),
+                                       std::min(last + kBeside, record.footsteps.count - 1));
+    span.end = std::min(span.end, record.motionEndFrame - 1);
+    if (!IsMadeByGaits(record, span)) return;
+    {
+        const QuaternionsOnly quaternions(record);
+        for (LimbRecord& leg : record.legs)
+            for (int k = int(leg.keys.records.size()) - 1; k >= 0; --k) {
+                const int time = leg.keys.track->keys[k].time;
+                if (leg.keys.records[k].footstepPhase == InAir && span.start < time && time < span.end)
+                    leg.keys.DeleteKey(k);
+            }
+        PelvisKeyList pelvis;  // follows them already, as does the body's turn, and may be posed
+        TurnKeyList turns;
+        pelvis.Assign(record.pelvisKeys);
+        turns.Assign(record.turnKeys);
+        RenewMotion(record, span);
+        record.pelvisKeys.Assign(pelvis);
+        record.turnKeys.Assign(turns);
+        RenewLostSwings(record);
+    }
+    SettleFootstepMotion(record, span.start, span.end);
+    TakeGeneratedAngles(record, {span.start, span.end});
+}
+
 // The body or a leg, whose keys would not stay if all motion were made anew.
 bool IsPartLocked() {
     return std::ranges::any_of(std::array{AdaptLockHorizontal, AdaptLockVertical, AdaptLockTurn,
@@ -401,8 +476,10 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
 void FollowMovedFootsteps(SkeletonRecord& record, int first, int last) {
     if (!FollowsFootsteps(record)) return;
     const SwingWays ways = SwingWays::ToEdited(record, {first, last});
+    const std::array<std::vector<Vec>, 2> formerLandings = GetLandings(record);
     UpdateFootstepMotion(record, first, last);
     RenewWaysAstray(record, ways, Renewed::Swings);
+    if (!IsPartLocked() && WereMovedApart(record, formerLandings)) RenewMotionOfGaits(record, first, last);
 }
 
 }  // namespace kavel
