@@ -1,0 +1,452 @@
+// Footsteps are deleted, added and put back, and gaps are closed: the rig walks on as over new ones.
+#include <array>
+#include <cmath>
+#include <functional>
+
+#include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/gait/key_setting.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/limb_pivots.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/footstep_frames.h"
+#include "kavel/engine/rig/key_track_setup.h"
+#include "kavel/engine/rig/leg_length.h"
+#include "kavel/footsteps/footstep_commands.h"
+#include "platform/host/edit/animate.h"
+#include "platform/host/script/parser.h"
+#include "tests/fixtures/gaits.h"
+#include "tests/fixtures/seen_motion.h"
+#include "tests/kavel/footsteps/walking_rig.h"
+
+namespace kavel {
+namespace {
+
+// In a fall, say, after which only one footstep follows.
+TEST_F(WalkingRig, GoesOnInFreeFormBehindAFootstepThatIsAddedThere) {
+    SkeletonRecord& record = *rig.records.record;
+    const int last = Track().count - 1;
+    Select(last, last);
+    HostUser::DragKeys(&Control(), {70 * FRAME});
+    const int landing = Track().EntryOf(last).start, time = landing - 35 * FRAME;
+    Control().SetFreeFormMode(1);
+    HostUser::ClickTrack(&Control(), time, SELECT_ON);
+    Control().SetFreeFormMode(0);
+    EvaluatePosture(record, landing + 2 * FRAME, 1);
+    EXPECT_GT(record.comMatrix.origin.y, 0.95f * record.legs[0].totalLength)
+        << "it no longer lands from a jump";
+    EvaluatePosture(record, time, 1);
+    OffsetComPosition(record, 0, -50, 0, time);
+    SetPartKeyAtTime(record, part::Vertical, time, SetKeyAndUpdate, LinkTrackBit(0));
+    const auto seen = [&] {
+        INode* foot = rig.GetNode(Track().sides[Track().count - 1] ? part::LeftLeg : part::RightLeg, 2);
+        const Point3 body = rig.GetNode(part::Horizontal, 0)->WorldMatrix(time).Translation();
+        const Point3 stand = foot->WorldMatrix(landing + 5 * FRAME).Translation();
+        return std::array{body.z, stand.x, stand.z};
+    };
+    const auto before = seen();
+
+    const int liftOff = Track().EntryOf(last - 1).End();
+    rig.SetPlantedKey(liftOff + 10 * FRAME,
+                      rig.GetNode(Track().sides[last - 1] ? part::LeftLeg : part::RightLeg, 2));
+    EXPECT_EQ(Track().EntryOf(last - 1).End(), liftOff) << "it stands on, but on no footstep";
+    EXPECT_NEAR(seen()[0], before[0], 1);
+
+    // So late that the foot has no key left on its way to the last one.
+    core->SetTime(landing - 22 * FRAME);
+    GetFootstepCreationSettings().createAtCurrentTime = true;
+    Matrix3 place = Track().matrices[last - 1];
+    place.SetTranslation(place.Translation() + Point3(0, 0, 40));
+    SetFSAddSide(1 - Track().sides[last - 1]);
+    ASSERT_TRUE(rig.AddFootprint(place.Translation(), 0, place, 0));
+    ExpectUndoable(rig, [&] { rig.NewFootprintKeys(); });
+    EXPECT_TRUE(Track().IsInFreeFormPeriod(time));
+    const auto after = seen();
+    for (size_t i = 0; i < before.size(); ++i) EXPECT_NEAR(after[i], before[i], 1) << i;
+}
+
+// The leg swings to it and on as it did, and not by the way that it took over the gap, and so does the other.
+TEST_F(WalkingRig, WalksAsBeforeOnADeletedFootstepThatIsPutBack) {
+    constexpr int STEP = 5;
+    const int side = Track().sides[STEP], time = Track().EntryOf(STEP).start;
+    const Matrix3 place = Track().matrices[STEP];
+    const auto path = [&] {
+        std::vector<Point3> places;
+        for (int t = 0; t <= Track().GetEndTime(); t += FRAME)
+            for (int leg : {part::RightLeg, part::LeftLeg})
+                places.push_back(rig.GetNode(leg, 2)->WorldMatrix(t).Translation());
+        return places;
+    };
+    const std::vector<Point3> before = path();
+    Select(STEP, STEP);
+    DeleteFootsteps(rig, SelectedFootsteps);
+    core->SetTime(time);
+    SetFSAddSide(side);
+    rig.AddFootprint(place.Translation(), 0, place, 0);
+    rig.NewFootprintKeys();
+    ASSERT_EQ(Track().count, 10);
+    const std::vector<Point3> after = path();
+    for (size_t i = 0; i < before.size(); ++i) EXPECT_LT(Length(after[i] - before[i]), 1) << i / 2;
+
+    // Nor do others behind the last one change how the feet got there.
+    const size_t lastSteps = 2 * size_t(Track().EntryOf(8).start / FRAME);
+    SetFSAddSide(1 - Track().sides[9]);
+    rig.AddMultipleFootprints(*GetMultFprintParams(Walking));
+    rig.NewFootprintKeys();
+    const std::vector<Point3> goingOn = path();
+    for (size_t i = 0; i < lastSteps; ++i) EXPECT_LT(Length(goingOn[i] - after[i]), 1) << i / 2;
+}
+
+// While some footsteps have no motion yet, the others can be moved too: the rig catches up with all of them
+// at once.
+TEST_F(WalkingRig, CatchesUpWithMovedFootsteps) {
+    SetFSAddSide(1 - Track().sides[9]);
+    rig.AddMultipleFootprints(*GetMultFprintParams(Walking));
+    Select(4, 4);
+    Drag(Interface::TOOL_MOVE, {-5, 12, 0});
+    rig.NewFootprintKeys();
+    EXPECT_EQ(Track().count, 14);
+    ExpectSoundGait(*rig.records.record, LegReach::AsFarAsItGoes);
+}
+
+// What is seen after an edit stays, whatever is edited next.
+TEST_F(WalkingRig, IsLeftAsTheNextEditFindsIt) {
+    struct PoseEdit {
+        const char* name;
+        Gait gait;
+        int part, link, frame;
+        std::function<void(KavMaster&, INode*, int time)> run;
+    };
+    const auto move = [](Point3 by) {
+        return [by](KavMaster& rig, INode* node, int time) {
+            rig.SetKavelPosition(node->WorldMatrix(time).Translation() + by, time, node, 1);
+        };
+    };
+    const auto plant = [](KavMaster& rig, INode* node, int time) { rig.SetPlantedKey(time, node); };
+    const auto release = [](KavMaster& rig, INode* node, int time) { rig.SetFreeKey(time, node); };
+    const PoseEdit edits[] = {
+        {"the body comes down", Walking, part::Horizontal, 0, 50, move({0, 0, -17})},
+        {"the body moves aside", Running, part::Horizontal, 0, 45, move({-15, 0, 0})},
+        {"a foot that swings is moved", Running, part::LeftLeg, 2, 20, move({12, 11, 3})},
+        {"a foot is put down on its way", Running, part::LeftLeg, 2, 50, plant},
+        {"a foot is held when it has just been lifted", Walking, part::LeftLeg, 2, 35, plant},
+        {"a foot is let go while it stands", Walking, part::LeftLeg, 2, 60, release},
+    };
+    for (const PoseEdit& edit : edits) {
+        SCOPED_TRACE(edit.name);
+        KavMaster& person = MakeRig();
+        SkeletonRecord& record = *person.records.record;
+        SetFootsteps(record, edit.gait, 7);
+        GenerateFootstepAnimation(record);
+        person.evaluation.evalValid = 0;
+        const AnimateScope animate(true);
+        edit.run(person, person.GetNode(edit.part, edit.link), edit.frame * FRAME);
+        const SeenMotion before(person, 0, 80);
+        UpdateFootstepMotion(record, -1, -1);
+        person.evaluation.evalValid = 0;
+        ExpectScaled(SeenMotion(person, 0, 80), before, 1, 0.5f);
+    }
+}
+
+TEST_F(WalkingRig, LosesFootstepsThatAreDeleted) {
+    const Edit deletions[] = {
+        {"the first ones", 0, 3, {}},
+        {"the last one", 9, 9, {}},
+        {"one on the way", 5, 5, {}},
+        {"two on the way, which leaves a leap", 5, 6, {}},
+    };
+    const auto bodyAt = [&](int t) { return rig.GetNode(part::Horizontal, 0)->WorldMatrix(t).Translation(); };
+    for (const Edit& deletion : deletions) {
+        SCOPED_TRACE(deletion.name);
+        const int start = Track().EntryOf(deletion.first == 0 ? deletion.last + 1 : 0).start,
+                  end = Track().EntryOf(deletion.last == 9 ? deletion.first - 1 : 9).End();
+        const Point3 places[] = {bodyAt(start), bodyAt(end - 1)};
+        Select(deletion.first, deletion.last);
+        ExpectStepUndoable(rig, [&] { DeleteFootsteps(rig, SelectedFootsteps); });
+        EXPECT_EQ(Track().count, 10 - (deletion.last - deletion.first + 1));
+        EXPECT_EQ(GetFSAddSide(), 1 - Track().sides[Track().count - 1]);
+        EXPECT_LT(Length(bodyAt(start) - places[0]), 1.5f);  // it comes down as far as the legs reach
+        EXPECT_LT(Length(bodyAt(end - 1) - places[1]), 1);
+        ExpectSoundGait(*rig.records.record, LegReach::AsFarAsItGoes);
+
+        // An edit that changes nothing changes nothing.
+        const SharedList<LimbKeyRecord> leg = rig.records.record->legs[0].keys.records;
+        UpdateFootstepMotion(*rig.records.record, 0, Track().count - 1);
+        for (size_t k = 0; k < leg.size(); ++k)
+            EXPECT_NEAR(rig.records.record->legs[0].keys.records[k].joint[ElbowOrKnee],
+                        leg[k].joint[ElbowOrKnee], 0.05f)
+                << k;
+        theHold.Undo();
+    }
+    DeleteFootsteps(rig, AllFootsteps);
+    EXPECT_EQ(Track().count, 0);
+    EXPECT_EQ(rig.records.record->freeForm, 1);
+    theHold.Undo();
+
+    // New ones go without a trace, but never all of them, nor one that has motion.
+    User::log.clear();
+    rig.AddMultipleFootprints(*GetMultFprintParams(Walking));
+    DeleteFootsteps(rig, SelectedFootsteps);
+    Select(9, 10);
+    DeleteFootsteps(rig, SelectedFootsteps);
+    EXPECT_EQ(User::log.size(), 2u);
+    EXPECT_EQ(Track().count, 14);
+    Select(12, 13);
+    DeleteFootsteps(rig, SelectedFootsteps);
+    EXPECT_EQ(Track().count, 12);
+    EXPECT_EQ(User::log.size(), 2u);
+}
+
+// The last footsteps that are left end in mid-stride, until they last longer.
+TEST_F(WalkingRig, StandsUprightWhereItIsMadeToStopSooner) {
+    Select(2, 9);
+    rig.BendFootprints(0.35f);
+    Select(9, 9);
+    DeleteFootsteps(rig, SelectedFootsteps);
+    run_script(
+        "steps = (kavel.getNode (findNode \"Kavel01\").controller #footprints).controller\n"
+        "(kavel.getKey steps 9).duration = 50f\n"
+        "last = kavel.getKey steps 9; one = kavel.getKey steps 8\n"
+        "one.duration = last.time + last.duration - one.time");
+    const int end = Track().GetEndTime();
+    ASSERT_EQ(Track().EntryOf(7).End(), end);
+    ASSERT_EQ(Track().EntryOf(8).End(), end);
+    const auto bodyAt = [&](int t) { return rig.GetNode(part::Horizontal, 0)->WorldMatrix(t).Translation(); };
+    for (int t = end - 30 * FRAME; t <= end; t += FRAME)
+        EXPECT_GT(bodyAt(t).z, 0.83f * bodyAt(0).z) << "frame " << t / FRAME;
+    const Point3 middle = (Track().matrices[7].Translation() + Track().matrices[8].Translation()) / 2;
+    EXPECT_NEAR(bodyAt(end).x, middle.x, 5);
+    EXPECT_NEAR(bodyAt(end).y, middle.y, 5);
+}
+
+// It can't leap over all of them.
+TEST_F(WalkingRig, GoesOnAsPosedWhereManyFootstepsGo) {
+    const auto places = [&] {
+        std::vector<Point3> places;
+        for (int t = 0; t <= Track().GetEndTime(); t += FRAME)
+            for (auto [part, link] :
+                 {std::pair(part::Horizontal, 0), {part::LeftLeg, 2}, {part::RightLeg, 2}})
+                places.push_back(rig.GetNode(part, link)->WorldMatrix(t).Translation());
+        return places;
+    };
+    const std::vector<Point3> before = places();
+    Select(3, 6);
+    ExpectStepUndoable(rig, [&] { DeleteFootsteps(rig, SelectedFootsteps); });
+    EXPECT_EQ(Track().count, 6);
+    const std::vector<Point3> after = places();
+    for (size_t i = 0; i < before.size(); ++i)
+        EXPECT_LT(Length(after[i] - before[i]), 5) << "frame " << i / 3 << ", node " << i % 3;
+}
+
+// No time is left for the steps on those that are gone.
+TEST_F(WalkingRig, WalksOnWhereFootstepsMoveIntoAGap) {
+    const Point3 gap = ToHostPoint(Track().positions[3]) - ToHostPoint(Track().positions[5]);
+    ASSERT_EQ(Track().EntryOf(5).start - Track().EntryOf(3).start, 30 * FRAME);
+    Select(3, 4);
+    DeleteFootsteps(rig, SelectedFootsteps);
+    Select(3, 7);
+    run_script(
+        "kavel.moveKeys (kavel.getNode (findNode \"Kavel01\").controller #footprints).controller -30f "
+        "#selection");
+    Drag(Interface::TOOL_MOVE, gap);
+    ExpectSoundGait(*rig.records.record);
+    ExpectToWalkStraightOn();
+}
+
+// They come one by one, and far from the others until then.
+TEST_F(WalkingRig, StaysUprightWhereGapsAreClosed) {
+    run_script(R"(
+        function addRow count gait stride rise {
+            rig.footstepMode = true
+            row = kavel.getMultipleFSParams gait
+            row.numFootsteps = count
+            row.paramStrideLength1 = stride
+            row.paramStrideLength2 = stride
+            row.actualStrideHeight1 = rise
+            row.actualStrideHeight2 = rise
+            kavel.addMultipleFootprints rig row
+        }
+        function closeGap first count {
+            kavel.newFootprintKeys rig
+            steps = (kavel.getNode rig #footprints).controller
+            from = kavel.getKey steps (first + count)
+            to = kavel.getKey steps first
+            time = to.time - from.time
+            way = [to.transform[4][1] - from.transform[4][1], 0, to.transform[4][3] - from.transform[4][3]]
+            for i in range 1 count { delete (kavel.getKey steps first) }
+            for i in range 1 (keyCount steps) { (kavel.getKey steps i).selected = i >= first }
+            kavel.moveKeys steps time #selection
+            for i in range first (keyCount steps) {
+                step = kavel.getKey steps i
+                m = step.transform
+                step.transform = matrix3 m[1] m[2] m[3] [m[4][1] + way[1], m[4][2], m[4][3] + way[3]]
+            }
+            rig.footstepMode = false
+        })");
+    const struct {
+        const char* name;
+        const char* edit;
+        float lowest;  // of the body over the lower footsteps, in its height at the start
+    } gaps[] = {
+        {"between walking and running", "addRow 9 #walk 0.77 0; addRow 6 #run 1.2 0; closeGap 4 4", 0.8f},
+        {"between jumps", "addRow 12 #jump 1.0 0; closeGap 6 6", 0.8f},
+        {"before stairs", "addRow 6 #walk 0.75 0; addRow 4 #walk 0.5 18; closeGap 5 2", 0.85f},
+        {"on stairs", "addRow 5 #walk 0.5 (0 - 18); addRow 6 #walk 0.6 0; closeGap 4 2", 0.85f},
+    };
+    for (const auto& gap : gaps) {
+        SCOPED_TRACE(gap.name);
+        run_script("rig = (kavel.createNew 180 0 [0, 0, 0]).controller");
+        run_script(gap.edit);
+        INode* const body = run_script("kavel.getNode rig #horizontal")->as_node();
+        SkeletonRecord& record = *GetNodeMaster(body)->records.record;
+        const auto bodyAt = [&](int t) { return body->WorldMatrix(t).Translation(); };
+        for (int t = 0; t <= record.footsteps.GetEndTime(); t += FRAME) {
+            const float ground = GetLowerFootstepHeightAt(record.footsteps, t, GetLegLength(record));
+            EXPECT_GT(bodyAt(t).z - ground, gap.lowest * bodyAt(0).z) << "frame " << t / FRAME;
+            EXPECT_GT(bodyAt(t).x, -5) << "frame " << t / FRAME;
+        }
+    }
+}
+
+TEST_F(WalkingRig, GetsMotionForNewFootstepsAfterOthersMovedIntoAGap) {
+    Select(3, 4);
+    DeleteFootsteps(rig, SelectedFootsteps);
+    const int last = Track().count - 1;
+    rig.AddMultipleFootprints(*GetMultFprintParams(Walking));
+    Select(3, last);
+    run_script(
+        "kavel.moveKeys (kavel.getNode (findNode \"Kavel01\").controller #footprints).controller -30f "
+        "#selection");
+    rig.NewFootprintKeys();
+    const Point3 body = rig.GetNode(part::Horizontal, 0)->WorldMatrix(Track().GetEndTime()).Translation();
+    const Point3 footstep = ToHostPoint(Track().positions[Track().count - 1]);
+    EXPECT_LT(std::hypot(body.x - footstep.x, body.y - footstep.y), 30);
+}
+
+// The feet would go on as far as they did on the way to those that are gone.
+TEST_F(WalkingRig, WalksOnWhereLaterFootstepsTakeThePlaceOfOthers) {
+    const int count = Track().count;
+    ASSERT_EQ(Track().EntryOf(3).start, 45 * FRAME);
+    Select(3, 5);
+    DeleteFootsteps(rig, SelectedFootsteps);
+    run_script(
+        "com = (findNode \"Kavel01\").controller; com.footstepMode = true\n"
+        "last = kavel.getKey (kavel.getNode com #footprints).controller 3\n"
+        "kavel.fsAddSide = if last.side == #right { 1 } else { 0 }\n"
+        "row = kavel.getMultipleFSParams #walk; row.numFootsteps = 3; row.multiInsertInTime = true\n"
+        "within time:49f { kavel.addMultipleFootprints com row }; row.multiInsertInTime = false\n"
+        "kavel.newFootprintKeys com; com.footstepMode = false");
+    ASSERT_EQ(Track().count, count);
+    ExpectToWalkStraightOn();
+}
+
+// It carries a box that has a motion of its own. New footsteps bring new swings of its arms, but only there.
+TEST_F(WalkingRig, CarriesWhatItHoldsWhereFootstepsStay) {
+    run_script(
+        "com = (findNode \"Kavel01\").controller; hand = kavel.getNode com #rarm link:4\n"
+        "box = newBox [4, 4, 4]; box.name = \"Box\"\n"
+        "for i in range 0 40 {\n"
+        "  place = 0; within time:(i * 4f) { place = com.rootNode.position }\n"
+        "  within animate:true time:(i * 4f) { box.position = [place[1] + 26, place[2] - 15, 110] }\n"
+        "}\n"
+        "com.rootNode.selected = false; (kavel.getNode com #footprints).selected = false\n"
+        "hand.selected = true; com.osObject = box; hand.selected = false\n"
+        "kavel.selectKeys hand.controller 1f 300f; kavel.deleteKeys hand.controller #selection\n"
+        "within animate:true time:0f { kavel.setTransform hand #pos box.position true; kavel.setPlantedKey "
+        "hand }\n"
+        "within animate:true time:40f { kavel.setPlantedKey hand }");
+    INode *const hand = rig.GetNode(part::RightArm, 3), *const box = core->FindNode("Box");
+    const auto expectHeld = [&](const char* edit, int until) {
+        for (int t = 0; t <= until; t += FRAME)
+            ASSERT_LT(Length(hand->WorldMatrix(t).Translation() - box->WorldMatrix(t).Translation()), 0.5f)
+                << edit << ", at frame " << t / FRAME;
+    };
+    expectHeld("none", Track().GetEndTime());
+    Select(8, 9);
+    DeleteFootsteps(rig, SelectedFootsteps);
+    expectHeld("the last ones go", Track().GetEndTime());
+    theHold.Undo();
+    rig.AddMultipleFootprints(*GetMultFprintParams(Walking));
+    rig.NewFootprintKeys();
+    expectHeld("others follow", Track().EntryOf(8).End() - FRAME);
+}
+
+// Its spine is as the last key has it up to the end.
+TEST_F(WalkingRig, StepsWhereItDidAllTheWayWhenOneKeyBendsIt) {
+    run_script(
+        "spine = kavel.getNode (findNode \"Kavel01\").controller #spine\n"
+        "kavel.selectKeys spine.controller 1f 300f; kavel.deleteKeys spine.controller #selection");
+    const int end = Track().GetEndTime();
+    INode* const foot = rig.GetNode(part::LeftLeg, 2);
+    std::vector<Point3> before;
+    for (int t = 0; t <= end; t += FRAME) before.push_back(foot->WorldMatrix(t).Translation());
+    INode* const spine = rig.GetNode(part::Spine, 0);
+    const Quat bend = QFromAngAxis(0.5f, Point3(0, 1, 0));
+    rig.SetKavelRotation(Quat(spine->WorldMatrix(0)) * bend, 0, spine, true);
+    for (int t = 0; t <= end; t += FRAME)
+        EXPECT_LT(Length(foot->WorldMatrix(t).Translation() - before[t / FRAME]), 3) << "frame " << t / FRAME;
+}
+
+TEST_F(WalkingRig, KeepsAFootAboveTheGroundThatLostAllItsFootsteps) {
+    Select(3, 9);
+    DeleteFootsteps(rig, SelectedFootsteps);
+    const int side = Track().sideLists[0].size() == 1 ? 0 : 1, only = Track().sideLists[side][0].step;
+    Select(only, only);
+    DeleteFootsteps(rig, SelectedFootsteps);
+    ASSERT_TRUE(Track().sideLists[side].empty());
+    ExpectSoundGait(*rig.records.record, LegReach::AsFarAsItGoes);
+}
+
+TEST_F(WalkingRig, StaysOnASlopeWhenFootstepsGo) {
+    constexpr float SLOPE = 0.2f, HUNDREDTH = 1.8f;  // of the height
+    FootprintTrack& track = Track();
+    for (int i = 0; i < track.count; ++i) {
+        track.matrices[i] = RotateYMatrix(-std::atan(SLOPE));
+        track.positions[i].y = SLOPE * track.positions[i].x;
+        track.matrices[i].SetTranslation(ToHostPoint(track.positions[i]));
+    }
+    SkeletonRecord& record = *rig.records.record;
+    GenerateFootstepAnimation(record);
+    const auto expectFeetAbove = [&] {
+        for (int t = track.GetStartTime(); t <= track.GetEndTime(); t += FRAME) {
+            EvaluatePosture(record, t, 1);
+            RunForwardKinematics(record, true);
+            for (LimbRecord& leg : record.legs)
+                for (int corner = 1; corner <= 6; ++corner) {
+                    const Point point = GetFootPivotPosition(leg, corner, 0, 0, false);
+                    EXPECT_GT(point.y - SLOPE * point.x, -HUNDREDTH) << "at frame " << t / FRAME;
+                }
+        }
+    };
+    expectFeetAbove();
+    const Matrix3 before = track.matrices[5];
+    Select(0, 1);
+    DeleteFootsteps(rig, SelectedFootsteps);
+    EXPECT_TRUE(track.matrices[3].Equals(before, 1e-3f));
+    expectFeetAbove();
+}
+
+// Before the leg's first key nothing holds the foot, though it is posed as in that key.
+TEST_F(WalkingRig, KeepsAFootThatTouchesDownLateWhenOthersGo) {
+    Select(1, 1);
+    HostUser::DragKeys(&Control(), {2 * FRAME});
+    Drag(Interface::TOOL_MOVE, {-10, 0, -5});
+    const Point place = Track().positions[1];
+    Select(9, 9);
+    DeleteFootsteps(rig, SelectedFootsteps);
+    EXPECT_EQ(Track().EntryOf(1).start, 2 * FRAME);
+    EXPECT_LT(Distance(Track().positions[1], place), 0.1f);
+}
+
+// It stands from the beginning, also where the footsteps are found again in the motion.
+TEST_F(WalkingRig, BeginsOnAFootThatTouchesDownAFrameLater) {
+    Select(1, 1);
+    HostUser::DragKeys(&Control(), {FRAME});
+    ClearAllKeyLists(*rig.records.record);
+    GenerateFootstepAnimation(*rig.records.record);
+    Select(9, 9);
+    DeleteFootsteps(rig, SelectedFootsteps);
+    ExpectSoundGait(*rig.records.record);
+}
+
+}  // namespace
+}  // namespace kavel
