@@ -18,6 +18,7 @@
 #include "kavel/mixer/window/mixer_painting.h"
 #include "kavel/mixer/window/mixer_selection.h"
 #include "kavel/mixer/window/track_pane.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/ui/areas.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/windows/menu.h"
@@ -80,6 +81,7 @@ void HitLeftPane(MixerMain& editor, POINT point, bool acts) {
                 if (acts) {
                     isMute ? track->SetMute(!track->mute) : track->SetSolo(!track->solo);
                     InvalidateSidePanes(editor);
+                    RedrawNow();
                 }
                 return found(HitKind::Box, mixer, group.get());
             }
