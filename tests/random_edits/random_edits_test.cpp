@@ -48,7 +48,8 @@ std::set<std::string> MayChange(const std::string& line, const std::set<std::str
         if (std::regex_search(line, std::regex("\\b" + std::string(name) + "\\b")))
             if (KavMaster* rig = RigNamed(name)) names.insert(rig->GetRootName());
     if (line.find("wing") != std::string::npos || names.empty()) names.insert(shown.begin(), shown.end());
-    if (names.empty() || line.find("Add Rigs") != std::string::npos)  // a window that is open for a rig, or for all
+    if (names.empty() ||
+        line.find("Add Rigs") != std::string::npos)  // a window that is open for a rig, or for all
         for (KavMaster* rig : CollectSceneRigs()) names.insert(rig->GetRootName());
     // Footsteps are edited of one rig at a time, and while they are selected.
     const bool showsFootsteps =

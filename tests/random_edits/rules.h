@@ -57,7 +57,8 @@ inline std::string Words(KavMaster& rig) {
     text << "\nclips";
     for (int i = 0; i < const_cast<MoFlow&>(flow).NumSnippets(); ++i) {
         const Snippet& clip = *const_cast<MoFlow&>(flow).GetSnippet(i);
-        text << " " << clip.clipName << ":" << clip.start << "-" << clip.end << ">" << clip.transitions.size();
+        text << " " << clip.clipName << ":" << clip.start << "-" << clip.end << ">"
+             << clip.transitions.size();
     }
     text << "\nscripts";
     for (const auto& script : flow.scripts) {

@@ -264,7 +264,9 @@ void PlayWithin(List& list, const Interval& was, const std::vector<Interval>& le
     list.TruncateKeys(first);
     const int length = was.End() - was.Start(), end = GetTimeToLieDown(was);
     for (const Interval& part : left) {
-        const int partLength = part.End() - part.Start(), partEnd = std::min(end, partLength / 2);
+        const int partLength = part.End() - part.Start();
+        const int lying = std::min(length - 2 * end, partLength / 3);  // at least
+        const int partEnd = std::min(end, (partLength - lying) / 2);
         const auto fit = [=](int time) {
             const auto scaled = [](int t, int from, int to) { return int(double(t) * to / from); };
             if (time <= end) return scaled(time, end, partEnd);

@@ -122,7 +122,9 @@ TEST(FilterCalculators, TakeAnyWidthAndSign) {
     for (int i = 0; i < kCount; ++i) {
         const Quat& now = blur.GetOutput().samples[i];
         EXPECT_NEAR(std::abs(now % turns.samples[i]), 1, 1e-6);
-        if (i > 0) EXPECT_GT(now % blur.GetOutput().samples[i - 1], 0);
+        if (i > 0) {
+            EXPECT_GT(now % blur.GetOutput().samples[i - 1], 0);
+        }
     }
 }
 
