@@ -328,7 +328,8 @@ void FootprintControl::WriteKey(int i, KeyRecord* record) {
     lastChanged = isFollowed ? i : std::max(lastChanged, i);
     if (!track->AreSideListsValid()) return;
     const OnFormerFigure figure(*master->records.record, master->figure.former.get());
-    if (!isFollowed || step.start != formerTimes.start || step.duration != formerTimes.duration) FollowTimes();
+    if (!isFollowed || step.start != formerTimes.start || step.duration != formerTimes.duration)
+        FollowTimes();
     FollowMovedFootsteps(*master->records.record, firstChanged, lastChanged);
 }
 

@@ -48,7 +48,7 @@ class FootprintControl : public Control, public EventUser, public IKeyControl, p
     int allKeysEdit = 0;  // all footsteps were mapped, not only the selected ones
     int firstChanged = -1;
     int lastChanged = -1;
-    int rangeKnown = 0;  // these two cover everything
+    int rangeKnown = 0;                // these two cover everything
     bool isBaseEdited = false;         // while a layer above it is current
     std::function<void()> moveLayers;  // when the rig's other tracks turn out to have been edited, too
 

@@ -44,7 +44,8 @@ int TakeKey(List& out, const List& regenerated, int i, const NewRange& range) {
     return range.Contains(time) && !out.track->HasKeyAtTime(time) ? InsertKeyOf(out, regenerated, i) : -1;
 }
 
-// The pose of a key that takes a former one's place is new; how the motion goes through it was the animator's.
+// The pose of a key that takes a former one's place is new; how the motion goes through it was the
+// animator's.
 template <typename List>
 void KeepInterpolation(List& out, int place, const List& former) {
     const int time = out.track->keys[place].time;
