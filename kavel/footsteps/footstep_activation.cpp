@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "kavel/engine/editing/continued_motion.h"
+#include "kavel/engine/editing/poses_between_footsteps.h"
 #include "kavel/engine/editing/regenerated_motion.h"
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_key_places.h"
