@@ -147,6 +147,16 @@ bool SwingWays::IsAstray(const Way& now, const Way& was, PosedBy poser) {
            now.haste > std::max(kHaste, kFormer * was.haste);
 }
 
+// What a former edit left, as a foot that goes over where a footstep was deleted, is none of this one's.
+bool SwingWays::IsAsBefore(const Way& now, int duration, const Way& was) {
+    constexpr double kSame = 0.01;
+    if (was.isPosed || duration != was.duration) return false;
+    for (const auto value :
+         {&Way::detour, &Way::haste, &Way::length, &Way::aside, &Way::highest, &Way::steepest})
+        if (std::abs(now.*value - was.*value) > kSame) return false;
+    return true;
+}
+
 std::vector<Vec> SwingWays::GetWay(SkeletonRecord& record, int side, const Swing& swing) {
     std::vector<Vec> way;
     for (int time = swing.start; time <= swing.end; time += KavGetTicksPerFrame()) {
@@ -216,8 +226,11 @@ void SwingWays::LeaveLastWayAstray(SkeletonRecord& record, int side) const {
     if (slot < 0 || slot >= int(former[side].size()) || former[side][slot].duration == 0) return;
     const Swing swing = {steps[slot].End(), keys.track->GetLastKeyTime()};
     const int firstKey = keys.track->FindKeyAfterTime(swing.start), lastKey = int(keys.records.size()) - 1;
-    if (IsPosedBetween(record.footsteps, swing.start, swing.end) || FollowsObject(leg, firstKey, lastKey) ||
-        !IsAstray(Measure(record, side, swing), former[side][slot], GetPoser(keys, firstKey, lastKey + 1)))
+    if (IsPosedBetween(record.footsteps, swing.start, swing.end) || FollowsObject(leg, firstKey, lastKey))
+        return;
+    const Way now = Measure(record, side, swing), &was = former[side][slot];
+    if (IsAsBefore(now, swing.end - swing.start, was) ||
+        !IsAstray(now, was, GetPoser(keys, firstKey, lastKey + 1)))
         return;
     for (int k = lastKey - 1; k >= firstKey; --k) keys.DeleteKey(k);
     LiftSwingingFeet(record, swing.start, swing.end, Swings::Edited);
@@ -306,6 +319,7 @@ std::optional<NewWays> SwingWays::LeaveWaysAstray(SkeletonRecord& record) const 
             Way was = former[side][slot];
             const bool isHurried = duration < kMuchLess * was.duration && was.duration - duration >= kStep;
             const Way now = Measure(record, side, swing);
+            if (IsAsBefore(now, duration, was)) continue;
             // Its keys were for steps in between that are gone, or led over a gap.
             const bool wasOverGap = was.isPosed || was.duration > kLongestOnFootsteps;
             const bool isForOthers = (isHurried && wasOverGap) || (now.length < kMuchLess * was.length &&
