@@ -149,7 +149,7 @@ bool SwingWays::IsAstray(const Way& now, const Way& was, PosedBy poser) {
 
 // What a former edit left, as a foot that goes over where a footstep was deleted, is none of this one's.
 bool SwingWays::IsAsBefore(const Way& now, int duration, const Way& was) {
-    constexpr double kSame = 0.01;
+    constexpr double kSame = 0.03;
     if (was.isPosed || duration != was.duration) return false;
     for (const auto value :
          {&Way::detour, &Way::haste, &Way::length, &Way::aside, &Way::highest, &Way::steepest})
