@@ -127,9 +127,12 @@ SwingWays SwingWays::ToNew(SkeletonRecord& record, const FootstepRow& footsteps)
     const OnOwnFigure own(record);
     for (int side = 0; side < 2; ++side) {
         const StepList& steps = record.footsteps.sideLists[side];
-        for (int slot = 0; slot + 1 < int(steps.size()); ++slot)
-            if (ways.IsAround(record, side, slot))
-                ways.former[side][slot] = Measure(record, side, {steps[slot].End(), steps[slot + 1].start});
+        for (int slot = 0; slot + 1 < int(steps.size()); ++slot) {
+            if (!ways.IsAround(record, side, slot)) continue;
+            const Swing swing = {steps[slot].End(), steps[slot + 1].start};
+            ways.former[side][slot] = Measure(record, side, swing);
+            ways.former[side][slot].duration = swing.end - swing.start;
+        }
     }
     return ways;
 }
