@@ -127,9 +127,12 @@ SwingWays SwingWays::ToNew(SkeletonRecord& record, const FootstepRow& footsteps)
     const OnOwnFigure own(record);
     for (int side = 0; side < 2; ++side) {
         const StepList& steps = record.footsteps.sideLists[side];
-        for (int slot = 0; slot + 1 < int(steps.size()); ++slot)
-            if (ways.IsAround(record, side, slot))
-                ways.former[side][slot] = Measure(record, side, {steps[slot].End(), steps[slot + 1].start});
+        for (int slot = 0; slot + 1 < int(steps.size()); ++slot) {
+            if (!ways.IsAround(record, side, slot)) continue;
+            const Swing swing = {steps[slot].End(), steps[slot + 1].start};
+            ways.former[side][slot] = Measure(record, side, swing);
+            ways.former[side][slot].duration = swing.end - swing.start;
+        }
     }
     return ways;
 }
@@ -149,7 +152,7 @@ bool SwingWays::IsAstray(const Way& now, const Way& was, PosedBy poser) {
 
 // What a former edit left, as a foot that goes over where a footstep was deleted, is none of this one's.
 bool SwingWays::IsAsBefore(const Way& now, int duration, const Way& was) {
-    constexpr double kSame = 0.01;
+    constexpr double kSame = 0.03;
     if (was.isPosed || duration != was.duration) return false;
     for (const auto value :
          {&Way::detour, &Way::haste, &Way::length, &Way::aside, &Way::highest, &Way::steepest})
