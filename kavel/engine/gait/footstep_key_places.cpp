@@ -20,6 +20,7 @@
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/airborne_period.h"
+#include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/free_form_periods.h"
 #include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -246,6 +247,22 @@ bool LiesWithin(const TurnKeyList& turns, const Interval& posed) {
     return false;
 }
 
+// Whether a foot comes from other poses without having stood, or goes on to them. Any other foot gets its
+// swing anew where it walked in the air.
+bool IsPosedElsewhereInSwing(const LimbKeyList& leg, const Interval& posed) {
+    const SharedList<Key>& keys = leg.track->keys;
+    const auto isPosed = [&](int k) {
+        return keys[k].footstepPeriodKind == InFreeFormPeriod && keys[k].footstepPeriodStart != posed.Start();
+    };
+    const auto isInAir = [&](int k) {
+        return k >= 0 && k < int(keys.size()) && leg.records[k].footstepPhase == InAir;
+    };
+    int before = leg.track->FindKeyAtOrBeforeTime(posed.Start()), behind = before + 1;
+    while (isInAir(before) && !isPosed(before)) --before;
+    while (isInAir(behind) && !isPosed(behind)) ++behind;
+    return isInAir(before) || isInAir(behind);
+}
+
 // How long it takes somebody to lie down, or to get up.
 int GetTimeToLieDown(const Interval& posed) {
     constexpr int kLongest = 40 * kGaitFrame;
@@ -377,13 +394,18 @@ void DropPosesWithoutTime(SkeletonRecord& record) {
         };
         if (2 * length >= posed.End() - posed.Start() || std::ranges::none_of(record.legs, isPosed)) continue;
         const int shortest = LiesWithin(record.turnKeys, posed) ? GetTimeToLieDown(posed) / 2 : kShortestPose;
-        if (length >= shortest || WalksInAir(record, posed.Start(), posed.End())) continue;
+        if (length >= shortest) continue;
         const auto drop = [&posed](auto& list) {
             for (int k = int(list.records.size()) - 1; k >= 0; --k) {
                 const int time = list.track->keys[k].time;
                 if (posed.Start() < time && time < posed.End()) list.DeleteKey(k);
             }
         };
+        if (WalksInAir(record, posed.Start(), posed.End())) {
+            for (LimbRecord& leg : record.legs)
+                if (IsPosedElsewhereInSwing(leg.keys, posed)) drop(leg.keys);
+            continue;
+        }
         ForEachGaitKeyList(record, drop);  // what he carries goes on as it did
         for (LimbRecord& leg : record.legs) drop(leg.keys);
     }

@@ -29,7 +29,7 @@ namespace {
 constexpr float kNoBlend = 1e-7f;
 
 // For so long at both ends of a flight a foot is released.
-constexpr int kRelease = 10 * kGaitFrame;
+constexpr int kRelease = 10 * kGaitFrame, kReleaseBesidePose = 1 * kGaitFrame;
 
 void FrameForKey(const FootprintTrack& track, int side, int time, Matrix& frame) {
     GetFootstepFrameAt(track, side, time, frame);
@@ -92,7 +92,9 @@ float FlightWeight(const FootprintTrack& track, int side, int time) {
         return std::max(step.start - time, time - step.End());
     };
     int away = std::min(awayFrom(previous), awayFrom(next));
-    if (previous != next && !VisitFreeFormPeriods(track, isPosedBetween)) {
+    if (VisitFreeFormPeriods(track, isPosedBetween))
+        return 1 - std::clamp(float(away) / float(kReleaseBesidePose), 0.0f, 1.0f);
+    if (previous != next) {
         track.GetSurroundingSteps(1 - side, time, &start, &end, &previous, &next);
         away = std::min({away, awayFrom(previous), awayFrom(next)});
     }
