@@ -29,7 +29,7 @@ namespace {
 constexpr float kNoBlend = 1e-7f;
 
 // For so long at both ends of a flight a foot is released.
-constexpr int kRelease = 10 * kGaitFrame, kReleaseBesidePose = 1 * kGaitFrame;
+constexpr int kRelease = 10 * kGaitFrame, kReleaseBesidePose = 5 * kGaitFrame;
 
 void FrameForKey(const FootprintTrack& track, int side, int time, Matrix& frame) {
     GetFootstepFrameAt(track, side, time, frame);
