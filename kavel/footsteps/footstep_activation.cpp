@@ -122,10 +122,10 @@ void PoseGapsTooLongToJump(SkeletonRecord& record, const BitArray& doomed) {
     }
 }
 
-// Of a footstep that is gone. Feet that were planted by hand in the times of former poses still are.
-void FreeLegKeys(SkeletonRecord& record, int footstep, const std::vector<Interval>& posed) {
+void FreeLegKeys(SkeletonRecord& record, int footstep) {
     const StepEntry& step = record.footsteps.EntryOf(footstep);
     LimbKeyList& keys = record.legs[int(record.footsteps.sides[footstep])].keys;
+    const std::vector<Interval> posed = record.footsteps.GetStoredFreeFormPeriods();
     for (size_t i = 0; i < keys.records.size(); ++i) {
         const int time = keys.track->keys[i].time;
         if (time < step.start || time > step.End()) continue;
@@ -222,12 +222,11 @@ void RemoveFootsteps(KavMaster& master, const BitArray& doomed) {
     const std::vector<StepEntry> formerStands = StandsOn(track, doomed);
     const std::array<LimbKeyList, 2> formerLegs = GetLegKeys(record);
     const HeightsOverFootsteps heights(record);
-    const std::vector<Interval> posed = track.GetStoredFreeFormPeriods();
     if (haveMotion) PoseGapsTooLongToJump(record, doomed);
     for (int i = track.count - 1; i >= 0; --i) {
         if (!doomed.Test(i)) continue;
         track.Select(i, false);
-        haveMotion ? FreeLegKeys(record, i, posed) : void(track.DeleteStep(i));
+        haveMotion ? FreeLegKeys(record, i) : void(track.DeleteStep(i));
     }
     if (!haveMotion) {
         track.Rebuild();

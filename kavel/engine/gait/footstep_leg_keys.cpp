@@ -280,6 +280,13 @@ void AdaptFreeKey(SkeletonRecord& record, LimbRecord& leg, int side, int k, int 
     if (weight > 0 || !(leg.current.endPosition == former)) SolveLimbIK(leg);
     LimbForwardKinematics(leg);
     key = leg.current;
+    if (key.ikSpace != 0 && weight == 0 && record.footsteps.IsInFreeFormPeriod(time)) {
+        // Who poses freely stands where the body is, and that goes along with the footsteps around it.
+        Vec toAnkle;
+        GetLimbPivotWorldPosition(record, leg, key.firstPivot, toAnkle);
+        key.ikTarget = key.firstPivot + toAnkle;
+        return;
+    }
     if (!IsFree(key) || weight >= 1) return;
     key.ikTarget = BaseOfFreeFoot(record, leg) * key.endPosition;
     if (key.ikSpace == 0) key.firstPivot = key.ikTarget;
