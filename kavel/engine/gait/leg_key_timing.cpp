@@ -138,7 +138,7 @@ int GetRoomBesidePoses(const SharedList<Key>& keys, const Key& posed, int length
 std::optional<int> KeepBesidePoses(const FootprintTrack& track, int side, const SharedList<Key>& keys,
                                    const Key& key, const Interval& swing, int time) {
     constexpr double kMost = 0.6;
-    constexpr int kNear = 2 * kGaitFrame, kShortestSwing = 10 * kGaitFrame;
+    constexpr int kNear = 4 * kGaitFrame, kShortestSwing = 10 * kGaitFrame;
     const double former = FormerTimeOf(key);
     for (const Key& posed : keys) {
         int start = 0, length = 0;
@@ -161,7 +161,7 @@ std::optional<int> KeepBesidePoses(const FootprintTrack& track, int side, const 
                                        GetRoomBesidePoses(keys, posed, length, isBefore) / 2);
         const int beside = int(std::abs(former - (isBefore ? was.End() : was.Start())) + 0.5);
         const int own = isLong + lacking;
-        if (beside > own - std::min(kNear, own / 4)) return {};
+        if (beside > own - std::min(kNear, own / 3)) return {};
         return isBefore ? is.End() + lacking - beside : is.Start() - lacking + beside;
     }
     return time;
