@@ -155,6 +155,8 @@ bool INode::LinkTo(INode* newParent, int t, bool keepWorld) {
         controller->ParentChanged(t, oldParentWorld, newParentWorld, world);
     }
     Invalidate();
+    NotifyDependents(Interval::AllTime(), PART_ALL,
+                     MESSAGE_CHANGED);  // it moves with the parent, also if no key is new
     return true;
 }
 
