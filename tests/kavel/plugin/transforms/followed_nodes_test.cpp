@@ -90,8 +90,7 @@ TEST_F(FollowedNodes, HaveTheKeysThatHoldThemSolvedAfterEveryEdit) {
         {"seen in place", true, [&] { rig.EnterMode(ModeInPlace, 0); }},
         {"what it holds is seen in place", true, [&] { carrier.EnterMode(ModeInPlace, 0); }},
         {"no longer", true, [&] { rig.ExitMode(ModeInPlace, 0), carrier.ExitMode(ModeInPlace, 0); }},
-        {"the user puts it elsewhere", false,
-         [&] {
+        {"the user puts it elsewhere", false, [&] {
              rig.EnterMode(ModeMoveAll, 0);
              rig.SetKavelPosition({12, 9, 95}, 0, centre, false);
              rig.ExitMode(ModeMoveAll, 0);
@@ -100,26 +99,17 @@ TEST_F(FollowedNodes, HaveTheKeysThatHoldThemSolvedAfterEveryEdit) {
         {"it is free again", false, [&] { SwitchAnchor(carrier); }},
         {"what it holds is seen as a figure", false, [&] { EnterFigureMode(carrier); }},
         {"the figure grows", false, [&] { carrier.SetHeight(150, 1); }},
-        {"saved with a figure", true,
-         [&] { EXPECT_TRUE(core->SaveScene((testing::TempDir() + "held_hand.scene").c_str())); }},
+        {"saved with a figure", true, [&] { EXPECT_TRUE(core->SaveScene((testing::TempDir() + "held_hand.scene").c_str())); }},
         {"the figure moves again", false, [&] { ExitFigureMode(carrier, true); }},
         {"extra tracks", false, [&] { rig.CreatePosSubAnims(place.get(), true); }},
         {"what it holds has some too", false, [&] { carrier.CreatePosSubAnims(place.get(), true); }},
         {"what it holds loads its own motion", true, [&] { LoadItsMotion(carrier); }},
-        {"it goes elsewhere", false,
-         [&] {
-             MoveWholeRig(rig, {9, -7, 0}), TellRigChanged(rig, RigChange::Motion);
-         }},
-        {"what it holds is on a cart", true,
-         [&] { cart->Attach(carrier.GetNode(part::Horizontal, 0), true); }},
-        {"the cart moves", false,
-         [&] {
-             cart->Move(0, Matrix3(), {15, 5, -20});
-         }},
+        {"it goes elsewhere", false, [&] { MoveWholeRig(rig, {9, -7, 0}), TellRigChanged(rig, RigChange::Motion); }},
+        {"what it holds is on a cart", true, [&] { cart->Attach(carrier.GetNode(part::Horizontal, 0), true); }},
+        {"the cart moves", false, [&] { cart->Move(0, Matrix3(), {15, 5, -20}); }},
         {"it loads one", true, [&] { LoadItsMotion(rig); }},
         {"without extra tracks", false, [&] { rig.SetEnableSubAnims(false); }},
-        {"the hand that it holds holds on to a third rig", false,
-         [&] {
+        {"the hand that it holds holds on to a third rig", false, [&] {
              core->Select(carrier.GetNode(part::LeftArm, 3));
              carrier.SetOsObject(third.GetNode(part::Head, 0));
              for (int t : {0, 4800}) carrier.SetPlantedKey(t, carrier.GetNode(part::LeftArm, 3));
