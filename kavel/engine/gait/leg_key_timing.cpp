@@ -123,7 +123,8 @@ double FormerTimeOf(const Key& key) {
 int GetRoomBesidePoses(const SharedList<Key>& keys, const Key& posed, int length, bool isAtStart) {
     int room = length;
     for (const Key& key : keys) {
-        if (key.footstepPeriodKind != InFreeFormPeriod || key.footstepPeriodStart != posed.footstepPeriodStart)
+        if (key.footstepPeriodKind != InFreeFormPeriod ||
+            key.footstepPeriodStart != posed.footstepPeriodStart)
             continue;
         const int behind = OffsetInPeriod(key, length);
         room = std::min(room, isAtStart ? behind : length - behind);
