@@ -849,6 +849,9 @@ TEST_F(ChosenGaits, StandAndSwingWhereTheyOnceDidNot) {
         {"ada = (kavel.createNew 250 0 [0, 0, 0] legLinks:4).controller", "addRow ada #run 4 1.39 1.39 3.75",
          "addRow ada #walk 5 0.67 0.67 -18.8", "makeMotion ada", "delete (kavel.getKey (stepsOf ada) 4)",
          "step ada 8 start -3"},
+        {"ada = (kavel.createNew 180 0 [0, 0, 0] toes:4 toeLinks:3).controller",
+         "addRow ada #walk 3 0.51 0.51 0", "addRow ada #jump 6 1.19 1.19 0", "scalePath ada 8 9 118",
+         "addRow ada #walk 5 0.49 0.49 0", "makeMotion ada"},
     };
     for (const Lines& row : rows) {
         SCOPED_TRACE(row[1] + " ... " + row.back());
