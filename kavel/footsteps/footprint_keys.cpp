@@ -127,7 +127,7 @@ class AllLayersTime {
         control.SaveUndo(0);
         SkeletonRecord& base = GetBaseLayer(*rig.records.record);
         if (rig.records.record == &base || base.freeForm || base.footsteps.count == 0) return;
-        control.isBaseEdited = true;
+        control.unfinished.isOfBase = true;
         onBase.emplace(rig, base);
     }
     // In free form that track alone has no time of its own. The host may come to the others later.
@@ -142,7 +142,7 @@ class AllLayersTime {
         };
         const bool isCertain = isCurrentIncluded || !GetBaseLayer(*rig.records.record).freeForm;
         if (isCertain || FindOtherEditedTrack(rig)) return move();
-        control.moveLayers = [&rig = rig, move] {
+        control.unfinished.moveLayers = [&rig = rig, move] {
             if (FindOtherEditedTrack(rig)) move();
         };
     }
@@ -371,7 +371,7 @@ void FootprintControl::DeleteKeys(unsigned flags) {
 
 void FootprintControl::FinishTimeEdit(Control* changed) {
     FootprintTrack& track = *Track();
-    trackEditPending = rangeKnown = 1;
+    unfinished.areTimesChanged = unfinished.isRangeComplete = true;
     track.SortByStartTime(true);
     track.StoreFreeFormPeriods();
     TellChanged(changed);
@@ -390,13 +390,12 @@ void FootprintControl::ScaleTime(Interval range, float factor, bool isLayerInclu
     const auto scaled = [factor, from = std::int64_t(range.Start())](int t) {
         return LimitStepTime(from + Scale(t - from, factor));
     };
-    firstChanged = -1;
+    ChangedFootsteps& changed = unfinished.changed = {};
     for (int i = 0; i < track->count; ++i) {
         StepEntry& step = track->EntryOf(i);
         const int start = step.start, end = step.End();
         if (end < range.Start()) continue;
-        if (firstChanged < 0) firstChanged = i;
-        lastChanged = i;
+        changed.Add(i);
         const bool startsInside = range.InInterval(start), endsInside = range.InInterval(end);
         if (start > range.End()) {
             step.start = LimitStepTime(std::int64_t(start) + growth);
@@ -406,7 +405,7 @@ void FootprintControl::ScaleTime(Interval range, float factor, bool isLayerInclu
             step.duration = LimitStepTime(newEnd - step.start);
         }
     }
-    if (firstChanged >= 0) FinishTimeEdit(this);
+    if (changed.first >= 0) FinishTimeEdit(this);
     all.MapKeys(
         [=](int t) {
             return range.InInterval(t) ? scaled(t)
@@ -422,7 +421,7 @@ void FootprintControl::DeleteTime(Interval range, unsigned flags) {
     if (!HasOtherLayers(*master->records.record)) return;
     SaveUndo(0);
     const bool areOthersEdited = FindOtherEditedTrack(*master);
-    moveLayers = [this, range, flags, areOthersEdited] {
+    unfinished.moveLayers = [this, range, flags, areOthersEdited] {
         KavSlaveControl* edited = FindOtherEditedTrack(*master);  // the current layer comes first
         if (edited) edited->MouseCycleCompleted(GetCOREInterface()->GetTime());
         const bool isTakenBack = !(master->Flags() & FLAG_RECORDED);
@@ -434,16 +433,15 @@ void FootprintControl::InsertTime(int at, int amount) {
     if (!EditableTrack() || freeFormEdit) return;
     AllLayersTime all(*this);
     FootprintTrack* const track = Track();
-    firstChanged = -1;
+    ChangedFootsteps& changed = unfinished.changed = {};
     for (int i = 0; i < track->count; ++i) {
         StepEntry& step = track->EntryOf(i);
         if (step.End() <= at && step.start < at) continue;
         int& moved = step.start < at ? step.duration : step.start;  // who stands there stands on
         moved = LimitStepTime(std::int64_t(moved) + amount);
-        if (firstChanged < 0) firstChanged = i;
-        lastChanged = i;
+        changed.Add(i);
     }
-    if (firstChanged >= 0) FinishTimeEdit(GetNodeControl(*master, part::Horizontal, 0));
+    if (changed.first >= 0) FinishTimeEdit(GetNodeControl(*master, part::Horizontal, 0));
     all.MapKeys([=](int t) { return t >= at ? LimitStepTime(std::int64_t(t) + amount) : t; });
 }
 
@@ -470,7 +468,7 @@ void FootprintControl::MapKeys(TimeMap* map, unsigned flags) {
     FootprintTrack* track = EditableTrack();
     if (!track || !map || freeFormEdit) return;
     if (!IsSelectionUnmixed(*master)) {
-        trackEditPending = 1;  // the end of the drag tells the user
+        unfinished.areTimesChanged = true;  // the end of the drag tells the user
         return;
     }
     if (track->count == 0) return;
@@ -481,13 +479,12 @@ void FootprintControl::MapKeys(TimeMap* map, unsigned flags) {
     if (flags & KEYS_ALL) {
         MapAllFootsteps(*track, *map);
         MapLayerKeys(*master->records.record, nullptr, [map](int t) { return map->MapTime(t); });
-        firstChanged = 0;
-        lastChanged = track->count - 1;
-        allKeysEdit = rangeKnown = 1;
+        unfinished.changed = {0, track->count - 1};
+        unfinished.isKeyedMotionMoved = unfinished.isRangeComplete = true;
         changed = true;
     } else if (flags & KEYS_SELECTED) {
         changed = MapSelectedEdges(*track, *map, slide, flags & KEYS_LAST_TO_FIRST, &firstSlid, &lastSlid);
-        allKeysEdit = rangeKnown = 0;
+        unfinished.isKeyedMotionMoved = unfinished.isRangeComplete = false;
     }
     FootstepState& steps = master->footsteps;
     if (flags & KEYS_RANGE_TOO && steps.footstepRangeOverride)
@@ -497,11 +494,12 @@ void FootprintControl::MapKeys(TimeMap* map, unsigned flags) {
 
     track->SortByStartTime(false);
     track->MoveFreeFormFlags();
-    trackEditPending = 1;
-    if (!allKeysEdit) {
-        track->GetSelectedSpan(&firstChanged, &lastChanged);
-        if (firstSlid >= 0) firstChanged = std::min(firstChanged, firstSlid);
-        lastChanged = std::max(lastChanged, lastSlid);
+    unfinished.areTimesChanged = true;
+    if (!unfinished.isKeyedMotionMoved) {
+        ChangedFootsteps& moved = unfinished.changed;
+        track->GetSelectedSpan(&moved.first, &moved.last);
+        if (firstSlid >= 0) moved.first = std::min(moved.first, firstSlid);
+        moved.last = std::max(moved.last, lastSlid);
     }
     TellChanged(this);
 }

@@ -116,7 +116,7 @@ TEST_F(FootstepsNode, ScalesAndInsertsTime) {
     EXPECT_EQ(StartOf(4), start);
     EXPECT_EQ(EndOf(4), end);
     EXPECT_EQ(StartOf(6), later + (end - start) - 4 * FRAME);
-    EXPECT_EQ(control.trackEditPending, 1);
+    EXPECT_TRUE(control.unfinished.areTimesChanged);
 
     const int before[] = {StartOf(2), StartOf(5)};
     control.InsertTime(StartOf(4), 10 * FRAME);
