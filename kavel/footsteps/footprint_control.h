@@ -195,6 +195,7 @@ class FootprintControl : public Control, public EventUser, public IKeyControl, p
     void RestoreRig();
     void FinishTimeEdit(Control* changed);
     void ScaleTime(Interval range, float factor, bool isLayerIncluded);
+    bool QuickenStride(Interval gone);  // false for time that isn't within one
     void FinishHitEdit();
 };
 
