@@ -32,9 +32,13 @@ void ForEachKeyBetween(const KeyTrack& track, int start, int end, const Visit& v
     for (int k = track.FindKeyAfterTime(start); k < next; ++k) visit(k);
 }
 
-Vec OnGround(const Vec& place) { return {place.x, 0, place.z}; }
+Vec OnGround(const Vec& place) {
+    return {place.x, 0, place.z};
+}
 
-int Middle(int start, int end) { return start + (end - start) / 2; }
+int Middle(int start, int end) {
+    return start + (end - start) / 2;
+}
 
 const Matrix& GetBody(SkeletonRecord& record, int time) {
     EvaluatePosture(record, time, 1);
@@ -95,12 +99,13 @@ WalksOverGaps::WalksOverGaps(SkeletonRecord& record) {
         Walk walk = {period.footstep, period.next, period.start, period.end, {}, {}};
         walk.way = Turned(InverseRigid(GetBody(record, Middle(walk.start, walk.end))), GetWay(record, walk));
         for (int side = 0; side < 2; ++side)
-            ForEachKeyBetween(*record.legs[side].keys.track, GetLiftOff(record.footsteps, side, walk.end),
-                              walk.end, [&](int k) {
-                const int time = record.legs[side].keys.track->keys[k].time;
-                const Vec place = GetFoot(record, side, k);
-                walk.feet[side][time] = {place, InverseRigid(GetBody(record, time)) * Point(place)};
-            });
+            ForEachKeyBetween(
+                *record.legs[side].keys.track, GetLiftOff(record.footsteps, side, walk.end), walk.end,
+                [&](int k) {
+                    const int time = record.legs[side].keys.track->keys[k].time;
+                    const Vec place = GetFoot(record, side, k);
+                    walk.feet[side][time] = {place, InverseRigid(GetBody(record, time)) * Point(place)};
+                });
         walks.push_back(walk);
         return false;
     });

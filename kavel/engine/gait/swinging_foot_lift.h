@@ -16,8 +16,8 @@ bool LiftSwingingFeet(SkeletonRecord& record, int from, int to, Swings swings);
 // The same for a single swing that was made anew.
 void LiftNewSwing(SkeletonRecord& record, int side, int liftOff, int touchDown);
 
-// Moves the foot of a key in the world, for as long as its footsteps are where they are: the place that the key
-// was made for stays.
+// Moves the foot of a key in the world, for as long as its footsteps are where they are: the place that the
+// key was made for stays.
 void MoveSwingingFoot(SkeletonRecord& record, int side, int key, const Vec& way);
 
 }  // namespace kavel

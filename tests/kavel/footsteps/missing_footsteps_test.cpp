@@ -273,7 +273,8 @@ TEST_F(WalkingRig, TakesSmallerStepsOverAGapThatOnlyGetsShorter) {
     rig.ConvertToFootSteps(false, false);
     EXPECT_GT(Track().count, 10 - COUNT);
     for (int i = FIRST; i < Track().count; ++i)
-        EXPECT_GT(Dot(Track().matrices[i].Translation() - Track().matrices[i - 1].Translation(), ahead), -SMALL)
+        EXPECT_GT(Dot(Track().matrices[i].Translation() - Track().matrices[i - 1].Translation(), ahead),
+                  -SMALL)
             << i;
 }
 
