@@ -621,6 +621,7 @@ TEST_F(NodeKeys, OfAWalkGoOnAsBeforeWhenAnEditOfTimeIsMadeUpFor) {
             for (const int at : {30, 36, 45, 50}) {
                 SCOPED_TRACE(testing::Message() << at << " on layer " << layer);
                 rig = &MakeWalkingRig(6);
+                KeyAllParts(*rig->records.record, 38 * FRAME);
                 rig->CreateLayer(1, "above");
                 rig->SetCurrentLayer(layer);
                 std::vector<Control*> tracks{GetNodeControl(*rig, part::Footprints, 0)};
