@@ -58,11 +58,12 @@ bool IsSwungByGait(const LimbRecord& leg, const Interval& phase) {
 }  // namespace
 
 bool HasOnlyKeysOfGait(const KeyTrack& track, const Interval& stride) {
-    constexpr double kAroundMiddle = 0.05;
-    const double middle = (double(stride.Start()) + stride.End()) / 2;
-    const double near = KavGetTicksPerFrame() + kAroundMiddle * (stride.End() - stride.Start());
+    constexpr double kMiddle = 0.46,
+                     kNear = 0.05;  // as keys count their places, up to a frame behind the end
+    const double length = double(stride.Length()) + kGaitFrame;
     return std::ranges::all_of(track.keys, [&](const Key& key) {
-        return key.time <= stride.Start() || key.time >= stride.End() || std::abs(key.time - middle) <= near;
+        const bool isWithin = stride.Start() < key.time && key.time < stride.End();
+        return !isWithin || std::abs((key.time - stride.Start()) / length - kMiddle) < kNear;
     });
 }
 
