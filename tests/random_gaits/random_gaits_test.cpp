@@ -1086,6 +1086,41 @@ TEST_F(ChosenGaits, GoTheSameWayWhereAFootIsAMomentLate) {
     }
 }
 
+// Where footsteps beside a fall go and the gap closes, a foot that swings into the poses of the fall, or out
+// of them, has other keys and times around it.
+TEST_F(ChosenGaits, SwingNoFasterIntoFallsThatComeNearer) {
+    constexpr double kFastest = 0.3;  // leg lengths in a thirtieth of a second
+    const Lines rows[] = {
+        {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #walk 14 0.75 0.75 0",
+         "makeMotion ada", "fall ada 120f 16", "closeGap ada 4 4"},
+        {"ada = (kavel.createNew 180 90 [0, 0, 0]).controller", "addRow ada #walk 11 0.75 0.75 0",
+         "makeMotion ada", "fall ada 109f 25", "closeGap ada 4 4"},
+        {"ada = (kavel.createNew 1.8 0 [0, 0, 0]).controller", "addRow ada #run 9 1.2 1.2 0",
+         "makeMotion ada", "fall ada 67f 0.23", "closeGap ada 4 2"},
+        {"ada = (kavel.createNew 60 90 [0, 0, 0]).controller", "addRow ada #walk 4 0.54 0.54 0",
+         "addRow ada #run 2 1.71 1.71 0", "makeMotion ada", "fall ada 48f 6.4", "closeGap ada 2 4"},
+        {"rate 24", "ada = (kavel.createNew 180 -35 [0, 0, 0]).controller", "addRow ada #walk 12 0.75 0.75 0",
+         "makeMotion ada", "fall ada 85f 19", "closeGap ada 3 4"},
+    };
+    for (const Lines& lines : rows) {
+        SCOPED_TRACE(testing::PrintToString(lines));
+        Play(lines, "");
+        const FootprintTrack& track = Record()->footsteps;
+        const double farthest = kFastest * Record()->legs[0].totalLength * GetTicksPerFrame() / kGaitFrame;
+        std::array<Vec, 2> former;
+        for (int time = track.GetStartTime(); time <= track.GetEndTime(); time += GetTicksPerFrame()) {
+            EvaluatePosture(*Record(), time, 1);
+            RunForwardKinematics(*Record(), true);
+            for (int side = 0; side < 2; ++side) {
+                const Vec place = Record()->legs[side].hand.worldMatrix.origin;
+                const double way = time > track.GetStartTime() ? Distance(place, former[side]) : 0;
+                EXPECT_LT(way, farthest) << "side " << side << " at frame " << time / GetTicksPerFrame();
+                former[side] = place;
+            }
+        }
+    }
+}
+
 // Who begins with the other foot, and is edited likewise, moves the same on the other side.
 TEST_F(ChosenGaits, GoTheSameWayWhicheverFootBegins) {
     const std::array<const char*, 3> edits[] = {

@@ -64,6 +64,13 @@ PosedBy GetPoser(const LimbKeyList& keys, int firstKey, int endKey) {
     return poser;
 }
 
+// No foot goes through so many poses in so short a time.
+bool AreCrowded(const KeyTrack& track, int firstKey, int endKey) {
+    for (int k = firstKey + 1; k < endKey; ++k)
+        if (track.keys[k].time - track.keys[k - 1].time < kGaitFrame) return true;
+    return false;
+}
+
 // Between two footsteps.
 struct SwingKeys {
     int first, next;  // and the one behind them
@@ -325,9 +332,10 @@ std::optional<NewWays> SwingWays::LeaveWaysAstray(SkeletonRecord& record) const 
             if (IsAsBefore(now, duration, was)) continue;
             // Its keys were for steps in between that are gone, or led over a gap.
             const bool wasOverGap = was.isPosed || was.duration > kLongestOnFootsteps;
-            const bool isForOthers = (isHurried && wasOverGap) || (now.length < kMuchLess * was.length &&
-                                                                   was.length - now.length > kStride);
-            const bool isOwn = poser == PosedBy::Animator && !(isHurried && wasOverGap);
+            const bool wasLonger = isHurried && (wasOverGap || AreCrowded(*keys.track, firstKey, nextKey));
+            const bool isForOthers =
+                wasLonger || (now.length < kMuchLess * was.length && was.length - now.length > kStride);
+            const bool isOwn = poser == PosedBy::Animator && !wasLonger;
             if (isHurried) was = {};
             const bool isAstray =
                 !isOwn && (isForOthers || unlikeNew[side][slot] || IsAstray(now, was, poser));
