@@ -14,6 +14,22 @@
 #include "kavel/engine/rig/skeleton_record.h"
 
 namespace kavel {
+namespace {
+
+// A leg that somebody posed where footsteps were deleted has keys of the gait beside it, but no gait made it.
+// Where a whole motion doesn't tell who posed it, that is for the other parts to say.
+bool IsLegPosed(const LimbKeyList& keys, int start, int end) {
+    bool isByGait = false, isByOthers = false;
+    for (int k = keys.track->FindKeyAfterTime(start); k < int(keys.records.size()); ++k) {
+        if (keys.track->keys[k].time >= end) break;
+        const PosedBy poser = keys.records[k].posedBy;
+        if (poser == PosedBy::Animator) return true;
+        (poser == PosedBy::Gait ? isByGait : isByOthers) = true;
+    }
+    return isByGait && isByOthers;
+}
+
+}  // namespace
 
 bool WalksInAir(const SkeletonRecord& record, int start, int end) {
     constexpr float kUpright = 0.9f;
@@ -60,7 +76,8 @@ void EndWalksInAir(SkeletonRecord& record) {
                    !IsTooLongToJump(record, key.footstepPeriodLength);
         };
         const bool isPosed = std::ranges::any_of(record.legs, [&](const LimbRecord& leg) {
-            return std::ranges::any_of(leg.keys.track->keys, wasJump);
+            return std::ranges::any_of(leg.keys.track->keys, wasJump) ||
+                   IsLegPosed(leg.keys, period.start, end);
         });
         if (!isPosed && WalksInAir(record, period.start, end)) ended.push_back(period.footstep);
         return false;
