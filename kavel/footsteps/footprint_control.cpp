@@ -130,8 +130,7 @@ void FootprintControl::SetReference(int i, ReferenceTarget* target) {
 ReferenceTarget* FootprintControl::Clone(RemapDir& remap) {
     auto* copy = new FootprintControl;
     copy->numberDisplay = kDuration;
-    copy->firstChanged = firstChanged;
-    copy->lastChanged = lastChanged;
+    copy->written = written;
     copy->ReplaceReference(0, remap.CloneRef(master));
     BaseClone(this, copy, remap);
     return copy;
@@ -145,7 +144,7 @@ void FootprintControl::SaveUndo(unsigned flags) {
     if (!master) return;
     // All keys go along with footsteps that are retimed, whatever made them: a layer's would be lost.
     const FootprintTrack* track = Track();
-    if (track && !trackEditPending && !track->HasInactiveFootsteps() && track->AreSideListsValid())
+    if (track && !unfinished.areTimesChanged && !track->HasInactiveFootsteps() && track->AreSideListsValid())
         RecordKeyFootstepPhases(*master->records.record);
     kavel::SaveUndo(*master, flags);
 }
@@ -160,9 +159,8 @@ void FootprintControl::Copy(Control* from) {
     if (!from || from == this || from->ClassID() != ClassID()) return;
     const auto& other = static_cast<FootprintControl&>(*from);
     ReplaceReference(0, other.master);
-    DropPendingEdits();
+    unfinished = {};
     freeFormEdit = other.freeFormEdit;
-    rangeKnown = other.rangeKnown;
     lastBoundBox = other.lastBoundBox;
 }
 
@@ -176,9 +174,9 @@ IOResult FootprintControl::Load(ILoad* load) {
     constexpr int SETTINGS = 0x210;
     while (load->NextChunk() == IO_OK) {
         if (load->ChunkId() == SETTINGS) {
-            freeFormEdit = showAirDurations = showNoSupport = rangeKnown = 0;
+            freeFormEdit = showAirDurations = showNoSupport = 0;
             numberDisplay = kStartAndEnd;
-            DropPendingEdits();
+            unfinished = {};
             CloseParamsDialog();
             lastBoundBox.SetEmpty();
         }
@@ -324,20 +322,21 @@ void FootprintControl::WriteKey(int i, KeyRecord* record) {
     ForgetPose(*master);
     // Plug-ins write one footstep after the other. The rig follows as soon as all footsteps have possible times.
     // Until then its keys belong to the former ones.
-    firstChanged = isFollowed ? i : std::min(firstChanged, i);
-    lastChanged = isFollowed ? i : std::max(lastChanged, i);
+    written = isFollowed ? ChangedFootsteps{i, i}
+                         : ChangedFootsteps{std::min(written.first, i), std::max(written.last, i)};
     if (!track->AreSideListsValid()) return;
     const OnFormerFigure figure(*master->records.record, master->figure.former.get());
-    if (!isFollowed || step.start != formerTimes.start || step.duration != formerTimes.duration) FollowTimes();
-    FollowMovedFootsteps(*master->records.record, firstChanged, lastChanged);
+    if (!isFollowed || step.start != formerTimes.start || step.duration != formerTimes.duration)
+        FollowWrittenTimes();
+    FollowMovedFootsteps(*master->records.record, written.first, written.last);
 }
 
-void FootprintControl::FollowTimes() {
+void FootprintControl::FollowWrittenTimes() {
     SkeletonRecord& record = *master->records.record;
     if (record.freeForm || record.footsteps.HasInactiveFootsteps()) return;
     const LayersCopy former(record);
     SnapFootstepTimes(record.footsteps);
-    if (!ApplyTrackEdit(false)) master->records.record = &CopyAllLayers(record, *former.current);
+    if (!ApplyTimes(written, false)) master->records.record = &CopyAllLayers(record, *former.current);
 }
 
 // Footsteps are made by the commands alone: the record goes into the one that starts at its time.

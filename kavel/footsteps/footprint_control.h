@@ -35,6 +35,27 @@ class IKavFootStep {
     virtual void UpdateFootsteps(int t) {}
 };
 
+// By their places in the track. None: -1.
+struct ChangedFootsteps {
+    int first = -1, last = -1;
+
+    void Add(int i) {  // in their order
+        if (first < 0) first = i;
+        last = i;
+    }
+};
+
+// What the steps of an edit leave for its end. It goes as a whole, by then or when they are taken back.
+struct UnfinishedEdit {
+    bool arePlacesChanged = false;
+    bool areTimesChanged = false;
+    ChangedFootsteps changed;          // by these times
+    bool isRangeComplete = false;      // else the selected ones may have moved past others
+    bool isKeyedMotionMoved = false;   // along with them
+    bool isOfBase = false;             // while a layer above it is current
+    std::function<void()> moveLayers;  // when the rig's other tracks turn out to have been edited, too
+};
+
 class FootprintControl : public Control, public EventUser, public IKeyControl, public IKavFootStep {
   public:
     explicit FootprintControl(KavMaster* master = nullptr);
@@ -42,15 +63,8 @@ class FootprintControl : public Control, public EventUser, public IKeyControl, p
 
     KavMaster* master = nullptr;  // reference 0
 
-    // What the end of a drag has to do.
-    int viewportEditPending = 0;
-    int trackEditPending = 0;
-    int allKeysEdit = 0;  // all footsteps were mapped, not only the selected ones
-    int firstChanged = -1;
-    int lastChanged = -1;
-    int rangeKnown = 0;  // these two cover everything
-    bool isBaseEdited = false;         // while a layer above it is current
-    std::function<void()> moveLayers;  // when the rig's other tracks turn out to have been edited, too
+    UnfinishedEdit unfinished;
+    ChangedFootsteps written;  // as keys, one after the other, since the rig last followed
 
     int flaggedKey = 0;
     Box3 lastBoundBox;
@@ -170,16 +184,18 @@ class FootprintControl : public Control, public EventUser, public IKeyControl, p
     void RotateHits(int t, Matrix3& parent, Matrix3& axis, Quat& turn, bool localOrigin) override;
 
   private:
-    void DropPendingEdits();
+    enum class Outcome { NothingToDo, Done, Refused };
+
     void FinishPasteDrag();
-    void FinishViewportEdit(int t);
-    bool FinishTrackEdit();  // false: the motion stays, or the drag was taken back
-    bool ApplyTrackEdit(bool allKeys);
-    void FollowTimes();
-    void WidenChangedRange();
+    void FollowPlaces();
+    Outcome FollowTimes(const UnfinishedEdit& edit);
+    void FollowWrittenTimes();
+    bool ApplyTimes(ChangedFootsteps changed, bool isKeyedMotionMoved);
+    ChangedFootsteps WidenToFormerPlaces(ChangedFootsteps changed) const;
     void RestoreRig();
     void FinishTimeEdit(Control* changed);
     void ScaleTime(Interval range, float factor, bool isLayerIncluded);
+    bool QuickenStride(Interval gone);  // false for time that isn't within one
     void FinishHitEdit();
 };
 

@@ -307,7 +307,7 @@ void FootprintControl::HitTransforms(HitTransformCallback* callback, int, INode*
 }
 
 void FootprintControl::FinishHitEdit() {
-    viewportEditPending = 1;
+    unfinished.arePlacesChanged = true;
     TellChanged(this);
 }
 

@@ -40,10 +40,11 @@ namespace kavel {
 namespace {
 
 // False when none of them has motion.
-bool ShrinkToActive(const FootprintTrack& track, int* first, int* last) {
-    while (*first <= *last && !track.activeSteps.Test(*first)) ++*first;
-    while (*last >= *first && !track.activeSteps.Test(*last)) --*last;
-    return *first <= *last;
+bool ShrinkToActive(const FootprintTrack& track, ChangedFootsteps& changed) {
+    auto& [first, last] = changed;
+    while (first <= last && !track.activeSteps.Test(first)) ++first;
+    while (last >= first && !track.activeSteps.Test(last)) --last;
+    return first <= last;
 }
 
 // Another footstep lies so near that the user may mean that one.
@@ -123,28 +124,27 @@ class MotionBehindFigure {
 
 }  // namespace
 
-void FootprintControl::DropPendingEdits() {
-    viewportEditPending = trackEditPending = allKeysEdit = 0;
-}
-
 void FootprintControl::MouseCycleCompleted(int t) {
-    if (const auto move = std::exchange(moveLayers, nullptr); move && Track()) move();
+    if (const auto move = std::exchange(unfinished.moveLayers, nullptr); move && Track()) move();
+    const UnfinishedEdit edit = std::exchange(unfinished, {});
+    if (!Track()) return;
     std::optional<OtherRecord> onBase;
-    if (std::exchange(isBaseEdited, false) && Track())
-        onBase.emplace(*master, GetBaseLayer(*master->records.record));
-    if (!Track() || master->records.record->freeForm) return DropPendingEdits();
-    if (master->footsteps.footstepsChanged && GetFootstepCopy().pasteTarget != -1) {
-        FinishPasteDrag();
-    } else if (std::exchange(viewportEditPending, 0)) {
-        FinishViewportEdit(t);
-    } else if (std::exchange(trackEditPending, 0) && FinishTrackEdit()) {
-        onBase.reset();  // whoever hears of it asks for the current layer's places
-        TellRigChanged(*master, RigChange::Motion);
+    if (edit.isOfBase) onBase.emplace(*master, GetBaseLayer(*master->records.record));
+    if (master->records.record->freeForm) return;
+    if (master->footsteps.footstepsChanged && GetFootstepCopy().pasteTarget != -1) return FinishPasteDrag();
+    if (edit.arePlacesChanged) FollowPlaces();
+    switch (edit.areTimesChanged ? FollowTimes(edit) : Outcome::NothingToDo) {
+        case Outcome::NothingToDo:
+            return;
+        case Outcome::Refused:
+            return RestoreRig();
+        case Outcome::Done:
+            onBase.reset();  // whoever hears of it asks for the current layer's places
+            TellRigChanged(*master, RigChange::Motion);
     }
 }
 
 void FootprintControl::FinishPasteDrag() {
-    DropPendingEdits();
     if (IsTargetUnclear(*master)) AskForPasteTarget(*master);
     if (GetFootstepCopy().pasteTarget != -1) return CommitFootstepPaste(*master);
     ApplyPendingFootstepChanges(*master);
@@ -152,74 +152,72 @@ void FootprintControl::FinishPasteDrag() {
     if (GetMotionPanel().panelInterface) GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
 }
 
-void FootprintControl::FinishViewportEdit(int t) {
+void FootprintControl::FollowPlaces() {
     if (master->footsteps.footstepsChanged) return;
     const FootprintTrack& track = *Track();
-    if (!track.GetSelectedSpan(&firstChanged, &lastChanged)) return;
-    int first = firstChanged, last = lastChanged;
-    if (!ShrinkToActive(track, &first, &last)) return;
+    ChangedFootsteps moved;
+    if (!track.GetSelectedSpan(&moved.first, &moved.last) || !ShrinkToActive(track, moved)) return;
     const WaitCursor wait;
-    FollowMovedFootsteps(*master->records.record, first, last);
+    FollowMovedFootsteps(*master->records.record, moved.first, moved.last);
     TellRigChanged(*master, RigChange::Motion);
 }
 
-bool FootprintControl::FinishTrackEdit() {
+FootprintControl::Outcome FootprintControl::FollowTimes(const UnfinishedEdit& edit) {
     constexpr int OF_EDIT = 3;
-    const bool allKeys = std::exchange(allKeysEdit, 0);
     if (!IsSelectionUnmixed(*master)) {
         ShowResourceMessage(text::KeysOrFootsteps, AS_INFORMATION);
-        return RestoreRig(), false;
+        return Outcome::Refused;
     }
     if (HasFootstepBeforeZero(*master)) {
         ShowResourceMessage(text::NothingBeforeTimeZero, AS_WARNING);
-        return RestoreRig(), false;
+        return Outcome::Refused;
     }
     FootprintTrack& track = *Track();
     SnapFootstepTimes(track);  // keys of the motion lie on whole frames, and have to fit in between
-    if (!CheckFootstepSides(*master, OF_EDIT)) return RestoreRig(), false;
+    if (!CheckFootstepSides(*master, OF_EDIT)) return Outcome::Refused;
     track.StoreFreeFormPeriods();
-    if (!rangeKnown) WidenChangedRange();
-    if (firstChanged < 0 || !ShrinkToActive(track, &firstChanged, &lastChanged)) return false;
+    ChangedFootsteps changed = edit.isRangeComplete ? edit.changed : WidenToFormerPlaces(edit.changed);
+    if (changed.first < 0 || !ShrinkToActive(track, changed)) return Outcome::NothingToDo;
 
     const WaitCursor wait;
-    const bool applied = ApplyTrackEdit(allKeys);
-    if (CheckFootstepsAndKeys(*master, OF_EDIT, 0) || !applied) return RestoreRig(), false;
-    return true;
+    const bool isApplied = ApplyTimes(changed, edit.isKeyedMotionMoved);
+    return !CheckFootstepsAndKeys(*master, OF_EDIT, 0) && isApplied ? Outcome::Done : Outcome::Refused;
 }
 
-bool FootprintControl::ApplyTrackEdit(bool allKeys) {
+bool FootprintControl::ApplyTimes(ChangedFootsteps changed, bool isKeyedMotionMoved) {
     SkeletonRecord& record = *master->records.record;
     std::optional<MotionBehindFigure> motion;
     if (record.figureMode) motion.emplace(record);
     FootprintTrack& track = record.footsteps;
     track.StoreEndTime(record);
     FootstepChanges changes;
-    changes.first = firstChanged;
-    changes.last = lastChanged;
+    changes.first = changed.first;
+    changes.last = changed.last;
     changes.endChanged = !track.transitions.empty() && track.transitions.back().time != record.motionEndFrame;
     track.SaveTransitions();
     track.Rebuild();
     changes.regenerates = !track.TransitionsUnchanged();
     // Keys that were mapped with the footsteps follow them whatever the lock says.
     int& lock = adaptLocks[AdaptLockTime];
-    const int former = std::exchange(lock, allKeys ? 0 : lock);
+    const int former = std::exchange(lock, isKeyedMotionMoved ? 0 : lock);
     const bool applied = ApplyFootstepChanges(record, changes);
     lock = former;
     return applied;
 }
 
 // Over the places of the moved footsteps before and after the drag.
-void FootprintControl::WidenChangedRange() {
+ChangedFootsteps FootprintControl::WidenToFormerPlaces(ChangedFootsteps changed) const {
     const SkeletonRecord* before = master->Flags() & FLAG_RECORDED ? master->records.savedRecord : nullptr;
     const FootprintTrack& track = *Track();
     int first = 0, last = 0;
-    if (!before || firstChanged < 0 || !before->footsteps.GetSelectedSpan(&first, &last)) return;
-    const int from = std::min(before->footsteps.EntryOf(first).start, track.EntryOf(firstChanged).start);
-    const int to = std::max(before->footsteps.EntryOf(last).End(), track.EntryOf(lastChanged).End());
+    if (!before || changed.first < 0 || !before->footsteps.GetSelectedSpan(&first, &last)) return changed;
+    const int from = std::min(before->footsteps.EntryOf(first).start, track.EntryOf(changed.first).start);
+    const int to = std::max(before->footsteps.EntryOf(last).End(), track.EntryOf(changed.last).End());
     for (int i = track.count - 1; i >= 0; --i)
-        if (track.EntryOf(i).End() >= from) firstChanged = i;
+        if (track.EntryOf(i).End() >= from) changed.first = i;
     for (int i = 0; i < track.count; ++i)
-        if (track.EntryOf(i).start <= to) lastChanged = i;
+        if (track.EntryOf(i).start <= to) changed.last = i;
+    return changed;
 }
 
 void FootprintControl::RestoreRig() {

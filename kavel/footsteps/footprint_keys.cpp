@@ -7,6 +7,7 @@
 
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/leg_key_timing.h"
+#include "kavel/engine/gait/time_within_stride.h"
 #include "kavel/engine/keys/step_lists.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
@@ -26,6 +27,7 @@
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/transforms/drag_keying.h"
 #include "kavel/plugin/transforms/rescaling.h"
+#include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/undo/unchanged_layers.h"
 #include "kavel/ui/motion_panel.h"
 #include "platform/host/base/tab.h"
@@ -127,7 +129,7 @@ class AllLayersTime {
         control.SaveUndo(0);
         SkeletonRecord& base = GetBaseLayer(*rig.records.record);
         if (rig.records.record == &base || base.freeForm || base.footsteps.count == 0) return;
-        control.isBaseEdited = true;
+        control.unfinished.isOfBase = true;
         onBase.emplace(rig, base);
     }
     // In free form that track alone has no time of its own. The host may come to the others later.
@@ -142,7 +144,7 @@ class AllLayersTime {
         };
         const bool isCertain = isCurrentIncluded || !GetBaseLayer(*rig.records.record).freeForm;
         if (isCertain || FindOtherEditedTrack(rig)) return move();
-        control.moveLayers = [&rig = rig, move] {
+        control.unfinished.moveLayers = [&rig = rig, move] {
             if (FindOtherEditedTrack(rig)) move();
         };
     }
@@ -173,13 +175,20 @@ class WithoutSelection {
     BitArray start, end;
 };
 
+// Whether the host has taken the time out of their keys as well. What these say by now is up to the
+// footsteps.
+bool HaveFeetLostTime(const SkeletonRecord& before, const SkeletonRecord& now) {
+    const auto getEnd = [](const LimbRecord& leg) { return leg.keys.track->GetLastKeyTime(); };
+    return getEnd(now.legs[0]) < getEnd(before.legs[0]) && getEnd(now.legs[1]) < getEnd(before.legs[1]);
+}
+
 // As if each of them had been current.
-void DeleteTimeOfOtherLayers(KavMaster& rig, const Interval& range, unsigned flags) {
+void DeleteTimeOfOtherLayers(KavMaster& rig, const Interval& range, unsigned flags, bool isBaseDone) {
     Interface* core = GetCOREInterface();
     core->HoldRedraw();  // nobody may look at the rig while it works on another layer
     SkeletonRecord& current = *rig.records.record;
     for (SkeletonRecord& layer : LayersOf(current)) {
-        if (&layer == &current) continue;
+        if (&layer == &current || (isBaseDone && !layer.layerBelow)) continue;
         const OtherRecord onLayer(rig, layer);
         const WithoutSelection keysOnly(layer.footsteps);
         for (KavSlaveControl* track : CollectRigPartControllers(rig)) track->DeleteTime(range, flags);
@@ -371,7 +380,7 @@ void FootprintControl::DeleteKeys(unsigned flags) {
 
 void FootprintControl::FinishTimeEdit(Control* changed) {
     FootprintTrack& track = *Track();
-    trackEditPending = rangeKnown = 1;
+    unfinished.areTimesChanged = unfinished.isRangeComplete = true;
     track.SortByStartTime(true);
     track.StoreFreeFormPeriods();
     TellChanged(changed);
@@ -390,13 +399,12 @@ void FootprintControl::ScaleTime(Interval range, float factor, bool isLayerInclu
     const auto scaled = [factor, from = std::int64_t(range.Start())](int t) {
         return LimitStepTime(from + Scale(t - from, factor));
     };
-    firstChanged = -1;
+    ChangedFootsteps& changed = unfinished.changed = {};
     for (int i = 0; i < track->count; ++i) {
         StepEntry& step = track->EntryOf(i);
         const int start = step.start, end = step.End();
         if (end < range.Start()) continue;
-        if (firstChanged < 0) firstChanged = i;
-        lastChanged = i;
+        changed.Add(i);
         const bool startsInside = range.InInterval(start), endsInside = range.InInterval(end);
         if (start > range.End()) {
             step.start = LimitStepTime(std::int64_t(start) + growth);
@@ -404,9 +412,11 @@ void FootprintControl::ScaleTime(Interval range, float factor, bool isLayerInclu
             if (startsInside) step.start = scaled(start);
             const std::int64_t newEnd = endsInside ? scaled(end) : std::int64_t(end) + growth;
             step.duration = LimitStepTime(newEnd - step.start);
+        } else {  // who stands all the time stands on
+            step.duration = LimitStepTime(std::int64_t(step.duration) + growth);
         }
     }
-    if (firstChanged >= 0) FinishTimeEdit(this);
+    if (changed.first >= 0) FinishTimeEdit(this);
     all.MapKeys(
         [=](int t) {
             return range.InInterval(t) ? scaled(t)
@@ -416,34 +426,60 @@ void FootprintControl::ScaleTime(Interval range, float factor, bool isLayerInclu
         isLayerIncluded);
 }
 
-// Footsteps follow the keys of the feet, and have no time to delete.
+// Footsteps follow the keys of the feet, and have no time to delete. But where a gait loses time in the midst
+// of a stride, all keys follow the footsteps: that undoes what putting it in there did.
 void FootprintControl::DeleteTime(Interval range, unsigned flags) {
     if (!EditableTrack() || range.IsEmpty() || flags & TIME_KEEP_GAP) return;
-    if (!HasOtherLayers(*master->records.record)) return;
     SaveUndo(0);
     const bool areOthersEdited = FindOtherEditedTrack(*master);
-    moveLayers = [this, range, flags, areOthersEdited] {
+    unfinished.moveLayers = [this, range, flags, areOthersEdited] {
         KavSlaveControl* edited = FindOtherEditedTrack(*master);  // the current layer comes first
         if (edited) edited->MouseCycleCompleted(GetCOREInterface()->GetTime());
         const bool isTakenBack = !(master->Flags() & FLAG_RECORDED);
-        if ((edited || areOthersEdited) && !isTakenBack) DeleteTimeOfOtherLayers(*master, range, flags);
+        if (!(edited || areOthersEdited) || isTakenBack) return;
+        const bool isBaseDone = QuickenStride(range);
+        if (HasOtherLayers(*master->records.record))
+            DeleteTimeOfOtherLayers(*master, range, flags, isBaseDone);
     };
+}
+
+bool FootprintControl::QuickenStride(Interval gone) {
+    const SkeletonRecord* const before = master->records.savedRecord;
+    if (!before || !LiesWithinStride(GetBaseLayer(*before), gone)) return false;
+    if (!master->records.record->layerBelow) {
+        if (!HaveFeetLostTime(*before, *master->records.record)) return false;
+        RestoreSavedRecord(*master, false);
+    }
+    const AllLayersTime ofBase(*this);
+    FootprintTrack& track = *Track();
+    const int length = int(gone.Length());
+    const auto moved = [&](int t) { return t >= gone.End() ? t - length : t; };
+    unfinished.changed = {};
+    for (int i = 0; i < track.count; ++i) {
+        StepEntry& step = track.EntryOf(i);
+        if (step.End() < gone.End()) continue;
+        const int end = moved(step.End());
+        step.start = moved(step.start);
+        step.duration = end - step.start;
+        unfinished.changed.Add(i);
+    }
+    FinishTimeEdit(this);
+    return true;
 }
 
 void FootprintControl::InsertTime(int at, int amount) {
     if (!EditableTrack() || freeFormEdit) return;
     AllLayersTime all(*this);
     FootprintTrack* const track = Track();
-    firstChanged = -1;
+    ChangedFootsteps& changed = unfinished.changed = {};
     for (int i = 0; i < track->count; ++i) {
         StepEntry& step = track->EntryOf(i);
         if (step.End() <= at && step.start < at) continue;
         int& moved = step.start < at ? step.duration : step.start;  // who stands there stands on
         moved = LimitStepTime(std::int64_t(moved) + amount);
-        if (firstChanged < 0) firstChanged = i;
-        lastChanged = i;
+        changed.Add(i);
     }
-    if (firstChanged >= 0) FinishTimeEdit(GetNodeControl(*master, part::Horizontal, 0));
+    if (changed.first >= 0) FinishTimeEdit(GetNodeControl(*master, part::Horizontal, 0));
     all.MapKeys([=](int t) { return t >= at ? LimitStepTime(std::int64_t(t) + amount) : t; });
 }
 
@@ -470,7 +506,7 @@ void FootprintControl::MapKeys(TimeMap* map, unsigned flags) {
     FootprintTrack* track = EditableTrack();
     if (!track || !map || freeFormEdit) return;
     if (!IsSelectionUnmixed(*master)) {
-        trackEditPending = 1;  // the end of the drag tells the user
+        unfinished.areTimesChanged = true;  // the end of the drag tells the user
         return;
     }
     if (track->count == 0) return;
@@ -481,13 +517,12 @@ void FootprintControl::MapKeys(TimeMap* map, unsigned flags) {
     if (flags & KEYS_ALL) {
         MapAllFootsteps(*track, *map);
         MapLayerKeys(*master->records.record, nullptr, [map](int t) { return map->MapTime(t); });
-        firstChanged = 0;
-        lastChanged = track->count - 1;
-        allKeysEdit = rangeKnown = 1;
+        unfinished.changed = {0, track->count - 1};
+        unfinished.isKeyedMotionMoved = unfinished.isRangeComplete = true;
         changed = true;
     } else if (flags & KEYS_SELECTED) {
         changed = MapSelectedEdges(*track, *map, slide, flags & KEYS_LAST_TO_FIRST, &firstSlid, &lastSlid);
-        allKeysEdit = rangeKnown = 0;
+        unfinished.isKeyedMotionMoved = unfinished.isRangeComplete = false;
     }
     FootstepState& steps = master->footsteps;
     if (flags & KEYS_RANGE_TOO && steps.footstepRangeOverride)
@@ -497,11 +532,12 @@ void FootprintControl::MapKeys(TimeMap* map, unsigned flags) {
 
     track->SortByStartTime(false);
     track->MoveFreeFormFlags();
-    trackEditPending = 1;
-    if (!allKeysEdit) {
-        track->GetSelectedSpan(&firstChanged, &lastChanged);
-        if (firstSlid >= 0) firstChanged = std::min(firstChanged, firstSlid);
-        lastChanged = std::max(lastChanged, lastSlid);
+    unfinished.areTimesChanged = true;
+    if (!unfinished.isKeyedMotionMoved) {
+        ChangedFootsteps& moved = unfinished.changed;
+        track->GetSelectedSpan(&moved.first, &moved.last);
+        if (firstSlid >= 0) moved.first = std::min(moved.first, firstSlid);
+        moved.last = std::max(moved.last, lastSlid);
     }
     TellChanged(this);
 }

@@ -1,11 +1,11 @@
 // Footsteps get motion, lose it, and go.
 #include <algorithm>
 #include <array>
-#include <cmath>
 #include <utility>
 #include <vector>
 
 #include "kavel/engine/editing/continued_motion.h"
+#include "kavel/engine/editing/poses_between_footsteps.h"
 #include "kavel/engine/editing/regenerated_motion.h"
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_key_places.h"
@@ -16,9 +16,9 @@
 #include "kavel/engine/gait/generated_angles.h"
 #include "kavel/engine/gait/leg_generation.h"
 #include "kavel/engine/gait/swing_ways.h"
-#include "kavel/engine/gait/values_by_time.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/gait/walks_in_air.h"
+#include "kavel/engine/gait/wanted_heights.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/posture/airborne_dynamics.h"
@@ -165,30 +165,6 @@ void MakeRoomBesideFlights(SkeletonRecord& record, const std::vector<StepEntry>&
             if (isLeftOver(k)) keys.DeleteKey(k);
 }
 
-// How high the body is meant to be over its footsteps, whichever of them are left. On stairs others lie under
-// it then: measured from these it would be lower than it walks, or higher, and stay so over all later ones.
-class HeightsOverFootsteps {
-  public:
-    explicit HeightsOverFootsteps(const SkeletonRecord& record) {
-        const VerticalKeyList& list = record.verticalKeys;
-        for (size_t k = 0; k < list.records.size(); ++k)
-            heights[list.track->keys[k].time] = list.records[k].legFraction;
-    }
-
-    void Restore(SkeletonRecord& record) const {
-        VerticalKeyList& list = record.verticalKeys;
-        for (size_t k = 0; k < list.records.size() && !heights.IsEmpty(); ++k) {
-            const int time = list.track->keys[k].time;
-            if (record.footsteps.IsInFreeFormPeriod(time)) continue;
-            const auto [before, after, part] = heights.Around(time);
-            list.records.Edit(k).legFraction = std::lerp(before, after, part);
-        }
-    }
-
-  private:
-    ValuesByTime<float> heights;
-};
-
 // The text of the refusal, 0 when the footsteps can go.
 int FindDeletionRefusal(const KavMaster& master, const BitArray& doomed) {
     const FootprintTrack& track = master.records.record->footsteps;
@@ -221,7 +197,7 @@ void RemoveFootsteps(KavMaster& master, const BitArray& doomed) {
     const bool haveMotion = !track.HasInactiveFootsteps();
     const std::vector<StepEntry> formerStands = StandsOn(track, doomed);
     const std::array<LimbKeyList, 2> formerLegs = GetLegKeys(record);
-    const HeightsOverFootsteps heights(record);
+    const WantedHeights heights(record);
     if (haveMotion) PoseGapsTooLongToJump(record, doomed);
     for (int i = track.count - 1; i >= 0; --i) {
         if (!doomed.Test(i)) continue;
@@ -252,7 +228,7 @@ void RemoveFootsteps(KavMaster& master, const BitArray& doomed) {
     if (record.freeForm) return;
     RefitComKeysToFootsteps(record);
     UpdateVerticalKeyHeights(record);
-    heights.Restore(record);
+    heights.RestoreOverFootsteps(record);
     UpdateLegKeysFromFootsteps(record, 0, record.motionEndFrame);
     KeepKeyedFeet(record, formerLegs, former);
     UpdateFootstepMotion(record, 0, track.count - 1);

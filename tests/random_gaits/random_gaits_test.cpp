@@ -846,6 +846,9 @@ TEST_F(ChosenGaits, StandAndSwingWhereTheyOnceDidNot) {
         {"rate 25", "ada = (kavel.createNew 1.8 0 [0, 0, 0] toes:1 toeLinks:1).controller",
          "addRow ada #jump 6 1.32 1.32 0", "addRow ada #walk 7 -0.32 -0.32 0", "tilt ada 0.97030 -0.24192",
          "makeMotion ada", "closeGap ada 5 4"},
+        {"ada = (kavel.createNew 250 0 [0, 0, 0] legLinks:4).controller", "addRow ada #run 4 1.39 1.39 3.75",
+         "addRow ada #walk 5 0.67 0.67 -18.8", "makeMotion ada", "delete (kavel.getKey (stepsOf ada) 4)",
+         "step ada 8 start -3"},
     };
     for (const Lines& row : rows) {
         SCOPED_TRACE(row[1] + " ... " + row.back());

@@ -10,6 +10,7 @@
 #include <set>
 #include <vector>
 
+#include "kavel/engine/editing/poses_between_footsteps.h"
 #include "kavel/engine/editing/regenerated_motion.h"
 #include "kavel/engine/gait/com_generation.h"
 #include "kavel/engine/gait/feet_on_footsteps.h"
@@ -24,6 +25,7 @@
 #include "kavel/engine/gait/values_by_time.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/gait/walks_in_air.h"
+#include "kavel/engine/gait/wanted_heights.h"
 #include "kavel/engine/keys/footstep_periods.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/scalars.h"
@@ -213,7 +215,7 @@ class PosedBody {
             const int time = path.track->keys[k].time;
             if (IsLockedInFreeForm(record, time)) continue;
             HorizontalKeyRecord& key = path.records.Edit(k);
-            if (key.polarDistance == 0 && !ways.Contains(time)) continue;  // new, on the way
+            if (key.polarDistance == 0 && !ways.Find(time)) continue;  // new, on the way
             const auto [before, after, part] = ways.Around(time);
             key.position += Lerp(before, after, part);
         }
@@ -314,28 +316,6 @@ void FinishRegeneratedMotion(SkeletonRecord& record, bool bodyStays, const Posed
     StoreHeightsWithinReach(record);
 }
 
-// Beside a footstep that is out of reach the body comes down, also where it is posed. New motion leaves poses
-// at the height that they have, and would make that their own.
-class HeightsOfPoses {
-  public:
-    explicit HeightsOfPoses(const SkeletonRecord& record) {
-        const VerticalKeyList& list = record.verticalKeys;
-        for (size_t k = 0; k < list.records.size(); ++k)
-            if (record.footsteps.IsInFreeFormPeriod(list.track->keys[k].time))
-                heights[list.track->keys[k].time] = list.records[k].legFraction;
-    }
-
-    void Restore(SkeletonRecord& record) const {
-        VerticalKeyList& list = record.verticalKeys;
-        for (size_t k = 0; k < list.records.size(); ++k)
-            if (const auto wanted = heights.find(list.track->keys[k].time); wanted != heights.end())
-                list.records.Edit(k).legFraction = std::max(list.records[k].legFraction, wanted->second);
-    }
-
-  private:
-    std::map<int, float> heights;  // by time
-};
-
 enum class Renewed { Swings, WholeBody };
 
 void RenewWaysAstray(SkeletonRecord& record, const SwingWays& ways, Renewed renewed) {
@@ -345,9 +325,9 @@ void RenewWaysAstray(SkeletonRecord& record, const SwingWays& ways, Renewed rene
     span.end = std::min(span.end, record.motionEndFrame - 1);  // the motion ends as it did
     {
         const QuaternionsOnly quaternions(record);
-        const HeightsOfPoses poses(record);
+        const WantedHeights heights(record);
         if (renewed == Renewed::WholeBody) RenewMotion(record, span, astray->sides);
-        poses.Restore(record);
+        heights.RestorePoses(record);
         RenewLostSwings(record);
     }
     SettleFootstepMotion(record, span.start, span.end);  // it came down for knees that snapped on the way

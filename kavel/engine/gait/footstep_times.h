@@ -1,6 +1,9 @@
 // The times of a rig's footsteps: what a range of them covers, and whole frames.
 #pragma once
 
+#include <climits>
+#include <vector>
+
 namespace kavel {
 
 struct FootprintTrack;
@@ -19,6 +22,11 @@ void GetFootstepSpanTimes(const SkeletonRecord& record, int first, int last, int
 // Whether a foot that begins in the air does so for a moment only. It stands from the beginning then: in a
 // few frames it would drop.
 bool LandsAMomentLater(const FootprintTrack& track, int side);
+
+// When the saved transitions happen now, by the side lists. Where feet changed their order, the first of them
+// takes the first time: the body goes through its poses as it did.
+constexpr int kGoneTransition = INT_MIN;  // its footstep is gone
+std::vector<int> GetTransitionTimes(const FootprintTrack& track);
 
 // To whole frames, as footsteps made at another frame rate need it. What lasts for more than one frame then
 // does for two, and feet that were off the ground between two steps still are.

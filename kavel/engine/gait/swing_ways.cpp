@@ -64,6 +64,13 @@ PosedBy GetPoser(const LimbKeyList& keys, int firstKey, int endKey) {
     return poser;
 }
 
+// No foot goes through so many poses in so short a time.
+bool AreCrowded(const KeyTrack& track, int firstKey, int endKey) {
+    for (int k = firstKey + 1; k < endKey; ++k)
+        if (track.keys[k].time - track.keys[k - 1].time < kGaitFrame) return true;
+    return false;
+}
+
 // Between two footsteps.
 struct SwingKeys {
     int first, next;  // and the one behind them
@@ -127,9 +134,12 @@ SwingWays SwingWays::ToNew(SkeletonRecord& record, const FootstepRow& footsteps)
     const OnOwnFigure own(record);
     for (int side = 0; side < 2; ++side) {
         const StepList& steps = record.footsteps.sideLists[side];
-        for (int slot = 0; slot + 1 < int(steps.size()); ++slot)
-            if (ways.IsAround(record, side, slot))
-                ways.former[side][slot] = Measure(record, side, {steps[slot].End(), steps[slot + 1].start});
+        for (int slot = 0; slot + 1 < int(steps.size()); ++slot) {
+            if (!ways.IsAround(record, side, slot)) continue;
+            const Swing swing = {steps[slot].End(), steps[slot + 1].start};
+            ways.former[side][slot] = Measure(record, side, swing);
+            ways.former[side][slot].duration = swing.end - swing.start;
+        }
     }
     return ways;
 }
@@ -145,6 +155,16 @@ bool SwingWays::IsAstray(const Way& now, const Way& was, PosedBy poser) {
     constexpr double kDetour = 0.2, kHaste = 0.06, kFormer = 1.3;
     return now.detour > std::max(kDetour, kFormer * was.detour) ||
            now.haste > std::max(kHaste, kFormer * was.haste);
+}
+
+// What a former edit left, as a foot that goes over where a footstep was deleted, is none of this one's.
+bool SwingWays::IsAsBefore(const Way& now, int duration, const Way& was) {
+    constexpr double kSame = 0.03;
+    if (was.isPosed || duration != was.duration) return false;
+    for (const auto value :
+         {&Way::detour, &Way::haste, &Way::length, &Way::aside, &Way::highest, &Way::steepest})
+        if (std::abs(now.*value - was.*value) > kSame) return false;
+    return true;
 }
 
 std::vector<Vec> SwingWays::GetWay(SkeletonRecord& record, int side, const Swing& swing) {
@@ -216,8 +236,11 @@ void SwingWays::LeaveLastWayAstray(SkeletonRecord& record, int side) const {
     if (slot < 0 || slot >= int(former[side].size()) || former[side][slot].duration == 0) return;
     const Swing swing = {steps[slot].End(), keys.track->GetLastKeyTime()};
     const int firstKey = keys.track->FindKeyAfterTime(swing.start), lastKey = int(keys.records.size()) - 1;
-    if (IsPosedBetween(record.footsteps, swing.start, swing.end) || FollowsObject(leg, firstKey, lastKey) ||
-        !IsAstray(Measure(record, side, swing), former[side][slot], GetPoser(keys, firstKey, lastKey + 1)))
+    if (IsPosedBetween(record.footsteps, swing.start, swing.end) || FollowsObject(leg, firstKey, lastKey))
+        return;
+    const Way now = Measure(record, side, swing), &was = former[side][slot];
+    if (IsAsBefore(now, swing.end - swing.start, was) ||
+        !IsAstray(now, was, GetPoser(keys, firstKey, lastKey + 1)))
         return;
     for (int k = lastKey - 1; k >= firstKey; --k) keys.DeleteKey(k);
     LiftSwingingFeet(record, swing.start, swing.end, Swings::Edited);
@@ -306,11 +329,13 @@ std::optional<NewWays> SwingWays::LeaveWaysAstray(SkeletonRecord& record) const 
             Way was = former[side][slot];
             const bool isHurried = duration < kMuchLess * was.duration && was.duration - duration >= kStep;
             const Way now = Measure(record, side, swing);
+            if (IsAsBefore(now, duration, was)) continue;
             // Its keys were for steps in between that are gone, or led over a gap.
             const bool wasOverGap = was.isPosed || was.duration > kLongestOnFootsteps;
-            const bool isForOthers = (isHurried && wasOverGap) || (now.length < kMuchLess * was.length &&
-                                                                   was.length - now.length > kStride);
-            const bool isOwn = poser == PosedBy::Animator && !(isHurried && wasOverGap);
+            const bool wasLonger = isHurried && (wasOverGap || AreCrowded(*keys.track, firstKey, nextKey));
+            const bool isForOthers =
+                wasLonger || (now.length < kMuchLess * was.length && was.length - now.length > kStride);
+            const bool isOwn = poser == PosedBy::Animator && !wasLonger;
             if (isHurried) was = {};
             const bool isAstray =
                 !isOwn && (isForOthers || unlikeNew[side][slot] || IsAstray(now, was, poser));

@@ -54,6 +54,7 @@ class SwingWays {
     static Way Measure(SkeletonRecord& record, int side, const Swing& swing);
     static std::vector<Vec> GetWay(SkeletonRecord& record, int side, const Swing& swing);
     std::array<std::vector<bool>, 2> FindUnlikeNew(SkeletonRecord& record) const;
+    static bool IsAsBefore(const Way& now, int duration, const Way& was);
     static bool IsAstray(const Way& now, const Way& was, PosedBy poser);
     void LeaveLastWayAstray(SkeletonRecord& record, int side) const;
     bool IsAround(const SkeletonRecord& record, int side, int slot) const;

@@ -18,7 +18,10 @@ class ValuesByTime {
 
     Value& operator[](int time) { return values[time]; }
     bool IsEmpty() const { return values.empty(); }
-    bool Contains(int time) const { return values.contains(time); }
+    const Value* Find(int time) const {
+        const auto found = values.find(time);
+        return found == values.end() ? nullptr : &found->second;
+    }
     Neighbours Around(int time) const {  // not when it is empty
         const auto next = values.lower_bound(time);
         const auto after = next == values.end() ? std::prev(next) : next;

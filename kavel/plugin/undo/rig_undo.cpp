@@ -151,7 +151,7 @@ class ForgottenChange : public RestoreObj {
 void DropRetimedMarks(KavMaster& master) {
     master.edits.linksSynced = 0;
     if (auto* steps = static_cast<FootprintControl*>(GetNodeControl(master, part::Footprints, 0)))
-        steps->moveLayers = nullptr;
+        steps->unfinished = {};
     ForEachLink(master, [&master](int part, int link) {
         if (KavSlaveControl* control = GetTrackControl(master, part, link)) control->ForgetRetimedKeys();
     });

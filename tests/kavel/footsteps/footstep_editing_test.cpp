@@ -200,6 +200,39 @@ TEST_F(WalkingRig, LeavesAFootTurnedThatIsTurnedWhereItStands) {
     EXPECT_LT(Length(after.Row(1) - turned.Row(1)), 0.05f);
 }
 
+// Swings beside it are made anew, and with them the body's way.
+TEST_F(WalkingRig, KeepsAStandingFootLiftedWhenFootstepsComeMuchEarlier) {
+    constexpr int EARLIER = 8 * FRAME;
+    constexpr float HIGHER = 25;
+    INode* const foot = rig.GetNode(part::RightLeg, 2);
+    const StepEntry step = Track().sideLists[0][3];
+    const auto heightAt = [&](int time) { return foot->WorldMatrix(time).Translation().z; };
+    const int time = RoundToFrame(step.End()) - 6 * FRAME;
+    Matrix3 lifted = foot->WorldMatrix(time);
+    lifted.SetTranslation(lifted.Translation() + Point3(0, 0, HIGHER));
+    {
+        const AnimateScope animate(true);
+        foot->SetWorldMatrix(time, lifted);
+    }
+    const float height = heightAt(time);
+    Select(3, Track().count - 1);
+    HostUser::DragKeys(&Control(), {-EARLIER});
+    EXPECT_NEAR(heightAt(time - EARLIER), height, 1);
+}
+
+TEST_F(WalkingRig, GoesThroughItsKeysAsTheseWereSetToWhenItsFootstepsAreMovedFar) {
+    constexpr float TENSION = 40, BALANCE = 0.5f;
+    HorizontalKeyList& path = rig.records.record->horizontalKeys;
+    for (Key& key : path.track->keys.EditAll()) key.tcb.tension = TENSION;
+    for (HorizontalKeyRecord& key : path.records.EditAll()) key.balanceFactor = BALANCE;
+    for (int i = 5; i < Track().count; ++i) {
+        Select(i, i);
+        Drag(Interface::TOOL_MOVE, {0, 150, 0});
+    }
+    for (const Key& key : path.track->keys) EXPECT_EQ(key.tcb.tension, TENSION) << key.time / FRAME;
+    for (const HorizontalKeyRecord& key : path.records) EXPECT_EQ(key.balanceFactor, BALANCE);
+}
+
 // The body comes down a little where a hip is lower, and not further with each key.
 TEST_F(WalkingRig, KeepsItsHeightWhenSwayingHipsAreKeyedAgain) {
     const AnimateScope animate(true);

@@ -1,0 +1,166 @@
+#include "kavel/engine/editing/poses_between_footsteps.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "kavel/engine/gait/body_key_lists.h"
+#include "kavel/engine/gait/footstep_times.h"
+#include "kavel/engine/gait/walks_in_air.h"
+#include "kavel/engine/keys/footstep_periods.h"
+#include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/adapt_locks.h"
+#include "kavel/engine/rig/free_form_periods.h"
+#include "kavel/engine/rig/leg_length.h"
+#include "kavel/engine/rig/skeleton_record.h"
+
+namespace kavel {
+namespace {
+
+// When the figure is posed freely, from the last footstep there to the next one.
+std::vector<Interval> FindPosedTimes(const FootprintTrack& footsteps) {
+    std::vector<Interval> times;
+    VisitFreeFormPeriods(footsteps, [&times](const FreeFormPeriod& period) {
+        const Interval time(period.start, period.end + KavGetTicksPerFrame());
+        if (times.empty() || !(times.back() == time)) times.push_back(time);  // both feet may leave together
+        return false;
+    });
+    return times;
+}
+
+constexpr int kShortestPose = 10 * kGaitFrame;
+
+// Who is posed to lie, or to sit, can't stand on footsteps that come there. He may be bending down as one
+// begins, or land on it from above.
+bool LiesOnFootsteps(SkeletonRecord& record, const Interval& posed) {
+    constexpr float kUpright = 0.5f;  // cosine
+    constexpr float kSitting = 0.6f;  // in leg lengths
+    const FootprintTrack& track = record.footsteps;
+    for (const StepList& steps : track.sideLists)
+        for (const StepEntry& step : steps) {
+            const int middle = step.start + step.duration / 2;
+            const float ground =
+                std::min(track.positions[step.step].y, track.positions[std::max(step.step - 1, 0)].y);
+            for (const int time : {step.start, middle, step.End()}) {
+                if (time <= posed.Start() || time >= posed.End()) continue;
+                EvaluatePosture(record, time, 1);
+                RunForwardKinematics(record, true);
+                const float height = record.comMatrix.origin.y - ground;
+                if (record.comMatrix.y.y < kUpright) return true;
+                if (time == middle && height < kSitting * GetLegLength(record)) return true;
+            }
+        }
+    return false;
+}
+
+bool LiesWithin(const TurnKeyList& turns, const Interval& posed) {
+    constexpr float kUpright = 0.5f;
+    for (int k = 0; k < int(turns.records.size()); ++k) {
+        const int time = turns.track->keys[k].time;
+        if (posed.Start() < time && time < posed.End() &&
+            QuatToMatrix(turns.records[k].rotation).y.y < kUpright)
+            return true;
+    }
+    return false;
+}
+
+// How long it takes somebody to lie down, or to get up.
+int GetTimeToLieDown(const Interval& posed) {
+    constexpr int kLongest = 40 * kGaitFrame;
+    return std::min(kLongest, (posed.End() - posed.Start()) / 2);
+}
+
+// All that is posed in a time is played in each part that is left of it. It begins and ends as fast as it did
+// as far as there is time for that.
+template <typename List>
+void PlayWithin(List& list, const Interval& was, const std::vector<Interval>& left) {
+    List former;
+    former.Assign(list);
+    const SharedList<Key>& keys = former.track->keys;
+    const int first = former.track->FindKeyAtOrAfterTime(was.Start() + 1);
+    const int next = former.track->FindKeyAtOrAfterTime(was.End());
+    list.TruncateKeys(first);
+    const int length = was.End() - was.Start(), end = GetTimeToLieDown(was);
+    for (const Interval& part : left) {
+        const int partLength = part.End() - part.Start();
+        const int lying = std::min(length - 2 * end, partLength / 3);  // at least
+        const int partEnd = std::min(end, (partLength - lying) / 2);
+        const auto fit = [=](int time) {
+            const auto scaled = [](int t, int from, int to) { return int(double(t) * to / from); };
+            if (time <= end) return scaled(time, end, partEnd);
+            if (time >= length - end) return partLength - scaled(length - time, end, partEnd);
+            return partEnd + scaled(time - end, length - 2 * end, partLength - 2 * partEnd);
+        };
+        for (int i = first; i < next; ++i) {
+            const int time = part.Start() + fit(keys[i].time - was.Start());
+            if (list.track->GetLastKeyTime() < time) list.AppendKey(former, i, time);
+        }
+    }
+    for (int i = next; i < int(keys.size()); ++i) list.AppendKey(former, i, keys[i].time);
+}
+
+}  // namespace
+
+void FitPosesBetweenFootsteps(SkeletonRecord& record, const FootprintTrack& former) {
+    if (adaptLocks[AdaptLockTime]) return;
+    const auto length = [](const Interval& time) { return time.End() - time.Start(); };
+    const std::vector<Interval> now = FindPosedTimes(record.footsteps);
+    for (const Interval& was : FindPosedTimes(former)) {
+        std::vector<Interval> left;
+        bool isWhole = false;  // or longer
+        int longest = 0;
+        for (const Interval& time : now) {
+            if (time.End() <= was.Start() || was.End() <= time.Start()) continue;
+            left.push_back(time);
+            longest = std::max(longest, length(time));
+            isWhole |= time == was || time.Start() < was.Start() || was.End() < time.End();
+        }
+        if (isWhole) continue;
+        const bool isLie = LiesOnFootsteps(record, was);
+        if (!isLie && (left.size() != 1 || WalksInAir(record, was.Start(), was.End()))) continue;
+        // In so short a time nobody goes through all of them. A lie that hurries is better than none.
+        const int whole = GetTimeToLieDown(was);
+        const int shortest = isLie ? std::max(whole / 2, std::min(whole, longest)) : kShortestPose;
+        std::erase_if(left, [=](const Interval& time) { return length(time) < shortest; });
+        const auto play = [&](auto& list) { PlayWithin(list, was, left); };
+        if (!left.empty())
+            ForEachBodyKeyList(record, play);
+        else if (isLie)
+            ForEachGaitKeyList(record, play);  // what he carries goes on as it did
+        else
+            continue;
+        for (LimbRecord& leg : record.legs) play(leg.keys);
+    }
+}
+
+void DropPosesWithoutTime(SkeletonRecord& record) {
+    if (adaptLocks[AdaptLockTime]) return;
+    const std::vector<GaitTransition>& former = record.footsteps.savedTransitions;
+    const std::vector<int> times = GetTransitionTimes(record.footsteps);
+    for (int i = 0; i + 1 < int(former.size()); ++i) {
+        if (former[i].support != 0 || times[i] == kGoneTransition || times[i + 1] == kGoneTransition)
+            continue;
+        const Interval posed(former[i].time, former[i + 1].time);
+        const int length = times[i + 1] - times[i];
+        const auto isPosed = [&posed](const LimbRecord& leg) {
+            return std::ranges::any_of(leg.keys.track->keys, [&posed](const Key& key) {
+                return key.footstepPeriodKind == InFreeFormPeriod && key.footstepPeriodStart == posed.Start();
+            });
+        };
+        if (2 * length >= posed.End() - posed.Start() || std::ranges::none_of(record.legs, isPosed)) continue;
+        const int shortest = LiesWithin(record.turnKeys, posed) ? GetTimeToLieDown(posed) / 2 : kShortestPose;
+        if (length >= shortest || WalksInAir(record, posed.Start(), posed.End())) continue;
+        const auto drop = [&posed](auto& list) {
+            for (int k = int(list.records.size()) - 1; k >= 0; --k) {
+                const int time = list.track->keys[k].time;
+                if (posed.Start() < time && time < posed.End()) list.DeleteKey(k);
+            }
+        };
+        ForEachGaitKeyList(record, drop);  // what he carries goes on as it did
+        for (LimbRecord& leg : record.legs) drop(leg.keys);
+    }
+}
+
+}  // namespace kavel
