@@ -455,6 +455,7 @@ bool FootprintControl::QuickenStride(Interval gone) {
     const int length = int(gone.Length());
     const auto moved = [&](int t) { return t >= gone.End() ? t - length : t; };
     unfinished.changed = {};
+    unfinished.isOneStrideRetimed = true;
     for (int i = 0; i < track.count; ++i) {
         StepEntry& step = track.EntryOf(i);
         if (step.End() < gone.End()) continue;
@@ -472,6 +473,7 @@ void FootprintControl::InsertTime(int at, int amount) {
     AllLayersTime all(*this);
     FootprintTrack* const track = Track();
     ChangedFootsteps& changed = unfinished.changed = {};
+    unfinished.isOneStrideRetimed = true;
     for (int i = 0; i < track->count; ++i) {
         StepEntry& step = track->EntryOf(i);
         if (step.End() <= at && step.start < at) continue;

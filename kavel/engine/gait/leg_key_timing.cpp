@@ -119,28 +119,51 @@ double FormerTimeOf(const Key& key) {
     return key.footstepPeriodStart + double(key.footstepFraction) * key.footstepPeriodLength;
 }
 
+// How much of a period in free form lies between its start, or its end, and the leg's next key within it.
+int GetRoomBesidePoses(const SharedList<Key>& keys, const Key& posed, int length, bool isAtStart) {
+    int room = length;
+    for (const Key& key : keys) {
+        if (key.footstepPeriodKind != InFreeFormPeriod ||
+            key.footstepPeriodStart != posed.footstepPeriodStart)
+            continue;
+        const int behind = OffsetInPeriod(key, length);
+        room = std::min(room, isAtStart ? behind : length - behind);
+    }
+    return std::max(room, 0);
+}
+
 // A foot may still be in the air when the animator's poses begin, or be so behind them. These have times of
-// their own, and a key of the swing around them that would come to lie among them keeps to its part of it.
-// Nothing where that has no time left.
+// their own, and a key of the swing around them keeps to its part of it. Where most of its time is gone, the
+// foot only goes the end of its way that lies next to them: nothing for a key that belonged to the rest. It
+// doesn't dash there, but arrives a moment later.
 std::optional<int> KeepBesidePoses(const FootprintTrack& track, int side, const SharedList<Key>& keys,
                                    const Key& key, const Interval& swing, int time) {
+    constexpr double kMost = 0.6;
+    constexpr int kNear = 4 * kGaitFrame, kShortestSwing = 10 * kGaitFrame;
     const double former = FormerTimeOf(key);
     for (const Key& posed : keys) {
         int start = 0, length = 0;
         if (posed.footstepPeriodKind != InFreeFormPeriod || posed.footstepPeriodLength == 0 ||
             !FindInterval(track, side, posed, &start, &length) || length == 0)
             continue;
-        const double ahead = FormerTimeOf(posed) - former;
-        const bool isBefore = ahead > 0;
-        const int left = (start + OffsetInPeriod(posed, length) - time) * (isBefore ? 1 : -1);
-        if (left >= std::min<double>(std::abs(ahead), KavGetTicksPerFrame())) continue;
         const int formerStart = key.footstepPeriodStart, formerEnd = formerStart + key.footstepPeriodLength;
         const int posedStart = posed.footstepPeriodStart, posedEnd = posedStart + posed.footstepPeriodLength;
+        if (posedStart >= formerEnd || posedEnd <= formerStart) continue;  // it isn't in this swing
+        const bool isBefore = former < FormerTimeOf(posed);
         const Interval was = isBefore ? Interval(formerStart, posedStart) : Interval(posedEnd, formerEnd);
         const Interval is = isBefore ? Interval(swing.Start(), start) : Interval(start + length, swing.End());
-        if (is.End() <= is.Start()) return {};
-        const double part = (former - was.Start()) / std::max(was.End() - was.Start(), 1);
-        return is.Start() + int(std::clamp(part, 0.0, 1.0) * (is.End() - is.Start()) + 0.5);
+        const int wasLong = was.End() - was.Start(), isLong = is.End() - is.Start();
+        if (isLong <= 0) return {};
+        if (isLong >= kMost * wasLong && isLong <= wasLong / kMost) {
+            const double part = (former - was.Start()) / std::max(wasLong, 1);
+            return is.Start() + int(std::clamp(part, 0.0, 1.0) * isLong + 0.5);
+        }
+        const int lacking = std::clamp(std::min(wasLong, kShortestSwing) - isLong, 0,
+                                       GetRoomBesidePoses(keys, posed, length, isBefore) / 2);
+        const int beside = int(std::abs(former - (isBefore ? was.End() : was.Start())) + 0.5);
+        const int own = isLong + lacking;
+        if (beside > own - std::min(kNear, own / 3)) return {};
+        return isBefore ? is.End() + lacking - beside : is.Start() - lacking + beside;
     }
     return time;
 }
