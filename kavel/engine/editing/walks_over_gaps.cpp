@@ -179,7 +179,8 @@ void WalksOverGaps::GoToFootsteps(SkeletonRecord& record) const {
                     RunForwardKinematics(record, true);
                     LimbKeyRecord& key = leg.keys.records.Edit(k);
                     key.firstPivot += missing;
-                    key.endPosition += Turned(InverseRigid(leg.baseWorld), missing);  // it stands beside the body
+                    key.endPosition +=
+                        Turned(InverseRigid(leg.baseWorld), missing);  // it stands beside the body
                     StoreEditedLimbKey(record, leg, k);
                     AdaptLegKeyToFootsteps(record, side, k);
                 } else {
