@@ -112,7 +112,7 @@ void PlayWithin(List& list, const Interval& was, const std::vector<Interval>& le
             if (time >= length - end) return partLength - scaled(length - time, end, partEnd);
             return partEnd + scaled(time - end, length - 2 * end, partLength - 2 * partEnd);
         };
-        int lastKey = first;
+        int lastKey = std::max(first - 1, 0);
         for (int i = first; i < next; ++i) {
             const int time = part.Start() + fit(keys[i].time - was.Start());
             const int formerGap = keys[i].time - keys[lastKey].time;
