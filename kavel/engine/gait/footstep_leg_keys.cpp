@@ -316,8 +316,12 @@ bool IsOnItsWay(const SkeletonRecord& record, const LimbRecord& leg, int side, c
 
 bool SinksAboutFormerPivot(const LimbRecord& leg, int k, const Point& ownPlace) {
     constexpr float kSunk = 0.02f;  // in ankle heights
+    constexpr float kSlid = 0.2f;   // of the way to its own place: rather than slide, it sinks that little
     const float former = leg.keys.records[std::max(k - 1, 0)].firstPivot.y;
-    return leg.current.firstPivot.y < std::min(ownPlace.y, former) - kSunk * leg.hand.size[AnkleHeight];
+    const Point& place = leg.current.firstPivot;
+    const float sunk = std::min(ownPlace.y, former) - place.y;
+    return sunk > kSunk * leg.hand.size[AnkleHeight] &&
+           sunk > kSlid * std::hypot(ownPlace.x - place.x, ownPlace.z - place.z);
 }
 
 void FootstepKeyFromWorld(LimbKeyRecord& key, const FootprintTrack& track, int side, float legLength,
