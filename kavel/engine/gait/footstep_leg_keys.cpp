@@ -280,8 +280,9 @@ void AdaptFreeKey(SkeletonRecord& record, LimbRecord& leg, int side, int k, int 
     if (weight > 0 || !(leg.current.endPosition == former)) SolveLimbIK(leg);
     LimbForwardKinematics(leg);
     key = leg.current;
-    if (key.ikSpace != 0 && weight == 0 && record.footsteps.IsInFreeFormPeriod(time)) {
-        // Who poses freely stands where the body is, and that goes along with the footsteps around it.
+    const bool isLeftOver = key.ikSpace != 0 && key.posedBy != PosedBy::Animator;
+    if (isLeftOver && weight == 0 && record.footsteps.IsInFreeFormPeriod(time)) {
+        // It stood on a footstep that is gone, and stays with the body, which goes along with those around it.
         Vec toAnkle;
         GetLimbPivotWorldPosition(record, leg, key.firstPivot, toAnkle);
         key.ikTarget = key.firstPivot + toAnkle;
