@@ -274,15 +274,18 @@ void AdaptFreeKey(SkeletonRecord& record, LimbRecord& leg, int side, int k, int 
     const Point former = key.endPosition;
     EvaluateAtKey(record, leg, k);
     key.ikTarget = AnkleOnFootsteps(record, leg, key);
+    // Held where no leg reaches, since the footsteps around it went elsewhere: it stays with the body.
+    constexpr float kFarthest = 1;  // in leg lengths
+    const bool isLeftBehind =
+        key.ikSpace != 0 &&
+        Distance(key.ikTarget, BaseOfFreeFoot(record, leg).origin) > kFarthest * leg.totalLength;
     key.endPosition = PlaceFreeFoot(record, leg, side, key, time, key.ikTarget);
     const float weight = FootstepWeight(record, side, key, time);
     leg.current = key;
     if (weight > 0 || !(leg.current.endPosition == former)) SolveLimbIK(leg);
     LimbForwardKinematics(leg);
     key = leg.current;
-    const bool isLeftOver = key.ikSpace != 0 && key.posedBy != PosedBy::Animator;
-    if (isLeftOver && weight == 0 && record.footsteps.IsInFreeFormPeriod(time)) {
-        // It stood on a footstep that is gone, and stays with the body, which goes along with those around it.
+    if (isLeftBehind && weight == 0 && record.footsteps.IsInFreeFormPeriod(time)) {
         Vec toAnkle;
         GetLimbPivotWorldPosition(record, leg, key.firstPivot, toAnkle);
         key.ikTarget = key.firstPivot + toAnkle;
