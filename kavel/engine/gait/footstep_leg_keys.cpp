@@ -276,9 +276,8 @@ void AdaptFreeKey(SkeletonRecord& record, LimbRecord& leg, int side, int k, int 
     key.ikTarget = AnkleOnFootsteps(record, leg, key);
     // Held where no leg reaches, since the footsteps around it went elsewhere: it stays with the body.
     constexpr float kFarthest = 1;  // in leg lengths
-    const bool isLeftBehind =
-        key.ikSpace != 0 &&
-        Distance(key.ikTarget, BaseOfFreeFoot(record, leg).origin) > kFarthest * leg.totalLength;
+    const bool isLeftBehind = key.ikSpace != 0 && Distance(key.ikTarget, BaseOfFreeFoot(record, leg).origin) >
+                                                      kFarthest * leg.totalLength;
     key.endPosition = PlaceFreeFoot(record, leg, side, key, time, key.ikTarget);
     const float weight = FootstepWeight(record, side, key, time);
     leg.current = key;
