@@ -210,7 +210,8 @@ Slope FindSlopeUnderRoll(const Stance& stance, float legLength) {
     if (GetWayOffGround(stance, {0, 1, 0}) < kVisible * legLength) return found;
     for (const Sole& sole : stance) {
         const float off = sole.up.y < kSteepestSlope ? INFINITY : GetWayOffGround(stance, sole.up);
-        if (off < std::min(kTouches * legLength, found.off)) found = {.exists = true, .sole = sole, .off = off};
+        if (off < std::min(kTouches * legLength, found.off))
+            found = {.exists = true, .sole = sole, .off = off};
     }
     return found;
 }
