@@ -77,9 +77,9 @@ void UpdateHorizontalKeySection(KavMaster& rig) {
     if (!IsKeyInfoPageOpen() || !section || !rig.records.record) return;
     const SkeletonRecord& record = *rig.records.record;
     ShowSpinner(section, BalanceSpinner, record.horizontalCurrent.balanceFactor);
-    Enable(BalanceSpinner, HasKeyNow(*record.horizontalKeys.track) &&
-                               keyInfoSelection.keyInfoMode == Horizontal && !record.layerBelow &&
-                               MayEditKeyValues(rig));
+    Enable(BalanceSpinner,
+           HasKeyNow(*record.horizontalKeys.track) && keyInfoSelection.keyInfoMode == Horizontal &&
+               !record.layerBelow && MayEditKeyValues(rig));
 }
 
 void UpdateVerticalKeySection(KavMaster& rig) {

@@ -91,8 +91,7 @@ LRESULT HeadTargetRolloutProc(HWND section, unsigned message, WPARAM wParam, LPA
     switch (message) {
         case WM_COMMAND:
             if (LOWORD(wParam) != ik_key_section::Follow) return 0;
-            IsFollowButtonChecked(section) ? StartNodePick(std::make_unique<HeadTargCMode>(*master))
-                                           : EndNodePick();
+            IsFollowButtonChecked(section) ? StartNodePick(std::make_unique<HeadTargCMode>(*master)) : EndNodePick();
             return 0;
         default:
             if (IsSpinnerMessage(message) && LOWORD(wParam) == HeadSpinner)

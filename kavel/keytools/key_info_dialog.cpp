@@ -199,8 +199,7 @@ std::vector<TVKeyInfo*>& OpenKeyInfoDialogs() {
 
 void CloseKeyInfoDialogs(KavMaster& rig) {
     for (const TVKeyInfo* dialog : OpenKeyInfoDialogs())
-        if (dialog->controller && dialog->controller->master == &rig)
-            PostMessage(dialog->window, WM_CLOSE, 0, 0);
+        if (dialog->controller && dialog->controller->master == &rig) PostMessage(dialog->window, WM_CLOSE, 0, 0);
 }
 
 }  // namespace kavel

@@ -145,7 +145,8 @@ void TVKeyInfo::ShowTime(const std::vector<int>& selected, bool mayEdit) {
     if (const HeldControl<ISpinnerControl> spinner{window, key_info_page::TimeSpinner})
         spinner->SetRange(room.Start(), room.End(), 0);
     ShowSpinner(window, key_info_page::TimeSpinner, keys.TimeOf(keys.track->keys[key]));
-    EnableControl(window, key_info_page::TimeSpinner, mayEdit && !keys.track->keys[key].footstepLocked);
+    EnableControl(window, key_info_page::TimeSpinner,
+                  mayEdit && !keys.track->keys[key].footstepLocked);
     ShowText(window, key_info_page::Number, std::to_string(keys.ToHost(key) + 1).c_str());
 }
 

@@ -201,8 +201,7 @@ KavSlaveControl* ShownKeyControl(KavMaster& rig) {
     return keys && shown.currentKey < keys.track->GetNumKeys() ? control : nullptr;
 }
 
-// The page goes on showing the key that was moved: undo and redo take the user along, unless he has gone on
-// since.
+// The page goes on showing the key that was moved: undo and redo take the user along, unless he has gone on since.
 class MovedKeyTime : public RestoreObj {
   public:
     MovedKeyTime(int before, int after) : before(before), after(after) {}
@@ -280,9 +279,12 @@ void EditWithKeySpinner(KavMaster& master, unsigned message, WPARAM wParam,
         RefreshKeyInfoUI(master);
         RedrawNow();
     };
-    EditBySpinner(
-        message, wParam,
-        {.save = save, .change = change, .finish = finish, .undoText = text::EditKey, .show = show});
+    EditBySpinner(message, wParam,
+                  {.save = save,
+                   .change = change,
+                   .finish = finish,
+                   .undoText = text::EditKey,
+                   .show = show});
 }
 
 void RefreshKeyInfoUI(KavMaster& rig) {
@@ -308,7 +310,8 @@ void UpdateKeyInfoRollout(KavMaster& rig) {
         enable(key_info_page::CommandToolbar, kind, areLimbs && maySet && !record.layerBelow);
 
     const KeyTrack* track = ShownTrack(record, shown.selectedGroupPart);
-    const bool isKeyHere = track && shown.keyInfoMode && shown.selectedPart >= 0 && HasShownKey(*track, now);
+    const bool isKeyHere = track && shown.keyInfoMode && shown.selectedPart >= 0 &&
+                           HasShownKey(*track, now);
     const bool hasKeys = SelectionHasKeys(rig);
     for (int button : {key_info_page::PreviousKey, key_info_page::NextKey})
         enable(key_info_page::StepToolbar, button, hasKeys);

@@ -78,8 +78,7 @@ void UpdatePropKeySection(KavMaster& rig) {
     const auto show = [&](int id, int PropKeyRecord::*parent) {
         EnableControl(section, id, mayEdit);
         const HWND list = GetDlgItem(section, id);
-        prop ? ShowPropParent(list, prop->current.*parent)
-             : void(SendMessage(list, CB_SETCURSEL, WPARAM(-1), 0));
+        prop ? ShowPropParent(list, prop->current.*parent) : void(SendMessage(list, CB_SETCURSEL, WPARAM(-1), 0));
     };
     show(prop_key_section::PlaceParent, &PropKeyRecord::posSpace);
     show(prop_key_section::RotationParent, &PropKeyRecord::rotSpace);

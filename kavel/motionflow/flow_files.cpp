@@ -12,8 +12,8 @@
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/resources.h"
 #include "kavel/motionflow/script_building.h"
-#include "kavel/plugin/filled_text.h"
 #include "kavel/plugin/master/motion_range.h"
+#include "kavel/plugin/filled_text.h"
 #include "platform/host/files/scene_stream.h"
 
 namespace kavel {

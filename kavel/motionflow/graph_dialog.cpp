@@ -319,8 +319,7 @@ void MoFlow::UpdateGraphTitleAfterRename() {
     SetWindowText(dialog, LoadResourceText(text::TitleOfRenamedFlow, master->GetRootName()).c_str());
 }
 
-void ScaleGraph(MoFlow& flow, const std::function<POINT(const Snippet&)>& placeOf, float scale, float x,
-                float y) {
+void ScaleGraph(MoFlow& flow, const std::function<POINT(const Snippet&)>& placeOf, float scale, float x, float y) {
     constexpr float kFarthest = 1e6f;
     std::vector<POINT> places;
     for (const auto& clip : flow.Clips()) {
@@ -329,7 +328,8 @@ void ScaleGraph(MoFlow& flow, const std::function<POINT(const Snippet&)>& placeO
         if (!(std::abs(newX) < kFarthest && std::abs(newY) < kFarthest)) return;
         places.push_back({int(newX), int(newY)});
     }
-    for (std::size_t i = 0; i < places.size(); ++i) flow.GetSnippet(int(i))->SetPos(places[i].x, places[i].y);
+    for (std::size_t i = 0; i < places.size(); ++i)
+        flow.GetSnippet(int(i))->SetPos(places[i].x, places[i].y);
 }
 
 void FitClipsToRect(MoFlow& flow, const RECT& area, int marginX, int marginY) {
@@ -343,9 +343,7 @@ void FitClipsToRect(MoFlow& flow, const RECT& area, int marginX, int marginY) {
     const float scale = width <= 0    ? roomY / height
                         : height <= 0 ? roomX / width
                                       : std::min(roomX / width, roomY / height);
-    const auto placeInArea = [&area](const Snippet& clip) {
-        return POINT{clip.posX - area.left, clip.posY - area.top};
-    };
+    const auto placeInArea = [&area](const Snippet& clip) { return POINT{clip.posX - area.left, clip.posY - area.top}; };
     ScaleGraph(flow, placeInArea, scale, roomX / 2 - width / 2 * scale, roomY / 2 - height / 2 * scale);
 }
 

@@ -38,10 +38,9 @@ void CloseGraphDialog(bool post);  // post: once the present message is done wit
 void SetGraphMode(MoFlow& flow, int mode, bool endPickFirst);
 void SetGraphTitle();
 
-// A clip's new place is the given one times the scale, plus x and y. Where one would get too far away to be
-// found again, all stay.
-void ScaleGraph(MoFlow& flow, const std::function<POINT(const Snippet&)>& placeOf, float scale, float x,
-                float y);
+// A clip's new place is the given one times the scale, plus x and y. Where one would get too far away to be found
+// again, all stay.
+void ScaleGraph(MoFlow& flow, const std::function<POINT(const Snippet&)>& placeOf, float scale, float x, float y);
 // Scales the clips' places so that this rectangle fills the view, but for a margin at the right and below.
 void FitClipsToRect(MoFlow& flow, const RECT& area, int marginX, int marginY);
 

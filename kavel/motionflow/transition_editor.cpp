@@ -348,9 +348,11 @@ void MoveGhost(MoFlow& flow, TransitionEditor::Ghost& ghost, HWND dialog, unsign
         ghost.follows = false;
         show();
     };
-    EditBySpinner(
-        message, wParam,
-        {.save = [&] { former = ghost; }, .change = move, .restore = [&] { ghost = former; }, .show = show});
+    EditBySpinner(message, wParam,
+                  {.save = [&] { former = ghost; },
+                   .change = move,
+                   .restore = [&] { ghost = former; },
+                   .show = show});
 }
 
 void OnSpinner(MoFlow& flow, Transition& transition, HWND dialog, unsigned message, WPARAM wParam) {

@@ -65,8 +65,7 @@ void StandingFeet::StayUntilLifted(SkeletonRecord& record) const {
         const int edited = list.track->FindKeyAtOrBeforeTime(time);
         const bool isMoved = !StaysPlanted(leg, edited) &&  // else it goes back
                              Distance(now[side].origin, feet[side].origin) > kMoved * leg.totalLength;
-        if ((!isTurned && !isMoved) || !list.track->HasKeyAtTime(time) || HasLimbIKObjectMatrix(leg))
-            continue;
+        if ((!isTurned && !isMoved) || !list.track->HasKeyAtTime(time) || HasLimbIKObjectMatrix(leg)) continue;
         const Matrix turned = AffineRotationY(turn);
         const int count = int(list.records.size());
         const auto phaseOf = [&](int k) { return list.records[k].footstepPhase; };

@@ -30,8 +30,7 @@ bool IsStrayed(const LimbKeyList& list, int k, const StepList& steps) {
     const Key& key = list.track->keys[k];
     if (!IsMovedInTime(key)) return false;
     if (key.footstepPeriodKind != OnFootstep)
-        return list.records[k].footstepPhase == InAir && !IsHeld(list.records[k]) &&
-               StandsAt(steps, key.time);
+        return list.records[k].footstepPhase == InAir && !IsHeld(list.records[k]) && StandsAt(steps, key.time);
     if (key.footstepIndex < 0 || key.footstepIndex >= int(steps.size())) return false;
     const StepEntry& step = steps[key.footstepIndex];
     if (IsFootstepEdge(key)) return key.time != (key.footstepFraction <= 0 ? step.start : step.End());

@@ -110,8 +110,8 @@ void EvaluateObjectTarget(const SkeletonRecord& record, LimbRecord& limb, int ti
     pose.ikTarget = toRig * pose.ikTarget;
 }
 
-// The limb and its hand or foot from their keys, for a limb whose base in the world is up to date. One that
-// is held in object space gets its target only.
+// The limb and its hand or foot from their keys, for a limb whose base in the world is up to date. One that is
+// held in object space gets its target only.
 void EvaluateLimbPosture(const SkeletonRecord& record, LimbRecord& limb, int time) {
     constexpr float kHeld = 0.002f, kFree = 0.0001f;
     LimbKeyRecord& pose = limb.current;
@@ -156,9 +156,8 @@ void UpdateArmKeyState(const SkeletonRecord& record, LimbRecord& arm, int time) 
     pose.ikSpace = isAtKey ? from.ikSpace : staysHeld ? kObjectSpace : 0;
 }
 
-// Toes lie on the ground while their foot rolls over them. Those with keys of their own do so between keys
-// that they share with the foot; elsewhere the foot may have turned since, and they keep to it. One bit for
-// each.
+// Toes lie on the ground while their foot rolls over them. Those with keys of their own do so between keys that they
+// share with the foot; elsewhere the foot may have turned since, and they keep to it. One bit for each.
 unsigned GetToesOnGround(const SkeletonRecord& record, const LimbRecord& leg, int time) {
     constexpr unsigned kAll = ~0u;
     const KeyTrack& track = *leg.keys.track;
