@@ -2,7 +2,7 @@
 
 #include "kavel/engine/keys/key_record_operations.h"
 #include "kavel/engine/posture/forward_kinematics.h"
-#include "kavel/engine/posture/limb_pivots.h"
+#include "kavel/engine/posture/limbs/limb_pivots.h"
 #include "kavel/engine/rig/skeleton_record.h"
 
 namespace kavel {

@@ -1,5 +1,5 @@
 // The track view's dialog for the selected keys of a track.
-#include "kavel/keytools/key_info_dialog.h"
+#include "kavel/keytools/pages/key_info_dialog.h"
 
 #include <cstdlib>
 

@@ -1,11 +1,11 @@
 // The sections of the key-info page for held limbs and for the head's target.
-#include "kavel/keytools/key_info_sections.h"
-#include "kavel/keytools/head_target_section.h"
-#include "kavel/keytools/ik_key_controls.h"
+#include "kavel/keytools/pages/key_info_sections.h"
+#include "kavel/keytools/pages/head_target_section.h"
+#include "kavel/keytools/pages/ik_key_controls.h"
 
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/followed_node_picks.h"
-#include "kavel/keytools/key_info_selection.h"
+#include "kavel/keytools/pages/key_info_selection.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/undo/rig_undo.h"

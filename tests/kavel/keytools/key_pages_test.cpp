@@ -3,7 +3,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/ik_key_kinds.h"
-#include "kavel/keytools/key_info_dialog.h"
+#include "kavel/keytools/pages/key_info_dialog.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/keytools/twist_poses.h"
 #include "kavel/plugin/controllers/part_controls.h"

@@ -1,6 +1,6 @@
 // Everything that the workbench does, by the hand of its user: with two rigs, in a window and in the
 // viewport.
-#include "kavel/workbench/workbench_window.h"
+#include "kavel/workbench/window/workbench_window.h"
 
 #include <algorithm>
 #include <cstdlib>

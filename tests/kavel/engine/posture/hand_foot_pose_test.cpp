@@ -1,4 +1,4 @@
-#include "kavel/engine/posture/hand_foot_pose.h"
+#include "kavel/engine/posture/limbs/hand_foot_pose.h"
 
 #include <gtest/gtest.h>
 
@@ -9,7 +9,7 @@
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
-#include "kavel/engine/posture/hand_foot_evaluation.h"
+#include "kavel/engine/posture/limbs/hand_foot_evaluation.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "tests/fixtures/figure.h"
 

@@ -1,4 +1,4 @@
-#include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/posture/limbs/limb_kinematics.h"
 
 #include <gtest/gtest.h>
 
@@ -10,9 +10,9 @@
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/two_bone_ik.h"
 #include "kavel/engine/math/vectors.h"
-#include "kavel/engine/posture/hand_foot_pose.h"
-#include "kavel/engine/posture/leg_ground.h"
-#include "kavel/engine/posture/limb_target.h"
+#include "kavel/engine/posture/limbs/hand_foot_pose.h"
+#include "kavel/engine/posture/limbs/leg_ground.h"
+#include "kavel/engine/posture/limbs/limb_target.h"
 #include "kavel/engine/rig/limb_record.h"
 
 namespace kavel {
