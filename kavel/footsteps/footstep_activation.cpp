@@ -21,12 +21,12 @@
 #include "kavel/engine/gait/wanted_heights.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/limb_parts.h"
+#include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/airborne_dynamics.h"
 #include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/key_track_setup.h"
-#include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -103,7 +103,6 @@ NewKeys GenerateToEnd(KavMaster& master, int first, KeptPoses poses) {
 
 // Over a long stand that goes nobody could jump to the next footsteps: what is posed there stays.
 void PoseGapsTooLongToJump(SkeletonRecord& record, const BitArray& doomed) {
-    constexpr float kHighestJump = 2;  // leg lengths
     FootprintTrack& track = record.footsteps;
     FootprintTrack left = track;
     std::vector<int> kept;
@@ -112,8 +111,7 @@ void PoseGapsTooLongToJump(SkeletonRecord& record, const BitArray& doomed) {
     for (int i = 0; i < left.count; ++i) {
         int start = 0, end = 0, next = 0;
         if (!left.GetFreeFormPeriod(i, &start, &end, &next)) continue;
-        const float duration = float(end - start);
-        if (GravityPerTick(record) * duration * duration / 8 < kHighestJump * GetLegLength(record)) continue;
+        if (!IsTooLongToJump(record, end - start)) continue;
         for (int k = 0; k < track.count; ++k) {
             if (!doomed.Test(k) || track.EntryOf(k).start >= end || track.EntryOf(k).End() <= start) continue;
             track.freeFormStart[kept[i]] = start;
@@ -123,8 +121,11 @@ void PoseGapsTooLongToJump(SkeletonRecord& record, const BitArray& doomed) {
 }
 
 void FreeLegKeys(SkeletonRecord& record, int footstep) {
+    constexpr float kSamePlace = 0.01f;  // in leg lengths
     const StepEntry& step = record.footsteps.EntryOf(footstep);
-    LimbKeyList& keys = record.legs[int(record.footsteps.sides[footstep])].keys;
+    LimbRecord& leg = record.legs[int(record.footsteps.sides[footstep])];
+    LimbKeyList& keys = leg.keys;
+    const float near = kSamePlace * leg.totalLength;
     const std::vector<Interval> posed = record.footsteps.GetStoredFreeFormPeriods();
     for (size_t i = 0; i < keys.records.size(); ++i) {
         const int time = keys.track->keys[i].time;
@@ -133,7 +134,13 @@ void FreeLegKeys(SkeletonRecord& record, int footstep) {
         const auto isWithin = [time](const Interval& period) {
             return period.Start() < time && time <= period.End();
         };
-        if (std::ranges::any_of(posed, isWithin)) continue;
+        if (std::ranges::any_of(posed, isWithin)) {
+            // Without its footstep the foot stays in one place only as the keys tell.
+            if (time > step.start && i > 0 &&
+                Distance(keys.records[i].firstPivot, keys.records[i - 1].firstPivot) < near)
+                keys.records.Edit(i).ikJoinedPivot = 1;
+            continue;
+        }
         keys.records.Edit(i).ikBlend = 0;
         keys.records.Edit(i).ikSpace = 0;
     }

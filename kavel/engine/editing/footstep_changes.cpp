@@ -58,10 +58,10 @@ bool HadTimesBetweenFrames(const FootprintTrack& track) {
 }
 
 // Where the footsteps place the body again afterwards, it is to go evenly there.
-void MoveKeysWithFootsteps(SkeletonRecord& record, bool isReapplied) {
+void MoveKeysWithFootsteps(SkeletonRecord& record, const NewTimes& newTimes, bool isReapplied) {
     std::vector<int> formerTimes;
     for (const Key& key : record.horizontalKeys.track->keys) formerTimes.push_back(key.time);
-    ApplyKeyFootstepPhases(record);
+    ApplyKeyFootstepPhases(record, newTimes);
     if (adaptLocks[AdaptLockHorizontal] || adaptLocks[AdaptLockFreeForm]) return;
     const auto squeezed = FindSqueezedKeys(*record.horizontalKeys.track, formerTimes);
     if (squeezed.empty()) return;
@@ -73,7 +73,7 @@ void MoveKeysWithFootsteps(SkeletonRecord& record, bool isReapplied) {
 }
 
 void MoveKeys(SkeletonRecord& record, const FootstepChanges& changes) {
-    MoveKeysWithFootsteps(record, !changes.regenerates && !changes.bodyStays);
+    MoveKeysWithFootsteps(record, changes.newTimes, !changes.regenerates && !changes.bodyStays);
     if (record.footsteps.count == 0) RescaleKeyTimesToTicksPerFrame(record);
     DeleteInvalidKeys(record);
 }
@@ -446,7 +446,8 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
     else
         UpdateFootstepMotion(record, std::max(changes.first - next, 0),
                              std::min(changes.last + next, record.footsteps.count - 1));
-    if (ways) RenewWaysAstray(record, *ways, IsPartLocked() ? Renewed::Swings : Renewed::WholeBody);
+    const bool isBodyOnItsWay = changes.newTimes || IsPartLocked();
+    if (ways) RenewWaysAstray(record, *ways, isBodyOnItsWay ? Renewed::Swings : Renewed::WholeBody);
     int from = 0, to = record.motionEndFrame;
     if (!isWholeTrackMoved) GetFootstepSpanTimes(record, changes.first, changes.last, &from, &to);
     StandStillBesideFreeForm(record, from, to);

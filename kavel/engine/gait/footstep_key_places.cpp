@@ -11,6 +11,7 @@
 #include "kavel/engine/gait/footstep_times.h"
 #include "kavel/engine/gait/leg_key_timing.h"
 #include "kavel/engine/gait/own_figure.h"
+#include "kavel/engine/gait/time_within_stride.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/rig/adapt_locks.h"
@@ -20,9 +21,21 @@
 namespace kavel {
 namespace {
 
+bool IsPosedInRetimedStride(const KeyTrack& track, const FootprintTrack& footsteps,
+                            const std::vector<int>& times) {
+    const std::vector<GaitTransition>& former = footsteps.savedTransitions;
+    for (size_t i = 1; i < times.size(); ++i) {
+        const Interval was(former[i - 1].time, former[i].time);
+        if (times[i] - times[i - 1] != was.Length() && !HasOnlyKeysOfGait(track, was)) return true;
+    }
+    return false;
+}
+
 template <typename List>
-void ApplyKeyFootstepPhasesToTrack(List& list, const FootprintTrack& footsteps, const std::vector<int>& times) {
+void ApplyKeyFootstepPhasesToTrack(List& list, const FootprintTrack& footsteps, const std::vector<int>& times,
+                                   const NewTimes& newTimes) {
     const int count = int(times.size());
+    const bool isPosed = newTimes && IsPosedInRetimedStride(*list.track, footsteps, times);
     for (int i = 0; i < list.track->GetNumKeys(); ++i) {
         const Key& key = list.track->keys[i];
         const int index = key.footstepIndex;
@@ -33,7 +46,9 @@ void ApplyKeyFootstepPhasesToTrack(List& list, const FootprintTrack& footsteps, 
         const bool stays = i > 0 && key.footstepLocked == 0 && adaptLocks[AdaptLockTime] &&
                            length != footsteps.savedTransitions[index].length && index != count - 1;
         if (stays) continue;
-        const int time = start + int(length * double(key.footstepFraction) + kRoundingError);
+        const int time = isPosed && key.footstepFraction > 0
+                             ? std::max(newTimes(key.time), start)
+                             : start + int(length * double(key.footstepFraction) + kRoundingError);
         list.track->SetKeyTime(i, index == count - 1 ? time : std::min(time, end));
     }
     list.PutKeysInOrder();
@@ -134,11 +149,11 @@ void RecordKeyFootstepPhases(SkeletonRecord& record) {
     RecordLegKeyTiming(record);
 }
 
-void ApplyKeyFootstepPhases(SkeletonRecord& record) {
+void ApplyKeyFootstepPhases(SkeletonRecord& record, const NewTimes& newTimes) {
     const std::vector<int> times = GetTransitionTimes(record.footsteps);
     const std::vector<AirbornePeriod> flights = FindAirbornePeriods(record);
-    ForEachBodyKeyList(record,
-                       [&](auto& list) { ApplyKeyFootstepPhasesToTrack(list, record.footsteps, times); });
+    ForEachBodyKeyList(
+        record, [&](auto& list) { ApplyKeyFootstepPhasesToTrack(list, record.footsteps, times, newTimes); });
     KeepPosedHeights(record);
     RetimeLegKeysToFootsteps(record);
     if (!adaptLocks[AdaptLockVertical]) FitHeightsToFlights(record, flights);

@@ -302,6 +302,7 @@ std::array<std::vector<bool>, 2> SwingWays::FindUnlikeNew(SkeletonRecord& record
 
 std::optional<NewWays> SwingWays::LeaveWaysAstray(SkeletonRecord& record) const {
     constexpr double kOnTheSpot = 0.5;  // or a small step aside
+    constexpr double kStays = 0.1;
     constexpr double kMuchLess = 0.55;  // time or way, as where another step went
     constexpr int kStep = 8 * kGaitFrame;
     constexpr double kStride = 1.5;
@@ -323,10 +324,12 @@ std::optional<NewWays> SwingWays::LeaveWaysAstray(SkeletonRecord& record) const 
                 continue;
             const auto [firstKey, nextKey, isPlain] = FindSwingKeys(keys, swing.start, swing.end);
             const PosedBy poser = GetPoser(keys, firstKey, nextKey);
-            // There a foot may go round, or stay down, and one that is lifted may not be lifted anew.
-            const auto placeOf = [&](int i) { return record.footsteps.positions[steps[i].step]; };
-            if (Distance(placeOf(slot), placeOf(slot + 1)) < kOnTheSpot * leg.totalLength) continue;
             Way was = former[side][slot];
+            // There a foot may go round, or stay down, and one that is lifted may not be lifted anew. For a
+            // stride it was lifted higher.
+            const auto placeOf = [&](int i) { return record.footsteps.positions[steps[i].step]; };
+            const double shortest = was.length > 2 * kOnTheSpot ? kStays : kOnTheSpot;
+            if (Distance(placeOf(slot), placeOf(slot + 1)) < shortest * leg.totalLength) continue;
             const bool isHurried = duration < kMuchLess * was.duration && was.duration - duration >= kStep;
             const Way now = Measure(record, side, swing);
             if (IsAsBefore(now, duration, was)) continue;
