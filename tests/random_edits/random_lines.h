@@ -120,43 +120,22 @@ inline void ListControls() {
             }
         }
     };
-    for (const char* line : {"ada = (kavel.createNew 180 0 [0, 0, 0] tailLinks:3 forearmTwistLinks:2 "
-                             "prop1Exists:true).controller",
-                             "walk ada #walk 4",
-                             "panel motion",
-                             "click ada 10.0",
-                             "click ada 19.0",
-                             "click ada 4.2",
-                             "panel motion",
-                             "click ada 0.3",
-                             "click ada 13.0",
-                             "click ada 8.1",
-                             "ada.footstepMode = true",
-                             "ada.footstepMode = false",
-                             "ada.figureMode = true",
-                             "wing = kavel.createXtra ada 2 \"Wing\"",
-                             "click ada 0.1",
-                             "ada.figureMode = false",
-                             "kavel.createLayer ada 1 \"up\"",
-                             "kavel.setCurrentLayer ada 0",
-                             "newSnippet ada.motionFlow \"walk.kav\" [20, 20]",
-                             "ada.motionMode = true",
-                             "ada.motionMode = false",
-                             "appendTrackgroup ada.mixer",
-                             "ada.mixerMode = true",
-                             "ada.mixerMode = false",
-                             "click ada 0.3",
-                             "kavel.copyPosture ada #pose true true true",
-                             "kavel.loadMocapFile ada \"person.bvh\"",
-                             "KavWorkBench.Open()",
-                             "choose 547 1584 0",
-                             "choose 547 1584 1",
-                             "choose 547 1584 2",
-                             "choose 547 1584 3",
-                             "themixer.showMixer()",
-                             "press 418 2089",
-                             "draft 320 300 90"}) {
-        Do(line);
+    for (const char* line :
+         {"ada = (kavel.createNew 180 0 [0, 0, 0] tailLinks:3 forearmTwistLinks:2 prop1Exists:true).controller",
+          "walk ada #walk 4", "panel motion", "click ada 10.0", "click ada 19.0", "click ada 4.2",
+          "panel motion", "click ada 0.3", "click ada 13.0", "click ada 8.1", "ada.footstepMode = true",
+          "ada.footstepMode = false", "ada.figureMode = true",
+          "wing = kavel.createXtra ada 2 \"Wing\"", "click ada 0.1", "ada.figureMode = false",
+          "kavel.createLayer ada 1 \"up\"", "kavel.setCurrentLayer ada 0",
+          "newSnippet ada.motionFlow \"walk.kav\" [20, 20]", "ada.motionMode = true",
+          "ada.motionMode = false", "appendTrackgroup ada.mixer", "ada.mixerMode = true",
+          "ada.mixerMode = false", "click ada 0.3", "kavel.copyPosture ada #pose true true true",
+          "kavel.loadMocapFile ada \"person.bvh\"", "KavWorkBench.Open()", "choose 547 1584 0", "choose 547 1584 1",
+          "choose 547 1584 2", "choose 547 1584 3", "themixer.showMixer()", "press 418 2089", "draft 320 300 90", "crossed ada",
+          "mix ada transition 40039", "ball = newBox [9, 9, 9]; ball.name = \"Ball\"; stage()", "$things.tracktype = #transtrack",
+          "mix things transition 40039"}) {
+        std::mt19937 random;
+        Do(::Expand(line, "ada", random));
         list();
     }
     constexpr int LEFT_OUT[] = {rig_actions::PlayInRealTime, rig_actions::Bones, rig_actions::Objects,

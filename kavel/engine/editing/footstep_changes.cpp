@@ -12,6 +12,7 @@
 
 #include "kavel/engine/editing/poses_between_footsteps.h"
 #include "kavel/engine/editing/regenerated_motion.h"
+#include "kavel/engine/editing/walks_over_gaps.h"
 #include "kavel/engine/gait/com_generation.h"
 #include "kavel/engine/gait/feet_on_footsteps.h"
 #include "kavel/engine/gait/footstep_com_keys.h"
@@ -458,7 +459,10 @@ void FollowMovedFootsteps(SkeletonRecord& record, int first, int last) {
     if (!FollowsFootsteps(record)) return;
     const SwingWays ways = SwingWays::ToEdited(record, {first, last});
     const std::array<std::vector<Vec>, 2> formerLandings = GetLandings(record);
+    std::optional<WalksOverGaps> walks;
+    if (!IsPartLocked() && !adaptLocks[AdaptLockFreeForm]) walks.emplace(record);
     UpdateFootstepMotion(record, first, last);
+    if (walks) walks->GoToFootsteps(record);
     RenewWaysAstray(record, ways, Renewed::Swings);
     if (!IsPartLocked() && WereMovedApart(record, formerLandings)) RenewMotionOfGaits(record, first, last);
 }
