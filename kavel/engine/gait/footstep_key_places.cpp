@@ -21,7 +21,8 @@ namespace kavel {
 namespace {
 
 template <typename List>
-void ApplyKeyFootstepPhasesToTrack(List& list, const FootprintTrack& footsteps, const std::vector<int>& times) {
+void ApplyKeyFootstepPhasesToTrack(List& list, const FootprintTrack& footsteps, const std::vector<int>& times,
+                                   const RetimedFootsteps& retimed, bool isOfGait) {
     const int count = int(times.size());
     for (int i = 0; i < list.track->GetNumKeys(); ++i) {
         const Key& key = list.track->keys[i];
@@ -33,8 +34,12 @@ void ApplyKeyFootstepPhasesToTrack(List& list, const FootprintTrack& footsteps, 
         const bool stays = i > 0 && key.footstepLocked == 0 && adaptLocks[AdaptLockTime] &&
                            length != footsteps.savedTransitions[index].length && index != count - 1;
         if (stays) continue;
-        const int time = start + int(length * double(key.footstepFraction) + kRoundingError);
-        list.track->SetKeyTime(i, index == count - 1 ? time : std::min(time, end));
+        const GaitTransition& former = footsteps.savedTransitions[index];
+        const double offset = double(key.footstepFraction) * former.length;
+        const bool isAtTransition = offset < 1 && (isOfGait || index == 0);
+        list.track->SetKeyTime(i, index == count - 1  ? start + int(length * double(key.footstepFraction) + kRoundingError)
+                                  : isAtTransition ? start
+                                                   : retimed.TimeOf(former.time + offset));
     }
     list.PutKeysInOrder();
 }
@@ -137,8 +142,12 @@ void RecordKeyFootstepPhases(SkeletonRecord& record) {
 void ApplyKeyFootstepPhases(SkeletonRecord& record) {
     const std::vector<int> times = GetTransitionTimes(record.footsteps);
     const std::vector<AirbornePeriod> flights = FindAirbornePeriods(record);
-    ForEachBodyKeyList(record,
-                       [&](auto& list) { ApplyKeyFootstepPhasesToTrack(list, record.footsteps, times); });
+    const RetimedFootsteps retimed(record.footsteps);
+    ForEachBodyKeyList(record, [&](auto& list) {
+        const void* const place = &list;
+        const bool isOfGait = place == &record.horizontalKeys || place == &record.verticalKeys;
+        ApplyKeyFootstepPhasesToTrack(list, record.footsteps, times, retimed, isOfGait);
+    });
     KeepPosedHeights(record);
     RetimeLegKeysToFootsteps(record);
     if (!adaptLocks[AdaptLockVertical]) FitHeightsToFlights(record, flights);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "kavel/engine/gait/leg_key_timing.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/key_track.h"
 #include "kavel/engine/rig/free_form_periods.h"
@@ -96,6 +97,65 @@ std::vector<int> GetTransitionTimes(const FootprintTrack& footsteps) {
     for (int& time : times)
         if (time != kGoneTransition) time = *next++;
     return times;
+}
+
+namespace {
+
+// A landing or a lift-off of a foot.
+struct FootEvent {
+    int time;
+    bool isLiftOff;
+};
+
+// Which of two neighbours stays when no time is left between them. The body lands with the first foot and
+// leaves the ground with the last one.
+bool StaysBefore(const FootEvent& one, const FootEvent& next) {
+    return !(one.isLiftOff && next.isLiftOff);
+}
+
+}  // namespace
+
+RetimedFootsteps::RetimedFootsteps(const FootprintTrack& track) {
+    std::vector<FootEvent> former, now;
+    int before = 0;
+    for (const GaitTransition& transition : track.savedTransitions) {
+        for (int side = 0; side < 2; ++side) {
+            const bool wasDown = before >> side & 1, isDown = transition.support >> side & 1;
+            const StepList& steps = track.sideLists[side];
+            const int slot = side == 1 ? transition.slot1 : transition.slot0;
+            if (wasDown == isDown || slot < 0 || slot >= int(steps.size())) continue;
+            former.push_back({transition.time, wasDown});
+            now.push_back({wasDown ? steps[slot].End() : steps[slot].start, wasDown});
+        }
+        before = transition.support;
+    }
+    std::ranges::stable_sort(now, {}, &FootEvent::time);
+    const int count = int(former.size());
+    std::vector<bool> stays(count, true);
+    constexpr int kShort = 2 * kGaitFrame;
+    for (int i = 0; i + 1 < count; ++i) {
+        const int was = former[i + 1].time - former[i].time, is = now[i + 1].time - now[i].time;
+        if (std::min(was, is) > 0 && (std::min(was, is) >= kShort || 3 * std::min(was, is) >= std::max(was, is)))
+            continue;
+        const std::vector<FootEvent>& apart = was > is ? former : now;
+        stays[StaysBefore(apart[i], apart[i + 1]) ? i + 1 : i] = false;
+    }
+    for (int i = 0; i < count; ++i) {
+        if (!stays[i]) continue;
+        const Event event{former[i].time, now[i].time};
+        if (events.empty() || (event.former > events.back().former && event.now > events.back().now))
+            events.push_back(event);
+    }
+}
+
+int RetimedFootsteps::TimeOf(double formerTime) const {
+    if (events.empty()) return int(formerTime + kRoundingError);
+    const auto next = std::ranges::find_if(events, [=](const Event& e) { return e.former > formerTime; });
+    if (next == events.begin()) return int(formerTime) + next->now - next->former;
+    const auto last = std::prev(next);
+    if (next == events.end()) return int(formerTime) + last->now - last->former;
+    const double part = (formerTime - last->former) / (next->former - last->former);
+    return last->now + int(part * (next->now - last->now) + 0.5);
 }
 
 void SnapFootstepTimes(FootprintTrack& track) {
