@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <type_traits>
 #include <utility>
 #include <vector>
 
@@ -20,9 +21,13 @@
 namespace kavel {
 namespace {
 
+// What becomes of keys where feet land or are lifted, once several of them do so at one time. The gait makes
+// those of the body's way anew.
+enum class KeysOfTransitions { Merge, Stay };
+
 template <typename List>
 void ApplyKeyFootstepPhasesToTrack(List& list, const FootprintTrack& footsteps, const std::vector<int>& times,
-                                   const RetimedFootsteps& retimed, bool isOfGait) {
+                                   const RetimedFootsteps& retimed, KeysOfTransitions merged) {
     const int count = int(times.size());
     for (int i = 0; i < list.track->GetNumKeys(); ++i) {
         const Key& key = list.track->keys[i];
@@ -30,16 +35,18 @@ void ApplyKeyFootstepPhasesToTrack(List& list, const FootprintTrack& footsteps, 
         if (index < 0 || index >= count) continue;
         const int start = times[index], end = times[std::min(index + 1, count - 1)];
         if (start == kGoneTransition || end == kGoneTransition) continue;
+        const GaitTransition& former = footsteps.savedTransitions[index];
         const int length = kGaitFrame + end - start;
         const bool stays = i > 0 && key.footstepLocked == 0 && adaptLocks[AdaptLockTime] &&
-                           length != footsteps.savedTransitions[index].length && index != count - 1;
+                           length != former.length && index != count - 1;
         if (stays) continue;
-        const GaitTransition& former = footsteps.savedTransitions[index];
         const double offset = double(key.footstepFraction) * former.length;
-        const bool isAtTransition = offset < 1 && (isOfGait || index == 0);
-        list.track->SetKeyTime(i, index == count - 1  ? start + int(length * double(key.footstepFraction) + kRoundingError)
-                                  : isAtTransition ? start
-                                                   : retimed.TimeOf(former.time + offset));
+        if (index == count - 1)
+            list.track->SetKeyTime(i, start + int(length * double(key.footstepFraction) + kRoundingError));
+        else if (merged == KeysOfTransitions::Merge && std::abs(offset) < 1)
+            list.track->SetKeyTime(i, start);
+        else
+            list.track->SetKeyTime(i, retimed.TimeOf(former.time + offset));
     }
     list.PutKeysInOrder();
 }
@@ -144,9 +151,10 @@ void ApplyKeyFootstepPhases(SkeletonRecord& record) {
     const std::vector<AirbornePeriod> flights = FindAirbornePeriods(record);
     const RetimedFootsteps retimed(record.footsteps);
     ForEachBodyKeyList(record, [&](auto& list) {
-        const void* const place = &list;
-        const bool isOfGait = place == &record.horizontalKeys || place == &record.verticalKeys;
-        ApplyKeyFootstepPhasesToTrack(list, record.footsteps, times, retimed, isOfGait);
+        using List = std::remove_reference_t<decltype(list)>;
+        constexpr bool isWay = std::is_same_v<List, HorizontalKeyList> || std::is_same_v<List, VerticalKeyList>;
+        ApplyKeyFootstepPhasesToTrack(list, record.footsteps, times, retimed,
+                                      isWay ? KeysOfTransitions::Merge : KeysOfTransitions::Stay);
     });
     KeepPosedHeights(record);
     RetimeLegKeysToFootsteps(record);

@@ -1,6 +1,7 @@
 #include "kavel/engine/gait/footstep_times.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 #include "kavel/engine/gait/leg_key_timing.h"
 #include "kavel/engine/keys/footstep_timing.h"
@@ -99,23 +100,11 @@ std::vector<int> GetTransitionTimes(const FootprintTrack& footsteps) {
     return times;
 }
 
-namespace {
-
-// A landing or a lift-off of a foot.
-struct FootEvent {
-    int time;
-    bool isLiftOff;
-};
-
-// Which of two neighbours stays when no time is left between them. The body lands with the first foot and
-// leaves the ground with the last one.
-bool StaysBefore(const FootEvent& one, const FootEvent& next) {
-    return !(one.isLiftOff && next.isLiftOff);
-}
-
-}  // namespace
-
 RetimedFootsteps::RetimedFootsteps(const FootprintTrack& track) {
+    struct FootEvent {
+        int time;
+        bool isLiftOff;
+    };
     std::vector<FootEvent> former, now;
     int before = 0;
     for (const GaitTransition& transition : track.savedTransitions) {
@@ -129,18 +118,23 @@ RetimedFootsteps::RetimedFootsteps(const FootprintTrack& track) {
         }
         before = transition.support;
     }
+    // Where feet changed their order, the first of them takes the first time.
     std::ranges::stable_sort(now, {}, &FootEvent::time);
-    const int count = int(former.size());
-    std::vector<bool> stays(count, true);
-    constexpr int kShort = 2 * kGaitFrame;
-    for (int i = 0; i + 1 < count; ++i) {
+
+    // All of this is the same for the way back: it leads to where the keys were.
+    constexpr int kMoment = 2 * kGaitFrame, kMuchLess = 3;
+    const int last = int(former.size()) - 1;
+    std::vector<bool> stays(former.size(), true);
+    for (int i = 0; i < last; ++i) {
         const int was = former[i + 1].time - former[i].time, is = now[i + 1].time - now[i].time;
-        if (std::min(was, is) > 0 && (std::min(was, is) >= kShort || 3 * std::min(was, is) >= std::max(was, is)))
-            continue;
+        const auto [shorter, longer] = std::minmax(was, is);
+        if (shorter > 0 && (shorter >= kMoment || kMuchLess * shorter >= longer)) continue;
+        // The body lands with the first foot, and leaves the ground with the last one.
         const std::vector<FootEvent>& apart = was > is ? former : now;
-        stays[StaysBefore(apart[i], apart[i + 1]) ? i + 1 : i] = false;
+        const bool leaves = apart[i].isLiftOff && apart[i + 1].isLiftOff;
+        stays[leaves || i + 1 == last ? i : i + 1] = false;
     }
-    for (int i = 0; i < count; ++i) {
+    for (int i = 0; i <= last; ++i) {
         if (!stays[i]) continue;
         const Event event{former[i].time, now[i].time};
         if (events.empty() || (event.former > events.back().former && event.now > events.back().now))
@@ -149,13 +143,22 @@ RetimedFootsteps::RetimedFootsteps(const FootprintTrack& track) {
 }
 
 int RetimedFootsteps::TimeOf(double formerTime) const {
-    if (events.empty()) return int(formerTime + kRoundingError);
-    const auto next = std::ranges::find_if(events, [=](const Event& e) { return e.former > formerTime; });
-    if (next == events.begin()) return int(formerTime) + next->now - next->former;
-    const auto last = std::prev(next);
-    if (next == events.end()) return int(formerTime) + last->now - last->former;
-    const double part = (formerTime - last->former) / (next->former - last->former);
-    return last->now + int(part * (next->now - last->now) + 0.5);
+    const auto next = std::ranges::find_if(events, [=](const Event& event) { return event.former > formerTime; });
+    if (next == events.begin() || next == events.end()) {
+        const int moved = events.empty() ? 0 : next == events.end() ? events.back().now - events.back().former
+                                                                    : next->now - next->former;
+        return int(formerTime + kRoundingError) + moved;
+    }
+    const Event& last = *std::prev(next);
+    const int was = next->former - last.former, is = next->now - last.now;
+    // Keys keep their part of the time up to a frame behind the next event. Where much less of it is left the
+    // last ones would come to lie on that.
+    const int beyond = std::max(was, is) <= 2 * std::min(was, is) ? kGaitFrame : 0;
+    const double offset = (formerTime - last.former) * (is + beyond) / (was + beyond);
+    const int time = std::min(last.now + int(offset + kRoundingError), next->now);
+    constexpr int kRounding = 3;  // ticks, by which keys that come back may miss their frame
+    const int frame = RoundToFrame(time);
+    return was != is && std::abs(frame - time) <= kRounding ? frame : time;
 }
 
 void SnapFootstepTimes(FootprintTrack& track) {

@@ -325,9 +325,10 @@ std::optional<NewWays> SwingWays::LeaveWaysAstray(SkeletonRecord& record) const 
             if (IsAsBefore(now, duration, was)) continue;
             // Its keys were for steps in between that are gone, or led over a gap.
             const bool wasOverGap = was.isPosed || was.duration > kLongestOnFootsteps;
-            const bool isForOthers = (isHurried && wasOverGap) || (now.length < kMuchLess * was.length &&
+            const bool closesGap = isHurried && wasOverGap;
+            const bool isForOthers = closesGap || (now.length < kMuchLess * was.length &&
                                                                    was.length - now.length > kStride);
-            const bool isOwn = poser == PosedBy::Animator && !(isHurried && wasOverGap);
+            const bool isOwn = poser == PosedBy::Animator && !closesGap;
             if (isHurried) was = {};
             const bool isAstray =
                 !isOwn && (isForOthers || unlikeNew[side][slot] || IsAstray(now, was, poser));
@@ -339,6 +340,7 @@ std::optional<NewWays> SwingWays::LeaveWaysAstray(SkeletonRecord& record) const 
             FootstepRow& row = found->footsteps;
             row = {std::min(row.first, reached), std::max(row.last, reached)};
             found->sides[side] = true;
+            found->closesGap |= closesGap;
         }
     }
     return found;
