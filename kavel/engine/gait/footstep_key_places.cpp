@@ -152,7 +152,8 @@ void ApplyKeyFootstepPhases(SkeletonRecord& record) {
     const RetimedFootsteps retimed(record.footsteps);
     ForEachBodyKeyList(record, [&](auto& list) {
         using List = std::remove_reference_t<decltype(list)>;
-        constexpr bool isWay = std::is_same_v<List, HorizontalKeyList> || std::is_same_v<List, VerticalKeyList>;
+        constexpr bool isWay =
+            std::is_same_v<List, HorizontalKeyList> || std::is_same_v<List, VerticalKeyList>;
         ApplyKeyFootstepPhasesToTrack(list, record.footsteps, times, retimed,
                                       isWay ? KeysOfTransitions::Merge : KeysOfTransitions::Stay);
     });

@@ -46,6 +46,18 @@ int GetTransitionTime(const FootprintTrack& footsteps, int i) {
     return time;
 }
 
+// Keys keep their part of the time between two events of the gait, which counts up to a frame behind the next
+// one. What lies in the last half frame before that goes along with it, or it would come to lie on the event
+// where less time is left.
+double PlaceInPeriod(double offset, int former, int now) {
+    const int shorter = std::min(former, now), longer = std::max(former, now);
+    const double end = shorter - std::min(shorter, kGaitFrame) / 2.0;
+    const double ratio = double(longer + kGaitFrame) / (shorter + kGaitFrame);
+    const double ratioAtEnd = (longer - end * ratio) / (shorter - end);
+    if (now >= former) return offset <= end ? offset * ratio : end * ratio + (offset - end) * ratioAtEnd;
+    return offset <= end * ratio ? offset / ratio : end + (offset - end * ratio) / ratioAtEnd;
+}
+
 }  // namespace
 
 void GetFootstepRangeTimes(const SkeletonRecord& record, int first, int last, int* start, int* end) {
@@ -143,19 +155,18 @@ RetimedFootsteps::RetimedFootsteps(const FootprintTrack& track) {
 }
 
 int RetimedFootsteps::TimeOf(double formerTime) const {
-    const auto next = std::ranges::find_if(events, [=](const Event& event) { return event.former > formerTime; });
+    const auto next =
+        std::ranges::find_if(events, [=](const Event& event) { return event.former > formerTime; });
     if (next == events.begin() || next == events.end()) {
-        const int moved = events.empty() ? 0 : next == events.end() ? events.back().now - events.back().former
-                                                                    : next->now - next->former;
+        const int moved = events.empty()         ? 0
+                          : next == events.end() ? events.back().now - events.back().former
+                                                 : next->now - next->former;
         return int(formerTime + kRoundingError) + moved;
     }
     const Event& last = *std::prev(next);
     const int was = next->former - last.former, is = next->now - last.now;
-    // Keys keep their part of the time up to a frame behind the next event. Where much less of it is left the
-    // last ones would come to lie on that.
-    const int beyond = std::max(was, is) <= 2 * std::min(was, is) ? kGaitFrame : 0;
-    const double offset = (formerTime - last.former) * (is + beyond) / (was + beyond);
-    const int time = std::min(last.now + int(offset + kRoundingError), next->now);
+    const double offset = PlaceInPeriod(formerTime - last.former, was, is);
+    const int time = last.now + int(offset + kRoundingError);
     constexpr int kRounding = 3;  // ticks, by which keys that come back may miss their frame
     const int frame = RoundToFrame(time);
     return was != is && std::abs(frame - time) <= kRounding ? frame : time;

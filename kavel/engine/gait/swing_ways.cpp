@@ -326,8 +326,8 @@ std::optional<NewWays> SwingWays::LeaveWaysAstray(SkeletonRecord& record) const 
             // Its keys were for steps in between that are gone, or led over a gap.
             const bool wasOverGap = was.isPosed || was.duration > kLongestOnFootsteps;
             const bool closesGap = isHurried && wasOverGap;
-            const bool isForOthers = closesGap || (now.length < kMuchLess * was.length &&
-                                                                   was.length - now.length > kStride);
+            const bool isForOthers =
+                closesGap || (now.length < kMuchLess * was.length && was.length - now.length > kStride);
             const bool isOwn = poser == PosedBy::Animator && !closesGap;
             if (isHurried) was = {};
             const bool isAstray =
