@@ -336,7 +336,7 @@ void FootprintControl::FollowWrittenTimes() {
     if (record.freeForm || record.footsteps.HasInactiveFootsteps()) return;
     const LayersCopy former(record);
     SnapFootstepTimes(record.footsteps);
-    if (!ApplyTimes(written, false)) master->records.record = &CopyAllLayers(record, *former.current);
+    if (!ApplyTimes(written, {})) master->records.record = &CopyAllLayers(record, *former.current);
 }
 
 // Footsteps are made by the commands alone: the record goes into the one that starts at its time.

@@ -52,6 +52,7 @@ struct UnfinishedEdit {
     ChangedFootsteps changed;          // by these times
     bool isRangeComplete = false;      // else the selected ones may have moved past others
     bool isKeyedMotionMoved = false;   // along with them
+    bool isOneStrideRetimed = false;   // time was put in, or taken out, between two landings or lift-offs
     bool isOfBase = false;             // while a layer above it is current
     std::function<void()> moveLayers;  // when the rig's other tracks turn out to have been edited, too
 };
@@ -190,11 +191,12 @@ class FootprintControl : public Control, public EventUser, public IKeyControl, p
     void FollowPlaces();
     Outcome FollowTimes(const UnfinishedEdit& edit);
     void FollowWrittenTimes();
-    bool ApplyTimes(ChangedFootsteps changed, bool isKeyedMotionMoved);
+    bool ApplyTimes(ChangedFootsteps changed, const UnfinishedEdit& edit);
     ChangedFootsteps WidenToFormerPlaces(ChangedFootsteps changed) const;
     void RestoreRig();
     void FinishTimeEdit(Control* changed);
     void ScaleTime(Interval range, float factor, bool isLayerIncluded);
+    bool QuickenStride(Interval gone);  // false for time that isn't within one
     void FinishHitEdit();
 };
 

@@ -180,11 +180,11 @@ FootprintControl::Outcome FootprintControl::FollowTimes(const UnfinishedEdit& ed
     if (changed.first < 0 || !ShrinkToActive(track, changed)) return Outcome::NothingToDo;
 
     const WaitCursor wait;
-    const bool isApplied = ApplyTimes(changed, edit.isKeyedMotionMoved);
+    const bool isApplied = ApplyTimes(changed, edit);
     return !CheckFootstepsAndKeys(*master, OF_EDIT, 0) && isApplied ? Outcome::Done : Outcome::Refused;
 }
 
-bool FootprintControl::ApplyTimes(ChangedFootsteps changed, bool isKeyedMotionMoved) {
+bool FootprintControl::ApplyTimes(ChangedFootsteps changed, const UnfinishedEdit& edit) {
     SkeletonRecord& record = *master->records.record;
     std::optional<MotionBehindFigure> motion;
     if (record.figureMode) motion.emplace(record);
@@ -197,9 +197,10 @@ bool FootprintControl::ApplyTimes(ChangedFootsteps changed, bool isKeyedMotionMo
     track.SaveTransitions();
     track.Rebuild();
     changes.regenerates = !track.TransitionsUnchanged();
+    changes.isOneStrideRetimed = edit.isOneStrideRetimed;
     // Keys that were mapped with the footsteps follow them whatever the lock says.
     int& lock = adaptLocks[AdaptLockTime];
-    const int former = std::exchange(lock, isKeyedMotionMoved ? 0 : lock);
+    const int former = std::exchange(lock, edit.isKeyedMotionMoved ? 0 : lock);
     const bool applied = ApplyFootstepChanges(record, changes);
     lock = former;
     return applied;

@@ -7,6 +7,7 @@
 
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/leg_key_timing.h"
+#include "kavel/engine/gait/time_within_stride.h"
 #include "kavel/engine/keys/step_lists.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
@@ -26,6 +27,7 @@
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/transforms/drag_keying.h"
 #include "kavel/plugin/transforms/rescaling.h"
+#include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/undo/unchanged_layers.h"
 #include "kavel/ui/motion_panel.h"
 #include "platform/host/base/tab.h"
@@ -173,13 +175,20 @@ class WithoutSelection {
     BitArray start, end;
 };
 
+// Whether the host has taken the time out of their keys as well. What these say by now is up to the
+// footsteps.
+bool HaveFeetLostTime(const SkeletonRecord& before, const SkeletonRecord& now) {
+    const auto getEnd = [](const LimbRecord& leg) { return leg.keys.track->GetLastKeyTime(); };
+    return getEnd(now.legs[0]) < getEnd(before.legs[0]) && getEnd(now.legs[1]) < getEnd(before.legs[1]);
+}
+
 // As if each of them had been current.
-void DeleteTimeOfOtherLayers(KavMaster& rig, const Interval& range, unsigned flags) {
+void DeleteTimeOfOtherLayers(KavMaster& rig, const Interval& range, unsigned flags, bool isBaseDone) {
     Interface* core = GetCOREInterface();
     core->HoldRedraw();  // nobody may look at the rig while it works on another layer
     SkeletonRecord& current = *rig.records.record;
     for (SkeletonRecord& layer : LayersOf(current)) {
-        if (&layer == &current) continue;
+        if (&layer == &current || (isBaseDone && !layer.layerBelow)) continue;
         const OtherRecord onLayer(rig, layer);
         const WithoutSelection keysOnly(layer.footsteps);
         for (KavSlaveControl* track : CollectRigPartControllers(rig)) track->DeleteTime(range, flags);
@@ -403,6 +412,8 @@ void FootprintControl::ScaleTime(Interval range, float factor, bool isLayerInclu
             if (startsInside) step.start = scaled(start);
             const std::int64_t newEnd = endsInside ? scaled(end) : std::int64_t(end) + growth;
             step.duration = LimitStepTime(newEnd - step.start);
+        } else {  // who stands all the time stands on
+            step.duration = LimitStepTime(std::int64_t(step.duration) + growth);
         }
     }
     if (changed.first >= 0) FinishTimeEdit(this);
@@ -415,18 +426,46 @@ void FootprintControl::ScaleTime(Interval range, float factor, bool isLayerInclu
         isLayerIncluded);
 }
 
-// Footsteps follow the keys of the feet, and have no time to delete.
+// Footsteps follow the keys of the feet, and have no time to delete. But where a gait loses time in the midst
+// of a stride, all keys follow the footsteps: that undoes what putting it in there did.
 void FootprintControl::DeleteTime(Interval range, unsigned flags) {
     if (!EditableTrack() || range.IsEmpty() || flags & TIME_KEEP_GAP) return;
-    if (!HasOtherLayers(*master->records.record)) return;
     SaveUndo(0);
     const bool areOthersEdited = FindOtherEditedTrack(*master);
     unfinished.moveLayers = [this, range, flags, areOthersEdited] {
         KavSlaveControl* edited = FindOtherEditedTrack(*master);  // the current layer comes first
         if (edited) edited->MouseCycleCompleted(GetCOREInterface()->GetTime());
         const bool isTakenBack = !(master->Flags() & FLAG_RECORDED);
-        if ((edited || areOthersEdited) && !isTakenBack) DeleteTimeOfOtherLayers(*master, range, flags);
+        if (!(edited || areOthersEdited) || isTakenBack) return;
+        const bool isBaseDone = QuickenStride(range);
+        if (HasOtherLayers(*master->records.record))
+            DeleteTimeOfOtherLayers(*master, range, flags, isBaseDone);
     };
+}
+
+bool FootprintControl::QuickenStride(Interval gone) {
+    const SkeletonRecord* const before = master->records.savedRecord;
+    if (!before || !LiesWithinStride(GetBaseLayer(*before), gone)) return false;
+    if (!master->records.record->layerBelow) {
+        if (!HaveFeetLostTime(*before, *master->records.record)) return false;
+        RestoreSavedRecord(*master, false);
+    }
+    const AllLayersTime ofBase(*this);
+    FootprintTrack& track = *Track();
+    const int length = int(gone.Length());
+    const auto moved = [&](int t) { return t >= gone.End() ? t - length : t; };
+    unfinished.changed = {};
+    unfinished.isOneStrideRetimed = true;
+    for (int i = 0; i < track.count; ++i) {
+        StepEntry& step = track.EntryOf(i);
+        if (step.End() < gone.End()) continue;
+        const int end = moved(step.End());
+        step.start = moved(step.start);
+        step.duration = end - step.start;
+        unfinished.changed.Add(i);
+    }
+    FinishTimeEdit(this);
+    return true;
 }
 
 void FootprintControl::InsertTime(int at, int amount) {
@@ -434,6 +473,7 @@ void FootprintControl::InsertTime(int at, int amount) {
     AllLayersTime all(*this);
     FootprintTrack* const track = Track();
     ChangedFootsteps& changed = unfinished.changed = {};
+    unfinished.isOneStrideRetimed = true;
     for (int i = 0; i < track->count; ++i) {
         StepEntry& step = track->EntryOf(i);
         if (step.End() <= at && step.start < at) continue;

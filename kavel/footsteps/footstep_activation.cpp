@@ -26,7 +26,6 @@
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/key_track_setup.h"
-#include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -103,7 +102,6 @@ NewKeys GenerateToEnd(KavMaster& master, int first, KeptPoses poses) {
 
 // Over a long stand that goes nobody could jump to the next footsteps: what is posed there stays.
 void PoseGapsTooLongToJump(SkeletonRecord& record, const BitArray& doomed) {
-    constexpr float kHighestJump = 2;  // leg lengths
     FootprintTrack& track = record.footsteps;
     FootprintTrack left = track;
     std::vector<int> kept;
@@ -112,8 +110,7 @@ void PoseGapsTooLongToJump(SkeletonRecord& record, const BitArray& doomed) {
     for (int i = 0; i < left.count; ++i) {
         int start = 0, end = 0, next = 0;
         if (!left.GetFreeFormPeriod(i, &start, &end, &next)) continue;
-        const float duration = float(end - start);
-        if (GravityPerTick(record) * duration * duration / 8 < kHighestJump * GetLegLength(record)) continue;
+        if (!IsTooLongToJump(record, end - start)) continue;
         for (int k = 0; k < track.count; ++k) {
             if (!doomed.Test(k) || track.EntryOf(k).start >= end || track.EntryOf(k).End() <= start) continue;
             track.freeFormStart[kept[i]] = start;

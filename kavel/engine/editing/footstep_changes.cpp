@@ -468,7 +468,8 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
     else
         UpdateFootstepMotion(record, std::max(changes.first - next, 0),
                              std::min(changes.last + next, record.footsteps.count - 1));
-    if (ways) RenewWaysAstray(record, *ways, IsPartLocked() ? Renewed::Swings : Renewed::WholeBody);
+    const bool isBodyOnItsWay = changes.isOneStrideRetimed || IsPartLocked();
+    if (ways) RenewWaysAstray(record, *ways, isBodyOnItsWay ? Renewed::Swings : Renewed::WholeBody);
     int from = 0, to = record.motionEndFrame;
     if (!isWholeTrackMoved) GetFootstepSpanTimes(record, changes.first, changes.last, &from, &to);
     StandStillBesideFreeForm(record, from, to);

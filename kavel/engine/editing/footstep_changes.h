@@ -10,6 +10,7 @@ struct FootstepChanges {
     int last = 0;
     bool regenerates = false;  // the gait changed: the motion around the footsteps is made anew
     bool endChanged = false;   // of the whole motion
+    bool isOneStrideRetimed = false;  // it got longer or shorter, and all others stay as they are
     bool bodyStays = false;    // where its keys have it: these were edited, and the footsteps found from them
 };
 

@@ -44,12 +44,30 @@ int TakeKey(List& out, const List& regenerated, int i, const NewRange& range) {
     return range.Contains(time) && !out.track->HasKeyAtTime(time) ? InsertKeyOf(out, regenerated, i) : -1;
 }
 
+// The pose of a key that takes a former one's place is new; how the motion goes through it was the
+// animator's.
+template <typename List>
+void KeepInterpolation(List& out, int place, const List& former) {
+    const int time = out.track->keys[place].time;
+    if (!former.track->HasKeyAtTime(time)) return;
+    const int same = former.track->FindKeyAtOrBeforeTime(time);
+    const auto& own = former.records[same];
+    if constexpr (requires { own.footstepPhase; })
+        if (own.footstepPhase != out.records[place].footstepPhase) return;
+    if constexpr (requires { own.balanceFactor; }) out.records.Edit(place).balanceFactor = own.balanceFactor;
+    Key& key = out.track->keys.Edit(place);
+    key.tcb = former.track->keys[same].tcb;
+    key.linkTcb = former.track->keys[same].linkTcb;
+}
+
 template <typename List>
 void MergeKeys(List& out, const List& former, const List& regenerated, const NewRange& range) {
     out.Assign(former);
     for (int i = int(out.records.size()) - 1; i >= 0; --i)
         if (range.Contains(out.track->keys[i].time)) out.DeleteKey(i);
-    for (int i = 0; i < int(regenerated.records.size()); ++i) TakeKey(out, regenerated, i, range);
+    for (int i = 0; i < int(regenerated.records.size()); ++i)
+        if (const int place = TakeKey(out, regenerated, i, range); place >= 0)
+            KeepInterpolation(out, place, former);
 }
 
 // The motion before new footsteps got theirs. Tells what the animator keyed on the way from what was made for

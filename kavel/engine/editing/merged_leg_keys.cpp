@@ -72,6 +72,23 @@ void KeepUnchangedSwings(LimbKeyList& out, const LimbKeyList& former, const NewR
     }
 }
 
+// Somebody may tap with a foot that stands, or lift it.
+void KeepPosesOnFootsteps(LimbKeyList& out, const LimbKeyList& former, const NewRange& range) {
+    for (int i = 0; i < int(former.records.size()); ++i) {
+        const int time = former.track->keys[i].time;
+        if (former.records[i].posedBy != PosedBy::Animator || former.records[i].footstepPhase != OnGround ||
+            !range.Contains(time))
+            continue;
+        const int before = out.track->FindKeyAtOrBeforeTime(time);
+        const auto stands = [&](int k) {
+            return k >= 0 && k < int(out.records.size()) && out.records[k].footstepPhase < InAir;
+        };
+        if (!stands(before) || out.records[before].footstepPhase == LiftOff || !stands(before + 1)) continue;
+        if (out.track->keys[before].time == time) out.DeleteKey(before);
+        InsertKeyOf(out, former, i);
+    }
+}
+
 bool StandsAtEnd(const std::vector<GaitTransition>& transitions, int side) {
     constexpr int kEnds = 2;  // the last one has no foot on the ground any more
     const std::size_t count = transitions.size();
@@ -94,6 +111,7 @@ void MergeLegKeys(LimbKeyList& out, const LimbKeyList& former, const LimbKeyList
     if (former.records.empty()) return;
     KeepWayFromPosedFoot(out, former, range);
     KeepUnchangedSwings(out, former, range);
+    KeepPosesOnFootsteps(out, former, range);
     const bool hasMoreSwings = CountSwings(out) > CountSwings(former);
     for (int i = 0; i < int(out.records.size()); ++i) {
         const int time = out.track->keys[i].time;

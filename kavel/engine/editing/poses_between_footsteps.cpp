@@ -12,6 +12,7 @@
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/adapt_locks.h"
+#include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/free_form_periods.h"
 #include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -66,6 +67,22 @@ bool LiesWithin(const TurnKeyList& turns, const Interval& posed) {
     return false;
 }
 
+// Whether a foot comes from other poses without having stood, or goes on to them. Any other foot gets its
+// swing anew where it walked in the air.
+bool IsPosedElsewhereInSwing(const LimbKeyList& leg, const Interval& posed) {
+    const SharedList<Key>& keys = leg.track->keys;
+    const auto isPosed = [&](int k) {
+        return keys[k].footstepPeriodKind == InFreeFormPeriod && keys[k].footstepPeriodStart != posed.Start();
+    };
+    const auto isInAir = [&](int k) {
+        return k >= 0 && k < int(keys.size()) && leg.records[k].footstepPhase == InAir;
+    };
+    int before = leg.track->FindKeyAtOrBeforeTime(posed.Start()), behind = before + 1;
+    while (isInAir(before) && !isPosed(before)) --before;
+    while (isInAir(behind) && !isPosed(behind)) ++behind;
+    return isInAir(before) || isInAir(behind);
+}
+
 // How long it takes somebody to lie down, or to get up.
 int GetTimeToLieDown(const Interval& posed) {
     constexpr int kLongest = 40 * kGaitFrame;
@@ -73,7 +90,8 @@ int GetTimeToLieDown(const Interval& posed) {
 }
 
 // All that is posed in a time is played in each part that is left of it. It begins and ends as fast as it did
-// as far as there is time for that.
+// as far as there is time for that; of keys that would come to lie side by side then the first one stays, or
+// somebody who gets up and walks on would leap to where the last one has him.
 template <typename List>
 void PlayWithin(List& list, const Interval& was, const std::vector<Interval>& left) {
     List former;
@@ -82,6 +100,7 @@ void PlayWithin(List& list, const Interval& was, const std::vector<Interval>& le
     const int first = former.track->FindKeyAtOrAfterTime(was.Start() + 1);
     const int next = former.track->FindKeyAtOrAfterTime(was.End());
     list.TruncateKeys(first);
+    constexpr int kNearestKeys = 4 * kGaitFrame;
     const int length = was.End() - was.Start(), end = GetTimeToLieDown(was);
     for (const Interval& part : left) {
         const int partLength = part.End() - part.Start();
@@ -93,9 +112,13 @@ void PlayWithin(List& list, const Interval& was, const std::vector<Interval>& le
             if (time >= length - end) return partLength - scaled(length - time, end, partEnd);
             return partEnd + scaled(time - end, length - 2 * end, partLength - 2 * partEnd);
         };
+        int lastKey = first;
         for (int i = first; i < next; ++i) {
             const int time = part.Start() + fit(keys[i].time - was.Start());
-            if (list.track->GetLastKeyTime() < time) list.AppendKey(former, i, time);
+            const int formerGap = keys[i].time - keys[lastKey].time;
+            if (time - list.track->GetLastKeyTime() < std::clamp(formerGap, 1, kNearestKeys)) continue;
+            list.AppendKey(former, i, time);
+            lastKey = i;
         }
     }
     for (int i = next; i < int(keys.size()); ++i) list.AppendKey(former, i, keys[i].time);
@@ -151,13 +174,18 @@ void DropPosesWithoutTime(SkeletonRecord& record) {
         };
         if (2 * length >= posed.End() - posed.Start() || std::ranges::none_of(record.legs, isPosed)) continue;
         const int shortest = LiesWithin(record.turnKeys, posed) ? GetTimeToLieDown(posed) / 2 : kShortestPose;
-        if (length >= shortest || WalksInAir(record, posed.Start(), posed.End())) continue;
         const auto drop = [&posed](auto& list) {
             for (int k = int(list.records.size()) - 1; k >= 0; --k) {
                 const int time = list.track->keys[k].time;
                 if (posed.Start() < time && time < posed.End()) list.DeleteKey(k);
             }
         };
+        if (WalksInAir(record, posed.Start(), posed.End())) {
+            for (LimbRecord& leg : record.legs)
+                if (IsPosedElsewhereInSwing(leg.keys, posed)) drop(leg.keys);
+            continue;
+        }
+        if (length >= shortest) continue;
         ForEachGaitKeyList(record, drop);  // what he carries goes on as it did
         for (LimbRecord& leg : record.legs) drop(leg.keys);
     }

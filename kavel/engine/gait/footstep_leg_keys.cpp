@@ -29,7 +29,7 @@ namespace {
 constexpr float kNoBlend = 1e-7f;
 
 // For so long at both ends of a flight a foot is released.
-constexpr int kRelease = 10 * kGaitFrame;
+constexpr int kRelease = 10 * kGaitFrame, kReleaseBesidePose = 5 * kGaitFrame;
 
 void FrameForKey(const FootprintTrack& track, int side, int time, Matrix& frame) {
     GetFootstepFrameAt(track, side, time, frame);
@@ -92,7 +92,9 @@ float FlightWeight(const FootprintTrack& track, int side, int time) {
         return std::max(step.start - time, time - step.End());
     };
     int away = std::min(awayFrom(previous), awayFrom(next));
-    if (previous != next && !VisitFreeFormPeriods(track, isPosedBetween)) {
+    if (VisitFreeFormPeriods(track, isPosedBetween))
+        return 1 - std::clamp(float(away) / float(kReleaseBesidePose), 0.0f, 1.0f);
+    if (previous != next) {
         track.GetSurroundingSteps(1 - side, time, &start, &end, &previous, &next);
         away = std::min({away, awayFrom(previous), awayFrom(next)});
     }
@@ -278,6 +280,13 @@ void AdaptFreeKey(SkeletonRecord& record, LimbRecord& leg, int side, int k, int 
     if (weight > 0 || !(leg.current.endPosition == former)) SolveLimbIK(leg);
     LimbForwardKinematics(leg);
     key = leg.current;
+    if (key.ikSpace != 0 && weight == 0 && record.footsteps.IsInFreeFormPeriod(time)) {
+        // Who poses freely stands where the body is, and that goes along with the footsteps around it.
+        Vec toAnkle;
+        GetLimbPivotWorldPosition(record, leg, key.firstPivot, toAnkle);
+        key.ikTarget = key.firstPivot + toAnkle;
+        return;
+    }
     if (!IsFree(key) || weight >= 1) return;
     key.ikTarget = BaseOfFreeFoot(record, leg) * key.endPosition;
     if (key.ikSpace == 0) key.firstPivot = key.ikTarget;
@@ -307,8 +316,12 @@ bool IsOnItsWay(const SkeletonRecord& record, const LimbRecord& leg, int side, c
 
 bool SinksAboutFormerPivot(const LimbRecord& leg, int k, const Point& ownPlace) {
     constexpr float kSunk = 0.02f;  // in ankle heights
+    constexpr float kSlid = 0.2f;   // of the way to its own place: rather than slide, it sinks that little
     const float former = leg.keys.records[std::max(k - 1, 0)].firstPivot.y;
-    return leg.current.firstPivot.y < std::min(ownPlace.y, former) - kSunk * leg.hand.size[AnkleHeight];
+    const Point& place = leg.current.firstPivot;
+    const float sunk = std::min(ownPlace.y, former) - place.y;
+    return sunk > kSunk * leg.hand.size[AnkleHeight] &&
+           sunk > kSlid * std::hypot(ownPlace.x - place.x, ownPlace.z - place.z);
 }
 
 void FootstepKeyFromWorld(LimbKeyRecord& key, const FootprintTrack& track, int side, float legLength,

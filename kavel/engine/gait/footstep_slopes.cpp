@@ -70,17 +70,19 @@ struct Slope {
 };
 
 // Of the frames of a stance, the one that is nearest to a slope by that measure, and in which the foot rolls
-// least. One that stands on its toes may fit a slope that leads aside as well. On stairs a foot lies level.
+// least. One that stands on its toes may fit a slope that leads aside as well, or one that nobody could stand
+// on. On stairs a foot lies level.
 template <typename Measure>
 Slope FindFlatSole(const Stance& stance, const Measure& offSlope) {
     constexpr float kFlat = 0.15f, kLifted = 0.2f;
+    constexpr float kSteepestSlope = 0.7f;  // cosine
     Slope found;
     float offLevel = INFINITY, least = INFINITY;
     for (const Sole& sole : stance) {
         const float lifted = kLifted * sole.lift;
         offLevel = std::min(offLevel, std::hypot(sole.up.x, sole.up.z) + sole.roll + lifted);
         const float off = offSlope(sole.up) + sole.roll;
-        if (off + lifted >= least) continue;
+        if (off + lifted >= least || sole.up.y < kSteepestSlope) continue;
         least = off + lifted;
         found = {.sole = sole, .off = off};
     }

@@ -142,9 +142,9 @@ RetimedFootsteps::RetimedFootsteps(const FootprintTrack& track) {
         const auto [shorter, longer] = std::minmax(was, is);
         if (shorter > 0 && (shorter >= kMoment || kMuchLess * shorter >= longer)) continue;
         // The body lands with the first foot, and leaves the ground with the last one.
-        const std::vector<FootEvent>& apart = was > is ? former : now;
-        const bool leaves = apart[i].isLiftOff && apart[i + 1].isLiftOff;
-        stays[leaves || i + 1 == last ? i : i + 1] = false;
+        const bool left = former[i].isLiftOff && former[i + 1].isLiftOff;
+        const bool leaves = now[i].isLiftOff && now[i + 1].isLiftOff;
+        stays[left || leaves || i + 1 == last ? i : i + 1] = false;
     }
     for (int i = 0; i <= last; ++i) {
         if (!stays[i]) continue;

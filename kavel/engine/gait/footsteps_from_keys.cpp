@@ -350,10 +350,7 @@ void FollowLegKeys(SkeletonRecord& record, const FootstepSearchSettings& search,
     FootprintTrack& track = record.footsteps;
     if (track.count == 0) return;
     const OnOwnFigure own(record);
-    if (edit == LegEdit::KeyTimes) {
-        AdaptStrayedLegKeys(record);
-        RetimeSwingsToMovedKeys(record);
-    }
+    if (edit == LegEdit::KeyTimes) AdaptStrayedLegKeys(record);
     if (!force) RenewLostSwings(record);
     std::vector<Interval> freeFormPeriods = track.GetStoredFreeFormPeriods();
     const FootprintTrack former = track;

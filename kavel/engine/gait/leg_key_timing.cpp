@@ -119,28 +119,51 @@ double FormerTimeOf(const Key& key) {
     return key.footstepPeriodStart + double(key.footstepFraction) * key.footstepPeriodLength;
 }
 
+// How much of a period in free form lies between its start, or its end, and the leg's next key within it.
+int GetRoomBesidePoses(const SharedList<Key>& keys, const Key& posed, int length, bool isAtStart) {
+    int room = length;
+    for (const Key& key : keys) {
+        if (key.footstepPeriodKind != InFreeFormPeriod ||
+            key.footstepPeriodStart != posed.footstepPeriodStart)
+            continue;
+        const int behind = OffsetInPeriod(key, length);
+        room = std::min(room, isAtStart ? behind : length - behind);
+    }
+    return std::max(room, 0);
+}
+
 // A foot may still be in the air when the animator's poses begin, or be so behind them. These have times of
-// their own, and a key of the swing around them that would come to lie among them keeps to its part of it.
-// Nothing where that has no time left.
+// their own, and a key of the swing around them keeps to its part of it. Where most of its time is gone, the
+// foot only goes the end of its way that lies next to them: nothing for a key that belonged to the rest. It
+// doesn't dash there, but arrives a moment later.
 std::optional<int> KeepBesidePoses(const FootprintTrack& track, int side, const SharedList<Key>& keys,
                                    const Key& key, const Interval& swing, int time) {
+    constexpr double kMost = 0.6;
+    constexpr int kNear = 4 * kGaitFrame, kShortestSwing = 10 * kGaitFrame;
     const double former = FormerTimeOf(key);
     for (const Key& posed : keys) {
         int start = 0, length = 0;
         if (posed.footstepPeriodKind != InFreeFormPeriod || posed.footstepPeriodLength == 0 ||
             !FindInterval(track, side, posed, &start, &length) || length == 0)
             continue;
-        const double ahead = FormerTimeOf(posed) - former;
-        const bool isBefore = ahead > 0;
-        const int left = (start + OffsetInPeriod(posed, length) - time) * (isBefore ? 1 : -1);
-        if (left >= std::min<double>(std::abs(ahead), KavGetTicksPerFrame())) continue;
         const int formerStart = key.footstepPeriodStart, formerEnd = formerStart + key.footstepPeriodLength;
         const int posedStart = posed.footstepPeriodStart, posedEnd = posedStart + posed.footstepPeriodLength;
+        if (posedStart >= formerEnd || posedEnd <= formerStart) continue;  // it isn't in this swing
+        const bool isBefore = former < FormerTimeOf(posed);
         const Interval was = isBefore ? Interval(formerStart, posedStart) : Interval(posedEnd, formerEnd);
         const Interval is = isBefore ? Interval(swing.Start(), start) : Interval(start + length, swing.End());
-        if (is.End() <= is.Start()) return {};
-        const double part = (former - was.Start()) / std::max(was.End() - was.Start(), 1);
-        return is.Start() + int(std::clamp(part, 0.0, 1.0) * (is.End() - is.Start()) + 0.5);
+        const int wasLong = was.End() - was.Start(), isLong = is.End() - is.Start();
+        if (isLong <= 0) return {};
+        if (isLong >= kMost * wasLong && isLong <= wasLong / kMost) {
+            const double part = (former - was.Start()) / std::max(wasLong, 1);
+            return is.Start() + int(std::clamp(part, 0.0, 1.0) * isLong + 0.5);
+        }
+        const int lacking = std::clamp(std::min(wasLong, kShortestSwing) - isLong, 0,
+                                       GetRoomBesidePoses(keys, posed, length, isBefore) / 2);
+        const int beside = int(std::abs(former - (isBefore ? was.End() : was.Start())) + 0.5);
+        const int own = isLong + lacking;
+        if (beside > own - std::min(kNear, own / 3)) return {};
+        return isBefore ? is.End() + lacking - beside : is.Start() - lacking + beside;
     }
     return time;
 }
@@ -212,51 +235,6 @@ int GetTimeLacking(const FootprintTrack& footsteps, const LimbRecord& leg, const
     return std::max(int(std::ceil((needed - swing) / frame)), 0) * frame;
 }
 
-// Nobody kicks his foot forward within a frame: where a lift-off comes so late, the next landing does, too,
-// and a foot that lands so early leaves earlier. Both were moved where they should be. False where they
-// passed each other, or leave no time to stand.
-bool LeaveTimeToSwing(const FootprintTrack& footsteps, const LimbRecord& leg, StepList& steps,
-                      const StepList& former) {
-    for (size_t i = 1; i < steps.size(); ++i) {
-        StepEntry &last = steps[i - 1], &next = steps[i];
-        const bool isLifted = last.End() != former[i - 1].End(), isLanded = next.start != former[i].start;
-        const int swing = next.start - last.End();
-        if (swing <= 0) return false;
-        if (isLifted == isLanded || swing >= former[i].start - former[i - 1].End()) continue;
-        const int lacking = GetTimeLacking(footsteps, leg, last, next);
-        if (isLifted) next.start += lacking;
-        (isLifted ? next : last).duration -= lacking;
-    }
-    return std::ranges::equal(steps, former, [](const StepEntry& now, const StepEntry& was) {
-        return now.duration == was.duration || now.duration >= 2 * KavGetTicksPerFrame();
-    });
-}
-
-// A foot's steps after keys of landings and lift-offs were moved. Nothing where another key was moved off its
-// footstep, or a footstep is gone: who did that meant something else.
-std::optional<StepList> FindStepsOfMovedKeys(const FootprintTrack& footsteps, const LimbRecord& leg,
-                                             int side) {
-    const StepList& former = footsteps.sideLists[side];
-    const SharedList<Key>& keys = leg.keys.track->keys;
-    StepList steps = former;
-    for (const Key& key : keys) {
-        if (key.footstepPeriodKind != OnFootstep) continue;
-        if (key.footstepIndex < 0 || key.footstepIndex >= int(steps.size())) return {};
-        if (!IsMovedInTime(key)) continue;
-        StepEntry& step = steps[key.footstepIndex];
-        const int end = key.footstepFraction >= 1 ? key.time : step.End();
-        if (key.footstepFraction <= 0) step.start = key.time;
-        step.duration = end - step.start;
-    }
-    for (const Key& key : keys) {
-        if (key.footstepPeriodKind != OnFootstep || !IsMovedInTime(key)) continue;
-        const StepEntry& step = steps[key.footstepIndex];
-        if (key.time < step.start || key.time > step.End()) return {};
-    }
-    if (!LeaveTimeToSwing(footsteps, leg, steps, former)) return {};
-    return steps;
-}
-
 // Keys on a footstep needn't follow its ends, and those of poses beside footsteps don't.
 bool HasItsPlace(const Key& key, const StepList& steps) {
     if (key.footstepPeriodKind == InFreeFormPeriod) return true;
@@ -312,6 +290,14 @@ void RecordLegKeyTiming(SkeletonRecord& record) {
     }
 }
 
+bool IsFootstepEdge(const Key& key) {
+    return key.footstepPeriodKind == OnFootstep && (key.footstepFraction <= 0 || key.footstepFraction >= 1);
+}
+
+int GetFormerTime(const Key& key) {
+    return int(FormerTimeOf(key) + 0.5);
+}
+
 bool IsMovedInTime(const Key& key) {
     constexpr double kRounding = 1;  // ticks
     return std::abs(FormerTimeOf(key) - key.time) > kRounding;
@@ -328,22 +314,69 @@ void RetimeLegKeysToFootsteps(SkeletonRecord& record) {
     }
 }
 
-void RetimeSwingsToMovedKeys(SkeletonRecord& record) {
-    FootprintTrack footsteps = record.footsteps;
-    for (int side = 0; side < 2; ++side) {
-        const auto steps = FindStepsOfMovedKeys(record.footsteps, record.legs[side], side);
-        if (!steps) return;
-        footsteps.sideLists[side] = *steps;
+std::optional<StepList> FindStepsOfMovedKeys(const SkeletonRecord& record, int side) {
+    struct Edge {
+        int former, time;
+        bool hasKey = false, isMoved = false;
+    };
+    StepList steps = record.footsteps.sideLists[side];
+    if (steps.size() < 2) return steps;  // one alone doesn't follow its keys
+    std::vector<Edge> edges;             // landings and lift-offs in turn
+    for (const StepEntry& step : steps)
+        for (const int time : {step.start, step.End()}) edges.push_back({time, time});
+    for (const Key& key : record.legs[side].keys.track->keys) {
+        if (key.footstepPeriodKind != OnFootstep && key.footstepPeriodKind != InFreeFormPeriod) continue;
+        const int former = GetFormerTime(key);
+        const auto edge = std::ranges::lower_bound(edges, former - 1, {}, &Edge::former);
+        if (edge == edges.end() || edge->former > former + 1) continue;
+        const bool isMoved = IsMovedInTime(key);
+        if (edge->hasKey && isMoved) continue;  // of copies the one that is still there counts
+        *edge = {edge->former, isMoved ? key.time : edge->former, true, isMoved};
     }
-    for (int side = 0; side < 2; ++side) {
-        LimbKeyList& list = record.legs[side].keys;
-        for (int i = list.track->GetNumKeys() - 1; i >= 0; --i) {
-            const Key& key = list.track->keys[i];
-            if (!IsMovedInTime(key) && !HasItsPlace(key, footsteps.sideLists[side]))
-                RetimeKey(list, i, footsteps, side);
+    if (!std::ranges::all_of(edges, &Edge::hasKey)) return {};
+
+    for (bool goesOn = true; goesOn;) {
+        goesOn = false;
+        for (size_t i = 1; i < edges.size(); ++i) {
+            Edge &last = edges[i - 1], &next = edges[i];
+            if (last.isMoved == next.isMoved || next.time - last.time >= KavGetTicksPerFrame()) continue;
+            Edge& strayed = last.isMoved ? last : next;
+            strayed.time = strayed.former;
+            strayed.isMoved = false;
+            goesOn = true;
         }
-        list.PutKeysInOrder();
     }
+    for (size_t i = 0; i < steps.size(); ++i) {
+        steps[i].start = edges[2 * i].time;
+        steps[i].duration = edges[2 * i + 1].time - steps[i].start;
+    }
+    return steps;
+}
+
+void LeaveTimeToSwing(const SkeletonRecord& record, int side, StepList& steps) {
+    const int shortest = 2 * KavGetTicksPerFrame();
+    const StepList& former = record.footsteps.sideLists[side];
+    for (size_t i = 1; i < steps.size(); ++i) {
+        StepEntry &last = steps[i - 1], &next = steps[i];
+        const bool isLifted = last.End() != former[i - 1].End(), isLanded = next.start != former[i].start;
+        const int swing = next.start - last.End();
+        if (isLifted == isLanded || swing >= former[i].start - former[i - 1].End()) continue;
+        StepEntry& shorter = isLifted ? next : last;
+        const int lacking = GetTimeLacking(record.footsteps, record.legs[side], last, next);
+        if (shorter.duration - lacking < shortest) continue;
+        if (isLifted) next.start += lacking;
+        shorter.duration -= lacking;
+    }
+}
+
+void RetimeLegKeysToMovedOnes(SkeletonRecord& record, int side, const FootprintTrack& footsteps) {
+    LimbKeyList& list = record.legs[side].keys;
+    for (int i = list.track->GetNumKeys() - 1; i >= 0; --i) {
+        const Key& key = list.track->keys[i];
+        if (!IsMovedInTime(key) && !HasItsPlace(key, footsteps.sideLists[side]))
+            RetimeKey(list, i, footsteps, side);
+    }
+    list.PutKeysInOrder();
 }
 
 }  // namespace kavel

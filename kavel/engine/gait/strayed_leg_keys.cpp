@@ -1,6 +1,7 @@
 #include "kavel/engine/gait/strayed_leg_keys.h"
 
 #include <algorithm>
+#include <optional>
 #include <vector>
 
 #include "kavel/engine/gait/footstep_leg_keys.h"
@@ -19,63 +20,30 @@
 namespace kavel {
 namespace {
 
-bool IsOnFootstep(const Key& key) {
-    return key.footstepPeriodKind == OnFootstep;
+bool StandsAt(const StepList& steps, int time) {
+    return std::ranges::any_of(
+        steps, [time](const StepEntry& step) { return step.start <= time && time <= step.End(); });
 }
 
-bool IsInAir(const LimbKeyRecord& key) {
-    return key.footstepPhase == InAir && !IsHeld(key);
-}
-
-// Whether a time lies between keys of one footstep.
-bool IsStanding(const SharedList<Key>& keys, int time) {
-    const Key *last = nullptr, *next = nullptr;
-    for (const Key& key : keys) {
-        if (!IsOnFootstep(key) || key.time == time) continue;
-        if (key.time < time && (!last || key.time > last->time)) last = &key;
-        if (key.time > time && (!next || key.time < next->time)) next = &key;
-    }
-    return last && next && last->footstepIndex == next->footstepIndex;
-}
-
-bool IsEdge(const Key& key) {
-    return IsOnFootstep(key) && (key.footstepFraction <= 0 || key.footstepFraction >= 1);
-}
-
-// A key of a footstep that passed all that came before or behind it there, or one of another footstep. Keys
-// that were moved as well are no measure: all of them may be turned round.
-bool HasLeftItsFootstep(const SharedList<Key>& keys, const Key& key) {
-    bool hasBefore = false, hasBehind = false, isBefore = true, isBehind = true;
-    for (const Key& other : keys) {
-        if (!IsOnFootstep(other) || IsMovedInTime(other)) continue;
-        if (other.footstepIndex != key.footstepIndex) {
-            if (other.footstepIndex < key.footstepIndex ? other.time >= key.time : other.time <= key.time)
-                return true;
-        } else if (other.footstepFraction < key.footstepFraction) {
-            hasBefore = true;
-            isBefore &= other.time >= key.time;
-        } else if (other.footstepFraction > key.footstepFraction) {
-            hasBehind = true;
-            isBehind &= other.time <= key.time;
-        }
-    }
-    return (hasBefore && isBefore) || (hasBehind && isBehind);
-}
-
-bool IsStrayed(const LimbKeyList& list, int k) {
-    const SharedList<Key>& keys = list.track->keys;
-    if (!IsMovedInTime(keys[k])) return false;
-    if (IsInAir(list.records[k])) return IsStanding(keys, keys[k].time);
-    return IsOnFootstep(keys[k]) && HasLeftItsFootstep(keys, keys[k]);
+// Moved to where the foot doesn't do what it does in that key.
+bool IsStrayed(const LimbKeyList& list, int k, const StepList& steps) {
+    const Key& key = list.track->keys[k];
+    if (!IsMovedInTime(key)) return false;
+    if (key.footstepPeriodKind != OnFootstep)
+        return list.records[k].footstepPhase == InAir && !IsHeld(list.records[k]) && StandsAt(steps, key.time);
+    if (key.footstepIndex < 0 || key.footstepIndex >= int(steps.size())) return false;
+    const StepEntry& step = steps[key.footstepIndex];
+    if (IsFootstepEdge(key)) return key.time != (key.footstepFraction <= 0 ? step.start : step.End());
+    return key.time <= step.start || key.time >= step.End();
 }
 
 // The foot still comes down, or is lifted, when it did.
-void LeaveEdgesOfFootsteps(LimbKeyList& list) {
+void LeaveEdgesOfFootsteps(LimbKeyList& list, const StepList& steps) {
     const SharedList<Key>& keys = list.track->keys;
     for (int k = 0, count = int(keys.size()); k < count; ++k) {
-        if (!IsEdge(keys[k]) || !IsStrayed(list, k)) continue;
+        if (!IsFootstepEdge(keys[k]) || !IsStrayed(list, k, steps)) continue;
         Key edge = keys[k];
-        edge.time = edge.footstepPeriodStart + (edge.footstepFraction <= 0 ? 0 : edge.footstepPeriodLength);
+        edge.time = GetFormerTime(edge);
         const auto isThere = [&edge](const Key& key) { return key.time == edge.time && !IsMovedInTime(key); };
         if (std::ranges::any_of(keys, isThere)) continue;
         std::fill_n(edge.linkTimes, kMaxLinkTracks, edge.time);
@@ -88,31 +56,25 @@ void LeaveEdgesOfFootsteps(LimbKeyList& list) {
 }
 
 // A landing or lift-off that comes to the time of a pose in its swing leaves that its part of the swing.
-void MakeRoomForPoses(LimbKeyList& list) {
+void MakeRoomForPoses(LimbKeyList& list, const StepList& steps) {
     const SharedList<Key>& keys = list.track->keys;
-    for (int k = 0; k < int(keys.size()); ++k) {
-        const Key& edge = keys[k];
-        if (!IsEdge(edge) || !IsMovedInTime(edge) || IsStrayed(list, k)) continue;
-        const bool lands = edge.footstepFraction <= 0;
-        for (int i = 0; i < int(keys.size()); ++i) {
-            const Key& pose = keys[i];
-            const int start = pose.footstepPeriodStart, end = start + pose.footstepPeriodLength;
-            const bool isOfSwing = pose.footstepPeriodKind == AfterFootstep &&
-                                   pose.footstepIndex == edge.footstepIndex - (lands ? 1 : 0);
-            if (pose.time != edge.time || !isOfSwing || IsMovedInTime(pose)) continue;
-            const Interval swing = lands ? Interval(start, edge.time) : Interval(edge.time, end);
-            const double part = pose.footstepFraction * double(swing.End() - swing.Start());
-            list.track->SetKeyTime(i, swing.Start() + int(part + 0.5));
-        }
+    for (int i = 0; i < int(keys.size()); ++i) {
+        const Key& pose = keys[i];
+        const int last = pose.footstepIndex, next = last + 1;
+        if (pose.footstepPeriodKind != AfterFootstep || IsMovedInTime(pose) || next >= int(steps.size()))
+            continue;
+        const Interval swing(steps[last].End(), steps[next].start);
+        if (pose.time != swing.Start() && pose.time != swing.End()) continue;
+        const double part = pose.footstepFraction * double(swing.End() - swing.Start());
+        list.track->SetKeyTime(i, swing.Start() + int(part + 0.5));
     }
 }
 
 // As the keys around its time have it.
-void KeyFootBetweenKeys(SkeletonRecord& record, int side, int time) {
+void KeyFootBetweenKeys(SkeletonRecord& record, int side, int time, bool stands) {
     LimbRecord& leg = record.legs[side];
     LimbKeyList& list = leg.keys;
     const int part = GetLimbPartId(record, leg);
-    const bool stands = IsStanding(list.track->keys, time);
     EvaluatePosture(record, time, 1);
     if (!stands) leg.current.ikBlend = 0, leg.current.ikSpace = leg.current.ikJoinedPivot = 0;
     SetPartKeyAtTime(record, part, time, SetKeyOnly, GetPartAllLinkTracksMask(record, part));
@@ -125,17 +87,18 @@ void KeyFootBetweenKeys(SkeletonRecord& record, int side, int time) {
 
 void KeepKeysUnderStrayedOnes(SkeletonRecord& record, int part) {
     if (record.freeForm || record.layerBelow || !IsLegGroupPartId(part)) return;
-    LimbKeyList& list = GetLimbRecordOfPart(record, part)->keys;
-    LeaveEdgesOfFootsteps(list);
-    MakeRoomForPoses(list);
+    LimbRecord& leg = *GetLimbRecordOfPart(record, part);
+    LimbKeyList& list = leg.keys;
+    const std::optional<StepList> steps = FindStepsOfMovedKeys(record, int(&leg - record.legs));
+    if (!steps) return;
+    LeaveEdgesOfFootsteps(list, *steps);
+    MakeRoomForPoses(list, *steps);
     const SharedList<Key>& keys = list.track->keys;
     const int count = int(keys.size());
     for (int k = 0; k < count; ++k) {
-        if (!IsMovedInTime(keys[k])) continue;
+        if (!IsStrayed(list, k, *steps)) continue;
         for (int under = 0; under < count; ++under) {
             if (keys[under].time != keys[k].time || IsMovedInTime(keys[under])) continue;
-            const bool isLanding = IsInAir(list.records[k]) && IsOnFootstep(keys[under]);
-            if (!isLanding && !IsStrayed(list, k)) continue;
             const LimbKeyRecord pose = list.records[under];
             Key key = keys[under];
             key.selected = keys[k].selected;
@@ -148,20 +111,28 @@ void KeepKeysUnderStrayedOnes(SkeletonRecord& record, int part) {
 }
 
 void AdaptStrayedLegKeys(SkeletonRecord& record) {
+    FootprintTrack footsteps = record.footsteps;
+    std::vector<Key> strayed[2];
     for (int side = 0; side < 2; ++side) {
-        LimbRecord& leg = record.legs[side];
-        LimbKeyList& list = leg.keys;
-        if (HasLimbIKObjectMatrix(leg)) continue;
-        std::vector<Key> strayed;
-        for (int k = 0; k < int(list.records.size()); ++k)
-            if (IsStrayed(list, k)) strayed.push_back(list.track->keys[k]);
-        for (const Key& key : strayed) list.DeleteKey(list.track->FindKeyAtOrBeforeTime(key.time));
-        for (const Key& key : strayed) {
-            KeyFootBetweenKeys(record, side, key.time);
-            Key& adapted = list.track->keys.Edit(list.track->FindKeyAtOrBeforeTime(key.time));
-            adapted = key;  // it is still selected
-            RecordLegKeyTiming(record.footsteps, side, adapted, list.track->GetLastKeyTime());
+        std::optional<StepList> steps = FindStepsOfMovedKeys(record, side);
+        if (!steps) return;
+        const LimbKeyList& list = record.legs[side].keys;
+        for (int k = 0; k < list.track->GetNumKeys() && !HasLimbIKObjectMatrix(record.legs[side]); ++k)
+            if (IsStrayed(list, k, *steps)) strayed[side].push_back(list.track->keys[k]);
+        LeaveTimeToSwing(record, side, *steps);
+        footsteps.sideLists[side] = *steps;
+    }
+    for (int side = 0; side < 2; ++side) {
+        LimbKeyList& list = record.legs[side].keys;
+        for (const Key& key : strayed[side]) list.DeleteKey(list.track->FindKeyAtOrBeforeTime(key.time));
+        RetimeLegKeysToMovedOnes(record, side, footsteps);
+        for (const Key& key : strayed[side]) {
+            KeyFootBetweenKeys(record, side, key.time, StandsAt(footsteps.sideLists[side], key.time));
+            list.track->keys.Edit(list.track->FindKeyAtOrBeforeTime(key.time)) = key;  // it is still selected
         }
+        for (Key& key : list.track->keys.EditAll())
+            if (IsMovedInTime(key) && key.footstepPeriodKind != InFreeFormPeriod)
+                RecordLegKeyTiming(footsteps, side, key, list.track->GetLastKeyTime());
     }
 }
 

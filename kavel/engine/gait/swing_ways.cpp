@@ -64,6 +64,13 @@ PosedBy GetPoser(const LimbKeyList& keys, int firstKey, int endKey) {
     return poser;
 }
 
+// No foot goes through so many poses in so short a time.
+bool AreCrowded(const KeyTrack& track, int firstKey, int endKey) {
+    for (int k = firstKey + 1; k < endKey; ++k)
+        if (track.keys[k].time - track.keys[k - 1].time < kGaitFrame) return true;
+    return false;
+}
+
 // Between two footsteps.
 struct SwingKeys {
     int first, next;  // and the one behind them
@@ -295,6 +302,7 @@ std::array<std::vector<bool>, 2> SwingWays::FindUnlikeNew(SkeletonRecord& record
 
 std::optional<NewWays> SwingWays::LeaveWaysAstray(SkeletonRecord& record) const {
     constexpr double kOnTheSpot = 0.5;  // or a small step aside
+    constexpr double kStays = 0.1;
     constexpr double kMuchLess = 0.55;  // time or way, as where another step went
     constexpr int kStep = 8 * kGaitFrame;
     constexpr double kStride = 1.5;
@@ -316,19 +324,21 @@ std::optional<NewWays> SwingWays::LeaveWaysAstray(SkeletonRecord& record) const 
                 continue;
             const auto [firstKey, nextKey, isPlain] = FindSwingKeys(keys, swing.start, swing.end);
             const PosedBy poser = GetPoser(keys, firstKey, nextKey);
-            // There a foot may go round, or stay down, and one that is lifted may not be lifted anew.
-            const auto placeOf = [&](int i) { return record.footsteps.positions[steps[i].step]; };
-            if (Distance(placeOf(slot), placeOf(slot + 1)) < kOnTheSpot * leg.totalLength) continue;
             Way was = former[side][slot];
+            // There a foot may go round, or stay down, and one that is lifted may not be lifted anew. For a
+            // stride it was lifted higher.
+            const auto placeOf = [&](int i) { return record.footsteps.positions[steps[i].step]; };
+            const double shortest = was.length > 2 * kOnTheSpot ? kStays : kOnTheSpot;
+            if (Distance(placeOf(slot), placeOf(slot + 1)) < shortest * leg.totalLength) continue;
             const bool isHurried = duration < kMuchLess * was.duration && was.duration - duration >= kStep;
             const Way now = Measure(record, side, swing);
             if (IsAsBefore(now, duration, was)) continue;
             // Its keys were for steps in between that are gone, or led over a gap.
             const bool wasOverGap = was.isPosed || was.duration > kLongestOnFootsteps;
-            const bool closesGap = isHurried && wasOverGap;
+            const bool wasLonger = isHurried && (wasOverGap || AreCrowded(*keys.track, firstKey, nextKey));
             const bool isForOthers =
-                closesGap || (now.length < kMuchLess * was.length && was.length - now.length > kStride);
-            const bool isOwn = poser == PosedBy::Animator && !closesGap;
+                wasLonger || (now.length < kMuchLess * was.length && was.length - now.length > kStride);
+            const bool isOwn = poser == PosedBy::Animator && !wasLonger;
             if (isHurried) was = {};
             const bool isAstray =
                 !isOwn && (isForOthers || unlikeNew[side][slot] || IsAstray(now, was, poser));
@@ -340,7 +350,7 @@ std::optional<NewWays> SwingWays::LeaveWaysAstray(SkeletonRecord& record) const 
             FootstepRow& row = found->footsteps;
             row = {std::min(row.first, reached), std::max(row.last, reached)};
             found->sides[side] = true;
-            found->closesGap |= closesGap;
+            found->closesGap |= isHurried && wasOverGap;
         }
     }
     return found;

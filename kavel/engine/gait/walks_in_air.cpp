@@ -8,10 +8,28 @@
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/rig/adapt_locks.h"
+#include "kavel/engine/rig/airborne_period.h"
 #include "kavel/engine/rig/free_form_periods.h"
+#include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/skeleton_record.h"
 
 namespace kavel {
+namespace {
+
+// A leg that somebody posed where footsteps were deleted has keys of the gait beside it, but no gait made it.
+// Where a whole motion doesn't tell who posed it, that is for the other parts to say.
+bool IsLegPosed(const LimbKeyList& keys, int start, int end) {
+    bool isByGait = false, isByOthers = false;
+    for (int k = keys.track->FindKeyAfterTime(start); k < int(keys.records.size()); ++k) {
+        if (keys.track->keys[k].time >= end) break;
+        const PosedBy poser = keys.records[k].posedBy;
+        if (poser == PosedBy::Animator) return true;
+        (poser == PosedBy::Gait ? isByGait : isByOthers) = true;
+    }
+    return isByGait && isByOthers;
+}
+
+}  // namespace
 
 bool WalksInAir(const SkeletonRecord& record, int start, int end) {
     constexpr float kUpright = 0.9f;
@@ -38,24 +56,30 @@ bool WalksInAir(const SkeletonRecord& record, int start, int end) {
     return posed <= walking;
 }
 
+bool IsTooLongToJump(const SkeletonRecord& record, int duration) {
+    constexpr float kHighestJump = 2;  // leg lengths
+    const float time = float(duration);
+    return GravityPerTick(record) * time * time / 8 >= kHighestJump * GetLegLength(record);
+}
+
 void EndWalksInAir(SkeletonRecord& record) {
-    constexpr int kLongestJump = 21 * kGaitFrame;
     FootprintTrack& footsteps = record.footsteps;
     if (!footsteps.freeFormSteps.AnySet() || adaptLocks[AdaptLockTime]) return;
     std::vector<int> ended;
     VisitFreeFormPeriods(footsteps, [&](const FreeFormPeriod& period) {
-        const int end = period.end + KavGetTicksPerFrame(), length = end - period.start;
-        const auto isWithin = [&](const Key& key) { return period.start < key.time && key.time < end; };
-        // Where footsteps come near, or are set down in it, little may be left of it, and no key of a leg.
-        bool isPosed = false, wasLonger = false;
-        for (const LimbRecord& leg : record.legs)
-            for (const Key& key : leg.keys.track->keys) {
-                if (!isWithin(key) || key.footstepPeriodKind != InFreeFormPeriod) continue;
-                isPosed = true;
-                wasLonger |= key.footstepPeriodLength > 2 * length;
-            }
-        if (length < kLongestJump && (!isPosed || wasLonger) && WalksInAir(record, period.start, end))
-            ended.push_back(period.footstep);
+        const int end = period.end + KavGetTicksPerFrame();
+        if (IsTooLongToJump(record, period.end - period.start)) return false;
+        // Where footsteps come near, or are set down in it, there may be no key of a leg left. A jump that
+        // somebody poses freely was one before.
+        const auto wasJump = [&](const Key& key) {
+            return period.start < key.time && key.time < end && key.footstepPeriodKind == InFreeFormPeriod &&
+                   !IsTooLongToJump(record, key.footstepPeriodLength);
+        };
+        const bool isPosed = std::ranges::any_of(record.legs, [&](const LimbRecord& leg) {
+            return std::ranges::any_of(leg.keys.track->keys, wasJump) ||
+                   IsLegPosed(leg.keys, period.start, end);
+        });
+        if (!isPosed && WalksInAir(record, period.start, end)) ended.push_back(period.footstep);
         return false;
     });
     for (int footstep : ended) footsteps.freeFormSteps.Clear(footstep);

@@ -8,6 +8,9 @@ struct SkeletonRecord;
 // Whether that is all that they do between two times.
 bool WalksInAir(const SkeletonRecord& record, int start, int end);
 
+// Over a gap between two footsteps that lasts so long.
+bool IsTooLongToJump(const SkeletonRecord& record, int duration);
+
 // When the footsteps around it, or new ones, come so near that a jump leads there, it is one.
 void EndWalksInAir(SkeletonRecord& record);
 

@@ -19,6 +19,7 @@
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
+#include "kavel/plugin/undo/rig_snapshot.h"
 
 namespace kavel {
 namespace {
@@ -110,13 +111,12 @@ void CopyOwnFigure(KavMaster& master, SkeletonRecord& copy) {
 
 void CopyOwnStart(KavMaster& master, SkeletonRecord& copy) {
     SkeletonRecord& own = *GetOwnRecord(master);
-    SkeletonRecord shown(true, false);
-    CopyStructureAndPosture(shown, own, true);
+    const LayersCopy shown(own);  // all have sizes of their own
     own.figureMode = own.talentFigMode = 0;
     RestoreLinkDimensions(GetOwnLinkDimensions(master), own, master);  // extra tracks are added later
     PoseOwnStart(master);
     CopyOwnFigure(master, copy);
-    CopyStructureAndPosture(own, shown, true);
+    shown.PoseLayersOf(own);
 }
 
 void TakeFigurePoseOfKeyedParts(KavMaster& master, SkeletonRecord& posture) {

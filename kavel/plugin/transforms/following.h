@@ -2,6 +2,8 @@
 // none follows itself: it would have no place.
 #pragma once
 
+#include <vector>
+
 class INode;
 
 namespace kavel {
@@ -13,5 +15,8 @@ INode* GetFollowedNode(const KavMaster& master, int part);  // null: none
 bool CanFollow(KavMaster& master, int part, INode* node);
 // From now on, instead of the former one. Null lets go. False, and nothing done, for what can't be followed.
 bool Follow(KavMaster& master, int part, INode* node);
+// The rigs that a node moves with: its own, those that carry it, and whom the part it belongs to holds on to
+// or looks at, and so on.
+std::vector<KavMaster*> CollectRigsThatMove(INode* node);
 
 }  // namespace kavel

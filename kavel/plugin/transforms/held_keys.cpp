@@ -34,6 +34,7 @@
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/transforms/carried_props.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/transforms/following.h"
 #include "kavel/plugin/transforms/limbs_in_place.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
 #include "kavel/plugin/transforms/present_pose.h"
@@ -230,10 +231,11 @@ bool IsInFigureMode(const KavMaster& rig) {
 }
 
 // The rig, or what carries the place that it holds, shows something else for a while.
-bool IsMotionHidden(KavMaster& rig, const KavMaster* carrier) {
+bool IsMotionHidden(KavMaster& rig, const std::vector<KavMaster*>& carriers) {
     const bool playsClips = IsMotionFromClips(rig);
     if (playsClips) PlayClipsAnew(rig);  // its own motion begins where no clip plays
-    return playsClips || IsInFigureMode(rig) || (carrier && IsInFigureMode(*carrier));
+    const auto isInFigureMode = [](const KavMaster* carrier) { return IsInFigureMode(*carrier); };
+    return playsClips || IsInFigureMode(rig) || std::ranges::any_of(carriers, isInFigureMode);
 }
 
 // After its last footstep a walk stands as at its end. A key that lies there has no pose of its own to be
@@ -293,14 +295,17 @@ void UpdateIKObjectKeys(KavMaster& rig, int part, int t) {
     solved = Interval::AllTime();  // at once: the IK object may ask this rig for a place
     if (!rig.ik.ikObjects[index])
         for (SkeletonRecord& layer : LayersOf(record)) GetLimbRecordOfPart(layer, part)->limbMatrix = {};
-    KavMaster* const carrier = FindRigMasterAbove(rig.ik.ikObjects[index]);
-    if (IsMotionHidden(rig, carrier)) return solved.SetEmpty();
+    const std::vector<KavMaster*> carriers = CollectRigsThatMove(rig.ik.ikObjects[index]);
+    if (IsMotionHidden(rig, carriers)) return solved.SetEmpty();
     if (!HoldsInAnyLayer(record, part)) return;
     if (theHold.Holding()) SaveUndo(rig, 0);  // mostly the edit is of another rig
 
-    std::optional<ShownPose> withoutKeys;  // which passes, while the keys stay
-    if (carrier && carrier != &rig && (carrier->evaluation.presentPose || ShowsEditedPose(*carrier)))
-        withoutKeys.emplace(*carrier).PoseByKeys();
+    std::vector<std::unique_ptr<ShownPose>> withoutKeys;  // which pass, while the keys stay
+    for (KavMaster* carrier : carriers) {
+        if (carrier == &rig || !(carrier->evaluation.presentPose || ShowsEditedPose(*carrier))) continue;
+        withoutKeys.push_back(std::make_unique<ShownPose>(*carrier));
+        withoutKeys.back()->PoseByKeys();
+    }
     const WholeMotions motions;
     const HeldPlaces places = FindHeldPlaces(rig, part);
     for (SkeletonRecord& layer : LayersOf(record)) SolveHeldKeys(rig, layer, part, places);

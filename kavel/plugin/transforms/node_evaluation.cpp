@@ -245,7 +245,9 @@ void SelectPostureSource(KavMaster& rig, int t) {
             rig.sources.moflow->EvaluateScriptAtTime(*rig.records.record, t);
         else
             rig.sources.mixer->EvaluatePosture(t);
-        RunForwardKinematics(*rig.records.record, true);
+        SkeletonRecord& record = *rig.records.record;
+        RunForwardKinematics(record, true);
+        record.verticalCurrent.comHeight = record.comMatrix.origin.y;  // extra tracks lift it from there
     }
 }
 

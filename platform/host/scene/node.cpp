@@ -155,6 +155,8 @@ bool INode::LinkTo(INode* newParent, int t, bool keepWorld) {
         controller->ParentChanged(t, oldParentWorld, newParentWorld, world);
     }
     Invalidate();
+    // It moves with another parent from now on, whether its controller has new keys for that or not.
+    NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
     return true;
 }
 

@@ -114,7 +114,7 @@ TEST_F(FootstepsNode, ScalesAndInsertsTime) {
     const int start = StartOf(4), end = EndOf(4), later = StartOf(6);
     control.ScaleTime(Interval(start + 2 * FRAME, end - 2 * FRAME), 2);  // inside one footstep
     EXPECT_EQ(StartOf(4), start);
-    EXPECT_EQ(EndOf(4), end);
+    EXPECT_EQ(EndOf(4), end + (end - start) - 4 * FRAME);
     EXPECT_EQ(StartOf(6), later + (end - start) - 4 * FRAME);
     EXPECT_TRUE(control.unfinished.areTimesChanged);
 

@@ -200,6 +200,39 @@ TEST_F(WalkingRig, LeavesAFootTurnedThatIsTurnedWhereItStands) {
     EXPECT_LT(Length(after.Row(1) - turned.Row(1)), 0.05f);
 }
 
+// Swings beside it are made anew, and with them the body's way.
+TEST_F(WalkingRig, KeepsAStandingFootLiftedWhenFootstepsComeMuchEarlier) {
+    constexpr int EARLIER = 8 * FRAME;
+    constexpr float HIGHER = 25;
+    INode* const foot = rig.GetNode(part::RightLeg, 2);
+    const StepEntry step = Track().sideLists[0][3];
+    const auto heightAt = [&](int time) { return foot->WorldMatrix(time).Translation().z; };
+    const int time = RoundToFrame(step.End()) - 6 * FRAME;
+    Matrix3 lifted = foot->WorldMatrix(time);
+    lifted.SetTranslation(lifted.Translation() + Point3(0, 0, HIGHER));
+    {
+        const AnimateScope animate(true);
+        foot->SetWorldMatrix(time, lifted);
+    }
+    const float height = heightAt(time);
+    Select(3, Track().count - 1);
+    HostUser::DragKeys(&Control(), {-EARLIER});
+    EXPECT_NEAR(heightAt(time - EARLIER), height, 1);
+}
+
+TEST_F(WalkingRig, GoesThroughItsKeysAsTheseWereSetToWhenItsFootstepsAreMovedFar) {
+    constexpr float TENSION = 40, BALANCE = 0.5f;
+    HorizontalKeyList& path = rig.records.record->horizontalKeys;
+    for (Key& key : path.track->keys.EditAll()) key.tcb.tension = TENSION;
+    for (HorizontalKeyRecord& key : path.records.EditAll()) key.balanceFactor = BALANCE;
+    for (int i = 5; i < Track().count; ++i) {
+        Select(i, i);
+        Drag(Interface::TOOL_MOVE, {0, 150, 0});
+    }
+    for (const Key& key : path.track->keys) EXPECT_EQ(key.tcb.tension, TENSION) << key.time / FRAME;
+    for (const HorizontalKeyRecord& key : path.records) EXPECT_EQ(key.balanceFactor, BALANCE);
+}
+
 // The body comes down a little where a hip is lower, and not further with each key.
 TEST_F(WalkingRig, KeepsItsHeightWhenSwayingHipsAreKeyedAgain) {
     const AnimateScope animate(true);
@@ -337,6 +370,38 @@ TEST_F(WalkingRig, MovesAsBeforeOnceAFootstepIsBack) {
         }
         ExpectScaled(SeenMotion(rig, 30, 110), before, 1, TOLERANCE);
     }
+}
+
+// Feet that come to land together, or pass each other, leave the time of a pose for a while.
+TEST_F(WalkingRig, ShowsItsPosesAgainOnceFootstepsAreBackInTime) {
+    INode& hand = *rig.GetNode(part::RightArm, 3);
+    const std::string find = "(findNode \"" + std::string(hand.Name()) + "\")";
+    run_script("(findNode \"Kavel01\").controller.footstepMode = false");
+    for (const int frame : {44, 53, 62, 80})
+        run_script(("within animate:true time:" + std::to_string(frame) + "f { p = " + find +
+                    ".position; kavel.setTransform " + find + " #pos [p[1] + 10, p[2] - 20, p[3] + 50] true }")
+                       .c_str());
+    run_script("(findNode \"Kavel01\").controller.footstepMode = true");
+    const auto getHands = [&] {
+        std::vector<Point3> places;
+        for (int t = 30 * FRAME; t < 100 * FRAME; t += FRAME) {
+            const Point3 body = rig.GetNode(part::Spine, 0)->WorldMatrix(t).Translation();
+            places.push_back(hand.WorldMatrix(t).Translation() - body);
+        }
+        return places;
+    };
+    const std::vector<Point3> posed = getHands();
+    for (const int footstep : {2, 3, 4, 5})
+        for (const int frames : {3, 8, -8}) {
+            SCOPED_TRACE(footstep * 100 + frames);
+            for (const int way : {frames, -frames}) {
+                Select(footstep, footstep);
+                HostUser::DragKeys(&Control(), {way * FRAME});
+            }
+            const std::vector<Point3> now = getHands();
+            for (std::size_t i = 0; i < posed.size(); ++i)
+                EXPECT_LT(Length(now[i] - posed[i]), 5) << "frame " << 30 + i;
+        }
 }
 
 // Without a moment on both feet, stairs are climbed in leaps.

@@ -1,6 +1,7 @@
 // A rig plays the clips of a script one after the other.
 #include <algorithm>
 #include <cmath>
+#include <memory>
 #include <string>
 #include <utility>
 #include <vector>
@@ -18,6 +19,8 @@
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/modes/motion_modes.h"
 #include "kavel/plugin/transforms/whole_rig_moves.h"
+#include "platform/host/controllers/control.h"
+#include "platform/host/controllers/keyed_controllers.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/host_user.h"
 #include "tests/fixtures/figure.h"
@@ -281,6 +284,26 @@ TEST_F(ScriptPlaying, TurnsAPropSmoothlyIntoTheHandThatHoldsItInTheNextClip) {
     for (int t = 160; t < 20 * 160; t += 160)
         for (int axis = 0; axis < 3; ++axis)
             EXPECT_LT(Length(sword(t).Row(axis) - sword(t - 160).Row(axis)), 0.4f) << t / 160;
+}
+
+TEST_F(ScriptPlaying, IsLiftedByExtraTracksOnceHoweverOftenATimeIsSeen) {
+    KavMaster& rig = MakeRigThatWalksRunsAndWalks();
+    const std::unique_ptr<Control> lift(CreateInterpPosition()), turn(CreateInterpRotation());
+    Point3 way(0, 0, 30);
+    lift->SetValue(0, &way);
+    Quat aside = QFromAngAxis(0.3f, Point3(0, 0, 1));
+    turn->SetValue(0, &aside);
+    const auto height = [&](int t) { return Place(rig, part::Pelvis, 0, t).z; };
+    const float start = height(0), later = height(4800);
+    rig.CreatePosSubAnims(lift.get(), false);
+    rig.CreateRotSubAnims(turn.get(), false);
+    rig.SetEnableSubAnims(true);  // which the mode has switched off
+    const float raised = height(0) - start;
+    EXPECT_GT(raised, way.z - 1);
+    for (int i = 0; i < 3; ++i) {
+        EXPECT_NEAR(height(4800) - later, raised, 0.01f) << i;
+        EXPECT_NEAR(height(0) - start, raised, 0.01f) << i;
+    }
 }
 
 TEST_F(ScriptPlaying, BringsAPropAlongThatLiesOnTheGround) {

@@ -245,6 +245,27 @@ TEST_F(Conversions, LeaveStairsLevel) {
         }
 }
 
+// Its footstep is no steep slope, which would be laid flat together with the foot.
+TEST_F(Conversions, LeaveAFootOnItsToes) {
+    KavMaster& rig = MakeRig();
+    INode *const foot = rig.GetNode(part::RightLeg, 2), *const other = rig.GetNode(part::LeftLeg, 2);
+    INode* const body = rig.GetNode(part::Horizontal, 0);
+    const Matrix3 stands = foot->WorldMatrix(0);
+    const Point3 place = other->WorldMatrix(0).Translation(), centre = body->WorldMatrix(0).Translation();
+    const AnimateScope animate(true);
+    const Quat onToes = Quat(stands) * QFromAngAxis(-1.2f, Point3(0, 1, 0));
+    for (const int time : {0, TicksPerSecond}) {
+        rig.SetKavelPosition(centre - Point3(0, 0, 40), time, body, 1);
+        rig.SetKavelPosition(place, time, other, 1);
+        rig.SetKavelRotation(onToes, time, foot, 1);
+        rig.SetKavelPosition(stands.Translation() + Point3(-40, 0, 10), time, foot, 1);
+        for (INode* held : {foot, other}) rig.SetSlidingKey(time, held);
+    }
+    const SeenMotion before(rig, 0, 30);
+    rig.ConvertToFootSteps(false, true);
+    ExpectScaled(SeenMotion(rig, 0, 30), before, 1, 3);
+}
+
 // It would slide back before it leaves the ground.
 TEST_F(Conversions, LetAFootThatSlidGoOnFromWhereItIs) {
     KavMaster& rig = MakeRig();

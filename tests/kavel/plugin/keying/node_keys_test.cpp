@@ -606,6 +606,33 @@ TEST_F(NodeKeys, CloseUpOnFootstepsWhereTimeWasPutInAndGoesAgain) {
     }
 }
 
+// Between the footsteps, and while one of them lasts.
+TEST_F(NodeKeys, OfAWalkGoOnAsBeforeWhenAnEditOfTimeIsMadeUpFor) {
+    using Edit = std::function<void(Control*, Interval)>;
+    const auto putIn = [](Control* track, Interval time) {
+        track->InsertTime(time.Start(), int(time.Length()));
+    };
+    const auto cutOut = [](Control* track, Interval time) { track->DeleteTime(time, 0); };
+    const auto twice = [](Interval time) { return Interval(time.Start(), time.End() + int(time.Length())); };
+    const auto stretch = [=](Control* track, Interval time) { track->RescaleTime(time, twice(time)); };
+    const auto squeeze = [=](Control* track, Interval time) { track->RescaleTime(twice(time), time); };
+    for (const auto& [make, makeUp] : {std::pair<Edit, Edit>{putIn, cutOut}, {stretch, squeeze}})
+        for (const int layer : {0, 1})
+            for (const int at : {30, 36, 45, 50}) {
+                SCOPED_TRACE(testing::Message() << at << " on layer " << layer);
+                rig = &MakeWalkingRig(6);
+                rig->CreateLayer(1, "above");
+                rig->SetCurrentLayer(layer);
+                std::vector<Control*> tracks{GetNodeControl(*rig, part::Footprints, 0)};
+                for (KavSlaveControl* track : CollectRigPartControllers(*rig)) tracks.push_back(track);
+                const SeenMotion before(*rig, 0, 90);
+                const Interval time(at * FRAME, (at + 10) * FRAME);
+                for (const Edit& edit : {make, makeUp})
+                    EditTime(tracks, [&](Control* track) { edit(track, time); });
+                ExpectScaled(SeenMotion(*rig, 0, 90), before, 1, 0.1f);
+            }
+}
+
 // Whatever layer is current: else what a layer adds to a walk comes too early.
 TEST_F(NodeKeys, OfAllLayersMoveWithTheTimeOfAllTracks) {
     struct Change {

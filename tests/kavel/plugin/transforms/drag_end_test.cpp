@@ -60,11 +60,12 @@ class DragEnd : public RigTest {
         rig->records.record->footsteps.ClearSelection();
         return *rig->records.record;
     }
-    void DragLegKey(int time, int by) {
+    void DragLegKeys(Interval times, int by) {
         KavSlaveControl* leg = GetPartController(*rig, part::RightLeg, 0);
-        for (int i = 0; i < leg->NumKeys(); ++i) leg->SelectKey(i, leg->GetKeyTime(i) == time);
+        for (int i = 0; i < leg->NumKeys(); ++i) leg->SelectKey(i, times.InInterval(leg->GetKeyTime(i)));
         HostUser::DragKeys(leg, {by});
     }
+    void DragLegKey(int time, int by) { DragLegKeys({time, time}, by); }
     const KeyTrack& Track(int part) { return *GetPartKeyTrack(*rig->records.record, part); }
     KavMaster* rig = nullptr;
 };
@@ -221,6 +222,28 @@ TEST_F(DragEnd, LeavesThePoseOfASwingToWhichALandingComes) {
     EXPECT_EQ(record.footsteps.sideLists[0][1].start, to);
     EXPECT_TRUE(std::ranges::any_of(
         keys.keys, [to](const Key& key) { return key.tcb.tension == MARK && key.time < to; }));
+}
+
+// From one footstep to the next, past keys of both. Only half of that was moved, or the two became one.
+TEST_F(DragEnd, MovesAWholeStepPastTheKeysOfItsFootsteps) {
+    for (const int by : {15, -15, 20}) {
+        SCOPED_TRACE(by);
+        const SkeletonRecord& record = Walk();
+        const StepList& steps = record.footsteps.sideLists[0];
+        StepList expected = steps;
+        DragLegKeys({steps[1].End(), steps[2].start}, by * FRAME);
+        if (std::abs(by * FRAME) < expected[2].duration) {  // else it would come down after it is lifted
+            expected[1].duration += by * FRAME;
+            expected[2].start += by * FRAME;
+            expected[2].duration -= by * FRAME;
+        }
+        ASSERT_EQ(steps.size(), expected.size());
+        for (size_t i = 0; i < steps.size(); ++i) {
+            EXPECT_EQ(steps[i].start, expected[i].start) << i;
+            EXPECT_EQ(steps[i].End(), expected[i].End()) << i;
+        }
+        core->ResetScene();
+    }
 }
 
 // What is keyed at the end, of all parts, goes along: it lay behind the footsteps, and was lost.

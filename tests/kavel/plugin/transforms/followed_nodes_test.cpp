@@ -69,6 +69,7 @@ class FollowedNodes : public RigTest {
 // Between its keys a hand is only partly held. Then it shows how the keys themselves have been solved.
 TEST_F(FollowedNodes, HaveTheKeysThatHoldThemSolvedAfterEveryEdit) {
     INode *centre = rig.GetNode(part::Horizontal, 0), *cart = AddBox("Cart", {0, 0, 0});
+    KavMaster& third = MakeMovingRig();
     const auto poses = [&] {
         std::vector<Matrix3> hands;
         for (int t : {4000, 800, 0}) hands.push_back(hand->WorldMatrix(t) * Inverse(centre->WorldMatrix(t)));
@@ -108,6 +109,12 @@ TEST_F(FollowedNodes, HaveTheKeysThatHoldThemSolvedAfterEveryEdit) {
         {"the cart moves", false, [&] { cart->Move(0, Matrix3(), {15, 5, -20}); }},
         {"it loads one", true, [&] { LoadItsMotion(rig); }},
         {"without extra tracks", false, [&] { rig.SetEnableSubAnims(false); }},
+        {"the hand that it holds holds on to a third rig", false, [&] {
+             core->Select(carrier.GetNode(part::LeftArm, 3));
+             carrier.SetOsObject(third.GetNode(part::Head, 0));
+             for (int t : {0, 4800}) carrier.SetPlantedKey(t, carrier.GetNode(part::LeftArm, 3));
+         }},
+        {"that is seen as a figure", false, [&] { EnterFigureMode(third); }},
     };
     for (const Edit& edit : edits) {
         const std::vector<Matrix3> before = poses();

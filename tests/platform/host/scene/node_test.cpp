@@ -56,6 +56,23 @@ class AloneControl : public CountingControl {
     static inline float place = 0;
 };
 
+class Follower : public ReferenceMaker {
+  public:
+    explicit Follower(INode* node) { ReplaceReference(0, node); }
+    ~Follower() override { DeleteAllRefsFromMe(); }
+    int NumRefs() override { return 1; }
+    ReferenceTarget* GetReference(int) override { return followed; }
+    void SetReference(int, ReferenceTarget* target) override { followed = target; }
+    int NotifyRefChanged(Interval, ReferenceTarget*, unsigned, int message) override {
+        hasMoved |= message == MESSAGE_CHANGED;
+        return REFERENCE_SUCCEEDED;
+    }
+    bool hasMoved = false;
+
+  private:
+    ReferenceTarget* followed = nullptr;
+};
+
 void ExpectNear(const Point3& a, const Point3& b) { EXPECT_LT(Length(a - b), 1e-3f) << a.x << ' ' << a.y << ' ' << a.z; }
 
 class Nodes : public testing::Test {
@@ -169,6 +186,15 @@ TEST_F(Nodes, LinkingKeepsThePlaceInTheWorldAndRefusesLoops) {
     ExpectNear(c->WorldMatrix(0).Translation(), Point3(1, 20, 30));
     c->SetWorldMatrix(0, TranslationMatrix(Point3(7, 8, 9)));
     ExpectNear(c->WorldMatrix(0).Translation(), Point3(7, 8, 9));
+}
+
+TEST_F(Nodes, TellWhoFollowsThemOfALinkThatTheirControllerDoesntMind) {
+    INode *cart = NewDummy(nullptr, Point3(10, 0, 0)), *load = NewDummy();
+    load->SetController(new CountingControl(true));
+    const Follower follower(load);
+    ASSERT_TRUE(cart->Attach(load, true));
+    ExpectNear(load->WorldMatrix(0).Translation(), Point3(11, 0, 0));
+    EXPECT_TRUE(follower.hasMoved);
 }
 
 TEST_F(Nodes, MoveAndScaleActAlongTheGivenAxesAndOnOneTrackOnly) {
