@@ -214,7 +214,8 @@ TEST_F(LegKeyTiming, BodyKeysComeBackWithTheirFootsteps) {
         if (steps.empty()) continue;
         FootprintTrack track = MakeFootsteps(steps);
         std::vector<int> times;
-        for (int time = track.GetStartTime(); time < track.GetEndTime(); time += kFrame) times.push_back(time);
+        for (int time = track.GetStartTime(); time < track.GetEndTime(); time += kFrame)
+            times.push_back(time);
         Walk(steps, times);
         const int footstep = int(random() % unsigned(track.count)), way = int(random() % 21) - 10;
         const StepEntry& step = track.EntryOf(footstep);
@@ -222,7 +223,8 @@ TEST_F(LegKeyTiming, BodyKeysComeBackWithTheirFootsteps) {
         const int slot = track.sideSlots[footstep];
         const int earliest = slot > 0 ? side[slot - 1].End() + kFrame : track.GetStartTime();
         const int latest =
-            (slot + 1 < int(side.size()) ? side[slot + 1].start - kFrame : track.GetEndTime()) - step.duration;
+            (slot + 1 < int(side.size()) ? side[slot + 1].start - kFrame : track.GetEndTime()) -
+            step.duration;
         if (earliest > latest) continue;
         const int moved = std::clamp(step.start + way * kFrame, earliest, latest);
         for (const int start : {moved, step.start}) {
