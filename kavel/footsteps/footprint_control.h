@@ -52,7 +52,7 @@ struct UnfinishedEdit {
     ChangedFootsteps changed;          // by these times
     bool isRangeComplete = false;      // else the selected ones may have moved past others
     bool isKeyedMotionMoved = false;   // along with them
-    bool isOneStrideRetimed = false;   // time was put in, or taken out, between two landings or lift-offs
+    std::function<int(int)> newTimes;  // where time was put into a stride, or taken out
     bool isOfBase = false;             // while a layer above it is current
     std::function<void()> moveLayers;  // when the rig's other tracks turn out to have been edited, too
 };

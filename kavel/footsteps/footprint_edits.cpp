@@ -197,7 +197,7 @@ bool FootprintControl::ApplyTimes(ChangedFootsteps changed, const UnfinishedEdit
     track.SaveTransitions();
     track.Rebuild();
     changes.regenerates = !track.TransitionsUnchanged();
-    changes.isOneStrideRetimed = edit.isOneStrideRetimed;
+    changes.newTimes = edit.newTimes;
     // Keys that were mapped with the footsteps follow them whatever the lock says.
     int& lock = adaptLocks[AdaptLockTime];
     const int former = std::exchange(lock, edit.isKeyedMotionMoved ? 0 : lock);

@@ -453,9 +453,9 @@ bool FootprintControl::QuickenStride(Interval gone) {
     const AllLayersTime ofBase(*this);
     FootprintTrack& track = *Track();
     const int length = int(gone.Length());
-    const auto moved = [&](int t) { return t >= gone.End() ? t - length : t; };
+    const auto moved = [=](int t) { return t >= gone.End() ? t - length : t; };
     unfinished.changed = {};
-    unfinished.isOneStrideRetimed = true;
+    unfinished.newTimes = moved;
     for (int i = 0; i < track.count; ++i) {
         StepEntry& step = track.EntryOf(i);
         if (step.End() < gone.End()) continue;
@@ -473,7 +473,8 @@ void FootprintControl::InsertTime(int at, int amount) {
     AllLayersTime all(*this);
     FootprintTrack* const track = Track();
     ChangedFootsteps& changed = unfinished.changed = {};
-    unfinished.isOneStrideRetimed = true;
+    const auto later = [=](int t) { return t >= at ? LimitStepTime(std::int64_t(t) + amount) : t; };
+    unfinished.newTimes = later;
     for (int i = 0; i < track->count; ++i) {
         StepEntry& step = track->EntryOf(i);
         if (step.End() <= at && step.start < at) continue;
@@ -482,7 +483,7 @@ void FootprintControl::InsertTime(int at, int amount) {
         changed.Add(i);
     }
     if (changed.first >= 0) FinishTimeEdit(GetNodeControl(*master, part::Horizontal, 0));
-    all.MapKeys([=](int t) { return t >= at ? LimitStepTime(std::int64_t(t) + amount) : t; });
+    all.MapKeys(later);
 }
 
 int FootprintControl::RescaleTime(Interval from, Interval to) {

@@ -21,6 +21,7 @@
 #include "kavel/engine/gait/wanted_heights.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/limb_parts.h"
+#include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/airborne_dynamics.h"
 #include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/rig/footprint_geometry.h"
@@ -120,8 +121,11 @@ void PoseGapsTooLongToJump(SkeletonRecord& record, const BitArray& doomed) {
 }
 
 void FreeLegKeys(SkeletonRecord& record, int footstep) {
+    constexpr float kSamePlace = 0.01f;  // in leg lengths
     const StepEntry& step = record.footsteps.EntryOf(footstep);
-    LimbKeyList& keys = record.legs[int(record.footsteps.sides[footstep])].keys;
+    LimbRecord& leg = record.legs[int(record.footsteps.sides[footstep])];
+    LimbKeyList& keys = leg.keys;
+    const float near = kSamePlace * leg.totalLength;
     const std::vector<Interval> posed = record.footsteps.GetStoredFreeFormPeriods();
     for (size_t i = 0; i < keys.records.size(); ++i) {
         const int time = keys.track->keys[i].time;
@@ -130,7 +134,13 @@ void FreeLegKeys(SkeletonRecord& record, int footstep) {
         const auto isWithin = [time](const Interval& period) {
             return period.Start() < time && time <= period.End();
         };
-        if (std::ranges::any_of(posed, isWithin)) continue;
+        if (std::ranges::any_of(posed, isWithin)) {
+            // Without its footstep the foot stays in one place only as the keys tell.
+            if (time > step.start && i > 0 &&
+                Distance(keys.records[i].firstPivot, keys.records[i - 1].firstPivot) < near)
+                keys.records.Edit(i).ikJoinedPivot = 1;
+            continue;
+        }
         keys.records.Edit(i).ikBlend = 0;
         keys.records.Edit(i).ikSpace = 0;
     }

@@ -283,8 +283,9 @@ inline void Examine(const std::string& label, const Scene& before, const Scene& 
         });
 }
 
-// Clips follow the switch for strides only when the scene is opened.
-inline bool hasUnreadClips = false;
+// Clips follow the switch for strides only when the scene is opened. One that has got another file shows the former one
+// until that is loaded, also after that was undone.
+inline bool hasUnreadClips = false, hasRenamedClips = false;
 
 inline void ExamineFiles(const Scene& scene) {
     constexpr int TICKS_PER_SECOND = 4800, USUAL_RATE = 30;

@@ -148,7 +148,8 @@ void Play(const Lines& lines, bool examineAll, bool atEnd) noexcept {
         const Outcome outcome = Do(line);
         const bool isRedrawn = redraws.count != drawn;
         if (!outcome.used.empty()) label = "any" + outcome.used.substr(5);  // without the value
-        hasUnreadClips |= strides != modeSwitches.ScaleStrideMode;
+        hasRenamedClips |= label == "fileName";
+        hasUnreadClips |= strides != modeSwitches.ScaleStrideMode || (hasRenamedClips && isMove);
         showsTwistPose &= GetCOREInterface()->GetTime() == time;
         showsTwistPose |= ShowsTwistPose(label);
         const int steps = int(theHold.StepsMade() - made);
@@ -406,14 +407,14 @@ TEST_F(RandomEdits, BreakNoRule) {
                       "addSnippet ada.motionFlow.activeScript ada.motionFlow.snippets[1]",
                       "newSnippet bo.motionFlow \"walk.kav\" [20, 20]",
                       "bo.motionFlow.activeScript = addScript bo.motionFlow \"tour\"",
-                      "loadMixFile ada.mixer \"mix.mix\"",
-                      "loadMixFile bo.mixer \"mix.mix\"",
+                      "mixed ada; ada.mixerMode = false",
+                      "mixed bo; bo.mixerMode = false",
                       "ada.figureMode = true; wing = kavel.createXtra ada 2 \"Wing\"; ada.figureMode = false",
                       "pose = kavel.copyKavPose ada (kavel.createCopyCollection ada \"Poses\") #snapNone",
                       "track = kavel.copyKavTrack ada (kavel.createCopyCollection ada \"Tracks\") "
                       "#[kavel.getNode ada #larm] #snapNone",
                       "ball = newBox [9, 9, 9]; ball.name = \"Ball\"",
-                      "themixer.addTavoMixer #[findNode \"Ball\"] \"Things\""}) {
+                      "stage()"}) {
                     const Outcome made = Do(line);
                     if (made.refused) printf("SCENE %s: %s\n", line, made.answer.c_str());
                 }
@@ -421,13 +422,13 @@ TEST_F(RandomEdits, BreakNoRule) {
                 for (unsigned seed = 1; seed < 7; ++seed) {
                     const Lines none;
                     const std::string line = Generator(seed, none).Expand(row.text);
-                    const unsigned made = theHold.StepsMade();
+                    unsigned made = theHold.StepsMade();
                     const Outcome outcome = Do(line);
                     text += (outcome.refused          ? " NO(" + outcome.answer.substr(0, 60) + ")"
                              : outcome.answer.empty() ? " ok"
                                                       : " ok(" + outcome.answer.substr(0, 60) + ")") +
                             std::to_string(theHold.StepsMade() - made);
-                    theHold.Undo();
+                    while (theHold.StepsMade() > made && theHold.Undo()) ++made;
                 }
                 printf("%-90s %s\n", row.text, text.c_str());
                 fflush(stdout);

@@ -131,8 +131,11 @@ inline void ListControls() {
           "ada.motionMode = false", "appendTrackgroup ada.mixer", "ada.mixerMode = true",
           "ada.mixerMode = false", "click ada 0.3", "kavel.copyPosture ada #pose true true true",
           "kavel.loadMocapFile ada \"person.bvh\"", "KavWorkBench.Open()", "choose 547 1584 0", "choose 547 1584 1",
-          "choose 547 1584 2", "choose 547 1584 3", "themixer.showMixer()", "press 418 2089", "draft 320 300 90"}) {
-        Do(line);
+          "choose 547 1584 2", "choose 547 1584 3", "themixer.showMixer()", "press 418 2089", "draft 320 300 90", "crossed ada",
+          "mix ada transition 40039", "ball = newBox [9, 9, 9]; ball.name = \"Ball\"; stage()", "$things.tracktype = #transtrack",
+          "mix things transition 40039"}) {
+        std::mt19937 random;
+        Do(::Expand(line, "ada", random));
         list();
     }
     constexpr int LEFT_OUT[] = {rig_actions::PlayInRealTime, rig_actions::Bones, rig_actions::Objects,

@@ -64,14 +64,40 @@ function ask rig node frame {
         kavel.getTransform node #rotation
         kavel.getParentNodeRot node
         kavel.getParentNodePos node
+        kavel.getRotParentNode node
+        kavel.getPosParentNode node
         kavel.getCurrentRange rig
         kavel.getIKActive rig 5
         kavel.getClipAtTime rig frame
+        kavel.getCurrentClip rig
+        kavel.getRetargetRefKav rig
+        kavel.getPelvisVal (kavel.getNode rig #pelvis)
         for limb in #[#larm, #lleg] {
             joint = kavel.getNode rig limb link:2
-            if joint != undefined { kavel.getHingeVal joint }
+            if joint != undefined {
+                kavel.getHingeVal joint
+                kavel.getLimbRetargetState joint
+                if limb == #larm { kavel.getClavicleVals joint }
+                for i in range 1 (kavel.numTwistPoses joint) { kavel.getTwistPoseTwist joint i; kavel.getTwistPoseBias joint i }
+            }
         }
+        if rig.legLinks == 4 { kavel.getHorseAnkleVal (kavel.getNode rig #lleg) }
+        toe = kavel.getNode rig #rtoes
+        if toe != undefined { kavel.getFingerVal toe }
         GetMixerInterval rig.mixer
+        for i in range 1 rig.mixer.numTrackgroups {
+            group = getTrackgroup rig.mixer i
+            GetTrackgroupInterval group
+            for k in range 1 group.numTracks {
+                GetTrackInterval (getTrack group k)
+                if (getTrack group k).numClips > 0 {
+                    clip = getClip (getTrack group k) 1
+                    GetWeightAtTime clip frame
+                    localToGlobal clip 10
+                    GetOrgTimeAtWarpedTime clip frame
+                }
+            }
+        }
     }
 }
 function wave rig {
@@ -95,6 +121,11 @@ function mixed rig {
     loadMixFile rig.mixer "mix.mix"
     themixer.addMixerToDisplay rig
     rig.mixerMode = true
+}
+function crossed rig {
+    mixed rig
+    track = getTrack (getTrackgroup rig.mixer 1) 1
+    track.tracktype = #transtrack
 }
 function juggle rig {
     prop = kavel.getNode rig #prop1
@@ -260,6 +291,10 @@ inline const Subject kSubjects[] = {
      "mixer|\\$mclip|\\$mtrack|\\$tg|^mix |dragclip|grab|menu (edge|name|band)| (425|564) "},
     {{"mixed $rig", "themixer.showMixer()"}, "^mix |grab|menu (edge|name|band)| (425|564) "},
     {{"stage()", "themixer.showMixer()"}, "\\$things|TavoMixer|Ball|^mix |grab"},
+    {{"crossed $rig", "themixer.showMixer()", "mix $rig transition 40039 -- Mixer"},
+     "transition|[tT]rans[A-Z]|moveClip| 585 |grab (edge|band|transition)|undo"},
+    {{"stage()", "$things.tracktype = #transtrack", "themixer.showMixer()", "mix things transition 40039 -- Mixer"},
+     "transition|\\$things| 639 |grab (edge|band|transition)|Ball|undo"},
     {{"outing $rig", "press 418 2089"},
      "motionFlow|\\$script|\\$snippet|\\$way| (418|226|233|234) |\\$drawn|menu (clip|arrow)"},
     {{"kavel.createLayer $rig 1 \"up\""}, "[lL]ayer|ollapse|etarget|\\$limb|^move | 303 "},

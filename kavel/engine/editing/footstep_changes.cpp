@@ -12,6 +12,7 @@
 
 #include "kavel/engine/editing/poses_between_footsteps.h"
 #include "kavel/engine/editing/regenerated_motion.h"
+#include "kavel/engine/editing/walks_over_gaps.h"
 #include "kavel/engine/gait/com_generation.h"
 #include "kavel/engine/gait/feet_on_footsteps.h"
 #include "kavel/engine/gait/footstep_com_keys.h"
@@ -58,10 +59,10 @@ bool HadTimesBetweenFrames(const FootprintTrack& track) {
 }
 
 // Where the footsteps place the body again afterwards, it is to go evenly there.
-void MoveKeysWithFootsteps(SkeletonRecord& record, bool isReapplied) {
+void MoveKeysWithFootsteps(SkeletonRecord& record, const NewTimes& newTimes, bool isReapplied) {
     std::vector<int> formerTimes;
     for (const Key& key : record.horizontalKeys.track->keys) formerTimes.push_back(key.time);
-    ApplyKeyFootstepPhases(record);
+    ApplyKeyFootstepPhases(record, newTimes);
     if (adaptLocks[AdaptLockHorizontal] || adaptLocks[AdaptLockFreeForm]) return;
     const auto squeezed = FindSqueezedKeys(*record.horizontalKeys.track, formerTimes);
     if (squeezed.empty()) return;
@@ -73,7 +74,7 @@ void MoveKeysWithFootsteps(SkeletonRecord& record, bool isReapplied) {
 }
 
 void MoveKeys(SkeletonRecord& record, const FootstepChanges& changes) {
-    MoveKeysWithFootsteps(record, !changes.regenerates && !changes.bodyStays);
+    MoveKeysWithFootsteps(record, changes.newTimes, !changes.regenerates && !changes.bodyStays);
     if (record.footsteps.count == 0) RescaleKeyTimesToTicksPerFrame(record);
     DeleteInvalidKeys(record);
 }
@@ -468,7 +469,7 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
     else
         UpdateFootstepMotion(record, std::max(changes.first - next, 0),
                              std::min(changes.last + next, record.footsteps.count - 1));
-    const bool isBodyOnItsWay = changes.isOneStrideRetimed || IsPartLocked();
+    const bool isBodyOnItsWay = changes.newTimes || IsPartLocked();
     if (ways) RenewWaysAstray(record, *ways, isBodyOnItsWay ? Renewed::Swings : Renewed::WholeBody);
     int from = 0, to = record.motionEndFrame;
     if (!isWholeTrackMoved) GetFootstepSpanTimes(record, changes.first, changes.last, &from, &to);
@@ -480,7 +481,10 @@ void FollowMovedFootsteps(SkeletonRecord& record, int first, int last) {
     if (!FollowsFootsteps(record)) return;
     const SwingWays ways = SwingWays::ToEdited(record, {first, last});
     const std::array<std::vector<Vec>, 2> formerLandings = GetLandings(record);
+    std::optional<WalksOverGaps> walks;
+    if (!IsPartLocked() && !adaptLocks[AdaptLockFreeForm]) walks.emplace(record);
     UpdateFootstepMotion(record, first, last);
+    if (walks) walks->GoToFootsteps(record);
     RenewWaysAstray(record, ways, Renewed::Swings);
     if (!IsPartLocked() && WereMovedApart(record, formerLandings)) RenewMotionOfGaits(record, first, last);
 }

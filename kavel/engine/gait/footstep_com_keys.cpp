@@ -225,6 +225,10 @@ static std::optional<float> GetSupportedHeight(SkeletonRecord& record, int time)
     return std::exchange(record.comMatrix.origin.y, posed);
 }
 
+Point GetPlaceOverFootsteps(const SkeletonRecord& record, int time) {
+    return ReferencePositionAt(record.scratch->horizontalKeys, time);
+}
+
 void MoveBodyAlongFootsteps(SkeletonRecord& record, int from, int to) {
     UpdateFootstepMotionInScratch(record);
     constexpr float kRaised = 0.02f;  // in leg lengths: by the animator

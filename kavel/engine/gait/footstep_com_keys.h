@@ -7,6 +7,7 @@ namespace kavel {
 struct FootprintTrack;
 struct HorizontalKeyList;
 struct HorizontalKeyRecord;
+struct Point;
 struct SkeletonRecord;
 struct TurnKeyList;
 struct TurnKeyRecord;
@@ -45,5 +46,8 @@ void PutBesidePath(HorizontalKeyList& list, int key);
 void JoinBesidePath(HorizontalKeyList& list, int from, int to);
 // The same beside all that is posed freely between the two times.
 void JoinBesidePoses(HorizontalKeyList& list, const FootprintTrack& footsteps, int from, int to);
+
+// Where footsteps that the body follows already lead it, without any pose.
+Point GetPlaceOverFootsteps(const SkeletonRecord& record, int time);
 
 }  // namespace kavel

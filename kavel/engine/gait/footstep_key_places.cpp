@@ -1,6 +1,7 @@
 #include "kavel/engine/gait/footstep_key_places.h"
 
 #include <algorithm>
+#include <climits>
 #include <cmath>
 #include <type_traits>
 #include <utility>
@@ -12,6 +13,7 @@
 #include "kavel/engine/gait/footstep_times.h"
 #include "kavel/engine/gait/leg_key_timing.h"
 #include "kavel/engine/gait/own_figure.h"
+#include "kavel/engine/gait/time_within_stride.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/rig/adapt_locks.h"
@@ -21,14 +23,26 @@
 namespace kavel {
 namespace {
 
+bool IsPosedInRetimedStride(const KeyTrack& track, const FootprintTrack& footsteps,
+                            const std::vector<int>& times) {
+    const std::vector<GaitTransition>& former = footsteps.savedTransitions;
+    for (size_t i = 1; i < times.size(); ++i) {
+        const Interval was(former[i - 1].time, former[i].time);
+        if (times[i] - times[i - 1] != was.Length() && !HasOnlyKeysOfGait(track, was)) return true;
+    }
+    return false;
+}
+
 // What becomes of keys where feet land or are lifted, once several of them do so at one time. The gait makes
 // those of the body's way anew.
 enum class KeysOfTransitions { Merge, Stay };
 
 template <typename List>
 void ApplyKeyFootstepPhasesToTrack(List& list, const FootprintTrack& footsteps, const std::vector<int>& times,
-                                   const RetimedFootsteps& retimed, KeysOfTransitions merged) {
+                                   const RetimedFootsteps& retimed, const NewTimes& newTimes,
+                                   KeysOfTransitions merged) {
     const int count = int(times.size());
+    const bool isPosed = newTimes && IsPosedInRetimedStride(*list.track, footsteps, times);
     for (int i = 0; i < list.track->GetNumKeys(); ++i) {
         const Key& key = list.track->keys[i];
         const int index = key.footstepIndex;
@@ -41,7 +55,10 @@ void ApplyKeyFootstepPhasesToTrack(List& list, const FootprintTrack& footsteps, 
                            length != former.length && index != count - 1;
         if (stays) continue;
         const double offset = double(key.footstepFraction) * former.length;
-        if (index == count - 1)
+        if (isPosed && key.footstepFraction > 0)
+            list.track->SetKeyTime(i,
+                                   std::clamp(newTimes(key.time), start, index < count - 1 ? end : INT_MAX));
+        else if (index == count - 1)
             list.track->SetKeyTime(i, start + int(length * double(key.footstepFraction) + kRoundingError));
         else if (merged == KeysOfTransitions::Merge && std::abs(offset) < 1)
             list.track->SetKeyTime(i, start);
@@ -146,7 +163,7 @@ void RecordKeyFootstepPhases(SkeletonRecord& record) {
     RecordLegKeyTiming(record);
 }
 
-void ApplyKeyFootstepPhases(SkeletonRecord& record) {
+void ApplyKeyFootstepPhases(SkeletonRecord& record, const NewTimes& newTimes) {
     const std::vector<int> times = GetTransitionTimes(record.footsteps);
     const std::vector<AirbornePeriod> flights = FindAirbornePeriods(record);
     const RetimedFootsteps retimed(record.footsteps);
@@ -154,7 +171,7 @@ void ApplyKeyFootstepPhases(SkeletonRecord& record) {
         using List = std::remove_reference_t<decltype(list)>;
         constexpr bool isWay =
             std::is_same_v<List, HorizontalKeyList> || std::is_same_v<List, VerticalKeyList>;
-        ApplyKeyFootstepPhasesToTrack(list, record.footsteps, times, retimed,
+        ApplyKeyFootstepPhasesToTrack(list, record.footsteps, times, retimed, newTimes,
                                       isWay ? KeysOfTransitions::Merge : KeysOfTransitions::Stay);
     });
     KeepPosedHeights(record);

@@ -165,11 +165,14 @@ int RetimedFootsteps::TimeOf(double formerTime) const {
     }
     const Event& last = *std::prev(next);
     const int was = next->former - last.former, is = next->now - last.now;
-    const double offset = PlaceInPeriod(formerTime - last.former, was, is);
+    const double former = formerTime - last.former, offset = PlaceInPeriod(former, was, is);
     const int time = last.now + int(offset + kRoundingError);
-    constexpr int kRounding = 3;  // ticks, by which keys that come back may miss their frame
-    const int frame = RoundToFrame(time);
-    return was != is && std::abs(frame - time) <= kRounding ? frame : time;
+    // A key that comes back to its frame may miss that by rounding.
+    const int frame = RoundToFrame(time), formerFrame = RoundToFrame(int(formerTime + 0.5));
+    const double rounding = 1 + PlaceInPeriod(former + 1, was, is) - offset;
+    const bool isBack =
+        was != is && std::abs(formerFrame - formerTime) > 0.5 && std::abs(frame - time) <= rounding;
+    return isBack ? frame : time;
 }
 
 void SnapFootstepTimes(FootprintTrack& track) {

@@ -107,8 +107,9 @@ void PoseFreeLeg(SkeletonRecord& record, LimbRecord& leg, int time) {
     FreeLimbKey(leg.current);
 }
 
-// For as long as its footsteps are where they are: the place that the key was made for stays.
-void MoveKey(SkeletonRecord& record, int side, int key, const Vec& way) {
+}  // namespace
+
+void MoveSwingingFoot(SkeletonRecord& record, int side, int key, const Vec& way) {
     LimbRecord& leg = record.legs[side];
     LimbKeyList& list = leg.keys;
     const int time = list.track->keys[key].time;
@@ -131,8 +132,10 @@ void MoveKey(SkeletonRecord& record, int side, int key, const Vec& way) {
     lifted.firstPivot = GetKeyedPlace(lifted, record.footsteps, side, leg.totalLength, time);
 }
 
+namespace {
+
 void LiftKey(SkeletonRecord& record, int side, int key, float height) {
-    MoveKey(record, side, key, {0, height, 0});
+    MoveSwingingFoot(record, side, key, {0, height, 0});
 }
 
 // Who climbs stairs lifts a foot before it goes ahead over the next tread, and on over the one behind that.
@@ -167,7 +170,7 @@ void LiftFootBeforeTreads(SkeletonRecord& record, int side, int from, int to) {
     const auto move = [&](int k, float height, float share) {  // it catches up evenly
         Vec way = stairs.Ahead() * (-back * share * share);
         way.y = std::max(height, 0.0f);
-        MoveKey(record, side, k, way);
+        MoveSwingingFoot(record, side, k, way);
     };
     move(first, up, 1);
     for (int k = first + 1; k < int(keys.size()) && keys[k].time < to; ++k)
@@ -198,7 +201,7 @@ bool GoOverEdge(SkeletonRecord& record, int side, int key) {
     const Vec ahead = stairs.Ahead() * (way + close);
     const Point place = leg.hand.worldMatrix.origin + ahead;
     if (Distance(place, leg.baseWorld.origin) > kStretched * leg.totalLength) return false;
-    MoveKey(record, side, key, ahead);
+    MoveSwingingFoot(record, side, key, ahead);
     // From keys just before it the foot would dash there: they go along, but not past it.
     constexpr int kGoneWith = 6 * kGaitFrame;
     for (int k = key - 1; k > 0 && leg.keys.records[k].footstepPhase == InAir; --k) {
@@ -207,7 +210,7 @@ bool GoOverEdge(SkeletonRecord& record, int side, int key) {
         if (share <= 0) break;
         PoseFreeLeg(record, leg, before);
         const float behind = float(Dot(place - leg.hand.worldMatrix.origin, stairs.Ahead()));
-        MoveKey(record, side, k, stairs.Ahead() * (share * std::clamp(behind, 0.0f, way + close)));
+        MoveSwingingFoot(record, side, k, stairs.Ahead() * (share * std::clamp(behind, 0.0f, way + close)));
     }
     return true;
 }

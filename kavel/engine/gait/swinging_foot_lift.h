@@ -4,6 +4,7 @@
 namespace kavel {
 
 struct SkeletonRecord;
+struct Vec;
 
 // How high a foot hovers over its footstep that its leg, stretched out, doesn't reach. Poses the rig.
 float GetHeightOfShortLeg(SkeletonRecord& record, int side, int time);
@@ -14,5 +15,9 @@ enum class Swings { New, Edited };
 bool LiftSwingingFeet(SkeletonRecord& record, int from, int to, Swings swings);
 // The same for a single swing that was made anew.
 void LiftNewSwing(SkeletonRecord& record, int side, int liftOff, int touchDown);
+
+// Moves the foot of a key in the world, for as long as its footsteps are where they are: the place that the
+// key was made for stays.
+void MoveSwingingFoot(SkeletonRecord& record, int side, int key, const Vec& way);
 
 }  // namespace kavel

@@ -41,14 +41,9 @@ bool LeavesTimeToSwing(const FootprintTrack& footsteps, const Interval& time) {
     return true;
 }
 
-// A gait keys the body at landings and lift-offs, and in the middle between them.
-bool HasOnlyKeysOfGait(const KeyTrack& track, const Interval& phase) {
-    constexpr double kAroundMiddle = 0.05;
-    const double middle = (double(phase.Start()) + phase.End()) / 2;
-    const double near = KavGetTicksPerFrame() + kAroundMiddle * (phase.End() - phase.Start());
-    return std::ranges::all_of(track.keys, [&](const Key& key) {
-        return key.time <= phase.Start() || key.time >= phase.End() || std::abs(key.time - middle) <= near;
-    });
+bool HasKeyWithin(const KeyTrack& track, const Interval& time) {
+    return std::ranges::any_of(
+        track.keys, [&](const Key& key) { return time.Start() < key.time && key.time < time.End(); });
 }
 
 bool IsSwungByGait(const LimbRecord& leg, const Interval& phase) {
@@ -62,6 +57,16 @@ bool IsSwungByGait(const LimbRecord& leg, const Interval& phase) {
 
 }  // namespace
 
+bool HasOnlyKeysOfGait(const KeyTrack& track, const Interval& stride) {
+    constexpr double kMiddle = 0.46,
+                     kNear = 0.05;  // as keys count their places, up to a frame behind the end
+    const double length = double(stride.Length()) + kGaitFrame;
+    return std::ranges::all_of(track.keys, [&](const Key& key) {
+        const bool isWithin = stride.Start() < key.time && key.time < stride.End();
+        return !isWithin || std::abs((key.time - stride.Start()) / length - kMiddle) < kNear;
+    });
+}
+
 bool LiesWithinStride(const SkeletonRecord& record, const Interval& time) {
     constexpr int kShortest = 3 * kGaitFrame;
     const FootprintTrack& footsteps = record.footsteps;
@@ -74,7 +79,9 @@ bool LiesWithinStride(const SkeletonRecord& record, const Interval& time) {
         return false;
     for (int part = -1; NextPartId(record, part);) {
         const KeyTrack* track = GetPartKeyTrack(record, part);
-        if (track && !IsLegGroupPartId(part) && !HasOnlyKeysOfGait(*track, phase)) return false;
+        if (track && !IsLegGroupPartId(part) && HasKeyWithin(*track, time) &&
+            !HasOnlyKeysOfGait(*track, phase))
+            return false;
     }
     return std::ranges::all_of(record.legs, [&](const LimbRecord& leg) { return IsSwungByGait(leg, phase); });
 }

@@ -252,6 +252,32 @@ TEST_F(WalkingRig, WalksOnWhereFootstepsMoveIntoAGap) {
     ExpectToWalkStraightOn();
 }
 
+// It has the time that it had, but next to no way: it takes small steps there, and doesn't go ahead and back.
+TEST_F(WalkingRig, TakesSmallerStepsOverAGapThatOnlyGetsShorter) {
+    constexpr int FIRST = 4, COUNT = 4;
+    constexpr float SMALL = 10;  // half as long as a foot
+    const Point3 way = Track().matrices[FIRST].Translation() - Track().matrices[FIRST + COUNT].Translation();
+    Select(FIRST, FIRST + COUNT - 1);
+    DeleteFootsteps(rig, SelectedFootsteps);
+    for (int i = FIRST; i < Track().count; ++i) {
+        Select(i, i);
+        Drag(Interface::TOOL_MOVE, way);
+    }
+    const Point3 ahead = Normalize(-way);
+    const auto bodyAt = [&](int time) {
+        return Dot(rig.GetNode(part::Horizontal, 0)->WorldMatrix(time).Translation(), ahead);
+    };
+    for (int t = FRAME; t < Track().EntryOf(FIRST).End(); t += FRAME)
+        EXPECT_GT(bodyAt(t) - bodyAt(t - FRAME), -0.2f) << t / FRAME;
+    rig.ConvertToFreeForm(false);
+    rig.ConvertToFootSteps(false, false);
+    EXPECT_GT(Track().count, 10 - COUNT);
+    for (int i = FIRST; i < Track().count; ++i)
+        EXPECT_GT(Dot(Track().matrices[i].Translation() - Track().matrices[i - 1].Translation(), ahead),
+                  -SMALL)
+            << i;
+}
+
 // Nobody walks there any more. The steps of the missing footsteps have no time in what is left of their gap.
 TEST_F(WalkingRig, KicksNoFootWhereAGapIsHalfClosed) {
     constexpr float kKick = 25;

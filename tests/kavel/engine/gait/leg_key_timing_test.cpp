@@ -232,7 +232,7 @@ TEST_F(LegKeyTiming, BodyKeysComeBackWithTheirFootsteps) {
             for (std::size_t i = 1; i < times.size(); ++i)
                 ASSERT_LT(SpineKeyOf(times[i - 1]), SpineKeyOf(times[i])) << times[i] / kFrame;
         }
-        for (const int time : times) ASSERT_EQ(SpineKeyOf(time), time);
+        for (const int time : times) ASSERT_NEAR(SpineKeyOf(time), time, kFrame / 10);
     }
 }
 

@@ -616,11 +616,18 @@ TEST_F(NodeKeys, OfAWalkGoOnAsBeforeWhenAnEditOfTimeIsMadeUpFor) {
     const auto twice = [](Interval time) { return Interval(time.Start(), time.End() + int(time.Length())); };
     const auto stretch = [=](Control* track, Interval time) { track->RescaleTime(time, twice(time)); };
     const auto squeeze = [=](Control* track, Interval time) { track->RescaleTime(twice(time), time); };
-    for (const auto& [make, makeUp] : {std::pair<Edit, Edit>{putIn, cutOut}, {stretch, squeeze}})
+    struct Change {
+        Edit make, makeUp;
+        bool isPosed;
+    };
+    for (const auto& [make, makeUp, isPosed] :
+         {Change{putIn, cutOut, false}, {putIn, cutOut, true}, {stretch, squeeze, false}})
         for (const int layer : {0, 1})
             for (const int at : {30, 36, 45, 50}) {
-                SCOPED_TRACE(testing::Message() << at << " on layer " << layer);
+                SCOPED_TRACE(testing::Message() << at << " on layer " << layer << " posed " << isPosed);
                 rig = &MakeWalkingRig(6);
+                for (const int part : {part::LeftArm, part::Head})
+                    if (isPosed) Track(part)->AddNewKey(38 * FRAME, 0);
                 rig->CreateLayer(1, "above");
                 rig->SetCurrentLayer(layer);
                 std::vector<Control*> tracks{GetNodeControl(*rig, part::Footprints, 0)};

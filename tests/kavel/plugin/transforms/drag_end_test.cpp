@@ -60,12 +60,11 @@ class DragEnd : public RigTest {
         rig->records.record->footsteps.ClearSelection();
         return *rig->records.record;
     }
-    void DragLegKeys(Interval times, int by) {
+    void DragLegKey(int time, int by) {
         KavSlaveControl* leg = GetPartController(*rig, part::RightLeg, 0);
-        for (int i = 0; i < leg->NumKeys(); ++i) leg->SelectKey(i, times.InInterval(leg->GetKeyTime(i)));
+        for (int i = 0; i < leg->NumKeys(); ++i) leg->SelectKey(i, leg->GetKeyTime(i) == time);
         HostUser::DragKeys(leg, {by});
     }
-    void DragLegKey(int time, int by) { DragLegKeys({time, time}, by); }
     const KeyTrack& Track(int part) { return *GetPartKeyTrack(*rig->records.record, part); }
     KavMaster* rig = nullptr;
 };
@@ -226,24 +225,36 @@ TEST_F(DragEnd, LeavesThePoseOfASwingToWhichALandingComes) {
 
 // From one footstep to the next, past keys of both. Only half of that was moved, or the two became one.
 TEST_F(DragEnd, MovesAWholeStepPastTheKeysOfItsFootsteps) {
-    for (const int by : {15, -15, 20}) {
-        SCOPED_TRACE(by);
-        const SkeletonRecord& record = Walk();
-        const StepList& steps = record.footsteps.sideLists[0];
-        StepList expected = steps;
-        DragLegKeys({steps[1].End(), steps[2].start}, by * FRAME);
-        if (std::abs(by * FRAME) < expected[2].duration) {  // else it would come down after it is lifted
-            expected[1].duration += by * FRAME;
-            expected[2].start += by * FRAME;
-            expected[2].duration -= by * FRAME;
+    for (const bool separate : {false, true})  // links have keys of their own
+        for (const int by : {15, -15, 20}) {
+            SCOPED_TRACE(testing::Message() << by << " frames, separate " << separate);
+            const SkeletonRecord& record = Walk();
+            rig->SetSeparateTracks(part::RightLeg, separate);
+            const StepList& steps = record.footsteps.sideLists[0];
+            StepList expected = steps;
+            for (const auto& [part, link] : {std::pair(part::RightToes, 0),
+                                             {part::RightLeg, 2},
+                                             {part::RightLeg, 1},
+                                             {part::RightLeg, 0}}) {
+                KavSlaveControl* control = GetPartController(*rig, part, link);
+                for (int i = 0; i < control->NumKeys(); ++i) {
+                    const int time = control->GetKeyTime(i);
+                    control->SelectKey(i, steps[1].End() <= time && time <= steps[2].start);
+                }
+            }
+            HostUser::DragKeys(GetPartController(*rig, part::RightLeg, 0), {by * FRAME});
+            if (std::abs(by * FRAME) < expected[2].duration) {  // else it would land after it is lifted
+                expected[1].duration += by * FRAME;
+                expected[2].start += by * FRAME;
+                expected[2].duration -= by * FRAME;
+            }
+            ASSERT_EQ(steps.size(), expected.size());
+            for (size_t i = 0; i < steps.size(); ++i) {
+                EXPECT_EQ(steps[i].start, expected[i].start) << i;
+                EXPECT_EQ(steps[i].End(), expected[i].End()) << i;
+            }
+            core->ResetScene();
         }
-        ASSERT_EQ(steps.size(), expected.size());
-        for (size_t i = 0; i < steps.size(); ++i) {
-            EXPECT_EQ(steps[i].start, expected[i].start) << i;
-            EXPECT_EQ(steps[i].End(), expected[i].End()) << i;
-        }
-        core->ResetScene();
-    }
 }
 
 // What is keyed at the end, of all parts, goes along: it lay behind the footsteps, and was lost.

@@ -1,0 +1,190 @@
+#include "kavel/engine/editing/walks_over_gaps.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+#include <map>
+
+#include "kavel/engine/gait/footstep_com_keys.h"
+#include "kavel/engine/gait/footstep_leg_keys.h"
+#include "kavel/engine/gait/swinging_foot_lift.h"
+#include "kavel/engine/gait/walks_in_air.h"
+#include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/limb_pivots.h"
+#include "kavel/engine/posture/limb_target.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/free_form_periods.h"
+#include "kavel/engine/rig/leg_length.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/key_tangents.h"
+
+namespace kavel {
+namespace {
+
+// Calls visit with each key between two times.
+template <typename Visit>
+void ForEachKeyBetween(const KeyTrack& track, int start, int end, const Visit& visit) {
+    const int next = track.FindKeyAtOrAfterTime(end);
+    for (int k = track.FindKeyAfterTime(start); k < next; ++k) visit(k);
+}
+
+Vec OnGround(const Vec& place) {
+    return {place.x, 0, place.z};
+}
+
+int Middle(int start, int end) {
+    return start + (end - start) / 2;
+}
+
+const Matrix& GetBody(SkeletonRecord& record, int time) {
+    EvaluatePosture(record, time, 1);
+    return record.comMatrix;
+}
+
+// One foot is on its way before the other one leaves the ground, too.
+int GetLiftOff(const FootprintTrack& footsteps, int side, int before) {
+    int liftOff = footsteps.GetStartTime();
+    for (const StepEntry& step : footsteps.sideLists[side])
+        if (step.start < before) liftOff = step.End();
+    return liftOff;
+}
+
+// Of a key: where it holds the foot, or that is by itself.
+Vec GetFoot(SkeletonRecord& record, int side, int k) {
+    const LimbKeyList& keys = record.legs[side].keys;
+    if (IsHeld(keys.records[k])) return OnGround(keys.records[k].firstPivot);
+    EvaluatePosture(record, keys.track->keys[k].time, 1);
+    RunForwardKinematics(record, true);
+    return OnGround(record.legs[side].hand.worldMatrix.origin);
+}
+
+// What lies ahead or behind on one way does so on another one, by as much of it.
+class OtherWay {
+  public:
+    OtherWay(const Vec& former, const Vec& now, float legLength) {
+        const double was = Length(former), is = Length(now), onTheSpot = kOnTheSpot * legLength;
+        scale = std::hypot(is, onTheSpot) / std::hypot(was, onTheSpot);
+        if (was == 0 || is == 0) return;
+        ahead = former * (1 / was);
+        aheadNow = now * (1 / is);
+    }
+    Vec operator()(const Vec& beside) const {
+        const double along = Dot(beside, ahead), aside = beside.x * ahead.z - beside.z * ahead.x;
+        return aheadNow * (along * scale) + Vec{aheadNow.z, 0, -aheadNow.x} * aside;
+    }
+
+  private:
+    static constexpr double kOnTheSpot = 0.1;  // in leg lengths: so short no way gets
+
+    double scale;
+    Vec ahead{1, 0, 0}, aheadNow{1, 0, 0};
+};
+
+// A way turns with the body.
+Vec Turned(const Matrix& turn, const Vec& way) {
+    const Point turned = turn * Point{way.x, way.y, way.z, 0};
+    return {turned.x, turned.y, turned.z};
+}
+
+}  // namespace
+
+WalksOverGaps::WalksOverGaps(SkeletonRecord& record) {
+    VisitFreeFormPeriods(record.footsteps, [&](const FreeFormPeriod& period) {
+        const bool isLast = period.next <= period.footstep || period.next >= record.footsteps.count;
+        if (isLast || !WalksInAir(record, period.start, period.end)) return false;
+        Walk walk = {period.footstep, period.next, period.start, period.end, {}, {}};
+        walk.way = Turned(InverseRigid(GetBody(record, Middle(walk.start, walk.end))), GetWay(record, walk));
+        for (int side = 0; side < 2; ++side)
+            ForEachKeyBetween(
+                *record.legs[side].keys.track, GetLiftOff(record.footsteps, side, walk.end), walk.end,
+                [&](int k) {
+                    const int time = record.legs[side].keys.track->keys[k].time;
+                    const Vec place = GetFoot(record, side, k);
+                    walk.feet[side][time] = {place, InverseRigid(GetBody(record, time)) * Point(place)};
+                });
+        walks.push_back(walk);
+        return false;
+    });
+}
+
+// By the keys of the feet, which come to their footsteps' new places later. A jump leads from or to both.
+Vec WalksOverGaps::GetWay(const SkeletonRecord& record, const Walk& walk) {
+    const FootprintTrack& footsteps = record.footsteps;
+    const auto placeOf = [&](int footstep, const auto& timeOf) {
+        const int time = timeOf(footsteps.EntryOf(footstep));
+        Vec sum;
+        int count = 0;
+        for (int i = 0; i < footsteps.count; ++i) {
+            const int own = timeOf(footsteps.EntryOf(i));
+            const LimbKeyList& keys = record.legs[int(footsteps.sides[i])].keys;
+            const int k = keys.track->FindKeyAtOrBeforeTime(own);
+            if (std::abs(own - time) > kGaitFrame || k < 0 || k >= int(keys.records.size())) continue;
+            sum += OnGround(keys.records[k].firstPivot);
+            ++count;
+        }
+        return sum * (1.0f / float(std::max(count, 1)));
+    };
+    return placeOf(walk.next, [](const StepEntry& step) { return step.start; }) -
+           placeOf(walk.footstep, [](const StepEntry& step) { return step.End(); });
+}
+
+void WalksOverGaps::GoToFootsteps(SkeletonRecord& record) const {
+    constexpr float kNear = 1e-3f;  // in leg lengths
+    const float legLength = GetLegLength(record);
+    for (const Walk& walk : walks) {
+        const Vec former = OnGround(Turned(GetBody(record, Middle(walk.start, walk.end)), walk.way));
+        const OtherWay onWay(former, GetWay(record, walk), legLength);
+        // Before anything moves: the body is still as far beside its footsteps as it was.
+        std::array<std::map<int, Vec>, 2> feet;
+        for (int side = 0; side < 2; ++side)
+            for (const auto& [time, foot] : walk.feet[side]) {
+                const Vec onFootsteps = OnGround(GetPlaceOverFootsteps(record, time));
+                const Vec place = OnGround(GetBody(record, time) * foot.besideBody);
+                feet[side][time] = onFootsteps + onWay(place - onFootsteps);
+            }
+        HorizontalKeyList& path = record.horizontalKeys;
+        const auto moveBody = [&](int k) {
+            Point& position = path.records.Edit(k).position;
+            const Vec onFootsteps = OnGround(GetPlaceOverFootsteps(record, path.track->keys[k].time));
+            const Vec place = onFootsteps + onWay(OnGround(position) - onFootsteps);
+            position.x = place.x;
+            position.z = place.z;
+        };
+        // It is on its way before its foot leaves the ground, and goes on when the next one has come down.
+        ForEachKeyBetween(*path.track, record.footsteps.EntryOf(walk.footstep).start,
+                          record.footsteps.EntryOf(walk.next).End(), moveBody);
+        StoreHorizontalKeyPolars(path, record.scratch->horizontalKeys, legLength, record.scratch->turnKeys);
+        RecomputePartTangents(record, part::Horizontal, false);
+        for (int side = 0; side < 2; ++side) {
+            LimbRecord& leg = record.legs[side];
+            Vec standing;  // a foot on the ground stays where it came down
+            bool stood = false;
+            const int liftOff = GetLiftOff(record.footsteps, side, walk.end);
+            ForEachKeyBetween(*leg.keys.track, liftOff, walk.end, [&](int k) {
+                const auto foot = walk.feet[side].find(leg.keys.track->keys[k].time);
+                if (foot == walk.feet[side].end()) return;
+                const Vec former = foot->second.place, way = feet[side][foot->first] - former;
+                const bool stands = IsHeld(leg.keys.records[k]);
+                if (!stands || !stood) standing = way;
+                stood = stands;
+                if (IsHeldByIKObject(leg, leg.keys.records[k])) return;
+                const Vec missing = former + standing - GetFoot(record, side, k);
+                if (Length(missing) < kNear * legLength) return;
+                if (stands) {
+                    leg.keys.records.Edit(k).firstPivot += missing;
+                    StoreEditedLimbKey(record, leg, k);
+                    AdaptLegKeyToFootsteps(record, side, k);
+                } else {
+                    MoveSwingingFoot(record, side, k, missing);
+                    StoreEditedLimbKey(record, leg, k);
+                }
+            });
+        }
+    }
+}
+
+}  // namespace kavel

@@ -1,0 +1,40 @@
+// Where footsteps were deleted people walk on in the air to the next one, with nothing under their feet. When
+// that one is moved they go as far as it lies now, in shorter steps or longer ones.
+#pragma once
+
+#include <array>
+#include <map>
+#include <vector>
+
+#include "kavel/engine/math/values.h"
+
+namespace kavel {
+
+struct SkeletonRecord;
+
+class WalksOverGaps {
+  public:
+    // As they are before the keys follow footsteps that were moved.
+    explicit WalksOverGaps(SkeletonRecord& record);
+
+    // Once they did.
+    void GoToFootsteps(SkeletonRecord& record) const;
+
+  private:
+    struct FootKey {
+        Vec place;
+        Point besideBody;
+    };
+    struct Walk {
+        int footstep, next;  // around it
+        int start, end;
+        Vec way;                                     // seen from the body half-way
+        std::array<std::map<int, FootKey>, 2> feet;  // by time
+    };
+
+    static Vec GetWay(const SkeletonRecord& record, const Walk& walk);
+
+    std::vector<Walk> walks;
+};
+
+}  // namespace kavel
