@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <utility>
 
 #include "kavel/engine/gait/leg_key_timing.h"
 #include "kavel/engine/keys/footstep_timing.h"
@@ -131,7 +132,9 @@ RetimedFootsteps::RetimedFootsteps(const FootprintTrack& track) {
         before = transition.support;
     }
     // Where feet changed their order, the first of them takes the first time.
-    std::ranges::stable_sort(now, {}, &FootEvent::time);
+    const auto place = [](const FootEvent& event) { return std::pair(event.time, event.isLiftOff); };
+    std::ranges::sort(former, {}, place);
+    std::ranges::sort(now, {}, place);
 
     // All of this is the same for the way back: it leads to where the keys were.
     constexpr int kMoment = 2 * kGaitFrame, kMuchLess = 3;
@@ -142,9 +145,14 @@ RetimedFootsteps::RetimedFootsteps(const FootprintTrack& track) {
         const auto [shorter, longer] = std::minmax(was, is);
         if (shorter > 0 && (shorter >= kMoment || kMuchLess * shorter >= longer)) continue;
         // The body lands with the first foot, and leaves the ground with the last one.
-        const bool left = former[i].isLiftOff && former[i + 1].isLiftOff;
-        const bool leaves = now[i].isLiftOff && now[i + 1].isLiftOff;
-        stays[left || leaves || i + 1 == last ? i : i + 1] = false;
+        const auto& apart = was > is ? former : now;
+        const auto& together = was > is ? now : former;
+        const bool bothLeave = together[i].isLiftOff && together[i + 1].isLiftOff;
+        const bool bothLand = !together[i].isLiftOff && !together[i + 1].isLiftOff;
+        const bool isNextOne = bothLeave  ? apart[i + 1].isLiftOff
+                               : bothLand ? apart[i].isLiftOff && !apart[i + 1].isLiftOff
+                                          : apart[i].isLiftOff && apart[i + 1].isLiftOff;
+        stays[isNextOne || i + 1 == last ? i : i + 1] = false;
     }
     for (int i = 0; i <= last; ++i) {
         if (!stays[i]) continue;
