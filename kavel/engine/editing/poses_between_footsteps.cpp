@@ -112,7 +112,7 @@ void PlayWithin(List& list, const Interval& was, const std::vector<Interval>& le
             if (time >= length - end) return partLength - scaled(length - time, end, partEnd);
             return partEnd + scaled(time - end, length - 2 * end, partLength - 2 * partEnd);
         };
-        int lastKey = first;
+        int lastKey = std::max(first - 1, 0);
         for (int i = first; i < next; ++i) {
             const int time = part.Start() + fit(keys[i].time - was.Start());
             const int formerGap = keys[i].time - keys[lastKey].time;
@@ -122,6 +122,18 @@ void PlayWithin(List& list, const Interval& was, const std::vector<Interval>& le
         }
     }
     for (int i = next; i < int(keys.size()); ++i) list.AppendKey(former, i, keys[i].time);
+}
+
+// A foot that comes down behind poses which are over sooner leaves them in time for its way there.
+void LeaveTimeToLand(SkeletonRecord& record, int side, int landing) {
+    constexpr int kSwing = 8 * kGaitFrame;
+    const StepList& steps = record.footsteps.sideLists[side];
+    if (std::ranges::none_of(steps, [=](const StepEntry& step) { return step.start == landing; })) return;
+    LimbKeyList& keys = record.legs[side].keys;
+    for (int k = int(keys.records.size()) - 1; k >= 0; --k) {
+        const int time = keys.track->keys[k].time;
+        if (landing - kSwing < time && time < landing) keys.DeleteKey(k);
+    }
 }
 
 }  // namespace
@@ -154,7 +166,10 @@ void FitPosesBetweenFootsteps(SkeletonRecord& record, const FootprintTrack& form
             ForEachGaitKeyList(record, play);  // what he carries goes on as it did
         else
             continue;
-        for (LimbRecord& leg : record.legs) play(leg.keys);
+        for (int side = 0; side < 2; ++side) {
+            play(record.legs[side].keys);
+            for (const Interval& time : left) LeaveTimeToLand(record, side, time.End());
+        }
     }
 }
 

@@ -175,7 +175,12 @@ void WalksOverGaps::GoToFootsteps(SkeletonRecord& record) const {
                 const Vec missing = former + standing - GetFoot(record, side, k);
                 if (Length(missing) < kNear * legLength) return;
                 if (stands) {
-                    leg.keys.records.Edit(k).firstPivot += missing;
+                    GetBody(record, leg.keys.track->keys[k].time);
+                    RunForwardKinematics(record, true);
+                    LimbKeyRecord& key = leg.keys.records.Edit(k);
+                    key.firstPivot += missing;
+                    key.endPosition +=
+                        Turned(InverseRigid(leg.baseWorld), missing);  // it stands beside the body
                     StoreEditedLimbKey(record, leg, k);
                     AdaptLegKeyToFootsteps(record, side, k);
                 } else {

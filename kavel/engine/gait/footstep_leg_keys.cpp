@@ -274,14 +274,17 @@ void AdaptFreeKey(SkeletonRecord& record, LimbRecord& leg, int side, int k, int 
     const Point former = key.endPosition;
     EvaluateAtKey(record, leg, k);
     key.ikTarget = AnkleOnFootsteps(record, leg, key);
+    // Held where no leg reaches, since the footsteps around it went elsewhere: it stays with the body.
+    constexpr float kFarthest = 1;  // in leg lengths
+    const bool isLeftBehind = key.ikSpace != 0 && Distance(key.ikTarget, BaseOfFreeFoot(record, leg).origin) >
+                                                      kFarthest * leg.totalLength;
     key.endPosition = PlaceFreeFoot(record, leg, side, key, time, key.ikTarget);
     const float weight = FootstepWeight(record, side, key, time);
     leg.current = key;
     if (weight > 0 || !(leg.current.endPosition == former)) SolveLimbIK(leg);
     LimbForwardKinematics(leg);
     key = leg.current;
-    if (key.ikSpace != 0 && weight == 0 && record.footsteps.IsInFreeFormPeriod(time)) {
-        // Who poses freely stands where the body is, and that goes along with the footsteps around it.
+    if (isLeftBehind && weight == 0 && record.footsteps.IsInFreeFormPeriod(time)) {
         Vec toAnkle;
         GetLimbPivotWorldPosition(record, leg, key.firstPivot, toAnkle);
         key.ikTarget = key.firstPivot + toAnkle;

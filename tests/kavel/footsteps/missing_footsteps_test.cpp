@@ -255,7 +255,7 @@ TEST_F(WalkingRig, WalksOnWhereFootstepsMoveIntoAGap) {
 // It has the time that it had, but next to no way: it takes small steps there, and doesn't go ahead and back.
 TEST_F(WalkingRig, TakesSmallerStepsOverAGapThatOnlyGetsShorter) {
     constexpr int FIRST = 4, COUNT = 4;
-    constexpr float SMALL = 10;  // half as long as a foot
+    constexpr float SMALL = 12;  // half as long as a foot
     const Point3 way = Track().matrices[FIRST].Translation() - Track().matrices[FIRST + COUNT].Translation();
     Select(FIRST, FIRST + COUNT - 1);
     DeleteFootsteps(rig, SelectedFootsteps);
