@@ -22,6 +22,7 @@ struct FootstepRow {
 struct NewWays {
     FootstepRow footsteps;
     std::array<bool, 2> sides;  // whose
+    bool closesGap = false;     // footsteps that lay in between are gone
 };
 
 class SwingWays {

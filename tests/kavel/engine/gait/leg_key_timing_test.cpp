@@ -205,6 +205,37 @@ TEST_F(LegKeyTiming, BodyKeysKeepTheirOrderWhenFeetChangeTheirs) {
     }
 }
 
+// Whatever coincides on the way, as both feet of a jump that land apart and together again.
+TEST_F(LegKeyTiming, BodyKeysComeBackWithTheirFootsteps) {
+    std::mt19937 random(7);
+    for (int round = 0; round < 400; ++round) {
+        SCOPED_TRACE(round);
+        const std::vector<TestStep> steps = RandomSteps(random, 5);
+        if (steps.empty()) continue;
+        FootprintTrack track = MakeFootsteps(steps);
+        std::vector<int> times;
+        for (int time = track.GetStartTime(); time < track.GetEndTime(); time += kFrame)
+            times.push_back(time);
+        Walk(steps, times);
+        const int footstep = int(random() % unsigned(track.count)), way = int(random() % 21) - 10;
+        const StepEntry& step = track.EntryOf(footstep);
+        const StepList& side = track.sideLists[track.sides[footstep]];
+        const int slot = track.sideSlots[footstep];
+        const int earliest = slot > 0 ? side[slot - 1].End() + kFrame : track.GetStartTime();
+        const int latest =
+            (slot + 1 < int(side.size()) ? side[slot + 1].start - kFrame : track.GetEndTime()) -
+            step.duration;
+        if (earliest > latest) continue;
+        const int moved = std::clamp(step.start + way * kFrame, earliest, latest);
+        for (const int start : {moved, step.start}) {
+            EditFootsteps([=](FootprintTrack& footsteps) { footsteps.EntryOf(footstep).start = start; });
+            for (std::size_t i = 1; i < times.size(); ++i)
+                ASSERT_LT(SpineKeyOf(times[i - 1]), SpineKeyOf(times[i])) << times[i] / kFrame;
+        }
+        for (const int time : times) ASSERT_NEAR(SpineKeyOf(time), time, kFrame / 10);
+    }
+}
+
 TEST_F(LegKeyTiming, KeysWithoutAPlaceStay) {
     const auto removeFootsteps = [](FootprintTrack& track) {
         while (track.count > 0) track.DeleteStep(0);
