@@ -23,7 +23,7 @@
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/key_setting.h"
-#include "kavel/engine/gait/leg_footstep_fitting.h"
+#include "kavel/engine/gait/legs/leg_footstep_fitting.h"
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"

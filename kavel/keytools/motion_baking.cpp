@@ -10,7 +10,7 @@
 #include "kavel/engine/clips/transition_feet.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/key_setting.h"
-#include "kavel/engine/gait/limb_key_solving.h"
+#include "kavel/engine/gait/legs/limb_key_solving.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"

@@ -6,8 +6,8 @@
 #include <map>
 
 #include "kavel/engine/gait/footstep_com_keys.h"
-#include "kavel/engine/gait/footstep_leg_keys.h"
-#include "kavel/engine/gait/swinging_foot_lift.h"
+#include "kavel/engine/gait/legs/footstep_leg_keys.h"
+#include "kavel/engine/gait/legs/swinging_foot_lift.h"
 #include "kavel/engine/gait/walks_in_air.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"

@@ -4,8 +4,8 @@
 #include <cmath>
 #include <vector>
 
-#include "kavel/engine/gait/foot_contact_search.h"
 #include "kavel/engine/gait/footstep_slopes.h"
+#include "kavel/engine/gait/legs/foot_contact_search.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/key_track.h"

@@ -9,9 +9,9 @@
 
 #include "kavel/engine/gait/body_key_lists.h"
 #include "kavel/engine/gait/footstep_keys.h"
-#include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/footstep_times.h"
-#include "kavel/engine/gait/leg_key_timing.h"
+#include "kavel/engine/gait/legs/footstep_leg_keys.h"
+#include "kavel/engine/gait/legs/leg_key_timing.h"
 #include "kavel/engine/gait/own_figure.h"
 #include "kavel/engine/gait/time_within_stride.h"
 #include "kavel/engine/gait/vertical_key_heights.h"

@@ -4,7 +4,7 @@
 #include <cstdlib>
 #include <utility>
 
-#include "kavel/engine/gait/leg_key_timing.h"
+#include "kavel/engine/gait/legs/leg_key_timing.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/key_track.h"
 #include "kavel/engine/rig/free_form_periods.h"

@@ -6,7 +6,7 @@
 #include "kavel/engine/gait/com_generation.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/generated_angles.h"
-#include "kavel/engine/gait/leg_generation.h"
+#include "kavel/engine/gait/legs/leg_generation.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"

@@ -6,8 +6,8 @@
 #include <cstdint>
 
 #include "kavel/engine/gait/com_generation.h"
-#include "kavel/engine/gait/leg_generation.h"
-#include "kavel/engine/gait/swinging_foot_lift.h"
+#include "kavel/engine/gait/legs/leg_generation.h"
+#include "kavel/engine/gait/legs/swinging_foot_lift.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/scalars.h"

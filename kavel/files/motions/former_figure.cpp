@@ -5,7 +5,7 @@
 #include <cmath>
 
 #include "kavel/engine/gait/footstep_reshaping.h"
-#include "kavel/engine/gait/planted_pivot.h"
+#include "kavel/engine/gait/legs/planted_pivot.h"
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"

@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <optional>
 
-#include "kavel/engine/gait/leg_key_timing.h"
+#include "kavel/engine/gait/legs/leg_key_timing.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/posture/limbs/limb_pivots.h"

@@ -9,10 +9,10 @@
 
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/footstep_keys.h"
-#include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/key_setting.h"
+#include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/limb_parts.h"

@@ -5,8 +5,8 @@
 #include <utility>
 
 #include "kavel/copypaste/retargeting.h"
-#include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/upper_body_generation.h"
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/limb_parts.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <vector>
 
-#include "kavel/engine/gait/limb_key_solving.h"
+#include "kavel/engine/gait/legs/limb_key_solving.h"
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/matrices.h"

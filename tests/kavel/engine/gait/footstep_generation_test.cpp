@@ -10,7 +10,7 @@
 #include <vector>
 
 #include "kavel/engine/gait/footstep_update.h"
-#include "kavel/engine/gait/leg_footstep_fitting.h"
+#include "kavel/engine/gait/legs/leg_footstep_fitting.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/vectors.h"

@@ -11,8 +11,8 @@
 
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_generation.h"
-#include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/generated_angles.h"
+#include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/scalars.h"

@@ -1,13 +1,13 @@
-#include "kavel/engine/gait/leg_footstep_fitting.h"
+#include "kavel/engine/gait/legs/leg_footstep_fitting.h"
 
 #include <cmath>
 
-#include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/key_setting.h"
-#include "kavel/engine/gait/leg_generation.h"
-#include "kavel/engine/gait/limb_key_solving.h"
-#include "kavel/engine/gait/planted_pivot.h"
+#include "kavel/engine/gait/legs/footstep_leg_keys.h"
+#include "kavel/engine/gait/legs/leg_generation.h"
+#include "kavel/engine/gait/legs/limb_key_solving.h"
+#include "kavel/engine/gait/legs/planted_pivot.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"

@@ -1,10 +1,10 @@
-#include "kavel/engine/gait/footstep_leg_keys.h"
+#include "kavel/engine/gait/legs/footstep_leg_keys.h"
 
 #include <algorithm>
 #include <climits>
 #include <cmath>
 
-#include "kavel/engine/gait/leg_generation.h"
+#include "kavel/engine/gait/legs/leg_generation.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/matrices.h"

@@ -1,8 +1,8 @@
-#include "kavel/engine/gait/limb_key_solving.h"
+#include "kavel/engine/gait/legs/limb_key_solving.h"
 
-#include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/key_setting.h"
-#include "kavel/engine/gait/planted_pivot.h"
+#include "kavel/engine/gait/legs/footstep_leg_keys.h"
+#include "kavel/engine/gait/legs/planted_pivot.h"
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"

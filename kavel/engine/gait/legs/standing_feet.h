@@ -1,5 +1,6 @@
-// A foot that is moved where it stands stays there until it is lifted, and rolls over its toes when the leg gets too
-// short for that. One that is turned by a key stays so, too: at the next one it would turn back, and slide.
+// A foot that is moved where it stands stays there until it is lifted, and rolls over its toes when the leg
+// gets too short for that. One that is turned by a key stays so, too: at the next one it would turn back, and
+// slide.
 #pragma once
 
 #include <array>

@@ -1,4 +1,4 @@
-#include "kavel/engine/gait/foot_contact_search.h"
+#include "kavel/engine/gait/legs/foot_contact_search.h"
 
 #include <gtest/gtest.h>
 

@@ -286,7 +286,7 @@ TEST_F(LimbKeys, AreSplicedWhereAStepBegins) {
     };
     for (const Case& c : {Case{"0123012", 4, {0, 1, 2, 3, 1, 2, 3}},  // on a touch-down
                           {"0123012", 1, {0, 1, 2, 3, 1, 2, 3}},      // at the next one
-                          {"012", 1, {0, 1, 2, 1, 2, 3}},  // the last step keeps its end
+                          {"012", 1, {0, 1, 2, 1, 2, 3}},             // the last step keeps its end
                           {"01", 9, {0, 1, 0, 1, 2, 3}},  // behind all keys comes the one in the air too
                           {"", 2, {0, 1, 2, 3}}}) {
         AddPhases(walk, c.phases);

@@ -1,12 +1,12 @@
-#include "kavel/engine/gait/strayed_leg_keys.h"
+#include "kavel/engine/gait/legs/strayed_leg_keys.h"
 
 #include <algorithm>
 #include <optional>
 #include <vector>
 
-#include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/key_setting.h"
-#include "kavel/engine/gait/leg_key_timing.h"
+#include "kavel/engine/gait/legs/footstep_leg_keys.h"
+#include "kavel/engine/gait/legs/leg_key_timing.h"
 #include "kavel/engine/keys/footstep_periods.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/posture/limbs/limb_pivots.h"
@@ -30,7 +30,8 @@ bool IsStrayed(const LimbKeyList& list, int k, const StepList& steps) {
     const Key& key = list.track->keys[k];
     if (!IsMovedInTime(key)) return false;
     if (key.footstepPeriodKind != OnFootstep)
-        return list.records[k].footstepPhase == InAir && !IsHeld(list.records[k]) && StandsAt(steps, key.time);
+        return list.records[k].footstepPhase == InAir && !IsHeld(list.records[k]) &&
+               StandsAt(steps, key.time);
     if (key.footstepIndex < 0 || key.footstepIndex >= int(steps.size())) return false;
     const StepEntry& step = steps[key.footstepIndex];
     if (IsFootstepEdge(key)) return key.time != (key.footstepFraction <= 0 ? step.start : step.End());

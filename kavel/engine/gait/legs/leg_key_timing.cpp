@@ -1,4 +1,4 @@
-#include "kavel/engine/gait/leg_key_timing.h"
+#include "kavel/engine/gait/legs/leg_key_timing.h"
 
 #include <algorithm>
 #include <cmath>
@@ -22,8 +22,8 @@ float FractionOf(int part, int whole) {
     return whole == 0 ? 0 : float(part) / float(whole);
 }
 
-// How far behind the start of a footstep a key lies that now lasts longer or shorter. A foot comes down and is
-// lifted as fast as before: stretched with a long stand, its toes would hang above the ground.
+// How far behind the start of a footstep a key lies that now lasts longer or shorter. A foot comes down and
+// is lifted as fast as before: stretched with a long stand, its toes would hang above the ground.
 float OffsetOnFootstep(const Key& key, int length) {
     const float former = float(key.footstepPeriodLength), before = key.footstepFraction * former;
     const float now = float(length), longest = kRoll;

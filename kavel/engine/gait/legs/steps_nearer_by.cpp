@@ -1,4 +1,4 @@
-#include "kavel/engine/gait/steps_nearer_by.h"
+#include "kavel/engine/gait/legs/steps_nearer_by.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,10 +1,10 @@
-#include "kavel/engine/gait/standing_feet.h"
+#include "kavel/engine/gait/legs/standing_feet.h"
 
 #include <algorithm>
 #include <cmath>
 
-#include "kavel/engine/gait/footstep_leg_keys.h"
-#include "kavel/engine/gait/swinging_foot_lift.h"
+#include "kavel/engine/gait/legs/footstep_leg_keys.h"
+#include "kavel/engine/gait/legs/swinging_foot_lift.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/vectors.h"
@@ -65,7 +65,8 @@ void StandingFeet::StayUntilLifted(SkeletonRecord& record) const {
         const int edited = list.track->FindKeyAtOrBeforeTime(time);
         const bool isMoved = !StaysPlanted(leg, edited) &&  // else it goes back
                              Distance(now[side].origin, feet[side].origin) > kMoved * leg.totalLength;
-        if ((!isTurned && !isMoved) || !list.track->HasKeyAtTime(time) || HasLimbIKObjectMatrix(leg)) continue;
+        if ((!isTurned && !isMoved) || !list.track->HasKeyAtTime(time) || HasLimbIKObjectMatrix(leg))
+            continue;
         const Matrix turned = AffineRotationY(turn);
         const int count = int(list.records.size());
         const auto phaseOf = [&](int k) { return list.records[k].footstepPhase; };

@@ -1,4 +1,4 @@
-#include "kavel/engine/gait/leg_generation.h"
+#include "kavel/engine/gait/legs/leg_generation.h"
 
 #include <algorithm>
 #include <array>
@@ -6,9 +6,9 @@
 #include <vector>
 
 #include "kavel/engine/gait/com_generation.h"
-#include "kavel/engine/gait/feet_on_footsteps.h"
-#include "kavel/engine/gait/footstep_leg_keys.h"
-#include "kavel/engine/gait/swinging_foot_lift.h"
+#include "kavel/engine/gait/legs/feet_on_footsteps.h"
+#include "kavel/engine/gait/legs/footstep_leg_keys.h"
+#include "kavel/engine/gait/legs/swinging_foot_lift.h"
 #include "kavel/engine/keys/foot_contact.h"
 #include "kavel/engine/keys/footstep_periods.h"
 #include "kavel/engine/keys/footstep_timing.h"

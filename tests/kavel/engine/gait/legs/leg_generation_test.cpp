@@ -1,4 +1,4 @@
-#include "kavel/engine/gait/leg_generation.h"
+#include "kavel/engine/gait/legs/leg_generation.h"
 
 #include <gtest/gtest.h>
 

@@ -1,11 +1,11 @@
-#include "kavel/engine/gait/swing_ways.h"
+#include "kavel/engine/gait/legs/swing_ways.h"
 
 #include <algorithm>
 #include <cmath>
 
-#include "kavel/engine/gait/leg_generation.h"
+#include "kavel/engine/gait/legs/leg_generation.h"
+#include "kavel/engine/gait/legs/swinging_foot_lift.h"
 #include "kavel/engine/gait/own_figure.h"
-#include "kavel/engine/gait/swinging_foot_lift.h"
 #include "kavel/engine/keys/footstep_periods.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/vectors.h"

@@ -29,7 +29,8 @@ class KeyPages : public PanelTest {
     static std::vector<Matrix3> Motion(KavMaster& rig) {
         std::vector<Matrix3> nodes;
         for (int time = 0; time < 3 * SECOND; time += SECOND / 6)
-            for (int part : {part::Horizontal, part::LeftArm, part::LeftFingers, part::LeftLeg, part::RightLeg})
+            for (int part :
+                 {part::Horizontal, part::LeftArm, part::LeftFingers, part::LeftLeg, part::RightLeg})
                 nodes.push_back(rig.GetNode(part, 0)->WorldMatrix(time));
         return nodes;
     }

@@ -1,14 +1,14 @@
-#include "kavel/engine/gait/swinging_foot_lift.h"
+#include "kavel/engine/gait/legs/swinging_foot_lift.h"
 
 #include <algorithm>
 #include <array>
 #include <cmath>
 #include <vector>
 
-#include "kavel/engine/gait/footstep_leg_keys.h"
-#include "kavel/engine/gait/leg_generation.h"
-#include "kavel/engine/gait/leg_key_timing.h"
-#include "kavel/engine/gait/stairs_under_swing.h"
+#include "kavel/engine/gait/legs/footstep_leg_keys.h"
+#include "kavel/engine/gait/legs/leg_generation.h"
+#include "kavel/engine/gait/legs/leg_key_timing.h"
+#include "kavel/engine/gait/legs/stairs_under_swing.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"

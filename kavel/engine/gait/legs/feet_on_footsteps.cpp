@@ -1,9 +1,9 @@
-#include "kavel/engine/gait/feet_on_footsteps.h"
+#include "kavel/engine/gait/legs/feet_on_footsteps.h"
 
 #include <algorithm>
 
-#include "kavel/engine/gait/foot_contact_search.h"
 #include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/gait/legs/foot_contact_search.h"
 #include "kavel/engine/keys/foot_contact.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"

@@ -28,10 +28,9 @@ bool IsFootstepEdge(const Key& key);  // it comes down there, or leaves
 int GetFormerTime(const Key& key);
 bool IsMovedInTime(const Key& key);
 
-
-// When a foot stands by its landings and lift-offs, after keys were moved: these follow one another as before.
-// One that was moved past another that stayed counts as if it had stayed, too; all other keys of the leg have
-// no say. Nothing where keys of landings or lift-offs are gone.
+// When a foot stands by its landings and lift-offs, after keys were moved: these follow one another as
+// before. One that was moved past another that stayed counts as if it had stayed, too; all other keys of the
+// leg have no say. Nothing where keys of landings or lift-offs are gone.
 std::optional<StepList> FindStepsOfMovedKeys(const SkeletonRecord& record, int side);
 
 // Nobody kicks his foot forward within a frame: where a lift-off comes so late, the next landing does, too,

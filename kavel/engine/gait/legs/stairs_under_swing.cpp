@@ -1,4 +1,4 @@
-#include "kavel/engine/gait/stairs_under_swing.h"
+#include "kavel/engine/gait/legs/stairs_under_swing.h"
 
 #include <algorithm>
 #include <cmath>
