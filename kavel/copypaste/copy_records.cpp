@@ -10,7 +10,7 @@
 #include "kavel/copypaste/copy_names.h"
 #include "kavel/copypaste/copy_page.h"
 #include "kavel/copypaste/copy_pictures.h"
-#include "kavel/engine/gait/footstep_leg_keys.h"
+#include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"

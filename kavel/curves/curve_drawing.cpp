@@ -8,7 +8,7 @@
 #include "kavel/curves/curve_texts.h"
 #include "kavel/curves/value_curve.h"
 #include "kavel/engine/keys/key_records.h"
-#include "kavel/engine/posture/limb_key_evaluation.h"
+#include "kavel/engine/posture/limbs/limb_key_evaluation.h"
 #include "kavel/engine/rig/limb_record.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"

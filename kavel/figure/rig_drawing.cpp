@@ -4,8 +4,8 @@
 
 #include "kavel/engine/math/host_points.h"
 #include "kavel/engine/math/matrices.h"
-#include "kavel/engine/posture/limb_pivots.h"
-#include "kavel/engine/posture/limb_target.h"
+#include "kavel/engine/posture/limbs/limb_pivots.h"
+#include "kavel/engine/posture/limbs/limb_target.h"
 #include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"

@@ -6,7 +6,7 @@
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
-#include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/posture/limbs/limb_kinematics.h"
 #include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/skeleton_copies.h"

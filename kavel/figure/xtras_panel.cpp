@@ -16,7 +16,7 @@
 #include "kavel/figure/xtra_chains.h"
 #include "kavel/figure/xtra_list.h"
 #include "kavel/figure/xtra_names.h"
-#include "kavel/keytools/key_info_sections.h"
+#include "kavel/keytools/pages/key_info_sections.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"

@@ -15,7 +15,7 @@
 #include "kavel/files/resources.h"
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/keytools/limb_anchors.h"
-#include "kavel/keytools/multiple_keys_dialog.h"
+#include "kavel/keytools/pages/multiple_keys_dialog.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/command_texts.h"

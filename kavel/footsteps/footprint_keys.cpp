@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "kavel/engine/gait/footstep_update.h"
-#include "kavel/engine/gait/leg_key_timing.h"
+#include "kavel/engine/gait/legs/leg_key_timing.h"
 #include "kavel/engine/gait/time_within_stride.h"
 #include "kavel/engine/keys/step_lists.h"
 #include "kavel/engine/rig/part_accessors.h"

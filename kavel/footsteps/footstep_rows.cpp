@@ -7,7 +7,7 @@
 #include "kavel/engine/keys/key_track.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/posture/forward_kinematics.h"
-#include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/posture/limbs/limb_kinematics.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/skeleton_record.h"

@@ -2,7 +2,7 @@
 
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/scalars.h"
-#include "kavel/engine/posture/knee_tools.h"
+#include "kavel/engine/posture/limbs/knee_tools.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"

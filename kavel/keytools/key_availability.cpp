@@ -3,7 +3,7 @@
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/keytools/key_info_selection.h"
+#include "kavel/keytools/pages/key_info_selection.h"
 #include "kavel/plugin/keying/chosen_com_tracks.h"
 #include "kavel/plugin/keying/key_selection.h"
 #include "kavel/plugin/master/master.h"

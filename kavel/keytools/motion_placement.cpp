@@ -9,7 +9,7 @@
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/posture/euler_values.h"
-#include "kavel/engine/posture/limb_target.h"
+#include "kavel/engine/posture/limbs/limb_target.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"

@@ -3,7 +3,7 @@
 #include <cmath>
 #include <iterator>
 
-#include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/posture/limbs/limb_kinematics.h"
 #include "kavel/engine/posture/link_sizes.h"
 #include "kavel/engine/posture/twist_links.h"
 #include "kavel/engine/rig/part_accessors.h"

@@ -10,7 +10,7 @@
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/matrices.h"
-#include "kavel/engine/posture/knee_tools.h"
+#include "kavel/engine/posture/limbs/knee_tools.h"
 #include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"

@@ -7,7 +7,7 @@
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/dialogs/file_dialogs.h"
-#include "kavel/keytools/key_info_dialog.h"
+#include "kavel/keytools/pages/key_info_dialog.h"
 #include "kavel/motionflow/clip_files.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/resources.h"

@@ -8,12 +8,12 @@
 #include "kavel/files/load_reports.h"
 #include "kavel/motionflow/clip_files.h"
 #include "kavel/motionflow/flow_records.h"
-#include "kavel/motionflow/graph_dialog.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/resources.h"
 #include "kavel/motionflow/script_building.h"
-#include "kavel/plugin/master/motion_range.h"
+#include "kavel/motionflow/windows/graph_dialog.h"
 #include "kavel/plugin/filled_text.h"
+#include "kavel/plugin/master/motion_range.h"
 #include "platform/host/files/scene_stream.h"
 
 namespace kavel {

@@ -4,12 +4,12 @@
 #include <string>
 #include <utility>
 
-#include "kavel/motionflow/flow_windows.h"
-#include "kavel/motionflow/graph_dialog.h"
-#include "kavel/motionflow/graph_settings.h"
 #include "kavel/motionflow/resources.h"
-#include "kavel/motionflow/script_page.h"
-#include "kavel/motionflow/transition_editor.h"
+#include "kavel/motionflow/windows/flow_windows.h"
+#include "kavel/motionflow/windows/graph_dialog.h"
+#include "kavel/motionflow/windows/graph_settings.h"
+#include "kavel/motionflow/windows/script_page.h"
+#include "kavel/motionflow/windows/transition_editor.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/mode_buttons.h"

@@ -2,9 +2,9 @@
 // selection.
 #include <algorithm>
 
-#include "kavel/motionflow/flow_windows.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/resources.h"
+#include "kavel/motionflow/windows/flow_windows.h"
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"

@@ -6,7 +6,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/motionflow/moflow.h"
-#include "kavel/motionflow/transition_editor.h"
+#include "kavel/motionflow/windows/transition_editor.h"
 
 namespace kavel {
 namespace {

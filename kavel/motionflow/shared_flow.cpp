@@ -6,10 +6,10 @@
 #include <utility>
 
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/motionflow/flow_windows.h"
-#include "kavel/motionflow/graph_dialog.h"
 #include "kavel/motionflow/resources.h"
-#include "kavel/motionflow/script_page.h"
+#include "kavel/motionflow/windows/flow_windows.h"
+#include "kavel/motionflow/windows/graph_dialog.h"
+#include "kavel/motionflow/windows/script_page.h"
 #include "kavel/plugin/class_descriptors.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/living_masters.h"

@@ -5,10 +5,10 @@
 
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/mixer/resources.h"
-#include "kavel/motionflow/flow_windows.h"
-#include "kavel/motionflow/graph_view.h"
 #include "kavel/motionflow/resources.h"
-#include "kavel/motionflow/transition_search_dialog.h"
+#include "kavel/motionflow/windows/flow_windows.h"
+#include "kavel/motionflow/windows/graph_view.h"
+#include "kavel/motionflow/windows/transition_search_dialog.h"
 #include "kavel/plugin/filled_text.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resources.h"

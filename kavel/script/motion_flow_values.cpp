@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "kavel/motionflow/graph_view.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/shared_flow.h"
+#include "kavel/motionflow/windows/graph_view.h"
 #include "kavel/plugin/interface/master_interface.h"
 #include "kavel/script/resources.h"
 #include "kavel/script/script_arguments.h"

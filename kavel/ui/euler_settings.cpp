@@ -12,7 +12,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/ui/resources.h"
-#include "kavel/workbench/workbench_window.h"
+#include "kavel/workbench/window/workbench_window.h"
 #include "platform/host/edit/hold.h"
 
 namespace kavel {

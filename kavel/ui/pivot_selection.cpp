@@ -6,17 +6,17 @@
 #include <numbers>
 #include <vector>
 
-#include "kavel/engine/gait/footstep_leg_keys.h"
-#include "kavel/engine/gait/planted_pivot.h"
+#include "kavel/engine/gait/legs/footstep_leg_keys.h"
+#include "kavel/engine/gait/legs/planted_pivot.h"
 #include "kavel/engine/keys/digit_nodes.h"
 #include "kavel/engine/math/host_points.h"
-#include "kavel/engine/posture/limb_pivots.h"
-#include "kavel/engine/posture/limb_target.h"
+#include "kavel/engine/posture/limbs/limb_pivots.h"
+#include "kavel/engine/posture/limbs/limb_target.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/object_space_keys.h"
-#include "kavel/keytools/key_info_page.h"
-#include "kavel/keytools/key_info_sections.h"
+#include "kavel/keytools/pages/key_info_page.h"
+#include "kavel/keytools/pages/key_info_sections.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/part_controls.h"

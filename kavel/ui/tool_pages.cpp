@@ -8,7 +8,7 @@
 #include "kavel/ui/motion_page.h"
 #include "kavel/ui/motion_panel.h"
 #include "kavel/ui/resources.h"
-#include "kavel/workbench/workbench_window.h"
+#include "kavel/workbench/window/workbench_window.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/panels/buttons.h"
 #include "platform/windows/window.h"

@@ -8,8 +8,8 @@
 #include "kavel/workbench/analyses.h"
 #include "kavel/workbench/analysis_file.h"
 #include "kavel/workbench/resources.h"
+#include "kavel/workbench/window/workbench_window.h"
 #include "kavel/workbench/workbench_interfaces.h"
-#include "kavel/workbench/workbench_window.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/scene/node.h"
 

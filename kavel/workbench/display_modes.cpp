@@ -7,8 +7,8 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/workbench/curve_display.h"
+#include "kavel/workbench/window/workbench_window.h"
 #include "kavel/workbench/workbench_rigs.h"
-#include "kavel/workbench/workbench_window.h"
 #include "platform/host/scene/node.h"
 
 namespace kavel {

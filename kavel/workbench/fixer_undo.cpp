@@ -4,7 +4,7 @@
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/workbench/analyses.h"
-#include "kavel/workbench/workbench_window.h"
+#include "kavel/workbench/window/workbench_window.h"
 #include "platform/host/base/cstr.h"
 
 namespace kavel {

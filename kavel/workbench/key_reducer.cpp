@@ -5,7 +5,7 @@
 #include <string>
 
 #include "kavel/engine/keys/part_ids.h"
-#include "kavel/engine/posture/limb_target.h"
+#include "kavel/engine/posture/limbs/limb_target.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -25,8 +25,8 @@
 #include "kavel/workbench/full_motion.h"
 #include "kavel/workbench/resources.h"
 #include "kavel/workbench/sample_arrays.h"
+#include "kavel/workbench/window/workbench_window.h"
 #include "kavel/workbench/workbench_settings.h"
-#include "kavel/workbench/workbench_window.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/edit/hold.h"
 #include "platform/windows/dialog.h"

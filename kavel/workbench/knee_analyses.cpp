@@ -2,7 +2,7 @@
 #include <climits>
 
 #include "kavel/engine/math/scalars.h"
-#include "kavel/engine/posture/knee_tools.h"
+#include "kavel/engine/posture/limbs/knee_tools.h"
 #include "kavel/engine/rig/limb_record.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/plugin/controllers/slave_control.h"

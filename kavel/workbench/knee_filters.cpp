@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "kavel/engine/math/scalars.h"
-#include "kavel/engine/posture/knee_tools.h"
+#include "kavel/engine/posture/limbs/knee_tools.h"
 #include "kavel/engine/rig/limb_record.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/command_texts.h"

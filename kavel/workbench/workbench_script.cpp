@@ -12,8 +12,8 @@
 #include "kavel/workbench/curve_display.h"
 #include "kavel/workbench/display_modes.h"
 #include "kavel/workbench/resources.h"
+#include "kavel/workbench/window/workbench_window.h"
 #include "kavel/workbench/workbench_interfaces.h"
-#include "kavel/workbench/workbench_window.h"
 
 namespace kavel {
 

@@ -14,15 +14,15 @@
 #include "kavel/engine/editing/regenerated_motion.h"
 #include "kavel/engine/editing/walks_over_gaps.h"
 #include "kavel/engine/gait/com_generation.h"
-#include "kavel/engine/gait/feet_on_footsteps.h"
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_times.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/generated_angles.h"
-#include "kavel/engine/gait/leg_generation.h"
+#include "kavel/engine/gait/legs/feet_on_footsteps.h"
+#include "kavel/engine/gait/legs/leg_generation.h"
+#include "kavel/engine/gait/legs/swing_ways.h"
 #include "kavel/engine/gait/own_figure.h"
-#include "kavel/engine/gait/swing_ways.h"
 #include "kavel/engine/gait/values_by_time.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/gait/walks_in_air.h"
@@ -317,6 +317,26 @@ void FinishRegeneratedMotion(SkeletonRecord& record, bool bodyStays, const Posed
     StoreHeightsWithinReach(record);
 }
 
+// Poses of arms, spine and head. They have their places between the footsteps, and need no others.
+class UpperBody {
+  public:
+    explicit UpperBody(const SkeletonRecord& record) {
+        for (int i = 0; i < record.armCount; ++i) arms[i].Assign(record.arms[i].keys);
+        spine.Assign(record.spine.keys);
+        head.Assign(record.headKeys);
+    }
+    void Restore(SkeletonRecord& record) const {
+        for (int i = 0; i < record.armCount; ++i) record.arms[i].keys.Assign(arms[i]);
+        record.spine.keys.Assign(spine);
+        record.headKeys.Assign(head);
+    }
+
+  private:
+    std::array<LimbKeyList, 2> arms;
+    ChainKeyList spine;
+    HeadKeyList head;
+};
+
 enum class Renewed { Swings, WholeBody };
 
 void RenewWaysAstray(SkeletonRecord& record, const SwingWays& ways, Renewed renewed) {
@@ -327,7 +347,9 @@ void RenewWaysAstray(SkeletonRecord& record, const SwingWays& ways, Renewed rene
     {
         const QuaternionsOnly quaternions(record);
         const WantedHeights heights(record);
+        const UpperBody upperBody(record);
         if (renewed == Renewed::WholeBody) RenewMotion(record, span, astray->sides);
+        if (!astray->closesGap) upperBody.Restore(record);
         heights.RestorePoses(record);
         RenewLostSwings(record);
     }

@@ -4,17 +4,17 @@
 #include <cmath>
 #include <vector>
 
-#include "kavel/engine/gait/foot_contact_search.h"
 #include "kavel/engine/gait/footstep_slopes.h"
+#include "kavel/engine/gait/legs/foot_contact_search.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/key_track.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
-#include "kavel/engine/posture/hand_foot_pose.h"
-#include "kavel/engine/posture/limb_pivots.h"
-#include "kavel/engine/posture/limb_target.h"
+#include "kavel/engine/posture/limbs/hand_foot_pose.h"
+#include "kavel/engine/posture/limbs/limb_pivots.h"
+#include "kavel/engine/posture/limbs/limb_target.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/airborne_period.h"
 #include "kavel/engine/rig/footprint_geometry.h"

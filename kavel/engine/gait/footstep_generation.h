@@ -3,7 +3,7 @@
 // whole record turn these into a motion.
 #pragma once
 
-#include "kavel/engine/gait/footstep_leg_keys.h"
+#include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/math/values.h"
 
 namespace kavel {

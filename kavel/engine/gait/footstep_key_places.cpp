@@ -1,15 +1,17 @@
 #include "kavel/engine/gait/footstep_key_places.h"
 
 #include <algorithm>
+#include <climits>
 #include <cmath>
+#include <type_traits>
 #include <utility>
 #include <vector>
 
 #include "kavel/engine/gait/body_key_lists.h"
 #include "kavel/engine/gait/footstep_keys.h"
-#include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/footstep_times.h"
-#include "kavel/engine/gait/leg_key_timing.h"
+#include "kavel/engine/gait/legs/footstep_leg_keys.h"
+#include "kavel/engine/gait/legs/leg_key_timing.h"
 #include "kavel/engine/gait/own_figure.h"
 #include "kavel/engine/gait/time_within_stride.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
@@ -31,9 +33,14 @@ bool IsPosedInRetimedStride(const KeyTrack& track, const FootprintTrack& footste
     return false;
 }
 
+// What becomes of keys where feet land or are lifted, once several of them do so at one time. The gait makes
+// those of the body's way anew.
+enum class KeysOfTransitions { Merge, Stay };
+
 template <typename List>
 void ApplyKeyFootstepPhasesToTrack(List& list, const FootprintTrack& footsteps, const std::vector<int>& times,
-                                   const NewTimes& newTimes) {
+                                   const RetimedFootsteps& retimed, const NewTimes& newTimes,
+                                   KeysOfTransitions merged) {
     const int count = int(times.size());
     const bool isPosed = newTimes && IsPosedInRetimedStride(*list.track, footsteps, times);
     for (int i = 0; i < list.track->GetNumKeys(); ++i) {
@@ -42,14 +49,21 @@ void ApplyKeyFootstepPhasesToTrack(List& list, const FootprintTrack& footsteps, 
         if (index < 0 || index >= count) continue;
         const int start = times[index], end = times[std::min(index + 1, count - 1)];
         if (start == kGoneTransition || end == kGoneTransition) continue;
+        const GaitTransition& former = footsteps.savedTransitions[index];
         const int length = kGaitFrame + end - start;
         const bool stays = i > 0 && key.footstepLocked == 0 && adaptLocks[AdaptLockTime] &&
-                           length != footsteps.savedTransitions[index].length && index != count - 1;
+                           length != former.length && index != count - 1;
         if (stays) continue;
-        const int time = isPosed && key.footstepFraction > 0
-                             ? std::max(newTimes(key.time), start)
-                             : start + int(length * double(key.footstepFraction) + kRoundingError);
-        list.track->SetKeyTime(i, index == count - 1 ? time : std::min(time, end));
+        const double offset = double(key.footstepFraction) * former.length;
+        if (isPosed && key.footstepFraction > 0)
+            list.track->SetKeyTime(i,
+                                   std::clamp(newTimes(key.time), start, index < count - 1 ? end : INT_MAX));
+        else if (index == count - 1)
+            list.track->SetKeyTime(i, start + int(length * double(key.footstepFraction) + kRoundingError));
+        else if (merged == KeysOfTransitions::Merge && std::abs(offset) < 1)
+            list.track->SetKeyTime(i, start);
+        else
+            list.track->SetKeyTime(i, retimed.TimeOf(former.time + offset));
     }
     list.PutKeysInOrder();
 }
@@ -152,8 +166,14 @@ void RecordKeyFootstepPhases(SkeletonRecord& record) {
 void ApplyKeyFootstepPhases(SkeletonRecord& record, const NewTimes& newTimes) {
     const std::vector<int> times = GetTransitionTimes(record.footsteps);
     const std::vector<AirbornePeriod> flights = FindAirbornePeriods(record);
-    ForEachBodyKeyList(
-        record, [&](auto& list) { ApplyKeyFootstepPhasesToTrack(list, record.footsteps, times, newTimes); });
+    const RetimedFootsteps retimed(record.footsteps);
+    ForEachBodyKeyList(record, [&](auto& list) {
+        using List = std::remove_reference_t<decltype(list)>;
+        constexpr bool isWay =
+            std::is_same_v<List, HorizontalKeyList> || std::is_same_v<List, VerticalKeyList>;
+        ApplyKeyFootstepPhasesToTrack(list, record.footsteps, times, retimed, newTimes,
+                                      isWay ? KeysOfTransitions::Merge : KeysOfTransitions::Stay);
+    });
     KeepPosedHeights(record);
     RetimeLegKeysToFootsteps(record);
     if (!adaptLocks[AdaptLockVertical]) FitHeightsToFlights(record, flights);

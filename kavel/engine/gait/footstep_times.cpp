@@ -1,7 +1,10 @@
 #include "kavel/engine/gait/footstep_times.h"
 
 #include <algorithm>
+#include <cstdlib>
+#include <utility>
 
+#include "kavel/engine/gait/legs/leg_key_timing.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/key_track.h"
 #include "kavel/engine/rig/free_form_periods.h"
@@ -42,6 +45,18 @@ int GetTransitionTime(const FootprintTrack& footsteps, int i) {
         time = time == kGoneTransition ? own : transition.liftOff ? std::max(time, own) : std::min(time, own);
     }
     return time;
+}
+
+// Keys keep their part of the time between two events of the gait, which counts up to a frame behind the next
+// one. What lies in the last half frame before that goes along with it, or it would come to lie on the event
+// where less time is left.
+double PlaceInPeriod(double offset, int former, int now) {
+    const int shorter = std::min(former, now), longer = std::max(former, now);
+    const double end = shorter - std::min(shorter, kGaitFrame) / 2.0;
+    const double ratio = double(longer + kGaitFrame) / (shorter + kGaitFrame);
+    const double ratioAtEnd = (longer - end * ratio) / (shorter - end);
+    if (now >= former) return offset <= end ? offset * ratio : end * ratio + (offset - end) * ratioAtEnd;
+    return offset <= end * ratio ? offset / ratio : end + (offset - end * ratio) / ratioAtEnd;
 }
 
 }  // namespace
@@ -96,6 +111,76 @@ std::vector<int> GetTransitionTimes(const FootprintTrack& footsteps) {
     for (int& time : times)
         if (time != kGoneTransition) time = *next++;
     return times;
+}
+
+RetimedFootsteps::RetimedFootsteps(const FootprintTrack& track) {
+    struct FootEvent {
+        int time;
+        bool isLiftOff;
+    };
+    std::vector<FootEvent> former, now;
+    int before = 0;
+    for (const GaitTransition& transition : track.savedTransitions) {
+        for (int side = 0; side < 2; ++side) {
+            const bool wasDown = before >> side & 1, isDown = transition.support >> side & 1;
+            const StepList& steps = track.sideLists[side];
+            const int slot = side == 1 ? transition.slot1 : transition.slot0;
+            if (wasDown == isDown || slot < 0 || slot >= int(steps.size())) continue;
+            former.push_back({transition.time, wasDown});
+            now.push_back({wasDown ? steps[slot].End() : steps[slot].start, wasDown});
+        }
+        before = transition.support;
+    }
+    // Where feet changed their order, the first of them takes the first time.
+    const auto place = [](const FootEvent& event) { return std::pair(event.time, event.isLiftOff); };
+    std::ranges::sort(former, {}, place);
+    std::ranges::sort(now, {}, place);
+
+    // All of this is the same for the way back: it leads to where the keys were.
+    constexpr int kMoment = 2 * kGaitFrame, kMuchLess = 3;
+    const int last = int(former.size()) - 1;
+    std::vector<bool> stays(former.size(), true);
+    for (int i = 0; i < last; ++i) {
+        const int was = former[i + 1].time - former[i].time, is = now[i + 1].time - now[i].time;
+        const auto [shorter, longer] = std::minmax(was, is);
+        if (shorter > 0 && (shorter >= kMoment || kMuchLess * shorter >= longer)) continue;
+        // The body lands with the first foot, and leaves the ground with the last one.
+        const auto& apart = was > is ? former : now;
+        const auto& together = was > is ? now : former;
+        const bool bothLeave = together[i].isLiftOff && together[i + 1].isLiftOff;
+        const bool bothLand = !together[i].isLiftOff && !together[i + 1].isLiftOff;
+        const bool isNextOne = bothLeave  ? apart[i + 1].isLiftOff
+                               : bothLand ? apart[i].isLiftOff && !apart[i + 1].isLiftOff
+                                          : apart[i].isLiftOff && apart[i + 1].isLiftOff;
+        stays[isNextOne || i + 1 == last ? i : i + 1] = false;
+    }
+    for (int i = 0; i <= last; ++i) {
+        if (!stays[i]) continue;
+        const Event event{former[i].time, now[i].time};
+        if (events.empty() || (event.former > events.back().former && event.now > events.back().now))
+            events.push_back(event);
+    }
+}
+
+int RetimedFootsteps::TimeOf(double formerTime) const {
+    const auto next =
+        std::ranges::find_if(events, [=](const Event& event) { return event.former > formerTime; });
+    if (next == events.begin() || next == events.end()) {
+        const int moved = events.empty()         ? 0
+                          : next == events.end() ? events.back().now - events.back().former
+                                                 : next->now - next->former;
+        return int(formerTime + kRoundingError) + moved;
+    }
+    const Event& last = *std::prev(next);
+    const int was = next->former - last.former, is = next->now - last.now;
+    const double former = formerTime - last.former, offset = PlaceInPeriod(former, was, is);
+    const int time = last.now + int(offset + kRoundingError);
+    // A key that comes back to its frame may miss that by rounding.
+    const int frame = RoundToFrame(time), formerFrame = RoundToFrame(int(formerTime + 0.5));
+    const double rounding = 1 + PlaceInPeriod(former + 1, was, is) - offset;
+    const bool isBack =
+        was != is && std::abs(formerFrame - formerTime) > 0.5 && std::abs(frame - time) <= rounding;
+    return isBack ? frame : time;
 }
 
 void SnapFootstepTimes(FootprintTrack& track) {

@@ -28,6 +28,21 @@ bool LandsAMomentLater(const FootprintTrack& track, int side);
 constexpr int kGoneTransition = INT_MIN;  // its footstep is gone
 std::vector<int> GetTransitionTimes(const FootprintTrack& track);
 
+// Where times among the saved transitions lie among the footsteps now. Landings and lift-offs that come to
+// coincide leave no time between them: what lay there goes on between those around them, and comes back with
+// the footsteps.
+class RetimedFootsteps {
+  public:
+    explicit RetimedFootsteps(const FootprintTrack& track);
+    int TimeOf(double formerTime) const;
+
+  private:
+    struct Event {  // a foot lands or is lifted
+        int former, now;
+    };
+    std::vector<Event> events;  // each later than the one before, formerly and now
+};
+
 // To whole frames, as footsteps made at another frame rate need it. What lasts for more than one frame then
 // does for two, and feet that were off the ground between two steps still are.
 void SnapFootstepTimes(FootprintTrack& track);

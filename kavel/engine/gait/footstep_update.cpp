@@ -5,15 +5,15 @@
 #include <utility>
 #include <vector>
 
-#include "kavel/engine/gait/feet_on_footsteps.h"
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_generation.h"
-#include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/footstep_times.h"
-#include "kavel/engine/gait/leg_footstep_fitting.h"
-#include "kavel/engine/gait/leg_generation.h"
+#include "kavel/engine/gait/legs/feet_on_footsteps.h"
+#include "kavel/engine/gait/legs/footstep_leg_keys.h"
+#include "kavel/engine/gait/legs/leg_footstep_fitting.h"
+#include "kavel/engine/gait/legs/leg_generation.h"
+#include "kavel/engine/gait/legs/swinging_foot_lift.h"
 #include "kavel/engine/gait/own_figure.h"
-#include "kavel/engine/gait/swinging_foot_lift.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"

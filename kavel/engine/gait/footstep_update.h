@@ -2,7 +2,7 @@
 // have no motion yet, are left alone.
 #pragma once
 
-#include "kavel/engine/gait/footstep_leg_keys.h"
+#include "kavel/engine/gait/legs/footstep_leg_keys.h"
 
 namespace kavel {
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "kavel/engine/gait/footstep_update.h"
-#include "kavel/engine/gait/swinging_foot_lift.h"
+#include "kavel/engine/gait/legs/swinging_foot_lift.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/key_track.h"
 #include "kavel/engine/keys/part_ids.h"

@@ -3,8 +3,8 @@
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/host_axes.h"
-#include "kavel/engine/posture/limb_evaluation.h"
-#include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/posture/limbs/limb_evaluation.h"
+#include "kavel/engine/posture/limbs/limb_kinematics.h"
 #include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/rig/skeleton_record.h"
 

@@ -9,7 +9,7 @@
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/scalars.h"
-#include "kavel/engine/posture/limb_evaluation.h"
+#include "kavel/engine/posture/limbs/limb_evaluation.h"
 #include "kavel/engine/rig/skeleton_record.h"
 
 namespace kavel {

@@ -6,7 +6,7 @@
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
-#include "kavel/engine/posture/hand_foot_pose.h"
+#include "kavel/engine/posture/limbs/hand_foot_pose.h"
 #include "kavel/engine/rig/skeleton_record.h"
 
 namespace kavel {

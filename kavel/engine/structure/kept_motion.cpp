@@ -4,7 +4,7 @@
 #include "kavel/engine/keys/key_lists.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/quaternions.h"
-#include "kavel/engine/posture/limb_key_evaluation.h"
+#include "kavel/engine/posture/limbs/limb_key_evaluation.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/part_accessors.h"

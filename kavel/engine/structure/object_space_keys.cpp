@@ -5,7 +5,7 @@
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"
-#include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/posture/limbs/limb_kinematics.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"

@@ -2,7 +2,7 @@
 
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/part_ids.h"
-#include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/posture/limbs/limb_kinematics.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"

@@ -1,7 +1,7 @@
 #include "kavel/files/host_objects/ik_object_places.h"
 
 #include "kavel/engine/keys/limb_parts.h"
-#include "kavel/keytools/followed_node_choice.h"
+#include "kavel/keytools/pages/followed_node_choice.h"
 #include "kavel/plugin/master/master.h"
 
 namespace kavel {

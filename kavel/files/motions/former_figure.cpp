@@ -5,13 +5,13 @@
 #include <cmath>
 
 #include "kavel/engine/gait/footstep_reshaping.h"
-#include "kavel/engine/gait/planted_pivot.h"
+#include "kavel/engine/gait/legs/planted_pivot.h"
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
-#include "kavel/engine/posture/limb_kinematics.h"
-#include "kavel/engine/posture/limb_pivots.h"
-#include "kavel/engine/posture/limb_target.h"
+#include "kavel/engine/posture/limbs/limb_kinematics.h"
+#include "kavel/engine/posture/limbs/limb_pivots.h"
+#include "kavel/engine/posture/limbs/limb_target.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/leg_length.h"

@@ -3,7 +3,7 @@
 #include <cstdlib>
 #include <optional>
 
-#include "kavel/engine/gait/limb_key_solving.h"
+#include "kavel/engine/gait/legs/limb_key_solving.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"

@@ -10,7 +10,7 @@
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/chain_key_files.h"
 #include "kavel/engine/posture/head_keys.h"
-#include "kavel/engine/posture/limb_key_files.h"
+#include "kavel/engine/posture/limbs/limb_key_files.h"
 #include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/posture/turn_keys.h"
 #include "kavel/engine/rig/all_key_lists.h"

@@ -9,7 +9,7 @@
 #include "kavel/copypaste/layer_commands.h"
 #include "kavel/copypaste/retargeting.h"
 #include "kavel/engine/gait/footstep_com_keys.h"
-#include "kavel/engine/gait/footstep_leg_keys.h"
+#include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/limb_parts.h"

@@ -4,7 +4,7 @@
 #include "kavel/engine/posture/chain_key_files.h"
 #include "kavel/engine/posture/chain_keys.h"
 #include "kavel/engine/posture/forward_kinematics.h"
-#include "kavel/engine/posture/limb_key_files.h"
+#include "kavel/engine/posture/limbs/limb_key_files.h"
 #include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/posture/turn_keys.h"
 #include "kavel/engine/rig/footstep_phases.h"

@@ -6,7 +6,7 @@
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/vectors.h"
-#include "kavel/engine/posture/limb_target.h"
+#include "kavel/engine/posture/limbs/limb_target.h"
 #include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"

@@ -1,8 +1,8 @@
 #include "kavel/files/motions/scene_motion.h"
 
 #include "kavel/engine/gait/footstep_key_places.h"
-#include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
+#include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/io_processor.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"

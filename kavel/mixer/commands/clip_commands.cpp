@@ -4,7 +4,7 @@
 #include "kavel/mixer/resources.h"
 #include "kavel/mixer/window/mixer_selection.h"
 #include "kavel/mixer/window/mixer_walks.h"
-#include "kavel/motionflow/transition_search_dialog.h"
+#include "kavel/motionflow/windows/transition_search_dialog.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
 

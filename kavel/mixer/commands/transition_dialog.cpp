@@ -9,7 +9,7 @@
 #include "kavel/mixer/resources.h"
 #include "kavel/mixer/window/mixer_main.h"
 #include "kavel/motionflow/resources.h"
-#include "kavel/motionflow/transition_search_dialog.h"
+#include "kavel/motionflow/windows/transition_search_dialog.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/resource_texts.h"

@@ -4,7 +4,7 @@
 #include <cstring>
 #include <iterator>
 
-#include "kavel/engine/gait/strayed_leg_keys.h"
+#include "kavel/engine/gait/legs/strayed_leg_keys.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"

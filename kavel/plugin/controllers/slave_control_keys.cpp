@@ -6,7 +6,7 @@
 #include "kavel/curves/curve_handler.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/keytools/multiple_keys_dialog.h"
+#include "kavel/keytools/pages/multiple_keys_dialog.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/keying/key_selection.h"

@@ -2,7 +2,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/rig_drawing.h"
-#include "kavel/keytools/key_info_dialog.h"
+#include "kavel/keytools/pages/key_info_dialog.h"
 #include "kavel/mocap/capture_display.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
@@ -11,7 +11,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/ui/pivot_selection.h"
-#include "kavel/workbench/workbench_window.h"
+#include "kavel/workbench/window/workbench_window.h"
 #include "platform/host/scene/node.h"
 
 namespace kavel {

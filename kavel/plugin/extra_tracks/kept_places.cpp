@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "kavel/engine/keys/limb_parts.h"
-#include "kavel/engine/posture/limb_pivots.h"
+#include "kavel/engine/posture/limbs/limb_pivots.h"
 #include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"

@@ -19,7 +19,7 @@
 #include "kavel/footsteps/creation_pages.h"
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/footsteps/resources.h"
-#include "kavel/keytools/multiple_keys_dialog.h"
+#include "kavel/keytools/pages/multiple_keys_dialog.h"
 #include "kavel/mocap/capture_display.h"
 #include "kavel/mocap/resources.h"
 #include "kavel/plugin/controllers/part_controls.h"
@@ -39,8 +39,8 @@
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/page_controls.h"
 #include "kavel/ui/panel_refresh.h"
+#include "kavel/workbench/window/workbench_window.h"
 #include "kavel/workbench/workbench_rigs.h"
-#include "kavel/workbench/workbench_window.h"
 #include "platform/host/track_view/track_sets.h"
 #include "platform/windows/dialog.h"
 

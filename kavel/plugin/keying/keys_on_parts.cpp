@@ -7,16 +7,16 @@
 #include <utility>
 #include <vector>
 
-#include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/key_setting.h"
+#include "kavel/engine/gait/legs/footstep_leg_keys.h"
+#include "kavel/engine/gait/legs/standing_feet.h"
 #include "kavel/engine/gait/own_figure.h"
-#include "kavel/engine/gait/standing_feet.h"
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/limb_parts.h"
-#include "kavel/engine/posture/limb_pivots.h"
-#include "kavel/engine/posture/limb_target.h"
+#include "kavel/engine/posture/limbs/limb_pivots.h"
+#include "kavel/engine/posture/limbs/limb_target.h"
 #include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/all_key_lists.h"
 #include "kavel/engine/rig/footstep_phases.h"

@@ -4,10 +4,10 @@
 #include <algorithm>
 #include <optional>
 
-#include "kavel/engine/gait/leg_key_timing.h"
+#include "kavel/engine/gait/legs/leg_key_timing.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
-#include "kavel/engine/posture/limb_pivots.h"
+#include "kavel/engine/posture/limbs/limb_pivots.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"

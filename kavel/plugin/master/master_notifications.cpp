@@ -16,7 +16,7 @@
 #include "kavel/figure/xtra_list.h"
 #include "kavel/figure/xtras_panel.h"
 #include "kavel/files/dialogs/file_dialogs.h"
-#include "kavel/keytools/multiple_keys_dialog.h"
+#include "kavel/keytools/pages/multiple_keys_dialog.h"
 #include "kavel/mixer/window/displayed_rigs.h"
 #include "kavel/mixer/window/mixer_layout.h"
 #include "kavel/mixer/window/mixer_main.h"

@@ -5,7 +5,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/node_names.h"
-#include "kavel/keytools/key_info_dialog.h"
+#include "kavel/keytools/pages/key_info_dialog.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/window/mixer_main.h"
 #include "kavel/motionflow/moflow.h"

@@ -20,7 +20,7 @@
 #include "kavel/figure/rig_nodes.h"
 #include "kavel/files/dialogs/file_dialogs.h"
 #include "kavel/geometry/skel_object.h"
-#include "kavel/keytools/multiple_keys_dialog.h"
+#include "kavel/keytools/pages/multiple_keys_dialog.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/window/displayed_rigs.h"
 #include "kavel/mixer/window/mixer_main.h"

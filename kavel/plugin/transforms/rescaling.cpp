@@ -15,7 +15,7 @@
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/chain_kinematics.h"
 #include "kavel/engine/posture/forward_kinematics.h"
-#include "kavel/engine/posture/limb_evaluation.h"
+#include "kavel/engine/posture/limbs/limb_evaluation.h"
 #include "kavel/engine/posture/link_dimensions.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/all_links.h"

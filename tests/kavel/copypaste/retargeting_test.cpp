@@ -7,7 +7,7 @@
 #include "kavel/copypaste/resources.h"
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/keys/part_ids.h"
-#include "kavel/engine/posture/limb_pivots.h"
+#include "kavel/engine/posture/limbs/limb_pivots.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"

@@ -20,7 +20,7 @@ TEST(EngineFloors, IncludeOnlyWhatLiesBelow) {
     int includes = 0;
     for (const auto& file : std::filesystem::recursive_directory_iterator(ENGINE)) {
         if (!file.is_regular_file()) continue;
-        const int own = FloorOf(file.path().parent_path().filename());
+        const int own = FloorOf(*std::filesystem::relative(file.path(), ENGINE).begin());
         ASSERT_LT(own, std::ssize(kFloors)) << file.path() << " is on no floor";
         std::ifstream lines(file.path());
         for (std::string line; std::getline(lines, line);) {

@@ -11,7 +11,7 @@
 #include "kavel/files/figures/figure_file.h"
 #include "kavel/files/motions/motion_file.h"
 #include "kavel/files/motions/motion_loading.h"
-#include "kavel/keytools/followed_node_choice.h"
+#include "kavel/keytools/pages/followed_node_choice.h"
 #include "platform/windows/runtime.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/rig_test.h"

@@ -10,7 +10,7 @@
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/posture/forward_kinematics.h"
-#include "kavel/engine/posture/limb_pivots.h"
+#include "kavel/engine/posture/limbs/limb_pivots.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/leg_length.h"
@@ -370,6 +370,38 @@ TEST_F(WalkingRig, MovesAsBeforeOnceAFootstepIsBack) {
         }
         ExpectScaled(SeenMotion(rig, 30, 110), before, 1, TOLERANCE);
     }
+}
+
+// Feet that come to land together, or pass each other, leave the time of a pose for a while.
+TEST_F(WalkingRig, ShowsItsPosesAgainOnceFootstepsAreBackInTime) {
+    INode& hand = *rig.GetNode(part::RightArm, 3);
+    const std::string find = "(findNode \"" + std::string(hand.Name()) + "\")";
+    run_script("(findNode \"Kavel01\").controller.footstepMode = false");
+    for (const int frame : {44, 53, 62, 80})
+        run_script(("within animate:true time:" + std::to_string(frame) + "f { p = " + find +
+                    ".position; kavel.setTransform " + find + " #pos [p[1] + 10, p[2] - 20, p[3] + 50] true }")
+                       .c_str());
+    run_script("(findNode \"Kavel01\").controller.footstepMode = true");
+    const auto getHands = [&] {
+        std::vector<Point3> places;
+        for (int t = 30 * FRAME; t < 100 * FRAME; t += FRAME) {
+            const Point3 body = rig.GetNode(part::Spine, 0)->WorldMatrix(t).Translation();
+            places.push_back(hand.WorldMatrix(t).Translation() - body);
+        }
+        return places;
+    };
+    const std::vector<Point3> posed = getHands();
+    for (const int footstep : {2, 3, 4, 5})
+        for (const int frames : {3, 8, -8}) {
+            SCOPED_TRACE(footstep * 100 + frames);
+            for (const int way : {frames, -frames}) {
+                Select(footstep, footstep);
+                HostUser::DragKeys(&Control(), {way * FRAME});
+            }
+            const std::vector<Point3> now = getHands();
+            for (std::size_t i = 0; i < posed.size(); ++i)
+                EXPECT_LT(Length(now[i] - posed[i]), 5) << "frame " << 30 + i;
+        }
 }
 
 // Without a moment on both feet, stairs are climbed in leaps.

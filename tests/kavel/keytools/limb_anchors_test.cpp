@@ -5,7 +5,7 @@
 
 #include "kavel/curves/curve_handler.h"
 #include "kavel/engine/gait/footstep_generation.h"
-#include "kavel/engine/posture/limb_pivots.h"
+#include "kavel/engine/posture/limbs/limb_pivots.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/part_controls.h"

@@ -5,7 +5,7 @@
 
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/keytools/multiple_keys_dialog.h"
+#include "kavel/keytools/pages/multiple_keys_dialog.h"
 #include "kavel/plugin/master/master.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/controllers/keyed_controllers.h"

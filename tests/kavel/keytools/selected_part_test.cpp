@@ -2,7 +2,7 @@
 #include <vector>
 
 #include "kavel/engine/keys/part_ids.h"
-#include "kavel/keytools/key_info_selection.h"
+#include "kavel/keytools/pages/key_info_selection.h"
 #include "kavel/keytools/selected_part.h"
 #include "kavel/plugin/keying/chosen_com_tracks.h"
 #include "platform/host/scene/node.h"

@@ -1,4 +1,4 @@
-#include "kavel/engine/posture/limb_key_files.h"
+#include "kavel/engine/posture/limbs/limb_key_files.h"
 
 #include <gtest/gtest.h>
 
@@ -9,7 +9,7 @@
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/vectors.h"
-#include "kavel/engine/posture/limb_target.h"
+#include "kavel/engine/posture/limbs/limb_target.h"
 #include "kavel/engine/rig/limb_record.h"
 #include "kavel/engine/rig/structure_params.h"
 #include "tests/kavel/engine/codecs/record_tape.h"

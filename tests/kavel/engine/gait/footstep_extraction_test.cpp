@@ -7,7 +7,7 @@
 #include <memory>
 
 #include "kavel/engine/gait/footstep_generation.h"
-#include "kavel/engine/gait/limb_key_solving.h"
+#include "kavel/engine/gait/legs/limb_key_solving.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/skeleton_record.h"

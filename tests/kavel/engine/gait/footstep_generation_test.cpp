@@ -10,12 +10,12 @@
 #include <vector>
 
 #include "kavel/engine/gait/footstep_update.h"
-#include "kavel/engine/gait/leg_footstep_fitting.h"
+#include "kavel/engine/gait/legs/leg_footstep_fitting.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
-#include "kavel/engine/posture/limb_pivots.h"
+#include "kavel/engine/posture/limbs/limb_pivots.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/footprint_geometry.h"

@@ -9,7 +9,7 @@
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/posture/forward_kinematics.h"
-#include "kavel/engine/posture/limb_evaluation.h"
+#include "kavel/engine/posture/limbs/limb_evaluation.h"
 #include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/rig/all_links.h"
 #include "kavel/engine/rig/part_accessors.h"

@@ -2,7 +2,7 @@
 #include <climits>
 #include <cmath>
 
-#include "kavel/engine/posture/hand_foot_pose.h"
+#include "kavel/engine/posture/limbs/hand_foot_pose.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/rig/structure_params.h"

@@ -13,7 +13,7 @@
 #include "kavel/figure/link_counts.h"
 #include "kavel/figure/whole_figure.h"
 #include "kavel/footsteps/footstep_commands.h"
-#include "kavel/keytools/followed_node_choice.h"
+#include "kavel/keytools/pages/followed_node_choice.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/modes/figure_mode.h"
 #include "platform/host/edit/animate.h"

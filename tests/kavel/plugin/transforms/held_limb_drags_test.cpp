@@ -1,6 +1,6 @@
 // The user moves a rig whose hands and feet are held, by their keys or by what they follow.
 #include "kavel/engine/gait/footstep_generation.h"
-#include "kavel/engine/posture/limb_pivots.h"
+#include "kavel/engine/posture/limbs/limb_pivots.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "platform/host/edit/animate.h"

@@ -1,0 +1,645 @@
+#include "kavel/engine/gait/legs/footstep_leg_keys.h"
+
+#include <algorithm>
+#include <climits>
+#include <cmath>
+
+#include "kavel/engine/gait/legs/leg_generation.h"
+#include "kavel/engine/gait/vertical_key_heights.h"
+#include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/quaternions.h"
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/limbs/limb_key_evaluation.h"
+#include "kavel/engine/posture/limbs/limb_kinematics.h"
+#include "kavel/engine/posture/limbs/limb_pivots.h"
+#include "kavel/engine/posture/limbs/limb_target.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/adapt_locks.h"
+#include "kavel/engine/rig/footstep_frames.h"
+#include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/free_form_periods.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/rotation_mode.h"
+
+namespace kavel {
+
+namespace {
+
+constexpr float kNoBlend = 1e-7f;
+
+// For so long at both ends of a flight a foot is released.
+constexpr int kRelease = 10 * kGaitFrame, kReleaseBesidePose = 5 * kGaitFrame;
+
+void FrameForKey(const FootprintTrack& track, int side, int time, Matrix& frame) {
+    GetFootstepFrameAt(track, side, time, frame);
+    if (generatingFootstepMotion) frame.origin.y = 0;
+}
+
+// Also a foot on the ground may stand there by its rotations alone, as that of a leg that follows an object.
+bool IsFree(const LimbKeyRecord& key) {
+    return key.ikBlend <= kNoBlend && (key.footstepPhase == InAir || !generatingFootstepMotion);
+}
+
+// Where the leg begins by itself: an extra track that moves that takes a free foot along.
+Matrix BaseOfFreeFoot(const SkeletonRecord& record, const LimbRecord& leg) {
+    return record.comMatrix * leg.baseInBody;
+}
+
+void EvaluateAtKey(SkeletonRecord& record, const LimbRecord& leg, int key) {
+    EvaluateLegsAndComHeight(record, leg.keys.track->keys[key].time, 0);
+}
+
+void EnforceContinuityNear(LimbKeyList& list, int key) {
+    list.EnforceQuatContinuityNear(key - 2, key + 2);
+    list.EnforceLinkQuatContinuityInRange(key - 2, key + 2);
+}
+
+void EnforceContinuity(LimbKeyList& list) {
+    list.EnforceQuatContinuity();
+    list.EnforceLinkQuatContinuity();
+}
+
+// Changes the keys between two times one after the other: changeKey(key, time).
+template <typename Change>
+void ChangeKeysBetween(LimbKeyList& list, int from, int to, Change changeKey) {
+    EnforceContinuity(list);
+    const auto& keys = list.track->keys;
+    const int first = int(std::ranges::lower_bound(keys, from, {}, &Key::time) - keys.begin());
+    for (int k = first; k < int(keys.size()) && keys[k].time <= to; ++k) {
+        changeKey(k, keys[k].time);
+        EnforceContinuityNear(list, k);
+    }
+    EnforceContinuity(list);
+}
+
+// 1 for a foot within a quarter of the leg's length of its footstep frame, 0 from half of it.
+float HeightWeight(float relativeHeight) {
+    return 1 - std::clamp((relativeHeight - 0.25f) * 4, 0.0f, 1.0f);
+}
+
+// 1 while a foot is down; in a flight 1 at its ends and 0 away from them. Before its first footstep and
+// behind its last one, or one beside a period in free form, a foot comes from nowhere else and goes nowhere:
+// away from the footstep it stays with the body.
+float FlightWeight(const FootprintTrack& track, int side, int time) {
+    int start = 0, end = 0, previous = 0, next = 0;
+    track.GetSurroundingSteps(side, time, &start, &end, &previous, &next);
+    const auto isPosedBetween = [start, end](const FreeFormPeriod& period) {
+        return start < period.end && period.start < end;
+    };
+    const auto awayFrom = [&](int footstep) {
+        const StepEntry& step = track.EntryOf(footstep);
+        return std::max(step.start - time, time - step.End());
+    };
+    int away = std::min(awayFrom(previous), awayFrom(next));
+    if (VisitFreeFormPeriods(track, isPosedBetween))
+        return 1 - std::clamp(float(away) / float(kReleaseBesidePose), 0.0f, 1.0f);
+    if (previous != next) {
+        track.GetSurroundingSteps(1 - side, time, &start, &end, &previous, &next);
+        away = std::min({away, awayFrom(previous), awayFrom(next)});
+    }
+    return 1 - std::clamp(float(away) / float(kRelease), 0.0f, 1.0f);
+}
+
+// A foot that goes with the body, not with its footsteps, turns aside with it; it keeps their slope.
+void HeadFootWithBody(HandFootPose& pose, const Rotation& withBody, float footstepWeight) {
+    const Rotation turn = Inverse(pose.orientation) * withBody;
+    const float length = std::hypot(turn.y, turn.w);
+    if (length < 1e-3f) return;
+    const Rotation heading = {0, turn.y / length, 0, turn.w / length};
+    pose.orientation = pose.orientation * SlerpAligned(heading, Rotation{0, 0, 0, 1}, footstepWeight);
+}
+
+bool IsOnHeel(const LimbKeyRecord& key) {
+    return !key.digitPivot && key.solePivot <= 3;
+}
+
+// How much farther than it was keyed a leg may be stretched before its foot rolls: of the leg's length.
+constexpr double kStretched = 0.01;
+
+// A foot rolls on over its toes, or backwards over its heel, as far as a leg that may be stretched so far
+// needs it to. Tells whether it did.
+bool RollToReach(SkeletonRecord& record, LimbRecord& leg, int time, double stretched) {
+    constexpr float kFarthest = 1;
+    constexpr int kHalvings = 6;
+    const LimbKeyRecord keyed = leg.current;
+    const double longest = std::max(stretched, Length(keyed.keyedPosition) + kStretched) * leg.totalLength;
+    const bool isOnHeel = IsOnHeel(keyed);
+    const auto reaches = [&](float angle) {
+        leg.current = keyed;
+        HandFootPose& pose = leg.current.pose;
+        pose.rotation =
+            MatrixMultiplyQuat(QuatToMatrix(pose.rotation), EulerToQuat({0, 0, isOnHeel ? angle : -angle}));
+        pose.orientation = MatrixMultiplyQuat(record.comMatrix, pose.rotation);
+        LimbForwardKinematics(leg);
+        SetLimbPivotFromKey(record, leg, time);
+        return Distance(leg.current.ikTarget, leg.baseWorld.origin) <= longest;
+    };
+    if (reaches(0)) return false;
+    if (!reaches(kFarthest)) {  // it stays as it was keyed
+        reaches(0);
+        return false;
+    }
+    float low = 0, high = kFarthest;
+    for (int i = 0; i < kHalvings; ++i) {
+        const float middle = (low + high) / 2;
+        (reaches(middle) ? high : low) = middle;
+    }
+    reaches(high);
+    return true;
+}
+
+// Flat on its toes before it is lifted.
+bool IsAboutToLeave(const LimbKeyList& list, int k) {
+    if (k < 1 || k + 1 >= int(list.records.size())) return false;
+    const LimbKeyRecord &former = list.records[k - 1], &key = list.records[k];
+    return key.footstepPhase == OnGround && list.records[k + 1].footstepPhase == LiftOff &&
+           former.footstepPhase == OnGround && key.digitPivot && former.digitPivot &&
+           former.pivotDigit == key.pivotDigit;
+}
+
+// A foot that was held where the animator put it, and comes down on its next footstep, stands there anew.
+bool LandsFromHold(const LimbKeyList& list, int k) {
+    return k > 0 && list.records[k].footstepPhase == TouchDown &&
+           list.records[k - 1].footstepPhase == InAir && IsHeld(list.records[k - 1]);
+}
+
+// At its place, which may be that of the key before.
+void StandOnPivot(SkeletonRecord& record, LimbRecord& leg, int k, int time) {
+    SetLimbPivotFromKey(record, leg, time);
+    const LimbKeyRecord placed = leg.current;
+    ComputeLimbPivotAtTime(record, leg, time);
+    if (!LandsFromHold(leg.keys, k) && !SinksAboutFormerPivot(leg, k, placed.firstPivot)) return;
+    leg.keys.records.Edit(k).ikJoinedPivot = 0;
+    leg.current = placed;
+    leg.current.ikJoinedPivot = 0;
+    ComputeLimbPivotAtTime(record, leg, time);
+}
+
+// Holds the foot where its footstep now has it.
+void AdaptPlantedKey(SkeletonRecord& record, LimbRecord& leg, int k, int time) {
+    LimbKeyRecord& key = leg.keys.records.Edit(k);
+    EvaluateComTracks(record, time);
+    key.pose.orientation = MatrixMultiplyQuat(record.comMatrix, key.pose.rotation);
+    const float blend = key.ikBlend;
+    key.ikBlend = 0;
+    EvaluatePosture(record, time, 0);
+    key.ikTarget = leg.baseWorld * key.endPosition;
+    key.ikBlend = blend;
+    leg.current = key;
+    ComputeDigitRotations(leg, record.rootMatrix);  // toes on the ground turn with their foot
+    StandOnPivot(record, leg, k, time);
+    // Only one that is about to leave rolls before the leg is too short to stand there.
+    constexpr double kLeaving = 0.985, kStanding = 1;
+    const bool leaves = key.footstepPhase == LiftOff || IsAboutToLeave(leg.keys, k);
+    if (key.footstepPhase != TouchDown && RollToReach(record, leg, time, leaves ? kLeaving : kStanding))
+        StandOnPivot(record, leg, k, time);
+    leg.keys.records.Edit(k) = leg.current;
+}
+
+// A foot that swings ahead of a body that came down for a long step, or is yet to land, is on its way yet.
+// Stretched out for its place there, the knee would snap straight in the air and bend again before the foot
+// comes down. One that was keyed so far away stays.
+void KeepSwingingKneeBent(const SkeletonRecord& record, const LimbRecord& leg, int time, const Point& former,
+                          Point& ankle) {
+    constexpr float kMostBent = 0.93f;  // of the leg's length
+    const float length = float(Length(ankle));
+    const FootprintTrack& track = record.footsteps;
+    const bool isFlying = track.GetPhaseAt(0, time) >= InAir && track.GetPhaseAt(1, time) >= InAir;
+    const float reach = isFlying ? 0 : 1 - GetLoweringAt(record, time);
+    const float longest = std::max(std::max(reach, kMostBent) * leg.totalLength, float(Length(former)));
+    if (length <= longest) return;
+    for (int axis = 0; axis < 3; ++axis) ankle[axis] *= longest / length;
+}
+
+// A body that comes down for a long step, or lands, takes a foot along that swings high over the ground.
+// Between the hip and its place there the knee would fold up, and the leg turn over.
+void KeepSwingingKneeOpen(const LimbRecord& leg, const Point& keyed, Point& ankle) {
+    constexpr double kMostFolded = 0.45;  // of the leg's length
+    constexpr int kParts = 20;
+    const double shortest = std::min(kMostFolded * leg.totalLength, Length(keyed));
+    const Point from = ankle;
+    for (int i = 1; i <= kParts && Length(ankle) < shortest; ++i)
+        ankle = Lerp(from, keyed, float(i) / kParts);
+}
+
+// Behind its last footstep a foot goes nowhere. However soon the motion ends, it goes no faster than a
+// sprinter's, and stays behind for as long as the knee needs to bend.
+void BendInTime(const SkeletonRecord& record, const LimbRecord& leg, int side, int time, Point& ankle) {
+    constexpr float kFastest = 0.35f, kFarthest = 0.28f;  // in a thirtieth of a second; in leg lengths
+    constexpr int kParts = 20;
+    const int last = record.footsteps.sideLists[side].back().End();
+    const LimbKeyList& keys = leg.keys;
+    if (time <= last || !keys.track->HasKeyAtTime(last)) return;
+    const LimbKeyRecord& lifted = keys.records[keys.track->FindKeyAtOrBeforeTime(last)];
+    const float stretched = std::min(float(Length(lifted.endPosition)) / leg.totalLength, 1.0f);
+    const float frames = float(time - last) / kGaitFrame, bent = kFastest * frames;
+    const float shortest = leg.totalLength * std::sin(std::max(std::asin(stretched) - bent / 2, 0.0f));
+    const Point from = ankle, behind = InverseRigid(BaseOfFreeFoot(record, leg)) * lifted.ikTarget;
+    const float farthest = kFarthest * frames * leg.totalLength;
+    for (int i = 1; i <= kParts && (Length(ankle) < shortest || Distance(ankle, behind) > farthest); ++i)
+        ankle = Lerp(from, behind, float(i) / kParts);
+}
+
+// How far a foot that was keyed near the ground follows its footsteps.
+float FootstepWeight(const SkeletonRecord& record, int side, const LimbKeyRecord& key, int time) {
+    return FlightWeight(record.footsteps, side, time) * HeightWeight(key.footstepPoint.y);
+}
+
+// The ankle of a free key in the leg's space: between where it was keyed and onFootsteps, which is in the
+// world. It always starts from there, so that a footstep that is moved back takes the foot back.
+Point PlaceFreeFoot(const SkeletonRecord& record, const LimbRecord& leg, int side, const LimbKeyRecord& key,
+                    int time, const Point& onFootsteps) {
+    Point own = key.keyedPosition;
+    own *= leg.totalLength;
+    Point ankle = InverseRigid(BaseOfFreeFoot(record, leg)) * onFootsteps;
+    ankle = Lerp(own, ankle, FootstepWeight(record, side, key, time));
+    KeepSwingingKneeBent(record, leg, time, own, ankle);
+    KeepSwingingKneeOpen(leg, own, ankle);
+    BendInTime(record, leg, side, time, ankle);
+    return ankle;
+}
+
+// A foot that is still held, as after a lift-off, keeps the place of its pivot instead.
+Point AnkleOnFootsteps(SkeletonRecord& record, LimbRecord& leg, const LimbKeyRecord& key) {
+    if (key.ikSpace == 0) return key.firstPivot;
+    Point pivot;
+    Vec toAnkle;
+    GetLimbPivotWorldPosition(record, leg, pivot, toAnkle);
+    return key.firstPivot + toAnkle;
+}
+
+void AdaptFreeKey(SkeletonRecord& record, LimbRecord& leg, int side, int k, int time) {
+    LimbKeyRecord& key = leg.keys.records.Edit(k);
+    const Point former = key.endPosition;
+    EvaluateAtKey(record, leg, k);
+    key.ikTarget = AnkleOnFootsteps(record, leg, key);
+    // Held where no leg reaches, since the footsteps around it went elsewhere: it stays with the body.
+    constexpr float kFarthest = 1;  // in leg lengths
+    const bool isLeftBehind = key.ikSpace != 0 && Distance(key.ikTarget, BaseOfFreeFoot(record, leg).origin) >
+                                                      kFarthest * leg.totalLength;
+    key.endPosition = PlaceFreeFoot(record, leg, side, key, time, key.ikTarget);
+    const float weight = FootstepWeight(record, side, key, time);
+    leg.current = key;
+    if (weight > 0 || !(leg.current.endPosition == former)) SolveLimbIK(leg);
+    LimbForwardKinematics(leg);
+    key = leg.current;
+    if (isLeftBehind && weight == 0 && record.footsteps.IsInFreeFormPeriod(time)) {
+        Vec toAnkle;
+        GetLimbPivotWorldPosition(record, leg, key.firstPivot, toAnkle);
+        key.ikTarget = key.firstPivot + toAnkle;
+        return;
+    }
+    if (!IsFree(key) || weight >= 1) return;
+    key.ikTarget = BaseOfFreeFoot(record, leg) * key.endPosition;
+    if (key.ikSpace == 0) key.firstPivot = key.ikTarget;
+}
+
+Point OnFootsteps(const FootprintTrack& track, int side, const Point& place, float legLength, int time) {
+    Matrix frame;
+    FrameForKey(track, side, time, frame);
+    Point point = InverseRigid(frame) * place;
+    point *= 1 / legLength;
+    return point;
+}
+
+// Whether the foot is where its footsteps, and the place that it was keyed at, take it, or lifted from there.
+bool IsOnItsWay(const SkeletonRecord& record, const LimbRecord& leg, int side, const LimbKeyRecord& key,
+                int time) {
+    constexpr float kNear = 0.03f;  // in leg lengths
+    const Point place = PlaceFreeFoot(record, leg, side, key, time,
+                                      GetKeyedPlace(key, record.footsteps, side, leg.totalLength, time));
+    const Matrix base = BaseOfFreeFoot(record, leg);
+    const Vec off = base * key.endPosition - base * place;
+    const float near = kNear * leg.totalLength;
+    return std::hypot(off.x, off.z) < near && off.y > -near;
+}
+
+}  // namespace
+
+bool SinksAboutFormerPivot(const LimbRecord& leg, int k, const Point& ownPlace) {
+    constexpr float kSunk = 0.02f;  // in ankle heights
+    constexpr float kSlid = 0.2f;   // of the way to its own place: rather than slide, it sinks that little
+    const float former = leg.keys.records[std::max(k - 1, 0)].firstPivot.y;
+    const Point& place = leg.current.firstPivot;
+    const float sunk = std::min(ownPlace.y, former) - place.y;
+    return sunk > kSunk * leg.hand.size[AnkleHeight] &&
+           sunk > kSlid * std::hypot(ownPlace.x - place.x, ownPlace.z - place.z);
+}
+
+void FootstepKeyFromWorld(LimbKeyRecord& key, const FootprintTrack& track, int side, float legLength,
+                          int time) {
+    Matrix frame;
+    FrameForKey(track, side, time, frame);
+    if (key.ikSpace == 0) key.firstPivot = key.ikTarget;
+    const Matrix inverse = InverseRigid(frame);
+    key.footstepPoint = inverse * key.firstPivot;
+    key.footstepPoint *= 1 / legLength;
+    key.keyedPosition = key.endPosition;
+    key.keyedPosition *= 1 / legLength;
+    const Rotation rotation = MatrixToQuat(frame);
+    key.pose.footstepRotation = key.pose.orientation * Inverse(rotation);
+}
+
+Point GetKeyedPlace(const LimbKeyRecord& key, const FootprintTrack& track, int side, float legLength,
+                    int time) {
+    Matrix frame;
+    FrameForKey(track, side, time, frame);
+    Point point = key.footstepPoint;
+    point *= legLength;
+    return frame * point;
+}
+
+void FootstepKeyToWorld(LimbKeyRecord& key, const FootprintTrack& track, int side, float legLength,
+                        int time) {
+    Matrix frame;
+    FrameForKey(track, side, time, frame);
+    key.firstPivot = GetKeyedPlace(key, track, side, legLength, time);
+    const Rotation rotation = MatrixToQuat(frame);
+    key.pose.orientation = key.pose.footstepRotation * rotation;
+}
+
+void UpdateLegKeyWorldFromBody(SkeletonRecord& record, int side, int key) {
+    LimbRecord& leg = record.legs[side];
+    LimbKeyRecord& k = leg.keys.records.Edit(key);
+    EvaluateAtKey(record, leg, key);
+    if (IsFree(k)) k.ikTarget = BaseOfFreeFoot(record, leg) * k.endPosition;
+    k.pose.orientation = MatrixMultiplyQuat(record.comMatrix, k.pose.rotation);
+}
+
+void UpdateLegKeyBodyRotation(SkeletonRecord& record, int side, int key) {
+    LimbRecord& leg = record.legs[side];
+    LimbKeyRecord& k = leg.keys.records.Edit(key);
+    EvaluateAtKey(record, leg, key);
+    const Matrix inverse = InverseRigid(record.comMatrix);
+    const Rotation rotation = MatrixMultiplyQuat(inverse, k.pose.orientation);
+    const Matrix before = QuatToMatrix(k.pose.rotation);
+    const Matrix after = QuatToMatrix(rotation);
+    const bool planted = record.footsteps.GetPhaseAt(side, leg.keys.track->keys[key].time) < InAir;
+    // A foot doesn't flip backwards, but may turn back from there.
+    const bool turnsAhead = after.y.x > std::max(before.y.x, 0.0f);
+    if (planted || turnsAhead || Dot(before.z, after.z) > 0)
+        k.pose.rotation = rotation;
+    else
+        UpdateLegKeyWorldFromBody(record, side, key);
+}
+
+void StoreLegKeyOnFootsteps(SkeletonRecord& record, int side, int key) {
+    LimbRecord& leg = record.legs[side];
+    UpdateLegKeyWorldFromBody(record, side, key);
+    LimbKeyRecord& k = leg.keys.records.Edit(key);
+    FootstepKeyFromWorld(k, record.footsteps, side, leg.totalLength, leg.keys.track->keys[key].time);
+    leg.current.pose.footstepRotation = k.pose.footstepRotation;
+}
+
+void StoreEditedLimbKey(SkeletonRecord& record, LimbRecord& limb, int key) {
+    if (!IsLegLimb(limb)) return;
+    const int side = &limb == &record.legs[1];
+    const bool followsFootsteps =
+        !record.freeForm && !record.layerBelow && !record.footsteps.sideLists[side].empty();
+    if (followsFootsteps && !IsHeldByIKObject(limb, limb.keys.records[key]))
+        StoreLegKeyOnFootsteps(record, side, key);
+}
+
+void StoreLegKeyBetweenOthers(SkeletonRecord& record, int side, int key) {
+    StoreLegKeyOnFootsteps(record, side, key);
+    LimbRecord& leg = record.legs[side];
+    const FootprintTrack& track = record.footsteps;
+    const SharedList<Key>& times = leg.keys.track->keys;
+    if (key < 1 || key + 1 >= int(times.size())) return;
+    const LimbKeyRecord &last = leg.keys.records[key - 1], &next = leg.keys.records[key + 1];
+    const float part =
+        float(times[key].time - times[key - 1].time) / float(times[key + 1].time - times[key - 1].time);
+    LimbKeyRecord& own = leg.keys.records.Edit(key);
+    own.keyedPosition = Lerp(last.keyedPosition, next.keyedPosition, part);
+
+    // Where the ankle is on the footsteps at a key beside it, and where it was keyed to be: lifted, or out of
+    // reach, it takes the curve between them along, and the foot that rolled for it turns back.
+    struct Ankle {
+        Point shown, keyed;
+        Rotation turn, keyedTurn;
+    };
+    const auto ankleAt = [&](int k) {
+        const LimbKeyRecord& beside = leg.keys.records[k];
+        const int time = times[k].time;
+        EvaluateAtKey(record, leg, k);
+        Point held = BaseOfFreeFoot(record, leg) * beside.endPosition;
+        Vec toAnkle, keyedToAnkle;
+        LimbKeyRecord onFootsteps = beside;
+        FootstepKeyToWorld(onFootsteps, track, side, leg.totalLength, time);
+        if (beside.ikSpace != 0) {
+            GetLimbPivotWorldPosition(record, leg, held, toAnkle);
+            const Matrix shown = QuatToMatrix(beside.pose.orientation);
+            keyedToAnkle =
+                QuatToMatrix(onFootsteps.pose.orientation) * (InverseRigid(shown) * Point(toAnkle));
+        }
+        LimbKeyRecord asShown = beside;
+        FootstepKeyFromWorld(asShown, track, side, leg.totalLength, time);
+        return Ankle{OnFootsteps(track, side, held + toAnkle, leg.totalLength, time),
+                     OnFootsteps(track, side, onFootsteps.firstPivot + keyedToAnkle, leg.totalLength, time),
+                     asShown.pose.footstepRotation, beside.pose.footstepRotation};
+    };
+    const Ankle before = ankleAt(key - 1), after = ankleAt(key + 1);
+    const Point keyed = Lerp(before.keyed, after.keyed, part);
+    own.footstepPoint += keyed - Lerp(before.shown, after.shown, part);
+    own.pose.footstepRotation = SlerpAligned(before.keyedTurn, after.keyedTurn, part) *
+                                Inverse(SlerpAligned(before.turn, after.turn, part)) *
+                                own.pose.footstepRotation;
+    own.footstepPoint.y = keyed.y;
+}
+
+void UpdateLegKeysFromFootsteps(SkeletonRecord& record, int from, int to) {
+    for (int side = 0; side < 2; ++side) {
+        LimbRecord& leg = record.legs[side];
+        const bool hasFootsteps = !record.footsteps.sideLists[side].empty();
+        ChangeKeysBetween(leg.keys, from, to, [&](int k, int) {
+            if (hasFootsteps && !IsHeldByIKObject(leg, leg.keys.records[k]))
+                StoreLegKeyOnFootsteps(record, side, k);
+        });
+    }
+}
+
+void AdaptLegKeyToFootsteps(SkeletonRecord& record, int side, int k) {
+    LimbRecord& leg = record.legs[side];
+    const int time = leg.keys.track->keys[k].time;
+    const bool planted = record.footsteps.GetPhaseAt(side, time) < InAir;
+    leg.current = leg.keys.records[k];
+    const Point formerEnd = leg.current.endPosition;
+    const LegTurns turns = GetLegTurns(leg);
+    UpdateLegKeyWorldFromBody(record, side, k);
+    LimbKeyRecord& key = leg.keys.records.Edit(k);
+    const Rotation withBody = key.pose.orientation;
+    FootstepKeyToWorld(key, record.footsteps, side, leg.totalLength, time);
+    const float weight = planted ? 1 : FootstepWeight(record, side, key, time);
+    // Who lies there was posed so: the feet turn with the body, not with the footsteps.
+    if (record.footsteps.IsInFreeFormPeriod(time) && weight == 0)
+        UpdateLegKeyWorldFromBody(record, side, k);
+    else {
+        if (!planted) HeadFootWithBody(key.pose, withBody, weight);
+        UpdateLegKeyBodyRotation(record, side, k);
+    }
+    if (planted && !IsFree(leg.keys.records[k]))
+        AdaptPlantedKey(record, leg, k, time);
+    else
+        AdaptFreeKey(record, leg, side, k, time);
+    leg.current = leg.keys.records[k];
+    // Who sits or kneels between footsteps has his feet where he planted them. Each key for itself would go
+    // along with the footsteps beside it, and the feet would leap from one to the next.
+    if (record.footsteps.IsInFreeFormPeriod(time) && StaysPlanted(leg, k))
+        ComputeLimbPivotAtTime(record, leg, time);
+    if (!(leg.current.endPosition == formerEnd)) SolveLegIK(leg, turns);
+    leg.keys.records.Edit(k) = leg.current;
+}
+
+void AdaptLegKeysToFootsteps(SkeletonRecord& record, int from, int to) {
+    const SolvedLegs legs(record);
+    const FootprintTrack& track = record.footsteps;
+    for (int side = 0; side < 2; ++side) {
+        if (track.sideLists[side].empty()) continue;
+        LimbRecord& leg = record.legs[side];
+        const bool locked = adaptLocks[side == 0 ? AdaptLockRightLeg : AdaptLockLeftLeg] != 0;
+        ChangeKeysBetween(leg.keys, from, to, [&](int k, int time) {
+            if (IsHeldByIKObject(leg, leg.keys.records[k])) return;
+            const bool planted = track.GetPhaseAt(side, time) < InAir;
+            if (!planted && locked) {
+                UpdateLegKeyWorldFromBody(record, side, k);
+                FootstepKeyFromWorld(leg.keys.records.Edit(k), track, side, leg.totalLength, time);
+                return;
+            }
+            AdaptLegKeyToFootsteps(record, side, k);
+        });
+    }
+}
+
+FootprintTrack GetKeyedFootsteps(const SkeletonRecord& record) {
+    FootprintTrack track = record.footsteps;
+    const auto isKeyed = [&](int i) {
+        const LimbKeyList& keys = record.legs[int(track.sides[i])].keys;
+        const StepEntry& step = track.EntryOf(i);
+        for (size_t k = 0; k < keys.records.size(); ++k) {
+            const int time = keys.track->keys[k].time;
+            if (step.start <= time && time <= step.End() && keys.records[k].footstepPhase < InAir)
+                return true;
+        }
+        return false;
+    };
+    for (int i = track.count - 1; i >= 0; --i)
+        if (!track.activeSteps.Test(i) && !isKeyed(i)) track.DeleteStep(i);
+    track.Rebuild();
+    return track;
+}
+
+void KeepKeyedFeet(SkeletonRecord& record, const std::array<LimbKeyList, 2>& formerKeys,
+                   const FootprintTrack& former) {
+    const FootprintTrack& track = record.footsteps;
+    const auto isSameSwing = [&](int side, int time) {
+        int was[4], is[4];  // its start and end, and the footsteps there
+        former.GetSurroundingSteps(side, time, &was[0], &was[1], &was[2], &was[3]);
+        track.GetSurroundingSteps(side, time, &is[0], &is[1], &is[2], &is[3]);
+        return was[0] == is[0] && was[1] == is[1];
+    };
+    for (int side = 0; side < 2; ++side) {
+        if (track.sideLists[side].empty() || former.sideLists[side].empty()) continue;
+        LimbKeyList& keys = record.legs[side].keys;
+        const LimbKeyList& keyed = formerKeys[side];
+        const float legLength = record.legs[side].totalLength;
+        for (int k = 0; k < int(keys.records.size()); ++k) {
+            const int time = keys.track->keys[k].time;
+            if (!keyed.track->HasKeyAtTime(time)) continue;
+            const LimbKeyRecord& formerKey = keyed.records[keyed.track->FindKeyAtOrBeforeTime(time)];
+            const bool isInAir = keys.records[k].footstepPhase == InAir;
+            if (isInAir != (formerKey.footstepPhase == InAir) || (isInAir && !isSameSwing(side, time)))
+                continue;
+            LimbKeyRecord place = formerKey;
+            FootstepKeyToWorld(place, former, side, legLength, time);
+            place.ikTarget = place.firstPivot;
+            FootstepKeyFromWorld(place, track, side, legLength, time);
+            LimbKeyRecord& key = keys.records.Edit(k);
+            key.pose.footstepRotation = place.pose.footstepRotation;
+            if (!isInAir) continue;
+            key.footstepPoint = place.footstepPoint;
+            key.keyedPosition = formerKey.keyedPosition;
+        }
+    }
+}
+
+// Whether a foot that turns back so had rolled on, as one does that has to reach its place.
+static bool RollsBack(const Rotation& turn, bool isOnHeel) {
+    constexpr float kNoticeable = 0.01f;
+    const float back = (turn.w < 0) == isOnHeel ? -turn.z : turn.z;
+    return back > kNoticeable && std::hypot(turn.x, turn.y) < kNoticeable;
+}
+
+KeyedSteps::KeyedSteps(SkeletonRecord& record) : record_(&record) {
+    const FootprintTrack& track = record.footsteps;
+    for (int side = 0; side < 2; ++side) {
+        const LimbRecord& leg = record.legs[side];
+        for (int k = 0; k < int(leg.keys.records.size()) && !track.sideLists[side].empty(); ++k) {
+            LimbKeyRecord key = leg.keys.records[k];
+            const int time = leg.keys.track->keys[k].time;
+            const bool isFromFile = key.keyedPosition == Point();
+            if (!IsFree(key) && key.footstepPhase < InAir) {
+                const double reach = Length(key.endPosition) / leg.totalLength;
+                if (isFromFile)
+                    key.keyedPosition =
+                        key.endPosition *
+                        float((1 - kStretched / std::max(reach, kStretched)) / leg.totalLength);
+                rolls_.push_back({side, k, time, key.pose.footstepRotation, key.keyedPosition});
+                continue;
+            }
+            if (!IsFree(key) || key.footstepPhase < InAir || key.ikSpace != 0) continue;
+            EvaluateAtKey(record, leg, k);
+            if (isFromFile) {
+                key.footstepPoint = OnFootsteps(track, side, key.firstPivot, leg.totalLength, time);
+                key.keyedPosition = key.endPosition;
+                key.keyedPosition *= 1 / leg.totalLength;
+            }
+            if (!IsOnItsWay(record, leg, side, key, time)) continue;
+            swings_.push_back({side, k, time, key.footstepPoint, key.keyedPosition});
+        }
+    }
+    UpdateLegKeysFromFootsteps(record, 0, INT_MAX);
+    for (Swing& swing : swings_) {
+        const LimbKeyRecord& key = record.legs[swing.side].keys.records[swing.key];
+        swing.beyondFootstepPoint -= key.footstepPoint;
+        swing.beyondKeyedPosition -= key.keyedPosition;
+    }
+    std::erase_if(rolls_, [&record](Roll& roll) {
+        const LimbKeyRecord& key = record.legs[roll.side].keys.records[roll.key];
+        roll.back = roll.back * Inverse(key.pose.footstepRotation);
+        roll.beyondKeyedPosition -= key.keyedPosition;
+        return !RollsBack(roll.back, IsOnHeel(key));
+    });
+}
+
+void KeyedSteps::Restore() const {
+    const auto keyOf = [this](const auto& foot) -> LimbKeyRecord* {
+        LimbKeyList& keys = record_->legs[foot.side].keys;
+        const bool isThere =
+            foot.key < int(keys.records.size()) && keys.track->keys[foot.key].time == foot.time;
+        return isThere ? &keys.records.Edit(foot.key) : nullptr;
+    };
+    for (const Swing& swing : swings_) {
+        LimbKeyRecord* key = keyOf(swing);
+        if (!key) continue;
+        key->footstepPoint += swing.beyondFootstepPoint;
+        key->keyedPosition += swing.beyondKeyedPosition;
+        key->firstPivot = GetKeyedPlace(*key, record_->footsteps, swing.side,
+                                        record_->legs[swing.side].totalLength, swing.time);
+    }
+    for (const Roll& roll : rolls_) {
+        LimbKeyRecord* key = keyOf(roll);
+        if (!key) continue;
+        key->pose.footstepRotation = roll.back * key->pose.footstepRotation;
+        key->keyedPosition += roll.beyondKeyedPosition;
+    }
+}
+
+bool LegKeyHasIKBlend(const SkeletonRecord& record, int side, int time) {
+    const LimbKeyList& keys = record.legs[side].keys;
+    if (keys.records.empty()) return false;
+    const int start = FindFootstepStartKey(keys, keys.track->FindKeyAtOrBeforeTime(time));
+    return keys.records[start].ikBlend > 0.0001f;
+}
+
+}  // namespace kavel

@@ -1,0 +1,382 @@
+#include "kavel/engine/gait/legs/leg_key_timing.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+#include "kavel/engine/keys/footstep_periods.h"
+#include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/rig/adapt_locks.h"
+#include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/free_form_periods.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "platform/host/core/scene_time.h"
+
+namespace kavel {
+namespace {
+
+constexpr int kRoll = 4 * kGaitFrame;  // in which a foot comes down, or is lifted
+
+float FractionOf(int part, int whole) {
+    return whole == 0 ? 0 : float(part) / float(whole);
+}
+
+// How far behind the start of a footstep a key lies that now lasts longer or shorter. A foot comes down and
+// is lifted as fast as before: stretched with a long stand, its toes would hang above the ground.
+float OffsetOnFootstep(const Key& key, int length) {
+    const float former = float(key.footstepPeriodLength), before = key.footstepFraction * former;
+    const float now = float(length), longest = kRoll;
+    const float roll = std::min(longest, former / 2);
+    if (now < 3 * longest || (former < 3 * longest && now < former)) return key.footstepFraction * now;
+    if (before <= roll) return before;
+    if (before >= former - roll) return now - (former - before);
+    return roll + (before - roll) * (now - 2 * roll) / (former - 2 * roll);
+}
+
+// How far behind the start of its period, which lasts longer or shorter now, a key lies.
+int OffsetInPeriod(const Key& key, int length) {
+    if (key.footstepPeriodKind == OnFootstep) return int(OffsetOnFootstep(key, length) + 0.5f);
+    if (key.footstepPeriodKind != InFreeFormPeriod || length == 0)
+        return int(key.footstepFraction * float(length) + 0.5f);
+    // Whole bodies are posed there. The leg's key stays with those of the other parts, whose places count up
+    // to a frame behind the next footstep's start.
+    const double former = key.footstepPeriodLength, beyond = GetTicksPerFrame() + kGaitFrame;
+    return int(key.footstepFraction * former * (length + beyond) / (former + beyond) + kRoundingError);
+}
+
+// Where a key has its place, after the edit. False when the footstep is gone.
+bool FindInterval(const FootprintTrack& track, int side, const Key& key, int* start, int* length) {
+    const int index = key.footstepIndex;
+    if (key.footstepPeriodKind == InFreeFormPeriod) {
+        // It began where a foot was lifted. Footsteps of both feet may have changed their order since.
+        const auto begins = [&key](const GaitTransition& transition) {
+            return transition.liftOff && transition.time == key.footstepPeriodStart;
+        };
+        const auto lifted = std::ranges::find_if(track.savedTransitions, begins);
+        if (lifted == track.savedTransitions.end()) return false;
+        const StepList& steps = track.sideLists[lifted->eventSide];
+        const size_t slot = lifted->eventSide ? lifted->slot1 : lifted->slot0, following = slot + 1;
+        if (slot >= steps.size()) return false;
+        const int stepEnd = steps[slot].End();
+        // It ended with the next footstep. Where that one comes at once now, a period behind it is another
+        // one.
+        const auto landed = std::next(lifted);
+        const bool isLast = landed == track.savedTransitions.end() || landed->liftOff;
+        const StepList& next = track.sideLists[isLast ? lifted->eventSide : landed->eventSide];
+        const size_t nextSlot = isLast ? following : landed->eventSide ? landed->slot1 : landed->slot0;
+        const auto isBehind = [](const FreeFormPeriod& period, const StepList& list, size_t i) {
+            return i < list.size() && period.start >= list[i].start;
+        };
+        // The other foot may be the last to leave the ground now.
+        *start = stepEnd;
+        *length = 0;
+        VisitFreeFormPeriods(track, [&](const FreeFormPeriod& period) {
+            if (period.start < stepEnd || isBehind(period, steps, following) ||
+                isBehind(period, next, nextSlot))
+                return false;
+            *start = period.start;
+            *length = period.end - period.start;
+            return true;
+        });
+        return true;
+    }
+    const int trackStart = track.GetStartTime();
+    const int trackEnd = track.GetEndTime();
+    if (key.footstepPeriodKind == SideWithoutFootsteps) {
+        *start = trackStart;
+        *length = trackEnd - trackStart;
+        return true;
+    }
+
+    const StepList& steps = track.sideLists[side];
+    if (index < 0 || index >= int(steps.size())) return false;
+    const StepEntry& entry = steps[index];
+    const int next = index + 1 < int(steps.size()) ? steps[index + 1].start : entry.End();
+    switch (key.footstepPeriodKind) {
+        case OnFootstep:
+            *start = entry.start;
+            *length = entry.duration;
+            return true;
+        case AfterFootstep:
+            *start = entry.End();
+            *length = next - entry.End();
+            return true;
+        case AfterLastOfSide:
+            *start = entry.End();
+            *length = trackEnd - entry.End();
+            return true;
+        case BeforeFirstOfSide:
+            *start = trackStart;
+            *length = entry.start - trackStart;
+            return true;
+        default:
+            return false;
+    }
+}
+
+double FormerTimeOf(const Key& key) {
+    return key.footstepPeriodStart + double(key.footstepFraction) * key.footstepPeriodLength;
+}
+
+// How much of a period in free form lies between its start, or its end, and the leg's next key within it.
+int GetRoomBesidePoses(const SharedList<Key>& keys, const Key& posed, int length, bool isAtStart) {
+    int room = length;
+    for (const Key& key : keys) {
+        if (key.footstepPeriodKind != InFreeFormPeriod ||
+            key.footstepPeriodStart != posed.footstepPeriodStart)
+            continue;
+        const int behind = OffsetInPeriod(key, length);
+        room = std::min(room, isAtStart ? behind : length - behind);
+    }
+    return std::max(room, 0);
+}
+
+// A foot may still be in the air when the animator's poses begin, or be so behind them. These have times of
+// their own, and a key of the swing around them keeps to its part of it. Where most of its time is gone, the
+// foot only goes the end of its way that lies next to them: nothing for a key that belonged to the rest. It
+// doesn't dash there, but arrives a moment later.
+std::optional<int> KeepBesidePoses(const FootprintTrack& track, int side, const SharedList<Key>& keys,
+                                   const Key& key, const Interval& swing, int time) {
+    constexpr double kMost = 0.6;
+    constexpr int kNear = 4 * kGaitFrame, kShortestSwing = 10 * kGaitFrame;
+    const double former = FormerTimeOf(key);
+    for (const Key& posed : keys) {
+        int start = 0, length = 0;
+        if (posed.footstepPeriodKind != InFreeFormPeriod || posed.footstepPeriodLength == 0 ||
+            !FindInterval(track, side, posed, &start, &length) || length == 0)
+            continue;
+        const int formerStart = key.footstepPeriodStart, formerEnd = formerStart + key.footstepPeriodLength;
+        const int posedStart = posed.footstepPeriodStart, posedEnd = posedStart + posed.footstepPeriodLength;
+        if (posedStart >= formerEnd || posedEnd <= formerStart) continue;  // it isn't in this swing
+        const bool isBefore = former < FormerTimeOf(posed);
+        const Interval was = isBefore ? Interval(formerStart, posedStart) : Interval(posedEnd, formerEnd);
+        const Interval is = isBefore ? Interval(swing.Start(), start) : Interval(start + length, swing.End());
+        const int wasLong = was.End() - was.Start(), isLong = is.End() - is.Start();
+        if (isLong <= 0) return {};
+        if (isLong >= kMost * wasLong && isLong <= wasLong / kMost) {
+            const double part = (former - was.Start()) / std::max(wasLong, 1);
+            return is.Start() + int(std::clamp(part, 0.0, 1.0) * isLong + 0.5);
+        }
+        const int lacking = std::clamp(std::min(wasLong, kShortestSwing) - isLong, 0,
+                                       GetRoomBesidePoses(keys, posed, length, isBefore) / 2);
+        const int beside = int(std::abs(former - (isBefore ? was.End() : was.Start())) + 0.5);
+        const int own = isLong + lacking;
+        if (beside > own - std::min(kNear, own / 3)) return {};
+        return isBefore ? is.End() + lacking - beside : is.Start() - lacking + beside;
+    }
+    return time;
+}
+
+bool StandsAt(const StepList& steps, int time) {
+    return std::ranges::any_of(
+        steps, [time](const StepEntry& step) { return step.start <= time && time < step.End(); });
+}
+
+bool HasLiftOffAt(const StepList& steps, const LimbKeyList& list, int time) {
+    return std::ranges::any_of(list.track->keys, [&](const Key& key) {
+        return key.footstepPeriodKind == OnFootstep && key.footstepFraction >= 1 &&
+               key.footstepIndex < int(steps.size()) && steps[key.footstepIndex].End() == time;
+    });
+}
+
+// A foot that stood only for a moment has no key between coming down and being lifted. On a footstep that
+// lasts much longer now it would roll all the time.
+void StandBeforeLiftOffs(LimbKeyList& list) {
+    const int longest = 2 * kRoll;
+    for (int i = list.track->GetNumKeys() - 1; i > 0; --i) {
+        const Key &down = list.track->keys[i - 1], &lifted = list.track->keys[i];
+        if (down.footstepPeriodKind != OnFootstep || lifted.footstepPeriodKind != OnFootstep ||
+            down.footstepIndex != lifted.footstepIndex || lifted.footstepFraction < 1)
+            continue;
+        const int former = int((1 - down.footstepFraction) * float(down.footstepPeriodLength) + 0.5f);
+        if (former <= 0 || former > longest || lifted.time - down.time <= former + longest) continue;
+        LimbKeyRecord stands = list.records[i - 1];
+        stands.footstepPhase = OnGround;
+        list.InsertKeyAtTime(stands, lifted.time - former);
+    }
+}
+
+// To its place between these footsteps. Without any time left there it goes.
+void RetimeKey(LimbKeyList& list, int i, const FootprintTrack& footsteps, int side) {
+    const Key& key = list.track->keys[i];
+    if (key.footstepPeriodLength == 0) return;  // it had no place between footsteps
+    if (key.footstepPeriodKind == AfterAllFootsteps)
+        return list.track->SetKeyTime(i, footsteps.GetEndTime() + key.footstepPeriodLength);
+    int start, length;
+    if (!FindInterval(footsteps, side, key, &start, &length)) return;
+    // What a foot does on the ground belongs to its footstep, what it does in the air to its own swing.
+    const bool isOnFootstep = key.footstepPeriodKind == OnFootstep;
+    const bool mayStay = !isOnFootstep && start < key.time && key.time < start + length;
+    if (mayStay && adaptLocks[AdaptLockTime] && length != key.footstepPeriodLength && key.footstepLocked == 0)
+        return;
+    std::optional<int> time = start + OffsetInPeriod(key, length);
+    if (key.footstepPeriodKind == AfterFootstep)
+        time = KeepBesidePoses(footsteps, side, list.track->keys, key, {start, start + length}, *time);
+    // Lifted before its first footstep or after its last one, the foot now stands all the time. Posed
+    // freely until then, it leaves the ground as it was keyed to there, and stays down where it stands now.
+    const StepList& steps = footsteps.sideLists[side];
+    const bool hasPlace = key.footstepPeriodKind == InFreeFormPeriod
+                              ? !StandsAt(steps, *time) && (length > 0 || !HasLiftOffAt(steps, list, start))
+                              : time && length > 0;
+    if (hasPlace)
+        list.track->SetKeyTime(i, *time);
+    else
+        list.DeleteKey(i);
+}
+
+// How much more time than between these steps a foot needs for its way, in whole frames.
+int GetTimeLacking(const FootprintTrack& footsteps, const LimbRecord& leg, const StepEntry& last,
+                   const StepEntry& next) {
+    constexpr float kFastest = 0.4f;  // leg lengths in a thirtieth of a second
+    const int frame = KavGetTicksPerFrame(), swing = next.start - last.End();
+    const double way = Distance(footsteps.positions[last.step], footsteps.positions[next.step]);
+    const double needed = way / (kFastest * leg.totalLength) * kGaitFrame;
+    return std::max(int(std::ceil((needed - swing) / frame)), 0) * frame;
+}
+
+// Keys on a footstep needn't follow its ends, and those of poses beside footsteps don't.
+bool HasItsPlace(const Key& key, const StepList& steps) {
+    if (key.footstepPeriodKind == InFreeFormPeriod) return true;
+    if (key.footstepPeriodKind != OnFootstep || key.footstepFraction <= 0 || key.footstepFraction >= 1)
+        return false;
+    const StepEntry& step = steps[key.footstepIndex];
+    return key.time > step.start && key.time < step.End();
+}
+
+}  // namespace
+
+KeyTiming FootprintTrack::GetKeyTiming(int side, int time, int lastKeyTime) const {
+    const auto timing = [time](TimingKind kind, int index, int start, int end) {
+        return KeyTiming{index, kind, FractionOf(time - start, end - start), start, end - start};
+    };
+    const int trackStart = GetStartTime();
+    const int trackEnd = GetEndTime();
+    const StepList& steps = sideLists[side];
+    if (steps.empty()) return timing(SideWithoutFootsteps, -1, trackStart, trackEnd);
+
+    int start, end, footstep, next;
+    if (FindFreeFormPeriodAt(time, &start, &end, &footstep, &next))
+        return timing(InFreeFormPeriod, footstep, start, end);
+
+    for (int i = 0; i < int(steps.size()); ++i) {
+        if (time < steps[i].start)
+            return i == 0 ? timing(BeforeFirstOfSide, 0, trackStart, steps[0].start)
+                          : timing(AfterFootstep, i - 1, steps[i - 1].End(), steps[i].start);
+        if (time <= steps[i].End()) return timing(OnFootstep, i, steps[i].start, steps[i].End());
+    }
+    const int last = int(steps.size()) - 1;
+    const int lastEnd = steps[last].End();
+    if (time <= trackEnd) return timing(AfterLastOfSide, last, lastEnd, trackEnd);
+    return {last, AfterAllFootsteps, FractionOf(time - lastEnd, lastKeyTime - lastEnd), lastEnd,
+            time - trackEnd};
+}
+
+void RecordLegKeyTiming(const FootprintTrack& footsteps, int side, Key& key, int lastKeyTime) {
+    const KeyTiming timing = footsteps.GetKeyTiming(side, key.time, lastKeyTime);
+    key.footstepFraction = timing.fraction;
+    key.footstepIndex = timing.index;
+    key.footstepPeriodKind = timing.kind;
+    key.footstepPeriodStart = timing.start;
+    key.footstepPeriodLength = timing.length;
+}
+
+void RecordLegKeyTiming(SkeletonRecord& record) {
+    for (int side = 0; side < 2; ++side) {
+        KeyTrack* track = record.legs[side].keys.track.get();
+        if (!track) continue;
+        const int last = track->GetLastKeyTime();
+        for (Key& key : track->keys.EditAll()) RecordLegKeyTiming(record.footsteps, side, key, last);
+    }
+}
+
+bool IsFootstepEdge(const Key& key) {
+    return key.footstepPeriodKind == OnFootstep && (key.footstepFraction <= 0 || key.footstepFraction >= 1);
+}
+
+int GetFormerTime(const Key& key) {
+    return int(FormerTimeOf(key) + 0.5);
+}
+
+bool IsMovedInTime(const Key& key) {
+    constexpr double kRounding = 1;  // ticks
+    return std::abs(FormerTimeOf(key) - key.time) > kRounding;
+}
+
+void RetimeLegKeysToFootsteps(SkeletonRecord& record) {
+    const FootprintTrack& footsteps = record.footsteps;
+    for (int side = 0; side < 2; ++side) {
+        LimbKeyList& list = record.legs[side].keys;
+        if (!list.track) continue;
+        for (int i = list.track->GetNumKeys() - 1; i >= 0; --i) RetimeKey(list, i, footsteps, side);
+        list.PutKeysInOrder();
+        StandBeforeLiftOffs(list);
+    }
+}
+
+std::optional<StepList> FindStepsOfMovedKeys(const SkeletonRecord& record, int side) {
+    struct Edge {
+        int former, time;
+        bool hasKey = false, isMoved = false;
+    };
+    StepList steps = record.footsteps.sideLists[side];
+    if (steps.size() < 2) return steps;  // one alone doesn't follow its keys
+    std::vector<Edge> edges;             // landings and lift-offs in turn
+    for (const StepEntry& step : steps)
+        for (const int time : {step.start, step.End()}) edges.push_back({time, time});
+    for (const Key& key : record.legs[side].keys.track->keys) {
+        if (key.footstepPeriodKind != OnFootstep && key.footstepPeriodKind != InFreeFormPeriod) continue;
+        const int former = GetFormerTime(key);
+        const auto edge = std::ranges::lower_bound(edges, former - 1, {}, &Edge::former);
+        if (edge == edges.end() || edge->former > former + 1) continue;
+        const bool isMoved = IsMovedInTime(key);
+        if (edge->hasKey && isMoved) continue;  // of copies the one that is still there counts
+        *edge = {edge->former, isMoved ? key.time : edge->former, true, isMoved};
+    }
+    if (!std::ranges::all_of(edges, &Edge::hasKey)) return {};
+
+    for (bool goesOn = true; goesOn;) {
+        goesOn = false;
+        for (size_t i = 1; i < edges.size(); ++i) {
+            Edge &last = edges[i - 1], &next = edges[i];
+            if (last.isMoved == next.isMoved || next.time - last.time >= KavGetTicksPerFrame()) continue;
+            Edge& strayed = last.isMoved ? last : next;
+            strayed.time = strayed.former;
+            strayed.isMoved = false;
+            goesOn = true;
+        }
+    }
+    for (size_t i = 0; i < steps.size(); ++i) {
+        steps[i].start = edges[2 * i].time;
+        steps[i].duration = edges[2 * i + 1].time - steps[i].start;
+    }
+    return steps;
+}
+
+void LeaveTimeToSwing(const SkeletonRecord& record, int side, StepList& steps) {
+    const int shortest = 2 * KavGetTicksPerFrame();
+    const StepList& former = record.footsteps.sideLists[side];
+    for (size_t i = 1; i < steps.size(); ++i) {
+        StepEntry &last = steps[i - 1], &next = steps[i];
+        const bool isLifted = last.End() != former[i - 1].End(), isLanded = next.start != former[i].start;
+        const int swing = next.start - last.End();
+        if (isLifted == isLanded || swing >= former[i].start - former[i - 1].End()) continue;
+        StepEntry& shorter = isLifted ? next : last;
+        const int lacking = GetTimeLacking(record.footsteps, record.legs[side], last, next);
+        if (shorter.duration - lacking < shortest) continue;
+        if (isLifted) next.start += lacking;
+        shorter.duration -= lacking;
+    }
+}
+
+void RetimeLegKeysToMovedOnes(SkeletonRecord& record, int side, const FootprintTrack& footsteps) {
+    LimbKeyList& list = record.legs[side].keys;
+    for (int i = list.track->GetNumKeys() - 1; i >= 0; --i) {
+        const Key& key = list.track->keys[i];
+        if (!IsMovedInTime(key) && !HasItsPlace(key, footsteps.sideLists[side]))
+            RetimeKey(list, i, footsteps, side);
+    }
+    list.PutKeysInOrder();
+}
+
+}  // namespace kavel

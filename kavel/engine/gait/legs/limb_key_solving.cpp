@@ -1,0 +1,125 @@
+#include "kavel/engine/gait/legs/limb_key_solving.h"
+
+#include "kavel/engine/gait/key_setting.h"
+#include "kavel/engine/gait/legs/footstep_leg_keys.h"
+#include "kavel/engine/gait/legs/planted_pivot.h"
+#include "kavel/engine/keys/key_records.h"
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/posture/euler_values.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/limbs/hand_foot_pose.h"
+#include "kavel/engine/posture/limbs/limb_pivots.h"
+#include "kavel/engine/posture/limbs/limb_target.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/limb_key_upkeep.h"
+#include "kavel/engine/structure/object_space_keys.h"
+#include "kavel/engine/structure/rotation_mode.h"
+
+namespace kavel {
+
+namespace {
+
+void ResolveLimbKeys(SkeletonRecord& record, LimbRecord& limb) {
+    LimbKeyList& list = limb.keys;
+    const bool isLeg = IsLegLimb(limb);
+    for (int k = 0; k < int(list.records.size()); ++k) {
+        const int time = list.track->keys[k].time;
+        EvaluatePostureFor(limb, record, time);
+        if (!isLeg) RunForwardKinematics(record, true);
+        const LimbKeyRecord& key = list.records[k];
+        if (HoldsPlace(key)) {
+            ComputeLimbPivotAtTime(record, limb, time);
+            limb.current.pose.orientation = key.pose.orientation;
+            limb.current.pose.rotation = key.pose.rotation;
+        }
+        RefreshLimbEulerValues(limb, limb.current, time);
+        list.SetKey(limb.current, k, list.track->GetAllLinkTracksMask(), isLeg, limb.hasExtraLink);
+    }
+    list.EnforceQuatContinuity();
+    list.EnforceLinkQuatContinuity();
+    UpdateLimbKeyTypes(list);
+}
+
+// A key that held nothing doesn't know what the foot stands on.
+void StandOnLowestPoint(SkeletonRecord& record, LimbRecord& leg, int k) {
+    constexpr float kOffGround = 0.01f;  // ankle heights
+    LimbKeyRecord& key = leg.keys.records.Edit(k);
+    EvaluatePosture(record, leg.keys.track->keys[k].time, 1);
+    ChooseLowestPivot(record, leg);
+    const Point own = GetPivotOf(leg, key);
+    if (own.y - leg.current.firstPivot.y > kOffGround * leg.hand.size[AnkleHeight])
+        CopyPivot(leg.current, key);
+}
+
+}  // namespace
+
+void ConvertLegKeyToObjectSpace(SkeletonRecord& record, int side, int key) {
+    LimbRecord& leg = record.legs[side];
+    LimbKeyRecord& k = leg.keys.records.Edit(key);
+    EvaluateLegsAndComHeight(record, leg.keys.track->keys[key].time, 0);
+    k.ikTarget = leg.baseWorld * k.endPosition;
+    k.pose.orientation = MatrixMultiplyQuat(record.comMatrix, k.pose.rotation);
+    leg.keys.EnforceLinkQuatContinuityInRange(key - 2, key + 2);
+    UpdateAnglesFromQuat(k.pose);
+    k.ikBlend = 1;
+    k.ikSpace = kObjectSpace;
+}
+
+void RegenerateLegFootstepKeys(SkeletonRecord& record) {
+    const SolvedLegs legs(record);
+    for (int side = 0; side < 2; ++side) {
+        LimbRecord& leg = record.legs[side];
+        if (HasLimbIKObjectMatrix(leg)) continue;  // its object would hold the foot, not the ground
+        const int part = GetLimbPartId(record, leg);
+        for (int k = 0; k < int(leg.keys.records.size()); ++k) {
+            const LimbKeyRecord& key = leg.keys.records[k];
+            if (!HoldsPlace(key) && key.footstepPhase >= InAir) continue;
+            const bool wasHeld = HoldsPlace(key);
+            if (!wasHeld) StandOnLowestPoint(record, leg, k);
+            const Point wanted = leg.keys.records[k].firstPivot;
+            ConvertLegKeyToObjectSpace(record, side, k);
+            const int time = leg.keys.track->keys[k].time;
+            EvaluatePosture(record, time, 0);
+            ComputeLimbPivotAtTime(record, leg, time);
+            if (SinksAboutFormerPivot(leg, k, wanted)) {
+                leg.keys.records.Edit(k).ikJoinedPivot = 0;
+                EvaluatePosture(record, time, 0);
+                SetLimbPivotFromKey(record, leg, time);
+                ComputeLimbPivotAtTime(record, leg, time);
+            }
+            const bool isPlanted = StaysPlanted(leg, k);
+            const bool isOutOfReach = wasHeld && HoldsOutOfReach(leg, k);
+            const Point held = isPlanted ? leg.current.firstPivot : wanted;
+            const PosedBy posedBy = leg.keys.records[k].posedBy;
+            SetPartKeyAtTime(record, part, time, SetKeyOnly, GetPartAllLinkTracksMask(record, part));
+            leg.keys.records.Edit(k).posedBy = posedBy;  // it is only held otherwise now
+            if (isPlanted || isOutOfReach) leg.keys.records.Edit(k).firstPivot = held;
+            leg.keys.EnforceQuatContinuityNear(k - 2, k + 2);
+            leg.keys.EnforceLinkQuatContinuityInRange(k - 2, k + 2);
+        }
+        leg.keys.EnforceQuatContinuity();
+        leg.keys.EnforceLinkQuatContinuity();
+        UpdateLimbKeyTypes(leg.keys);
+    }
+}
+
+void LetGoOfIKObject(SkeletonRecord& record, int part, bool hasNext) {
+    ClearLimbObjectSpaceKeys(record, part);
+    if (record.freeForm || record.layerBelow || !IsLegGroupPartId(part)) return;
+    if (!hasNext) RegenerateLegFootstepKeys(record);
+    UpdateLegKeysFromFootsteps(record, 0, record.motionEndFrame);
+}
+
+void ResolveLegKeys(SkeletonRecord& record) {
+    for (LimbRecord& leg : record.legs) ResolveLimbKeys(record, leg);
+}
+
+void ResolveArmKeys(SkeletonRecord& record) {
+    for (LimbRecord& arm : record.arms) ResolveLimbKeys(record, arm);
+}
+
+}  // namespace kavel

@@ -1,0 +1,359 @@
+#include "kavel/engine/gait/legs/swing_ways.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "kavel/engine/gait/legs/leg_generation.h"
+#include "kavel/engine/gait/legs/swinging_foot_lift.h"
+#include "kavel/engine/gait/own_figure.h"
+#include "kavel/engine/keys/footstep_periods.h"
+#include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/limbs/limb_target.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/adapt_locks.h"
+#include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/free_form_periods.h"
+#include "kavel/engine/rig/skeleton_record.h"
+
+namespace kavel {
+namespace {
+
+constexpr int kLongestSwing = 120 * kGaitFrame;  // who has so much time may go anywhere
+
+bool IsPosedBetween(const FootprintTrack& footsteps, int start, int end) {
+    return VisitFreeFormPeriods(footsteps, [start, end](const FreeFormPeriod& period) {
+        return std::max(start, period.start) < std::min(end, period.end);
+    });
+}
+
+bool FollowsObject(const LimbRecord& leg, int firstKey, int endKey) {
+    for (int k = firstKey; k < endKey; ++k)
+        if (IsHeldByIKObject(leg, leg.keys.records[k])) return true;
+    return false;
+}
+
+// Recordings and motions from files don't tell who posed a foot. Where it was keyed on its way, from the hip
+// and from its footsteps, stays known while these move. Farther up, aside or ahead of both it goes in no
+// gait.
+bool IsFarFromWay(const LimbKeyRecord& key) {
+    // In leg lengths.
+    constexpr float kStretched = 0.93f, kAnkle = 0.12f;
+    constexpr float kUp = 0.24f, kHeelUp = 0.45f, kAside = 0.2f, kAhead = 0.55f;
+    constexpr float kBehind = -0.1f;
+    if (key.keyedPosition == Point()) return false;
+    const Point &fromHip = key.keyedPosition, &onFootsteps = key.footstepPoint;
+    const float up = std::max(std::min(kStretched - fromHip.x, onFootsteps.y - kAnkle), 0.0f);
+    const float aside = std::min(std::abs(fromHip.z), std::abs(onFootsteps.z));
+    // Runners kick up their heels behind them.
+    if (key.gait && fromHip.y > kBehind) return std::hypot(up / kHeelUp, aside / kAside) > 1;
+    const float ahead = std::min(std::abs(fromHip.y), std::abs(onFootsteps.x));
+    return std::hypot(up / kUp, aside / kAside, ahead / kAhead) > 1;
+}
+
+PosedBy GetPoser(const LimbKeyList& keys, int firstKey, int endKey) {
+    PosedBy poser = PosedBy::Gait;
+    for (int k = firstKey; k < endKey; ++k) {
+        const LimbKeyRecord& key = keys.records[k];
+        if (key.footstepPhase != InAir) continue;
+        if (key.posedBy == PosedBy::Animator || (key.posedBy == PosedBy::Unknown && IsFarFromWay(key)))
+            return PosedBy::Animator;
+        if (key.posedBy == PosedBy::Unknown) poser = PosedBy::Unknown;
+    }
+    return poser;
+}
+
+// No foot goes through so many poses in so short a time.
+bool AreCrowded(const KeyTrack& track, int firstKey, int endKey) {
+    for (int k = firstKey + 1; k < endKey; ++k)
+        if (track.keys[k].time - track.keys[k - 1].time < kGaitFrame) return true;
+    return false;
+}
+
+// Between two footsteps.
+struct SwingKeys {
+    int first, next;  // and the one behind them
+    bool isPlain;     // something would come in their place
+};
+
+SwingKeys FindSwingKeys(const LimbKeyList& keys, int liftOff, int touchDown) {
+    const int first = keys.track->FindKeyAfterTime(liftOff);
+    const int next = keys.track->FindKeyAtOrAfterTime(touchDown);
+    const bool isPlain = first > 0 && next < int(keys.records.size()) &&
+                         keys.records[first - 1].footstepPhase == LiftOff &&
+                         keys.records[next].footstepPhase == TouchDown;
+    return {first, next, isPlain};
+}
+
+}  // namespace
+
+SwingWays::SwingWays(const SkeletonRecord& record, const FootstepRow& footsteps) {
+    constexpr int kBeside = 2;  // to which the ways change, too
+    around = {footsteps.first - kBeside, footsteps.last + kBeside};
+    for (int side = 0; side < 2; ++side) former[side].resize(record.footsteps.sideLists[side].size());
+}
+
+SwingWays SwingWays::ToEdited(SkeletonRecord& record, const FootstepRow& footsteps) {
+    SwingWays ways(record, footsteps);
+    const OnOwnFigure own(record);
+    for (int side = 0; side < 2; ++side) {
+        // The footsteps may have their new times already, the keys have the former ones.
+        struct Stand {
+            int start = -1, end = -1;
+            bool isPosedBehind = false;
+        };
+        std::vector<Way>& former = ways.former[side];
+        std::vector<Stand> stands(former.size());
+        Stand* last = nullptr;
+        for (const Key& key : record.legs[side].keys.track->keys) {
+            if (key.footstepPeriodKind == InFreeFormPeriod && last) last->isPosedBehind = true;
+            if (key.footstepPeriodKind != OnFootstep || key.footstepIndex < 0 ||
+                key.footstepIndex >= int(stands.size()))
+                continue;
+            last = &stands[key.footstepIndex];
+            if (last->start < 0) last->start = key.time;
+            last->end = key.time;
+        }
+        for (int slot = 0; slot < int(stands.size()); ++slot) {
+            const bool isLast = slot + 1 == int(stands.size());
+            const Swing swing = {stands[slot].end, isLast ? record.legs[side].keys.track->GetLastKeyTime()
+                                                          : stands[slot + 1].start};
+            if (!ways.IsAround(record, side, slot) || swing.start < 0 || swing.end <= swing.start) continue;
+            // Nobody knows whether people go astray who do as they please.
+            former[slot].isPosed = stands[slot].isPosedBehind;
+            if (!former[slot].isPosed) former[slot] = Measure(record, side, swing);
+            former[slot].duration = swing.end - swing.start;
+        }
+    }
+    return ways;
+}
+
+SwingWays SwingWays::ToNew(SkeletonRecord& record, const FootstepRow& footsteps) {
+    SwingWays ways(record, footsteps);
+    const OnOwnFigure own(record);
+    for (int side = 0; side < 2; ++side) {
+        const StepList& steps = record.footsteps.sideLists[side];
+        for (int slot = 0; slot + 1 < int(steps.size()); ++slot) {
+            if (!ways.IsAround(record, side, slot)) continue;
+            const Swing swing = {steps[slot].End(), steps[slot + 1].start};
+            ways.former[side][slot] = Measure(record, side, swing);
+            ways.former[side][slot].duration = swing.end - swing.start;
+        }
+    }
+    return ways;
+}
+
+bool SwingWays::IsAstray(const Way& now, const Way& was, PosedBy poser) {
+    if (poser == PosedBy::Animator) return false;
+    if (poser == PosedBy::Gait) {  // none goes so
+        constexpr double kDetour = 0.13, kHaste = 0.04, kAside = 0.12, kHighest = 0.58, kSteepest = 0.14;
+        return now.detour > kDetour || now.haste > kHaste || now.aside > kAside || now.highest > kHighest ||
+               now.steepest > kSteepest;
+    }
+    // No gait comes near these, and what somebody may have keyed stays about as it was.
+    constexpr double kDetour = 0.2, kHaste = 0.06, kFormer = 1.3;
+    return now.detour > std::max(kDetour, kFormer * was.detour) ||
+           now.haste > std::max(kHaste, kFormer * was.haste);
+}
+
+// What a former edit left, as a foot that goes over where a footstep was deleted, is none of this one's.
+bool SwingWays::IsAsBefore(const Way& now, int duration, const Way& was) {
+    constexpr double kSame = 0.03;
+    if (was.isPosed || duration != was.duration) return false;
+    for (const auto value :
+         {&Way::detour, &Way::haste, &Way::length, &Way::aside, &Way::highest, &Way::steepest})
+        if (std::abs(now.*value - was.*value) > kSame) return false;
+    return true;
+}
+
+std::vector<Vec> SwingWays::GetWay(SkeletonRecord& record, int side, const Swing& swing) {
+    std::vector<Vec> way;
+    for (int time = swing.start; time <= swing.end; time += KavGetTicksPerFrame()) {
+        EvaluatePosture(record, time, 1);
+        RunForwardKinematics(record, true);
+        way.push_back(record.legs[side].hand.worldMatrix.origin);
+    }
+    return way;
+}
+
+SwingWays::Way SwingWays::Measure(SkeletonRecord& record, int side, const Swing& swing) {
+    if (swing.end <= swing.start || swing.end - swing.start > kLongestSwing) return {};
+    const LimbRecord& leg = record.legs[side];
+    const int frame = KavGetTicksPerFrame();
+    struct Place {
+        Vec foot, fromHip;
+    };
+    std::vector<Place> places;
+    for (int time = swing.start; time <= swing.end; time += frame) {
+        EvaluatePosture(record, time, 1);
+        RunForwardKinematics(record, true);
+        const Vec foot = leg.hand.worldMatrix.origin;
+        places.push_back({foot, foot - leg.baseWorld.origin});
+    }
+    const Place &first = places.front(), &last = places.back();
+    const auto level = [](const Vec& way) { return std::hypot(double(way.x), double(way.z)); };
+    const Vec way = last.foot - first.foot;
+    const double straight = level(way), frames = double(swing.end - swing.start) / frame;
+    const auto across = [&](const Vec& v) {
+        return straight > 0 ? std::abs(v.z * way.x - v.x * way.z) / straight : 0;
+    };
+    // Who jumps high goes a longer way. The body may be low, fall or sway by itself, and goes round bends.
+    double length = 0, fastest = 0, highest = 0, steepest = 0, aside = 0;
+    for (std::size_t i = 1; i < places.size(); ++i) {
+        const Place &former = places[i - 1], &place = places[i];
+        const Vec step = place.foot - former.foot, stepFromHip = place.fromHip - former.fromHip;
+        length += level(step);
+        fastest = std::max(fastest, level(step));
+        steepest = std::max(steepest, double(std::min(std::abs(step.y), std::abs(stepFromHip.y))));
+        highest = std::max(highest,
+                           double(std::min(place.foot.y - first.foot.y, leg.totalLength + place.fromHip.y)));
+        const float part = float(i) / float(places.size() - 1);
+        aside = std::max(aside, std::min(across(place.foot - first.foot),
+                                         across(place.fromHip - Lerp(first.fromHip, last.fromHip, part))));
+    }
+    const double toSpeed = double(kGaitFrame) / frame / leg.totalLength;
+    return {.detour = (length - straight) / leg.totalLength,
+            .haste = (fastest - 2 * straight / frames) * toSpeed,
+            .length = straight / leg.totalLength,
+            .aside = aside / leg.totalLength,
+            .highest = highest / leg.totalLength,
+            .steepest = steepest * toSpeed};
+}
+
+bool SwingWays::IsAround(const SkeletonRecord& record, int side, int slot) const {
+    const StepList& steps = record.footsteps.sideLists[side];
+    return steps[slot].step <= around.last &&
+           (slot + 1 == int(steps.size()) || steps[slot + 1].step >= around.first);
+}
+
+// A foot that is in the air at the end goes there without further keys.
+void SwingWays::LeaveLastWayAstray(SkeletonRecord& record, int side) const {
+    const StepList& steps = record.footsteps.sideLists[side];
+    const int slot = int(steps.size()) - 1;
+    LimbRecord& leg = record.legs[side];
+    LimbKeyList& keys = leg.keys;
+    if (slot < 0 || slot >= int(former[side].size()) || former[side][slot].duration == 0) return;
+    const Swing swing = {steps[slot].End(), keys.track->GetLastKeyTime()};
+    const int firstKey = keys.track->FindKeyAfterTime(swing.start), lastKey = int(keys.records.size()) - 1;
+    if (IsPosedBetween(record.footsteps, swing.start, swing.end) || FollowsObject(leg, firstKey, lastKey))
+        return;
+    const Way now = Measure(record, side, swing), &was = former[side][slot];
+    if (IsAsBefore(now, swing.end - swing.start, was) ||
+        !IsAstray(now, was, GetPoser(keys, firstKey, lastKey + 1)))
+        return;
+    for (int k = lastKey - 1; k >= firstKey; --k) keys.DeleteKey(k);
+    LiftSwingingFeet(record, swing.start, swing.end, Swings::Edited);
+}
+
+// What a gait made is compared with what it would make there now.
+std::array<std::vector<bool>, 2> SwingWays::FindUnlikeNew(SkeletonRecord& record) const {
+    // In leg lengths, and in a thirtieth of a second. New ones are closer, and so are those whose footsteps
+    // somebody moves a little: these come back as they were.
+    constexpr float kUnlike = 0.22f, kHurried = 0.1f;
+    struct MadeSwing {
+        int side, slot;
+        Swing swing;
+        std::vector<Vec> way;
+    };
+    std::array<std::vector<bool>, 2> unlike;
+    std::array<LimbKeyList, 2> formerKeys;
+    std::vector<MadeSwing> made;
+    for (int side = 0; side < 2; ++side) {
+        LimbKeyList& keys = record.legs[side].keys;
+        const StepList& steps = record.footsteps.sideLists[side];
+        unlike[side].resize(steps.size());
+        formerKeys[side].Assign(keys);
+        for (int slot = 0; slot + 1 < int(steps.size()); ++slot) {
+            const Swing swing = {steps[slot].End(), steps[slot + 1].start};
+            if (!IsAround(record, side, slot) || swing.end <= swing.start ||
+                swing.end - swing.start > kLongestSwing ||
+                IsPosedBetween(record.footsteps, swing.start, swing.end))
+                continue;
+            const SwingKeys own = FindSwingKeys(keys, swing.start, swing.end);
+            if (own.isPlain && GetPoser(keys, own.first, own.next) == PosedBy::Gait &&
+                !FollowsObject(record.legs[side], own.first, own.next))
+                made.push_back({side, slot, swing, GetWay(record, side, swing)});
+        }
+    }
+    if (made.empty()) return unlike;
+    for (const MadeSwing& swing : made) {
+        LimbKeyList& keys = record.legs[swing.side].keys;
+        const SwingKeys own = FindSwingKeys(keys, swing.swing.start, swing.swing.end);
+        for (int k = own.next - 1; k >= own.first; --k) keys.DeleteKey(k);
+    }
+    RenewLostSwings(record);
+    for (const MadeSwing& swing : made) {
+        const std::vector<Vec> way = GetWay(record, swing.side, swing.swing);
+        const float legLength = record.legs[swing.side].totalLength;
+        const float perFrame = legLength * float(KavGetTicksPerFrame()) / float(kGaitFrame);
+        Vec former;
+        for (std::size_t i = 0; i < way.size(); ++i) {
+            const Vec apart = way[i] - swing.way[i];
+            if (Length(apart) > kUnlike * legLength ||
+                (i > 0 && Distance(apart, former) > kHurried * perFrame))
+                unlike[swing.side][swing.slot] = true;
+            former = apart;
+        }
+    }
+    for (int side = 0; side < 2; ++side) record.legs[side].keys.Assign(formerKeys[side]);
+    return unlike;
+}
+
+std::optional<NewWays> SwingWays::LeaveWaysAstray(SkeletonRecord& record) const {
+    constexpr double kOnTheSpot = 0.5;  // or a small step aside
+    constexpr double kStays = 0.1;
+    constexpr double kMuchLess = 0.55;  // time or way, as where another step went
+    constexpr int kStep = 8 * kGaitFrame;
+    constexpr double kStride = 1.5;
+    constexpr int kLongestOnFootsteps = 34 * kGaitFrame;
+    const OnOwnFigure own(record);
+    std::optional<NewWays> found;
+    const std::array<std::vector<bool>, 2> unlikeNew = FindUnlikeNew(record);
+    for (int side = 0; side < 2; ++side) {
+        if (adaptLocks[side == 0 ? AdaptLockRightLeg : AdaptLockLeftLeg]) continue;
+        LeaveLastWayAstray(record, side);
+        const StepList& steps = record.footsteps.sideLists[side];
+        LimbRecord& leg = record.legs[side];
+        LimbKeyList& keys = leg.keys;
+        for (int slot = 0; slot + 1 < int(std::min(steps.size(), former[side].size())); ++slot) {
+            const Swing swing = {steps[slot].End(), steps[slot + 1].start};
+            const int duration = swing.end - swing.start;
+            if (!IsAround(record, side, slot) || duration <= 0 ||
+                IsPosedBetween(record.footsteps, swing.start, swing.end))
+                continue;
+            const auto [firstKey, nextKey, isPlain] = FindSwingKeys(keys, swing.start, swing.end);
+            const PosedBy poser = GetPoser(keys, firstKey, nextKey);
+            Way was = former[side][slot];
+            // There a foot may go round, or stay down, and one that is lifted may not be lifted anew. For a
+            // stride it was lifted higher.
+            const auto placeOf = [&](int i) { return record.footsteps.positions[steps[i].step]; };
+            const double shortest = was.length > 2 * kOnTheSpot ? kStays : kOnTheSpot;
+            if (Distance(placeOf(slot), placeOf(slot + 1)) < shortest * leg.totalLength) continue;
+            const bool isHurried = duration < kMuchLess * was.duration && was.duration - duration >= kStep;
+            const Way now = Measure(record, side, swing);
+            if (IsAsBefore(now, duration, was)) continue;
+            // Its keys were for steps in between that are gone, or led over a gap.
+            const bool wasOverGap = was.isPosed || was.duration > kLongestOnFootsteps;
+            const bool wasLonger = isHurried && (wasOverGap || AreCrowded(*keys.track, firstKey, nextKey));
+            const bool isForOthers =
+                wasLonger || (now.length < kMuchLess * was.length && was.length - now.length > kStride);
+            const bool isOwn = poser == PosedBy::Animator && !wasLonger;
+            if (isHurried) was = {};
+            const bool isAstray =
+                !isOwn && (isForOthers || unlikeNew[side][slot] || IsAstray(now, was, poser));
+            if ((!isAstray && !isHurried) || FollowsObject(leg, firstKey, nextKey)) continue;
+            if (!isPlain) continue;
+            for (int k = nextKey - 1; isAstray && k >= firstKey; --k) keys.DeleteKey(k);
+            const int reached = steps[slot + 1].step;
+            if (!found) found = {{reached, reached}, {}};
+            FootstepRow& row = found->footsteps;
+            row = {std::min(row.first, reached), std::max(row.last, reached)};
+            found->sides[side] = true;
+            found->closesGap |= isHurried && wasOverGap;
+        }
+    }
+    return found;
+}
+
+}  // namespace kavel

@@ -1,0 +1,384 @@
+#include "kavel/engine/gait/legs/swinging_foot_lift.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <vector>
+
+#include "kavel/engine/gait/legs/footstep_leg_keys.h"
+#include "kavel/engine/gait/legs/leg_generation.h"
+#include "kavel/engine/gait/legs/leg_key_timing.h"
+#include "kavel/engine/gait/legs/stairs_under_swing.h"
+#include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/limbs/limb_kinematics.h"
+#include "kavel/engine/posture/limbs/limb_pivots.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/footprint_geometry.h"
+#include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/leg_length.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/object_space_keys.h"
+
+namespace kavel {
+
+namespace {
+
+constexpr int kSwingSamples = 40;  // between two keys, at most
+constexpr int kRoom = 4 * kGaitFrame;
+constexpr float kSwingClearance = 0.05f;     // in leg lengths, of a foot that would touch the ground
+constexpr float kOverEdge = 0.3f;            // of that, over the edge of a stair
+constexpr int kLiftedWith = 4 * kGaitFrame;  // keys so close to a lifted one are lifted with it
+constexpr int kNearby = 3 * kGaitFrame;      // a key that close needs no other beside it
+
+// The height of a footstep's plane, which a slope tilts, below or above a point.
+float HeightOfFootstepAt(const FootprintTrack& track, int footstep, const Point& point) {
+    constexpr float kSteepest = 0.2f;
+    const Vec up = GetFootstepMatrix(track, footstep).y;
+    const Point& place = track.positions[footstep];
+    if (up.y < kSteepest) return place.y;
+    return place.y - (up.x * (point.x - place.x) + up.z * (point.z - place.z)) / up.y;
+}
+
+// How high a point of the foot is over a footstep, at the lowest; a negative height is below it.
+template <typename HeightOfGround>
+float HeightOfFootOver(LimbRecord& leg, const HeightOfGround& groundAt) {
+    float lowest = INFINITY;
+    const auto look = [&](int solePivot, int digit, bool onDigit) {
+        const int links = onDigit ? leg.hand.digits[digit].linkCount : 0;
+        const Point point = GetFootPivotPosition(leg, solePivot, digit, links, onDigit);
+        lowest = std::min(lowest, point.y - groundAt(point));
+    };
+    for (int corner = 1; corner <= 6; ++corner) look(corner, 0, false);
+    for (int digit = 0; digit < leg.hand.digitCount; ++digit) look(0, digit, true);
+    return lowest;
+}
+
+// How far a swinging foot is below the lower of the footsteps around it. Before its first one it may come
+// from a stair that is as much below the other foot's; behind its last one it comes beside that. One without
+// footsteps goes beside those of the other foot.
+float DepthOfFoot(SkeletonRecord& record, int side, int time) {
+    LimbRecord& leg = record.legs[side];
+    EvaluatePosture(record, time, 1);
+    RunForwardKinematics(record, true);
+    const FootprintTrack& track = record.footsteps;
+    const StepList& steps = track.sideLists[side];
+    int start = 0, end = 0, previous = 0, next = 0;
+    track.GetSurroundingSteps(steps.empty() ? 1 - side : side, time, &start, &end, &previous, &next);
+    const bool comesFromNowhere = !steps.empty() && time < steps.front().start;
+    const int other = std::max(track.GetFootstepIndexAt(1 - side, time), 0);
+    if (comesFromNowhere) previous = other;
+    if (!steps.empty() && time > steps.back().End()) next = other;
+    return -HeightOfFootOver(leg, [&](const Point& point) {
+        const float a = HeightOfFootstepAt(track, previous, point),
+                    b = HeightOfFootstepAt(track, next, point);
+        return std::min(comesFromNowhere ? 2 * a - b : a, b);
+    });
+}
+
+// The same over the stairs that it climbs, which only footsteps tell of.
+float DepthInStairs(SkeletonRecord& record, int side, int time) {
+    const StairsUnderSwing stairs(record, side, time);
+    const float depth = DepthOfFoot(record, side, time);
+    // In the last moment before it stands it may touch the edge: from above that it would fall.
+    constexpr int kLastMoment = 5 * kGaitFrame / 4;  // a frame of a film
+    const bool comesDown = record.footsteps.GetPhaseAt(side, time + kLastMoment) < InAir;
+    if (!stairs.Exist() || (comesDown && !stairs.LeadUp())) return depth;
+    return -HeightOfFootOver(record.legs[side], [&](const Point& point) { return stairs.HeightAt(point); });
+}
+
+// How deep the foot stands in the footsteps beside a time, as recorded feet may.
+float DepthOfStandingFoot(SkeletonRecord& record, int side, int time) {
+    if (record.footsteps.sideLists[side].empty()) return 0;
+    int start = 0, end = 0, previous = 0, next = 0;
+    record.footsteps.GetSurroundingSteps(side, time, &start, &end, &previous, &next);
+    const float lifted = DepthOfFoot(record, side, record.footsteps.EntryOf(previous).End());
+    const float landed = DepthOfFoot(record, side, record.footsteps.EntryOf(next).start);
+    return std::max({lifted, landed, 0.0f});
+}
+
+// The leg as it is at a time, with nothing that holds its foot.
+void PoseFreeLeg(SkeletonRecord& record, LimbRecord& leg, int time) {
+    EvaluatePosture(record, time, 1);
+    RunForwardKinematics(record, true);
+    leg.current.footstepPhase = InAir;
+    FreeLimbKey(leg.current);
+}
+
+}  // namespace
+
+void MoveSwingingFoot(SkeletonRecord& record, int side, int key, const Vec& way) {
+    LimbRecord& leg = record.legs[side];
+    LimbKeyList& list = leg.keys;
+    const int time = list.track->keys[key].time;
+    const bool wasHeld = IsHeld(list.records[key]);
+    PoseFreeLeg(record, leg, time);
+    if (wasHeld) {  // by a point on the ground. From now on its place is the ankle's.
+        list.records.Edit(key) = leg.current;
+        StoreLegKeyOnFootsteps(record, side, key);
+        PoseFreeLeg(record, leg, time);
+    }
+    const LegTurns turns = GetLegTurns(leg);
+    Point moved = {way.x, way.y, way.z, 0};
+    const Matrix inverse = InverseRigid(leg.baseWorld);
+    moved = inverse * moved;
+    leg.current.endPosition += moved;
+    SolveLegIK(leg, turns);
+    list.records.Edit(key) = leg.current;
+    UpdateLegKeyWorldFromBody(record, side, key);
+    LimbKeyRecord& lifted = list.records.Edit(key);
+    lifted.firstPivot = GetKeyedPlace(lifted, record.footsteps, side, leg.totalLength, time);
+}
+
+namespace {
+
+void LiftKey(SkeletonRecord& record, int side, int key, float height) {
+    MoveSwingingFoot(record, side, key, {0, height, 0});
+}
+
+// Who climbs stairs lifts a foot before it goes ahead over the next tread, and on over the one behind that.
+void LiftFootBeforeTreads(SkeletonRecord& record, int side, int from, int to) {
+    constexpr float kPart = 1.0f / 3;   // of the swing, until it is up
+    constexpr float kAbove = 2.0f / 3;  // until it is above the last tread
+    constexpr float kBeyond = 0.13f;    // its edge by then, of what a stride is longer than the leg
+    LimbRecord& leg = record.legs[side];
+    const SharedList<Key>& keys = leg.keys.track->keys;
+    const int time = RoundToFrame(from + int(float(to - from) * kPart)), frame = KavGetTicksPerFrame();
+    const StairsUnderSwing stairs(record, side, time);
+    if (!stairs.LeadUp() || time < from + 2 * frame || leg.keys.track->HasKeyAtTime(time)) return;
+
+    float farthest = 0;  // beyond the edge of the first tread
+    const auto wayUp = [&](int t) {
+        PoseFreeLeg(record, leg, t);
+        farthest = -INFINITY;
+        const float lowest = HeightOfFootOver(leg, [&](const Point& point) {
+            farthest = std::max(farthest, stairs.WayBeyondFirst(point));
+            return 0.0f;
+        });
+        const float part = float(t - time) / (float(to - from) * (kAbove - kPart));
+        return stairs.HeightOver(std::min(part, 1.0f)) + kSwingClearance * leg.totalLength - lowest;
+    };
+    const float up = wayUp(time);
+    if (up <= 0) return;
+    const float back = std::max(farthest - kBeyond * (stairs.Stride() - leg.totalLength), 0.0f);
+    leg.current.posedBy = PosedBy::Gait;
+    leg.keys.InsertKeyAtTime(leg.current, time);
+    const int first = leg.keys.track->FindKeyAtOrBeforeTime(time);
+    StoreLegKeyBetweenOthers(record, side, first);
+    const auto move = [&](int k, float height, float share) {  // it catches up evenly
+        Vec way = stairs.Ahead() * (-back * share * share);
+        way.y = std::max(height, 0.0f);
+        MoveSwingingFoot(record, side, k, way);
+    };
+    move(first, up, 1);
+    for (int k = first + 1; k < int(keys.size()) && keys[k].time < to; ++k)
+        move(k, wayUp(keys[k].time), float(to - keys[k].time) / float(to - time));
+}
+
+// Who goes down a stair has the foot beyond its edge before it comes down: from high above the edge it would
+// fall. Tells whether it goes further ahead for that now, as far as its footstep lies ahead.
+bool GoOverEdge(SkeletonRecord& record, int side, int key) {
+    constexpr float kUntilThere = 0.5f;                  // of the swing
+    constexpr float kClose = 0.01f, kStretched = 0.97f;  // in leg lengths
+    LimbRecord& leg = record.legs[side];
+    const int time = leg.keys.track->keys[key].time;
+    int from = 0, to = 0, previous = 0, next = 0;
+    record.footsteps.GetSurroundingSteps(side, time, &from, &to, &previous, &next);
+    const StairsUnderSwing stairs(record, side, time);
+    if (!stairs.Exist() || stairs.LeadUp() || float(time - from) < float(to - from) * kUntilThere)
+        return false;
+    PoseFreeLeg(record, leg, time);
+    float way = 0;
+    HeightOfFootOver(leg, [&](const Point& point) {
+        way = std::max(way, stairs.WayToLowerGround(point));
+        return 0.0f;
+    });
+    const Vec toFootstep = record.footsteps.positions[next] - leg.hand.worldMatrix.origin;
+    const float close = kClose * leg.totalLength;
+    if (way <= 0 || way > float(Dot(toFootstep, stairs.Ahead())) + close) return false;
+    const Vec ahead = stairs.Ahead() * (way + close);
+    const Point place = leg.hand.worldMatrix.origin + ahead;
+    if (Distance(place, leg.baseWorld.origin) > kStretched * leg.totalLength) return false;
+    MoveSwingingFoot(record, side, key, ahead);
+    // From keys just before it the foot would dash there: they go along, but not past it.
+    constexpr int kGoneWith = 6 * kGaitFrame;
+    for (int k = key - 1; k > 0 && leg.keys.records[k].footstepPhase == InAir; --k) {
+        const int before = leg.keys.track->keys[k].time;
+        const float share = 1 - float(time - before) / float(kGoneWith);
+        if (share <= 0) break;
+        PoseFreeLeg(record, leg, before);
+        const float behind = float(Dot(place - leg.hand.worldMatrix.origin, stairs.Ahead()));
+        MoveSwingingFoot(record, side, k, stairs.Ahead() * (share * std::clamp(behind, 0.0f, way + close)));
+    }
+    return true;
+}
+
+// Lifts the foot where it is deepest below the ground between two times: with a key near by, or with one of
+// its own where such a one didn't help. Tells whether it had to.
+bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings swings, bool byKeyNearBy,
+                      const Interval& edited) {
+    LimbRecord& leg = record.legs[side];
+    LimbKeyList& list = leg.keys;
+    const int frame = KavGetTicksPerFrame();
+    const bool isNew = swings == Swings::New;
+    // The scene may be played at a higher rate some day.
+    const int finest = isNew ? frame : std::min(frame, kGaitFrame);
+    const int step = std::max((to - from) / kSwingSamples / finest * finest, finest);
+    const float clearance = kSwingClearance * leg.totalLength;
+    int deepest = -1;
+    float depth = (isNew ? 0.1f : 0.2f) * clearance;
+    const auto look = [&](int time) {
+        if (record.footsteps.GetPhaseAt(side, time) < InAir) return;
+        if (!isNew && record.footsteps.IsInFreeFormPeriod(time)) return;  // it may sit, or dive
+        // Whoever moves footsteps may have posed or recorded the foot over other stairs.
+        float below = isNew ? DepthInStairs(record, side, time) : DepthOfFoot(record, side, time);
+        if (below > depth && !isNew) below -= DepthOfStandingFoot(record, side, time);
+        if (below <= depth) return;
+        depth = below;
+        deepest = time;
+    };
+    if (from == list.track->GetFirstKeyTime()) look(from);
+    for (int time = from; time < to;) look(time = std::min(time + step, to));
+    if (deepest < 0) return false;
+
+    const int before = list.track->FindKeyAtOrBeforeTime(deepest);
+    const int after = list.track->HasKeyAtTime(deepest) ? before : before + 1;
+    int nearest = -1, distance = byKeyNearBy ? kNearby : frame - 1;
+    const bool isAtEdge = isNew && StairsUnderSwing(record, side, deepest).Exist();
+    for (int k = std::min(after, int(list.records.size()) - 1); k >= before; --k) {
+        const int away = std::abs(list.track->keys[k].time - deepest);
+        if (list.records[k].footstepPhase < InAir || away > distance) continue;
+        // Above the edge already, it would rise by as much as the foot is too low beside it.
+        if (isAtEdge && away >= std::max(frame, kGaitFrame) &&
+            DepthInStairs(record, side, list.track->keys[k].time) < depth / 2)
+            continue;
+        nearest = k;
+        distance = away;
+    }
+    if (nearest >= 0)
+        deepest = list.track->keys[nearest].time;
+    else if (to - from <= frame)
+        return false;  // there is no frame between
+    else
+        deepest = std::clamp(RoundToFrame(deepest), from + frame, std::max(to - frame, from + frame));
+    const bool hasKey = list.track->HasKeyAtTime(deepest);
+    if (!hasKey) {
+        PoseFreeLeg(record, leg, deepest);
+        leg.current.posedBy = PosedBy::Gait;
+        list.InsertKeyAtTime(leg.current, deepest);
+    }
+    const int key = list.track->FindKeyAtOrBeforeTime(deepest);
+    if (!hasKey) StoreLegKeyBetweenOthers(record, side, key);
+
+    constexpr float kFalls = 0.09f;  // in leg lengths, from above the edge
+    if (isNew && depth > kFalls * leg.totalLength && GoOverEdge(record, side, key)) return true;
+
+    // Just before and after a step it has no time to rise further.
+    const float room = float(std::min(deepest - from, to - deepest)) / float(kRoom);
+    const bool isOverEdge = isNew && StairsUnderSwing(record, side, deepest).Exist();
+    const float height =
+        depth + clearance * std::clamp(room, isNew ? 0.5f : 0.3f, 1.0f) * (isOverEdge ? kOverEdge : 1);
+    LiftKey(record, side, key, height);
+    if (isNew && !isOverEdge) return true;
+    // And those beside it, or the knee would fold and stretch within a few frames: over an edge a foot is
+    // lifted far. Beside the edit they are lifted already, and would rise with each one.
+    for (int way : {-1, 1})
+        for (int k = key + way; k > 0 && k + 1 < int(list.records.size()); k += way) {
+            const int time = list.track->keys[k].time;
+            const float away = float(std::abs(time - deepest)) / float(kLiftedWith);
+            if (list.records[k].footstepPhase != InAir || away >= 1 || !edited.InInterval(time)) break;
+            LiftKey(record, side, k, height * (1 - away * away));
+        }
+    return true;
+}
+
+// Legs that begin where the figure has them, as long as this lives, and not where extra tracks move that.
+class LegsOnTheirHips {
+  public:
+    explicit LegsOnTheirHips(SkeletonRecord& record)
+        : record(record), offsets{record.legs[0].legOffset, record.legs[1].legOffset} {
+        for (LimbRecord& leg : record.legs) leg.legOffset = Vec();
+    }
+    ~LegsOnTheirHips() {
+        for (int side = 0; side < 2; ++side) record.legs[side].legOffset = offsets[side];
+    }
+    LegsOnTheirHips(const LegsOnTheirHips&) = delete;
+    LegsOnTheirHips& operator=(const LegsOnTheirHips&) = delete;
+
+  private:
+    SkeletonRecord& record;
+    const Point offsets[2];
+};
+
+// Between all keys beside a time: one at its edge was adapted, too.
+void LiftFootBetweenKeys(SkeletonRecord& record, int side, const Interval& edited, Swings swings) {
+    constexpr int kMostLifts = 3;  // between two keys
+    const LimbKeyList& list = record.legs[side].keys;
+    for (int k = int(list.records.size()) - 1; k >= 0; --k) {
+        const bool isLast = k + 1 == int(list.records.size());  // the leg goes with the body from there on
+        const int from = list.track->keys[k].time;
+        const int to = isLast ? record.footsteps.GetEndTime() : list.track->keys[k + 1].time;
+        if (to < edited.Start() || from > edited.End() || to <= from) continue;
+        for (int lifts = 0;
+             lifts < kMostLifts && LiftSwingingFoot(record, side, from, to, swings, lifts == 0, edited);)
+            ++lifts;
+    }
+}
+
+// New keys, too, follow footsteps that are retimed. Tells whether there are any.
+template <typename Lift>
+bool LiftAndRecordTiming(SkeletonRecord& record, const Lift& lift) {
+    const auto countKeys = [&record] {
+        return record.legs[0].keys.records.size() + record.legs[1].keys.records.size();
+    };
+    const size_t before = countKeys();
+    const LegsOnTheirHips legs(record);
+    if (record.footsteps.count > 0) lift();
+    if (countKeys() == before) return false;
+    RecordLegKeyTiming(record);
+    return true;
+}
+
+}  // namespace
+
+float GetHeightOfShortLeg(SkeletonRecord& record, int side, int time) {
+    constexpr float kStretched = 0.999f;  // of the leg's length
+    LimbRecord& leg = record.legs[side];
+    const FootprintTrack& track = record.footsteps;
+    if (track.GetPhaseAt(side, time) >= InAir) return 0;
+    EvaluatePosture(record, time, 1);
+    if (Length(leg.current.endPosition) < kStretched * leg.totalLength) return 0;
+    RunForwardKinematics(record, true);
+    const int footstep = track.GetFootstepIndexAt(side, time);
+    return HeightOfFootOver(leg, [&](const Point& p) { return HeightOfFootstepAt(track, footstep, p); });
+}
+
+bool LiftSwingingFeet(SkeletonRecord& record, int start, int end, Swings swings) {
+    return LiftAndRecordTiming(record, [&] {
+        for (int side = 0; side < 2; ++side) {
+            const LimbKeyList& list = record.legs[side].keys;
+            for (int k = int(list.records.size()) - 1; k >= 0 && swings == Swings::New; --k) {
+                int first = 0, last = 0;
+                if (list.records[k].footstepPhase != LiftOff) continue;
+                FindSwingKeyRange(list, k, &first, &last);
+                LiftFootBeforeTreads(record, side, list.track->keys[k].time, list.track->keys[last].time);
+            }
+            LiftFootBetweenKeys(record, side, {start, end}, swings);
+        }
+    });
+}
+
+void LiftNewSwing(SkeletonRecord& record, int side, int liftOff, int touchDown) {
+    LiftAndRecordTiming(record, [&] {
+        LiftFootBeforeTreads(record, side, liftOff, touchDown);
+        LiftFootBetweenKeys(record, side, {liftOff + 1, touchDown - 1}, Swings::New);
+        // It stays as high when its footsteps move on.
+        const SharedList<Key>& keys = record.legs[side].keys.track->keys;
+        for (int k = 0; k < int(keys.size()); ++k)
+            if (keys[k].time > liftOff && keys[k].time < touchDown) StoreLegKeyOnFootsteps(record, side, k);
+    });
+}
+
+}  // namespace kavel

@@ -1,0 +1,210 @@
+// The page for the poses from which upper arms and thighs take their twist, and for the bias of the links
+// below.
+#include "kavel/keytools/pages/twist_pose_page.h"
+#include "kavel/engine/posture/link_sizes.h"
+#include "kavel/engine/posture/twist_links.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/keytools/pages/key_info_sections.h"
+#include "kavel/keytools/pages/key_info_selection.h"
+#include "kavel/keytools/pages/key_pages.h"
+#include "kavel/keytools/resources.h"
+#include "kavel/keytools/twist_poses.h"
+#include "kavel/plugin/command_texts.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/undo/rig_undo.h"
+#include "kavel/ui/motion_page.h"
+#include "kavel/ui/motion_panel.h"
+#include "kavel/ui/page_controls.h"
+#include "kavel/ui/resources.h"
+#include "kavel/ui/spinner_edit.h"
+#include "kavel/ui/typed_name.h"
+#include "platform/host/edit/hold.h"
+#include "platform/host/panels/buttons.h"
+#include "platform/host/panels/look.h"
+#include "platform/host/panels/spinner.h"
+#include "platform/windows/controls.h"
+#include "platform/windows/dialog.h"
+
+namespace kavel {
+namespace {
+
+using namespace twist_poses_page;
+
+bool NextTwistPose(KavMaster& rig);
+bool PreviousTwistPose(KavMaster& rig);
+
+constexpr PageButton STEP_BUTTONS[] = {{PreviousPose, BUTTON_PUSH, 0, text::PreviousKey},
+                                       {NextPose, BUTTON_PUSH, 2, text::NextKey}};
+
+// What the selected link has.
+struct Shown {
+    explicit Shown(KavMaster& master) : part(keyInfoSelection.selectedPart) {
+        const int link = keyInfoSelection.selectedLink;
+        if (!IsLimbPartId(part) || link < 0) return;
+        if (link == TwistPoseLink(part)) table = GetTwistPoseTable(master, part);
+        const LinkRole role = GetPartLinkRole(*master.records.record, part, link);
+        if (role == LowerLink || role == HorseLink)
+            twistPart = TwistPartOfLink(*master.records.record, part, link);
+    }
+    bool HasPose() const { return table && table->Has(table->current); }
+
+    int part;
+    TwistPoseTable* table = nullptr;  // null for other links
+    int twistPart = -1;               // of a lower link
+};
+
+void FillList(HWND page, const Shown& shown) {
+    const HWND list = GetDlgItem(page, PoseList);
+    const KeptCursor cursor(list);
+    SendMessage(list, CB_RESETCONTENT, 0, 0);
+    if (!shown.table) return;
+    for (const TwistPose& pose : shown.table->poses)
+        SendMessage(list, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(pose.name));
+    SendMessage(list, CB_SETCURSEL, shown.table->current, 0);
+}
+
+void ShowValue(HWND page, int spinner, bool isThere, float value) {
+    isThere ? ShowSpinner(page, spinner, value) : ShowNoValue(page, spinner);
+    EnableControl(page, spinner, isThere);
+}
+
+// One step of undo, or none when it fails.
+template <class Edit>
+void Run(int undo, Edit edit) {
+    theHold.Begin();
+    edit() ? AcceptUndo(undo) : theHold.Cancel();
+}
+
+void Apply(KavMaster& master, int part, bool oppositeToo) {
+    master.ApplyTwistPose(part, GetCurrentTwistPoseIndex(master, part), oppositeToo);
+}
+
+bool GoTo(KavMaster& master, int step) {
+    const int part = keyInfoSelection.selectedPart;
+    if (!SetCurrentTwistPose(master, part, GetCurrentTwistPoseIndex(master, part) + step)) return false;
+    Apply(master, part, false);
+    UpdateTwistPoseRollout(master);
+    return true;
+}
+
+void OnList(KavMaster& master, HWND page, int notification) {
+    const HWND list = GetDlgItem(page, PoseList);
+    const int part = keyInfoSelection.selectedPart;
+    if (notification == CBN_SETFOCUS || notification == CBN_SELCHANGE) EndTypedName();
+    if (notification == CBN_SETFOCUS) DisableAccelerators();
+    if (notification == CBN_KILLFOCUS) EnableAccelerators();
+    if (notification == CBN_DROPDOWN) UpdateTwistPoseRollout(master);
+    if (notification == CBN_EDITCHANGE) {
+        char name[sizeof TwistPose::name] = "";
+        GetWindowText(list, name, sizeof name);
+        TakeTypedName(list, text::Rename,
+                      [&] { master.SetTwistPoseName(part, GetCurrentTwistPoseIndex(master, part), name); });
+    }
+    if (notification != CBN_SELCHANGE) return;
+    SetCurrentTwistPose(master, part, int(SendMessage(list, CB_GETCURSEL, 0, 0)));
+    Apply(master, part, false);
+}
+
+void Command(KavMaster& master, int id) {
+    const int part = keyInfoSelection.selectedPart, current = GetCurrentTwistPoseIndex(master, part);
+    if (id == NextPose) NextTwistPose(master);
+    if (id == PreviousPose) PreviousTwistPose(master);
+    if (id == CreatePose)
+        Run(text::CreateTwistPose,
+            [&] { return master.CreateTwistPose(part) && (Apply(master, part, false), true); });
+    if (id == DeletePose) Run(text::DeleteTwistPose, [&] { return master.DeleteTwistPose(part, current); });
+    if (id == BuiltInPoses) Run(text::SetTwistPose, [&] { return master.SetDefaultTwistPoses(part); });
+    if (id == SetPose)
+        Run(text::SetTwistPose,
+            [&] { return master.SetTwistPose(part, current) && (Apply(master, part, false), true); });
+}
+
+void TakeValue(KavMaster& master, HWND page, int spinner) {
+    const Shown shown(master);
+    const float value = ReadSpinner(page, spinner);
+    if (!shown.HasPose()) {
+        if (spinner == BiasSpinner && shown.twistPart >= 0) master.SetTwistBias(shown.twistPart, value);
+        return;
+    }
+    if (spinner == TwistSpinner)
+        master.SetTwistPoseTwist(shown.part, shown.table->current, value);
+    else
+        master.SetTwistPoseBias(shown.part, shown.table->current, value);
+    Apply(master, shown.part, true);
+}
+
+void OnSpinner(KavMaster& master, HWND page, unsigned message, WPARAM wParam) {
+    const int spinner = LOWORD(wParam);
+    if (spinner != TwistSpinner && spinner != BiasSpinner) return;
+    EditBySpinner(message, wParam,
+                  {.save = [&] { SaveUndo(master, 0); },
+                   .change = [&] { TakeValue(master, page, spinner); },
+                   .undoText = spinner == TwistSpinner ? text::ChangeTwist : text::ChangeTwistBias,
+                   .show = [&] { UpdateTwistPoseRollout(master); }});
+}
+
+void OpenPage(HWND page) {
+    FillPageToolbar(GetDlgItem(page, StepToolbar), KeyStepImages(), STEP_BUTTONS, {11, 9, 16, 18});
+    SetUpWeightSpinner(page, BiasSpinner, BiasEdit);
+    SetUpSpinner(page, TwistSpinner, TwistEdit, -180, 180, 1, SPINNER_INT);
+}
+
+bool NextTwistPose(KavMaster& rig) {
+    return GoTo(rig, 1);
+}
+
+bool PreviousTwistPose(KavMaster& rig) {
+    return GoTo(rig, -1);
+}
+
+}  // namespace
+
+void UpdateTwistPoseRollout(KavMaster& rig) {
+    const HWND page = GetMotionPanel().pages[PageTwistPoses].window;
+    if (!IsInPanel(rig) || !page || !rig.records.record) return;
+    const Shown shown(rig);
+    const bool hasPose = shown.HasPose();
+    const TwistPose* pose = hasPose ? &shown.table->poses[shown.table->current] : nullptr;
+    FillList(page, shown);
+    EnableControl(page, PoseList, hasPose);
+    for (int button : {DeletePose, SetPose}) EnableControl(page, button, hasPose);
+    for (int button : {CreatePose, BuiltInPoses}) EnableControl(page, button, shown.table != nullptr);
+    EnableToolbarButton(page, StepToolbar, PreviousPose, hasPose && shown.table->current > 0);
+    EnableToolbarButton(page, StepToolbar, NextPose, hasPose && shown.table->Has(shown.table->current + 1));
+    ShowValue(page, TwistSpinner, hasPose, pose ? pose->twist : 0);
+    const bool isLower = shown.twistPart >= 0;
+    ShowValue(page, BiasSpinner, hasPose || isLower,
+              pose      ? pose->bias
+              : isLower ? kavel::GetTwistBias(*rig.records.record, shown.twistPart)
+                        : 0);
+}
+
+LRESULT TwistPoseRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam) {
+    constexpr unsigned TAKE_FOCUS = 0x402;
+    if (message == WM_INITDIALOG) {
+        KavMaster& master = OpenMotionPage(PageTwistPoses, page);
+        OpenPage(page);
+        UpdateTwistPoseRollout(master);
+        return 1;
+    }
+    KavMaster* master = GetMasterForMessage(PageTwistPoses, page, message, wParam, lParam);
+    if (!master || !master->records.record) return 0;
+    switch (message) {
+        case TAKE_FOCUS:
+            SetFocus(page);
+            break;
+        case WM_COMMAND:
+            if (LOWORD(wParam) == PoseList)
+                OnList(*master, page, HIWORD(wParam));
+            else
+                Command(*master, LOWORD(wParam));
+            break;
+        default:
+            if (IsSpinnerMessage(message)) OnSpinner(*master, page, message, wParam);
+            break;
+    }
+    return 0;
+}
+
+}  // namespace kavel
