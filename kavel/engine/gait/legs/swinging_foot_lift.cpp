@@ -323,7 +323,7 @@ class LegsOnTheirHips {
 // Whoever moves footsteps one by one has feet far apart until the last one is in its place. What lifts a foot
 // between them would stay.
 bool SwingsOutOfReach(const SkeletonRecord& record, int side, int time) {
-    constexpr float kFarthest = 1.3f;  // in leg lengths from one foot to the other
+    constexpr float kFarthest = 2;  // in leg lengths from one foot to the other: no lunge
     const FootprintTrack& track = record.footsteps;
     if (track.sideLists[side].empty()) return false;
     int start = 0, end = 0, previous = 0, next = 0;
