@@ -10,6 +10,7 @@
 #include <set>
 #include <vector>
 
+#include "kavel/engine/editing/merged_keys.h"
 #include "kavel/engine/editing/poses_between_footsteps.h"
 #include "kavel/engine/editing/regenerated_motion.h"
 #include "kavel/engine/editing/walks_over_gaps.h"
@@ -224,6 +225,13 @@ class PosedBody {
                                  record.scratch->turnKeys);
     }
 
+    // Farther beside its way than gaits and recordings have it.
+    bool IsPosedAt(int time) const {
+        constexpr float kPose = 0.1f;
+        const auto key = keys.find(time);
+        return key != keys.end() && key->second.beside > kPose;
+    }
+
   private:
     struct PosedKey {
         HorizontalKeyRecord key;
@@ -337,9 +345,44 @@ class UpperBody {
     HeadKeyList head;
 };
 
-enum class Renewed { Swings, WholeBody };
+// The body's way to where the animator posed it, through his poses, and back.
+class WayThroughPoses {
+  public:
+    WayThroughPoses(const SkeletonRecord& record, const PosedBody& posed) {
+        former.Assign(record.horizontalKeys);
+        for (int k = 0; k < int(former.records.size()); ++k) {
+            if (!posed.IsPosedAt(former.track->keys[k].time)) continue;
+            if (!rows.empty() && k - rows.back().last <= 2)
+                rows.back().last = k;
+            else
+                rows.push_back({k, k});
+        }
+    }
 
-void RenewWaysAstray(SkeletonRecord& record, const SwingWays& ways, Renewed renewed) {
+    void RestoreIn(SkeletonRecord& record, const FootstepSpan& span) const {
+        HorizontalKeyList& path = record.horizontalKeys;
+        const SharedList<Key>& keys = former.track->keys;
+        for (const auto [first, last] : rows) {
+            if (keys[last].time < span.start || span.end < keys[first].time) continue;
+            const int before = std::max(first - 1, 0), behind = std::min(last + 1, int(keys.size()) - 1);
+            for (int k = int(path.records.size()) - 1; k >= 0; --k) {
+                const int time = path.track->keys[k].time;
+                if (keys[before].time <= time && time <= keys[behind].time) path.DeleteKey(k);
+            }
+            for (int k = before; k <= behind; ++k) InsertKeyOf(path, former, k);
+            if (before < first) JoinBesidePath(path, keys[before].time, keys[first].time - 1);
+            if (last < behind) JoinBesidePath(path, keys[last].time + 1, keys[behind].time);
+        }
+        ReapplyComKeysToFootsteps(record);
+    }
+
+  private:
+    HorizontalKeyList former;
+    std::vector<KeyRow> rows;
+};
+
+// With the body's way, but for where that is posed. Without one only the swings are new.
+void RenewWaysAstray(SkeletonRecord& record, const SwingWays& ways, const PosedBody* body) {
     const std::optional<NewWays> astray = ways.LeaveWaysAstray(record);
     if (!astray) return;
     FootstepSpan span = GetSpanToRenew(record, astray->footsteps.first, astray->footsteps.last);
@@ -348,15 +391,18 @@ void RenewWaysAstray(SkeletonRecord& record, const SwingWays& ways, Renewed rene
         const QuaternionsOnly quaternions(record);
         const WantedHeights heights(record);
         const UpperBody upperBody(record);
-        if (renewed == Renewed::WholeBody) RenewMotion(record, span, astray->sides);
+        if (body) {
+            const WayThroughPoses poses(record, *body);
+            RenewMotion(record, span, astray->sides);
+            if (!astray->closesGap) poses.RestoreIn(record, span);
+        }
         if (!astray->closesGap) upperBody.Restore(record);
         heights.RestorePoses(record);
         RenewLostSwings(record);
     }
     SettleFootstepMotion(record, span.start, span.end);  // it came down for knees that snapped on the way
     const NewKeys newKeys = {span.start, span.end};
-    renewed == Renewed::WholeBody ? TakeGeneratedAngles(record, newKeys)
-                                  : TakeGeneratedLegAngles(record, newKeys);
+    body ? TakeGeneratedAngles(record, newKeys) : TakeGeneratedLegAngles(record, newKeys);
 }
 
 // Where the feet come down, by side.
@@ -470,7 +516,7 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
         UpdateFootstepMotion(record, std::max(changes.first - next, 0),
                              std::min(changes.last + next, record.footsteps.count - 1));
     const bool isBodyOnItsWay = changes.newTimes || IsPartLocked();
-    if (ways) RenewWaysAstray(record, *ways, isBodyOnItsWay ? Renewed::Swings : Renewed::WholeBody);
+    if (ways) RenewWaysAstray(record, *ways, isBodyOnItsWay ? nullptr : &posed);
     int from = 0, to = record.motionEndFrame;
     if (!isWholeTrackMoved) GetFootstepSpanTimes(record, changes.first, changes.last, &from, &to);
     StandStillBesideFreeForm(record, from, to);
@@ -485,7 +531,7 @@ void FollowMovedFootsteps(SkeletonRecord& record, int first, int last) {
     if (!IsPartLocked() && !adaptLocks[AdaptLockFreeForm]) walks.emplace(record);
     UpdateFootstepMotion(record, first, last);
     if (walks) walks->GoToFootsteps(record);
-    RenewWaysAstray(record, ways, Renewed::Swings);
+    RenewWaysAstray(record, ways, nullptr);
     if (!IsPartLocked() && WereMovedApart(record, formerLandings)) RenewMotionOfGaits(record, first, last);
 }
 
