@@ -59,25 +59,42 @@ bool HadTimesBetweenFrames(const FootprintTrack& track) {
     });
 }
 
-// Where the footsteps place the body again afterwards, it is to go evenly there.
-void MoveKeysWithFootsteps(SkeletonRecord& record, const NewTimes& newTimes, bool isReapplied) {
-    std::vector<int> formerTimes;
-    for (const Key& key : record.horizontalKeys.track->keys) formerTimes.push_back(key.time);
-    ApplyKeyFootstepPhases(record, newTimes);
-    if (adaptLocks[AdaptLockHorizontal] || adaptLocks[AdaptLockFreeForm]) return;
-    const auto squeezed = FindSqueezedKeys(*record.horizontalKeys.track, formerTimes);
-    if (squeezed.empty()) return;
-    if (!isReapplied) return GoEvenlyBetweenSqueezedKeys(record.horizontalKeys, squeezed);
-    const OnOwnFigure own(record);
-    ReapplyComKeysToFootsteps(record);
-    GoEvenlyBetweenSqueezedKeys(record.horizontalKeys, squeezed);
-    RefitComKeysToFootsteps(record);
-}
+// Keys of the body that came near to each other with their footsteps, from when to when. It would jump from one
+// to the next.
+using SqueezedTimes = std::vector<Interval>;
 
-void MoveKeys(SkeletonRecord& record, const FootstepChanges& changes) {
-    MoveKeysWithFootsteps(record, changes.newTimes, !changes.regenerates && !changes.bodyStays);
+SqueezedTimes MoveKeys(SkeletonRecord& record, const FootstepChanges& changes) {
+    const KeyTrack& path = *record.horizontalKeys.track;
+    std::vector<int> formerTimes;
+    for (const Key& key : path.keys) formerTimes.push_back(key.time);
+    ApplyKeyFootstepPhases(record, changes.newTimes);
+    SqueezedTimes squeezed;
+    if (!adaptLocks[AdaptLockHorizontal] && !adaptLocks[AdaptLockFreeForm])
+        for (const auto& [first, last] : FindSqueezedKeys(path, formerTimes))
+            squeezed.push_back(Interval(path.keys[first].time, path.keys[last].time));
     if (record.footsteps.count == 0) RescaleKeyTimesToTicksPerFrame(record);
     DeleteInvalidKeys(record);
+    return squeezed;
+}
+
+void GoEvenly(SkeletonRecord& record, const SqueezedTimes& squeezed) {
+    HorizontalKeyList& path = record.horizontalKeys;
+    std::vector<std::pair<int, int>> keys;
+    for (const Interval& times : squeezed) {
+        const int first = path.track->FindKeyAtOrAfterTime(times.Start());
+        const int last = path.track->FindKeyAtOrBeforeTime(times.End());
+        if (first < last) keys.push_back({first, last});
+    }
+    GoEvenlyBetweenSqueezedKeys(path, keys);
+}
+
+// Where the footsteps place the body again afterwards, it is to go evenly there.
+void GoEvenlyOverFootsteps(SkeletonRecord& record, const SqueezedTimes& squeezed) {
+    if (squeezed.empty()) return;
+    const OnOwnFigure own(record);
+    ReapplyComKeysToFootsteps(record);
+    GoEvenly(record, squeezed);
+    RefitComKeysToFootsteps(record);
 }
 
 // Takes the motion around the footsteps from a new one.
@@ -496,7 +513,11 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
     if (!changes.bodyStays && !adaptLocks[AdaptLockTime] && FollowsFootsteps(record))
         ways = SwingWays::ToEdited(record, {changes.first, changes.last});
     if (!changes.bodyStays && !IsPartLocked()) DropPosesWithoutTime(record);
-    MoveKeys(record, changes);
+    const SqueezedTimes squeezed = MoveKeys(record, changes);
+    if (changes.regenerates || changes.bodyStays)
+        GoEvenly(record, squeezed);
+    else
+        GoEvenlyOverFootsteps(record, squeezed);
     if (!changes.bodyStays) EndWalksInAir(record);
     const OnOwnFigure own(record);  // held feet are solved for it, once they have their footsteps again
     if (!changes.bodyStays) last.ComeToRest(record);
@@ -508,6 +529,7 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
         FinishRegeneratedMotion(record, changes.bodyStays, posed);
     else if (changes.bodyStays)
         RefitComKeysToFootsteps(record);
+    if (changes.regenerates && !changes.bodyStays) GoEvenlyOverFootsteps(record, squeezed);
     // With another gait the body also comes to the next footsteps on another way.
     const int next = isWholeTrackMoved ? record.footsteps.count : 2;
     if (changes.bodyStays)
