@@ -59,8 +59,8 @@ bool HadTimesBetweenFrames(const FootprintTrack& track) {
     });
 }
 
-// Keys of the body that came near to each other with their footsteps, from when to when. It would jump from one
-// to the next.
+// Keys of the body that came near to each other with their footsteps, from when to when. It would jump from
+// one to the next.
 using SqueezedTimes = std::vector<Interval>;
 
 SqueezedTimes MoveKeys(SkeletonRecord& record, const FootstepChanges& changes) {
