@@ -288,9 +288,10 @@ TEST_F(WalkingRig, KicksNoFootWhereAGapIsHalfClosed) {
         Select(3, 2 + missing);
         DeleteFootsteps(rig, SelectedFootsteps);
         Select(3, Track().count - 1);
-        run_script(("kavel.moveKeys (kavel.getNode (findNode \"Kavel01\").controller #footprints).controller -" +
-                    std::to_string(15 * closed) + "f #selection")
-                       .c_str());
+        run_script(
+            ("kavel.moveKeys (kavel.getNode (findNode \"Kavel01\").controller #footprints).controller -" +
+             std::to_string(15 * closed) + "f #selection")
+                .c_str());
         Drag(Interface::TOOL_MOVE, gap);
         for (int part : {part::LeftLeg, part::RightLeg}) {
             const auto footAt = [&](int t) { return rig.GetNode(part, 2)->WorldMatrix(t).Translation(); };
