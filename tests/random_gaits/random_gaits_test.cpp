@@ -827,6 +827,11 @@ TEST_F(ChosenGaits, SwingNoFasterIntoFallsThatComeNearer) {
          "addRow ada #run 2 1.71 1.71 0", "makeMotion ada", "fall ada 48f 6.4", "closeGap ada 2 4"},
         {"rate 24", "ada = (kavel.createNew 180 -35 [0, 0, 0]).controller", "addRow ada #walk 12 0.75 0.75 0",
          "makeMotion ada", "fall ada 85f 19", "closeGap ada 3 4"},
+        {"rate 24", "ada = (kavel.createNew 1.8 0 [0, 0, 0] legLinks:4).controller",
+         "addRow ada #walk 12 0.75 0.75 0", "makeMotion ada", "fall ada 78f 0.1995", "closeGap ada 3 4"},
+        // A footstep comes into the lie.
+        {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #run 9 1.2 1.2 0",
+         "makeMotion ada", "fall ada 61f 22", "addRowAt ada #walk 1 88f", "makeMotion ada"},
     };
     for (const Lines& lines : rows) {
         SCOPED_TRACE(testing::PrintToString(lines));
