@@ -8,8 +8,10 @@
 #include <map>
 #include <optional>
 #include <set>
+#include <type_traits>
 #include <vector>
 
+#include "kavel/engine/editing/merged_keys.h"
 #include "kavel/engine/editing/poses_between_footsteps.h"
 #include "kavel/engine/editing/regenerated_motion.h"
 #include "kavel/engine/editing/walks_over_gaps.h"
@@ -317,7 +319,8 @@ void FinishRegeneratedMotion(SkeletonRecord& record, bool bodyStays, const Posed
     StoreHeightsWithinReach(record);
 }
 
-// Poses of arms, spine and head. They have their places between the footsteps, and need no others.
+// Poses of arms, spine and head. They have their places between the footsteps, and need no others. Only what
+// was squeezed into a moment, where a gap between footsteps closed, is as for new ones.
 class UpperBody {
   public:
     explicit UpperBody(const SkeletonRecord& record) {
@@ -325,13 +328,33 @@ class UpperBody {
         spine.Assign(record.spine.keys);
         head.Assign(record.headKeys);
     }
-    void Restore(SkeletonRecord& record) const {
-        for (int i = 0; i < record.armCount; ++i) record.arms[i].keys.Assign(arms[i]);
-        record.spine.keys.Assign(spine);
-        record.headKeys.Assign(head);
+    void Restore(SkeletonRecord& record, const std::vector<Interval>& squeezed = {}) const {
+        const auto restore = [&](auto& keys, const auto& former) {
+            std::decay_t<decltype(keys)> renewed;
+            renewed.Assign(keys);
+            keys.Assign(former);
+            for (const Interval& times : squeezed) TakeKeys(keys, renewed, times);
+        };
+        for (int i = 0; i < record.armCount; ++i) restore(record.arms[i].keys, arms[i]);
+        restore(record.spine.keys, spine);
+        restore(record.headKeys, head);
     }
 
   private:
+    // Where others lie so near, these lead on.
+    template <typename List>
+    static void TakeKeys(List& keys, const List& renewed, const Interval& times) {
+        constexpr int kNear = 5 * kGaitFrame;
+        for (int k = int(keys.records.size()) - 1; k >= 0; --k)
+            if (times.InInterval(keys.track->keys[k].time)) keys.DeleteKey(k);
+        const SharedList<Key> others = keys.track->keys;
+        for (int k = 0; k < int(renewed.records.size()); ++k) {
+            const int time = renewed.track->keys[k].time;
+            const auto isNear = [time](const Key& key) { return std::abs(key.time - time) < kNear; };
+            if (times.InInterval(time) && std::ranges::none_of(others, isNear)) InsertKeyOf(keys, renewed, k);
+        }
+    }
+
     std::array<LimbKeyList, 2> arms;
     ChainKeyList spine;
     HeadKeyList head;
@@ -339,7 +362,8 @@ class UpperBody {
 
 enum class Renewed { Swings, WholeBody };
 
-void RenewWaysAstray(SkeletonRecord& record, const SwingWays& ways, Renewed renewed) {
+void RenewWaysAstray(SkeletonRecord& record, const SwingWays& ways, Renewed renewed,
+                     const std::vector<Interval>& squeezed = {}) {
     const std::optional<NewWays> astray = ways.LeaveWaysAstray(record);
     if (!astray) return;
     FootstepSpan span = GetSpanToRenew(record, astray->footsteps.first, astray->footsteps.last);
@@ -349,7 +373,7 @@ void RenewWaysAstray(SkeletonRecord& record, const SwingWays& ways, Renewed rene
         const WantedHeights heights(record);
         const UpperBody upperBody(record);
         if (renewed == Renewed::WholeBody) RenewMotion(record, span, astray->sides);
-        if (!astray->closesGap) upperBody.Restore(record);
+        upperBody.Restore(record, astray->closesGap ? squeezed : std::vector<Interval>());
         heights.RestorePoses(record);
         RenewLostSwings(record);
     }
@@ -422,7 +446,9 @@ void RenewMotionOfGaits(SkeletonRecord& record, int first, int last) {
         TurnKeyList turns;
         pelvis.Assign(record.pelvisKeys);
         turns.Assign(record.turnKeys);
+        const UpperBody upperBody(record);
         RenewMotion(record, span);
+        upperBody.Restore(record);
         record.pelvisKeys.Assign(pelvis);
         record.turnKeys.Assign(turns);
         RenewLostSwings(record);
@@ -450,6 +476,7 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
     if (!changes.bodyStays && !adaptLocks[AdaptLockTime] && FollowsFootsteps(record))
         ways = SwingWays::ToEdited(record, {changes.first, changes.last});
     if (!changes.bodyStays && !IsPartLocked()) DropPosesWithoutTime(record);
+    const std::vector<Interval> squeezed = RetimedFootsteps(record.footsteps).GetSqueezedTimes();
     MoveKeys(record, changes);
     if (!changes.bodyStays) EndWalksInAir(record);
     const OnOwnFigure own(record);  // held feet are solved for it, once they have their footsteps again
@@ -470,7 +497,7 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
         UpdateFootstepMotion(record, std::max(changes.first - next, 0),
                              std::min(changes.last + next, record.footsteps.count - 1));
     const bool isBodyOnItsWay = changes.newTimes || IsPartLocked();
-    if (ways) RenewWaysAstray(record, *ways, isBodyOnItsWay ? Renewed::Swings : Renewed::WholeBody);
+    if (ways) RenewWaysAstray(record, *ways, isBodyOnItsWay ? Renewed::Swings : Renewed::WholeBody, squeezed);
     int from = 0, to = record.motionEndFrame;
     if (!isWholeTrackMoved) GetFootstepSpanTimes(record, changes.first, changes.last, &from, &to);
     StandStillBesideFreeForm(record, from, to);
