@@ -8,7 +8,6 @@
 #include <map>
 #include <optional>
 #include <set>
-#include <type_traits>
 #include <vector>
 
 #include "kavel/engine/editing/merged_keys.h"
@@ -60,25 +59,42 @@ bool HadTimesBetweenFrames(const FootprintTrack& track) {
     });
 }
 
-// Where the footsteps place the body again afterwards, it is to go evenly there.
-void MoveKeysWithFootsteps(SkeletonRecord& record, const NewTimes& newTimes, bool isReapplied) {
-    std::vector<int> formerTimes;
-    for (const Key& key : record.horizontalKeys.track->keys) formerTimes.push_back(key.time);
-    ApplyKeyFootstepPhases(record, newTimes);
-    if (adaptLocks[AdaptLockHorizontal] || adaptLocks[AdaptLockFreeForm]) return;
-    const auto squeezed = FindSqueezedKeys(*record.horizontalKeys.track, formerTimes);
-    if (squeezed.empty()) return;
-    if (!isReapplied) return GoEvenlyBetweenSqueezedKeys(record.horizontalKeys, squeezed);
-    const OnOwnFigure own(record);
-    ReapplyComKeysToFootsteps(record);
-    GoEvenlyBetweenSqueezedKeys(record.horizontalKeys, squeezed);
-    RefitComKeysToFootsteps(record);
-}
+// Keys of the body that came near to each other with their footsteps, from when to when. It would jump from
+// one to the next.
+using SqueezedTimes = std::vector<Interval>;
 
-void MoveKeys(SkeletonRecord& record, const FootstepChanges& changes) {
-    MoveKeysWithFootsteps(record, changes.newTimes, !changes.regenerates && !changes.bodyStays);
+SqueezedTimes MoveKeys(SkeletonRecord& record, const FootstepChanges& changes) {
+    const KeyTrack& path = *record.horizontalKeys.track;
+    std::vector<int> formerTimes;
+    for (const Key& key : path.keys) formerTimes.push_back(key.time);
+    ApplyKeyFootstepPhases(record, changes.newTimes);
+    SqueezedTimes squeezed;
+    if (!adaptLocks[AdaptLockHorizontal] && !adaptLocks[AdaptLockFreeForm])
+        for (const auto& [first, last] : FindSqueezedKeys(path, formerTimes))
+            squeezed.push_back(Interval(path.keys[first].time, path.keys[last].time));
     if (record.footsteps.count == 0) RescaleKeyTimesToTicksPerFrame(record);
     DeleteInvalidKeys(record);
+    return squeezed;
+}
+
+void GoEvenly(SkeletonRecord& record, const SqueezedTimes& squeezed) {
+    HorizontalKeyList& path = record.horizontalKeys;
+    std::vector<std::pair<int, int>> keys;
+    for (const Interval& times : squeezed) {
+        const int first = path.track->FindKeyAtOrAfterTime(times.Start());
+        const int last = path.track->FindKeyAtOrBeforeTime(times.End());
+        if (first < last) keys.push_back({first, last});
+    }
+    GoEvenlyBetweenSqueezedKeys(path, keys);
+}
+
+// Where the footsteps place the body again afterwards, it is to go evenly there.
+void GoEvenlyOverFootsteps(SkeletonRecord& record, const SqueezedTimes& squeezed) {
+    if (squeezed.empty()) return;
+    const OnOwnFigure own(record);
+    ReapplyComKeysToFootsteps(record);
+    GoEvenly(record, squeezed);
+    RefitComKeysToFootsteps(record);
 }
 
 // Takes the motion around the footsteps from a new one.
@@ -226,6 +242,13 @@ class PosedBody {
                                  record.scratch->turnKeys);
     }
 
+    // Farther beside its way than gaits and recordings have it.
+    bool IsPosedAt(int time) const {
+        constexpr float kPose = 0.1f;
+        const auto key = keys.find(time);
+        return key != keys.end() && key->second.beside > kPose;
+    }
+
   private:
     struct PosedKey {
         HorizontalKeyRecord key;
@@ -319,8 +342,7 @@ void FinishRegeneratedMotion(SkeletonRecord& record, bool bodyStays, const Posed
     StoreHeightsWithinReach(record);
 }
 
-// Poses of arms, spine and head. They have their places between the footsteps, and need no others. Only what
-// was squeezed into a moment, where a gap between footsteps closed, is as for new ones.
+// Poses of arms, spine and head. They have their places between the footsteps, and need no others.
 class UpperBody {
   public:
     explicit UpperBody(const SkeletonRecord& record) {
@@ -328,42 +350,56 @@ class UpperBody {
         spine.Assign(record.spine.keys);
         head.Assign(record.headKeys);
     }
-    void Restore(SkeletonRecord& record, const std::vector<Interval>& squeezed = {}) const {
-        const auto restore = [&](auto& keys, const auto& former) {
-            std::decay_t<decltype(keys)> renewed;
-            renewed.Assign(keys);
-            keys.Assign(former);
-            for (const Interval& times : squeezed) TakeKeys(keys, renewed, times);
-        };
-        for (int i = 0; i < record.armCount; ++i) restore(record.arms[i].keys, arms[i]);
-        restore(record.spine.keys, spine);
-        restore(record.headKeys, head);
+    void Restore(SkeletonRecord& record) const {
+        for (int i = 0; i < record.armCount; ++i) record.arms[i].keys.Assign(arms[i]);
+        record.spine.keys.Assign(spine);
+        record.headKeys.Assign(head);
     }
 
   private:
-    // Where others lie so near, these lead on.
-    template <typename List>
-    static void TakeKeys(List& keys, const List& renewed, const Interval& times) {
-        constexpr int kNear = 5 * kGaitFrame;
-        for (int k = int(keys.records.size()) - 1; k >= 0; --k)
-            if (times.InInterval(keys.track->keys[k].time)) keys.DeleteKey(k);
-        const SharedList<Key> others = keys.track->keys;
-        for (int k = 0; k < int(renewed.records.size()); ++k) {
-            const int time = renewed.track->keys[k].time;
-            const auto isNear = [time](const Key& key) { return std::abs(key.time - time) < kNear; };
-            if (times.InInterval(time) && std::ranges::none_of(others, isNear)) InsertKeyOf(keys, renewed, k);
-        }
-    }
-
     std::array<LimbKeyList, 2> arms;
     ChainKeyList spine;
     HeadKeyList head;
 };
 
-enum class Renewed { Swings, WholeBody };
+// The body's way to where the animator posed it, through his poses, and back.
+class WayThroughPoses {
+  public:
+    WayThroughPoses(const SkeletonRecord& record, const PosedBody& posed) {
+        former.Assign(record.horizontalKeys);
+        for (int k = 0; k < int(former.records.size()); ++k) {
+            if (!posed.IsPosedAt(former.track->keys[k].time)) continue;
+            if (!rows.empty() && k - rows.back().last <= 2)
+                rows.back().last = k;
+            else
+                rows.push_back({k, k});
+        }
+    }
 
-void RenewWaysAstray(SkeletonRecord& record, const SwingWays& ways, Renewed renewed,
-                     const std::vector<Interval>& squeezed = {}) {
+    void RestoreIn(SkeletonRecord& record, const FootstepSpan& span) const {
+        HorizontalKeyList& path = record.horizontalKeys;
+        const SharedList<Key>& keys = former.track->keys;
+        for (const auto [first, last] : rows) {
+            if (keys[last].time < span.start || span.end < keys[first].time) continue;
+            const int before = std::max(first - 1, 0), behind = std::min(last + 1, int(keys.size()) - 1);
+            for (int k = int(path.records.size()) - 1; k >= 0; --k) {
+                const int time = path.track->keys[k].time;
+                if (keys[before].time <= time && time <= keys[behind].time) path.DeleteKey(k);
+            }
+            for (int k = before; k <= behind; ++k) InsertKeyOf(path, former, k);
+            if (before < first) JoinBesidePath(path, keys[before].time, keys[first].time - 1);
+            if (last < behind) JoinBesidePath(path, keys[last].time + 1, keys[behind].time);
+        }
+        ReapplyComKeysToFootsteps(record);
+    }
+
+  private:
+    HorizontalKeyList former;
+    std::vector<KeyRow> rows;
+};
+
+// With the body's way, but for where that is posed. Without one only the swings are new.
+void RenewWaysAstray(SkeletonRecord& record, const SwingWays& ways, const PosedBody* body) {
     const std::optional<NewWays> astray = ways.LeaveWaysAstray(record);
     if (!astray) return;
     FootstepSpan span = GetSpanToRenew(record, astray->footsteps.first, astray->footsteps.last);
@@ -372,15 +408,18 @@ void RenewWaysAstray(SkeletonRecord& record, const SwingWays& ways, Renewed rene
         const QuaternionsOnly quaternions(record);
         const WantedHeights heights(record);
         const UpperBody upperBody(record);
-        if (renewed == Renewed::WholeBody) RenewMotion(record, span, astray->sides);
-        upperBody.Restore(record, astray->closesGap ? squeezed : std::vector<Interval>());
+        if (body) {
+            const WayThroughPoses poses(record, *body);
+            RenewMotion(record, span, astray->sides);
+            if (!astray->closesGap) poses.RestoreIn(record, span);
+        }
+        if (!astray->closesGap) upperBody.Restore(record);
         heights.RestorePoses(record);
         RenewLostSwings(record);
     }
     SettleFootstepMotion(record, span.start, span.end);  // it came down for knees that snapped on the way
     const NewKeys newKeys = {span.start, span.end};
-    renewed == Renewed::WholeBody ? TakeGeneratedAngles(record, newKeys)
-                                  : TakeGeneratedLegAngles(record, newKeys);
+    body ? TakeGeneratedAngles(record, newKeys) : TakeGeneratedLegAngles(record, newKeys);
 }
 
 // Where the feet come down, by side.
@@ -446,9 +485,7 @@ void RenewMotionOfGaits(SkeletonRecord& record, int first, int last) {
         TurnKeyList turns;
         pelvis.Assign(record.pelvisKeys);
         turns.Assign(record.turnKeys);
-        const UpperBody upperBody(record);
         RenewMotion(record, span);
-        upperBody.Restore(record);
         record.pelvisKeys.Assign(pelvis);
         record.turnKeys.Assign(turns);
         RenewLostSwings(record);
@@ -476,8 +513,11 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
     if (!changes.bodyStays && !adaptLocks[AdaptLockTime] && FollowsFootsteps(record))
         ways = SwingWays::ToEdited(record, {changes.first, changes.last});
     if (!changes.bodyStays && !IsPartLocked()) DropPosesWithoutTime(record);
-    const std::vector<Interval> squeezed = RetimedFootsteps(record.footsteps).GetSqueezedTimes();
-    MoveKeys(record, changes);
+    const SqueezedTimes squeezed = MoveKeys(record, changes);
+    if (changes.regenerates || changes.bodyStays)
+        GoEvenly(record, squeezed);
+    else
+        GoEvenlyOverFootsteps(record, squeezed);
     if (!changes.bodyStays) EndWalksInAir(record);
     const OnOwnFigure own(record);  // held feet are solved for it, once they have their footsteps again
     if (!changes.bodyStays) last.ComeToRest(record);
@@ -489,6 +529,7 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
         FinishRegeneratedMotion(record, changes.bodyStays, posed);
     else if (changes.bodyStays)
         RefitComKeysToFootsteps(record);
+    if (changes.regenerates && !changes.bodyStays) GoEvenlyOverFootsteps(record, squeezed);
     // With another gait the body also comes to the next footsteps on another way.
     const int next = isWholeTrackMoved ? record.footsteps.count : 2;
     if (changes.bodyStays)
@@ -497,7 +538,7 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
         UpdateFootstepMotion(record, std::max(changes.first - next, 0),
                              std::min(changes.last + next, record.footsteps.count - 1));
     const bool isBodyOnItsWay = changes.newTimes || IsPartLocked();
-    if (ways) RenewWaysAstray(record, *ways, isBodyOnItsWay ? Renewed::Swings : Renewed::WholeBody, squeezed);
+    if (ways) RenewWaysAstray(record, *ways, isBodyOnItsWay ? nullptr : &posed);
     int from = 0, to = record.motionEndFrame;
     if (!isWholeTrackMoved) GetFootstepSpanTimes(record, changes.first, changes.last, &from, &to);
     StandStillBesideFreeForm(record, from, to);
@@ -512,8 +553,22 @@ void FollowMovedFootsteps(SkeletonRecord& record, int first, int last) {
     if (!IsPartLocked() && !adaptLocks[AdaptLockFreeForm]) walks.emplace(record);
     UpdateFootstepMotion(record, first, last);
     if (walks) walks->GoToFootsteps(record);
-    RenewWaysAstray(record, ways, Renewed::Swings);
+    RenewWaysAstray(record, ways, nullptr);
     if (!IsPartLocked() && WereMovedApart(record, formerLandings)) RenewMotionOfGaits(record, first, last);
+}
+
+void SwingToRetimedFootsteps(SkeletonRecord& record, const FootprintTrack& former,
+                             const std::array<std::vector<int>, 2>& draggedTo) {
+    if (!FollowsFootsteps(record)) return;
+    const std::optional<NewWays> astray =
+        SwingWays::ToRetimed(record, former, draggedTo).LeaveWaysAstray(record);
+    if (!astray) return;
+    const FootstepSpan span = GetSpanToRenew(record, astray->footsteps.first, astray->footsteps.last);
+    {
+        const QuaternionsOnly quaternions(record);
+        RenewLostSwings(record);
+    }
+    TakeGeneratedLegAngles(record, {span.start, std::min(span.end, record.motionEndFrame - 1)});
 }
 
 }  // namespace kavel

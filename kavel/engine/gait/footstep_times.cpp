@@ -183,18 +183,6 @@ int RetimedFootsteps::TimeOf(double formerTime) const {
     return isBack ? frame : time;
 }
 
-std::vector<Interval> RetimedFootsteps::GetSqueezedTimes() const {
-    constexpr double kMuchLess = 0.55;
-    constexpr int kStep = 8 * kGaitFrame;
-    std::vector<Interval> squeezed;
-    for (size_t i = 1; i < events.size(); ++i) {
-        const int was = events[i].former - events[i - 1].former, is = events[i].now - events[i - 1].now;
-        if (is < kMuchLess * was && was - is >= kStep)
-            squeezed.emplace_back(events[i - 1].now, events[i].now);
-    }
-    return squeezed;
-}
-
 void SnapFootstepTimes(FootprintTrack& track) {
     const int frame = GetTicksPerFrame();
     for (StepList& steps : track.sideLists) {

@@ -4,8 +4,6 @@
 #include <climits>
 #include <vector>
 
-#include "platform/host/base/interval.h"
-
 namespace kavel {
 
 struct FootprintTrack;
@@ -37,9 +35,6 @@ class RetimedFootsteps {
   public:
     explicit RetimedFootsteps(const FootprintTrack& track);
     int TimeOf(double formerTime) const;
-
-    // When what took much longer happens now, as a gap that closed.
-    std::vector<Interval> GetSqueezedTimes() const;
 
   private:
     struct Event {  // a foot lands or is lifted
