@@ -88,18 +88,27 @@ void LetGoOfFeetWithoutFootsteps(SkeletonRecord& record) {
     }
 }
 
-// A foot that stood on for a while behind the last key that holds it is held until it leaves.
-void KeyLegsWhereTheyLeave(SkeletonRecord& record) {
+// A foot that stood for a while before the first key that holds it, or behind the last one, is held from
+// where it comes down until it leaves.
+void KeyLegsWhereTheyStand(SkeletonRecord& record) {
     for (int side = 0; side < 2; ++side) {
         LimbRecord& leg = record.legs[side];
+        const KeyTrack& keys = *leg.keys.track;
         const int part = GetLimbPartId(record, leg);
+        const auto keyAt = [&](int time) {
+            EvaluatePosture(record, time, 1);
+            SetPartKeyAtTime(record, part, time, SetKeyOnly, GetPartAllLinkTracksMask(record, part));
+        };
+        const auto isHeldWithin = [&](const StepEntry& step, int k) {
+            return k >= 0 && k < keys.GetNumKeys() && keys.keys[k].time >= step.start &&
+                   keys.keys[k].time <= step.End() && IsHeld(leg.keys.records[k]);
+        };
         for (const StepEntry& step : record.footsteps.sideLists[side]) {
-            const int held = leg.keys.track->FindKeyAtOrBeforeTime(step.End());
-            if (held < 0 || leg.keys.track->keys[held].time < step.start || !IsHeld(leg.keys.records[held]) ||
-                leg.keys.track->keys[held].time == step.End())
-                continue;
-            EvaluatePosture(record, step.End(), 1);
-            SetPartKeyAtTime(record, part, step.End(), SetKeyOnly, GetPartAllLinkTracksMask(record, part));
+            const int last = keys.FindKeyAtOrBeforeTime(step.End());
+            if (isHeldWithin(step, last) && keys.keys[last].time < step.End()) keyAt(step.End());
+            const int first = keys.FindKeyAtOrBeforeTime(step.start) + 1;
+            const bool hasKey = first > 0 && keys.keys[first - 1].time == step.start;
+            if (!hasKey && isHeldWithin(step, first)) keyAt(step.start);
         }
     }
 }
@@ -107,7 +116,7 @@ void KeyLegsWhereTheyLeave(SkeletonRecord& record) {
 // The keys make the motion from now on, and footsteps follow from them.
 void StandOnNewFootsteps(SkeletonRecord& record) {
     FootprintTrack& track = record.footsteps;
-    KeyLegsWhereTheyLeave(record);
+    KeyLegsWhereTheyStand(record);
     record.freeForm = track.allFreeForm = 0;
     StampFootstepPhasesIntoKeys(record, track, false);
     for (VerticalKeyRecord& key : record.verticalKeys.records.EditAll()) key.dynamicsBlend = 0;

@@ -62,13 +62,18 @@ Vec GetFoot(SkeletonRecord& record, int side, int k) {
     return OnGround(record.legs[side].hand.worldMatrix.origin);
 }
 
-// What lies ahead or behind on one way does so on another one, by as much of it.
+// What lies ahead or behind on one way does so on another one, by as much of it. Who went farther than that
+// led, and came back, goes no farther on a longer one.
 class OtherWay {
   public:
-    OtherWay(const Vec& former, const Vec& now, float legLength) {
+    OtherWay(const Vec& former, const Vec& now, double farthest, float legLength) {
         const double was = Length(former), is = Length(now), onTheSpot = kOnTheSpot * legLength;
-        scale = std::hypot(is, onTheSpot) / std::hypot(was, onTheSpot);
-        if (was == 0 || is == 0) return;
+        const double went = std::max(was, std::min(farthest, is));
+        scale = std::hypot(is, onTheSpot) / std::hypot(went, onTheSpot);
+        if (std::max(was, is) == 0) return;
+        ahead = aheadNow = was > is ? former * (1 / was) : now * (1 / is);
+        // From one foot to the other leads a short way, too, wherever they go.
+        if (std::min(was, is) < kLeadsOn * legLength || farthest > was) return;
         ahead = former * (1 / was);
         aheadNow = now * (1 / is);
     }
@@ -78,7 +83,8 @@ class OtherWay {
     }
 
   private:
-    static constexpr double kOnTheSpot = 0.1;  // in leg lengths: so short no way gets
+    // In leg lengths: so short no way gets, and nobody turns for one.
+    static constexpr double kOnTheSpot = 0.1, kLeadsOn = 0.4;
 
     double scale;
     Vec ahead{1, 0, 0}, aheadNow{1, 0, 0};
@@ -137,7 +143,15 @@ void WalksOverGaps::GoToFootsteps(SkeletonRecord& record) const {
     const float legLength = GetLegLength(record);
     for (const Walk& walk : walks) {
         const Vec former = OnGround(Turned(GetBody(record, Middle(walk.start, walk.end)), walk.way));
-        const OtherWay onWay(former, GetWay(record, walk), legLength);
+        HorizontalKeyList& path = record.horizontalKeys;
+        const auto besideFootsteps = [&](int k) {
+            return OnGround(path.records[k].position) -
+                   OnGround(GetPlaceOverFootsteps(record, path.track->keys[k].time));
+        };
+        double farthest = 0;
+        ForEachKeyBetween(*path.track, walk.start, walk.end,
+                          [&](int k) { farthest = std::max(farthest, Length(besideFootsteps(k))); });
+        const OtherWay onWay(former, GetWay(record, walk), farthest, legLength);
         // Before anything moves: the body is still as far beside its footsteps as it was.
         std::array<std::map<int, Vec>, 2> feet;
         for (int side = 0; side < 2; ++side)
@@ -146,11 +160,10 @@ void WalksOverGaps::GoToFootsteps(SkeletonRecord& record) const {
                 const Vec place = OnGround(GetBody(record, time) * foot.besideBody);
                 feet[side][time] = onFootsteps + onWay(place - onFootsteps);
             }
-        HorizontalKeyList& path = record.horizontalKeys;
         const auto moveBody = [&](int k) {
+            const Vec beside = besideFootsteps(k);
             Point& position = path.records.Edit(k).position;
-            const Vec onFootsteps = OnGround(GetPlaceOverFootsteps(record, path.track->keys[k].time));
-            const Vec place = onFootsteps + onWay(OnGround(position) - onFootsteps);
+            const Vec place = OnGround(position) - beside + onWay(beside);
             position.x = place.x;
             position.z = place.z;
         };

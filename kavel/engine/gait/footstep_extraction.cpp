@@ -88,6 +88,15 @@ bool HasKeyInEveryFrame(const KeyTrack& keys, int start, int end) {
     return true;
 }
 
+// Two keys beside each other in a walk were only set so; a few in a row were baked.
+bool IsBaked(const KeyTrack& keys, int start, int end) {
+    constexpr int kFewest = 3;  // frames
+    const int frame = KavGetTicksPerFrame(), around = kFewest * frame - (end - start);
+    for (int before = 0; before <= std::max(around, 0); before += frame)
+        if (HasKeyInEveryFrame(keys, start - before, end + around - before)) return true;
+    return false;
+}
+
 // Side 0 is the right foot.
 void SampleFeet(SkeletonRecord& source, int start, int spacing, int count, bool byIK, FootSamples feet[2]) {
     for (int i = 0; i < count; ++i) {
@@ -106,7 +115,7 @@ void SampleFeet(SkeletonRecord& source, int start, int spacing, int count, bool 
             feet[side].back().planted = feet[side].back().held = held[side];
             feet[side].back().hangs = hangs;
             feet[side].back().mayStand =
-                heldInPart[side] || HasKeyInEveryFrame(*source.legs[side].keys.track, time - spacing, time);
+                heldInPart[side] || IsBaked(*source.legs[side].keys.track, time - spacing, time);
         }
     }
 }
@@ -127,6 +136,29 @@ void ReleaseBehindLastKey(FootSamples& foot, const KeyTrack& keys, int start, in
     int i = last + 1;
     while (i < int(foot.size()) && !isGone(i)) ++i;
     for (; i < int(foot.size()); ++i) foot[i].planted = foot[i].held = foot[i].mayStand = false;
+}
+
+// A leg that stays stretched for long to where its keys hold the foot doesn't take it there any more.
+void ReleaseWhereItHangs(FootSamples& foot) {
+    constexpr int kLong = 30 * kGaitFrame;  // a foot may be planted for a swing that it would have to take
+    for (int end = int(foot.size()); end > 0; --end) {
+        if (!foot[end - 1].planted || (end < int(foot.size()) && foot[end].planted)) continue;
+        int reached = end - 1;
+        while (reached > 0 && foot[reached].planted && foot[reached].hangs) --reached;
+        if (!foot[reached].planted || (end - 1 - reached) * KavGetTicksPerFrame() < kLong) continue;
+        for (int i = reached + 1; i < end; ++i) foot[i].planted = foot[i].held = false;
+    }
+}
+
+// Who takes a last step may have one frame left for it.
+void ReleaseBeforeLastKey(FootSamples& foot, SkeletonRecord& source, int side, int end) {
+    constexpr float kGone = 0.05f;  // in leg lengths
+    if (foot.empty() || !foot.back().held) return;
+    EvaluatePosture(source, end, 1);
+    if (IsOnGroundByKeys(source.legs[side], end)) return;
+    RunForwardKinematics(source, true);
+    const FootSample last = SampleFoot(source, source.legs[side], end);
+    if (Distance(last.ground, foot.back().ground) > kGone * GetLegLength(source)) foot.back().planted = false;
 }
 
 // Feet that hardly move between two frames are planted in both.
@@ -378,7 +410,9 @@ bool ExtractFootstepsFromMotion(SkeletonRecord& target, SkeletonRecord& source,
         FootSamples& foot = feet[side];
         if (byIK) {
             if (standing == FootstepOrigin::Motion) AddStandsBetweenKeys(foot, neverHeld, search, footLength);
+            ReleaseWhereItHangs(foot);
             LeaveOutLastFrames(foot);
+            ReleaseBeforeLastKey(foot, source, side, end);
         } else {
             if (!foot.empty()) foot[0].planted = false;
             FindCapturedStands(foot, search, footLength);

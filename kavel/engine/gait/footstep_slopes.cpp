@@ -24,6 +24,7 @@ struct Sole {
     float roll = INFINITY;  // since the frame before, or until the next one: what is less
     float lift = 0;         // over where it is lowest, in ankle heights: on its toes the sole is higher
     float bend = 0;         // of the toes, from the sole
+    std::vector<Point> outline;
 };
 using Stance = std::vector<Sole>;  // frame by frame
 
@@ -38,6 +39,16 @@ float GetBendOfToes(LimbRecord& leg) {
     return bend;
 }
 
+std::vector<Point> GetOutline(LimbRecord& leg) {
+    constexpr int kSolePivots = 6;
+    std::vector<Point> outline;
+    for (int pivot = 1; pivot <= kSolePivots; ++pivot)
+        outline.push_back(GetFootPivotPosition(leg, pivot, 0, 0, false));
+    for (int toe = 0; toe < leg.hand.digitCount; ++toe)
+        outline.push_back(GetFootPivotPosition(leg, 0, toe, leg.hand.digits[toe].linkCount, true));
+    return outline;
+}
+
 Stance SampleStance(const FootprintTrack& track, int footstep, SkeletonRecord& motion) {
     const StepEntry& step = track.EntryOf(footstep);
     LimbRecord& leg = motion.legs[track.sides[footstep]];
@@ -49,7 +60,8 @@ Stance SampleStance(const FootprintTrack& track, int footstep, SkeletonRecord& m
         if (foot.x.y < 0)
             stance.push_back({.up = foot.x * -1.0f,
                               .place = foot * Point{leg.hand.size[AnkleHeight], 0, 0, 1},
-                              .bend = GetBendOfToes(leg)});
+                              .bend = GetBendOfToes(leg),
+                              .outline = GetOutline(leg)});
     }
     float lowest = INFINITY;
     for (const Sole& sole : stance) lowest = std::min(lowest, sole.place.y);
@@ -61,6 +73,8 @@ Stance SampleStance(const FootprintTrack& track, int footstep, SkeletonRecord& m
     }
     return stance;
 }
+
+constexpr float kSteepestSlope = 0.7f;  // cosine
 
 // Where a foot lies flat on a slope, and how far it is from that.
 struct Slope {
@@ -75,7 +89,6 @@ struct Slope {
 template <typename Measure>
 Slope FindFlatSole(const Stance& stance, const Measure& offSlope) {
     constexpr float kFlat = 0.15f, kLifted = 0.2f;
-    constexpr float kSteepestSlope = 0.7f;  // cosine
     Slope found;
     float offLevel = INFINITY, least = INFINITY;
     for (const Sole& sole : stance) {
@@ -177,6 +190,32 @@ Slope FindSlopeAmong(const FootprintTrack& track, const std::vector<Slope>& slop
     return nearest.off < own.off + kNear || !own.exists ? nearest : own;
 }
 
+// How far a foot rises off ground with that slope, or sinks into it, while it stands there.
+float GetWayOffGround(const Stance& stance, const Vec& up) {
+    float deepest = INFINITY, highest = -INFINITY;
+    for (const Sole& sole : stance) {
+        float lowest = INFINITY;
+        for (const Point& point : sole.outline) lowest = std::min(lowest, float(Dot(point, up)) / up.y);
+        deepest = std::min(deepest, lowest);
+        highest = std::max(highest, lowest);
+    }
+    return highest - deepest;
+}
+
+// A foot that rolls touches the ground all the while, first with its heel and then with its toes: that tells
+// a single slope where level ground would be off the foot.
+Slope FindSlopeUnderRoll(const Stance& stance, float legLength) {
+    constexpr float kVisible = 0.02f, kTouches = 0.01f;  // in leg lengths
+    Slope found;
+    if (GetWayOffGround(stance, {0, 1, 0}) < kVisible * legLength) return found;
+    for (const Sole& sole : stance) {
+        const float off = sole.up.y < kSteepestSlope ? INFINITY : GetWayOffGround(stance, sole.up);
+        if (off < std::min(kTouches * legLength, found.off))
+            found = {.exists = true, .sole = sole, .off = off};
+    }
+    return found;
+}
+
 // Whether a foot lies level on a footstep, or another one near by in its place.
 bool IsGroundLevel(const FootprintTrack& track, const std::vector<Stance>& stances, int footstep,
                    float legLength) {
@@ -255,6 +294,7 @@ void TiltFootstepsToFeet(FootprintTrack& track, SkeletonRecord& motion) {
             Slope slope = FindSlopeAmong(track, known, stances[i], i, GetLegLength(motion));
             if (!slope.exists && !IsGroundLevel(track, stances, i, GetLegLength(motion)))
                 slope = FindSlopeOfGround(track, slopes, isTilted, i, GetLegLength(motion));
+            if (!slope.exists) slope = FindSlopeUnderRoll(stances[i], GetLegLength(motion));
             if (!slope.exists) continue;
             isTilted[i] = goesOn = true;
             slopes[i] = slope;

@@ -58,8 +58,8 @@ bool IsSwungByGait(const LimbRecord& leg, const Interval& phase) {
 }  // namespace
 
 bool HasOnlyKeysOfGait(const KeyTrack& track, const Interval& stride) {
-    constexpr double kMiddle = 0.46,
-                     kNear = 0.05;  // as keys count their places, up to a frame behind the end
+    constexpr double kMiddle = 0.46;  // as keys count their places, up to a frame behind the end
+    constexpr double kNear = 0.05;
     const double length = double(stride.Length()) + kGaitFrame;
     return std::ranges::all_of(track.keys, [&](const Key& key) {
         const bool isWithin = stride.Start() < key.time && key.time < stride.End();

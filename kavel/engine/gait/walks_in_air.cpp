@@ -9,6 +9,7 @@
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/airborne_period.h"
+#include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/free_form_periods.h"
 #include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -19,14 +20,18 @@ namespace {
 // A leg that somebody posed where footsteps were deleted has keys of the gait beside it, but no gait made it.
 // Where a whole motion doesn't tell who posed it, that is for the other parts to say.
 bool IsLegPosed(const LimbKeyList& keys, int start, int end) {
-    bool isByGait = false, isByOthers = false;
-    for (int k = keys.track->FindKeyAfterTime(start); k < int(keys.records.size()); ++k) {
-        if (keys.track->keys[k].time >= end) break;
+    bool isByGait = false, isByOthers = false, isUntold = false;
+    for (int k = 0; k < int(keys.records.size()); ++k) {
+        const int time = keys.track->keys[k].time;
         const PosedBy poser = keys.records[k].posedBy;
+        if (time <= start || time >= end) {
+            isUntold |= poser == PosedBy::Unknown && keys.records[k].footstepPhase == InAir;
+            continue;
+        }
         if (poser == PosedBy::Animator) return true;
         (poser == PosedBy::Gait ? isByGait : isByOthers) = true;
     }
-    return isByGait && isByOthers;
+    return isByGait && isByOthers && !isUntold;
 }
 
 }  // namespace
