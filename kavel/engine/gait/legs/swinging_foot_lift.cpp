@@ -264,6 +264,14 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings
     else
         deepest = std::clamp(RoundToFrame(deepest), from + frame, std::max(to - frame, from + frame));
     const bool hasKey = list.track->HasKeyAtTime(deepest);
+    // Beside a footstep a key would turn the foot within a frame, for what nobody sees.
+    const float visible = (isNew ? 0.015f : 0.03f) * leg.totalLength;
+    const auto isBesideStand = [&](int k, int away) {
+        return list.records[k].footstepPhase < InAir && away <= std::max(frame, kGaitFrame);
+    };
+    if (!hasKey && depth < visible && after < int(list.records.size()) &&
+        (isBesideStand(before, deepest - from) || isBesideStand(after, to - deepest)))
+        return false;
     if (!hasKey) {
         PoseFreeLeg(record, leg, deepest);
         leg.current.posedBy = PosedBy::Gait;
@@ -315,7 +323,7 @@ class LegsOnTheirHips {
 // Whoever moves footsteps one by one has feet far apart until the last one is in its place. What lifts a foot
 // between them would stay.
 bool SwingsOutOfReach(const SkeletonRecord& record, int side, int time) {
-    constexpr float kFarthest = 1.3f;  // in leg lengths from one foot to the other
+    constexpr float kFarthest = 2;  // in leg lengths from one foot to the other: no lunge
     const FootprintTrack& track = record.footsteps;
     if (track.sideLists[side].empty()) return false;
     int start = 0, end = 0, previous = 0, next = 0;
