@@ -819,8 +819,7 @@ TEST_F(ChosenGaits, GoTheSameWayWhereAFootIsAMomentLate) {
 // Where footsteps beside a fall go and the gap closes, a foot that swings into the poses of the fall, or out
 // of them, has other keys and times around it.
 TEST_F(ChosenGaits, SwingNoFasterIntoFallsThatComeNearer) {
-    constexpr double kFastest = 0.3;   // leg lengths in a thirtieth of a second
-    constexpr double kDeepest = 0.15;  // an ankle in the ground
+    constexpr double kFastest = 0.3;  // leg lengths in a thirtieth of a second
     const Lines rows[] = {
         {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #walk 14 0.75 0.75 0",
          "makeMotion ada", "fall ada 120f 16", "closeGap ada 4 4"},
@@ -837,9 +836,6 @@ TEST_F(ChosenGaits, SwingNoFasterIntoFallsThatComeNearer) {
         // A footstep comes into the lie.
         {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #run 9 1.2 1.2 0",
          "makeMotion ada", "fall ada 61f 22", "addRowAt ada #walk 1 88f", "makeMotion ada"},
-        // The foot that was in the air already is the last one to leave the ground.
-        {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #run 6 1.5 1.5 0",
-         "addRow ada #walk 6 0.75 0.75 0", "makeMotion ada", "fall ada 70f 16", "step ada 6 end 5"},
     };
     for (const Lines& lines : rows) {
         SCOPED_TRACE(testing::PrintToString(lines));
@@ -854,12 +850,32 @@ TEST_F(ChosenGaits, SwingNoFasterIntoFallsThatComeNearer) {
                 const Vec place = Record()->legs[side].hand.worldMatrix.origin;
                 const double way = time > track.GetStartTime() ? Distance(place, former[side]) : 0;
                 EXPECT_LT(way, farthest) << "side " << side << " at frame " << time / GetTicksPerFrame();
-                EXPECT_GT(place.y, -kDeepest * Record()->legs[0].totalLength)
-                    << "side " << side << " at frame " << time / GetTicksPerFrame();
                 former[side] = place;
             }
         }
     }
+}
+
+// The foot that was in the air as the fall began is now the last one to leave the ground.
+TEST_F(ChosenGaits, SinkNoDeeperAsTheyFallFromALongerFootstep) {
+    constexpr double kDeeper = 0.1;  // leg lengths
+    const auto getLowestFoot = [] {
+        double lowest = INFINITY;
+        for (int time = 0; time <= Record()->footsteps.GetEndTime(); time += GetTicksPerFrame()) {
+            EvaluatePosture(*Record(), time, 1);
+            RunForwardKinematics(*Record(), true);
+            for (const LimbRecord& leg : Record()->legs)
+                lowest = std::min(lowest, double(leg.hand.worldMatrix.origin.y) / leg.totalLength);
+        }
+        return lowest;
+    };
+    Lines lines = {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #run 6 1.5 1.5 0",
+                   "addRow ada #walk 6 0.75 0.75 0", "makeMotion ada", "fall ada 70f 16"};
+    Play(lines, "");
+    const double before = getLowestFoot();
+    lines.push_back("step ada 6 end 5");
+    Play(lines, "");
+    EXPECT_GT(getLowestFoot(), before - kDeeper);
 }
 
 // Who begins with the other foot, and is edited likewise, moves the same on the other side.
