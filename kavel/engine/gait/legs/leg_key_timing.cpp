@@ -303,6 +303,14 @@ bool IsMovedInTime(const Key& key) {
     return std::abs(FormerTimeOf(key) - key.time) > kRounding;
 }
 
+std::array<std::vector<int>, 2> GetTimesOfMovedKeys(const SkeletonRecord& record) {
+    std::array<std::vector<int>, 2> times;
+    for (int side = 0; side < 2; ++side)
+        for (const Key& key : record.legs[side].keys.track->keys)
+            if (IsMovedInTime(key)) times[side].push_back(key.time);
+    return times;
+}
+
 void RetimeLegKeysToFootsteps(SkeletonRecord& record) {
     const FootprintTrack& footsteps = record.footsteps;
     for (int side = 0; side < 2; ++side) {
