@@ -552,6 +552,8 @@ TEST_F(ChosenGaits, StandAndSwingWhereTheyOnceDidNot) {
          "addRow ada #run 6 1.6 1.6 -0.063", "makeMotion ada", "fall ada 44f 0.164819", "closeGap ada 4 2"},
         {"ada = (kavel.createNew 180 90 [0, 0, 0] legLinks:4).controller", "addRow ada #jump 6 1.48 1.48 0",
          "addRow ada #run 4 1.45 1.45 -3.6", "makeMotion ada", "fall ada 81f 45.9759", "closeGap ada 6 2"},
+        {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #run 9 1.2 1.2 0",
+         "makeMotion ada", "fall ada 46f 22", "addRowAt ada #walk 3 47f", "makeMotion ada"},
         {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #walk 3 -0.35 -0.35 0",
          "addRow ada #walk 9 0.8 0.8 0", "makeMotion ada", "fall ada 92f 13", "closeGap ada 2 4"},
         {"ada = (kavel.createNew 250 0 [0, 0, 0] toes:3 toeLinks:2).controller",
