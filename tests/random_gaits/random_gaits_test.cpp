@@ -858,6 +858,28 @@ TEST_F(ChosenGaits, SwingNoFasterIntoFallsThatComeNearer) {
     }
 }
 
+// The foot that was in the air as the fall began is now the last one to leave the ground.
+TEST_F(ChosenGaits, SinkNoDeeperAsTheyFallFromALongerFootstep) {
+    constexpr double kDeeper = 0.1;  // leg lengths
+    const auto getLowestFoot = [] {
+        double lowest = INFINITY;
+        for (int time = 0; time <= Record()->footsteps.GetEndTime(); time += GetTicksPerFrame()) {
+            EvaluatePosture(*Record(), time, 1);
+            RunForwardKinematics(*Record(), true);
+            for (const LimbRecord& leg : Record()->legs)
+                lowest = std::min(lowest, double(leg.hand.worldMatrix.origin.y) / leg.totalLength);
+        }
+        return lowest;
+    };
+    Lines lines = {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #run 6 1.5 1.5 0",
+                   "addRow ada #walk 6 0.75 0.75 0", "makeMotion ada", "fall ada 70f 16"};
+    Play(lines, "");
+    const double before = getLowestFoot();
+    lines.push_back("step ada 6 end 5");
+    Play(lines, "");
+    EXPECT_GT(getLowestFoot(), before - kDeeper);
+}
+
 // Who begins with the other foot, and is edited likewise, moves the same on the other side.
 TEST_F(ChosenGaits, GoTheSameWayWhicheverFootBegins) {
     const std::array<const char*, 3> edits[] = {
