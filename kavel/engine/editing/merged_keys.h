@@ -98,9 +98,9 @@ struct KeyRow {
 // his keys to the next is his, too: he may have taken away all others, for an arm that carries something. So
 // is a single key of the gait on it.
 //
-// A recorded walk has such a key in nearly every frame, for longer than a gap between footsteps leaves its keys
-// when it closes. Where they lie farther apart, time was made for more footsteps: who carries nothing walks on
-// there.
+// A recorded walk has such a key in nearly every frame, for longer than a gap between footsteps leaves its
+// keys when it closes. Where they lie farther apart, time was made for more footsteps: who carries nothing
+// walks on there.
 template <typename List>
 std::vector<KeyRow> FindOwnKeys(const List& list, const FormerWalk& walk, const FootstepChangeRange& range) {
     constexpr int kKeysBeside = 2, kNewTime = 10 * kGaitFrame, kShortestRecording = 10 * kGaitFrame;

@@ -332,7 +332,9 @@ TEST_F(WalkingRig, KeepsItsPosesBesideAGapThatIsClosed) {
         }
         rig.footstepMode = true)");
     const auto fromBody = [&](int part, int link) {
-        const auto placeAt = [&](int p, int l) { return rig.GetNode(p, l)->WorldMatrix(POSED).Translation(); };
+        const auto placeAt = [&](int p, int l) {
+            return rig.GetNode(p, l)->WorldMatrix(POSED).Translation();
+        };
         return placeAt(part, link) - placeAt(part::Horizontal, 0);
     };
     const Point3 head = fromBody(part::Head, 0), hand = fromBody(part::RightArm, 3);
