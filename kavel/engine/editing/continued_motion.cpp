@@ -96,7 +96,8 @@ void ReplaceMotionFromTime(SkeletonRecord& destination, const SkeletonRecord& so
     if (isPosed) LandAsPosed(destination.verticalKeys, source.verticalKeys, time);
     for (int i = 0; i < 2; ++i) {
         if (endOfStand >= time && destination.footsteps.GetPhaseAt(i, endOfStand) == InAir) {
-            ReplaceKeysFromTime(destination.legs[i].keys, source.legs[i].keys, endOfStand + 1, endOfStand + 1);
+            ReplaceKeysFromTime(destination.legs[i].keys, source.legs[i].keys, endOfStand + 1,
+                                endOfStand + 1);
             continue;
         }
         const int landing = GetLandingOnFormerStep(destination.footsteps, i, time);
@@ -250,7 +251,7 @@ void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch,
         first = std::min(first, step);
     }
     footsteps.activeSteps.SetAll();
-    JoinBesidePoses(record.horizontalKeys, footsteps, std::max(going, endOfStand + 1), INT_MAX);
+    JoinBesidePoses(record.horizontalKeys, footsteps, going, INT_MAX);
     UpdateFootstepMotion(record, first, footsteps.count - 1);
     RenewLostSwings(record);
     RefreshEulerParts(record, {time});

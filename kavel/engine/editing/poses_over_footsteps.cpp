@@ -32,11 +32,20 @@ float DistanceFromGait(const VerticalKeyList& gait, float height, int time) {
     return std::max({std::min(from, to) - height, height - std::max(from, to), 0.0f});
 }
 
+// A recorded body has keys in nearly every frame, and goes on where the way of its footsteps ends.
+bool IsRecorded(const KeyTrack& track, int k) {
+    const SharedList<Key>& keys = track.keys;
+    for (int first = std::max(k - 2, 0); first <= k && first + 2 < int(keys.size()); ++first)
+        if (keys[first + 2].time - keys[first].time < 4 * kGaitFrame) return true;
+    return false;
+}
+
 // The keys from a time on that lie farther from the gait than this body does in all of its motion: a recorded
 // one is always a little off. On footsteps that had motion the way to a pose is the animator's, too.
 template <typename List>
-std::vector<KeyRow> FindPoses(const List& list, const std::vector<float>& distances, int start, int motionEnd) {
-    constexpr float kPosed = 0.04f;  // in leg lengths
+std::vector<KeyRow> FindPoses(const List& list, const std::vector<float>& distances, int start,
+                              int motionEnd) {
+    constexpr float kPosed = 0.06f;  // in leg lengths
     std::vector<float> usual = distances;
     if (usual.empty()) return {};
     std::ranges::nth_element(usual, usual.begin() + usual.size() / 2);
@@ -53,6 +62,19 @@ std::vector<KeyRow> FindPoses(const List& list, const std::vector<float>& distan
             rows.push_back({k, k});
     }
     return rows;
+}
+
+// Of somebody who is posed until then on footsteps that he has stood on for long, and goes on from a time on.
+// The other foot needs time for its way to the next one.
+int FindEndOfStand(const FootprintTrack& footsteps, int time, int posed) {
+    constexpr int kLongStand = 30 * kGaitFrame, kSwing = 12 * kGaitFrame;
+    int stand = posed, next = INT_MAX;
+    for (const StepList& steps : footsteps.sideLists)
+        for (const StepEntry& step : steps) {
+            if (step.start <= posed && posed <= step.End()) stand = std::min(stand, step.start);
+            if (step.start > time) next = std::min(next, step.start);
+        }
+    return posed - stand > kLongStand ? std::min(posed, next - kSwing) : -1;
 }
 
 // New keys leave a moment beside them.
@@ -84,49 +106,48 @@ PosesOverFootsteps::PosesOverFootsteps(const SkeletonRecord& record, const Forme
     for (int k = 0; k < int(vertical.records.size()); ++k) {
         const int keyed = vertical.track->keys[k].time;
         const bool isOverFeet = !IsInFlight(vertical.records[k]) && !walk.IsPosedFreely(keyed);
-        distances.push_back(isOverFeet ? DistanceFromGait(gait.verticalKeys,
-                                                          vertical.records[k].legFraction, keyed)
-                                       : 0);
+        distances.push_back(
+            isOverFeet ? DistanceFromGait(gait.verticalKeys, vertical.records[k].legFraction, keyed) : 0);
     }
     heights = FindPoses(vertical, distances, time, motionEnd);
     distances.clear();
-    for (int k = 0; k < int(path.records.size()); ++k)
-        distances.push_back(walk.IsPosedFreely(path.track->keys[k].time) ? 0 : path.records[k].polarDistance);
+    for (int k = 0; k < int(path.records.size()); ++k) {
+        const bool isOverFeet = !IsRecorded(*path.track, k) && !walk.IsPosedFreely(path.track->keys[k].time);
+        distances.push_back(isOverFeet ? path.records[k].polarDistance : 0);
+    }
     places = FindPoses(path, distances, time, motionEnd);
 
-    int posed = -1;
-    const auto include = [&](const auto& list, const std::vector<KeyRow>& rows) {
-        if (!rows.empty() && list.track->keys[rows[0].last].time <= motionEnd)
-            posed = std::max(posed, list.track->keys[rows[0].last].time);
+    const auto getEnd = [motionEnd](const auto& list, const std::vector<KeyRow>& rows) {
+        const int end = rows.empty() ? -1 : list.track->keys[rows[0].last].time;
+        return end <= motionEnd ? end : -1;
     };
-    include(path, places);
-    placesEnd = std::max(placesEnd, posed);
-    include(vertical, heights);
-    if (posed < 0) return;
-    constexpr int kLongStand = 30 * kGaitFrame, kSwing = 12 * kGaitFrame;
-    int stand = INT_MAX, next = INT_MAX;
-    for (const StepList& steps : record.footsteps.sideLists)
-        for (const StepEntry& step : steps) {
-            if (step.start <= posed && posed <= step.End()) stand = std::min(stand, step.start);
-            if (step.start > time) next = std::min(next, step.start);
-        }
-    if (stand != INT_MAX && posed - stand > kLongStand) standEnd = std::max(standEnd, std::min(posed, next - kSwing));
+    const int placed = getEnd(path, places), posed = std::max(placed, getEnd(vertical, heights));
+    standEnd = std::max(standEnd, FindEndOfStand(record.footsteps, time, posed));
+    placesEnd = std::max(standEnd, placed);
+    if (standEnd < time) return;
+    const KeyRow stand{path.track->FindKeyAtOrAfterTime(time), path.track->FindKeyAtOrBeforeTime(standEnd)};
+    if (stand.last < stand.first) return;
+    if (placed < 0)
+        places.insert(places.begin(), stand);
+    else
+        places[0].last = std::max(places[0].last, stand.last);
 }
 
 void PosesOverFootsteps::Keep(SkeletonRecord& next, SkeletonRecord& record) const {
+    constexpr float kStill = 50;  // tension: nobody swings back before he goes on
     for (const KeyRow& row : heights) Insert(next.verticalKeys, record.verticalKeys, row, start);
-    for (const KeyRow& row : places) Insert(next.horizontalKeys, record.horizontalKeys, row, start);
-    if (standEnd < start) return;
     HorizontalKeyList path;
     path.Assign(record.horizontalKeys);
-    const KeyRow stand{path.track->FindKeyAtOrAfterTime(start), path.track->FindKeyAtOrBeforeTime(standEnd)};
-    if (stand.last < stand.first) return;
-    BuildFootstepMotionInScratch(record);
-    const SkeletonRecord& gait = *record.scratch;
-    for (int k = stand.first; k <= stand.last; ++k)
-        StoreHorizontalKeyPolar(path.records.Edit(k), path.track->keys[k].time, gait.horizontalKeys,
-                                GetLegLength(record), gait.turnKeys);
-    Insert(next.horizontalKeys, path, stand, start);
+    const int last = path.track->FindKeyAtOrBeforeTime(standEnd);
+    if (standEnd >= start && last >= 0) {
+        BuildFootstepMotionInScratch(record);
+        const SkeletonRecord& gait = *record.scratch;
+        for (int k = path.track->FindKeyAtOrAfterTime(start); k <= last; ++k)
+            StoreHorizontalKeyPolar(path.records.Edit(k), path.track->keys[k].time, gait.horizontalKeys,
+                                    GetLegLength(record), gait.turnKeys);
+        path.track->keys.Edit(last).tcb.tension = kStill;
+    }
+    for (const KeyRow& row : places) Insert(next.horizontalKeys, path, row, start);
 }
 
 }  // namespace kavel
