@@ -83,7 +83,9 @@ void LandAsPosed(VerticalKeyList& list, const VerticalKeyList& source, int landi
     list.InsertKeyAtTime(key, landing);
 }
 
-// The foot that is in the air goes on where the body does.
+constexpr int kFootAfterBody = 5 * kGaitFrame;
+
+// After a long stand the foot that is in the air goes on when the body does.
 void ReplaceMotionFromTime(SkeletonRecord& destination, const SkeletonRecord& source, int time,
                            int endOfStand) {
     const bool isPosed = destination.footsteps.IsInFreeFormPeriod(time - KavGetTicksPerFrame());
@@ -96,8 +98,9 @@ void ReplaceMotionFromTime(SkeletonRecord& destination, const SkeletonRecord& so
     if (isPosed) LandAsPosed(destination.verticalKeys, source.verticalKeys, time);
     for (int i = 0; i < 2; ++i) {
         if (endOfStand >= time && destination.footsteps.GetPhaseAt(i, endOfStand) == InAir) {
-            ReplaceKeysFromTime(destination.legs[i].keys, source.legs[i].keys, endOfStand + 1,
-                                endOfStand + 1);
+            // Without the next key of its way it would leave at once.
+            const int left = endOfStand + kFootAfterBody;
+            ReplaceKeysFromTime(destination.legs[i].keys, source.legs[i].keys, left, left);
             continue;
         }
         const int landing = GetLandingOnFormerStep(destination.footsteps, i, time);
@@ -242,7 +245,7 @@ void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch,
     ReplaceMotionFromTime(record, scratch, time, endOfStand);
     footsteps.Rebuild();
     UpdateKeyFootstepPhases(record);  // the foot may stand longer than it did when they were set
-    KeepUnfinishedSwings(record, std::max(time, endOfStand));
+    KeepUnfinishedSwings(record, endOfStand < time ? time : endOfStand + kFootAfterBody);
     BuildAirbornePeriods(record);
     int first = footsteps.count;
     for (int side = 0; side < 2; ++side) {
