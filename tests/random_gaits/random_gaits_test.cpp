@@ -94,6 +94,8 @@ double SpeedBeside(const FootprintTrack& track, int footstep, int direction, con
 bool IsWithinReach(const SkeletonRecord& rig) {
     constexpr double kApart = 1.05, kHigher = 0.4;  // in leg lengths
     constexpr double kSwing = 0.28, kFlight = 0.3;  // in a thirtieth of a second, once it is under way
+    // Feet point no farther apart, in radians, unless the hips have time to turn from one to the next.
+    constexpr double kTwisted = 2, kTurn = 0.1;  // and in a thirtieth of a second
     constexpr double kFaster = 0.15;  // nobody sets off to a sprint in one step, or comes to rest from it
     constexpr int kShortestSwing = 5 * kGaitFrame, kShortestStand = 4 * kGaitFrame,
                   kLongestFlight = 21 * kGaitFrame;  // to rise higher than a hip isn't for everyone
@@ -114,6 +116,9 @@ bool IsWithinReach(const SkeletonRecord& rig) {
     for (int i = 1; i < track.count; ++i) {
         if (track.EntryOf(i - 1).End() > track.EntryOf(landed).End()) landed = i - 1;
         if (track.IsInFreeFormPeriod(track.EntryOf(i).start - 1)) continue;
+        const double turn = std::abs(track.headings[i] - track.headings[i - 1]),
+                     frames = double(track.EntryOf(i).start - track.EntryOf(i - 1).start) / kGaitFrame;
+        if (std::abs(std::remainder(turn, 2 * kPi)) > kTwisted + kTurn * frames) return false;
         const int flight = track.EntryOf(i).start - track.EntryOf(landed).End();
         const Vec way = track.positions[i] - track.positions[landed];
         const double beside =
@@ -493,6 +498,18 @@ TEST_F(ChosenGaits, StandAndSwingWhereTheyOnceDidNot) {
          "for i in range 1 4 { delete (kavel.getKey (stepsOf ada) 5) }", "step ada 5 move 0 132 0"},
         {"ada = (kavel.createNew 180 90 [0, 0, 0]).controller", "addRow ada #jump 6 1.77 1.77 0",
          "addRow ada #walk 3 -0.51 -0.51 0", "makeMotion ada", "reload ada", "closeGap ada 3 4"},
+        {"ada = (kavel.createNew 180 0 [0, 0, 0] toes:4 toeLinks:3).controller",
+         "addRow ada #walk 2 0.86 0.87 0", "addStep ada 0 19.8", "addStep ada 0 54", "addStep ada 0 19.8",
+         "addStep ada 0 54", "delete (kavel.getKey (stepsOf ada) 5)", "makeMotion ada"},
+        {"ada = (kavel.createNew 1.8 90 [0, 0, 0]).controller", "addRow ada #run 5 1.36 1.36 0",
+         "addRow ada #walk 7 0.83 0.73 0", "addRow ada #jump 6 1.03 1.03 0", "bendPath ada 1 20 -20",
+         "makeMotion ada", "closeGap ada 11 2", "closeGap ada 4 4"},
+        {"ada = (kavel.createNew 180 90 [0, 0, 0] legLinks:4).controller", "addRow ada #run 6 1.77 1.77 0",
+         "addRow ada #walk 3 0.61 0.61 0", "bendPath ada 1 20 -20", "makeMotion ada", "paste ada 3 6 9",
+         "renew ada 4 5"},
+        {"rate 15", "ada = (kavel.createNew 1.8 -35 [0, 0, 0] legLinks:4).controller",
+         "addRow ada #walk 5 0.71 0.71 0.072", "makeMotion ada", "rate 24", "fall ada 31f 0.81",
+         "renew ada 1 2", "step ada 2 end 4"},
         {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #run 14 1.6 1.6 0",
          "makeMotion ada", "closeGap ada 4 6"},
         {"rate 24", "ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #jump 14 1.41 1.41 0",
@@ -531,6 +548,8 @@ TEST_F(ChosenGaits, StandAndSwingWhereTheyOnceDidNot) {
          "addRow ada #run 6 1.6 1.6 -0.063", "makeMotion ada", "fall ada 44f 0.164819", "closeGap ada 4 2"},
         {"ada = (kavel.createNew 180 90 [0, 0, 0] legLinks:4).controller", "addRow ada #jump 6 1.48 1.48 0",
          "addRow ada #run 4 1.45 1.45 -3.6", "makeMotion ada", "fall ada 81f 45.9759", "closeGap ada 6 2"},
+        {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #walk 3 -0.35 -0.35 0",
+         "addRow ada #walk 9 0.8 0.8 0", "makeMotion ada", "fall ada 92f 13", "closeGap ada 2 4"},
         {"ada = (kavel.createNew 250 0 [0, 0, 0] toes:3 toeLinks:2).controller",
          "addRow ada #walk 5 0.7 0.7 0", "addRow ada #walk 5 0.55 0.55 0", "makeMotion ada",
          "fall ada 20f 83.1325", "closeGap ada 4 4"},
@@ -808,6 +827,11 @@ TEST_F(ChosenGaits, SwingNoFasterIntoFallsThatComeNearer) {
          "addRow ada #run 2 1.71 1.71 0", "makeMotion ada", "fall ada 48f 6.4", "closeGap ada 2 4"},
         {"rate 24", "ada = (kavel.createNew 180 -35 [0, 0, 0]).controller", "addRow ada #walk 12 0.75 0.75 0",
          "makeMotion ada", "fall ada 85f 19", "closeGap ada 3 4"},
+        {"rate 24", "ada = (kavel.createNew 1.8 0 [0, 0, 0] legLinks:4).controller",
+         "addRow ada #walk 12 0.75 0.75 0", "makeMotion ada", "fall ada 78f 0.1995", "closeGap ada 3 4"},
+        // A footstep comes into the lie.
+        {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #run 9 1.2 1.2 0",
+         "makeMotion ada", "fall ada 61f 22", "addRowAt ada #walk 1 88f", "makeMotion ada"},
     };
     for (const Lines& lines : rows) {
         SCOPED_TRACE(testing::PrintToString(lines));

@@ -10,6 +10,7 @@
 #include <set>
 #include <vector>
 
+#include "kavel/engine/editing/merged_keys.h"
 #include "kavel/engine/editing/poses_between_footsteps.h"
 #include "kavel/engine/editing/regenerated_motion.h"
 #include "kavel/engine/editing/walks_over_gaps.h"
@@ -58,25 +59,42 @@ bool HadTimesBetweenFrames(const FootprintTrack& track) {
     });
 }
 
-// Where the footsteps place the body again afterwards, it is to go evenly there.
-void MoveKeysWithFootsteps(SkeletonRecord& record, const NewTimes& newTimes, bool isReapplied) {
-    std::vector<int> formerTimes;
-    for (const Key& key : record.horizontalKeys.track->keys) formerTimes.push_back(key.time);
-    ApplyKeyFootstepPhases(record, newTimes);
-    if (adaptLocks[AdaptLockHorizontal] || adaptLocks[AdaptLockFreeForm]) return;
-    const auto squeezed = FindSqueezedKeys(*record.horizontalKeys.track, formerTimes);
-    if (squeezed.empty()) return;
-    if (!isReapplied) return GoEvenlyBetweenSqueezedKeys(record.horizontalKeys, squeezed);
-    const OnOwnFigure own(record);
-    ReapplyComKeysToFootsteps(record);
-    GoEvenlyBetweenSqueezedKeys(record.horizontalKeys, squeezed);
-    RefitComKeysToFootsteps(record);
-}
+// Keys of the body that came near to each other with their footsteps, from when to when. It would jump from
+// one to the next.
+using SqueezedTimes = std::vector<Interval>;
 
-void MoveKeys(SkeletonRecord& record, const FootstepChanges& changes) {
-    MoveKeysWithFootsteps(record, changes.newTimes, !changes.regenerates && !changes.bodyStays);
+SqueezedTimes MoveKeys(SkeletonRecord& record, const FootstepChanges& changes) {
+    const KeyTrack& path = *record.horizontalKeys.track;
+    std::vector<int> formerTimes;
+    for (const Key& key : path.keys) formerTimes.push_back(key.time);
+    ApplyKeyFootstepPhases(record, changes.newTimes);
+    SqueezedTimes squeezed;
+    if (!adaptLocks[AdaptLockHorizontal] && !adaptLocks[AdaptLockFreeForm])
+        for (const auto& [first, last] : FindSqueezedKeys(path, formerTimes))
+            squeezed.push_back(Interval(path.keys[first].time, path.keys[last].time));
     if (record.footsteps.count == 0) RescaleKeyTimesToTicksPerFrame(record);
     DeleteInvalidKeys(record);
+    return squeezed;
+}
+
+void GoEvenly(SkeletonRecord& record, const SqueezedTimes& squeezed) {
+    HorizontalKeyList& path = record.horizontalKeys;
+    std::vector<std::pair<int, int>> keys;
+    for (const Interval& times : squeezed) {
+        const int first = path.track->FindKeyAtOrAfterTime(times.Start());
+        const int last = path.track->FindKeyAtOrBeforeTime(times.End());
+        if (first < last) keys.push_back({first, last});
+    }
+    GoEvenlyBetweenSqueezedKeys(path, keys);
+}
+
+// Where the footsteps place the body again afterwards, it is to go evenly there.
+void GoEvenlyOverFootsteps(SkeletonRecord& record, const SqueezedTimes& squeezed) {
+    if (squeezed.empty()) return;
+    const OnOwnFigure own(record);
+    ReapplyComKeysToFootsteps(record);
+    GoEvenly(record, squeezed);
+    RefitComKeysToFootsteps(record);
 }
 
 // Takes the motion around the footsteps from a new one.
@@ -224,6 +242,13 @@ class PosedBody {
                                  record.scratch->turnKeys);
     }
 
+    // Farther beside its way than gaits and recordings have it.
+    bool IsPosedAt(int time) const {
+        constexpr float kPose = 0.1f;
+        const auto key = keys.find(time);
+        return key != keys.end() && key->second.beside > kPose;
+    }
+
   private:
     struct PosedKey {
         HorizontalKeyRecord key;
@@ -337,9 +362,44 @@ class UpperBody {
     HeadKeyList head;
 };
 
-enum class Renewed { Swings, WholeBody };
+// The body's way to where the animator posed it, through his poses, and back.
+class WayThroughPoses {
+  public:
+    WayThroughPoses(const SkeletonRecord& record, const PosedBody& posed) {
+        former.Assign(record.horizontalKeys);
+        for (int k = 0; k < int(former.records.size()); ++k) {
+            if (!posed.IsPosedAt(former.track->keys[k].time)) continue;
+            if (!rows.empty() && k - rows.back().last <= 2)
+                rows.back().last = k;
+            else
+                rows.push_back({k, k});
+        }
+    }
 
-void RenewWaysAstray(SkeletonRecord& record, const SwingWays& ways, Renewed renewed) {
+    void RestoreIn(SkeletonRecord& record, const FootstepSpan& span) const {
+        HorizontalKeyList& path = record.horizontalKeys;
+        const SharedList<Key>& keys = former.track->keys;
+        for (const auto [first, last] : rows) {
+            if (keys[last].time < span.start || span.end < keys[first].time) continue;
+            const int before = std::max(first - 1, 0), behind = std::min(last + 1, int(keys.size()) - 1);
+            for (int k = int(path.records.size()) - 1; k >= 0; --k) {
+                const int time = path.track->keys[k].time;
+                if (keys[before].time <= time && time <= keys[behind].time) path.DeleteKey(k);
+            }
+            for (int k = before; k <= behind; ++k) InsertKeyOf(path, former, k);
+            if (before < first) JoinBesidePath(path, keys[before].time, keys[first].time - 1);
+            if (last < behind) JoinBesidePath(path, keys[last].time + 1, keys[behind].time);
+        }
+        ReapplyComKeysToFootsteps(record);
+    }
+
+  private:
+    HorizontalKeyList former;
+    std::vector<KeyRow> rows;
+};
+
+// With the body's way, but for where that is posed. Without one only the swings are new.
+void RenewWaysAstray(SkeletonRecord& record, const SwingWays& ways, const PosedBody* body) {
     const std::optional<NewWays> astray = ways.LeaveWaysAstray(record);
     if (!astray) return;
     FootstepSpan span = GetSpanToRenew(record, astray->footsteps.first, astray->footsteps.last);
@@ -348,15 +408,18 @@ void RenewWaysAstray(SkeletonRecord& record, const SwingWays& ways, Renewed rene
         const QuaternionsOnly quaternions(record);
         const WantedHeights heights(record);
         const UpperBody upperBody(record);
-        if (renewed == Renewed::WholeBody) RenewMotion(record, span, astray->sides);
+        if (body) {
+            const WayThroughPoses poses(record, *body);
+            RenewMotion(record, span, astray->sides);
+            if (!astray->closesGap) poses.RestoreIn(record, span);
+        }
         if (!astray->closesGap) upperBody.Restore(record);
         heights.RestorePoses(record);
         RenewLostSwings(record);
     }
     SettleFootstepMotion(record, span.start, span.end);  // it came down for knees that snapped on the way
     const NewKeys newKeys = {span.start, span.end};
-    renewed == Renewed::WholeBody ? TakeGeneratedAngles(record, newKeys)
-                                  : TakeGeneratedLegAngles(record, newKeys);
+    body ? TakeGeneratedAngles(record, newKeys) : TakeGeneratedLegAngles(record, newKeys);
 }
 
 // Where the feet come down, by side.
@@ -450,7 +513,11 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
     if (!changes.bodyStays && !adaptLocks[AdaptLockTime] && FollowsFootsteps(record))
         ways = SwingWays::ToEdited(record, {changes.first, changes.last});
     if (!changes.bodyStays && !IsPartLocked()) DropPosesWithoutTime(record);
-    MoveKeys(record, changes);
+    const SqueezedTimes squeezed = MoveKeys(record, changes);
+    if (changes.regenerates || changes.bodyStays)
+        GoEvenly(record, squeezed);
+    else
+        GoEvenlyOverFootsteps(record, squeezed);
     if (!changes.bodyStays) EndWalksInAir(record);
     const OnOwnFigure own(record);  // held feet are solved for it, once they have their footsteps again
     if (!changes.bodyStays) last.ComeToRest(record);
@@ -462,6 +529,7 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
         FinishRegeneratedMotion(record, changes.bodyStays, posed);
     else if (changes.bodyStays)
         RefitComKeysToFootsteps(record);
+    if (changes.regenerates && !changes.bodyStays) GoEvenlyOverFootsteps(record, squeezed);
     // With another gait the body also comes to the next footsteps on another way.
     const int next = isWholeTrackMoved ? record.footsteps.count : 2;
     if (changes.bodyStays)
@@ -470,7 +538,7 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
         UpdateFootstepMotion(record, std::max(changes.first - next, 0),
                              std::min(changes.last + next, record.footsteps.count - 1));
     const bool isBodyOnItsWay = changes.newTimes || IsPartLocked();
-    if (ways) RenewWaysAstray(record, *ways, isBodyOnItsWay ? Renewed::Swings : Renewed::WholeBody);
+    if (ways) RenewWaysAstray(record, *ways, isBodyOnItsWay ? nullptr : &posed);
     int from = 0, to = record.motionEndFrame;
     if (!isWholeTrackMoved) GetFootstepSpanTimes(record, changes.first, changes.last, &from, &to);
     StandStillBesideFreeForm(record, from, to);
@@ -485,7 +553,7 @@ void FollowMovedFootsteps(SkeletonRecord& record, int first, int last) {
     if (!IsPartLocked() && !adaptLocks[AdaptLockFreeForm]) walks.emplace(record);
     UpdateFootstepMotion(record, first, last);
     if (walks) walks->GoToFootsteps(record);
-    RenewWaysAstray(record, ways, Renewed::Swings);
+    RenewWaysAstray(record, ways, nullptr);
     if (!IsPartLocked() && WereMovedApart(record, formerLandings)) RenewMotionOfGaits(record, first, last);
 }
 

@@ -124,16 +124,29 @@ void PlayWithin(List& list, const Interval& was, const std::vector<Interval>& le
     for (int i = next; i < int(keys.size()); ++i) list.AppendKey(former, i, keys[i].time);
 }
 
+void DeleteKeysWithin(LimbKeyList& leg, int from, int to) {
+    for (int k = int(leg.records.size()) - 1; k >= 0; --k) {
+        const int time = leg.track->keys[k].time;
+        if (from < time && time < to) leg.DeleteKey(k);
+    }
+}
+
+constexpr int kSwing = 8 * kGaitFrame;
+
 // A foot that comes down behind poses which are over sooner leaves them in time for its way there.
 void LeaveTimeToLand(SkeletonRecord& record, int side, int landing) {
-    constexpr int kSwing = 8 * kGaitFrame;
     const StepList& steps = record.footsteps.sideLists[side];
-    if (std::ranges::none_of(steps, [=](const StepEntry& step) { return step.start == landing; })) return;
-    LimbKeyList& keys = record.legs[side].keys;
-    for (int k = int(keys.records.size()) - 1; k >= 0; --k) {
-        const int time = keys.track->keys[k].time;
-        if (landing - kSwing < time && time < landing) keys.DeleteKey(k);
-    }
+    if (std::ranges::any_of(steps, [=](const StepEntry& step) { return step.start == landing; }))
+        DeleteKeysWithin(record.legs[side].keys, landing - kSwing, landing);
+}
+
+// One that stands up to the poses has time to come into them, unless it did so from the ground before.
+void LeaveTimeToSetOff(SkeletonRecord& record, int side, int liftOff, const StepList& former, int was) {
+    const auto stands = [](const StepList& steps, int time) {
+        return std::ranges::any_of(steps, [=](const StepEntry& step) { return step.End() == time; });
+    };
+    if (stands(record.footsteps.sideLists[side], liftOff) && !stands(former, was))
+        DeleteKeysWithin(record.legs[side].keys, liftOff, liftOff + kSwing);
 }
 
 }  // namespace
@@ -168,7 +181,10 @@ void FitPosesBetweenFootsteps(SkeletonRecord& record, const FootprintTrack& form
             continue;
         for (int side = 0; side < 2; ++side) {
             play(record.legs[side].keys);
-            for (const Interval& time : left) LeaveTimeToLand(record, side, time.End());
+            for (const Interval& time : left) {
+                LeaveTimeToLand(record, side, time.End());
+                LeaveTimeToSetOff(record, side, time.Start(), former.sideLists[side], was.Start());
+            }
         }
     }
 }

@@ -70,9 +70,12 @@ class OtherWay {
         const double was = Length(former), is = Length(now), onTheSpot = kOnTheSpot * legLength;
         const double went = std::max(was, std::min(farthest, is));
         scale = std::hypot(is, onTheSpot) / std::hypot(went, onTheSpot);
-        if (was == 0 || is == 0) return;
+        if (std::max(was, is) == 0) return;
+        ahead = aheadNow = was > is ? former * (1 / was) : now * (1 / is);
+        // From one foot to the other leads a short way, too, wherever they go.
+        if (std::min(was, is) < kLeadsOn * legLength || farthest > was) return;
+        ahead = former * (1 / was);
         aheadNow = now * (1 / is);
-        ahead = farthest > was ? aheadNow : former * (1 / was);
     }
     Vec operator()(const Vec& beside) const {
         const double along = Dot(beside, ahead), aside = beside.x * ahead.z - beside.z * ahead.x;
@@ -80,7 +83,8 @@ class OtherWay {
     }
 
   private:
-    static constexpr double kOnTheSpot = 0.1;  // in leg lengths: so short no way gets
+    // In leg lengths: so short no way gets, and nobody turns for one.
+    static constexpr double kOnTheSpot = 0.1, kLeadsOn = 0.4;
 
     double scale;
     Vec ahead{1, 0, 0}, aheadNow{1, 0, 0};

@@ -508,25 +508,28 @@ void InsertComKeysWithinReach(SkeletonRecord& record) {
 
 constexpr int kClose = 3 * kGaitFrame;
 
-// So that the body goes at most so much faster from one key to the other than before and behind them. Where
-// the motion begins or ends there, it sets off or comes to rest nearer to the others.
-static void GoEvenly(HorizontalKeyList& path, int first, int last, float faster) {
-    const int end = int(path.records.size()) - 1;
-    const auto speed = [&path, end](int a, int b) {
-        if (a < 0 || b > end) return 0.0f;
-        const int ticks = path.track->keys[b].time - path.track->keys[a].time;
-        return float(Length(Level(path.records[b].position - path.records[a].position))) /
-               float(std::max(ticks, 1));
-    };
-    const float around = faster * std::max(speed(first - 1, first), speed(last, last + 1));
-    const float own = speed(first, last);
-    if (own <= around) return;
-    const float part = first == 0 ? 1 : last == end ? 0 : 0.5f;
+static float GetSpeed(const HorizontalKeyList& path, int a, int b) {
+    if (a < 0 || b >= int(path.records.size())) return 0;
+    const int ticks = path.track->keys[b].time - path.track->keys[a].time;
+    return float(Length(Level(path.records[b].position - path.records[a].position))) /
+           float(std::max(ticks, 1));
+}
+
+// So that the body goes no faster from one key to the other. Where the motion begins or ends there, it sets
+// off or comes to rest nearer to the others.
+static void GoNoFaster(HorizontalKeyList& path, int first, int last, float fastest) {
+    const float own = GetSpeed(path, first, last);
+    if (own <= fastest) return;
+    const float part = first == 0 ? 1 : last + 1 == int(path.records.size()) ? 0 : 0.5f;
     const Vec middle = Lerp(path.records[first].position, path.records[last].position, part);
     for (int k = first; k <= last; ++k) {
         Point& position = path.records.Edit(k).position;
-        position += Level(middle - position) * (1 - around / own);
+        position += Level(middle - position) * (1 - fastest / own);
     }
+}
+
+static float GetSpeedAround(const HorizontalKeyList& path, int first, int last) {
+    return std::max(GetSpeed(path, first - 1, first), GetSpeed(path, last, last + 1));
 }
 
 void GoEvenlyBetweenCloseKeys(SkeletonRecord& record) {
@@ -534,7 +537,7 @@ void GoEvenlyBetweenCloseKeys(SkeletonRecord& record) {
     HorizontalKeyList& path = record.horizontalKeys;
     for (int k = 1; k + 2 < int(path.records.size()); ++k)
         if (path.track->keys[k + 1].time - path.track->keys[k].time <= kClose)
-            GoEvenly(path, k, k + 1, kFaster);
+            GoNoFaster(path, k, k + 1, kFaster * GetSpeedAround(path, k, k + 1));
 }
 
 std::vector<std::pair<int, int>> FindSqueezedKeys(const KeyTrack& path, const std::vector<int>& formerTimes) {
@@ -556,7 +559,13 @@ std::vector<std::pair<int, int>> FindSqueezedKeys(const KeyTrack& path, const st
 
 void GoEvenlyBetweenSqueezedKeys(HorizontalKeyList& path, const std::vector<std::pair<int, int>>& squeezed) {
     constexpr float kFaster = 2;  // less is no jerk, and the animator's keys stay
-    for (const auto& [first, last] : squeezed) GoEvenly(path, first, last, kFaster);
+    constexpr int kTimes = 4;
+    for (const auto& [first, last] : squeezed) {
+        const float fastest = kFaster * GetSpeedAround(path, first, last);
+        GoNoFaster(path, first, last, fastest);
+        for (int i = 0; i < kTimes && last - first > 1; ++i)
+            for (int k = first; k < last; ++k) GoNoFaster(path, k, k + 1, fastest);
+    }
 }
 
 void ShiftHorizontalKeysAhead(SkeletonRecord& record) {

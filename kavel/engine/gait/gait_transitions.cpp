@@ -160,13 +160,26 @@ std::vector<GaitTransition> JoinJumps(const FootprintTrack& track, float legLeng
         const float c = std::cos(track.headings[a]), s = std::sin(track.headings[a]);
         return std::hypot(x * c - z * s, kAside * (x * s + z * c)) < kBeside * legLength;
     };
+    // Nobody goes back for a foot that leaves a moment after the next one: he flies off from that.
+    const auto standsBehind = [&](const GaitTransition& transition) {
+        const int right = track.sideLists[0][transition.slot0].start,
+                  left = track.sideLists[1][transition.slot1].start;
+        return transition.support == SideBit(0) ? right < left : left < right;
+    };
     for (size_t i = transitions.size(); i-- > 1;) {
         if (i + 2 >= transitions.size()) continue;
         GaitTransition &one = transitions[i], &next = transitions[i + 1];
         const int before = transitions[i - 1].support;
         const bool lands = before == 0 && next.support == kBothFeet;
         const bool takesOff = before == kBothFeet && next.support == 0;
-        if (next.time - one.time >= kMoment || (!lands && !takesOff) || !areBeside(one)) continue;
+        if (next.time - one.time >= kMoment || (!lands && !takesOff)) continue;
+        if (!areBeside(one)) {
+            if (!takesOff || !standsBehind(one)) continue;
+            one.support ^= kBothFeet;
+            next.slot0 = one.slot0;
+            next.slot1 = one.slot1;
+            continue;
+        }
         if (lands) {
             one.support = kBothFeet;
             one.length += next.length - kGaitFrame;
@@ -214,7 +227,8 @@ void FootprintTrack::Rebuild() {
 
 std::vector<StepSegment> GetSegmentsOfBody(const FootprintTrack& track, float legLength) {
     std::vector<GaitTransition> joined = JoinJumps(track, legLength);
-    if (joined.size() == track.transitions.size()) return track.segments;
+    const auto& support = &GaitTransition::support;
+    if (std::ranges::equal(joined, track.transitions, {}, support, support)) return track.segments;
     for (GaitTransition& transition : joined) transition.flightMark = 0;
     MarkFlights(joined);
     return BuildSegments(joined);

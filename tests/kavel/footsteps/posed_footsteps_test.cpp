@@ -14,19 +14,15 @@
 namespace kavel {
 namespace {
 
-// It is posed freely between FALL and the next footstep.
-class PosedRig : public WalkingRig {
+// It has time between FALL and the next footstep.
+class RestingRig : public WalkingRig {
   protected:
     static constexpr int FALL = 4;
 
-    PosedRig() {
+    RestingRig() {
         Select(FALL + 1, Track().count - 1);
         HostUser::DragKeys(&Control(), {80 * FRAME});
         start = Track().EntryOf(FALL).End() / FRAME, end = Track().EntryOf(FALL + 1).start / FRAME;
-        Control().SetFreeFormMode(1);
-        HostUser::ClickTrack(&Control(), (start + end) / 2 * FRAME, SELECT_ON);
-        Control().SetFreeFormMode(0);
-        SetFootstepMode(false);
     }
     void SetFootstepMode(bool on) {
         run_script((Body() + ".controller.footstepMode = " + (on ? "true" : "false")).c_str());
@@ -45,6 +41,17 @@ class PosedRig : public WalkingRig {
     }
 
     int start = 0, end = 0;  // in frames
+};
+
+// It is posed freely there.
+class PosedRig : public RestingRig {
+  protected:
+    PosedRig() {
+        Control().SetFreeFormMode(1);
+        HostUser::ClickTrack(&Control(), (start + end) / 2 * FRAME, SELECT_ON);
+        Control().SetFreeFormMode(0);
+        SetFootstepMode(false);
+    }
 };
 
 // It lies there on its back.
@@ -202,6 +209,28 @@ TEST_F(PosedRig, SitsWithItsFootWhereItIsPlantedWhenAFootstepIsMoved) {
 }
 
 // Also the foot that is still on its way from the footstep before.
+// On a chair behind it, with both feet on their footsteps.
+TEST_F(RestingRig, SitsWhereItWasPosedWhenAFootstepBesideItIsRetimed) {
+    for (const int i : {FALL - 1, FALL}) {
+        FootstepKey step;
+        Control().ReadKey(i, &step);
+        step.duration += 80 * FRAME;
+        Control().WriteKey(i, &step);
+    }
+    SetFootstepMode(false);
+    const int sits = start + 15, rises = start + 45;
+    PutBody(start, BodyAt(start));
+    PutBody(rises + 15, BodyAt(rises + 15));
+    const Point3 seat = BodyAt(sits) + Point3(-35, 0, -45);
+    for (const int frame : {sits, rises}) PutBody(frame, seat);
+    SetFootstepMode(true);
+    for (const int later : {8, -8}) {
+        Select(FALL - 2, FALL - 2);
+        HostUser::DragKeys(&Control(), {later * FRAME});
+        for (const int frame : {sits, rises}) EXPECT_LT(Length(BodyAt(frame) - seat), 5) << frame;
+    }
+}
+
 TEST_F(PosedRig, HoldsItsFeetFromTheSameMomentWhenItLastsLonger) {
     const std::array feet = {rig.GetNode(part::LeftLeg, 2), rig.GetNode(part::RightLeg, 2)};
     for (INode* foot : feet) rig.SetPlantedKey((start + 1) * FRAME, foot);

@@ -1,5 +1,6 @@
 #include "kavel/engine/gait/legs/leg_footstep_fitting.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "kavel/engine/gait/footsteps_from_keys.h"
@@ -9,6 +10,7 @@
 #include "kavel/engine/gait/legs/limb_key_solving.h"
 #include "kavel/engine/gait/legs/planted_pivot.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
+#include "kavel/engine/keys/foot_contact.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"
@@ -180,9 +182,11 @@ void FitLegKeysToFootsteps(SkeletonRecord& record, bool moveFootsteps, bool quic
         LimbRecord& leg = record.legs[side];
         for (std::size_t k = 0; k < leg.keys.records.size(); ++k) {
             const int time = leg.keys.track->keys[k].time;
-            if (leg.keys.records[k].footstepPhase < InAir && !leg.hand.contactSamples.empty())
-                SetLimbKeyContactFromSample(leg.hand.contactSamples, leg.keys.records.Edit(k), time, toeLinks,
-                                            LegKeyHasIKBlend(record, side, time));
+            if (leg.keys.records[k].footstepPhase >= InAir || leg.hand.contactSamples.empty()) continue;
+            // Of toes that lie flat the tip needn't be the link that was found to touch the ground.
+            const int touching = FootContactAtTime(leg.hand.contactSamples, time).toeLink + 1;
+            SetLimbKeyContactFromSample(leg.hand.contactSamples, leg.keys.records.Edit(k), time,
+                                        std::min(touching, toeLinks), LegKeyHasIKBlend(record, side, time));
         }
     }
     RegenerateLegFootstepKeys(record);

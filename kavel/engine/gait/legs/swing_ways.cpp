@@ -328,14 +328,15 @@ std::optional<NewWays> SwingWays::LeaveWaysAstray(SkeletonRecord& record) const 
             // There a foot may go round, or stay down, and one that is lifted may not be lifted anew. For a
             // stride it was lifted higher.
             const auto placeOf = [&](int i) { return record.footsteps.positions[steps[i].step]; };
-            const double shortest = was.length > 2 * kOnTheSpot ? kStays : kOnTheSpot;
-            if (Distance(placeOf(slot), placeOf(slot + 1)) < shortest * leg.totalLength) continue;
             const bool isHurried = duration < kMuchLess * was.duration && was.duration - duration >= kStep;
+            const bool isCrowded = isHurried && AreCrowded(*keys.track, firstKey, nextKey);
+            const double shortest = isCrowded || was.length > 2 * kOnTheSpot ? kStays : kOnTheSpot;
+            if (Distance(placeOf(slot), placeOf(slot + 1)) < shortest * leg.totalLength) continue;
             const Way now = Measure(record, side, swing);
             if (IsAsBefore(now, duration, was)) continue;
             // Its keys were for steps in between that are gone, or led over a gap.
             const bool wasOverGap = was.isPosed || was.duration > kLongestOnFootsteps;
-            const bool wasLonger = isHurried && (wasOverGap || AreCrowded(*keys.track, firstKey, nextKey));
+            const bool wasLonger = isCrowded || (isHurried && wasOverGap);
             const bool isForOthers =
                 wasLonger || (now.length < kMuchLess * was.length && was.length - now.length > kStride);
             const bool isOwn = poser == PosedBy::Animator && !wasLonger;

@@ -264,6 +264,14 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings
     else
         deepest = std::clamp(RoundToFrame(deepest), from + frame, std::max(to - frame, from + frame));
     const bool hasKey = list.track->HasKeyAtTime(deepest);
+    // Beside a footstep a key would turn the foot within a frame, for what nobody sees.
+    const float visible = (isNew ? 0.015f : 0.03f) * leg.totalLength;
+    const auto isBesideStand = [&](int k, int away) {
+        return list.records[k].footstepPhase < InAir && away <= std::max(frame, kGaitFrame);
+    };
+    if (!hasKey && depth < visible && after < int(list.records.size()) &&
+        (isBesideStand(before, deepest - from) || isBesideStand(after, to - deepest)))
+        return false;
     if (!hasKey) {
         PoseFreeLeg(record, leg, deepest);
         leg.current.posedBy = PosedBy::Gait;
@@ -312,6 +320,25 @@ class LegsOnTheirHips {
     const Point offsets[2];
 };
 
+// Whoever moves footsteps one by one has feet far apart until the last one is in its place. What lifts a foot
+// between them would stay.
+bool SwingsOutOfReach(const SkeletonRecord& record, int side, int time) {
+    constexpr float kFarthest = 2;  // in leg lengths from one foot to the other: no lunge
+    const FootprintTrack& track = record.footsteps;
+    if (track.sideLists[side].empty()) return false;
+    int start = 0, end = 0, previous = 0, next = 0;
+    track.GetSurroundingSteps(side, time, &start, &end, &previous, &next);
+    const auto isOutOfReach = [&](int footstep) {
+        const StepEntry& own = track.EntryOf(footstep);
+        return std::ranges::any_of(track.sideLists[1 - side], [&](const StepEntry& other) {
+            return own.start < other.End() && other.start < own.End() &&
+                   Distance(track.positions[footstep], track.positions[other.step]) >
+                       kFarthest * record.legs[side].totalLength;
+        });
+    };
+    return isOutOfReach(previous) || isOutOfReach(next);
+}
+
 // Between all keys beside a time: one at its edge was adapted, too.
 void LiftFootBetweenKeys(SkeletonRecord& record, int side, const Interval& edited, Swings swings) {
     constexpr int kMostLifts = 3;  // between two keys
@@ -321,6 +348,7 @@ void LiftFootBetweenKeys(SkeletonRecord& record, int side, const Interval& edite
         const int from = list.track->keys[k].time;
         const int to = isLast ? record.footsteps.GetEndTime() : list.track->keys[k + 1].time;
         if (to < edited.Start() || from > edited.End() || to <= from) continue;
+        if (swings == Swings::Edited && SwingsOutOfReach(record, side, from)) continue;
         for (int lifts = 0;
              lifts < kMostLifts && LiftSwingingFoot(record, side, from, to, swings, lifts == 0, edited);)
             ++lifts;
