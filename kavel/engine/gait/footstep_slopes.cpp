@@ -202,12 +202,17 @@ float GetWayOffGround(const Stance& stance, const Vec& up) {
     return highest - deepest;
 }
 
+bool IsVisiblyOff(const Stance& stance, const Vec& up, float legLength) {
+    constexpr float kVisible = 0.02f;  // in leg lengths
+    return GetWayOffGround(stance, up) > kVisible * legLength;
+}
+
 // A foot that rolls touches the ground all the while, first with its heel and then with its toes: that tells
 // a single slope where level ground would be off the foot.
 Slope FindSlopeUnderRoll(const Stance& stance, float legLength) {
-    constexpr float kVisible = 0.02f, kTouches = 0.01f;  // in leg lengths
+    constexpr float kTouches = 0.01f;  // in leg lengths
     Slope found;
-    if (GetWayOffGround(stance, {0, 1, 0}) < kVisible * legLength) return found;
+    if (!IsVisiblyOff(stance, {0, 1, 0}, legLength)) return found;
     for (const Sole& sole : stance) {
         const float off = sole.up.y < kSteepestSlope ? INFINITY : GetWayOffGround(stance, sole.up);
         if (off < std::min(kTouches * legLength, found.off))
@@ -294,7 +299,10 @@ void TiltFootstepsToFeet(FootprintTrack& track, SkeletonRecord& motion) {
             Slope slope = FindSlopeAmong(track, known, stances[i], i, GetLegLength(motion));
             if (!slope.exists && !IsGroundLevel(track, stances, i, GetLegLength(motion)))
                 slope = FindSlopeOfGround(track, slopes, isTilted, i, GetLegLength(motion));
-            if (!slope.exists) slope = FindSlopeUnderRoll(stances[i], GetLegLength(motion));
+            if (!slope.exists || IsVisiblyOff(stances[i], slope.sole.up, GetLegLength(motion))) {
+                const Slope rolled = FindSlopeUnderRoll(stances[i], GetLegLength(motion));
+                if (rolled.exists) slope = rolled;
+            }
             if (!slope.exists) continue;
             isTilted[i] = goesOn = true;
             slopes[i] = slope;

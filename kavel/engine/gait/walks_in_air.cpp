@@ -34,6 +34,19 @@ bool IsLegPosed(const LimbKeyList& keys, int start, int end) {
     return isByGait && isByOthers && !isUntold;
 }
 
+// What a leg does over a gap that gets shorter. In a moment, or when most of its time is gone, it would dash
+// through all of that.
+bool HasTimeLeft(const LimbKeyList& leg, const FreeFormPeriod& period) {
+    constexpr int kShortest = 10 * kGaitFrame;
+    const int length = period.end - period.start;
+    return std::ranges::none_of(leg.track->keys, [&](const Key& key) {
+        const int former = key.footstepPeriodLength;
+        return key.footstepPeriodKind == InFreeFormPeriod && period.start < key.time &&
+               key.time < period.end + KavGetTicksPerFrame() && length < former &&
+               (length < kShortest || 2 * length < former);
+    });
+}
+
 }  // namespace
 
 bool WalksInAir(const SkeletonRecord& record, int start, int end) {
@@ -81,8 +94,8 @@ void EndWalksInAir(SkeletonRecord& record) {
                    !IsTooLongToJump(record, key.footstepPeriodLength);
         };
         const bool isPosed = std::ranges::any_of(record.legs, [&](const LimbRecord& leg) {
-            return std::ranges::any_of(leg.keys.track->keys, wasJump) ||
-                   IsLegPosed(leg.keys, period.start, end);
+            return HasTimeLeft(leg.keys, period) && (std::ranges::any_of(leg.keys.track->keys, wasJump) ||
+                                                     IsLegPosed(leg.keys, period.start, end));
         });
         if (!isPosed && WalksInAir(record, period.start, end)) ended.push_back(period.footstep);
         return false;

@@ -278,29 +278,41 @@ TEST_F(WalkingRig, TakesSmallerStepsOverAGapThatOnlyGetsShorter) {
             << i;
 }
 
-// Nobody walks there any more. The steps of the missing footsteps have no time in what is left of their gap.
+// Nobody walks there any more. The steps of the missing footsteps have no time in what is left of their gap,
+// also where somebody had lifted a foot on one of them.
 TEST_F(WalkingRig, KicksNoFootWhereAGapIsHalfClosed) {
     constexpr float kKick = 25;
-    for (int missing = 3; missing <= 5; ++missing)
-        for (int closed = 1; closed < missing; ++closed) {
-            SCOPED_TRACE(std::to_string(missing) + " missing, closed by " + std::to_string(closed));
-            const Point3 gap = ToHostPoint(Track().positions[3]) - ToHostPoint(Track().positions[3 + closed]);
-            Select(3, 2 + missing);
-            DeleteFootsteps(rig, SelectedFootsteps);
-            Select(3, Track().count - 1);
-            run_script(
-                ("kavel.moveKeys (kavel.getNode (findNode \"Kavel01\").controller #footprints).controller -" +
-                 std::to_string(15 * closed) + "f #selection")
-                    .c_str());
-            Drag(Interface::TOOL_MOVE, gap);
-            for (int part : {part::LeftLeg, part::RightLeg}) {
-                const auto footAt = [&](int t) { return rig.GetNode(part, 2)->WorldMatrix(t).Translation(); };
-                for (int t = FRAME; t < Track().GetEndTime(); t += FRAME)
-                    EXPECT_LT(Length(footAt(t + FRAME) + footAt(t - FRAME) - footAt(t) * 2), kKick)
-                        << "frame " << t / FRAME;
-            }
-            while (Track().count < 10) theHold.Undo();
+    const auto close = [&](int missing, int closed) {
+        SCOPED_TRACE(std::to_string(missing) + " missing, closed by " + std::to_string(closed));
+        const Point3 gap = ToHostPoint(Track().positions[3]) - ToHostPoint(Track().positions[3 + closed]);
+        Select(3, 2 + missing);
+        DeleteFootsteps(rig, SelectedFootsteps);
+        Select(3, Track().count - 1);
+        run_script(
+            ("kavel.moveKeys (kavel.getNode (findNode \"Kavel01\").controller #footprints).controller -" +
+             std::to_string(15 * closed) + "f #selection")
+                .c_str());
+        Drag(Interface::TOOL_MOVE, gap);
+        for (int part : {part::LeftLeg, part::RightLeg}) {
+            const auto footAt = [&](int t) { return rig.GetNode(part, 2)->WorldMatrix(t).Translation(); };
+            for (int t = FRAME; t < Track().GetEndTime(); t += FRAME)
+                EXPECT_LT(Length(footAt(t + FRAME) + footAt(t - FRAME) - footAt(t) * 2), kKick)
+                    << "frame " << t / FRAME;
         }
+        while (Track().count < 10) theHold.Undo();
+    };
+    for (int missing = 3; missing <= 5; ++missing)
+        for (int closed = 1; closed < missing; ++closed) close(missing, closed);
+    run_script(R"(
+        rig = (findNode "Kavel01").controller
+        rig.footstepMode = false
+        foot = kavel.getNode rig #lleg link:3
+        within animate:true time:72f {
+            place = kavel.getTransform foot #pos
+            kavel.setTransform foot #pos [place[1], place[2], place[3] + 14] true
+        }
+        rig.footstepMode = true)");
+    for (int missing : {4, 5}) close(missing, missing - 1);
 }
 
 // They come one by one, and far from the others until then.
