@@ -552,6 +552,8 @@ TEST_F(ChosenGaits, StandAndSwingWhereTheyOnceDidNot) {
          "addRow ada #run 6 1.6 1.6 -0.063", "makeMotion ada", "fall ada 44f 0.164819", "closeGap ada 4 2"},
         {"ada = (kavel.createNew 180 90 [0, 0, 0] legLinks:4).controller", "addRow ada #jump 6 1.48 1.48 0",
          "addRow ada #run 4 1.45 1.45 -3.6", "makeMotion ada", "fall ada 81f 45.9759", "closeGap ada 6 2"},
+        {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #run 9 1.2 1.2 0",
+         "makeMotion ada", "fall ada 46f 22", "addRowAt ada #walk 3 47f", "makeMotion ada"},
         {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #walk 3 -0.35 -0.35 0",
          "addRow ada #walk 9 0.8 0.8 0", "makeMotion ada", "fall ada 92f 13", "closeGap ada 2 4"},
         {"ada = (kavel.createNew 250 0 [0, 0, 0] toes:3 toeLinks:2).controller",
@@ -854,6 +856,28 @@ TEST_F(ChosenGaits, SwingNoFasterIntoFallsThatComeNearer) {
             }
         }
     }
+}
+
+// The foot that was in the air as the fall began is now the last one to leave the ground.
+TEST_F(ChosenGaits, SinkNoDeeperAsTheyFallFromALongerFootstep) {
+    constexpr double kDeeper = 0.1;  // leg lengths
+    const auto getLowestFoot = [] {
+        double lowest = INFINITY;
+        for (int time = 0; time <= Record()->footsteps.GetEndTime(); time += GetTicksPerFrame()) {
+            EvaluatePosture(*Record(), time, 1);
+            RunForwardKinematics(*Record(), true);
+            for (const LimbRecord& leg : Record()->legs)
+                lowest = std::min(lowest, double(leg.hand.worldMatrix.origin.y) / leg.totalLength);
+        }
+        return lowest;
+    };
+    Lines lines = {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #run 6 1.5 1.5 0",
+                   "addRow ada #walk 6 0.75 0.75 0", "makeMotion ada", "fall ada 70f 16"};
+    Play(lines, "");
+    const double before = getLowestFoot();
+    lines.push_back("step ada 6 end 5");
+    Play(lines, "");
+    EXPECT_GT(getLowestFoot(), before - kDeeper);
 }
 
 // Who begins with the other foot, and is edited likewise, moves the same on the other side.

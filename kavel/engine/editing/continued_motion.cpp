@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <climits>
+#include <optional>
 
 #include "kavel/engine/editing/merged_keys.h"
 #include "kavel/engine/editing/paired_key_lists.h"
+#include "kavel/engine/editing/poses_over_footsteps.h"
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/footstep_keys.h"
@@ -81,7 +83,11 @@ void LandAsPosed(VerticalKeyList& list, const VerticalKeyList& source, int landi
     list.InsertKeyAtTime(key, landing);
 }
 
-void ReplaceMotionFromTime(SkeletonRecord& destination, const SkeletonRecord& source, int time) {
+constexpr int kFootAfterBody = 5 * kGaitFrame;
+
+// After a long stand the foot that is in the air goes on when the body does.
+void ReplaceMotionFromTime(SkeletonRecord& destination, const SkeletonRecord& source, int time,
+                           int endOfStand) {
     const bool isPosed = destination.footsteps.IsInFreeFormPeriod(time - KavGetTicksPerFrame());
     const auto replace = [=](auto& list, const auto& keys) {
         ReplaceKeysFromTime(list, keys, time, time, isPosed);
@@ -91,6 +97,12 @@ void ReplaceMotionFromTime(SkeletonRecord& destination, const SkeletonRecord& so
     replace(destination.verticalKeys, source.verticalKeys);
     if (isPosed) LandAsPosed(destination.verticalKeys, source.verticalKeys, time);
     for (int i = 0; i < 2; ++i) {
+        if (endOfStand >= time && destination.footsteps.GetPhaseAt(i, endOfStand) == InAir) {
+            // Without the next key of its way it would leave at once.
+            const int left = endOfStand + kFootAfterBody;
+            ReplaceKeysFromTime(destination.legs[i].keys, source.legs[i].keys, left, left);
+            continue;
+        }
         const int landing = GetLandingOnFormerStep(destination.footsteps, i, time);
         // At another frame rate a foot is flat a little earlier or later. Neither of these keys may be lost.
         const int touchDown = std::min(GetTouchDown(destination.footsteps, i, time), landing);
@@ -183,13 +195,15 @@ bool HasPosesBehind(const SkeletonRecord& record, int time) {
 void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch, int time, KeptPoses kept) {
     FootprintTrack& footsteps = record.footsteps;
     footsteps.StoreEndTime(record);
+    // A figure that was posed freely until now gets all of its motion from the footsteps.
+    const bool hadMotion = footsteps.activeSteps.AnySet();
+    const FormerWalk walk(record);
+    std::optional<PosesOverFootsteps> poses;
+    if (hadMotion) poses.emplace(record, walk, time);
     scratch.footsteps.CopyFrom(footsteps);
     ClearAllKeyLists(scratch);
     GenerateFootstepAnimation(scratch);
 
-    // A figure that was posed freely until now gets all of its motion from the footsteps.
-    const bool hadMotion = footsteps.activeSteps.AnySet();
-    const FormerWalk walk(record);
     const auto keepOwn = [&](auto& next, const auto& keys, int from) {
         const FootstepChangeRange range{.start = from, .end = INT_MAX, .active = 1};
         if (hadMotion) KeepOwnKeys(next, keys, walk, {range, footsteps});
@@ -222,10 +236,16 @@ void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch,
     KeepAppendages(scratch, record);
     BeginWithFormerArms(record, scratch, keepOwn, time);
     ForgetSwingsOfStandingFeet(record);
-    ReplaceMotionFromTime(record, scratch, time);
+    int going = time, endOfStand = time - 1;
+    if (poses) {
+        poses->Keep(scratch, record);
+        going = poses->GetEndOfPlaces() + 1;
+        endOfStand = poses->GetEndOfStand();
+    }
+    ReplaceMotionFromTime(record, scratch, time, endOfStand);
     footsteps.Rebuild();
     UpdateKeyFootstepPhases(record);  // the foot may stand longer than it did when they were set
-    KeepUnfinishedSwings(record, time);
+    KeepUnfinishedSwings(record, endOfStand < time ? time : endOfStand + kFootAfterBody);
     BuildAirbornePeriods(record);
     int first = footsteps.count;
     for (int side = 0; side < 2; ++side) {
@@ -234,7 +254,7 @@ void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch,
         first = std::min(first, step);
     }
     footsteps.activeSteps.SetAll();
-    JoinBesidePoses(record.horizontalKeys, footsteps, time, INT_MAX);
+    JoinBesidePoses(record.horizontalKeys, footsteps, going, INT_MAX);
     UpdateFootstepMotion(record, first, footsteps.count - 1);
     RenewLostSwings(record);
     RefreshEulerParts(record, {time});

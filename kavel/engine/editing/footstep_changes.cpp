@@ -557,4 +557,18 @@ void FollowMovedFootsteps(SkeletonRecord& record, int first, int last) {
     if (!IsPartLocked() && WereMovedApart(record, formerLandings)) RenewMotionOfGaits(record, first, last);
 }
 
+void SwingToRetimedFootsteps(SkeletonRecord& record, const FootprintTrack& former,
+                             const std::array<std::vector<int>, 2>& draggedTo) {
+    if (!FollowsFootsteps(record)) return;
+    const std::optional<NewWays> astray =
+        SwingWays::ToRetimed(record, former, draggedTo).LeaveWaysAstray(record);
+    if (!astray) return;
+    const FootstepSpan span = GetSpanToRenew(record, astray->footsteps.first, astray->footsteps.last);
+    {
+        const QuaternionsOnly quaternions(record);
+        RenewLostSwings(record);
+    }
+    TakeGeneratedLegAngles(record, {span.start, std::min(span.end, record.motionEndFrame - 1)});
+}
+
 }  // namespace kavel

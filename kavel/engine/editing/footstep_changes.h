@@ -1,10 +1,14 @@
 // What a rig does after the user moved, retimed, added or deleted footsteps.
 #pragma once
 
+#include <array>
+#include <vector>
+
 #include "kavel/engine/gait/footstep_key_places.h"
 
 namespace kavel {
 
+struct FootprintTrack;
 struct SkeletonRecord;
 
 struct FootstepChanges {
@@ -22,5 +26,9 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
 
 // The same for footsteps that got other places alone.
 void FollowMovedFootsteps(SkeletonRecord& record, int first, int last);
+
+// The same for footsteps that got other times by leg keys, which were dragged to these times, by side.
+void SwingToRetimedFootsteps(SkeletonRecord& record, const FootprintTrack& former,
+                             const std::array<std::vector<int>, 2>& draggedTo);
 
 }  // namespace kavel

@@ -98,11 +98,12 @@ struct KeyRow {
 // his keys to the next is his, too: he may have taken away all others, for an arm that carries something. So
 // is a single key of the gait on it.
 //
-// A recorded walk has such a key in nearly every frame. Where they lie farther apart, time was made for more
-// footsteps: who carries nothing walks on there.
+// A recorded walk has such a key in nearly every frame, for longer than a gap between footsteps leaves its
+// keys when it closes. Where they lie farther apart, time was made for more footsteps: who carries nothing
+// walks on there.
 template <typename List>
 std::vector<KeyRow> FindOwnKeys(const List& list, const FormerWalk& walk, const FootstepChangeRange& range) {
-    constexpr int kKeysBeside = 2, kNewTime = 10 * kGaitFrame;
+    constexpr int kKeysBeside = 2, kNewTime = 10 * kGaitFrame, kShortestRecording = 10 * kGaitFrame;
     const SharedList<Key>& keys = list.track->keys;
     const int count = int(list.records.size());
     const int begin = std::max(list.track->FindKeyAtOrAfterTime(range.start) - kKeysBeside, 0);
@@ -112,8 +113,15 @@ std::vector<KeyRow> FindOwnKeys(const List& list, const FormerWalk& walk, const 
             if (keys[first + 2].time - keys[first].time < 4 * kGaitFrame) return true;
         return false;
     };
+    const auto isInRecording = [&](int k) {
+        if (!isDense(k)) return false;
+        int first = k, last = k;
+        while (first > 0 && isDense(first - 1)) --first;
+        while (last + 1 < count && isDense(last + 1)) ++last;
+        return keys[last].time - keys[first].time >= kShortestRecording;
+    };
     bool isRecorded = false;
-    for (int k = begin; k < end && !isRecorded; ++k) isRecorded = isDense(k);
+    for (int k = begin; k < end && !isRecorded; ++k) isRecorded = isInRecording(k);
     const auto walksOn = [&](int k) { return isRecorded && walk.gait.Include(list.records[k], Gaits::All); };
 
     std::vector<KeyRow> rows;

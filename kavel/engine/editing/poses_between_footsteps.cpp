@@ -116,7 +116,8 @@ void PlayWithin(List& list, const Interval& was, const std::vector<Interval>& le
         for (int i = first; i < next; ++i) {
             const int time = part.Start() + fit(keys[i].time - was.Start());
             const int formerGap = keys[i].time - keys[lastKey].time;
-            if (time - list.track->GetLastKeyTime() < std::clamp(formerGap, 1, kNearestKeys)) continue;
+            const int before = std::max(list.track->GetLastKeyTime(), part.Start());
+            if (time - before < std::clamp(formerGap, 1, kNearestKeys)) continue;
             list.AppendKey(former, i, time);
             lastKey = i;
         }

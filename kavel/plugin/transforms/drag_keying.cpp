@@ -11,6 +11,7 @@
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
+#include "kavel/engine/gait/legs/leg_key_timing.h"
 #include "kavel/engine/gait/legs/standing_feet.h"
 #include "kavel/engine/gait/own_figure.h"
 #include "kavel/engine/keys/part_ids.h"
@@ -138,6 +139,7 @@ void FollowRetimedKeys(SkeletonRecord& record, int draggedPart, const RetimedPar
     const bool keepsPhases = isLeg && HasSelectedStepEdge(record, draggedPart);
     const bool recordPhases = footsteps.count > 0 && !keepsPhases;
     const FootprintTrack former = footsteps;
+    const std::array<std::vector<int>, 2> draggedTo = GetTimesOfMovedKeys(record);
     // Copies step where their poses put the feet.
     retimed.clonesPlaced ? UpdateAnimationAfterFootstepEdit(record, GetMocapImport(), false)
                          : UpdateAnimationAfterKeysMoved(record, GetMocapImport());
@@ -151,7 +153,9 @@ void FollowRetimedKeys(SkeletonRecord& record, int draggedPart, const RetimedPar
     ApplyFootstepChanges(record, changes);
     RefitComKeysToFootsteps(record);
     UpdateFootstepMotion(record, -1, -1);
-    if (!retimed.clonesPlaced) StandWithinReach(record, former);
+    if (retimed.clonesPlaced) return;
+    StandWithinReach(record, former);
+    SwingToRetimedFootsteps(record, former, draggedTo);
 }
 
 void RekeyProps(SkeletonRecord& record, int draggedPart) {

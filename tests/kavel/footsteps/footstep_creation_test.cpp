@@ -375,6 +375,57 @@ TEST_F(WavingWalker, CarriesAndBowsOnAFootstepThatIsPutBack) {
     for (size_t i = 0; i < now.size(); ++i) EXPECT_LT(Length(now[i] - former[i]), 3) << i;
 }
 
+// She ducks and leans aside on the last one, and gets up on her way to the next.
+TEST_F(Footsteps, LetTheBodyDuckAsPosedWhenMoreAreAddedOrTheyAreMadeAnew) {
+    constexpr int FRAME = 160, UP = 15 * FRAME;
+    AddRow(Walking, 6);
+    rig.NewFootprintKeys();
+    const StepEntry last = Track().EntryOf(Track().count - 1);
+    const int time = last.start + last.duration / 2 / FRAME * FRAME;
+    INode* const body = rig.GetNode(part::Horizontal, 0);
+    const auto place = [&](int time) { return body->WorldMatrix(time).Translation(); };
+    const float upright = place(time).z;
+    const Point3 posed = place(time) + Point3(0, 12, -25);
+    rig.SetKavelPosition(posed, time, body, 1);
+    const auto expectDuck = [&](const char* edit) {
+        EXPECT_LT(std::hypot(place(time).y - posed.y, place(time).z - posed.z), 0.5f) << edit;
+        EXPECT_GT(place(time + UP).z, upright - 8) << edit;
+    };
+    AddRow(Walking, 4);
+    rig.NewFootprintKeys();
+    expectDuck("more");
+    for (int i = 3; i < Track().count; ++i) Track().Select(i, true);
+    DeactivateFootsteps(rig);
+    rig.NewFootprintKeys();
+    expectDuck("anew");
+}
+
+// Until then neither the body nor the other foot is on its way to the next footstep.
+TEST_F(Footsteps, LetTheBodyBowOnOneFootBeforeItWalksOn) {
+    constexpr int FRAME = 160, LONGER = 60 * FRAME;
+    AddRow(Walking, 4);
+    rig.NewFootprintKeys();
+    run_script(
+        "steps = (kavel.getNode (findNode \"Kavel01\").controller #footprints).controller\n"
+        "last = kavel.getKey steps 4; last.duration = last.duration + 60f");
+    const StepEntry last = Track().EntryOf(Track().count - 1);
+    INode* const body = rig.GetNode(part::Horizontal, 0);
+    const int bow = last.End() - LONGER / 2;
+    rig.SetKavelPosition(body->WorldMatrix(bow).Translation() + Point3(0, 0, -15), bow, body, 1);
+    const auto places = [&] {
+        std::vector<Point3> all;
+        for (int time = last.start + LONGER / 3; time <= bow; time += FRAME)
+            for (INode* node : {body, rig.GetNode(part::LeftLeg, 2), rig.GetNode(part::RightLeg, 2)})
+                all.push_back(node->WorldMatrix(time).Translation());
+        return all;
+    };
+    const std::vector<Point3> former = places();
+    AddRow(Walking, 4);
+    rig.NewFootprintKeys();
+    const std::vector<Point3> now = places();
+    for (size_t i = 0; i < now.size(); ++i) EXPECT_LT(Length(now[i] - former[i]), 3) << i;
+}
+
 // Two are deleted, and the body flies on over the gap. From the ones beside it to the new ones it only runs.
 TEST_F(Footsteps, ArePutBackIntoARunThatGoesOnAsItDid) {
     constexpr int FRAME = 160, FIRST = 5, SECOND = 6;

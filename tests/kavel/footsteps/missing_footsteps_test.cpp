@@ -315,6 +315,53 @@ TEST_F(WalkingRig, KicksNoFootWhereAGapIsHalfClosed) {
     for (int missing : {4, 5}) close(missing, missing - 1);
 }
 
+TEST_F(WalkingRig, SquatsAsPosedWhereTheFootstepsGo) {
+    for (const int posed : {Track().EntryOf(5).start, Track().EntryOf(5).End()}) {
+        INode* const body = rig.GetNode(part::Horizontal, 0);
+        const AnimateScope animate(true);
+        rig.SetKavelPosition(body->WorldMatrix(posed).Translation() - Point3(0, 0, 8), posed, body, 1);
+        const float height = body->WorldMatrix(posed).Translation().z;
+        Select(5, 8);
+        DeleteFootsteps(rig, SelectedFootsteps);
+        EXPECT_NEAR(body->WorldMatrix(posed).Translation().z, height, 1) << "frame " << posed / FRAME;
+        while (Track().count < 10) theHold.Undo();
+    }
+}
+
+// The walk's own keys are squeezed together there.
+TEST_F(WalkingRig, KeepsItsPosesBesideAGapThatIsClosed) {
+    constexpr int POSED = 69 * FRAME;
+    run_script(R"(
+        rig = (findNode "Kavel01").controller
+        rig.footstepMode = false
+        function turnedBy node y w {
+            q = kavel.getTransform node #rotation
+            turned = quat (w*q[1] - y*q[3]) (w*q[2] + y*q[4]) (w*q[3] + y*q[1]) (w*q[4] - y*q[2])
+            within animate:true time:69f { kavel.setTransform node #rotation turned true }
+        }
+        within time:69f {
+            turnedBy (kavel.getNode rig #spine link:1) (0 - 0.2) 0.98
+            turnedBy (kavel.getNode rig #rarm link:2) 0.34 0.94
+        }
+        rig.footstepMode = true)");
+    const auto fromBody = [&](int part, int link) {
+        const auto placeAt = [&](int p, int l) {
+            return rig.GetNode(p, l)->WorldMatrix(POSED).Translation();
+        };
+        return placeAt(part, link) - placeAt(part::Horizontal, 0);
+    };
+    const Point3 head = fromBody(part::Head, 0), hand = fromBody(part::RightArm, 3);
+    const int time = (Track().EntryOf(9).start - Track().EntryOf(5).start) / FRAME;
+    Select(5, 8);
+    DeleteFootsteps(rig, SelectedFootsteps);
+    Select(5, 5);
+    run_script(("kavel.moveKeys (kavel.getNode rig #footprints).controller -" + std::to_string(time) +
+                "f #selection")
+                   .c_str());
+    EXPECT_LT(Length(fromBody(part::Head, 0) - head), 3);
+    EXPECT_LT(Length(fromBody(part::RightArm, 3) - hand), 8);
+}
+
 // They come one by one, and far from the others until then.
 TEST_F(WalkingRig, StaysUprightWhereGapsAreClosed) {
     run_script(R"(

@@ -135,7 +135,7 @@ int GetRoomBesidePoses(const SharedList<Key>& keys, const Key& posed, int length
 // A foot may still be in the air when the animator's poses begin, or be so behind them. These have times of
 // their own, and a key of the swing around them keeps to its part of it. Where most of its time is gone, the
 // foot only goes the end of its way that lies next to them: nothing for a key that belonged to the rest. It
-// doesn't dash there, but arrives a moment later.
+// doesn't dash there, but arrives a moment later, also when it now leaves the ground as they begin.
 std::optional<int> KeepBesidePoses(const FootprintTrack& track, int side, const SharedList<Key>& keys,
                                    const Key& key, const Interval& swing, int time) {
     constexpr double kMost = 0.6;
@@ -153,7 +153,7 @@ std::optional<int> KeepBesidePoses(const FootprintTrack& track, int side, const 
         const Interval was = isBefore ? Interval(formerStart, posedStart) : Interval(posedEnd, formerEnd);
         const Interval is = isBefore ? Interval(swing.Start(), start) : Interval(start + length, swing.End());
         const int wasLong = was.End() - was.Start(), isLong = is.End() - is.Start();
-        if (isLong <= 0) return {};
+        if (isLong < 0 || wasLong <= 0) return {};
         if (isLong >= kMost * wasLong && isLong <= wasLong / kMost) {
             const double part = (former - was.Start()) / std::max(wasLong, 1);
             return is.Start() + int(std::clamp(part, 0.0, 1.0) * isLong + 0.5);
@@ -301,6 +301,14 @@ int GetFormerTime(const Key& key) {
 bool IsMovedInTime(const Key& key) {
     constexpr double kRounding = 1;  // ticks
     return std::abs(FormerTimeOf(key) - key.time) > kRounding;
+}
+
+std::array<std::vector<int>, 2> GetTimesOfMovedKeys(const SkeletonRecord& record) {
+    std::array<std::vector<int>, 2> times;
+    for (int side = 0; side < 2; ++side)
+        for (const Key& key : record.legs[side].keys.track->keys)
+            if (IsMovedInTime(key)) times[side].push_back(key.time);
+    return times;
 }
 
 void RetimeLegKeysToFootsteps(SkeletonRecord& record) {

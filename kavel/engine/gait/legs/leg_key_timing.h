@@ -2,7 +2,9 @@
 // footstep moves or changes its length.
 #pragma once
 
+#include <array>
 #include <optional>
+#include <vector>
 
 #include "kavel/engine/keys/step_lists.h"
 
@@ -27,6 +29,7 @@ bool IsFootstepEdge(const Key& key);  // it comes down there, or leaves
 // When a leg key was when that was recorded, and whether it is elsewhere in time now.
 int GetFormerTime(const Key& key);
 bool IsMovedInTime(const Key& key);
+std::array<std::vector<int>, 2> GetTimesOfMovedKeys(const SkeletonRecord& record);  // by side
 
 // When a foot stands by its landings and lift-offs, after keys were moved: these follow one another as
 // before. One that was moved past another that stayed counts as if it had stayed, too; all other keys of the

@@ -6,6 +6,7 @@
 
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
+#include "kavel/engine/gait/legs/leg_generation.h"
 #include "kavel/engine/gait/legs/leg_key_timing.h"
 #include "kavel/engine/keys/footstep_periods.h"
 #include "kavel/engine/keys/part_ids.h"
@@ -123,10 +124,18 @@ void AdaptStrayedLegKeys(SkeletonRecord& record) {
         LeaveTimeToSwing(record, side, *steps);
         footsteps.sideLists[side] = *steps;
     }
+    bool swings = false;
     for (int side = 0; side < 2; ++side) {
         LimbKeyList& list = record.legs[side].keys;
-        for (const Key& key : strayed[side]) list.DeleteKey(list.track->FindKeyAtOrBeforeTime(key.time));
+        for (const Key& key : strayed[side]) {
+            list.DeleteKey(list.track->FindKeyAtOrBeforeTime(key.time));
+            swings |= !StandsAt(footsteps.sideLists[side], key.time);
+        }
         RetimeLegKeysToMovedOnes(record, side, footsteps);
+    }
+    if (swings) RenewLostSwings(record);  // without poses of its own one has none to give them
+    for (int side = 0; side < 2; ++side) {
+        LimbKeyList& list = record.legs[side].keys;
         for (const Key& key : strayed[side]) {
             KeyFootBetweenKeys(record, side, key.time, StandsAt(footsteps.sideLists[side], key.time));
             list.track->keys.Edit(list.track->FindKeyAtOrBeforeTime(key.time)) = key;  // it is still selected

@@ -86,6 +86,13 @@ SwingKeys FindSwingKeys(const LimbKeyList& keys, int liftOff, int touchDown) {
     return {first, next, isPlain};
 }
 
+float GetLongestStep(const std::vector<Vec>& way) {
+    float longest = 0;
+    for (std::size_t i = 1; i < way.size(); ++i)
+        longest = std::max(longest, float(Distance(way[i - 1], way[i])));
+    return longest;
+}
+
 }  // namespace
 
 SwingWays::SwingWays(const SkeletonRecord& record, const FootstepRow& footsteps) {
@@ -139,6 +146,25 @@ SwingWays SwingWays::ToNew(SkeletonRecord& record, const FootstepRow& footsteps)
             const Swing swing = {steps[slot].End(), steps[slot + 1].start};
             ways.former[side][slot] = Measure(record, side, swing);
             ways.former[side][slot].duration = swing.end - swing.start;
+        }
+    }
+    return ways;
+}
+
+SwingWays SwingWays::ToRetimed(const SkeletonRecord& record, const FootprintTrack& former,
+                               const std::array<std::vector<int>, 2>& draggedTo) {
+    SwingWays ways(record, {0, record.footsteps.count - 1});
+    for (int side = 0; side < 2; ++side) {
+        const StepList &steps = record.footsteps.sideLists[side], &formerSteps = former.sideLists[side];
+        ways.stays[side].assign(steps.size(), true);
+        if (steps.size() != formerSteps.size()) continue;
+        for (std::size_t i = 0; i + 1 < steps.size(); ++i) {
+            const Interval swing(steps[i].End(), steps[i + 1].start);
+            const bool isSame =
+                swing.Start() == formerSteps[i].End() && swing.End() == formerSteps[i + 1].start;
+            const bool isPosed = std::ranges::any_of(
+                draggedTo[side], [&swing](int time) { return swing.Start() < time && time < swing.End(); });
+            ways.stays[side][i] = isSame || isPosed;
         }
     }
     return ways;
@@ -223,6 +249,7 @@ SwingWays::Way SwingWays::Measure(SkeletonRecord& record, int side, const Swing&
 
 bool SwingWays::IsAround(const SkeletonRecord& record, int side, int slot) const {
     const StepList& steps = record.footsteps.sideLists[side];
+    if (slot < int(stays[side].size()) && stays[side][slot]) return false;
     return steps[slot].step <= around.last &&
            (slot + 1 == int(steps.size()) || steps[slot + 1].step >= around.first);
 }
@@ -295,6 +322,9 @@ std::array<std::vector<bool>, 2> SwingWays::FindUnlikeNew(SkeletonRecord& record
                 unlike[swing.side][swing.slot] = true;
             former = apart;
         }
+        // Where only the time is another one, a foot that goes as evenly by its own keys keeps them.
+        if (!stays[swing.side].empty() && GetLongestStep(way) >= GetLongestStep(swing.way))
+            unlike[swing.side][swing.slot] = false;
     }
     for (int side = 0; side < 2; ++side) record.legs[side].keys.Assign(formerKeys[side]);
     return unlike;
@@ -341,8 +371,8 @@ std::optional<NewWays> SwingWays::LeaveWaysAstray(SkeletonRecord& record) const 
                 wasLonger || (now.length < kMuchLess * was.length && was.length - now.length > kStride);
             const bool isOwn = poser == PosedBy::Animator && !wasLonger;
             if (isHurried) was = {};
-            const bool isAstray =
-                !isOwn && (isForOthers || unlikeNew[side][slot] || IsAstray(now, was, poser));
+            const bool isAstray = !isOwn && (isForOthers || unlikeNew[side][slot] ||
+                                             (stays[side].empty() && IsAstray(now, was, poser)));
             if ((!isAstray && !isHurried) || FollowsObject(leg, firstKey, nextKey)) continue;
             if (!isPlain) continue;
             for (int k = nextKey - 1; isAstray && k >= firstKey; --k) keys.DeleteKey(k);

@@ -11,6 +11,7 @@
 
 namespace kavel {
 
+struct FootprintTrack;
 struct SkeletonRecord;
 
 // By their places in the track.
@@ -31,6 +32,10 @@ class SwingWays {
     static SwingWays ToEdited(SkeletonRecord& record, const FootstepRow& footsteps);
     // As the feet go at those times before there is motion for these footsteps.
     static SwingWays ToNew(SkeletonRecord& record, const FootstepRow& footsteps);
+    // After leg keys were dragged to these times, and footsteps got other times by that. Poses that were
+    // dragged belong where they are now.
+    static SwingWays ToRetimed(const SkeletonRecord& record, const FootprintTrack& former,
+                               const std::array<std::vector<int>, 2>& draggedTo);
 
     // After the edit. Swings that lead astray lose their keys: RenewLostSwings makes them anew.
     std::optional<NewWays> LeaveWaysAstray(SkeletonRecord& record) const;
@@ -61,6 +66,7 @@ class SwingWays {
     bool IsAround(const SkeletonRecord& record, int side, int slot) const;
 
     FootstepRow around = {};
+    std::array<std::vector<bool>, 2> stays;  // by side and slot, whatever lies around
     std::array<std::vector<Way>, 2> former;  // by side, and by the slot of the footstep that the foot leaves
 };
 

@@ -800,6 +800,47 @@ TEST_F(NodeKeys, OfALandingAreMovedWithoutAHigherFlight) {
     ExpectSoundGait(record, LegReach::AsFarAsItGoes);
 }
 
+// Of a swing whose ends, or whose only pose, went elsewhere no foot dashes the rest of the way in a frame.
+TEST_F(NodeKeys, OfALegAreDraggedWithoutAKick) {
+    struct Drag {
+        Gait gait;
+        int from, to, by;
+        std::vector<int> legs;
+    };
+    const Drag DRAGS[] = {{Running, 36, 60, -12, {part::LeftLeg}},
+                          {Running, 30, 59, 12, {part::LeftLeg}},
+                          {Jumping, 20, 25, -8, {part::LeftLeg}},
+                          {Jumping, 22, 37, 15, {part::RightLeg, part::LeftLeg}}};
+    for (const Drag& drag : DRAGS) {
+        SCOPED_TRACE(testing::Message() << drag.from << " to " << drag.to << " by " << drag.by);
+        struct Along : TimeMap {
+            int way = 0;
+            int MapTime(int t) override { return t + way; }
+            int UnmapTime(int t) override { return t - way; }
+        } along;
+        along.way = drag.by * FRAME;
+        rig = &MakeRig();
+        SkeletonRecord& record = *rig->records.record;
+        SetFootsteps(record, drag.gait, 8);
+        GenerateFootstepAnimation(record);
+        for (int leg : drag.legs) {
+            KavSlaveControl* track = Track(leg);
+            for (int i = 0; i < track->NumKeys(); ++i)
+                track->SelectKey(
+                    i, Interval(drag.from * FRAME, drag.to * FRAME).InInterval(track->GetKeyTime(i)));
+            EditTime({track}, [&](Control* control) { control->MapKeys(&along, KEYS_SELECTED); });
+        }
+        constexpr float FASTEST = 0.4f;  // leg lengths in a frame
+        for (int leg : drag.legs) {
+            const auto foot = [&](int t) { return rig->GetNode(leg, 2)->WorldMatrix(t).Translation(); };
+            float fastest = 0;
+            for (int t = 0; t < record.motionEndFrame; t += FRAME)
+                fastest = std::max(fastest, Length(foot(t + FRAME) - foot(t)));
+            EXPECT_LT(fastest, FASTEST * record.legs[0].totalLength);
+        }
+    }
+}
+
 // Who lies down between two footsteps gets up earlier, and all of them stay.
 TEST_F(NodeKeys, ShortenALieBetweenFootsteps) {
     rig = &MakeRig();

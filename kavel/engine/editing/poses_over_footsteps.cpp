@@ -1,0 +1,153 @@
+#include "kavel/engine/editing/poses_over_footsteps.h"
+
+#include <algorithm>
+#include <climits>
+
+#include "kavel/engine/gait/footstep_com_keys.h"
+#include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/gait/vertical_key_heights.h"
+#include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/key_track_setup.h"
+#include "kavel/engine/rig/leg_length.h"
+#include "kavel/engine/rig/skeleton_copies.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/object_space_keys.h"
+#include "kavel/engine/structure/work_records.h"
+
+namespace kavel {
+namespace {
+
+int GetEndOfMotion(const FootprintTrack& footsteps) {
+    int end = -1;
+    for (int i = 0; i < footsteps.count; ++i)
+        if (footsteps.activeSteps.Test(i)) end = std::max(end, footsteps.EntryOf(i).End());
+    return end;
+}
+
+// Of a height in leg lengths, from those that the gait has next to a time.
+float DistanceFromGait(const VerticalKeyList& gait, float height, int time) {
+    const int last = int(gait.records.size()) - 1, before = gait.track->FindKeyAtOrBeforeTime(time);
+    const float from = gait.records[std::clamp(before, 0, last)].legFraction;
+    const float to = gait.records[std::clamp(before + 1, 0, last)].legFraction;
+    return std::max({std::min(from, to) - height, height - std::max(from, to), 0.0f});
+}
+
+// A recorded body has keys in nearly every frame, and goes on where the way of its footsteps ends.
+bool IsRecorded(const KeyTrack& track, int k) {
+    const SharedList<Key>& keys = track.keys;
+    for (int first = std::max(k - 2, 0); first <= k && first + 2 < int(keys.size()); ++first)
+        if (keys[first + 2].time - keys[first].time < 4 * kGaitFrame) return true;
+    return false;
+}
+
+// The keys from a time on that lie farther from the gait than this body does in all of its motion: a recorded
+// one is always a little off. On footsteps that had motion the way to a pose is the animator's, too.
+template <typename List>
+std::vector<KeyRow> FindPoses(const List& list, const std::vector<float>& distances, int start,
+                              int motionEnd) {
+    constexpr float kPosed = 0.06f;  // in leg lengths
+    std::vector<float> usual = distances;
+    if (usual.empty()) return {};
+    std::ranges::nth_element(usual, usual.begin() + usual.size() / 2);
+    const float farthest = kPosed + 2 * usual[usual.size() / 2];
+    std::vector<KeyRow> rows;
+    const int first = list.track->FindKeyAtOrAfterTime(start);
+    for (int k = first; k < int(distances.size()); ++k) {
+        if (distances[k] <= farthest) continue;
+        if (list.track->keys[k].time <= motionEnd)
+            rows = {{first, k}};
+        else if (!rows.empty() && rows.back().last == k - 1)
+            rows.back().last = k;
+        else
+            rows.push_back({k, k});
+    }
+    return rows;
+}
+
+// Of somebody who is posed until then on footsteps that he has stood on for long, and goes on from a time on.
+// The other foot needs time for its way to the next one.
+int FindEndOfStand(const FootprintTrack& footsteps, int time, int posed) {
+    constexpr int kLongStand = 30 * kGaitFrame, kSwing = 12 * kGaitFrame;
+    int stand = posed, next = INT_MAX;
+    for (const StepList& steps : footsteps.sideLists)
+        for (const StepEntry& step : steps) {
+            if (step.start <= posed && posed <= step.End()) stand = std::min(stand, step.start);
+            if (step.start > time) next = std::min(next, step.start);
+        }
+    return posed - stand > kLongStand ? std::min(posed, next - kSwing) : -1;
+}
+
+// New keys leave a moment beside them.
+template <typename List>
+void Insert(List& next, const List& former, const KeyRow& row, int start) {
+    constexpr int kLeadOver = 5 * kGaitFrame;
+    const int from = std::max(former.track->keys[row.first].time - kLeadOver, start - 1);
+    const int to = former.track->keys[row.last].time + kLeadOver;
+    for (int i = int(next.records.size()) - 1; i >= 0; --i)
+        if (from < next.track->keys[i].time && next.track->keys[i].time < to) next.DeleteKey(i);
+    for (int k = row.first; k <= row.last; ++k) InsertKeyOf(next, former, k);
+}
+
+}  // namespace
+
+PosesOverFootsteps::PosesOverFootsteps(const SkeletonRecord& record, const FormerWalk& walk, int time)
+    : start(time), placesEnd(time - 1), standEnd(time - 1) {
+    const int motionEnd = GetEndOfMotion(record.footsteps);
+    SkeletonRecord& gait = GetWorkRecord(WorkRecord::FootstepMerge);
+    CopyStructureAndPosture(gait, record, true);
+    gait.footsteps.CopyFrom(walk.footsteps);
+    ClearAllKeyLists(gait);
+    GenerateFootstepAnimation(gait);
+    if (gait.verticalKeys.records.empty()) return;
+
+    const VerticalKeyList& vertical = record.verticalKeys;
+    const HorizontalKeyList& path = record.horizontalKeys;
+    std::vector<float> distances;
+    for (int k = 0; k < int(vertical.records.size()); ++k) {
+        const int keyed = vertical.track->keys[k].time;
+        const bool isOverFeet = !IsInFlight(vertical.records[k]) && !walk.IsPosedFreely(keyed);
+        distances.push_back(
+            isOverFeet ? DistanceFromGait(gait.verticalKeys, vertical.records[k].legFraction, keyed) : 0);
+    }
+    heights = FindPoses(vertical, distances, time, motionEnd);
+    distances.clear();
+    for (int k = 0; k < int(path.records.size()); ++k) {
+        const bool isOverFeet = !IsRecorded(*path.track, k) && !walk.IsPosedFreely(path.track->keys[k].time);
+        distances.push_back(isOverFeet ? path.records[k].polarDistance : 0);
+    }
+    places = FindPoses(path, distances, time, motionEnd);
+
+    const auto getEnd = [motionEnd](const auto& list, const std::vector<KeyRow>& rows) {
+        const int end = rows.empty() ? -1 : list.track->keys[rows[0].last].time;
+        return end <= motionEnd ? end : -1;
+    };
+    const int placed = getEnd(path, places), posed = std::max(placed, getEnd(vertical, heights));
+    standEnd = std::max(standEnd, FindEndOfStand(record.footsteps, time, posed));
+    placesEnd = std::max(standEnd, placed);
+    if (standEnd < time) return;
+    const KeyRow stand{path.track->FindKeyAtOrAfterTime(time), path.track->FindKeyAtOrBeforeTime(standEnd)};
+    if (stand.last < stand.first) return;
+    if (placed < 0)
+        places.insert(places.begin(), stand);
+    else
+        places[0].last = std::max(places[0].last, stand.last);
+}
+
+void PosesOverFootsteps::Keep(SkeletonRecord& next, SkeletonRecord& record) const {
+    constexpr float kStill = 50;  // tension: nobody swings back before he goes on
+    for (const KeyRow& row : heights) Insert(next.verticalKeys, record.verticalKeys, row, start);
+    HorizontalKeyList path;
+    path.Assign(record.horizontalKeys);
+    const int last = path.track->FindKeyAtOrBeforeTime(standEnd);
+    if (standEnd >= start && last >= 0) {
+        BuildFootstepMotionInScratch(record);
+        const SkeletonRecord& gait = *record.scratch;
+        for (int k = path.track->FindKeyAtOrAfterTime(start); k <= last; ++k)
+            StoreHorizontalKeyPolar(path.records.Edit(k), path.track->keys[k].time, gait.horizontalKeys,
+                                    GetLegLength(record), gait.turnKeys);
+        path.track->keys.Edit(last).tcb.tension = kStill;
+    }
+    for (const KeyRow& row : places) Insert(next.horizontalKeys, path, row, start);
+}
+
+}  // namespace kavel
