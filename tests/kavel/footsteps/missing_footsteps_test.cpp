@@ -315,6 +315,37 @@ TEST_F(WalkingRig, KicksNoFootWhereAGapIsHalfClosed) {
     for (int missing : {4, 5}) close(missing, missing - 1);
 }
 
+// The first of them lies far ahead of the next one until that follows. The foot that sets off from it over
+// the gap swings as in any other stride.
+TEST_F(WalkingRig, KicksNoFootWhereFootstepsBeforeAGapMoveOnOneByOne) {
+    constexpr float kKick = 16;
+    run_script(R"(
+        rig = (kavel.createNew 180 0 [0, 0, 0]).controller
+        rig.footstepMode = true
+        row = kavel.getMultipleFSParams #walk
+        row.numFootsteps = 16
+        row.paramStrideLength1 = 0.5
+        row.paramStrideLength2 = 0.5
+        kavel.addMultipleFootprints rig row
+        kavel.newFootprintKeys rig
+        steps = (kavel.getNode rig #footprints).controller
+        for i in range 1 4 { delete (kavel.getKey steps 7) }
+        for i in range 1 (keyCount steps) { (kavel.getKey steps i).selected = i >= 5 }
+        kavel.moveKeys steps 30f #selection
+        for i in range 5 (keyCount steps) {
+            step = kavel.getKey steps i
+            m = step.transform
+            step.transform = matrix3 m[1] m[2] m[3] [m[4][1] + 135, m[4][2], m[4][3]]
+        })");
+    for (const char* const name : {"kavel.getNode rig #lleg link:3", "kavel.getNode rig #rleg link:3"}) {
+        INode* const foot = run_script(name)->as_node();
+        const auto footAt = [&](int t) { return foot->WorldMatrix(t).Translation(); };
+        for (int t = FRAME; t < 270 * FRAME; t += FRAME)
+            EXPECT_LT(Length(footAt(t + FRAME) + footAt(t - FRAME) - footAt(t) * 2), kKick)
+                << name << ", frame " << t / FRAME;
+    }
+}
+
 TEST_F(WalkingRig, SquatsAsPosedWhereTheFootstepsGo) {
     for (const int posed : {Track().EntryOf(5).start, Track().EntryOf(5).End()}) {
         INode* const body = rig.GetNode(part::Horizontal, 0);
