@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
+#include <ranges>
 
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/matrices.h"
@@ -454,10 +456,10 @@ static Point WithinReach(const SkeletonRecord& record, size_t event, const Point
 
 void InsertComKeysWithinReach(SkeletonRecord& record) {
     constexpr float kNoticeable = 0.02f;  // in leg lengths
-    constexpr int kTimes = 3, kBeside = 4;
+    constexpr int kBeside = 4;
     const std::vector<StepSegment>& segments = record.footsteps.segments;
     HorizontalKeyList& path = record.horizontalKeys;
-    std::vector<int> times;
+    std::map<int, Vec> moved;                          // by time
     const auto isBesideFlight = [&](size_t segment) {  // one that ended just now, or begins soon
         const size_t first = std::max(segment, kEvent) - kEvent;
         const size_t last = std::min(segment + 2 * kEvent, segments.size() - 1);
@@ -478,32 +480,40 @@ void InsertComKeysWithinReach(SkeletonRecord& record) {
             path.InsertKeyAtTime(record.horizontalCurrent, time);
         }
         path.records.Edit(path.track->FindKeyAtOrBeforeTime(time)).position = within;
-        if (isOutOfReach) times.push_back(time);
+        if (isOutOfReach) moved[time] = within - position;
     }
 
-    // Before and behind that the body goes on evenly, up to where it is posed.
-    const auto time = [&](int k) { return path.track->keys[k].time; };
-    const auto goEvenly = [&](int key) {
-        const float part = float(time(key) - time(key - 1)) / float(time(key + 1) - time(key - 1));
-        Point position = Lerp(path.records[key - 1].position, path.records[key + 1].position, part);
-        const auto isBefore = [](const StepSegment& segment, int t) { return segment.time < t; };
-        for (auto i = std::lower_bound(segments.begin(), segments.end(), time(key), isBefore);
-             i != segments.end() && i->time == time(key); ++i) {
-            const size_t event = i - segments.begin();
-            if (StandsStill(record.footsteps, int(event))) return;
-            position = WithinReach(record, event, position);
-        }
-        path.records.Edit(key).position = position;
-    };
+    // The keys beside go along, the less the farther away they are: up to where the body stands or is posed.
+    const SharedList<Key>& keys = path.track->keys;
     const int end = int(path.records.size()) - 1;
-    for (int i = 0; i < kTimes; ++i)
-        for (int outOfReach : times) {
-            const int key = path.track->FindKeyAtOrBeforeTime(outOfReach);
-            int first = key, last = key;
-            while (first > std::max(key - kBeside, 0) && !IsPosedBehind(record, first - 1)) --first;
-            while (last < std::min(key + kBeside, end) && !IsPosedBehind(record, last)) ++last;
-            for (int k = first + 1; k < last; ++k) goEvenly(k);
+    const auto eventsAt = [&](int k) {
+        const auto found = std::ranges::equal_range(segments, keys[k].time, {}, &StepSegment::time);
+        return std::views::iota(found.begin() - segments.begin(), found.end() - segments.begin());
+    };
+    const auto stays = [&](int k) {
+        return std::ranges::any_of(eventsAt(k),
+                                   [&](auto i) { return StandsStill(record.footsteps, int(i)); });
+    };
+    const auto goAlong = [&](int key, int farthest, const Vec& way) {
+        const int step = farthest < key ? -1 : 1;
+        for (int k = key + step; k != farthest; k += step) {
+            const float part =
+                float(keys[k].time - keys[farthest].time) / float(keys[key].time - keys[farthest].time);
+            Point position = path.records[k].position + way * part;
+            for (const auto i : eventsAt(k)) position = WithinReach(record, i, position);
+            path.records.Edit(k).position = position;
         }
+    };
+    for (const auto& [time, way] : moved) {
+        const int key = path.track->FindKeyAtOrBeforeTime(time);
+        const auto goesOn = [&](int k) { return k == key || !(moved.contains(keys[k].time) || stays(k)); };
+        int first = key, last = key;
+        while (first > std::max(key - kBeside, 0) && goesOn(first) && !IsPosedBehind(record, first - 1))
+            --first;
+        while (last < std::min(key + kBeside, end) && goesOn(last) && !IsPosedBehind(record, last)) ++last;
+        if (first < key) goAlong(key, first, way);
+        if (last > key) goAlong(key, last, way);
+    }
 }
 
 constexpr int kClose = 3 * kGaitFrame;

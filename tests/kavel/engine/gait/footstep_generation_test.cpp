@@ -581,6 +581,28 @@ TEST(FootstepGeneration, TheBodyStaysOverFeetThatStand) {
     }
 }
 
+// One that the legs hardly reach keeps the body back there, and little before that.
+TEST(FootstepGeneration, ALongStepBeforeARunLeavesTheStartAsItWas) {
+    constexpr Vec kOrigin = {0, 0, 0};
+    std::vector<float> places[2];  // of the body while the first foot hasn't come down
+    float leg = 0;
+    for (const bool isLong : {false, true}) {
+        SkeletonRecord rig(kOrigin, 0, Structure({{Walking}, Path::Straight}), false, false);
+        SetFootsteps(rig, Walking, 4);
+        AddFootsteps(rig, Running, 4);
+        leg = rig.legs[0].totalLength;
+        if (isLong) rig.footsteps.positions[4].x += 0.75f * leg;
+        SetFootstepMatrices(rig.footsteps);
+        GenerateFootstepAnimation(rig);
+        for (int time = 0; time <= rig.footsteps.EntryOf(2).start; time += kFrame) {
+            EvaluatePosture(rig, time, 1);
+            places[isLong].push_back(rig.comMatrix.origin.x);
+        }
+    }
+    for (size_t i = 0; i < places[0].size(); ++i)
+        EXPECT_NEAR(places[1][i], places[0][i], 0.1f * leg) << "at frame " << i;
+}
+
 TEST(FootstepGeneration, WhoTurnsInAJumpFacesWhereTheFeetPoint) {
     struct Jump {
         float turn;
