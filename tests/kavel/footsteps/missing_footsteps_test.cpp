@@ -373,6 +373,7 @@ TEST_F(WalkingRig, KeepsItsPosesBesideAGapThatIsClosed) {
         within time:69f {
             turnedBy (kavel.getNode rig #spine link:1) (0 - 0.2) 0.98
             turnedBy (kavel.getNode rig #rarm link:2) 0.34 0.94
+            turnedBy (kavel.getNode rig #larm link:2) 0.3 0.954
         }
         rig.footstepMode = true)");
     const auto fromBody = [&](int part, int link) {
@@ -381,7 +382,8 @@ TEST_F(WalkingRig, KeepsItsPosesBesideAGapThatIsClosed) {
         };
         return placeAt(part, link) - placeAt(part::Horizontal, 0);
     };
-    const Point3 head = fromBody(part::Head, 0), hand = fromBody(part::RightArm, 3);
+    const Point3 head = fromBody(part::Head, 0), hand = fromBody(part::RightArm, 3),
+                 otherHand = fromBody(part::LeftArm, 3);
     const int time = (Track().EntryOf(9).start - Track().EntryOf(5).start) / FRAME;
     Select(5, 8);
     DeleteFootsteps(rig, SelectedFootsteps);
@@ -391,6 +393,7 @@ TEST_F(WalkingRig, KeepsItsPosesBesideAGapThatIsClosed) {
                    .c_str());
     EXPECT_LT(Length(fromBody(part::Head, 0) - head), 3);
     EXPECT_LT(Length(fromBody(part::RightArm, 3) - hand), 8);
+    EXPECT_LT(Length(fromBody(part::LeftArm, 3) - otherHand), 8) << "no farther ahead than it swings";
 }
 
 // They come one by one, and far from the others until then.
