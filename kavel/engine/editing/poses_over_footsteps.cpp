@@ -43,11 +43,11 @@ bool IsRecorded(const KeyTrack& track, int k) {
 
 // Where the last footsteps were deleted the body ends in mid-stride, on its way to them. Nobody posed that.
 bool EndsAheadOfFootsteps(const HorizontalKeyList& path, const HorizontalKeyList& gait, float legLength) {
-    constexpr float kAhead = 0.2f;  // in leg lengths: farther than people pose it
+    constexpr float kAhead = 0.1f;  // in leg lengths: a short stride's
     const int last = int(path.records.size()) - 1;
     if (last < 1 || gait.records.empty()) return false;
-    const int before = std::max(last - 1, 1);  // a pose at the end may lead aside
-    Vec way = path.records[before].position - path.records[before - 1].position;
+    // From farther back: a pose at the end may lead aside.
+    Vec way = path.records[last].position - path.records[std::max(last - 2, 0)].position;
     Vec beside = path.records[last].position - gait.records[gait.records.size() - 1].position;
     way.y = beside.y = 0;
     return Dot(beside, way) > kAhead * legLength * Length(way);
