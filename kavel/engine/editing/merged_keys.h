@@ -2,6 +2,7 @@
 #pragma once
 
 #include <algorithm>
+#include <type_traits>
 #include <vector>
 
 #include "kavel/engine/editing/paired_key_lists.h"
@@ -124,9 +125,17 @@ std::vector<KeyRow> FindOwnKeys(const List& list, const FormerWalk& walk, const 
     for (int k = begin; k < end && !isRecorded; ++k) isRecorded = isInRecording(k);
     const auto walksOn = [&](int k) { return isRecorded && walk.gait.Include(list.records[k], Gaits::All); };
 
+    const auto isOfGait = [&](int k) {
+        if constexpr (std::is_same_v<List, LimbKeyList>)
+            return walk.gait.Include(list.records[k], list.records[std::max(k - 1, 0)],
+                                     list.records[std::min(k + 1, count - 1)]);
+        else
+            return walk.gait.Include(list.records[k]);
+    };
+
     std::vector<KeyRow> rows;
     for (int k = begin; k < end; ++k) {
-        if (walk.gait.Include(list.records[k]) || walk.IsPosedFreely(keys[k].time)) continue;
+        if (isOfGait(k) || walk.IsPosedFreely(keys[k].time)) continue;
         if (walksOn(k) && !isDense(k)) continue;
         const int last = rows.empty() ? -1 : rows.back().last;
         const bool isNewTime =

@@ -6,6 +6,7 @@
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
+#include "kavel/engine/math/vectors.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/leg_length.h"
@@ -40,16 +41,27 @@ bool IsRecorded(const KeyTrack& track, int k) {
     return false;
 }
 
+// Where the last footsteps were deleted the body ends in mid-stride, on its way to them. Nobody posed that.
+bool EndsAheadOfFootsteps(const HorizontalKeyList& path, const HorizontalKeyList& gait, float legLength) {
+    constexpr float kAhead = 0.2f;  // in leg lengths: farther than people pose it
+    const int last = int(path.records.size()) - 1;
+    if (last < 1 || gait.records.empty()) return false;
+    const int before = std::max(last - 1, 1);  // a pose at the end may lead aside
+    Vec way = path.records[before].position - path.records[before - 1].position;
+    Vec beside = path.records[last].position - gait.records[gait.records.size() - 1].position;
+    way.y = beside.y = 0;
+    return Dot(beside, way) > kAhead * legLength * Length(way);
+}
+
 // The keys from a time on that lie farther from the gait than this body does in all of its motion: a recorded
 // one is always a little off. On footsteps that had motion the way to a pose is the animator's, too.
 template <typename List>
-std::vector<KeyRow> FindPoses(const List& list, const std::vector<float>& distances, int start,
+std::vector<KeyRow> FindPoses(const List& list, const std::vector<float>& distances, float posed, int start,
                               int motionEnd) {
-    constexpr float kPosed = 0.06f;  // in leg lengths
     std::vector<float> usual = distances;
     if (usual.empty()) return {};
     std::ranges::nth_element(usual, usual.begin() + usual.size() / 2);
-    const float farthest = kPosed + 2 * usual[usual.size() / 2];
+    const float farthest = posed + 2 * usual[usual.size() / 2];
     std::vector<KeyRow> rows;
     const int first = list.track->FindKeyAtOrAfterTime(start);
     for (int k = first; k < int(distances.size()); ++k) {
@@ -92,6 +104,8 @@ void Insert(List& next, const List& former, const KeyRow& row, int start) {
 
 PosesOverFootsteps::PosesOverFootsteps(const SkeletonRecord& record, const FormerWalk& walk, int time)
     : start(time), placesEnd(time - 1), standEnd(time - 1) {
+    // In leg lengths. A stride that was cut short ends as low as a run lands, where the gait now stands.
+    constexpr float kPosedHeight = 0.12f, kPosedPlace = 0.06f;
     const int motionEnd = GetEndOfMotion(record.footsteps);
     SkeletonRecord& gait = GetWorkRecord(WorkRecord::FootstepMerge);
     CopyStructureAndPosture(gait, record, true);
@@ -109,13 +123,14 @@ PosesOverFootsteps::PosesOverFootsteps(const SkeletonRecord& record, const Forme
         distances.push_back(
             isOverFeet ? DistanceFromGait(gait.verticalKeys, vertical.records[k].legFraction, keyed) : 0);
     }
-    heights = FindPoses(vertical, distances, time, motionEnd);
+    heights = FindPoses(vertical, distances, kPosedHeight, time, motionEnd);
     distances.clear();
     for (int k = 0; k < int(path.records.size()); ++k) {
         const bool isOverFeet = !IsRecorded(*path.track, k) && !walk.IsPosedFreely(path.track->keys[k].time);
         distances.push_back(isOverFeet ? path.records[k].polarDistance : 0);
     }
-    places = FindPoses(path, distances, time, motionEnd);
+    if (!EndsAheadOfFootsteps(path, gait.horizontalKeys, GetLegLength(record)))
+        places = FindPoses(path, distances, kPosedPlace, time, motionEnd);
 
     const auto getEnd = [motionEnd](const auto& list, const std::vector<KeyRow>& rows) {
         const int end = rows.empty() ? -1 : list.track->keys[rows[0].last].time;

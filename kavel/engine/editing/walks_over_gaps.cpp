@@ -98,10 +98,11 @@ Vec Turned(const Matrix& turn, const Vec& way) {
 
 }  // namespace
 
-WalksOverGaps::WalksOverGaps(SkeletonRecord& record) {
+WalksOverGaps::WalksOverGaps(SkeletonRecord& record, int lastMoved) {
     VisitFreeFormPeriods(record.footsteps, [&](const FreeFormPeriod& period) {
         const bool isLast = period.next <= period.footstep || period.next >= record.footsteps.count;
-        if (isLast || !WalksInAir(record, period.start, period.end)) return false;
+        if (isLast || lastMoved < period.footstep || !WalksInAir(record, period.start, period.end))
+            return false;
         Walk walk = {period.footstep, period.next, period.start, period.end, {}, {}};
         walk.way = Turned(InverseRigid(GetBody(record, Middle(walk.start, walk.end))), GetWay(record, walk));
         for (int side = 0; side < 2; ++side)
@@ -140,6 +141,7 @@ Vec WalksOverGaps::GetWay(const SkeletonRecord& record, const Walk& walk) {
 
 void WalksOverGaps::GoToFootsteps(SkeletonRecord& record) const {
     constexpr float kNear = 1e-3f;  // in leg lengths
+    constexpr float kSetsOff = 10 * kGaitFrame;
     const float legLength = GetLegLength(record);
     for (const Walk& walk : walks) {
         const Vec former = OnGround(Turned(GetBody(record, Middle(walk.start, walk.end)), walk.way));
@@ -185,7 +187,9 @@ void WalksOverGaps::GoToFootsteps(SkeletonRecord& record) const {
                 if (!stands || !stood) standing = way;
                 stood = stands;
                 if (IsHeldByIKObject(leg, leg.keys.records[k])) return;
-                const Vec missing = former + standing - GetFoot(record, side, k);
+                // It sets off from its footstep, wherever the body went.
+                const float away = float(leg.keys.track->keys[k].time - liftOff) / kSetsOff;
+                const Vec missing = (former + standing - GetFoot(record, side, k)) * std::min(away, 1.0f);
                 if (Length(missing) < kNear * legLength) return;
                 if (stands) {
                     GetBody(record, leg.keys.track->keys[k].time);

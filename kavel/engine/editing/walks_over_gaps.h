@@ -14,8 +14,9 @@ struct SkeletonRecord;
 
 class WalksOverGaps {
   public:
-    // As they are before the keys follow footsteps that were moved.
-    explicit WalksOverGaps(SkeletonRecord& record);
+    // As they are before the keys follow footsteps that were moved, up to the last of these: walks behind
+    // that one lead where they did.
+    WalksOverGaps(SkeletonRecord& record, int lastMoved);
 
     // Once they did.
     void GoToFootsteps(SkeletonRecord& record) const;

@@ -426,6 +426,25 @@ TEST_F(Footsteps, LetTheBodyBowOnOneFootBeforeItWalksOn) {
     for (size_t i = 0; i < now.size(); ++i) EXPECT_LT(Length(now[i] - former[i]), 3) << i;
 }
 
+// The body had gone on to the deleted ones, ahead of its feet. Nobody posed it there.
+TEST_F(Footsteps, BehindDeletedOnesAreReachedUpright) {
+    constexpr int FRAME = 160, DELETED = 2;
+    constexpr float BENT = 0.72f;  // in leg lengths: runs and jumps bend the knees so far
+    const float leg = rig.records.record->legs[0].totalLength;
+    for (const Gait first : {Walking, Running})
+        for (const Gait next : {Walking, Running, Jumping}) {
+            Track().Clear();
+            AddRow(first, 7);
+            rig.NewFootprintKeys();
+            for (int i = 0; i < DELETED; ++i) ASSERT_EQ(DeleteFootstep(rig, Track().count - 1), 0);
+            AddRow(next, 3);
+            rig.NewFootprintKeys();
+            for (int time = 0; time <= rig.records.record->motionEndFrame; time += FRAME)
+                EXPECT_GT(rig.GetNode(part::Horizontal, 0)->WorldMatrix(time).Translation().z / leg, BENT)
+                    << first << " then " << next << " at frame " << time / FRAME;
+        }
+}
+
 // Two are deleted, and the body flies on over the gap. From the ones beside it to the new ones it only runs.
 TEST_F(Footsteps, ArePutBackIntoARunThatGoesOnAsItDid) {
     constexpr int FRAME = 160, FIRST = 5, SECOND = 6;

@@ -315,6 +315,37 @@ TEST_F(WalkingRig, KicksNoFootWhereAGapIsHalfClosed) {
     for (int missing : {4, 5}) close(missing, missing - 1);
 }
 
+// The first of them lies far ahead of the next one until that follows. The foot that sets off from it over
+// the gap swings as in any other stride.
+TEST_F(WalkingRig, KicksNoFootWhereFootstepsBeforeAGapMoveOnOneByOne) {
+    constexpr float kKick = 16;
+    run_script(R"(
+        rig = (kavel.createNew 180 0 [0, 0, 0]).controller
+        rig.footstepMode = true
+        row = kavel.getMultipleFSParams #walk
+        row.numFootsteps = 16
+        row.paramStrideLength1 = 0.5
+        row.paramStrideLength2 = 0.5
+        kavel.addMultipleFootprints rig row
+        kavel.newFootprintKeys rig
+        steps = (kavel.getNode rig #footprints).controller
+        for i in range 1 4 { delete (kavel.getKey steps 7) }
+        for i in range 1 (keyCount steps) { (kavel.getKey steps i).selected = i >= 5 }
+        kavel.moveKeys steps 30f #selection
+        for i in range 5 (keyCount steps) {
+            step = kavel.getKey steps i
+            m = step.transform
+            step.transform = matrix3 m[1] m[2] m[3] [m[4][1] + 135, m[4][2], m[4][3]]
+        })");
+    for (const char* const name : {"kavel.getNode rig #lleg link:3", "kavel.getNode rig #rleg link:3"}) {
+        INode* const foot = run_script(name)->as_node();
+        const auto footAt = [&](int t) { return foot->WorldMatrix(t).Translation(); };
+        for (int t = FRAME; t < 270 * FRAME; t += FRAME)
+            EXPECT_LT(Length(footAt(t + FRAME) + footAt(t - FRAME) - footAt(t) * 2), kKick)
+                << name << ", frame " << t / FRAME;
+    }
+}
+
 TEST_F(WalkingRig, SquatsAsPosedWhereTheFootstepsGo) {
     for (const int posed : {Track().EntryOf(5).start, Track().EntryOf(5).End()}) {
         INode* const body = rig.GetNode(part::Horizontal, 0);
@@ -342,6 +373,7 @@ TEST_F(WalkingRig, KeepsItsPosesBesideAGapThatIsClosed) {
         within time:69f {
             turnedBy (kavel.getNode rig #spine link:1) (0 - 0.2) 0.98
             turnedBy (kavel.getNode rig #rarm link:2) 0.34 0.94
+            turnedBy (kavel.getNode rig #larm link:2) 0.3 0.954
         }
         rig.footstepMode = true)");
     const auto fromBody = [&](int part, int link) {
@@ -350,7 +382,8 @@ TEST_F(WalkingRig, KeepsItsPosesBesideAGapThatIsClosed) {
         };
         return placeAt(part, link) - placeAt(part::Horizontal, 0);
     };
-    const Point3 head = fromBody(part::Head, 0), hand = fromBody(part::RightArm, 3);
+    const Point3 head = fromBody(part::Head, 0), hand = fromBody(part::RightArm, 3),
+                 otherHand = fromBody(part::LeftArm, 3);
     const int time = (Track().EntryOf(9).start - Track().EntryOf(5).start) / FRAME;
     Select(5, 8);
     DeleteFootsteps(rig, SelectedFootsteps);
@@ -360,6 +393,7 @@ TEST_F(WalkingRig, KeepsItsPosesBesideAGapThatIsClosed) {
                    .c_str());
     EXPECT_LT(Length(fromBody(part::Head, 0) - head), 3);
     EXPECT_LT(Length(fromBody(part::RightArm, 3) - hand), 8);
+    EXPECT_LT(Length(fromBody(part::LeftArm, 3) - otherHand), 8) << "no farther ahead than it swings";
 }
 
 // They come one by one, and far from the others until then.

@@ -6,6 +6,7 @@
 
 #include "kavel/engine/gait/legs/leg_generation.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
+#include "kavel/engine/gait/walks_in_air.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
@@ -80,25 +81,28 @@ float HeightWeight(float relativeHeight) {
 
 // 1 while a foot is down; in a flight 1 at its ends and 0 away from them. Before its first footstep and
 // behind its last one, or one beside a period in free form, a foot comes from nowhere else and goes nowhere:
-// away from the footstep it stays with the body.
-float FlightWeight(const FootprintTrack& track, int side, int time) {
+// away from the footstep it stays with the body. Who poses freely needs the time for that, who walks on over
+// a gap swings it as in any other stride.
+float FlightWeight(const SkeletonRecord& record, int side, int time) {
+    const FootprintTrack& track = record.footsteps;
     int start = 0, end = 0, previous = 0, next = 0;
     track.GetSurroundingSteps(side, time, &start, &end, &previous, &next);
-    const auto isPosedBetween = [start, end](const FreeFormPeriod& period) {
-        return start < period.end && period.start < end;
-    };
     const auto awayFrom = [&](int footstep) {
         const StepEntry& step = track.EntryOf(footstep);
         return std::max(step.start - time, time - step.End());
     };
-    int away = std::min(awayFrom(previous), awayFrom(next));
-    if (VisitFreeFormPeriods(track, isPosedBetween))
-        return 1 - std::clamp(float(away) / float(kReleaseBesidePose), 0.0f, 1.0f);
-    if (previous != next) {
+    int away = std::min(awayFrom(previous), awayFrom(next)), release = kRelease;
+    const auto isPosedBetween = [&](const FreeFormPeriod& period) {
+        if (period.end <= start || end <= period.start) return false;
+        const bool isReleasing = 0 < away && away < kRelease;
+        if (isReleasing && !WalksInAir(record, period.start, period.end)) release = kReleaseBesidePose;
+        return true;
+    };
+    if (!VisitFreeFormPeriods(track, isPosedBetween) && previous != next) {
         track.GetSurroundingSteps(1 - side, time, &start, &end, &previous, &next);
         away = std::min({away, awayFrom(previous), awayFrom(next)});
     }
-    return 1 - std::clamp(float(away) / float(kRelease), 0.0f, 1.0f);
+    return 1 - std::clamp(float(away) / float(release), 0.0f, 1.0f);
 }
 
 // A foot that goes with the body, not with its footsteps, turns aside with it; it keeps their slope.
@@ -243,7 +247,7 @@ void BendInTime(const SkeletonRecord& record, const LimbRecord& leg, int side, i
 
 // How far a foot that was keyed near the ground follows its footsteps.
 float FootstepWeight(const SkeletonRecord& record, int side, const LimbKeyRecord& key, int time) {
-    return FlightWeight(record.footsteps, side, time) * HeightWeight(key.footstepPoint.y);
+    return FlightWeight(record, side, time) * HeightWeight(key.footstepPoint.y);
 }
 
 // The ankle of a free key in the leg's space: between where it was keyed and onFootsteps, which is in the
