@@ -211,8 +211,8 @@ class PosedBody {
     }
 
     void FollowFootsteps(SkeletonRecord& record) const {
-        // In leg lengths beside the way, here or at a key next to this one: who is a little beside it stays that
-        // much beside the way that the footsteps give now, and who is far from it stays where he is.
+        // In leg lengths beside the way, here or at a key next to this one: who is a little beside it stays
+        // that much beside the way that the footsteps give now, and who is far from it stays where he is.
         constexpr float kLittle = 0.2f, kFar = 0.3f;
         // While a gap closes, first in time, footsteps may lie where nobody steps. The body is that far from
         // its way only then, and comes back with them.
