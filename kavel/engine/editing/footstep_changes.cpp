@@ -211,7 +211,9 @@ class PosedBody {
     }
 
     void FollowFootsteps(SkeletonRecord& record) const {
-        constexpr float kPosed = 0.05f;  // in leg lengths beside the way, here or at a key next to this one
+        // In leg lengths beside the way, here or at a key next to this one: who is a little beside it stays
+        // that much beside the way that the footsteps give now, and who is far from it stays where he is.
+        constexpr float kLittle = 0.2f, kFar = 0.3f;
         // While a gap closes, first in time, footsteps may lie where nobody steps. The body is that far from
         // its way only then, and comes back with them.
         const float elsewhere = StandsOutOfReach(record) ? 0.3f : 0.8f;
@@ -227,7 +229,7 @@ class PosedBody {
             if (std::next(former) != keys.end()) beside = std::max(beside, std::next(former)->second.beside);
             const Vec way = former->second.key.position - key.position;
             if (Length(way) > elsewhere * GetLegLength(record)) return;
-            ways[former->first] = way * std::min(beside / kPosed, 1.0f);
+            ways[former->first] = way * std::clamp((beside - kLittle) / (kFar - kLittle), 0.0f, 1.0f);
         }
         if (ways.IsEmpty()) return;
         for (size_t k = 0; k < path.records.size(); ++k) {

@@ -231,6 +231,23 @@ TEST_F(RestingRig, SitsWhereItWasPosedWhenAFootstepBesideItIsRetimed) {
     }
 }
 
+// Over the foot ahead, before the other one came to stay on the ground.
+TEST_F(RestingRig, StandsUprightOnItsLastFootstepsWhenItWasPosedALittleAhead) {
+    const int last = Track().count - 1, landing = Track().EntryOf(last).start / FRAME;
+    const int rests = Track().EntryOf(last).End() / FRAME + 32;
+    const float height = BodyAt(rests).z;
+    SetFootstepMode(false);
+    PutBody(landing + 10, BodyAt(landing + 10) + Point3(8, 0, 0));
+    SetFootstepMode(true);
+    for (const int i : {last, last - 1}) {
+        FootstepKey step;
+        Control().ReadKey(i, &step);
+        step.duration = rests * FRAME - step.time;
+        Control().WriteKey(i, &step);
+    }
+    for (int frame = landing; frame <= rests; ++frame) EXPECT_GT(BodyAt(frame).z, 0.85f * height) << frame;
+}
+
 TEST_F(PosedRig, HoldsItsFeetFromTheSameMomentWhenItLastsLonger) {
     const std::array feet = {rig.GetNode(part::LeftLeg, 2), rig.GetNode(part::RightLeg, 2)};
     for (INode* foot : feet) rig.SetPlantedKey((start + 1) * FRAME, foot);
