@@ -381,7 +381,7 @@ std::optional<NewWays> SwingWays::LeaveWaysAstray(SkeletonRecord& record) const 
             FootstepRow& row = found->footsteps;
             row = {std::min(row.first, reached), std::max(row.last, reached)};
             found->sides[side] = true;
-            found->closesGap |= isHurried && wasOverGap;
+            found->closesGap |= wasLonger;
         }
     }
     return found;
