@@ -640,6 +640,22 @@ TEST_F(ChosenGaits, GoOnAsHighWhereAGapWasClosed) {
     }
 }
 
+// The arms have no time for the jumps that are gone, also where a foot is posed.
+TEST_F(ChosenGaits, SwingArmsAnewWhereAGapBetweenJumpsWasClosed) {
+    Play({"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #jump 8 1 1 0", "makeMotion ada",
+          "foot = kavel.getNode ada #rleg link:3",
+          "within animate:true time:51f { p = kavel.getTransform foot #pos; "
+          "kavel.setTransform foot #pos [p[1], p[2] - 6, p[3] + 6] true }"},
+         "");
+    DoLine("closeGap ada 3 2");
+    const StepList& steps = Record()->footsteps.sideLists[0];
+    for (const LimbRecord& arm : Record()->Arms())
+        for (const Key& key : arm.keys.track->keys)
+            EXPECT_TRUE(std::ranges::any_of(steps, [&key](const StepEntry& step) {
+                return key.time == step.start || key.time == step.End();
+            })) << key.time;
+}
+
 // Scripts move footsteps one by one: some lie far from the others until the last one is in its place. The
 // feet then go as in a new gait: neither through a stair nor ahead of the body, behind it or aside.
 TEST_F(ChosenGaits, SwingAsNewWhereFootstepsWereMovedOneByOne) {
