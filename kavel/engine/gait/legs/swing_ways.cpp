@@ -381,7 +381,8 @@ std::optional<NewWays> SwingWays::LeaveWaysAstray(SkeletonRecord& record) const 
             FootstepRow& row = found->footsteps;
             row = {std::min(row.first, reached), std::max(row.last, reached)};
             found->sides[side] = true;
-            found->closesGap |= wasLonger;
+            // Own poses may lie as densely in a swing that only got quicker.
+            found->closesGap |= wasLonger && (wasOverGap || poser != PosedBy::Animator);
         }
     }
     return found;
