@@ -154,16 +154,11 @@ std::vector<StepEntry> StandsOn(const FootprintTrack& track, const BitArray& foo
 }
 
 // The body takes off and lands between the flight and its next key. One at the edge of a footstep that is
-// gone would leave it a few frames. Where it was posed there it stays so.
+// gone would leave it a few frames.
 void MakeRoomBesideFlights(SkeletonRecord& record, const std::vector<StepEntry>& formerStands) {
-    constexpr float kPosed = 0.05f;  // in leg lengths, beside the way from the key before to the next one
     VerticalKeyList& keys = record.verticalKeys;
-    const auto isPosed = [&](int k) {
-        const float way = (keys.records[k - 1].legFraction + keys.records[k + 1].legFraction) / 2;
-        return std::abs(keys.records[k].legFraction - way) > kPosed;
-    };
     const auto isLeftOver = [&](int k) {
-        if (k <= 0 || k + 1 >= keys.track->GetNumKeys() || isPosed(k)) return false;
+        if (k <= 0 || k + 1 >= keys.track->GetNumKeys()) return false;
         for (int phase : keys.records[k].phase)
             if (phase == TouchDown || phase == LiftOff) return false;
         const int time = keys.track->keys[k].time;

@@ -346,19 +346,6 @@ TEST_F(WalkingRig, KicksNoFootWhereFootstepsBeforeAGapMoveOnOneByOne) {
     }
 }
 
-TEST_F(WalkingRig, SquatsAsPosedWhereTheFootstepsGo) {
-    for (const int posed : {Track().EntryOf(5).start, Track().EntryOf(5).End()}) {
-        INode* const body = rig.GetNode(part::Horizontal, 0);
-        const AnimateScope animate(true);
-        rig.SetKavelPosition(body->WorldMatrix(posed).Translation() - Point3(0, 0, 8), posed, body, 1);
-        const float height = body->WorldMatrix(posed).Translation().z;
-        Select(5, 8);
-        DeleteFootsteps(rig, SelectedFootsteps);
-        EXPECT_NEAR(body->WorldMatrix(posed).Translation().z, height, 1) << "frame " << posed / FRAME;
-        while (Track().count < 10) theHold.Undo();
-    }
-}
-
 // The walk's own keys are squeezed together there.
 TEST_F(WalkingRig, KeepsItsPosesBesideAGapThatIsClosed) {
     constexpr int POSED = 69 * FRAME;
