@@ -4,15 +4,15 @@
 #include <array>
 #include <climits>
 #include <cmath>
-#include <iterator>
-#include <map>
 #include <optional>
 #include <set>
 #include <vector>
 
 #include "kavel/engine/editing/merged_keys.h"
+#include "kavel/engine/editing/posed_body.h"
 #include "kavel/engine/editing/poses_between_footsteps.h"
 #include "kavel/engine/editing/regenerated_motion.h"
+#include "kavel/engine/editing/renewed_ways.h"
 #include "kavel/engine/editing/walks_over_gaps.h"
 #include "kavel/engine/gait/com_generation.h"
 #include "kavel/engine/gait/footstep_com_keys.h"
@@ -38,7 +38,6 @@
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/free_form_periods.h"
 #include "kavel/engine/rig/key_track_setup.h"
-#include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
@@ -191,96 +190,6 @@ class FormerGaps {
     std::set<int> starts;
 };
 
-// Nobody stands on both of these at once.
-bool AreOutOfReach(const SkeletonRecord& record, const StepEntry& a, const StepEntry& b) {
-    constexpr float kFarthest = 1.05f;  // in leg lengths from one foot to the other
-    const std::vector<Point>& places = record.footsteps.positions;
-    return a.start < b.End() && b.start < a.End() &&
-           Distance(places[a.step], places[b.step]) > kFarthest * GetLegLength(record);
-}
-
-// Footsteps that get other times stay where they are, and so does a body that was posed beside their way:
-// with another gait that may lead elsewhere. Who follows it goes on as it leads now.
-class PosedBody {
-  public:
-    explicit PosedBody(const SkeletonRecord& record) {
-        const HorizontalKeyList& path = record.horizontalKeys;
-        const float legLength = GetLegLength(record);
-        for (size_t k = 0; k < path.records.size(); ++k)
-            keys[path.track->keys[k].time] = {path.records[k], DistanceFromWay(path, int(k), legLength)};
-    }
-
-    void FollowFootsteps(SkeletonRecord& record) const {
-        // In leg lengths beside the way, here or at a key next to this one: who is a little beside it stays
-        // that much beside the way that the footsteps give now, and who is far from it stays where he is.
-        constexpr float kLittle = 0.2f, kFar = 0.3f;
-        // While a gap closes, first in time, footsteps may lie where nobody steps. The body is that far from
-        // its way only then, and comes back with them.
-        const float elsewhere = StandsOutOfReach(record) ? 0.3f : 0.8f;
-        ReapplyComKeysToFootsteps(record);
-        HorizontalKeyList& path = record.horizontalKeys;
-        ValuesByTime<Vec> ways;  // to where keys were
-        for (size_t k = 0; k < path.records.size(); ++k) {
-            const HorizontalKeyRecord& key = path.records[k];
-            const auto former = keys.find(path.track->keys[k].time);
-            if (former == keys.end() || former->second.key.polarDistance != key.polarDistance) continue;
-            float beside = former->second.beside;
-            if (former != keys.begin()) beside = std::max(beside, std::prev(former)->second.beside);
-            if (std::next(former) != keys.end()) beside = std::max(beside, std::next(former)->second.beside);
-            const Vec way = former->second.key.position - key.position;
-            if (Length(way) > elsewhere * GetLegLength(record)) return;
-            ways[former->first] = way * std::clamp((beside - kLittle) / (kFar - kLittle), 0.0f, 1.0f);
-        }
-        if (ways.IsEmpty()) return;
-        for (size_t k = 0; k < path.records.size(); ++k) {
-            const int time = path.track->keys[k].time;
-            if (IsLockedInFreeForm(record, time)) continue;
-            HorizontalKeyRecord& key = path.records.Edit(k);
-            if (key.polarDistance == 0 && !ways.Find(time)) continue;  // new, on the way
-            const auto [before, after, part] = ways.Around(time);
-            key.position += Lerp(before, after, part);
-        }
-        StoreHorizontalKeyPolars(path, record.scratch->horizontalKeys, GetLegLength(record),
-                                 record.scratch->turnKeys);
-    }
-
-    // Farther beside its way than gaits and recordings have it.
-    bool IsPosedAt(int time) const {
-        constexpr float kPose = 0.1f;
-        const auto key = keys.find(time);
-        return key != keys.end() && key->second.beside > kPose;
-    }
-
-  private:
-    struct PosedKey {
-        HorizontalKeyRecord key;
-        float beside;  // the way, in leg lengths
-    };
-
-    static bool StandsOutOfReach(const SkeletonRecord& record) {
-        for (const StepEntry& right : record.footsteps.sideLists[0])
-            for (const StepEntry& left : record.footsteps.sideLists[1])
-                if (AreOutOfReach(record, left, right)) return true;
-        return false;
-    }
-
-    // At another frame rate the body may be ahead on its way, or behind, by what rounding to frames comes to.
-    static float DistanceFromWay(const HorizontalKeyList& path, int k, float legLength) {
-        const float halfFrame = float(std::max(KavGetTicksPerFrame(), kGaitFrame)) / 2;
-        float rounding = 0;
-        for (int next = std::max(k, 1); next <= std::min(k + 1, int(path.records.size()) - 1); ++next) {
-            const Vec way = path.records[next].position - path.records[next - 1].position;
-            const int time = path.track->keys[next].time - path.track->keys[next - 1].time;
-            if (time > 0) rounding = std::max(rounding, std::hypot(way.x, way.z) * halfFrame / float(time));
-        }
-        const HorizontalKeyRecord& key = path.records[k];
-        const float ahead = std::abs(std::cos(key.polarAngle)) * key.polarDistance - rounding / legLength;
-        return std::hypot(std::max(ahead, 0.0f), std::sin(key.polarAngle) * key.polarDistance);
-    }
-
-    std::map<int, PosedKey> keys;
-};
-
 // Where the last footsteps were deleted the body ends ahead of its feet, mostly in mid-stride. When the edit
 // leaves it the time to come to rest there, or another foot on the ground, it stands over them.
 class UnfinishedStride {
@@ -344,158 +253,6 @@ void FinishRegeneratedMotion(SkeletonRecord& record, bool bodyStays, const Posed
     StoreHeightsWithinReach(record);
 }
 
-// Poses of arms, spine and head. They have their places between the footsteps, and need no others.
-class UpperBody {
-  public:
-    explicit UpperBody(const SkeletonRecord& record) {
-        for (int i = 0; i < record.armCount; ++i) arms[i].Assign(record.arms[i].keys);
-        spine.Assign(record.spine.keys);
-        head.Assign(record.headKeys);
-    }
-    void Restore(SkeletonRecord& record) const {
-        for (int i = 0; i < record.armCount; ++i) record.arms[i].keys.Assign(arms[i]);
-        record.spine.keys.Assign(spine);
-        record.headKeys.Assign(head);
-    }
-
-  private:
-    std::array<LimbKeyList, 2> arms;
-    ChainKeyList spine;
-    HeadKeyList head;
-};
-
-// The body's way to where the animator posed it, through his poses, and back.
-class WayThroughPoses {
-  public:
-    WayThroughPoses(const SkeletonRecord& record, const PosedBody& posed) {
-        former.Assign(record.horizontalKeys);
-        for (int k = 0; k < int(former.records.size()); ++k) {
-            if (!posed.IsPosedAt(former.track->keys[k].time)) continue;
-            if (!rows.empty() && k - rows.back().last <= 2)
-                rows.back().last = k;
-            else
-                rows.push_back({k, k});
-        }
-    }
-
-    void RestoreIn(SkeletonRecord& record, const FootstepSpan& span) const {
-        HorizontalKeyList& path = record.horizontalKeys;
-        const SharedList<Key>& keys = former.track->keys;
-        for (const auto [first, last] : rows) {
-            if (keys[last].time < span.start || span.end < keys[first].time) continue;
-            const int before = std::max(first - 1, 0), behind = std::min(last + 1, int(keys.size()) - 1);
-            for (int k = int(path.records.size()) - 1; k >= 0; --k) {
-                const int time = path.track->keys[k].time;
-                if (keys[before].time <= time && time <= keys[behind].time) path.DeleteKey(k);
-            }
-            for (int k = before; k <= behind; ++k) InsertKeyOf(path, former, k);
-            if (before < first) JoinBesidePath(path, keys[before].time, keys[first].time - 1);
-            if (last < behind) JoinBesidePath(path, keys[last].time + 1, keys[behind].time);
-        }
-        ReapplyComKeysToFootsteps(record);
-    }
-
-  private:
-    HorizontalKeyList former;
-    std::vector<KeyRow> rows;
-};
-
-// With the body's way, but for where that is posed. Without one only the swings are new.
-void RenewWaysAstray(SkeletonRecord& record, const SwingWays& ways, const PosedBody* body) {
-    const std::optional<NewWays> astray = ways.LeaveWaysAstray(record);
-    if (!astray) return;
-    FootstepSpan span = GetSpanToRenew(record, astray->footsteps.first, astray->footsteps.last);
-    span.end = std::min(span.end, record.motionEndFrame - 1);  // the motion ends as it did
-    {
-        const QuaternionsOnly quaternions(record);
-        const WantedHeights heights(record);
-        const UpperBody upperBody(record);
-        if (body) {
-            const WayThroughPoses poses(record, *body);
-            RenewMotion(record, span, astray->sides);
-            if (!astray->closesGap) poses.RestoreIn(record, span);
-        }
-        if (!astray->closesGap) upperBody.Restore(record);
-        heights.RestorePoses(record);
-        RenewLostSwings(record);
-    }
-    SettleFootstepMotion(record, span.start, span.end);  // it came down for knees that snapped on the way
-    const NewKeys newKeys = {span.start, span.end};
-    body ? TakeGeneratedAngles(record, newKeys) : TakeGeneratedLegAngles(record, newKeys);
-}
-
-// Where the feet come down, by side.
-std::array<std::vector<Vec>, 2> GetLandings(const SkeletonRecord& record) {
-    std::array<std::vector<Vec>, 2> landings;
-    for (int side = 0; side < 2; ++side)
-        for (const LimbKeyRecord& key : record.legs[side].keys.records)
-            if (key.footstepPhase == TouchDown) landings[side].push_back(key.ikTarget);
-    return landings;
-}
-
-// By far, and not all of them: a foot rolls and swings otherwise for such strides.
-bool WereMovedApart(const SkeletonRecord& record, const std::array<std::vector<Vec>, 2>& former) {
-    constexpr float kFar = 0.9f;  // in leg lengths
-    const std::array<std::vector<Vec>, 2> landings = GetLandings(record);
-    std::optional<Vec> first;
-    for (int side = 0; side < 2; ++side)
-        for (std::size_t i = 0; i < std::min(landings[side].size(), former[side].size()); ++i) {
-            const Vec moved = landings[side][i] - former[side][i];
-            if (!first) first = moved;
-            if (Distance(moved, *first) > kFar * GetLegLength(record)) return true;
-        }
-    return false;
-}
-
-bool IsMadeByGaits(const SkeletonRecord& record, const FootstepSpan& span) {
-    constexpr float kPosed = 0.04f;  // in leg lengths beside the way
-    const auto isWithin = [&span](const Key& key) { return span.start <= key.time && key.time <= span.end; };
-    for (const LimbRecord& leg : record.legs)
-        for (int k = 0; k < int(leg.keys.records.size()); ++k) {
-            const LimbKeyRecord& key = leg.keys.records[k];
-            const bool isHeld = key.footstepPhase == InAir && key.ikBlend > 0;
-            if (isWithin(leg.keys.track->keys[k]) && (isHeld || key.posedBy != PosedBy::Gait)) return false;
-        }
-    const HorizontalKeyList& path = record.horizontalKeys;
-    for (int k = 0; k < int(path.records.size()); ++k)
-        if (isWithin(path.track->keys[k]) && (path.records[k].polarDistance > kPosed ||
-                                              record.footsteps.IsInFreeFormPeriod(path.track->keys[k].time)))
-            return false;
-    return true;
-}
-
-// Where nobody posed the legs, nor the body beside its way, both go as for new footsteps. While these are out
-// of reach there is no way that would be right.
-void RenewMotionOfGaits(SkeletonRecord& record, int first, int last) {
-    if (first > 0 &&
-        AreOutOfReach(record, record.footsteps.EntryOf(first - 1), record.footsteps.EntryOf(first)))
-        return;
-    constexpr int kBeside = 3;  // up to the stand that a foot leaves for them
-    FootstepSpan span = GetSpanToRenew(record, std::max(first - kBeside, 0),
-                                       std::min(last + kBeside, record.footsteps.count - 1));
-    span.end = std::min(span.end, record.motionEndFrame - 1);
-    if (!IsMadeByGaits(record, span)) return;
-    {
-        const QuaternionsOnly quaternions(record);
-        for (LimbRecord& leg : record.legs)
-            for (int k = int(leg.keys.records.size()) - 1; k >= 0; --k) {
-                const int time = leg.keys.track->keys[k].time;
-                if (leg.keys.records[k].footstepPhase == InAir && span.start < time && time < span.end)
-                    leg.keys.DeleteKey(k);
-            }
-        PelvisKeyList pelvis;  // follows them already, as does the body's turn, and may be posed
-        TurnKeyList turns;
-        pelvis.Assign(record.pelvisKeys);
-        turns.Assign(record.turnKeys);
-        RenewMotion(record, span);
-        record.pelvisKeys.Assign(pelvis);
-        record.turnKeys.Assign(turns);
-        RenewLostSwings(record);
-    }
-    SettleFootstepMotion(record, span.start, span.end);
-    TakeGeneratedAngles(record, {span.start, span.end});
-}
-
 // The body or a leg, whose keys would not stay if all motion were made anew.
 bool IsPartLocked() {
     return std::ranges::any_of(std::array{AdaptLockHorizontal, AdaptLockVertical, AdaptLockTurn,
@@ -556,7 +313,7 @@ void FollowMovedFootsteps(SkeletonRecord& record, int first, int last) {
     UpdateFootstepMotion(record, first, last);
     if (walks) walks->GoToFootsteps(record);
     RenewWaysAstray(record, ways, nullptr);
-    if (!IsPartLocked() && WereMovedApart(record, formerLandings)) RenewMotionOfGaits(record, first, last);
+    if (!IsPartLocked()) RenewMotionOfGaits(record, first, last, formerLandings);
 }
 
 void SwingToRetimedFootsteps(SkeletonRecord& record, const FootprintTrack& former,

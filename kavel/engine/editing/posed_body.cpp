@@ -1,0 +1,111 @@
+#include "kavel/engine/editing/posed_body.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+#include <vector>
+
+#include "kavel/engine/editing/merged_keys.h"
+#include "kavel/engine/editing/regenerated_motion.h"
+#include "kavel/engine/editing/walks_over_gaps.h"
+#include "kavel/engine/gait/com_generation.h"
+#include "kavel/engine/gait/footstep_com_keys.h"
+#include "kavel/engine/gait/legs/feet_on_footsteps.h"
+#include "kavel/engine/gait/legs/leg_generation.h"
+#include "kavel/engine/gait/legs/swing_ways.h"
+#include "kavel/engine/gait/values_by_time.h"
+#include "kavel/engine/gait/vertical_key_heights.h"
+#include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/math/scalars.h"
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/centre_of_mass_keys.h"
+#include "kavel/engine/posture/euler_values.h"
+#include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/free_form_periods.h"
+#include "kavel/engine/rig/leg_length.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/key_tangents.h"
+#include "kavel/engine/structure/part_keys.h"
+
+namespace kavel {
+namespace {
+
+bool StandsOutOfReach(const SkeletonRecord& record) {
+    for (const StepEntry& right : record.footsteps.sideLists[0])
+        for (const StepEntry& left : record.footsteps.sideLists[1])
+            if (AreOutOfReach(record, left, right)) return true;
+    return false;
+}
+
+// At another frame rate the body may be ahead on its way, or behind, by what rounding to frames comes to.
+float DistanceFromWay(const HorizontalKeyList& path, int k, float legLength) {
+    const float halfFrame = float(std::max(KavGetTicksPerFrame(), kGaitFrame)) / 2;
+    float rounding = 0;
+    for (int next = std::max(k, 1); next <= std::min(k + 1, int(path.records.size()) - 1); ++next) {
+        const Vec way = path.records[next].position - path.records[next - 1].position;
+        const int time = path.track->keys[next].time - path.track->keys[next - 1].time;
+        if (time > 0) rounding = std::max(rounding, std::hypot(way.x, way.z) * halfFrame / float(time));
+    }
+    const HorizontalKeyRecord& key = path.records[k];
+    const float ahead = std::abs(std::cos(key.polarAngle)) * key.polarDistance - rounding / legLength;
+    return std::hypot(std::max(ahead, 0.0f), std::sin(key.polarAngle) * key.polarDistance);
+}
+
+}  // namespace
+
+bool AreOutOfReach(const SkeletonRecord& record, const StepEntry& a, const StepEntry& b) {
+    constexpr float kFarthest = 1.05f;  // in leg lengths from one foot to the other
+    const std::vector<Point>& places = record.footsteps.positions;
+    return a.start < b.End() && b.start < a.End() &&
+           Distance(places[a.step], places[b.step]) > kFarthest * GetLegLength(record);
+}
+
+PosedBody::PosedBody(const SkeletonRecord& record) {
+    const HorizontalKeyList& path = record.horizontalKeys;
+    const float legLength = GetLegLength(record);
+    for (size_t k = 0; k < path.records.size(); ++k)
+        keys[path.track->keys[k].time] = {path.records[k], DistanceFromWay(path, int(k), legLength)};
+}
+
+void PosedBody::FollowFootsteps(SkeletonRecord& record) const {
+    // In leg lengths beside the way, here or at a key next to this one: who is a little beside it stays
+    // that much beside the way that the footsteps give now, and who is far from it stays where he is.
+    constexpr float kLittle = 0.2f, kFar = 0.3f;
+    // While a gap closes, first in time, footsteps may lie where nobody steps. The body is that far from
+    // its way only then, and comes back with them.
+    const float elsewhere = StandsOutOfReach(record) ? 0.3f : 0.8f;
+    ReapplyComKeysToFootsteps(record);
+    HorizontalKeyList& path = record.horizontalKeys;
+    ValuesByTime<Vec> ways;  // to where keys were
+    for (size_t k = 0; k < path.records.size(); ++k) {
+        const HorizontalKeyRecord& key = path.records[k];
+        const auto former = keys.find(path.track->keys[k].time);
+        if (former == keys.end() || former->second.key.polarDistance != key.polarDistance) continue;
+        float beside = former->second.beside;
+        if (former != keys.begin()) beside = std::max(beside, std::prev(former)->second.beside);
+        if (std::next(former) != keys.end()) beside = std::max(beside, std::next(former)->second.beside);
+        const Vec way = former->second.key.position - key.position;
+        if (Length(way) > elsewhere * GetLegLength(record)) return;
+        ways[former->first] = way * std::clamp((beside - kLittle) / (kFar - kLittle), 0.0f, 1.0f);
+    }
+    if (ways.IsEmpty()) return;
+    for (size_t k = 0; k < path.records.size(); ++k) {
+        const int time = path.track->keys[k].time;
+        if (IsLockedInFreeForm(record, time)) continue;
+        HorizontalKeyRecord& key = path.records.Edit(k);
+        if (key.polarDistance == 0 && !ways.Find(time)) continue;  // new, on the way
+        const auto [before, after, part] = ways.Around(time);
+        key.position += Lerp(before, after, part);
+    }
+    StoreHorizontalKeyPolars(path, record.scratch->horizontalKeys, GetLegLength(record),
+                             record.scratch->turnKeys);
+}
+
+bool PosedBody::IsPosedAt(int time) const {
+    constexpr float kPose = 0.1f;
+    const auto key = keys.find(time);
+    return key != keys.end() && key->second.beside > kPose;
+}
+
+}  // namespace kavel

@@ -1,0 +1,36 @@
+// Where the animator has the body beside the way that its footsteps give.
+#pragma once
+
+#include <map>
+
+#include "kavel/engine/keys/key_records.h"
+
+namespace kavel {
+
+struct HorizontalKeyList;
+struct SkeletonRecord;
+struct StepEntry;
+
+// Nobody stands on both of these at once.
+bool AreOutOfReach(const SkeletonRecord& record, const StepEntry& a, const StepEntry& b);
+
+// Footsteps that get other times stay where they are, and so does a body that was posed beside their way:
+// with another gait that may lead elsewhere. Who follows it goes on as it leads now.
+class PosedBody {
+  public:
+    explicit PosedBody(const SkeletonRecord& record);
+
+    void FollowFootsteps(SkeletonRecord& record) const;
+    // Farther beside its way than gaits and recordings have it.
+    bool IsPosedAt(int time) const;
+
+  private:
+    struct PosedKey {
+        HorizontalKeyRecord key;
+        float beside;  // the way, in leg lengths
+    };
+
+    std::map<int, PosedKey> keys;
+};
+
+}  // namespace kavel

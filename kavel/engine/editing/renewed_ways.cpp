@@ -1,0 +1,189 @@
+#include "kavel/engine/editing/renewed_ways.h"
+
+#include <algorithm>
+#include <array>
+#include <optional>
+#include <vector>
+
+#include "kavel/engine/editing/merged_keys.h"
+#include "kavel/engine/editing/posed_body.h"
+#include "kavel/engine/editing/regenerated_motion.h"
+#include "kavel/engine/gait/com_generation.h"
+#include "kavel/engine/gait/footstep_com_keys.h"
+#include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/gait/generated_angles.h"
+#include "kavel/engine/gait/legs/feet_on_footsteps.h"
+#include "kavel/engine/gait/legs/leg_generation.h"
+#include "kavel/engine/gait/legs/swing_ways.h"
+#include "kavel/engine/gait/values_by_time.h"
+#include "kavel/engine/gait/wanted_heights.h"
+#include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/centre_of_mass_keys.h"
+#include "kavel/engine/posture/euler_values.h"
+#include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/free_form_periods.h"
+#include "kavel/engine/rig/leg_length.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/key_tangents.h"
+
+namespace kavel {
+namespace {
+
+// Poses of arms, spine and head. They have their places between the footsteps, and need no others.
+class UpperBody {
+  public:
+    explicit UpperBody(const SkeletonRecord& record) {
+        for (int i = 0; i < record.armCount; ++i) arms[i].Assign(record.arms[i].keys);
+        spine.Assign(record.spine.keys);
+        head.Assign(record.headKeys);
+    }
+    void Restore(SkeletonRecord& record) const {
+        for (int i = 0; i < record.armCount; ++i) record.arms[i].keys.Assign(arms[i]);
+        record.spine.keys.Assign(spine);
+        record.headKeys.Assign(head);
+    }
+
+  private:
+    std::array<LimbKeyList, 2> arms;
+    ChainKeyList spine;
+    HeadKeyList head;
+};
+
+// The body's way to where the animator posed it, through his poses, and back.
+class WayThroughPoses {
+  public:
+    WayThroughPoses(const SkeletonRecord& record, const PosedBody& posed) {
+        former.Assign(record.horizontalKeys);
+        for (int k = 0; k < int(former.records.size()); ++k) {
+            if (!posed.IsPosedAt(former.track->keys[k].time)) continue;
+            if (!rows.empty() && k - rows.back().last <= 2)
+                rows.back().last = k;
+            else
+                rows.push_back({k, k});
+        }
+    }
+
+    void RestoreIn(SkeletonRecord& record, const FootstepSpan& span) const {
+        HorizontalKeyList& path = record.horizontalKeys;
+        const SharedList<Key>& keys = former.track->keys;
+        for (const auto [first, last] : rows) {
+            if (keys[last].time < span.start || span.end < keys[first].time) continue;
+            const int before = std::max(first - 1, 0), behind = std::min(last + 1, int(keys.size()) - 1);
+            for (int k = int(path.records.size()) - 1; k >= 0; --k) {
+                const int time = path.track->keys[k].time;
+                if (keys[before].time <= time && time <= keys[behind].time) path.DeleteKey(k);
+            }
+            for (int k = before; k <= behind; ++k) InsertKeyOf(path, former, k);
+            if (before < first) JoinBesidePath(path, keys[before].time, keys[first].time - 1);
+            if (last < behind) JoinBesidePath(path, keys[last].time + 1, keys[behind].time);
+        }
+        ReapplyComKeysToFootsteps(record);
+    }
+
+  private:
+    HorizontalKeyList former;
+    std::vector<KeyRow> rows;
+};
+
+// By far, and not all of them: a foot rolls and swings otherwise for such strides.
+bool WereMovedApart(const SkeletonRecord& record, const std::array<std::vector<Vec>, 2>& former) {
+    constexpr float kFar = 0.9f;  // in leg lengths
+    const std::array<std::vector<Vec>, 2> landings = GetLandings(record);
+    std::optional<Vec> first;
+    for (int side = 0; side < 2; ++side)
+        for (std::size_t i = 0; i < std::min(landings[side].size(), former[side].size()); ++i) {
+            const Vec moved = landings[side][i] - former[side][i];
+            if (!first) first = moved;
+            if (Distance(moved, *first) > kFar * GetLegLength(record)) return true;
+        }
+    return false;
+}
+
+bool IsMadeByGaits(const SkeletonRecord& record, const FootstepSpan& span) {
+    constexpr float kPosed = 0.04f;  // in leg lengths beside the way
+    const auto isWithin = [&span](const Key& key) { return span.start <= key.time && key.time <= span.end; };
+    for (const LimbRecord& leg : record.legs)
+        for (int k = 0; k < int(leg.keys.records.size()); ++k) {
+            const LimbKeyRecord& key = leg.keys.records[k];
+            const bool isHeld = key.footstepPhase == InAir && key.ikBlend > 0;
+            if (isWithin(leg.keys.track->keys[k]) && (isHeld || key.posedBy != PosedBy::Gait)) return false;
+        }
+    const HorizontalKeyList& path = record.horizontalKeys;
+    for (int k = 0; k < int(path.records.size()); ++k)
+        if (isWithin(path.track->keys[k]) && (path.records[k].polarDistance > kPosed ||
+                                              record.footsteps.IsInFreeFormPeriod(path.track->keys[k].time)))
+            return false;
+    return true;
+}
+
+}  // namespace
+
+void RenewWaysAstray(SkeletonRecord& record, const SwingWays& ways, const PosedBody* body) {
+    const std::optional<NewWays> astray = ways.LeaveWaysAstray(record);
+    if (!astray) return;
+    FootstepSpan span = GetSpanToRenew(record, astray->footsteps.first, astray->footsteps.last);
+    span.end = std::min(span.end, record.motionEndFrame - 1);  // the motion ends as it did
+    {
+        const QuaternionsOnly quaternions(record);
+        const WantedHeights heights(record);
+        if (body) {
+            const UpperBody upperBody(record);
+            const WayThroughPoses poses(record, *body);
+            RenewMotion(record, span, astray->sides);
+            if (!astray->closesGap) {
+                poses.RestoreIn(record, span);
+                upperBody.Restore(record);
+            }
+        }
+        heights.RestorePoses(record);
+        RenewLostSwings(record);
+    }
+    SettleFootstepMotion(record, span.start, span.end);  // it came down for knees that snapped on the way
+    const NewKeys newKeys = {span.start, span.end};
+    body ? TakeGeneratedAngles(record, newKeys) : TakeGeneratedLegAngles(record, newKeys);
+}
+
+std::array<std::vector<Vec>, 2> GetLandings(const SkeletonRecord& record) {
+    std::array<std::vector<Vec>, 2> landings;
+    for (int side = 0; side < 2; ++side)
+        for (const LimbKeyRecord& key : record.legs[side].keys.records)
+            if (key.footstepPhase == TouchDown) landings[side].push_back(key.ikTarget);
+    return landings;
+}
+
+void RenewMotionOfGaits(SkeletonRecord& record, int first, int last,
+                        const std::array<std::vector<Vec>, 2>& formerLandings) {
+    if (!WereMovedApart(record, formerLandings)) return;
+    // While the footsteps are out of reach there is no way that would be right.
+    if (first > 0 &&
+        AreOutOfReach(record, record.footsteps.EntryOf(first - 1), record.footsteps.EntryOf(first)))
+        return;
+    constexpr int kBeside = 3;  // up to the stand that a foot leaves for them
+    FootstepSpan span = GetSpanToRenew(record, std::max(first - kBeside, 0),
+                                       std::min(last + kBeside, record.footsteps.count - 1));
+    span.end = std::min(span.end, record.motionEndFrame - 1);
+    if (!IsMadeByGaits(record, span)) return;
+    {
+        const QuaternionsOnly quaternions(record);
+        for (LimbRecord& leg : record.legs)
+            for (int k = int(leg.keys.records.size()) - 1; k >= 0; --k) {
+                const int time = leg.keys.track->keys[k].time;
+                if (leg.keys.records[k].footstepPhase == InAir && span.start < time && time < span.end)
+                    leg.keys.DeleteKey(k);
+            }
+        PelvisKeyList pelvis;  // follows them already, as does the body's turn, and may be posed
+        TurnKeyList turns;
+        pelvis.Assign(record.pelvisKeys);
+        turns.Assign(record.turnKeys);
+        RenewMotion(record, span);
+        record.pelvisKeys.Assign(pelvis);
+        record.turnKeys.Assign(turns);
+        RenewLostSwings(record);
+    }
+    SettleFootstepMotion(record, span.start, span.end);
+    TakeGeneratedAngles(record, {span.start, span.end});
+}
+
+}  // namespace kavel
