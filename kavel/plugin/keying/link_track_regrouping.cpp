@@ -49,6 +49,7 @@ void RemoveMovedLinks(List& list) {
 
 // Where it was, until the footsteps follow.
 void KeepPlaceAmongFootsteps(const Key& former, Key& key) {
+    key.posedBy = former.posedBy;
     key.footstepFraction = former.footstepFraction;
     key.footstepIndex = former.footstepIndex;
     key.footstepPeriodKind = former.footstepPeriodKind;
@@ -125,9 +126,7 @@ void RegroupLimbLinkKeys(LimbKeyList& list, const SkeletonRecord& record, int li
     std::optional<StepList> steps;
     if (isLeg && !record.layerBelow) steps = FindStepsOfMovedLinks(record, list, limb == part::LeftLeg);
     const auto stands = [&steps](int time) {
-        return !steps || std::ranges::any_of(*steps, [time](const StepEntry& step) {
-            return step.start <= time && time <= step.End();
-        });
+        return !steps || StandsOrLeavesAt(*steps, time);
     };
     const bool regrouped =
         RegroupLinkKeys(list, selectedOnly, [&](const LimbKeyRecord& pose, int i, int l, const Key& key) {

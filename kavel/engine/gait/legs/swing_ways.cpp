@@ -57,9 +57,10 @@ PosedBy GetPoser(const LimbKeyList& keys, int firstKey, int endKey) {
     for (int k = firstKey; k < endKey; ++k) {
         const LimbKeyRecord& key = keys.records[k];
         if (key.footstepPhase != InAir) continue;
-        if (key.posedBy == PosedBy::Animator || (key.posedBy == PosedBy::Unknown && IsFarFromWay(key)))
+        const PosedBy posedBy = keys.track->keys[k].posedBy;
+        if (posedBy == PosedBy::Animator || (posedBy == PosedBy::Unknown && IsFarFromWay(key)))
             return PosedBy::Animator;
-        if (key.posedBy == PosedBy::Unknown) poser = PosedBy::Unknown;
+        if (posedBy == PosedBy::Unknown) poser = PosedBy::Unknown;
     }
     return poser;
 }
