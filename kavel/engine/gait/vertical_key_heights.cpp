@@ -134,7 +134,8 @@ float FindLowering(const LimbRecord& leg, float kneeAtEdge, float kneeBeside, fl
     };
     const double atEdge = TwoBoneReach(kneeAtEdge, lengths), beside = TwoBoneReach(kneeBeside, lengths);
     float depth = 0;
-    const double deepest = std::min<double>(kDeepestForKnee * leg.totalLength, atEdge - kBent * leg.totalLength);
+    const double deepest =
+        std::min<double>(kDeepestForKnee * leg.totalLength, atEdge - kBent * leg.totalLength);
     while (depth < deepest && kneeAt(atEdge - depth) - kneeAt(beside - depth) > fastest)
         depth += kStep * leg.totalLength;
     return depth;
