@@ -78,8 +78,8 @@ void KeepUnchangedSwings(LimbKeyList& out, const LimbKeyList& former, const NewR
 void KeepPosesOnFootsteps(LimbKeyList& out, const LimbKeyList& former, const NewRange& range) {
     for (int i = 0; i < int(former.records.size()); ++i) {
         const int time = former.track->keys[i].time;
-        if (former.track->keys[i].posedBy != PosedBy::Animator || former.records[i].footstepPhase != OnGround ||
-            !range.Contains(time))
+        if (former.track->keys[i].posedBy != PosedBy::Animator ||
+            former.records[i].footstepPhase != OnGround || !range.Contains(time))
             continue;
         const int before = out.track->FindKeyAtOrBeforeTime(time);
         const auto stands = [&](int k) {

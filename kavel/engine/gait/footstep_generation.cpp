@@ -4,8 +4,8 @@
 #include <utility>
 #include <vector>
 
-#include "kavel/engine/gait/body_segments.h"
 #include "kavel/engine/gait/body_key_lists.h"
+#include "kavel/engine/gait/body_segments.h"
 #include "kavel/engine/gait/com_generation.h"
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_times.h"

@@ -148,8 +148,7 @@ constexpr double kBodyTurn = 0.15;  // and the farthest that body and pelvis tur
 
 double DistanceBetween(const std::vector<Rotation>& a, const std::vector<Rotation>& b) {
     double angles = 0;
-    for (std::size_t i = 0; i < std::min(a.size(), b.size()); ++i)
-        angles += AngleBetween(a[i], b[i]);
+    for (std::size_t i = 0; i < std::min(a.size(), b.size()); ++i) angles += AngleBetween(a[i], b[i]);
     return angles;
 }
 

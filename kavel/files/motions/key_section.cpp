@@ -117,13 +117,14 @@ void WritePart(int tag, const KeyTrack& track, WriteRecords writeRecords) {
     WriteTagged(std::uint16_t(tag + 1), [&] { track.Write(); });
 }
 
-// Where the footsteps take the keys of a foot. Only scenes keep it, behind the keys, where former versions skip
-// it.
+// Where the footsteps take the keys of a foot. Only scenes keep it, behind the keys, where former versions
+// skip it.
 void WriteKeyedPlaces(const LimbKeyList& keys) {
     if (FileStream.GetMode() != IOProcessor::Scene) return;
     FileStream.WriteInt(int(keys.records.size()));
     for (const LimbKeyRecord& key : keys.records)
-        for (const Point* place : {&key.footstepPoint, &key.keyedPosition}) FileStream.WriteFloat4(place->Floats());
+        for (const Point* place : {&key.footstepPoint, &key.keyedPosition})
+            FileStream.WriteFloat4(place->Floats());
 }
 
 void WriteLimb(int tag, const LimbRecord& limb) {

@@ -125,9 +125,7 @@ void RegroupLimbLinkKeys(LimbKeyList& list, const SkeletonRecord& record, int li
     const bool areDigitsSeparate = GetSeparateTracks(record, limb | 2);
     std::optional<StepList> steps;
     if (isLeg && !record.layerBelow) steps = FindStepsOfMovedLinks(record, list, limb == part::LeftLeg);
-    const auto stands = [&steps](int time) {
-        return !steps || StandsOrLeavesAt(*steps, time);
-    };
+    const auto stands = [&steps](int time) { return !steps || StandsOrLeavesAt(*steps, time); };
     const bool regrouped =
         RegroupLinkKeys(list, selectedOnly, [&](const LimbKeyRecord& pose, int i, int l, const Key& key) {
             if (isLeg && !record.layerBelow && StandsUnderSwing(list.records[i], pose) &&
