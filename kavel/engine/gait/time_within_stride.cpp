@@ -14,7 +14,7 @@ namespace {
 
 // From the last landing or lift-off before a time to the next one behind it.
 struct Strides {
-    Interval time;  // empty at the ends of the walk
+    Interval time;      // empty at the ends of the walk
     bool isOne = true;  // no foot lands or is lifted in between
 };
 
@@ -58,7 +58,9 @@ bool IsRecorded(const KeyTrack& track, const Interval& time) {
     const SharedList<Key>& keys = track.keys;
     int k = track.FindKeyAtOrBeforeTime(time.Start());
     if (k < 0 || keys[k].time > time.Start()) return false;
-    while (k + 1 < track.GetNumKeys() && keys[k].time < time.End() && keys[k + 1].time - keys[k].time <= kFarthest) ++k;
+    while (k + 1 < track.GetNumKeys() && keys[k].time < time.End() &&
+           keys[k + 1].time - keys[k].time <= kFarthest)
+        ++k;
     return keys[k].time >= time.End();
 }
 
@@ -85,10 +87,12 @@ bool HasOnlyKeysOfGait(const KeyTrack& track, const Interval& stride) {
 
 static bool IsEvenStride(const SkeletonRecord& record, const Interval& stride, const Interval& gone) {
     constexpr int kShortest = 3 * kGaitFrame;
-    if (stride.Length() - gone.Length() < kShortest || !LeavesTimeToSwing(record.footsteps, gone)) return false;
+    if (stride.Length() - gone.Length() < kShortest || !LeavesTimeToSwing(record.footsteps, gone))
+        return false;
     for (int part = -1; NextPartId(record, part);) {
         const KeyTrack* track = GetPartKeyTrack(record, part);
-        if (track && !IsLegGroupPartId(part) && HasKeyWithin(*track, gone) && !HasOnlyKeysOfGait(*track, stride))
+        if (track && !IsLegGroupPartId(part) && HasKeyWithin(*track, gone) &&
+            !HasOnlyKeysOfGait(*track, stride))
             return false;
     }
     return std::ranges::all_of(record.legs, [&](const LimbRecord& leg) {
@@ -96,8 +100,8 @@ static bool IsEvenStride(const SkeletonRecord& record, const Interval& stride, c
     });
 }
 
-// The shortest ones with as much time as is taken out of them. Empty where the walk is too short for that, or where a
-// foot would lose a whole footstep.
+// The shortest ones with as much time as is taken out of them. Empty where the walk is too short for that, or
+// where a foot would lose a whole footstep.
 static Interval FindRecordedStrides(const SkeletonRecord& record, const Interval& gone) {
     const FootprintTrack& footsteps = record.footsteps;
     for (const StepList& steps : footsteps.sideLists)
