@@ -11,6 +11,7 @@
 #include "kavel/engine/editing/merged_keys.h"
 #include "kavel/engine/editing/posed_body.h"
 #include "kavel/engine/editing/poses_between_footsteps.h"
+#include "kavel/engine/editing/poses_within_reach.h"
 #include "kavel/engine/editing/regenerated_motion.h"
 #include "kavel/engine/editing/renewed_ways.h"
 #include "kavel/engine/editing/walks_over_gaps.h"
@@ -273,6 +274,7 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
         ways = SwingWays::ToEdited(record, {changes.first, changes.last});
     if (!changes.bodyStays && !IsPartLocked()) DropPosesWithoutTime(record);
     const SqueezedTimes squeezed = MoveKeys(record, changes);
+    const PosesWithinReach poses(record);
     if (changes.regenerates || changes.bodyStays)
         GoEvenly(record, squeezed);
     else
@@ -289,6 +291,7 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
     else if (changes.bodyStays)
         RefitComKeysToFootsteps(record);
     if (changes.regenerates && !changes.bodyStays) GoEvenlyOverFootsteps(record, squeezed);
+    if (!changes.bodyStays) poses.Keep(record);
     // With another gait the body also comes to the next footsteps on another way.
     const int next = isWholeTrackMoved ? record.footsteps.count : 2;
     if (changes.bodyStays)
