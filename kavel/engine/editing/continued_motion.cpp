@@ -199,7 +199,7 @@ void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch,
     // A figure that was posed freely until now gets all of its motion from the footsteps.
     const bool hadMotion = footsteps.activeSteps.AnySet();
     const FormerWalk walk(record);
-    const PosesWithinReach reached(record);
+    const PosesWithinReach reached(record, walk.footsteps);
     std::optional<PosesOverFootsteps> poses;
     if (hadMotion) poses.emplace(record, walk, time);
     scratch.footsteps.CopyFrom(footsteps);

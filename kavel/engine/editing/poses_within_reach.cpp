@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <vector>
 
 #include "kavel/engine/editing/merged_keys.h"
@@ -18,18 +19,29 @@
 namespace kavel {
 namespace {
 
-// Between the keys of the body's height.
-template <typename Height>
-float GetBetweenKeys(const VerticalKeyList& list, int time, const Height& heightOf) {
+struct Height {
+    float reached, wanted;  // over the ground
+};
+
+Height GetHeight(const SkeletonRecord& record, const VerticalKeyList& list, int time, float ground) {
     const int last = int(list.records.size()) - 1, before = list.track->FindKeyAtOrBeforeTime(time);
     const int from = std::clamp(before, 0, last), to = std::clamp(before + 1, 0, last);
     const int start = list.track->keys[from].time, length = list.track->keys[to].time - start;
     const float part = length > 0 ? std::clamp(float(time - start) / float(length), 0.0f, 1.0f) : 0;
-    return Lerp(heightOf(list.records[from]), heightOf(list.records[to]), part);
+    const VerticalKeyRecord &a = list.records[from], &b = list.records[to];
+    return {float(Lerp(a.comHeight, b.comHeight, part)) - ground,
+            float(Lerp(a.legFraction, b.legFraction, part)) * StandingLength(record)};
 }
 
-// How high straight legs carry the body at a place.
-float GetHeightWithinReach(const SkeletonRecord& record, int time, const Vec& place) {
+int GetStandingFeet(const FootprintTrack& footsteps, int time) {
+    int feet = 0;
+    for (int side = 0; side < 2; ++side)
+        if (!footsteps.sideLists[side].empty() && footsteps.GetPhaseAt(side, time) < InAir) feet |= 1 << side;
+    return feet;
+}
+
+// How high over the ground straight legs carry the body at a place.
+float GetHeightWithinReach(const SkeletonRecord& record, int time, const Vec& place, float ground) {
     const FootprintTrack& track = record.footsteps;
     const double length = StandingLength(record);
     double height = length;
@@ -37,7 +49,8 @@ float GetHeightWithinReach(const SkeletonRecord& record, int time, const Vec& pl
         if (track.sideLists[side].empty() || track.GetPhaseAt(side, time) >= InAir) continue;
         const Point& foot = track.positions[track.GetFootstepIndexAt(side, time)];
         const double away = std::hypot(place.x - foot.x, place.z - foot.z);
-        height = std::min(height, std::sqrt(std::max(length * length - away * away, 0.0)));
+        const double rise = std::sqrt(std::max(length * length - away * away, 0.0));
+        height = std::min(height, foot.y - ground + rise);
     }
     return float(height);
 }
@@ -45,15 +58,28 @@ float GetHeightWithinReach(const SkeletonRecord& record, int time, const Vec& pl
 }  // namespace
 
 PosesWithinReach::PosesWithinReach(const SkeletonRecord& record) {
-    if (record.verticalKeys.records.empty()) return;
+    heights.Assign(record.verticalKeys);
+    const std::vector<GaitTransition>& former = record.footsteps.savedTransitions;
+    for (const Key& key : record.horizontalKeys.track->keys) {
+        const int i = key.footstepIndex;
+        if (i < 0 || i >= int(former.size())) continue;
+        const bool isLeaving = i > 0 && key.footstepFraction == 0;  // who did just then still stood
+        supports[key.time] = former[i].support | (isLeaving ? former[i - 1].support : 0);
+    }
+}
+
+PosesWithinReach::PosesWithinReach(const SkeletonRecord& record, const FootprintTrack& former) {
+    heights.Assign(record.verticalKeys);
     for (const Key& key : record.horizontalKeys.track->keys)
-        heights[key.time] = {
-            GetBetweenKeys(record.verticalKeys, key.time,
-                           [](const VerticalKeyRecord& height) { return height.comHeight; }) -
-                GetLowerFootstepHeightAt(record.footsteps, key.time, GetLegLength(record)),
-            GetBetweenKeys(record.verticalKeys, key.time, [](const VerticalKeyRecord& height) {
-                return height.legFraction;
-            }) * StandingLength(record)};
+        supports[key.time] = GetStandingFeet(former, key.time);
+}
+
+bool PosesWithinReach::IsCarriedOtherwise(const SkeletonRecord& record, int time) const {
+    const auto next = supports.lower_bound(time);
+    int stood = next == supports.end() ? 0 : next->second;
+    if (next == supports.end() || next->first != time)
+        stood &= next == supports.begin() ? stood : std::prev(next)->second;
+    return (GetStandingFeet(record.footsteps, time) & ~stood) != 0;
 }
 
 void PosesWithinReach::Keep(SkeletonRecord& record) const {
@@ -61,25 +87,32 @@ void PosesWithinReach::Keep(SkeletonRecord& record) const {
     constexpr int kParts = 16;
     const SharedList<HorizontalKeyRecord>& keys = record.horizontalKeys.records;
     const auto isBesideWay = [](const HorizontalKeyRecord& key) { return key.polarDistance > kBesideWay; };
-    if (adaptLocks[AdaptLockHorizontal] || std::ranges::none_of(keys, isBesideWay)) return;
+    if (adaptLocks[AdaptLockHorizontal] || std::ranges::none_of(keys, isBesideWay) || heights.records.empty())
+        return;
     UpdateFootstepMotionInScratch(record);
     HorizontalKeyList path;
     path.Assign(record.horizontalKeys);
     ReapplyHorizontalKeys(record, path, record.scratch->horizontalKeys, GetLegLength(record),
                           record.scratch->turnKeys);
+    const SharedList<Key>& times = path.track->keys;
+    const auto isHighEnough = [&](int time, const Vec& beside) {
+        const float ground = GetLowerFootstepHeightAt(record.footsteps, time, GetLegLength(record));
+        const Vec way = GetPlaceOverFootsteps(record, time);
+        const Height was = GetHeight(record, heights, time, ground);
+        const float onWay = GetHeightWithinReach(record, time, way, ground);
+        const float lowest =
+            std::min(was.reached, std::min(was.wanted, onWay) - kLower * GetLegLength(record));
+        return GetHeightWithinReach(record, time, way + beside, ground) >= lowest;
+    };
     std::vector<KeyRow> nearer;
-    for (int k = 0; k < int(path.records.size()); ++k) {
-        const int time = path.track->keys[k].time;
-        const auto former = heights.find(time);
-        if (former == heights.end() || !isBesideWay(path.records[k]) ||
-            record.footsteps.IsInFreeFormPeriod(time))
+    for (int k = 0; k < int(times.size()); ++k) {
+        const int time = times[k].time;
+        if (!isBesideWay(path.records[k]) || record.footsteps.IsInFreeFormPeriod(time) ||
+            !IsCarriedOtherwise(record, time))
             continue;
-        const Vec way = GetPlaceOverFootsteps(record, time), pose = path.records[k].position;
-        const float wanted = std::min(former->second.wanted, GetHeightWithinReach(record, time, way));
-        const float lowest = std::min(former->second.reached, wanted - kLower * GetLegLength(record));
+        const Vec pose = path.records[k].position - GetPlaceOverFootsteps(record, time);
         int part = kParts;
-        while (part > 0 && GetHeightWithinReach(record, time, Lerp(way, pose, float(part) / kParts)) < lowest)
-            --part;
+        while (part > 0 && !isHighEnough(time, pose * (float(part) / kParts))) --part;
         if (part == kParts) continue;
         record.horizontalKeys.records.Edit(k).polarDistance *= float(part) / kParts;
         if (!nearer.empty() && nearer.back().last == k - 1)
@@ -88,7 +121,7 @@ void PosesWithinReach::Keep(SkeletonRecord& record) const {
             nearer.push_back({k, k});
     }
     for (const auto [first, last] : nearer)  // keys beside them stay as they are
-        JoinBesidePath(record.horizontalKeys, path.track->keys[first].time, path.track->keys[last].time);
+        JoinBesidePath(record.horizontalKeys, times[first].time, times[last].time);
 }
 
 }  // namespace kavel

@@ -3,24 +3,30 @@
 
 #include <map>
 
+#include "kavel/engine/keys/key_lists.h"
+
 namespace kavel {
 
+struct FootprintTrack;
 struct SkeletonRecord;
 
 // Who leans over one foot can't lean as far when the other one stands behind him: he would sink to his knees.
 class PosesWithinReach {
   public:
-    explicit PosesWithinReach(const SkeletonRecord& record);  // before it gets other motion
+    // Of a rig whose keys have the times that edited footsteps gave them.
+    explicit PosesWithinReach(const SkeletonRecord& record);
+    // Of one that goes on from the former footsteps to others.
+    PosesWithinReach(const SkeletonRecord& record, const FootprintTrack& former);
 
     // Poses come so near to the way of the footsteps that the body is about as high as it was.
     void Keep(SkeletonRecord& record) const;
 
   private:
-    struct Height {
-        float reached, wanted;  // over the ground
-    };
+    // Whether a foot stands then that didn't, as far as that is known.
+    bool IsCarriedOtherwise(const SkeletonRecord& record, int time) const;
 
-    std::map<int, Height> heights;  // by the times of the body's keys
+    VerticalKeyList heights;
+    std::map<int, int> supports;  // by time: the feet that stood, a bit for each side
 };
 
 }  // namespace kavel
