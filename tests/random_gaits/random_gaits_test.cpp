@@ -659,9 +659,10 @@ TEST_F(ChosenGaits, SwingArmsAnewWhereAGapBetweenJumpsWasClosed) {
 // A gap closes bit by bit, as animators drag it. Neither the arms' swings over it nor what the feet did on
 // its footsteps is squeezed into what is left, also where a foot is posed.
 TEST_F(ChosenGaits, GoEvenlyWhereAGapClosesBitByBit) {
-    const std::string pose = "foot = kavel.getNode ada #rleg link:3; within animate:true time:71f { "
-                             "p = kavel.getTransform foot #pos; "
-                             "kavel.setTransform foot #pos [p[1], p[2] - 8, p[3] + 14] true }";
+    const std::string pose =
+        "foot = kavel.getNode ada #rleg link:3; within animate:true time:71f { "
+        "p = kavel.getTransform foot #pos; "
+        "kavel.setTransform foot #pos [p[1], p[2] - 8, p[3] + 14] true }";
     struct Unevenness {
         double hands = 0, feet = 0;  // how much they change their way within a frame
     };
@@ -692,8 +693,9 @@ TEST_F(ChosenGaits, GoEvenlyWhereAGapClosesBitByBit) {
                   "makeMotion ada"},
                  "");
             const Unevenness before = measure();
-            DoLine("steps = stepsOf ada; a = kavel.getKey steps 7; b = kavel.getKey steps 9; "
-                   "later = a.time - b.time; way = a.transform[4][1] - b.transform[4][1]");
+            DoLine(
+                "steps = stepsOf ada; a = kavel.getKey steps 7; b = kavel.getKey steps 9; "
+                "later = a.time - b.time; way = a.transform[4][1] - b.transform[4][1]");
             if (isPosed) DoLine(pose);
             DoLine("for i in range 1 2 { delete (kavel.getKey steps 7) }");
             for (int i = 0; i < 5; ++i) DoLine("moveStepsFrom ada 7 (later / 5) [way / 5, 0, 0]");

@@ -94,8 +94,8 @@ bool IsInAir(const FootprintTrack& footsteps, int time) {
     return footsteps.GetPhaseAt(0, time) >= InAir && footsteps.GetPhaseAt(1, time) >= InAir;
 }
 
-// Over footsteps that were deleted arms go on swinging, and the back goes on turning, as long as there is time
-// for it.
+// Over footsteps that were deleted arms go on swinging, and the back goes on turning, as long as there is
+// time for it.
 void DropSwingsWithoutTime(SkeletonRecord& record, const Interval& flight, int length) {
     constexpr int kShortestSwing = 7 * kGaitFrame;
     const GaitPoses gait(record);

@@ -392,10 +392,12 @@ std::optional<NewWays> SwingWays::LeaveWaysAstray(SkeletonRecord& record) const 
             if (isHurried) was = {};
             const bool isAstray = !isOwn && (isForOthers || unlikeNew[side][slot] ||
                                              (stays[side].empty() && IsAstray(now, was, poser)));
-            if ((!isAstray && !isHurried && !isAmongOthers) || FollowsObject(leg, firstKey, nextKey)) continue;
+            if ((!isAstray && !isHurried && !isAmongOthers) || FollowsObject(leg, firstKey, nextKey))
+                continue;
             if (!isPlain) continue;
             for (int k = nextKey - 1; k >= firstKey; --k)
-                if (isAstray || (isAmongOthers && keys.records[k].posedBy == PosedBy::Gait)) keys.DeleteKey(k);
+                if (isAstray || (isAmongOthers && keys.records[k].posedBy == PosedBy::Gait))
+                    keys.DeleteKey(k);
             const int reached = steps[slot + 1].step;
             if (!found) found = {{reached, reached}, {}};
             FootstepRow& row = found->footsteps;
