@@ -67,7 +67,9 @@ inline bool EnterText(HWND dialog, int id, const std::string& text) {
 
 inline void UseControl(const UsableControl& control, int value) {
     switch (control.kind) {
-        case UsableControl::Spinner: HostUser::Spin(control.dialog, control.id, {double(value - 4)}); break;
+        case UsableControl::Spinner:
+            HostUser::Spin(control.dialog, control.id, {double(value - 4)});
+            break;
         case UsableControl::Button: User::Press(control.dialog, control.id); break;
         case UsableControl::Flyoff: HostUser::PickFlyoff(control.dialog, control.id, value % 3); break;
         case UsableControl::List: User::Select(control.dialog, control.id, {value % 4}); break;
