@@ -306,6 +306,7 @@ inline const Subject kSubjects[] = {
      "[cC]opy|paste|[mM]irror| 609 "},
     {{"$rig.figureMode = true"}, "figured|wing|igFile|\\$xtra|Twist| (203|214|608|650|652|632) "},
     {{"kavel.createPosSubAnims $rig (findNode \"Ball\").controller[1] true"}, "SubAnim|hold |Ball|KavFilter"},
+    {{}, " then "},
     {{"record $rig"}, "mocap|apture|Buffer|record|alent| 275 "},
 };
 
