@@ -249,6 +249,11 @@ void MergeRegeneratedMotion(SkeletonRecord& record, SkeletonRecord& regenerated,
 FootstepSpan GetSpanToRenew(const SkeletonRecord& record, int first, int last) {
     FootstepSpan span{first, last, 0, 0};
     GetFootstepRangeTimes(record, first, last, &span.start, &span.end);
+    for (int i = first + 1; i <= last; ++i) {  // a foot may hop over a gap that the other one left before it
+        int start = 0, end = 0;
+        GetFootstepRangeTimes(record, i, last, &start, &end);
+        span.start = std::min(span.start, start);
+    }
     const int joint = span.end;
     for (int i = 0; i < record.footsteps.count; ++i) {
         if (record.footsteps.EntryOf(i).start > joint) continue;
