@@ -581,6 +581,9 @@ TEST_F(ChosenGaits, StandAndSwingWhereTheyOnceDidNot) {
         {"ada = (kavel.createNew 180 0 [0, 0, 0] toes:4 toeLinks:3).controller",
          "addRow ada #walk 3 0.51 0.51 0", "addRow ada #jump 6 1.19 1.19 0", "scalePath ada 8 9 118",
          "addRow ada #walk 5 0.49 0.49 0", "makeMotion ada"},
+        {"rate 15", "ada = (kavel.createNew 1.8 -35 [0, 0, 0] toes:1 toeLinks:1).controller",
+         "addRow ada #run 15 1.20 1.20 0", "makeMotion ada", "fall ada 70f 0.2255",
+         "addRowAt ada #walk 2 89f", "makeMotion ada"},
     };
     for (const Lines& row : rows) {
         SCOPED_TRACE(row[1] + " ... " + row.back());

@@ -188,10 +188,15 @@ void MergeBodyAndLegsInRange(SkeletonRecord& out, const SkeletonRecord& record,
         if (place >= 0) PutBesidePath(out.horizontalKeys, place);
     }
     if (takesAll) {
-        const int start = out.changeRange.start;  // where somebody lands as he was posed to
+        // Where somebody lands as he was posed to he stays so, and in time he comes to his footstep by
+        // himself.
+        constexpr int kAtOnce = 4 * kGaitFrame;
+        const int start = out.changeRange.start;
+        const KeyTrack& path = *record.horizontalKeys.track;
         const bool isPosed = record.footsteps.IsInFreeFormPeriod(start - KavGetTicksPerFrame());
-        JoinBesidePoses(out.horizontalKeys, record.footsteps, isPosed ? start + 1 : start,
-                        out.changeRange.end);
+        const bool stays = isPosed && (path.HasKeyAtTime(start) || path.FindKeyAfterTime(start - kAtOnce) ==
+                                                                       path.FindKeyAtOrAfterTime(start));
+        JoinBesidePoses(out.horizontalKeys, record.footsteps, stays ? start + 1 : start, out.changeRange.end);
     }
     mergePosed(out.turnKeys, record.turnKeys, regenerated.turnKeys);
     if (record.tailExists > 0) merge(out.tail.keys, record.tail.keys, regenerated.tail.keys);
