@@ -73,6 +73,7 @@ inline const std::map<std::string, std::vector<std::string>> kWords = {
     {"graph", {"outing $rig then panel motion then click $rig 0.3 then press 418 2089 then press 226"}},
     {"graphtool", {"2063", "2065", "2066", "2150", "2134", "2072"}},
     {"mixerwindow", {"mixed $rig then themixer.showMixer() then press 425"}},
+    {"curved", {"weight", "weight", "curve"}},
     {"mixertool", {"2155", "2156", "2157", "2163", "2161"}},
     {"file", {"2175", "2176", "2014", "2015", "2178", "1210", "2177"}},
     {"gait", {"#walk", "#run", "#jump"}},
