@@ -121,12 +121,11 @@ double FormerTimeOf(const Key& key) {
 
 // How much of a period in free form lies between its start, or its end, and the leg's next pose within it.
 // What only lifts the foot on its way there is none.
-int GetRoomBesidePoses(const LimbKeyList& list, const Key& posed, int length, bool isAtStart) {
+int GetRoomBesidePoses(const SharedList<Key>& keys, const Key& posed, int length, bool isAtStart) {
     int room = length;
-    for (int i = 0; i < int(list.records.size()); ++i) {
-        const Key& key = list.track->keys[i];
+    for (const Key& key : keys) {
         if (key.footstepPeriodKind != InFreeFormPeriod ||
-            key.footstepPeriodStart != posed.footstepPeriodStart || list.records[i].posedBy == PosedBy::Gait)
+            key.footstepPeriodStart != posed.footstepPeriodStart || key.posedBy == PosedBy::Gait)
             continue;
         const int behind = OffsetInPeriod(key, length);
         room = std::min(room, isAtStart ? behind : length - behind);
@@ -138,12 +137,12 @@ int GetRoomBesidePoses(const LimbKeyList& list, const Key& posed, int length, bo
 // their own, and a key of the swing around them keeps to its part of it. Where most of its time is gone, the
 // foot only goes the end of its way that lies next to them: nothing for a key that belonged to the rest. It
 // doesn't dash there, but arrives a moment later.
-std::optional<int> KeepBesidePoses(const FootprintTrack& track, int side, const LimbKeyList& list,
+std::optional<int> KeepBesidePoses(const FootprintTrack& track, int side, const SharedList<Key>& keys,
                                    const Key& key, const Interval& swing, int time) {
     constexpr double kMost = 0.6;
     constexpr int kNear = 4 * kGaitFrame, kShortestSwing = 10 * kGaitFrame;
     const double former = FormerTimeOf(key);
-    for (const Key& posed : list.track->keys) {
+    for (const Key& posed : keys) {
         int start = 0, length = 0;
         if (posed.footstepPeriodKind != InFreeFormPeriod || posed.footstepPeriodLength == 0 ||
             !FindInterval(track, side, posed, &start, &length) || length == 0)
@@ -161,7 +160,7 @@ std::optional<int> KeepBesidePoses(const FootprintTrack& track, int side, const 
             return is.Start() + int(std::clamp(part, 0.0, 1.0) * isLong + 0.5);
         }
         const int lacking = std::clamp(std::min(wasLong, kShortestSwing) - isLong, 0,
-                                       GetRoomBesidePoses(list, posed, length, isBefore) / 2);
+                                       GetRoomBesidePoses(keys, posed, length, isBefore) / 2);
         const int beside = int(std::abs(former - (isBefore ? was.End() : was.Start())) + 0.5);
         const int own = isLong + lacking;
         if (beside > own - std::min(kNear, own / 3)) return {};
@@ -209,7 +208,7 @@ void RetimeKey(LimbKeyList& list, int i, const FootprintTrack& footsteps, int si
         return;
     std::optional<int> time = start + OffsetInPeriod(key, length);
     if (key.footstepPeriodKind == AfterFootstep)
-        time = KeepBesidePoses(footsteps, side, list, key, {start, start + length}, *time);
+        time = KeepBesidePoses(footsteps, side, list.track->keys, key, {start, start + length}, *time);
     // Lifted before its first footstep or after its last one, the foot now stands all the time. Posed
     // freely until then, it leaves the ground as it was keyed to there, and stays down where it stands now.
     const StepList& steps = footsteps.sideLists[side];

@@ -305,9 +305,10 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings
     return true;
 }
 
-// Whoever sits, lies or dives between footsteps has his feet where he posed them. From a footstep to the first
-// pose, from one to the next, and back to a footstep they go over the ground, no deeper than at both ends.
-// What lifts them is made anew with each edit, since keys there go along with the poses, not with footsteps.
+// Whoever sits, lies or dives between footsteps has his feet where he posed them. From a footstep to the
+// first pose, from one to the next, and back to a footstep they go over the ground, no deeper than at both
+// ends. What lifts them is made anew with each edit, since keys there go along with the poses, not with
+// footsteps.
 class WayBetweenPoses {
   public:
     WayBetweenPoses(SkeletonRecord& record, int side, int firstKey)
@@ -343,8 +344,9 @@ class WayBetweenPoses {
         const LimbKeyRecord& pose = list.records[key];
         const int time = TimeOf(key);
         if (pose.footstepPhase < InAir) return true;
-        if (pose.posedBy == PosedBy::Gait || !IsFree(time)) return false;
-        if (pose.posedBy == PosedBy::Animator || IsHeld(pose)) return true;
+        const PosedBy posedBy = list.track->keys[key].posedBy;
+        if (posedBy == PosedBy::Gait || !IsFree(time)) return false;
+        if (posedBy == PosedBy::Animator || IsHeld(pose)) return true;
         // One that came there with the end of a footstep that is gone is no pose.
         constexpr float kSunk = 0.05f;  // in leg lengths, since it was keyed
         const Point keyed = GetKeyedPlace(pose, record.footsteps, side, leg.totalLength, time);
@@ -353,7 +355,7 @@ class WayBetweenPoses {
     // Keyed for nothing but to be lifted there.
     bool OnlyLifts(int key) const {
         constexpr float kNear = 0.01f;  // in leg lengths
-        if (list.records[key].posedBy != PosedBy::Gait || !IsFree(TimeOf(key))) return false;
+        if (list.track->keys[key].posedBy != PosedBy::Gait || !IsFree(TimeOf(key))) return false;
         const Point &from = list.records[key - 1].keyedPosition, &to = list.records[key + 1].keyedPosition;
         const Vec way = to - from, own = list.records[key].keyedPosition - from;
         const double part = std::clamp(Dot(own, way) / std::max(Dot(way, way), 1e-9), 0.0, 1.0);
@@ -400,15 +402,17 @@ class WayBetweenPoses {
                 const int time = RoundToFrame(TimeOf(k) + gap * i / parts);
                 if (!look(time)) continue;
                 PoseFreeLeg(record, leg, time);
-                leg.current.posedBy = PosedBy::Gait;
                 added.push_back(leg.current);
                 times.push_back(time);
             }
         }
         list.InsertKeysAtTimes(added, times);
         last += int(added.size());
-        for (const int time : times)
-            StoreLegKeyBetweenOthers(record, side, list.track->FindKeyAtOrBeforeTime(time));
+        for (const int time : times) {
+            const int key = list.track->FindKeyAtOrBeforeTime(time);
+            list.track->keys.Edit(key).posedBy = PosedBy::Gait;
+            StoreLegKeyBetweenOthers(record, side, key);
+        }
         for (const Lift& lift : lifts)
             MoveSwingingFoot(record, side, list.track->FindKeyAtOrBeforeTime(lift.time), lift.way);
     }
