@@ -164,7 +164,8 @@ void KeepShortLegsOnFootsteps(SkeletonRecord& record, int side) {
 bool StandsOnSamePivot(const LimbKeyList& list, int k) {
     if (k + 1 >= int(list.records.size())) return false;
     const LimbKeyRecord &key = list.records[k], &next = list.records[k + 1];
-    const bool stands = key.footstepPhase < LiftOff && next.footstepPhase < InAir && next.footstepPhase != TouchDown;
+    const bool stands =
+        key.footstepPhase < LiftOff && next.footstepPhase < InAir && next.footstepPhase != TouchDown;
     return stands && !LimbKeyIKStateDiffers(key, next);
 }
 
