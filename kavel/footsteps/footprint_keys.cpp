@@ -445,23 +445,22 @@ void FootprintControl::DeleteTime(Interval range, unsigned flags) {
 
 bool FootprintControl::QuickenStride(Interval gone) {
     const SkeletonRecord* const before = master->records.savedRecord;
-    if (!before || !LiesWithinStride(GetBaseLayer(*before), gone)) return false;
+    const NewTimes moved = before ? GetTimesOfQuickerStride(GetBaseLayer(*before), gone) : nullptr;
+    if (!moved) return false;
     if (!master->records.record->layerBelow) {
         if (!HaveFeetLostTime(*before, *master->records.record)) return false;
         RestoreSavedRecord(*master, false);
     }
     const AllLayersTime ofBase(*this);
     FootprintTrack& track = *Track();
-    const int length = int(gone.Length());
-    const auto moved = [=](int t) { return t >= gone.End() ? t - length : t; };
     unfinished.changed = {};
     unfinished.newTimes = moved;
     for (int i = 0; i < track.count; ++i) {
         StepEntry& step = track.EntryOf(i);
-        if (step.End() < gone.End()) continue;
-        const int end = moved(step.End());
-        step.start = moved(step.start);
-        step.duration = end - step.start;
+        const int start = RoundToFrame(moved(step.start)), end = RoundToFrame(moved(step.End()));
+        if (start == step.start && end == step.End()) continue;
+        step.start = start;
+        step.duration = end - start;
         unfinished.changed.Add(i);
     }
     FinishTimeEdit(this);

@@ -284,7 +284,7 @@ void Mixer::RefitSourcesToFigure() {
     }
     ResolveSources();
     CopyFigureFrom(*figure);
-    InvalidateTrackPane(GetMixerMain());  // clips show the names of their sources
+    ShowOtherRows(GetMixerMain());  // the mixdown has one; and clips show the names of their sources
 }
 
 void Mixer::SetDirty(bool on) {

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "kavel/ui/resources.h"
+#include "platform/host/core/scene_time.h"
 #include "platform/host/host_user.h"
 #include "platform/host/panels/buttons.h"
 #include "platform/host/panels/spinner.h"
@@ -65,9 +66,26 @@ inline bool EnterText(HWND dialog, int id, const std::string& text) {
     return HostUser::Return(dialog, id, text) || User::Type(dialog, id, text);
 }
 
+inline std::string ValueOf(HWND dialog, int id) {
+    ISpinnerControl* const spinner = Take<ISpinnerControl>(GetDlgItem(dialog, id));
+    const std::string value = spinner ? std::to_string(spinner->FloatValue()) : "";
+    if (spinner) Release(spinner);
+    return value;
+}
+
+// Times are spun by frames, which they count in ticks.
+inline bool SpinBy(HWND dialog, int id, double by, bool accept = true) {
+    const std::string before = ValueOf(dialog, id);
+    if (!HostUser::Spin(dialog, id, {by}, accept)) return false;
+    if (ValueOf(dialog, id) == before) HostUser::Spin(dialog, id, {by * GetTicksPerFrame()}, accept);
+    return true;
+}
+
 inline void UseControl(const UsableControl& control, int value) {
     switch (control.kind) {
-        case UsableControl::Spinner: HostUser::Spin(control.dialog, control.id, {double(value - 4)}); break;
+        case UsableControl::Spinner:
+            SpinBy(control.dialog, control.id, value - 4);
+            break;
         case UsableControl::Button: User::Press(control.dialog, control.id); break;
         case UsableControl::Flyoff: HostUser::PickFlyoff(control.dialog, control.id, value % 3); break;
         case UsableControl::List: User::Select(control.dialog, control.id, {value % 4}); break;

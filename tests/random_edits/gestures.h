@@ -13,6 +13,7 @@
 #include "kavel/curves/value_curve.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/footsteps/footstep_copy.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/mixer/commands/mixer_commands.h"
 #include "kavel/mixer/mixer.h"
@@ -34,7 +35,9 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/master/rig_selection.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/ui/general_actions.h"
+#include "kavel/ui/pivot_selection.h"
 #include "kavel/ui/playback.h"
 #include "kavel/workbench/resources.h"
 #include "kavel/workbench/window/workbench_window.h"
@@ -50,6 +53,7 @@
 #include "platform/host/views/view_exp.h"
 #include "platform/windows/dialog.h"
 #include "platform/windows/timer.h"
+#include "platform/windows/window.h"
 #include "platform/windows/window_record.h"
 #include "tests/fixtures/panel_test.h"
 #include "tests/random_edits/controls.h"
@@ -106,6 +110,35 @@ inline bool ClickInView(INode* node, bool add = false) {
     return HostUser::Click(node, add);
 }
 
+// Drags with the left button, and may give up with the right one.
+inline bool DragMouse(HWND window, POINT from, POINT by, bool accept) {
+    if (!window) return false;
+    const POINT to = {from.x + by.x, from.y + by.y};
+    User::Mouse(window, WM_LBUTTONDOWN, from.x, from.y);
+    for (int part : {2, 1}) User::Mouse(window, WM_MOUSEMOVE, from.x + by.x / part, from.y + by.y / part);
+    if (!accept) User::Mouse(window, WM_RBUTTONDOWN, to.x, to.y);
+    User::Mouse(window, WM_LBUTTONUP, to.x, to.y);
+    if (!accept) User::Mouse(window, WM_RBUTTONUP, to.x, to.y);
+    return true;
+}
+
+// One of the points that a hand or foot can be held at, while the mode shows them.
+inline bool ClickPivot(int number) {
+    KavMaster* rig = GetSelectedMaster();
+    if (!rig || !IsPivotSelectionActive()) return false;
+    Point3 places[MAX_PIVOTS];
+    const int count = GetPivotPositions(*rig, rig->ik.selectedPivot.limb, places);
+    if (!count) return false;
+    ViewExp* view = GetCOREInterface()->ActiveView();
+    view->Frame(nullptr);
+    view->Graphics()->SetTransform(GetRigFrame(*rig));
+    Point2 pixel;
+    const bool isShown = view->Graphics()->ToPixel(places[number % count], pixel);
+    const HWND window = view->Window();
+    GetCOREInterface()->ReleaseView(view);
+    return isShown && DragMouse(window, {int(pixel.x), int(pixel.y)}, {0, 0}, true);
+}
+
 inline void OpenAllPages() {
     RollupPages* pages = GetCOREInterface()->RollupWindow();
     for (int i = 0; pages && i < pages->PageCount(); ++i)
@@ -138,18 +171,6 @@ inline bool UseWorkbench(WorkbenchPage shown, int list, int choice, int button) 
     if (shown != PAGE_FIX) User::Press(page, analyse_page::AllTracks);
     User::Select(page, list, {choice});
     return User::Press(page, button);
-}
-
-// Drags with the left button, and may give up with the right one.
-inline bool DragMouse(HWND window, POINT from, POINT by, bool accept) {
-    if (!window) return false;
-    const POINT to = {from.x + by.x, from.y + by.y};
-    User::Mouse(window, WM_LBUTTONDOWN, from.x, from.y);
-    for (int part : {2, 1}) User::Mouse(window, WM_MOUSEMOVE, from.x + by.x / part, from.y + by.y / part);
-    if (!accept) User::Mouse(window, WM_RBUTTONDOWN, to.x, to.y);
-    User::Mouse(window, WM_LBUTTONUP, to.x, to.y);
-    if (!accept) User::Mouse(window, WM_RBUTTONUP, to.x, to.y);
-    return true;
 }
 
 // The rigs alone, for so many milliseconds.
@@ -201,6 +222,22 @@ inline bool DragFootstep(const std::string& name, int step, const std::string& h
         }
     }
     if (!wasInMode) run_script((name + ".footstepMode = false").c_str());
+    return true;
+}
+
+// Copied footsteps float beside the rig's own, until they are dropped on one of these.
+inline bool DropFootsteps(const std::string& name, int step, bool accept) {
+    KavMaster* rig = RigNamed(name);
+    if (!rig || !rig->footsteps.footstepsChanged || !GetFootstepCopy().placement) return false;
+    const FootprintTrack &own = rig->records.record->footsteps,
+                         &copied = GetFootstepCopy().placement->footsteps;
+    if (!own.count || !copied.count) return false;
+    const Point3 by =
+        own.matrices[step % own.count].Translation() * GetRigFrame(*rig) - copied.matrices[0].Translation();
+    ToolDrag drag(Interface::TOOL_MOVE, rig->GetNode(part::Footprints, 0)->Controller());
+    drag.Step(by * 0.5f);
+    drag.Step(by);
+    accept ? drag.Accept() : drag.Abort();
     return true;
 }
 
@@ -467,6 +504,7 @@ inline bool EditTracks(std::vector<Control*> tracks, const std::string& how, int
         if (how == "fit") track->RescaleTime({at, at + by}, {at, at + 2 * by});
         if (how == "copy") track->CopyKeysFromTime(at, at + by, 0);
         if (how == "drop") track->DeleteKeyAtTime(at);
+        if (how == "span") track->EditTimeRange({at, at + by}, 0);
         if (how == "paste" && track->TrackCopyable({at, at + by}, 0)) {
             TrackClipObject* clip = track->CopyTrackRange({at, at + by}, 0);
             if (track->TrackPasteable(clip, {at + by, at + by}, 0)) track->PasteTrackRange(clip, {at + by, at + by}, 0);

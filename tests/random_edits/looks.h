@@ -24,8 +24,6 @@
 #include "tests/random_edits/rules.h"
 #include "tests/random_edits/scenes.h"
 
-using Lines = std::vector<std::string>;
-
 struct Finding {
     std::string rule, label, detail;
     int line = 0;
@@ -61,8 +59,7 @@ inline void Tell(const std::string& rule, const std::string& label, const std::s
         << rule << '\t' << label << '\t' << OneLine(detail) << '\t' << shared->line << std::endl;
 }
 
-// What kind of edit a line is: the same for other rigs, nodes and numbers.
-inline std::string LabelOf(const std::string& whole) {
+inline std::string LabelOfPart(const std::string& whole) {
     static const std::regex changes("^(accept |dropped )?((ctrl|shift|alt|tab|escape) |[0-9]+ )");
     const std::string line = std::regex_replace(whole, changes, "$1");
     std::smatch found;
@@ -71,7 +68,8 @@ inline std::string LabelOf(const std::string& whole) {
         "^(accept |dropped )?(press|flyoff|right|choose|open|spin|type|enter) [0-9]+ [0-9]+( [0-9-]+)?"
         "( -- .*)?|"
         "^(accept |dropped )?(undo|redo|curves|time|rate|animate|panel|click\\+?|drag [a-z]+|keys|copykeys|"
-        "curve|bend|value|params|filter|repair|section|deletekey|shared [a-z]+|share|step|point|height|"
+        "curve|bend|value|params|filter|repair|section|deletekey|shared "
+        "[a-z]+|share|step|point|height|pivot|drop|"
         "grab [a-z]+|menu [a-z]+|dragclip|range|merge|handle|mouse [a-z]+|pane [a-z]+ [a-z]+|size [0-9]+|"
         "tread|fetch|clone)\\b|"
         "^action [a-z]+ [0-9]+");
@@ -92,7 +90,15 @@ inline std::string LabelOf(const std::string& whole) {
     return line.substr(0, line.find(' '));
 }
 
+// What kind of edit a line is: the same for other rigs, nodes and numbers.
+inline std::string LabelOf(const std::string& line) {
+    std::string label;
+    for (const std::string& part : SplitLine(line)) label += (label.empty() ? "" : kThen) + LabelOfPart(part);
+    return label;
+}
+
 inline bool MakesNoStep(const std::string& label) {
+    if (label.find(kThen) != std::string::npos) return false;
     for (const char* word : {"time", "play", "savePicture", "ask", "rate", "axes", "tool", "curves", "animate", "panel", "click", "undo", "redo", "range",
                              "merge", "fetch", "displayTrajectories", "kavel.save"})
         if (label.rfind(word, 0) == 0) return true;

@@ -28,6 +28,7 @@
 #include <memory>
 #include <regex>
 
+#include "kavel/mixer/resources.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "tests/fixtures/random_rows.h"
 #include "tests/kavel/mocap/marker_recording.h"
@@ -39,6 +40,15 @@ namespace {
 
 // ---- A sequence
 
+// The mixer's windows show all rigs that it mixes, whichever is selected.
+bool IsForMixedRigs(const std::string& line) {
+    static const std::regex windows(
+        " (" + std::to_string(mixer_window::Dialog) + "|" + std::to_string(reservoir_window::Dialog) + "|" +
+        std::to_string(transition_editor::Dialog) +
+        ") [0-9]|\\b(grab|menu) (edge|range|transition|band|weight|curve|warp|name|box)");
+    return std::regex_search(line, windows);
+}
+
 // Rigs that a line is for, and with them those that follow them.
 std::set<std::string> MayChange(const std::string& line, const std::set<std::string>& shown,
                                 std::set<std::string>& edited) {
@@ -47,9 +57,9 @@ std::set<std::string> MayChange(const std::string& line, const std::set<std::str
     for (const char* name : {"ada", "bo", "cy"})
         if (std::regex_search(line, std::regex("\\b" + std::string(name) + "\\b")))
             if (KavMaster* rig = RigNamed(name)) names.insert(rig->GetRootName());
-    if (line.find("wing") != std::string::npos || names.empty()) names.insert(shown.begin(), shown.end());
-    if (names.empty() ||
-        line.find("Add Rigs") != std::string::npos)  // a window that is open for a rig, or for all
+    if (line.find("wing") != std::string::npos || line.find(kThen) != std::string::npos || names.empty())
+        names.insert(shown.begin(), shown.end());
+    if (names.empty() || IsForMixedRigs(line))
         for (KavMaster* rig : CollectSceneRigs()) names.insert(rig->GetRootName());
     // Footsteps are edited of one rig at a time, and while they are selected.
     const bool showsFootsteps =
@@ -135,7 +145,7 @@ void Play(const Lines& lines, bool examineAll, bool atEnd) noexcept {
         if (line.rfind("params ", 0) == 0) keysOf = line.substr(7, line.find(' ', 7) - 7);
         if (KavMaster* rig = keysOf.empty() ? nullptr : RigNamed(keysOf)) selected.insert(rig->GetRootName());
         std::set<std::string> edited;
-        const std::set<std::string> mayChange = MayChange(line, selected, edited);
+        std::set<std::string> mayChange = MayChange(line, selected, edited);
         isKeyValue = line.find("(kavel.getKey ") == 0;
         const bool isMove = label == "undo" || label == "redo";
         const bool makesNoStep = isMove || (MakesNoStep(label) && !IsPicking());
@@ -145,14 +155,20 @@ void Play(const Lines& lines, bool examineAll, bool atEnd) noexcept {
         const bool editedFootsteps = IsEditingFootsteps();
         const int drawn = redraws.count, time = GetCOREInterface()->GetTime();
         const bool wasHolding = theHold.Holding(), wasCaught = GetCapture() != nullptr;
-        const Outcome outcome = Do(line);
+        Outcome outcome = Do(line);
         const bool isRedrawn = redraws.count != drawn;
         if (!outcome.used.empty()) label = "any" + outcome.used.substr(5);  // without the value
+        if (IsForMixedRigs(outcome.used))
+            for (KavMaster* rig : CollectSceneRigs()) mayChange.insert(rig->GetRootName());
         hasRenamedClips |= label == "fileName";
         hasUnreadClips |= strides != modeSwitches.ScaleStrideMode || (hasRenamedClips && isMove);
         showsTwistPose &= GetCOREInterface()->GetTime() == time;
         showsTwistPose |= ShowsTwistPose(label);
-        const int steps = int(theHold.StepsMade() - made);
+        // What is undone within a line leaves others to be counted than were made.
+        static const std::regex changesSteps(kThen + "(undo|redo|fetch)");
+        const bool isCounted = !std::regex_search(line, changesSteps);
+        if (!isCounted) outcome.undone = 0;
+        const int steps = isCounted ? int(theHold.StepsMade() - made) : 0;
         Stage("a look at the scene after it");
         if (isLast || examineAll) {  // of the edit that left it so, not of each one after that
             if (!wasHolding && theHold.Holding() && Wants("1 step stays open"))
@@ -171,7 +187,7 @@ void Play(const Lines& lines, bool examineAll, bool atEnd) noexcept {
         if (isNothing && !isLast) continue;
         if (isLast || (examineAll && int(i) >= examineFrom)) {
             const bool isComparable =
-                before.modes == after.modes && (steps || before.anchors == after.anchors) &&
+                isCounted && before.modes == after.modes && (steps || before.anchors == after.anchors) &&
                 (label != "panel" || editedFootsteps == IsEditingFootsteps()) &&
                 std::ranges::none_of(std::array{"time", "rate", "share", "merge", "fetch"},
                                      [&label](const char* word) { return label == word; });
@@ -208,7 +224,8 @@ void Play(const Lines& lines, bool examineAll, bool atEnd) noexcept {
                 history[size_t(place)] ? Compare(*history[size_t(place)], after) : "";
             if (!difference.empty() && Wants("1 several steps") && (examineAll || isLast))
                 Tell("1 several steps", label, difference);
-        } else if (outcome.undone || label == "rate" ||  // the frames that are looked at are at other times
+        } else if (outcome.undone || !isCounted ||
+                   label == "rate" ||  // the frames that are looked at are at other times
                    (!steps && !Compare(before, after).empty())) {
             history.clear();
             place = 0;
@@ -367,7 +384,7 @@ TEST_F(RandomEdits, BreakNoRule) {
         InChild("answers", [&] {
             for (const std::string& line : lines) {
                 const unsigned made = theHold.StepsMade();
-                const Outcome outcome = Do(line);
+                Outcome outcome = Do(line);
                 printf("%-100s %s %d steps %s\n", line.c_str(), outcome.refused ? "refused" : "done",
                        int(theHold.StepsMade() - made), outcome.answer.c_str());
                 if (const char* watched = std::getenv("WATCH")) {
@@ -423,7 +440,7 @@ TEST_F(RandomEdits, BreakNoRule) {
                     const Lines none;
                     const std::string line = Generator(seed, none).Expand(row.text);
                     unsigned made = theHold.StepsMade();
-                    const Outcome outcome = Do(line);
+                    Outcome outcome = Do(line);
                     text += (outcome.refused          ? " NO(" + outcome.answer.substr(0, 60) + ")"
                              : outcome.answer.empty() ? " ok"
                                                       : " ok(" + outcome.answer.substr(0, 60) + ")") +

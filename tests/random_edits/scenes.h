@@ -293,7 +293,8 @@ inline const Subject kSubjects[] = {
     {{"stage()", "themixer.showMixer()"}, "\\$things|TavoMixer|Ball|^mix |grab"},
     {{"crossed $rig", "themixer.showMixer()", "mix $rig transition 40039 -- Mixer"},
      "transition|[tT]rans[A-Z]|moveClip| 585 |grab (edge|band|transition)|undo"},
-    {{"stage()", "$things.tracktype = #transtrack", "themixer.showMixer()", "mix things transition 40039 -- Mixer"},
+    {{"stage()", "$things.tracktype = #transtrack", "themixer.showMixer()",
+      "mix things transition 40039 -- Mixer"},
      "transition|\\$things| 639 |grab (edge|band|transition)|Ball|undo"},
     {{"outing $rig", "press 418 2089"},
      "motionFlow|\\$script|\\$snippet|\\$way| (418|226|233|234) |\\$drawn|menu (clip|arrow)"},
@@ -305,6 +306,7 @@ inline const Subject kSubjects[] = {
      "[cC]opy|paste|[mM]irror| 609 "},
     {{"$rig.figureMode = true"}, "figured|wing|igFile|\\$xtra|Twist| (203|214|608|650|652|632) "},
     {{"kavel.createPosSubAnims $rig (findNode \"Ball\").controller[1] true"}, "SubAnim|hold |Ball|KavFilter"},
+    {{}, " then "},
     {{"record $rig"}, "mocap|apture|Buffer|record|alent| 275 "},
 };
 

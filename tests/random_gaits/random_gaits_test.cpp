@@ -581,6 +581,9 @@ TEST_F(ChosenGaits, StandAndSwingWhereTheyOnceDidNot) {
         {"ada = (kavel.createNew 180 0 [0, 0, 0] toes:4 toeLinks:3).controller",
          "addRow ada #walk 3 0.51 0.51 0", "addRow ada #jump 6 1.19 1.19 0", "scalePath ada 8 9 118",
          "addRow ada #walk 5 0.49 0.49 0", "makeMotion ada"},
+        {"rate 15", "ada = (kavel.createNew 1.8 -35 [0, 0, 0] toes:1 toeLinks:1).controller",
+         "addRow ada #run 15 1.20 1.20 0", "makeMotion ada", "fall ada 70f 0.2255",
+         "addRowAt ada #walk 2 89f", "makeMotion ada"},
     };
     for (const Lines& row : rows) {
         SCOPED_TRACE(row[1] + " ... " + row.back());
@@ -654,6 +657,55 @@ TEST_F(ChosenGaits, SwingArmsAnewWhereAGapBetweenJumpsWasClosed) {
             EXPECT_TRUE(std::ranges::any_of(steps, [&key](const StepEntry& step) {
                 return key.time == step.start || key.time == step.End();
             })) << key.time;
+}
+
+// A gap closes bit by bit, as animators drag it. Neither the arms' swings over it nor what the feet did on
+// its footsteps is squeezed into what is left, also where a foot is posed.
+TEST_F(ChosenGaits, GoEvenlyWhereAGapClosesBitByBit) {
+    const std::string pose =
+        "foot = kavel.getNode ada #rleg link:3; within animate:true time:71f { "
+        "p = kavel.getTransform foot #pos; "
+        "kavel.setTransform foot #pos [p[1], p[2] - 8, p[3] + 14] true }";
+    struct Unevenness {
+        double hands = 0, feet = 0;  // how much they change their way within a frame
+    };
+    const auto measure = [] {
+        Unevenness largest;
+        std::vector<std::array<Vec, 4>> places;
+        for (int time = 30 * 160; time <= 130 * 160; time += 160) {
+            EvaluatePosture(*Record(), time, 1);
+            RunForwardKinematics(*Record(), true);
+            const Point body = Record()->comMatrix.origin;
+            places.push_back({Record()->arms[0].hand.worldMatrix.origin - body,
+                              Record()->arms[1].hand.worldMatrix.origin - body,
+                              Record()->legs[0].hand.worldMatrix.origin - body,
+                              Record()->legs[1].hand.worldMatrix.origin - body});
+        }
+        for (std::size_t i = 2; i < places.size(); ++i)
+            for (int part = 0; part < 4; ++part) {
+                const Vec way = places[i][part] - places[i - 1][part];
+                double& most = part < 2 ? largest.hands : largest.feet;
+                most = std::max(most, Distance(way, places[i - 1][part] - places[i - 2][part]));
+            }
+        return largest;
+    };
+    for (const std::string row : {"#walk 14 0.75 0.75", "#run 14 1.2 1.2", "#jump 16 1.2 1.2"})
+        for (const bool isPosed : {false, true}) {
+            SCOPED_TRACE(row + (isPosed ? ", posed" : ""));
+            Play({"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada " + row + " 0",
+                  "makeMotion ada"},
+                 "");
+            const Unevenness before = measure();
+            DoLine(
+                "steps = stepsOf ada; a = kavel.getKey steps 7; b = kavel.getKey steps 9; "
+                "later = a.time - b.time; way = a.transform[4][1] - b.transform[4][1]");
+            if (isPosed) DoLine(pose);
+            DoLine("for i in range 1 2 { delete (kavel.getKey steps 7) }");
+            for (int i = 0; i < 5; ++i) DoLine("moveStepsFrom ada 7 (later / 5) [way / 5, 0, 0]");
+            const Unevenness after = measure();
+            EXPECT_LT(after.hands, before.hands + 6);
+            EXPECT_LT(after.feet, 2 * before.feet + 12);
+        }
 }
 
 // Scripts move footsteps one by one: some lie far from the others until the last one is in its place. The

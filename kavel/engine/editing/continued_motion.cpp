@@ -7,6 +7,7 @@
 #include "kavel/engine/editing/merged_keys.h"
 #include "kavel/engine/editing/paired_key_lists.h"
 #include "kavel/engine/editing/poses_over_footsteps.h"
+#include "kavel/engine/editing/poses_within_reach.h"
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/footstep_keys.h"
@@ -198,6 +199,7 @@ void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch,
     // A figure that was posed freely until now gets all of its motion from the footsteps.
     const bool hadMotion = footsteps.activeSteps.AnySet();
     const FormerWalk walk(record);
+    const PosesWithinReach reached(record, walk.footsteps);
     std::optional<PosesOverFootsteps> poses;
     if (hadMotion) poses.emplace(record, walk, time);
     scratch.footsteps.CopyFrom(footsteps);
@@ -255,6 +257,7 @@ void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch,
     }
     footsteps.activeSteps.SetAll();
     JoinBesidePoses(record.horizontalKeys, footsteps, going, INT_MAX);
+    if (poses) reached.Keep(record);
     UpdateFootstepMotion(record, first, footsteps.count - 1);
     RenewLostSwings(record);
     RefreshEulerParts(record, {time});

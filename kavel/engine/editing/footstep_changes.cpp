@@ -11,6 +11,7 @@
 #include "kavel/engine/editing/merged_keys.h"
 #include "kavel/engine/editing/posed_body.h"
 #include "kavel/engine/editing/poses_between_footsteps.h"
+#include "kavel/engine/editing/poses_within_reach.h"
 #include "kavel/engine/editing/regenerated_motion.h"
 #include "kavel/engine/editing/renewed_ways.h"
 #include "kavel/engine/editing/walks_over_gaps.h"
@@ -243,6 +244,26 @@ class UnfinishedStride {
     double stride = 0;  // way per tick, up to the last footstep
 };
 
+// However long somebody stands on his last foot now, he comes over it as soon as in a new gait.
+void ComeOverLastFoot(SkeletonRecord& record) {
+    const std::vector<GaitTransition>& transitions = record.footsteps.transitions;
+    if (transitions.size() < 2 || adaptLocks[AdaptLockHorizontal] || adaptLocks[AdaptLockTime]) return;
+    UpdateFootstepMotionInScratch(record);
+    const int stand = transitions[transitions.size() - 2].time;
+    // The only key between the start of the stand and its end; -1: there are others, or none.
+    const auto findKey = [stand](const HorizontalKeyList& path) {
+        const int key = int(path.records.size()) - 2;
+        return key > 0 && path.track->FindKeyAfterTime(stand) == key ? key : -1;
+    };
+    const HorizontalKeyList& gait = record.scratch->horizontalKeys;
+    HorizontalKeyList& path = record.horizontalKeys;
+    const int key = findKey(path), inGait = findKey(gait);
+    if (key < 0 || inGait < 0 || path.records[key].polarDistance > 0 ||
+        path.track->GetLastKeyTime() != gait.track->GetLastKeyTime())
+        return;
+    path.track->keys.Edit(key).time = gait.track->keys[inGait].time;
+}
+
 void FinishRegeneratedMotion(SkeletonRecord& record, bool bodyStays, const PosedBody& posed) {
     record.footsteps.Rebuild();
     RecordKeyFootstepPhases(record);
@@ -280,8 +301,10 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
     if (!changes.bodyStays) EndWalksInAir(record);
     const OnOwnFigure own(record);  // held feet are solved for it, once they have their footsteps again
     if (!changes.bodyStays) last.ComeToRest(record);
+    if (!changes.bodyStays) ComeOverLastFoot(record);
     if (!changes.bodyStays) gaps.ReturnToFootsteps(record);
     const PosedBody posed(record);
+    const PosesWithinReach poses(record);
     if (changes.regenerates && record.footsteps.count > 0) RegenerateMotionAround(record, changes);
     if (!AreKeysInOrder(record)) return false;
     if (changes.regenerates)
@@ -289,6 +312,7 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
     else if (changes.bodyStays)
         RefitComKeysToFootsteps(record);
     if (changes.regenerates && !changes.bodyStays) GoEvenlyOverFootsteps(record, squeezed);
+    if (!changes.bodyStays) poses.Keep(record);
     // With another gait the body also comes to the next footsteps on another way.
     const int next = isWholeTrackMoved ? record.footsteps.count : 2;
     if (changes.bodyStays)

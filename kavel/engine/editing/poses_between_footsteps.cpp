@@ -5,6 +5,7 @@
 
 #include "kavel/engine/gait/body_key_lists.h"
 #include "kavel/engine/gait/footstep_times.h"
+#include "kavel/engine/gait/upper_body_generation.h"
 #include "kavel/engine/gait/walks_in_air.h"
 #include "kavel/engine/keys/footstep_periods.h"
 #include "kavel/engine/keys/footstep_timing.h"
@@ -87,6 +88,27 @@ bool IsPosedElsewhereInSwing(const LimbKeyList& leg, const Interval& posed) {
 int GetTimeToLieDown(const Interval& posed) {
     constexpr int kLongest = 40 * kGaitFrame;
     return std::min(kLongest, (posed.End() - posed.Start()) / 2);
+}
+
+bool IsInAir(const FootprintTrack& footsteps, int time) {
+    return footsteps.GetPhaseAt(0, time) >= InAir && footsteps.GetPhaseAt(1, time) >= InAir;
+}
+
+// Over footsteps that were deleted arms go on swinging, and the back goes on turning, as long as there is
+// time for it.
+void DropSwingsWithoutTime(SkeletonRecord& record, const Interval& flight, int length) {
+    constexpr int kShortestSwing = 7 * kGaitFrame;
+    const GaitPoses gait(record);
+    const auto drop = [&](auto& list) {
+        const int first = list.track->FindKeyAfterTime(flight.Start());
+        const int next = list.track->FindKeyAtOrAfterTime(flight.End());
+        if ((next - first + 1) * kShortestSwing <= length) return;
+        for (int k = next - 1; k >= first; --k)
+            if (gait.Include(list.records[k])) list.DeleteKey(k);
+    };
+    for (LimbRecord& arm : record.Arms()) VisitIfKeyed(arm.keys, drop);
+    VisitIfKeyed(record.spine.keys, drop);
+    VisitIfKeyed(record.headKeys, drop);
 }
 
 // All that is posed in a time is played in each part that is left of it. It begins and ends as fast as it did
@@ -204,6 +226,8 @@ void DropPosesWithoutTime(SkeletonRecord& record) {
                 return key.footstepPeriodKind == InFreeFormPeriod && key.footstepPeriodStart == posed.Start();
             });
         };
+        const int timeInAir = IsInAir(record.footsteps, times[i] + length / 2) ? length : 0;
+        if (timeInAir < posed.End() - posed.Start()) DropSwingsWithoutTime(record, posed, timeInAir);
         if (2 * length >= posed.End() - posed.Start() || std::ranges::none_of(record.legs, isPosed)) continue;
         const int shortest = LiesWithin(record.turnKeys, posed) ? GetTimeToLieDown(posed) / 2 : kShortestPose;
         const auto drop = [&posed](auto& list) {

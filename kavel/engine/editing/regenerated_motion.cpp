@@ -188,10 +188,15 @@ void MergeBodyAndLegsInRange(SkeletonRecord& out, const SkeletonRecord& record,
         if (place >= 0) PutBesidePath(out.horizontalKeys, place);
     }
     if (takesAll) {
-        const int start = out.changeRange.start;  // where somebody lands as he was posed to
+        // Where somebody lands as he was posed to he stays so, and in time he comes to his footstep by
+        // himself.
+        constexpr int kAtOnce = 4 * kGaitFrame;
+        const int start = out.changeRange.start;
+        const KeyTrack& path = *record.horizontalKeys.track;
         const bool isPosed = record.footsteps.IsInFreeFormPeriod(start - KavGetTicksPerFrame());
-        JoinBesidePoses(out.horizontalKeys, record.footsteps, isPosed ? start + 1 : start,
-                        out.changeRange.end);
+        const bool stays = isPosed && (path.HasKeyAtTime(start) || path.FindKeyAfterTime(start - kAtOnce) ==
+                                                                       path.FindKeyAtOrAfterTime(start));
+        JoinBesidePoses(out.horizontalKeys, record.footsteps, stays ? start + 1 : start, out.changeRange.end);
     }
     mergePosed(out.turnKeys, record.turnKeys, regenerated.turnKeys);
     if (record.tailExists > 0) merge(out.tail.keys, record.tail.keys, regenerated.tail.keys);
@@ -244,6 +249,11 @@ void MergeRegeneratedMotion(SkeletonRecord& record, SkeletonRecord& regenerated,
 FootstepSpan GetSpanToRenew(const SkeletonRecord& record, int first, int last) {
     FootstepSpan span{first, last, 0, 0};
     GetFootstepRangeTimes(record, first, last, &span.start, &span.end);
+    for (int i = first + 1; i <= last; ++i) {  // a foot may hop over a gap that the other one left before it
+        int start = 0, end = 0;
+        GetFootstepRangeTimes(record, i, last, &start, &end);
+        span.start = std::min(span.start, start);
+    }
     const int joint = span.end;
     for (int i = 0; i < record.footsteps.count; ++i) {
         if (record.footsteps.EntryOf(i).start > joint) continue;

@@ -183,7 +183,8 @@ bool StandsStill(const FootprintTrack& track, int segment) {
         return i >= 0 && i < int(track.segments.size()) && track.segments[i].phase0 == OnGround &&
                track.segments[i].phase1 == OnGround;
     };
-    return standsOnBoth(segment) && (standsOnBoth(segment - 1) || standsOnBoth(segment + 1));
+    const bool isAtEnd = segment == int(track.segments.size()) - 2 && !track.segments[segment].flightMark;
+    return standsOnBoth(segment) && (standsOnBoth(segment - 1) || standsOnBoth(segment + 1) || isAtEnd);
 }
 
 void PlaceComOverSupport(SkeletonRecord& record, int mode, const int phases[2]) {

@@ -194,6 +194,17 @@ std::vector<GaitTransition> JoinJumps(const FootprintTrack& track, float legLeng
     return transitions;
 }
 
+// At the end the body comes over the foot that stands, however long it does so. Farther behind it would sink
+// as that foot lands ahead.
+void ComeOverLastFoot(std::vector<StepSegment>& segments) {
+    constexpr int kOnItsWay = 10 * kGaitFrame;
+    const int count = int(segments.size());
+    if (count < 3) return;
+    StepSegment& stand = segments[count - 2];
+    if (stand.support == SideBit(0) || stand.support == SideBit(1))
+        stand.time = std::min(stand.time, segments[count - 3].time + kOnItsWay);
+}
+
 struct SegmentAtTime {
     const StepSegment* segment = nullptr;  // the first one not before the time, or the last of all
     int support = 0;                       // at the time itself
@@ -228,10 +239,14 @@ void FootprintTrack::Rebuild() {
 std::vector<StepSegment> GetSegmentsOfBody(const FootprintTrack& track, float legLength) {
     std::vector<GaitTransition> joined = JoinJumps(track, legLength);
     const auto& support = &GaitTransition::support;
-    if (std::ranges::equal(joined, track.transitions, {}, support, support)) return track.segments;
-    for (GaitTransition& transition : joined) transition.flightMark = 0;
-    MarkFlights(joined);
-    return BuildSegments(joined);
+    std::vector<StepSegment> segments = track.segments;
+    if (!std::ranges::equal(joined, track.transitions, {}, support, support)) {
+        for (GaitTransition& transition : joined) transition.flightMark = 0;
+        MarkFlights(joined);
+        segments = BuildSegments(joined);
+    }
+    ComeOverLastFoot(segments);
+    return segments;
 }
 
 bool FootprintTrack::TransitionsUnchanged() const {

@@ -524,6 +524,7 @@ KeysSetTogether::~KeysSetTogether() {
     for (const ChangedKeys& keys : changed)
         if (LimbRecord* limb = GetLimbRecordOfPart(record, keys.part)) UpdateLimbKeyTypes(limb->keys);
     if (!changed.empty()) UpdateMotion(record, changed);
+    for (const FollowedKeys& keys : followed) keys.followUp(keys.times);
 }
 
 KeysSetTogether* KeysSetTogether::FindOf(const SkeletonRecord& record) {
@@ -537,6 +538,12 @@ void KeysSetTogether::Add(int part, LinkTrackSet linkTracks, int time) {
     auto known = std::ranges::find(changed, part, &ChangedKeys::part);
     if (known == changed.end()) known = changed.insert(known, {part, linkTracks, {}});
     known->linkTracks |= linkTracks;
+    AddChangedTime(known->times, time);
+}
+
+void KeysSetTogether::AddFollowUp(int part, int time, FollowUp followUp) {
+    auto known = std::ranges::find(followed, part, &FollowedKeys::part);
+    if (known == followed.end()) known = followed.insert(known, {part, std::move(followUp), {}});
     AddChangedTime(known->times, time);
 }
 

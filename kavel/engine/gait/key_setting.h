@@ -5,6 +5,7 @@
 // parts puts it back in between.
 #pragma once
 
+#include <functional>
 #include <vector>
 
 #include "kavel/engine/keys/changed_times.h"
@@ -44,11 +45,21 @@ class KeysSetTogether {
 
     static KeysSetTogether* FindOf(const SkeletonRecord& record);  // null: each is followed at once
     void Add(int part, LinkTrackSet linkTracks, int time);
+    // What else is done for the keys of a part, in the end. The same for all of them.
+    using FollowUp = std::function<void(const ChangedTimes&)>;
+    void AddFollowUp(int part, int time, FollowUp followUp);
 
   private:
+    struct FollowedKeys {
+        int part;
+        FollowUp followUp;
+        ChangedTimes times;
+    };
+
     SkeletonRecord& record;
     KeysSetTogether* const outer;
     std::vector<ChangedKeys> changed;
+    std::vector<FollowedKeys> followed;
     static inline KeysSetTogether* innermost = nullptr;
 };
 

@@ -12,9 +12,15 @@
 namespace kavel {
 namespace {
 
-// From the last landing or lift-off before a time to the next one behind it; empty when one lies within.
-Interval FindPhaseAround(const FootprintTrack& footsteps, const Interval& time) {
+// From the last landing or lift-off before a time to the next one behind it.
+struct Strides {
+    Interval time;      // empty at the ends of the walk
+    bool isOne = true;  // no foot lands or is lifted in between
+};
+
+Strides FindStridesAround(const FootprintTrack& footsteps, const Interval& time) {
     int start = INT_MIN, end = INT_MAX;
+    bool isOne = true;
     for (const StepList& steps : footsteps.sideLists)
         for (const StepEntry& step : steps)
             for (const int edge : {step.start, step.End()}) {
@@ -23,9 +29,9 @@ Interval FindPhaseAround(const FootprintTrack& footsteps, const Interval& time) 
                 else if (edge >= time.End())
                     end = std::min(end, edge);
                 else
-                    return {};
+                    isOne = false;
             }
-    return start == INT_MIN || end == INT_MAX ? Interval() : Interval(start, end);
+    return {start == INT_MIN || end == INT_MAX ? Interval() : Interval(start, end), isOne};
 }
 
 // A foot needs its time from one footstep to the next.
@@ -44,6 +50,18 @@ bool LeavesTimeToSwing(const FootprintTrack& footsteps, const Interval& time) {
 bool HasKeyWithin(const KeyTrack& track, const Interval& time) {
     return std::ranges::any_of(
         track.keys, [&](const Key& key) { return time.Start() < key.time && key.time < time.End(); });
+}
+
+// Its keys are no poses: each only says where the body was by then.
+bool IsRecorded(const KeyTrack& track, const Interval& time) {
+    constexpr int kFarthest = 3 * kGaitFrame;  // also where it has lost some, or got time before
+    const SharedList<Key>& keys = track.keys;
+    int k = track.FindKeyAtOrBeforeTime(time.Start());
+    if (k < 0 || keys[k].time > time.Start()) return false;
+    while (k + 1 < track.GetNumKeys() && keys[k].time < time.End() &&
+           keys[k + 1].time - keys[k].time <= kFarthest)
+        ++k;
+    return keys[k].time >= time.End();
 }
 
 bool IsSwungByGait(const LimbRecord& leg, const Interval& phase) {
@@ -67,23 +85,51 @@ bool HasOnlyKeysOfGait(const KeyTrack& track, const Interval& stride) {
     });
 }
 
-bool LiesWithinStride(const SkeletonRecord& record, const Interval& time) {
+static bool IsEvenStride(const SkeletonRecord& record, const Interval& stride, const Interval& gone) {
     constexpr int kShortest = 3 * kGaitFrame;
-    const FootprintTrack& footsteps = record.footsteps;
-    if (record.freeForm || record.layerBelow || footsteps.count == 0 || footsteps.HasInactiveFootsteps())
-        return false;
-    const Interval phase = FindPhaseAround(footsteps, time);
-    if (phase.IsEmpty() || phase.Length() - time.Length() < kShortest ||
-        !LeavesTimeToSwing(footsteps, time) ||
-        footsteps.IsInFreeFormPeriod(time.Start() + int(time.Length() / 2)))
+    if (stride.Length() - gone.Length() < kShortest || !LeavesTimeToSwing(record.footsteps, gone))
         return false;
     for (int part = -1; NextPartId(record, part);) {
         const KeyTrack* track = GetPartKeyTrack(record, part);
-        if (track && !IsLegGroupPartId(part) && HasKeyWithin(*track, time) &&
-            !HasOnlyKeysOfGait(*track, phase))
+        if (track && !IsLegGroupPartId(part) && HasKeyWithin(*track, gone) &&
+            !HasOnlyKeysOfGait(*track, stride))
             return false;
     }
-    return std::ranges::all_of(record.legs, [&](const LimbRecord& leg) { return IsSwungByGait(leg, phase); });
+    return std::ranges::all_of(record.legs, [&](const LimbRecord& leg) {
+        return IsSwungByGait(leg, stride) || IsRecorded(*leg.keys.track, gone);
+    });
+}
+
+// The shortest ones with as much time as is taken out of them. Empty where the walk is too short for that, or
+// where a foot would lose a whole footstep.
+static Interval FindRecordedStrides(const SkeletonRecord& record, const Interval& gone) {
+    const FootprintTrack& footsteps = record.footsteps;
+    for (const StepList& steps : footsteps.sideLists)
+        for (const StepEntry& step : steps)
+            if (gone.Start() <= step.start && step.End() <= gone.End()) return {};
+    Interval strides = FindStridesAround(footsteps, gone).time;
+    while (!strides.IsEmpty() && strides.Length() < 2 * gone.Length())
+        strides = FindStridesAround(footsteps, {strides.Start() - 1, strides.End() + 1}).time;
+    return !strides.IsEmpty() && IsRecorded(*record.horizontalKeys.track, strides) ? strides : Interval();
+}
+
+NewTimes GetTimesOfQuickerStride(const SkeletonRecord& record, const Interval& gone) {
+    const FootprintTrack& footsteps = record.footsteps;
+    if (record.freeForm || record.layerBelow || footsteps.count == 0 || footsteps.HasInactiveFootsteps() ||
+        footsteps.IsInFreeFormPeriod(gone.Start() + int(gone.Length() / 2)))
+        return {};
+    const int length = int(gone.Length());
+    const auto [stride, isOne] = FindStridesAround(footsteps, gone);
+    if (!stride.IsEmpty() && isOne && IsEvenStride(record, stride, gone))
+        return [=](int t) { return t >= gone.End() ? t - length : t; };
+    const Interval strides = FindRecordedStrides(record, gone);
+    if (strides.IsEmpty()) return {};
+    const double left = 1 - double(length) / double(strides.Length());
+    return [=](int t) {
+        return t >= strides.End()     ? t - length
+               : t <= strides.Start() ? t
+                                      : strides.Start() + int(std::lround((t - strides.Start()) * left));
+    };
 }
 
 }  // namespace kavel

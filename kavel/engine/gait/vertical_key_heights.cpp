@@ -30,6 +30,7 @@ namespace {
 
 constexpr int kRedundant = 10 * kGaitFrame;
 constexpr float kFlat = 50;  // tension
+constexpr float kDeepestForKnee = 0.25f;  // of the leg's length
 
 // How far a key's body comes down to where its legs reach, and what its height is measured from.
 struct Lowering {
@@ -124,7 +125,7 @@ void RiseOverHigherFootsteps(SkeletonRecord& record, const std::vector<Lowering>
 // How much nearer to the ankle the hip has to be, for the knee to turn slowly enough between two times. It
 // turns the faster the straighter the leg is; bent, it would turn as fast with the hip still nearer.
 float FindLowering(const LimbRecord& leg, float kneeAtEdge, float kneeBeside, float fastest) {
-    constexpr float kStep = 0.005f, kDeepest = 0.25f, kBent = 0.85f;  // of the leg's length
+    constexpr float kStep = 0.005f, kBent = 0.85f;  // of the leg's length
     const float* lengths = leg.linkLength;
     const auto kneeAt = [&](double reach) {
         const double cosine = (lengths[0] * lengths[0] + lengths[1] * lengths[1] - reach * reach) /
@@ -133,7 +134,8 @@ float FindLowering(const LimbRecord& leg, float kneeAtEdge, float kneeBeside, fl
     };
     const double atEdge = TwoBoneReach(kneeAtEdge, lengths), beside = TwoBoneReach(kneeBeside, lengths);
     float depth = 0;
-    const double deepest = std::min<double>(kDeepest * leg.totalLength, atEdge - kBent * leg.totalLength);
+    const double deepest =
+        std::min<double>(kDeepestForKnee * leg.totalLength, atEdge - kBent * leg.totalLength);
     while (depth < deepest && kneeAt(atEdge - depth) - kneeAt(beside - depth) > fastest)
         depth += kStep * leg.totalLength;
     return depth;
@@ -319,8 +321,11 @@ bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to) {
         const int time = list.track->keys[k].time;
         if (time < from || time > to) continue;
         float depth = 0;
+        // Feet that hang far over their footsteps stay out of reach: no knee turns more slowly for that.
+        const bool isInReach = hovers[k] < kDeepestForKnee * GetLegLength(record);
         // Over the steps that the feet stand on, and in the frame in which one lands.
         for (int way : {-1, 1}) {
+            if (!isInReach) break;
             const auto isWatched = [&](int side, int away) {
                 const int phase = list.records[k].phase[side];
                 if (way < 0 && phase == TouchDown) return away <= 2 * step;

@@ -58,6 +58,36 @@ float EvaluateFlight(const SkeletonRecord& record, const AirbornePeriod& flight,
     return height;
 }
 
+// However long somebody stands before a flight or after it, he bends his knees for it only this long. He
+// would go down on them.
+constexpr int kLongestBend = 20 * kGaitFrame;
+
+// How much lower he is meanwhile than he would be without the flight.
+float GetBendAfterLanding(const SkeletonRecord& record, const AirbornePeriod& flight, int time) {
+    const float part = float(time - flight.landingTime) / kLongestBend;
+    if (part >= 1) return 0;
+    const float speed = flight.landingSpeed * kBlendFrame;
+    const float scale =
+        SolveStartTangentScale(kBlendFrame / kLongestBend, 0, 0, speed, 0, 0, 0, kMaxTangentScale);
+    const float tension = record.verticalKeys.records[flight.landingKey].ballisticTension;
+    return BlendCubic(part, 0, 0, speed, 0, (1 - tension) * scale, 0);
+}
+
+float GetBendBeforeLiftOff(const SkeletonRecord& record, const AirbornePeriod& flight, int time) {
+    const float part = 1 - float(flight.liftOffTime - time) / kLongestBend;
+    if (part <= 0) return 0;
+    const float speed = flight.liftOffSpeed * kBlendFrame;
+    const float scale =
+        SolveEndTangentScale(1 - kBlendFrame / kLongestBend, 0, 0, 0, speed, 0, 0, kMaxTangentScale);
+    const float tension = record.verticalKeys.records[flight.firstAirKey].ballisticTension;
+    return BlendCubic(part, 0, 0, 0, speed, 0, (1 - tension) * scale);
+}
+
+// From one key to the next one without a flight beside them.
+float EvaluateStand(const VerticalKeyRecord& from, const VerticalKeyRecord& to, float part) {
+    return BlendCubic(part, from.height, to.height, 0, 0, 0, 0);
+}
+
 // From the key before a flight, which the curve leaves flat, to the lift-off.
 float EvaluateLiftOff(const SkeletonRecord& record, const AirbornePeriod& flight, int window, int time,
                       float keyedHeight) {
@@ -65,6 +95,9 @@ float EvaluateLiftOff(const SkeletonRecord& record, const AirbornePeriod& flight
     const VerticalKeyRecord& from = record.verticalKeys.records[flight.firstAirKey - 1];
     const VerticalKeyRecord& to = record.verticalKeys.records[flight.firstAirKey];
     const float duration = float(window);
+    if (window > kLongestBend)
+        return EvaluateStand(from, to, 1 - (flight.liftOffTime - time) / duration) +
+               GetBendBeforeLiftOff(record, flight, time);
     const float frameLength = BlendFrameWithin(duration);
     const float speed = flight.liftOffSpeed * frameLength;
     const float scale = SolveEndTangentScale((duration - frameLength) / duration, from.height, to.height, 0,
@@ -82,6 +115,9 @@ float EvaluateLanding(const SkeletonRecord& record, const AirbornePeriod& flight
     const VerticalKeyRecord& from = record.verticalKeys.records[flight.landingKey];
     const VerticalKeyRecord& to = record.verticalKeys.records[flight.landingKey + 1];
     const float duration = float(window);
+    if (window > kLongestBend)
+        return EvaluateStand(from, to, (time - flight.landingTime) / duration) +
+               GetBendAfterLanding(record, flight, time);
     const float frameLength = BlendFrameWithin(duration);
     const float speed = flight.landingSpeed * frameLength;
     const float scale = SolveStartTangentScale(frameLength / duration, from.height, to.height, speed, 0, 0, 0,
@@ -103,6 +139,9 @@ float EvaluateBridge(const SkeletonRecord& record, const AirbornePeriod& flight,
     const VerticalKeyRecord& from = record.verticalKeys.records[flight.landingKey];
     const VerticalKeyRecord& to = record.verticalKeys.records[next.firstAirKey];
     const float duration = float(window);
+    if (window > kLongestBend)
+        return EvaluateStand(from, to, (time - flight.landingTime) / duration) +
+               GetBendAfterLanding(record, flight, time) + GetBendBeforeLiftOff(record, next, time);
     const float frameLength = BlendFrameWithin(duration);
     const float startSpeed = flight.landingSpeed * frameLength;
     const float endSpeed = next.liftOffSpeed * frameLength;

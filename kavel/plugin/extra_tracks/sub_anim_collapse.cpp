@@ -130,16 +130,15 @@ void Collapse(KavelSubAnims& tracks, Control* track, KavSlaveControl& owner, INo
     switchOff();
     if (!tracks.GetKeepParam()) ClearListControllerKeys(track);
     const OnlyExtraTrack none(*owner.master, nullptr);  // links keep the sizes that they have at each time
-    if (perFrame) {
+    if (perFrame)
         samples.WriteKeys(owner, reference, false, true);
-    } else {
+    else
         samples.SetKeysAtSamples(owner, reference, frames);
-        KeyBetween(everywhere, owner, reference, sample);
-    }
-    // The position of the centre of mass has two tracks.
+    // The position of the centre of mass has two tracks. What is missing in height is none of the other's.
     Control* height =
         owner.part == part::Horizontal ? GetPartController(*owner.master, part::Vertical, 0) : nullptr;
     if (height) samples.WriteKeys(static_cast<KavSlaveControl&>(*height), reference, false, true);
+    if (!perFrame) KeyBetween(everywhere, owner, reference, sample);
     std::vector<int> times;
     for (int i = 0; i < int(samples.samples.size()); ++i)
         if (perFrame || frames.Test(i)) times.push_back(samples.TimeOf(i));

@@ -123,18 +123,19 @@ void KavelSubAnims::ClearTrackKeys() {
 }
 
 int KavelSubAnims::NotifyRefChanged(Interval, ReferenceTarget* target, unsigned, int message) {
-    if (message == MESSAGE_CHANGED && !notificationState.notifying) TrackChanged();
+    if (message == MESSAGE_CHANGED && !notificationState.notifying) TrackChanged(IsCollapseOption(target));
     if (message == MESSAGE_SUB_ANIMS_CHANGED && target == positionTrack) RefuseEntries();
     return REFERENCE_SUCCEEDED;
 }
 
 // The rig is posed with the tracks: its nodes move.
-void KavelSubAnims::TrackChanged() {
+void KavelSubAnims::TrackChanged(bool wasOptionChanged) {
     if (theHold.RunningRecords()) return;  // the rig comes back with its own record, which tells of it
     KavSlaveControl* owner = Owner();
     KavMaster* master = owner ? owner->master : nullptr;
     if (!master || !master->GetNode(part::Horizontal, 0)) return;
     SaveUndo(*master, 0);  // a part without keys gets one when it is posed
+    if (wasOptionChanged) return;
     LetHeldKeysWait(*master);  // its limbs are held where they were
     ForgetPose(*master);
     UpdateDependentIKObjectKeys(*master);

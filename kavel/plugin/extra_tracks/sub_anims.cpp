@@ -172,6 +172,11 @@ void KavelSubAnims::SetPerFrameParam(bool on) {
     if (paramBlock) paramBlock->Set(PER_FRAME, on);
 }
 
+bool KavelSubAnims::IsCollapseOption(const ReferenceTarget* changed) const {
+    if (!paramBlock || changed != paramBlock) return false;
+    return paramBlock->LastChanged() == KEEP || paramBlock->LastChanged() == PER_FRAME;
+}
+
 ReferenceTarget* KavelSubAnims::Clone(RemapDir& remap) {
     auto* copy = new KavelSubAnims;
     for (int i : {1, 2, 3, 0}) copy->ReplaceReference(i, remap.CloneRef(GetReference(i)));

@@ -64,7 +64,8 @@ class KavelSubAnims : public Control {
     int NotifyRefChanged(Interval changed, ReferenceTarget* target, unsigned part, int message) override;
 
   private:
-    void TrackChanged();
+    bool IsCollapseOption(const ReferenceTarget* changed) const;
+    void TrackChanged(bool wasOptionChanged);  // how it is collapsed moves nothing
     void RefuseEntries();
 
     struct {

@@ -122,6 +122,54 @@ void TakeHoldOfKey(LimbKeyRecord& pose, const LimbKeyRecord& key) {
     pose.pose.footstepRotation = key.pose.footstepRotation;
 }
 
+// While one exists.
+class Unanchored {
+  public:
+    explicit Unanchored(LimbRecord& limb) : limb(limb), anchored(std::exchange(limb.holdFlag, 0)) {}
+    ~Unanchored() { limb.holdFlag = anchored; }
+    Unanchored(const Unanchored&) = delete;
+    Unanchored& operator=(const Unanchored&) = delete;
+
+  private:
+    LimbRecord& limb;
+    const int anchored;
+};
+
+// Keys around a time that hold the limb without a break.
+struct HeldRun {
+    int first = 0, end = 0;
+    bool IsEmpty() const { return first == end; }
+};
+
+HeldRun FindHeldRun(const LimbKeyList& list, int time) {
+    const int count = int(list.records.size());
+    if (count == 0) return {};
+    int i = list.track->FindKeyAtOrBeforeTime(time);
+    // What is held behind a key that lets the limb go, goes on from there.
+    if (list.track->keys[i].time == time && !IsHeld(list.records[i]) && i + 1 < count) ++i;
+    if (!IsHeld(list.records[i])) return {};
+    HeldRun run = {i, i};
+    while (run.first > 0 && IsHeld(list.records[run.first - 1])) --run.first;
+    while (run.end < count && IsHeld(list.records[run.end])) ++run.end;
+    return run;
+}
+
+void SolveHeldRuns(KavMaster& master, SkeletonRecord& record, LimbRecord& limb, const ChangedTimes& times) {
+    LimbKeyList& list = limb.keys;
+    const Unanchored now(limb);
+    int solved = 0;  // where the last run ends
+    for (const Interval& changed : times)
+        for (int i = list.track->FindKeyAtOrBeforeTime(changed.Start());
+             i >= 0 && i < int(list.records.size()) && list.track->keys[i].time <= changed.End(); ++i) {
+            if (i < solved) continue;
+            const HeldRun run = FindHeldRun(list, std::max(list.track->keys[i].time, changed.Start()));
+            for (int k = run.first; k < run.end; ++k) SolveHeldKey(master, record, limb, k, true);
+            solved = run.end;
+        }
+    list.EnforceQuatContinuity();
+    list.EnforceLinkQuatContinuity();
+}
+
 }  // namespace
 
 void SolveHeldKey(KavMaster& master, SkeletonRecord& record, LimbRecord& limb, int i, bool withSubAnims) {
@@ -167,16 +215,12 @@ void ResetFollowersKeys(SkeletonRecord& record, KavMaster& master, bool convert)
 
 void UpdateIKKeyRun(KavMaster& master, SkeletonRecord& record, LimbRecord& limb, int time, bool keepKey) {
     LimbKeyList& list = limb.keys;
-    if (list.records.empty()) return;
-    int i = list.track->FindKeyAtOrBeforeTime(time);
-    const bool isAtKey = list.track->keys[i].time == time;
-    // What is held behind a key that lets the limb go, goes on from there.
-    if (isAtKey && !IsHeld(list.records[i]) && i + 1 < int(list.records.size())) ++i;
-    if (!IsHeld(list.records[i])) return;
-    const int anchored = std::exchange(limb.holdFlag, 0);
+    if (FindHeldRun(list, time).IsEmpty()) return;
+    const int part = GetLimbPartId(record, limb);
+    const Unanchored now(limb);
     UpdatePlacementFromParent(master, time);
-    if (!keepKey && list.track->keys[i].time == time) {
-        const int part = GetLimbPartId(record, limb);
+    const int i = list.track->FindKeyAtOrBeforeTime(time);
+    if (!keepKey && list.track->keys[i].time == time && IsHeld(list.records[i])) {
         KeptTangents tangents(record, part, time);
         TakeHoldOfKey(limb.current, list.records[i]);
         StoreHeldPosture(record, limb, i);
@@ -186,17 +230,15 @@ void UpdateIKKeyRun(KavMaster& master, SkeletonRecord& record, LimbRecord& limb,
     }
     list.EnforceQuatContinuity();
     list.EnforceLinkQuatContinuity();
-
-    int first = std::max(i - 1, 0);
-    while (first > 0 && IsHeld(list.records[first])) --first;
-    if (!IsHeld(list.records[first])) ++first;
-    for (int k = first; k < int(list.records.size()) && IsHeld(list.records[k]); ++k)
-        SolveHeldKey(master, record, limb, k, true);
-    list.EnforceQuatContinuity();
-    list.EnforceLinkQuatContinuity();
+    if (KeysSetTogether* all = KeysSetTogether::FindOf(record)) {
+        all->AddFollowUp(part, time, [&master, &record, part](const ChangedTimes& times) {
+            SolveHeldRuns(master, record, *GetLimbRecordOfPart(record, part), times);
+        });
+        return;
+    }
+    SolveHeldRuns(master, record, limb, {Interval(time, time)});
     EvaluatePostureWithSubAnims(record, master, time, 1);
     RunForwardKinematics(record, true);
-    limb.holdFlag = anchored;
 }
 
 void UpdateFirstIKKey(SkeletonRecord& record, KavMaster& master, LimbRecord& limb) {

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_keys.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
@@ -462,6 +463,7 @@ void KeyLayeredPostureOntoScratch(SkeletonRecord& layer, KavMaster* master) {
         KeepFramesOfFreeLimbs(everyFrame, below, baking.GetResult());
         PutBackMissingKeysOfFreeLimbs(below, everyFrame);
         StoreNewKeysOnFootsteps(below, baking.GetResult());
+        RecordKeyFootstepPhases(below);  // keys of the layer know of none
     }
     RecomputeAllPropKeyOffsets(below);
 }

@@ -518,6 +518,24 @@ TEST_F(WalkingRig, StandsStillWhereItEndsOnBothFeet) {
         EXPECT_NEAR(heelHeight(time), heelHeight(settled), 0.02f) << "at frame " << time / FRAME;
 }
 
+// It comes over that foot as soon as ever: far behind it, it would sink.
+TEST_F(WalkingRig, StandsUprightOnItsLastFootstepHoweverLongThatLasts) {
+    const int last = Track().count - 1;
+    const auto lowest = [&] {
+        float height = INFINITY;
+        for (int t = Track().EntryOf(last - 1).start; t <= Track().GetEndTime(); t += FRAME)
+            height = std::min(height, rig.GetNode(part::Horizontal, 0)->WorldMatrix(t).Translation().z);
+        return height;
+    };
+    const float before = lowest();
+    for (const int frames : {20, 60, -80}) {
+        Select(last, last);
+        Track().startSelected.Clear(last);
+        HostUser::DragKeys(&Control(), {frames * FRAME});
+        EXPECT_GT(lowest(), 0.98f * before) << frames;
+    }
+}
+
 TEST_F(WalkingRig, FollowsBentAndScaledPaths) {
     const float turn = 0.15f;
     const Edit edits[] = {

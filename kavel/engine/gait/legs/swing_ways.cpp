@@ -86,6 +86,19 @@ SwingKeys FindSwingKeys(const LimbKeyList& keys, int liftOff, int touchDown) {
     return {first, next, isPlain};
 }
 
+// Leaves the keys of a gait. False when there are none, or others may be somebody's, too.
+bool DeletePoses(LimbKeyList& keys, int firstKey, int endKey) {
+    int ofGait = 0, unknown = 0;
+    for (int k = firstKey; k < endKey; ++k) {
+        ofGait += keys.records[k].posedBy == PosedBy::Gait;
+        unknown += keys.records[k].posedBy == PosedBy::Unknown;
+    }
+    if (ofGait == 0 || unknown > 0) return false;
+    for (int k = endKey - 1; k >= firstKey; --k)
+        if (keys.records[k].posedBy == PosedBy::Animator) keys.DeleteKey(k);
+    return true;
+}
+
 float GetLongestStep(const std::vector<Vec>& way) {
     float longest = 0;
     for (std::size_t i = 1; i < way.size(); ++i)
@@ -273,7 +286,8 @@ void SwingWays::LeaveLastWayAstray(SkeletonRecord& record, int side) const {
     LiftSwingingFeet(record, swing.start, swing.end, Swings::Edited);
 }
 
-// What a gait made is compared with what it would make there now.
+// What a gait made is compared with what it would make there now. An animator may have posed the foot among
+// its keys.
 std::array<std::vector<bool>, 2> SwingWays::FindUnlikeNew(SkeletonRecord& record) const {
     // In leg lengths, and in a thirtieth of a second. New ones are closer, and so are those whose footsteps
     // somebody moves a little: these come back as they were.
@@ -298,11 +312,14 @@ std::array<std::vector<bool>, 2> SwingWays::FindUnlikeNew(SkeletonRecord& record
                 IsPosedBetween(record.footsteps, swing.start, swing.end))
                 continue;
             const SwingKeys own = FindSwingKeys(keys, swing.start, swing.end);
-            if (own.isPlain && GetPoser(keys, own.first, own.next) == PosedBy::Gait &&
-                !FollowsObject(record.legs[side], own.first, own.next))
-                made.push_back({side, slot, swing, GetWay(record, side, swing)});
+            if (!own.isPlain || FollowsObject(record.legs[side], own.first, own.next)) continue;
+            const bool isShorter = swing.end - swing.start < former[side][slot].duration;
+            if (GetPoser(keys, own.first, own.next) == PosedBy::Gait ||
+                (isShorter && DeletePoses(keys, own.first, own.next)))
+                made.push_back({side, slot, swing, {}});
         }
     }
+    for (MadeSwing& swing : made) swing.way = GetWay(record, swing.side, swing.swing);
     if (made.empty()) return unlike;
     for (const MadeSwing& swing : made) {
         LimbKeyList& keys = record.legs[swing.side].keys;
@@ -365,24 +382,29 @@ std::optional<NewWays> SwingWays::LeaveWaysAstray(SkeletonRecord& record) const 
             const Way now = Measure(record, side, swing);
             if (IsAsBefore(now, duration, was)) continue;
             // Its keys were for steps in between that are gone, or led over a gap.
+            const bool isPosed = poser == PosedBy::Animator;
             const bool wasOverGap = was.isPosed || was.duration > kLongestOnFootsteps;
-            const bool wasLonger = isCrowded || (isHurried && wasOverGap);
+            const bool wasLonger = isCrowded || (isHurried && wasOverGap) || (was.isPosed && !isPosed);
             const bool isForOthers =
                 wasLonger || (now.length < kMuchLess * was.length && was.length - now.length > kStride);
-            const bool isOwn = poser == PosedBy::Animator && !wasLonger;
+            const bool isOwn = isPosed && !wasLonger;
+            const bool isAmongOthers = isOwn && (was.isPosed || unlikeNew[side][slot]);
             if (isHurried) was = {};
             const bool isAstray = !isOwn && (isForOthers || unlikeNew[side][slot] ||
                                              (stays[side].empty() && IsAstray(now, was, poser)));
-            if ((!isAstray && !isHurried) || FollowsObject(leg, firstKey, nextKey)) continue;
+            if ((!isAstray && !isHurried && !isAmongOthers) || FollowsObject(leg, firstKey, nextKey))
+                continue;
             if (!isPlain) continue;
-            for (int k = nextKey - 1; isAstray && k >= firstKey; --k) keys.DeleteKey(k);
+            for (int k = nextKey - 1; k >= firstKey; --k)
+                if (isAstray || (isAmongOthers && keys.records[k].posedBy == PosedBy::Gait))
+                    keys.DeleteKey(k);
             const int reached = steps[slot + 1].step;
             if (!found) found = {{reached, reached}, {}};
             FootstepRow& row = found->footsteps;
             row = {std::min(row.first, reached), std::max(row.last, reached)};
             found->sides[side] = true;
             // Own poses may lie as densely in a swing that only got quicker.
-            found->closesGap |= wasLonger && (wasOverGap || poser != PosedBy::Animator);
+            found->closesGap |= wasLonger && (wasOverGap || !isPosed);
         }
     }
     return found;

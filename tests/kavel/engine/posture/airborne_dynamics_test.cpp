@@ -103,6 +103,31 @@ TEST_F(AirborneDynamics, HeightRunsOnWithoutJumpsThroughSeveralFlights) {
     }
 }
 
+// Who goes on standing there would be on his knees for half of that time.
+TEST_F(AirborneDynamics, ALongStandBesideAFlightTakesTheBodyNoFurtherDownThanAShortOne) {
+    const auto bendFor = [this](int stand) {
+        const int landing = stand + 12, end = landing + stand;
+        SetKeys({{0, 200, OnGround, OnGround},
+                 {stand, 200, LiftOff, LiftOff},
+                 {landing, 200, TouchDown, TouchDown},
+                 {end, 200, LiftOff, LiftOff},
+                 {end + 12, 200, TouchDown, TouchDown},
+                 {end + 12 + stand, 200, OnGround, OnGround}});
+        std::vector<float> lowest;
+        for (const int start : {0, landing, end + 12}) {
+            lowest.push_back(200);
+            for (int f = start + 1; f < start + stand; ++f)
+                lowest.back() = std::min(lowest.back(), HeightAt(f * frame_));
+        }
+        return lowest;
+    };
+    const std::vector<float> brief = bendFor(20), lasting = bendFor(90);
+    for (int i = 0; i < 3; ++i) {
+        EXPECT_LT(brief[i], 180);
+        EXPECT_GT(lasting[i], brief[i] - 5) << "before, between and behind flights: " << i;
+    }
+}
+
 // At high frame rates the feet may touch the ground for a thirtieth of a second or less.
 TEST_F(AirborneDynamics, ABriefContactTakesTheBodyNoFurtherDownThanItsSpeed) {
     SetKeys({{0, 200, OnGround, OnGround},

@@ -14,6 +14,7 @@
 #include "kavel/mixer/window/picking.h"
 #include "kavel/mixer/window/right_pane.h"
 #include "kavel/mixer/window/time_view.h"
+#include "kavel/plugin/modes/figure_mode.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/panels/spinner.h"
 #include "platform/windows/drawing.h"
@@ -90,6 +91,20 @@ TEST_F(MixerWindow, RowsLieBelowEachOther) {
     ShowOptions(editor);
     EXPECT_EQ(upper.tracks[0]->rowRect.top, 21);
     EXPECT_EQ(upper.tracks[0]->muteRect.top, 32);
+}
+
+TEST_F(MixerWindow, AMixdownOfAnotherFigureLeavesNoRow) {
+    Mixer& mixer = ShowRig(1);
+    const Mixer& below = ShowRig(0);
+    const int top = below.nameRect.top;
+    ASSERT_TRUE(mixer.Mixdown(1, 0, 6, 0, 2.9f));
+    EXPECT_GT(below.nameRect.top, top);
+    EnterFigureMode(*mixer.master);
+    mixer.master->SetHeight(mixer.master->GetHeight() * 1.3f, 1);
+    ExitFigureMode(*mixer.master, false);
+    EXPECT_EQ(below.nameRect.top, top);
+    theHold.Undo();
+    EXPECT_GT(below.nameRect.top, top);
 }
 
 TEST_F(MixerWindow, ClipsLieAtTheirTimesAtEveryZoom) {

@@ -8,6 +8,7 @@
 #include "kavel/workbench/workbench_interfaces.h"
 #include "platform/host/controllers/keyed_controllers.h"
 #include "platform/host/core/scene_time.h"
+#include "platform/host/edit/animate.h"
 #include "tests/fixtures/rig_test.h"
 
 namespace kavel {
@@ -114,6 +115,26 @@ TEST_F(CollapsedTracks, OnFootstepsGetKeysWhileTheseLast) {
     EXPECT_TRUE(User::log.empty()) << User::log.front().text;
     auto& spine = *GetPartController(rig, part::Spine, 1);
     EXPECT_EQ(spine.GetKeyTime(spine.NumKeys() - 1), end);
+}
+
+// Which are kept apart: the place got more and more keys for heights that it can't have.
+TEST_F(CollapsedTracks, ThatRaiseTheBodyLeaveTheKeysOfItsPlaceAlone) {
+    const std::unique_ptr<Control> position{CreateInterpPosition()};
+    for (int t : {0, 2400, 4800}) {
+        const AnimateScope setsKeys(true);
+        Point3 rise(0, 0, t == 2400 ? 6 : 0);
+        position->SetValue(t, &rise, 1, METHOD_ABSOLUTE);
+    }
+    KavMaster& rig = MakeMovingRig();
+    KavSlaveControl& place = *GetPartController(rig, part::Horizontal, 0);
+    const int keys = place.NumKeys();
+    rig.CreatePosSubAnims(position.get(), true);
+    const std::vector<Matrix3> before = MotionOf(place.GetNode());
+    rig.CollapsePosSubAnims(false, false, place.GetNode());
+    EXPECT_LE(place.NumKeys(), keys + 3);
+    const std::vector<Matrix3> after = MotionOf(place.GetNode());
+    for (size_t f = 0; f < before.size(); ++f)
+        EXPECT_LT(Length(before[f].Translation() - after[f].Translation()), 0.6f) << "frame " << f;
 }
 
 // At its keys alone, which the moving rig below leads elsewhere in between: arms swung by up to 13 cm.

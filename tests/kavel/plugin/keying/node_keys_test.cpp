@@ -606,6 +606,30 @@ TEST_F(NodeKeys, CloseUpOnFootstepsWhereTimeWasPutInAndGoesAgain) {
     }
 }
 
+// Also over a landing: the body leapt over it.
+TEST_F(NodeKeys, OfARecordedWalkGetQuickerWhereTimeIsCutOut) {
+    for (const auto& [at, length] : {std::pair(36, 5), {43, 5}, {41, 12}}) {
+        SCOPED_TRACE(at);
+        rig = &MakeWalkingRig(6);
+        rig->ConvertToFreeForm(true);
+        rig->ConvertToFootSteps(false, true);
+        ASSERT_FALSE(rig->records.record->freeForm);
+        const auto findFastest = [&] {
+            float fastest = 0;
+            INode* const body = rig->GetNode(part::Horizontal, 0);
+            for (int t = FRAME; t <= 70 * FRAME; t += FRAME)
+                fastest = std::max(fastest, Length(body->WorldMatrix(t).Translation() -
+                                                   body->WorldMatrix(t - FRAME).Translation()));
+            return fastest;
+        };
+        const float former = findFastest();
+        std::vector<Control*> tracks{GetNodeControl(*rig, part::Footprints, 0)};
+        for (KavSlaveControl* track : CollectRigPartControllers(*rig)) tracks.push_back(track);
+        EditTime(tracks, [&](Control* track) { track->DeleteTime({at * FRAME, (at + length) * FRAME}, 0); });
+        EXPECT_LT(findFastest(), 2.2f * former);
+    }
+}
+
 // Between the footsteps, and while one of them lasts.
 TEST_F(NodeKeys, OfAWalkGoOnAsBeforeWhenAnEditOfTimeIsMadeUpFor) {
     using Edit = std::function<void(Control*, Interval)>;

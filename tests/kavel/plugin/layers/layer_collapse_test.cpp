@@ -7,6 +7,7 @@
 #include <random>
 
 #include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/keys/limb_parts.h"
@@ -464,6 +465,21 @@ TEST_F(LayerOnFootsteps, GoesTheSameWayBetweenItsKeys) {
             ExpectScaled(SeenMotion(rig, 0, 45), before, 1, NEAR);
             core->ResetScene();
         }
+}
+
+// Else undo of the next edit brings them back otherwise than they were.
+TEST_F(LayerOnFootsteps, LeavesKeysThatKnowTheirPlaceInTheGait) {
+    KavMaster& rig = MakeWalkingRig(6);
+    SkeletonRecord& record = *rig.records.record;
+    rig.CreateLayer(1, "Nod");
+    rig.SetKey(50 * kFrame, rig.GetNode(part::Head, 0), 0, 0, 0);
+    ASSERT_TRUE(rig.CollapseAtLayer(0));
+    const KeyTrack& track = *record.headKeys.track;
+    const int nod = track.FindKeyAtOrBeforeTime(50 * kFrame);
+    const Key collapsed = track.keys[nod];
+    RecordKeyFootstepPhases(record);
+    EXPECT_EQ(collapsed.footstepIndex, track.keys[nod].footstepIndex);
+    EXPECT_EQ(collapsed.footstepFraction, track.keys[nod].footstepFraction);
 }
 
 // What a layer did behind the last footstep was lost.
