@@ -248,8 +248,8 @@ struct SupportingFeet {
 };
 
 // How far from its place over the feet the body leaves the ground or comes down. Feet that stand far apart
-// both have to reach it. Between two steps of a run it flies no faster than runners do, however briefly: it is
-// no nearer than that on the way to the feet on the other side of the flight.
+// both have to reach it. Between two steps of a run it flies no faster than runners do, however briefly: it
+// is no nearer than that on the way to the feet on the other side of the flight.
 struct DistanceFromSupport {
     float nearest, farthest;
     Vec way;  // to the other feet
@@ -265,8 +265,7 @@ static DistanceFromSupport GetDistanceFromSupport(const SkeletonRecord& record, 
     }
     const float legLength = GetLegLength(record);
     const float flown = kFastest * legLength * float(flight) / float(kGaitFrame);
-    const float needed =
-        std::clamp((float(Length(stride)) - flown) / 2, 0.0f, kLongest * legLength);
+    const float needed = std::clamp((float(Length(stride)) - flown) / 2, 0.0f, kLongest * legLength);
     return {needed, std::max(needed, record.halfLegLength), Unit(stride)};
 }
 

@@ -606,7 +606,8 @@ TEST(FootstepGeneration, ALongStepBeforeARunLeavesTheStartAsItWas) {
 // Where one footstep lies far aside the body leans over to it, and isn't tossed there and back.
 TEST(FootstepGeneration, NobodyIsTossedAsideByAFarFootstep) {
     constexpr Vec kOrigin = {0, 0, 0};
-    constexpr float kFastest = 0.18f, kAside = 1.8f;  // in leg lengths and frames: runners do half of that
+    constexpr float kAside = 1.8f;     // in leg lengths
+    constexpr float kFastest = 0.18f;  // a frame: runners do half of that
     struct Row {
         Gait first, then;
         int moved;
