@@ -164,9 +164,9 @@ void LiftFootBeforeTreads(SkeletonRecord& record, int side, int from, int to) {
     const float up = wayUp(time);
     if (up <= 0) return;
     const float back = std::max(farthest - kBeyond * (stairs.Stride() - leg.totalLength), 0.0f);
-    leg.current.posedBy = PosedBy::Gait;
     leg.keys.InsertKeyAtTime(leg.current, time);
     const int first = leg.keys.track->FindKeyAtOrBeforeTime(time);
+    leg.keys.track->keys.Edit(first).posedBy = PosedBy::Gait;
     StoreLegKeyBetweenOthers(record, side, first);
     const auto move = [&](int k, float height, float share) {  // it catches up evenly
         Vec way = stairs.Ahead() * (-back * share * share);
@@ -275,11 +275,13 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings
         return false;
     if (!hasKey) {
         PoseFreeLeg(record, leg, deepest);
-        leg.current.posedBy = PosedBy::Gait;
         list.InsertKeyAtTime(leg.current, deepest);
     }
     const int key = list.track->FindKeyAtOrBeforeTime(deepest);
-    if (!hasKey) StoreLegKeyBetweenOthers(record, side, key);
+    if (!hasKey) {
+        list.track->keys.Edit(key).posedBy = PosedBy::Gait;
+        StoreLegKeyBetweenOthers(record, side, key);
+    }
 
     constexpr float kFalls = 0.09f;  // in leg lengths, from above the edge
     if (isNew && depth > kFalls * leg.totalLength && GoOverEdge(record, side, key)) return true;
