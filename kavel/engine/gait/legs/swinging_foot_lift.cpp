@@ -451,14 +451,18 @@ class LegsOnTheirHips {
     const Point offsets[2];
 };
 
-// Whoever moves footsteps one by one has feet far apart until the last one is in its place. What lifts a foot
-// between them would stay.
+// Whoever moves footsteps one by one has feet far apart until the last one is in its place. The swing is made
+// anew by then, but beside a fall what lifts a foot would stay.
 bool SwingsOutOfReach(const SkeletonRecord& record, int side, int time) {
     constexpr float kFarthest = 2;  // in leg lengths from one foot to the other: no lunge
     const FootprintTrack& track = record.footsteps;
     if (track.sideLists[side].empty()) return false;
     int start = 0, end = 0, previous = 0, next = 0;
     track.GetSurroundingSteps(side, time, &start, &end, &previous, &next);
+    const bool isBesideFall = VisitFreeFormPeriods(track, [&](const FreeFormPeriod& period) {
+        return period.start <= track.EntryOf(next).End() && track.EntryOf(previous).start <= period.end;
+    });
+    if (!isBesideFall) return false;
     const auto isOutOfReach = [&](int footstep) {
         const StepEntry& own = track.EntryOf(footstep);
         return std::ranges::any_of(track.sideLists[1 - side], [&](const StepEntry& other) {
