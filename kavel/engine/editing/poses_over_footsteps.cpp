@@ -33,14 +33,6 @@ float DistanceFromGait(const VerticalKeyList& gait, float height, int time) {
     return std::max({std::min(from, to) - height, height - std::max(from, to), 0.0f});
 }
 
-// A recorded body has keys in nearly every frame, and goes on where the way of its footsteps ends.
-bool IsRecorded(const KeyTrack& track, int k) {
-    const SharedList<Key>& keys = track.keys;
-    for (int first = std::max(k - 2, 0); first <= k && first + 2 < int(keys.size()); ++first)
-        if (keys[first + 2].time - keys[first].time < 4 * kGaitFrame) return true;
-    return false;
-}
-
 // Where the last footsteps were deleted the body ends in mid-stride, on its way to them. Nobody posed that.
 bool EndsAheadOfFootsteps(const HorizontalKeyList& path, const HorizontalKeyList& gait, float legLength) {
     constexpr float kAhead = 0.1f;  // in leg lengths: a short stride's
