@@ -45,8 +45,9 @@ bool EndsAheadOfFootsteps(const HorizontalKeyList& path, const HorizontalKeyList
     return Dot(beside, way) > kAhead * legLength * Length(way);
 }
 
-// The keys from a time on that lie farther from the gait than this body does in all of its motion: a recorded
-// one is always a little off. On footsteps that had motion the way to a pose is the animator's, too.
+// The keys from a time on that the animator posed. Where nobody tells, these lie farther from the gait than this
+// body does in all of its motion: a recorded one is always a little off. On footsteps that had motion the way to
+// a pose is the animator's, too.
 template <typename List>
 std::vector<KeyRow> FindPoses(const List& list, const std::vector<float>& distances, float posed, int start,
                               int motionEnd) {
@@ -57,7 +58,7 @@ std::vector<KeyRow> FindPoses(const List& list, const std::vector<float>& distan
     std::vector<KeyRow> rows;
     const int first = list.track->FindKeyAtOrAfterTime(start);
     for (int k = first; k < int(distances.size()); ++k) {
-        if (distances[k] <= farthest) continue;
+        if (!IsOwn(list.track->keys[k], [&] { return distances[k] > farthest; })) continue;
         if (list.track->keys[k].time <= motionEnd)
             rows = {{first, k}};
         else if (!rows.empty() && rows.back().last == k - 1)
@@ -117,12 +118,13 @@ PosesOverFootsteps::PosesOverFootsteps(const SkeletonRecord& record, const Forme
     }
     heights = FindPoses(vertical, distances, kPosedHeight, time, motionEnd);
     distances.clear();
+    const bool isOnItsWay = EndsAheadOfFootsteps(path, gait.horizontalKeys, GetLegLength(record));
     for (int k = 0; k < int(path.records.size()); ++k) {
-        const bool isOverFeet = !IsRecorded(*path.track, k) && !walk.IsPosedFreely(path.track->keys[k].time);
+        const bool isOverFeet = !isOnItsWay && !IsRecorded(*path.track, k) &&
+                                !walk.IsPosedFreely(path.track->keys[k].time);
         distances.push_back(isOverFeet ? path.records[k].polarDistance : 0);
     }
-    if (!EndsAheadOfFootsteps(path, gait.horizontalKeys, GetLegLength(record)))
-        places = FindPoses(path, distances, kPosedPlace, time, motionEnd);
+    places = FindPoses(path, distances, kPosedPlace, time, motionEnd);
 
     const auto getEnd = [motionEnd](const auto& list, const std::vector<KeyRow>& rows) {
         const int end = rows.empty() ? -1 : list.track->keys[rows[0].last].time;
