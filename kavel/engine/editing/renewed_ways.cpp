@@ -102,7 +102,6 @@ bool WereMovedApart(const SkeletonRecord& record, const std::array<std::vector<V
 }
 
 bool IsMadeByGaits(const SkeletonRecord& record, const FootstepSpan& span) {
-    constexpr float kPosed = 0.04f;  // in leg lengths beside the way
     const auto isWithin = [&span](const Key& key) { return span.start <= key.time && key.time <= span.end; };
     for (const LimbRecord& leg : record.legs)
         for (int k = 0; k < int(leg.keys.records.size()); ++k) {
@@ -111,12 +110,10 @@ bool IsMadeByGaits(const SkeletonRecord& record, const FootstepSpan& span) {
             const bool isHeld = pose.footstepPhase == InAir && pose.ikBlend > 0;
             if (isWithin(key) && (isHeld || key.posedBy != PosedBy::Gait)) return false;
         }
-    const HorizontalKeyList& path = record.horizontalKeys;
-    for (int k = 0; k < int(path.records.size()); ++k)
-        if (isWithin(path.track->keys[k]) && (path.records[k].polarDistance > kPosed ||
-                                              record.footsteps.IsInFreeFormPeriod(path.track->keys[k].time)))
-            return false;
-    return true;
+    return std::ranges::none_of(record.horizontalKeys.track->keys, [&](const Key& key) {
+        return isWithin(key) &&
+               (key.posedBy != PosedBy::Gait || record.footsteps.IsInFreeFormPeriod(key.time));
+    });
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/gait/upper_body_generation.h"
 #include "kavel/engine/keys/footstep_periods.h"
 #include "kavel/engine/keys/footstep_timing.h"
@@ -65,7 +66,8 @@ bool WalksInAir(const SkeletonRecord& record, int start, int end) {
     int walking = 0, posed = 0;
     const auto count = [&](const auto& list) {
         for (int k = 0; k < int(list.records.size()); ++k)
-            if (isWithin(list.track->keys[k])) ++(gait.Include(list.records[k]) ? walking : posed);
+            if (isWithin(list.track->keys[k]))
+                ++(IsOwn(list.track->keys[k], [&] { return !gait.Include(list.records[k]); }) ? posed : walking);
     };
     count(record.pelvisKeys);
     count(record.spine.keys);
