@@ -38,20 +38,6 @@ bool StandsOutOfReach(const SkeletonRecord& record) {
     return false;
 }
 
-// At another frame rate the body may be ahead on its way, or behind, by what rounding to frames comes to.
-float DistanceFromWay(const HorizontalKeyList& path, int k, float legLength) {
-    const float halfFrame = float(std::max(KavGetTicksPerFrame(), kGaitFrame)) / 2;
-    float rounding = 0;
-    for (int next = std::max(k, 1); next <= std::min(k + 1, int(path.records.size()) - 1); ++next) {
-        const Vec way = path.records[next].position - path.records[next - 1].position;
-        const int time = path.track->keys[next].time - path.track->keys[next - 1].time;
-        if (time > 0) rounding = std::max(rounding, std::hypot(way.x, way.z) * halfFrame / float(time));
-    }
-    const HorizontalKeyRecord& key = path.records[k];
-    const float ahead = std::abs(std::cos(key.polarAngle)) * key.polarDistance - rounding / legLength;
-    return std::hypot(std::max(ahead, 0.0f), std::sin(key.polarAngle) * key.polarDistance);
-}
-
 }  // namespace
 
 bool AreOutOfReach(const SkeletonRecord& record, const StepEntry& a, const StepEntry& b) {
@@ -63,9 +49,10 @@ bool AreOutOfReach(const SkeletonRecord& record, const StepEntry& a, const StepE
 
 PosedBody::PosedBody(const SkeletonRecord& record) {
     const HorizontalKeyList& path = record.horizontalKeys;
-    const float legLength = GetLegLength(record);
-    for (size_t k = 0; k < path.records.size(); ++k)
-        keys[path.track->keys[k].time] = {path.records[k], DistanceFromWay(path, int(k), legLength)};
+    for (size_t k = 0; k < path.records.size(); ++k) {
+        const Key& key = path.track->keys[k];
+        keys[key.time] = {path.records[k], key.posedBy == PosedBy::Gait ? 0 : path.records[k].polarDistance};
+    }
 }
 
 void PosedBody::FollowFootsteps(SkeletonRecord& record) const {
@@ -100,12 +87,6 @@ void PosedBody::FollowFootsteps(SkeletonRecord& record) const {
     }
     StoreHorizontalKeyPolars(path, record.scratch->horizontalKeys, GetLegLength(record),
                              record.scratch->turnKeys);
-}
-
-bool PosedBody::IsPosedAt(int time) const {
-    constexpr float kPose = 0.1f;
-    const auto key = keys.find(time);
-    return key != keys.end() && key->second.beside > kPose;
 }
 
 }  // namespace kavel

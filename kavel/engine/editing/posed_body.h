@@ -21,8 +21,6 @@ class PosedBody {
     explicit PosedBody(const SkeletonRecord& record);
 
     void FollowFootsteps(SkeletonRecord& record) const;
-    // Farther beside its way than gaits and recordings have it.
-    bool IsPosedAt(int time) const;
 
   private:
     struct PosedKey {
