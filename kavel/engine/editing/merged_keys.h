@@ -124,16 +124,9 @@ std::vector<KeyRow> FindOwnKeys(const List& list, const FormerWalk& walk, const 
         return !IsOwn(keys[k], [&] { return !walk.gait.Include(list.records[k]); });
     };
 
-    // Nobody poses so near to a key of the gait: he did so between footsteps that are gone.
-    const auto hasNoTime = [&](int k) {
-        const int near = KavGetTicksPerFrame() / 2;
-        return (k > 0 && keys[k].time - keys[k - 1].time < near && isOfGait(k - 1)) ||
-               (k + 1 < count && keys[k + 1].time - keys[k].time < near && isOfGait(k + 1));
-    };
-
     std::vector<KeyRow> rows;
     for (int k = begin; k < end; ++k) {
-        if (isOfGait(k) || hasNoTime(k) || walk.IsPosedFreely(keys[k].time)) continue;
+        if (isOfGait(k) || walk.IsPosedFreely(keys[k].time)) continue;
         if (walksOn(k) && !IsRecorded(*list.track, k)) continue;
         const int last = rows.empty() ? -1 : rows.back().last;
         const bool isNewTime =

@@ -230,18 +230,28 @@ void DropPosesWithoutTime(SkeletonRecord& record) {
         if (timeInAir < posed.End() - posed.Start()) DropSwingsWithoutTime(record, posed, timeInAir);
         if (2 * length >= posed.End() - posed.Start() || std::ranges::none_of(record.legs, isPosed)) continue;
         const int shortest = LiesWithin(record.turnKeys, posed) ? GetTimeToLieDown(posed) / 2 : kShortestPose;
+        const bool walks = WalksInAir(record, posed.Start(), posed.End());
         const auto drop = [&posed](auto& list) {
             for (int k = int(list.records.size()) - 1; k >= 0; --k) {
                 const int time = list.track->keys[k].time;
                 if (posed.Start() < time && time < posed.End()) list.DeleteKey(k);
             }
         };
-        if (WalksInAir(record, posed.Start(), posed.End())) {
+        if (walks) {
             for (LimbRecord& leg : record.legs)
                 if (IsPosedElsewhereInSwing(leg.keys, posed)) drop(leg.keys);
-            continue;
         }
         if (length >= shortest) continue;
+        if (walks) {  // what the gait does there goes on
+            ForEachGaitKeyList(record, [&posed](auto& list) {
+                for (int k = int(list.records.size()) - 1; k >= 0; --k) {
+                    const Key& key = list.track->keys[k];
+                    if (posed.Start() < key.time && key.time < posed.End() && key.posedBy == PosedBy::Animator)
+                        list.DeleteKey(k);
+                }
+            });
+            continue;
+        }
         ForEachGaitKeyList(record, drop);  // what he carries goes on as it did
         for (LimbRecord& leg : record.legs) drop(leg.keys);
     }
