@@ -5,6 +5,7 @@
 
 #include "kavel/engine/gait/body_key_lists.h"
 #include "kavel/engine/gait/footstep_times.h"
+#include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/gait/upper_body_generation.h"
 #include "kavel/engine/gait/walks_in_air.h"
 #include "kavel/engine/keys/footstep_periods.h"
@@ -95,16 +96,18 @@ bool IsInAir(const FootprintTrack& footsteps, int time) {
 }
 
 // Over footsteps that were deleted arms go on swinging, and the back goes on turning, as long as there is
-// time for it.
+// time for it. What an animator had them do goes with the gap; in a jump that only gets quicker it stays.
 void DropSwingsWithoutTime(SkeletonRecord& record, const Interval& flight, int length) {
     constexpr int kShortestSwing = 7 * kGaitFrame;
+    const bool isGapClosed = length < kShortestPose && flight.Length() >= 2 * kShortestPose;
     const GaitPoses gait(record);
     const auto drop = [&](auto& list) {
         const int first = list.track->FindKeyAfterTime(flight.Start());
         const int next = list.track->FindKeyAtOrAfterTime(flight.End());
         if ((next - first + 1) * kShortestSwing <= length) return;
         for (int k = next - 1; k >= first; --k)
-            if (gait.Include(list.records[k])) list.DeleteKey(k);
+            if (isGapClosed || !IsOwn(list.track->keys[k], [&] { return !gait.Include(list.records[k]); }))
+                list.DeleteKey(k);
     };
     for (LimbRecord& arm : record.Arms()) VisitIfKeyed(arm.keys, drop);
     VisitIfKeyed(record.spine.keys, drop);
@@ -230,28 +233,18 @@ void DropPosesWithoutTime(SkeletonRecord& record) {
         if (timeInAir < posed.End() - posed.Start()) DropSwingsWithoutTime(record, posed, timeInAir);
         if (2 * length >= posed.End() - posed.Start() || std::ranges::none_of(record.legs, isPosed)) continue;
         const int shortest = LiesWithin(record.turnKeys, posed) ? GetTimeToLieDown(posed) / 2 : kShortestPose;
-        const bool walks = WalksInAir(record, posed.Start(), posed.End());
         const auto drop = [&posed](auto& list) {
             for (int k = int(list.records.size()) - 1; k >= 0; --k) {
                 const int time = list.track->keys[k].time;
                 if (posed.Start() < time && time < posed.End()) list.DeleteKey(k);
             }
         };
-        if (walks) {
+        if (WalksInAir(record, posed.Start(), posed.End())) {
             for (LimbRecord& leg : record.legs)
                 if (IsPosedElsewhereInSwing(leg.keys, posed)) drop(leg.keys);
-        }
-        if (length >= shortest) continue;
-        if (walks) {  // what the gait does there goes on
-            ForEachGaitKeyList(record, [&posed](auto& list) {
-                for (int k = int(list.records.size()) - 1; k >= 0; --k) {
-                    const Key& key = list.track->keys[k];
-                    if (posed.Start() < key.time && key.time < posed.End() && key.posedBy == PosedBy::Animator)
-                        list.DeleteKey(k);
-                }
-            });
             continue;
         }
+        if (length >= shortest) continue;
         ForEachGaitKeyList(record, drop);  // what he carries goes on as it did
         for (LimbRecord& leg : record.legs) drop(leg.keys);
     }
