@@ -49,10 +49,7 @@ bool AreOutOfReach(const SkeletonRecord& record, const StepEntry& a, const StepE
 
 PosedBody::PosedBody(const SkeletonRecord& record) {
     const HorizontalKeyList& path = record.horizontalKeys;
-    for (size_t k = 0; k < path.records.size(); ++k) {
-        const Key& key = path.track->keys[k];
-        keys[key.time] = {path.records[k], key.posedBy == PosedBy::Gait ? 0 : path.records[k].polarDistance};
-    }
+    for (size_t k = 0; k < path.records.size(); ++k) keys[path.track->keys[k].time] = path.records[k];
 }
 
 void PosedBody::FollowFootsteps(SkeletonRecord& record) const {
@@ -68,11 +65,12 @@ void PosedBody::FollowFootsteps(SkeletonRecord& record) const {
     for (size_t k = 0; k < path.records.size(); ++k) {
         const HorizontalKeyRecord& key = path.records[k];
         const auto former = keys.find(path.track->keys[k].time);
-        if (former == keys.end() || former->second.key.polarDistance != key.polarDistance) continue;
-        float beside = former->second.beside;
-        if (former != keys.begin()) beside = std::max(beside, std::prev(former)->second.beside);
-        if (std::next(former) != keys.end()) beside = std::max(beside, std::next(former)->second.beside);
-        const Vec way = former->second.key.position - key.position;
+        if (former == keys.end() || former->second.polarDistance != key.polarDistance) continue;
+        float beside = former->second.polarDistance;
+        if (former != keys.begin()) beside = std::max(beside, std::prev(former)->second.polarDistance);
+        if (std::next(former) != keys.end())
+            beside = std::max(beside, std::next(former)->second.polarDistance);
+        const Vec way = former->second.position - key.position;
         if (Length(way) > elsewhere * GetLegLength(record)) return;
         ways[former->first] = way * std::clamp((beside - kLittle) / (kFar - kLittle), 0.0f, 1.0f);
     }

@@ -23,12 +23,7 @@ class PosedBody {
     void FollowFootsteps(SkeletonRecord& record) const;
 
   private:
-    struct PosedKey {
-        HorizontalKeyRecord key;
-        float beside;  // the way, in leg lengths
-    };
-
-    std::map<int, PosedKey> keys;
+    std::map<int, HorizontalKeyRecord> keys;  // by time
 };
 
 }  // namespace kavel

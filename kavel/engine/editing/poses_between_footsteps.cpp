@@ -96,17 +96,18 @@ bool IsInAir(const FootprintTrack& footsteps, int time) {
 }
 
 // Over footsteps that were deleted arms go on swinging, and the back goes on turning, as long as there is
-// time for it. What an animator had them do goes with the gap; in a jump that only gets quicker it stays.
-void DropSwingsWithoutTime(SkeletonRecord& record, const Interval& flight, int length) {
+// time for it. What an animator had them do there goes with the gap; in a jump that gets quicker it stays.
+void DropSwingsWithoutTime(SkeletonRecord& record, const Interval& flight, int length, bool isPosed) {
     constexpr int kShortestSwing = 7 * kGaitFrame;
-    const bool isGapClosed = length < kShortestPose && flight.Length() >= 2 * kShortestPose;
+    const bool wasGap = isPosed || (length == 0 && flight.Length() >= 2 * kShortestPose);
+    const bool isClosed = wasGap && length < kShortestPose;
     const GaitPoses gait(record);
     const auto drop = [&](auto& list) {
         const int first = list.track->FindKeyAfterTime(flight.Start());
         const int next = list.track->FindKeyAtOrAfterTime(flight.End());
         if ((next - first + 1) * kShortestSwing <= length) return;
         for (int k = next - 1; k >= first; --k)
-            if (isGapClosed || !IsOwn(list.track->keys[k], [&] { return !gait.Include(list.records[k]); }))
+            if (isClosed || !IsOwn(list.track->keys[k], [&] { return !gait.Include(list.records[k]); }))
                 list.DeleteKey(k);
     };
     for (LimbRecord& arm : record.Arms()) VisitIfKeyed(arm.keys, drop);
@@ -230,8 +231,9 @@ void DropPosesWithoutTime(SkeletonRecord& record) {
             });
         };
         const int timeInAir = IsInAir(record.footsteps, times[i] + length / 2) ? length : 0;
-        if (timeInAir < posed.End() - posed.Start()) DropSwingsWithoutTime(record, posed, timeInAir);
-        if (2 * length >= posed.End() - posed.Start() || std::ranges::none_of(record.legs, isPosed)) continue;
+        const bool isGap = std::ranges::any_of(record.legs, isPosed);
+        if (timeInAir < posed.End() - posed.Start()) DropSwingsWithoutTime(record, posed, timeInAir, isGap);
+        if (2 * length >= posed.End() - posed.Start() || !isGap) continue;
         const int shortest = LiesWithin(record.turnKeys, posed) ? GetTimeToLieDown(posed) / 2 : kShortestPose;
         const auto drop = [&posed](auto& list) {
             for (int k = int(list.records.size()) - 1; k >= 0; --k) {

@@ -45,9 +45,9 @@ bool EndsAheadOfFootsteps(const HorizontalKeyList& path, const HorizontalKeyList
     return Dot(beside, way) > kAhead * legLength * Length(way);
 }
 
-// The keys from a time on that the animator posed. Where nobody tells, these lie farther from the gait than this
-// body does in all of its motion: a recorded one is always a little off. On footsteps that had motion the way to
-// a pose is the animator's, too.
+// The keys from a time on that the animator posed. Where nobody tells, these lie farther from the gait than
+// this body does in all of its motion: a recorded one is always a little off. On footsteps that had motion
+// the way to a pose is the animator's, too.
 template <typename List>
 std::vector<KeyRow> FindPoses(const List& list, const std::vector<float>& distances, float posed, int start,
                               int motionEnd) {
@@ -120,8 +120,8 @@ PosesOverFootsteps::PosesOverFootsteps(const SkeletonRecord& record, const Forme
     distances.clear();
     const bool isOnItsWay = EndsAheadOfFootsteps(path, gait.horizontalKeys, GetLegLength(record));
     for (int k = 0; k < int(path.records.size()); ++k) {
-        const bool isOverFeet = !isOnItsWay && !IsRecorded(*path.track, k) &&
-                                !walk.IsPosedFreely(path.track->keys[k].time);
+        const bool isOverFeet =
+            !isOnItsWay && !IsRecorded(*path.track, k) && !walk.IsPosedFreely(path.track->keys[k].time);
         distances.push_back(isOverFeet ? path.records[k].polarDistance : 0);
     }
     places = FindPoses(path, distances, kPosedPlace, time, motionEnd);

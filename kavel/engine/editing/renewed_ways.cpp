@@ -58,7 +58,8 @@ class WayThroughPoses {
         constexpr float kPosed = 0.1f;  // in leg lengths: farther from it than recordings are
         former.Assign(record.horizontalKeys);
         for (int k = 0; k < int(former.records.size()); ++k) {
-            if (!IsOwn(former.track->keys[k], [&] { return former.records[k].polarDistance > kPosed; })) continue;
+            if (!IsOwn(former.track->keys[k], [&] { return former.records[k].polarDistance > kPosed; }))
+                continue;
             if (!rows.empty() && k - rows.back().last <= 2)
                 rows.back().last = k;
             else

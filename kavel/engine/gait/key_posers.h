@@ -1,5 +1,5 @@
-// Who posed the keys of a rig on footsteps. Where its gait made them they follow other footsteps, an animator's
-// stay as they are.
+// Who posed the keys of a rig on footsteps. Where its gait made them they follow other footsteps, an
+// animator's stay as they are.
 #pragma once
 
 #include "kavel/engine/keys/key_track.h"
@@ -17,8 +17,8 @@ bool IsOwn(const Key& key, const Guess& looksPosed) {
 // A recorded part has a key in nearly every frame.
 bool IsRecorded(const KeyTrack& track, int key);
 
-// Whether the current posture takes a part elsewhere than its keys have it at the time. Whoever keys it as they
-// show it anyway poses nothing.
+// Whether the current posture takes a part elsewhere than its keys have it at the time. Whoever keys it as
+// they show it anyway poses nothing.
 bool IsPosedAnew(SkeletonRecord& record, int part, int time);
 
 // An animator gave the key another pose.

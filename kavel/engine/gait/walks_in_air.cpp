@@ -67,7 +67,8 @@ bool WalksInAir(const SkeletonRecord& record, int start, int end) {
     const auto count = [&](const auto& list) {
         for (int k = 0; k < int(list.records.size()); ++k)
             if (isWithin(list.track->keys[k]))
-                ++(IsOwn(list.track->keys[k], [&] { return !gait.Include(list.records[k]); }) ? posed : walking);
+                ++(IsOwn(list.track->keys[k], [&] { return !gait.Include(list.records[k]); }) ? posed
+                                                                                              : walking);
     };
     count(record.pelvisKeys);
     count(record.spine.keys);
