@@ -122,7 +122,8 @@ void WriteKeyedPlaces(const LimbKeyList& keys) {
     if (FileStream.GetMode() != IOProcessor::Scene) return;
     FileStream.WriteInt(int(keys.records.size()));
     for (const LimbKeyRecord& key : keys.records)
-        for (const Point* place : {&key.footstepPoint, &key.keyedPosition}) FileStream.WriteFloat4(place->Floats());
+        for (const Point* place : {&key.footstepPoint, &key.keyedPosition})
+            FileStream.WriteFloat4(place->Floats());
     for (const LimbKeyRecord& key : keys.records) FileStream.WriteInt(int(key.posedBy));
 }
 
