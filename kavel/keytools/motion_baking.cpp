@@ -384,13 +384,12 @@ class Baking {
 
     void KeyPart(SkeletonRecord& keyed, int part, int time) {
         SetPartKeyAtTime(keyed, part, time, SetKeyOnly, GetPartAllLinkTracksMask(source, part));
-        if (IsLegGroupPartId(part)) {  // more keys make no animator's pose of a gait's
-            LimbKeyList& keys = GetLimbRecordOfPart(keyed, part)->keys;
-            keys.records.Edit(keys.track->FindKeyAtOrBeforeTime(time)).posedBy =
-                GetLimbRecordOfPart(source, part)->current.posedBy;
-        }
         const KeyTrack* from = GetPartKeyTrack(source, part);
         KeyTrack* to = GetPartKeyTrack(keyed, part);
+        if (from && to && from->GetNumKeys() > 0)  // more keys make no animator's pose of a gait's
+            to->keys.Set(
+                to->FindKeyAtOrBeforeTime(time), &Key::posedBy,
+                from->keys[isDriven && !keyEveryFrame ? 0 : from->FindKeyAtOrBeforeTime(time)].posedBy);
         const bool turnsWithScript = part == part::Turn && master.modes.motionFlowMode;
         if (options.from == BakeSource::ShownSegment || turnsWithScript || !from || !to) return;
         if (from->GetNumKeys() > 0 && to->GetNumKeys() > 0)

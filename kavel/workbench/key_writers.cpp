@@ -4,6 +4,7 @@
 #include <iterator>
 
 #include "kavel/curves/shown_values.h"
+#include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
@@ -72,7 +73,6 @@ void UpdateLimbKey(KavMaster& master, int part, int link, int t, int i, const Ro
     LimbRecord& limb = *GetLimbRecordOfPart(record, part);
     LimbKeyRecord& key = limb.keys.records.Edit(i);
     if (IsDigitPartId(part)) return;
-    key.posedBy = PosedBy::Animator;
     if (GetPartLinkRole(record, part, link) == EndLink) {
         TurnOrientationAlong(limb, former, key.pose);
         UpdateAnglesFromQuat(key.pose);
@@ -222,6 +222,7 @@ void KeyWriter::ChangeKey(int t, Change change) {
         UpdatePropKey(*track.master, t, **prop, record.props[track.part - part::Prop1].keys, former);
     else if (track.part == part::Vertical && !record.layerBelow)
         StoreVerticalKeyHeights(record, i, i);
+    TellPosed(record, track.part, i);
     motion.KeepAroundKey(i);
     ForgetPose(*track.master);
     AddChangedTime(written, t);

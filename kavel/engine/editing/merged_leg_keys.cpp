@@ -50,8 +50,10 @@ void KeepWayFromPosedFoot(LimbKeyList& out, const LimbKeyList& former, const New
         // It now comes down before the only one.
         const int middle = RoundToFrame((held + landing) / 2);
         if (i == first && i < int(former.records.size()) && former.records[i].footstepPhase == InAir &&
-            held < middle && middle < landing)
+            held < middle && middle < landing) {
             out.InsertKey(former.records[i], next, middle);
+            out.track->keys.Set(next, &Key::posedBy, former.track->keys[i].posedBy);
+        }
     }
 }
 
@@ -76,8 +78,8 @@ void KeepUnchangedSwings(LimbKeyList& out, const LimbKeyList& former, const NewR
 void KeepPosesOnFootsteps(LimbKeyList& out, const LimbKeyList& former, const NewRange& range) {
     for (int i = 0; i < int(former.records.size()); ++i) {
         const int time = former.track->keys[i].time;
-        if (former.records[i].posedBy != PosedBy::Animator || former.records[i].footstepPhase != OnGround ||
-            !range.Contains(time))
+        if (former.track->keys[i].posedBy != PosedBy::Animator ||
+            former.records[i].footstepPhase != OnGround || !range.Contains(time))
             continue;
         const int before = out.track->FindKeyAtOrBeforeTime(time);
         const auto stands = [&](int k) {
@@ -130,7 +132,9 @@ void MergeLegKeys(LimbKeyList& out, const LimbKeyList& former, const LimbKeyList
         for (int k = swing.first; k <= swing.last; ++k)
             if (range.Contains(former.track->keys[k].time) && (same < 0 || distance(k) < distance(same)))
                 same = k;
-        if (same >= 0 && distance(same) < kAsFar) out.records.Edit(i) = former.records[same];
+        if (same < 0 || distance(same) >= kAsFar) continue;
+        out.records.Edit(i) = former.records[same];
+        out.track->keys.Set(i, &Key::posedBy, former.track->keys[same].posedBy);
     }
 }
 

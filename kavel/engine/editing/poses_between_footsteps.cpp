@@ -1,6 +1,7 @@
 #include "kavel/engine/editing/poses_between_footsteps.h"
 
 #include <algorithm>
+#include <type_traits>
 #include <vector>
 
 #include "kavel/engine/gait/body_key_lists.h"
@@ -99,12 +100,23 @@ bool IsInAir(const FootprintTrack& footsteps, int time) {
 void DropSwingsWithoutTime(SkeletonRecord& record, const Interval& flight, int length) {
     constexpr int kShortestSwing = 7 * kGaitFrame;
     const GaitPoses gait(record);
+    const auto isOfGait = [&](const auto& list, int k) {
+        if constexpr (std::is_same_v<std::remove_cvref_t<decltype(list)>, LimbKeyList>) {
+            const int last = int(list.records.size()) - 1;
+            return gait.Include(list.records[k], list.records[std::max(k - 1, 0)],
+                                list.records[std::min(k + 1, last)]);
+        } else {
+            return gait.Include(list.records[k]);
+        }
+    };
     const auto drop = [&](auto& list) {
         const int first = list.track->FindKeyAfterTime(flight.Start());
         const int next = list.track->FindKeyAtOrAfterTime(flight.End());
         if ((next - first + 1) * kShortestSwing <= length) return;
-        for (int k = next - 1; k >= first; --k)
-            if (gait.Include(list.records[k])) list.DeleteKey(k);
+        std::vector<int> swings;
+        for (int k = first; k < next; ++k)
+            if (isOfGait(list, k)) swings.push_back(k);
+        for (auto k = swings.rbegin(); k != swings.rend(); ++k) list.DeleteKey(*k);
     };
     for (LimbRecord& arm : record.Arms()) VisitIfKeyed(arm.keys, drop);
     VisitIfKeyed(record.spine.keys, drop);

@@ -106,9 +106,10 @@ bool IsMadeByGaits(const SkeletonRecord& record, const FootstepSpan& span) {
     const auto isWithin = [&span](const Key& key) { return span.start <= key.time && key.time <= span.end; };
     for (const LimbRecord& leg : record.legs)
         for (int k = 0; k < int(leg.keys.records.size()); ++k) {
-            const LimbKeyRecord& key = leg.keys.records[k];
-            const bool isHeld = key.footstepPhase == InAir && key.ikBlend > 0;
-            if (isWithin(leg.keys.track->keys[k]) && (isHeld || key.posedBy != PosedBy::Gait)) return false;
+            const LimbKeyRecord& pose = leg.keys.records[k];
+            const Key& key = leg.keys.track->keys[k];
+            const bool isHeld = pose.footstepPhase == InAir && pose.ikBlend > 0;
+            if (isWithin(key) && (isHeld || key.posedBy != PosedBy::Gait)) return false;
         }
     const HorizontalKeyList& path = record.horizontalKeys;
     for (int k = 0; k < int(path.records.size()); ++k)

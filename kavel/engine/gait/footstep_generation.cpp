@@ -4,6 +4,7 @@
 #include <utility>
 #include <vector>
 
+#include "kavel/engine/gait/body_key_lists.h"
 #include "kavel/engine/gait/body_segments.h"
 #include "kavel/engine/gait/com_generation.h"
 #include "kavel/engine/gait/footstep_key_places.h"
@@ -242,8 +243,11 @@ void GenerateFootstepAnimation(SkeletonRecord& record) {
     // Nobody has raised the body yet: it goes as high as its legs support it.
     for (VerticalKeyRecord& key : record.verticalKeys.records.EditAll())
         key.heightFraction = std::min(key.heightFraction, 1.0f);
-    for (LimbRecord& leg : record.legs)
-        for (LimbKeyRecord& key : leg.keys.records.EditAll()) key.posedBy = PosedBy::Gait;
+    const auto mark = [](auto& list) {
+        for (Key& key : list.track->keys.EditAll()) key.posedBy = PosedBy::Gait;
+    };
+    ForEachGaitKeyList(record, mark);
+    for (LimbRecord& leg : record.legs) mark(leg.keys);
     EvaluatePosture(record, 0, 0);
     for (int i = 0; i < track.count; ++i) {
         track.activeSteps.Set(i);

@@ -10,6 +10,7 @@
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
+#include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/key_lists.h"
@@ -38,7 +39,6 @@
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
 #include "kavel/engine/structure/part_keys.h"
-#include "kavel/engine/structure/work_records.h"
 
 namespace kavel {
 namespace {
@@ -279,29 +279,6 @@ void FitHoldAround(const KeyEdit& edit, LimbRecord& limb) {
     if (MovesNextHold(edit, limb)) limb.keys.records.Edit(edit.key).ikJoinedPivot = 0;
 }
 
-// Whoever keys a leg as its keys show it anyway poses nothing.
-PosedBy GetPoser(const KeyEdit& edit, LimbRecord& leg) {
-    constexpr float kSamePlace = 0.005f, kSameTurn = 0.02f;  // in leg lengths; of rotations' components
-    SkeletonRecord& record = edit.record;
-    if (record.layerBelow || record.freeForm) return PosedBy::Unknown;
-    if (leg.keys.records.empty() || generatingFootstepMotion) return PosedBy::Gait;
-    SkeletonRecord& posed = GetWorkRecord(WorkRecord::PosedLeg);
-    CopyStructureAndPosture(posed, record, true);
-    const LimbKeyRecord keyed = leg.current;
-    EvaluatePosture(record, edit.time, 1);
-    const LimbKeyRecord shown = leg.current;
-    CopyStructureAndPosture(record, posed, true);
-    const auto isSameTurn = [](const Rotation& a, const Rotation& b) {
-        const Rotation turn = a * Inverse(b);
-        return std::hypot(turn.x, turn.y, turn.z) < kSameTurn;
-    };
-    const bool isAsShown = Distance(shown.endPosition, keyed.endPosition) < kSamePlace * leg.totalLength &&
-                           isSameTurn(shown.upperRotation, keyed.upperRotation) &&
-                           isSameTurn(shown.pose.rotation, keyed.pose.rotation);
-    if (isAsShown) return shown.posedBy;
-    return IsFreeFormAtTime(record, edit.time) ? PosedBy::Unknown : PosedBy::Animator;
-}
-
 void ChangeLimbKey(KeyEdit& edit, LimbRecord& limb) {
     LimbKeyList& list = limb.keys;
     if (edit.releasesLimb && edit.Stores()) ReleaseLimb(limb.current);
@@ -311,7 +288,6 @@ void ChangeLimbKey(KeyEdit& edit, LimbRecord& limb) {
         list.DeleteKeyLinks(edit.key, edit.linkTracks);
         return;
     }
-    if (IsLegLimb(limb)) limb.current.posedBy = GetPoser(edit, limb);
     const std::optional<Point> beyondReach = FindPlaceBeyondReach(edit, limb);
     LimbKeyRecord pose = MakeLimbKey(edit.record, limb);
     if (beyondReach) pose.firstPivot = *beyondReach;
@@ -506,10 +482,12 @@ bool SetPartKeyAtTime(SkeletonRecord& record, int part, int time, int setting, L
         record, part, time, change, key, linkTracks, setting != SetKeyOnly && setting != RemoveKeyOnly};
     if (const LimbRecord* limb = GetLimbRecordOfPart(record, part))
         edit.releasesLimb = WidenLimbLinkTracks(edit, *limb);
+    const bool isPosed = edit.Stores() && IsPosedAnew(record, part, time);
     KeptMotion motion(record, part, time);
     if (change == Change::Remove) motion.KeepWithoutKey(key, edit.linkTracks);
     if (change == Change::Replace) motion.ReleaseKey(key);
     KeyPart(edit);
+    if (isPosed) TellPosed(record, part, key);
     if (edit.Stores()) motion.KeepAroundKey(key);
     if (!edit.updates) return true;
     FollowKey(record, part, edit.linkTracks, time);

@@ -66,9 +66,8 @@ bool IsRecorded(const KeyTrack& track, const Interval& time) {
 
 bool IsSwungByGait(const LimbRecord& leg, const Interval& phase) {
     for (int k = 0; k < int(leg.keys.records.size()); ++k) {
-        const int time = leg.keys.track->keys[k].time;
-        if (phase.Start() < time && time < phase.End() && leg.keys.records[k].posedBy != PosedBy::Gait)
-            return false;
+        const Key& key = leg.keys.track->keys[k];
+        if (phase.Start() < key.time && key.time < phase.End() && key.posedBy != PosedBy::Gait) return false;
     }
     return true;
 }

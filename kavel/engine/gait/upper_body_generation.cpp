@@ -7,6 +7,7 @@
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/generated_angles.h"
 #include "kavel/engine/gait/legs/leg_generation.h"
+#include "kavel/engine/gait/pose_turns.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
@@ -145,32 +146,9 @@ constexpr double kBackDetour = 0.02;
 constexpr double kOtherGait = 1;
 constexpr double kBodyTurn = 0.15;  // and the farthest that body and pelvis turn of their own
 
-Rotation TurnBy(float angle) {
-    return QuatFromYZXAngles(angle, 0, 0);
-}
-
-std::vector<Rotation> TurnsOf(const LimbKeyRecord& arm) {
-    std::vector<Rotation> turns = {arm.upperRotation, arm.pose.rotation, TurnBy(arm.joint[ElbowOrKnee]),
-                                   TurnBy(arm.clavicle[0]), TurnBy(arm.clavicle[1])};
-    for (const DigitRecord& digit : arm.pose.digits)
-        for (const DigitRecord::Link& link : digit.links) turns.push_back(link.rotation);
-    return turns;
-}
-
-std::vector<Rotation> TurnsOf(const ChainKeyRecord& chain) {
-    return {chain.rotations, chain.rotations + chain.valueCount / 3};
-}
-
-std::vector<Rotation> TurnsOf(const HeadKeyRecord& head) {
-    std::vector<Rotation> turns = TurnsOf(head.neck);
-    turns.push_back(head.rotation);
-    return turns;
-}
-
 double DistanceBetween(const std::vector<Rotation>& a, const std::vector<Rotation>& b) {
     double angles = 0;
-    for (std::size_t i = 0; i < std::min(a.size(), b.size()); ++i)
-        angles += std::sqrt(8 * std::max(QuatDifference(a[i], b[i]), 0.0));
+    for (std::size_t i = 0; i < std::min(a.size(), b.size()); ++i) angles += AngleBetween(a[i], b[i]);
     return angles;
 }
 

@@ -23,7 +23,7 @@ bool IsLegPosed(const LimbKeyList& keys, int start, int end) {
     bool isByGait = false, isByOthers = false, isUntold = false;
     for (int k = 0; k < int(keys.records.size()); ++k) {
         const int time = keys.track->keys[k].time;
-        const PosedBy poser = keys.records[k].posedBy;
+        const PosedBy poser = keys.track->keys[k].posedBy;
         if (time <= start || time >= end) {
             isUntold |= poser == PosedBy::Unknown && keys.records[k].footstepPhase == InAir;
             continue;

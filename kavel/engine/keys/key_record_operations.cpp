@@ -142,7 +142,6 @@ void AssignLimbKeyRecordLink(LimbKeyRecord& destination, const LimbKeyRecord& so
 
     destination.footstepPhase = source.footstepPhase;
     destination.gait = source.gait;
-    destination.posedBy = source.posedBy;
     destination.endPosition = source.endPosition;
     destination.ikTarget = source.ikTarget;
     destination.footstepPoint = source.footstepPoint;

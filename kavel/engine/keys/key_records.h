@@ -54,10 +54,6 @@ struct HandFootPose {
 // The angles in joint. Those of the horse link are its bend, and where it points.
 enum LimbAngle { ElbowOrKnee, HorseAnkle, HorsePitch, HorseYaw };
 
-// Who posed a leg in the air. For other footsteps a gait's swings are made anew, an animator's stay his. Of
-// recordings and motions from files nobody knows.
-enum class PosedBy { Unknown, Gait, Animator };
-
 // Arms and legs with their digits.
 struct LimbKeyRecord {
     float joint[4] = {0, 0, 0, 0};  // by LimbAngle; elbow or knee is straight at pi
@@ -69,7 +65,6 @@ struct LimbKeyRecord {
     float swivel = 0;               // angle of the bend plane
     int gait = 0;                   // nonzero: key of a flight stretch (running, jumping)
     int footstepPhase = 0;          // 0 touch-down, 1 on the ground, 2 lift-off, 3 in the air
-    PosedBy posedBy = PosedBy::Unknown;  // scenes have it
     Rotation upperRotation;
     EulerAngles upperEuler;
     float clavicle[2] = {-0.12f, 0};

@@ -131,6 +131,7 @@ Key KeyTrack::MakeKey(int i, int time) const {
         key.selected = false;
         key.linkSelected.ClearAll();
     }
+    if (i > 0) key.posedBy = std::min(keys[i - 1].posedBy, keys[std::min(i, GetNumKeys() - 1)].posedBy);
     return key;
 }
 

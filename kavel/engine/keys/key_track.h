@@ -47,6 +47,11 @@ void InitKeyTangentSlopes(KeyTangents& tangents);
 // How a key holds the hand or foot of its limb.
 enum HoldKind : int { HoldsNothing, HoldsSliding, HoldsPlanted, HoldsInBody };
 
+// Who posed a part at a key. For other footsteps a gait's keys are made anew, an animator's stay his. Of
+// recordings and motions from files nobody knows. A key that is put in between two others is no more the
+// animator's than either of them.
+enum class PosedBy { Unknown, Gait, Animator };
+
 // Everything that moves with a key lies in it. Its place in the track is its number in files.
 struct Key {
     // What playback reads comes first.
@@ -60,7 +65,8 @@ struct Key {
     KeyTangents tangents;                   // of the whole key, where the track has them
 
     // Link tracks and selection.
-    int partlyDeleted = 0;  // gone from some of its link tracks
+    PosedBy posedBy = PosedBy::Unknown;  // scenes have it
+    int partlyDeleted = 0;               // gone from some of its link tracks
     bool selected = false;
     BitArray linkSelected{kMaxLinkTracks};
     int linkTimes[kMaxLinkTracks] = {};  // its time in each link track, while link times are edited

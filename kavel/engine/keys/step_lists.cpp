@@ -25,6 +25,16 @@ bool FindSupportAt(const StepList& steps, int slot, int time, int* found) {
     return false;
 }
 
+bool StandsAt(const StepList& steps, int time) {
+    return std::ranges::any_of(
+        steps, [time](const StepEntry& step) { return step.start <= time && time < step.End(); });
+}
+
+bool StandsOrLeavesAt(const StepList& steps, int time) {
+    return std::ranges::any_of(
+        steps, [time](const StepEntry& step) { return step.start <= time && time <= step.End(); });
+}
+
 bool HasUnalignedTimes(const StepList& steps) {
     const int frame = GetTicksPerFrame();
     return std::any_of(steps.begin(), steps.end(), [frame](const StepEntry& entry) {

@@ -29,6 +29,9 @@ using StepList = std::vector<StepEntry>;  // in order of start
 // The step that holds the foot down at the time, searched from a slot on, then back from there.
 bool FindSupportAt(const StepList& steps, int slot, int time, int* found);
 
+bool StandsAt(const StepList& steps, int time);
+bool StandsOrLeavesAt(const StepList& steps, int time);  // also at the end of a step
+
 bool HasUnalignedTimes(const StepList& steps);  // some are not whole frames
 
 // Files. A list that makes no sense sets the stream's error state and leaves no steps.

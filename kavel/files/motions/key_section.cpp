@@ -60,7 +60,8 @@ enum KeyTag : std::uint16_t {
     kOldNumber = 345,
     kSeparateTracks = 350,
     kXtras = 351,
-    kXtraTracks = 352
+    kXtraTracks = 352,
+    kPosers = 353
 };
 
 // From which version on a file holds what.
@@ -116,15 +117,14 @@ void WritePart(int tag, const KeyTrack& track, WriteRecords writeRecords) {
     WriteTagged(std::uint16_t(tag + 1), [&] { track.Write(); });
 }
 
-// Where the footsteps take the keys of a foot, and who posed them. Only scenes keep it, behind the keys,
-// where former versions skip it.
+// Where the footsteps take the keys of a foot. Only scenes keep it, behind the keys, where former versions
+// skip it.
 void WriteKeyedPlaces(const LimbKeyList& keys) {
     if (FileStream.GetMode() != IOProcessor::Scene) return;
     FileStream.WriteInt(int(keys.records.size()));
     for (const LimbKeyRecord& key : keys.records)
         for (const Point* place : {&key.footstepPoint, &key.keyedPosition})
             FileStream.WriteFloat4(place->Floats());
-    for (const LimbKeyRecord& key : keys.records) FileStream.WriteInt(int(key.posedBy));
 }
 
 void WriteLimb(int tag, const LimbRecord& limb) {
@@ -136,6 +136,14 @@ void WriteLimb(int tag, const LimbRecord& limb) {
 
 void WriteChain(int tag, ChainRecord& chain) {
     WritePart(tag, *chain.keys.track, [&] { WriteChainKeyList(chain); });
+}
+
+// Who posed each part at its keys. Former versions skip it, and motion files don't tell.
+void WritePosers(SkeletonRecord& record) {
+    ForEachKeyList(record, [](const auto& list) {
+        FileStream.WriteInt(list.track->GetNumKeys());
+        for (const Key& key : list.track->keys) FileStream.WriteInt(int(key.posedBy));
+    });
 }
 
 void WriteSavedFootsteps(SkeletonRecord& record) {
@@ -207,12 +215,18 @@ void ReadKeyedPlaces(LimbKeyList& keys) {
     if (ReadInt() != int(keys.records.size())) return FileStream.SetFailed();
     for (LimbKeyRecord& key : keys.records.EditAll())
         for (Point* place : {&key.footstepPoint, &key.keyedPosition}) FileStream.ReadFloat4(place->Floats());
-    if (FileStream.BytesLeft() == 0) return;  // older scenes
-    for (LimbKeyRecord& key : keys.records.EditAll()) {
-        const int posedBy = ReadInt();
-        const bool isKnown = posedBy == int(PosedBy::Gait) || posedBy == int(PosedBy::Animator);
-        key.posedBy = isKnown ? PosedBy(posedBy) : PosedBy::Unknown;
-    }
+}
+
+void ReadPosers(SkeletonRecord& record) {
+    ForEachKeyList(record, [](auto& list) {
+        const int count = FileStream.BytesLeft() > 0 ? ReadInt() : 0;
+        const bool isKnown = count == list.track->GetNumKeys();
+        for (int i = 0; i < count && FileStream.BytesLeft() > 0; ++i) {
+            const auto poser = PosedBy(ReadInt());
+            if (isKnown && (poser == PosedBy::Gait || poser == PosedBy::Animator))
+                list.track->keys.Edit(i).posedBy = poser;
+        }
+    });
 }
 
 void ReadLimb(SkeletonRecord& record, int id, bool isTrack) {
@@ -431,6 +445,7 @@ void WriteKeys(SkeletonRecord& record) {
         FileStream.WriteInt(record.inPlaceKind);
     });
     WriteTagged(kFlowPath, [&] { WriteFlowPath(record); });
+    if (FileStream.GetMode() == IOProcessor::Scene) WriteTagged(kPosers, [&] { WritePosers(record); });
     WriteTagged(kEnd);
 }
 
@@ -518,6 +533,9 @@ SectionResult ReadKeys(SkeletonRecord& record, int tag) {
             break;
         case kFlowPath:
             ReadFlowPath(record);
+            break;
+        case kPosers:
+            ReadPosers(record);
             break;
         case kOldPoints:
             DropOldPoints();

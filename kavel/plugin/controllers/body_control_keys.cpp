@@ -1,4 +1,5 @@
 // The keys of the centre of mass in the viewports: points on its path that the user selects and moves.
+#include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -163,6 +164,7 @@ void KavBodyControl::MoveHits(int, Matrix3&, Matrix3& axis, Point3& move, bool) 
             Point& position = record.horizontalKeys.records.Edit(i).position;
             position = {position.x + delta.x, 0, position.z - delta.y, 1};
         }
+        TellPosed(record, SingleTrack()->part, i);
         isMoved = true;
     });
     if (!isMoved) return;

@@ -49,6 +49,7 @@ void RemoveMovedLinks(List& list) {
 
 // Where it was, until the footsteps follow.
 void KeepPlaceAmongFootsteps(const Key& former, Key& key) {
+    key.posedBy = former.posedBy;
     key.footstepFraction = former.footstepFraction;
     key.footstepIndex = former.footstepIndex;
     key.footstepPeriodKind = former.footstepPeriodKind;
@@ -124,11 +125,7 @@ void RegroupLimbLinkKeys(LimbKeyList& list, const SkeletonRecord& record, int li
     const bool areDigitsSeparate = GetSeparateTracks(record, limb | 2);
     std::optional<StepList> steps;
     if (isLeg && !record.layerBelow) steps = FindStepsOfMovedLinks(record, list, limb == part::LeftLeg);
-    const auto stands = [&steps](int time) {
-        return !steps || std::ranges::any_of(*steps, [time](const StepEntry& step) {
-            return step.start <= time && time <= step.End();
-        });
-    };
+    const auto stands = [&steps](int time) { return !steps || StandsOrLeavesAt(*steps, time); };
     const bool regrouped =
         RegroupLinkKeys(list, selectedOnly, [&](const LimbKeyRecord& pose, int i, int l, const Key& key) {
             if (isLeg && !record.layerBelow && StandsUnderSwing(list.records[i], pose) &&

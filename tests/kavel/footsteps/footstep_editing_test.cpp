@@ -484,6 +484,20 @@ TEST_F(WalkingRig, SinksIntoLungesAndStandsUpAgain) {
     EXPECT_GT(lowest(0.03f), 0.85f);
 }
 
+// Whose last footstep lies farther ahead than legs reach swings a foot there over the ground, not through it.
+TEST_F(WalkingRig, KeepsToesAboveTheGroundOnTheWayToAFarFootstep) {
+    constexpr float kDeepest = -2;
+    for (const float way : {90.0f, 120.0f, 160.0f}) {
+        Select(Track().count - 1, Track().count - 1);
+        Drag(Interface::TOOL_MOVE, {way, 0, 0});
+        for (int time = 0; time <= Track().GetEndTime(); time += FRAME)
+            for (const int toes : {part::LeftToes, part::RightToes})
+                EXPECT_GT(rig.GetNode(toes, 0)->WorldMatrix(time).Translation().z, kDeepest)
+                    << way << " ahead, at frame " << time / FRAME;
+        theHold.Undo();
+    }
+}
+
 TEST_F(WalkingRig, StandsStillWhereItEndsOnBothFeet) {
     SkeletonRecord& record = *rig.records.record;
     const int last = Track().count - 1, before = last - 1, touchDown = Track().EntryOf(last).start;

@@ -130,7 +130,6 @@ void InsertMidSwingKeys(LimbRecord& leg, int from, int to) {
             BlendLegKeys(leg, k, k + 1, f);
             leg.current.gait = gait;
             leg.current.footstepPhase = InAir;
-            leg.current.posedBy = PosedBy::Gait;
             ResetLimbDigits(leg);
             FreeLimbKey(leg.current);
             added.push_back(leg.current);
@@ -141,6 +140,8 @@ void InsertMidSwingKeys(LimbRecord& leg, int from, int to) {
             insertAt(1 - float(kGaitFrame) / float(end - start), RoundToFrame(end - 3 * kGaitFrame));
     }
     list.InsertKeysAtTimes(added, times);
+    for (int t : times)
+        list.track->keys.Set(list.track->FindKeyAtOrBeforeTime(t), &Key::posedBy, PosedBy::Gait);
 }
 
 // Footsteps that are retimed next take a new key along, between the lift-off before it and the next landing.

@@ -168,11 +168,6 @@ std::optional<int> KeepBesidePoses(const FootprintTrack& track, int side, const 
     return time;
 }
 
-bool StandsAt(const StepList& steps, int time) {
-    return std::ranges::any_of(
-        steps, [time](const StepEntry& step) { return step.start <= time && time < step.End(); });
-}
-
 bool HasLiftOffAt(const StepList& steps, const LimbKeyList& list, int time) {
     return std::ranges::any_of(list.track->keys, [&](const Key& key) {
         return key.footstepPeriodKind == OnFootstep && key.footstepFraction >= 1 &&

@@ -94,9 +94,9 @@ void RegenerateLegFootstepKeys(SkeletonRecord& record) {
             const bool isPlanted = StaysPlanted(leg, k);
             const bool isOutOfReach = wasHeld && HoldsOutOfReach(leg, k);
             const Point held = isPlanted ? leg.current.firstPivot : wanted;
-            const PosedBy posedBy = leg.keys.records[k].posedBy;
+            const PosedBy posedBy = leg.keys.track->keys[k].posedBy;
             SetPartKeyAtTime(record, part, time, SetKeyOnly, GetPartAllLinkTracksMask(record, part));
-            leg.keys.records.Edit(k).posedBy = posedBy;  // it is only held otherwise now
+            leg.keys.track->keys.Set(k, &Key::posedBy, posedBy);  // it is only held otherwise now
             if (isPlanted || isOutOfReach) leg.keys.records.Edit(k).firstPivot = held;
             leg.keys.EnforceQuatContinuityNear(k - 2, k + 2);
             leg.keys.EnforceLinkQuatContinuityInRange(k - 2, k + 2);

@@ -21,18 +21,13 @@
 namespace kavel {
 namespace {
 
-bool StandsAt(const StepList& steps, int time) {
-    return std::ranges::any_of(
-        steps, [time](const StepEntry& step) { return step.start <= time && time <= step.End(); });
-}
-
 // Moved to where the foot doesn't do what it does in that key.
 bool IsStrayed(const LimbKeyList& list, int k, const StepList& steps) {
     const Key& key = list.track->keys[k];
     if (!IsMovedInTime(key)) return false;
     if (key.footstepPeriodKind != OnFootstep)
         return list.records[k].footstepPhase == InAir && !IsHeld(list.records[k]) &&
-               StandsAt(steps, key.time);
+               StandsOrLeavesAt(steps, key.time);
     if (key.footstepIndex < 0 || key.footstepIndex >= int(steps.size())) return false;
     const StepEntry& step = steps[key.footstepIndex];
     if (IsFootstepEdge(key)) return key.time != (key.footstepFraction <= 0 ? step.start : step.End());
@@ -129,7 +124,7 @@ void AdaptStrayedLegKeys(SkeletonRecord& record) {
         LimbKeyList& list = record.legs[side].keys;
         for (const Key& key : strayed[side]) {
             list.DeleteKey(list.track->FindKeyAtOrBeforeTime(key.time));
-            swings |= !StandsAt(footsteps.sideLists[side], key.time);
+            swings |= !StandsOrLeavesAt(footsteps.sideLists[side], key.time);
         }
         RetimeLegKeysToMovedOnes(record, side, footsteps);
     }
@@ -137,7 +132,7 @@ void AdaptStrayedLegKeys(SkeletonRecord& record) {
     for (int side = 0; side < 2; ++side) {
         LimbKeyList& list = record.legs[side].keys;
         for (const Key& key : strayed[side]) {
-            KeyFootBetweenKeys(record, side, key.time, StandsAt(footsteps.sideLists[side], key.time));
+            KeyFootBetweenKeys(record, side, key.time, StandsOrLeavesAt(footsteps.sideLists[side], key.time));
             list.track->keys.Edit(list.track->FindKeyAtOrBeforeTime(key.time)) = key;  // it is still selected
         }
         for (Key& key : list.track->keys.EditAll())

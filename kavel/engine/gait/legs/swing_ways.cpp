@@ -57,9 +57,10 @@ PosedBy GetPoser(const LimbKeyList& keys, int firstKey, int endKey) {
     for (int k = firstKey; k < endKey; ++k) {
         const LimbKeyRecord& key = keys.records[k];
         if (key.footstepPhase != InAir) continue;
-        if (key.posedBy == PosedBy::Animator || (key.posedBy == PosedBy::Unknown && IsFarFromWay(key)))
+        const PosedBy posedBy = keys.track->keys[k].posedBy;
+        if (posedBy == PosedBy::Animator || (posedBy == PosedBy::Unknown && IsFarFromWay(key)))
             return PosedBy::Animator;
-        if (key.posedBy == PosedBy::Unknown) poser = PosedBy::Unknown;
+        if (posedBy == PosedBy::Unknown) poser = PosedBy::Unknown;
     }
     return poser;
 }
@@ -90,12 +91,12 @@ SwingKeys FindSwingKeys(const LimbKeyList& keys, int liftOff, int touchDown) {
 bool DeletePoses(LimbKeyList& keys, int firstKey, int endKey) {
     int ofGait = 0, unknown = 0;
     for (int k = firstKey; k < endKey; ++k) {
-        ofGait += keys.records[k].posedBy == PosedBy::Gait;
-        unknown += keys.records[k].posedBy == PosedBy::Unknown;
+        ofGait += keys.track->keys[k].posedBy == PosedBy::Gait;
+        unknown += keys.track->keys[k].posedBy == PosedBy::Unknown;
     }
     if (ofGait == 0 || unknown > 0) return false;
     for (int k = endKey - 1; k >= firstKey; --k)
-        if (keys.records[k].posedBy == PosedBy::Animator) keys.DeleteKey(k);
+        if (keys.track->keys[k].posedBy == PosedBy::Animator) keys.DeleteKey(k);
     return true;
 }
 
@@ -396,7 +397,7 @@ std::optional<NewWays> SwingWays::LeaveWaysAstray(SkeletonRecord& record) const 
                 continue;
             if (!isPlain) continue;
             for (int k = nextKey - 1; k >= firstKey; --k)
-                if (isAstray || (isAmongOthers && keys.records[k].posedBy == PosedBy::Gait))
+                if (isAstray || (isAmongOthers && keys.track->keys[k].posedBy == PosedBy::Gait))
                     keys.DeleteKey(k);
             const int reached = steps[slot + 1].step;
             if (!found) found = {{reached, reached}, {}};

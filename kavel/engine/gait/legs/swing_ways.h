@@ -7,7 +7,8 @@
 #include <optional>
 #include <vector>
 
-#include "kavel/engine/keys/key_records.h"
+#include "kavel/engine/keys/key_track.h"
+#include "kavel/engine/math/vectors.h"
 
 namespace kavel {
 

@@ -18,6 +18,7 @@
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/free_form_periods.h"
 #include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/object_space_keys.h"
@@ -163,9 +164,9 @@ void LiftFootBeforeTreads(SkeletonRecord& record, int side, int from, int to) {
     const float up = wayUp(time);
     if (up <= 0) return;
     const float back = std::max(farthest - kBeyond * (stairs.Stride() - leg.totalLength), 0.0f);
-    leg.current.posedBy = PosedBy::Gait;
     leg.keys.InsertKeyAtTime(leg.current, time);
     const int first = leg.keys.track->FindKeyAtOrBeforeTime(time);
+    leg.keys.track->keys.Edit(first).posedBy = PosedBy::Gait;
     StoreLegKeyBetweenOthers(record, side, first);
     const auto move = [&](int k, float height, float share) {  // it catches up evenly
         Vec way = stairs.Ahead() * (-back * share * share);
@@ -274,11 +275,13 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings
         return false;
     if (!hasKey) {
         PoseFreeLeg(record, leg, deepest);
-        leg.current.posedBy = PosedBy::Gait;
         list.InsertKeyAtTime(leg.current, deepest);
     }
     const int key = list.track->FindKeyAtOrBeforeTime(deepest);
-    if (!hasKey) StoreLegKeyBetweenOthers(record, side, key);
+    if (!hasKey) {
+        list.track->keys.Edit(key).posedBy = PosedBy::Gait;
+        StoreLegKeyBetweenOthers(record, side, key);
+    }
 
     constexpr float kFalls = 0.09f;  // in leg lengths, from above the edge
     if (isNew && depth > kFalls * leg.totalLength && GoOverEdge(record, side, key)) return true;
@@ -320,14 +323,18 @@ class LegsOnTheirHips {
     const Point offsets[2];
 };
 
-// Whoever moves footsteps one by one has feet far apart until the last one is in its place. What lifts a foot
-// between them would stay.
+// Whoever moves footsteps one by one has feet far apart until the last one is in its place. The swing is made
+// anew by then, but beside a fall what lifts a foot would stay.
 bool SwingsOutOfReach(const SkeletonRecord& record, int side, int time) {
     constexpr float kFarthest = 2;  // in leg lengths from one foot to the other: no lunge
     const FootprintTrack& track = record.footsteps;
     if (track.sideLists[side].empty()) return false;
     int start = 0, end = 0, previous = 0, next = 0;
     track.GetSurroundingSteps(side, time, &start, &end, &previous, &next);
+    const bool isBesideFall = VisitFreeFormPeriods(track, [&](const FreeFormPeriod& period) {
+        return period.start <= track.EntryOf(next).End() && track.EntryOf(previous).start <= period.end;
+    });
+    if (!isBesideFall) return false;
     const auto isOutOfReach = [&](int footstep) {
         const StepEntry& own = track.EntryOf(footstep);
         return std::ranges::any_of(track.sideLists[1 - side], [&](const StepEntry& other) {

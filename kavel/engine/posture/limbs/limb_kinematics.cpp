@@ -347,7 +347,6 @@ void UpdateLimbKeyStateAtTime(const SkeletonRecord& record, LimbRecord& limb, in
     limb.current.footstepPhase =
         IsFreeFormAtTime(record, time) ? InAir : FootstepStateAtTime(pose.footstepPhase, keyTime, time);
     limb.current.gait = pose.gait;
-    limb.current.posedBy = pose.posedBy;
     if (time == keyTime)
         limb.current.ikSpace = pose.ikSpace;
     else

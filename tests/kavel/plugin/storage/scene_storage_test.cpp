@@ -8,6 +8,7 @@
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/motions/motion_saving.h"
 #include "kavel/footsteps/footstep_copy.h"
@@ -128,25 +129,34 @@ TEST_F(SavedRigs, FollowTheirFootstepsAsBefore) {
     ExpectSamePlaces(expected, WherePlaced());
 }
 
-// Where footsteps are edited, only swings that nobody posed are made anew.
-TEST_F(SavedRigs, KnowWhoPosedTheirLegs) {
+// Where footsteps are edited, only keys that nobody posed are made anew.
+TEST_F(SavedRigs, KnowWhoPosedThem) {
     KavMaster& rig = MakeRig({.height = 120});
     SetFootsteps(*rig.records.record, Running, 4);
     GenerateFootstepAnimation(*rig.records.record);
-    const auto posers = [] {
-        std::vector<PosedBy> posers;
-        for (const LimbRecord& leg : CollectSceneRigs().front()->records.record->legs)
-            for (const LimbKeyRecord& key : leg.keys.records) posers.push_back(key.posedBy);
-        return posers;
+    const auto countOf = [](int part, PosedBy poser) {
+        const KeyTrack& track = *GetPartKeyTrack(*CollectSceneRigs().front()->records.record, part);
+        return std::ranges::count(track.keys, poser, &Key::posedBy);
     };
-    EXPECT_EQ(std::ranges::count(posers(), PosedBy::Gait), std::ssize(posers()));
-    INode* foot = rig.GetNode(part::LeftLeg, 2);
+    struct {
+        int part, link;
+    } const nodes[] = {{part::LeftLeg, 2}, {part::RightArm, 1}, {part::Spine, 1},
+                       {part::Head, 0},    {part::Pelvis, 0},   {part::Turn, 0}};
     const int swinging = TicksPerSecond / 3;
-    rig.SetKavelPosition(rig.GetKavelPosition(swinging, foot) + Point3(0, 0, 10), swinging, foot, true);
-    const std::vector<PosedBy> posed = posers();
-    EXPECT_EQ(std::ranges::count(posed, PosedBy::Animator), 1);
+    for (const auto [part, link] : nodes) {
+        SCOPED_TRACE(part);
+        INode* node = rig.GetNode(part, link);
+        const Quat shown = rig.GetKavelRotation(swinging, node, 0);
+        rig.SetKavelRotation(shown, swinging, node, 1);
+        EXPECT_EQ(countOf(part, PosedBy::Animator), 0);
+        rig.SetKavelRotation(Quat(0, 0.2f, 0, 0.98f) * shown, swinging, node, 1);
+        EXPECT_EQ(countOf(part, PosedBy::Animator), 1);
+    }
     SaveAndOpen();
-    EXPECT_EQ(posers(), posed);
+    for (const auto [part, link] : nodes) {
+        EXPECT_EQ(countOf(part, PosedBy::Animator), 1);
+        EXPECT_EQ(countOf(part, PosedBy::Unknown), 0);
+    }
 }
 
 // Also while the figure is changed, which can be undone afterwards.

@@ -1,0 +1,71 @@
+#include "kavel/engine/gait/key_posers.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "kavel/engine/gait/pose_turns.h"
+#include "kavel/engine/keys/key_track.h"
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/leg_length.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_copies.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/work_records.h"
+
+namespace kavel {
+namespace {
+
+// Toes bend with their foot.
+std::vector<Rotation> GetTurns(const SkeletonRecord& record, int part) {
+    if (const LimbRecord* limb = GetLimbRecordOfPart(record, part))
+        return IsLegLimb(*limb) ? std::vector{limb->current.upperRotation, limb->current.pose.rotation}
+                                : TurnsOf(limb->current);
+    if (part == part::Head || part == part::Neck) {
+        std::vector<Rotation> turns = TurnsOf(record.neck.current);
+        turns.push_back(record.headCurrent.rotation);
+        return turns;
+    }
+    if (part == part::Pelvis) return {record.pelvisCurrent.rotation};
+    if (part == part::Turn) return {record.turnCurrent.rotation};
+    const ChainRecord* chain = GetChainRecord(record, part);
+    return chain ? TurnsOf(chain->current) : std::vector<Rotation>();
+}
+
+// Of the limb's end or the body, in leg lengths.
+Vec GetPlace(const SkeletonRecord& record, int part) {
+    if (const LimbRecord* limb = GetLimbRecordOfPart(record, part))
+        return limb->current.endPosition * (1 / limb->totalLength);
+    const Vec place = record.comMatrix.origin * (1 / GetLegLength(record));
+    if (part == part::Vertical) return {0, place.y, 0};
+    return part == part::Horizontal ? Vec{place.x, 0, place.z} : Vec();
+}
+
+}  // namespace
+
+bool IsPosedAnew(SkeletonRecord& record, int part, int time) {
+    constexpr float kSamePlace = 0.005f;
+    constexpr double kSameTurn = 0.04;
+    if (record.layerBelow || record.freeForm) return true;
+    if (generatingFootstepMotion || GetPartKeyTrack(record, part)->keys.empty()) return false;
+    SkeletonRecord& posed = GetWorkRecord(WorkRecord::PosedPart);
+    CopyStructureAndPosture(posed, record, true);
+    EvaluatePosture(record, time, 1);
+    const std::vector<Rotation> shown = GetTurns(record, part);
+    const Vec place = GetPlace(record, part);
+    CopyStructureAndPosture(record, posed, true);
+    const auto isSame = [](const Rotation& a, const Rotation& b) { return AngleBetween(a, b) < kSameTurn; };
+    return Distance(place, GetPlace(record, part)) >= kSamePlace ||
+           !std::ranges::equal(shown, GetTurns(record, part), isSame);
+}
+
+void TellPosed(SkeletonRecord& record, int part, int key) {
+    if (IsToesPartId(part)) return;
+    SharedList<Key>& keys = GetPartKeyTrack(record, part)->keys;
+    const bool isFree = record.layerBelow || record.freeForm || IsFreeFormAtTime(record, keys[key].time);
+    keys.Set(key, &Key::posedBy, isFree ? PosedBy::Unknown : PosedBy::Animator);
+}
+
+}  // namespace kavel
