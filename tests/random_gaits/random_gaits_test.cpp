@@ -948,6 +948,22 @@ TEST_F(ChosenGaits, SinkNoDeeperAsTheyFallFromALongerFootstep) {
     EXPECT_GT(getLowestFoot(), before - kDeeper);
 }
 
+// Between a footstep and a lie, also where the gap before the fall closes.
+TEST_F(ChosenGaits, GoOverTheGroundBetweenFootstepsAndALie) {
+    constexpr double kDeepest = 0.25;  // leg lengths; it lies nearly as deep
+    Play({"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #walk 8 0.75 0.75 0",
+          "makeMotion ada", "fall ada 62f 22"},
+         "");
+    run_script("closeGap ada 3 2");
+    for (int time = 0; time <= Record()->footsteps.GetEndTime(); time += GetTicksPerFrame()) {
+        EvaluatePosture(*Record(), time, 1);
+        RunForwardKinematics(*Record(), true);
+        for (const LimbRecord& leg : Record()->legs)
+            ASSERT_GT(leg.hand.worldMatrix.origin.y, -kDeepest * leg.totalLength)
+                << "at frame " << time / GetTicksPerFrame();
+    }
+}
+
 // Who begins with the other foot, and is edited likewise, moves the same on the other side.
 TEST_F(ChosenGaits, GoTheSameWayWhicheverFootBegins) {
     const std::array<const char*, 3> edits[] = {

@@ -199,6 +199,17 @@ void MergeBodyAndLegsInRange(SkeletonRecord& out, const SkeletonRecord& record,
     if (record.tailExists > 0) merge(out.tail.keys, record.tail.keys, regenerated.tail.keys);
 }
 
+// An arm that swung for a footstep which is gone has no time for that right before the first new key.
+void DropSwingBeside(LimbKeyList& arm, const LimbKeyList& former, const FormerWalk& walk, int start) {
+    constexpr int kClosest = 5 * kGaitFrame;  // in a gait
+    const int next = arm.track->FindKeyAtOrAfterTime(start), last = next - 1;
+    if (last < 1 || next >= int(arm.records.size())) return;
+    const int time = arm.track->keys[next].time;
+    if (time - arm.track->keys[last].time < kClosest && !former.track->HasKeyAtTime(time) &&
+        !IsOwn(arm.track->keys[last], [&] { return !walk.gait.Include(arm.records[last]); }))
+        arm.DeleteKey(last);
+}
+
 void MergeUpperBodyInRange(SkeletonRecord& out, const SkeletonRecord& record,
                            const SkeletonRecord& regenerated) {
     const NewRange range{out.changeRange, record.footsteps};
@@ -207,8 +218,10 @@ void MergeUpperBodyInRange(SkeletonRecord& out, const SkeletonRecord& record,
         MergeKeys(list, former, other, range);
         KeepOwnKeys(list, former, walk, range);
     };
-    for (int i = 0; i < out.armCount && record.armCount == regenerated.armCount; ++i)
+    for (int i = 0; i < out.armCount && record.armCount == regenerated.armCount; ++i) {
         merge(out.arms[i].keys, record.arms[i].keys, regenerated.arms[i].keys);
+        DropSwingBeside(out.arms[i].keys, record.arms[i].keys, walk, range.range.start);
+    }
     merge(out.headKeys, record.headKeys, regenerated.headKeys);
     merge(out.spine.keys, record.spine.keys, regenerated.spine.keys);
     KeepAppendages(out, record);
@@ -246,11 +259,6 @@ void MergeRegeneratedMotion(SkeletonRecord& record, SkeletonRecord& regenerated,
 FootstepSpan GetSpanToRenew(const SkeletonRecord& record, int first, int last) {
     FootstepSpan span{first, last, 0, 0};
     GetFootstepRangeTimes(record, first, last, &span.start, &span.end);
-    for (int i = first + 1; i <= last; ++i) {  // a foot may hop over a gap that the other one left before it
-        int start = 0, end = 0;
-        GetFootstepRangeTimes(record, i, last, &start, &end);
-        span.start = std::min(span.start, start);
-    }
     const int joint = span.end;
     for (int i = 0; i < record.footsteps.count; ++i) {
         if (record.footsteps.EntryOf(i).start > joint) continue;

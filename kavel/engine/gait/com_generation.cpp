@@ -248,25 +248,25 @@ struct SupportingFeet {
 };
 
 // How far from its place over the feet the body leaves the ground or comes down. Feet that stand far apart
-// both have to reach it. Between two steps of a run it flies no faster than runners do, however briefly: on
-// the side of the flight it is no nearer, which is behind the feet where that is negative.
+// both have to reach it. Between two steps of a run it flies no faster than runners do, however briefly: it
+// is no nearer than that on the way to the feet on the other side of the flight.
 struct DistanceFromSupport {
     float nearest, farthest;
+    Vec way;  // to the other feet
 };
 
 static DistanceFromSupport GetDistanceFromSupport(const SkeletonRecord& record, const SupportingFeet& feet,
                                                   const SupportingFeet& acrossFlight, int flight) {
     constexpr float kFastest = 0.15f, kLongest = 0.65f;  // in leg lengths: a frame, and at most
+    const Vec stride = Level(acrossFlight.place - feet.place);
     if (feet.count == 2) {
         const float stance = std::hypot(feet.apart.x, feet.apart.z) - 2 * record.pelvisDims[CentreToHip];
-        return {0, std::clamp(record.halfLegLength - stance / 2, 0.0f, record.halfLegLength)};
+        return {0, std::clamp(record.halfLegLength - stance / 2, 0.0f, record.halfLegLength), {}};
     }
     const float legLength = GetLegLength(record);
-    const Vec stride = acrossFlight.place - feet.place;
     const float flown = kFastest * legLength * float(flight) / float(kGaitFrame);
-    const float needed = std::min((std::hypot(stride.x, stride.z) - flown) / 2, kLongest * legLength);
-    return {std::copysign(std::max(needed, 0.0f), float(Dot(stride, feet.ahead))),
-            std::max(needed, record.halfLegLength)};
+    const float needed = std::clamp((float(Length(stride)) - flown) / 2, 0.0f, kLongest * legLength);
+    return {needed, std::max(needed, record.halfLegLength), Unit(stride)};
 }
 
 // Before a flight of a few frames the path runs on ahead of the feet that still stand, and where it turns
@@ -274,13 +274,15 @@ static DistanceFromSupport GetDistanceFromSupport(const SkeletonRecord& record, 
 static void KeepNearFeet(const SkeletonRecord& record, const SupportingFeet& feet,
                          const DistanceFromSupport& distance, Point& position) {
     const Vec& ahead = feet.ahead;
-    const Vec aside = {ahead.z, 0, -ahead.x}, offset = position - feet.place;
-    const float along = float(Dot(offset, ahead));
-    const float nearest = along * distance.nearest > 0 ? std::abs(distance.nearest) : 0;
-    const float x = std::copysign(std::clamp(std::abs(along), nearest, distance.farthest), along);
+    const Vec aside = {ahead.z, 0, -ahead.x};
+    Vec offset = Level(position - feet.place);
+    const float x = std::clamp(float(Dot(offset, ahead)), -distance.farthest, distance.farthest);
     const float z = std::clamp(float(Dot(offset, aside)), -record.quarterLegLength, record.quarterLegLength);
-    position.x = feet.place.x + x * ahead.x + z * aside.x;
-    position.z = feet.place.z + x * ahead.z + z * aside.z;
+    offset = ahead * x + aside * z;
+    const float onTheWay = float(Dot(offset, distance.way));
+    if (0 < onTheWay && onTheWay < distance.nearest) offset += distance.way * (distance.nearest - onTheWay);
+    position.x = feet.place.x + offset.x;
+    position.z = feet.place.z + offset.z;
 }
 
 bool IsPosedBehind(const SkeletonRecord& record, int key) {
@@ -455,6 +457,53 @@ static Point WithinReach(const SkeletonRecord& record, size_t event, const Point
     return within;
 }
 
+// Legs push the body only so hard. Where its way beside a flight asks for more it sets off earlier and comes
+// less far, as long as the legs reach.
+static void GoNoHarder(SkeletonRecord& record) {
+    constexpr float kHardest = 0.011f, kNoticeable = 0.001f;  // in leg lengths and frames of a gait
+    constexpr int kMostTimes = 30;
+    constexpr long kBeside = 4;  // segments
+    const std::vector<StepSegment>& segments = record.footsteps.segments;
+    HorizontalKeyList& path = record.horizontalKeys;
+    const SharedList<Key>& keys = path.track->keys;
+    const float length = GetLegLength(record);
+    struct FreeKey {
+        int key;
+        std::vector<size_t> events;  // at its time
+    };
+    std::vector<FreeKey> freeKeys;
+    for (int k = 1; k + 2 < int(path.records.size()); ++k) {  // by the last two it comes to rest
+        if (IsPosedBehind(record, k - 1) || IsPosedBehind(record, k)) continue;
+        const auto at = std::ranges::equal_range(segments, keys[k].time, {}, &StepSegment::time);
+        const auto first = at.begin() - std::min(kBeside, long(at.begin() - segments.begin()));
+        const auto last = at.end() + std::min(kBeside, long(segments.end() - at.end()));
+        if (std::none_of(first, last, [](const StepSegment& s) { return s.flightMark != 0; })) continue;
+        FreeKey free{k, {}};
+        for (auto event = at.begin(); event != at.end(); ++event)
+            free.events.push_back(event - segments.begin());
+        const auto stands = [&](size_t event) { return StandsStill(record.footsteps, int(event)); };
+        if (std::ranges::none_of(free.events, stands)) freeKeys.push_back(free);
+    }
+    bool isEven = false;
+    for (int i = 0; i < kMostTimes && !isEven; ++i) {
+        isEven = true;
+        for (const auto& [k, events] : freeKeys) {
+            const float before = float(keys[k].time - keys[k - 1].time) / float(kGaitFrame);
+            const float behind = float(keys[k + 1].time - keys[k].time) / float(kGaitFrame);
+            const Point position = path.records[k].position;
+            const Vec velocity = Level(position - path.records[k - 1].position) * (1 / before);
+            const Vec next = Level(path.records[k + 1].position - position) * (1 / behind);
+            const Vec push = (next - velocity) * (2 / (before + behind));
+            const float hard = float(Length(push)) / (kHardest * length);
+            if (hard <= 1) continue;
+            Point easier = position + push * ((1 - 1 / hard) * before * behind / 2);
+            for (const size_t event : events) easier = WithinReach(record, event, easier);
+            path.records.Edit(k).position = easier;
+            if (Distance(easier, position) > kNoticeable * length) isEven = false;
+        }
+    }
+}
+
 void InsertComKeysWithinReach(SkeletonRecord& record) {
     constexpr float kNoticeable = 0.02f;  // in leg lengths
     constexpr int kBeside = 4;
@@ -483,7 +532,6 @@ void InsertComKeysWithinReach(SkeletonRecord& record) {
         path.records.Edit(path.track->FindKeyAtOrBeforeTime(time)).position = within;
         if (isOutOfReach) moved[time] = within - position;
     }
-
     // The keys beside go along, the less the farther away they are: up to where the body stands or is posed.
     const SharedList<Key>& keys = path.track->keys;
     const int end = int(path.records.size()) - 1;
@@ -515,6 +563,7 @@ void InsertComKeysWithinReach(SkeletonRecord& record) {
         if (first < key) goAlong(key, first, way);
         if (last > key) goAlong(key, last, way);
     }
+    GoNoHarder(record);
 }
 
 constexpr int kClose = 3 * kGaitFrame;

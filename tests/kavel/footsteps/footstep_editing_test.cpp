@@ -200,6 +200,20 @@ TEST_F(WalkingRig, LeavesAFootTurnedThatIsTurnedWhereItStands) {
     EXPECT_LT(Length(after.Row(1) - turned.Row(1)), 0.05f);
 }
 
+// Until it leaves its footstep, as any other does. With one toe it came down meanwhile.
+TEST_F(WalkingRig, KeepsItsFirstFootLiftedHoweverManyToesThatHas) {
+    constexpr float HIGHER = 20;
+    for (const int toes : {1, 2}) {
+        KavMaster& walker = MakeWalkingRig(4, {.toes = toes, .toeLinks = 1});
+        const int side = walker.records.record->footsteps.sides[0];
+        INode* const foot = walker.GetNode(side ? part::LeftLeg : part::RightLeg, 2);
+        const auto heightAt = [&](int frame) { return foot->WorldMatrix(frame * FRAME).Translation().z; };
+        const float height = heightAt(10);
+        walker.SetKavelPosition(foot->WorldMatrix(0).Translation() + Point3(0, 0, HIGHER), 0, foot, 1);
+        EXPECT_NEAR(heightAt(10), height + HIGHER, 1) << toes << " toes";
+    }
+}
+
 // Swings beside it are made anew, and with them the body's way.
 TEST_F(WalkingRig, KeepsAStandingFootLiftedWhenFootstepsComeMuchEarlier) {
     constexpr int EARLIER = 8 * FRAME;
@@ -482,6 +496,20 @@ TEST_F(WalkingRig, SinksIntoLungesAndStandsUpAgain) {
     Select(before, Track().count - 1);
     rig.ScaleFootprints(0.5f);
     EXPECT_GT(lowest(0.03f), 0.85f);
+}
+
+// Whose last footstep lies farther ahead than legs reach swings a foot there over the ground, not through it.
+TEST_F(WalkingRig, KeepsToesAboveTheGroundOnTheWayToAFarFootstep) {
+    constexpr float kDeepest = -2;
+    for (const float way : {90.0f, 120.0f, 160.0f}) {
+        Select(Track().count - 1, Track().count - 1);
+        Drag(Interface::TOOL_MOVE, {way, 0, 0});
+        for (int time = 0; time <= Track().GetEndTime(); time += FRAME)
+            for (const int toes : {part::LeftToes, part::RightToes})
+                EXPECT_GT(rig.GetNode(toes, 0)->WorldMatrix(time).Translation().z, kDeepest)
+                    << way << " ahead, at frame " << time / FRAME;
+        theHold.Undo();
+    }
 }
 
 TEST_F(WalkingRig, StandsStillWhereItEndsOnBothFeet) {

@@ -16,6 +16,7 @@
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limbs/knee_tools.h"
+#include "kavel/engine/posture/limbs/limb_key_evaluation.h"
 #include "kavel/engine/posture/limbs/limb_pivots.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/airborne_period.h"
@@ -159,6 +160,15 @@ void KeepShortLegsOnFootsteps(SkeletonRecord& record, int side) {
     }
 }
 
+// At the next key, until it is lifted.
+bool StandsOnSamePivot(const LimbKeyList& list, int k) {
+    if (k + 1 >= int(list.records.size())) return false;
+    const LimbKeyRecord &key = list.records[k], &next = list.records[k + 1];
+    const bool stands =
+        key.footstepPhase < LiftOff && next.footstepPhase < InAir && next.footstepPhase != TouchDown;
+    return stands && !LimbKeyIKStateDiffers(key, next);
+}
+
 // Calls the key function for the middle of each swing, with the index that the new key gets.
 template <typename KeyMiddle>
 void ForEachSwing(LimbRecord& leg, const KeyMiddle& keyMiddle) {
@@ -196,6 +206,8 @@ void FitLegKeysToFootsteps(SkeletonRecord& record, bool moveFootsteps, bool quic
             if (leg.keys.records[k].footstepPhase >= InAir) continue;
             StorePivot(record, leg, k);
             if (!quick && !keepKeys) leg.keys.records.Edit(k).ikJoinedPivot = 1;
+            if (generatingFootstepMotion && StandsOnSamePivot(leg.keys, k))
+                leg.keys.records.Edit(k + 1).ikJoinedPivot = 1;  // it did roll over another point before
         }
         if (!keepKeys) LiftPivotsOntoFootsteps(record, side);
         if (generatingFootstepMotion) KeepShortLegsOnFootsteps(record, side);  // recorded feet may slide

@@ -119,12 +119,13 @@ double FormerTimeOf(const Key& key) {
     return key.footstepPeriodStart + double(key.footstepFraction) * key.footstepPeriodLength;
 }
 
-// How much of a period in free form lies between its start, or its end, and the leg's next key within it.
+// How much of a period in free form lies between its start, or its end, and the leg's next pose within it.
+// What only lifts the foot on its way there is none.
 int GetRoomBesidePoses(const SharedList<Key>& keys, const Key& posed, int length, bool isAtStart) {
     int room = length;
     for (const Key& key : keys) {
         if (key.footstepPeriodKind != InFreeFormPeriod ||
-            key.footstepPeriodStart != posed.footstepPeriodStart)
+            key.footstepPeriodStart != posed.footstepPeriodStart || key.posedBy == PosedBy::Gait)
             continue;
         const int behind = OffsetInPeriod(key, length);
         room = std::min(room, isAtStart ? behind : length - behind);
@@ -135,7 +136,7 @@ int GetRoomBesidePoses(const SharedList<Key>& keys, const Key& posed, int length
 // A foot may still be in the air when the animator's poses begin, or be so behind them. These have times of
 // their own, and a key of the swing around them keeps to its part of it. Where most of its time is gone, the
 // foot only goes the end of its way that lies next to them: nothing for a key that belonged to the rest. It
-// doesn't dash there, but arrives a moment later, also when it now leaves the ground as they begin.
+// doesn't dash there, but arrives a moment later.
 std::optional<int> KeepBesidePoses(const FootprintTrack& track, int side, const SharedList<Key>& keys,
                                    const Key& key, const Interval& swing, int time) {
     constexpr double kMost = 0.6;
@@ -153,7 +154,7 @@ std::optional<int> KeepBesidePoses(const FootprintTrack& track, int side, const 
         const Interval was = isBefore ? Interval(formerStart, posedStart) : Interval(posedEnd, formerEnd);
         const Interval is = isBefore ? Interval(swing.Start(), start) : Interval(start + length, swing.End());
         const int wasLong = was.End() - was.Start(), isLong = is.End() - is.Start();
-        if (isLong < 0 || wasLong <= 0) return {};
+        if (isLong <= 0) return {};
         if (isLong >= kMost * wasLong && isLong <= wasLong / kMost) {
             const double part = (former - was.Start()) / std::max(wasLong, 1);
             return is.Start() + int(std::clamp(part, 0.0, 1.0) * isLong + 0.5);

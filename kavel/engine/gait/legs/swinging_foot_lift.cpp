@@ -18,6 +18,7 @@
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/free_form_periods.h"
 #include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/object_space_keys.h"
@@ -304,6 +305,134 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings
     return true;
 }
 
+// Whoever sits, lies or dives between footsteps has his feet where he posed them. From a footstep to the
+// first pose, from one to the next, and back to a footstep they go over the ground, no deeper than at both
+// ends. What lifts them is made anew with each edit, since keys there go along with the poses, not with
+// footsteps.
+class WayBetweenPoses {
+  public:
+    WayBetweenPoses(SkeletonRecord& record, int side, int firstKey)
+        : record(record), leg(record.legs[side]), list(leg.keys), side(side), first(firstKey) {
+        for (last = first + 1; last < int(list.records.size()) && !IsEnd(last);) ++last;
+    }
+    int End() const { return last; }
+    bool IsWithin(const Interval& edited) const {
+        return last < int(list.records.size()) && TimeOf(first) <= edited.End() &&
+               TimeOf(last) >= edited.Start() && LeadsToPose() &&
+               VisitFreeFormPeriods(record.footsteps, [this](const FreeFormPeriod& period) {
+                   return std::max(TimeOf(first), period.start) < std::min(TimeOf(last), period.end);
+               });
+    }
+    void GoOverGround() {
+        for (int k = last - 1; k > first; --k) {
+            if (!OnlyLifts(k)) continue;
+            list.DeleteKey(k);
+            --last;
+        }
+        InsertKeysOverGround();
+    }
+
+  private:
+    int TimeOf(int key) const { return list.track->keys[key].time; }
+    // Without a pose nobody knows where the foot should go. Who kneels has his feet where he planted them.
+    bool LeadsToPose() const {
+        const LimbKeyRecord &from = list.records[first], &to = list.records[last];
+        return (from.footstepPhase == InAir || to.footstepPhase == InAir) && !(IsHeld(from) && IsHeld(to));
+    }
+    bool IsFree(int time) const { return record.footsteps.IsInFreeFormPeriod(time); }
+    bool IsEnd(int key) const {
+        const LimbKeyRecord& pose = list.records[key];
+        const int time = TimeOf(key);
+        if (pose.footstepPhase < InAir) return true;
+        const PosedBy posedBy = list.track->keys[key].posedBy;
+        if (posedBy == PosedBy::Gait || !IsFree(time)) return false;
+        if (posedBy == PosedBy::Animator || IsHeld(pose)) return true;
+        // One that came there with the end of a footstep that is gone is no pose.
+        constexpr float kSunk = 0.05f;  // in leg lengths, since it was keyed
+        const Point keyed = GetKeyedPlace(pose, record.footsteps, side, leg.totalLength, time);
+        return keyed.y - pose.ikTarget.y < kSunk * leg.totalLength;
+    }
+    // Keyed for nothing but to be lifted there.
+    bool OnlyLifts(int key) const {
+        constexpr float kNear = 0.01f;  // in leg lengths
+        if (list.track->keys[key].posedBy != PosedBy::Gait || !IsFree(TimeOf(key))) return false;
+        const Point &from = list.records[key - 1].keyedPosition, &to = list.records[key + 1].keyedPosition;
+        const Vec way = to - from, own = list.records[key].keyedPosition - from;
+        const double part = std::clamp(Dot(own, way) / std::max(Dot(way, way), 1e-9), 0.0, 1.0);
+        return Distance(own, way * float(part)) < kNear;
+    }
+    // All at once, where the foot would be without them: one after the other they would take it up and down.
+    void InsertKeysOverGround() {
+        constexpr int kApart = 6 * kGaitFrame, kMost = 6;
+        constexpr float kVisible = 0.02f, kClearance = 0.01f;  // in leg lengths
+        constexpr float kMostFolded = 0.3f, kAboveHip = 0.1f;
+        const int from = TimeOf(first), to = TimeOf(last);
+        const int apart = std::max(RoundToFrame(kApart), (to - from) / kMost);
+        const float depthBefore = std::max(DepthOfFoot(record, side, from), 0.0f);
+        const float depthBehind = std::max(DepthOfFoot(record, side, to), 0.0f);
+        struct Lift {
+            int time;
+            Vec way;
+        };
+        std::vector<Lift> lifts;
+        std::vector<LimbKeyRecord> added;
+        std::vector<int> times;
+        const auto look = [&](int time) {
+            if (!IsFree(time)) return false;
+            // It may come down to the deeper one as it likes.
+            const float part = float(time - from) / float(to - from);
+            const float toHigher = depthBefore < depthBehind ? 1 - part : part;
+            const float allowed = std::lerp(std::max(depthBefore, depthBehind),
+                                            std::min(depthBefore, depthBehind), toHigher * toHigher);
+            const float depth = DepthOfFoot(record, side, time) - allowed;
+            if (depth <= kVisible * leg.totalLength) return false;
+            // Who dives has his hip down there, too. No knee bends so far that the foot comes up to it.
+            const Vec way = {0, depth + kClearance * leg.totalLength, 0};
+            const Point lifted = leg.hand.worldMatrix.origin + way;
+            if (Distance(lifted, leg.baseWorld.origin) < kMostFolded * leg.totalLength ||
+                lifted.y > leg.baseWorld.origin.y + kAboveHip * leg.totalLength)
+                return false;
+            lifts.push_back({time, way});
+            return true;
+        };
+        for (int k = first; k < last; ++k) {
+            if (k > first) look(TimeOf(k));
+            const int gap = TimeOf(k + 1) - TimeOf(k), parts = gap / apart;
+            for (int i = 1; i < parts; ++i) {
+                const int time = RoundToFrame(TimeOf(k) + gap * i / parts);
+                if (!look(time)) continue;
+                PoseFreeLeg(record, leg, time);
+                added.push_back(leg.current);
+                times.push_back(time);
+            }
+        }
+        list.InsertKeysAtTimes(added, times);
+        last += int(added.size());
+        for (const int time : times) {
+            const int key = list.track->FindKeyAtOrBeforeTime(time);
+            list.track->keys.Edit(key).posedBy = PosedBy::Gait;
+            StoreLegKeyBetweenOthers(record, side, key);
+        }
+        for (const Lift& lift : lifts)
+            MoveSwingingFoot(record, side, list.track->FindKeyAtOrBeforeTime(lift.time), lift.way);
+    }
+
+    SkeletonRecord& record;
+    LimbRecord& leg;
+    LimbKeyList& list;
+    const int side, first;
+    int last;
+};
+
+void LiftFeetBetweenPoses(SkeletonRecord& record, int side, const Interval& edited) {
+    if (!record.footsteps.freeFormSteps.AnySet()) return;
+    for (int k = 0; k < int(record.legs[side].keys.records.size());) {
+        WayBetweenPoses way(record, side, k);
+        if (way.IsWithin(edited)) way.GoOverGround();
+        k = way.End();
+    }
+}
+
 // Legs that begin where the figure has them, as long as this lives, and not where extra tracks move that.
 class LegsOnTheirHips {
   public:
@@ -322,14 +451,18 @@ class LegsOnTheirHips {
     const Point offsets[2];
 };
 
-// Whoever moves footsteps one by one has feet far apart until the last one is in its place. What lifts a foot
-// between them would stay.
+// Whoever moves footsteps one by one has feet far apart until the last one is in its place. The swing is made
+// anew by then, but beside a fall what lifts a foot would stay.
 bool SwingsOutOfReach(const SkeletonRecord& record, int side, int time) {
     constexpr float kFarthest = 2;  // in leg lengths from one foot to the other: no lunge
     const FootprintTrack& track = record.footsteps;
     if (track.sideLists[side].empty()) return false;
     int start = 0, end = 0, previous = 0, next = 0;
     track.GetSurroundingSteps(side, time, &start, &end, &previous, &next);
+    const bool isBesideFall = VisitFreeFormPeriods(track, [&](const FreeFormPeriod& period) {
+        return period.start <= track.EntryOf(next).End() && track.EntryOf(previous).start <= period.end;
+    });
+    if (!isBesideFall) return false;
     const auto isOutOfReach = [&](int footstep) {
         const StepEntry& own = track.EntryOf(footstep);
         return std::ranges::any_of(track.sideLists[1 - side], [&](const StepEntry& other) {
@@ -396,6 +529,7 @@ bool LiftSwingingFeet(SkeletonRecord& record, int start, int end, Swings swings)
                 LiftFootBeforeTreads(record, side, list.track->keys[k].time, list.track->keys[last].time);
             }
             LiftFootBetweenKeys(record, side, {start, end}, swings);
+            if (swings == Swings::Edited) LiftFeetBetweenPoses(record, side, {start, end});
         }
     });
 }

@@ -603,6 +603,37 @@ TEST(FootstepGeneration, ALongStepBeforeARunLeavesTheStartAsItWas) {
         EXPECT_NEAR(places[1][i], places[0][i], 0.1f * leg) << "at frame " << i;
 }
 
+// Where one footstep lies far aside the body leans over to it, and isn't tossed there and back.
+TEST(FootstepGeneration, NobodyIsTossedAsideByAFarFootstep) {
+    constexpr Vec kOrigin = {0, 0, 0};
+    constexpr float kAside = 1.8f;     // in leg lengths
+    constexpr float kFastest = 0.18f;  // a frame: runners do half of that
+    struct Row {
+        Gait first, then;
+        int moved;
+    };
+    for (const auto& [first, then, moved] :
+         {Row{Walking, Running, 7}, Row{Running, Walking, 7}, Row{Running, Running, 6}}) {
+        SkeletonRecord rig(kOrigin, 0, Structure({{first}, Path::Straight}), false, false);
+        SetFootsteps(rig, first, 6);
+        AddFootsteps(rig, then, 6);
+        const float leg = rig.legs[0].totalLength;
+        rig.footsteps.positions[moved].z += (rig.footsteps.positions[moved].z < 0 ? -kAside : kAside) * leg;
+        SetFootstepMatrices(rig.footsteps);
+        GenerateFootstepAnimation(rig);
+        Point former;
+        for (int time = 0; time <= rig.motionEndFrame; time += kFrame) {
+            EvaluatePosture(rig, time, 1);
+            const Vec way = rig.comMatrix.origin - former;
+            if (time > 0) {
+                EXPECT_LT(std::hypot(way.x, way.z), kFastest * leg)
+                    << first << ' ' << then << " at frame " << time / kFrame;
+            }
+            former = rig.comMatrix.origin;
+        }
+    }
+}
+
 TEST(FootstepGeneration, WhoTurnsInAJumpFacesWhereTheFeetPoint) {
     struct Jump {
         float turn;
