@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <vector>
 
-#include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/gait/upper_body_generation.h"
 #include "kavel/engine/keys/footstep_periods.h"
 #include "kavel/engine/keys/footstep_timing.h"
@@ -62,18 +61,19 @@ bool WalksInAir(const SkeletonRecord& record, int start, int end) {
             !isUpright(turn.relativeRotation))
             return false;
     }
+    // Poses that somebody got over footsteps go along. So do his arms, whatever they do meanwhile.
     const GaitPoses gait(record);
     int walking = 0, posed = 0;
     const auto count = [&](const auto& list) {
-        for (int k = 0; k < int(list.records.size()); ++k)
-            if (isWithin(list.track->keys[k]))
-                ++(IsOwn(list.track->keys[k], [&] { return !gait.Include(list.records[k]); }) ? posed
-                                                                                              : walking);
+        for (int k = 0; k < int(list.records.size()); ++k) {
+            const Key& key = list.track->keys[k];
+            if (isWithin(key) && key.posedBy != PosedBy::Animator)
+                ++(key.posedBy == PosedBy::Gait || gait.Include(list.records[k]) ? walking : posed);
+        }
     };
     count(record.pelvisKeys);
     count(record.spine.keys);
     count(record.headKeys);
-    for (const LimbRecord& arm : record.Arms()) count(arm.keys);
     return posed <= walking;
 }
 
