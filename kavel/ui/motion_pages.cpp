@@ -23,6 +23,7 @@
 #include "kavel/plugin/resources.h"
 #include "kavel/ui/euler_settings.h"
 #include "kavel/ui/main_page.h"
+#include "kavel/ui/panel_refresh.h"
 #include "kavel/ui/resources.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/panels/command_panel.h"
@@ -102,6 +103,7 @@ void RemovePage(MotionPage page) {
     host->RemoveDialogWindow(window);
     host->RemovePage(window);
     window = nullptr;
+    AskPanelRefresh();  // key dialogs may wait for one that this page was to answer
 }
 
 void SaveRolloutOpenStates() {

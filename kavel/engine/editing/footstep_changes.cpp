@@ -321,7 +321,7 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
         UpdateFootstepMotion(record, std::max(changes.first - next, 0),
                              std::min(changes.last + next, record.footsteps.count - 1));
     const bool isBodyOnItsWay = changes.newTimes || IsPartLocked();
-    if (ways) RenewWaysAstray(record, *ways, isBodyOnItsWay ? nullptr : &posed);
+    if (ways) RenewWaysAstray(record, *ways, !isBodyOnItsWay);
     int from = 0, to = record.motionEndFrame;
     if (!isWholeTrackMoved) GetFootstepSpanTimes(record, changes.first, changes.last, &from, &to);
     StandStillBesideFreeForm(record, from, to);
@@ -336,7 +336,7 @@ void FollowMovedFootsteps(SkeletonRecord& record, int first, int last) {
     if (!IsPartLocked() && !adaptLocks[AdaptLockFreeForm]) walks.emplace(record, last);
     UpdateFootstepMotion(record, first, last);
     if (walks) walks->GoToFootsteps(record);
-    RenewWaysAstray(record, ways, nullptr);
+    RenewWaysAstray(record, ways, false);
     if (!IsPartLocked()) RenewMotionOfGaits(record, first, last, formerLandings);
 }
 

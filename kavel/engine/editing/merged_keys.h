@@ -2,10 +2,10 @@
 #pragma once
 
 #include <algorithm>
-#include <type_traits>
 #include <vector>
 
 #include "kavel/engine/editing/paired_key_lists.h"
+#include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/upper_body_generation.h"
 #include "kavel/engine/keys/footstep_timing.h"
@@ -109,16 +109,11 @@ std::vector<KeyRow> FindOwnKeys(const List& list, const FormerWalk& walk, const 
     const int count = int(list.records.size());
     const int begin = std::max(list.track->FindKeyAtOrAfterTime(range.start) - kKeysBeside, 0);
     const int end = std::min(list.track->FindKeyAfterTime(range.end) + kKeysBeside, count);
-    const auto isDense = [&](int k) {
-        for (int first = std::max(k - 2, 0); first <= k && first + 2 < count; ++first)
-            if (keys[first + 2].time - keys[first].time < 4 * kGaitFrame) return true;
-        return false;
-    };
     const auto isInRecording = [&](int k) {
-        if (!isDense(k)) return false;
+        if (keys[k].posedBy != PosedBy::Unknown || !IsRecorded(*list.track, k)) return false;
         int first = k, last = k;
-        while (first > 0 && isDense(first - 1)) --first;
-        while (last + 1 < count && isDense(last + 1)) ++last;
+        while (first > 0 && IsRecorded(*list.track, first - 1)) --first;
+        while (last + 1 < count && IsRecorded(*list.track, last + 1)) ++last;
         return keys[last].time - keys[first].time >= kShortestRecording;
     };
     bool isRecorded = false;
@@ -126,24 +121,13 @@ std::vector<KeyRow> FindOwnKeys(const List& list, const FormerWalk& walk, const 
     const auto walksOn = [&](int k) { return isRecorded && walk.gait.Include(list.records[k], Gaits::All); };
 
     const auto isOfGait = [&](int k) {
-        if constexpr (std::is_same_v<List, LimbKeyList>)
-            return walk.gait.Include(list.records[k], list.records[std::max(k - 1, 0)],
-                                     list.records[std::min(k + 1, count - 1)]);
-        else
-            return walk.gait.Include(list.records[k]);
-    };
-
-    // Nobody poses so near to a key of the gait: he did so between footsteps that are gone.
-    const auto hasNoTime = [&](int k) {
-        const int near = KavGetTicksPerFrame() / 2;
-        return (k > 0 && keys[k].time - keys[k - 1].time < near && isOfGait(k - 1)) ||
-               (k + 1 < count && keys[k + 1].time - keys[k].time < near && isOfGait(k + 1));
+        return !IsOwn(keys[k], [&] { return !walk.gait.Include(list.records[k]); });
     };
 
     std::vector<KeyRow> rows;
     for (int k = begin; k < end; ++k) {
-        if (isOfGait(k) || hasNoTime(k) || walk.IsPosedFreely(keys[k].time)) continue;
-        if (walksOn(k) && !isDense(k)) continue;
+        if (isOfGait(k) || walk.IsPosedFreely(keys[k].time)) continue;
+        if (walksOn(k) && !IsRecorded(*list.track, k)) continue;
         const int last = rows.empty() ? -1 : rows.back().last;
         const bool isNewTime =
             last >= 0 && keys[k].time - keys[last].time > kNewTime && walksOn(last) && walksOn(k);

@@ -38,20 +38,6 @@ bool StandsOutOfReach(const SkeletonRecord& record) {
     return false;
 }
 
-// At another frame rate the body may be ahead on its way, or behind, by what rounding to frames comes to.
-float DistanceFromWay(const HorizontalKeyList& path, int k, float legLength) {
-    const float halfFrame = float(std::max(KavGetTicksPerFrame(), kGaitFrame)) / 2;
-    float rounding = 0;
-    for (int next = std::max(k, 1); next <= std::min(k + 1, int(path.records.size()) - 1); ++next) {
-        const Vec way = path.records[next].position - path.records[next - 1].position;
-        const int time = path.track->keys[next].time - path.track->keys[next - 1].time;
-        if (time > 0) rounding = std::max(rounding, std::hypot(way.x, way.z) * halfFrame / float(time));
-    }
-    const HorizontalKeyRecord& key = path.records[k];
-    const float ahead = std::abs(std::cos(key.polarAngle)) * key.polarDistance - rounding / legLength;
-    return std::hypot(std::max(ahead, 0.0f), std::sin(key.polarAngle) * key.polarDistance);
-}
-
 }  // namespace
 
 bool AreOutOfReach(const SkeletonRecord& record, const StepEntry& a, const StepEntry& b) {
@@ -63,9 +49,7 @@ bool AreOutOfReach(const SkeletonRecord& record, const StepEntry& a, const StepE
 
 PosedBody::PosedBody(const SkeletonRecord& record) {
     const HorizontalKeyList& path = record.horizontalKeys;
-    const float legLength = GetLegLength(record);
-    for (size_t k = 0; k < path.records.size(); ++k)
-        keys[path.track->keys[k].time] = {path.records[k], DistanceFromWay(path, int(k), legLength)};
+    for (size_t k = 0; k < path.records.size(); ++k) keys[path.track->keys[k].time] = path.records[k];
 }
 
 void PosedBody::FollowFootsteps(SkeletonRecord& record) const {
@@ -81,11 +65,12 @@ void PosedBody::FollowFootsteps(SkeletonRecord& record) const {
     for (size_t k = 0; k < path.records.size(); ++k) {
         const HorizontalKeyRecord& key = path.records[k];
         const auto former = keys.find(path.track->keys[k].time);
-        if (former == keys.end() || former->second.key.polarDistance != key.polarDistance) continue;
-        float beside = former->second.beside;
-        if (former != keys.begin()) beside = std::max(beside, std::prev(former)->second.beside);
-        if (std::next(former) != keys.end()) beside = std::max(beside, std::next(former)->second.beside);
-        const Vec way = former->second.key.position - key.position;
+        if (former == keys.end() || former->second.polarDistance != key.polarDistance) continue;
+        float beside = former->second.polarDistance;
+        if (former != keys.begin()) beside = std::max(beside, std::prev(former)->second.polarDistance);
+        if (std::next(former) != keys.end())
+            beside = std::max(beside, std::next(former)->second.polarDistance);
+        const Vec way = former->second.position - key.position;
         if (Length(way) > elsewhere * GetLegLength(record)) return;
         ways[former->first] = way * std::clamp((beside - kLittle) / (kFar - kLittle), 0.0f, 1.0f);
     }
@@ -100,12 +85,6 @@ void PosedBody::FollowFootsteps(SkeletonRecord& record) const {
     }
     StoreHorizontalKeyPolars(path, record.scratch->horizontalKeys, GetLegLength(record),
                              record.scratch->turnKeys);
-}
-
-bool PosedBody::IsPosedAt(int time) const {
-    constexpr float kPose = 0.1f;
-    const auto key = keys.find(time);
-    return key != keys.end() && key->second.beside > kPose;
 }
 
 }  // namespace kavel

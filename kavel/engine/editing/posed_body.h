@@ -21,16 +21,9 @@ class PosedBody {
     explicit PosedBody(const SkeletonRecord& record);
 
     void FollowFootsteps(SkeletonRecord& record) const;
-    // Farther beside its way than gaits and recordings have it.
-    bool IsPosedAt(int time) const;
 
   private:
-    struct PosedKey {
-        HorizontalKeyRecord key;
-        float beside;  // the way, in leg lengths
-    };
-
-    std::map<int, PosedKey> keys;
+    std::map<int, HorizontalKeyRecord> keys;  // by time
 };
 
 }  // namespace kavel

@@ -1,11 +1,11 @@
 #include "kavel/engine/editing/poses_between_footsteps.h"
 
 #include <algorithm>
-#include <type_traits>
 #include <vector>
 
 #include "kavel/engine/gait/body_key_lists.h"
 #include "kavel/engine/gait/footstep_times.h"
+#include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/gait/upper_body_generation.h"
 #include "kavel/engine/gait/walks_in_air.h"
 #include "kavel/engine/keys/footstep_periods.h"
@@ -96,27 +96,19 @@ bool IsInAir(const FootprintTrack& footsteps, int time) {
 }
 
 // Over footsteps that were deleted arms go on swinging, and the back goes on turning, as long as there is
-// time for it.
-void DropSwingsWithoutTime(SkeletonRecord& record, const Interval& flight, int length) {
+// time for it. What an animator had them do there goes with the gap; in a jump that gets quicker it stays.
+void DropSwingsWithoutTime(SkeletonRecord& record, const Interval& flight, int length, bool isPosed) {
     constexpr int kShortestSwing = 7 * kGaitFrame;
+    const bool wasGap = isPosed || (length == 0 && flight.Length() >= 2 * kShortestPose);
+    const bool isClosed = wasGap && length < kShortestPose;
     const GaitPoses gait(record);
-    const auto isOfGait = [&](const auto& list, int k) {
-        if constexpr (std::is_same_v<std::remove_cvref_t<decltype(list)>, LimbKeyList>) {
-            const int last = int(list.records.size()) - 1;
-            return gait.Include(list.records[k], list.records[std::max(k - 1, 0)],
-                                list.records[std::min(k + 1, last)]);
-        } else {
-            return gait.Include(list.records[k]);
-        }
-    };
     const auto drop = [&](auto& list) {
         const int first = list.track->FindKeyAfterTime(flight.Start());
         const int next = list.track->FindKeyAtOrAfterTime(flight.End());
         if ((next - first + 1) * kShortestSwing <= length) return;
-        std::vector<int> swings;
-        for (int k = first; k < next; ++k)
-            if (isOfGait(list, k)) swings.push_back(k);
-        for (auto k = swings.rbegin(); k != swings.rend(); ++k) list.DeleteKey(*k);
+        for (int k = next - 1; k >= first; --k)
+            if (isClosed || !IsOwn(list.track->keys[k], [&] { return !gait.Include(list.records[k]); }))
+                list.DeleteKey(k);
     };
     for (LimbRecord& arm : record.Arms()) VisitIfKeyed(arm.keys, drop);
     VisitIfKeyed(record.spine.keys, drop);
@@ -239,8 +231,9 @@ void DropPosesWithoutTime(SkeletonRecord& record) {
             });
         };
         const int timeInAir = IsInAir(record.footsteps, times[i] + length / 2) ? length : 0;
-        if (timeInAir < posed.End() - posed.Start()) DropSwingsWithoutTime(record, posed, timeInAir);
-        if (2 * length >= posed.End() - posed.Start() || std::ranges::none_of(record.legs, isPosed)) continue;
+        const bool isGap = std::ranges::any_of(record.legs, isPosed);
+        if (timeInAir < posed.End() - posed.Start()) DropSwingsWithoutTime(record, posed, timeInAir, isGap);
+        if (2 * length >= posed.End() - posed.Start() || !isGap) continue;
         const int shortest = LiesWithin(record.turnKeys, posed) ? GetTimeToLieDown(posed) / 2 : kShortestPose;
         const auto drop = [&posed](auto& list) {
             for (int k = int(list.records.size()) - 1; k >= 0; --k) {

@@ -33,14 +33,6 @@ float DistanceFromGait(const VerticalKeyList& gait, float height, int time) {
     return std::max({std::min(from, to) - height, height - std::max(from, to), 0.0f});
 }
 
-// A recorded body has keys in nearly every frame, and goes on where the way of its footsteps ends.
-bool IsRecorded(const KeyTrack& track, int k) {
-    const SharedList<Key>& keys = track.keys;
-    for (int first = std::max(k - 2, 0); first <= k && first + 2 < int(keys.size()); ++first)
-        if (keys[first + 2].time - keys[first].time < 4 * kGaitFrame) return true;
-    return false;
-}
-
 // Where the last footsteps were deleted the body ends in mid-stride, on its way to them. Nobody posed that.
 bool EndsAheadOfFootsteps(const HorizontalKeyList& path, const HorizontalKeyList& gait, float legLength) {
     constexpr float kAhead = 0.1f;  // in leg lengths: a short stride's
@@ -53,8 +45,9 @@ bool EndsAheadOfFootsteps(const HorizontalKeyList& path, const HorizontalKeyList
     return Dot(beside, way) > kAhead * legLength * Length(way);
 }
 
-// The keys from a time on that lie farther from the gait than this body does in all of its motion: a recorded
-// one is always a little off. On footsteps that had motion the way to a pose is the animator's, too.
+// The keys from a time on that the animator posed. Where nobody tells, these lie farther from the gait than
+// this body does in all of its motion: a recorded one is always a little off. On footsteps that had motion
+// the way to a pose is the animator's, too.
 template <typename List>
 std::vector<KeyRow> FindPoses(const List& list, const std::vector<float>& distances, float posed, int start,
                               int motionEnd) {
@@ -65,7 +58,7 @@ std::vector<KeyRow> FindPoses(const List& list, const std::vector<float>& distan
     std::vector<KeyRow> rows;
     const int first = list.track->FindKeyAtOrAfterTime(start);
     for (int k = first; k < int(distances.size()); ++k) {
-        if (distances[k] <= farthest) continue;
+        if (!IsOwn(list.track->keys[k], [&] { return distances[k] > farthest; })) continue;
         if (list.track->keys[k].time <= motionEnd)
             rows = {{first, k}};
         else if (!rows.empty() && rows.back().last == k - 1)
@@ -125,12 +118,13 @@ PosesOverFootsteps::PosesOverFootsteps(const SkeletonRecord& record, const Forme
     }
     heights = FindPoses(vertical, distances, kPosedHeight, time, motionEnd);
     distances.clear();
+    const bool isOnItsWay = EndsAheadOfFootsteps(path, gait.horizontalKeys, GetLegLength(record));
     for (int k = 0; k < int(path.records.size()); ++k) {
-        const bool isOverFeet = !IsRecorded(*path.track, k) && !walk.IsPosedFreely(path.track->keys[k].time);
+        const bool isOverFeet =
+            !isOnItsWay && !IsRecorded(*path.track, k) && !walk.IsPosedFreely(path.track->keys[k].time);
         distances.push_back(isOverFeet ? path.records[k].polarDistance : 0);
     }
-    if (!EndsAheadOfFootsteps(path, gait.horizontalKeys, GetLegLength(record)))
-        places = FindPoses(path, distances, kPosedPlace, time, motionEnd);
+    places = FindPoses(path, distances, kPosedPlace, time, motionEnd);
 
     const auto getEnd = [motionEnd](const auto& list, const std::vector<KeyRow>& rows) {
         const int end = rows.empty() ? -1 : list.track->keys[rows[0].last].time;

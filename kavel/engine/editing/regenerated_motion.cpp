@@ -105,7 +105,6 @@ void MergeVerticalKeys(VerticalKeyList& out, const VerticalKeyList& former,
     }
     // Events that changed their order may leave a former key less than a frame beside a new one: the body
     // would jump.
-    constexpr float kPosed = 0.03f;  // in leg lengths over or under the gait
     for (int i = int(out.records.size()) - 1; i >= 0; --i) {
         const int time = out.track->keys[i].time;
         if (!range.Contains(time) || regenerated.track->HasKeyAtTime(time)) continue;
@@ -117,15 +116,13 @@ void MergeVerticalKeys(VerticalKeyList& out, const VerticalKeyList& former,
         // Where the body was posed there, it is so at the new key.
         const int next = isNear(i - 1) ? i - 1 : i + 1;
         const VerticalKeyRecord own = out.records[i];
-        VerticalKeyRecord& key = out.records.Edit(next);
-        const int gait = regenerated.track->FindKeyAtOrBeforeTime(out.track->keys[next].time);
-        const auto awayFromGait = [&](const VerticalKeyRecord& pose) {
-            return std::abs(pose.legFraction - regenerated.records[std::max(gait, 0)].legFraction);
-        };
-        if (!IsInFlight(own) && !IsInFlight(key) && awayFromGait(own) > awayFromGait(key) + kPosed)
+        if (out.track->keys[i].posedBy == PosedBy::Animator && !IsInFlight(own) &&
+            !IsInFlight(out.records[next])) {
             for (const auto height : {&VerticalKeyRecord::comHeight, &VerticalKeyRecord::height,
                                       &VerticalKeyRecord::legFraction, &VerticalKeyRecord::heightFraction})
-                key.*height = own.*height;
+                out.records.Edit(next).*height = own.*height;
+            out.track->keys.Set(next, &Key::posedBy, PosedBy::Animator);
+        }
         out.DeleteKey(i);
     }
     for (std::size_t i = 0; i < out.records.size(); ++i) {
@@ -209,7 +206,7 @@ void DropSwingBeside(LimbKeyList& arm, const LimbKeyList& former, const FormerWa
     if (last < 1 || next >= int(arm.records.size())) return;
     const int time = arm.track->keys[next].time;
     if (time - arm.track->keys[last].time < kClosest && !former.track->HasKeyAtTime(time) &&
-        walk.gait.Include(arm.records[last], arm.records[last - 1], arm.records[next]))
+        !IsOwn(arm.track->keys[last], [&] { return !walk.gait.Include(arm.records[last]); }))
         arm.DeleteKey(last);
 }
 

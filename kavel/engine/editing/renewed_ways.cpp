@@ -54,10 +54,12 @@ class UpperBody {
 // The body's way to where the animator posed it, through his poses, and back.
 class WayThroughPoses {
   public:
-    WayThroughPoses(const SkeletonRecord& record, const PosedBody& posed) {
+    explicit WayThroughPoses(const SkeletonRecord& record) {
+        constexpr float kPosed = 0.1f;  // in leg lengths: farther from it than recordings are
         former.Assign(record.horizontalKeys);
         for (int k = 0; k < int(former.records.size()); ++k) {
-            if (!posed.IsPosedAt(former.track->keys[k].time)) continue;
+            if (!IsOwn(former.track->keys[k], [&] { return former.records[k].polarDistance > kPosed; }))
+                continue;
             if (!rows.empty() && k - rows.back().last <= 2)
                 rows.back().last = k;
             else
@@ -102,7 +104,6 @@ bool WereMovedApart(const SkeletonRecord& record, const std::array<std::vector<V
 }
 
 bool IsMadeByGaits(const SkeletonRecord& record, const FootstepSpan& span) {
-    constexpr float kPosed = 0.04f;  // in leg lengths beside the way
     const auto isWithin = [&span](const Key& key) { return span.start <= key.time && key.time <= span.end; };
     for (const LimbRecord& leg : record.legs)
         for (int k = 0; k < int(leg.keys.records.size()); ++k) {
@@ -111,17 +112,15 @@ bool IsMadeByGaits(const SkeletonRecord& record, const FootstepSpan& span) {
             const bool isHeld = pose.footstepPhase == InAir && pose.ikBlend > 0;
             if (isWithin(key) && (isHeld || key.posedBy != PosedBy::Gait)) return false;
         }
-    const HorizontalKeyList& path = record.horizontalKeys;
-    for (int k = 0; k < int(path.records.size()); ++k)
-        if (isWithin(path.track->keys[k]) && (path.records[k].polarDistance > kPosed ||
-                                              record.footsteps.IsInFreeFormPeriod(path.track->keys[k].time)))
-            return false;
-    return true;
+    return std::ranges::none_of(record.horizontalKeys.track->keys, [&](const Key& key) {
+        return isWithin(key) &&
+               (key.posedBy != PosedBy::Gait || record.footsteps.IsInFreeFormPeriod(key.time));
+    });
 }
 
 }  // namespace
 
-void RenewWaysAstray(SkeletonRecord& record, const SwingWays& ways, const PosedBody* body) {
+void RenewWaysAstray(SkeletonRecord& record, const SwingWays& ways, bool withBody) {
     const std::optional<NewWays> astray = ways.LeaveWaysAstray(record);
     if (!astray) return;
     FootstepSpan span = GetSpanToRenew(record, astray->footsteps.first, astray->footsteps.last);
@@ -129,9 +128,9 @@ void RenewWaysAstray(SkeletonRecord& record, const SwingWays& ways, const PosedB
     {
         const QuaternionsOnly quaternions(record);
         const WantedHeights heights(record);
-        if (body) {
+        if (withBody) {
             const UpperBody upperBody(record);
-            const WayThroughPoses poses(record, *body);
+            const WayThroughPoses poses(record);
             RenewMotion(record, span, astray->sides);
             if (!astray->closesGap) {
                 poses.RestoreIn(record, span);
@@ -143,7 +142,7 @@ void RenewWaysAstray(SkeletonRecord& record, const SwingWays& ways, const PosedB
     }
     SettleFootstepMotion(record, span.start, span.end);  // it came down for knees that snapped on the way
     const NewKeys newKeys = {span.start, span.end};
-    body ? TakeGeneratedAngles(record, newKeys) : TakeGeneratedLegAngles(record, newKeys);
+    withBody ? TakeGeneratedAngles(record, newKeys) : TakeGeneratedLegAngles(record, newKeys);
 }
 
 std::array<std::vector<Vec>, 2> GetLandings(const SkeletonRecord& record) {

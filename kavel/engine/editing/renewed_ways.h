@@ -8,12 +8,11 @@
 
 namespace kavel {
 
-class PosedBody;
 class SwingWays;
 struct SkeletonRecord;
 
-// With the body's way, but for where that is posed. Without one only the swings are new.
-void RenewWaysAstray(SkeletonRecord& record, const SwingWays& ways, const PosedBody* body);
+// With the body's way, but for where that is posed, or only the swings.
+void RenewWaysAstray(SkeletonRecord& record, const SwingWays& ways, bool withBody);
 
 // Where the feet come down, by side.
 std::array<std::vector<Vec>, 2> GetLandings(const SkeletonRecord& record);

@@ -126,7 +126,6 @@ void FitHeightsToFlights(SkeletonRecord& record, const std::vector<AirbornePerio
 // Keys that come to lie at one time become one. Where the body was posed at one of them, it still is: the
 // keys of its gait are no reason to rise from there.
 void KeepPosedHeights(SkeletonRecord& record) {
-    constexpr float kPosed = 0.03f;  // in leg lengths, beside the way from the key before to the next one
     VerticalKeyList& list = record.verticalKeys;
     if (!list.track) return;
     const SharedList<Key>& keys = list.track->keys;
@@ -134,15 +133,13 @@ void KeepPosedHeights(SkeletonRecord& record) {
     for (int first = 1, last = 1; first + 1 < count; first = ++last) {
         while (last + 1 < count && keys[last + 1].time == keys[first].time) ++last;
         if (last == first || last + 1 == count) continue;
-        const float way = (list.records[first - 1].legFraction + list.records[last + 1].legFraction) / 2;
-        const auto awayFrom = [&](int k) { return std::abs(list.records[k].legFraction - way); };
-        int posed = first;
+        int posed = -1;
         bool isFlight = false;
         for (int k = first; k <= last; ++k) {
-            if (awayFrom(k) > awayFrom(posed)) posed = k;
+            if (keys[k].posedBy == PosedBy::Animator) posed = k;
             isFlight |= list.records[k].airborne[0] || list.records[k].airborne[1];
         }
-        if (isFlight || awayFrom(posed) < kPosed) continue;
+        if (isFlight || posed < 0) continue;
         const VerticalKeyRecord pose = list.records[posed];
         for (int k = first; k <= last; ++k) {
             VerticalKeyRecord& key = list.records.Edit(k);
@@ -151,6 +148,7 @@ void KeepPosedHeights(SkeletonRecord& record) {
             key.height += rises;
             key.legFraction = pose.legFraction;
             key.heightFraction = pose.heightFraction;
+            list.track->keys.Set(k, &Key::posedBy, PosedBy::Animator);
         }
     }
 }

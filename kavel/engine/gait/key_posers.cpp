@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "kavel/engine/gait/pose_turns.h"
-#include "kavel/engine/keys/key_track.h"
+#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/posture_evaluation.h"
@@ -44,6 +44,13 @@ Vec GetPlace(const SkeletonRecord& record, int part) {
 }
 
 }  // namespace
+
+bool IsRecorded(const KeyTrack& track, int key) {
+    const SharedList<Key>& keys = track.keys;
+    for (int first = std::max(key - 2, 0); first <= key && first + 2 < int(keys.size()); ++first)
+        if (keys[first + 2].time - keys[first].time < 4 * kGaitFrame) return true;
+    return false;
+}
 
 bool IsPosedAnew(SkeletonRecord& record, int part, int time) {
     constexpr float kSamePlace = 0.005f;

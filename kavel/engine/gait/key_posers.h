@@ -2,9 +2,20 @@
 // animator's stay as they are.
 #pragma once
 
+#include "kavel/engine/keys/key_track.h"
+
 namespace kavel {
 
 struct SkeletonRecord;
+
+// Whether a key is the animator's. Where nobody has told, its pose has to tell it.
+template <typename Guess>
+bool IsOwn(const Key& key, const Guess& looksPosed) {
+    return key.posedBy == PosedBy::Unknown ? looksPosed() : key.posedBy == PosedBy::Animator;
+}
+
+// A recorded part has a key in nearly every frame.
+bool IsRecorded(const KeyTrack& track, int key);
 
 // Whether the current posture takes a part elsewhere than its keys have it at the time. Whoever keys it as
 // they show it anyway poses nothing.

@@ -64,23 +64,11 @@ bool IsRecorded(const KeyTrack& track, const Interval& time) {
     return keys[k].time >= time.End();
 }
 
-bool IsSwungByGait(const LimbRecord& leg, const Interval& phase) {
-    for (int k = 0; k < int(leg.keys.records.size()); ++k) {
-        const Key& key = leg.keys.track->keys[k];
-        if (phase.Start() < key.time && key.time < phase.End() && key.posedBy != PosedBy::Gait) return false;
-    }
-    return true;
-}
-
 }  // namespace
 
 bool HasOnlyKeysOfGait(const KeyTrack& track, const Interval& stride) {
-    constexpr double kMiddle = 0.46;  // as keys count their places, up to a frame behind the end
-    constexpr double kNear = 0.05;
-    const double length = double(stride.Length()) + kGaitFrame;
     return std::ranges::all_of(track.keys, [&](const Key& key) {
-        const bool isWithin = stride.Start() < key.time && key.time < stride.End();
-        return !isWithin || std::abs((key.time - stride.Start()) / length - kMiddle) < kNear;
+        return key.time <= stride.Start() || stride.End() <= key.time || key.posedBy == PosedBy::Gait;
     });
 }
 
@@ -95,7 +83,7 @@ static bool IsEvenStride(const SkeletonRecord& record, const Interval& stride, c
             return false;
     }
     return std::ranges::all_of(record.legs, [&](const LimbRecord& leg) {
-        return IsSwungByGait(leg, stride) || IsRecorded(*leg.keys.track, gone);
+        return HasOnlyKeysOfGait(*leg.keys.track, stride) || IsRecorded(*leg.keys.track, gone);
     });
 }
 

@@ -9,8 +9,7 @@ namespace kavel {
 struct KeyTrack;
 struct SkeletonRecord;
 
-// Whether nobody posed the part between a landing or lift-off and the next one. A gait keys it there, and in
-// the middle.
+// Whether nobody posed the part between a landing or lift-off and the next one.
 bool HasOnlyKeysOfGait(const KeyTrack& track, const Interval& stride);
 
 // Where all that comes later, and what is around it, goes to when this time is taken out of a walk that only

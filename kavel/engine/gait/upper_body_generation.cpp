@@ -203,17 +203,6 @@ bool GaitPoses::Include(const LimbKeyRecord& arm, Gaits gaits) const {
            LiesBetween(arms, TurnsOf(arm), gaits == Gaits::Generated ? kArmDetour : kOtherGait);
 }
 
-bool GaitPoses::Include(const LimbKeyRecord& arm, const LimbKeyRecord& before,
-                        const LimbKeyRecord& next) const {
-    if (!Include(arm)) return false;
-    const Turns pose = TurnsOf(arm);
-    if (LiesBetween({TurnsOf(before), TurnsOf(next)}, pose, kArmDetour)) return true;
-    const std::size_t others = arms.size() / 2;  // the same ones, but for the hand
-    for (std::size_t i = 0; i < others; ++i)
-        if (LiesBetween({arms[i], arms[i + others]}, pose, kArmDetour)) return true;
-    return false;
-}
-
 bool GaitPoses::Include(const ChainKeyRecord& spine, Gaits gaits) const {
     return LiesBetween(spines, TurnsOf(spine), gaits == Gaits::Generated ? kBackDetour : kOtherGait);
 }

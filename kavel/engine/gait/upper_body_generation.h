@@ -28,8 +28,6 @@ class GaitPoses {
     explicit GaitPoses(const SkeletonRecord& record);
 
     bool Include(const LimbKeyRecord& arm, Gaits gaits = Gaits::Generated) const;
-    // One of them, or on the way from one key to the next: a pose between two may be the animator's.
-    bool Include(const LimbKeyRecord& arm, const LimbKeyRecord& before, const LimbKeyRecord& next) const;
     bool Include(const ChainKeyRecord& spine, Gaits gaits = Gaits::Generated) const;
     bool Include(const HeadKeyRecord& head, Gaits gaits = Gaits::Generated) const;
     bool Include(const PelvisKeyRecord& pelvis, Gaits gaits = Gaits::Generated) const;

@@ -61,16 +61,19 @@ bool GoesOnAsInGait(const SkeletonRecord& record, int start, int end) {
             !isUpright(turn.relativeRotation))
             return false;
     }
+    // Poses that somebody got over footsteps go along. So do his arms, whatever they do meanwhile.
     const GaitPoses gait(record);
     int walking = 0, posed = 0;
     const auto count = [&](const auto& list) {
-        for (int k = 0; k < int(list.records.size()); ++k)
-            if (isWithin(list.track->keys[k])) ++(gait.Include(list.records[k]) ? walking : posed);
+        for (int k = 0; k < int(list.records.size()); ++k) {
+            const Key& key = list.track->keys[k];
+            if (isWithin(key) && key.posedBy != PosedBy::Animator)
+                ++(key.posedBy == PosedBy::Gait || gait.Include(list.records[k]) ? walking : posed);
+        }
     };
     count(record.pelvisKeys);
     count(record.spine.keys);
     count(record.headKeys);
-    for (const LimbRecord& arm : record.Arms()) count(arm.keys);
     return posed <= walking;
 }
 

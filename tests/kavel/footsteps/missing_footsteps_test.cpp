@@ -96,6 +96,34 @@ TEST_F(WalkingRig, WalksAsBeforeOnADeletedFootstepThatIsPutBack) {
     for (size_t i = 0; i < lastSteps; ++i) EXPECT_LT(Length(goingOn[i] - after[i]), 1) << i / 2;
 }
 
+// Whatever it does with its upper body meanwhile.
+TEST_F(WalkingRig, FliesAgainBetweenDeletedFootstepsThatArePutBack) {
+    constexpr int FIRST = 5, LAST = 6;
+    DeleteFootsteps(rig, AllFootsteps);
+    rig.SetFSGaitMode(Running);
+    GetMultFprintParams(Running)->numFootsteps = 10;
+    rig.AddMultipleFootprints(*GetMultFprintParams(Running));
+    rig.NewFootprintKeys();
+    const int flight = (Track().EntryOf(LAST).End() + Track().EntryOf(LAST + 1).start) / 2;
+    for (const auto& [part, link] : {std::pair{part::RightArm, 1}, {part::Spine, 1}, {part::Head, 0}}) {
+        INode* node = rig.GetNode(part, link);
+        rig.SetKavelRotation(Quat(0, 0.3f, 0, 0.954f) * rig.GetKavelRotation(flight, node, 0), flight, node,
+                             1);
+    }
+    const SeenMotion before(rig, 0, 120);
+    const FootprintTrack footsteps = Track();
+    Select(FIRST, LAST);
+    DeleteFootsteps(rig, SelectedFootsteps);
+    for (int i = FIRST; i <= LAST; ++i) {
+        core->SetTime(footsteps.EntryOf(i).start);
+        SetFSAddSide(footsteps.sides[i]);
+        ASSERT_TRUE(rig.AddFootprint(footsteps.matrices[i].Translation(), 0, footsteps.matrices[i], 0));
+        ASSERT_EQ(Track().EntryOf(i).duration, footsteps.EntryOf(i).duration);
+    }
+    rig.NewFootprintKeys();
+    ExpectScaled(SeenMotion(rig, 0, 120), before, 1, 3);
+}
+
 // While some footsteps have no motion yet, the others can be moved too: the rig catches up with all of them
 // at once.
 TEST_F(WalkingRig, CatchesUpWithMovedFootsteps) {

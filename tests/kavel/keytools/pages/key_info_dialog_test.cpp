@@ -9,12 +9,14 @@
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "platform/host/panels/spinner.h"
+#include "platform/host/script/parser.h"
 #include "platform/windows/window.h"
 #include "tests/fixtures/rig_test.h"
 
 namespace kavel {
 namespace {
 
+constexpr int MOTION_PANEL = 4;
 constexpr unsigned ONLY = SELECT_ON | SELECT_CLEAR_FIRST;
 
 class TrackKeyDialog : public RigTest {
@@ -130,6 +132,23 @@ TEST_F(TrackKeyDialog, ShowsKeysThatAreSelectedElsewhere) {
     theHold.Undo();
     ProcessMessages();
     EXPECT_EQ(Number(dialog), "1");
+}
+
+// The panel closes its pages with the selection that is undone, and they had been asked to show the mode.
+TEST_F(TrackKeyDialog, ShowsTheModeThatIsUndoneWithTheSelection) {
+    KavMaster& rig = MakeMovingRig();
+    KavSlaveControl& track = Track(rig, part::Spine);
+    HostUser::ClickTrack(&track, track.GetKeyTime(0), ONLY);
+    const HWND dialog = Open(track);
+    HostUser::ShowTask(MOTION_PANEL);
+    HostUser::Click(rig.GetNode(part::Spine, 0));
+    run_script("(findNode \"Kavel01\").controller.figureMode = true");
+    ProcessMessages();
+    ASSERT_FALSE(Enabled(dialog, key_params_section::TensionSpinner));
+    theHold.Undo();
+    theHold.Undo();
+    ProcessMessages();
+    EXPECT_TRUE(Enabled(dialog, key_params_section::TensionSpinner));
 }
 
 TEST_F(TrackKeyDialog, HoldsSelectedLimbKeysWhereTheyAreUntilTheDragIsCancelled) {
