@@ -248,13 +248,8 @@ void ReadLimb(SkeletonRecord& record, int id, bool isTrack) {
         return;
     }
     ReadTrack(*list.track);
-    if (!isArm && formerPosers.size() == list.track->keys.size()) {
+    if (!isArm && formerPosers.size() == list.track->keys.size())
         for (int i = 0; i < int(formerPosers.size()); ++i) SetPoser(*list.track, i, formerPosers[i]);
-            int c[3] = {};
-            for (const Key& k : list.track->keys) ++c[int(k.posedBy)];
-            fprintf(stderr, "DBG former %d %d %d\n", c[0], c[1], c[2]);
-        }
-    }
     if (&list != &limb.keys) return;
     TakeSeparateTracks(record, isArm ? kArmGroup : kLegGroup, *list.track);
 }
