@@ -91,6 +91,27 @@ void KeepPosesOnFootsteps(LimbKeyList& out, const LimbKeyList& former, const New
     }
 }
 
+// An animator's poses in the air stay in the swings that are made anew there, as to footsteps that are back.
+void KeepPosesInSwings(LimbKeyList& out, const LimbKeyList& former, const NewRange& range) {
+    constexpr int kLeadOver = 3 * kGaitFrame;
+    for (int i = 0; i < int(former.records.size()); ++i) {
+        const int time = former.track->keys[i].time;
+        if (former.track->keys[i].posedBy != PosedBy::Animator || former.records[i].footstepPhase != InAir ||
+            !range.Contains(time) || out.records.empty())
+            continue;
+        const int next = std::min(out.track->FindKeyAfterTime(time), int(out.records.size()) - 1);
+        const int near = out.records[next].footstepPhase == InAir ? next : std::max(next - 1, 0);
+        if (out.records[near].footstepPhase != InAir) continue;
+        const Swing swing(out, near);
+        if (time < swing.start + kLeadOver || swing.end - kLeadOver < time) continue;
+        for (int k = swing.last; k >= swing.first; --k)
+            if (std::abs(out.track->keys[k].time - time) < kLeadOver &&
+                out.track->keys[k].posedBy != PosedBy::Animator)
+                out.DeleteKey(k);
+        if (!out.track->HasKeyAtTime(time)) InsertKeyOf(out, former, i);
+    }
+}
+
 bool StandsAtEnd(const std::vector<GaitTransition>& transitions, int side) {
     constexpr int kEnds = 2;  // the last one has no foot on the ground any more
     const std::size_t count = transitions.size();
@@ -136,6 +157,7 @@ void MergeLegKeys(LimbKeyList& out, const LimbKeyList& former, const LimbKeyList
         out.records.Edit(i) = former.records[same];
         out.track->keys.Set(i, &Key::posedBy, former.track->keys[same].posedBy);
     }
+    KeepPosesInSwings(out, former, range);
 }
 
 void StandStill(LimbKeyList& out, const LimbKeyList& regenerated, const FootprintTrack& footsteps, int side) {
