@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "kavel/engine/editing/merged_keys.h"
+#include "kavel/engine/math/vectors.h"
 #include "kavel/engine/rig/footstep_phases.h"
 
 namespace kavel {
@@ -91,6 +92,45 @@ void KeepPosesOnFootsteps(LimbKeyList& out, const LimbKeyList& former, const New
     }
 }
 
+// On its way a foot may kick, or step over something. From there it goes to its next footstep no faster than
+// in any gait.
+void KeepPosesInAir(LimbKeyList& out, const LimbRecord& leg, const NewRange& range, int side) {
+    constexpr int kLeadOver = 5 * kGaitFrame;
+    constexpr float kFastest = 0.2f;  // in a thirtieth of a second, in leg lengths
+    const StepList& steps = range.footsteps.sideLists[side];
+    const LimbKeyList& former = leg.keys;
+    const SharedList<Key>& keys = former.track->keys;
+    const auto nextStep = [&](int k) {
+        return std::ranges::find_if(steps, [&](const StepEntry& step) { return step.start > keys[k].time; });
+    };
+    const auto hasTimeToLand = [&](int k) {
+        const auto next = nextStep(k);
+        if (next == steps.end()) return true;
+        const Vec way = range.footsteps.positions[next->step] - former.records[k].ikTarget;
+        const float frames = float(next->start - keys[k].time) / kGaitFrame;
+        return next->start - keys[k].time >= kLeadOver &&
+               std::hypot(way.x, way.z) < kFastest * frames * leg.totalLength;
+    };
+    const auto isKept = [&](int k) {
+        return keys[k].posedBy == PosedBy::Animator && former.records[k].footstepPhase == InAir &&
+               range.Contains(keys[k].time) && !StandsOrLeavesAt(steps, keys[k].time) && hasTimeToLand(k);
+    };
+    for (int first = 0; first < int(keys.size()); ++first) {
+        if (!isKept(first)) continue;
+        int last = first;  // the way from one of his keys to the next is the animator's, too
+        for (int k = first + 1; k < int(keys.size()) && k <= last + 2; ++k)
+            if (isKept(k) && nextStep(k) == nextStep(first)) last = k;
+        for (int i = int(out.records.size()) - 1; i >= 0; --i) {
+            const int time = out.track->keys[i].time;
+            if (out.records[i].footstepPhase == InAir && keys[first].time - kLeadOver < time &&
+                time < keys[last].time + kLeadOver)
+                out.DeleteKey(i);
+        }
+        for (int k = first; k <= last; ++k) InsertKeyOf(out, former, k);
+        first = last;
+    }
+}
+
 bool StandsAtEnd(const std::vector<GaitTransition>& transitions, int side) {
     constexpr int kEnds = 2;  // the last one has no foot on the ground any more
     const std::size_t count = transitions.size();
@@ -136,6 +176,11 @@ void MergeLegKeys(LimbKeyList& out, const LimbKeyList& former, const LimbKeyList
         out.records.Edit(i) = former.records[same];
         out.track->keys.Set(i, &Key::posedBy, former.track->keys[same].posedBy);
     }
+}
+
+void KeepOwnLegKeys(LimbKeyList& out, const LimbRecord& former, const NewRange& range, int side) {
+    KeepPosesOnFootsteps(out, former.keys, range);
+    KeepPosesInAir(out, former, range, side);
 }
 
 void StandStill(LimbKeyList& out, const LimbKeyList& regenerated, const FootprintTrack& footsteps, int side) {

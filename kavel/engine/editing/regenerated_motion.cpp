@@ -196,7 +196,7 @@ void MergeBodyAndLegsInRange(SkeletonRecord& out, const SkeletonRecord& record,
         JoinBesidePoses(out.horizontalKeys, record.footsteps, stays ? start + 1 : start, out.changeRange.end);
     }
     mergePosed(out.turnKeys, record.turnKeys, regenerated.turnKeys);
-    if (record.tailExists > 0) merge(out.tail.keys, record.tail.keys, regenerated.tail.keys);
+    if (record.tailExists > 0) mergePosed(out.tail.keys, record.tail.keys, regenerated.tail.keys);
 }
 
 // An arm that swung for a footstep which is gone has no time for that right before the first new key.
