@@ -659,6 +659,72 @@ TEST_F(ChosenGaits, SwingArmsAnewWhereAGapBetweenJumpsWasClosed) {
             })) << key.time;
 }
 
+struct Unevenness {
+    double hands = 0, feet = 0;  // how much they change their way within a frame
+};
+
+Unevenness MeasureUnevenness() {
+    Unevenness largest;
+    std::vector<std::array<Vec, 4>> places;
+    for (int time = 30 * 160; time <= 130 * 160; time += 160) {
+        EvaluatePosture(*Record(), time, 1);
+        RunForwardKinematics(*Record(), true);
+        const Point body = Record()->comMatrix.origin;
+        places.push_back({Record()->arms[0].hand.worldMatrix.origin - body,
+                          Record()->arms[1].hand.worldMatrix.origin - body,
+                          Record()->legs[0].hand.worldMatrix.origin - body,
+                          Record()->legs[1].hand.worldMatrix.origin - body});
+    }
+    for (std::size_t i = 2; i < places.size(); ++i)
+        for (int part = 0; part < 4; ++part) {
+            const Vec way = places[i][part] - places[i - 1][part];
+            double& most = part < 2 ? largest.hands : largest.feet;
+            most = std::max(most, Distance(way, places[i - 1][part] - places[i - 2][part]));
+        }
+    return largest;
+}
+
+// A gap closes, with what an animator did over the footsteps that are gone: hands would leap through all of
+// it.
+TEST_F(ChosenGaits, GoOnWithoutPosesOverFootstepsThatAreGone) {
+    for (const std::string row : {"#walk 14 0.75 0.75", "#run 14 1.4 1.4"}) {
+        SCOPED_TRACE(row);
+        Play({"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada " + row + " 0",
+              "makeMotion ada"},
+             "");
+        const Unevenness before = MeasureUnevenness();
+        DoLine(
+            "a = (kavel.getKey (stepsOf ada) 7).time; length = (kavel.getKey (stepsOf ada) 9).time - a; "
+            "hand = kavel.getNode ada #larm link:4; "
+            "for i in range 1 3 { within animate:true time:(a + length * i / 4) { "
+            "p = kavel.getTransform hand #pos; "
+            "kavel.setTransform hand #pos [p[1] + 10, p[2] + 20, p[3] + 50] true } }");
+        DoLine("closeGap ada 7 2");
+        EXPECT_LT(MeasureUnevenness().hands, before.hands + 6);
+    }
+}
+
+// Where the next landing comes nearer for a while.
+TEST_F(ChosenGaits, KeepAHandWhereItWasPosed) {
+    Play({"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #walk 4 0.75 0.75 0",
+          "addRow ada #jump 4 1.2 1.2 0", "addRow ada #walk 2 0.75 0.75 0", "addRow ada #run 4 1.4 1.4 0",
+          "makeMotion ada"},
+         "");
+    DoLine(
+        "function move node way { p = kavel.getTransform node #pos; "
+        "kavel.setTransform node #pos [p[1] + way[1], p[2] + way[2], p[3] + way[3]] true }");
+    DoLine("within animate:true time:113f { move (kavel.getNode ada #larm link:4) [15, 20, 60] }");
+    DoLine("within animate:true time:114f { move ada.rootNode [0, 0, -12] }");
+    const auto getHand = [] {
+        EvaluatePosture(*Record(), 113 * 160, 1);
+        RunForwardKinematics(*Record(), true);
+        return Record()->arms[1].hand.worldMatrix.origin - Record()->comMatrix.origin;
+    };
+    const Vec posed = getHand();
+    for (const char* longer : {"step ada 7 end 8", "step ada 7 end -8"}) DoLine(longer);
+    EXPECT_LT(Distance(getHand(), posed), 3);
+}
+
 // A gap closes bit by bit, as animators drag it. Neither the arms' swings over it nor what the feet did on
 // its footsteps is squeezed into what is left, also where a foot is posed.
 TEST_F(ChosenGaits, GoEvenlyWhereAGapClosesBitByBit) {
@@ -666,43 +732,20 @@ TEST_F(ChosenGaits, GoEvenlyWhereAGapClosesBitByBit) {
         "foot = kavel.getNode ada #rleg link:3; within animate:true time:71f { "
         "p = kavel.getTransform foot #pos; "
         "kavel.setTransform foot #pos [p[1], p[2] - 8, p[3] + 14] true }";
-    struct Unevenness {
-        double hands = 0, feet = 0;  // how much they change their way within a frame
-    };
-    const auto measure = [] {
-        Unevenness largest;
-        std::vector<std::array<Vec, 4>> places;
-        for (int time = 30 * 160; time <= 130 * 160; time += 160) {
-            EvaluatePosture(*Record(), time, 1);
-            RunForwardKinematics(*Record(), true);
-            const Point body = Record()->comMatrix.origin;
-            places.push_back({Record()->arms[0].hand.worldMatrix.origin - body,
-                              Record()->arms[1].hand.worldMatrix.origin - body,
-                              Record()->legs[0].hand.worldMatrix.origin - body,
-                              Record()->legs[1].hand.worldMatrix.origin - body});
-        }
-        for (std::size_t i = 2; i < places.size(); ++i)
-            for (int part = 0; part < 4; ++part) {
-                const Vec way = places[i][part] - places[i - 1][part];
-                double& most = part < 2 ? largest.hands : largest.feet;
-                most = std::max(most, Distance(way, places[i - 1][part] - places[i - 2][part]));
-            }
-        return largest;
-    };
     for (const std::string row : {"#walk 14 0.75 0.75", "#run 14 1.2 1.2", "#jump 16 1.2 1.2"})
         for (const bool isPosed : {false, true}) {
             SCOPED_TRACE(row + (isPosed ? ", posed" : ""));
             Play({"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada " + row + " 0",
                   "makeMotion ada"},
                  "");
-            const Unevenness before = measure();
+            const Unevenness before = MeasureUnevenness();
             DoLine(
                 "steps = stepsOf ada; a = kavel.getKey steps 7; b = kavel.getKey steps 9; "
                 "later = a.time - b.time; way = a.transform[4][1] - b.transform[4][1]");
             if (isPosed) DoLine(pose);
             DoLine("for i in range 1 2 { delete (kavel.getKey steps 7) }");
             for (int i = 0; i < 5; ++i) DoLine("moveStepsFrom ada 7 (later / 5) [way / 5, 0, 0]");
-            const Unevenness after = measure();
+            const Unevenness after = MeasureUnevenness();
             EXPECT_LT(after.hands, before.hands + 6);
             EXPECT_LT(after.feet, 2 * before.feet + 12);
         }

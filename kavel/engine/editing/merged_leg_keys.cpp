@@ -92,8 +92,8 @@ void KeepPosesOnFootsteps(LimbKeyList& out, const LimbKeyList& former, const New
     }
 }
 
-// On its way a foot may kick, or step over something. From there it goes to its next footstep no faster than
-// in any gait.
+// On its way a foot may kick, or step over something. Where it leaves its footstep at another time now, or comes
+// to another one, it needs time to come there.
 void KeepPosesInAir(LimbKeyList& out, const LimbRecord& leg, const NewRange& range, int side) {
     constexpr int kLeadOver = 5 * kGaitFrame;
     constexpr float kFastest = 0.2f;  // in a thirtieth of a second, in leg lengths
@@ -103,17 +103,20 @@ void KeepPosesInAir(LimbKeyList& out, const LimbRecord& leg, const NewRange& ran
     const auto nextStep = [&](int k) {
         return std::ranges::find_if(steps, [&](const StepEntry& step) { return step.start > keys[k].time; });
     };
-    const auto hasTimeToLand = [&](int k) {
-        const auto next = nextStep(k);
-        if (next == steps.end()) return true;
-        const Vec way = range.footsteps.positions[next->step] - former.records[k].ikTarget;
-        const float frames = float(next->start - keys[k].time) / kGaitFrame;
-        return next->start - keys[k].time >= kLeadOver &&
-               std::hypot(way.x, way.z) < kFastest * frames * leg.totalLength;
+    const auto hasTime = [&](int k, const StepEntry& step, int time) {
+        const int same = former.track->FindKeyAtOrBeforeTime(time);
+        if (keys[same].time == time && former.records[same].footstepPhase != InAir) return true;
+        const Vec way = Vec(range.footsteps.positions[step.step] - former.records[k].ikTarget);
+        const float frames = float(std::abs(time - keys[k].time)) / kGaitFrame;
+        return Length(way) < kFastest * frames * leg.totalLength;
     };
     const auto isKept = [&](int k) {
-        return keys[k].posedBy == PosedBy::Animator && former.records[k].footstepPhase == InAir &&
-               range.Contains(keys[k].time) && !StandsOrLeavesAt(steps, keys[k].time) && hasTimeToLand(k);
+        if (keys[k].posedBy != PosedBy::Animator || former.records[k].footstepPhase != InAir ||
+            !range.Contains(keys[k].time) || StandsOrLeavesAt(steps, keys[k].time))
+            return false;
+        const auto next = nextStep(k);
+        return (next == steps.begin() || hasTime(k, next[-1], next[-1].End())) &&
+               (next == steps.end() || hasTime(k, *next, next->start));
     };
     for (int first = 0; first < int(keys.size()); ++first) {
         if (!isKept(first)) continue;
@@ -122,11 +125,12 @@ void KeepPosesInAir(LimbKeyList& out, const LimbRecord& leg, const NewRange& ran
             if (isKept(k) && nextStep(k) == nextStep(first)) last = k;
         for (int i = int(out.records.size()) - 1; i >= 0; --i) {
             const int time = out.track->keys[i].time;
-            if (out.records[i].footstepPhase == InAir && keys[first].time - kLeadOver < time &&
-                time < keys[last].time + kLeadOver)
+            if (out.records[i].footstepPhase == InAir && out.track->keys[i].posedBy != PosedBy::Animator &&
+                keys[first].time - kLeadOver < time && time < keys[last].time + kLeadOver)
                 out.DeleteKey(i);
         }
-        for (int k = first; k <= last; ++k) InsertKeyOf(out, former, k);
+        for (int k = first; k <= last; ++k)
+            if (!out.track->HasKeyAtTime(keys[k].time)) InsertKeyOf(out, former, k);
         first = last;
     }
 }
@@ -139,9 +143,10 @@ bool StandsAtEnd(const std::vector<GaitTransition>& transitions, int side) {
 
 }  // namespace
 
-void MergeLegKeys(LimbKeyList& out, const LimbKeyList& former, const LimbKeyList& regenerated,
-                  const NewRange& range) {
+void MergeLegKeys(LimbKeyList& out, const LimbRecord& leg, const LimbKeyList& regenerated,
+                  const NewRange& range, int side) {
     constexpr float kAsFar = 0.3f;  // of the way
+    const LimbKeyList& former = leg.keys;
     MergeKeys(out, former, regenerated, range);
     // With no key on its way, also in free form, a foot would stay on the footstep that it leaves.
     for (int i = 0; i < int(regenerated.records.size()); ++i) {
@@ -176,6 +181,7 @@ void MergeLegKeys(LimbKeyList& out, const LimbKeyList& former, const LimbKeyList
         out.records.Edit(i) = former.records[same];
         out.track->keys.Set(i, &Key::posedBy, former.track->keys[same].posedBy);
     }
+    KeepPosesInAir(out, leg, range, side);
 }
 
 void KeepOwnLegKeys(LimbKeyList& out, const LimbRecord& former, const NewRange& range, int side) {

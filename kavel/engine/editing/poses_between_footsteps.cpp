@@ -194,7 +194,7 @@ void FitPosesBetweenFootsteps(SkeletonRecord& record, const FootprintTrack& form
         }
         if (isWhole) continue;
         const bool isLie = LiesOnFootsteps(record, was);
-        if (!isLie && (left.size() != 1 || WalksInAir(record, was.Start(), was.End()))) continue;
+        if (!isLie && (left.size() != 1 || GoesOnAsInGait(record, was.Start(), was.End()))) continue;
         // In so short a time nobody goes through all of them. A lie that hurries is better than none.
         const int whole = GetTimeToLieDown(was);
         const int shortest = isLie ? std::max(whole / 2, std::min(whole, longest)) : kShortestPose;

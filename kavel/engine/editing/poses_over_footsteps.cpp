@@ -7,6 +7,7 @@
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/leg_length.h"
@@ -170,7 +171,11 @@ void PosesOverFootsteps::Keep(SkeletonRecord& next, SkeletonRecord& record) cons
     int last = path.track->FindKeyAtOrBeforeTime(standEnd);
     if (standEnd >= start && last >= 0) {
         if (path.track->keys[last].time < standEnd) {
-            path.InsertKeyAtTime(HorizontalKeyRecord(path.records[last]), standEnd);
+            EvaluateComTracks(record, standEnd);
+            HorizontalKeyRecord shown = path.records[last];
+            shown.position.x = record.comMatrix.origin.x;
+            shown.position.z = record.comMatrix.origin.z;
+            path.InsertKeyAtTime(shown, standEnd);
             ++last;
             for (KeyRow& row : rows) {
                 row.first += row.first >= last;

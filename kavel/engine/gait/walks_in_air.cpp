@@ -49,7 +49,7 @@ bool HasTimeLeft(const LimbKeyList& leg, const FreeFormPeriod& period) {
 
 }  // namespace
 
-bool WalksInAir(const SkeletonRecord& record, int start, int end) {
+bool GoesOnAsInGait(const SkeletonRecord& record, int start, int end) {
     constexpr float kUpright = 0.9f;
     const auto isWithin = [=](const Key& key) { return start < key.time && key.time < end; };
     const auto isUpright = [](const Rotation& rotation) { return QuatToMatrix(rotation).y.y > kUpright; };
@@ -75,6 +75,16 @@ bool WalksInAir(const SkeletonRecord& record, int start, int end) {
     count(record.spine.keys);
     count(record.headKeys);
     return posed <= walking;
+}
+
+bool WalksInAir(const SkeletonRecord& record, int start, int end) {
+    constexpr float kLowest = 0.7f;  // of the height that it stands at: no gait bends the knees so far
+    const VerticalKeyList& heights = record.verticalKeys;
+    for (int k = 0; k < int(heights.records.size()); ++k) {
+        const int time = heights.track->keys[k].time;
+        if (start < time && time < end && heights.records[k].legFraction < kLowest) return false;
+    }
+    return GoesOnAsInGait(record, start, end);
 }
 
 bool IsTooLongToJump(const SkeletonRecord& record, int duration) {

@@ -5,6 +5,9 @@ namespace kavel {
 
 struct SkeletonRecord;
 
+// Whether the upper body moves on between two times as in a gait. Somebody who sits or kneels may do so, too.
+bool GoesOnAsInGait(const SkeletonRecord& record, int start, int end);
+
 // Whether that is all that they do between two times.
 bool WalksInAir(const SkeletonRecord& record, int start, int end);
 

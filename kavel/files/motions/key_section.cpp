@@ -208,13 +208,23 @@ bool TakesKeys(const SkeletonRecord& record, bool isArm) {
     return !isArm || record.armCount > 0 || FileStream.GetMode() == IOProcessor::Scene;
 }
 
+// Scenes once told behind the poses of a leg who posed it. Its track comes after them.
+std::vector<int> formerPosers;
+
+void SetPoser(KeyTrack& track, int key, int poser) {
+    const bool isKnown = poser == int(PosedBy::Gait) || poser == int(PosedBy::Animator);
+    track.keys.Set(key, &Key::posedBy, isKnown ? PosedBy(poser) : PosedBy::Unknown);
+}
+
 void ReadKeyedPlaces(LimbKeyList& keys) {
+    formerPosers.clear();
     if (FileStream.GetMode() != IOProcessor::Scene) return;  // clips' files are read while a scene is
     fileReading.HasKeyedPlaces = FileStream.BytesLeft() > 0;
     if (!fileReading.HasKeyedPlaces) return;
     if (ReadInt() != int(keys.records.size())) return FileStream.SetFailed();
     for (LimbKeyRecord& key : keys.records.EditAll())
         for (Point* place : {&key.footstepPoint, &key.keyedPosition}) FileStream.ReadFloat4(place->Floats());
+    while (FileStream.IsGood() && FileStream.BytesLeft() > 0) formerPosers.push_back(ReadInt());
 }
 
 void ReadPosers(SkeletonRecord& record) {
@@ -222,9 +232,8 @@ void ReadPosers(SkeletonRecord& record) {
         const int count = FileStream.BytesLeft() > 0 ? ReadInt() : 0;
         const bool isKnown = count == list.track->GetNumKeys();
         for (int i = 0; i < count && FileStream.BytesLeft() > 0; ++i) {
-            const auto poser = PosedBy(ReadInt());
-            if (isKnown && (poser == PosedBy::Gait || poser == PosedBy::Animator))
-                list.track->keys.Edit(i).posedBy = poser;
+            const int poser = ReadInt();
+            if (isKnown) SetPoser(*list.track, i, poser);
         }
     });
 }
@@ -239,6 +248,8 @@ void ReadLimb(SkeletonRecord& record, int id, bool isTrack) {
         return;
     }
     ReadTrack(*list.track);
+    if (!isArm && formerPosers.size() == list.track->keys.size())
+        for (int i = 0; i < int(formerPosers.size()); ++i) SetPoser(*list.track, i, formerPosers[i]);
     if (&list != &limb.keys) return;
     TakeSeparateTracks(record, isArm ? kArmGroup : kLegGroup, *list.track);
 }

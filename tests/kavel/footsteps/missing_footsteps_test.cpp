@@ -96,7 +96,7 @@ TEST_F(WalkingRig, WalksAsBeforeOnADeletedFootstepThatIsPutBack) {
     for (size_t i = 0; i < lastSteps; ++i) EXPECT_LT(Length(goingOn[i] - after[i]), 1) << i / 2;
 }
 
-// Whatever it does with its upper body meanwhile.
+// Whatever it is posed to do meanwhile.
 TEST_F(WalkingRig, FliesAgainBetweenDeletedFootstepsThatArePutBack) {
     constexpr int FIRST = 5, LAST = 6;
     DeleteFootsteps(rig, AllFootsteps);
@@ -110,6 +110,8 @@ TEST_F(WalkingRig, FliesAgainBetweenDeletedFootstepsThatArePutBack) {
         rig.SetKavelRotation(Quat(0, 0.3f, 0, 0.954f) * rig.GetKavelRotation(flight, node, 0), flight, node,
                              1);
     }
+    INode* foot = rig.GetNode(Track().sides[LAST] ? part::LeftLeg : part::RightLeg, 2);
+    rig.SetKavelPosition(rig.GetKavelPosition(flight, foot) + Point3(0, 0, 12), flight, foot, true);
     const SeenMotion before(rig, 0, 120);
     const FootprintTrack footsteps = Track();
     Select(FIRST, LAST);

@@ -3,6 +3,7 @@
 #include <array>
 #include <cmath>
 #include <string>
+#include <vector>
 
 #include "kavel/engine/rig/leg_length.h"
 #include "kavel/footsteps/footstep_commands.h"
@@ -229,6 +230,24 @@ TEST_F(RestingRig, SitsWhereItWasPosedWhenAFootstepBesideItIsRetimed) {
         HostUser::DragKeys(&Control(), {later * FRAME});
         for (const int frame : {sits, rises}) EXPECT_LT(Length(BodyAt(frame) - seat), 5) << frame;
     }
+}
+
+// Posed by its height alone, it still doesn't walk on over a gap.
+TEST_F(PosedRig, SitsBetweenFootstepsThatMoveApart) {
+    constexpr float kWay = 60;
+    const auto moveOn = [this](float way) {
+        SetFootstepMode(true);
+        Select(FALL + 1, Track().count - 1);
+        Drag(Interface::TOOL_MOVE, Point3(way, 0, 0));
+    };
+    moveOn(-45);  // it gets up about where it sat down
+    SetFootstepMode(false);
+    for (const int frame : {start + 20, end - 20}) PutBody(frame, BodyAt(frame) + Point3(25, 0, -45));
+    std::vector<Point3> former;
+    for (int frame = start; frame <= end; ++frame) former.push_back(BodyAt(frame));
+    moveOn(kWay);
+    for (int frame = start; frame <= end; ++frame)
+        EXPECT_LT(Length(BodyAt(frame) - former[frame - start]), kWay + 2) << "at frame " << frame;
 }
 
 // Over the foot ahead, before the other one came to stay on the ground.

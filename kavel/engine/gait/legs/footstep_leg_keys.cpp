@@ -552,7 +552,9 @@ void KeepKeyedFeet(SkeletonRecord& record, const std::array<LimbKeyList, 2>& for
             if (!keyed.track->HasKeyAtTime(time)) continue;
             const LimbKeyRecord& formerKey = keyed.records[keyed.track->FindKeyAtOrBeforeTime(time)];
             const bool isInAir = keys.records[k].footstepPhase == InAir;
-            if (isInAir != (formerKey.footstepPhase == InAir) || (isInAir && !isSameSwing(side, time)))
+            const bool isOwn = keys.track->keys[k].posedBy == PosedBy::Animator;
+            if (isInAir != (formerKey.footstepPhase == InAir) ||
+                (isInAir && !isOwn && !isSameSwing(side, time)))
                 continue;
             LimbKeyRecord place = formerKey;
             FootstepKeyToWorld(place, former, side, legLength, time);
