@@ -92,8 +92,8 @@ void KeepPosesOnFootsteps(LimbKeyList& out, const LimbKeyList& former, const New
     }
 }
 
-// On its way a foot may kick, or step over something. Where it leaves its footstep at another time now, or comes
-// to another one, it needs time to come there.
+// On its way a foot may kick, or step over something. Where it leaves its footstep at another time now, or
+// comes to another one, it needs time to come there.
 void KeepPosesInAir(LimbKeyList& out, const LimbRecord& leg, const NewRange& range, int side) {
     constexpr int kLeadOver = 5 * kGaitFrame;
     constexpr float kFastest = 0.2f;  // in a thirtieth of a second, in leg lengths

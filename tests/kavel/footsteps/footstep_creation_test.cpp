@@ -451,10 +451,9 @@ TEST_F(LongStand, IsTimeToBowOrKick) {
 }
 
 TEST_F(LongStand, LeavesEveryPartAsPosed) {
-    for (const int part :
-         {part::LeftArm, part::RightArm, part::LeftFingers, part::LeftLeg, part::RightLeg, part::LeftToes,
-          part::RightToes, part::Spine, part::Tail, part::Head, part::Neck, part::Pelvis, part::Pony1,
-          part::Prop1}) {
+    for (const int part : {part::LeftArm, part::RightArm, part::LeftFingers, part::LeftLeg, part::RightLeg,
+                           part::LeftToes, part::RightToes, part::Spine, part::Tail, part::Head, part::Neck,
+                           part::Pelvis, part::Pony1, part::Prop1}) {
         SCOPED_TRACE(part);
         KavMaster& rig = MakeStandingRig();
         INode* const node = rig.GetNode(part, 0);
@@ -463,7 +462,8 @@ TEST_F(LongStand, LeavesEveryPartAsPosed) {
         const Quat former = turn();
         WalkOn(rig);
         const Quat now = turn();
-        EXPECT_GT(std::abs(now.x * former.x + now.y * former.y + now.z * former.z + now.w * former.w), 0.995f);
+        EXPECT_GT(std::abs(now.x * former.x + now.y * former.y + now.z * former.z + now.w * former.w),
+                  0.995f);
     }
 }
 
