@@ -104,21 +104,18 @@ struct KeyRow {
 // walks on there.
 template <typename List>
 std::vector<KeyRow> FindOwnKeys(const List& list, const FormerWalk& walk, const FootstepChangeRange& range) {
-    constexpr int kKeysBeside = 2, kNewTime = 10 * kGaitFrame, kShortestRecording = 10 * kGaitFrame;
+    constexpr int kKeysBeside = 2, kNewTime = 10 * kGaitFrame;
     const SharedList<Key>& keys = list.track->keys;
     const int count = int(list.records.size());
     const int begin = std::max(list.track->FindKeyAtOrAfterTime(range.start) - kKeysBeside, 0);
     const int end = std::min(list.track->FindKeyAfterTime(range.end) + kKeysBeside, count);
-    const auto isInRecording = [&](int k) {
-        if (keys[k].posedBy != PosedBy::Unknown || !IsRecorded(*list.track, k)) return false;
-        int first = k, last = k;
-        while (first > 0 && IsRecorded(*list.track, first - 1)) --first;
-        while (last + 1 < count && IsRecorded(*list.track, last + 1)) ++last;
-        return keys[last].time - keys[first].time >= kShortestRecording;
-    };
     bool isRecorded = false;
-    for (int k = begin; k < end && !isRecorded; ++k) isRecorded = isInRecording(k);
-    const auto walksOn = [&](int k) { return isRecorded && walk.gait.Include(list.records[k], Gaits::All); };
+    for (int k = begin; k < end && !isRecorded; ++k)
+        isRecorded = keys[k].posedBy == PosedBy::Unknown && IsRecorded(*list.track, k);
+    const auto walksOn = [&](int k) {
+        return isRecorded && keys[k].posedBy == PosedBy::Unknown &&
+               walk.gait.Include(list.records[k], Gaits::All);
+    };
 
     const auto isOfGait = [&](int k) {
         return !IsOwn(keys[k], [&] { return !walk.gait.Include(list.records[k]); });
