@@ -14,7 +14,9 @@
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/extra_tracks/rig_extra_tracks.h"
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
+#include "kavel/plugin/extra_tracks/sub_anim_options.h"
 #include "kavel/plugin/keying/key_tool_options.h"
 #include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/master/master.h"
@@ -215,6 +217,8 @@ RigSnapshot::RigSnapshot(KavMaster& master, bool withMocapRecords)
       ownMotion(master.modes.ownMotion),
       presentPose(master.evaluation.presentPose),
       showsEditedPose(master.records.record && ShowsEditedPose(master)),
+      withExtraTracks(subAnimOptions.enableSubAnims),
+      hasExtraSizes(master.evaluation.subAnimsScaled),
       chainTwistBias(keyToolOptions.chainTwistBias),
       mocap(SaveMocapImportState(withMocapRecords)) {
     for (const Matrix* place : master.sources.mixer->Places()) mixPlaces.push_back(*place);
@@ -251,6 +255,10 @@ void RigSnapshot::RestorePoseTo(KavMaster& master) const {
     // Clips and extra tracks have undo records of their own, which may have run before this snapshot was taken.
     const bool showsOthers = IsDrivenByMotionFlow(master) || master.modes.mixerMode || HasExtraTracks(master);
     if (showsOthers && !presentPose && !ShowsEditedPose(master)) ForgetPose(master);
+    // The option is no part of undo: the pose and the sizes may have extra tracks in them that are off now.
+    if (withExtraTracks == subAnimOptions.enableSubAnims || !records.record) return;
+    master.evaluation.subAnimsScaled = hasExtraSizes;
+    if (HasExtraTracks(master)) ShowExtraTracks(master, subAnimOptions.enableSubAnims);
 }
 
 bool RigSnapshot::IsStateOf(KavMaster& master) const {

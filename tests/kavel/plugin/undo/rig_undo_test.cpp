@@ -307,6 +307,29 @@ TEST_F(Undo, LeavesExtraTracksAsTheyAre) {
     }
 }
 
+// Which is no step: each may have been made while they counted, or while they didn't.
+TEST_F(Undo, ShowsExtraTracksAsTheirOptionSaysNow) {
+    KavMaster& rig = MakeMovingRig({.tailLinks = 3});
+    const std::unique_ptr<Control> position(CreateInterpPosition());
+    Point3 way(10, 20, 30);
+    position->SetValue(0, &way);
+    theHold.Begin();
+    rig.CreatePosSubAnims(position.get(), false);
+    theHold.Accept("Extra tracks");
+    const RigImage with(rig);
+    rig.SetEnableSubAnims(false);
+    const RigImage without(rig);
+    rig.SetEnableSubAnims(true);
+    theHold.Undo();
+    rig.SetEnableSubAnims(false);
+    theHold.Redo();
+    ExpectSame(without, RigImage(rig));
+    theHold.Undo();
+    rig.SetEnableSubAnims(true);
+    theHold.Redo();
+    ExpectSame(with, RigImage(rig));
+}
+
 TEST_F(Undo, TakesBackFootstepsWithTheirMotion) {
     KavMaster& rig = MakeWalkingRig(6);
     SkeletonRecord& record = *rig.records.record;
