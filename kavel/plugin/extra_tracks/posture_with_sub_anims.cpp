@@ -68,7 +68,8 @@ class WaitingTracks {
 
 // The tracks are added to the posture that is made here: whoever asks a node meanwhile gets that one.
 template <typename Pose>
-void PoseWithTracksOfOthers(SkeletonRecord& record, KavMaster& master, int time, int keyedPart, Pose pose) {
+void PoseWithTracksOfOthers(SkeletonRecord& record, KavMaster& master, int time, int keyedPart,
+                            PostureOf source, Pose pose) {
     const bool wasBeingPosed = std::exchange(master.evaluation.beingPosed, true);
     EvaluateSubAnims(master, time);
     pose();
@@ -76,7 +77,7 @@ void PoseWithTracksOfOthers(SkeletonRecord& record, KavMaster& master, int time,
         RunForwardKinematics(record, true);
         PoseRigAt(master, time);  // only its place in the scene, now
         const WaitingTracks waiting(*master.evaluation.postMatrices, keyedPart);
-        ApplySubAnimsToPosture(master, time, nullptr);
+        ApplySubAnimsToPosture(master, time, nullptr, source);
     }
     master.evaluation.beingPosed = wasBeingPosed;
 }
@@ -85,7 +86,8 @@ void PoseWithTracksOfOthers(SkeletonRecord& record, KavMaster& master, int time,
 LimbKeyRecord PoseLimbBetweenOthers(KavMaster& rig, int part, int time) {
     UpdateIKObjectMatrices(rig, time);
     SkeletonRecord& record = *rig.records.record;
-    PoseWithTracksOfOthers(record, rig, time, part, [&] { SelectPostureSource(rig, time); });
+    PoseWithTracksOfOthers(record, rig, time, part, PostureOf::WhatIsShown,
+                           [&] { SelectPostureSource(rig, time); });
     return GetLimbRecordOfPart(record, part)->current;
 }
 
@@ -117,7 +119,8 @@ void KeyFreeLimbAnew(SkeletonRecord& motion, int part, Pose pose) {
 }  // namespace
 
 void EvaluatePostureWithSubAnims(SkeletonRecord& record, KavMaster& master, int time, int mode, int keyedPart) {
-    PoseWithTracksOfOthers(record, master, time, keyedPart, [&] { EvaluatePosture(record, time, mode); });
+    PoseWithTracksOfOthers(record, master, time, keyedPart, PostureOf::OwnKeys,
+                           [&] { EvaluatePosture(record, time, mode); });
 }
 
 void BendLimbsForExtraTracks(SkeletonRecord& motion, KavMaster& rig, int start) {
@@ -161,7 +164,8 @@ void BendLimbsForExtraTracks(SkeletonRecord& motion, KavMaster& rig, int start) 
     }
     PutBackMissingKeys(motion, everyFrame, true, [&](int part, int time) {
         const OtherRecord played(rig, motion);
-        PoseWithTracksOfOthers(motion, rig, time + start, part, [&] { EvaluatePosture(motion, time, 1); });
+        PoseWithTracksOfOthers(motion, rig, time + start, part, PostureOf::OwnKeys,
+                               [&] { EvaluatePosture(motion, time, 1); });
     });
     RestoreLinkDimensions(*rig.evaluation.postMatrices, motion, rig);
 }

@@ -17,6 +17,7 @@
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limbs/limb_kinematics.h"
 #include "kavel/engine/posture/link_dimensions.h"
+#include "kavel/engine/rig/all_key_lists.h"
 #include "kavel/engine/rig/all_links.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
@@ -415,7 +416,8 @@ class SubAnimApplication {
 
   private:
     bool HasKeys(Control* control, int part, int link) {
-        const bool isMadeAnew = master.modes.mixerMode || master.records.record->layerBelow;  // each time
+        const bool isMadeAnew = master.modes.mixerMode || IsPosedByFlow(master) ||
+                                master.records.record->layerBelow;  // each time
         if (isMadeAnew || !control || control->NumKeys() != 0) return true;
         if (!MayKeyPart(master, part, t, false)) return false;
         SetPartKey(master, t, {.part = part, .link = link, .tells = false});
@@ -550,6 +552,44 @@ class SubAnimApplication {
     OnlyPoses posesOnly;
 };
 
+// The rig's own keys and footsteps say nothing of the posture that its motion flow gives it, nor does what
+// its limbs hold there.
+class OwnMotionAside {
+  public:
+    explicit OwnMotionAside(SkeletonRecord& record)
+        : record(record), footsteps(std::exchange(record.footsteps.count, 0)) {
+        ForEachKeyList(record, [this](auto& list) {
+            if (list.records.empty()) return;
+            putBack.push_back([&list, keys = std::exchange(list.track->keys, {}),
+                               records = std::exchange(list.records, {})]() mutable {
+                list.track->keys = std::move(keys);
+                list.records = std::move(records);
+            });
+        });
+        for (int part : kLimbs) {
+            LimbRecord& limb = *GetLimbRecordOfPart(record, part);
+            putBack.push_back([&limb, object = std::exchange(limb.limbMatrix, {}),
+                               space = std::exchange(limb.current.ikSpace, 0),
+                               blend = std::exchange(limb.current.ikBlend, 0.0f)] {
+                limb.limbMatrix = object;
+                limb.current.ikSpace = space;
+                limb.current.ikBlend = blend;
+            });
+        }
+    }
+    ~OwnMotionAside() {
+        record.footsteps.count = footsteps;
+        for (const auto& part : putBack) part();
+    }
+    OwnMotionAside(const OwnMotionAside&) = delete;
+    OwnMotionAside& operator=(const OwnMotionAside&) = delete;
+
+  private:
+    SkeletonRecord& record;
+    const int footsteps;
+    std::vector<std::function<void()>> putBack;
+};
+
 }  // namespace
 
 bool HasExtraTracks(KavMaster& master) {
@@ -598,7 +638,7 @@ void EvaluateSubAnims(KavMaster& rig, int t) {
     if (!SubAnimEvaluation(rig, t).Run()) rig.evaluation.postMatrices->plainAt = CountListEntryChanges();
 }
 
-void ApplySubAnimsToPosture(KavMaster& rig, int t, INode* under) {
+void ApplySubAnimsToPosture(KavMaster& rig, int t, INode* under, PostureOf source) {
     if (!rig.evaluation.extraTrackContribution || !IsRigPosed(rig)) return;
     if (rig.modes.mixerMode) {  // which has no keys that say where hands and feet are held
         SkeletonRecord& mix = *rig.records.record;
@@ -608,6 +648,8 @@ void ApplySubAnimsToPosture(KavMaster& rig, int t, INode* under) {
             HoldWhereItIs(mix, limb);
         }
     }
+    std::optional<OwnMotionAside> clipsPlay;
+    if (source == PostureOf::WhatIsShown && IsDrivenByMotionFlow(rig)) clipsPlay.emplace(*rig.records.record);
     SubAnimApplication application(rig, t);
     // The action tells whether the link stays among those that are moved.
     const auto forEachMovedNode = [&](auto action) {

@@ -25,6 +25,9 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/mixer/mixed_holds.h"
+#include "kavel/motionflow/moflow.h"
+#include "kavel/motionflow/script_path.h"
+#include "kavel/motionflow/script_timeline.h"
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/master.h"
@@ -186,9 +189,30 @@ static LimbsInPlace::Bend FindBend(const LimbRecord& held, const SkeletonRecord&
     return {keyed, float(std::atan2(Dot(Cross(plain, pole), end), Dot(plain, pole)))};
 }
 
+bool IsPosedByFlow(const KavMaster& master) {
+    return IsDrivenByMotionFlow(master) && master.records.record->horizontalKeys.records.empty();
+}
+
+// A motion flow walks where its clips do, whatever the rig's own motion does then.
+static float GetFootingOfFlow(const KavMaster& master, int part, int t) {
+    const Script* const script = master.sources.moflow->activeScript;
+    const ScriptMoment at = script ? FindScriptMoment(*script, t) : ScriptMoment();
+    if (at.item < 0) return 0;
+    const auto keeps = [part](const Snippet& clip, int time) {
+        return KeepsToFootsteps(*clip.motion, part, time) ? 1.0f : 0.0f;
+    };
+    return std::lerp(keeps(*at.from, at.fromTime), keeps(*at.to, at.toTime), GetTransitionWeight(at));
+}
+
 LimbsInPlace::LimbsInPlace(KavMaster& master, int movedPart, int t) : record(*master.records.record) {
     if (!DoKeysMoveBody(movedPart)) return;
+    const bool isFlow = IsPosedByFlow(master);
     for (int part : kLimbs) {
+        if (const float footing = isFlow ? GetFootingOfFlow(master, part, t) : 0; footing > 0) {
+            limbs.push_back({part, {}, footing, {}});
+            GetLinkTransform(record, part, GetLinkCount(record, part) - 1, limbs.back().end);
+        }
+        if (isFlow) continue;
         if (const float hold = GetHoldOfMix(master, part, t); hold > 0) {
             limbs.push_back({part, PlaceOfHeldEnd(record, part), hold, {}});
             continue;

@@ -40,6 +40,9 @@ bool KeepsToFootsteps(const SkeletonRecord& record, int part, int t);
 bool KeepsItsPlace(const SkeletonRecord& record, int part, int t);
 // The posture that a part's keys are made from: with the extra tracks of others, if they know of these.
 void EvaluateForKeysOf(int part, SkeletonRecord& record, KavMaster& master, int t);
+// While extra tracks are added to the clips of the rig's motion flow, for which its own keys are put aside.
+bool IsPosedByFlow(const KavMaster& master);
+
 class LimbsInPlace {
   public:
     LimbsInPlace(KavMaster& master, int movedPart, int t);
