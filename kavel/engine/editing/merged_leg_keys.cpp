@@ -89,11 +89,12 @@ void KeepPosesOnFootsteps(LimbKeyList& out, const LimbKeyList& former, const New
             return k >= 0 && k < int(out.records.size()) && out.records[k].footstepPhase < InAir;
         };
         if (!stands(before) || out.records[before].footstepPhase == LiftOff || !stands(before + 1)) continue;
-        // A new key right beside it would put the foot down at once. Where it comes down or leaves then, there
-        // is no time for the pose.
+        // A new key right beside it would put the foot down at once. Where it comes down or leaves then,
+        // there is no time for the pose.
         bool hasTime = true;
         std::vector<int> beside;
-        for (int k = out.track->FindKeyAtOrAfterTime(time - kLeadOver + 1); k < int(out.records.size()); ++k) {
+        for (int k = out.track->FindKeyAtOrAfterTime(time - kLeadOver + 1); k < int(out.records.size());
+             ++k) {
             const int other = out.track->keys[k].time;
             if (other >= time + kLeadOver) break;
             if (!stands(k) || (other != time && former.track->HasKeyAtTime(other))) continue;
