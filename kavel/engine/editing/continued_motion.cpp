@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "kavel/engine/editing/merged_keys.h"
+#include "kavel/engine/editing/merged_leg_keys.h"
 #include "kavel/engine/editing/paired_key_lists.h"
 #include "kavel/engine/editing/poses_over_footsteps.h"
 #include "kavel/engine/editing/poses_within_reach.h"
@@ -157,11 +158,13 @@ void KeepUnfinishedSwings(SkeletonRecord& record, int formerEnd) {
     const FootprintTrack& footsteps = record.footsteps;
     for (int side = 0; side < 2; ++side) {
         const SharedList<Key>& keys = record.legs[side].keys.track->keys;
-        for (int k = 0; k < int(keys.size()) && keys[k].time <= formerEnd; ++k) {
+        for (int k = 0; k < int(keys.size()); ++k) {
             if (footsteps.GetPhaseAt(side, keys[k].time) < InAir) continue;
             int liftOff = 0, touchDown = 0, previous = 0, next = 0;
             footsteps.GetSurroundingSteps(side, keys[k].time, &liftOff, &touchDown, &previous, &next);
-            if (touchDown > formerEnd) StoreLegKeyOnFootsteps(record, side, k);
+            const bool isOwn = keys[k].posedBy == PosedBy::Animator && !footsteps.activeSteps.Test(next);
+            if (isOwn || (keys[k].time <= formerEnd && touchDown > formerEnd))
+                StoreLegKeyOnFootsteps(record, side, k);
         }
     }
 }
@@ -225,16 +228,13 @@ void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch,
         for (int i = 0; i < 2; ++i) keepPosed(scratch.legs[i].keys, record.legs[i].keys);
         keepPosed(scratch.horizontalKeys, record.horizontalKeys);
         keepPosed(scratch.verticalKeys, record.verticalKeys);
-        keepPoses(scratch.turnKeys, record.turnKeys);
-        keepPoses(scratch.pelvisKeys, record.pelvisKeys);
-        keepPoses(scratch.headKeys, record.headKeys);
-        keepPoses(scratch.spine.keys, record.spine.keys);
+        ForEachMovingList(scratch, record, record, keepPoses);
         for (int i = 0; i < record.armCount; ++i) keepPoses(scratch.arms[i].keys, record.arms[i].keys);
     }
-    keepOwn(scratch.turnKeys, record.turnKeys, time);
-    keepOwn(scratch.pelvisKeys, record.pelvisKeys, time);
-    keepOwn(scratch.headKeys, record.headKeys, time);
-    keepOwn(scratch.spine.keys, record.spine.keys, time);
+    ForEachMovingList(scratch, record, record,
+                      [&](auto& next, const auto& keys) { keepOwn(next, keys, time); });
+    for (int i = 0; i < 2 && hadMotion; ++i)
+        KeepOwnLegKeys(scratch.legs[i].keys, record.legs[i], {range, footsteps}, i);
     KeepAppendages(scratch, record);
     BeginWithFormerArms(record, scratch, keepOwn, time);
     ForgetSwingsOfStandingFeet(record);

@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "kavel/engine/editing/merged_keys.h"
+#include "kavel/engine/math/vectors.h"
 #include "kavel/engine/rig/footstep_phases.h"
 
 namespace kavel {
@@ -91,24 +92,46 @@ void KeepPosesOnFootsteps(LimbKeyList& out, const LimbKeyList& former, const New
     }
 }
 
-// An animator's poses in the air stay in the swings that are made anew there, as to footsteps that are back.
-void KeepPosesInSwings(LimbKeyList& out, const LimbKeyList& former, const NewRange& range) {
-    constexpr int kLeadOver = 3 * kGaitFrame;
-    for (int i = 0; i < int(former.records.size()); ++i) {
-        const int time = former.track->keys[i].time;
-        if (former.track->keys[i].posedBy != PosedBy::Animator || former.records[i].footstepPhase != InAir ||
-            !range.Contains(time) || out.records.empty())
-            continue;
-        const int next = std::min(out.track->FindKeyAfterTime(time), int(out.records.size()) - 1);
-        const int near = out.records[next].footstepPhase == InAir ? next : std::max(next - 1, 0);
-        if (out.records[near].footstepPhase != InAir) continue;
-        const Swing swing(out, near);
-        if (time < swing.start + kLeadOver || swing.end - kLeadOver < time) continue;
-        for (int k = swing.last; k >= swing.first; --k)
-            if (std::abs(out.track->keys[k].time - time) < kLeadOver &&
-                out.track->keys[k].posedBy != PosedBy::Animator)
-                out.DeleteKey(k);
-        if (!out.track->HasKeyAtTime(time)) InsertKeyOf(out, former, i);
+// On its way a foot may kick, or step over something. Where it leaves its footstep at another time now, or
+// comes to another one, it needs time to come there.
+void KeepPosesInAir(LimbKeyList& out, const LimbRecord& leg, const NewRange& range, int side) {
+    constexpr int kLeadOver = 5 * kGaitFrame;
+    constexpr float kFastest = 0.2f;  // in a thirtieth of a second, in leg lengths
+    const StepList& steps = range.footsteps.sideLists[side];
+    const LimbKeyList& former = leg.keys;
+    const SharedList<Key>& keys = former.track->keys;
+    const auto nextStep = [&](int k) {
+        return std::ranges::find_if(steps, [&](const StepEntry& step) { return step.start > keys[k].time; });
+    };
+    const auto hasTime = [&](int k, const StepEntry& step, int time) {
+        const int same = former.track->FindKeyAtOrBeforeTime(time);
+        if (keys[same].time == time && former.records[same].footstepPhase != InAir) return true;
+        const Vec way = Vec(range.footsteps.positions[step.step] - former.records[k].ikTarget);
+        const float frames = float(std::abs(time - keys[k].time)) / kGaitFrame;
+        return Length(way) < kFastest * frames * leg.totalLength;
+    };
+    const auto isKept = [&](int k) {
+        if (keys[k].posedBy != PosedBy::Animator || former.records[k].footstepPhase != InAir ||
+            !range.Contains(keys[k].time) || StandsOrLeavesAt(steps, keys[k].time))
+            return false;
+        const auto next = nextStep(k);
+        return (next == steps.begin() || hasTime(k, next[-1], next[-1].End())) &&
+               (next == steps.end() || hasTime(k, *next, next->start));
+    };
+    for (int first = 0; first < int(keys.size()); ++first) {
+        if (!isKept(first)) continue;
+        int last = first;  // the way from one of his keys to the next is the animator's, too
+        for (int k = first + 1; k < int(keys.size()) && k <= last + 2; ++k)
+            if (isKept(k) && nextStep(k) == nextStep(first)) last = k;
+        for (int i = int(out.records.size()) - 1; i >= 0; --i) {
+            const int time = out.track->keys[i].time;
+            if (out.records[i].footstepPhase == InAir && out.track->keys[i].posedBy != PosedBy::Animator &&
+                keys[first].time - kLeadOver < time && time < keys[last].time + kLeadOver)
+                out.DeleteKey(i);
+        }
+        for (int k = first; k <= last; ++k)
+            if (!out.track->HasKeyAtTime(keys[k].time)) InsertKeyOf(out, former, k);
+        first = last;
     }
 }
 
@@ -120,9 +143,10 @@ bool StandsAtEnd(const std::vector<GaitTransition>& transitions, int side) {
 
 }  // namespace
 
-void MergeLegKeys(LimbKeyList& out, const LimbKeyList& former, const LimbKeyList& regenerated,
-                  const NewRange& range) {
+void MergeLegKeys(LimbKeyList& out, const LimbRecord& leg, const LimbKeyList& regenerated,
+                  const NewRange& range, int side) {
     constexpr float kAsFar = 0.3f;  // of the way
+    const LimbKeyList& former = leg.keys;
     MergeKeys(out, former, regenerated, range);
     // With no key on its way, also in free form, a foot would stay on the footstep that it leaves.
     for (int i = 0; i < int(regenerated.records.size()); ++i) {
@@ -157,7 +181,12 @@ void MergeLegKeys(LimbKeyList& out, const LimbKeyList& former, const LimbKeyList
         out.records.Edit(i) = former.records[same];
         out.track->keys.Set(i, &Key::posedBy, former.track->keys[same].posedBy);
     }
-    KeepPosesInSwings(out, former, range);
+    KeepPosesInAir(out, leg, range, side);
+}
+
+void KeepOwnLegKeys(LimbKeyList& out, const LimbRecord& former, const NewRange& range, int side) {
+    KeepPosesOnFootsteps(out, former.keys, range);
+    KeepPosesInAir(out, former, range, side);
 }
 
 void StandStill(LimbKeyList& out, const LimbKeyList& regenerated, const FootprintTrack& footsteps, int side) {

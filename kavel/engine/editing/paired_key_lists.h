@@ -20,15 +20,22 @@ void ForEachAppendage(SkeletonRecord& to, const SkeletonRecord& from, const Skel
         action(to.xtras[i]->keys, from.xtras[i]->keys);
 }
 
-// Everything but the centre of mass's path and height, and the limbs.
+// What a gait moves, but for the centre of mass's path and height, and the limbs.
 template <typename Action>
-void ForEachBodyList(SkeletonRecord& to, const SkeletonRecord& from, const SkeletonRecord& owner,
-                     Action action) {
+void ForEachMovingList(SkeletonRecord& to, const SkeletonRecord& from, const SkeletonRecord& owner,
+                       Action action) {
     action(to.turnKeys, from.turnKeys);
     action(to.headKeys, from.headKeys);
     action(to.pelvisKeys, from.pelvisKeys);
     action(to.spine.keys, from.spine.keys);
     if (owner.tailExists > 0) action(to.tail.keys, from.tail.keys);
+}
+
+// With what goes along.
+template <typename Action>
+void ForEachBodyList(SkeletonRecord& to, const SkeletonRecord& from, const SkeletonRecord& owner,
+                     Action action) {
+    ForEachMovingList(to, from, owner, action);
     ForEachAppendage(to, from, owner, action);
 }
 

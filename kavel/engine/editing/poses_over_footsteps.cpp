@@ -7,6 +7,7 @@
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/leg_length.h"
@@ -67,6 +68,19 @@ std::vector<KeyRow> FindPoses(const List& list, const std::vector<float>& distan
             rows.push_back({k, k});
     }
     return rows;
+}
+
+// The last thing that the animator has a foot do in the air.
+int GetEndOfKicks(const SkeletonRecord& record, int motionEnd) {
+    int end = -1;
+    for (const LimbRecord& leg : record.legs)
+        for (int k = 0; k < int(leg.keys.records.size()); ++k) {
+            const Key& key = leg.keys.track->keys[k];
+            if (key.posedBy == PosedBy::Animator && leg.keys.records[k].footstepPhase == InAir &&
+                key.time <= motionEnd)
+                end = std::max(end, key.time);
+        }
+    return end;
 }
 
 // Of somebody who is posed until then on footsteps that he has stood on for long, and goes on from a time on.
@@ -130,16 +144,22 @@ PosesOverFootsteps::PosesOverFootsteps(const SkeletonRecord& record, const Forme
         const int end = rows.empty() ? -1 : list.track->keys[rows[0].last].time;
         return end <= motionEnd ? end : -1;
     };
-    const int placed = getEnd(path, places), posed = std::max(placed, getEnd(vertical, heights));
+    const int placed = getEnd(path, places),
+              posed = std::max({placed, getEnd(vertical, heights), GetEndOfKicks(record, motionEnd)});
     standEnd = std::max(standEnd, FindEndOfStand(record.footsteps, time, posed));
     placesEnd = std::max(standEnd, placed);
     if (standEnd < time) return;
-    const KeyRow stand{path.track->FindKeyAtOrAfterTime(time), path.track->FindKeyAtOrBeforeTime(standEnd)};
-    if (stand.last < stand.first) return;
-    if (placed < 0)
-        places.insert(places.begin(), stand);
-    else
-        places[0].last = std::max(places[0].last, stand.last);
+    const auto keepStand = [this, time](const auto& list, int end, std::vector<KeyRow>& rows) {
+        const KeyRow stand{list.track->FindKeyAtOrAfterTime(time),
+                           list.track->FindKeyAtOrBeforeTime(standEnd)};
+        if (stand.last < stand.first) return;
+        if (end < 0)
+            rows.insert(rows.begin(), stand);
+        else
+            rows[0].last = std::max(rows[0].last, stand.last);
+    };
+    keepStand(path, placed, places);
+    keepStand(vertical, getEnd(vertical, heights), heights);
 }
 
 void PosesOverFootsteps::Keep(SkeletonRecord& next, SkeletonRecord& record) const {
@@ -147,8 +167,21 @@ void PosesOverFootsteps::Keep(SkeletonRecord& next, SkeletonRecord& record) cons
     for (const KeyRow& row : heights) Insert(next.verticalKeys, record.verticalKeys, row, start);
     HorizontalKeyList path;
     path.Assign(record.horizontalKeys);
-    const int last = path.track->FindKeyAtOrBeforeTime(standEnd);
+    std::vector<KeyRow> rows = places;
+    int last = path.track->FindKeyAtOrBeforeTime(standEnd);
     if (standEnd >= start && last >= 0) {
+        if (path.track->keys[last].time < standEnd) {
+            EvaluateComTracks(record, standEnd);
+            HorizontalKeyRecord shown = path.records[last];
+            shown.position.x = record.comMatrix.origin.x;
+            shown.position.z = record.comMatrix.origin.z;
+            path.InsertKeyAtTime(shown, standEnd);
+            ++last;
+            for (KeyRow& row : rows) {
+                row.first += row.first >= last;
+                row.last += row.last + 1 >= last;
+            }
+        }
         BuildFootstepMotionInScratch(record);
         const SkeletonRecord& gait = *record.scratch;
         for (int k = path.track->FindKeyAtOrAfterTime(start); k <= last; ++k)
@@ -156,7 +189,7 @@ void PosesOverFootsteps::Keep(SkeletonRecord& next, SkeletonRecord& record) cons
                                     GetLegLength(record), gait.turnKeys);
         path.track->keys.Edit(last).tcb.tension = kStill;
     }
-    for (const KeyRow& row : places) Insert(next.horizontalKeys, path, row, start);
+    for (const KeyRow& row : rows) Insert(next.horizontalKeys, path, row, start);
 }
 
 }  // namespace kavel

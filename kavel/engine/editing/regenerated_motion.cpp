@@ -196,7 +196,7 @@ void MergeBodyAndLegsInRange(SkeletonRecord& out, const SkeletonRecord& record,
         LimbKeyList& keys = out.legs[i].keys;
         if (takesAll) {
             const FootstepChangeRange own = WithWholeStands(out.changeRange, record.footsteps.sideLists[i]);
-            MergeLegKeys(keys, record.legs[i].keys, regenerated.legs[i].keys, {own, record.footsteps});
+            MergeLegKeys(keys, record.legs[i], regenerated.legs[i].keys, {own, record.footsteps}, i);
         } else {
             keys.Assign(record.legs[i].keys);
             StandStill(keys, regenerated.legs[i].keys, record.footsteps, i);
@@ -226,7 +226,7 @@ void MergeBodyAndLegsInRange(SkeletonRecord& out, const SkeletonRecord& record,
         KeepPlaces(out.horizontalKeys, record, regenerated, walk, range);
     }
     mergePosed(out.turnKeys, record.turnKeys, regenerated.turnKeys);
-    if (record.tailExists > 0) merge(out.tail.keys, record.tail.keys, regenerated.tail.keys);
+    if (record.tailExists > 0) mergePosed(out.tail.keys, record.tail.keys, regenerated.tail.keys);
 }
 
 // An arm that swung for a footstep which is gone has no time for that right before the first new key.

@@ -18,11 +18,12 @@
 namespace kavel {
 namespace {
 
-// Toes bend with their foot.
+// Toes bend with their foot, unless somebody bends them.
 std::vector<Rotation> GetTurns(const SkeletonRecord& record, int part) {
     if (const LimbRecord* limb = GetLimbRecordOfPart(record, part))
-        return IsLegLimb(*limb) ? std::vector{limb->current.upperRotation, limb->current.pose.rotation}
-                                : TurnsOf(limb->current);
+        return IsLegLimb(*limb) && !IsToesPartId(part)
+                   ? std::vector{limb->current.upperRotation, limb->current.pose.rotation}
+                   : TurnsOf(limb->current);
     if (part == part::Head || part == part::Neck) {
         std::vector<Rotation> turns = TurnsOf(record.neck.current);
         turns.push_back(record.headCurrent.rotation);
@@ -69,7 +70,6 @@ bool IsPosedAnew(SkeletonRecord& record, int part, int time) {
 }
 
 void TellPosed(SkeletonRecord& record, int part, int key) {
-    if (IsToesPartId(part)) return;
     SharedList<Key>& keys = GetPartKeyTrack(record, part)->keys;
     const bool isFree = record.layerBelow || record.freeForm || IsFreeFormAtTime(record, keys[key].time);
     keys.Set(key, &Key::posedBy, isFree ? PosedBy::Unknown : PosedBy::Animator);

@@ -317,6 +317,7 @@ void GenerateTailSwayKeys(SkeletonRecord& record) {
                 tail.keys.InsertKey(pose, tail.keys.track->FindKeyAtOrAfterTime(linkTime), linkTime, j);
         }
     }
+    for (Key& key : tail.keys.track->keys.EditAll()) key.posedBy = PosedBy::Gait;
     TakeGeneratedAnglesOf(record, part::Tail);
 }
 

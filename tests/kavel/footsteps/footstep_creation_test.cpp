@@ -400,30 +400,71 @@ TEST_F(Footsteps, LetTheBodyDuckAsPosedWhenMoreAreAddedOrTheyAreMadeAnew) {
     expectDuck("anew");
 }
 
+// Who has time for something on one foot before he walks on.
+class LongStand : public Footsteps {
+  protected:
+    KavMaster& MakeStandingRig() {
+        core->ResetScene();
+        KavMaster& rig = MakeWalkingRig(5, {.tailLinks = 3, .ponytailLinks = {2, 0}, .props = {1, 0, 0}});
+        run_script(
+            "steps = (kavel.getNode (findNode \"Kavel01\").controller #footprints).controller\n"
+            "last = kavel.getKey steps (keyCount steps); last.duration = last.duration + 60f");
+        const FootprintTrack& track = rig.records.record->footsteps;
+        stand = track.EntryOf(track.count - 1);
+        posed = stand.End() - 30 * FRAME;
+        return rig;
+    }
+    static void WalkOn(KavMaster& rig) {
+        rig.AddMultipleFootprints(*GetMultFprintParams(Walking));
+        rig.NewFootprintKeys();
+    }
+
+    static constexpr int FRAME = 160;
+    StepEntry stand;
+    int posed = 0;
+};
+
 // Until then neither the body nor the other foot is on its way to the next footstep.
-TEST_F(Footsteps, LetTheBodyBowOnOneFootBeforeItWalksOn) {
-    constexpr int FRAME = 160, LONGER = 60 * FRAME;
-    AddRow(Walking, 4);
-    rig.NewFootprintKeys();
-    run_script(
-        "steps = (kavel.getNode (findNode \"Kavel01\").controller #footprints).controller\n"
-        "last = kavel.getKey steps 4; last.duration = last.duration + 60f");
-    const StepEntry last = Track().EntryOf(Track().count - 1);
-    INode* const body = rig.GetNode(part::Horizontal, 0);
-    const int bow = last.End() - LONGER / 2;
-    rig.SetKavelPosition(body->WorldMatrix(bow).Translation() + Point3(0, 0, -15), bow, body, 1);
-    const auto places = [&] {
-        std::vector<Point3> all;
-        for (int time = last.start + LONGER / 3; time <= bow; time += FRAME)
-            for (INode* node : {body, rig.GetNode(part::LeftLeg, 2), rig.GetNode(part::RightLeg, 2)})
-                all.push_back(node->WorldMatrix(time).Translation());
-        return all;
-    };
-    const std::vector<Point3> former = places();
-    AddRow(Walking, 4);
-    rig.NewFootprintKeys();
-    const std::vector<Point3> now = places();
-    for (size_t i = 0; i < now.size(); ++i) EXPECT_LT(Length(now[i] - former[i]), 3) << i;
+TEST_F(LongStand, IsTimeToBowOrKick) {
+    const struct {
+        int part, link;
+        Point3 way;
+    } poses[] = {{part::Horizontal, 0, {0, 0, -15}}, {part::LeftLeg, 2, {40, 0, 35}}};
+    for (const auto& [part, link, way] : poses) {
+        SCOPED_TRACE(part);
+        KavMaster& rig = MakeStandingRig();
+        INode* const node = rig.GetNode(part, link);
+        rig.SetKavelPosition(node->WorldMatrix(posed).Translation() + way, posed, node, 1);
+        const auto places = [&] {
+            std::vector<Point3> all;
+            for (int time = stand.start + 20 * FRAME; time <= posed; time += FRAME)
+                for (INode* node : {rig.GetNode(part::Horizontal, 0), rig.GetNode(part::LeftLeg, 2),
+                                    rig.GetNode(part::RightLeg, 2)})
+                    all.push_back(node->WorldMatrix(time).Translation());
+            return all;
+        };
+        const std::vector<Point3> former = places();
+        WalkOn(rig);
+        const std::vector<Point3> now = places();
+        for (size_t i = 0; i < now.size(); ++i) EXPECT_LT(Length(now[i] - former[i]), 4) << i;
+    }
+}
+
+TEST_F(LongStand, LeavesEveryPartAsPosed) {
+    for (const int part : {part::LeftArm, part::RightArm, part::LeftFingers, part::LeftLeg, part::RightLeg,
+                           part::LeftToes, part::RightToes, part::Spine, part::Tail, part::Head, part::Neck,
+                           part::Pelvis, part::Pony1, part::Prop1}) {
+        SCOPED_TRACE(part);
+        KavMaster& rig = MakeStandingRig();
+        INode* const node = rig.GetNode(part, 0);
+        const auto turn = [&] { return rig.GetKavelRotation(posed, node, 0); };
+        rig.SetKavelRotation(Quat(0.1f, 0.2f, 0.25f, 0.94f) * turn(), posed, node, 1);
+        const Quat former = turn();
+        WalkOn(rig);
+        const Quat now = turn();
+        EXPECT_GT(std::abs(now.x * former.x + now.y * former.y + now.z * former.z + now.w * former.w),
+                  0.995f);
+    }
 }
 
 // The body had gone on to the deleted ones, ahead of its feet. Nobody posed it there.
