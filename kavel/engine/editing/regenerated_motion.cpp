@@ -118,9 +118,12 @@ void MergeVerticalKeys(VerticalKeyList& out, const VerticalKeyList& former,
              {&VerticalKeyRecord::comHeight, &VerticalKeyRecord::height, &VerticalKeyRecord::legFraction})
             key.*height = from.*height + (to.*height - from.*height) * fraction;
     }
+    // Who was posed over footsteps that were gone meanwhile counts as flying, but is no higher than he stands.
+    constexpr float kOnTiptoe = 1.05f;
     const auto isPose = [&](int k) {
         const int time = former.track->keys[k].time;
-        return IsInFlight(former.records[k]) && (isParted[k] || endsFlight(time)) && range.Contains(time);
+        return IsInFlight(former.records[k]) && former.records[k].legFraction <= kOnTiptoe &&
+               (isParted[k] || endsFlight(time)) && range.Contains(time);
     };
     KeepRows(out, former, FindPosesOfBody(former, isPose), walk, range);
     // Events that changed their order may leave a former key less than a frame beside a new one: the body
@@ -165,12 +168,13 @@ FootstepChangeRange WithWholeStands(const FootstepChangeRange& range, const Step
     return own;
 }
 
-// A body that was posed beside its way stays there.
+// A body that was posed beside its way stays as far beside it, also where that leads elsewhere now.
 void KeepPlaces(HorizontalKeyList& out, const SkeletonRecord& record, const SkeletonRecord& regenerated,
                 const FormerWalk& walk, const NewRange& range) {
     HorizontalKeyList former;
     former.Assign(record.horizontalKeys);
     StoreHorizontalKeyPolars(former, regenerated.horizontalKeys, GetLegLength(record), regenerated.turnKeys);
+    TakePosesAlongPath(former);
     const auto isWithin = [&](int k) { return range.Contains(former.track->keys[k].time); };
     KeepRows(out, former, FindPosesOfBody(former, isWithin), walk, range);
 }
