@@ -118,7 +118,8 @@ void MergeVerticalKeys(VerticalKeyList& out, const VerticalKeyList& former,
              {&VerticalKeyRecord::comHeight, &VerticalKeyRecord::height, &VerticalKeyRecord::legFraction})
             key.*height = from.*height + (to.*height - from.*height) * fraction;
     }
-    // Who was posed over footsteps that were gone meanwhile counts as flying, but is no higher than he stands.
+    // Who was posed over footsteps that were gone meanwhile counts as flying, but is no higher than he
+    // stands.
     constexpr float kOnTiptoe = 1.05f;
     const auto isPose = [&](int k) {
         const int time = former.track->keys[k].time;

@@ -140,7 +140,8 @@ TEST_F(WalkingRig, DucksAndLeansAgainOverDeletedFootstepsThatArePutBack) {
     const std::array times{landing, landing + 8 * FRAME};
     INode* const body = rig.GetNode(part::Horizontal, 0);
     const auto places = [&] {
-        return std::array{body->WorldMatrix(times[0]).Translation(), body->WorldMatrix(times[1]).Translation()};
+        return std::array{body->WorldMatrix(times[0]).Translation(),
+                          body->WorldMatrix(times[1]).Translation()};
     };
     for (const int time : times)
         rig.SetKavelPosition(body->WorldMatrix(time).Translation() + Point3(0, 10, -15), time, body, 1);
