@@ -180,7 +180,8 @@ void ForgetSwingsOfStandingFeet(SkeletonRecord& record) {
         };
         for (int k = int(keys.records.size()) - 1; k > 0; --k) {
             if (keys.records[k].footstepPhase != InAir || !stands(k)) continue;
-            const bool wasLifted = keys.records[k - 1].footstepPhase == LiftOff;
+            const bool wasLifted = keys.records[k - 1].footstepPhase == LiftOff &&
+                                   keys.track->keys[k - 1].posedBy != PosedBy::Animator;
             keys.DeleteKey(k);
             if (wasLifted && k > 1) keys.DeleteKey(--k);
         }
