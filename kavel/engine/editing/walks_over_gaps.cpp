@@ -101,9 +101,10 @@ Vec Turned(const Matrix& turn, const Vec& way) {
 WalksOverGaps::WalksOverGaps(SkeletonRecord& record, int lastMoved) {
     VisitFreeFormPeriods(record.footsteps, [&](const FreeFormPeriod& period) {
         const bool isLast = period.next <= period.footstep || period.next >= record.footsteps.count;
-        if (isLast || lastMoved < period.footstep || !WalksInAir(record, period.start, period.end))
+        if (isLast || lastMoved < period.footstep || !GoesOnAsInGait(record, period.start, period.end))
             return false;
-        Walk walk = {period.footstep, period.next, period.start, period.end, {}, {}};
+        const bool sits = !WalksInAir(record, period.start, period.end);
+        Walk walk = {period.footstep, period.next, period.start, period.end, sits, {}, {}};
         walk.way = Turned(InverseRigid(GetBody(record, Middle(walk.start, walk.end))), GetWay(record, walk));
         for (int side = 0; side < 2; ++side)
             ForEachKeyBetween(
@@ -140,11 +141,12 @@ Vec WalksOverGaps::GetWay(const SkeletonRecord& record, const Walk& walk) {
 }
 
 void WalksOverGaps::GoToFootsteps(SkeletonRecord& record) const {
-    constexpr float kNear = 1e-3f;  // in leg lengths
+    constexpr float kNear = 1e-3f, kSeat = 0.5f;  // in leg lengths
     constexpr float kSetsOff = 10 * kGaitFrame;
     const float legLength = GetLegLength(record);
     for (const Walk& walk : walks) {
         const Vec former = OnGround(Turned(GetBody(record, Middle(walk.start, walk.end)), walk.way));
+        const Vec now = GetWay(record, walk);
         HorizontalKeyList& path = record.horizontalKeys;
         const auto besideFootsteps = [&](int k) {
             return OnGround(path.records[k].position) -
@@ -153,7 +155,10 @@ void WalksOverGaps::GoToFootsteps(SkeletonRecord& record) const {
         double farthest = 0;
         ForEachKeyBetween(*path.track, walk.start, walk.end,
                           [&](int k) { farthest = std::max(farthest, Length(besideFootsteps(k))); });
-        const OtherWay onWay(former, GetWay(record, walk), farthest, legLength);
+        // Who sits goes no farther for a longer way, and only comes back from where footsteps that are gone
+        // had left him.
+        if (walk.sits && (Length(now) > Length(former) || farthest < kSeat * legLength)) continue;
+        const OtherWay onWay(former, now, farthest, legLength);
         // Before anything moves: the body is still as far beside its footsteps as it was.
         std::array<std::map<int, Vec>, 2> feet;
         for (int side = 0; side < 2; ++side)

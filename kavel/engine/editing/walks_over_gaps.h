@@ -29,6 +29,7 @@ class WalksOverGaps {
     struct Walk {
         int footstep, next;  // around it
         int start, end;
+        bool sits;                                   // or kneels
         Vec way;                                     // seen from the body half-way
         std::array<std::map<int, FootKey>, 2> feet;  // by time
     };

@@ -248,6 +248,9 @@ TEST_F(PosedRig, SitsBetweenFootstepsThatMoveApart) {
     moveOn(kWay);
     for (int frame = start; frame <= end; ++frame)
         EXPECT_LT(Length(BodyAt(frame) - former[frame - start]), kWay + 2) << "at frame " << frame;
+    moveOn(-kWay);
+    for (int frame = start; frame <= end; ++frame)
+        EXPECT_LT(Length(BodyAt(frame) - former[frame - start]), 1) << "back again at frame " << frame;
 }
 
 // Over the foot ahead, before the other one came to stay on the ground.

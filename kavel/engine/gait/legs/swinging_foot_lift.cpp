@@ -334,9 +334,10 @@ class WayBetweenPoses {
 
   private:
     int TimeOf(int key) const { return list.track->keys[key].time; }
-    // Without a pose nobody knows where the foot should go.
+    // Without a pose nobody knows where the foot should go. Who kneels has his feet where he planted them.
     bool LeadsToPose() const {
-        return list.records[first].footstepPhase == InAir || list.records[last].footstepPhase == InAir;
+        const LimbKeyRecord &from = list.records[first], &to = list.records[last];
+        return (from.footstepPhase == InAir || to.footstepPhase == InAir) && !(IsHeld(from) && IsHeld(to));
     }
     bool IsFree(int time) const { return record.footsteps.IsInFreeFormPeriod(time); }
     bool IsEnd(int key) const {
@@ -364,13 +365,14 @@ class WayBetweenPoses {
     void InsertKeysOverGround() {
         constexpr int kApart = 6 * kGaitFrame, kMost = 6;
         constexpr float kVisible = 0.02f, kClearance = 0.01f;  // in leg lengths
+        constexpr float kMostFolded = 0.3f, kAboveHip = 0.1f;
         const int from = TimeOf(first), to = TimeOf(last);
         const int apart = std::max(RoundToFrame(kApart), (to - from) / kMost);
         const float depthBefore = std::max(DepthOfFoot(record, side, from), 0.0f);
         const float depthBehind = std::max(DepthOfFoot(record, side, to), 0.0f);
         struct Lift {
             int time;
-            float height;
+            Vec way;
         };
         std::vector<Lift> lifts;
         std::vector<LimbKeyRecord> added;
@@ -384,7 +386,13 @@ class WayBetweenPoses {
                                             std::min(depthBefore, depthBehind), toHigher * toHigher);
             const float depth = DepthOfFoot(record, side, time) - allowed;
             if (depth <= kVisible * leg.totalLength) return false;
-            lifts.push_back({time, depth + kClearance * leg.totalLength});
+            // Who dives has his hip down there, too. No knee bends so far that the foot comes up to it.
+            const Vec way = {0, depth + kClearance * leg.totalLength, 0};
+            const Point lifted = leg.hand.worldMatrix.origin + way;
+            if (Distance(lifted, leg.baseWorld.origin) < kMostFolded * leg.totalLength ||
+                lifted.y > leg.baseWorld.origin.y + kAboveHip * leg.totalLength)
+                return false;
+            lifts.push_back({time, way});
             return true;
         };
         for (int k = first; k < last; ++k) {
@@ -406,7 +414,7 @@ class WayBetweenPoses {
             StoreLegKeyBetweenOthers(record, side, key);
         }
         for (const Lift& lift : lifts)
-            LiftKey(record, side, list.track->FindKeyAtOrBeforeTime(lift.time), lift.height);
+            MoveSwingingFoot(record, side, list.track->FindKeyAtOrBeforeTime(lift.time), lift.way);
     }
 
     SkeletonRecord& record;
