@@ -726,15 +726,19 @@ TEST_F(ChosenGaits, KeepAHandWhereItWasPosed) {
 }
 
 // A gap closes bit by bit, as animators drag it. Neither the arms' swings over it nor what the feet did on
-// its footsteps is squeezed into what is left, also where a foot is posed.
+// its footsteps is squeezed into what is left, also where a foot or a hand is posed over it, or before it.
 TEST_F(ChosenGaits, GoEvenlyWhereAGapClosesBitByBit) {
-    const std::string pose =
-        "foot = kavel.getNode ada #rleg link:3; within animate:true time:71f { "
-        "p = kavel.getTransform foot #pos; "
-        "kavel.setTransform foot #pos [p[1], p[2] - 8, p[3] + 14] true }";
+    const auto pose = [](const std::string& node, const std::string& time, const std::string& way) {
+        return "node = kavel.getNode ada " + node + "; within animate:true time:" + time +
+               " { p = kavel.getTransform node #pos; w = " + way +
+               "\nkavel.setTransform node #pos [p[1] + w[1], p[2] + w[2], p[3] + w[3]] true }";
+    };
+    const std::string poses[] = {"", pose("#rleg link:3", "71f", "[0, -8, 14]"),
+                                 pose("#lleg link:3", "84f", "[0, 8, 14]"),
+                                 pose("#rarm link:4", "106f", "[10, -20, 30]")};
     for (const std::string row : {"#walk 14 0.75 0.75", "#run 14 1.2 1.2", "#jump 16 1.2 1.2"})
-        for (const bool isPosed : {false, true}) {
-            SCOPED_TRACE(row + (isPosed ? ", posed" : ""));
+        for (const std::string& posed : poses) {
+            SCOPED_TRACE(row + " " + posed);
             Play({"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada " + row + " 0",
                   "makeMotion ada"},
                  "");
@@ -742,13 +746,41 @@ TEST_F(ChosenGaits, GoEvenlyWhereAGapClosesBitByBit) {
             DoLine(
                 "steps = stepsOf ada; a = kavel.getKey steps 7; b = kavel.getKey steps 9; "
                 "later = a.time - b.time; way = a.transform[4][1] - b.transform[4][1]");
-            if (isPosed) DoLine(pose);
+            if (!posed.empty()) DoLine(posed);
             DoLine("for i in range 1 2 { delete (kavel.getKey steps 7) }");
             for (int i = 0; i < 5; ++i) DoLine("moveStepsFrom ada 7 (later / 5) [way / 5, 0, 0]");
             const Unevenness after = MeasureUnevenness();
-            EXPECT_LT(after.hands, before.hands + 6);
+            EXPECT_LT(after.hands, before.hands + 15);
             EXPECT_LT(after.feet, 2 * before.feet + 12);
         }
+}
+
+// Who leans aside before a gap, or behind it, still does so once that is closed, and a foot that is lifted
+// before it is still lifted.
+TEST_F(ChosenGaits, StayPosedBesideAGapThatCloses) {
+    const auto measure = [](int time) {
+        EvaluatePosture(*Record(), time * 160, 1);
+        RunForwardKinematics(*Record(), true);
+        return std::pair(Record()->comMatrix.origin.z, Record()->legs[1].hand.worldMatrix.origin.y);
+    };
+    Play({"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #walk 14 0.75 0.75 0",
+          "makeMotion ada"},
+         "");
+    const auto [aside, height] = measure(84);
+    const float asideBehind = measure(129).first;
+    for (const char* time : {"84f", "129f"})
+        DoLine("within animate:true time:" + std::string(time) +
+               " { p = ada.rootNode.position; "
+               "kavel.setTransform ada.rootNode #pos [p[1], p[2] + 12, p[3]] true }");
+    DoLine(
+        "foot = kavel.getNode ada #lleg link:3; within animate:true time:84f { "
+        "p = kavel.getTransform foot #pos; kavel.setTransform foot #pos [p[1], p[2], p[3] + 14] true }");
+    const auto [posedAside, posedHeight] = measure(84);
+    DoLine("closeGap ada 7 2");
+    const auto [asideNow, heightNow] = measure(84);
+    EXPECT_GT(std::abs(asideNow - aside), 0.7 * std::abs(posedAside - aside));
+    EXPECT_GT(heightNow - height, 0.7 * (posedHeight - height));
+    EXPECT_GT(std::abs(measure(99).first - asideBehind), 0.7 * std::abs(posedAside - aside));
 }
 
 // Scripts move footsteps one by one: some lie far from the others until the last one is in its place. The

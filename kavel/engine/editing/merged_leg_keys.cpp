@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <cstdlib>
+#include <vector>
 
 #include "kavel/engine/editing/merged_keys.h"
 #include "kavel/engine/math/vectors.h"
@@ -77,6 +78,7 @@ void KeepUnchangedSwings(LimbKeyList& out, const LimbKeyList& former, const NewR
 
 // Somebody may tap with a foot that stands, or lift it.
 void KeepPosesOnFootsteps(LimbKeyList& out, const LimbKeyList& former, const NewRange& range) {
+    constexpr int kLeadOver = 5 * kGaitFrame;
     for (int i = 0; i < int(former.records.size()); ++i) {
         const int time = former.track->keys[i].time;
         if (former.track->keys[i].posedBy != PosedBy::Animator ||
@@ -87,7 +89,20 @@ void KeepPosesOnFootsteps(LimbKeyList& out, const LimbKeyList& former, const New
             return k >= 0 && k < int(out.records.size()) && out.records[k].footstepPhase < InAir;
         };
         if (!stands(before) || out.records[before].footstepPhase == LiftOff || !stands(before + 1)) continue;
-        if (out.track->keys[before].time == time) out.DeleteKey(before);
+        // A new key right beside it would put the foot down at once. Where it comes down or leaves then,
+        // there is no time for the pose.
+        bool hasTime = true;
+        std::vector<int> beside;
+        for (int k = out.track->FindKeyAtOrAfterTime(time - kLeadOver + 1); k < int(out.records.size());
+             ++k) {
+            const int other = out.track->keys[k].time;
+            if (other >= time + kLeadOver) break;
+            if (!stands(k) || (other != time && former.track->HasKeyAtTime(other))) continue;
+            hasTime &= out.records[k].footstepPhase == OnGround;
+            beside.push_back(k);
+        }
+        if (!hasTime) continue;
+        for (auto k = beside.rbegin(); k != beside.rend(); ++k) out.DeleteKey(*k);
         InsertKeyOf(out, former, i);
     }
 }

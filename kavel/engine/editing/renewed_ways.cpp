@@ -132,10 +132,8 @@ void RenewWaysAstray(SkeletonRecord& record, const SwingWays& ways, bool withBod
             const UpperBody upperBody(record);
             const WayThroughPoses poses(record);
             RenewMotion(record, span, astray->sides);
-            if (!astray->closesGap) {
-                poses.RestoreIn(record, span);
-                upperBody.Restore(record);
-            }
+            poses.RestoreIn(record, span);
+            if (!astray->closesGap) upperBody.Restore(record);
         }
         heights.RestorePoses(record);
         RenewLostSwings(record);

@@ -17,22 +17,27 @@
 namespace kavel {
 namespace {
 
-// A leg that somebody posed where footsteps were deleted has keys of the gait beside it, but no gait made it.
-// Where a whole motion doesn't tell who posed it, that is for the other parts to say.
-bool IsLegPosed(const LimbKeyList& keys, int start, int end) {
-    bool isByGait = false, isByOthers = false, isUntold = false;
-    for (int k = 0; k < int(keys.records.size()); ++k) {
-        const int time = keys.track->keys[k].time;
-        const PosedBy poser = keys.track->keys[k].posedBy;
-        if (time <= start || time >= end) {
-            isUntold |= poser == PosedBy::Unknown && keys.records[k].footstepPhase == InAir;
-            continue;
+// What a leg does where footsteps were deleted.
+struct LegOverGap {
+    LegOverGap(const LimbKeyList& keys, int start, int end) {
+        bool isTold = true;  // who posed the motion: otherwise that is for the other parts to say
+        for (int k = 0; k < int(keys.records.size()); ++k) {
+            const int time = keys.track->keys[k].time;
+            const PosedBy poser = keys.track->keys[k].posedBy;
+            if (time <= start || time >= end)
+                isTold &= poser != PosedBy::Unknown || keys.records[k].footstepPhase != InAir;
+            else if (poser == PosedBy::Gait)
+                walksOn = true;
+            else
+                posed.push_back(k);
         }
-        if (poser == PosedBy::Animator) return true;
-        (poser == PosedBy::Gait ? isByGait : isByOthers) = true;
+        if (isTold) return;
+        std::erase_if(posed, [&](int k) { return keys.track->keys[k].posedBy == PosedBy::Unknown; });
     }
-    return isByGait && isByOthers && !isUntold;
-}
+
+    bool walksOn = false;    // as its gait had it
+    std::vector<int> posed;  // the keys that are somebody's own
+};
 
 // What a leg does over a gap that gets shorter. In a moment, or when most of its time is gone, it would dash
 // through all of that.
@@ -107,10 +112,17 @@ void EndWalksInAir(SkeletonRecord& record) {
                    !IsTooLongToJump(record, key.footstepPeriodLength);
         };
         const bool isPosed = std::ranges::any_of(record.legs, [&](const LimbRecord& leg) {
+            const LegOverGap overGap(leg.keys, period.start, end);
             return HasTimeLeft(leg.keys, period) && (std::ranges::any_of(leg.keys.track->keys, wasJump) ||
-                                                     IsLegPosed(leg.keys, period.start, end));
+                                                     (!overGap.walksOn && !overGap.posed.empty()));
         });
-        if (!isPosed && WalksInAir(record, period.start, end)) ended.push_back(period.footstep);
+        if (isPosed || !WalksInAir(record, period.start, end)) return false;
+        ended.push_back(period.footstep);
+        // A pose among the keys of a gait is the animator's on the way that the foot jumps now, too.
+        for (LimbRecord& leg : record.legs)
+            if (const LegOverGap overGap(leg.keys, period.start, end); overGap.walksOn)
+                for (const int k : overGap.posed)
+                    leg.keys.track->keys.Set(k, &Key::posedBy, PosedBy::Animator);
         return false;
     });
     for (int footstep : ended) footsteps.freeFormSteps.Clear(footstep);

@@ -467,6 +467,20 @@ TEST_F(LongStand, LeavesEveryPartAsPosed) {
     }
 }
 
+// Whenever that is, also a frame before or behind a key of the new walk.
+TEST_F(LongStand, LeavesATappingFootTheTimeToComeDown) {
+    for (int later = 10; later < 60; later += 2) {
+        KavMaster& rig = MakeStandingRig();
+        const int tap = stand.start + later * FRAME;
+        INode* const foot = rig.GetNode(part::RightLeg, 2);
+        const auto place = [&](int time) { return foot->WorldMatrix(time).Translation(); };
+        rig.SetKavelPosition(place(tap) + Point3(0, 0, 30), tap, foot, 1);
+        WalkOn(rig);
+        for (int time = tap - 4 * FRAME; time < tap + 4 * FRAME; time += FRAME)
+            EXPECT_LT(Length(place(time + FRAME) - place(time)), 20) << later;
+    }
+}
+
 // The body had gone on to the deleted ones, ahead of its feet. Nobody posed it there.
 TEST_F(Footsteps, BehindDeletedOnesAreReachedUpright) {
     constexpr int FRAME = 160, DELETED = 2;

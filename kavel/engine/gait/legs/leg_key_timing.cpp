@@ -34,9 +34,24 @@ float OffsetOnFootstep(const Key& key, int length) {
     return roll + (before - roll) * (now - 2 * roll) / (former - 2 * roll);
 }
 
+// How far behind the lift-off a key lies in a swing that now lasts longer or shorter. It keeps its part of
+// it. But while a gap between footsteps closes, a foot that is posed beside one of them needs its time for
+// the way there: it would kick.
+float OffsetInSwing(const Key& key, int length) {
+    constexpr float kWay = 6 * kGaitFrame, kMostOfSwing = 1.0f / 3;
+    const float former = float(key.footstepPeriodLength), now = float(length);
+    const float before = key.footstepFraction * former;
+    const float wayBefore = std::min(kWay, kMostOfSwing * former), way = std::min(kWay, kMostOfSwing * now);
+    if (key.posedBy != PosedBy::Animator || now >= former || former <= 0) return key.footstepFraction * now;
+    if (before <= wayBefore) return before * way / wayBefore;
+    if (before >= former - wayBefore) return now - (former - before) * way / wayBefore;
+    return way + (before - wayBefore) * (now - 2 * way) / (former - 2 * wayBefore);
+}
+
 // How far behind the start of its period, which lasts longer or shorter now, a key lies.
 int OffsetInPeriod(const Key& key, int length) {
     if (key.footstepPeriodKind == OnFootstep) return int(OffsetOnFootstep(key, length) + 0.5f);
+    if (key.footstepPeriodKind == AfterFootstep) return int(OffsetInSwing(key, length) + 0.5f);
     if (key.footstepPeriodKind != InFreeFormPeriod || length == 0)
         return int(key.footstepFraction * float(length) + 0.5f);
     // Whole bodies are posed there. The leg's key stays with those of the other parts, whose places count up

@@ -72,6 +72,18 @@ bool AreCrowded(const KeyTrack& track, int firstKey, int endKey) {
     return false;
 }
 
+// Whether there is time for the ways to the animator's poses, and on, once a gait's are gone.
+bool HaveTimeForPoses(const KeyTrack& track, int firstKey, int endKey) {
+    constexpr int kWay = 3 * kGaitFrame;
+    int last = track.keys[firstKey - 1].time;
+    for (int k = firstKey; k <= endKey; ++k) {
+        if (k < endKey && track.keys[k].posedBy != PosedBy::Animator) continue;
+        if (track.keys[k].time - last < kWay) return false;
+        last = track.keys[k].time;
+    }
+    return true;
+}
+
 // Between two footsteps.
 struct SwingKeys {
     int first, next;  // and the one behind them
@@ -195,6 +207,19 @@ bool SwingWays::IsAstray(const Way& now, const Way& was, PosedBy poser) {
     constexpr double kDetour = 0.2, kHaste = 0.06, kFormer = 1.3;
     return now.detour > std::max(kDetour, kFormer * was.detour) ||
            now.haste > std::max(kHaste, kFormer * was.haste);
+}
+
+// Through poses that had more time: faster than the whole swing got.
+bool SwingWays::Kicks(const Way& now, int duration, const Way& was) {
+    constexpr double kHaste = 0.12, kSteepest = 0.16, kFormer = 1.3;
+    const double former = kFormer * was.duration / duration;
+    return now.haste > std::max(kHaste, former * was.haste) ||
+           now.steepest > std::max(kSteepest, former * was.steepest);
+}
+
+void SwingWays::DeleteKeysBetween(LimbKeyList& keys, const Swing& swing) {
+    const int first = keys.track->FindKeyAfterTime(swing.start);
+    for (int k = keys.track->FindKeyAtOrAfterTime(swing.end) - 1; k >= first; --k) keys.DeleteKey(k);
 }
 
 // What a former edit left, as a foot that goes over where a footstep was deleted, is none of this one's.
@@ -322,11 +347,7 @@ std::array<std::vector<bool>, 2> SwingWays::FindUnlikeNew(SkeletonRecord& record
     }
     for (MadeSwing& swing : made) swing.way = GetWay(record, swing.side, swing.swing);
     if (made.empty()) return unlike;
-    for (const MadeSwing& swing : made) {
-        LimbKeyList& keys = record.legs[swing.side].keys;
-        const SwingKeys own = FindSwingKeys(keys, swing.swing.start, swing.swing.end);
-        for (int k = own.next - 1; k >= own.first; --k) keys.DeleteKey(k);
-    }
+    for (const MadeSwing& swing : made) DeleteKeysBetween(record.legs[swing.side].keys, swing.swing);
     RenewLostSwings(record);
     for (const MadeSwing& swing : made) {
         const std::vector<Vec> way = GetWay(record, swing.side, swing.swing);
@@ -388,8 +409,9 @@ std::optional<NewWays> SwingWays::LeaveWaysAstray(SkeletonRecord& record) const 
             const bool wasLonger = isCrowded || (isHurried && wasOverGap) || (was.isPosed && !isPosed);
             const bool isForOthers =
                 wasLonger || (now.length < kMuchLess * was.length && was.length - now.length > kStride);
-            const bool isOwn = isPosed && !wasLonger;
-            const bool isAmongOthers = isOwn && (was.isPosed || unlikeNew[side][slot]);
+            const bool isOwn =
+                isPosed && (!wasLonger || (isPlain && HaveTimeForPoses(*keys.track, firstKey, nextKey)));
+            const bool isAmongOthers = isOwn && (was.isPosed || wasLonger || unlikeNew[side][slot]);
             if (isHurried) was = {};
             const bool isAstray = !isOwn && (isForOthers || unlikeNew[side][slot] ||
                                              (stays[side].empty() && IsAstray(now, was, poser)));
@@ -399,6 +421,9 @@ std::optional<NewWays> SwingWays::LeaveWaysAstray(SkeletonRecord& record) const 
             for (int k = nextKey - 1; k >= firstKey; --k)
                 if (isAstray || (isAmongOthers && keys.track->keys[k].posedBy == PosedBy::Gait))
                     keys.DeleteKey(k);
+            if (isAmongOthers &&
+                Kicks(Measure(record, side, swing), duration, wasLonger ? Way() : former[side][slot]))
+                DeleteKeysBetween(keys, swing);
             const int reached = steps[slot + 1].step;
             if (!found) found = {{reached, reached}, {}};
             FootstepRow& row = found->footsteps;

@@ -13,6 +13,7 @@
 namespace kavel {
 
 struct FootprintTrack;
+struct LimbKeyList;
 struct SkeletonRecord;
 
 // By their places in the track.
@@ -63,6 +64,8 @@ class SwingWays {
     std::array<std::vector<bool>, 2> FindUnlikeNew(SkeletonRecord& record) const;
     static bool IsAsBefore(const Way& now, int duration, const Way& was);
     static bool IsAstray(const Way& now, const Way& was, PosedBy poser);
+    static bool Kicks(const Way& now, int duration, const Way& was);
+    static void DeleteKeysBetween(LimbKeyList& keys, const Swing& swing);
     void LeaveLastWayAstray(SkeletonRecord& record, int side) const;
     bool IsAround(const SkeletonRecord& record, int side, int slot) const;
 
