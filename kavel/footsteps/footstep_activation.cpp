@@ -159,6 +159,7 @@ void MakeRoomBesideFlights(SkeletonRecord& record, const std::vector<StepEntry>&
     VerticalKeyList& keys = record.verticalKeys;
     const auto isLeftOver = [&](int k) {
         if (k <= 0 || k + 1 >= keys.track->GetNumKeys()) return false;
+        if (keys.track->keys[k].posedBy == PosedBy::Animator) return false;
         for (int phase : keys.records[k].phase)
             if (phase == TouchDown || phase == LiftOff) return false;
         const int time = keys.track->keys[k].time;

@@ -136,12 +136,13 @@ std::vector<KeyRow> FindOwnKeys(const List& list, const FormerWalk& walk, const 
     return rows;
 }
 
-// What the animator keyed where the motion is made anew stays, and a moment leads over to keys at new times.
+// Rows of keys stay where the motion is made anew, and a moment leads over to keys at new times.
 template <typename List>
-void KeepOwnKeys(List& out, const List& former, const FormerWalk& walk, const NewRange& range) {
+void KeepRows(List& out, const List& former, const std::vector<KeyRow>& rows, const FormerWalk& walk,
+              const NewRange& range) {
     constexpr int kLeadOver = 5 * kGaitFrame;
     const SharedList<Key>& keys = former.track->keys;
-    for (const auto [first, last] : FindOwnKeys(former, walk, range.range)) {
+    for (const auto [first, last] : rows) {
         const bool isLast = last + 1 == int(former.records.size());
         const int since = first == 0 ? std::min(keys[first].time, walk.span.Start()) : keys[first].time;
         const int until = isLast ? std::max(keys[last].time, walk.span.End()) : keys[last].time;
@@ -155,6 +156,12 @@ void KeepOwnKeys(List& out, const List& former, const FormerWalk& walk, const Ne
         for (int k = first; k <= last; ++k)
             if (range.Contains(keys[k].time)) InsertKeyOf(out, former, k);
     }
+}
+
+// So does what the animator keyed.
+template <typename List>
+void KeepOwnKeys(List& out, const List& former, const FormerWalk& walk, const NewRange& range) {
+    KeepRows(out, former, FindOwnKeys(former, walk, range.range), walk, range);
 }
 
 }  // namespace kavel

@@ -18,6 +18,7 @@
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/key_track_setup.h"
+#include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
@@ -69,12 +70,26 @@ std::vector<bool> FindPartedFlights(const VerticalKeyList& list, const Footprint
     return isParted;
 }
 
+// Poses of the body that an animator keyed over footsteps, also where these are gone meanwhile.
+template <typename List, typename Stays>
+std::vector<KeyRow> FindPosesOfBody(const List& list, const Stays& stays) {
+    std::vector<KeyRow> rows;
+    for (int k = 0; k < int(list.records.size()); ++k) {
+        if (list.track->keys[k].posedBy != PosedBy::Animator || !stays(k)) continue;
+        if (!rows.empty() && k - rows.back().last <= 2)
+            rows.back().last = k;
+        else
+            rows.push_back({k, k});
+    }
+    return rows;
+}
+
 // All former keys stay; new ones between them keep to the former heights. What the feet do is new everywhere.
 // Only the heights of a flight are none to stand at: where a foot is down now, they are new, too, and in what
 // is left of that flight.
 void MergeVerticalKeys(VerticalKeyList& out, const VerticalKeyList& former,
-                       const VerticalKeyList& regenerated, const FootprintTrack& footsteps,
-                       const NewRange& range) {
+                       const VerticalKeyList& regenerated, const FormerWalk& walk, const NewRange& range) {
+    const FootprintTrack& footsteps = range.footsteps;
     out.Assign(former);
     if (regenerated.records.empty()) return;
     const std::vector<bool> isParted = FindPartedFlights(former, footsteps);
@@ -103,6 +118,15 @@ void MergeVerticalKeys(VerticalKeyList& out, const VerticalKeyList& former,
              {&VerticalKeyRecord::comHeight, &VerticalKeyRecord::height, &VerticalKeyRecord::legFraction})
             key.*height = from.*height + (to.*height - from.*height) * fraction;
     }
+    // Who was posed over footsteps that were gone meanwhile counts as flying, but is no higher than he
+    // stands.
+    constexpr float kOnTiptoe = 1.05f;
+    const auto isPose = [&](int k) {
+        const int time = former.track->keys[k].time;
+        return IsInFlight(former.records[k]) && former.records[k].legFraction <= kOnTiptoe &&
+               (isParted[k] || endsFlight(time)) && range.Contains(time);
+    };
+    KeepRows(out, former, FindPosesOfBody(former, isPose), walk, range);
     // Events that changed their order may leave a former key less than a frame beside a new one: the body
     // would jump.
     for (int i = int(out.records.size()) - 1; i >= 0; --i) {
@@ -145,6 +169,26 @@ FootstepChangeRange WithWholeStands(const FootstepChangeRange& range, const Step
     return own;
 }
 
+// A body that was posed beside its way stays as far beside it, also where that leads elsewhere now.
+void KeepPlaces(HorizontalKeyList& out, const SkeletonRecord& record, const SkeletonRecord& regenerated,
+                const FormerWalk& walk, const NewRange& range) {
+    HorizontalKeyList former;
+    former.Assign(record.horizontalKeys);
+    StoreHorizontalKeyPolars(former, regenerated.horizontalKeys, GetLegLength(record), regenerated.turnKeys);
+    TakePosesAlongPath(former);
+    const auto isWithin = [&](int k) { return range.Contains(former.track->keys[k].time); };
+    KeepRows(out, former, FindPosesOfBody(former, isWithin), walk, range);
+    // The way to new footsteps begins before them. Who was beside the one that they change stays where he is.
+    constexpr float kOnWay = 0.01f;  // in leg lengths
+    for (int k = 0; k < int(out.records.size()); ++k) {
+        const Key& key = out.track->keys[k];
+        if (range.range.Contains(key.time) || key.posedBy == PosedBy::Unknown) continue;
+        if (out.records[k].polarDistance > kOnWay)
+            StoreHorizontalKeyPolar(out.records.Edit(k), key.time, regenerated.horizontalKeys,
+                                    GetLegLength(record), regenerated.turnKeys);
+    }
+}
+
 void MergeBodyAndLegsInRange(SkeletonRecord& out, const SkeletonRecord& record,
                              const SkeletonRecord& regenerated, TakenKeys taken) {
     const bool takesAll = taken == TakenKeys::All;
@@ -160,8 +204,7 @@ void MergeBodyAndLegsInRange(SkeletonRecord& out, const SkeletonRecord& record,
         merge(list, former, other);
         if (takesAll) KeepOwnKeys(list, former, walk, range);
     };
-    MergeVerticalKeys(out.verticalKeys, record.verticalKeys, regenerated.verticalKeys, record.footsteps,
-                      range);
+    MergeVerticalKeys(out.verticalKeys, record.verticalKeys, regenerated.verticalKeys, walk, range);
     mergePosed(out.pelvisKeys, record.pelvisKeys, regenerated.pelvisKeys);
     for (int i = 0; i < 2; ++i) {
         LimbKeyList& keys = out.legs[i].keys;
@@ -194,6 +237,7 @@ void MergeBodyAndLegsInRange(SkeletonRecord& out, const SkeletonRecord& record,
         const bool stays = isPosed && (path.HasKeyAtTime(start) || path.FindKeyAfterTime(start - kAtOnce) ==
                                                                        path.FindKeyAtOrAfterTime(start));
         JoinBesidePoses(out.horizontalKeys, record.footsteps, stays ? start + 1 : start, out.changeRange.end);
+        KeepPlaces(out.horizontalKeys, record, regenerated, walk, range);
     }
     mergePosed(out.turnKeys, record.turnKeys, regenerated.turnKeys);
     if (record.tailExists > 0) mergePosed(out.tail.keys, record.tail.keys, regenerated.tail.keys);

@@ -8,6 +8,7 @@
 
 #include "kavel/engine/gait/com_generation.h"
 #include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/gait/values_by_time.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
@@ -328,6 +329,18 @@ void PutBesidePath(HorizontalKeyList& list, int place) {
     const float part = length > 0 ? float(keys[place].time - start) / float(length) : 0;
     PutBesidePath(key,
                   Lerp(PlaceBesidePath(list.records[before]), PlaceBesidePath(list.records[after]), part));
+}
+
+void TakePosesAlongPath(HorizontalKeyList& list) {
+    ValuesByTime<Vec> moved;
+    for (std::size_t k = 0; k < list.records.size(); ++k)
+        if (list.track->keys[k].posedBy == PosedBy::Gait)
+            moved[list.track->keys[k].time] = PlaceBesidePath(list.records[k]);
+    for (std::size_t k = 0; k < list.records.size() && !moved.IsEmpty(); ++k) {
+        if (list.track->keys[k].posedBy != PosedBy::Animator) continue;
+        const auto [before, after, part] = moved.Around(list.track->keys[k].time);
+        PutBesidePath(list.records.Edit(k), PlaceBesidePath(list.records[k]) - Lerp(before, after, part));
+    }
 }
 
 void JoinBesidePath(HorizontalKeyList& list, int from, int to) {

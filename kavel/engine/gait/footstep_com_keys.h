@@ -41,6 +41,9 @@ void AddTurnKeysOfJumps(SkeletonRecord& record, int* from, int* to);
 
 // Beside the path of the footsteps, as the keys around it are: recorded bodies go beside it.
 void PutBesidePath(HorizontalKeyList& list, int key);
+// Of a body whose keys lie beside another path than they were made for: a gait's keys tell how far that has
+// moved, and what an animator posed between them goes along.
+void TakePosesAlongPath(HorizontalKeyList& list);
 // New keys between two times have the body on its way. Where it is posed beside that a moment before or after
 // them it comes from there, or goes on there, at a pace: it would jump.
 void JoinBesidePath(HorizontalKeyList& list, int from, int to);

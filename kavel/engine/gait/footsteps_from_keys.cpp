@@ -22,6 +22,7 @@
 #include "kavel/engine/gait/own_figure.h"
 #include "kavel/engine/gait/values_by_time.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
+#include "kavel/engine/keys/footstep_periods.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/host_points.h"
@@ -206,17 +207,25 @@ struct LegKey {
     int side, key;
 };
 
+// Whether a leg key was on the footstep that it is on now. Where another key joins this one with the next,
+// one that wasn't moved still is.
+bool IsOnItsFootstep(const SkeletonRecord& record, int side, const Key& key, const FootprintTrack& former,
+                     const std::vector<int>& formerSteps) {
+    if (key.footstepPeriodKind != OnFootstep) return false;
+    if (!IsMovedInTime(key)) return true;
+    const KeyTiming now = record.footsteps.GetKeyTiming(side, key.time, key.time);
+    const StepList& steps = former.sideLists[side];
+    return now.kind == OnFootstep && key.footstepIndex < int(steps.size()) &&
+           steps[key.footstepIndex].step == formerSteps[now.index];
+}
+
 // A held foot whose key was moved to the time of another footstep stands on that one. Where it stood before,
 // the keys behind it would join it there, and the foot would leap on from the wrong place. Tells which keys
 // these are.
 std::vector<LegKey> TakeKeysToTheirFootsteps(SkeletonRecord& record, const FootprintTrack& former,
                                              const std::array<std::vector<int>, 2>& formerSteps) {
-    constexpr float kElsewhere = 0.25f;  // in leg lengths: a foot rolls, or stands beside its footstep
+    constexpr float kElsewhere = 0.25f;  // in leg lengths: a foot rolls
     const FootprintTrack& track = record.footsteps;
-    const auto isWhereItWas = [&former](int side, int time, const LimbKeyRecord& key, float near) {
-        return former.GetPhaseAt(side, time) < InAir &&
-               Distance(key.firstPivot, former.positions[former.GetFootstepIndexAt(side, time)]) < near;
-    };
     std::vector<LegKey> taken;
     for (int side = 0; side < 2; ++side) {
         LimbRecord& leg = record.legs[side];
@@ -226,6 +235,7 @@ std::vector<LegKey> TakeKeysToTheirFootsteps(SkeletonRecord& record, const Footp
             const LimbKeyRecord& keyed = leg.keys.records[k];
             if (!IsHeld(keyed) || IsHeldByIKObject(leg, keyed) || track.GetPhaseAt(side, time) >= InAir)
                 continue;
+            if (IsOnItsFootstep(record, side, leg.keys.track->keys[k], former, formerSteps[side])) continue;
             const Point& footstep = track.positions[track.GetFootstepIndexAt(side, time)];
             const Vec sole = GetFootGroundPointAtKey(record, side, time);
             Point pivot;
@@ -233,8 +243,7 @@ std::vector<LegKey> TakeKeysToTheirFootsteps(SkeletonRecord& record, const Footp
             GetLimbPivotWorldPosition(record, leg, pivot, toAnkle);
             Vec way = footstep - sole + pivot - keyed.firstPivot;
             way.y = footstep.y - keyed.firstPivot.y;
-            const float near = kElsewhere * leg.totalLength;
-            if (std::hypot(way.x, way.z) < near || isWhereItWas(side, time, keyed, near)) continue;
+            if (std::hypot(way.x, way.z) < kElsewhere * leg.totalLength) continue;
             LimbKeyRecord& key = leg.keys.records.Edit(k);
             for (Point* point : {&key.firstPivot, &key.secondPivot, &key.ikTarget}) *point += way;
             FootstepKeyFromWorld(key, track, side, leg.totalLength, time);

@@ -21,6 +21,18 @@
 namespace kavel {
 namespace {
 
+void PutBack(KavMaster& rig, const FootprintTrack& footsteps, int first, int last, const Point3& aside = {}) {
+    for (int i = first; i <= last; ++i) {
+        GetCOREInterface()->SetTime(footsteps.EntryOf(i).start);
+        SetFSAddSide(footsteps.sides[i]);
+        Matrix3 place = footsteps.matrices[i];
+        place.SetTranslation(place.Translation() + aside);
+        ASSERT_TRUE(rig.AddFootprint(place.Translation(), 0, place, 0));
+        ASSERT_EQ(rig.records.record->footsteps.EntryOf(i).duration, footsteps.EntryOf(i).duration);
+    }
+    rig.NewFootprintKeys();
+}
+
 // In a fall, say, after which only one footstep follows.
 TEST_F(WalkingRig, GoesOnInFreeFormBehindAFootstepThatIsAddedThere) {
     SkeletonRecord& record = *rig.records.record;
@@ -116,14 +128,35 @@ TEST_F(WalkingRig, FliesAgainBetweenDeletedFootstepsThatArePutBack) {
     const FootprintTrack footsteps = Track();
     Select(FIRST, LAST);
     DeleteFootsteps(rig, SelectedFootsteps);
-    for (int i = FIRST; i <= LAST; ++i) {
-        core->SetTime(footsteps.EntryOf(i).start);
-        SetFSAddSide(footsteps.sides[i]);
-        ASSERT_TRUE(rig.AddFootprint(footsteps.matrices[i].Translation(), 0, footsteps.matrices[i], 0));
-        ASSERT_EQ(Track().EntryOf(i).duration, footsteps.EntryOf(i).duration);
-    }
-    rig.NewFootprintKeys();
+    PutBack(rig, footsteps, FIRST, LAST);
     ExpectScaled(SeenMotion(rig, 0, 120), before, 1, 3);
+}
+
+// As she comes down on the first one, and over it. She goes along with footsteps that come to lie elsewhere.
+TEST_F(WalkingRig, DucksAndLeansAgainOverDeletedFootstepsThatArePutBack) {
+    constexpr int FIRST = 5;
+    const FootprintTrack footsteps = Track();
+    const int landing = footsteps.EntryOf(FIRST).start;
+    const std::array times{landing, landing + 8 * FRAME};
+    INode* const body = rig.GetNode(part::Horizontal, 0);
+    const auto places = [&] {
+        return std::array{body->WorldMatrix(times[0]).Translation(),
+                          body->WorldMatrix(times[1]).Translation()};
+    };
+    for (const int time : times)
+        rig.SetKavelPosition(body->WorldMatrix(time).Translation() + Point3(0, 10, -15), time, body, 1);
+    const auto posed = places();
+    for (const auto& [last, aside] :
+         {std::pair{FIRST, Point3()}, {FIRST + 2, Point3()}, {FIRST + 2, Point3(0, 40, 0)}}) {
+        Select(FIRST, last);
+        DeleteFootsteps(rig, SelectedFootsteps);
+        PutBack(rig, footsteps, FIRST, last, aside);
+        const auto now = places();
+        for (size_t i = 0; i < now.size(); ++i) {
+            EXPECT_NEAR(now[i].z, posed[i].z, 1) << last << " " << i;
+            EXPECT_NEAR(now[i].y, posed[i].y + 0.7f * aside.y, 1 + 0.3f * aside.y) << last << " " << i;
+        }
+    }
 }
 
 // While some footsteps have no motion yet, the others can be moved too: the rig catches up with all of them

@@ -379,6 +379,29 @@ TEST_F(DragEnd, LeavesFootstepsInOrderWhereKeysPassThoseOfOthers) {
         EXPECT_LE(footsteps.EntryOf(i - 1).start, footsteps.EntryOf(i).start) << i;
 }
 
+// It was put back onto its footstep, whatever key moved.
+TEST_F(DragEnd, LeavesAFootWhereItWasPosedBesideItsFootstep) {
+    for (const int moved : {part::RightLeg, part::LeftLeg, part::Vertical}) {
+        SCOPED_TRACE(testing::Message() << "part " << moved);
+        const StepEntry step = MakeGait(Walking, 8).footsteps.sideLists[0][1];
+        const int time = step.start + step.duration / 2;
+        INode* foot = rig->GetNode(part::RightLeg, 2);
+        const Point3 stood = foot->WorldMatrix(time).Translation();
+        core->SetTime(time, 0);
+        SetAnimating(1);
+        core->Select(foot);
+        ASSERT_TRUE(HostUser::Drag(Interface::TOOL_MOVE, {{0, -30, 10}}));
+        const Point3 posed = foot->WorldMatrix(time).Translation();
+        ASSERT_GT(Length(posed - stood), 28);
+        const int key = Track(moved).FindKeyAtOrBeforeTime(step.End() + 20 * FRAME),
+                  to = Track(moved).keys[key].time + FRAME;
+        DragKey(moved, key, to);
+        ASSERT_TRUE(Track(moved).HasKeyAtTime(to));
+        EXPECT_LT(Length(foot->WorldMatrix(time).Translation() - posed), 0.5f);
+        core->ResetScene();
+    }
+}
+
 TEST_F(DragEnd, LeavesTheBodyWhereItWasPutOnItsPath) {
     constexpr int KEY = 3;
     for (int part : {part::Vertical, part::Horizontal}) {
