@@ -1,5 +1,5 @@
-// Looks at a scene after an edit. Each runs in a process of its own, since a look may pose rigs at other times,
-// which takes a pose without keys, and what it finds goes into a file that all processes write.
+// Looks at a scene after an edit. Each runs in a process of its own, since a look may pose rigs at other
+// times, which takes a pose without keys, and what it finds goes into a file that all processes write.
 #pragma once
 
 #include <sys/time.h>
@@ -74,8 +74,9 @@ inline std::string LabelOfPart(const std::string& whole) {
         "tread|fetch|clone)\\b|"
         "^action [a-z]+ [0-9]+");
     if (std::regex_search(line, found, user))
-        return std::regex_replace(found.str(), std::regex("^((accept |dropped )?(choose|open|spin|enter|flyoff) [0-9]+ [0-9]+) [0-9-]+"),
-                                  "$1");
+        return std::regex_replace(
+            found.str(),
+            std::regex("^((accept |dropped )?(choose|open|spin|enter|flyoff) [0-9]+ [0-9]+) [0-9-]+"), "$1");
     static const std::regex name(
         "(kavel\\.(?!get|createCopyCollection|createNew|(selectKeys|save[A-Za-z]*) "
         "[^;]*;)[A-Za-z]+|Kav[A-Z][a-z]+\\.[A-Za-z]+|themixer\\.[A-Za-z]+)");
@@ -99,10 +100,16 @@ inline std::string LabelOf(const std::string& line) {
 
 inline bool MakesNoStep(const std::string& label) {
     if (label.find(kThen) != std::string::npos) return false;
-    for (const char* word : {"time", "play", "savePicture", "ask", "rate", "axes", "tool", "curves", "animate", "panel", "click", "undo", "redo", "range",
-                             "merge", "fetch", "displayTrajectories", "kavel.save"})
+    for (const char* word :
+         {"time", "play", "savePicture", "ask", "rate", "axes", "tool", "curves", "animate", "panel", "click",
+          "undo", "redo", "range", "merge", "fetch", "displayTrajectories", "kavel.save"})
         if (label.rfind(word, 0) == 0) return true;
     return false;
+}
+
+// How a rig's nodes are drawn is the rig's own choice, and no edit to undo.
+inline bool ChoosesDisplay(const std::string& label) {
+    return label.rfind("displayBones", 0) == 0;
 }
 
 // On their page, or by script.
@@ -111,8 +118,8 @@ inline bool ShowsTwistPose(const std::string& label) {
 }
 
 // Some faults show after any edit. They are told once, not for each.
-inline void TellScene(const std::string& rule, const std::string& label, const Scene& before, const Scene& after,
-               const std::set<std::string>& edited) {
+inline void TellScene(const std::string& rule, const std::string& label, const Scene& before,
+                      const Scene& after, const std::set<std::string>& edited) {
     const std::string difference = Compare(before, after);
     if (difference.empty()) return;
     const std::string name = difference.substr(0, difference.find(':'));
@@ -120,8 +127,7 @@ inline void TellScene(const std::string& rule, const std::string& label, const S
     const bool isOnlyNow = rig && now && Compare(*rig, *now, PresentTimes(before, after)).empty();
     if (isOnlyNow && label == "play") return;  // a pose without keys lasts until the time changes
     if (isOnlyNow) return Tell(rule, "only the pose of the present time", difference);
-    if (rig && !edited.count(name))
-        return Tell(rule, "a rig that the edit isn't for", difference);
+    if (rig && !edited.count(name)) return Tell(rule, "a rig that the edit isn't for", difference);
     Tell(rule, label, difference);
 }
 
@@ -148,8 +154,8 @@ inline int Await(pid_t child, std::string& error) {
     std::ifstream file(errorFile);
     std::string line, place;
     error = WIFSIGNALED(status) && WTERMSIG(status) == SIGVTALRM ? "hangs"
-            : WIFSIGNALED(status)                              ? strsignal(WTERMSIG(status))
-                                                               : "exits";
+            : WIFSIGNALED(status)                                ? strsignal(WTERMSIG(status))
+                                                                 : "exits";
     while (std::getline(file, line)) {
         if (line.find("SUMMARY:") != std::string::npos || line.find("runtime error:") != std::string::npos ||
             line.find("Assertion '") != std::string::npos ||
@@ -242,7 +248,7 @@ inline const Scene& SeeInChild() {
 
 // Each look may pose the rig at other times, which takes a pose without keys: they are kept apart.
 inline void Examine(const std::string& label, const Scene& before, const Scene& after, int steps, int undone,
-             const std::set<std::string>& edited) {
+                    const std::set<std::string>& edited) {
     const int count = undone ? std::abs(undone) : steps;
     const bool undoFirst = undone <= 0;  // after an undo the way back is redo
     const std::string there = undoFirst ? "after undo" : "after redo",
@@ -276,8 +282,7 @@ inline void Examine(const std::string& label, const Scene& before, const Scene& 
     if (Wants("4") || Wants("5") || Wants("6"))
         InChild(label, [&] {
             const std::string shown = ShownRigName();
-            Look look{label, !shown.empty() && !edited.count(shown),
-                      isKeyValue, edited};
+            Look look{label, !shown.empty() && !edited.count(shown), isKeyValue, edited};
             look.At("");
             if (!isUndoable) return;
             Stage(there);
@@ -289,8 +294,8 @@ inline void Examine(const std::string& label, const Scene& before, const Scene& 
         });
 }
 
-// Clips follow the switch for strides only when the scene is opened. One that has got another file shows the former one
-// until that is loaded, also after that was undone.
+// Clips follow the switch for strides only when the scene is opened. One that has got another file shows the
+// former one until that is loaded, also after that was undone.
 inline bool hasUnreadClips = false, hasRenamedClips = false;
 
 inline void ExamineFiles(const Scene& scene) {
@@ -301,10 +306,13 @@ inline void ExamineFiles(const Scene& scene) {
         bool isAnchored = false;
         for (SkeletonRecord& layer : LayersOf(*master.records.record))
             for (int limb : kLimbs) isAnchored |= GetLimbRecordOfPart(layer, limb)->holdFlag != 0;
-        const bool hasClipsOfOtherRate = (master.sources.moflow->NumSnippets() > 0 || master.modes.mixerMode) &&
-                                         GetTicksPerFrame() != TICKS_PER_SECOND / USUAL_RATE;  // they fit it when read again
-        const bool showsOther = master.modes.ownMotion || master.sources.moflow->editing;  // saved is its own motion
-        return isAnchored || showsOther || hasClipsOfOtherRate || ShowsEditedPose(master) || master.evaluation.presentPose;
+        const bool hasClipsOfOtherRate =
+            (master.sources.moflow->NumSnippets() > 0 || master.modes.mixerMode) &&
+            GetTicksPerFrame() != TICKS_PER_SECOND / USUAL_RATE;  // they fit it when read again
+        const bool showsOther =
+            master.modes.ownMotion || master.sources.moflow->editing;  // saved is its own motion
+        return isAnchored || showsOther || hasClipsOfOtherRate || ShowsEditedPose(master) ||
+               master.evaluation.presentPose;
     });
     if (Wants("8 panel opened")) {
         Stage("panel closed and opened");

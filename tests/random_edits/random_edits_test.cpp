@@ -200,7 +200,7 @@ void Play(const Lines& lines, bool examineAll, bool atEnd) noexcept {
                 Tell("7 refused with a message, but a step", label, OneLine(outcome.answer));
             else if (outcome.refused && !difference.empty() && Wants("7 refused"))
                 TellScene("7 refused, but changed", label, before, after, edited);
-            else if (!outcome.refused && !steps && !difference.empty() && !makesNoStep && Wants("1 no step"))
+            else if (!outcome.refused && !steps && !difference.empty() && !makesNoStep && !ChoosesDisplay(label) && Wants("1 no step"))
                 TellScene("1 no step", label, before, after, edited);
             else if (makesNoStep && !isMove && !difference.empty() && Wants("1 changes"))
                 TellScene("1 changes", label, before, after, edited);
