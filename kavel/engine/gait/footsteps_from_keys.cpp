@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <array>
 #include <climits>
+#include <map>
 #include <optional>
+#include <set>
 #include <vector>
 
 #include "kavel/engine/gait/footstep_com_keys.h"
@@ -341,6 +343,43 @@ class KeyedStretches {
     std::array<std::vector<Point>, 2> positions;
 };
 
+// The body lands and leaves the ground with its feet, as high as it did: its keys at landings and lift-offs go
+// along with these, unless the other foot still has its own there.
+void TakeHeightsToRetimedSteps(SkeletonRecord& record, const FootprintTrack& former) {
+    std::map<int, int> moved;  // to the times of now
+    std::set<int> others;
+    const auto compare = [&](int was, int is) {
+        if (was == is)
+            others.insert(was);
+        else
+            moved[was] = is;
+    };
+    for (int side = 0; side < 2; ++side)
+        for (size_t i = 0; i < former.sideLists[side].size(); ++i) {
+            const StepEntry &was = former.sideLists[side][i], &is = record.footsteps.sideLists[side][i];
+            compare(was.start, is.start);
+            compare(was.End(), is.End());
+        }
+    for (const int time : others) moved.erase(time);
+    VerticalKeyList& keys = record.verticalKeys;
+    VerticalKeyList was;
+    was.Assign(keys);
+    for (int k = int(keys.records.size()) - 1; k >= 0; --k)
+        if (moved.contains(keys.track->keys[k].time)) keys.DeleteKey(k);
+    for (int k = 0; k < int(was.records.size()); ++k) {
+        const auto to = moved.find(was.track->keys[k].time);
+        if (to == moved.end()) continue;
+        int place = keys.track->FindKeyAtOrAfterTime(to->second);
+        if (keys.track->HasKeyAtTime(to->second)) {
+            if (keys.track->keys[place].posedBy == PosedBy::Animator) continue;
+            keys.DeleteKey(place);
+        }
+        keys.InsertKey(was.records[k], place, to->second);
+        keys.track->CopyKeyFrom(*was.track, place, k);
+        keys.track->keys.Edit(place).time = to->second;
+    }
+}
+
 void FollowRetimedSteps(SkeletonRecord& record) {
     record.footsteps.StoreEndTime(record);
     // A key may lie beside the footstep that it was on, and the body leaves the ground at another time.
@@ -389,6 +428,7 @@ void FollowLegKeys(SkeletonRecord& record, const FootstepSearchSettings& search,
     if (onlyMoved || (track.TransitionsUnchanged() && !force)) {
         for (const auto& [side, key] : taken) AdaptLegKeyToFootsteps(record, side, key);
         if (!retimed) return;
+        if (onlyMoved) TakeHeightsToRetimedSteps(record, former);
         FollowRetimedSteps(record);
         if (edit == LegEdit::KeyTimes) raised.Restore(record);
         return;
