@@ -182,7 +182,7 @@ void KeepPlaces(HorizontalKeyList& out, const SkeletonRecord& record, const Skel
     constexpr float kOnWay = 0.01f;  // in leg lengths
     for (int k = 0; k < int(out.records.size()); ++k) {
         const Key& key = out.track->keys[k];
-        if (range.range.Contains(key.time) || key.posedBy == PosedBy::Unknown) continue;
+        if (range.range.Contains(key.time) || key.posedBy != PosedBy::Animator) continue;
         if (out.records[k].polarDistance > kOnWay)
             StoreHorizontalKeyPolar(out.records.Edit(k), key.time, regenerated.horizontalKeys,
                                     GetLegLength(record), regenerated.turnKeys);
