@@ -54,12 +54,13 @@ class UpperBody {
 // The body's way to where the animator posed it, through his poses, and back.
 class WayThroughPoses {
   public:
-    explicit WayThroughPoses(const SkeletonRecord& record) {
+    // Where a gap closes the body was far from its way over that, and only told poses are the animator's.
+    WayThroughPoses(const SkeletonRecord& record, bool closesGap) {
         constexpr float kPosed = 0.1f;  // in leg lengths: farther from it than recordings are
         former.Assign(record.horizontalKeys);
         for (int k = 0; k < int(former.records.size()); ++k) {
-            if (!IsOwn(former.track->keys[k], [&] { return former.records[k].polarDistance > kPosed; }))
-                continue;
+            const auto looksPosed = [&] { return !closesGap && former.records[k].polarDistance > kPosed; };
+            if (!IsOwn(former.track->keys[k], looksPosed)) continue;
             if (!rows.empty() && k - rows.back().last <= 2)
                 rows.back().last = k;
             else
@@ -130,7 +131,7 @@ void RenewWaysAstray(SkeletonRecord& record, const SwingWays& ways, bool withBod
         const WantedHeights heights(record);
         if (withBody) {
             const UpperBody upperBody(record);
-            const WayThroughPoses poses(record);
+            const WayThroughPoses poses(record, astray->closesGap);
             RenewMotion(record, span, astray->sides);
             poses.RestoreIn(record, span);
             if (!astray->closesGap) upperBody.Restore(record);

@@ -343,8 +343,8 @@ class KeyedStretches {
     std::array<std::vector<Point>, 2> positions;
 };
 
-// The body lands and leaves the ground with its feet, as high as it did: its keys at landings and lift-offs go
-// along with these, unless the other foot still has its own there.
+// The body lands and leaves the ground with its feet, as high as it did: its keys at landings and lift-offs
+// go along with these, unless the other foot still has its own there.
 void TakeHeightsToRetimedSteps(SkeletonRecord& record, const FootprintTrack& former) {
     std::map<int, int> moved;  // to the times of now
     std::set<int> others;
