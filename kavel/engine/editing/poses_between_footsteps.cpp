@@ -149,10 +149,7 @@ void LeaveWaysToPoses(SkeletonRecord& record, const Interval& gap) {
             const int is = retimed.TimeOf(keys[next].time) - retimed.TimeOf(keys[k].time);
             return is < kWay && kWay <= was;
         };
-        // What lies between two poses is the animator's, too.
-        const auto isSwing = [&](int k) {
-            return k > 0 && k + 1 < int(keys.size()) && !isOwn(k) && !(isOwn(k - 1) && isOwn(k + 1));
-        };
+        const auto isSwing = [&](int k) { return k > 0 && k + 1 < int(keys.size()) && !isOwn(k); };
         for (int k = list.track->FindKeyAtOrBeforeTime(gap.End() + kWay);
              k > 0 && keys[k].time > gap.Start() - kWay; --k) {
             if (!isOwn(k)) continue;
