@@ -532,6 +532,7 @@ void InsertComKeysWithinReach(SkeletonRecord& record) {
         path.records.Edit(path.track->FindKeyAtOrBeforeTime(time)).position = within;
         if (isOutOfReach) moved[time] = within - position;
     }
+
     // The keys beside go along, the less the farther away they are: up to where the body stands or is posed.
     const SharedList<Key>& keys = path.track->keys;
     const int end = int(path.records.size()) - 1;

@@ -99,9 +99,9 @@ struct RigSnapshot {
     std::shared_ptr<const SkeletonRecord> ownMotion;
     std::shared_ptr<const PresentPose> presentPose;
     bool showsEditedPose;  // which any edit may drop
-    int withExtraTracks;   // the option of all rigs, which is no part of the state: the pose may have them in
-                           // it,
-    int hasExtraSizes;     // and the records' sizes
+    // The option of all rigs is no part of the state, but the pose and the records' sizes may have them in it.
+    int withExtraTracks;
+    int hasExtraSizes;
     std::vector<int> switches;  // as ListSwitches names them
     float chainTwistBias;
     std::unique_ptr<LayersCopy> floatingFootsteps;  // of a paste that isn't dropped yet
