@@ -3,9 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <climits>
-#include <map>
 #include <optional>
-#include <set>
 #include <vector>
 
 #include "kavel/engine/gait/footstep_com_keys.h"
@@ -13,6 +11,7 @@
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_keys.h"
+#include "kavel/engine/gait/footstep_times.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/legs/leg_generation.h"
@@ -343,40 +342,30 @@ class KeyedStretches {
     std::array<std::vector<Point>, 2> positions;
 };
 
-// The body lands and leaves the ground with its feet, as high as it did: its keys at landings and lift-offs
-// go along with these, unless the other foot still has its own there.
-void TakeHeightsToRetimedSteps(SkeletonRecord& record, const FootprintTrack& former) {
-    std::map<int, int> moved;  // to the times of now
-    std::set<int> others;
-    const auto compare = [&](int was, int is) {
-        if (was == is)
-            others.insert(was);
-        else
-            moved[was] = is;
-    };
-    for (int side = 0; side < 2; ++side)
-        for (size_t i = 0; i < former.sideLists[side].size(); ++i) {
-            const StepEntry &was = former.sideLists[side][i], &is = record.footsteps.sideLists[side][i];
-            compare(was.start, is.start);
-            compare(was.End(), is.End());
-        }
-    for (const int time : others) moved.erase(time);
+// The body lands and leaves the ground with its feet, as high as it did. Poses stay where the animator has
+// them.
+void TakeHeightsToRetimedSteps(SkeletonRecord& record) {
+    constexpr int kBeside = 2 * kGaitFrame;
+    const RetimedFootsteps retimed(record.footsteps);
     VerticalKeyList& keys = record.verticalKeys;
-    VerticalKeyList was;
-    was.Assign(keys);
-    for (int k = int(keys.records.size()) - 1; k >= 0; --k)
-        if (moved.contains(keys.track->keys[k].time)) keys.DeleteKey(k);
-    for (int k = 0; k < int(was.records.size()); ++k) {
-        const auto to = moved.find(was.track->keys[k].time);
-        if (to == moved.end()) continue;
-        int place = keys.track->FindKeyAtOrAfterTime(to->second);
-        if (keys.track->HasKeyAtTime(to->second)) {
-            if (keys.track->keys[place].posedBy == PosedBy::Animator) continue;
-            keys.DeleteKey(place);
-        }
-        keys.InsertKey(was.records[k], place, to->second);
-        keys.track->CopyKeyFrom(*was.track, place, k);
-        keys.track->keys.Edit(place).time = to->second;
+    VerticalKeyList former;
+    former.Assign(keys);
+    const auto isOfGait = [&](int k) { return former.track->keys[k].posedBy == PosedBy::Gait; };
+    for (int k = int(former.records.size()) - 1; k >= 0; --k)
+        if (isOfGait(k)) keys.DeleteKey(k);
+    for (int k = 0; k < int(former.records.size()); ++k) {
+        if (!isOfGait(k)) continue;
+        const int time = RoundToFrame(retimed.TimeOf(former.track->keys[k].time));
+        // Two that come side by side would have it leap.
+        const int place = keys.track->FindKeyAtOrAfterTime(time);
+        const auto isBeside = [&](int other) {
+            return other >= 0 && other < int(keys.records.size()) &&
+                   std::abs(keys.track->keys[other].time - time) < kBeside;
+        };
+        if (isBeside(place - 1) || isBeside(place)) continue;
+        keys.InsertKey(former.records[k], place, time);
+        keys.track->CopyKeyFrom(*former.track, place, k);
+        keys.track->keys.Edit(place).time = time;
     }
 }
 
@@ -428,7 +417,7 @@ void FollowLegKeys(SkeletonRecord& record, const FootstepSearchSettings& search,
     if (onlyMoved || (track.TransitionsUnchanged() && !force)) {
         for (const auto& [side, key] : taken) AdaptLegKeyToFootsteps(record, side, key);
         if (!retimed) return;
-        if (onlyMoved) TakeHeightsToRetimedSteps(record, former);
+        if (onlyMoved) TakeHeightsToRetimedSteps(record);
         FollowRetimedSteps(record);
         if (edit == LegEdit::KeyTimes) raised.Restore(record);
         return;
