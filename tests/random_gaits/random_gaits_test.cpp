@@ -725,6 +725,30 @@ TEST_F(ChosenGaits, KeepAHandWhereItWasPosed) {
     EXPECT_LT(Distance(getHand(), posed), 3);
 }
 
+// All keys of some strides are moved in time, track by track, and back.
+TEST_F(ChosenGaits, RunOnWhereKeysOfBodyAndLegsWereMoved) {
+    Play({"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #run 12 1.4 1.4 0",
+          "makeMotion ada"},
+         "");
+    const auto getHeights = [] {
+        std::vector<float> heights;
+        for (int frame = 60; frame < 115; ++frame) {
+            EvaluatePosture(*Record(), frame * 160, 1);
+            heights.push_back(Record()->comMatrix.origin.y);
+        }
+        return heights;
+    };
+    const std::vector<float> before = getHeights();
+    DoLine(
+        "tracks = #[kavel.getVerticalControl ada, kavel.getHorizontalControl ada, kavel.getTurnControl ada, "
+        "(kavel.getNode ada #lleg).controller, (kavel.getNode ada #rleg).controller]; "
+        "for t in tracks { kavel.deselectKeys t; kavel.selectKeys t 70f 100f }");
+    for (const char* way : {"5f", "-5f"})
+        DoLine(std::string("for t in tracks { kavel.moveKeys t ") + way + " #selection }");
+    const std::vector<float> after = getHeights();
+    for (std::size_t i = 0; i < before.size(); ++i) EXPECT_NEAR(after[i], before[i], 1) << i;
+}
+
 // A gap closes bit by bit, as animators drag it. Neither the arms' swings over it nor what the feet did on
 // its footsteps is squeezed into what is left, also where a foot or a hand is posed over it, or before it.
 TEST_F(ChosenGaits, GoEvenlyWhereAGapClosesBitByBit) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <climits>
+#include <map>
 #include <optional>
 #include <vector>
 
@@ -37,6 +38,7 @@
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/free_form_periods.h"
 #include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -342,29 +344,36 @@ class KeyedStretches {
     std::array<std::vector<Point>, 2> positions;
 };
 
-// The body lands and leaves the ground with its feet, as high as it did. Poses stay where the animator has
-// them.
-void TakeHeightsToRetimedSteps(SkeletonRecord& record) {
-    constexpr int kBeside = 2 * kGaitFrame;
+// Before and behind a flight the body leaves the ground and lands with its feet, as high as it did. In a walk
+// it has keys of its own for that, and poses stay where the animator has them.
+void FlyWithRetimedSteps(SkeletonRecord& record, const FootprintTrack& former) {
+    constexpr int kStride = 30 * kGaitFrame;
     const RetimedFootsteps retimed(record.footsteps);
+    std::map<int, int> moved;  // to the times of now
+    const std::vector<GaitTransition>& transitions = former.transitions;
+    for (size_t i = 1; i + 1 < transitions.size(); ++i) {
+        const int time = transitions[i].time, now = RoundToFrame(retimed.TimeOf(time));
+        const bool isBesideFlight = transitions[i].support == 0 || transitions[i - 1].support == 0;
+        const bool isBesideFall = VisitFreeFormPeriods(former, [time](const FreeFormPeriod& period) {
+            return period.start - kStride < time && time < period.end + kStride;
+        });
+        if (isBesideFlight && !isBesideFall && now != time) moved[time] = now;
+    }
     VerticalKeyList& keys = record.verticalKeys;
-    VerticalKeyList former;
-    former.Assign(keys);
-    const auto isOfGait = [&](int k) { return former.track->keys[k].posedBy == PosedBy::Gait; };
-    for (int k = int(former.records.size()) - 1; k >= 0; --k)
-        if (isOfGait(k)) keys.DeleteKey(k);
-    for (int k = 0; k < int(former.records.size()); ++k) {
-        if (!isOfGait(k)) continue;
-        const int time = RoundToFrame(retimed.TimeOf(former.track->keys[k].time));
-        // Two that come side by side would have it leap.
+    VerticalKeyList was;
+    was.Assign(keys);
+    const auto isMoved = [&](int k) {
+        return was.track->keys[k].posedBy == PosedBy::Gait && moved.contains(was.track->keys[k].time);
+    };
+    for (int k = int(was.records.size()) - 1; k >= 0; --k)
+        if (isMoved(k)) keys.DeleteKey(k);
+    for (int k = 0; k < int(was.records.size()); ++k) {
+        if (!isMoved(k)) continue;
+        const int time = moved[was.track->keys[k].time];
+        if (keys.track->HasKeyAtTime(time)) continue;
         const int place = keys.track->FindKeyAtOrAfterTime(time);
-        const auto isBeside = [&](int other) {
-            return other >= 0 && other < int(keys.records.size()) &&
-                   std::abs(keys.track->keys[other].time - time) < kBeside;
-        };
-        if (isBeside(place - 1) || isBeside(place)) continue;
-        keys.InsertKey(former.records[k], place, time);
-        keys.track->CopyKeyFrom(*former.track, place, k);
+        keys.InsertKey(was.records[k], place, time);
+        keys.track->CopyKeyFrom(*was.track, place, k);
         keys.track->keys.Edit(place).time = time;
     }
 }
@@ -417,7 +426,7 @@ void FollowLegKeys(SkeletonRecord& record, const FootstepSearchSettings& search,
     if (onlyMoved || (track.TransitionsUnchanged() && !force)) {
         for (const auto& [side, key] : taken) AdaptLegKeyToFootsteps(record, side, key);
         if (!retimed) return;
-        if (onlyMoved) TakeHeightsToRetimedSteps(record);
+        if (onlyMoved) FlyWithRetimedSteps(record, former);
         FollowRetimedSteps(record);
         if (edit == LegEdit::KeyTimes) raised.Restore(record);
         return;
