@@ -429,8 +429,7 @@ class WayBetweenPoses {
     int last;
 };
 
-void LiftFeetBetweenPoses(SkeletonRecord& record, int side, const Interval& adapted,
-                          const Interval& edited) {
+void LiftFeetBetweenPoses(SkeletonRecord& record, int side, const Interval& adapted, const Interval& edited) {
     if (!record.footsteps.freeFormSteps.AnySet()) return;
     for (int k = 0; k < int(record.legs[side].keys.records.size());) {
         WayBetweenPoses way(record, side, k);
