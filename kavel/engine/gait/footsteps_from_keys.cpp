@@ -342,8 +342,8 @@ class KeyedStretches {
     std::array<std::vector<Point>, 2> positions;
 };
 
-// The body leaves the ground for a flight and lands with its feet, as high as it did: a gait's keys that stay at
-// these moments go along with them.
+// The body leaves the ground for a flight and lands with its feet, as high as it did: a gait's keys that stay
+// at these moments go along with them.
 void FlyWithRetimedSteps(SkeletonRecord& record) {
     const RetimedFootsteps retimed(record.footsteps);
     VerticalKeyList& list = record.verticalKeys;
