@@ -16,6 +16,7 @@
 #include "kavel/engine/editing/renewed_ways.h"
 #include "kavel/engine/editing/walks_over_gaps.h"
 #include "kavel/engine/gait/com_generation.h"
+#include "kavel/engine/gait/even_body_keys.h"
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_times.h"
@@ -245,7 +246,7 @@ class UnfinishedStride {
 };
 
 // However long somebody stands on his last foot now, he comes over it as soon as in a new gait.
-void ComeOverLastFoot(SkeletonRecord& record) {
+void MoveKeyOverLastFoot(SkeletonRecord& record) {
     const std::vector<GaitTransition>& transitions = record.footsteps.transitions;
     if (transitions.size() < 2 || adaptLocks[AdaptLockHorizontal] || adaptLocks[AdaptLockTime]) return;
     UpdateFootstepMotionInScratch(record);
@@ -301,7 +302,7 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
     if (!changes.bodyStays) EndWalksInAir(record);
     const OnOwnFigure own(record);  // held feet are solved for it, once they have their footsteps again
     if (!changes.bodyStays) last.ComeToRest(record);
-    if (!changes.bodyStays) ComeOverLastFoot(record);
+    if (!changes.bodyStays) MoveKeyOverLastFoot(record);
     if (!changes.bodyStays) gaps.ReturnToFootsteps(record);
     const PosedBody posed(record);
     const PosesWithinReach poses(record);

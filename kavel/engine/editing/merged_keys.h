@@ -15,6 +15,8 @@ namespace kavel {
 
 // A moment: keys so near would make the body jump from one to the other.
 constexpr int kBeside = 3 * kGaitFrame;
+// New keys leave as long for the way to an animator's pose, and back.
+constexpr int kLeadOver = 5 * kGaitFrame;
 
 // Footsteps move none of these.
 inline void KeepAppendages(SkeletonRecord& to, const SkeletonRecord& from) {
@@ -94,6 +96,14 @@ struct FormerWalk {
 struct KeyRow {
     int first, last;
 };
+// Keys in their order. One that lies at most so many places behind the last row belongs to that.
+inline void AddToRows(std::vector<KeyRow>& rows, int key, int places) {
+    if (!rows.empty() && key - rows.back().last <= places)
+        rows.back().last = key;
+    else
+        rows.push_back({key, key});
+}
+constexpr int kOneBetween = 2;  // places: the way from a pose to the next one is the animator's, too
 
 // The animator's keys in and beside the range, in rows: poses that no gait goes through. The way from one of
 // his keys to the next is his, too: he may have taken away all others, for an arm that carries something. So
@@ -128,19 +138,15 @@ std::vector<KeyRow> FindOwnKeys(const List& list, const FormerWalk& walk, const 
         const int last = rows.empty() ? -1 : rows.back().last;
         const bool isNewTime =
             last >= 0 && keys[k].time - keys[last].time > kNewTime && walksOn(last) && walksOn(k);
-        if (last >= 0 && k - last <= 2 && !isNewTime)
-            rows.back().last = k;
-        else
-            rows.push_back({k, k});
+        AddToRows(rows, k, isNewTime ? 0 : kOneBetween);
     }
     return rows;
 }
 
-// Rows of keys stay where the motion is made anew, and a moment leads over to keys at new times.
+// Rows of keys stay where the motion is made anew.
 template <typename List>
 void KeepRows(List& out, const List& former, const std::vector<KeyRow>& rows, const FormerWalk& walk,
               const NewRange& range) {
-    constexpr int kLeadOver = 5 * kGaitFrame;
     const SharedList<Key>& keys = former.track->keys;
     for (const auto [first, last] : rows) {
         const bool isLast = last + 1 == int(former.records.size());

@@ -78,7 +78,6 @@ void KeepUnchangedSwings(LimbKeyList& out, const LimbKeyList& former, const NewR
 
 // Somebody may tap with a foot that stands, or lift it.
 void KeepPosesOnFootsteps(LimbKeyList& out, const LimbKeyList& former, const NewRange& range) {
-    constexpr int kLeadOver = 5 * kGaitFrame;
     for (int i = 0; i < int(former.records.size()); ++i) {
         const int time = former.track->keys[i].time;
         if (former.track->keys[i].posedBy != PosedBy::Animator ||
@@ -110,7 +109,6 @@ void KeepPosesOnFootsteps(LimbKeyList& out, const LimbKeyList& former, const New
 // On its way a foot may kick, or step over something. Where it leaves its footstep at another time now, or
 // comes to another one, it needs time to come there.
 void KeepPosesInAir(LimbKeyList& out, const LimbRecord& leg, const NewRange& range, int side) {
-    constexpr int kLeadOver = 5 * kGaitFrame;
     constexpr float kFastest = 0.2f;  // in a thirtieth of a second, in leg lengths
     const StepList& steps = range.footsteps.sideLists[side];
     const LimbKeyList& former = leg.keys;

@@ -1,32 +1,15 @@
 #include "kavel/engine/editing/posed_body.h"
 
 #include <algorithm>
-#include <cmath>
 #include <iterator>
 #include <vector>
 
-#include "kavel/engine/editing/merged_keys.h"
-#include "kavel/engine/editing/regenerated_motion.h"
-#include "kavel/engine/editing/walks_over_gaps.h"
-#include "kavel/engine/gait/com_generation.h"
 #include "kavel/engine/gait/footstep_com_keys.h"
-#include "kavel/engine/gait/legs/feet_on_footsteps.h"
-#include "kavel/engine/gait/legs/leg_generation.h"
-#include "kavel/engine/gait/legs/swing_ways.h"
 #include "kavel/engine/gait/values_by_time.h"
-#include "kavel/engine/gait/vertical_key_heights.h"
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/vectors.h"
-#include "kavel/engine/posture/centre_of_mass_keys.h"
-#include "kavel/engine/posture/euler_values.h"
-#include "kavel/engine/rig/footstep_phases.h"
-#include "kavel/engine/rig/free_form_periods.h"
 #include "kavel/engine/rig/leg_length.h"
-#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/key_tangents.h"
-#include "kavel/engine/structure/part_keys.h"
 
 namespace kavel {
 namespace {

@@ -62,10 +62,8 @@ std::vector<KeyRow> FindPoses(const List& list, const std::vector<float>& distan
         if (!IsOwn(list.track->keys[k], [&] { return distances[k] > farthest; })) continue;
         if (list.track->keys[k].time <= motionEnd)
             rows = {{first, k}};
-        else if (!rows.empty() && rows.back().last == k - 1)
-            rows.back().last = k;
         else
-            rows.push_back({k, k});
+            AddToRows(rows, k, 1);
     }
     return rows;
 }
@@ -96,10 +94,8 @@ int FindEndOfStand(const FootprintTrack& footsteps, int time, int posed) {
     return posed - stand > kLongStand ? std::min(posed, next - kSwing) : -1;
 }
 
-// New keys leave a moment beside them.
 template <typename List>
 void Insert(List& next, const List& former, const KeyRow& row, int start) {
-    constexpr int kLeadOver = 5 * kGaitFrame;
     const int from = std::max(former.track->keys[row.first].time - kLeadOver, start - 1);
     const int to = former.track->keys[row.last].time + kLeadOver;
     for (int i = int(next.records.size()) - 1; i >= 0; --i)

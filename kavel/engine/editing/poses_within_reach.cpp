@@ -115,10 +115,7 @@ void PosesWithinReach::Keep(SkeletonRecord& record) const {
         while (part > 0 && !isHighEnough(time, pose * (float(part) / kParts))) --part;
         if (part == kParts) continue;
         record.horizontalKeys.records.Edit(k).polarDistance *= float(part) / kParts;
-        if (!nearer.empty() && nearer.back().last == k - 1)
-            nearer.back().last = k;
-        else
-            nearer.push_back({k, k});
+        AddToRows(nearer, k, 1);
     }
     for (const auto [first, last] : nearer)  // keys beside them stay as they are
         JoinBesidePath(record.horizontalKeys, times[first].time, times[last].time);

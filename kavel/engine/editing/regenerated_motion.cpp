@@ -74,13 +74,8 @@ std::vector<bool> FindPartedFlights(const VerticalKeyList& list, const Footprint
 template <typename List, typename Stays>
 std::vector<KeyRow> FindPosesOfBody(const List& list, const Stays& stays) {
     std::vector<KeyRow> rows;
-    for (int k = 0; k < int(list.records.size()); ++k) {
-        if (list.track->keys[k].posedBy != PosedBy::Animator || !stays(k)) continue;
-        if (!rows.empty() && k - rows.back().last <= 2)
-            rows.back().last = k;
-        else
-            rows.push_back({k, k});
-    }
+    for (int k = 0; k < int(list.records.size()); ++k)
+        if (list.track->keys[k].posedBy == PosedBy::Animator && stays(k)) AddToRows(rows, k, kOneBetween);
     return rows;
 }
 

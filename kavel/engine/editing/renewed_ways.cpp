@@ -8,25 +8,18 @@
 #include "kavel/engine/editing/merged_keys.h"
 #include "kavel/engine/editing/posed_body.h"
 #include "kavel/engine/editing/regenerated_motion.h"
-#include "kavel/engine/gait/com_generation.h"
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/generated_angles.h"
-#include "kavel/engine/gait/legs/feet_on_footsteps.h"
 #include "kavel/engine/gait/legs/leg_generation.h"
 #include "kavel/engine/gait/legs/swing_ways.h"
-#include "kavel/engine/gait/values_by_time.h"
 #include "kavel/engine/gait/wanted_heights.h"
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/vectors.h"
-#include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/rig/footstep_phases.h"
-#include "kavel/engine/rig/free_form_periods.h"
 #include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/key_tangents.h"
 
 namespace kavel {
 namespace {
@@ -60,11 +53,7 @@ class WayThroughPoses {
         former.Assign(record.horizontalKeys);
         for (int k = 0; k < int(former.records.size()); ++k) {
             const auto looksPosed = [&] { return !closesGap && former.records[k].polarDistance > kPosed; };
-            if (!IsOwn(former.track->keys[k], looksPosed)) continue;
-            if (!rows.empty() && k - rows.back().last <= 2)
-                rows.back().last = k;
-            else
-                rows.push_back({k, k});
+            if (IsOwn(former.track->keys[k], looksPosed)) AddToRows(rows, k, kOneBetween);
         }
     }
 

@@ -5,14 +5,9 @@
 // functions here work on the current posture and leave it changed.
 #pragma once
 
-#include <utility>
-#include <vector>
-
 namespace kavel {
 
 struct FootprintTrack;
-struct HorizontalKeyList;
-struct KeyTrack;
 struct SkeletonRecord;
 
 constexpr float kLowestBody = 0.5f;  // over the ground, in leg lengths
@@ -48,13 +43,6 @@ void InsertComKeysWithinReach(SkeletonRecord& record);
 // Between flights the body turns evenly. Who turns in a jump faces where his feet stand all the same, and
 // leads them by little.
 void FaceWhereFeetStand(SkeletonRecord& record);
-// Keys a moment apart, of which one lies over a foot and one on the way there, would jerk the body from one
-// place to the other.
-void GoEvenlyBetweenCloseKeys(SkeletonRecord& record);
-// The same for keys that came so near to each other when their footsteps got other times: rows of them, from
-// the first to the last.
-std::vector<std::pair<int, int>> FindSqueezedKeys(const KeyTrack& path, const std::vector<int>& formerTimes);
-void GoEvenlyBetweenSqueezedKeys(HorizontalKeyList& path, const std::vector<std::pair<int, int>>& squeezed);
 // Lets the centre of mass lead: each inner key takes the place of one frame later.
 void ShiftHorizontalKeysAhead(SkeletonRecord& record);
 

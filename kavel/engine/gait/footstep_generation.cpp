@@ -7,6 +7,7 @@
 #include "kavel/engine/gait/body_key_lists.h"
 #include "kavel/engine/gait/body_segments.h"
 #include "kavel/engine/gait/com_generation.h"
+#include "kavel/engine/gait/even_body_keys.h"
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_times.h"
 #include "kavel/engine/gait/footstep_update.h"

@@ -111,18 +111,20 @@ void EndWalksInAir(SkeletonRecord& record) {
             return period.start < key.time && key.time < end && key.footstepPeriodKind == InFreeFormPeriod &&
                    !IsTooLongToJump(record, key.footstepPeriodLength);
         };
-        const bool isPosed = std::ranges::any_of(record.legs, [&](const LimbRecord& leg) {
-            const LegOverGap overGap(leg.keys, period.start, end);
-            return HasTimeLeft(leg.keys, period) && (std::ranges::any_of(leg.keys.track->keys, wasJump) ||
-                                                     (!overGap.walksOn && !overGap.posed.empty()));
-        });
-        if (isPosed || !WalksInAir(record, period.start, end)) return false;
+        const LegOverGap overGap[] = {{record.legs[0].keys, period.start, end},
+                                      {record.legs[1].keys, period.start, end}};
+        const auto isPosed = [&](int side) {
+            const LimbKeyList& leg = record.legs[side].keys;
+            return HasTimeLeft(leg, period) && (std::ranges::any_of(leg.track->keys, wasJump) ||
+                                                (!overGap[side].walksOn && !overGap[side].posed.empty()));
+        };
+        if (isPosed(0) || isPosed(1) || !WalksInAir(record, period.start, end)) return false;
         ended.push_back(period.footstep);
         // A pose among the keys of a gait is the animator's on the way that the foot jumps now, too.
-        for (LimbRecord& leg : record.legs)
-            if (const LegOverGap overGap(leg.keys, period.start, end); overGap.walksOn)
-                for (const int k : overGap.posed)
-                    leg.keys.track->keys.Set(k, &Key::posedBy, PosedBy::Animator);
+        for (int side = 0; side < 2; ++side)
+            if (overGap[side].walksOn)
+                for (const int k : overGap[side].posed)
+                    record.legs[side].keys.track->keys.Set(k, &Key::posedBy, PosedBy::Animator);
         return false;
     });
     for (int footstep : ended) footsteps.freeFormSteps.Clear(footstep);

@@ -64,8 +64,9 @@ struct Key {
     std::vector<KeyTangents> linkTangents;  // per link, only in tracks that keep tangents
     KeyTangents tangents;                   // of the whole key, where the track has them
 
-    // Link tracks and selection.
     PosedBy posedBy = PosedBy::Unknown;  // scenes have it
+
+    // Link tracks and selection.
     int partlyDeleted = 0;               // gone from some of its link tracks
     bool selected = false;
     BitArray linkSelected{kMaxLinkTracks};
