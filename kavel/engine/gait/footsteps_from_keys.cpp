@@ -620,6 +620,16 @@ void UpdateActiveFootsteps(SkeletonRecord& record) {
     }
 }
 
+// By the shortest turn that takes one direction to another one. A foot that comes down on its toes or its
+// heel rolls onto its sole so.
+static Vec TurnAlong(const Vec& point, const Vec& from, const Vec& to) {
+    constexpr float kOpposite = -0.99f;
+    const float cosine = float(Dot(from, to));
+    if (cosine < kOpposite) return point;
+    const Vec axis = Cross(from, to);
+    return point * cosine + Cross(axis, point) + axis * float(Dot(axis, point) / (1 + cosine));
+}
+
 int UpdateFootstepFromLegKey(SkeletonRecord& record, int side, int key) {
     FootprintTrack& track = record.footsteps;
     const LimbKeyList& keys = record.legs[side].keys;
@@ -630,7 +640,6 @@ int UpdateFootstepFromLegKey(SkeletonRecord& record, int side, int key) {
     Matrix3& matrix = track.matrices[footstep];
     const bool isOnFootstep = !IsHeldByIKObject(record.legs[side], keys.records[key]);
     if (keys.records[key].footstepPhase == TouchDown && isOnFootstep) {
-        constexpr float kLongest = 2;  // of a foot that stands on end, nobody knows where it will lie
         position = GetFootGroundPointAtKey(record, side, time);
         // A foot that its leg doesn't take there belongs where it was keyed all the same.
         Point pivot;
@@ -640,10 +649,9 @@ int UpdateFootstepFromLegKey(SkeletonRecord& record, int side, int key) {
         position += onGround - pivot;
         const Vec up = GetFootstepMatrix(track, footstep).y;
         const Vec sole = position - onGround;
-        const Vec level = sole - up * float(Dot(sole, up));
-        // One that comes down on its toes or its heel rolls onto its sole from there.
-        const float rolled = float(Length(sole) / std::max(Length(level), 1e-6));
-        position = onGround + level * (keys.records[key].ikSpace == 0 ? 1 : std::min(rolled, kLongest));
+        const bool rolls = keys.records[key].ikSpace != 0;
+        const Vec flat = rolls ? TurnAlong(sole, record.legs[side].hand.worldMatrix.x * -1.0f, up) : sole;
+        position = onGround + flat - up * float(Dot(flat, up));
         matrix.SetTranslation(ToHostPoint(position));
     } else {
         const Point3 place = matrix.Translation();
