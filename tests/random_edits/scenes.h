@@ -1,5 +1,5 @@
-// What random edits begin with: functions and files that are there, and the scenes' own lines. These are written as
-// those of edits.h.
+// What random edits begin with: functions and files that are there, and the scenes' own lines. These are
+// written as those of edits.h.
 #pragma once
 
 #include <string>
@@ -78,7 +78,10 @@ function ask rig node frame {
                 kavel.getHingeVal joint
                 kavel.getLimbRetargetState joint
                 if limb == #larm { kavel.getClavicleVals joint }
-                for i in range 1 (kavel.numTwistPoses joint) { kavel.getTwistPoseTwist joint i; kavel.getTwistPoseBias joint i }
+                for i in range 1 (kavel.numTwistPoses joint) {
+                    kavel.getTwistPoseTwist joint i
+                    kavel.getTwistPoseBias joint i
+                }
             }
         }
         if rig.legLinks == 4 { kavel.getHorseAnkleVal (kavel.getNode rig #lleg) }
@@ -201,7 +204,9 @@ poses = kavel.createCopyCollection clip "Filed"
 within time:30f { kavel.copyKavPose clip poses #snapNone }
 kavel.saveCopyPasteFile clip "poses.cpy"
 clip.motionFlow.activeScript = addScript clip.motionFlow "outing"
-for file in #["walk.kav", "run.kav", "walk.kav"] { addSnippet clip.motionFlow.activeScript (newSnippet clip.motionFlow (folder + file) [20, 20]) }
+for file in #["walk.kav", "run.kav", "walk.kav"] {
+    addSnippet clip.motionFlow.activeScript (newSnippet clip.motionFlow (folder + file) [20, 20])
+}
 computeAnimation clip.motionFlow
 saveMoFlowFile clip.motionFlow "flow.mfe"
 appendTrackgroup clip.mixer
