@@ -10,8 +10,8 @@
 //
 // RULES=12 looks at these rules only, LENGTH=20 gives longer sequences, LOUD=1 tells each sequence, and
 // TRY=Layer what the lines of the table that contain that word answer. FOCUS='Layer|paste' plays these
-// oftener, WITHOUT=merge none with that word. WATCH='ada.rootNode.position' tells what a script gives after
-// each line that is replayed.
+// oftener, WITHOUT=merge none with that word, and EACH=Layer one after the other instead of at random, from
+// the SEED-th on. WATCH='ada.rootNode.position' tells what a script gives after each line that is replayed.
 //
 // Each sequence runs in a process of its own, and so does each look at an edit: neither a crash nor the look
 // itself changes what comes after it.
@@ -416,31 +416,7 @@ TEST_F(RandomEdits, BreakNoRule) {
         for (const EditRow& row : kEdits) {
             if (!std::strstr(row.text, std::getenv("TRY"))) continue;
             InChild("try", [&] {
-                for (const char* line :
-                     {"ada = (kavel.createNew 180 0 [0, 0, 0] tailLinks:3 ponytail1Links:2 "
-                      "prop1Exists:true).controller",
-                      "bo = (kavel.createNew 180 0 [0, 90, 0] tailLinks:3 ponytail1Links:2 "
-                      "prop1Exists:true).controller",
-                      "walk ada #walk 5",
-                      "wave bo",
-                      "kavel.createLayer bo 1 \"up\"",
-                      "wave bo",
-                      "kavel.setCurrentLayer bo 0",
-                      "panel motion",
-                      "click bo 0.3",
-                      "newSnippet ada.motionFlow \"walk.kav\" [20, 20]",
-                      "ada.motionFlow.activeScript = addScript ada.motionFlow \"tour\"",
-                      "addSnippet ada.motionFlow.activeScript ada.motionFlow.snippets[1]",
-                      "newSnippet bo.motionFlow \"walk.kav\" [20, 20]",
-                      "bo.motionFlow.activeScript = addScript bo.motionFlow \"tour\"",
-                      "mixed ada; ada.mixerMode = false",
-                      "mixed bo; bo.mixerMode = false",
-                      "ada.figureMode = true; wing = kavel.createXtra ada 2 \"Wing\"; ada.figureMode = false",
-                      "pose = kavel.copyKavPose ada (kavel.createCopyCollection ada \"Poses\") #snapNone",
-                      "track = kavel.copyKavTrack ada (kavel.createCopyCollection ada \"Tracks\") "
-                      "#[kavel.getNode ada #larm] #snapNone",
-                      "ball = newBox [9, 9, 9]; ball.name = \"Ball\"",
-                      "stage()"}) {
+                for (const char* line : kSomethingForEach) {
                     const Outcome made = Do(line);
                     if (made.refused) printf("SCENE %s: %s\n", line, made.answer.c_str());
                 }
@@ -464,14 +440,17 @@ TEST_F(RandomEdits, BreakNoRule) {
     }
     const int sequences = GetSetting("ROWS", 4), seed = GetSetting("SEED", 1),
               length = GetSetting("LENGTH", 12);
+    const char* const each = std::getenv("EACH");
     const bool onlyAtEnd = GetSetting("RULES", 0) == 8;  // which needs no look at each edit
     const Lines controls = Controls();
     printf("%zu controls\n", controls.size());
     for (int i = 0; i < sequences; ++i) {
-        const Lines lines = Generator(unsigned(seed + i), controls).Sequence(length);
+        Generator generator(unsigned(seed + i), controls);
+        const Lines lines = each ? generator.Each(each, seed + i) : generator.Sequence(length);
         const auto start = std::chrono::steady_clock::now();
-        examineFrom =
-            i % 5 ? int(lines.size()) - length : 0;  // the scene's own lines are nearly always the same
+        examineFrom = each    ? int(lines.size()) - 2
+                      : i % 5 ? int(lines.size()) - length
+                              : 0;  // the scene's own lines are nearly always the same
         isQuick = onlyAtEnd;
         const auto findings = RunLines(lines, !onlyAtEnd, onlyAtEnd || i % 3 == 0);
         const double seconds =

@@ -59,6 +59,22 @@ class Generator {
         return lines;
     }
 
+    // Of the lines of the table and the controls that contain a text, one, and after it any other: each in
+    // its turn, where it has something to work at.
+    Lines Each(const char* wanted, int number) {
+        Lines lines(std::begin(kSomethingForEach), std::end(kSomethingForEach));
+        const Lines all = LinesWith(wanted), others = LinesWith("");
+        const std::string &own = all[size_t(number) % all.size()], rig = Pick(3) ? "ada" : "bo";
+        for (const Subject& subject : kSubjects) {
+            if (!std::regex_search(own, std::regex(subject.lines))) continue;
+            for (const char* line : subject.begin) lines.push_back(::Expand(line, rig, random));
+            break;
+        }
+        lines.push_back(::Expand(own, rig, random));
+        lines.push_back(Expand(others[size_t(Pick(int(others.size())))]));
+        return lines;
+    }
+
     std::string Expand(const std::string& text) {
         const std::string rig = Pick(3) ? "ada" : "bo";
         return ::Expand(text, rig, random);

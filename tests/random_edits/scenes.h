@@ -285,6 +285,34 @@ inline const std::vector<std::vector<std::string>> kScenes = {
     {"animate on", ""},
 };
 
+// Something for each line of the table to work at: a rig that walks, and one that waves on two layers.
+inline const char* const kSomethingForEach[] = {
+    "ada = (kavel.createNew 180 0 [0, 0, 0] tailLinks:3 ponytail1Links:2 "
+    "prop1Exists:true).controller",
+    "bo = (kavel.createNew 180 0 [0, 90, 0] tailLinks:3 ponytail1Links:2 "
+    "prop1Exists:true).controller",
+    "walk ada #walk 5",
+    "wave bo",
+    "kavel.createLayer bo 1 \"up\"",
+    "wave bo",
+    "kavel.setCurrentLayer bo 0",
+    "panel motion",
+    "click bo 0.3",
+    "newSnippet ada.motionFlow \"walk.kav\" [20, 20]",
+    "ada.motionFlow.activeScript = addScript ada.motionFlow \"tour\"",
+    "addSnippet ada.motionFlow.activeScript ada.motionFlow.snippets[1]",
+    "newSnippet bo.motionFlow \"walk.kav\" [20, 20]",
+    "bo.motionFlow.activeScript = addScript bo.motionFlow \"tour\"",
+    "mixed ada; ada.mixerMode = false",
+    "mixed bo; bo.mixerMode = false",
+    "ada.figureMode = true; wing = kavel.createXtra ada 2 \"Wing\"; ada.figureMode = false",
+    "pose = kavel.copyKavPose ada (kavel.createCopyCollection ada \"Poses\") #snapNone",
+    "track = kavel.copyKavTrack ada (kavel.createCopyCollection ada \"Tracks\") "
+    "#[kavel.getNode ada #larm] #snapNone",
+    "ball = newBox [9, 9, 9]; ball.name = \"Ball\"",
+    "stage()",
+};
+
 // What users work at for a while: lines that it begins with, and the edits and controls that contain one of
 // these.
 struct Subject {
