@@ -179,9 +179,13 @@ void ForgetSwingsOfStandingFeet(SkeletonRecord& record) {
             return footsteps.GetPhaseAt(side, keys.track->keys[k].time) < InAir;
         };
         for (int k = int(keys.records.size()) - 1; k > 0; --k) {
-            if (keys.records[k].footstepPhase != InAir || !stands(k)) continue;
-            const bool wasLifted = keys.records[k - 1].footstepPhase == LiftOff &&
-                                   keys.track->keys[k - 1].posedBy != PosedBy::Animator;
+            if (keys.records[k].footstepPhase != InAir || !stands(k) ||
+                keys.track->keys[k].posedBy == PosedBy::Animator)
+                continue;
+            const bool wasLifted =
+                keys.records[k - 1].footstepPhase == LiftOff &&
+                footsteps.GetPhaseAt(side, keys.track->keys[k - 1].time) != LiftOff &&
+                keys.track->keys[k - 1].posedBy != PosedBy::Animator;
             keys.DeleteKey(k);
             if (wasLifted && k > 1) keys.DeleteKey(--k);
         }

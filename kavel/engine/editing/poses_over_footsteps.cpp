@@ -8,6 +8,7 @@
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/all_key_lists.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/leg_length.h"
@@ -68,16 +69,13 @@ std::vector<KeyRow> FindPoses(const List& list, const std::vector<float>& distan
     return rows;
 }
 
-// The last thing that the animator has a foot do in the air.
-int GetEndOfKicks(const SkeletonRecord& record, int motionEnd) {
+// The last thing that the animator has any part do.
+int GetEndOfActing(const SkeletonRecord& record, int motionEnd) {
     int end = -1;
-    for (const LimbRecord& leg : record.legs)
-        for (int k = 0; k < int(leg.keys.records.size()); ++k) {
-            const Key& key = leg.keys.track->keys[k];
-            if (key.posedBy == PosedBy::Animator && leg.keys.records[k].footstepPhase == InAir &&
-                key.time <= motionEnd)
-                end = std::max(end, key.time);
-        }
+    ForEachKeyList(record, [&](const auto& list) {
+        for (const Key& key : list.track->keys)
+            if (key.posedBy == PosedBy::Animator && key.time <= motionEnd) end = std::max(end, key.time);
+    });
     return end;
 }
 
@@ -141,7 +139,7 @@ PosesOverFootsteps::PosesOverFootsteps(const SkeletonRecord& record, const Forme
         return end <= motionEnd ? end : -1;
     };
     const int placed = getEnd(path, places),
-              posed = std::max({placed, getEnd(vertical, heights), GetEndOfKicks(record, motionEnd)});
+              posed = std::max({placed, getEnd(vertical, heights), GetEndOfActing(record, motionEnd)});
     standEnd = std::max(standEnd, FindEndOfStand(record.footsteps, time, posed));
     placesEnd = std::max(standEnd, placed);
     if (standEnd < time) return;
