@@ -85,8 +85,6 @@ void LandAsPosed(VerticalKeyList& list, const VerticalKeyList& source, int landi
     list.InsertKeyAtTime(key, landing);
 }
 
-constexpr int kFootAfterBody = 5 * kGaitFrame;
-
 // After a long stand the foot that is in the air goes on when the body does.
 void ReplaceMotionFromTime(SkeletonRecord& destination, const SkeletonRecord& source, int time,
                            int endOfStand) {
@@ -101,7 +99,7 @@ void ReplaceMotionFromTime(SkeletonRecord& destination, const SkeletonRecord& so
     for (int i = 0; i < 2; ++i) {
         if (endOfStand >= time && destination.footsteps.GetPhaseAt(i, endOfStand) == InAir) {
             // Without the next key of its way it would leave at once.
-            const int left = endOfStand + kFootAfterBody;
+            const int left = endOfStand + kAfterStand;
             ReplaceKeysFromTime(destination.legs[i].keys, source.legs[i].keys, left, left);
             continue;
         }
@@ -252,7 +250,7 @@ void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch,
     ReplaceMotionFromTime(record, scratch, time, endOfStand);
     footsteps.Rebuild();
     UpdateKeyFootstepPhases(record);  // the foot may stand longer than it did when they were set
-    KeepUnfinishedSwings(record, endOfStand < time ? time : endOfStand + kFootAfterBody);
+    KeepUnfinishedSwings(record, endOfStand < time ? time : endOfStand + kAfterStand);
     BuildAirbornePeriods(record);
     int first = footsteps.count;
     for (int side = 0; side < 2; ++side) {
