@@ -424,30 +424,58 @@ class LongStand : public Footsteps {
     int posed = 0;
 };
 
-// Until then neither the body nor the other foot is on its way to the next footstep.
-TEST_F(LongStand, IsTimeToBowOrKick) {
+// Until then neither the body nor the other foot is on its way to the next footstep, whether the pose was
+// keyed on footsteps or before there were any.
+TEST_F(LongStand, IsTimeToBowLeanPointOrKick) {
     const struct {
         int part, link;
         Point3 way;
-    } poses[] = {{part::Horizontal, 0, {0, 0, -15}}, {part::LeftLeg, 2, {40, 0, 35}}};
-    for (const auto& [part, link, way] : poses) {
-        SCOPED_TRACE(part);
-        KavMaster& rig = MakeStandingRig();
-        INode* const node = rig.GetNode(part, link);
-        rig.SetKavelPosition(node->WorldMatrix(posed).Translation() + way, posed, node, 1);
-        const auto places = [&] {
-            std::vector<Point3> all;
-            for (int time = stand.start + 20 * FRAME; time <= posed; time += FRAME)
-                for (INode* node : {rig.GetNode(part::Horizontal, 0), rig.GetNode(part::LeftLeg, 2),
-                                    rig.GetNode(part::RightLeg, 2)})
-                    all.push_back(node->WorldMatrix(time).Translation());
-            return all;
-        };
-        const std::vector<Point3> former = places();
-        WalkOn(rig);
-        const std::vector<Point3> now = places();
-        for (size_t i = 0; i < now.size(); ++i) EXPECT_LT(Length(now[i] - former[i]), 4) << i;
-    }
+        bool inFreeFormToo = true;
+    } poses[] = {{part::Horizontal, 0, {0, 0, -15}, false},  // there his free foot gets into the ground
+                 {part::Horizontal, 0, {8, 0, 0}},
+                 {part::LeftArm, 3, {20, 0, 40}},
+                 {part::LeftLeg, 2, {40, 0, 35}}};
+    for (const auto& [part, link, way, inFreeFormToo] : poses)
+        for (const bool isFree : {false, true}) {
+            if (isFree && !inFreeFormToo) continue;
+            SCOPED_TRACE(testing::Message() << part << " " << way.x << (isFree ? " in free form" : ""));
+            KavMaster& rig = MakeStandingRig();
+            if (isFree) rig.ConvertToFreeForm(false);
+            INode* const node = rig.GetNode(part, link);
+            rig.SetKavelPosition(node->WorldMatrix(posed).Translation() + way, posed, node, 1);
+            if (isFree) rig.ConvertToFootSteps(false, true);
+            const auto places = [&] {
+                std::vector<Point3> all;
+                for (int time = stand.start + 20 * FRAME; time <= posed; time += FRAME)
+                    for (INode* node : {rig.GetNode(part::Horizontal, 0), rig.GetNode(part::LeftLeg, 2),
+                                        rig.GetNode(part::RightLeg, 2)})
+                        all.push_back(node->WorldMatrix(time).Translation());
+                return all;
+            };
+            const std::vector<Point3> former = places();
+            WalkOn(rig);
+            const std::vector<Point3> now = places();
+            for (size_t i = 0; i < now.size(); ++i) EXPECT_LT(Length(now[i] - former[i]), 4) << i;
+        }
+}
+
+// The new walk has the foot stand on until the other one leaves.
+TEST_F(LongStand, LetsAFootKickThatStoodBefore) {
+    KavMaster& rig = MakeWalkingRig(2);
+    run_script(
+        "steps = (kavel.getNode (findNode \"Kavel01\").controller #footprints).controller\n"
+        "(kavel.getKey steps 1).duration = 90f\n"
+        "(kavel.getKey steps 2).duration = 20f");
+    INode* const foot = rig.GetNode(part::RightLeg, 2);
+    const int kicks = 35 * FRAME, isDown = 60 * FRAME;
+    const auto place = [&](int time) { return foot->WorldMatrix(time).Translation(); };
+    const Point3 stood = place(0);
+    rig.SetKavelPosition(stood, 20 * FRAME, foot, 1);
+    rig.SetKavelPosition(stood + Point3(40, 0, 45), kicks, foot, 1);
+    rig.SetKavelPosition(stood, isDown, foot, 1);
+    WalkOn(rig);
+    EXPECT_LT(Length(place(kicks) - stood - Point3(40, 0, 45)), 1);
+    EXPECT_LT(Length(place(isDown) - stood), 1);
 }
 
 TEST_F(LongStand, LeavesEveryPartAsPosed) {
