@@ -6,7 +6,7 @@
 
 #include "kavel/engine/math/scalars.h"
 #include "kavel/mocap/joint_transforms.h"
-#include "kavel/mocap/marker_table.h"
+#include "kavel/mocap/markers/marker_table.h"
 #include "platform/host/base/quat.h"
 
 namespace kavel {

@@ -9,7 +9,7 @@
 #include <string>
 #include <vector>
 
-#include "kavel/mocap/marker_table.h"
+#include "kavel/mocap/markers/marker_table.h"
 #include "platform/host/base/matrix3.h"
 #include "platform/host/base/points.h"
 

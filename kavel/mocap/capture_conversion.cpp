@@ -47,7 +47,7 @@
 #include "kavel/mocap/joint_transforms.h"
 #include "kavel/mocap/key_reduction.h"
 #include "kavel/mocap/limb_smoothing.h"
-#include "kavel/mocap/marker_frames.h"
+#include "kavel/mocap/markers/marker_frames.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/mocap/prop_conversion.h"
 #include "kavel/mocap/talent_pose.h"

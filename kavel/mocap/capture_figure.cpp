@@ -15,7 +15,7 @@
 #include "kavel/mocap/capture.h"
 #include "kavel/mocap/frame_fitting.h"
 #include "kavel/mocap/joint_transforms.h"
-#include "kavel/mocap/marker_frames.h"
+#include "kavel/mocap/markers/marker_frames.h"
 #include "kavel/plugin/transforms/link_resizing.h"
 #include "platform/host/controllers/part_transform_record.h"
 

@@ -17,7 +17,7 @@
 #include "kavel/mocap/capture.h"
 #include "kavel/mocap/capture_files.h"
 #include "kavel/mocap/conversion_dialog.h"
-#include "kavel/mocap/marker_file.h"
+#include "kavel/mocap/markers/marker_file.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/mocap/name_files.h"
 #include "kavel/mocap/resources.h"

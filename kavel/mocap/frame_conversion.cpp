@@ -24,7 +24,7 @@
 #include "kavel/mocap/capture_settings.h"
 #include "kavel/mocap/conversion_progress.h"
 #include "kavel/mocap/frame_fitting.h"
-#include "kavel/mocap/marker_frames.h"
+#include "kavel/mocap/markers/marker_frames.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/mocap/talent_pose.h"
 

@@ -18,7 +18,7 @@
 #include "kavel/mocap/capture.h"
 #include "kavel/mocap/capture_geometry.h"
 #include "kavel/mocap/joint_transforms.h"
-#include "kavel/mocap/marker_frames.h"
+#include "kavel/mocap/markers/marker_frames.h"
 
 namespace kavel {
 namespace {

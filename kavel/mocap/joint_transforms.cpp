@@ -4,7 +4,7 @@
 
 #include "kavel/engine/math/scalars.h"
 #include "kavel/mocap/capture.h"
-#include "kavel/mocap/marker_frames.h"
+#include "kavel/mocap/markers/marker_frames.h"
 
 namespace kavel {
 namespace {

@@ -5,7 +5,7 @@
 #include <string>
 
 #include "kavel/mocap/conversion_progress.h"
-#include "kavel/mocap/marker_frames.h"
+#include "kavel/mocap/markers/marker_frames.h"
 
 #include "kavel/engine/gait/footstep_extraction.h"
 

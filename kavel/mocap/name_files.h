@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 
-#include "kavel/mocap/marker_table.h"
+#include "kavel/mocap/markers/marker_table.h"
 
 namespace kavel {
 

@@ -1,6 +1,6 @@
 // What scripts do with a clip: move it, convert its times, bend them.
 #include "kavel/mixer/mixer.h"
-#include "kavel/script/mixer_values.h"
+#include "kavel/script/clips/mixer_values.h"
 #include "kavel/script/resources.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/value_properties.h"

@@ -26,7 +26,8 @@ inline std::vector<UsableControl> UsableControls() {
     std::vector<UsableControl> controls;
     for (HWND window : AllWindows()) {
         const auto record = FindWindowRecord(window);
-        if (!record || record->templateId || record->id <= 0 || !IsWindowVisible(window) || !record->enabled) continue;
+        if (!record || record->templateId || record->id <= 0 || !IsWindowVisible(window) || !record->enabled)
+            continue;
         UsableControl control;
         control.window = window;
         control.id = record->id;
@@ -44,7 +45,8 @@ inline std::vector<UsableControl> UsableControls() {
             Release(spinner);
             control.kind = UsableControl::Spinner;
         } else if (ICustButton* button = Take<ICustButton>(window)) {
-            const bool isDisplay = control.id == kavel::main_page::Body || control.id == kavel::main_page::Footsteps;
+            const bool isDisplay =
+                control.id == kavel::main_page::Body || control.id == kavel::main_page::Footsteps;
             if (button->FlyoffEntryCount() > 1 && !isDisplay) control.kind = UsableControl::Flyoff;
             Release(button);
         } else if (record->windowClass == "ListBox" || record->windowClass == "ComboBox" ||
@@ -86,11 +88,21 @@ inline void UseControl(const UsableControl& control, int value) {
         case UsableControl::Spinner:
             SpinBy(control.dialog, control.id, value - 4);
             break;
-        case UsableControl::Button: User::Press(control.dialog, control.id); break;
-        case UsableControl::Flyoff: HostUser::PickFlyoff(control.dialog, control.id, value % 3); break;
-        case UsableControl::List: User::Select(control.dialog, control.id, {value % 4}); break;
-        case UsableControl::Slider: User::Slide(control.dialog, control.id, value * 10); break;
-        case UsableControl::Text: EnterText(control.dialog, control.id, std::to_string(value)); break;
+        case UsableControl::Button:
+            User::Press(control.dialog, control.id);
+            break;
+        case UsableControl::Flyoff:
+            HostUser::PickFlyoff(control.dialog, control.id, value % 3);
+            break;
+        case UsableControl::List:
+            User::Select(control.dialog, control.id, {value % 4});
+            break;
+        case UsableControl::Slider:
+            User::Slide(control.dialog, control.id, value * 10);
+            break;
+        case UsableControl::Text:
+            EnterText(control.dialog, control.id, std::to_string(value));
+            break;
     }
 }
 
@@ -112,19 +124,21 @@ inline std::string ChangeDialog(HWND dialog, int number) {
     return changed;
 }
 
-// Uses that one, or with only a number one of those that there are now: always the same one, whatever else there is.
-// Tells which.
+// Uses that one, or with only a number one of those that there are now: always the same one, whatever else
+// there is. Tells which.
 inline std::string UseAnyControl(int number, int dialogId = 0, int id = 0) {
     UsableControl chosen;
     unsigned least = ~0u;
     for (const UsableControl& control : UsableControls()) {
         if (dialogId && (control.dialogId != dialogId || control.id != id)) continue;
         const unsigned order = std::mt19937(unsigned(control.dialogId * 10007 + control.id * 101 + number))();
-        if (order >= least || User::Tooltip(control.dialog, control.id).find("Play") != std::string::npos) continue;
+        if (order >= least || User::Tooltip(control.dialog, control.id).find("Play") != std::string::npos)
+            continue;
         least = order;
         chosen = control;
     }
     if (!chosen.window) return "";
     UseControl(chosen, number % 10);
-    return "any " + std::to_string(number % 10) + " " + std::to_string(chosen.dialogId) + " " + std::to_string(chosen.id);
+    return "any " + std::to_string(number % 10) + " " + std::to_string(chosen.dialogId) + " " +
+           std::to_string(chosen.id);
 }

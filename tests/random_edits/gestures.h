@@ -1,4 +1,5 @@
-// What a user does with the mouse, and how a scene is saved and opened again: the longer ones of the commands.
+// What a user does with the mouse, and how a scene is saved and opened again: the longer ones of the
+// commands.
 #pragma once
 
 #include <cmath>
@@ -159,7 +160,8 @@ inline bool ShowInWorkbench(INode* node) {
     if (!IsWorkbenchOpen()) OpenWorkbenchWindow();
     User::Select(workbenchWindow.window, workbench_window::Tabs, {PAGE_TRACKS});
     const auto& nodes = GetWorkbenchRigs().nodes;
-    const auto row = std::find_if(nodes.begin(), nodes.end(), [&](const auto& listed) { return listed.Node() == node; });
+    const auto row =
+        std::find_if(nodes.begin(), nodes.end(), [&](const auto& listed) { return listed.Node() == node; });
     return row != nodes.end() && User::Select(workbenchWindow.pages[PAGE_TRACKS], track_choice_page::NodeList,
                                               {int(row - nodes.begin())});
 }
@@ -176,7 +178,9 @@ inline bool UseWorkbench(WorkbenchPage shown, int list, int choice, int button) 
 // The rigs alone, for so many milliseconds.
 inline void PlayRigs(int milliseconds) {
     User::StepClock(20);
-    const auto stop = [](unsigned, unsigned, std::uintptr_t, std::uintptr_t, std::uintptr_t) { StopRealTimePlayback(); };
+    const auto stop = [](unsigned, unsigned, std::uintptr_t, std::uintptr_t, std::uintptr_t) {
+        StopRealTimePlayback();
+    };
     timeSetEvent(milliseconds, 1, stop, 0, false);
     RunRealTimePlayback();
     User::StepClock(0);
@@ -193,7 +197,8 @@ inline HWND PaneNamed(const std::string& name) {
 }
 
 // In footstep mode, where that one is selected, or without one all. False when the rig can't be in that.
-inline bool DragFootstep(const std::string& name, int step, const std::string& how, const Point3& by, bool accept) {
+inline bool DragFootstep(const std::string& name, int step, const std::string& how, const Point3& by,
+                         bool accept) {
     KavMaster* rig = RigNamed(name);
     const bool wasInMode = rig && rig->modes.footstepMode;
     try {
@@ -246,7 +251,8 @@ inline BaseMixer* ShownMixer(const std::string& name) {
     const KavMaster* rig = name == "things" ? nullptr : RigNamed(name);
     BaseMixer* found = nullptr;
     GetMixerMain().ForEachMixer([&](BaseMixer& mixer) {
-        if (!found && (rig ? &mixer == &*rig->sources.mixer : name == "things" && mixer.IsTavoMixer())) found = &mixer;
+        if (!found && (rig ? &mixer == &*rig->sources.mixer : name == "things" && mixer.IsTavoMixer()))
+            found = &mixer;
     });
     return found;
 }
@@ -291,7 +297,8 @@ inline bool DragClip(const std::string& name, int number, int x, int y, bool acc
             for (size_t i = 0; i < track->rowA.size() && !dragged; ++i)
                 if (--number < 0) dragged = track->rowA.at(i).get(), row = &track->rowA.rect;
     if (!dragged) return rig != nullptr;
-    const int fromX = TimeToScreenX((dragged->globstart + dragged->globend) / 2), fromY = (row->top + row->bottom) / 2;
+    const int fromX = TimeToScreenX((dragged->globstart + dragged->globend) / 2),
+              fromY = (row->top + row->bottom) / 2;
     return DragMouse(editor.windows.trackPane, {fromX, fromY}, {x, y}, accept);
 }
 
@@ -354,8 +361,9 @@ inline ShownThings ShownRightInMixer(const std::vector<HitKind>& kinds) {
             const EditorHit& hit = editor.hit;
             if (!std::ranges::count(kinds, hit.hitKind)) continue;
             if (hit.hitKind == HitKind::Clip && hit.hitClipPart == HitPart::Body) continue;
-            const int key = hit.hitWeightKey + hit.hitTimeWarpKey, part = int(hit.hitClipPart) + int(hit.hitRangePart) * 5 +
-                                                                        hit.hitTransitionEnd * 20 + hit.hitTimeWarpSide * 90;
+            const int key = hit.hitWeightKey + hit.hitTimeWarpKey,
+                      part = int(hit.hitClipPart) + int(hit.hitRangePart) * 5 + hit.hitTransitionEnd * 20 +
+                             hit.hitTimeWarpSide * 90;
             places.insert({{hit.hitMixer, hit.hitClip, key, part}, {x, y}});
         }
     editor.hit = former;
@@ -404,7 +412,8 @@ inline bool Fetch() {
     for (const char* name : {"ada", "bo", "cy"})
         if (KavMaster* rig = RigNamed(name))
             names += std::string(name) + " = (findNode \"" + rig->GetRootName() + "\").controller\n";
-    if (!GetCOREInterface()->SaveScene("held.scene") || !GetCOREInterface()->OpenScene("held.scene")) return false;
+    if (!GetCOREInterface()->SaveScene("held.scene") || !GetCOREInterface()->OpenScene("held.scene"))
+        return false;
     run_script(names.c_str());
     GetCOREInterface()->RedrawAll();
     return true;
@@ -430,7 +439,8 @@ inline bool Clone(KavMaster* rig) {
     theHold.Begin();
     const INodeTab copies = GetCOREInterface()->CloneNodes(nodes);
     theHold.Accept("Clone");
-    run_script((std::string("cy = (findNode \"") + GetNodeMaster(copies[0])->GetRootName() + "\").controller").c_str());
+    run_script((std::string("cy = (findNode \"") + GetNodeMaster(copies[0])->GetRootName() + "\").controller")
+                   .c_str());
     GetCOREInterface()->RedrawAll();
     return true;
 }
@@ -444,7 +454,8 @@ inline bool DragHandle(KavSlaveControl& track, int key, int axis, float by, bool
     TVBaseCurve& curve = *track.curveHandler->GetCurve();
     const float* tangent =
         curve.GetCurveType() == POSITION_CURVE
-            ? keys->GetKeyTangent(key, GetCombinedLinkIndex(record, track.part, track.link), axis, false, false)
+            ? keys->GetKeyTangent(key, GetCombinedLinkIndex(record, track.part, track.link), axis, false,
+                                  false)
             : nullptr;
     if (!tangent) return false;
     const int t = track.GetKeyTime(key);
@@ -454,8 +465,8 @@ inline bool DragHandle(KavSlaveControl& track, int key, int axis, float by, bool
     return HostUser::DragTangent(&track, tip, {{tip.t, tip.value + by / 2}, {tip.t, tip.value + by}}, accept);
 }
 
-// The keys from a frame on, for some frames, selected in several tracks and dragged together by as many; or copied, or
-// deleted.
+// The keys from a frame on, for some frames, selected in several tracks and dragged together by as many; or
+// copied, or deleted.
 inline bool EditKeysTogether(const std::vector<Control*>& nodes, const std::string& how, Interval range) {
     struct Shift : TimeMap {
         explicit Shift(int by) : by(by) {}
@@ -465,7 +476,8 @@ inline bool EditKeysTogether(const std::vector<Control*>& nodes, const std::stri
     } shift(range.End() - range.Start());
     std::vector<Control*> tracks;
     for (Control* control : nodes) {
-        const bool isRow = control && (nodes.size() == 1 || dynamic_cast<KavSlaveControl*>(control));  // not the footsteps
+        const bool isRow =
+            control && (nodes.size() == 1 || dynamic_cast<KavSlaveControl*>(control));  // not the footsteps
         if (isRow && control->NumKeys() >= 0) tracks.push_back(control);
         for (int i = 0; control && control->NumKeys() < 0 && i < control->NumSubs(); ++i)  // of the body
             if (auto* sub = dynamic_cast<Control*>(control->SubAnim(i))) tracks.push_back(sub);
@@ -491,7 +503,8 @@ inline bool EditKeysTogether(const std::vector<Control*>& nodes, const std::stri
 // From a frame on, for some frames.
 inline bool EditTracks(std::vector<Control*> tracks, const std::string& how, int from, int length) {
     if (how == "slide" || how == "double" || how == "thin")
-        return EditKeysTogether(tracks, how, {from * GetTicksPerFrame(), (from + length) * GetTicksPerFrame()});
+        return EditKeysTogether(tracks, how,
+                                {from * GetTicksPerFrame(), (from + length) * GetTicksPerFrame()});
     std::erase_if(tracks, [&how](Control* track) {
         return !track || (!track->TimeOpsSupported() && how != "copy" && how != "drop");
     });
@@ -507,7 +520,8 @@ inline bool EditTracks(std::vector<Control*> tracks, const std::string& how, int
         if (how == "span") track->EditTimeRange({at, at + by}, 0);
         if (how == "paste" && track->TrackCopyable({at, at + by}, 0)) {
             TrackClipObject* clip = track->CopyTrackRange({at, at + by}, 0);
-            if (track->TrackPasteable(clip, {at + by, at + by}, 0)) track->PasteTrackRange(clip, {at + by, at + by}, 0);
+            if (track->TrackPasteable(clip, {at + by, at + by}, 0))
+                track->PasteTrackRange(clip, {at + by, at + by}, 0);
             if (clip) clip->DeleteThis();
         }
     };
@@ -524,6 +538,8 @@ inline bool CreateRig(int x, int y, int height, bool isDraft) {
         return false;
     if (!isDraft) HostUser::ShowTask(TASK_MOTION);
     OpenAllPages();
-    run_script((std::string("cy = (findNode \"") + CollectSceneRigs().back()->GetRootName() + "\").controller").c_str());
+    run_script(
+        (std::string("cy = (findNode \"") + CollectSceneRigs().back()->GetRootName() + "\").controller")
+            .c_str());
     return true;
 }

@@ -10,8 +10,8 @@
 //
 // RULES=12 looks at these rules only, LENGTH=20 gives longer sequences, LOUD=1 tells each sequence, and
 // TRY=Layer what the lines of the table that contain that word answer. FOCUS='Layer|paste' plays these
-// oftener, WITHOUT=merge none with that word. WATCH='ada.rootNode.position' tells what a script gives after
-// each line that is replayed.
+// oftener, WITHOUT=merge none with that word, and EACH=Layer one after the other instead of at random, from
+// the SEED-th on. WATCH='ada.rootNode.position' tells what a script gives after each line that is replayed.
 //
 // Each sequence runs in a process of its own, and so does each look at an edit: neither a crash nor the look
 // itself changes what comes after it.
@@ -63,8 +63,8 @@ std::set<std::string> MayChange(const std::string& line, const std::set<std::str
         for (KavMaster* rig : CollectSceneRigs()) names.insert(rig->GetRootName());
     // Footsteps are edited of one rig at a time, and while they are selected.
     const bool showsFootsteps =
-        line.find("footstepMode = true") != std::string::npos || line.find("trackSelection") != std::string::npos ||
-        line.find("step ") < 9 ||
+        line.find("footstepMode = true") != std::string::npos ||
+        line.find("trackSelection") != std::string::npos || line.find("step ") < 9 ||
         std::ranges::any_of(std::array{"walk ", "tread ", "stride ", "filter ", "repair "},
                             [&line](const char* word) { return line.rfind(word, 0) == 0; });
     const bool movesBall =
@@ -73,9 +73,11 @@ std::set<std::string> MayChange(const std::string& line, const std::set<std::str
     for (KavMaster* rig : CollectSceneRigs()) {
         const auto isBall = [](INode* node) { return node && !IsRigNode(node) && !node->IsRoot(); };
         const INode* centre = rig->GetNode(part::Horizontal, 0);
-        const bool followsBall = std::any_of(std::begin(rig->ik.ikObjects), std::end(rig->ik.ikObjects), isBall) ||
-                                 (centre && isBall(centre->Parent()));
-        if (line.rfind("shared ", 0) == 0 || (line.find("wing") != std::string::npos && !rig->nodes.xtras.empty()) ||
+        const bool followsBall =
+            std::any_of(std::begin(rig->ik.ikObjects), std::end(rig->ik.ikObjects), isBall) ||
+            (centre && isBall(centre->Parent()));
+        if (line.rfind("shared ", 0) == 0 ||
+            (line.find("wing") != std::string::npos && !rig->nodes.xtras.empty()) ||
             (movesBall && followsBall) || (showsFootsteps && rig->modes.footstepMode))
             names.insert(rig->GetRootName());
     }
@@ -97,7 +99,8 @@ std::set<std::string> MayChange(const std::string& line, const std::set<std::str
 
 // A mode that ends with the panel, and begins when that opens for selected footsteps.
 bool IsEditingFootsteps() {
-    return std::ranges::any_of(CollectSceneRigs(), [](const KavMaster* rig) { return rig->modes.footstepMode != 0; });
+    return std::ranges::any_of(CollectSceneRigs(),
+                               [](const KavMaster* rig) { return rig->modes.footstepMode != 0; });
 }
 
 // The views must be asked to show what changed.
@@ -116,10 +119,12 @@ void ExamineSteps(const History& history, int last) {
         while ((undo ? place > 0 : place < last) && (undo ? theHold.Undo() : theHold.Redo())) {
             place += undo ? -1 : 1;
             GetCOREInterface()->RedrawAll();
-            const std::string difference = history[size_t(place)] ? Compare(*history[size_t(place)], Scene()) : "";
+            const std::string difference =
+                history[size_t(place)] ? Compare(*history[size_t(place)], Scene()) : "";
             if (difference.empty()) continue;
-            return Tell(undo ? "1 several steps, undone" : "1 several steps, redone", "end",
-                        "after step " + std::to_string(place) + " of " + std::to_string(last) + ", " + difference);
+            return Tell(
+                undo ? "1 several steps, undone" : "1 several steps, redone", "end",
+                "after step " + std::to_string(place) + " of " + std::to_string(last) + ", " + difference);
         }
 }
 
@@ -192,26 +197,30 @@ void Play(const Lines& lines, bool examineAll, bool atEnd) noexcept {
                 std::ranges::none_of(std::array{"time", "rate", "share", "merge", "fetch"},
                                      [&label](const char* word) { return label == word; });
             const std::string difference = isComparable ? Compare(before, after) : "";
-            const bool staysWithoutKeys = label.find("paste") != std::string::npos;  // as a pose, at that time
+            const bool isSilentEdit = !steps && !makesNoStep && !ChoosesDisplay(label);
+            const bool staysWithoutKeys =
+                label.find("paste") != std::string::npos;  // as a pose, at that time
             if (outcome.refused && steps && Wants("7 refused"))
                 Tell("7 refused, but a step", label,
                      OneLine(outcome.answer) + ": " + std::to_string(steps) + " undo steps");
-            else if (steps && isComparable && difference.empty() && outcome.warned && !staysWithoutKeys && Wants("7 refused"))
+            else if (steps && isComparable && difference.empty() && outcome.warned && !staysWithoutKeys &&
+                     Wants("7 refused"))
                 Tell("7 refused with a message, but a step", label, OneLine(outcome.answer));
             else if (outcome.refused && !difference.empty() && Wants("7 refused"))
                 TellScene("7 refused, but changed", label, before, after, edited);
-            else if (!outcome.refused && !steps && !difference.empty() && !makesNoStep && !ChoosesDisplay(label) && Wants("1 no step"))
+            else if (!outcome.refused && isSilentEdit && !difference.empty() && Wants("1 no step"))
                 TellScene("1 no step", label, before, after, edited);
             else if (makesNoStep && !isMove && !difference.empty() && Wants("1 changes"))
                 TellScene("1 changes", label, before, after, edited);
-            else if (isComparable && !isRedrawn && Wants("5 not redrawn") && !FindMoved(before, after).empty())
+            else if (isComparable && !isRedrawn && Wants("5 not redrawn") &&
+                     !FindMoved(before, after).empty())
                 Tell("5 not redrawn", label, FindMoved(before, after));
             else if (isComparable && !isMove && Wants("3 other rig")) {
                 for (const auto& [name, rig] : after.rigs) {
                     const Scene::Rig* same = before.Find(name);
                     if (!same || mayChange.count(name)) continue;
-                    const std::string other =
-                        Compare(*same, rig, before.time == after.time ? Times() : PresentTimes(before, after));
+                    const std::string other = Compare(
+                        *same, rig, before.time == after.time ? Times() : PresentTimes(before, after));
                     if (!other.empty()) Tell("3 other rig", label, name + ": " + other);
                 }
             }
@@ -245,8 +254,7 @@ void Play(const Lines& lines, bool examineAll, bool atEnd) noexcept {
             Stage("the end");
             InChild("end", [&] { ExamineFiles(after); });
             if (Wants("0")) InChild("end", ExamineNextScene);
-            if (Wants("1 several steps, "))
-                InChild("end", [&] { ExamineSteps(history, place); });
+            if (Wants("1 several steps, ")) InChild("end", [&] { ExamineSteps(history, place); });
         }
     }
 }
@@ -380,7 +388,8 @@ TEST_F(RandomEdits, BreakNoRule) {
             line.erase(0, line.find_first_not_of(" "));
             if (!line.empty() && line[0] != '=') lines.push_back(line);
         }
-        const auto findings = RunLines(lines, true, true);  // first: files that the lines write may change what they do
+        const auto findings =
+            RunLines(lines, true, true);  // first: files that the lines write may change what they do
         InChild("answers", [&] {
             for (const std::string& line : lines) {
                 const unsigned made = theHold.StepsMade();
@@ -407,31 +416,7 @@ TEST_F(RandomEdits, BreakNoRule) {
         for (const EditRow& row : kEdits) {
             if (!std::strstr(row.text, std::getenv("TRY"))) continue;
             InChild("try", [&] {
-                for (const char* line :
-                     {"ada = (kavel.createNew 180 0 [0, 0, 0] tailLinks:3 ponytail1Links:2 "
-                      "prop1Exists:true).controller",
-                      "bo = (kavel.createNew 180 0 [0, 90, 0] tailLinks:3 ponytail1Links:2 "
-                      "prop1Exists:true).controller",
-                      "walk ada #walk 5",
-                      "wave bo",
-                      "kavel.createLayer bo 1 \"up\"",
-                      "wave bo",
-                      "kavel.setCurrentLayer bo 0",
-                      "panel motion",
-                      "click bo 0.3",
-                      "newSnippet ada.motionFlow \"walk.kav\" [20, 20]",
-                      "ada.motionFlow.activeScript = addScript ada.motionFlow \"tour\"",
-                      "addSnippet ada.motionFlow.activeScript ada.motionFlow.snippets[1]",
-                      "newSnippet bo.motionFlow \"walk.kav\" [20, 20]",
-                      "bo.motionFlow.activeScript = addScript bo.motionFlow \"tour\"",
-                      "mixed ada; ada.mixerMode = false",
-                      "mixed bo; bo.mixerMode = false",
-                      "ada.figureMode = true; wing = kavel.createXtra ada 2 \"Wing\"; ada.figureMode = false",
-                      "pose = kavel.copyKavPose ada (kavel.createCopyCollection ada \"Poses\") #snapNone",
-                      "track = kavel.copyKavTrack ada (kavel.createCopyCollection ada \"Tracks\") "
-                      "#[kavel.getNode ada #larm] #snapNone",
-                      "ball = newBox [9, 9, 9]; ball.name = \"Ball\"",
-                      "stage()"}) {
+                for (const char* line : kSomethingForEach) {
                     const Outcome made = Do(line);
                     if (made.refused) printf("SCENE %s: %s\n", line, made.answer.c_str());
                 }
@@ -453,15 +438,19 @@ TEST_F(RandomEdits, BreakNoRule) {
         }
         return;
     }
-    const int sequences = GetSetting("ROWS", 4), seed = GetSetting("SEED", 1), length = GetSetting("LENGTH", 12);
+    const int sequences = GetSetting("ROWS", 4), seed = GetSetting("SEED", 1),
+              length = GetSetting("LENGTH", 12);
+    const char* const each = std::getenv("EACH");
     const bool onlyAtEnd = GetSetting("RULES", 0) == 8;  // which needs no look at each edit
     const Lines controls = Controls();
     printf("%zu controls\n", controls.size());
     for (int i = 0; i < sequences; ++i) {
-        const Lines lines = Generator(unsigned(seed + i), controls).Sequence(length);
+        Generator generator(unsigned(seed + i), controls);
+        const Lines lines = each ? generator.Each(each, seed + i) : generator.Sequence(length);
         const auto start = std::chrono::steady_clock::now();
-        examineFrom =
-            i % 5 ? int(lines.size()) - length : 0;  // the scene's own lines are nearly always the same
+        examineFrom = each    ? int(lines.size()) - 2
+                      : i % 5 ? int(lines.size()) - length
+                              : 0;  // the scene's own lines are nearly always the same
         isQuick = onlyAtEnd;
         const auto findings = RunLines(lines, !onlyAtEnd, onlyAtEnd || i % 3 == 0);
         const double seconds =
@@ -479,7 +468,8 @@ TEST_F(RandomEdits, BreakNoRule) {
                     fflush(stdout);
             Lines fewest = Shrink(lines, finding);
             if (fewest.empty()) {
-                finding.detail = "(only after looks at the lines before, seed " + std::to_string(seed + i) + ") " + detail;
+                finding.detail =
+                    "(only after looks at the lines before, seed " + std::to_string(seed + i) + ") " + detail;
                 fewest = {lines.begin(), lines.begin() + finding.line + 1};
             }
             tell(finding, fewest);

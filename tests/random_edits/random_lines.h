@@ -23,7 +23,8 @@ class Generator {
         Lines lines;
         static const char* const unwanted = std::getenv("WITHOUT");
         const auto add = [&](const std::string& line) {
-            if (!line.empty() && !(unwanted && std::regex_search(line, std::regex(unwanted)))) lines.push_back(line);
+            if (!line.empty() && !(unwanted && std::regex_search(line, std::regex(unwanted))))
+                lines.push_back(line);
         };
         for (const auto& group : kScenes) add(Expand(group[Pick(int(group.size()))]));
         // Half of the rows are about one subject, as users' work is: most edits need others before them.
@@ -55,6 +56,22 @@ class Generator {
                     break;
                 }
         }
+        return lines;
+    }
+
+    // Of the lines of the table and the controls that contain a text, one, and after it any other: each in
+    // its turn, where it has something to work at.
+    Lines Each(const char* wanted, int number) {
+        Lines lines(std::begin(kSomethingForEach), std::end(kSomethingForEach));
+        const Lines all = LinesWith(wanted), others = LinesWith("");
+        const std::string &own = all[size_t(number) % all.size()], rig = Pick(3) ? "ada" : "bo";
+        for (const Subject& subject : kSubjects) {
+            if (!std::regex_search(own, std::regex(subject.lines))) continue;
+            for (const char* line : subject.begin) lines.push_back(::Expand(line, rig, random));
+            break;
+        }
+        lines.push_back(::Expand(own, rig, random));
+        lines.push_back(Expand(others[size_t(Pick(int(others.size())))]));
         return lines;
     }
 
@@ -120,31 +137,60 @@ inline void ListControls() {
             }
         }
     };
-    for (const char* line :
-         {"ada = (kavel.createNew 180 0 [0, 0, 0] tailLinks:3 forearmTwistLinks:2 prop1Exists:true).controller",
-          "walk ada #walk 4", "panel motion", "click ada 10.0", "click ada 19.0", "click ada 4.2",
-          "panel motion", "click ada 0.3", "click ada 13.0", "click ada 8.1", "ada.footstepMode = true",
-          "ada.footstepMode = false", "ada.figureMode = true",
-          "wing = kavel.createXtra ada 2 \"Wing\"", "click ada 0.1", "ada.figureMode = false",
-          "kavel.createLayer ada 1 \"up\"", "kavel.setCurrentLayer ada 0",
-          "newSnippet ada.motionFlow \"walk.kav\" [20, 20]", "ada.motionMode = true",
-          "ada.motionMode = false", "appendTrackgroup ada.mixer", "ada.mixerMode = true",
-          "ada.mixerMode = false", "click ada 0.3", "kavel.copyPosture ada #pose true true true",
-          "kavel.loadMocapFile ada \"person.bvh\"", "KavWorkBench.Open()", "choose 547 1584 0", "choose 547 1584 1",
-          "choose 547 1584 2", "choose 547 1584 3", "themixer.showMixer()", "press 418 2089", "draft 320 300 90", "crossed ada",
-          "mix ada transition 40039", "ball = newBox [9, 9, 9]; ball.name = \"Ball\"; stage()", "$things.tracktype = #transtrack",
-          "mix things transition 40039"}) {
+    for (const char* line : {"ada = (kavel.createNew 180 0 [0, 0, 0] tailLinks:3 forearmTwistLinks:2 "
+                             "prop1Exists:true).controller",
+                             "walk ada #walk 4",
+                             "panel motion",
+                             "click ada 10.0",
+                             "click ada 19.0",
+                             "click ada 4.2",
+                             "panel motion",
+                             "click ada 0.3",
+                             "click ada 13.0",
+                             "click ada 8.1",
+                             "ada.footstepMode = true",
+                             "ada.footstepMode = false",
+                             "ada.figureMode = true",
+                             "wing = kavel.createXtra ada 2 \"Wing\"",
+                             "click ada 0.1",
+                             "ada.figureMode = false",
+                             "kavel.createLayer ada 1 \"up\"",
+                             "kavel.setCurrentLayer ada 0",
+                             "newSnippet ada.motionFlow \"walk.kav\" [20, 20]",
+                             "ada.motionMode = true",
+                             "ada.motionMode = false",
+                             "appendTrackgroup ada.mixer",
+                             "ada.mixerMode = true",
+                             "ada.mixerMode = false",
+                             "click ada 0.3",
+                             "kavel.copyPosture ada #pose true true true",
+                             "kavel.loadMocapFile ada \"person.bvh\"",
+                             "KavWorkBench.Open()",
+                             "choose 547 1584 0",
+                             "choose 547 1584 1",
+                             "choose 547 1584 2",
+                             "choose 547 1584 3",
+                             "themixer.showMixer()",
+                             "press 418 2089",
+                             "draft 320 300 90",
+                             "crossed ada",
+                             "mix ada transition 40039",
+                             "ball = newBox [9, 9, 9]; ball.name = \"Ball\"; stage()",
+                             "$things.tracktype = #transtrack",
+                             "mix things transition 40039"}) {
         std::mt19937 random;
         Do(::Expand(line, "ada", random));
         list();
     }
     constexpr int LEFT_OUT[] = {rig_actions::PlayInRealTime, rig_actions::Bones, rig_actions::Objects,
                                 rig_actions::BonesAndObjects};  // which runs on; and what nodes look like
-    for (const auto& [name, id] : {std::pair("rig", GENERAL_ACTION_TABLE), std::pair("curves", CURVE_ACTION_TABLE)}) {
+    for (const auto& [name, id] :
+         {std::pair("rig", GENERAL_ACTION_TABLE), std::pair("curves", CURVE_ACTION_TABLE)}) {
         const ActionTable* table = GetCOREInterface()->Actions()->Table(id);
         for (int i = 0; table && i < table->Count(); ++i)
             if (!std::ranges::count(LEFT_OUT, table->Action(i)->commandId))
-                lines.insert(std::string("action ") + name + " " + std::to_string(table->Action(i)->commandId));
+                lines.insert(std::string("action ") + name + " " +
+                             std::to_string(table->Action(i)->commandId));
     }
     std::ofstream file("controls");
     for (const std::string& line : lines) file << line << "\n";

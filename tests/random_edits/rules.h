@@ -83,8 +83,8 @@ inline std::string Words(KavMaster& rig) {
 
 // Modes that all rigs are shown in.
 inline std::string CommonModes() {
-    std::string text = std::to_string(modeSwitches.moveAllMode) + std::to_string(subAnimOptions.enableSubAnims) +
-                       std::to_string(removeNonUniformScale);
+    std::string text = std::to_string(modeSwitches.moveAllMode) +
+                       std::to_string(subAnimOptions.enableSubAnims) + std::to_string(removeNonUniformScale);
     for (KavMaster* rig : CollectSceneRigs())
         text += std::to_string(rig->GetActiveModes() & (ModeInPlace | ModeInPlaceX | ModeInPlaceY)) +
                 (rig->sources.moflow->sharedFlow ? "shared" : "");
@@ -102,17 +102,19 @@ struct Scene {
     };
     std::vector<std::pair<std::string, Rig>> rigs;  // by name
     std::string copies, modes;                      // copies and the ways of other things, in words
-    std::vector<int> anchors;                       // of all limbs: who picks what one follows drops it, without a step
+    std::vector<int> anchors;  // of all limbs: who picks what one follows drops it, without a step
     int time = 0;
     bool hasOwnPose = !showsTwistPose;  // at that time
 
     Scene() : modes(CommonModes()), time(GetCOREInterface()->GetTime()) {
         for (KavMaster* rig : CollectSceneRigs()) {
             if (!rig->records.record) continue;
-            for (int limb : kLimbs) anchors.push_back(GetLimbRecordOfPart(*rig->records.record, limb)->holdFlag);
+            for (int limb : kLimbs)
+                anchors.push_back(GetLimbRecordOfPart(*rig->records.record, limb)->holdFlag);
             rigs.push_back({rig->GetRootName(), {rig, RigImage(*rig, kFirst, kLast, kStep), Words(*rig)}});
             for (RigImage::Item& item : rigs.back().second.image.items)  // places in centimetres
-                for (size_t i = 9; i < 12 && item.values.size() == 12 && item.name.rfind("node ", 0) == 0; ++i)
+                for (size_t i = 9; i < 12 && item.values.size() == 12 && item.name.rfind("node ", 0) == 0;
+                     ++i)
                     item.values[i] /= UnitOf(rig);
         }
         for (const auto& collection : GetCopyCollections().copyCollections) {
@@ -205,7 +207,8 @@ inline std::string Compare(const RigImage& a, const RigImage& b, const Times& wi
             continue;
         }
         const bool isOtherTime = !without.empty();  // at which extra tracks may shift limbs otherwise
-        bool isOwnBusiness = extent == OnlyWhatShows || (isOtherTime && name.find("Offset") != std::string::npos);
+        bool isOwnBusiness =
+            extent == OnlyWhatShows || (isOtherTime && name.find("Offset") != std::string::npos);
         for (const char* word : {"evaluatedAtTime",
                                  "urrent",
                                  "econd",
@@ -302,10 +305,12 @@ inline std::string FindMoved(const Scene& before, const Scene& now) {
         const std::vector<const RigImage::Item*> same = FindSame(former->image, rig.image);
         for (size_t i = 0; i < same.size(); ++i) {
             const RigImage::Item& item = rig.image.items[i];
-            if (!same[i] || !item.name.ends_with(" now") || item.values.size() != same[i]->values.size()) continue;
+            if (!same[i] || !item.name.ends_with(" now") || item.values.size() != same[i]->values.size())
+                continue;
             for (size_t value = 0; value < item.values.size(); ++value)
                 if (std::abs(item.values[value] - same[i]->values[value]) > 0.05)
-                    return item.name + " " + Number(same[i]->values[value]) + " -> " + Number(item.values[value]);
+                    return item.name + " " + Number(same[i]->values[value]) + " -> " +
+                           Number(item.values[value]);
         }
     }
     return "";
@@ -511,9 +516,11 @@ inline Controls ReadWindows() {
             for (size_t i = 0; i < rows.size(); ++i) {
                 std::string row(size_t(SendMessage(window, LB_GETTEXTLEN, WPARAM(i), 0)) + 1, '\0');
                 SendMessage(window, LB_GETTEXT, WPARAM(i), reinterpret_cast<LPARAM>(row.data()));
-                rows[i] = std::string(SendMessage(window, LB_GETSEL, WPARAM(i), 0) > 0 ? "*" : "") + row.c_str();
+                rows[i] =
+                    std::string(SendMessage(window, LB_GETSEL, WPARAM(i), 0) > 0 ? "*" : "") + row.c_str();
             }
-            // The tracks of a centre of mass have one order when it is chosen in the workbench, another from the scene.
+            // The tracks of a centre of mass have one order when it is chosen in the workbench, another from
+            // the scene.
             if (dialog == fix_page::Dialog || dialog == analyse_page::Dialog) std::ranges::sort(rows);
             for (const std::string& row : rows) text += row + "; ";
         } else if (record->windowClass == "ComboBox") {
@@ -574,7 +581,9 @@ inline std::string ComparePanel() {
 
 // Closed and opened again. Whatever belongs to the panel and not to the rig may differ.
 inline std::string ComparePanelOpenedAgain() {
-    if (!GetMotionPanel().panelInterface || !GetMotionPanel().panelMaster || !GetCOREInterface()->MotionShown()) return "";
+    if (!GetMotionPanel().panelInterface || !GetMotionPanel().panelMaster ||
+        !GetCOREInterface()->MotionShown())
+        return "";
     // Footsteps are selected, clips picked for a script, graphs shown, nodes picked and
     // whole rigs moved only while it is open.
     if (GetMotionPanel().ShownKind() == FootstepNodes || IsDefiningScript() || GetGraphWindow().window ||
@@ -583,7 +592,8 @@ inline std::string ComparePanelOpenedAgain() {
     constexpr int FLOW_PAGE = 418, ITEMS = 1247;
     if (HWND page = User::Find(FLOW_PAGE))  // so are the items of one
         SendMessage(GetDlgItem(page, ITEMS), LB_SETSEL, 0, -1);
-    SyncCOMTrackMaskFromHostTool(*static_cast<KavMaster*>(GetMotionPanel().panelMaster));  // which opening does
+    SyncCOMTrackMaskFromHostTool(
+        *static_cast<KavMaster*>(GetMotionPanel().panelMaster));  // which opening does
     RefreshPanel();
     const Controls before = ReadWindows();
     HostUser::ShowTask(TASK_NONE);

@@ -1,5 +1,5 @@
-// What random edits begin with: functions and files that are there, and the scenes' own lines. These are written as
-// those of edits.h.
+// What random edits begin with: functions and files that are there, and the scenes' own lines. These are
+// written as those of edits.h.
 #pragma once
 
 #include <string>
@@ -78,7 +78,10 @@ function ask rig node frame {
                 kavel.getHingeVal joint
                 kavel.getLimbRetargetState joint
                 if limb == #larm { kavel.getClavicleVals joint }
-                for i in range 1 (kavel.numTwistPoses joint) { kavel.getTwistPoseTwist joint i; kavel.getTwistPoseBias joint i }
+                for i in range 1 (kavel.numTwistPoses joint) {
+                    kavel.getTwistPoseTwist joint i
+                    kavel.getTwistPoseBias joint i
+                }
             }
         }
         if rig.legLinks == 4 { kavel.getHorseAnkleVal (kavel.getNode rig #lleg) }
@@ -201,7 +204,9 @@ poses = kavel.createCopyCollection clip "Filed"
 within time:30f { kavel.copyKavPose clip poses #snapNone }
 kavel.saveCopyPasteFile clip "poses.cpy"
 clip.motionFlow.activeScript = addScript clip.motionFlow "outing"
-for file in #["walk.kav", "run.kav", "walk.kav"] { addSnippet clip.motionFlow.activeScript (newSnippet clip.motionFlow (folder + file) [20, 20]) }
+for file in #["walk.kav", "run.kav", "walk.kav"] {
+    addSnippet clip.motionFlow.activeScript (newSnippet clip.motionFlow (folder + file) [20, 20])
+}
 computeAnimation clip.motionFlow
 saveMoFlowFile clip.motionFlow "flow.mfe"
 appendTrackgroup clip.mixer
@@ -278,6 +283,34 @@ inline const std::vector<std::vector<std::string>> kScenes = {
     {"curves 4", "", ""},
     {"time $1..60", "time $1..60", ""},  // as animators work: somewhere in the motion, and with keys
     {"animate on", ""},
+};
+
+// Something for each line of the table to work at: a rig that walks, and one that waves on two layers.
+inline const char* const kSomethingForEach[] = {
+    "ada = (kavel.createNew 180 0 [0, 0, 0] tailLinks:3 ponytail1Links:2 "
+    "prop1Exists:true).controller",
+    "bo = (kavel.createNew 180 0 [0, 90, 0] tailLinks:3 ponytail1Links:2 "
+    "prop1Exists:true).controller",
+    "walk ada #walk 5",
+    "wave bo",
+    "kavel.createLayer bo 1 \"up\"",
+    "wave bo",
+    "kavel.setCurrentLayer bo 0",
+    "panel motion",
+    "click bo 0.3",
+    "newSnippet ada.motionFlow \"walk.kav\" [20, 20]",
+    "ada.motionFlow.activeScript = addScript ada.motionFlow \"tour\"",
+    "addSnippet ada.motionFlow.activeScript ada.motionFlow.snippets[1]",
+    "newSnippet bo.motionFlow \"walk.kav\" [20, 20]",
+    "bo.motionFlow.activeScript = addScript bo.motionFlow \"tour\"",
+    "mixed ada; ada.mixerMode = false",
+    "mixed bo; bo.mixerMode = false",
+    "ada.figureMode = true; wing = kavel.createXtra ada 2 \"Wing\"; ada.figureMode = false",
+    "pose = kavel.copyKavPose ada (kavel.createCopyCollection ada \"Poses\") #snapNone",
+    "track = kavel.copyKavTrack ada (kavel.createCopyCollection ada \"Tracks\") "
+    "#[kavel.getNode ada #larm] #snapNone",
+    "ball = newBox [9, 9, 9]; ball.name = \"Ball\"",
+    "stage()",
 };
 
 // What users work at for a while: lines that it begins with, and the edits and controls that contain one of

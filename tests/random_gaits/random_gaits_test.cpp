@@ -584,6 +584,14 @@ TEST_F(ChosenGaits, StandAndSwingWhereTheyOnceDidNot) {
         {"rate 15", "ada = (kavel.createNew 1.8 -35 [0, 0, 0] toes:1 toeLinks:1).controller",
          "addRow ada #run 15 1.20 1.20 0", "makeMotion ada", "fall ada 70f 0.2255",
          "addRowAt ada #walk 2 89f", "makeMotion ada"},
+        {"rate 15", "ada = (kavel.createNew 60 90 [0, 0, 0] toes:3 toeLinks:2).controller",
+         "addRow ada #jump 4 0.83 0.83 0", "addRow ada #walk 7 -0.52 -0.52 0", "tilt ada 0.98769 0.15643",
+         "makeMotion ada", "fall ada 18f 5.491"},
+        {"ada = (kavel.createNew 1.8 90 [0, 0, 0] toes:1 toeLinks:1).controller",
+         "addRow ada #walk 18 0.7 0.7 0", "bendPath ada 1 20 -8", "makeMotion ada", "reload ada",
+         "closeGap ada 13 4", "ada.figureMode = true; ada.ankleAttach = 0.6; ada.figureMode = false"},
+        {"ada = (kavel.createNew 250 0 [0, 0, 0]).controller", "addRow ada #walk 6 0.53 0.53 0",
+         "addRow ada #walk 7 -0.26 -0.26 0", "makeMotion ada", "fall ada 34f 80", "step ada 10 turn 0 0 34"},
     };
     for (const Lines& row : rows) {
         SCOPED_TRACE(row[1] + " ... " + row.back());

@@ -297,6 +297,10 @@ void TiltFootstepsToFeet(FootprintTrack& track, SkeletonRecord& motion) {
         for (int i = 0; i < track.count; ++i) {
             if (isTilted[i]) continue;
             Slope slope = FindSlopeAmong(track, known, stances[i], i, GetLegLength(motion));
+            // One that came down on its heel or its toes before a fall may rest nowhere else.
+            if (slope.exists && IsVisiblyOff(stances[i], slope.sole.up, GetLegLength(motion)) &&
+                !IsVisiblyOff(stances[i], {0, 1, 0}, GetLegLength(motion)))
+                slope = {};
             if (!slope.exists && !IsGroundLevel(track, stances, i, GetLegLength(motion)))
                 slope = FindSlopeOfGround(track, slopes, isTilted, i, GetLegLength(motion));
             if (!slope.exists || IsVisiblyOff(stances[i], slope.sole.up, GetLegLength(motion))) {

@@ -110,14 +110,41 @@ struct NewHeights {
 };
 
 // Legs that follow their footsteps between two times, and don't swing through the ground.
-static void KeepSwingingFeetUp(SkeletonRecord& record, int from, int to, const NewHeights& heights) {
+static void KeepSwingingFeetUp(SkeletonRecord& record, int from, int to, const NewHeights& heights,
+                               const Interval& edited) {
     // A key that lifts a foot changes the swing around it, so that others may be lifted too far.
     constexpr int kMostTimes = 3;
     for (int i = 0; i < kMostTimes; ++i) {
         AdaptMotionToFootsteps(record, from, to);
         if (heights.from <= heights.to) LowerSnappingKnees(record, heights.from, heights.to);
-        if (!LiftSwingingFeet(record, from, to, Swings::Edited)) break;
+        if (!LiftSwingingFeet(record, from, to, Swings::Edited, edited)) break;
     }
+}
+
+static void SettleMotion(SkeletonRecord& record, int from, int to, const Interval& edited) {
+    constexpr int kBeside = 30 * kGaitFrame;  // where the body comes down step by step, and legs follow
+    from = std::max(from - kBeside, 0);
+    to = std::min(to, record.motionEndFrame - kBeside) + kBeside;
+    {
+        const SolvedLegs legs(record);
+        const QuaternionsOnly quaternions(record);
+        const bool followsHeights = !adaptLocks[AdaptLockVertical];
+        if (followsHeights) ReapplyVerticalKeyHeights(record, from, to, HeightOf::LegLengthsWithinReach);
+        const NewHeights heights = followsHeights ? NewHeights{from, to} : NewHeights();
+        MakeRotationsContinuous(record);
+        BuildAirbornePeriods(record);
+        GetWidenedKeyRange(record, from, to, &from, &to);
+        if (!followsHeights) StoreVerticalKeyHeightsBetween(record, from, to);
+        KeepSwingingFeetUp(record, from, to, heights, edited);
+    }
+    RefreshTurnAngles(record, from, to);
+    if (!record.turnKeys.eulerMode) return;
+    const SolvedLegs legs(record);
+    LiftSwingingFeet(record, from, to, Swings::Edited, edited);  // again, on the body's new way
+}
+
+void SettleFootstepMotion(SkeletonRecord& record, int from, int to) {
+    SettleMotion(record, from, to, {from, to});
 }
 
 void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFootstep, PosedHeights posed) {
@@ -137,29 +164,8 @@ void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFoo
         if (firstFootstep >= 0 && !turnsByAngles) AddTurnKeysOfJumps(record, &from, &to);
     }
     if (posed == PosedHeights::Own) freeForm.emplace();
-    SettleFootstepMotion(record, from, to);
-}
-
-void SettleFootstepMotion(SkeletonRecord& record, int from, int to) {
-    constexpr int kBeside = 30 * kGaitFrame;  // where the body comes down step by step, and legs follow
-    from = std::max(from - kBeside, 0);
-    to = std::min(to, record.motionEndFrame - kBeside) + kBeside;
-    {
-        const SolvedLegs legs(record);
-        const QuaternionsOnly quaternions(record);
-        const bool followsHeights = !adaptLocks[AdaptLockVertical];
-        if (followsHeights) ReapplyVerticalKeyHeights(record, from, to, HeightOf::LegLengthsWithinReach);
-        const NewHeights heights = followsHeights ? NewHeights{from, to} : NewHeights();
-        MakeRotationsContinuous(record);
-        BuildAirbornePeriods(record);
-        GetWidenedKeyRange(record, from, to, &from, &to);
-        if (!followsHeights) StoreVerticalKeyHeightsBetween(record, from, to);
-        KeepSwingingFeetUp(record, from, to, heights);
-    }
-    RefreshTurnAngles(record, from, to);
-    if (!record.turnKeys.eulerMode) return;
-    const SolvedLegs legs(record);
-    LiftSwingingFeet(record, from, to, Swings::Edited);  // again, on the body's new way
+    // Poses beside the footsteps at both ends stay as they are.
+    SettleMotion(record, from, to, {from + 1, to - 1});
 }
 
 void RefreshTurnAngles(SkeletonRecord& record, int from, int to) {

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <array>
 #include <climits>
-#include <map>
 #include <optional>
 #include <vector>
 
@@ -38,7 +37,6 @@
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footstep_phases.h"
-#include "kavel/engine/rig/free_form_periods.h"
 #include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -344,45 +342,46 @@ class KeyedStretches {
     std::array<std::vector<Point>, 2> positions;
 };
 
-// Before and behind a flight the body leaves the ground and lands with its feet, as high as it did. In a walk
-// it has keys of its own for that, and poses stay where the animator has them.
-void FlyWithRetimedSteps(SkeletonRecord& record, const FootprintTrack& former) {
-    constexpr int kStride = 30 * kGaitFrame;
+// The body leaves the ground for a flight and lands with its feet, as high as it did: a gait's keys that stay
+// at these moments go along with them.
+void FlyWithRetimedSteps(SkeletonRecord& record) {
     const RetimedFootsteps retimed(record.footsteps);
-    std::map<int, int> moved;  // to the times of now
-    const std::vector<GaitTransition>& transitions = former.transitions;
-    for (size_t i = 1; i + 1 < transitions.size(); ++i) {
-        const int time = transitions[i].time, now = RoundToFrame(retimed.TimeOf(time));
-        const bool isBesideFlight = transitions[i].support == 0 || transitions[i - 1].support == 0;
-        const bool isBesideFall = VisitFreeFormPeriods(former, [time](const FreeFormPeriod& period) {
-            return period.start - kStride < time && time < period.end + kStride;
-        });
-        if (isBesideFlight && !isBesideFall && now != time) moved[time] = now;
+    VerticalKeyList& list = record.verticalKeys;
+    const auto goesAlong = [](const Key& key) { return key.footstepLocked && key.posedBy == PosedBy::Gait; };
+    std::vector<int> others;
+    for (const Key& key : list.track->keys)
+        if (!goesAlong(key)) others.push_back(key.time);
+    for (int i = 0; i < list.track->GetNumKeys(); ++i) {
+        const Key& key = list.track->keys[i];
+        const int time = RoundToFrame(retimed.TimeOf(key.time));
+        if (goesAlong(key) && !std::ranges::binary_search(others, time)) list.track->SetKeyTime(i, time);
     }
-    VerticalKeyList& keys = record.verticalKeys;
-    VerticalKeyList was;
-    was.Assign(keys);
-    const auto isMoved = [&](int k) {
-        return was.track->keys[k].posedBy == PosedBy::Gait && moved.contains(was.track->keys[k].time);
-    };
-    for (int k = int(was.records.size()) - 1; k >= 0; --k)
-        if (isMoved(k)) keys.DeleteKey(k);
-    for (int k = 0; k < int(was.records.size()); ++k) {
-        if (!isMoved(k)) continue;
-        const int time = moved[was.track->keys[k].time];
-        if (keys.track->HasKeyAtTime(time)) continue;
-        const int place = keys.track->FindKeyAtOrAfterTime(time);
-        keys.InsertKey(was.records[k], place, time);
-        keys.track->CopyKeyFrom(*was.track, place, k);
-        keys.track->keys.Edit(place).time = time;
-    }
+    list.PutKeysInOrder();
+    list.DeleteInvalidKeys(0, INT_MAX, false);
+}
+
+// When footsteps that were retimed before got a flight, its ends got keys. They go with it. Among keys that
+// somebody is known to have posed only these are nobody's.
+std::vector<int> GetKeysSetForFlights(const SkeletonRecord& record) {
+    const SharedList<Key>& keys = record.verticalKeys.track->keys;
+    const auto isNobodys = [&](int k) { return keys[k].posedBy == PosedBy::Unknown; };
+    std::vector<int> times;
+    for (int k = 1; k + 1 < int(keys.size()); ++k)
+        if (keys[k].footstepLocked && isNobodys(k) && !isNobodys(k - 1) && !isNobodys(k + 1))
+            times.push_back(keys[k].time);
+    return times;
 }
 
 void FollowRetimedSteps(SkeletonRecord& record) {
     record.footsteps.StoreEndTime(record);
     // A key may lie beside the footstep that it was on, and the body leaves the ground at another time.
+    const std::vector<int> flights = GetKeysSetForFlights(record);
     SetVerticalKeysAtStepBoundaries(record);
     UpdateKeyFootstepPhases(record);
+    for (const int time : flights) {
+        const int key = record.verticalKeys.track->FindKeyAtOrAfterTime(time);
+        if (!record.verticalKeys.track->keys[key].footstepLocked) record.verticalKeys.DeleteKey(key);
+    }
     BuildAirbornePeriods(record);
     const KeyedStretches keyed(record);
     UpdateLegKeysFromFootsteps(record, 0, record.motionEndFrame);
@@ -426,7 +425,7 @@ void FollowLegKeys(SkeletonRecord& record, const FootstepSearchSettings& search,
     if (onlyMoved || (track.TransitionsUnchanged() && !force)) {
         for (const auto& [side, key] : taken) AdaptLegKeyToFootsteps(record, side, key);
         if (!retimed) return;
-        if (onlyMoved) FlyWithRetimedSteps(record, former);
+        if (onlyMoved) FlyWithRetimedSteps(record);
         FollowRetimedSteps(record);
         if (edit == LegEdit::KeyTimes) raised.Restore(record);
         return;
@@ -620,6 +619,16 @@ void UpdateActiveFootsteps(SkeletonRecord& record) {
     }
 }
 
+// By the shortest turn that takes one direction to another one. A foot that comes down on its toes or its
+// heel rolls onto its sole so.
+static Vec TurnAlong(const Vec& point, const Vec& from, const Vec& to) {
+    constexpr float kOpposite = -0.99f;
+    const float cosine = float(Dot(from, to));
+    if (cosine < kOpposite) return point;
+    const Vec axis = Cross(from, to);
+    return point * cosine + Cross(axis, point) + axis * float(Dot(axis, point) / (1 + cosine));
+}
+
 int UpdateFootstepFromLegKey(SkeletonRecord& record, int side, int key) {
     FootprintTrack& track = record.footsteps;
     const LimbKeyList& keys = record.legs[side].keys;
@@ -630,7 +639,6 @@ int UpdateFootstepFromLegKey(SkeletonRecord& record, int side, int key) {
     Matrix3& matrix = track.matrices[footstep];
     const bool isOnFootstep = !IsHeldByIKObject(record.legs[side], keys.records[key]);
     if (keys.records[key].footstepPhase == TouchDown && isOnFootstep) {
-        constexpr float kLongest = 2;  // of a foot that stands on end, nobody knows where it will lie
         position = GetFootGroundPointAtKey(record, side, time);
         // A foot that its leg doesn't take there belongs where it was keyed all the same.
         Point pivot;
@@ -640,10 +648,9 @@ int UpdateFootstepFromLegKey(SkeletonRecord& record, int side, int key) {
         position += onGround - pivot;
         const Vec up = GetFootstepMatrix(track, footstep).y;
         const Vec sole = position - onGround;
-        const Vec level = sole - up * float(Dot(sole, up));
-        // One that comes down on its toes or its heel rolls onto its sole from there.
-        const float rolled = float(Length(sole) / std::max(Length(level), 1e-6));
-        position = onGround + level * (keys.records[key].ikSpace == 0 ? 1 : std::min(rolled, kLongest));
+        const bool rolls = keys.records[key].ikSpace != 0;
+        const Vec flat = rolls ? TurnAlong(sole, record.legs[side].hand.worldMatrix.x * -1.0f, up) : sole;
+        position = onGround + flat - up * float(Dot(flat, up));
         matrix.SetTranslation(ToHostPoint(position));
     } else {
         const Point3 place = matrix.Translation();

@@ -17,6 +17,18 @@
 namespace kavel {
 namespace {
 
+// In leg lengths.
+float GetRiseOfJump(const SkeletonRecord& record, int duration) {
+    const float time = float(duration);
+    return GravityPerTick(record) * time * time / 8 / GetLegLength(record);
+}
+
+// Footsteps that are made so have people jump higher. Nobody who walks on over deleted ones wants to.
+bool IsLeap(const SkeletonRecord& record, int duration) {
+    constexpr float kHighestLeap = 1;
+    return GetRiseOfJump(record, duration) < kHighestLeap;
+}
+
 // What a leg does where footsteps were deleted.
 struct LegOverGap {
     LegOverGap(const LimbKeyList& keys, int start, int end) {
@@ -93,9 +105,8 @@ bool WalksInAir(const SkeletonRecord& record, int start, int end) {
 }
 
 bool IsTooLongToJump(const SkeletonRecord& record, int duration) {
-    constexpr float kHighestJump = 2;  // leg lengths
-    const float time = float(duration);
-    return GravityPerTick(record) * time * time / 8 >= kHighestJump * GetLegLength(record);
+    constexpr float kHighestJump = 2;
+    return GetRiseOfJump(record, duration) >= kHighestJump;
 }
 
 void EndWalksInAir(SkeletonRecord& record) {
@@ -104,12 +115,15 @@ void EndWalksInAir(SkeletonRecord& record) {
     std::vector<int> ended;
     VisitFreeFormPeriods(footsteps, [&](const FreeFormPeriod& period) {
         const int end = period.end + KavGetTicksPerFrame();
-        if (IsTooLongToJump(record, period.end - period.start)) return false;
+        const int length = period.end - period.start;
+        const bool hasTimeLeft =
+            HasTimeLeft(record.legs[0].keys, period) && HasTimeLeft(record.legs[1].keys, period);
+        if (IsTooLongToJump(record, length) || (hasTimeLeft && !IsLeap(record, length))) return false;
         // Where footsteps come near, or are set down in it, there may be no key of a leg left. A jump that
         // somebody poses freely was one before.
         const auto wasJump = [&](const Key& key) {
             return period.start < key.time && key.time < end && key.footstepPeriodKind == InFreeFormPeriod &&
-                   !IsTooLongToJump(record, key.footstepPeriodLength);
+                   IsLeap(record, key.footstepPeriodLength);
         };
         const LegOverGap overGap[] = {{record.legs[0].keys, period.start, end},
                                       {record.legs[1].keys, period.start, end}};

@@ -1,4 +1,5 @@
 // Footsteps are deleted, added and put back, and gaps are closed: the rig walks on as over new ones.
+#include <algorithm>
 #include <array>
 #include <cmath>
 #include <functional>
@@ -339,6 +340,30 @@ TEST_F(WalkingRig, TakesSmallerStepsOverAGapThatOnlyGetsShorter) {
         EXPECT_GT(Dot(Track().matrices[i].Translation() - Track().matrices[i - 1].Translation(), ahead),
                   -SMALL)
             << i;
+}
+
+// A little less time than somebody could just leap over leaves him on his way: he rose by two metres.
+TEST_F(WalkingRig, GoesOnOverAGapBesideWhichAFootstepIsRetimed) {
+    constexpr int FIRST = 5, LAST = 6;
+    DeleteFootsteps(rig, AllFootsteps);
+    rig.SetFSGaitMode(Running);
+    GetMultFprintParams(Running)->numFootsteps = 10;
+    rig.AddMultipleFootprints(*GetMultFprintParams(Running));
+    rig.NewFootprintKeys();
+    const auto highest = [&] {
+        float height = 0;
+        for (int t = 0; t < Track().GetEndTime(); t += FRAME)
+            height = std::max(height, rig.GetNode(part::Horizontal, 0)->WorldMatrix(t).Translation().z);
+        return height;
+    };
+    const float running = highest();
+    Select(FIRST, LAST);
+    DeleteFootsteps(rig, SelectedFootsteps);
+    for (const int by : {3, -3}) {
+        Select(FIRST - 1, FIRST - 1);
+        HostUser::DragKeys(&Control(), {by * FRAME});
+        EXPECT_LT(highest(), running + 10) << "by " << by;
+    }
 }
 
 // Nobody walks there any more. The steps of the missing footsteps have no time in what is left of their gap,

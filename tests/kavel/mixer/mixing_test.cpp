@@ -92,7 +92,13 @@ TEST_F(Mixing, AClipAloneIsShownAsItIs) {
     MXtrack& track = AddTrack(mixer, kLayerTrack);
     ASSERT_TRUE(track.AppendClip(path.c_str(), 1, 0));
     EnterMixerMode(rig, true);
-    EXPECT_LT(Farthest(alone, Places(rig, kParts, 0, end)), 0.05f);
+    const std::vector<Point3> mixed = Places(rig, kParts, 0, end);
+    EXPECT_LT(Farthest(alone, mixed), 0.05f);
+    const int parts = int(kParts.size());
+    for (int i = int(mixed.size()) / parts - 1; i >= 0; --i)  // a straight leg shows the last digit
+        EXPECT_EQ(Places(rig, kParts, i * 800, i * 800),
+                  std::vector<Point3>(mixed.begin() + i * parts, mixed.begin() + (i + 1) * parts))
+            << "frames depend on those shown before: " << i * 5;
 
     // Later, and half as fast.
     MXclip& clip = *track.rowA[0];

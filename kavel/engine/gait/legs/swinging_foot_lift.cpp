@@ -323,6 +323,11 @@ class WayBetweenPoses {
                    return std::max(TimeOf(first), period.start) < std::min(TimeOf(last), period.end);
                });
     }
+    bool IsLifted() const {
+        for (int k = first + 1; k < last; ++k)
+            if (OnlyLifts(k)) return true;
+        return false;
+    }
     void GoOverGround() {
         for (int k = last - 1; k > first; --k) {
             if (!OnlyLifts(k)) continue;
@@ -424,11 +429,11 @@ class WayBetweenPoses {
     int last;
 };
 
-void LiftFeetBetweenPoses(SkeletonRecord& record, int side, const Interval& edited) {
+void LiftFeetBetweenPoses(SkeletonRecord& record, int side, const Interval& adapted, const Interval& edited) {
     if (!record.footsteps.freeFormSteps.AnySet()) return;
     for (int k = 0; k < int(record.legs[side].keys.records.size());) {
         WayBetweenPoses way(record, side, k);
-        if (way.IsWithin(edited)) way.GoOverGround();
+        if (way.IsWithin(edited) || (way.IsWithin(adapted) && way.IsLifted())) way.GoOverGround();
         k = way.End();
     }
 }
@@ -519,6 +524,10 @@ float GetHeightOfShortLeg(SkeletonRecord& record, int side, int time) {
 }
 
 bool LiftSwingingFeet(SkeletonRecord& record, int start, int end, Swings swings) {
+    return LiftSwingingFeet(record, start, end, swings, {start, end});
+}
+
+bool LiftSwingingFeet(SkeletonRecord& record, int start, int end, Swings swings, const Interval& edited) {
     return LiftAndRecordTiming(record, [&] {
         for (int side = 0; side < 2; ++side) {
             const LimbKeyList& list = record.legs[side].keys;
@@ -529,7 +538,7 @@ bool LiftSwingingFeet(SkeletonRecord& record, int start, int end, Swings swings)
                 LiftFootBeforeTreads(record, side, list.track->keys[k].time, list.track->keys[last].time);
             }
             LiftFootBetweenKeys(record, side, {start, end}, swings);
-            if (swings == Swings::Edited) LiftFeetBetweenPoses(record, side, {start, end});
+            if (swings == Swings::Edited) LiftFeetBetweenPoses(record, side, {start, end}, edited);
         }
     });
 }

@@ -182,6 +182,36 @@ TEST_F(DragEnd, StepsNearerByWhereALegDoesntReach) {
     }
 }
 
+// One leg goes before the other: a runner crawled, and a walker who was in the air in between leapt.
+TEST_F(DragEnd, LeavesTheBodyAsHighAsItWasWhereFeetComeBackToTheirTimes) {
+    for (const auto& [gait, by] : {std::pair{Running, 5}, {Running, -5}, {Walking, -3}, {Walking, 5}}) {
+        SCOPED_TRACE(testing::Message() << "gait " << gait << ", by " << by);
+        const SkeletonRecord& record = MakeGait(gait, 12);
+        INode* body = rig->GetNode(part::Horizontal, 0);
+        const auto heights = [&] {
+            std::vector<float> all;
+            for (int t = 0; t <= record.motionEndFrame; t += FRAME)
+                all.push_back(body->WorldMatrix(t).Translation().z);
+            return all;
+        };
+        const std::vector<float> before = heights();
+        for (const int leg : {part::LeftLeg, part::RightLeg}) {
+            KavSlaveControl* keys = GetPartController(*rig, leg, 0);
+            for (int i = 0; i < keys->NumKeys(); ++i)
+                keys->SelectKey(i, keys->GetKeyTime(i) >= 70 * FRAME && keys->GetKeyTime(i) <= 100 * FRAME);
+        }
+        const auto drag = [&](int leg, int by) {
+            HostUser::DragKeys(GetPartController(*rig, leg, 0), {by * FRAME});
+        };
+        drag(part::LeftLeg, by), drag(part::RightLeg, by);
+        drag(part::RightLeg, -by), drag(part::LeftLeg, -by);
+        const std::vector<float> after = heights();
+        ASSERT_EQ(after.size(), before.size());
+        for (size_t i = 0; i < after.size(); ++i) EXPECT_NEAR(after[i], before[i], 3) << "at frame " << i;
+        core->ResetScene();
+    }
+}
+
 // Keys of the swing lie there, and make room: the landing counted as a foot in the air. Right before the next
 // landing that comes later, and the two footsteps stay two.
 TEST_F(DragEnd, LetsALandingOrLiftOffPassTheKeysOfItsSwing) {

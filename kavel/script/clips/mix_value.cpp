@@ -3,7 +3,7 @@
 #include "kavel/mixer/window/mixer_manager.h"
 #include "kavel/plugin/interface/master_interface.h"
 #include "kavel/plugin/master/change_notification.h"
-#include "kavel/script/mixer_values.h"
+#include "kavel/script/clips/mixer_values.h"
 #include "kavel/script/resources.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_rig.h"

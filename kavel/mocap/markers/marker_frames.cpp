@@ -1,11 +1,11 @@
-#include "kavel/mocap/marker_frames.h"
+#include "kavel/mocap/markers/marker_frames.h"
 
 #include <algorithm>
 
 #include "kavel/engine/math/scalars.h"
 #include "kavel/mocap/capture.h"
 #include "kavel/mocap/capture_geometry.h"
-#include "kavel/mocap/marker_table.h"
+#include "kavel/mocap/markers/marker_table.h"
 #include "kavel/mocap/solved_frame.h"
 
 namespace kavel {

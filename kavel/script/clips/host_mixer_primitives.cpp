@@ -1,7 +1,7 @@
 // Mixers of host objects, by their number or by an object that they move.
 #include "kavel/hostmixer/host_mixers.h"
 #include "kavel/hostmixer/tavo_mixer_manager.h"
-#include "kavel/script/mixer_values.h"
+#include "kavel/script/clips/mixer_values.h"
 #include "kavel/script/resources.h"
 #include "kavel/script/rig_primitive.h"
 #include "kavel/script/script_arguments.h"

@@ -1,4 +1,4 @@
-#include "kavel/script/motion_flow_values.h"
+#include "kavel/script/clips/motion_flow_values.h"
 
 #include <algorithm>
 
@@ -254,7 +254,8 @@ Value* TSMoFlow::deleteSnippet(Value** args, int count) {
     for (MoFlow* sharer : sharers) {
         std::vector<bool> plays;
         for (const auto& script : sharer->scripts) plays.push_back(script->IncludesSnippet(clip));
-        if (std::find(plays.begin(), plays.end(), true) != plays.end()) sharer->DeleteAffectedScripts(plays, 0);
+        if (std::find(plays.begin(), plays.end(), true) != plays.end())
+            sharer->DeleteAffectedScripts(plays, 0);
     }
     flow.DeleteSnippet(clip);
     flow.MarkActiveTransitions(0);

@@ -1,5 +1,5 @@
 #include "kavel/mixer/mixer.h"
-#include "kavel/script/mixer_values.h"
+#include "kavel/script/clips/mixer_values.h"
 #include "kavel/script/resources.h"
 #include "kavel/script/script_errors.h"
 #include "kavel/script/script_names.h"
@@ -132,8 +132,8 @@ Value* TSMXtrack::appendTavoClip(Value** args, int count) {
     return &true_value;
 }
 
-// On a transition track in the order in which they play. Those that it leaves out come last: a clip without its file
-// is to get another one.
+// On a transition track in the order in which they play. Those that it leaves out come last: a clip without
+// its file is to get another one.
 Value* TSMXtrack::getClip(Value** args, int count) {
     ExpectArguments("getClip", 1, count);
     MXtrack& track = Get();
@@ -159,7 +159,8 @@ Value* TSMXtrack::optimizeTransitions(Value** args, int count) {
     ExpectArguments("optimizeTransitions", 4, count);
     MXtrack& track = Get();
     const SearchArguments search = ReadSearch("optimizeTransitions" SEARCH_USAGE, args);
-    return Optimized(track.OptimizeTransitions(search.length, search.entireClip, search.before, search.after));
+    return Optimized(
+        track.OptimizeTransitions(search.length, search.entireClip, search.before, search.after));
 }
 
 Value* TSMXtrack::optimizeClipTransition(Value** args, int count) {

@@ -1,7 +1,7 @@
 // Script values of a mixer, its trackgroups, their tracks and the clips on these.
 //
-// Each knows its rig, or none for a mixer of host objects, and the number of what it stands for. It looks that up at
-// every use: what was deleted, by whomever, is an error.
+// Each knows its rig, or none for a mixer of host objects, and the number of what it stands for. It looks
+// that up at every use: what was deleted, by whomever, is an error.
 #pragma once
 
 #include "kavel/script/generics.h"

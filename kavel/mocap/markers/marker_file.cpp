@@ -1,13 +1,13 @@
-#include "kavel/mocap/marker_file.h"
+#include "kavel/mocap/markers/marker_file.h"
 
 #include <algorithm>
 #include <cctype>
 #include <utility>
 
-#include "kavel/mocap/marker_exchanges.h"
-#include "kavel/mocap/marker_gaps.h"
-#include "kavel/mocap/marker_places.h"
-#include "kavel/mocap/marker_table.h"
+#include "kavel/mocap/markers/marker_exchanges.h"
+#include "kavel/mocap/markers/marker_gaps.h"
+#include "kavel/mocap/markers/marker_places.h"
+#include "kavel/mocap/markers/marker_table.h"
 #include "kavel/mocap/name_files.h"
 
 namespace kavel {
@@ -245,8 +245,8 @@ class MarkerReader {
                       [&](int track) { return capture.tracks[track].PositionAt(0).x == kDropout; });
     }
 
-    // Above the waist's back it shows where the spine goes. Many wear it between those two markers, where its way
-    // from them points anywhere.
+    // Above the waist's back it shows where the spine goes. Many wear it between those two markers, where its
+    // way from them points anywhere.
     void DropLevelSacrum() {
         using namespace marker;
         int& sacrum = capture.markers[SACR];

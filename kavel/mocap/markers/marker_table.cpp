@@ -1,4 +1,4 @@
-#include "kavel/mocap/marker_table.h"
+#include "kavel/mocap/markers/marker_table.h"
 
 #include <algorithm>
 

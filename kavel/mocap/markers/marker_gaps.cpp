@@ -1,4 +1,4 @@
-#include "kavel/mocap/marker_gaps.h"
+#include "kavel/mocap/markers/marker_gaps.h"
 
 #include <algorithm>
 #include <cmath>
@@ -10,7 +10,7 @@
 #include "kavel/engine/keys/interpolation.h"
 #include "kavel/engine/math/values.h"
 #include "kavel/mocap/capture.h"
-#include "kavel/mocap/marker_places.h"
+#include "kavel/mocap/markers/marker_places.h"
 #include "platform/host/base/matrix3.h"
 
 namespace kavel {

@@ -1,4 +1,4 @@
-#include "kavel/mocap/marker_exchanges.h"
+#include "kavel/mocap/markers/marker_exchanges.h"
 
 #include <algorithm>
 #include <cmath>
@@ -6,7 +6,7 @@
 #include <utility>
 
 #include "kavel/mocap/capture.h"
-#include "kavel/mocap/marker_places.h"
+#include "kavel/mocap/markers/marker_places.h"
 
 namespace kavel {
 namespace {

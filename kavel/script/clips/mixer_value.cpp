@@ -4,7 +4,7 @@
 #include "kavel/mixer/mixer.h"
 #include "kavel/plugin/interface/master_interface.h"
 #include "kavel/plugin/master/change_notification.h"
-#include "kavel/script/mixer_values.h"
+#include "kavel/script/clips/mixer_values.h"
 #include "kavel/script/resources.h"
 #include "kavel/script/script_errors.h"
 #include "kavel/script/script_names.h"

@@ -1,7 +1,7 @@
 #include <algorithm>
 
 #include "kavel/mixer/mixer.h"
-#include "kavel/script/mixer_values.h"
+#include "kavel/script/clips/mixer_values.h"
 #include "kavel/script/resources.h"
 #include "kavel/script/script_names.h"
 #include "kavel/script/value_properties.h"
@@ -163,7 +163,8 @@ constexpr ClipProperty kHostProperties[] = {
     {&names::tavoMapFile, "string", "Which of its objects moves which of the scene.",
      [](MXclip& c) -> Value* { return new String(c.GetMapFileAsset().FileName()); }, nullptr},
     {&names::velocityBlends, "node_array",
-     "Nodes that move on with the speed of both clips in the transition. Clips of the track that have none of these "
+     "Nodes that move on with the speed of both clips in the transition. Clips of the track that have none "
+     "of these "
      "settings yet take them over once, when the mix is played: change each clip after that.",
      ReadNodes<&MXclip::GetVelocityBlends>,
      [](MXclip& c, Value* v) { c.SetVelocityBlends(NodesArgument(v)); }},

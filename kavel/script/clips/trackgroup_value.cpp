@@ -1,6 +1,6 @@
 #include "kavel/mixer/mixer.h"
 #include "kavel/plugin/master/change_notification.h"
-#include "kavel/script/mixer_values.h"
+#include "kavel/script/clips/mixer_values.h"
 #include "kavel/script/resources.h"
 #include "kavel/script/script_names.h"
 #include "kavel/script/value_properties.h"

@@ -1,4 +1,4 @@
-#include "kavel/mocap/marker_places.h"
+#include "kavel/mocap/markers/marker_places.h"
 
 #include <algorithm>
 #include <utility>

@@ -1,5 +1,5 @@
 // Script values of a motion flow's clips, and of the transitions between them.
-#include "kavel/script/motion_flow_values.h"
+#include "kavel/script/clips/motion_flow_values.h"
 
 #include <algorithm>
 #include <cstring>

@@ -1,5 +1,5 @@
 // The script value of one of a motion flow's scripts: a row of clips.
-#include "kavel/script/motion_flow_values.h"
+#include "kavel/script/clips/motion_flow_values.h"
 
 #include <cstring>
 
