@@ -180,10 +180,9 @@ void ForgetSwingsOfStandingFeet(SkeletonRecord& record) {
             if (keys.records[k].footstepPhase != InAir || !stands(k) ||
                 keys.track->keys[k].posedBy == PosedBy::Animator)
                 continue;
-            const bool wasLifted =
-                keys.records[k - 1].footstepPhase == LiftOff &&
-                footsteps.GetPhaseAt(side, keys.track->keys[k - 1].time) != LiftOff &&
-                keys.track->keys[k - 1].posedBy != PosedBy::Animator;
+            const bool wasLifted = keys.records[k - 1].footstepPhase == LiftOff &&
+                                   footsteps.GetPhaseAt(side, keys.track->keys[k - 1].time) != LiftOff &&
+                                   keys.track->keys[k - 1].posedBy != PosedBy::Animator;
             keys.DeleteKey(k);
             if (wasLifted && k > 1) keys.DeleteKey(--k);
         }

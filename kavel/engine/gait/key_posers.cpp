@@ -72,8 +72,7 @@ bool IsPosedAnew(SkeletonRecord& record, int part, int time) {
 
 void TellPosed(SkeletonRecord& record, int part, int key) {
     SharedList<Key>& keys = GetPartKeyTrack(record, part)->keys;
-    const bool isBetweenFootsteps =
-        !record.freeForm && record.footsteps.IsInFreeFormPeriod(keys[key].time);
+    const bool isBetweenFootsteps = !record.freeForm && record.footsteps.IsInFreeFormPeriod(keys[key].time);
     keys.Set(key, &Key::posedBy,
              record.layerBelow || isBetweenFootsteps ? PosedBy::Unknown : PosedBy::Animator);
 }

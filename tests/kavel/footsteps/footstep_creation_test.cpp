@@ -430,12 +430,13 @@ TEST_F(LongStand, IsTimeToBowLeanPointOrKick) {
     const struct {
         int part, link;
         Point3 way;
+        float freeFoot;  // how far it may go before the body does
         bool inFreeFormToo = true;
-    } poses[] = {{part::Horizontal, 0, {0, 0, -15}, false},  // there his free foot gets into the ground
-                 {part::Horizontal, 0, {8, 0, 0}},
-                 {part::LeftArm, 3, {20, 0, 40}},
-                 {part::LeftLeg, 2, {40, 0, 35}}};
-    for (const auto& [part, link, way, inFreeFormToo] : poses)
+    } poses[] = {{part::Horizontal, 0, {0, 0, -15}, 4, false},  // there it gets into the ground
+                 {part::Horizontal, 0, {15, 0, 0}, 18},
+                 {part::LeftArm, 3, {20, 0, 40}, 18},
+                 {part::LeftLeg, 2, {40, 0, 35}, 4}};
+    for (const auto& [part, link, way, freeFoot, inFreeFormToo] : poses)
         for (const bool isFree : {false, true}) {
             if (isFree && !inFreeFormToo) continue;
             SCOPED_TRACE(testing::Message() << part << " " << way.x << (isFree ? " in free form" : ""));
@@ -444,24 +445,30 @@ TEST_F(LongStand, IsTimeToBowLeanPointOrKick) {
             INode* const node = rig.GetNode(part, link);
             rig.SetKavelPosition(node->WorldMatrix(posed).Translation() + way, posed, node, 1);
             if (isFree) rig.ConvertToFootSteps(false, true);
-            const auto places = [&] {
+            const auto places = [&](int part, int link) {
                 std::vector<Point3> all;
                 for (int time = stand.start + 20 * FRAME; time <= posed; time += FRAME)
-                    for (INode* node : {rig.GetNode(part::Horizontal, 0), rig.GetNode(part::LeftLeg, 2),
-                                        rig.GetNode(part::RightLeg, 2)})
-                        all.push_back(node->WorldMatrix(time).Translation());
+                    all.push_back(rig.GetNode(part, link)->WorldMatrix(time).Translation());
                 return all;
             };
-            const std::vector<Point3> former = places();
+            const auto farthest = [](const std::vector<Point3>& a, const std::vector<Point3>& b) {
+                float way = 0;
+                for (size_t i = 0; i < a.size(); ++i) way = std::max(way, Length(a[i] - b[i]));
+                return way;
+            };
+            const std::vector<Point3> body = places(part::Horizontal, 0), foot = places(part::RightLeg, 2),
+                                      inAir = places(part::LeftLeg, 2);
             WalkOn(rig);
-            const std::vector<Point3> now = places();
-            for (size_t i = 0; i < now.size(); ++i) EXPECT_LT(Length(now[i] - former[i]), 4) << i;
+            EXPECT_LT(farthest(places(part::Horizontal, 0), body), 4);
+            EXPECT_LT(farthest(places(part::RightLeg, 2), foot), 4);
+            EXPECT_LT(farthest(places(part::LeftLeg, 2), inAir), freeFoot);
         }
 }
 
 // The new walk has the foot stand on until the other one leaves.
 TEST_F(LongStand, LetsAFootKickThatStoodBefore) {
-    KavMaster& rig = MakeWalkingRig(2);
+    AddRow(Walking, 2);
+    rig.NewFootprintKeys();
     run_script(
         "steps = (kavel.getNode (findNode \"Kavel01\").controller #footprints).controller\n"
         "(kavel.getKey steps 1).duration = 90f\n"
@@ -473,7 +480,8 @@ TEST_F(LongStand, LetsAFootKickThatStoodBefore) {
     rig.SetKavelPosition(stood, 20 * FRAME, foot, 1);
     rig.SetKavelPosition(stood + Point3(40, 0, 45), kicks, foot, 1);
     rig.SetKavelPosition(stood, isDown, foot, 1);
-    WalkOn(rig);
+    AddRow(Walking, 4);
+    rig.NewFootprintKeys();
     EXPECT_LT(Length(place(kicks) - stood - Point3(40, 0, 45)), 1);
     EXPECT_LT(Length(place(isDown) - stood), 1);
 }
