@@ -301,6 +301,21 @@ TEST_F(WalkingRig, GoesOnAsPosedWhereManyFootstepsGo) {
         EXPECT_LT(Length(after[i] - before[i]), 5) << "frame " << i / 3 << ", node " << i % 3;
 }
 
+// With nothing that holds its feet on the ground.
+TEST_F(WalkingRig, BendsItsKneesWhereItDucksOverAGap) {
+    constexpr int FIRST = 5, LAST = 7;
+    INode* const body = rig.GetNode(part::Horizontal, 0);
+    const int start = Track().EntryOf(FIRST).start, end = Track().EntryOf(LAST + 1).start;
+    const int ducks = start + 7 * FRAME;
+    rig.SetKavelPosition(body->WorldMatrix(ducks).Translation() - Point3(0, 0, 25), ducks, body, 1);
+    Select(FIRST, LAST);
+    DeleteFootsteps(rig, SelectedFootsteps);
+    for (int t = start; t <= end; t += FRAME)
+        for (const int toes : {part::LeftToes, part::RightToes})
+            EXPECT_GT(rig.GetNode(toes, 0)->WorldMatrix(t).Translation().z, -4)
+                << "part " << toes << " at frame " << t / FRAME;
+}
+
 // No time is left for the steps on those that are gone.
 TEST_F(WalkingRig, WalksOnWhereFootstepsMoveIntoAGap) {
     const Point3 gap = ToHostPoint(Track().positions[3]) - ToHostPoint(Track().positions[5]);

@@ -3,12 +3,15 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <iterator>
+#include <map>
 #include <vector>
 
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/legs/leg_generation.h"
 #include "kavel/engine/gait/legs/leg_key_timing.h"
 #include "kavel/engine/gait/legs/stairs_under_swing.h"
+#include "kavel/engine/gait/walks_in_air.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"
@@ -318,7 +321,7 @@ class WayBetweenPoses {
     int End() const { return last; }
     bool IsWithin(const Interval& edited) const {
         return last < int(list.records.size()) && TimeOf(first) <= edited.End() &&
-               TimeOf(last) >= edited.Start() && LeadsToPose() &&
+               TimeOf(last) >= edited.Start() && IsOverGround() &&
                VisitFreeFormPeriods(record.footsteps, [this](const FreeFormPeriod& period) {
                    return std::max(TimeOf(first), period.start) < std::min(TimeOf(last), period.end);
                });
@@ -339,10 +342,14 @@ class WayBetweenPoses {
 
   private:
     int TimeOf(int key) const { return list.track->keys[key].time; }
-    // Without a pose nobody knows where the foot should go. Who kneels has his feet where he planted them.
     bool LeadsToPose() const {
-        const LimbKeyRecord &from = list.records[first], &to = list.records[last];
-        return (from.footstepPhase == InAir || to.footstepPhase == InAir) && !(IsHeld(from) && IsHeld(to));
+        return list.records[first].footstepPhase == InAir || list.records[last].footstepPhase == InAir;
+    }
+    // Who kneels has his feet where he planted them. Without a pose of the leg nobody knows where the foot of
+    // somebody who dives should go.
+    bool IsOverGround() const {
+        if (LeadsToPose()) return !(IsHeld(list.records[first]) && IsHeld(list.records[last]));
+        return GoesOnAsInGait(record, TimeOf(first), TimeOf(last));
     }
     bool IsFree(int time) const { return record.footsteps.IsInFreeFormPeriod(time); }
     bool IsEnd(int key) const {
@@ -359,67 +366,83 @@ class WayBetweenPoses {
     }
     // Keyed for nothing but to be lifted there.
     bool OnlyLifts(int key) const {
-        constexpr float kNear = 0.01f;  // in leg lengths
+        constexpr float kNear = 0.002f;  // in leg lengths
         if (list.track->keys[key].posedBy != PosedBy::Gait || !IsFree(TimeOf(key))) return false;
         const Point &from = list.records[key - 1].keyedPosition, &to = list.records[key + 1].keyedPosition;
         const Vec way = to - from, own = list.records[key].keyedPosition - from;
         const double part = std::clamp(Dot(own, way) / std::max(Dot(way, way), 1e-9), 0.0, 1.0);
         return Distance(own, way * float(part)) < kNear;
     }
-    // All at once, where the foot would be without them: one after the other they would take it up and down.
+    // How much too low the foot is at a time, as far as the leg can lift it.
+    float MissingHeight(int time, float depthBefore, float depthBehind) {
+        constexpr float kMostFolded = 0.3f, kAboveHip = 0.1f;  // in leg lengths
+        if (!IsFree(time)) return 0;
+        // It may come down to the deeper one as it likes.
+        const float part = float(time - TimeOf(first)) / float(TimeOf(last) - TimeOf(first));
+        const float toHigher = depthBefore < depthBehind ? 1 - part : part;
+        const float allowed = std::lerp(std::max(depthBefore, depthBehind),
+                                        std::min(depthBefore, depthBehind), toHigher * toHigher);
+        const float height = DepthOfFoot(record, side, time) - allowed;
+        if (height <= 0) return 0;
+        // Who dives has his hip down there, too. No knee bends so far that the foot comes up to it.
+        const Point lifted = leg.hand.worldMatrix.origin + Vec{0, height, 0};
+        const bool reaches = Distance(lifted, leg.baseWorld.origin) >= kMostFolded * leg.totalLength &&
+                             lifted.y <= leg.baseWorld.origin.y + kAboveHip * leg.totalLength;
+        return reaches ? height : 0;
+    }
+    // Where the foot would be deepest without them, and again where it still would be with these.
     void InsertKeysOverGround() {
-        constexpr int kApart = 6 * kGaitFrame, kMost = 6;
-        constexpr float kVisible = 0.02f, kClearance = 0.01f;  // in leg lengths
-        constexpr float kMostFolded = 0.3f, kAboveHip = 0.1f;
+        constexpr int kMost = 8, kMostSamples = 120;
+        constexpr float kClearance = 0.01f;  // in leg lengths
         const int from = TimeOf(first), to = TimeOf(last);
-        const int apart = std::max(RoundToFrame(kApart), (to - from) / kMost);
+        // Between the many keys of a gait the body may duck. Beside a pose the foot would turn in a moment.
+        const int apart = LeadsToPose() ? std::max(RoundToFrame(6 * kGaitFrame), (to - from) / kMost)
+                                        : std::max(KavGetTicksPerFrame(), (to - from) / kMostSamples);
+        const float visible = (LeadsToPose() ? 0.02f : 0.05f) * leg.totalLength;
         const float depthBefore = std::max(DepthOfFoot(record, side, from), 0.0f);
         const float depthBehind = std::max(DepthOfFoot(record, side, to), 0.0f);
-        struct Lift {
-            int time;
-            Vec way;
-        };
-        std::vector<Lift> lifts;
-        std::vector<LimbKeyRecord> added;
-        std::vector<int> times;
-        const auto look = [&](int time) {
-            if (!IsFree(time)) return false;
-            // It may come down to the deeper one as it likes.
-            const float part = float(time - from) / float(to - from);
-            const float toHigher = depthBefore < depthBehind ? 1 - part : part;
-            const float allowed = std::lerp(std::max(depthBefore, depthBehind),
-                                            std::min(depthBefore, depthBehind), toHigher * toHigher);
-            const float depth = DepthOfFoot(record, side, time) - allowed;
-            if (depth <= kVisible * leg.totalLength) return false;
-            // Who dives has his hip down there, too. No knee bends so far that the foot comes up to it.
-            const Vec way = {0, depth + kClearance * leg.totalLength, 0};
-            const Point lifted = leg.hand.worldMatrix.origin + way;
-            if (Distance(lifted, leg.baseWorld.origin) < kMostFolded * leg.totalLength ||
-                lifted.y > leg.baseWorld.origin.y + kAboveHip * leg.totalLength)
-                return false;
-            lifts.push_back({time, way});
-            return true;
-        };
+        std::map<int, float> missing, lifts;
         for (int k = first; k < last; ++k) {
-            if (k > first) look(TimeOf(k));
             const int gap = TimeOf(k + 1) - TimeOf(k), parts = gap / apart;
             for (int i = 1; i < parts; ++i) {
                 const int time = RoundToFrame(TimeOf(k) + gap * i / parts);
-                if (!look(time)) continue;
-                PoseFreeLeg(record, leg, time);
-                added.push_back(leg.current);
-                times.push_back(time);
+                missing[time] = MissingHeight(time, depthBefore, depthBehind);
             }
+            const float height = k > first ? MissingHeight(TimeOf(k), depthBefore, depthBehind) : 0;
+            lifts[TimeOf(k)] = height > visible ? height + kClearance * leg.totalLength : 0;
         }
-        list.InsertKeysAtTimes(added, times);
-        last += int(added.size());
+        lifts[to] = 0;
+        std::vector<int> times;
+        while (int(times.size()) < kMost) {
+            int deepest = -1;
+            float most = visible;
+            for (const auto& [time, height] : missing) {
+                const auto after = lifts.lower_bound(time), before = std::prev(after);
+                const float part = float(time - before->first) / float(after->first - before->first);
+                const float lacks = height - std::lerp(before->second, after->second, part);
+                if (lacks <= most) continue;
+                most = lacks;
+                deepest = time;
+            }
+            if (deepest < 0) break;
+            lifts[deepest] = missing[deepest] + kClearance * leg.totalLength;
+            times.push_back(deepest);
+        }
+        std::ranges::sort(times);
+        std::vector<LimbKeyRecord> added;
         for (const int time : times) {
-            const int key = list.track->FindKeyAtOrBeforeTime(time);
+            PoseFreeLeg(record, leg, time);
+            added.push_back(leg.current);
+        }
+        for (std::size_t i = 0; i < times.size(); ++i, ++last) {
+            list.InsertKeyAtTime(added[i], times[i]);
+            const int key = list.track->FindKeyAtOrBeforeTime(times[i]);
             list.track->keys.Edit(key).posedBy = PosedBy::Gait;
             StoreLegKeyBetweenOthers(record, side, key);
         }
-        for (const Lift& lift : lifts)
-            MoveSwingingFoot(record, side, list.track->FindKeyAtOrBeforeTime(lift.time), lift.way);
+        for (int k = first + 1; k < last; ++k)
+            if (const float height = lifts[TimeOf(k)]; height > 0)
+                MoveSwingingFoot(record, side, k, {0, height, 0});
     }
 
     SkeletonRecord& record;
