@@ -133,6 +133,20 @@ TEST_F(WalkingRig, FliesAgainBetweenDeletedFootstepsThatArePutBack) {
     ExpectScaled(SeenMotion(rig, 0, 120), before, 1, 3);
 }
 
+// While they are gone she flies high over the gap, and the foot with her: far from where it lands again.
+TEST_F(WalkingRig, KicksAgainBetweenDeletedFootstepsThatArePutBack) {
+    constexpr int FIRST = 4, LAST = 5;
+    const FootprintTrack footsteps = Track();
+    INode* foot = rig.GetNode(footsteps.sides[FIRST] ? part::LeftLeg : part::RightLeg, 2);
+    const int swing = (footsteps.EntryOf(FIRST).End() + footsteps.EntryOf(FIRST + 2).start) / 2;
+    const Point3 kick = rig.GetKavelPosition(swing, foot) + Point3(10, 0, 50);
+    rig.SetKavelPosition(kick, swing, foot, true);
+    Select(FIRST, LAST);
+    DeleteFootsteps(rig, SelectedFootsteps);
+    PutBack(rig, footsteps, FIRST, LAST);
+    EXPECT_LT(Length(rig.GetKavelPosition(swing, foot) - kick), 2);
+}
+
 // As she comes down on the first one, and over it. She goes along with footsteps that come to lie elsewhere.
 TEST_F(WalkingRig, DucksAndLeansAgainOverDeletedFootstepsThatArePutBack) {
     constexpr int FIRST = 5;
