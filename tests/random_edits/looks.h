@@ -309,10 +309,15 @@ inline void ExamineFiles(const Scene& scene) {
         const bool hasClipsOfOtherRate =
             (master.sources.moflow->NumSnippets() > 0 || master.modes.mixerMode) &&
             GetTicksPerFrame() != TICKS_PER_SECOND / USUAL_RATE;  // they fit it when read again
+        const bool hasChangedClips =
+            std::ranges::any_of(master.sources.moflow->Clips(), [](const auto& clip) {
+                return clip->motion &&
+                       clip->motion->clipEdited;  // their files lack that, as the user is told
+            });
         const bool showsOther =
             master.modes.ownMotion || master.sources.moflow->editing;  // saved is its own motion
-        return isAnchored || showsOther || hasClipsOfOtherRate || ShowsEditedPose(master) ||
-               master.evaluation.presentPose;
+        return isAnchored || showsOther || hasClipsOfOtherRate || hasChangedClips ||
+               ShowsEditedPose(master) || master.evaluation.presentPose;
     });
     if (Wants("8 panel opened")) {
         Stage("panel closed and opened");

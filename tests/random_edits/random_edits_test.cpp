@@ -174,6 +174,9 @@ void Play(const Lines& lines, bool examineAll, bool atEnd) noexcept {
         const bool isCounted = !std::regex_search(line, changesSteps);
         if (!isCounted) outcome.undone = 0;
         const int steps = isCounted ? int(theHold.StepsMade() - made) : 0;
+        // Footsteps are edited while their panel is open, which undo doesn't bring back.
+        const bool hasLeftMode =
+            editedFootsteps && !IsEditingFootsteps() && !GetCOREInterface()->MotionShown();
         Stage("a look at the scene after it");
         if (isLast || examineAll) {  // of the edit that left it so, not of each one after that
             if (!wasHolding && theHold.Holding() && Wants("1 step stays open"))
@@ -224,7 +227,7 @@ void Play(const Lines& lines, bool examineAll, bool atEnd) noexcept {
                     if (!other.empty()) Tell("3 other rig", label, name + ": " + other);
                 }
             }
-            Examine(label, before, after, steps, outcome.undone, edited);
+            Examine(label, before, after, hasLeftMode ? 0 : steps, outcome.undone, edited);
         }
         // Undo and redo of several steps lead to what was there
         place += outcome.undone ? -outcome.undone : steps;
@@ -233,7 +236,7 @@ void Play(const Lines& lines, bool examineAll, bool atEnd) noexcept {
                 history[size_t(place)] ? Compare(*history[size_t(place)], after) : "";
             if (!difference.empty() && Wants("1 several steps") && (examineAll || isLast))
                 Tell("1 several steps", label, difference);
-        } else if (outcome.undone || !isCounted ||
+        } else if (outcome.undone || !isCounted || hasLeftMode ||
                    label == "rate" ||  // the frames that are looked at are at other times
                    (!steps && !Compare(before, after).empty())) {
             history.clear();

@@ -592,6 +592,13 @@ TEST_F(ChosenGaits, StandAndSwingWhereTheyOnceDidNot) {
          "closeGap ada 13 4", "ada.figureMode = true; ada.ankleAttach = 0.6; ada.figureMode = false"},
         {"ada = (kavel.createNew 250 0 [0, 0, 0]).controller", "addRow ada #walk 6 0.53 0.53 0",
          "addRow ada #walk 7 -0.26 -0.26 0", "makeMotion ada", "fall ada 34f 80", "step ada 10 turn 0 0 34"},
+        {"ada = (kavel.createNew 180 0 [0, 0, 0] toes:1 toeLinks:1).controller",
+         "addRow ada #run 7 1.31 1.31 0", "addRow ada #walk 5 0.86 0.86 0",
+         "delete (kavel.getKey (stepsOf ada) 1)", "makeMotion ada", "reload ada", "closeGap ada 4 4"},
+        {"ada = (kavel.createNew 250 -35 [0, 0, 0]).controller", "addRow ada #run 5 1.5 1.5 -6.25",
+         "addStep ada 0 27.5", "addStep ada 0 75", "addStep ada 0 27.5", "addStep ada 0 75",
+         "addRow ada #run 5 1.65 1.65 0", "makeMotion ada", "bendPath ada 2 4 10", "reload ada",
+         "closeGap ada 3 4"},
     };
     for (const Lines& row : rows) {
         SCOPED_TRACE(row[1] + " ... " + row.back());

@@ -235,7 +235,7 @@ void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch,
     ForEachMovingList(scratch, record, record,
                       [&](auto& next, const auto& keys) { keepOwn(next, keys, time); });
     for (int i = 0; i < 2 && hadMotion; ++i)
-        KeepOwnLegKeys(scratch.legs[i].keys, record.legs[i], {range, footsteps}, i);
+        KeepOwnLegKeys(scratch.legs[i].keys, record.legs[i].keys, {range, footsteps}, i);
     KeepAppendages(scratch, record);
     BeginWithFormerArms(record, scratch, keepOwn, time);
     ForgetSwingsOfStandingFeet(record);

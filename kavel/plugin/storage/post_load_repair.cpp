@@ -47,6 +47,7 @@
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/storage/scene_storage.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/transforms/held_keys.h"
 #include "kavel/plugin/transforms/node_object_scales.h"
 #include "kavel/ui/motion_panel.h"
 #include "kavel/workbench/workbench_rigs.h"
@@ -253,7 +254,8 @@ void RigRepair::MoveIKObjectsToFirstLinks() {
 // A rig may be saved without what it holds or looks at.
 void RigRepair::LetGoOfMissingNodes() {
     for (int id : followers)
-        if (!(id == part::Head ? master.ik.headTarget : GetIKObject(master, id))) LetGoOfFollowedNode(master, id);
+        if (!(id == part::Head ? master.ik.headTarget : GetIKObject(master, id)))
+            LetGoOfFollowedNode(master, id);
 }
 
 void RigRepair::RepairTipControllers() {
@@ -366,6 +368,8 @@ void KavelPostLoad::ShowModes(KavMaster& rig) const {
     if (showsFigure) EnterSavedFigureMode(rig);
     if (showsMix) EnterMixerMode(rig, false);
     hasExtraTracksInAnyMode ? rig.SetEnableSubAnims(true) : SwitchSubAnimsForModes(rig);
+    if (rig.modes.motionFlowMode || rig.modes.mixerMode)  // the clips' files may have changed since
+        for (KavMaster* holding : CollectRigsThatHoldOn(rig)) LetHeldKeysWait(*holding);
     FitViewToRange(editor);
 }
 

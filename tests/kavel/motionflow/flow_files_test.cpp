@@ -5,9 +5,12 @@
 #include <iterator>
 #include <sstream>
 
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/transforms/held_keys.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/files/assets.h"
@@ -196,6 +199,30 @@ TEST_F(FlowFiles, OpenWithARigOfItsSizeThatAnotherOneHoldsOnTo) {
     const SeenMotion wanted(rig, 0, 30);
     ASSERT_TRUE(core->SaveScene(scene.c_str()) && core->OpenScene(scene.c_str()));
     ExpectScaled(SeenMotion(*CollectSceneRigs().front(), 0, 30), wanted, 1, 0.05f);
+}
+
+// The hand is bent for where the clip takes what it holds.
+TEST_F(FlowFiles, MayHaveChangedSinceASceneWasSavedWithARigThatHoldsOn) {
+    Use(MakeWalkingRig());
+    const std::string walk = FilePath("walk.kav"), scene = FilePath("held.scene");
+    Run("path = \"" + walk +
+        "\"; kavel.saveKavFile com path; kavel.clearAllAnimation com\n"
+        "other = (kavel.createNew 120 0 [60, 40, 0]).controller; hand = kavel.getNode com #larm link:4\n"
+        "hand.selected = true; com.osObject = kavel.getNode other #rleg link:3; hand.selected = false\n"
+        "for t in #[0f, 60f] { within animate:true time:t { kavel.setPlantedKey hand } }\n"
+        "flow = other.motionFlow; flow.activeScript = addScript flow \"walk\"\n"
+        "addSnippet flow.activeScript (newSnippet flow path [10, 20])\n"
+        "computeAnimation flow; other.motionMode = true");
+    ASSERT_TRUE(core->SaveScene(scene.c_str()));
+    Run("kavel.saveKavFile com path");
+    ASSERT_TRUE(core->OpenScene(scene.c_str()));
+    KavMaster& holding = *CollectSceneRigs().front();
+    holding.GetNode(part::LeftArm, 3)->WorldMatrix(0);  // shown
+    const auto& keys = GetLimbRecordOfPart(*holding.records.record, part::LeftArm)->keys.records;
+    const auto shown = keys;
+    UpdateAllIKObjectKeys(holding);
+    for (size_t k = 0; k < keys.size(); ++k)
+        EXPECT_LT(Distance(keys[k].endPosition, shown[k].endPosition), 0.05f) << k;
 }
 
 // In these a value may stand behind a word, on its line.
