@@ -7,6 +7,7 @@
 #include "kavel/engine/editing/merged_keys.h"
 #include "kavel/engine/editing/merged_leg_keys.h"
 #include "kavel/engine/editing/paired_key_lists.h"
+#include "kavel/engine/editing/posed_body.h"
 #include "kavel/engine/editing/poses_over_footsteps.h"
 #include "kavel/engine/editing/poses_within_reach.h"
 #include "kavel/engine/gait/footstep_com_keys.h"
@@ -258,7 +259,9 @@ void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch,
         first = std::min(first, step);
     }
     footsteps.activeSteps.SetAll();
+    const PosedBody posed(record);
     JoinBesidePoses(record.horizontalKeys, footsteps, going, INT_MAX);
+    posed.FollowFootsteps(record);
     if (poses) reached.Keep(record);
     UpdateFootstepMotion(record, first, footsteps.count - 1);
     RenewLostSwings(record);

@@ -536,6 +536,35 @@ TEST_F(Footsteps, BehindDeletedOnesAreReachedUpright) {
         }
 }
 
+// It leaps ahead of its feet, and lands on them.
+TEST_F(Footsteps, BehindALeapLeaveTheBodyOverTheFeetThatItLandsOn) {
+    run_script(R"(
+com = (findNode "Kavel01").controller
+feet = #[kavel.getNode com #lleg link:3, kavel.getNode com #rleg link:3]
+function pose frame body foot {
+    within animate:true time:frame {
+        kavel.setTransform com.rootNode #pos [body[1], 0, body[2]] true
+        for i in range 1 2 {
+            kavel.setTransform feet[i] #pos [foot[1], 24 - 16 * i, foot[2]] true
+            if foot[2] < 10 { kavel.setSlidingKey feet[i] } else { kavel.setFreeKey feet[i] }
+        }
+    }
+}
+pose 0f [0, 90] [0, 9.4]
+pose 40f [50, 70] [0, 9.4]
+pose 55f [60, 70] [30, 40]
+pose 70f [60, 90] [60, 9.4]
+pose 90f [60, 90] [60, 9.4]
+kavel.convertToFootSteps com)");
+    ASSERT_EQ(Track().count, 4);
+    AddRow(Walking, 2);
+    rig.NewFootprintKeys();
+    const auto place = [this](int part, int link) {
+        return rig.GetNode(part, link)->WorldMatrix(Track().EntryOf(2).start).Translation();
+    };
+    EXPECT_LT(std::abs(place(part::Horizontal, 0).x - place(part::LeftLeg, 2).x), 5);
+}
+
 // Two are deleted, and the body flies on over the gap. From the ones beside it to the new ones it only runs.
 TEST_F(Footsteps, ArePutBackIntoARunThatGoesOnAsItDid) {
     constexpr int FRAME = 160, FIRST = 5, SECOND = 6;
