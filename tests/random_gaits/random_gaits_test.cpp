@@ -952,6 +952,44 @@ TEST_F(ChosenGaits, KickAsPosedWhereOtherFootstepsMove) {
     }
 }
 
+// A motion file doesn't tell who posed its keys. However little they lie beside the gait, poses stay in it.
+TEST_F(ChosenGaits, KeepSmallPosesOfLoadedMotions) {
+    const char* const poses[] = {
+        "n = kavel.getNode ada #rleg link:3; p = n.position; kavel.setTransform n #pos [p[1], p[2], p[3] + "
+        "2.5] true",
+        "n = kavel.getNode ada #rtoes link:1; q = kavel.getTransform n #rotation; c = 0.9659; s = 0.2588\n"
+        "kavel.setTransform n #rotation (quat (c * q[1] + s * q[3]) (c * q[2] - s * q[4]) (c * q[3] - s * "
+        "q[1]) "
+        "(c * q[4] + s * q[2])) true",
+        "n = kavel.getNode ada #vertical; p = kavel.getTransform n #pos\n"
+        "kavel.setTransform n #pos [p[1], p[2] + 3, p[3]] true",
+    };
+    const std::pair<const char*, int> edits[] = {{"closeGap ada 3 2", 69}, {"insertSteps ada 3 2", 129}};
+    // Of the foot beside the body, its toes and the body.
+    const auto placesAfter = [](const std::string& pose, const std::string& edit, int frame) {
+        Play({"ada = (kavel.createNew 180 0 [0, 0, 0] toes:1 toeLinks:1).controller",
+              "addRow ada #walk 12 0.7 0.7 0", "makeMotion ada",
+              "within animate:true time:99f { " + pose + " }", "reload ada", edit},
+             "");
+        EvaluatePosture(*Record(), frame * GetTicksPerFrame(), 1);
+        RunForwardKinematics(*Record(), true);
+        const HandFootRecord& foot = Record()->legs[0].hand;
+        const Vec body = Record()->comMatrix.origin;
+        return std::array{foot.worldMatrix.origin - body, Vec(foot.digits[0].linkEnd.x) * 10, body};
+    };
+    for (const auto& [edit, frame] : edits) {
+        const std::array plain = placesAfter("1", edit, frame);
+        for (const std::string pose : poses) {
+            SCOPED_TRACE(pose + "; " + edit);
+            const std::array posed = placesAfter(pose, edit, frame);
+            double farthest = 0;
+            for (std::size_t i = 0; i < plain.size(); ++i)
+                farthest = std::max<double>(farthest, Distance(posed[i], plain[i]));
+            EXPECT_GT(farthest, 2);
+        }
+    }
+}
+
 // Where a figure falls, keys may hold its feet on the ground. Copied along with footsteps they hold them
 // there.
 TEST_F(ChosenGaits, HoldFeetWhereTheirCopyFalls) {
