@@ -608,6 +608,8 @@ TEST_F(ChosenGaits, StandAndSwingWhereTheyOnceDidNot) {
         {"rate 25", "ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #walk 5 -0.51 -0.51 0",
          "addRow ada #walk 7 0.89 0.89 -11.7", "bendPath ada 1 20 -14", "makeMotion ada", "fall ada 55f 27",
          "step ada 11 start 3", "reshape ada #[#pelvis] 1 1 1 1.29", "step ada 11 time -1"},
+        {"ada = (kavel.createNew 180 -35 [0, 0, 0]).controller", "addRow ada #walk 3 0.9 0.9 0",
+         "makeMotion ada", "fall ada 26f 45", "step ada 3 time 4"},
     };
     for (const Lines& row : rows) {
         SCOPED_TRACE(row[1] + " ... " + row.back());
