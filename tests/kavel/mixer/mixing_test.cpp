@@ -141,7 +141,7 @@ TEST_F(Mixing, ATailThatItsFileLacksSwaysAsTheFigureCarriesIt) {
         KavMaster& rig = MakeRig({.tailLinks = 3});
         MXtrack& track = AddTrack(*rig.sources.mixer, kLayerTrack);
         const auto add = [&](Added when) {
-            if (when == added) EXPECT_TRUE(track.AppendClip(path.c_str(), 1, 0));
+            EXPECT_TRUE(when != added || track.AppendClip(path.c_str(), 1, 0));
         };
         add(Before);
         EnterFigureMode(rig);
