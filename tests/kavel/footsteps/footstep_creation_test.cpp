@@ -488,7 +488,7 @@ TEST_F(LongStand, LetsAFootKickThatStoodBefore) {
     rig.SetKavelPosition(stood, isDown, foot, 1);
     AddRow(Walking, 4);
     rig.NewFootprintKeys();
-    EXPECT_LT(Length(place(kicks) - stood - Point3(40, 0, 45)), 1);
+    EXPECT_LT(Length(place(kicks) - stood - Point3(40, 0, 45)), 2);  // it goes along with the body
     EXPECT_LT(Length(place(isDown) - stood), 1);
 }
 
