@@ -383,6 +383,7 @@ void FollowRetimedSteps(SkeletonRecord& record) {
         if (!record.verticalKeys.track->keys[key].footstepLocked) record.verticalKeys.DeleteKey(key);
     }
     BuildAirbornePeriods(record);
+    LowerFeetOverGaps(record, 0, record.motionEndFrame);
     const KeyedStretches keyed(record);
     UpdateLegKeysFromFootsteps(record, 0, record.motionEndFrame);
     keyed.Restore(record);
@@ -433,6 +434,7 @@ void FollowLegKeys(SkeletonRecord& record, const FootstepSearchSettings& search,
 
     // The gait is another one: find the footsteps in the motion that the keys give by themselves. A foot that
     // comes down at another time does so in its place, not where the body has got to by then.
+    if (!force) LowerFeetOverGaps(record, 0, record.motionEndFrame);  // else that was done before the edit
     track.Clear();
     track.allFreeForm = record.freeForm = 1;
     KeepFeetOnGround(record);
