@@ -10,6 +10,7 @@
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_keys.h"
 #include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/legs/leg_footstep_fitting.h"
@@ -118,6 +119,7 @@ void StandOnNewFootsteps(SkeletonRecord& record) {
     FootprintTrack& track = record.footsteps;
     KeyLegsWhereTheyStand(record);
     record.freeForm = track.allFreeForm = 0;
+    ForgetPosersBesideFootsteps(record);
     StampFootstepPhasesIntoKeys(record, track, false);
     for (VerticalKeyRecord& key : record.verticalKeys.records.EditAll()) key.dynamicsBlend = 0;
     ClearHorizontalKeyMarks(record.horizontalKeys);

@@ -592,6 +592,13 @@ TEST_F(ChosenGaits, StandAndSwingWhereTheyOnceDidNot) {
          "closeGap ada 13 4", "ada.figureMode = true; ada.ankleAttach = 0.6; ada.figureMode = false"},
         {"ada = (kavel.createNew 250 0 [0, 0, 0]).controller", "addRow ada #walk 6 0.53 0.53 0",
          "addRow ada #walk 7 -0.26 -0.26 0", "makeMotion ada", "fall ada 34f 80", "step ada 10 turn 0 0 34"},
+        {"ada = (kavel.createNew 180 0 [0, 0, 0] toes:1 toeLinks:1).controller",
+         "addRow ada #run 7 1.31 1.31 0", "addRow ada #walk 5 0.86 0.86 0",
+         "delete (kavel.getKey (stepsOf ada) 1)", "makeMotion ada", "reload ada", "closeGap ada 4 4"},
+        {"ada = (kavel.createNew 250 -35 [0, 0, 0]).controller", "addRow ada #run 5 1.5 1.5 -6.25",
+         "addStep ada 0 27.5", "addStep ada 0 75", "addStep ada 0 27.5", "addStep ada 0 75",
+         "addRow ada #run 5 1.65 1.65 0", "makeMotion ada", "bendPath ada 2 4 10", "reload ada",
+         "closeGap ada 3 4"},
     };
     for (const Lines& row : rows) {
         SCOPED_TRACE(row[1] + " ... " + row.back());
@@ -942,6 +949,44 @@ TEST_F(ChosenGaits, KickAsPosedWhereOtherFootstepsMove) {
         const double near = 0.1 * Record()->legs[0].totalLength;
         EXPECT_NEAR(after.y, before.y, near);
         EXPECT_NEAR(after.z, before.z, near);
+    }
+}
+
+// A motion file doesn't tell who posed its keys. However little they lie beside the gait, poses stay in it.
+TEST_F(ChosenGaits, KeepSmallPosesOfLoadedMotions) {
+    const char* const poses[] = {
+        "n = kavel.getNode ada #rleg link:3; p = n.position; kavel.setTransform n #pos [p[1], p[2], p[3] + "
+        "2.5] true",
+        "n = kavel.getNode ada #rtoes link:1; q = kavel.getTransform n #rotation; c = 0.9659; s = 0.2588\n"
+        "kavel.setTransform n #rotation (quat (c * q[1] + s * q[3]) (c * q[2] - s * q[4]) (c * q[3] - s * "
+        "q[1]) "
+        "(c * q[4] + s * q[2])) true",
+        "n = kavel.getNode ada #vertical; p = kavel.getTransform n #pos\n"
+        "kavel.setTransform n #pos [p[1], p[2] + 3, p[3]] true",
+    };
+    const std::pair<const char*, int> edits[] = {{"closeGap ada 3 2", 69}, {"insertSteps ada 3 2", 129}};
+    // Of the foot beside the body, its toes and the body.
+    const auto placesAfter = [](const std::string& pose, const std::string& edit, int frame) {
+        Play({"ada = (kavel.createNew 180 0 [0, 0, 0] toes:1 toeLinks:1).controller",
+              "addRow ada #walk 12 0.7 0.7 0", "makeMotion ada",
+              "within animate:true time:99f { " + pose + " }", "reload ada", edit},
+             "");
+        EvaluatePosture(*Record(), frame * GetTicksPerFrame(), 1);
+        RunForwardKinematics(*Record(), true);
+        const HandFootRecord& foot = Record()->legs[0].hand;
+        const Vec body = Record()->comMatrix.origin;
+        return std::array{foot.worldMatrix.origin - body, Vec(foot.digits[0].linkEnd.x) * 10, body};
+    };
+    for (const auto& [edit, frame] : edits) {
+        const std::array plain = placesAfter("1", edit, frame);
+        for (const std::string pose : poses) {
+            SCOPED_TRACE(pose + "; " + edit);
+            const std::array posed = placesAfter(pose, edit, frame);
+            double farthest = 0;
+            for (std::size_t i = 0; i < plain.size(); ++i)
+                farthest = std::max<double>(farthest, Distance(posed[i], plain[i]));
+            EXPECT_GT(farthest, 2);
+        }
     }
 }
 

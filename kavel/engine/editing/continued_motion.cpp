@@ -7,6 +7,7 @@
 #include "kavel/engine/editing/merged_keys.h"
 #include "kavel/engine/editing/merged_leg_keys.h"
 #include "kavel/engine/editing/paired_key_lists.h"
+#include "kavel/engine/editing/posed_body.h"
 #include "kavel/engine/editing/poses_over_footsteps.h"
 #include "kavel/engine/editing/poses_within_reach.h"
 #include "kavel/engine/gait/footstep_com_keys.h"
@@ -85,8 +86,6 @@ void LandAsPosed(VerticalKeyList& list, const VerticalKeyList& source, int landi
     list.InsertKeyAtTime(key, landing);
 }
 
-constexpr int kFootAfterBody = 5 * kGaitFrame;
-
 // After a long stand the foot that is in the air goes on when the body does.
 void ReplaceMotionFromTime(SkeletonRecord& destination, const SkeletonRecord& source, int time,
                            int endOfStand) {
@@ -101,7 +100,7 @@ void ReplaceMotionFromTime(SkeletonRecord& destination, const SkeletonRecord& so
     for (int i = 0; i < 2; ++i) {
         if (endOfStand >= time && destination.footsteps.GetPhaseAt(i, endOfStand) == InAir) {
             // Without the next key of its way it would leave at once.
-            const int left = endOfStand + kFootAfterBody;
+            const int left = endOfStand + kAfterStand;
             ReplaceKeysFromTime(destination.legs[i].keys, source.legs[i].keys, left, left);
             continue;
         }
@@ -179,8 +178,11 @@ void ForgetSwingsOfStandingFeet(SkeletonRecord& record) {
             return footsteps.GetPhaseAt(side, keys.track->keys[k].time) < InAir;
         };
         for (int k = int(keys.records.size()) - 1; k > 0; --k) {
-            if (keys.records[k].footstepPhase != InAir || !stands(k)) continue;
+            if (keys.records[k].footstepPhase != InAir || !stands(k) ||
+                keys.track->keys[k].posedBy == PosedBy::Animator)
+                continue;
             const bool wasLifted = keys.records[k - 1].footstepPhase == LiftOff &&
+                                   footsteps.GetPhaseAt(side, keys.track->keys[k - 1].time) != LiftOff &&
                                    keys.track->keys[k - 1].posedBy != PosedBy::Animator;
             keys.DeleteKey(k);
             if (wasLifted && k > 1) keys.DeleteKey(--k);
@@ -235,7 +237,7 @@ void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch,
     ForEachMovingList(scratch, record, record,
                       [&](auto& next, const auto& keys) { keepOwn(next, keys, time); });
     for (int i = 0; i < 2 && hadMotion; ++i)
-        KeepOwnLegKeys(scratch.legs[i].keys, record.legs[i], {range, footsteps}, i);
+        KeepOwnLegKeys(scratch.legs[i].keys, record.legs[i].keys, {range, footsteps}, i);
     KeepAppendages(scratch, record);
     BeginWithFormerArms(record, scratch, keepOwn, time);
     ForgetSwingsOfStandingFeet(record);
@@ -248,7 +250,7 @@ void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch,
     ReplaceMotionFromTime(record, scratch, time, endOfStand);
     footsteps.Rebuild();
     UpdateKeyFootstepPhases(record);  // the foot may stand longer than it did when they were set
-    KeepUnfinishedSwings(record, endOfStand < time ? time : endOfStand + kFootAfterBody);
+    KeepUnfinishedSwings(record, endOfStand < time ? time : endOfStand + kAfterStand);
     BuildAirbornePeriods(record);
     int first = footsteps.count;
     for (int side = 0; side < 2; ++side) {
@@ -257,7 +259,9 @@ void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch,
         first = std::min(first, step);
     }
     footsteps.activeSteps.SetAll();
+    const PosedBody posed(record);
     JoinBesidePoses(record.horizontalKeys, footsteps, going, INT_MAX);
+    posed.FollowFootsteps(record);
     if (poses) reached.Keep(record);
     UpdateFootstepMotion(record, first, footsteps.count - 1);
     RenewLostSwings(record);

@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "kavel/engine/editing/merged_keys.h"
-#include "kavel/engine/math/vectors.h"
 #include "kavel/engine/rig/footstep_phases.h"
 
 namespace kavel {
@@ -107,29 +106,25 @@ void KeepPosesOnFootsteps(LimbKeyList& out, const LimbKeyList& former, const New
 }
 
 // On its way a foot may kick, or step over something. Where it leaves its footstep at another time now, or
-// comes to another one, it needs time to come there.
-void KeepPosesInAir(LimbKeyList& out, const LimbRecord& leg, const NewRange& range, int side) {
-    constexpr float kFastest = 0.2f;  // in a thirtieth of a second, in leg lengths
+// comes to another one, it needs a moment to come there. However far that is: it goes along with the body.
+void KeepPosesInAir(LimbKeyList& out, const LimbKeyList& former, const NewRange& range, int side) {
     const StepList& steps = range.footsteps.sideLists[side];
-    const LimbKeyList& former = leg.keys;
     const SharedList<Key>& keys = former.track->keys;
     const auto nextStep = [&](int k) {
         return std::ranges::find_if(steps, [&](const StepEntry& step) { return step.start > keys[k].time; });
     };
-    const auto hasTime = [&](int k, const StepEntry& step, int time) {
+    const auto hasTime = [&](int k, int time) {
         const int same = former.track->FindKeyAtOrBeforeTime(time);
         if (keys[same].time == time && former.records[same].footstepPhase != InAir) return true;
-        const Vec way = Vec(range.footsteps.positions[step.step] - former.records[k].ikTarget);
-        const float frames = float(std::abs(time - keys[k].time)) / kGaitFrame;
-        return Length(way) < kFastest * frames * leg.totalLength;
+        return std::abs(time - keys[k].time) >= kBeside;
     };
     const auto isKept = [&](int k) {
         if (keys[k].posedBy != PosedBy::Animator || former.records[k].footstepPhase != InAir ||
             !range.Contains(keys[k].time) || StandsOrLeavesAt(steps, keys[k].time))
             return false;
         const auto next = nextStep(k);
-        return (next == steps.begin() || hasTime(k, next[-1], next[-1].End())) &&
-               (next == steps.end() || hasTime(k, *next, next->start));
+        return (next == steps.begin() || hasTime(k, next[-1].End())) &&
+               (next == steps.end() || hasTime(k, next->start));
     };
     for (int first = 0; first < int(keys.size()); ++first) {
         if (!isKept(first)) continue;
@@ -156,10 +151,9 @@ bool StandsAtEnd(const std::vector<GaitTransition>& transitions, int side) {
 
 }  // namespace
 
-void MergeLegKeys(LimbKeyList& out, const LimbRecord& leg, const LimbKeyList& regenerated,
+void MergeLegKeys(LimbKeyList& out, const LimbKeyList& former, const LimbKeyList& regenerated,
                   const NewRange& range, int side) {
     constexpr float kAsFar = 0.3f;  // of the way
-    const LimbKeyList& former = leg.keys;
     MergeKeys(out, former, regenerated, range);
     // With no key on its way, also in free form, a foot would stay on the footstep that it leaves.
     for (int i = 0; i < int(regenerated.records.size()); ++i) {
@@ -194,11 +188,11 @@ void MergeLegKeys(LimbKeyList& out, const LimbRecord& leg, const LimbKeyList& re
         out.records.Edit(i) = former.records[same];
         out.track->keys.Set(i, &Key::posedBy, former.track->keys[same].posedBy);
     }
-    KeepPosesInAir(out, leg, range, side);
+    KeepPosesInAir(out, former, range, side);
 }
 
-void KeepOwnLegKeys(LimbKeyList& out, const LimbRecord& former, const NewRange& range, int side) {
-    KeepPosesOnFootsteps(out, former.keys, range);
+void KeepOwnLegKeys(LimbKeyList& out, const LimbKeyList& former, const NewRange& range, int side) {
+    KeepPosesOnFootsteps(out, former, range);
     KeepPosesInAir(out, former, range, side);
 }
 

@@ -5,16 +5,15 @@ namespace kavel {
 
 struct FootprintTrack;
 struct LimbKeyList;
-struct LimbRecord;
 struct NewRange;
 
 // Where the leg swings, the animator's pose stays: the one that it had as far on its way. Swings that a new
 // footstep made of one lead elsewhere, and are new.
-void MergeLegKeys(LimbKeyList& out, const LimbRecord& former, const LimbKeyList& regenerated,
+void MergeLegKeys(LimbKeyList& out, const LimbKeyList& former, const LimbKeyList& regenerated,
                   const NewRange& range, int side);
 
 // What the animator had a foot do, on its way or where it stands, stays as long as it still is there.
-void KeepOwnLegKeys(LimbKeyList& out, const LimbRecord& former, const NewRange& range, int side);
+void KeepOwnLegKeys(LimbKeyList& out, const LimbKeyList& former, const NewRange& range, int side);
 
 // A foot that went on at the end and stands there now doesn't roll up over its toes any more.
 void StandStill(LimbKeyList& out, const LimbKeyList& regenerated, const FootprintTrack& footsteps, int side);

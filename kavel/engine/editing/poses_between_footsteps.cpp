@@ -96,13 +96,14 @@ bool IsInAir(const FootprintTrack& footsteps, int time) {
 }
 
 // Over footsteps that were deleted arms go on swinging, and the back goes on turning, as long as there is
-// time for it. What an animator had them do there goes with the gap, unless that is a single pose; in a jump
-// that gets quicker it stays.
+// time for it. What an animator had them do there goes with the gap, unless that is a single pose with time
+// for the ways from his last one and on to the next; in a jump that gets quicker it stays.
 void DropSwingsWithoutTime(SkeletonRecord& record, const Interval& flight, int length, bool isPosed) {
     constexpr int kShortestSwing = 7 * kGaitFrame;
     const bool wasGap = isPosed || (length == 0 && flight.Length() >= 2 * kShortestPose);
     const bool isClosed = wasGap && length < kShortestPose;
     const GaitPoses gait(record);
+    const RetimedFootsteps retimed(record.footsteps);
     const auto drop = [&](auto& list) {
         const int first = list.track->FindKeyAfterTime(flight.Start());
         const int next = list.track->FindKeyAtOrAfterTime(flight.End());
@@ -110,56 +111,20 @@ void DropSwingsWithoutTime(SkeletonRecord& record, const Interval& flight, int l
         const auto isOwn = [&](int k) {
             return IsOwn(list.track->keys[k], [&] { return !gait.Include(list.records[k]); });
         };
+        const SharedList<Key>& keys = list.track->keys;
         int poses = 0;
         for (int k = first; k < next; ++k) poses += isOwn(k);
+        const auto hasTimeForPose = [&] {
+            if (first == 0 || next == int(keys.size()) || !isOwn(first - 1) || !isOwn(next)) return true;
+            return retimed.TimeOf(keys[next].time) - retimed.TimeOf(keys[first - 1].time) >= kShortestSwing;
+        };
+        const bool losePoses = isClosed && (poses > 1 || !hasTimeForPose());
         for (int k = next - 1; k >= first; --k)
-            if (!isOwn(k) || (isClosed && poses > 1)) list.DeleteKey(k);
+            if (!isOwn(k) || losePoses) list.DeleteKey(k);
     };
     for (LimbRecord& arm : record.Arms()) VisitIfKeyed(arm.keys, drop);
     VisitIfKeyed(record.spine.keys, drop);
     VisitIfKeyed(record.headKeys, drop);
-}
-
-// Whether a flight that gets shorter was left by footsteps that are gone: it lasted longer than all others,
-// or nobody flies there any more. Footsteps that pass each other leave a moment for a while.
-bool IsClosingGap(const std::vector<GaitTransition>& former, int flight, int left) {
-    constexpr int kMoment = 7 * kGaitFrame;
-    const auto length = [&](int i) {
-        return i + 1 < int(former.size()) && former[i].support == 0 ? former[i + 1].time - former[i].time : 0;
-    };
-    if (length(flight) < kMoment) return false;
-    for (int i = 0; left > 0 && i < int(former.size()); ++i)
-        if (i != flight && length(i) >= length(flight)) return false;
-    return true;
-}
-
-// Who is posed in a gap that closes, or beside it, needs his time for the way there, and back: arms and back
-// no longer swing a moment before or after. Where an animator wanted that it stays.
-void LeaveWaysToPoses(SkeletonRecord& record, const Interval& gap) {
-    constexpr int kWay = 3 * kGaitFrame;
-    const GaitPoses gait(record);
-    const RetimedFootsteps retimed(record.footsteps);
-    const auto leave = [&](auto& list) {
-        const SharedList<Key>& keys = list.track->keys;
-        const auto isOwn = [&](int k) {
-            return IsOwn(keys[k], [&] { return !gait.Include(list.records[k]); });
-        };
-        const auto loseTime = [&](int k, int next) {
-            const int was = keys[next].time - keys[k].time;
-            const int is = retimed.TimeOf(keys[next].time) - retimed.TimeOf(keys[k].time);
-            return is < kWay && kWay <= was;
-        };
-        const auto isSwing = [&](int k) { return k > 0 && k + 1 < int(keys.size()) && !isOwn(k); };
-        for (int k = list.track->FindKeyAtOrBeforeTime(gap.End() + kWay);
-             k > 0 && keys[k].time > gap.Start() - kWay; --k) {
-            if (!isOwn(k)) continue;
-            while (isSwing(k + 1) && loseTime(k, k + 1)) list.DeleteKey(k + 1);
-            for (; isSwing(k - 1) && loseTime(k - 1, k); --k) list.DeleteKey(k - 1);
-        }
-    };
-    for (LimbRecord& arm : record.Arms()) VisitIfKeyed(arm.keys, leave);
-    VisitIfKeyed(record.spine.keys, leave);
-    VisitIfKeyed(record.headKeys, leave);
 }
 
 // All that is posed in a time is played in each part that is left of it. It begins and ends as fast as it did
@@ -267,9 +232,6 @@ void DropPosesWithoutTime(SkeletonRecord& record) {
     if (adaptLocks[AdaptLockTime]) return;
     const std::vector<GaitTransition>& former = record.footsteps.savedTransitions;
     const std::vector<int> times = GetTransitionTimes(record.footsteps);
-    // All that lies behind a gap comes nearer. Single footsteps may be moved there and back.
-    const bool endsEarlier =
-        !times.empty() && times.back() != kGoneTransition && times.back() < former.back().time;
     for (int i = 0; i + 1 < int(former.size()); ++i) {
         if (former[i].support != 0 || times[i] == kGoneTransition || times[i + 1] == kGoneTransition)
             continue;
@@ -282,10 +244,7 @@ void DropPosesWithoutTime(SkeletonRecord& record) {
         };
         const int timeInAir = IsInAir(record.footsteps, times[i] + length / 2) ? length : 0;
         const bool isGap = std::ranges::any_of(record.legs, isPosed);
-        if (timeInAir < posed.End() - posed.Start()) {
-            DropSwingsWithoutTime(record, posed, timeInAir, isGap);
-            if (endsEarlier && IsClosingGap(former, i, timeInAir)) LeaveWaysToPoses(record, posed);
-        }
+        if (timeInAir < posed.End() - posed.Start()) DropSwingsWithoutTime(record, posed, timeInAir, isGap);
         if (2 * length >= posed.End() - posed.Start() || !isGap) continue;
         const int shortest = LiesWithin(record.turnKeys, posed) ? GetTimeToLieDown(posed) / 2 : kShortestPose;
         const auto drop = [&posed](auto& list) {

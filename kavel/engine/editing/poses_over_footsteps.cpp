@@ -8,6 +8,7 @@
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/all_key_lists.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/leg_length.h"
@@ -68,16 +69,13 @@ std::vector<KeyRow> FindPoses(const List& list, const std::vector<float>& distan
     return rows;
 }
 
-// The last thing that the animator has a foot do in the air.
-int GetEndOfKicks(const SkeletonRecord& record, int motionEnd) {
+// The last thing that the animator has any part do.
+int GetEndOfActing(const SkeletonRecord& record, int motionEnd) {
     int end = -1;
-    for (const LimbRecord& leg : record.legs)
-        for (int k = 0; k < int(leg.keys.records.size()); ++k) {
-            const Key& key = leg.keys.track->keys[k];
-            if (key.posedBy == PosedBy::Animator && leg.keys.records[k].footstepPhase == InAir &&
-                key.time <= motionEnd)
-                end = std::max(end, key.time);
-        }
+    ForEachKeyList(record, [&](const auto& list) {
+        for (const Key& key : list.track->keys)
+            if (key.posedBy == PosedBy::Animator && key.time <= motionEnd) end = std::max(end, key.time);
+    });
     return end;
 }
 
@@ -94,13 +92,8 @@ int FindEndOfStand(const FootprintTrack& footsteps, int time, int posed) {
     return posed - stand > kLongStand ? std::min(posed, next - kSwing) : -1;
 }
 
-template <typename List>
-void Insert(List& next, const List& former, const KeyRow& row, int start) {
-    const int from = std::max(former.track->keys[row.first].time - kLeadOver, start - 1);
-    const int to = former.track->keys[row.last].time + kLeadOver;
-    for (int i = int(next.records.size()) - 1; i >= 0; --i)
-        if (from < next.track->keys[i].time && next.track->keys[i].time < to) next.DeleteKey(i);
-    for (int k = row.first; k <= row.last; ++k) InsertKeyOf(next, former, k);
+bool IsOnGround(const FootprintTrack& footsteps, int time) {
+    return footsteps.GetPhaseAt(0, time) == OnGround || footsteps.GetPhaseAt(1, time) == OnGround;
 }
 
 }  // namespace
@@ -141,7 +134,7 @@ PosesOverFootsteps::PosesOverFootsteps(const SkeletonRecord& record, const Forme
         return end <= motionEnd ? end : -1;
     };
     const int placed = getEnd(path, places),
-              posed = std::max({placed, getEnd(vertical, heights), GetEndOfKicks(record, motionEnd)});
+              posed = std::max({placed, getEnd(vertical, heights), GetEndOfActing(record, motionEnd)});
     standEnd = std::max(standEnd, FindEndOfStand(record.footsteps, time, posed));
     placesEnd = std::max(standEnd, placed);
     if (standEnd < time) return;
@@ -160,7 +153,19 @@ PosesOverFootsteps::PosesOverFootsteps(const SkeletonRecord& record, const Forme
 
 void PosesOverFootsteps::Keep(SkeletonRecord& next, SkeletonRecord& record) const {
     constexpr float kStill = 50;  // tension: nobody swings back before he goes on
-    for (const KeyRow& row : heights) Insert(next.verticalKeys, record.verticalKeys, row, start);
+    const auto insert = [&](auto& list, const auto& former, const KeyRow& row, int after) {
+        const int first = former.track->keys[row.first].time, last = former.track->keys[row.last].time;
+        const auto isOnStand = [&](int time) {
+            return first <= standEnd && time < last + after && IsOnGround(record.footsteps, time);
+        };
+        for (int i = int(list.records.size()) - 1; i >= 0; --i) {
+            const int time = list.track->keys[i].time;
+            const bool isBeside = first - kLeadOver < time && time < last + kLeadOver;
+            if (time >= start && (isBeside || isOnStand(time))) list.DeleteKey(i);
+        }
+        for (int k = row.first; k <= row.last; ++k) InsertKeyOf(list, former, k);
+    };
+    for (const KeyRow& row : heights) insert(next.verticalKeys, record.verticalKeys, row, 0);
     HorizontalKeyList path;
     path.Assign(record.horizontalKeys);
     std::vector<KeyRow> rows = places;
@@ -185,7 +190,8 @@ void PosesOverFootsteps::Keep(SkeletonRecord& next, SkeletonRecord& record) cons
                                     GetLegLength(record), gait.turnKeys);
         path.track->keys.Edit(last).tcb.tension = kStill;
     }
-    for (const KeyRow& row : rows) Insert(next.horizontalKeys, path, row, start);
+    // In the middle of a long footstep its gait has the body over it. Who stands there needn't go back.
+    for (const KeyRow& row : rows) insert(next.horizontalKeys, path, row, kAfterStand);
 }
 
 }  // namespace kavel

@@ -10,6 +10,9 @@ namespace kavel {
 
 struct SkeletonRecord;
 
+// So long nobody hurries on from where he acted.
+constexpr int kAfterStand = 10 * kGaitFrame;
+
 class PosesOverFootsteps {
   public:
     // Of a rig that gets new motion from a time on.

@@ -205,7 +205,7 @@ void MergeBodyAndLegsInRange(SkeletonRecord& out, const SkeletonRecord& record,
         LimbKeyList& keys = out.legs[i].keys;
         if (takesAll) {
             const FootstepChangeRange own = WithWholeStands(out.changeRange, record.footsteps.sideLists[i]);
-            MergeLegKeys(keys, record.legs[i], regenerated.legs[i].keys, {own, record.footsteps}, i);
+            MergeLegKeys(keys, record.legs[i].keys, regenerated.legs[i].keys, {own, record.footsteps}, i);
         } else {
             keys.Assign(record.legs[i].keys);
             StandStill(keys, regenerated.legs[i].keys, record.footsteps, i);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <climits>
 #include <cmath>
+#include <set>
 #include <type_traits>
 #include <utility>
 #include <vector>
@@ -37,12 +38,87 @@ bool IsPosedInRetimedStride(const KeyTrack& track, const FootprintTrack& footste
 // those of the body's way anew.
 enum class KeysOfTransitions { Merge, Stay };
 
+// Keys of the gait around poses that somebody keyed, before and after footsteps got other times.
+struct KeysAroundPoses {
+    int last, next;
+    Interval was, is;
+
+    // The ways to the poses last as long as they did, and what is between them gets longer or shorter. The
+    // way back leads to where the pose was.
+    int TimeOf(int formerTime, const RetimedFootsteps& retimed, const RetimedFootsteps& back) const {
+        constexpr int kWay = 5 * kGaitFrame;
+        const int way = std::min(kWay, int(std::min(was.Length(), is.Length()) / 3));
+        const int since = formerTime - was.Start(), left = was.End() - formerTime;
+        if (since <= way || is.Length() == was.Length()) return is.Start() + since;
+        if (left <= way) return is.End() - left;
+        const auto betweenWays = [way](const Interval& time) { return double(time.Length() - 2 * way); };
+        if (is.Length() < was.Length()) {
+            const int first = retimed.TimeOf(was.Start() + way), end = retimed.TimeOf(was.End() - way);
+            const double part = double(retimed.TimeOf(formerTime) - first) / std::max(end - first, 1);
+            return is.Start() + way + int(std::lround(part * betweenWays(is)));
+        }
+        const int first = back.TimeOf(is.Start() + way), end = back.TimeOf(is.End() - way);
+        return retimed.TimeOf(first + (since - way) / betweenWays(was) * (end - first));
+    }
+
+    // Where a gap between footsteps closes.
+    bool LoseTimeToSwing(const FootprintTrack& footsteps) const {
+        const auto fliesBetween = [this](const GaitTransition& transition) {
+            return transition.support == 0 && was.Start() <= transition.time && transition.time < was.End();
+        };
+        return is.Length() < kShortestSwing && was.Length() >= kShortestSwing &&
+               std::ranges::any_of(footsteps.savedTransitions, fliesBetween);
+    }
+
+    static constexpr int kShortestSwing = 7 * kGaitFrame;
+};
+
+std::vector<KeysAroundPoses> FindKeysAroundPoses(const SharedList<Key>& keys,
+                                                 const std::vector<int>& formerTimes) {
+    std::vector<KeysAroundPoses> found;
+    for (int last = 0, next = 0; next < int(keys.size()); ++next) {
+        if (keys[next].posedBy != PosedBy::Gait) continue;
+        if (next - last > 1 && keys[last].posedBy == PosedBy::Gait)
+            found.push_back(
+                {last, next, {formerTimes[last], formerTimes[next]}, {keys[last].time, keys[next].time}});
+        last = next;
+    }
+    return found;
+}
+
+// Arms, back and head need their time for the ways between a pose and the keys of the gait around it. Without
+// time to swing from one of these to the next it is the pose that stays.
+template <typename List>
+void KeepWaysToPoses(List& list, const std::vector<int>& formerTimes, const FootprintTrack& footsteps,
+                     const RetimedFootsteps& retimed) {
+    constexpr int kRounding = 2;
+    const SharedList<Key>& keys = list.track->keys;
+    const RetimedFootsteps back = retimed.Back();
+    std::set<int> withoutTime;
+    for (const KeysAroundPoses& around : FindKeysAroundPoses(keys, formerTimes)) {
+        for (int k = around.last + 1; k < around.next; ++k)
+            if (const int time = around.TimeOf(formerTimes[k], retimed, back);
+                std::abs(time - keys[k].time) > kRounding)
+                list.track->SetKeyTime(k, time);
+        if (!around.LoseTimeToSwing(footsteps)) continue;
+        const auto isBeside = [&](int k, int pose) {
+            return 2 * std::abs(keys[k].time - keys[pose].time) < KeysAroundPoses::kShortestSwing;
+        };
+        if (around.last > 0 && isBeside(around.last, around.last + 1)) withoutTime.insert(around.last);
+        if (around.next + 1 < int(keys.size()) && isBeside(around.next, around.next - 1))
+            withoutTime.insert(around.next);
+    }
+    for (auto k = withoutTime.rbegin(); k != withoutTime.rend(); ++k) list.DeleteKey(*k);
+}
+
 template <typename List>
 void ApplyKeyFootstepPhasesToTrack(List& list, const FootprintTrack& footsteps, const std::vector<int>& times,
                                    const RetimedFootsteps& retimed, const NewTimes& newTimes,
                                    KeysOfTransitions merged) {
     const int count = int(times.size());
     const bool isPosed = newTimes && IsPosedInRetimedStride(*list.track, footsteps, times);
+    std::vector<int> formerTimes;
+    for (const Key& key : list.track->keys) formerTimes.push_back(key.time);
     for (int i = 0; i < list.track->GetNumKeys(); ++i) {
         const Key& key = list.track->keys[i];
         const int index = key.footstepIndex;
@@ -65,6 +141,10 @@ void ApplyKeyFootstepPhasesToTrack(List& list, const FootprintTrack& footsteps, 
         else
             list.track->SetKeyTime(i, retimed.TimeOf(former.time + offset));
     }
+    constexpr bool isUpperBody = std::is_same_v<List, LimbKeyList> || std::is_same_v<List, HeadKeyList> ||
+                                 std::is_same_v<List, ChainKeyList>;
+    if constexpr (isUpperBody)
+        if (!isPosed && !adaptLocks[AdaptLockTime]) KeepWaysToPoses(list, formerTimes, footsteps, retimed);
     list.PutKeysInOrder();
 }
 

@@ -343,20 +343,39 @@ class KeyedStretches {
 };
 
 // The body leaves the ground for a flight and lands with its feet, as high as it did: a gait's keys that stay
-// at these moments go along with them.
+// at these moments go along with them, and so do those between two of them. One that would pass a key that
+// stays does so, too, with those beside it.
 void FlyWithRetimedSteps(SkeletonRecord& record) {
     const RetimedFootsteps retimed(record.footsteps);
     VerticalKeyList& list = record.verticalKeys;
-    const auto goesAlong = [](const Key& key) { return key.footstepLocked && key.posedBy == PosedBy::Gait; };
-    std::vector<int> others;
-    for (const Key& key : list.track->keys)
-        if (!goesAlong(key)) others.push_back(key.time);
-    for (int i = 0; i < list.track->GetNumKeys(); ++i) {
-        const Key& key = list.track->keys[i];
-        const int time = RoundToFrame(retimed.TimeOf(key.time));
-        if (goesAlong(key) && !std::ranges::binary_search(others, time)) list.track->SetKeyTime(i, time);
+    const SharedList<Key>& keys = list.track->keys;
+    const int count = int(keys.size());
+    std::vector<bool> goesAlong(count);
+    std::vector<int> times;
+    for (int k = 0, first = count; k < count; ++k) {
+        times.push_back(keys[k].time);
+        if (keys[k].posedBy != PosedBy::Gait) first = count;
+        if (keys[k].posedBy != PosedBy::Gait || !keys[k].footstepLocked) continue;
+        for (first = std::min(first, k); first < k; ++first) goesAlong[first] = true;
+        goesAlong[k] = true;
     }
-    list.PutKeysInOrder();
+    for (int k = 0; k < count; ++k)
+        if (goesAlong[k]) times[k] = retimed.TimeOf(keys[k].time);
+    const auto stay = [&](int key) {
+        const auto isBetween = [&](int k) {
+            return k >= 0 && k < count && goesAlong[k] && !keys[k].footstepLocked;
+        };
+        int first = key, last = key;
+        while (isBetween(first - 1)) --first;
+        while (isBetween(last + 1)) ++last;
+        for (int k = first; k <= last; ++k) times[k] = keys[k].time, goesAlong[k] = false;
+    };
+    for (int k = 1; k < count;) {
+        const bool passes = goesAlong[k - 1] != goesAlong[k] && times[k - 1] >= times[k];
+        if (passes) stay(goesAlong[k] ? k : k - 1);
+        k = passes ? 1 : k + 1;
+    }
+    for (int k = 0; k < count; ++k) list.track->SetKeyTime(k, times[k]);
     list.DeleteInvalidKeys(0, INT_MAX, false);
 }
 

@@ -8,6 +8,7 @@
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/all_key_lists.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -56,7 +57,7 @@ bool IsRecorded(const KeyTrack& track, int key) {
 bool IsPosedAnew(SkeletonRecord& record, int part, int time) {
     constexpr float kSamePlace = 0.005f;
     constexpr double kSameTurn = 0.04;
-    if (record.layerBelow || record.freeForm) return true;
+    if (record.layerBelow) return true;
     if (generatingFootstepMotion || GetPartKeyTrack(record, part)->keys.empty()) return false;
     SkeletonRecord& posed = GetWorkRecord(WorkRecord::PosedPart);
     CopyStructureAndPosture(posed, record, true);
@@ -71,8 +72,18 @@ bool IsPosedAnew(SkeletonRecord& record, int part, int time) {
 
 void TellPosed(SkeletonRecord& record, int part, int key) {
     SharedList<Key>& keys = GetPartKeyTrack(record, part)->keys;
-    const bool isFree = record.layerBelow || record.freeForm || IsFreeFormAtTime(record, keys[key].time);
-    keys.Set(key, &Key::posedBy, isFree ? PosedBy::Unknown : PosedBy::Animator);
+    const bool isBetweenFootsteps = !record.freeForm && record.footsteps.IsInFreeFormPeriod(keys[key].time);
+    keys.Set(key, &Key::posedBy,
+             record.layerBelow || isBetweenFootsteps ? PosedBy::Unknown : PosedBy::Animator);
+}
+
+void ForgetPosersBesideFootsteps(SkeletonRecord& record) {
+    const FootprintTrack& footsteps = record.footsteps;
+    ForEachKeyList(record, [&](auto& list) {
+        for (Key& key : list.track->keys.EditAll())
+            if (footsteps.IsInFreeFormPeriod(key.time) || key.time > footsteps.GetEndTime())
+                key.posedBy = PosedBy::Unknown;
+    });
 }
 
 }  // namespace kavel

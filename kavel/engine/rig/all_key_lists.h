@@ -5,19 +5,19 @@
 
 namespace kavel {
 
-template <typename Action>
-void ForEachKeyList(SkeletonRecord& record, const Action& action) {
+template <typename Record, typename Action>
+void ForEachKeyList(Record& record, const Action& action) {
     action(record.horizontalKeys);
     action(record.turnKeys);
     action(record.verticalKeys);
     action(record.pelvisKeys);
     action(record.headKeys);
-    for (ChainRecord* chain : {&record.spine, &record.tail, &record.ponytails[0], &record.ponytails[1]})
+    for (auto* chain : {&record.spine, &record.tail, &record.ponytails[0], &record.ponytails[1]})
         action(chain->keys);
     for (const auto& xtra : record.xtras) action(xtra->keys);
-    for (LimbRecord& leg : record.legs) action(leg.keys);
-    for (LimbRecord& arm : record.arms) action(arm.keys);
-    for (PropRecord& prop : record.props) action(prop.keys);
+    for (auto& leg : record.legs) action(leg.keys);
+    for (auto& arm : record.arms) action(arm.keys);
+    for (auto& prop : record.props) action(prop.keys);
 }
 
 }  // namespace kavel

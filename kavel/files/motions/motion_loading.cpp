@@ -8,6 +8,7 @@
 
 #include "kavel/copypaste/layer_commands.h"
 #include "kavel/copypaste/retargeting.h"
+#include "kavel/engine/editing/recognised_gait.h"
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/keys/file_reading.h"
@@ -580,6 +581,7 @@ bool LoadMotion(KavMaster& master, const char* path, const MotionLoad& load) {
         if (file) retargeted = FindRetargetedLimbs(master, *file);
         for (SkeletonRecord& layer : LayersAbove(base)) RetargetAgain(master, layer, retargeted);
     }
+    if (load.layer <= 0) RecogniseGait(base);
     return true;
 }
 

@@ -299,8 +299,9 @@ void RigSnapshot::RestoreTo(KavMaster& master) const {
     if (shown && showsOther) CopyAllLayers(*records.record, *shown->current);
     for (size_t i = 0; i < mixPlaces.size(); ++i) *master.sources.mixer->Places()[i] = mixPlaces[i];
     master.sources.mixer->dirty = 1;  // what no track drives follows the rig's own motion
-    // The clip takes its own when its edit begins again.
-    *master.evaluation.postMatrices = hiddenDimensions && !showsOther ? *hiddenDimensions : *ownDimensions;
+    // A clip takes its own when its edit begins again, which may have been before this or comes after it.
+    GetOwnLinkDimensions(master) = hiddenDimensions ? *hiddenDimensions : *ownDimensions;
+    if (shown && showsOther) *master.evaluation.postMatrices = *ownDimensions;
     records.savedPlacement = savedPlacement;
     master.sources.moflow->ownPosture = ownPosture;
     master.sources.moflow->ForgetOwnStart();

@@ -424,30 +424,66 @@ class LongStand : public Footsteps {
     int posed = 0;
 };
 
-// Until then neither the body nor the other foot is on its way to the next footstep.
-TEST_F(LongStand, IsTimeToBowOrKick) {
+// Until then neither the body nor the other foot is on its way to the next footstep, whether the pose was
+// keyed on footsteps or before there were any.
+TEST_F(LongStand, IsTimeToBowLeanPointOrKick) {
     const struct {
         int part, link;
         Point3 way;
-    } poses[] = {{part::Horizontal, 0, {0, 0, -15}}, {part::LeftLeg, 2, {40, 0, 35}}};
-    for (const auto& [part, link, way] : poses) {
-        SCOPED_TRACE(part);
-        KavMaster& rig = MakeStandingRig();
-        INode* const node = rig.GetNode(part, link);
-        rig.SetKavelPosition(node->WorldMatrix(posed).Translation() + way, posed, node, 1);
-        const auto places = [&] {
-            std::vector<Point3> all;
-            for (int time = stand.start + 20 * FRAME; time <= posed; time += FRAME)
-                for (INode* node : {rig.GetNode(part::Horizontal, 0), rig.GetNode(part::LeftLeg, 2),
-                                    rig.GetNode(part::RightLeg, 2)})
-                    all.push_back(node->WorldMatrix(time).Translation());
-            return all;
-        };
-        const std::vector<Point3> former = places();
-        WalkOn(rig);
-        const std::vector<Point3> now = places();
-        for (size_t i = 0; i < now.size(); ++i) EXPECT_LT(Length(now[i] - former[i]), 4) << i;
-    }
+        float freeFoot;  // how far it may go before the body does
+        bool inFreeFormToo = true;
+    } poses[] = {{part::Horizontal, 0, {0, 0, -15}, 4, false},  // there it gets into the ground
+                 {part::Horizontal, 0, {15, 0, 0}, 18},
+                 {part::LeftArm, 3, {20, 0, 40}, 18},
+                 {part::LeftLeg, 2, {40, 0, 35}, 4}};
+    for (const auto& [part, link, way, freeFoot, inFreeFormToo] : poses)
+        for (const bool isFree : {false, true}) {
+            if (isFree && !inFreeFormToo) continue;
+            SCOPED_TRACE(testing::Message() << part << " " << way.x << (isFree ? " in free form" : ""));
+            KavMaster& rig = MakeStandingRig();
+            if (isFree) rig.ConvertToFreeForm(false);
+            INode* const node = rig.GetNode(part, link);
+            rig.SetKavelPosition(node->WorldMatrix(posed).Translation() + way, posed, node, 1);
+            if (isFree) rig.ConvertToFootSteps(false, true);
+            const auto places = [&](int part, int link) {
+                std::vector<Point3> all;
+                for (int time = stand.start + 20 * FRAME; time <= posed; time += FRAME)
+                    all.push_back(rig.GetNode(part, link)->WorldMatrix(time).Translation());
+                return all;
+            };
+            const auto farthest = [](const std::vector<Point3>& a, const std::vector<Point3>& b) {
+                float way = 0;
+                for (size_t i = 0; i < a.size(); ++i) way = std::max(way, Length(a[i] - b[i]));
+                return way;
+            };
+            const std::vector<Point3> body = places(part::Horizontal, 0), foot = places(part::RightLeg, 2),
+                                      inAir = places(part::LeftLeg, 2);
+            WalkOn(rig);
+            EXPECT_LT(farthest(places(part::Horizontal, 0), body), 4);
+            EXPECT_LT(farthest(places(part::RightLeg, 2), foot), 4);
+            EXPECT_LT(farthest(places(part::LeftLeg, 2), inAir), freeFoot);
+        }
+}
+
+// The new walk has the foot stand on until the other one leaves.
+TEST_F(LongStand, LetsAFootKickThatStoodBefore) {
+    AddRow(Walking, 2);
+    rig.NewFootprintKeys();
+    run_script(
+        "steps = (kavel.getNode (findNode \"Kavel01\").controller #footprints).controller\n"
+        "(kavel.getKey steps 1).duration = 90f\n"
+        "(kavel.getKey steps 2).duration = 20f");
+    INode* const foot = rig.GetNode(part::RightLeg, 2);
+    const int kicks = 35 * FRAME, isDown = 60 * FRAME;
+    const auto place = [&](int time) { return foot->WorldMatrix(time).Translation(); };
+    const Point3 stood = place(0);
+    rig.SetKavelPosition(stood, 20 * FRAME, foot, 1);
+    rig.SetKavelPosition(stood + Point3(40, 0, 45), kicks, foot, 1);
+    rig.SetKavelPosition(stood, isDown, foot, 1);
+    AddRow(Walking, 4);
+    rig.NewFootprintKeys();
+    EXPECT_LT(Length(place(kicks) - stood - Point3(40, 0, 45)), 1);
+    EXPECT_LT(Length(place(isDown) - stood), 1);
 }
 
 TEST_F(LongStand, LeavesEveryPartAsPosed) {
@@ -498,6 +534,35 @@ TEST_F(Footsteps, BehindDeletedOnesAreReachedUpright) {
                 EXPECT_GT(rig.GetNode(part::Horizontal, 0)->WorldMatrix(time).Translation().z / leg, BENT)
                     << first << " then " << next << " at frame " << time / FRAME;
         }
+}
+
+// It leaps ahead of its feet, and lands on them.
+TEST_F(Footsteps, BehindALeapLeaveTheBodyOverTheFeetThatItLandsOn) {
+    run_script(R"(
+com = (findNode "Kavel01").controller
+feet = #[kavel.getNode com #lleg link:3, kavel.getNode com #rleg link:3]
+function pose frame body foot {
+    within animate:true time:frame {
+        kavel.setTransform com.rootNode #pos [body[1], 0, body[2]] true
+        for i in range 1 2 {
+            kavel.setTransform feet[i] #pos [foot[1], 24 - 16 * i, foot[2]] true
+            if foot[2] < 10 { kavel.setSlidingKey feet[i] } else { kavel.setFreeKey feet[i] }
+        }
+    }
+}
+pose 0f [0, 90] [0, 9.4]
+pose 40f [50, 70] [0, 9.4]
+pose 55f [60, 70] [30, 40]
+pose 70f [60, 90] [60, 9.4]
+pose 90f [60, 90] [60, 9.4]
+kavel.convertToFootSteps com)");
+    ASSERT_EQ(Track().count, 4);
+    AddRow(Walking, 2);
+    rig.NewFootprintKeys();
+    const auto place = [this](int part, int link) {
+        return rig.GetNode(part, link)->WorldMatrix(Track().EntryOf(2).start).Translation();
+    };
+    EXPECT_LT(std::abs(place(part::Horizontal, 0).x - place(part::LeftLeg, 2).x), 5);
 }
 
 // Two are deleted, and the body flies on over the gap. From the ones beside it to the new ones it only runs.

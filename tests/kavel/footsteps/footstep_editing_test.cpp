@@ -405,17 +405,20 @@ TEST_F(WalkingRig, ShowsItsPosesAgainOnceFootstepsAreBackInTime) {
         return places;
     };
     const std::vector<Point3> posed = getHands();
-    for (const int footstep : {2, 3, 4, 5})
-        for (const int frames : {3, 8, -8}) {
-            SCOPED_TRACE(footstep * 100 + frames);
-            for (const int way : {frames, -frames}) {
-                Select(footstep, footstep);
-                HostUser::DragKeys(&Control(), {way * FRAME});
-            }
-            const std::vector<Point3> now = getHands();
-            for (std::size_t i = 0; i < posed.size(); ++i)
-                EXPECT_LT(Length(now[i] - posed[i]), 5) << "frame " << 30 + i;
+    const auto moveThereAndBack = [&](int first, int last, int frames) {
+        SCOPED_TRACE(first * 100 + frames);
+        for (const int way : {frames, -frames}) {
+            Select(first, last);
+            HostUser::DragKeys(&Control(), {way * FRAME});
         }
+        const std::vector<Point3> now = getHands();
+        for (std::size_t i = 0; i < posed.size(); ++i)
+            EXPECT_LT(Length(now[i] - posed[i]), 5) << "frame " << 30 + i;
+    };
+    for (const int footstep : {2, 3, 4, 5}) {
+        for (const int frames : {3, 8, -8}) moveThereAndBack(footstep, footstep, frames);
+        moveThereAndBack(footstep, Track().count - 1, 15);
+    }
 }
 
 // Without a moment on both feet, stairs are climbed in leaps.

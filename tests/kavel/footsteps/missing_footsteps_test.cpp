@@ -133,6 +133,20 @@ TEST_F(WalkingRig, FliesAgainBetweenDeletedFootstepsThatArePutBack) {
     ExpectScaled(SeenMotion(rig, 0, 120), before, 1, 3);
 }
 
+// While they are gone she flies high over the gap, and the foot with her: far from where it lands again.
+TEST_F(WalkingRig, KicksAgainBetweenDeletedFootstepsThatArePutBack) {
+    constexpr int FIRST = 4, LAST = 5;
+    const FootprintTrack footsteps = Track();
+    INode* foot = rig.GetNode(footsteps.sides[FIRST] ? part::LeftLeg : part::RightLeg, 2);
+    const int swing = (footsteps.EntryOf(FIRST).End() + footsteps.EntryOf(FIRST + 2).start) / 2;
+    const Point3 kick = rig.GetKavelPosition(swing, foot) + Point3(10, 0, 50);
+    rig.SetKavelPosition(kick, swing, foot, true);
+    Select(FIRST, LAST);
+    DeleteFootsteps(rig, SelectedFootsteps);
+    PutBack(rig, footsteps, FIRST, LAST);
+    EXPECT_LT(Length(rig.GetKavelPosition(swing, foot) - kick), 2);
+}
+
 // As she comes down on the first one, and over it. She goes along with footsteps that come to lie elsewhere.
 TEST_F(WalkingRig, DucksAndLeansAgainOverDeletedFootstepsThatArePutBack) {
     constexpr int FIRST = 5;
@@ -489,6 +503,33 @@ TEST_F(WalkingRig, KeepsItsPosesBesideAGapThatIsClosed) {
     EXPECT_LT(Length(fromBody(part::Head, 0) - head), 3);
     EXPECT_LT(Length(fromBody(part::RightArm, 3) - hand), 8);
     EXPECT_LT(Length(fromBody(part::LeftArm, 3) - otherHand), 8) << "no farther ahead than it swings";
+}
+
+// A layer that holds one pose makes a pose of every key.
+TEST_F(WalkingRig, SwingsItsPosedArmOnWhereAGapIsClosed) {
+    run_script(R"(
+        rig = (findNode "Kavel01").controller
+        rig.footstepMode = false
+        kavel.createLayer rig 1 "raised"
+        arm = kavel.getNode rig #larm link:2
+        within animate:true time:50f {
+            q = kavel.getTransform arm #rotation
+            c = 0.95
+            s = 0.3
+            raised = quat (c*q[1] + s*q[4]) (c*q[2] + s*q[3]) (c*q[3] - s*q[2]) (c*q[4] - s*q[1])
+            kavel.setTransform arm #rotation raised true
+        }
+        kavel.setCurrentLayer rig 0
+        kavel.collapseAtLayer rig 0
+        rig.footstepMode = true)");
+    const int time = (Track().EntryOf(6).start - Track().EntryOf(4).start) / FRAME;
+    const Point way = Track().positions[4] - Track().positions[6];
+    Select(4, 5);
+    DeleteFootsteps(rig, SelectedFootsteps);
+    Select(4, Track().count - 1);
+    HostUser::DragKeys(&Control(), {-time * FRAME});
+    Drag(Interface::TOOL_MOVE, ToHostPoint(way));
+    ExpectToWalkStraightOn();
 }
 
 // They come one by one, and far from the others until then.

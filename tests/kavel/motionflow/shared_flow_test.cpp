@@ -6,6 +6,7 @@
 
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/footsteps/creation_settings.h"
 #include "kavel/footsteps/resources.h"
 #include "kavel/mixer/resources.h"
 #include "kavel/motionflow/moflow.h"
@@ -468,6 +469,8 @@ TEST_F(SharedFlows, LoseNothingWhenAFileDialogIsCancelled) {
 }
 
 TEST_F(SharedFlows, LetOneRigEditAClipThatOthersPlayOrGiveAnotherFile) {
+    Rigs()[1]->AddMultipleFootprints(*GetMultFprintParams(Walking));
+    Rigs()[1]->NewFootprintKeys();
     ShareAll();
     MoFlow &first = FlowOf(*Rigs()[0]), &second = FlowOf(*Rigs()[1]);
     Snippet& clip = *first.activeScript->items[0].snippet;
@@ -487,6 +490,14 @@ TEST_F(SharedFlows, LetOneRigEditAClipThatOthersPlayOrGiveAnotherFile) {
     const Point3 edited = head(*Rigs()[1], 4800);
     for (int t : {1600, 3200}) head(*Rigs()[0], t);
     EXPECT_LT(Length(head(*Rigs()[1], 4800) - edited), 1e-3f);
+
+    const std::vector<Point3> shown = Motion();
+    theHold.Begin();
+    EnterMixerMode(*second.master, true);
+    theHold.Accept("mix in place of the edit");
+    theHold.Undo();
+    ASSERT_TRUE(second.editing);
+    ExpectMotion(shown, "edited again");
 
     INodeTab nodes;
     second.master->CollectSystemNodes(nodes, 0);

@@ -35,17 +35,17 @@ float OffsetOnFootstep(const Key& key, int length) {
 }
 
 // How far behind the lift-off a key lies in a swing that now lasts longer or shorter. It keeps its part of
-// it. But while a gap between footsteps closes, a foot that is posed beside one of them needs its time for
-// the way there: it would kick.
+// it. But a foot that is posed beside one of its footsteps would kick with less time for the way there: that
+// lasts as long as it did.
 float OffsetInSwing(const Key& key, int length) {
-    constexpr float kWay = 6 * kGaitFrame, kMostOfSwing = 1.0f / 3;
+    constexpr float kWay = 6 * kGaitFrame, kAlmostHalf = 0.45f;
     const float former = float(key.footstepPeriodLength), now = float(length);
     const float before = key.footstepFraction * former;
-    const float wayBefore = std::min(kWay, kMostOfSwing * former), way = std::min(kWay, kMostOfSwing * now);
-    if (key.posedBy != PosedBy::Animator || now >= former || former <= 0) return key.footstepFraction * now;
-    if (before <= wayBefore) return before * way / wayBefore;
-    if (before >= former - wayBefore) return now - (former - before) * way / wayBefore;
-    return way + (before - wayBefore) * (now - 2 * way) / (former - 2 * wayBefore);
+    const float way = std::min(kWay, kAlmostHalf * std::min(former, now));
+    if (key.posedBy != PosedBy::Animator || way <= 0) return key.footstepFraction * now;
+    if (before <= way) return before;
+    if (before >= former - way) return now - (former - before);
+    return way + (before - way) * (now - 2 * way) / (former - 2 * way);
 }
 
 // How far behind the start of its period, which lasts longer or shorter now, a key lies.

@@ -1,6 +1,7 @@
 #include "kavel/engine/gait/legs/swing_ways.h"
 
 #include <algorithm>
+#include <climits>
 #include <cmath>
 
 #include "kavel/engine/gait/legs/leg_generation.h"
@@ -72,16 +73,15 @@ bool AreCrowded(const KeyTrack& track, int firstKey, int endKey) {
     return false;
 }
 
-// Whether there is time for the ways to the animator's poses, and on, once a gait's are gone.
-bool HaveTimeForPoses(const KeyTrack& track, int firstKey, int endKey) {
-    constexpr int kWay = 3 * kGaitFrame;
-    int last = track.keys[firstKey - 1].time;
+// The shortest time for a way to the animator's poses, or on from there, once a gait's are gone.
+int GetTimeToPoses(const KeyTrack& track, int firstKey, int endKey) {
+    int shortest = INT_MAX, last = track.keys[firstKey - 1].time;
     for (int k = firstKey; k <= endKey; ++k) {
         if (k < endKey && track.keys[k].posedBy != PosedBy::Animator) continue;
-        if (track.keys[k].time - last < kWay) return false;
+        shortest = std::min(shortest, track.keys[k].time - last);
         last = track.keys[k].time;
     }
-    return true;
+    return shortest;
 }
 
 // Between two footsteps.
@@ -157,6 +157,9 @@ SwingWays SwingWays::ToEdited(SkeletonRecord& record, const FootstepRow& footste
             former[slot].isPosed = stands[slot].isPosedBehind;
             if (!former[slot].isPosed) former[slot] = Measure(record, side, swing);
             former[slot].duration = swing.end - swing.start;
+            const KeyTrack& track = *record.legs[side].keys.track;
+            former[slot].toPoses = GetTimeToPoses(track, track.FindKeyAfterTime(swing.start),
+                                                  track.FindKeyAtOrAfterTime(swing.end));
         }
     }
     return ways;
@@ -373,7 +376,7 @@ std::optional<NewWays> SwingWays::LeaveWaysAstray(SkeletonRecord& record) const 
     constexpr double kOnTheSpot = 0.5;  // or a small step aside
     constexpr double kStays = 0.1;
     constexpr double kMuchLess = 0.55;  // time or way, as where another step went
-    constexpr int kStep = 8 * kGaitFrame;
+    constexpr int kStep = 8 * kGaitFrame, kWay = 3 * kGaitFrame;
     constexpr double kStride = 1.5;
     constexpr int kLongestOnFootsteps = 34 * kGaitFrame;
     const OnOwnFigure own(record);
@@ -409,8 +412,10 @@ std::optional<NewWays> SwingWays::LeaveWaysAstray(SkeletonRecord& record) const 
             const bool wasLonger = isCrowded || (isHurried && wasOverGap) || (was.isPosed && !isPosed);
             const bool isForOthers =
                 wasLonger || (now.length < kMuchLess * was.length && was.length - now.length > kStride);
-            const bool isOwn =
-                isPosed && (!wasLonger || (isPlain && HaveTimeForPoses(*keys.track, firstKey, nextKey)));
+            const auto haveTimeForPoses = [&, shortest = std::min(kWay, was.toPoses)] {
+                return isPlain && GetTimeToPoses(*keys.track, firstKey, nextKey) >= shortest;
+            };
+            const bool isOwn = isPosed && (!wasLonger || haveTimeForPoses());
             const bool isAmongOthers = isOwn && (was.isPosed || wasLonger || unlikeNew[side][slot]);
             if (isHurried) was = {};
             const bool isAstray = !isOwn && (isForOthers || unlikeNew[side][slot] ||

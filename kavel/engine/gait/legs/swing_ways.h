@@ -52,6 +52,7 @@ class SwingWays {
         double highest = 0;  // over the ground that it leaves, and towards the hip
         double steepest = 0;  // up or down, in a thirtieth of a second
         int duration = 0;
+        int toPoses = 0;       // the shortest time for a way to an animator's pose, or on from there
         bool isPosed = false;  // freely, where other footsteps may have been
     };
     struct Swing {

@@ -212,6 +212,35 @@ TEST_F(DragEnd, LeavesTheBodyAsHighAsItWasWhereFeetComeBackToTheirTimes) {
     }
 }
 
+// Between landing and lift-off the body has keys then that lay in the way of these: it dropped for a frame.
+TEST_F(DragEnd, TakesAllHeightsOfAConvertedGaitAlong) {
+    constexpr float HARDEST = 4;  // that much more than before, in a frame and frame
+    for (const auto& [gait, by] : {std::pair{Jumping, 2}, {Jumping, -2}, {Running, 4}, {Running, -4}}) {
+        SCOPED_TRACE(testing::Message() << "gait " << gait << ", by " << by);
+        const SkeletonRecord& record = MakeGait(gait, 10);
+        rig->ConvertToFreeForm(false);
+        rig->ConvertToFootSteps(false, false);
+        INode* body = rig->GetNode(part::Horizontal, 0);
+        const auto heightAt = [&](int time) { return body->WorldMatrix(time).Translation().z; };
+        const auto getHardest = [&] {
+            float hardest = 0;
+            for (int t = FRAME; t < record.motionEndFrame; t += FRAME)
+                hardest =
+                    std::max(hardest, std::abs(heightAt(t - FRAME) + heightAt(t + FRAME) - 2 * heightAt(t)));
+            return hardest;
+        };
+        const float before = getHardest();
+        const StepEntry step = record.footsteps.sideLists[0][2];
+        KavSlaveControl* leg = GetPartController(*rig, part::RightLeg, 0);
+        for (int i = 0; i < leg->NumKeys(); ++i)
+            leg->SelectKey(i, leg->GetKeyTime(i) >= step.start && leg->GetKeyTime(i) <= step.End());
+        HostUser::DragKeys(leg, {by * FRAME});
+        ASSERT_EQ(record.footsteps.sideLists[0][2].start, step.start + by * FRAME);
+        EXPECT_LT(getHardest(), before + HARDEST);
+        core->ResetScene();
+    }
+}
+
 // Keys of the swing lie there, and make room: the landing counted as a foot in the air. Right before the next
 // landing that comes later, and the two footsteps stay two.
 TEST_F(DragEnd, LetsALandingOrLiftOffPassTheKeysOfItsSwing) {
