@@ -205,7 +205,9 @@ void RemoveFootsteps(KavMaster& master, const BitArray& doomed) {
     SnapFootstepsAndKeys(record);
     const bool haveMotion = !track.HasInactiveFootsteps();
     const std::vector<StepEntry> formerStands = StandsOn(track, doomed);
-    LowerFeetOverGaps(record, 0, record.motionEndFrame);
+    // Without footsteps left the motion stays as it is shown.
+    const int left = track.count - int(formerStands.size());
+    if (haveMotion && left > 1) LowerFeetOverGaps(record, 0, record.motionEndFrame);
     const std::array<LimbKeyList, 2> formerLegs = GetLegKeys(record);
     const WantedHeights heights(record);
     if (haveMotion) PoseGapsTooLongToJump(record, doomed);

@@ -453,7 +453,6 @@ void FollowLegKeys(SkeletonRecord& record, const FootstepSearchSettings& search,
 
     // The gait is another one: find the footsteps in the motion that the keys give by themselves. A foot that
     // comes down at another time does so in its place, not where the body has got to by then.
-    if (!force) LowerFeetOverGaps(record, 0, record.motionEndFrame);  // else that was done before the edit
     track.Clear();
     track.allFreeForm = record.freeForm = 1;
     KeepFeetOnGround(record);
@@ -479,6 +478,8 @@ void FollowLegKeys(SkeletonRecord& record, const FootstepSearchSettings& search,
     StoreVerticalKeyHeights(record);
     KeepFeetOnGround(record);
     RegenerateLegFootstepKeys(record);
+    // Whoever deletes footsteps does so before that.
+    if (!force) LowerFeetOverGaps(record, 0, record.motionEndFrame);
     UpdateLegKeysFromFootsteps(record, 0, record.motionEndFrame);
     RefitComKeysToFootsteps(record);
     RecomputeFootstepMotion(record, false, 0, record.motionEndFrame);
