@@ -430,6 +430,7 @@ void FollowRetimedSteps(SkeletonRecord& record) {
     UpdateKeyFootstepPhases(record);
     flights.DeleteWithoutFlight(record);
     BuildAirbornePeriods(record);
+    LowerFeetOverGaps(record, 0, record.motionEndFrame);
     const KeyedStretches keyed(record);
     UpdateLegKeysFromFootsteps(record, 0, record.motionEndFrame);
     keyed.Restore(record);
@@ -505,6 +506,8 @@ void FollowLegKeys(SkeletonRecord& record, const FootstepSearchSettings& search,
     StoreVerticalKeyHeights(record);
     KeepFeetOnGround(record);
     RegenerateLegFootstepKeys(record);
+    // Whoever deletes footsteps does so before that.
+    if (!force) LowerFeetOverGaps(record, 0, record.motionEndFrame);
     UpdateLegKeysFromFootsteps(record, 0, record.motionEndFrame);
     RefitComKeysToFootsteps(record);
     RecomputeFootstepMotion(record, false, 0, record.motionEndFrame);
