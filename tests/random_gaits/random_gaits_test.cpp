@@ -463,6 +463,8 @@ TEST_F(ChosenGaits, StandAndSwingWhereTheyOnceDidNot) {
          "makeMotion ada"},
         {"rate 60", "ada = (kavel.createNew 180 -35 [0, 0, 0]).controller", "addRow ada #walk 4 0.75 0.75 0",
          "makeMotion ada", "fall ada 69f 14.4", "renew ada 2 3"},
+        {"rate 25", "ada = (kavel.createNew 250 -35 [0, 0, 0] toes:1 toeLinks:1).controller",
+         "addRow ada #walk 4 0.75 0.75 0", "makeMotion ada", "fall ada 37f 70", "renew ada 3 4"},
         {"ada = (kavel.createNew 180 90 [0, 0, 0]).controller", "addRow ada #jump 6 2 2 0", "makeMotion ada",
          "fall ada 28f 57.6", "insertSteps ada 5 2", "makeMotion ada"},
         {"ada = (kavel.createNew 1.8 -35 [0, 0, 0]).controller", "addRow ada #walk 4 0.75 0.75 0",

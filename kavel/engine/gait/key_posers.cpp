@@ -78,11 +78,15 @@ void TellPosed(SkeletonRecord& record, int part, int key) {
 }
 
 void ForgetPosersBesideFootsteps(SkeletonRecord& record) {
+    constexpr int kGettingUp = 5 * kGaitFrame;
     const FootprintTrack& footsteps = record.footsteps;
+    const auto isBeside = [&](int time) {
+        return footsteps.IsInFreeFormPeriod(time) || footsteps.IsInFreeFormPeriod(time - kGettingUp) ||
+               time > footsteps.GetEndTime();
+    };
     ForEachKeyList(record, [&](auto& list) {
         for (Key& key : list.track->keys.EditAll())
-            if (footsteps.IsInFreeFormPeriod(key.time) || key.time > footsteps.GetEndTime())
-                key.posedBy = PosedBy::Unknown;
+            if (isBeside(key.time)) key.posedBy = PosedBy::Unknown;
     });
 }
 

@@ -24,8 +24,8 @@ bool IsPosedAnew(SkeletonRecord& record, int part, int time);
 // An animator gave the key another pose.
 void TellPosed(SkeletonRecord& record, int part, int key);
 
-// Of a rig that was posed freely and has footsteps now. Who falls or lies between or behind these does
-// nothing of that where he walks later.
+// Of a rig that was posed freely and has footsteps now. Who falls, lies or gets up between or behind these
+// does nothing of that where he walks later.
 void ForgetPosersBesideFootsteps(SkeletonRecord& record);
 
 }  // namespace kavel
