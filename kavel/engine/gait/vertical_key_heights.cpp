@@ -333,13 +333,18 @@ bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to) {
             };
             if (!isWatched(0, step) && !isWatched(1, step)) continue;
             auto knees = kneesAt(time);
-            for (int away = step; away <= kBeside; away += step) {
-                const auto next = kneesAt(time + way * away);
+            const int next = k + way;
+            const int untilNext = next >= 0 && next < int(list.records.size())
+                                      ? std::abs(list.track->keys[next].time - time)
+                                      : kBeside;
+            // What lies beyond the next key is up to that one.
+            for (int away = step; away <= kBeside && away - step < untilNext; away += step) {
+                const auto beside = kneesAt(time + way * away);
                 for (int side = 0; side < 2; ++side)
                     if (isWatched(side, away))
-                        depth = std::max(depth,
-                                         FindLowering(record.legs[side], knees[side], next[side], kFastest));
-                knees = next;
+                        depth = std::max(
+                            depth, FindLowering(record.legs[side], knees[side], beside[side], kFastest));
+                knees = beside;
             }
         }
         if (!IsRaised(list.records[k]))
