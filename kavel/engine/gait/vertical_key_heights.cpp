@@ -86,7 +86,8 @@ void SpreadLowerings(VerticalKeyList& list, const std::vector<Lowering>& lowerin
         const auto take = [&](const Lowering& other) {
             const float away = float(std::abs(time(other) - time(own)));
             const float share = 1 - away / TimeToComeDown(other.depth / legLength);
-            depth = std::max(depth, std::min(other.depth * share, own.height + own.depth - other.height));
+            const float above = own.height + own.depth - other.height - other.depth;
+            depth = std::max(depth, other.depth * share + std::min(above, 0.0f));
             return away < longest;
         };
         for (size_t k = i; k > 0 && take(lowerings[k - 1]);) --k;
