@@ -93,11 +93,11 @@ bool FollowsFootsteps(const SkeletonRecord& record) {
     return !record.freeForm && !record.figureMode && !record.footsteps.HasInactiveFootsteps();
 }
 
-void LowerSnappingKnees(SkeletonRecord& record, int from, int to) {
+void LowerSnappingKnees(SkeletonRecord& record, int from, int to, const FormerHeights& former) {
     constexpr int kMostTimes = 12;
     int first = 0, last = 0;  // where the legs follow the body
     GetWidenedKeyRange(record, from, to, &first, &last);
-    for (int i = 0; i < kMostTimes && LowerBodyOverSnappingKnees(record, from, to); ++i) {
+    for (int i = 0; i < kMostTimes && LowerBodyOverSnappingKnees(record, from, to, former); ++i) {
         BuildAirbornePeriods(record);
         AdaptMotionToFootsteps(record, first, last);
     }
@@ -107,6 +107,7 @@ void LowerSnappingKnees(SkeletonRecord& record, int from, int to) {
 // down further with each edit.
 struct NewHeights {
     int from = 0, to = -1;  // nowhere
+    FormerHeights former;
 };
 
 // Legs that follow their footsteps between two times, and don't swing through the ground.
@@ -116,7 +117,7 @@ static void KeepSwingingFeetUp(SkeletonRecord& record, int from, int to, const N
     constexpr int kMostTimes = 3;
     for (int i = 0; i < kMostTimes; ++i) {
         AdaptMotionToFootsteps(record, from, to);
-        if (heights.from <= heights.to) LowerSnappingKnees(record, heights.from, heights.to);
+        if (heights.from <= heights.to) LowerSnappingKnees(record, heights.from, heights.to, heights.former);
         if (!LiftSwingingFeet(record, from, to, Swings::Edited, edited)) break;
     }
 }
@@ -129,8 +130,10 @@ static void SettleMotion(SkeletonRecord& record, int from, int to, const Interva
         const SolvedLegs legs(record);
         const QuaternionsOnly quaternions(record);
         const bool followsHeights = !adaptLocks[AdaptLockVertical];
-        if (followsHeights) ReapplyVerticalKeyHeights(record, from, to, HeightOf::LegLengthsWithinReach);
-        const NewHeights heights = followsHeights ? NewHeights{from, to} : NewHeights();
+        NewHeights heights;
+        if (followsHeights)
+            heights = {from, to,
+                       ReapplyVerticalKeyHeights(record, from, to, HeightOf::LegLengthsWithinReach)};
         MakeRotationsContinuous(record);
         BuildAirbornePeriods(record);
         GetWidenedKeyRange(record, from, to, &from, &to);
@@ -177,12 +180,13 @@ void FollowBodysAngles(SkeletonRecord& record, int from, int to) {
     const bool followsHeights =
         record.turnKeys.eulerMode && !record.freeForm && !adaptLocks[AdaptLockVertical];
     const SolvedLegs legs(record);
+    FormerHeights former;
     if (followsHeights) {
-        ReapplyVerticalKeyHeights(record, from, to, HeightOf::LegLengthsWithinReach);
+        former = ReapplyVerticalKeyHeights(record, from, to, HeightOf::LegLengthsWithinReach);
         BuildAirbornePeriods(record);
     }
     AdaptLegKeysToFootsteps(record, from, to);
-    if (followsHeights) LowerSnappingKnees(record, from, to);
+    if (followsHeights) LowerSnappingKnees(record, from, to, former);
 }
 
 void UpdateAllFootstepMotion(SkeletonRecord& record) {

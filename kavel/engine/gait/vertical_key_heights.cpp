@@ -71,7 +71,7 @@ float TimeToComeDown(float depthInLegLengths) {
 // The body would drop in the frame in which a foot lifts off or comes down far away, and jump up behind it.
 // It comes down no further than it has to be there, and only at a pace from where it was posed freely.
 void SpreadLowerings(VerticalKeyList& list, const std::vector<Lowering>& lowerings,
-                     const std::vector<int>& posedTimes, float legLength) {
+                     const std::vector<int>& posedTimes, const FormerHeights& former, float legLength) {
     const float longest = TimeToComeDown(INFINITY);
     const auto comesDownBy = [&](int time) {
         int away = INT_MAX;
@@ -79,6 +79,10 @@ void SpreadLowerings(VerticalKeyList& list, const std::vector<Lowering>& lowerin
         return kPaceFromPose * float(away) * legLength;
     };
     const auto time = [&](const Lowering& lowering) { return list.track->keys[lowering.key].time; };
+    // How much lower than before.
+    const auto sinksBy = [&](const Lowering& lowering) {
+        return former.keys[lowering.key].comHeight - lowering.height - lowering.ground;
+    };
     for (size_t i = 0; i < lowerings.size(); ++i) {
         const Lowering& own = lowerings[i];
         if (own.isBeside) continue;
@@ -87,7 +91,10 @@ void SpreadLowerings(VerticalKeyList& list, const std::vector<Lowering>& lowerin
             const float away = float(std::abs(time(other) - time(own)));
             const float share = 1 - away / TimeToComeDown(other.depth / legLength);
             const float above = own.height + own.depth - other.height - other.depth;
-            depth = std::max(depth, other.depth * share + std::min(above, 0.0f));
+            float follows = other.depth * share + std::min(above, 0.0f);
+            if (!former.keys.empty() && former.keys[own.key].isOwn)
+                follows = std::min(follows, own.depth + sinksBy(other) - sinksBy(own));
+            depth = std::max(depth, follows);
             return away < longest;
         };
         for (size_t k = i; k > 0 && take(lowerings[k - 1]);) --k;
@@ -244,8 +251,11 @@ void UpdateVerticalKeysAndLegReach(SkeletonRecord& record, int from, int to, int
     UpdateLegKeyWorldTargets(record, from, to, mode);
 }
 
-void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightOf heightOf) {
+FormerHeights ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightOf heightOf) {
+    constexpr float kNoticeable = 0.001f;  // in leg lengths
     VerticalKeyList& list = record.verticalKeys;
+    FormerHeights former;
+    for (const VerticalKeyRecord& key : list.records) former.keys.push_back({key.comHeight});
     const int beside = heightOf == HeightOf::LegLengthsWithinReach ? int(TimeToComeDown(INFINITY)) : 0;
     const std::int64_t earliest = std::int64_t(from) - beside, latest = std::int64_t(to) + beside;
     std::vector<Lowering> lowerings;
@@ -269,10 +279,10 @@ void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightO
             continue;
         }
         key.comHeight = StandingLength(record) * key.legFraction + ground;
+        former.keys[k].isOwn = former.keys[k].comHeight > key.comHeight - kNoticeable * GetLegLength(record);
         const bool isOnFoot =
             record.legs[0].current.footstepPhase < InAir || record.legs[1].current.footstepPhase < InAir;
         if (heightOf == HeightOf::LegLengthsWithinReach) {
-            constexpr float kNoticeable = 0.001f;  // in leg lengths
             const float wanted = key.comHeight;
             const float reached = std::min(supported * std::max(key.heightFraction, 1.0f) + ground,
                                            IsRaised(key) ? INFINITY : support.bentHeight);
@@ -286,8 +296,9 @@ void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightO
         MeasureHeight(key, ground, supported);
         key.height = record.comOffset.y + key.comHeight;
     }
-    SpreadLowerings(list, lowerings, posedTimes, GetLegLength(record));
+    SpreadLowerings(list, lowerings, posedTimes, former, GetLegLength(record));
     RiseOverHigherFootsteps(record, lowerings);
+    return former;
 }
 
 float GetLoweringAt(const SkeletonRecord& record, int time) {
@@ -304,7 +315,7 @@ float GetLoweringAt(const SkeletonRecord& record, int time) {
     return deepest / GetLegLength(record);
 }
 
-bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to) {
+bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to, const FormerHeights& former) {
     constexpr float kFastest = 0.45f;  // in a thirtieth of a second
     constexpr int kBeside = 3 * kGaitFrame;
     constexpr float kHovers = 0.01f, kLowerBy = 1.2f;  // in leg lengths; of what a foot does beyond that
@@ -362,7 +373,7 @@ bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to) {
     }
     if (!isLowered) return false;
     for (const Lowering& lowering : lowerings) Lower(list, lowering, lowering.depth);
-    SpreadLowerings(list, lowerings, {}, GetLegLength(record));
+    SpreadLowerings(list, lowerings, {}, former, GetLegLength(record));
     return true;
 }
 

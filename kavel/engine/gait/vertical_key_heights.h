@@ -32,7 +32,16 @@ void UpdateVerticalKeysAndLegReach(SkeletonRecord& record, int from, int to, int
 // Each key's height from that in leg lengths over the ground. Within reach, a body that its legs supported comes down
 // where a foot would hang above its footstep.
 enum class HeightOf { LegLengths, LegLengthsWithinReach };
-void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightOf heightOf);
+// Where the keys were before. One that stood at its own height, however low others had come down beside it,
+// need only follow them as far as they go down further.
+struct FormerHeights {
+    struct Key {
+        float comHeight;
+        bool isOwn = true;
+    };
+    std::vector<Key> keys;  // none: the heights are new
+};
+FormerHeights ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightOf heightOf);
 
 // How much lower the body is than its keys beside the time would have it over nearer footsteps, in leg
 // lengths.
@@ -40,7 +49,7 @@ float GetLoweringAt(const SkeletonRecord& record, int time);
 
 // A leg that comes down or leaves the ground nearly straight would snap within a frame where the body is
 // fast. The body is lowered there; false when it is low enough. The legs have to follow.
-bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to);
+bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to, const FormerHeights& former);
 
 // Deletes keys close to another that add nothing to it.
 void RemoveRedundantVerticalKeys(SkeletonRecord& record);
