@@ -599,6 +599,17 @@ TEST_F(ChosenGaits, StandAndSwingWhereTheyOnceDidNot) {
          "addStep ada 0 27.5", "addStep ada 0 75", "addStep ada 0 27.5", "addStep ada 0 75",
          "addRow ada #run 5 1.65 1.65 0", "makeMotion ada", "bendPath ada 2 4 10", "reload ada",
          "closeGap ada 3 4"},
+        {"rate 24", "ada = (kavel.createNew 1.8 90 [0, 0, 0] toes:1 toeLinks:1).controller",
+         "addRow ada #jump 6 1.57 1.57 0", "tilt ada 0.96126 -0.27564", "makeMotion ada", "step ada 5 end 3",
+         "scalePath ada 2 4 123", "fall ada 45f 0.126"},
+        {"ada = (kavel.createNew 180 -35 [0, 0, 0] toes:1 toeLinks:1).controller",
+         "addRow ada #jump 4 1.82 1.82 0", "addStep ada 28.8 19.8", "makeMotion ada", "fall ada 45f 46.8",
+         "step ada 1 time 1"},
+        {"rate 25", "ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #walk 5 -0.51 -0.51 0",
+         "addRow ada #walk 7 0.89 0.89 -11.7", "bendPath ada 1 20 -14", "makeMotion ada", "fall ada 55f 27",
+         "step ada 11 start 3", "reshape ada #[#pelvis] 1 1 1 1.29", "step ada 11 time -1"},
+        {"ada = (kavel.createNew 180 -35 [0, 0, 0]).controller", "addRow ada #walk 3 0.9 0.9 0",
+         "makeMotion ada", "fall ada 26f 45", "step ada 3 time 4"},
     };
     for (const Lines& row : rows) {
         SCOPED_TRACE(row[1] + " ... " + row.back());

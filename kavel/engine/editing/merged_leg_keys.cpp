@@ -1,5 +1,6 @@
 #include "kavel/engine/editing/merged_leg_keys.h"
 
+#include <climits>
 #include <cmath>
 #include <cstdlib>
 #include <vector>
@@ -196,11 +197,14 @@ void KeepOwnLegKeys(LimbKeyList& out, const LimbKeyList& former, const NewRange&
     KeepPosesInAir(out, former, range, side);
 }
 
-void StandStill(LimbKeyList& out, const LimbKeyList& regenerated, const FootprintTrack& footsteps, int side) {
-    if (!StandsAtEnd(footsteps.transitions, side) || StandsAtEnd(footsteps.savedTransitions, side)) return;
+void EndAsNew(LimbKeyList& out, const LimbKeyList& regenerated, const FootprintTrack& footsteps, int side) {
+    const bool stands = StandsAtEnd(footsteps.transitions, side);
+    if (footsteps.sideLists[side].empty() || stands == StandsAtEnd(footsteps.savedTransitions, side)) return;
     const StepEntry& last = footsteps.sideLists[side].back();
-    const FootstepChangeRange stand{.start = last.start, .end = last.End(), .active = 1};
-    MergeKeys(out, LimbKeyList(out), regenerated, {stand, footsteps});
+    if (!stands && out.track->GetLastKeyTime() > last.End()) return;  // it has its way
+    const FootstepChangeRange changed{
+        .start = stands ? last.start : last.End() + 1, .end = stands ? last.End() : INT_MAX, .active = 1};
+    MergeKeys(out, LimbKeyList(out), regenerated, {changed, footsteps});
 }
 
 }  // namespace kavel

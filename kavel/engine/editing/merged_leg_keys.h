@@ -15,7 +15,8 @@ void MergeLegKeys(LimbKeyList& out, const LimbKeyList& former, const LimbKeyList
 // What the animator had a foot do, on its way or where it stands, stays as long as it still is there.
 void KeepOwnLegKeys(LimbKeyList& out, const LimbKeyList& former, const NewRange& range, int side);
 
-// A foot that went on at the end and stands there now doesn't roll up over its toes any more.
-void StandStill(LimbKeyList& out, const LimbKeyList& regenerated, const FootprintTrack& footsteps, int side);
+// A foot that went on at the end and stands there now doesn't roll up over its toes any more. One that stood
+// there and now leaves before goes on, where the body would drag it along.
+void EndAsNew(LimbKeyList& out, const LimbKeyList& regenerated, const FootprintTrack& footsteps, int side);
 
 }  // namespace kavel

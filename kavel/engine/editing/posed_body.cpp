@@ -40,8 +40,9 @@ void PosedBody::FollowFootsteps(SkeletonRecord& record) const {
     // that much beside the way that the footsteps give now, and who is far from it stays where he is.
     constexpr float kLittle = 0.2f, kFar = 0.3f;
     // While a gap closes, first in time, footsteps may lie where nobody steps. The body is that far from
-    // its way only then, and comes back with them.
-    const float elsewhere = StandsOutOfReach(record) ? 0.3f : 0.8f;
+    // its way only then, and comes back with them. By less than the longest step a way may move where the
+    // other foot lands first now.
+    const float elsewhere = StandsOutOfReach(record) ? 0.3f : 1.1f;
     ReapplyComKeysToFootsteps(record);
     HorizontalKeyList& path = record.horizontalKeys;
     ValuesByTime<Vec> ways;  // to where keys were

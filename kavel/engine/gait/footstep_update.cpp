@@ -115,10 +115,11 @@ static void KeepSwingingFeetUp(SkeletonRecord& record, int from, int to, const N
                                const Interval& edited) {
     // A key that lifts a foot changes the swing around it, so that others may be lifted too far.
     constexpr int kMostTimes = 3;
+    const LiftedFeet lifted(record);
     for (int i = 0; i < kMostTimes; ++i) {
         AdaptMotionToFootsteps(record, from, to);
         if (heights.from <= heights.to) LowerSnappingKnees(record, heights.from, heights.to, heights.former);
-        if (!LiftSwingingFeet(record, from, to, Swings::Edited, edited)) break;
+        if (!LiftSwingingFeet(record, from, to, Swings::Edited, edited, lifted)) break;
     }
 }
 
@@ -143,7 +144,7 @@ static void SettleMotion(SkeletonRecord& record, int from, int to, const Interva
     RefreshTurnAngles(record, from, to);
     if (!record.turnKeys.eulerMode) return;
     const SolvedLegs legs(record);
-    LiftSwingingFeet(record, from, to, Swings::Edited, edited);  // again, on the body's new way
+    LiftSwingingFeet(record, from, to, Swings::Edited, edited, {});  // again, on the body's new way
 }
 
 void SettleFootstepMotion(SkeletonRecord& record, int from, int to) {

@@ -29,11 +29,8 @@ std::vector<float> GetWantedHeights(const SkeletonRecord& record);
 void KeepWantedHeights(SkeletonRecord& record, const std::vector<float>& wanted);
 // The same for the keys of a time range, with the reach of the legs and what depends on the heights.
 void UpdateVerticalKeysAndLegReach(SkeletonRecord& record, int from, int to, int mode);
-// Each key's height from that in leg lengths over the ground. Within reach, a body that its legs supported comes down
-// where a foot would hang above its footstep.
-enum class HeightOf { LegLengths, LegLengthsWithinReach };
 // Where the keys were before. One that stood at its own height, however low others had come down beside it,
-// need only follow them as far as they go down further.
+// follows them only as far as they go down further.
 struct FormerHeights {
     struct Key {
         float comHeight;
@@ -41,6 +38,10 @@ struct FormerHeights {
     };
     std::vector<Key> keys;  // none: the heights are new
 };
+
+// Each key's height from that in leg lengths over the ground. Within reach, a body that its legs supported comes down
+// where a foot would hang above its footstep.
+enum class HeightOf { LegLengths, LegLengthsWithinReach };
 FormerHeights ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightOf heightOf);
 
 // How much lower the body is than its keys beside the time would have it over nearer footsteps, in leg

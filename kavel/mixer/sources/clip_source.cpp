@@ -1,7 +1,10 @@
 #include "kavel/mixer/sources/clip_source.h"
 
+#include <algorithm>
 #include <system_error>
 
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/figure_pose.h"
@@ -12,6 +15,16 @@ namespace {
 std::filesystem::file_time_type TimeOfFile(const std::string& path) {
     std::error_code noFile;
     return std::filesystem::last_write_time(path, noFile);
+}
+
+// A tail that the file lacks sways about the figure's pose.
+bool SwaysFor(const SkeletonRecord& figure, const SkeletonRecord& motion) {
+    const ChainRecord &tail = motion.tail, &wanted = figure.tail;
+    const bool isFromFile = std::ranges::none_of(tail.keys.track->keys,
+                                                 [](const Key& key) { return key.posedBy == PosedBy::Gait; });
+    return isFromFile ||
+           std::equal(tail.second.rotations, tail.second.rotations + GetLinkCount(motion, part::Tail),
+                      wanted.second.rotations, QuatNearlyEqual);
 }
 
 }  // namespace
@@ -33,7 +46,7 @@ bool RsvrClip::GetTimeRange(ClipSpan& range) const {
 
 bool RsvrClip::FitsFigure(const SkeletonRecord& figure) const {
     constexpr float kTolerance = 0.001f;
-    return motion && IsSameFigure(*motion, figure, kTolerance);
+    return motion && IsSameFigure(*motion, figure, kTolerance) && SwaysFor(figure, *motion);
 }
 
 }  // namespace kavel

@@ -105,7 +105,8 @@ void PoseOwnStart(KavMaster& master) {
 
 void CopyOwnFigure(KavMaster& master, SkeletonRecord& copy) {
     CopyStructureAndPosture(copy, *GetOwnRecord(master), true);
-    copy.figureMode = copy.talentFigMode = 0;  // it will move, also while the rig's own is shaped
+    if (copy.figureMode) StoreFigurePose(copy);  // as it is being shaped
+    copy.figureMode = copy.talentFigMode = 0;    // it will move
     RestoreLinkDimensions(GetOwnLinkDimensions(master), copy, master);
 }
 

@@ -132,6 +132,33 @@ TEST_F(Mixing, ClipsFitTheFigureThatAMotionFileBrings) {
     EXPECT_TRUE(fits());
 }
 
+TEST_F(Mixing, ATailThatItsFileLacksSwaysAsTheFigureCarriesIt) {
+    KavMaster& walker = MakeWalkingRig(6);
+    enum Added { Before, Meanwhile, Afterwards };
+    const auto play = [&](Added added) {
+        const std::string path =
+            SaveMotion(walker, (std::to_string(added) + ".kav").c_str());  // rigs share what they read
+        KavMaster& rig = MakeRig({.tailLinks = 3});
+        MXtrack& track = AddTrack(*rig.sources.mixer, kLayerTrack);
+        const auto add = [&](Added when) {
+            EXPECT_TRUE(when != added || track.AppendClip(path.c_str(), 1, 0));
+        };
+        add(Before);
+        EnterFigureMode(rig);
+        run_script((std::string("kavel.setTransform (findNode \"") + rig.GetNode(part::Tail, 0)->Name() +
+                    "\") #rotation (quat 0.1 0.2 0.3 0.9) false")
+                       .c_str());
+        add(Meanwhile);
+        ExitFigureMode(rig, false);
+        add(Afterwards);
+        EnterMixerMode(rig, true);
+        return Places(rig, {part::Tail}, 0, 90 * 160);
+    };
+    const std::vector<Point3> expected = play(Afterwards);
+    EXPECT_LT(Farthest(play(Before), expected), 0.01f);
+    EXPECT_LT(Farthest(play(Meanwhile), expected), 0.01f);
+}
+
 TEST_F(Mixing, BesideItsClipsTheRigStandsAsTheyLeaveIt) {
     KavMaster& rig = MakeWalkingRig(6);
     const int end = GetMotionEndTime(*rig.records.record);

@@ -319,16 +319,17 @@ class WayBetweenPoses {
         for (last = first + 1; last < int(list.records.size()) && !IsEnd(last);) ++last;
     }
     int End() const { return last; }
+    // At a footstep beside it alone nothing changed for it.
     bool IsWithin(const Interval& edited) const {
-        return last < int(list.records.size()) && TimeOf(first) <= edited.End() &&
-               TimeOf(last) >= edited.Start() && IsOverGround() &&
-               VisitFreeFormPeriods(record.footsteps, [this](const FreeFormPeriod& period) {
-                   return std::max(TimeOf(first), period.start) < std::min(TimeOf(last), period.end);
+        return last < int(list.records.size()) && IsOverGround() &&
+               VisitFreeFormPeriods(record.footsteps, [&](const FreeFormPeriod& period) {
+                   return std::max({TimeOf(first), period.start, edited.Start()}) <
+                          std::min({TimeOf(last), period.end, edited.End()});
                });
     }
-    bool IsLifted() const {
+    bool IsLifted(const std::vector<int>& lifted) const {
         for (int k = first + 1; k < last; ++k)
-            if (OnlyLifts(k)) return true;
+            if (OnlyLifts(k) || std::ranges::find(lifted, TimeOf(k)) != lifted.end()) return true;
         return false;
     }
     void GoOverGround() {
@@ -452,11 +453,13 @@ class WayBetweenPoses {
     int last;
 };
 
-void LiftFeetBetweenPoses(SkeletonRecord& record, int side, const Interval& adapted, const Interval& edited) {
+void LiftFeetBetweenPoses(SkeletonRecord& record, int side, const Interval& adapted, const Interval& edited,
+                          const LiftedFeet& lifted) {
     if (!record.footsteps.freeFormSteps.AnySet()) return;
     for (int k = 0; k < int(record.legs[side].keys.records.size());) {
         WayBetweenPoses way(record, side, k);
-        if (way.IsWithin(edited) || (way.IsWithin(adapted) && way.IsLifted())) way.GoOverGround();
+        if (way.IsWithin(edited) || (way.IsWithin(adapted) && way.IsLifted(lifted.times[side])))
+            way.GoOverGround();
         k = way.End();
     }
 }
@@ -534,6 +537,22 @@ bool LiftAndRecordTiming(SkeletonRecord& record, const Lift& lift) {
 
 }  // namespace
 
+LiftedFeet::LiftedFeet(const SkeletonRecord& record) {
+    constexpr float kNear = 0.002f;  // in leg lengths
+    if (!record.footsteps.freeFormSteps.AnySet()) return;
+    for (int side = 0; side < 2; ++side) {
+        const LimbRecord& leg = record.legs[side];
+        for (int k = 0; k < int(leg.keys.records.size()); ++k) {
+            const LimbKeyRecord& key = leg.keys.records[k];
+            const int time = leg.keys.track->keys[k].time;
+            if (key.footstepPhase == InAir && !IsHeld(key) && key.keyedPosition != Point() &&
+                Distance(key.endPosition * (1 / leg.totalLength), key.keyedPosition) > kNear &&
+                record.footsteps.IsInFreeFormPeriod(time))
+                times[side].push_back(time);
+        }
+    }
+}
+
 float GetHeightOfShortLeg(SkeletonRecord& record, int side, int time) {
     constexpr float kStretched = 0.999f;  // of the leg's length
     LimbRecord& leg = record.legs[side];
@@ -547,10 +566,11 @@ float GetHeightOfShortLeg(SkeletonRecord& record, int side, int time) {
 }
 
 bool LiftSwingingFeet(SkeletonRecord& record, int start, int end, Swings swings) {
-    return LiftSwingingFeet(record, start, end, swings, {start, end});
+    return LiftSwingingFeet(record, start, end, swings, {start, end}, {});
 }
 
-bool LiftSwingingFeet(SkeletonRecord& record, int start, int end, Swings swings, const Interval& edited) {
+bool LiftSwingingFeet(SkeletonRecord& record, int start, int end, Swings swings, const Interval& edited,
+                      const LiftedFeet& lifted) {
     return LiftAndRecordTiming(record, [&] {
         for (int side = 0; side < 2; ++side) {
             const LimbKeyList& list = record.legs[side].keys;
@@ -561,7 +581,7 @@ bool LiftSwingingFeet(SkeletonRecord& record, int start, int end, Swings swings,
                 LiftFootBeforeTreads(record, side, list.track->keys[k].time, list.track->keys[last].time);
             }
             LiftFootBetweenKeys(record, side, {start, end}, swings);
-            if (swings == Swings::Edited) LiftFeetBetweenPoses(record, side, {start, end}, edited);
+            if (swings == Swings::Edited) LiftFeetBetweenPoses(record, side, {start, end}, edited, lifted);
         }
     });
 }

@@ -1,6 +1,9 @@
 // Feet that swing over the ground and over stairs, not through them.
 #pragma once
 
+#include <array>
+#include <vector>
+
 class Interval;
 
 namespace kavel {
@@ -15,8 +18,17 @@ float GetHeightOfShortLeg(SkeletonRecord& record, int side, int time);
 // swings as they were shaped, unless a foot plainly sinks. Tells whether one got a key.
 enum class Swings { New, Edited };
 bool LiftSwingingFeet(SkeletonRecord& record, int from, int to, Swings swings);
+// Keys of feet that are lifted on their way between poses. Once the legs follow their footsteps again these
+// are back where they were keyed, and have to be lifted anew.
+struct LiftedFeet {
+    LiftedFeet() = default;
+    explicit LiftedFeet(const SkeletonRecord& record);
+
+    std::array<std::vector<int>, 2> times;
+};
 // Farther away than the edit itself legs only follow the body, and where they were posed they don't.
-bool LiftSwingingFeet(SkeletonRecord& record, int from, int to, Swings swings, const Interval& edited);
+bool LiftSwingingFeet(SkeletonRecord& record, int from, int to, Swings swings, const Interval& edited,
+                      const LiftedFeet& lifted);
 // The same for a single swing that was made anew.
 void LiftNewSwing(SkeletonRecord& record, int side, int liftOff, int touchDown);
 
