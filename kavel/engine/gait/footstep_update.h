@@ -3,10 +3,10 @@
 #pragma once
 
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
+#include "kavel/engine/gait/vertical_key_heights.h"
 
 namespace kavel {
 
-struct FormerHeights;
 struct SkeletonRecord;
 
 // What is posed freely between footsteps goes along with their way. It lies, sits or swims at its own height,

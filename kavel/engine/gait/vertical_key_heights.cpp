@@ -79,9 +79,8 @@ void SpreadLowerings(VerticalKeyList& list, const std::vector<Lowering>& lowerin
         return kPaceFromPose * float(away) * legLength;
     };
     const auto time = [&](const Lowering& lowering) { return list.track->keys[lowering.key].time; };
-    // How much lower than before.
     const auto sinksBy = [&](const Lowering& lowering) {
-        return former.keys[lowering.key].comHeight - lowering.height - lowering.ground;
+        return former[lowering.key] - lowering.height - lowering.ground;
     };
     for (size_t i = 0; i < lowerings.size(); ++i) {
         const Lowering& own = lowerings[i];
@@ -92,7 +91,7 @@ void SpreadLowerings(VerticalKeyList& list, const std::vector<Lowering>& lowerin
             const float share = 1 - away / TimeToComeDown(other.depth / legLength);
             const float above = own.height + own.depth - other.height - other.depth;
             float follows = other.depth * share + std::min(above, 0.0f);
-            if (!former.keys.empty() && former.keys[own.key].isOwn)
+            if (!former.empty())  // what was high enough beside the other is so still
                 follows = std::min(follows, own.depth + sinksBy(other) - sinksBy(own));
             depth = std::max(depth, follows);
             return away < longest;
@@ -252,10 +251,9 @@ void UpdateVerticalKeysAndLegReach(SkeletonRecord& record, int from, int to, int
 }
 
 FormerHeights ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightOf heightOf) {
-    constexpr float kNoticeable = 0.001f;  // in leg lengths
     VerticalKeyList& list = record.verticalKeys;
     FormerHeights former;
-    for (const VerticalKeyRecord& key : list.records) former.keys.push_back({key.comHeight});
+    for (const VerticalKeyRecord& key : list.records) former.push_back(key.comHeight);
     const int beside = heightOf == HeightOf::LegLengthsWithinReach ? int(TimeToComeDown(INFINITY)) : 0;
     const std::int64_t earliest = std::int64_t(from) - beside, latest = std::int64_t(to) + beside;
     std::vector<Lowering> lowerings;
@@ -279,10 +277,10 @@ FormerHeights ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to
             continue;
         }
         key.comHeight = StandingLength(record) * key.legFraction + ground;
-        former.keys[k].isOwn = former.keys[k].comHeight > key.comHeight - kNoticeable * GetLegLength(record);
         const bool isOnFoot =
             record.legs[0].current.footstepPhase < InAir || record.legs[1].current.footstepPhase < InAir;
         if (heightOf == HeightOf::LegLengthsWithinReach) {
+            constexpr float kNoticeable = 0.001f;  // in leg lengths
             const float wanted = key.comHeight;
             const float reached = std::min(supported * std::max(key.heightFraction, 1.0f) + ground,
                                            IsRaised(key) ? INFINITY : support.bentHeight);
