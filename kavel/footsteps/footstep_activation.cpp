@@ -16,6 +16,7 @@
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/legs/leg_generation.h"
 #include "kavel/engine/gait/legs/swing_ways.h"
+#include "kavel/engine/gait/legs/swinging_foot_lift.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/gait/walks_in_air.h"
 #include "kavel/engine/gait/wanted_heights.h"
@@ -204,6 +205,9 @@ void RemoveFootsteps(KavMaster& master, const BitArray& doomed) {
     SnapFootstepsAndKeys(record);
     const bool haveMotion = !track.HasInactiveFootsteps();
     const std::vector<StepEntry> formerStands = StandsOn(track, doomed);
+    // Without footsteps left the motion stays as it is shown.
+    const int left = track.count - int(formerStands.size());
+    if (haveMotion && left > 1) LowerFeetOverGaps(record, 0, record.motionEndFrame);
     const std::array<LimbKeyList, 2> formerLegs = GetLegKeys(record);
     const WantedHeights heights(record);
     if (haveMotion) PoseGapsTooLongToJump(record, doomed);
@@ -219,6 +223,7 @@ void RemoveFootsteps(KavMaster& master, const BitArray& doomed) {
     }
     const FootprintTrack former = track;
     UpdateAnimationAfterFootstepEdit(record, GetMocapImport(), true);
+    LowerFeetOverGaps(record, 0, record.motionEndFrame);
     KeepPlaces(track, former);
     if (!record.freeForm) {
         MakeRoomBesideFlights(record, formerStands);

@@ -469,7 +469,9 @@ void Mixer::EvaluateLayerTrack(int t, const TrackgroupFilter::Parts& parts, cons
             balance.tilt = BlendTilts(balance.tilt, tilt, balance.posed.none() ? 1 : weight);
         }
         ForEachPartBodyFirst(mix, [&](int part) {
-            if (seen.test(part)) BlendPart(t, clip.wholeTurns, part, mix, motion, weightOf(part), mix);
+            // Not even at full weight: a posture of the frame shown before would leave its last digits.
+            const SkeletonRecord& under = balance.posed.test(part) ? mix : motion;
+            if (seen.test(part)) BlendPart(t, clip.wholeTurns, part, under, motion, weightOf(part), mix);
         });
         if (below) KeepFeetOverGround(weight, *below, MeasureStance(motion), mix);
         if (seen.test(part::Horizontal)) ApplyBalanceOffset(weightOf(part::Horizontal), mix, motion, mix);

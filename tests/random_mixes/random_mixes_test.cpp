@@ -326,6 +326,11 @@ bool MayJumpAt(const BaseMixer& mixer, int t) {
     const int frame = GetTicksPerFrame(), near = 2 * frame;
     const auto allow = [&](int cut) { may = may || std::abs(cut - t) <= near; };
     mixer.ForEachTrack([&](const MXtrack& track) {
+        track.ForEachClip(
+            [&](const MXclip& clip) {  // a time warp may have it rush from one frame to the next
+                const int way = clip.GlobalToSourceTime(t).time - clip.GlobalToSourceTime(t - frame).time;
+                may = may || way > 2 * frame;
+            });
         for (size_t i = 0; i + 1 < track.transitions.size(); ++i) {
             MXclip &from = *track.transitions[i].clip, &to = *track.transitions[i + 1].clip;
             const ClipTransitionTimes times(from, to);

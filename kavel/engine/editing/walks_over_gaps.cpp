@@ -144,6 +144,7 @@ void WalksOverGaps::GoToFootsteps(SkeletonRecord& record) const {
     constexpr float kNear = 1e-3f, kSeat = 0.5f;  // in leg lengths
     constexpr float kSetsOff = 10 * kGaitFrame;
     const float legLength = GetLegLength(record);
+    for (const Walk& walk : walks) LowerFeetOverGaps(record, walk.start, walk.end);
     for (const Walk& walk : walks) {
         const Vec former = OnGround(Turned(GetBody(record, Middle(walk.start, walk.end)), walk.way));
         const Vec now = GetWay(record, walk);
@@ -212,6 +213,7 @@ void WalksOverGaps::GoToFootsteps(SkeletonRecord& record) const {
             });
         }
     }
+    for (const Walk& walk : walks) LiftSwingingFeet(record, walk.start, walk.end, Swings::Edited);
 }
 
 }  // namespace kavel

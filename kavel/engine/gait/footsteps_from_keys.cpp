@@ -402,6 +402,7 @@ void FollowRetimedSteps(SkeletonRecord& record) {
         if (!record.verticalKeys.track->keys[key].footstepLocked) record.verticalKeys.DeleteKey(key);
     }
     BuildAirbornePeriods(record);
+    LowerFeetOverGaps(record, 0, record.motionEndFrame);
     const KeyedStretches keyed(record);
     UpdateLegKeysFromFootsteps(record, 0, record.motionEndFrame);
     keyed.Restore(record);
@@ -477,6 +478,8 @@ void FollowLegKeys(SkeletonRecord& record, const FootstepSearchSettings& search,
     StoreVerticalKeyHeights(record);
     KeepFeetOnGround(record);
     RegenerateLegFootstepKeys(record);
+    // Whoever deletes footsteps does so before that.
+    if (!force) LowerFeetOverGaps(record, 0, record.motionEndFrame);
     UpdateLegKeysFromFootsteps(record, 0, record.motionEndFrame);
     RefitComKeysToFootsteps(record);
     RecomputeFootstepMotion(record, false, 0, record.motionEndFrame);

@@ -328,6 +328,11 @@ TEST_F(WalkingRig, BendsItsKneesWhereItDucksOverAGap) {
         for (const int toes : {part::LeftToes, part::RightToes})
             EXPECT_GT(rig.GetNode(toes, 0)->WorldMatrix(t).Translation().z, -4)
                 << "part " << toes << " at frame " << t / FRAME;
+
+    // Nothing is left of that when it rises again.
+    rig.SetKavelPosition(body->WorldMatrix(ducks).Translation() + Point3(0, 0, 25), ducks, body, 1);
+    for (const int toes : {part::LeftToes, part::RightToes})
+        EXPECT_LT(rig.GetNode(toes, 0)->WorldMatrix(ducks).Translation().z, 15) << "part " << toes;
 }
 
 // No time is left for the steps on those that are gone.

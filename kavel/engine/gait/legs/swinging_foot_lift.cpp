@@ -333,16 +333,24 @@ class WayBetweenPoses {
         return false;
     }
     void GoOverGround() {
+        DeleteLifts();
+        InsertKeysOverGround();
+    }
+    void GoAsKeyed() {
+        DeleteLifts();
+        for (int k = first + 1; k < last; ++k)
+            if (IsFree(TimeOf(k)) && !IsHeld(list.records[k])) AdaptLegKeyToFootsteps(record, side, k);
+    }
+
+  private:
+    int TimeOf(int key) const { return list.track->keys[key].time; }
+    void DeleteLifts() {
         for (int k = last - 1; k > first; --k) {
             if (!OnlyLifts(k)) continue;
             list.DeleteKey(k);
             --last;
         }
-        InsertKeysOverGround();
     }
-
-  private:
-    int TimeOf(int key) const { return list.track->keys[key].time; }
     bool LeadsToPose() const {
         return list.records[first].footstepPhase == InAir || list.records[last].footstepPhase == InAir;
     }
@@ -584,6 +592,17 @@ bool LiftSwingingFeet(SkeletonRecord& record, int start, int end, Swings swings,
             if (swings == Swings::Edited) LiftFeetBetweenPoses(record, side, {start, end}, edited, lifted);
         }
     });
+}
+
+void LowerFeetOverGaps(SkeletonRecord& record, int from, int to) {
+    if (!record.footsteps.freeFormSteps.AnySet()) return;
+    const LegsOnTheirHips legs(record);
+    for (int side = 0; side < 2; ++side)
+        for (int k = 0; k < int(record.legs[side].keys.records.size());) {
+            WayBetweenPoses way(record, side, k);
+            if (way.IsWithin({from, to})) way.GoAsKeyed();
+            k = way.End();
+        }
 }
 
 void LiftNewSwing(SkeletonRecord& record, int side, int liftOff, int touchDown) {

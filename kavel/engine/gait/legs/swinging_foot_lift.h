@@ -32,6 +32,10 @@ bool LiftSwingingFeet(SkeletonRecord& record, int from, int to, Swings swings, c
 // The same for a single swing that was made anew.
 void LiftNewSwing(SkeletonRecord& record, int side, int liftOff, int touchDown);
 
+// Where footsteps were deleted feet go as they were keyed again, however the ground lifts them. For whoever
+// stores the legs as they are shown: the end of an edit lifts them anew.
+void LowerFeetOverGaps(SkeletonRecord& record, int from, int to);
+
 // Moves the foot of a key in the world, for as long as its footsteps are where they are: the place that the
 // key was made for stays.
 void MoveSwingingFoot(SkeletonRecord& record, int side, int key, const Vec& way);
