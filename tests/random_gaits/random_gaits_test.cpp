@@ -610,6 +610,8 @@ TEST_F(ChosenGaits, StandAndSwingWhereTheyOnceDidNot) {
          "step ada 11 start 3", "reshape ada #[#pelvis] 1 1 1 1.29", "step ada 11 time -1"},
         {"ada = (kavel.createNew 180 -35 [0, 0, 0]).controller", "addRow ada #walk 3 0.9 0.9 0",
          "makeMotion ada", "fall ada 26f 45", "step ada 3 time 4"},
+        {"rate 25", "ada = (kavel.createNew 60 0 [0, 0, 0]).controller", "addRow ada #run 5 1.34 1.34 -2.1",
+         "addRow ada #walk 5 -0.4 -0.4 0", "makeMotion ada", "reshape ada #[#lleg, #rleg] 2 1.26 1 1"},
     };
     for (const Lines& row : rows) {
         SCOPED_TRACE(row[1] + " ... " + row.back());

@@ -8,8 +8,12 @@
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/gait/pose_turns.h"
+#include "kavel/engine/gait/upper_body_generation.h"
+#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/key_track.h"
 #include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/leg_length.h"
@@ -96,6 +100,90 @@ void TellSwings(const SkeletonRecord& record, LimbRecord& leg, const LimbKeyList
     }
 }
 
+struct FootPlace {
+    Vec inWorld, fromHip;
+};
+
+FootPlace GetFootPlace(SkeletonRecord& record, int side, int time) {
+    EvaluatePosture(record, time, 1);
+    RunForwardKinematics(record, false);
+    const LimbRecord& leg = record.legs[side];
+    const Vec foot = leg.hand.worldMatrix.origin;
+    return {foot, foot - leg.baseWorld.origin};
+}
+
+// No gait lifts a foot from the footstep that it stands on, nor one that has no footstep to go to. There it
+// may still be on its way to one that was deleted: that begins at once.
+void TellActingFeet(SkeletonRecord& record, SkeletonRecord& gait) {
+    constexpr float kLifted = 0.15f;  // in leg lengths
+    constexpr int kSwing = 20 * kGaitFrame;
+    SkeletonRecord& shown = GetWorkRecord(WorkRecord::PosedPart);
+    CopyStructureAndPosture(shown, record, true);
+    for (int side = 0; side < 2; ++side) {
+        LimbRecord& leg = record.legs[side];
+        const StepList& steps = record.footsteps.sideLists[side];
+        SharedList<Key>& keys = leg.keys.track->keys;
+        if (steps.empty() || keys.empty()) continue;
+        const auto isLifted = [&](int k) {
+            const FootPlace own = GetFootPlace(record, side, keys[k].time),
+                            ofGait = GetFootPlace(gait, side, keys[k].time);
+            const float lifted = kLifted * leg.totalLength;
+            return Distance(own.inWorld, ofGait.inWorld) > lifted &&
+                   Distance(own.fromHip, ofGait.fromHip) > lifted;
+        };
+        const int last = int(keys.size()) - 1, lastStand = steps.back().End();
+        int first = leg.keys.track->FindKeyAfterTime(lastStand);
+        while (first <= last && !isLifted(first)) ++first;
+        const bool isOnItsWay = first <= last && keys[first].time - lastStand < kSwing;
+        const auto mayAct = [&](int k) {
+            const int time = keys[k].time;
+            if (keys[k].posedBy != PosedBy::Unknown || IsRecorded(*leg.keys.track, k) ||
+                record.footsteps.IsInFreeFormPeriod(time) || time > record.footsteps.GetEndTime())
+                return false;
+            return leg.keys.records[k].footstepPhase != InAir || (!isOnItsWay && time > lastStand);
+        };
+        for (int k = 0; k <= last; ++k)
+            if (mayAct(k) && isLifted(k)) keys.Set(k, &Key::posedBy, PosedBy::Animator);
+        // He also keyed how it goes up and comes back, at times when no gait has keys.
+        const auto joinTo = [&](int k, int beside) {
+            if (keys[beside].posedBy == PosedBy::Animator && mayAct(k) &&
+                !gait.legs[side].keys.track->HasKeyAtTime(keys[k].time))
+                keys.Set(k, &Key::posedBy, PosedBy::Animator);
+        };
+        for (int k = 1; k <= last; ++k) joinTo(k, k - 1);
+        for (int k = last; k > 0; --k) joinTo(k - 1, k);
+    }
+    CopyStructureAndPosture(record, shown, true);
+}
+
+// Whose body and legs mostly go as a gait has them is no recording: arms, back and head that are posed as in
+// no gait are the animator's, too.
+void TellPosesOfUpperBody(SkeletonRecord& record) {
+    int ofGait = 0, count = 0;
+    const auto add = [&](const auto& list) {
+        count += int(list.records.size());
+        ofGait += int(std::ranges::count(list.track->keys, PosedBy::Gait, &Key::posedBy));
+    };
+    add(record.horizontalKeys);
+    add(record.verticalKeys);
+    for (const LimbRecord& leg : record.legs) add(leg.keys);
+    if (2 * ofGait < count) return;
+    const GaitPoses gait(record);
+    const auto tell = [&](auto& list) {
+        SharedList<Key>& keys = list.track->keys;
+        for (int k = 0; k < int(keys.size()); ++k)
+            if (keys[k].posedBy == PosedBy::Unknown && !gait.Include(list.records[k]) &&
+                !IsRecorded(*list.track, k) && !record.footsteps.IsInFreeFormPeriod(keys[k].time) &&
+                keys[k].time <= record.footsteps.GetEndTime())
+                keys.Set(k, &Key::posedBy, PosedBy::Animator);
+    };
+    for (int i = 0; i < record.armCount; ++i) tell(record.arms[i].keys);
+    tell(record.spine.keys);
+    tell(record.headKeys);
+    tell(record.pelvisKeys);
+    tell(record.turnKeys);
+}
+
 }  // namespace
 
 void RecogniseGait(SkeletonRecord& record) {
@@ -115,6 +203,8 @@ void RecogniseGait(SkeletonRecord& record) {
     });
     TellPosesBesideWay(record);
     for (int side = 0; side < 2; ++side) TellSwings(record, record.legs[side], gait.legs[side].keys);
+    TellActingFeet(record, gait);
+    TellPosesOfUpperBody(record);
 }
 
 }  // namespace kavel

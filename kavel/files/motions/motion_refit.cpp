@@ -435,9 +435,34 @@ static std::optional<KeyedSteps> RefitOnFootsteps(SkeletonRecord& record, const 
     return steps;
 }
 
+namespace {
+
+// Legs of another shape reach less far over a foot that rolls. The body is no higher over its feet than it
+// was.
+class HighestOnFeet {
+  public:
+    explicit HighestOnFeet(const SkeletonRecord& record) {
+        for (const VerticalKeyRecord& key : record.verticalKeys.records)
+            fractions.push_back(std::max(key.heightFraction, 1.0f));
+    }
+    void Keep(SkeletonRecord& record) const {
+        SharedList<VerticalKeyRecord>& keys = record.verticalKeys.records;
+        if (keys.size() != fractions.size()) return;
+        for (std::size_t k = 0; k < keys.size(); ++k)
+            if (!IsInFlight(keys[k]) && keys[k].heightFraction > fractions[k])
+                keys.Edit(k).heightFraction = fractions[k];
+    }
+
+  private:
+    std::vector<float> fractions;
+};
+
+}  // namespace
+
 void RefitMotionAfterFigureChange(SkeletonRecord& record, const FormerFigure& former, bool scaleAll,
                                   bool zeroFootHeight) {
     const SolvedLegs legs(record);
+    const HighestOnFeet highest(record);
     std::optional<KeyedSteps> steps;
     {
         const QuaternionsOnly quaternions(record);
@@ -446,6 +471,7 @@ void RefitMotionAfterFigureChange(SkeletonRecord& record, const FormerFigure& fo
     RefreshTurnAngles(record, 0, record.motionEndFrame);
     if (!steps) return;
     steps->Restore();
+    highest.Keep(record);
     SettleFootstepMotion(record, 0, record.motionEndFrame);
 }
 

@@ -425,7 +425,7 @@ class LongStand : public Footsteps {
 };
 
 // Until then neither the body nor the other foot is on its way to the next footstep, whether the pose was
-// keyed on footsteps or before there were any.
+// keyed on footsteps or before there were any, or comes from a file.
 TEST_F(LongStand, IsTimeToBowLeanPointOrKick) {
     const struct {
         int part, link;
@@ -437,14 +437,20 @@ TEST_F(LongStand, IsTimeToBowLeanPointOrKick) {
                  {part::LeftArm, 3, {20, 0, 40}, 18},
                  {part::LeftLeg, 2, {40, 0, 35}, 4}};
     for (const auto& [part, link, way, freeFoot, inFreeFormToo] : poses)
-        for (const bool isFree : {false, true}) {
+        for (const std::string origin : {"on footsteps", "in free form", "in a file"}) {
+            const bool isFree = origin == "in free form";
             if (isFree && !inFreeFormToo) continue;
-            SCOPED_TRACE(testing::Message() << part << " " << way.x << (isFree ? " in free form" : ""));
+            SCOPED_TRACE(testing::Message() << part << " " << way.x << " " << origin);
             KavMaster& rig = MakeStandingRig();
             if (isFree) rig.ConvertToFreeForm(false);
             INode* const node = rig.GetNode(part, link);
             rig.SetKavelPosition(node->WorldMatrix(posed).Translation() + way, posed, node, 1);
             if (isFree) rig.ConvertToFootSteps(false, true);
+            if (origin == "in a file")
+                for (const std::string command : {"save", "load"})
+                    run_script(("kavel." + command + "KavFile (findNode \"Kavel01\").controller \"" +
+                                testing::TempDir() + "long_stand.kav\"")
+                                   .c_str());
             const auto places = [&](int part, int link) {
                 std::vector<Point3> all;
                 for (int time = stand.start + 20 * FRAME; time <= posed; time += FRAME)
@@ -482,7 +488,7 @@ TEST_F(LongStand, LetsAFootKickThatStoodBefore) {
     rig.SetKavelPosition(stood, isDown, foot, 1);
     AddRow(Walking, 4);
     rig.NewFootprintKeys();
-    EXPECT_LT(Length(place(kicks) - stood - Point3(40, 0, 45)), 1);
+    EXPECT_LT(Length(place(kicks) - stood - Point3(40, 0, 45)), 2);  // it goes along with the body
     EXPECT_LT(Length(place(isDown) - stood), 1);
 }
 
