@@ -379,28 +379,56 @@ void FlyWithRetimedSteps(SkeletonRecord& record) {
     list.DeleteInvalidKeys(0, INT_MAX, false);
 }
 
-// When footsteps that were retimed before got a flight, its ends got keys. They go with it. Among keys that
-// somebody is known to have posed only these are nobody's.
-std::vector<int> GetKeysSetForFlights(const SkeletonRecord& record) {
-    const SharedList<Key>& keys = record.verticalKeys.track->keys;
-    const auto isNobodys = [&](int k) { return keys[k].posedBy == PosedBy::Unknown; };
-    std::vector<int> times;
-    for (int k = 1; k + 1 < int(keys.size()); ++k)
-        if (keys[k].footstepLocked && isNobodys(k) && !isNobodys(k - 1) && !isNobodys(k + 1))
-            times.push_back(keys[k].time);
-    return times;
-}
+// When footsteps that were retimed before got a flight, its ends got keys. They go with it: among keys that
+// somebody is known to have posed those that are nobody's, and a gait's where no foot lands or leaves any
+// more, or right beside another one.
+class KeysSetForFlights {
+  public:
+    explicit KeysSetForFlights(const SkeletonRecord& record) {
+        const SharedList<Key>& keys = record.verticalKeys.track->keys;
+        const auto isNobodys = [&](int k) { return keys[k].posedBy == PosedBy::Unknown; };
+        for (int k = 1; k + 1 < int(keys.size()); ++k) {
+            if (!keys[k].footstepLocked) continue;
+            if (keys[k].posedBy == PosedBy::Gait) ofGait.push_back(keys[k].time);
+            if (isNobodys(k) && !isNobodys(k - 1) && !isNobodys(k + 1)) nobodys.push_back(keys[k].time);
+        }
+    }
+
+    void DeleteWithoutFlight(SkeletonRecord& record) const {
+        VerticalKeyList& list = record.verticalKeys;
+        const auto isOfNoUse = [&](int key) {
+            constexpr int kMoment = 2 * kGaitFrame;
+            const SharedList<Key>& keys = list.track->keys;
+            const auto isBeside = [&](int other) {
+                return other >= 0 && other < int(keys.size()) &&
+                       std::abs(keys[other].time - keys[key].time) <= kMoment;
+            };
+            const auto& phase = list.records[key].phase;
+            const bool isBetweenEvents =
+                std::ranges::none_of(phase, [](int state) { return state == TouchDown || state == LiftOff; });
+            return !keys[key].footstepLocked && (isBetweenEvents || isBeside(key - 1) || isBeside(key + 1));
+        };
+        for (const int time : nobodys) {
+            const int key = list.track->FindKeyAtOrAfterTime(time);
+            if (!list.track->keys[key].footstepLocked) list.DeleteKey(key);
+        }
+        for (const int time : ofGait) {
+            const int key = list.track->FindKeyAtOrAfterTime(time);
+            if (isOfNoUse(key)) list.DeleteKey(key);
+        }
+    }
+
+  private:
+    std::vector<int> nobodys, ofGait;
+};
 
 void FollowRetimedSteps(SkeletonRecord& record) {
     record.footsteps.StoreEndTime(record);
     // A key may lie beside the footstep that it was on, and the body leaves the ground at another time.
-    const std::vector<int> flights = GetKeysSetForFlights(record);
+    const KeysSetForFlights flights(record);
     SetVerticalKeysAtStepBoundaries(record);
     UpdateKeyFootstepPhases(record);
-    for (const int time : flights) {
-        const int key = record.verticalKeys.track->FindKeyAtOrAfterTime(time);
-        if (!record.verticalKeys.track->keys[key].footstepLocked) record.verticalKeys.DeleteKey(key);
-    }
+    flights.DeleteWithoutFlight(record);
     BuildAirbornePeriods(record);
     LowerFeetOverGaps(record, 0, record.motionEndFrame);
     const KeyedStretches keyed(record);

@@ -317,6 +317,7 @@ bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to, const 
     constexpr float kFastest = 0.45f;  // in a thirtieth of a second
     constexpr int kBeside = 3 * kGaitFrame;
     constexpr float kHovers = 0.01f, kLowerBy = 1.2f;  // in leg lengths; of what a foot does beyond that
+    constexpr float kHangs = 0.05f;                    // in leg lengths
     constexpr int step = kGaitFrame;  // at any frame rate: the same motion bends the same knees
     const auto kneesAt = [&](int time) {
         EvaluatePosture(record, time, 1);
@@ -331,8 +332,10 @@ bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to, const 
         const int time = list.track->keys[k].time;
         if (time < from || time > to) continue;
         float depth = 0;
-        // Feet that hang far over their footsteps stay out of reach: no knee turns more slowly for that.
-        const bool isInReach = hovers[k] < kDeepestForKnee * GetLegLength(record);
+        // Feet that hang far over their footsteps stay out of reach: no knee turns more slowly for that. A
+        // raised body takes them along before it would crouch for them.
+        const float farthest = IsRaised(list.records[k]) ? kHangs : kDeepestForKnee;
+        const bool isInReach = hovers[k] < farthest * GetLegLength(record);
         // Over the steps that the feet stand on, and in the frame in which one lands.
         for (int way : {-1, 1}) {
             if (!isInReach) break;

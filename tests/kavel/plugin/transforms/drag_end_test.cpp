@@ -241,6 +241,37 @@ TEST_F(DragEnd, TakesAllHeightsOfAConvertedGaitAlong) {
     }
 }
 
+// The body goes first, and its legs follow one by one. Keys that it got for the moments in between stayed,
+// and it crouched to 40 cm over them.
+TEST_F(DragEnd, LeavesNoHeightsOfTheMomentsBetweenTwoLegs) {
+    constexpr float DEEPEST = 15, HARDEST = 12;  // more than before
+    for (const int by : {6, -6}) {
+        SCOPED_TRACE(testing::Message() << "by " << by);
+        const SkeletonRecord& record = MakeGait(Jumping, 12);
+        INode* body = rig->GetNode(part::Horizontal, 0);
+        const auto heightAt = [&](int time) { return body->WorldMatrix(time).Translation().z; };
+        const auto getLowestAndHardest = [&] {
+            std::pair result{heightAt(0), 0.0f};
+            for (int t = FRAME; t < record.motionEndFrame - 20 * FRAME; t += FRAME) {
+                const float jolt = std::abs(heightAt(t - FRAME) + heightAt(t + FRAME) - 2 * heightAt(t));
+                result = {std::min(result.first, heightAt(t)), std::max(result.second, jolt)};
+            }
+            return result;
+        };
+        const auto [lowest, hardest] = getLowestAndHardest();
+        for (const int part : {part::Vertical, part::Horizontal, part::Turn, part::LeftLeg, part::RightLeg}) {
+            KavSlaveControl* keys = GetPartController(*rig, part, 0);
+            for (int i = 0; i < keys->NumKeys(); ++i)
+                keys->SelectKey(i, keys->GetKeyTime(i) >= 50 * FRAME && keys->GetKeyTime(i) <= 110 * FRAME);
+            HostUser::DragKeys(keys, {by * FRAME});
+        }
+        const auto [lowestNow, hardestNow] = getLowestAndHardest();
+        EXPECT_GT(lowestNow, lowest - DEEPEST);
+        EXPECT_LT(hardestNow, hardest + HARDEST);
+        core->ResetScene();
+    }
+}
+
 // Keys of the swing lie there, and make room: the landing counted as a foot in the air. Right before the next
 // landing that comes later, and the two footsteps stay two.
 TEST_F(DragEnd, LetsALandingOrLiftOffPassTheKeysOfItsSwing) {
