@@ -123,7 +123,9 @@ static void KeepSwingingFeetUp(SkeletonRecord& record, int from, int to, const N
     }
 }
 
-static void SettleMotion(SkeletonRecord& record, int from, int to, const Interval& edited) {
+enum class Edited { Keys, Footsteps };
+
+static void SettleMotion(SkeletonRecord& record, int from, int to, const Interval& edited, Edited what) {
     constexpr int kBeside = 30 * kGaitFrame;  // where the body comes down step by step, and legs follow
     from = std::max(from - kBeside, 0);
     to = std::min(to, record.motionEndFrame - kBeside) + kBeside;
@@ -132,9 +134,11 @@ static void SettleMotion(SkeletonRecord& record, int from, int to, const Interva
         const QuaternionsOnly quaternions(record);
         const bool followsHeights = !adaptLocks[AdaptLockVertical];
         NewHeights heights;
-        if (followsHeights)
+        if (followsHeights) {
             heights = {from, to,
                        ReapplyVerticalKeyHeights(record, from, to, HeightOf::LegLengthsWithinReach)};
+            if (what == Edited::Footsteps) heights.former.clear();  // the body was over others
+        }
         MakeRotationsContinuous(record);
         BuildAirbornePeriods(record);
         GetWidenedKeyRange(record, from, to, &from, &to);
@@ -148,7 +152,7 @@ static void SettleMotion(SkeletonRecord& record, int from, int to, const Interva
 }
 
 void SettleFootstepMotion(SkeletonRecord& record, int from, int to) {
-    SettleMotion(record, from, to, {from, to});
+    SettleMotion(record, from, to, {from, to}, Edited::Keys);
 }
 
 void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFootstep, PosedHeights posed) {
@@ -169,7 +173,7 @@ void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFoo
     }
     if (posed == PosedHeights::Own) freeForm.emplace();
     // Poses beside the footsteps at both ends stay as they are.
-    SettleMotion(record, from, to, {from + 1, to - 1});
+    SettleMotion(record, from, to, {from + 1, to - 1}, Edited::Footsteps);
 }
 
 void RefreshTurnAngles(SkeletonRecord& record, int from, int to) {
@@ -181,13 +185,12 @@ void FollowBodysAngles(SkeletonRecord& record, int from, int to) {
     const bool followsHeights =
         record.turnKeys.eulerMode && !record.freeForm && !adaptLocks[AdaptLockVertical];
     const SolvedLegs legs(record);
-    FormerHeights former;
     if (followsHeights) {
-        former = ReapplyVerticalKeyHeights(record, from, to, HeightOf::LegLengthsWithinReach);
+        ReapplyVerticalKeyHeights(record, from, to, HeightOf::LegLengthsWithinReach);
         BuildAirbornePeriods(record);
     }
     AdaptLegKeysToFootsteps(record, from, to);
-    if (followsHeights) LowerSnappingKnees(record, from, to, former);
+    if (followsHeights) LowerSnappingKnees(record, from, to, {});
 }
 
 void UpdateAllFootstepMotion(SkeletonRecord& record) {

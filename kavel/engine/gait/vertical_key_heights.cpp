@@ -89,8 +89,7 @@ void SpreadLowerings(VerticalKeyList& list, const std::vector<Lowering>& lowerin
         const auto take = [&](const Lowering& other) {
             const float away = float(std::abs(time(other) - time(own)));
             const float share = 1 - away / TimeToComeDown(other.depth / legLength);
-            const float above = own.height + own.depth - other.height - other.depth;
-            float follows = other.depth * share + std::min(above, 0.0f);
+            float follows = std::min(other.depth * share, own.height + own.depth - other.height);
             if (!former.empty())  // what was high enough beside the other is so still
                 follows = std::min(follows, own.depth + sinksBy(other) - sinksBy(own));
             depth = std::max(depth, follows);
@@ -294,7 +293,7 @@ FormerHeights ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to
         MeasureHeight(key, ground, supported);
         key.height = record.comOffset.y + key.comHeight;
     }
-    SpreadLowerings(list, lowerings, posedTimes, former, GetLegLength(record));
+    SpreadLowerings(list, lowerings, posedTimes, {}, GetLegLength(record));
     RiseOverHigherFootsteps(record, lowerings);
     return former;
 }

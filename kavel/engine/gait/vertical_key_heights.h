@@ -29,8 +29,8 @@ std::vector<float> GetWantedHeights(const SkeletonRecord& record);
 void KeepWantedHeights(SkeletonRecord& record, const std::vector<float>& wanted);
 // The same for the keys of a time range, with the reach of the legs and what depends on the heights.
 void UpdateVerticalKeysAndLegReach(SkeletonRecord& record, int from, int to, int mode);
-// Those of the keys before an edit settles. One follows others that come down only as far as they go down
-// further than they had: each edit would lower it again. None: all are new.
+// The keys' heights before an edit. Where others come down again a key follows them only as far as they go
+// further down than before: each edit would lower it. None: all are new.
 using FormerHeights = std::vector<float>;
 // Each key's height from that in leg lengths over the ground. Within reach, a body that its legs supported comes down
 // where a foot would hang above its footstep.
