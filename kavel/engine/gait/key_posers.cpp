@@ -77,6 +77,12 @@ void TellPosed(SkeletonRecord& record, int part, int key) {
              record.layerBelow || isBetweenFootsteps ? PosedBy::Unknown : PosedBy::Animator);
 }
 
+void TellHeld(SkeletonRecord& record, int part, int time) {
+    if (IsLegGroupPartId(part) || IsBodyTrackPartId(part)) return;
+    const KeyTrack* track = GetPartKeyTrack(record, part);
+    if (track && track->HasKeyAtTime(time)) TellPosed(record, part, track->FindKeyAtOrBeforeTime(time));
+}
+
 void ForgetPosersBesideFootsteps(SkeletonRecord& record) {
     const FootprintTrack& footsteps = record.footsteps;
     ForEachKeyList(record, [&](auto& list) {

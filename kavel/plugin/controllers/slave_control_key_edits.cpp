@@ -4,6 +4,7 @@
 #include "kavel/curves/curve_handler.h"
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
+#include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/limb_parts.h"
@@ -254,6 +255,7 @@ static bool MayAddKey(KavMaster& rig, int part, int t) {
 void KavSlaveControl::AddNewKey(int t, unsigned flags) {
     const NodeKeys keys(*this);
     if (!keys || keys.track->HasLinkKeyAtTime(t, keys.linkTracks) || !MayAddKey(*master, part, t)) return;
+    const bool isNew = !keys.track->HasKeyAtTime(t);
     kavel::SaveUndo(*master, 0);
     EndAnchorOf(*master, part);
     if (HasNoFootsteps(*master)) EnterFreeForm(*master);
@@ -263,6 +265,7 @@ void KavSlaveControl::AddNewKey(int t, unsigned flags) {
         PoseForNewKey(*master, t);
         SetPartKeyAtTime(*keys.record, part, t, SetKeyAndUpdate,
                          LinkTrackBit(GetLinkTrackIndex(*master, part, link, 1)));
+        if (isNew) TellHeld(*keys.record, part, t);
     }
     if (flags & ADD_SELECT_ONLY) {
         keys.track->SetSelection(BitArray());

@@ -9,6 +9,7 @@
 
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
+#include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/legs/standing_feet.h"
@@ -178,7 +179,9 @@ void SetKeysOnParts(KavMaster& rig, int t, int mode, const PartFlags& flagged, L
             const KeyTrack* track = GetPartKeyTrack(record, part);
             if (wholeChains && IsChainPartId(part) && track && track->separateTracks)
                 *masks.Of(part) = GetSelectedLinkMask(rig, part, true, 1);
+            const bool isNew = track && !track->HasKeyAtTime(t);
             SetPartKeyAtTime(record, part, t, SetKeyOnly, masks.Get(part));
+            if (isNew) TellHeld(record, part, t);
             if (LimbRecord* limb = GetLimbRecordOfPart(posture, part)) {
                 const LimbRecord& keyed = *GetLimbRecordOfPart(record, part);
                 limb->current.ikJoinedPivot = keyed.current.ikJoinedPivot;

@@ -21,6 +21,7 @@
 #include "kavel/footsteps/footstep_commands.h"
 #include "kavel/footsteps/footstep_rows.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/transforms/node_evaluation.h"
 #include "kavel/ui/panel_refresh.h"
@@ -506,6 +507,49 @@ TEST_F(LongStand, LeavesEveryPartAsPosed) {
         const Quat now = turn();
         EXPECT_GT(std::abs(now.x * former.x + now.y * former.y + now.z * former.z + now.w * former.w),
                   0.995f);
+    }
+}
+
+// Who poses parts late keys them before and behind that as they are.
+TEST_F(LongStand, HoldsPartsAsKeyedWhereItsFootstepsAreMoved) {
+    constexpr std::array kParts = {part::Spine, part::Head, part::LeftArm, part::RightArm};
+    for (const bool onTracks : {false, true}) {
+        KavMaster& rig = MakeStandingRig();
+        WalkOn(rig);
+        const auto turns = [&] {
+            std::vector<Quat> all;
+            for (const int part : kParts)
+                for (const int time : {posed - 10 * FRAME, posed + 10 * FRAME})
+                    all.push_back(rig.GetKavelRotation(time, rig.GetNode(part, 0), 0));
+            return all;
+        };
+        for (const int time : {posed - 10 * FRAME, posed + 10 * FRAME}) {
+            core->SetTime(time);
+            for (const int part : kParts)
+                if (onTracks)
+                    GetNodeControl(rig, part, 0)->AddNewKey(time, 0);
+                else
+                    SetPartKeyNow(rig, {part, 0});
+        }
+        for (const int part : kParts) {
+            INode* const node = rig.GetNode(part, 0);
+            rig.SetKavelRotation(Quat(0.1f, 0.2f, 0.25f, 0.94f) * rig.GetKavelRotation(posed, node, 0), posed,
+                                 node, 1);
+        }
+        const std::vector<Quat> former = turns();
+        run_script(R"(
+            steps = (kavel.getNode (findNode "Kavel01").controller #footprints).controller
+            for i in range 1 (keyCount steps) {
+                step = kavel.getKey steps i
+                m = step.transform
+                step.transform = matrix3 m[1] m[2] m[3] [m[4][1] + 90, m[4][2], m[4][3]]
+            })");
+        const std::vector<Quat> now = turns();
+        for (std::size_t i = 0; i < now.size(); ++i) {
+            const Quat &a = now[i], &b = former[i];
+            EXPECT_GT(std::abs(a.x * b.x + a.y * b.y + a.z * b.z + a.w * b.w), 0.995f)
+                << "part " << kParts[i / 2] << (i % 2 ? " behind" : " before") << (onTracks ? ", track" : "");
+        }
     }
 }
 

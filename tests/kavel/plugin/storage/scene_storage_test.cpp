@@ -140,20 +140,21 @@ TEST_F(SavedRigs, KnowWhoPosedThem) {
     };
     struct {
         int part, link;
-    } const nodes[] = {{part::LeftLeg, 2}, {part::RightArm, 1}, {part::Spine, 1},
-                       {part::Head, 0},    {part::Pelvis, 0},   {part::Turn, 0}};
+        bool isHeld = true;  // where it is keyed as it is
+    } const nodes[] = {{part::LeftLeg, 2, false}, {part::RightArm, 1}, {part::Spine, 1},
+                       {part::Head, 0},           {part::Pelvis, 0},   {part::Turn, 0, false}};
     const int swinging = TicksPerSecond / 3;
-    for (const auto [part, link] : nodes) {
+    for (const auto [part, link, isHeld] : nodes) {
         SCOPED_TRACE(part);
         INode* node = rig.GetNode(part, link);
         const Quat shown = rig.GetKavelRotation(swinging, node, 0);
         rig.SetKavelRotation(shown, swinging, node, 1);
-        EXPECT_EQ(countOf(part, PosedBy::Animator), 0);
+        EXPECT_EQ(countOf(part, PosedBy::Animator), isHeld ? 1 : 0);
         rig.SetKavelRotation(Quat(0, 0.2f, 0, 0.98f) * shown, swinging, node, 1);
         EXPECT_EQ(countOf(part, PosedBy::Animator), 1);
     }
     SaveAndOpen();
-    for (const auto [part, link] : nodes) {
+    for (const auto [part, link, isHeld] : nodes) {
         EXPECT_EQ(countOf(part, PosedBy::Animator), 1);
         EXPECT_EQ(countOf(part, PosedBy::Unknown), 0);
     }
