@@ -93,11 +93,11 @@ bool FollowsFootsteps(const SkeletonRecord& record) {
     return !record.freeForm && !record.figureMode && !record.footsteps.HasInactiveFootsteps();
 }
 
-void LowerSnappingKnees(SkeletonRecord& record, int from, int to) {
+void LowerSnappingKnees(SkeletonRecord& record, int from, int to, const FormerHeights& former) {
     constexpr int kMostTimes = 12;
     int first = 0, last = 0;  // where the legs follow the body
     GetWidenedKeyRange(record, from, to, &first, &last);
-    for (int i = 0; i < kMostTimes && LowerBodyOverSnappingKnees(record, from, to); ++i) {
+    for (int i = 0; i < kMostTimes && LowerBodyOverSnappingKnees(record, from, to, former); ++i) {
         BuildAirbornePeriods(record);
         AdaptMotionToFootsteps(record, first, last);
     }
@@ -107,6 +107,7 @@ void LowerSnappingKnees(SkeletonRecord& record, int from, int to) {
 // down further with each edit.
 struct NewHeights {
     int from = 0, to = -1;  // nowhere
+    FormerHeights former;
 };
 
 // Legs that follow their footsteps between two times, and don't swing through the ground.
@@ -117,12 +118,14 @@ static void KeepSwingingFeetUp(SkeletonRecord& record, int from, int to, const N
     const LiftedFeet lifted(record);
     for (int i = 0; i < kMostTimes; ++i) {
         AdaptMotionToFootsteps(record, from, to);
-        if (heights.from <= heights.to) LowerSnappingKnees(record, heights.from, heights.to);
+        if (heights.from <= heights.to) LowerSnappingKnees(record, heights.from, heights.to, heights.former);
         if (!LiftSwingingFeet(record, from, to, Swings::Edited, edited, lifted)) break;
     }
 }
 
-static void SettleMotion(SkeletonRecord& record, int from, int to, const Interval& edited) {
+enum class Edited { Keys, Footsteps };
+
+static void SettleMotion(SkeletonRecord& record, int from, int to, const Interval& edited, Edited what) {
     constexpr int kBeside = 30 * kGaitFrame;  // where the body comes down step by step, and legs follow
     from = std::max(from - kBeside, 0);
     to = std::min(to, record.motionEndFrame - kBeside) + kBeside;
@@ -130,8 +133,12 @@ static void SettleMotion(SkeletonRecord& record, int from, int to, const Interva
         const SolvedLegs legs(record);
         const QuaternionsOnly quaternions(record);
         const bool followsHeights = !adaptLocks[AdaptLockVertical];
-        if (followsHeights) ReapplyVerticalKeyHeights(record, from, to, HeightOf::LegLengthsWithinReach);
-        const NewHeights heights = followsHeights ? NewHeights{from, to} : NewHeights();
+        NewHeights heights;
+        if (followsHeights) {
+            heights = {from, to,
+                       ReapplyVerticalKeyHeights(record, from, to, HeightOf::LegLengthsWithinReach)};
+            if (what == Edited::Footsteps) heights.former.clear();  // the body was over others
+        }
         MakeRotationsContinuous(record);
         BuildAirbornePeriods(record);
         GetWidenedKeyRange(record, from, to, &from, &to);
@@ -145,7 +152,7 @@ static void SettleMotion(SkeletonRecord& record, int from, int to, const Interva
 }
 
 void SettleFootstepMotion(SkeletonRecord& record, int from, int to) {
-    SettleMotion(record, from, to, {from, to});
+    SettleMotion(record, from, to, {from, to}, Edited::Keys);
 }
 
 void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFootstep, PosedHeights posed) {
@@ -166,7 +173,7 @@ void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFoo
     }
     if (posed == PosedHeights::Own) freeForm.emplace();
     // Poses beside the footsteps at both ends stay as they are.
-    SettleMotion(record, from, to, {from + 1, to - 1});
+    SettleMotion(record, from, to, {from + 1, to - 1}, Edited::Footsteps);
 }
 
 void RefreshTurnAngles(SkeletonRecord& record, int from, int to) {
@@ -183,7 +190,7 @@ void FollowBodysAngles(SkeletonRecord& record, int from, int to) {
         BuildAirbornePeriods(record);
     }
     AdaptLegKeysToFootsteps(record, from, to);
-    if (followsHeights) LowerSnappingKnees(record, from, to);
+    if (followsHeights) LowerSnappingKnees(record, from, to, {});
 }
 
 void UpdateAllFootstepMotion(SkeletonRecord& record) {

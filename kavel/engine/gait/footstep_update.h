@@ -3,6 +3,7 @@
 #pragma once
 
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
+#include "kavel/engine/gait/vertical_key_heights.h"
 
 namespace kavel {
 
@@ -28,7 +29,7 @@ void RefreshTurnAngles(SkeletonRecord& record, int from, int to);
 void FollowBodysAngles(SkeletonRecord& record, int from, int to);
 
 // Lets the body down where a knee would turn too fast between a stretched leg and a bent one.
-void LowerSnappingKnees(SkeletonRecord& record, int from, int to);
+void LowerSnappingKnees(SkeletonRecord& record, int from, int to, const FormerHeights& former);
 
 // Start and end of the motion: of the footsteps, in free form of the keys.
 void UpdateMotionRange(SkeletonRecord& record);

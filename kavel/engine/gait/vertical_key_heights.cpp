@@ -71,7 +71,7 @@ float TimeToComeDown(float depthInLegLengths) {
 // The body would drop in the frame in which a foot lifts off or comes down far away, and jump up behind it.
 // It comes down no further than it has to be there, and only at a pace from where it was posed freely.
 void SpreadLowerings(VerticalKeyList& list, const std::vector<Lowering>& lowerings,
-                     const std::vector<int>& posedTimes, float legLength) {
+                     const std::vector<int>& posedTimes, const FormerHeights& former, float legLength) {
     const float longest = TimeToComeDown(INFINITY);
     const auto comesDownBy = [&](int time) {
         int away = INT_MAX;
@@ -79,6 +79,9 @@ void SpreadLowerings(VerticalKeyList& list, const std::vector<Lowering>& lowerin
         return kPaceFromPose * float(away) * legLength;
     };
     const auto time = [&](const Lowering& lowering) { return list.track->keys[lowering.key].time; };
+    const auto sinksBy = [&](const Lowering& lowering) {
+        return former[lowering.key] - lowering.height - lowering.ground;
+    };
     for (size_t i = 0; i < lowerings.size(); ++i) {
         const Lowering& own = lowerings[i];
         if (own.isBeside) continue;
@@ -86,7 +89,10 @@ void SpreadLowerings(VerticalKeyList& list, const std::vector<Lowering>& lowerin
         const auto take = [&](const Lowering& other) {
             const float away = float(std::abs(time(other) - time(own)));
             const float share = 1 - away / TimeToComeDown(other.depth / legLength);
-            depth = std::max(depth, std::min(other.depth * share, own.height + own.depth - other.height));
+            float follows = std::min(other.depth * share, own.height + own.depth - other.height);
+            if (!former.empty())  // what was high enough beside the other is so still
+                follows = std::min(follows, own.depth + sinksBy(other) - sinksBy(own));
+            depth = std::max(depth, follows);
             return away < longest;
         };
         for (size_t k = i; k > 0 && take(lowerings[k - 1]);) --k;
@@ -243,8 +249,10 @@ void UpdateVerticalKeysAndLegReach(SkeletonRecord& record, int from, int to, int
     UpdateLegKeyWorldTargets(record, from, to, mode);
 }
 
-void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightOf heightOf) {
+FormerHeights ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightOf heightOf) {
     VerticalKeyList& list = record.verticalKeys;
+    FormerHeights former;
+    for (const VerticalKeyRecord& key : list.records) former.push_back(key.comHeight);
     const int beside = heightOf == HeightOf::LegLengthsWithinReach ? int(TimeToComeDown(INFINITY)) : 0;
     const std::int64_t earliest = std::int64_t(from) - beside, latest = std::int64_t(to) + beside;
     std::vector<Lowering> lowerings;
@@ -285,8 +293,9 @@ void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightO
         MeasureHeight(key, ground, supported);
         key.height = record.comOffset.y + key.comHeight;
     }
-    SpreadLowerings(list, lowerings, posedTimes, GetLegLength(record));
+    SpreadLowerings(list, lowerings, posedTimes, {}, GetLegLength(record));
     RiseOverHigherFootsteps(record, lowerings);
+    return former;
 }
 
 float GetLoweringAt(const SkeletonRecord& record, int time) {
@@ -303,7 +312,7 @@ float GetLoweringAt(const SkeletonRecord& record, int time) {
     return deepest / GetLegLength(record);
 }
 
-bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to) {
+bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to, const FormerHeights& former) {
     constexpr float kFastest = 0.45f;  // in a thirtieth of a second
     constexpr int kBeside = 3 * kGaitFrame;
     constexpr float kHovers = 0.01f, kLowerBy = 1.2f;  // in leg lengths; of what a foot does beyond that
@@ -336,13 +345,18 @@ bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to) {
             };
             if (!isWatched(0, step) && !isWatched(1, step)) continue;
             auto knees = kneesAt(time);
-            for (int away = step; away <= kBeside; away += step) {
-                const auto next = kneesAt(time + way * away);
+            const int next = k + way;
+            const int untilNext = next >= 0 && next < int(list.records.size())
+                                      ? std::abs(list.track->keys[next].time - time)
+                                      : kBeside;
+            // What lies beyond the next key is up to that one.
+            for (int away = step; away <= kBeside && away - step < untilNext; away += step) {
+                const auto beside = kneesAt(time + way * away);
                 for (int side = 0; side < 2; ++side)
                     if (isWatched(side, away))
-                        depth = std::max(depth,
-                                         FindLowering(record.legs[side], knees[side], next[side], kFastest));
-                knees = next;
+                        depth = std::max(
+                            depth, FindLowering(record.legs[side], knees[side], beside[side], kFastest));
+                knees = beside;
             }
         }
         if (!IsRaised(list.records[k]))
@@ -359,7 +373,7 @@ bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to) {
     }
     if (!isLowered) return false;
     for (const Lowering& lowering : lowerings) Lower(list, lowering, lowering.depth);
-    SpreadLowerings(list, lowerings, {}, GetLegLength(record));
+    SpreadLowerings(list, lowerings, {}, former, GetLegLength(record));
     return true;
 }
 
