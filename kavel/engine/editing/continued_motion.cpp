@@ -261,7 +261,9 @@ void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch,
     footsteps.activeSteps.SetAll();
     const PosedBody posed(record);
     JoinBesidePoses(record.horizontalKeys, footsteps, going, INT_MAX);
-    posed.FollowFootsteps(record);
+    // A recording goes over to the new way with all of its last keys.
+    const KeyTrack& path = *record.horizontalKeys.track;
+    if (!IsRecorded(path, path.FindKeyAtOrBeforeTime(time))) posed.FollowFootsteps(record);
     if (poses) reached.Keep(record);
     UpdateFootstepMotion(record, first, footsteps.count - 1);
     RenewLostSwings(record);
