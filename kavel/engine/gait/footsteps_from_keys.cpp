@@ -21,6 +21,7 @@
 #include "kavel/engine/gait/legs/strayed_leg_keys.h"
 #include "kavel/engine/gait/legs/swinging_foot_lift.h"
 #include "kavel/engine/gait/own_figure.h"
+#include "kavel/engine/gait/retimed_flights.h"
 #include "kavel/engine/gait/values_by_time.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/footstep_periods.h"
@@ -340,86 +341,6 @@ class KeyedStretches {
 
   private:
     std::array<std::vector<Point>, 2> positions;
-};
-
-// The body leaves the ground for a flight and lands with its feet, as high as it did: a gait's keys that stay
-// at these moments go along with them, and so do those between two of them. One that would pass a key that
-// stays does so, too, with those beside it.
-void FlyWithRetimedSteps(SkeletonRecord& record) {
-    const RetimedFootsteps retimed(record.footsteps);
-    VerticalKeyList& list = record.verticalKeys;
-    const SharedList<Key>& keys = list.track->keys;
-    const int count = int(keys.size());
-    std::vector<bool> goesAlong(count);
-    std::vector<int> times;
-    for (int k = 0, first = count; k < count; ++k) {
-        times.push_back(keys[k].time);
-        if (keys[k].posedBy != PosedBy::Gait) first = count;
-        if (keys[k].posedBy != PosedBy::Gait || !keys[k].footstepLocked) continue;
-        for (first = std::min(first, k); first < k; ++first) goesAlong[first] = true;
-        goesAlong[k] = true;
-    }
-    for (int k = 0; k < count; ++k)
-        if (goesAlong[k]) times[k] = retimed.TimeOf(keys[k].time);
-    const auto stay = [&](int key) {
-        const auto isBetween = [&](int k) {
-            return k >= 0 && k < count && goesAlong[k] && !keys[k].footstepLocked;
-        };
-        int first = key, last = key;
-        while (isBetween(first - 1)) --first;
-        while (isBetween(last + 1)) ++last;
-        for (int k = first; k <= last; ++k) times[k] = keys[k].time, goesAlong[k] = false;
-    };
-    for (int k = 1; k < count;) {
-        const bool passes = goesAlong[k - 1] != goesAlong[k] && times[k - 1] >= times[k];
-        if (passes) stay(goesAlong[k] ? k : k - 1);
-        k = passes ? 1 : k + 1;
-    }
-    for (int k = 0; k < count; ++k) list.track->SetKeyTime(k, times[k]);
-    list.DeleteInvalidKeys(0, INT_MAX, false);
-}
-
-// When footsteps that were retimed before got a flight, its ends got keys. They go with it: among keys that
-// somebody is known to have posed those that are nobody's, and a gait's where no foot lands or leaves any
-// more, or right beside another one.
-class KeysSetForFlights {
-  public:
-    explicit KeysSetForFlights(const SkeletonRecord& record) {
-        const SharedList<Key>& keys = record.verticalKeys.track->keys;
-        const auto isNobodys = [&](int k) { return keys[k].posedBy == PosedBy::Unknown; };
-        for (int k = 1; k + 1 < int(keys.size()); ++k) {
-            if (!keys[k].footstepLocked) continue;
-            if (keys[k].posedBy == PosedBy::Gait) ofGait.push_back(keys[k].time);
-            if (isNobodys(k) && !isNobodys(k - 1) && !isNobodys(k + 1)) nobodys.push_back(keys[k].time);
-        }
-    }
-
-    void DeleteWithoutFlight(SkeletonRecord& record) const {
-        VerticalKeyList& list = record.verticalKeys;
-        const auto isOfNoUse = [&](int key) {
-            constexpr int kMoment = 2 * kGaitFrame;
-            const SharedList<Key>& keys = list.track->keys;
-            const auto isBeside = [&](int other) {
-                return other >= 0 && other < int(keys.size()) &&
-                       std::abs(keys[other].time - keys[key].time) <= kMoment;
-            };
-            const auto& phase = list.records[key].phase;
-            const bool isBetweenEvents =
-                std::ranges::none_of(phase, [](int state) { return state == TouchDown || state == LiftOff; });
-            return !keys[key].footstepLocked && (isBetweenEvents || isBeside(key - 1) || isBeside(key + 1));
-        };
-        for (const int time : nobodys) {
-            const int key = list.track->FindKeyAtOrAfterTime(time);
-            if (!list.track->keys[key].footstepLocked) list.DeleteKey(key);
-        }
-        for (const int time : ofGait) {
-            const int key = list.track->FindKeyAtOrAfterTime(time);
-            if (isOfNoUse(key)) list.DeleteKey(key);
-        }
-    }
-
-  private:
-    std::vector<int> nobodys, ofGait;
 };
 
 void FollowRetimedSteps(SkeletonRecord& record) {
