@@ -535,6 +535,28 @@ TEST_F(WalkingRig, StandsStillWhereItEndsOnBothFeet) {
         EXPECT_NEAR(heelHeight(time), heelHeight(settled), 0.02f) << "at frame " << time / FRAME;
 }
 
+// The body goes back over the other foot.
+TEST_F(WalkingRig, FlingsNoLegBackThatLeavesJustBeforeTheEnd) {
+    constexpr float kJerk = 20;
+    SkeletonRecord& record = *rig.records.record;
+    ClearAllKeyLists(record);
+    SetFootsteps(record, Running, 7);
+    GenerateFootstepAnimation(record);
+    const int last = Track().count - 1;
+    const int leg = Track().sides[last] == 0 ? part::RightLeg : part::LeftLeg;
+    const auto footAt = [&](int t) { return rig.GetNode(leg, 2)->WorldMatrix(t).Translation(); };
+    for (const int frames : {18, 20, 40}) {
+        Select(last - 1, last - 1);
+        Track().startSelected.Clear(last - 1);
+        HostUser::DragKeys(&Control(), {frames * FRAME});
+        ASSERT_GT(Track().EntryOf(last - 1).End(), Track().EntryOf(last).End());
+        for (int t = Track().EntryOf(last).End(); t < Track().GetEndTime() + FRAME; t += FRAME)
+            EXPECT_LT(Length(footAt(t + FRAME) + footAt(t - FRAME) - 2 * footAt(t)), kJerk)
+                << frames << " longer, at frame " << t / FRAME;
+        theHold.Undo();
+    }
+}
+
 // It comes over that foot as soon as ever: far behind it, it would sink.
 TEST_F(WalkingRig, StandsUprightOnItsLastFootstepHoweverLongThatLasts) {
     const int last = Track().count - 1;
