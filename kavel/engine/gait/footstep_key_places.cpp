@@ -46,7 +46,6 @@ struct KeysAroundPoses {
     // The ways to the poses last as long as they did, and what is between them gets longer or shorter. The
     // way back leads to where the pose was.
     int TimeOf(int formerTime, const RetimedFootsteps& retimed, const RetimedFootsteps& back) const {
-        constexpr int kWay = 5 * kGaitFrame;
         const int way = std::min(kWay, int(std::min(was.Length(), is.Length()) / 3));
         const int since = formerTime - was.Start(), left = was.End() - formerTime;
         if (since <= way || is.Length() == was.Length()) return is.Start() + since;
@@ -61,6 +60,18 @@ struct KeysAroundPoses {
         return retimed.TimeOf(first + (since - way) / betweenWays(was) * (end - first));
     }
 
+    // Whether a pose beside one of them belongs to a landing or a lift-off that goes far away from that key,
+    // or comes back to it.
+    bool IsParted(int formerTime, int time) const {
+        const bool getsLonger = was.Length() < is.Length();
+        const Interval &shorter = getsLonger ? was : is, &longer = getsLonger ? is : was;
+        const int inShorter = getsLonger ? formerTime : time, inLonger = getsLonger ? time : formerTime;
+        const int way = std::min(kWay, int(shorter.Length() / 3));
+        if (longer.Length() - shorter.Length() < kFar) return false;
+        return (inShorter - shorter.Start() <= way && 2 * (inLonger - longer.Start()) > longer.Length()) ||
+               (shorter.End() - inShorter <= way && 2 * (longer.End() - inLonger) > longer.Length());
+    }
+
     // Where a gap between footsteps closes.
     bool LoseTimeToSwing(const FootprintTrack& footsteps) const {
         const auto fliesBetween = [this](const GaitTransition& transition) {
@@ -70,7 +81,7 @@ struct KeysAroundPoses {
                std::ranges::any_of(footsteps.savedTransitions, fliesBetween);
     }
 
-    static constexpr int kShortestSwing = 7 * kGaitFrame;
+    static constexpr int kWay = 5 * kGaitFrame, kShortestSwing = 7 * kGaitFrame, kFar = 10 * kGaitFrame;
 };
 
 std::vector<KeysAroundPoses> FindKeysAroundPoses(const SharedList<Key>& keys,
@@ -96,7 +107,10 @@ void KeepWaysToPoses(List& list, const std::vector<int>& formerTimes, const Foot
     const RetimedFootsteps back = retimed.Back();
     std::set<int> withoutTime;
     for (const KeysAroundPoses& around : FindKeysAroundPoses(keys, formerTimes)) {
+        bool arePosesParted = false;  // they stay beside their landing
         for (int k = around.last + 1; k < around.next; ++k)
+            arePosesParted |= around.IsParted(formerTimes[k], keys[k].time);
+        for (int k = around.last + 1; k < around.next && !arePosesParted; ++k)
             if (const int time = around.TimeOf(formerTimes[k], retimed, back);
                 std::abs(time - keys[k].time) > kRounding)
                 list.track->SetKeyTime(k, time);

@@ -421,6 +421,29 @@ TEST_F(WalkingRig, ShowsItsPosesAgainOnceFootstepsAreBackInTime) {
     }
 }
 
+// It waits for long before it lands there.
+TEST_F(WalkingRig, TakesItsPosesToALandingThatComesMuchLater) {
+    constexpr int STEP = 5, LATER = 30;
+    const KeyTrack& arm = *rig.records.record->arms[0].keys.track;
+    const int landing = Track().EntryOf(STEP).start;
+    run_script("(findNode \"Kavel01\").controller.footstepMode = false");
+    const std::string find = "(findNode \"" + std::string(rig.GetNode(part::RightArm, 3)->Name()) + "\")";
+    for (const int frame : {landing / FRAME + 3, landing / FRAME + 6})
+        run_script(("within animate:true time:" + std::to_string(frame) + "f { p = " + find +
+                    ".position; kavel.setTransform " + find +
+                    " #pos [p[1] + 10, p[2] - 20, p[3] + 50] true }")
+                       .c_str());
+    run_script("(findNode \"Kavel01\").controller.footstepMode = true");
+    Select(STEP, Track().count - 1);
+    HostUser::DragKeys(&Control(), {LATER * FRAME});
+    EXPECT_EQ(std::ranges::count_if(arm.keys,
+                                    [&](const Key& key) {
+                                        return key.posedBy == PosedBy::Animator &&
+                                               key.time >= landing + LATER * FRAME;
+                                    }),
+              2);
+}
+
 // Without a moment on both feet, stairs are climbed in leaps.
 TEST_F(WalkingRig, ClimbsStairsAsBeforeOnceAFootstepLastsAsLongAgain) {
     const float leg = rig.records.record->legs[0].totalLength;
