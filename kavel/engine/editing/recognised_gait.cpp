@@ -177,7 +177,7 @@ void TellPosesOfUpperBody(SkeletonRecord& record) {
                 keys[k].time <= record.footsteps.GetEndTime())
                 keys.Set(k, &Key::posedBy, PosedBy::Animator);
     };
-    for (int i = 0; i < record.armCount; ++i) tell(record.arms[i].keys);
+    for (LimbRecord& arm : record.Arms()) tell(arm.keys);
     tell(record.spine.keys);
     tell(record.headKeys);
     tell(record.pelvisKeys);

@@ -308,6 +308,9 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings
     return true;
 }
 
+// In leg lengths. A foot farther than that from where it was keyed is lifted.
+constexpr float kAsKeyed = 0.002f;
+
 // Whoever sits, lies or dives between footsteps has his feet where he posed them. From a footstep to the
 // first pose, from one to the next, and back to a footstep they go over the ground, no deeper than at both
 // ends. What lifts them is made anew with each edit, since keys there go along with the poses, not with
@@ -375,12 +378,11 @@ class WayBetweenPoses {
     }
     // Keyed for nothing but to be lifted there.
     bool OnlyLifts(int key) const {
-        constexpr float kNear = 0.002f;  // in leg lengths
         if (list.track->keys[key].posedBy != PosedBy::Gait || !IsFree(TimeOf(key))) return false;
         const Point &from = list.records[key - 1].keyedPosition, &to = list.records[key + 1].keyedPosition;
         const Vec way = to - from, own = list.records[key].keyedPosition - from;
         const double part = std::clamp(Dot(own, way) / std::max(Dot(way, way), 1e-9), 0.0, 1.0);
-        return Distance(own, way * float(part)) < kNear;
+        return Distance(own, way * float(part)) < kAsKeyed;
     }
     // How much too low the foot is at a time, as far as the leg can lift it.
     float MissingHeight(int time, float depthBefore, float depthBehind) {
@@ -546,7 +548,6 @@ bool LiftAndRecordTiming(SkeletonRecord& record, const Lift& lift) {
 }  // namespace
 
 LiftedFeet::LiftedFeet(const SkeletonRecord& record) {
-    constexpr float kNear = 0.002f;  // in leg lengths
     if (!record.footsteps.freeFormSteps.AnySet()) return;
     for (int side = 0; side < 2; ++side) {
         const LimbRecord& leg = record.legs[side];
@@ -554,7 +555,7 @@ LiftedFeet::LiftedFeet(const SkeletonRecord& record) {
             const LimbKeyRecord& key = leg.keys.records[k];
             const int time = leg.keys.track->keys[k].time;
             if (key.footstepPhase == InAir && !IsHeld(key) && key.keyedPosition != Point() &&
-                Distance(key.endPosition * (1 / leg.totalLength), key.keyedPosition) > kNear &&
+                Distance(key.endPosition * (1 / leg.totalLength), key.keyedPosition) > kAsKeyed &&
                 record.footsteps.IsInFreeFormPeriod(time))
                 times[side].push_back(time);
         }
