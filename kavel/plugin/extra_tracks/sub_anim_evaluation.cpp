@@ -366,7 +366,8 @@ class SubAnimApplication {
             MoveBy(effect.part, effect.link, TransformVector(-effect.move, master.placement.rigFrame));
         if (IsIdentity(effect.turn)) return;
         const Quat parent = GetParentRotation(master, effect.part, *node, t), own = GetRotation(*node);
-        // Its parent may have been turned since then: a thigh can hang from the spine, whose tracks come later.
+        // Its parent may have been turned since then: a thigh can hang from the spine, whose tracks come
+        // later.
         const Quat former = GetRotationBefore(i, node->Parent(), parent);
         SetRotation(effect.part, effect.link, own * Inverse(former) * Inverse(effect.turn) * former);
     }
@@ -446,7 +447,8 @@ class SubAnimApplication {
         if (!node || !GetNodePartLink(master, node, part, link)) return rotation;
         Quat turn = GetTurn(part, *node);
         for (size_t later = effects.size(); later-- > i;)
-            if (effects[later].part == part && effects[later].link == link) turn = turn * Inverse(effects[later].turn);
+            if (effects[later].part == part && effects[later].link == link)
+                turn = turn * Inverse(effects[later].turn);
         return turn * GetParentRotation(master, part, *node, t);
     }
 
@@ -504,7 +506,8 @@ class SubAnimApplication {
         }
         // An upper arm swings about its shoulder, and an elbow is where two links turn to.
         const int part = control.part, link = control.link;
-        const LinkRole role = IsLimbPartId(part) ? GetPartLinkRole(*master.records.record, part, link) : NoLimb;
+        const LinkRole role =
+            IsLimbPartId(part) ? GetPartLinkRole(*master.records.record, part, link) : NoLimb;
         if (role == UpperLink || role == LowerLink)
             return TurnInstead(part, link, node, [&] { MoveBy(part, link, offset); });
         MoveBy(part, link, offset);
@@ -644,7 +647,8 @@ void ApplySubAnimsToPosture(KavMaster& rig, int t, INode* under, PostureOf sourc
         SkeletonRecord& mix = *rig.records.record;
         for (int part : kLimbs) {
             LimbRecord& limb = *GetLimbRecordOfPart(mix, part);
-            if (limb.keys.records.empty()) limb.current.ikTarget = GetLimbEndPosition(limb);  // else of another time
+            if (limb.keys.records.empty())
+                limb.current.ikTarget = GetLimbEndPosition(limb);  // else of another time
             HoldWhereItIs(mix, limb);
         }
     }
@@ -685,7 +689,8 @@ void AddToPosture(KavMaster& rig, int t, const std::vector<ExtraTrackEffect>& ad
 }
 
 // The last one first: what turned a chain has turned the tracks of what hangs from it, too.
-static void TakeOff(KavMaster& master, int t, const std::function<bool(const ExtraTrackEffect&)>& isConcerned) {
+static void TakeOff(KavMaster& master, int t,
+                    const std::function<bool(const ExtraTrackEffect&)>& isConcerned) {
     std::vector<ExtraTrackEffect>& effects = master.records.record->extraTrackEffects;
     if (std::ranges::none_of(effects, isConcerned)) return;
     const bool wasBeingPosed = std::exchange(master.evaluation.beingPosed, true);
@@ -708,8 +713,8 @@ static void TakeOff(KavMaster& master, int t, const std::function<bool(const Ext
 
 void TakeExtraTracksOff(KavMaster& master, const std::vector<int>& parts, int t) {
     const bool isOnLayer = master.records.record->layerBelow;
-    const bool keepsItsPlace = std::ranges::any_of(
-        parts, [&](int part) { return KeepsItsPlace(*master.records.record, part, t); });
+    const bool keepsItsPlace =
+        std::ranges::any_of(parts, [&](int part) { return KeepsItsPlace(*master.records.record, part, t); });
     TakeOff(master, t, [&](const ExtraTrackEffect& effect) {
         const auto isOfPart = [&](int part) {
             const bool isCentre = part == part::Vertical && effect.part == part::Horizontal;
