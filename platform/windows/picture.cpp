@@ -43,7 +43,8 @@ RECT Within(const Picture& picture, const RECT& rectangle) {
 
 void FillPixels(Picture& picture, const RECT& area, COLORREF colour) {
     for (int y = area.top; y < area.bottom && area.left < area.right; ++y)
-        std::fill_n(&picture.pixels[std::size_t(y) * picture.width + area.left], area.right - area.left, colour);
+        std::fill_n(&picture.pixels[std::size_t(y) * picture.width + area.left], area.right - area.left,
+                    colour);
 }
 
 void PutPixel(Picture& picture, int x, int y, COLORREF colour, int drawMode) {
