@@ -1131,6 +1131,29 @@ TEST_F(ChosenGaits, GoOverTheGroundBetweenFootstepsAndALie) {
     }
 }
 
+// A foot that stood at the start and comes down later now is on its way until then: dragged along as it lands,
+// it would get a footstep there once these are found anew.
+TEST_F(ChosenGaits, SwingToAFirstFootstepThatComesLater) {
+    const Lines edits[] = {
+        {"step ada 2 start 12"},
+        {"step ada 2 start 2", "step ada 2 start 5"},
+        {"fall ada 20f 22", "step ada 2 time 12"},
+        {"fall ada 20f 22", "moveStepsFrom ada 2 4800t [135, 0, 0]"},
+    };
+    for (const Lines& edit : edits) {
+        SCOPED_TRACE(testing::PrintToString(edit));
+        Play({"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #walk 7 0.75 0.75 0",
+              "makeMotion ada"},
+             "");
+        for (const std::string& line : edit) DoLine(line);
+        const FootprintTrack before = Record()->footsteps;
+        for (const char* line : {"kavel.convertToFreeForm ada", "kavel.convertToFootSteps ada"}) DoLine(line);
+        ASSERT_EQ(Record()->footsteps.count, before.count);
+        for (int i = 0; i < before.count; ++i)
+            EXPECT_NEAR(Record()->footsteps.EntryOf(i).start, before.EntryOf(i).start, GetTicksPerFrame());
+    }
+}
+
 // Who begins with the other foot, and is edited likewise, moves the same on the other side.
 TEST_F(ChosenGaits, GoTheSameWayWhicheverFootBegins) {
     const std::array<const char*, 3> edits[] = {
