@@ -213,8 +213,8 @@ void BeginAsNew(LimbKeyList& out, const LimbRecord& regenerated, const Footprint
     if (footsteps.sideLists[side].empty() || out.records.empty()) return;
     const int landing = footsteps.sideLists[side].front().start;
     if (out.track->keys[0].time < landing) return;
-    for (int i = 0; i < int(regenerated.keys.records.size()) && regenerated.keys.track->keys[i].time < landing;
-         ++i)
+    for (int i = 0;
+         i < int(regenerated.keys.records.size()) && regenerated.keys.track->keys[i].time < landing; ++i)
         InsertKeyOf(out, regenerated.keys, i);
 }
 
