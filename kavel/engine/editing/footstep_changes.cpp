@@ -177,12 +177,19 @@ class FormerGaps {
         const auto wasOverGap = [&](int k) {
             return k >= 0 && k < count && closed.contains(keys[k].footstepIndex);
         };
+        HorizontalKeyList poses;
+        poses.Assign(path);
+        TakePosesAlongPath(poses);
         for (int k = 0; k < count; ++k) {
             if (!(wasOverGap(k - 1) || wasOverGap(k) || wasOverGap(k + 1))) continue;
             HorizontalKeyRecord& key = path.records.Edit(k);
-            const float aside = wasOverGap(k) ? 0 : std::sin(key.polarAngle) * key.polarDistance;
-            key.polarAngle = std::copysign(kPi / 2, aside);
-            key.polarDistance = std::abs(aside);
+            if (keys[k].posedBy == PosedBy::Animator) {
+                key = poses.records[k];
+            } else {
+                const float aside = wasOverGap(k) ? 0 : std::sin(key.polarAngle) * key.polarDistance;
+                key.polarAngle = std::copysign(kPi / 2, aside);
+                key.polarDistance = std::abs(aside);
+            }
             from = std::min(from, keys[k].time);
             to = keys[k].time;
         }
