@@ -534,18 +534,21 @@ void LiftFootBetweenKeys(SkeletonRecord& record, int side, const Interval& edite
     }
 }
 
-// New keys, too, follow footsteps that are retimed. Tells whether there are any.
+// New keys, too, follow footsteps that are retimed, also those that are made anew where others were. Tells
+// whether there are keys at other times.
 template <typename Lift>
 bool LiftAndRecordTiming(SkeletonRecord& record, const Lift& lift) {
-    const auto countKeys = [&record] {
-        return record.legs[0].keys.records.size() + record.legs[1].keys.records.size();
+    const auto getTimes = [&record] {
+        std::array<std::vector<int>, 2> times;
+        for (int side = 0; side < 2; ++side)
+            for (const Key& key : record.legs[side].keys.track->keys) times[side].push_back(key.time);
+        return times;
     };
-    const size_t before = countKeys();
+    const std::array<std::vector<int>, 2> before = getTimes();
     const LegsOnTheirHips legs(record);
     if (record.footsteps.count > 0) lift();
-    if (countKeys() == before) return false;
     RecordLegKeyTiming(record);
-    return true;
+    return getTimes() != before;
 }
 
 }  // namespace
