@@ -96,8 +96,8 @@ bool IsInAir(const FootprintTrack& footsteps, int time) {
 }
 
 // Over footsteps that were deleted arms go on swinging, and the back goes on turning, as long as there is
-// time for it. What an animator had them and the body do there goes with the gap, unless that is a single pose
-// with time for the ways from his last one and on to the next; in a jump that gets quicker it stays.
+// time for it. What an animator had them and the body do there goes with the gap, unless that is a single
+// pose with time for the ways from his last one and on to the next; in a jump that gets quicker it stays.
 void DropSwingsWithoutTime(SkeletonRecord& record, const Interval& flight, int length, bool isPosed) {
     constexpr int kShortestSwing = 7 * kGaitFrame;
     const bool wasGap = isPosed || (length == 0 && flight.Length() >= 2 * kShortestPose);

@@ -251,13 +251,13 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings
     const int after = list.track->HasKeyAtTime(deepest) ? before : before + 1;
     int nearest = -1, distance = byKeyNearBy ? kNearby : frame - 1;
     constexpr float kDucks = 0.1f;  // in leg lengths: no gait has its feet so low
-    const bool isApart = isNew && (depth > kDucks * leg.totalLength ||
-                                   StairsUnderSwing(record, side, deepest).Exist());
+    const bool isApart =
+        isNew && (depth > kDucks * leg.totalLength || StairsUnderSwing(record, side, deepest).Exist());
     for (int k = std::min(after, int(list.records.size()) - 1); k >= before; --k) {
         const int away = std::abs(list.track->keys[k].time - deepest);
         if (list.records[k].footstepPhase < InAir || away > distance) continue;
-        // Above an edge already, or beside the moment in which the body ducks, it would rise by as much as the
-        // foot is too low there.
+        // Above an edge already, or beside the moment in which the body ducks, it would rise by as much as
+        // the foot is too low there.
         if (isApart && away >= std::max(frame, kGaitFrame) &&
             DepthInStairs(record, side, list.track->keys[k].time) < depth / 2)
             continue;
