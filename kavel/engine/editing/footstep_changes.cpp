@@ -200,6 +200,7 @@ class FormerGaps {
             from = std::min(from, keys[k].time);
             to = keys[k].time;
         }
+        // The keys beside a pose may have come nearer to it.
         for (int k = 1; k + 1 < count; ++k) {
             if (keys[k].posedBy != PosedBy::Animator || keys[k].time < from || keys[k].time > to) continue;
             JoinBesidePath(path, keys[k - 1].time, keys[k].time - 1);

@@ -127,6 +127,7 @@ void DropSwingsWithoutTime(SkeletonRecord& record, const Interval& flight, int l
     for (LimbRecord& arm : record.Arms()) VisitIfKeyed(arm.keys, dropSwings);
     VisitIfKeyed(record.spine.keys, dropSwings);
     VisitIfKeyed(record.headKeys, dropSwings);
+    // The body needs its other keys until the gap is closed.
     const auto dropPoses = [&](auto& list) {
         drop(list, false, [&](int k) { return list.track->keys[k].posedBy == PosedBy::Animator; });
     };

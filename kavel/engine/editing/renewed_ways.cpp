@@ -55,7 +55,7 @@ class WayThroughPoses {
             const auto looksPosed = [&] { return !closesGap && former.records[k].polarDistance > kPosed; };
             if (IsOwn(former.track->keys[k], looksPosed)) AddToRows(rows, k, kOneBetween);
         }
-        // Where the gait has the body beside these is another way now.
+        // The gait's keys next to them belonged to another way.
         for (const auto [first, last] : rows)
             for (const int k : {first - 1, last + 1})
                 if (k >= 0 && k < int(former.records.size()) &&

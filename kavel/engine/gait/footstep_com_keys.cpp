@@ -331,7 +331,7 @@ void PutBesidePath(HorizontalKeyList& list, int place) {
                   Lerp(PlaceBesidePath(list.records[before]), PlaceBesidePath(list.records[after]), part));
 }
 
-// So near to a pose the key behind it may be drawn to that.
+// So near behind a pose the next key is drawn to it.
 constexpr int kJoinedBehind = 6 * kGaitFrame;
 
 void TakePosesAlongPath(HorizontalKeyList& list) {
