@@ -102,6 +102,11 @@ bool IsWithinReach(const SkeletonRecord& rig) {
     const FootprintTrack& track = rig.footsteps;
     const double leg = rig.legs[0].totalLength;
     const auto apart = [&](int a, int b) { return Distance(track.positions[a], track.positions[b]) / leg; };
+    // Over a stair a foot goes up before it goes ahead.
+    const auto wayOver = [&](int a, int b) {
+        const Vec way = track.positions[b] - track.positions[a];
+        return (std::hypot(way.x, way.z) + std::abs(way.y)) / leg;
+    };
     for (const StepList& steps : track.sideLists)
         for (size_t i = 0; i < steps.size(); ++i) {
             if (steps[i].duration < kShortestStand) return false;
@@ -109,7 +114,7 @@ bool IsWithinReach(const SkeletonRecord& rig) {
             const int swing = steps[i].start - steps[i - 1].End();
             if (track.IsInFreeFormPeriod(steps[i].start - 1)) continue;
             if (swing < kShortestSwing ||
-                apart(steps[i].step, steps[i - 1].step) > kSwing * (swing / kGaitFrame - 1))
+                wayOver(steps[i - 1].step, steps[i].step) > kSwing * (swing / kGaitFrame - 1))
                 return false;
         }
     int landed = 0;  // the last footstep that was left
