@@ -850,6 +850,66 @@ TEST_F(ChosenGaits, StayPosedBesideAGapThatCloses) {
     EXPECT_GT(std::abs(measure(99).first - asideBehind), 0.7 * std::abs(posedAside - aside));
 }
 
+// So does who sits down and leans over footsteps that go, or one of them, on those that take their place.
+TEST_F(ChosenGaits, StayPosedOverAGapThatCloses) {
+    const Lines walk = {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller",
+                        "addRow ada #walk 10 0.75 0.75 0", "makeMotion ada"};
+    const std::pair<const char*, int> edits[] = {
+        // and when the pose is then
+        {"closeGap ada 4 2", 52},
+        {"closeGap ada 5 2", 63},
+        {"closeGap ada 6 2", 75},
+    };
+    const auto pose = [](int frame) {
+        EvaluatePosture(*Record(), frame * GetTicksPerFrame(), 1);
+        RunForwardKinematics(*Record(), true);
+        return Vec(Record()->comMatrix.origin);
+    };
+    for (const auto& [edit, frame] : edits) {
+        SCOPED_TRACE(edit);
+        Play(walk, "");
+        DoLine(edit);
+        const Vec walking = pose(frame);
+        Play(walk, "");
+        DoLine(
+            "within animate:true time:80f { p = ada.rootNode.position; "
+            "kavel.setTransform ada.rootNode #pos [p[1] - 20, p[2] + 15, p[3] - 35] true }");
+        DoLine(edit);
+        const Vec posed = pose(frame) - walking;
+        EXPECT_NEAR(posed.x, -20, 5);
+        EXPECT_NEAR(posed.y, -35, 5);
+        EXPECT_NEAR(std::abs(posed.z), 15, 3);
+        pose(frame + 2);  // it gets up
+        for (const LimbRecord& leg : Record()->legs)
+            EXPECT_LT(leg.hand.worldMatrix.origin.y, 0.3 * leg.totalLength);
+    }
+}
+
+// Who sat over two feet for long stays over the one that is left: he went ahead of it, until it left the
+// ground, and back.
+TEST_F(ChosenGaits, SitOnWhereOneFootIsLeft) {
+    const Lines lines = {
+        "ada = (kavel.createNew 180 0 [0, 0, 0]).controller",
+        "addRow ada #walk 10 0.75 0.75 0",
+        "makeMotion ada",
+        "ada.footstepMode = true; choose ada 7 10; kavel.moveKeys (stepsOf ada) 60f #selection; "
+        "for i in range 5 6 { s = kavel.getKey (stepsOf ada) i; s.duration = s.duration + 60f }; "
+        "ada.footstepMode = false",
+        "function put frame place { "
+        "within animate:true time:frame { kavel.setTransform ada.rootNode #pos place true } }",
+        "p = 0; within time:95f { p = kavel.getTransform ada.rootNode #pos }",
+        "for f in #[80f, 140f] { within time:f { put f ada.rootNode.position } }",
+        "for f in #[95f, 125f] { put f [p[1] - 8, 0, p[3] - 15] }",
+        "for t in #[kavel.getVerticalControl ada, kavel.getHorizontalControl ada] { "
+        "kavel.selectKeys t 81f 94f; kavel.selectKeys t 96f 124f; kavel.selectKeys t 126f 139f; "
+        "kavel.deleteKeys t #selection }",
+        "for i in range 1 2 { delete (kavel.getKey (stepsOf ada) 6) }; "
+        "moveStepsFrom ada 6 (-30f) [-130, 0, 0]; ada.footstepMode = false",
+    };
+    for (const auto& [rule, detail] : Play(lines, "")) ADD_FAILURE() << rule << ": " << detail;
+    EXPECT_EQ(Record()->footsteps.EntryOf(4).duration, 78 * GetTicksPerFrame());
+}
+
 // Scripts move footsteps one by one: some lie far from the others until the last one is in its place. The
 // feet then go as in a new gait: neither through a stair nor ahead of the body, behind it or aside.
 TEST_F(ChosenGaits, SwingAsNewWhereFootstepsWereMovedOneByOne) {

@@ -125,9 +125,10 @@ static void KeepSwingingFeetUp(SkeletonRecord& record, int from, int to, const N
     }
 }
 
-enum class Edited { Keys, Footsteps };
+enum class FootstepsAre { AsBefore, Changed };
 
-static void SettleMotion(SkeletonRecord& record, int from, int to, const Interval& edited, Edited what) {
+static void SettleMotion(SkeletonRecord& record, int from, int to, const Interval& edited,
+                         FootstepsAre footsteps) {
     constexpr int kBeside = 30 * kGaitFrame;  // where the body comes down step by step, and legs follow
     from = std::max(from - kBeside, 0);
     to = std::min(to, record.motionEndFrame - kBeside) + kBeside;
@@ -139,7 +140,7 @@ static void SettleMotion(SkeletonRecord& record, int from, int to, const Interva
         if (followsHeights) {
             heights = {from, to,
                        ReapplyVerticalKeyHeights(record, from, to, HeightOf::LegLengthsWithinReach)};
-            if (what == Edited::Footsteps) heights.former.clear();  // the body was over others
+            if (footsteps == FootstepsAre::Changed) heights.former.clear();  // the body was over others
         }
         MakeRotationsContinuous(record);
         BuildAirbornePeriods(record);
@@ -154,7 +155,7 @@ static void SettleMotion(SkeletonRecord& record, int from, int to, const Interva
 }
 
 void SettleFootstepMotion(SkeletonRecord& record, int from, int to) {
-    SettleMotion(record, from, to, {from, to}, Edited::Keys);
+    SettleMotion(record, from, to, {from, to}, FootstepsAre::AsBefore);
 }
 
 void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFootstep, PosedHeights posed) {
@@ -178,7 +179,7 @@ void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFoo
     }
     if (posed == PosedHeights::Own) freeForm.emplace();
     // Poses beside the footsteps at both ends stay as they are.
-    SettleMotion(record, from, to, {start + 1, end - 1}, Edited::Footsteps);
+    SettleMotion(record, from, to, {start + 1, end - 1}, FootstepsAre::Changed);
 }
 
 void RefreshTurnAngles(SkeletonRecord& record, int from, int to) {
