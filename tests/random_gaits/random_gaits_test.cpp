@@ -627,6 +627,8 @@ TEST_F(ChosenGaits, StandAndSwingWhereTheyOnceDidNot) {
         {"ada = (kavel.createNew 1.8 0 [0, 0, 0] legLinks:4).controller", "addRow ada #walk 6 -0.36 -0.36 0",
          "addRow ada #jump 4 1.41 1.41 0", "addRow ada #walk 3 0.73 0.73 0.027", "insertSteps ada 6 4",
          "makeMotion ada", "closeGap ada 9 4"},
+        {"rate 24", "ada = (kavel.createNew 250 -35 [0, 0, 0] legLinks:4).controller",
+         "addRow ada #walk 7 0.48 0.7 -21.2", "makeMotion ada", "fall ada 25f 50", "paste ada 2 4 13"},
     };
     for (const Lines& row : rows) {
         SCOPED_TRACE(row[1] + " ... " + row.back());
