@@ -265,14 +265,12 @@ inline void Examine(const std::string& label, const Scene& before, const Scene& 
             Go(count, !undoFirst);
             TellScene("1 " + again, label, after, SeeInChild(), edited);
         });
-    if (Wants("2 order"))
+    if (Wants("2 order") || Wants("2 held keys"))
         InChild(label, [&] {
             Stage("other order of times");
-            const std::string difference = CompareOrders();
-            if (!difference.empty()) Tell("2 order", label, difference);
-        });
-    if (Wants("2 held keys"))
-        InChild(label, [&] {
+            const std::string other = Wants("2 order") ? CompareOrders() : "";
+            if (!other.empty()) return Tell("2 order", label, other);
+            if (!Wants("2 held keys")) return;
             Stage("held keys solved anew");
             for (KavMaster* rig : CollectSceneRigs()) UpdateDependentIKObjectKeys(*rig);
             GetCOREInterface()->RedrawAll();
