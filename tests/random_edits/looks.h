@@ -12,6 +12,7 @@
 #include <fstream>
 #include <regex>
 
+#include "kavel/copypaste/copy_paste_options.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/structure/skeleton_structure.h"
 #include "kavel/files/motions/motion_load_options.h"
@@ -359,6 +360,7 @@ inline void ExamineFiles(const Scene& scene) {
         });
         if (showsFootsteps) return;  // as long as they are selected
         if (!core->SaveScene("saved.scene")) return Tell("8 scene", "end", "can't be saved");
+        copyPasteOptions.loadSceneCollections = true;           // whatever the user has chosen
         const int scaleStrides = modeSwitches.ScaleStrideMode;  // clips are read as it says
         core->ResetScene();
         modeSwitches.ScaleStrideMode = scaleStrides;
