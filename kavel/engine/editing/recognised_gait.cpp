@@ -19,6 +19,7 @@
 #include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/kept_posture.h"
 #include "kavel/engine/structure/work_records.h"
 
 namespace kavel {
@@ -117,8 +118,7 @@ FootPlace GetFootPlace(SkeletonRecord& record, int side, int time) {
 void TellActingFeet(SkeletonRecord& record, SkeletonRecord& gait) {
     constexpr float kLifted = 0.15f;  // in leg lengths
     constexpr int kSwing = 20 * kGaitFrame;
-    SkeletonRecord& shown = GetWorkRecord(WorkRecord::PosedPart);
-    CopyStructureAndPosture(shown, record, true);
+    const KeptPosture shown(record);
     for (int side = 0; side < 2; ++side) {
         LimbRecord& leg = record.legs[side];
         const StepList& steps = record.footsteps.sideLists[side];
@@ -153,7 +153,6 @@ void TellActingFeet(SkeletonRecord& record, SkeletonRecord& gait) {
         for (int k = 1; k <= last; ++k) joinTo(k, k - 1);
         for (int k = last; k > 0; --k) joinTo(k - 1, k);
     }
-    CopyStructureAndPosture(record, shown, true);
 }
 
 // Whose body and legs mostly go as a gait has them is no recording: arms, back and head that are posed as in

@@ -12,9 +12,8 @@
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/part_accessors.h"
-#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/work_records.h"
+#include "kavel/engine/structure/kept_posture.h"
 
 namespace kavel {
 namespace {
@@ -59,15 +58,13 @@ bool IsPosedAnew(SkeletonRecord& record, int part, int time) {
     constexpr double kSameTurn = 0.04;
     if (record.layerBelow) return true;
     if (generatingFootstepMotion || GetPartKeyTrack(record, part)->keys.empty()) return false;
-    SkeletonRecord& posed = GetWorkRecord(WorkRecord::PosedPart);
-    CopyStructureAndPosture(posed, record, true);
-    EvaluatePosture(record, time, 1);
-    const std::vector<Rotation> shown = GetTurns(record, part);
+    const std::vector<Rotation> turns = GetTurns(record, part);
     const Vec place = GetPlace(record, part);
-    CopyStructureAndPosture(record, posed, true);
+    const KeptPosture posed(record);
+    EvaluatePosture(record, time, 1);
     const auto isSame = [](const Rotation& a, const Rotation& b) { return AngleBetween(a, b) < kSameTurn; };
     return Distance(place, GetPlace(record, part)) >= kSamePlace ||
-           !std::ranges::equal(shown, GetTurns(record, part), isSame);
+           !std::ranges::equal(GetTurns(record, part), turns, isSame);
 }
 
 void TellPosed(SkeletonRecord& record, int part, int key) {
