@@ -277,7 +277,7 @@ std::vector<Motion> SeeAll() {
 
 struct Fault {
     std::string where;
-    double size = 0;  // in legs
+    double size = 0;  // in legs, or right angles of a knee
 };
 
 class Faults : public std::map<std::string, Fault> {  // the worst of each kind
@@ -314,7 +314,8 @@ std::string Describe(const Motion& motion, const ScriptMoment& at) {
 
 // Clips have jerks of their own: a transition may have half as much again.
 void Faults::CheckFlow(KavMaster& rig, const Motion& motion) {
-    constexpr double kJerk = 0.12, kStill = 0.003, kSlide = 0.01, kSlideInTransition = 0.04;
+    constexpr double kJerk = 0.12, kStill = 0.003, kSlide = 0.01, kSlideInTransition = 0.04, kStep = 0.015,
+                     kRise = 0.08, kSnap = 30;  // degrees
     const int frame = GetTicksPerFrame(), count = int(motion.frames.size());
     MoFlow& flow = *rig.sources.moflow;
     if (!flow.activeScript || flow.activeScript->items.empty()) return;
@@ -352,29 +353,23 @@ void Faults::CheckFlow(KavMaster& rig, const Motion& motion) {
     const auto bendAt = [&](int t, int side) {
         return std::abs(motion.knees[t][side] - motion.knees[t - 1][side]);
     };
-    double usualBend = 0, ground = INFINITY;
-    bool isLevel = true;
-    for (const auto& item : flow.activeScript->items) {
-        const std::string& name = item.snippet ? item.snippet->clipName : std::string();
-        isLevel &= name.find("walk") == 0 || name.find("run") == 0 || name.find("left") == 0 ||
-                   name.find("right") == 0 || name.find("bow") == 0 || name.find("free") == 0 ||
-                   name.find("jump") == 0;
-    }
+    double usualBend = 0;
     for (int t = start; t < end; ++t)
         if (moments[t - 1].plays && moments[t].plays)
-            for (int side : {0, 1}) {
-                usualBend = std::max(usualBend, bendAt(t, side));
-                ground = std::min(ground, double(motion.frames[t][side].z));
-            }
+            for (int side : {0, 1}) usualBend = std::max(usualBend, bendAt(t, side));
+    double standsAt[2] = {motion.frames[start][0].z, motion.frames[start][1].z};
 
     for (int t = start; t < end; ++t) {
         const ScriptMoment &before = moments[t - 1], &at = moments[t];
         if (at.item < 0) continue;
         const std::string where = Describe(motion, at);
         for (int side : {0, 1}) {
-            if (!isBrokenAt(t)) Check("knees snap", bendAt(t, side), std::max(30.0, usualBend + 10), where);
-            if (isLevel && !isBrokenAt(t))
-                Check("sinks", (ground - motion.frames[t][side].z) / motion.leg, 0.02, where);
+            const Point3 now = motion.frames[t][side];
+            const bool stands = Length(now - motion.frames[t - 1][side]) < kStep * motion.leg;
+            if (!stands || isBrokenAt(t)) standsAt[side] = now.z;
+            Check("stands higher or lower", std::abs(now.z - standsAt[side]) / motion.leg, kRise, where);
+            if (!isBrokenAt(t))
+                Check("a knee snaps", bendAt(t, side) / 90, std::max(kSnap, usualBend + 10) / 90, where);
         }
         for (std::size_t k = 0; k < std::size(kSeen) && !isBrokenAt(t) && !isBrokenAt(t + 1); ++k)
             Check(std::string("jumps: ") + kSeen[k].name, jerkAt(t, k) - 1.5 * usual[k],
@@ -551,7 +546,7 @@ TEST_F(RandomFlows, PlaySoundlyAndTheSameInEveryForm) {
     const auto play = [](const Lines& lines, const std::string&) {
         return PlayApart([&](Findings& findings) {
             for (const auto& [what, fault] : Run(lines))
-                findings[what] = "by " + std::to_string(fault.size) + " of a leg: " + fault.where;
+                findings[what] = "by " + std::to_string(fault.size) + ": " + fault.where;
         });
     };
     PlayRandomRows({[](unsigned seed) { return Generator(seed).Sequence(); }, play}, 2, 1);
