@@ -314,8 +314,8 @@ std::string Describe(const Motion& motion, const ScriptMoment& at) {
 
 // Clips have jerks of their own: a transition may have half as much again.
 void Faults::CheckFlow(KavMaster& rig, const Motion& motion) {
-    constexpr double kJerk = 0.12, kStill = 0.003, kSlide = 0.01, kSlideInTransition = 0.04, kStep = 0.015,
-                     kRise = 0.08, kSnap = 30;  // degrees
+    constexpr double kJerk = 0.12, kStill = 0.003, kSlide = 0.01, kSlideInTransition = 0.04, kRise = 0.08,
+                     kSnap = 30;  // degrees
     const int frame = GetTicksPerFrame(), count = int(motion.frames.size());
     MoFlow& flow = *rig.sources.moflow;
     if (!flow.activeScript || flow.activeScript->items.empty()) return;
@@ -365,7 +365,8 @@ void Faults::CheckFlow(KavMaster& rig, const Motion& motion) {
         const std::string where = Describe(motion, at);
         for (int side : {0, 1}) {
             const Point3 now = motion.frames[t][side];
-            const bool stands = Length(now - motion.frames[t - 1][side]) < kStep * motion.leg;
+            const Point3 way = (now - motion.frames[t - 1][side]) / float(motion.leg);
+            const bool stands = std::hypot(way.x, way.y) < kStill && std::abs(way.z) < kRise;
             if (!stands || isBrokenAt(t)) standsAt[side] = now.z;
             Check("stands higher or lower", std::abs(now.z - standsAt[side]) / motion.leg, kRise, where);
             if (!isBrokenAt(t))
