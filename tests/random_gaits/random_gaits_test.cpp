@@ -102,6 +102,11 @@ bool IsWithinReach(const SkeletonRecord& rig) {
     const FootprintTrack& track = rig.footsteps;
     const double leg = rig.legs[0].totalLength;
     const auto apart = [&](int a, int b) { return Distance(track.positions[a], track.positions[b]) / leg; };
+    // Over a stair a foot goes up before it goes ahead.
+    const auto wayOver = [&](int a, int b) {
+        const Vec way = track.positions[b] - track.positions[a];
+        return (std::hypot(way.x, way.z) + std::abs(way.y)) / leg;
+    };
     for (const StepList& steps : track.sideLists)
         for (size_t i = 0; i < steps.size(); ++i) {
             if (steps[i].duration < kShortestStand) return false;
@@ -109,7 +114,7 @@ bool IsWithinReach(const SkeletonRecord& rig) {
             const int swing = steps[i].start - steps[i - 1].End();
             if (track.IsInFreeFormPeriod(steps[i].start - 1)) continue;
             if (swing < kShortestSwing ||
-                apart(steps[i].step, steps[i - 1].step) > kSwing * (swing / kGaitFrame - 1))
+                wayOver(steps[i - 1].step, steps[i].step) > kSwing * (swing / kGaitFrame - 1))
                 return false;
         }
     int landed = 0;  // the last footstep that was left
@@ -622,6 +627,8 @@ TEST_F(ChosenGaits, StandAndSwingWhereTheyOnceDidNot) {
         {"ada = (kavel.createNew 1.8 0 [0, 0, 0] legLinks:4).controller", "addRow ada #walk 6 -0.36 -0.36 0",
          "addRow ada #jump 4 1.41 1.41 0", "addRow ada #walk 3 0.73 0.73 0.027", "insertSteps ada 6 4",
          "makeMotion ada", "closeGap ada 9 4"},
+        {"rate 24", "ada = (kavel.createNew 250 -35 [0, 0, 0] legLinks:4).controller",
+         "addRow ada #walk 7 0.48 0.7 -21.2", "makeMotion ada", "fall ada 25f 50", "paste ada 2 4 13"},
     };
     for (const Lines& row : rows) {
         SCOPED_TRACE(row[1] + " ... " + row.back());
