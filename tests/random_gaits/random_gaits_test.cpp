@@ -102,6 +102,11 @@ bool IsWithinReach(const SkeletonRecord& rig) {
     const FootprintTrack& track = rig.footsteps;
     const double leg = rig.legs[0].totalLength;
     const auto apart = [&](int a, int b) { return Distance(track.positions[a], track.positions[b]) / leg; };
+    // Over a stair a foot goes up before it goes ahead.
+    const auto wayOver = [&](int a, int b) {
+        const Vec way = track.positions[b] - track.positions[a];
+        return (std::hypot(way.x, way.z) + std::abs(way.y)) / leg;
+    };
     for (const StepList& steps : track.sideLists)
         for (size_t i = 0; i < steps.size(); ++i) {
             if (steps[i].duration < kShortestStand) return false;
@@ -109,7 +114,7 @@ bool IsWithinReach(const SkeletonRecord& rig) {
             const int swing = steps[i].start - steps[i - 1].End();
             if (track.IsInFreeFormPeriod(steps[i].start - 1)) continue;
             if (swing < kShortestSwing ||
-                apart(steps[i].step, steps[i - 1].step) > kSwing * (swing / kGaitFrame - 1))
+                wayOver(steps[i - 1].step, steps[i].step) > kSwing * (swing / kGaitFrame - 1))
                 return false;
         }
     int landed = 0;  // the last footstep that was left
@@ -135,7 +140,9 @@ bool IsWithinReach(const SkeletonRecord& rig) {
 
 constexpr double kMovedElsewhere = 0.05;  // in leg lengths
 
-// Where the feet and the body are in each frame that four footsteps part from an edited one.
+// Where the feet and the body are in each frame that four footsteps part from an edited one. The foot that
+// stands on the last of them was on its way when the edited one stood, and leaves as it came: it may go
+// otherwise until it comes down again.
 class FarFrom {
   public:
     explicit FarFrom(const std::string& line) {
@@ -147,7 +154,7 @@ class FarFrom {
         const int first = edited - 1 - kBetween, last = edited - 1 + kBetween;
         for (int time = track.GetStartTime(); time <= track.GetEndTime(); time += GetTicksPerFrame())
             if ((first >= 0 && time <= track.EntryOf(first).start) ||
-                (last < track.count && time >= track.EntryOf(last).End()))
+                (last + 2 < track.count && time >= track.EntryOf(last + 2).start))
                 times.push_back(time);
         before = Places();
     }
@@ -614,6 +621,14 @@ TEST_F(ChosenGaits, StandAndSwingWhereTheyOnceDidNot) {
          "makeMotion ada", "fall ada 26f 45", "step ada 3 time 4"},
         {"rate 25", "ada = (kavel.createNew 60 0 [0, 0, 0]).controller", "addRow ada #run 5 1.34 1.34 -2.1",
          "addRow ada #walk 5 -0.4 -0.4 0", "makeMotion ada", "reshape ada #[#lleg, #rleg] 2 1.26 1 1"},
+        {"rate 60", "ada = (kavel.createNew 60 90 [0, 0, 0]).controller", "addRow ada #walk 2 0.56 0.63 0",
+         "addStep ada 23.4 6.6", "addStep ada 15.3 6.6", "addStep ada 21.6 6.6", "bendPath ada 1 20 18",
+         "makeMotion ada", "fall ada 14f 12.6", "step ada 7 turn 0 0 11"},
+        {"ada = (kavel.createNew 1.8 0 [0, 0, 0] legLinks:4).controller", "addRow ada #walk 6 -0.36 -0.36 0",
+         "addRow ada #jump 4 1.41 1.41 0", "addRow ada #walk 3 0.73 0.73 0.027", "insertSteps ada 6 4",
+         "makeMotion ada", "closeGap ada 9 4"},
+        {"rate 24", "ada = (kavel.createNew 250 -35 [0, 0, 0] legLinks:4).controller",
+         "addRow ada #walk 7 0.48 0.7 -21.2", "makeMotion ada", "fall ada 25f 50", "paste ada 2 4 13"},
     };
     for (const Lines& row : rows) {
         SCOPED_TRACE(row[1] + " ... " + row.back());
@@ -1188,6 +1203,29 @@ TEST_F(ChosenGaits, GoOverTheGroundBetweenFootstepsAndALie) {
         for (const LimbRecord& leg : Record()->legs)
             ASSERT_GT(leg.hand.worldMatrix.origin.y, -kDeepest * leg.totalLength)
                 << "at frame " << time / GetTicksPerFrame();
+    }
+}
+
+// A foot that stood at the start and comes down later now is on its way until then: dragged along as it
+// lands, it would get a footstep there once these are found anew.
+TEST_F(ChosenGaits, SwingToAFirstFootstepThatComesLater) {
+    const Lines edits[] = {
+        {"step ada 2 start 12"},
+        {"step ada 2 start 2", "step ada 2 start 5"},
+        {"fall ada 20f 22", "step ada 2 time 12"},
+        {"fall ada 20f 22", "moveStepsFrom ada 2 4800t [135, 0, 0]"},
+    };
+    for (const Lines& edit : edits) {
+        SCOPED_TRACE(testing::PrintToString(edit));
+        Play({"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #walk 7 0.75 0.75 0",
+              "makeMotion ada"},
+             "");
+        for (const std::string& line : edit) DoLine(line);
+        const FootprintTrack before = Record()->footsteps;
+        for (const char* line : {"kavel.convertToFreeForm ada", "kavel.convertToFootSteps ada"}) DoLine(line);
+        ASSERT_EQ(Record()->footsteps.count, before.count);
+        for (int i = 0; i < before.count; ++i)
+            EXPECT_NEAR(Record()->footsteps.EntryOf(i).start, before.EntryOf(i).start, GetTicksPerFrame());
     }
 }
 

@@ -100,6 +100,17 @@ void GoEvenlyOverFootsteps(SkeletonRecord& record, const SqueezedTimes& squeezed
     RefitComKeysToFootsteps(record);
 }
 
+// A foot that came down a moment after the start may do so later now, with no key of its way there.
+bool LacksFirstWay(const SkeletonRecord& record) {
+    const FootprintTrack& track = record.footsteps;
+    for (int side = 0; side < 2; ++side) {
+        const SharedList<Key>& keys = record.legs[side].keys.track->keys;
+        if (track.sideLists[side].empty() || keys.empty() || LandsAMomentLater(track, side)) continue;
+        if (keys[0].time >= track.sideLists[side].front().start) return true;
+    }
+    return false;
+}
+
 // Takes the motion around the footsteps from a new one.
 void RegenerateMotionAround(SkeletonRecord& record, const FootstepChanges& changes) {
     int from = 0, to = 0;
@@ -316,7 +327,8 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
         ways = SwingWays::ToEdited(record, {changes.first, changes.last});
     if (!changes.bodyStays && !IsPartLocked()) DropPosesWithoutTime(record);
     const SqueezedTimes squeezed = MoveKeys(record, changes);
-    if (changes.regenerates || changes.bodyStays)
+    const bool regenerates = changes.regenerates || LacksFirstWay(record);
+    if (regenerates || changes.bodyStays)
         GoEvenly(record, squeezed);
     else
         GoEvenlyOverFootsteps(record, squeezed);
@@ -327,13 +339,13 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
     if (!changes.bodyStays) gaps.ReturnToFootsteps(record);
     const PosedBody posed(record);
     const PosesWithinReach poses(record);
-    if (changes.regenerates && record.footsteps.count > 0) RegenerateMotionAround(record, changes);
+    if (regenerates && record.footsteps.count > 0) RegenerateMotionAround(record, changes);
     if (!AreKeysInOrder(record)) return false;
-    if (changes.regenerates)
+    if (regenerates)
         FinishRegeneratedMotion(record, changes.bodyStays, posed);
     else if (changes.bodyStays)
         RefitComKeysToFootsteps(record);
-    if (changes.regenerates && !changes.bodyStays) GoEvenlyOverFootsteps(record, squeezed);
+    if (regenerates && !changes.bodyStays) GoEvenlyOverFootsteps(record, squeezed);
     if (!changes.bodyStays) poses.Keep(record);
     // With another gait the body also comes to the next footsteps on another way.
     const int next = isWholeTrackMoved ? record.footsteps.count : 2;

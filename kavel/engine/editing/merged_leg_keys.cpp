@@ -209,6 +209,15 @@ void KeepOwnLegKeys(LimbKeyList& out, const LimbKeyList& former, const NewRange&
     KeepPosesInAir(out, former, range, side);
 }
 
+void BeginAsNew(LimbKeyList& out, const LimbRecord& regenerated, const FootprintTrack& footsteps, int side) {
+    if (footsteps.sideLists[side].empty() || out.records.empty()) return;
+    const int landing = footsteps.sideLists[side].front().start;
+    if (out.track->keys[0].time < landing) return;
+    for (int i = 0;
+         i < int(regenerated.keys.records.size()) && regenerated.keys.track->keys[i].time < landing; ++i)
+        InsertKeyOf(out, regenerated.keys, i);
+}
+
 void EndAsNew(LimbKeyList& out, const LimbRecord& regenerated, const FootprintTrack& footsteps, int side) {
     const bool stands = StandsAtEnd(footsteps.transitions, side);
     if (footsteps.sideLists[side].empty() || stands == StandsAtEnd(footsteps.savedTransitions, side)) return;
