@@ -5,7 +5,6 @@ namespace kavel {
 
 struct FootprintTrack;
 struct LimbKeyList;
-struct LimbRecord;
 struct NewRange;
 
 // Where the leg swings, the animator's pose stays: the one that it had as far on its way. Swings that a new
@@ -15,9 +14,5 @@ void MergeLegKeys(LimbKeyList& out, const LimbKeyList& former, const LimbKeyList
 
 // What the animator had a foot do, on its way or where it stands, stays as long as it still is there.
 void KeepOwnLegKeys(LimbKeyList& out, const LimbKeyList& former, const NewRange& range, int side);
-
-// A foot that went on at the end and stands there now doesn't roll up over its toes any more. One that stood
-// there and now leaves before goes on, where the body would drag it along, if it has the time.
-void EndAsNew(LimbKeyList& out, const LimbRecord& regenerated, const FootprintTrack& footsteps, int side);
 
 }  // namespace kavel

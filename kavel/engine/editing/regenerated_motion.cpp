@@ -208,7 +208,6 @@ void MergeBodyAndLegsInRange(SkeletonRecord& out, const SkeletonRecord& record,
             MergeLegKeys(keys, record.legs[i].keys, regenerated.legs[i].keys, {own, record.footsteps}, i);
         } else {
             keys.Assign(record.legs[i].keys);
-            EndAsNew(keys, regenerated.legs[i], record.footsteps, i);
         }
     }
     merge(out.horizontalKeys, record.horizontalKeys, regenerated.horizontalKeys);

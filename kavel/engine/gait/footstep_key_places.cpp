@@ -218,7 +218,7 @@ void FitHeightsToFlights(SkeletonRecord& record, const std::vector<AirbornePerio
 }
 
 // Keys that come to lie at one time become one. Where the body was posed at one of them, it still is: the
-// keys of its gait are no reason to rise from there.
+// keys of its gait are no reason to rise from there. Nor does it end lower where a foot is lifted at the end.
 void KeepPosedHeights(SkeletonRecord& record) {
     VerticalKeyList& list = record.verticalKeys;
     if (!list.track) return;
@@ -226,15 +226,17 @@ void KeepPosedHeights(SkeletonRecord& record) {
     const int count = int(list.records.size());
     for (int first = 1, last = 1; first + 1 < count; first = ++last) {
         while (last + 1 < count && keys[last + 1].time == keys[first].time) ++last;
-        if (last == first || last + 1 == count) continue;
-        int posed = -1;
+        if (last == first) continue;
+        const bool isEnd = last + 1 == count;  // whose key has no foot on the ground any more
+        int kept = isEnd ? last : -1;
         bool isFlight = false;
         for (int k = first; k <= last; ++k) {
-            if (keys[k].posedBy == PosedBy::Animator) posed = k;
-            isFlight |= list.records[k].airborne[0] || list.records[k].airborne[1];
+            if (keys[k].posedBy == PosedBy::Animator) kept = k;
+            if (!isEnd || k < last) isFlight |= list.records[k].airborne[0] || list.records[k].airborne[1];
         }
-        if (isFlight || posed < 0) continue;
-        const VerticalKeyRecord pose = list.records[posed];
+        if (isFlight || kept < 0) continue;
+        const VerticalKeyRecord pose = list.records[kept];
+        const PosedBy posedBy = keys[kept].posedBy;
         for (int k = first; k <= last; ++k) {
             VerticalKeyRecord& key = list.records.Edit(k);
             const float rises = (pose.legFraction - key.legFraction) * StandingLength(record);
@@ -242,7 +244,7 @@ void KeepPosedHeights(SkeletonRecord& record) {
             key.height += rises;
             key.legFraction = pose.legFraction;
             key.heightFraction = pose.heightFraction;
-            list.track->keys.Set(k, &Key::posedBy, PosedBy::Animator);
+            list.track->keys.Set(k, &Key::posedBy, posedBy);
         }
     }
 }
