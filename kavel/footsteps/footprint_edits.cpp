@@ -10,6 +10,7 @@
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/kept_posture.h"
 #include "kavel/footsteps/footprint_control.h"
 #include "kavel/footsteps/footstep_activation.h"
 #include "kavel/footsteps/footstep_copy.h"

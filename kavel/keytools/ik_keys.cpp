@@ -1,4 +1,5 @@
 // How the keys of hands and feet are held.
+#include "kavel/engine/structure/kept_posture.h"
 #include "kavel/keytools/ik_key_kinds.h"
 #include "kavel/keytools/pages/followed_node_choice.h"
 #include "kavel/keytools/pages/ik_key_controls.h"
@@ -20,7 +21,6 @@
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/keying/keyable_parts.h"
 #include "kavel/plugin/keying/limb_key_reset.h"
-#include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/keying/selected_links.h"
 #include "kavel/plugin/master/change_notification.h"

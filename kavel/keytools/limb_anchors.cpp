@@ -11,6 +11,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/kept_posture.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
 #include "kavel/figure/display_buttons.h"
 #include "kavel/figure/display_options.h"

@@ -1,8 +1,8 @@
 #include "kavel/motionflow/edited_clips.h"
 
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/kept_posture.h"
 #include "kavel/motionflow/clip_list.h"
-#include "kavel/plugin/keying/node_keys.h"
 
 namespace kavel {
 

@@ -222,7 +222,7 @@ HDC BeginPaint(HWND window, PAINTSTRUCT* paint) {
     if (!record || !paint) return nullptr;
     if (std::exchange(record->erase, false)) {
         Picture* picture = WindowPicture(window);
-        std::fill(picture->pixels.begin(), picture->pixels.end(), panelColour);
+        FillPixels(*picture, {0, 0, picture->width, picture->height}, panelColour);
     }
     record->invalid = false;
     *paint = {GetDC(window), 0, {0, 0, record->width, record->height}};

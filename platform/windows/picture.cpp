@@ -42,8 +42,12 @@ RECT Within(const Picture& picture, const RECT& rectangle) {
 }
 
 void FillPixels(Picture& picture, const RECT& area, COLORREF colour) {
-    for (int y = area.top; y < area.bottom && area.left < area.right; ++y)
-        std::fill_n(&picture.pixels[std::size_t(y) * picture.width + area.left], area.right - area.left, colour);
+    for (int y = area.top; y < area.bottom && area.left < area.right; ++y) {
+        COLORREF* const row = &picture.pixels[std::size_t(y) * picture.width + area.left];
+        // Forked processes go on sharing what isn't written.
+        COLORREF* const end = row + (area.right - area.left);
+        std::fill(std::find_if(row, end, [colour](COLORREF pixel) { return pixel != colour; }), end, colour);
+    }
 }
 
 void PutPixel(Picture& picture, int x, int y, COLORREF colour, int drawMode) {

@@ -341,7 +341,7 @@ inline void ExamineFiles(const Scene& scene) {
                 for (int i = 0; i < 3; ++i)
                     hasPropWithoutKeys |= record.propExists[i] && record.props[i].keys.records.empty();
                 if (hasPropWithoutKeys) HangPropsOnParents(record);  // so does each motion that is loaded
-                const Scene own = hasPropWithoutKeys ? Scene() : scene;
+                const Scene& own = hasPropWithoutKeys ? SeeInChild() : scene;
                 master.SaveKavFile("own.kav", false, false, nullptr, nullptr);
                 const std::string saving = Compare(own, Scene(), OnlyWhatShows);
                 TellFiles("8 own motion: saving changes it", saving);

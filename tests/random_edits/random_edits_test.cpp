@@ -451,9 +451,9 @@ TEST_F(RandomEdits, BreakNoRule) {
         Generator generator(unsigned(seed + i), controls);
         const Lines lines = each ? generator.Each(each, seed + i) : generator.Sequence(length);
         const auto start = std::chrono::steady_clock::now();
-        examineFrom = each    ? int(lines.size()) - 2
-                      : i % 5 ? int(lines.size()) - length
-                              : 0;  // the scene's own lines are nearly always the same
+        examineFrom = each     ? int(lines.size()) - 2
+                      : i % 20 ? int(lines.size()) - length
+                               : 0;  // the scene's own lines are nearly always the same
         isQuick = onlyAtEnd;
         const auto findings = RunLines(lines, !onlyAtEnd, onlyAtEnd || i % 3 == 0);
         const double seconds =

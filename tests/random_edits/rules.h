@@ -6,7 +6,9 @@
 #include <functional>
 #include <map>
 #include <set>
+#include <span>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "kavel/copypaste/copy_collection.h"
@@ -111,10 +113,10 @@ struct Scene {
             if (!rig->records.record) continue;
             for (int limb : kLimbs)
                 anchors.push_back(GetLimbRecordOfPart(*rig->records.record, limb)->holdFlag);
-            rigs.push_back({rig->GetRootName(), {rig, RigImage(*rig, kFirst, kLast, kStep), Words(*rig)}});
+            rigs.emplace_back(rig->GetRootName(),
+                              Rig{rig, RigImage(*rig, kFirst, kLast, kStep), Words(*rig)});
             for (RigImage::Item& item : rigs.back().second.image.items)  // places in centimetres
-                for (size_t i = 9; i < 12 && item.values.size() == 12 && item.name.rfind("node ", 0) == 0;
-                     ++i)
+                for (size_t i = 9; i < 12 && item.values.size() == 12 && item.name.starts_with("node "); ++i)
                     item.values[i] /= UnitOf(rig);
         }
         for (const auto& collection : GetCopyCollections().copyCollections) {
@@ -157,18 +159,21 @@ inline std::string Number(double value) {
 
 // For each item of b the one of that name in a; null without one.
 inline std::vector<const RigImage::Item*> FindSame(const RigImage& a, const RigImage& b) {
-    std::vector<const RigImage::Item*> found;
-    if (std::ranges::equal(a.items, b.items, {}, &RigImage::Item::name, &RigImage::Item::name)) {
-        for (const auto& item : a.items) found.push_back(&item);
-        return found;
-    }
-    std::map<std::pair<std::string, int>, const RigImage::Item*> before;  // several may have the same name
-    std::map<std::string, int> count;
-    for (const auto& item : a.items) before[{item.name, count[item.name]++}] = &item;
-    count.clear();
-    for (const auto& item : b.items) {
-        const auto same = before.find({item.name, count[item.name]++});
-        found.push_back(same == before.end() ? nullptr : same->second);
+    const auto name = [](const RigImage::Item* item) { return item->name.data(); };  // the same for the same
+    const auto itemsOf = [](const RigImage& image) {
+        std::vector<const RigImage::Item*> items;
+        for (const RigImage::Item& item : image.items) items.push_back(&item);
+        return items;
+    };
+    std::vector<const RigImage::Item*> before = itemsOf(a), now = itemsOf(b);
+    if (std::ranges::equal(before, now, {}, name, name)) return before;
+    std::ranges::stable_sort(before, {}, name);  // several may have the same name
+    std::ranges::stable_sort(now, {}, name);
+    std::vector<const RigImage::Item*> found(b.items.size());
+    auto next = before.begin();
+    for (const RigImage::Item* item : now) {
+        while (next != before.end() && name(*next) < name(item)) ++next;
+        if (next != before.end() && name(*next) == name(item)) found[size_t(item - b.items.data())] = *next++;
     }
     return found;
 }
@@ -187,15 +192,15 @@ inline std::string Compare(const RigImage& a, const RigImage& b, const Times& wi
     for (size_t item = 0; item < b.items.size(); ++item) {
         const RigImage::Item &now = b.items[item], *found = before[item];
         if (!found) {
-            if (extent == OnlyWhatShows && now.name.rfind("node ", 0) != 0) continue;
-            if (otherCount++ < 2) others += ", " + now.name + " is new";
+            if (extent == OnlyWhatShows && !now.name.starts_with("node ")) continue;
+            if (otherCount++ < 2) others += ", " + std::string(now.name) + " is new";
             continue;
         }
         ++common;
-        const std::vector<float>&x = found->values, &y = now.values;
-        if (x == y) continue;
-        const std::string& name = now.name;
-        if (x.size() == 12 && y.size() == 12 && name.rfind("node ", 0) == 0) {
+        const std::span<const float> x = found->values, y = now.values;
+        if (std::ranges::equal(x, y)) continue;
+        const std::string_view name = now.name;
+        if (x.size() == 12 && y.size() == 12 && name.starts_with("node ")) {
             if (std::any_of(without.begin(), without.end(),
                             [&name](const std::string& end) { return name.ends_with(end); }))
                 continue;
@@ -245,7 +250,7 @@ inline std::string Compare(const RigImage& a, const RigImage& b, const Times& wi
                 !(std::isnan(x[i]) && std::isnan(y[i])))
                 differs = true, at = i;
         if (differs && otherCount++ < 2)
-            others += ", " + name + " " +
+            others += ", " + std::string(name) + " " +
                       (x.size() != y.size()
                            ? std::to_string(x.size()) + " -> " + std::to_string(y.size()) + " values"
                            : Number(x[at]) + " -> " + Number(y[at]));
@@ -309,7 +314,7 @@ inline std::string FindMoved(const Scene& before, const Scene& now) {
                 continue;
             for (size_t value = 0; value < item.values.size(); ++value)
                 if (std::abs(item.values[value] - same[i]->values[value]) > 0.05)
-                    return item.name + " " + Number(same[i]->values[value]) + " -> " +
+                    return std::string(item.name) + " " + Number(same[i]->values[value]) + " -> " +
                            Number(item.values[value]);
         }
     }

@@ -135,7 +135,9 @@ bool IsWithinReach(const SkeletonRecord& rig) {
 
 constexpr double kMovedElsewhere = 0.05;  // in leg lengths
 
-// Where the feet and the body are in each frame that four footsteps part from an edited one.
+// Where the feet and the body are in each frame that four footsteps part from an edited one. The foot that
+// stands on the last of them was on its way when the edited one stood, and leaves as it came: it may go
+// otherwise until it comes down again.
 class FarFrom {
   public:
     explicit FarFrom(const std::string& line) {
@@ -147,7 +149,7 @@ class FarFrom {
         const int first = edited - 1 - kBetween, last = edited - 1 + kBetween;
         for (int time = track.GetStartTime(); time <= track.GetEndTime(); time += GetTicksPerFrame())
             if ((first >= 0 && time <= track.EntryOf(first).start) ||
-                (last < track.count && time >= track.EntryOf(last).End()))
+                (last + 2 < track.count && time >= track.EntryOf(last + 2).start))
                 times.push_back(time);
         before = Places();
     }
@@ -614,6 +616,12 @@ TEST_F(ChosenGaits, StandAndSwingWhereTheyOnceDidNot) {
          "makeMotion ada", "fall ada 26f 45", "step ada 3 time 4"},
         {"rate 25", "ada = (kavel.createNew 60 0 [0, 0, 0]).controller", "addRow ada #run 5 1.34 1.34 -2.1",
          "addRow ada #walk 5 -0.4 -0.4 0", "makeMotion ada", "reshape ada #[#lleg, #rleg] 2 1.26 1 1"},
+        {"rate 60", "ada = (kavel.createNew 60 90 [0, 0, 0]).controller", "addRow ada #walk 2 0.56 0.63 0",
+         "addStep ada 23.4 6.6", "addStep ada 15.3 6.6", "addStep ada 21.6 6.6", "bendPath ada 1 20 18",
+         "makeMotion ada", "fall ada 14f 12.6", "step ada 7 turn 0 0 11"},
+        {"ada = (kavel.createNew 1.8 0 [0, 0, 0] legLinks:4).controller", "addRow ada #walk 6 -0.36 -0.36 0",
+         "addRow ada #jump 4 1.41 1.41 0", "addRow ada #walk 3 0.73 0.73 0.027", "insertSteps ada 6 4",
+         "makeMotion ada", "closeGap ada 9 4"},
     };
     for (const Lines& row : rows) {
         SCOPED_TRACE(row[1] + " ... " + row.back());
@@ -837,6 +845,66 @@ TEST_F(ChosenGaits, StayPosedBesideAGapThatCloses) {
     EXPECT_GT(std::abs(measure(99).first - asideBehind), 0.7 * std::abs(posedAside - aside));
 }
 
+// So does who sits down and leans over footsteps that go, or one of them, on those that take their place.
+TEST_F(ChosenGaits, StayPosedOverAGapThatCloses) {
+    const Lines walk = {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller",
+                        "addRow ada #walk 10 0.75 0.75 0", "makeMotion ada"};
+    const std::pair<const char*, int> edits[] = {
+        // and when the pose is then
+        {"closeGap ada 4 2", 52},
+        {"closeGap ada 5 2", 63},
+        {"closeGap ada 6 2", 75},
+    };
+    const auto pose = [](int frame) {
+        EvaluatePosture(*Record(), frame * GetTicksPerFrame(), 1);
+        RunForwardKinematics(*Record(), true);
+        return Vec(Record()->comMatrix.origin);
+    };
+    for (const auto& [edit, frame] : edits) {
+        SCOPED_TRACE(edit);
+        Play(walk, "");
+        DoLine(edit);
+        const Vec walking = pose(frame);
+        Play(walk, "");
+        DoLine(
+            "within animate:true time:80f { p = ada.rootNode.position; "
+            "kavel.setTransform ada.rootNode #pos [p[1] - 20, p[2] + 15, p[3] - 35] true }");
+        DoLine(edit);
+        const Vec posed = pose(frame) - walking;
+        EXPECT_NEAR(posed.x, -20, 5);
+        EXPECT_NEAR(posed.y, -35, 5);
+        EXPECT_NEAR(std::abs(posed.z), 15, 3);
+        pose(frame + 2);  // it gets up
+        for (const LimbRecord& leg : Record()->legs)
+            EXPECT_LT(leg.hand.worldMatrix.origin.y, 0.3 * leg.totalLength);
+    }
+}
+
+// Who sat over two feet for long stays over the one that is left: he went ahead of it, until it left the
+// ground, and back.
+TEST_F(ChosenGaits, SitOnWhereOneFootIsLeft) {
+    const Lines lines = {
+        "ada = (kavel.createNew 180 0 [0, 0, 0]).controller",
+        "addRow ada #walk 10 0.75 0.75 0",
+        "makeMotion ada",
+        "ada.footstepMode = true; choose ada 7 10; kavel.moveKeys (stepsOf ada) 60f #selection; "
+        "for i in range 5 6 { s = kavel.getKey (stepsOf ada) i; s.duration = s.duration + 60f }; "
+        "ada.footstepMode = false",
+        "function put frame place { "
+        "within animate:true time:frame { kavel.setTransform ada.rootNode #pos place true } }",
+        "p = 0; within time:95f { p = kavel.getTransform ada.rootNode #pos }",
+        "for f in #[80f, 140f] { within time:f { put f ada.rootNode.position } }",
+        "for f in #[95f, 125f] { put f [p[1] - 8, 0, p[3] - 15] }",
+        "for t in #[kavel.getVerticalControl ada, kavel.getHorizontalControl ada] { "
+        "kavel.selectKeys t 81f 94f; kavel.selectKeys t 96f 124f; kavel.selectKeys t 126f 139f; "
+        "kavel.deleteKeys t #selection }",
+        "for i in range 1 2 { delete (kavel.getKey (stepsOf ada) 6) }; "
+        "moveStepsFrom ada 6 (-30f) [-130, 0, 0]; ada.footstepMode = false",
+    };
+    for (const auto& [rule, detail] : Play(lines, "")) ADD_FAILURE() << rule << ": " << detail;
+    EXPECT_EQ(Record()->footsteps.EntryOf(4).duration, 78 * GetTicksPerFrame());
+}
+
 // Scripts move footsteps one by one: some lie far from the others until the last one is in its place. The
 // feet then go as in a new gait: neither through a stair nor ahead of the body, behind it or aside.
 TEST_F(ChosenGaits, SwingAsNewWhereFootstepsWereMovedOneByOne) {
@@ -965,6 +1033,44 @@ TEST_F(ChosenGaits, KickAsPosedWhereOtherFootstepsMove) {
         EXPECT_NEAR(after.y, before.y, near);
         EXPECT_NEAR(after.z, before.z, near);
     }
+}
+
+// A motion file doesn't tell whose a foot's way from its last footstep is. The body stands still meanwhile.
+TEST_F(ChosenGaits, KickInLoadedMotionsSoonAfterTheLastFootstep) {
+    for (const char* const gait : {"#walk 6 0.75 0.75 0", "#run 6 1.2 1.2 0"}) {
+        SCOPED_TRACE(gait);
+        Play({"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", std::string("addRow ada ") + gait,
+              "step ada 6 end 30", "makeMotion ada"},
+             "");
+        const int side = Record()->footsteps.sides[4];
+        const int kicked = Record()->footsteps.EntryOf(4).End() + 10 * GetTicksPerFrame();
+        DoLine("within animate:true time:" + std::to_string(kicked) + "t { foot = kavel.getNode ada " +
+               (side ? "#lleg" : "#rleg") + " link:3; p = foot.position; " +
+               "kavel.setTransform foot #pos [p[1] + 35, p[2], p[3] + 35] true }");
+        const auto getFoot = [=] {  // beside the body, which walks on now
+            EvaluatePosture(*Record(), kicked, 1);
+            RunForwardKinematics(*Record(), true);
+            return Record()->legs[side].hand.worldMatrix.origin - Record()->comMatrix.origin;
+        };
+        const Vec before = getFoot();
+        for (const char* const line : {"reload ada", "addRow ada #walk 4 0.75 0.75 0", "makeMotion ada"})
+            DoLine(line);
+        EXPECT_LT(Distance(getFoot(), before), 0.1 * Record()->legs[0].totalLength);
+    }
+}
+
+// Also where the keys that hold it were those of its swing.
+TEST_F(ChosenGaits, HoldOnWithAHandWhenFootstepsComeBeforeThat) {
+    Play({"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #walk 8 0.75 0.75 0",
+          "makeMotion ada", "within time:90f { kavel.setPlantedKey (kavel.getNode ada #rarm link:3) }",
+          "within time:105f { kavel.setPlantedKey (kavel.getNode ada #rarm link:3) }", "insertSteps ada 3 2",
+          "makeMotion ada"},
+         "");
+    const LimbKeyList& arm = Record()->arms[0].keys;
+    std::vector<int> held;
+    for (std::size_t k = 0; k < arm.records.size(); ++k)
+        if (arm.records[k].ikBlend > 0) held.push_back(arm.track->keys[k].time / GetTicksPerFrame());
+    EXPECT_EQ(held, (std::vector{120, 135}));
 }
 
 // A motion file doesn't tell who posed its keys. However little they lie beside the gait, poses stay in it.
@@ -1128,6 +1234,29 @@ TEST_F(ChosenGaits, GoOverTheGroundBetweenFootstepsAndALie) {
         for (const LimbRecord& leg : Record()->legs)
             ASSERT_GT(leg.hand.worldMatrix.origin.y, -kDeepest * leg.totalLength)
                 << "at frame " << time / GetTicksPerFrame();
+    }
+}
+
+// A foot that stood at the start and comes down later now is on its way until then: dragged along as it
+// lands, it would get a footstep there once these are found anew.
+TEST_F(ChosenGaits, SwingToAFirstFootstepThatComesLater) {
+    const Lines edits[] = {
+        {"step ada 2 start 12"},
+        {"step ada 2 start 2", "step ada 2 start 5"},
+        {"fall ada 20f 22", "step ada 2 time 12"},
+        {"fall ada 20f 22", "moveStepsFrom ada 2 4800t [135, 0, 0]"},
+    };
+    for (const Lines& edit : edits) {
+        SCOPED_TRACE(testing::PrintToString(edit));
+        Play({"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #walk 7 0.75 0.75 0",
+              "makeMotion ada"},
+             "");
+        for (const std::string& line : edit) DoLine(line);
+        const FootprintTrack before = Record()->footsteps;
+        for (const char* line : {"kavel.convertToFreeForm ada", "kavel.convertToFootSteps ada"}) DoLine(line);
+        ASSERT_EQ(Record()->footsteps.count, before.count);
+        for (int i = 0; i < before.count; ++i)
+            EXPECT_NEAR(Record()->footsteps.EntryOf(i).start, before.EntryOf(i).start, GetTicksPerFrame());
     }
 }
 

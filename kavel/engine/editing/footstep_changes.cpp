@@ -4,8 +4,10 @@
 #include <array>
 #include <climits>
 #include <cmath>
+#include <map>
 #include <optional>
 #include <set>
+#include <utility>
 #include <vector>
 
 #include "kavel/engine/editing/legs_at_end.h"
@@ -99,6 +101,17 @@ void GoEvenlyOverFootsteps(SkeletonRecord& record, const SqueezedTimes& squeezed
     RefitComKeysToFootsteps(record);
 }
 
+// A foot that came down a moment after the start may do so later now, with no key of its way there.
+bool LacksFirstWay(const SkeletonRecord& record) {
+    const FootprintTrack& track = record.footsteps;
+    for (int side = 0; side < 2; ++side) {
+        const SharedList<Key>& keys = record.legs[side].keys.track->keys;
+        if (track.sideLists[side].empty() || keys.empty() || LandsAMomentLater(track, side)) continue;
+        if (keys[0].time >= track.sideLists[side].front().start) return true;
+    }
+    return false;
+}
+
 // Takes the motion around the footsteps from a new one.
 void RegenerateMotionAround(SkeletonRecord& record, const FootstepChanges& changes) {
     int from = 0, to = 0;
@@ -134,6 +147,12 @@ class FormerGaps {
         for (const LimbRecord& leg : record.legs)
             for (const Key& key : leg.keys.track->keys)
                 if (key.footstepPeriodKind == InFreeFormPeriod) starts.insert(key.footstepPeriodStart);
+        HorizontalKeyList path;
+        path.Assign(record.horizontalKeys);
+        TakePosesAlongPath(path);
+        for (int k = 0; k < int(path.records.size()); ++k)
+            if (const Key& key = path.track->keys[k]; key.posedBy == PosedBy::Animator)
+                poses[{key.footstepIndex, key.footstepFraction}] = path.records[k];
     }
 
     void ReturnToFootsteps(SkeletonRecord& record) const {
@@ -170,8 +189,8 @@ class FormerGaps {
         return closed;
     }
 
-    static void ReturnToWay(HorizontalKeyList& path, const std::set<int>& closed,
-                            const FootprintTrack& footsteps) {
+    void ReturnToWay(HorizontalKeyList& path, const std::set<int>& closed,
+                     const FootprintTrack& footsteps) const {
         const SharedList<Key>& keys = path.track->keys;
         const int count = int(path.records.size());
         int from = INT_MAX, to = 0;
@@ -181,16 +200,29 @@ class FormerGaps {
         for (int k = 0; k < count; ++k) {
             if (!(wasOverGap(k - 1) || wasOverGap(k) || wasOverGap(k + 1))) continue;
             HorizontalKeyRecord& key = path.records.Edit(k);
-            const float aside = wasOverGap(k) ? 0 : std::sin(key.polarAngle) * key.polarDistance;
-            key.polarAngle = std::copysign(kPi / 2, aside);
-            key.polarDistance = std::abs(aside);
+            const auto pose = poses.find({keys[k].footstepIndex, keys[k].footstepFraction});
+            if (pose != poses.end()) {
+                key.polarAngle = pose->second.polarAngle;
+                key.polarDistance = pose->second.polarDistance;
+            } else {
+                const float aside = wasOverGap(k) ? 0 : std::sin(key.polarAngle) * key.polarDistance;
+                key.polarAngle = std::copysign(kPi / 2, aside);
+                key.polarDistance = std::abs(aside);
+            }
             from = std::min(from, keys[k].time);
             to = keys[k].time;
+        }
+        // The keys beside a pose may have come nearer to it.
+        for (int k = 1; k + 1 < count; ++k) {
+            if (keys[k].posedBy != PosedBy::Animator || keys[k].time < from || keys[k].time > to) continue;
+            JoinBesidePath(path, keys[k - 1].time, keys[k].time - 1);
+            JoinBesidePath(path, keys[k].time + 1, keys[k + 1].time);
         }
         if (from <= to) JoinBesidePoses(path, footsteps, from, to);
     }
 
     std::set<int> starts;
+    std::map<std::pair<int, float>, HorizontalKeyRecord> poses;  // by their places in the gait
 };
 
 // Where the last footsteps were deleted the body ends ahead of its feet, mostly in mid-stride. When the edit
@@ -315,7 +347,9 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
         ways = SwingWays::ToEdited(record, {changes.first, changes.last});
     if (!changes.bodyStays && !IsPartLocked()) DropPosesWithoutTime(record);
     const SqueezedTimes squeezed = MoveKeys(record, changes);
-    if (changes.regenerates || changes.bodyStays)
+    const bool regenerates =
+        changes.regenerates || LacksFirstWay(record) || (!changes.bodyStays && NeedsKeyOverLastFoot(record));
+    if (regenerates || changes.bodyStays)
         GoEvenly(record, squeezed);
     else
         GoEvenlyOverFootsteps(record, squeezed);
@@ -326,7 +360,6 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
     if (!changes.bodyStays) gaps.ReturnToFootsteps(record);
     const PosedBody posed(record);
     const PosesWithinReach poses(record);
-    const bool regenerates = changes.regenerates || (!changes.bodyStays && NeedsKeyOverLastFoot(record));
     if (regenerates && record.footsteps.count > 0) RegenerateMotionAround(record, changes);
     if (!AreKeysInOrder(record)) return false;
     EndLegsAsNew(record);

@@ -6,6 +6,7 @@
 
 #include "kavel/engine/editing/merged_keys.h"
 #include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/limb_record.h"
 
 namespace kavel {
 namespace {
@@ -188,6 +189,15 @@ void MergeLegKeys(LimbKeyList& out, const LimbKeyList& former, const LimbKeyList
 void KeepOwnLegKeys(LimbKeyList& out, const LimbKeyList& former, const NewRange& range, int side) {
     KeepPosesOnFootsteps(out, former, range);
     KeepPosesInAir(out, former, range, side);
+}
+
+void BeginAsNew(LimbKeyList& out, const LimbRecord& regenerated, const FootprintTrack& footsteps, int side) {
+    if (footsteps.sideLists[side].empty() || out.records.empty()) return;
+    const int landing = footsteps.sideLists[side].front().start;
+    if (out.track->keys[0].time < landing) return;
+    for (int i = 0;
+         i < int(regenerated.keys.records.size()) && regenerated.keys.track->keys[i].time < landing; ++i)
+        InsertKeyOf(out, regenerated.keys, i);
 }
 
 }  // namespace kavel

@@ -17,6 +17,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/kept_posture.h"
 #include "kavel/engine/structure/object_space_keys.h"
 
 namespace kavel {
@@ -75,15 +76,13 @@ void RekeyPartAtOwnKeys(SkeletonRecord& record, int part,
                         const std::function<LinkTrackSet(int key)>& wanted) {
     KeyTrack* track = GetPartKeyTrack(record, part);
     if (!track || track->keys.empty()) return;
-    SkeletonRecord posture;
-    CopyStructureAndPosture(posture, record, true);
+    const KeptPosture shown(record);
     if (LimbRecord* limb = GetLimbRecordOfPart(record, part))
         Rekey(record, part, *track, wanted, limb->current);
     else if (part == part::Head || part == part::Neck)
         Rekey(record, part, *track, wanted, record.headCurrent, record.neck.current);
     else
         Rekey(record, part, *track, wanted, GetChainRecord(record, part)->current);
-    CopyStructureAndPosture(record, posture, true);
 }
 
 void CopyWithoutKeys(SkeletonRecord& destination, const SkeletonRecord& source) {

@@ -96,21 +96,18 @@ bool IsInAir(const FootprintTrack& footsteps, int time) {
 }
 
 // Over footsteps that were deleted arms go on swinging, and the back goes on turning, as long as there is
-// time for it. What an animator had them do there goes with the gap, unless that is a single pose with time
-// for the ways from his last one and on to the next; in a jump that gets quicker it stays.
+// time for it. What an animator had them and the body do there goes with the gap, unless that is a single
+// pose with time for the ways from his last one and on to the next; in a jump that gets quicker it stays.
 void DropSwingsWithoutTime(SkeletonRecord& record, const Interval& flight, int length, bool isPosed) {
     constexpr int kShortestSwing = 7 * kGaitFrame;
     const bool wasGap = isPosed || (length == 0 && flight.Length() >= 2 * kShortestPose);
     const bool isClosed = wasGap && length < kShortestPose;
     const GaitPoses gait(record);
     const RetimedFootsteps retimed(record.footsteps);
-    const auto drop = [&](auto& list) {
+    const auto drop = [&](auto& list, bool swings, const auto& isOwn) {
         const int first = list.track->FindKeyAfterTime(flight.Start());
         const int next = list.track->FindKeyAtOrAfterTime(flight.End());
         if ((next - first + 1) * kShortestSwing <= length) return;
-        const auto isOwn = [&](int k) {
-            return IsOwn(list.track->keys[k], [&] { return !gait.Include(list.records[k]); });
-        };
         const SharedList<Key>& keys = list.track->keys;
         int poses = 0;
         for (int k = first; k < next; ++k) poses += isOwn(k);
@@ -120,11 +117,22 @@ void DropSwingsWithoutTime(SkeletonRecord& record, const Interval& flight, int l
         };
         const bool losePoses = isClosed && (poses > 1 || !hasTimeForPose());
         for (int k = next - 1; k >= first; --k)
-            if (!isOwn(k) || losePoses) list.DeleteKey(k);
+            if (isOwn(k) ? losePoses : swings || isClosed) list.DeleteKey(k);
     };
-    for (LimbRecord& arm : record.Arms()) VisitIfKeyed(arm.keys, drop);
-    VisitIfKeyed(record.spine.keys, drop);
-    VisitIfKeyed(record.headKeys, drop);
+    const auto dropSwings = [&](auto& list) {
+        drop(list, true, [&](int k) {
+            return IsOwn(list.track->keys[k], [&] { return !gait.Include(list.records[k]); });
+        });
+    };
+    for (LimbRecord& arm : record.Arms()) VisitIfKeyed(arm.keys, dropSwings);
+    VisitIfKeyed(record.spine.keys, dropSwings);
+    VisitIfKeyed(record.headKeys, dropSwings);
+    // The body needs its other keys until the gap is closed.
+    const auto dropPoses = [&](auto& list) {
+        drop(list, false, [&](int k) { return list.track->keys[k].posedBy == PosedBy::Animator; });
+    };
+    VisitIfKeyed(record.horizontalKeys, dropPoses);
+    VisitIfKeyed(record.verticalKeys, dropPoses);
 }
 
 // All that is posed in a time is played in each part that is left of it. It begins and ends as fast as it did

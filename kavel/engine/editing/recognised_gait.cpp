@@ -1,6 +1,7 @@
 #include "kavel/engine/editing/recognised_gait.h"
 
 #include <algorithm>
+#include <climits>
 #include <cmath>
 #include <vector>
 
@@ -19,6 +20,7 @@
 #include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/kept_posture.h"
 #include "kavel/engine/structure/work_records.h"
 
 namespace kavel {
@@ -113,12 +115,11 @@ FootPlace GetFootPlace(SkeletonRecord& record, int side, int time) {
 }
 
 // No gait lifts a foot from the footstep that it stands on, nor one that has no footstep to go to. There it
-// may still be on its way to one that was deleted: that begins at once.
+// may still be on its way to one that was deleted: that begins at once, and the body is on its way, too.
 void TellActingFeet(SkeletonRecord& record, SkeletonRecord& gait) {
     constexpr float kLifted = 0.15f;  // in leg lengths
     constexpr int kSwing = 20 * kGaitFrame;
-    SkeletonRecord& shown = GetWorkRecord(WorkRecord::PosedPart);
-    CopyStructureAndPosture(shown, record, true);
+    const KeptPosture shown(record);
     for (int side = 0; side < 2; ++side) {
         LimbRecord& leg = record.legs[side];
         const StepList& steps = record.footsteps.sideLists[side];
@@ -134,7 +135,8 @@ void TellActingFeet(SkeletonRecord& record, SkeletonRecord& gait) {
         const int last = int(keys.size()) - 1, lastStand = steps.back().End();
         int first = leg.keys.track->FindKeyAfterTime(lastStand);
         while (first <= last && !isLifted(first)) ++first;
-        const bool isOnItsWay = first <= last && keys[first].time - lastStand < kSwing;
+        const bool isOnItsWay = first <= last && keys[first].time - lastStand < kSwing &&
+                                !IsGaitsBetween(*record.horizontalKeys.track, lastStand, INT_MAX);
         const auto mayAct = [&](int k) {
             const int time = keys[k].time;
             if (keys[k].posedBy != PosedBy::Unknown || IsRecorded(*leg.keys.track, k) ||
@@ -153,7 +155,6 @@ void TellActingFeet(SkeletonRecord& record, SkeletonRecord& gait) {
         for (int k = 1; k <= last; ++k) joinTo(k, k - 1);
         for (int k = last; k > 0; --k) joinTo(k - 1, k);
     }
-    CopyStructureAndPosture(record, shown, true);
 }
 
 // Whose body and legs mostly go as a gait has them is no recording: arms, back and head that are posed as in

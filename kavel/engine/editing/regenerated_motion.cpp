@@ -208,6 +208,7 @@ void MergeBodyAndLegsInRange(SkeletonRecord& out, const SkeletonRecord& record,
             MergeLegKeys(keys, record.legs[i].keys, regenerated.legs[i].keys, {own, record.footsteps}, i);
         } else {
             keys.Assign(record.legs[i].keys);
+            BeginAsNew(keys, regenerated.legs[i], record.footsteps, i);
         }
     }
     merge(out.horizontalKeys, record.horizontalKeys, regenerated.horizontalKeys);

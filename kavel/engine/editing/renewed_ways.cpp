@@ -55,6 +55,12 @@ class WayThroughPoses {
             const auto looksPosed = [&] { return !closesGap && former.records[k].polarDistance > kPosed; };
             if (IsOwn(former.track->keys[k], looksPosed)) AddToRows(rows, k, kOneBetween);
         }
+        // The gait's keys next to them belonged to another way.
+        for (const auto [first, last] : rows)
+            for (const int k : {first - 1, last + 1})
+                if (k >= 0 && k < int(former.records.size()) &&
+                    former.track->keys[k].posedBy == PosedBy::Gait)
+                    former.records.Edit(k).polarDistance = 0;
     }
 
     void RestoreIn(SkeletonRecord& record, const FootstepSpan& span) const {

@@ -175,8 +175,9 @@ Interval GetTimeInAir(const FootprintTrack& footsteps, int time, Interval flight
 }
 
 // Who stays in the air for a shorter time rises less: heights above the way from lift-off to landing go with
-// its square. Keys within a flight keep theirs otherwise, and the body would shoot up to them. A footstep
-// that comes into the flight parts it in two. Where it is posed freely the body keeps its heights.
+// its square. Keys within a flight keep theirs otherwise, and the body would shoot up to them. Who ducks
+// meanwhile does so as deeply as before. A footstep that comes into the flight parts it in two. Where it is
+// posed freely the body keeps its heights.
 void FitHeightsToFlights(SkeletonRecord& record, const std::vector<AirbornePeriod>& flights) {
     VerticalKeyList& list = record.verticalKeys;
     const FootprintTrack& footsteps = record.footsteps;
@@ -190,9 +191,12 @@ void FitHeightsToFlights(SkeletonRecord& record, const std::vector<AirbornePerio
             return std::lerp(list.records[flight.firstAirKey].legFraction,
                              list.records[flight.landingKey].legFraction, partAt(t));
         };
-        std::vector<float> rises;
-        for (int k = flight.firstAirKey; k <= flight.landingKey; ++k)
-            rises.push_back(list.records[k].legFraction - wayAt(time(k)));
+        std::vector<float> rises, ducks;
+        for (int k = flight.firstAirKey; k <= flight.landingKey; ++k) {
+            const float above = list.records[k].legFraction - wayAt(time(k));
+            rises.push_back(std::max(above, 0.0f));
+            ducks.push_back(std::min(above, 0.0f));
+        }
         const auto riseAt = [&](float part) {
             int k = flight.firstAirKey;
             while (k + 1 < flight.landingKey && partAt(time(k + 1)) <= part) ++k;
@@ -209,7 +213,8 @@ void FitHeightsToFlights(SkeletonRecord& record, const std::vector<AirbornePerio
                                : length > 0       ? riseAt(float(time(k) - inAir.Start()) / float(length))
                                                   : 0;
             VerticalKeyRecord& key = list.records.Edit(k);
-            const float risesBy = wayAt(time(k)) + rise * ratio * ratio - key.legFraction;
+            const float duck = ducks[k - flight.firstAirKey];
+            const float risesBy = wayAt(time(k)) + rise * ratio * ratio + duck - key.legFraction;
             key.legFraction += risesBy;
             key.comHeight += risesBy * StandingLength(record);
             key.height += risesBy * StandingLength(record);
@@ -220,6 +225,7 @@ void FitHeightsToFlights(SkeletonRecord& record, const std::vector<AirbornePerio
 // Keys that come to lie at one time become one. Where the body was posed at one of them, it still is: the
 // keys of its gait are no reason to rise from there. Nor does it end lower where a foot is lifted at the end.
 void KeepPosedHeights(SkeletonRecord& record) {
+    constexpr float kOnTiptoe = 1.05f;  // who was posed over a gap counts as flying, but is no higher
     VerticalKeyList& list = record.verticalKeys;
     if (!list.track) return;
     const SharedList<Key>& keys = list.track->keys;
@@ -227,14 +233,13 @@ void KeepPosedHeights(SkeletonRecord& record) {
     for (int first = 1, last = 1; first + 1 < count; first = ++last) {
         while (last + 1 < count && keys[last + 1].time == keys[first].time) ++last;
         if (last == first) continue;
-        const bool isEnd = last + 1 == count;  // whose key has no foot on the ground any more
-        int kept = isEnd ? last : -1;
-        bool isFlight = false;
+        int kept = last + 1 == count ? last : -1;
         for (int k = first; k <= last; ++k) {
-            if (keys[k].posedBy == PosedBy::Animator) kept = k;
-            if (!isEnd || k < last) isFlight |= list.records[k].airborne[0] || list.records[k].airborne[1];
+            const VerticalKeyRecord& key = list.records[k];
+            const bool isJump = (key.airborne[0] || key.airborne[1]) && key.legFraction > kOnTiptoe;
+            if (keys[k].posedBy == PosedBy::Animator && !isJump) kept = k;
         }
-        if (isFlight || kept < 0) continue;
+        if (kept < 0) continue;
         const VerticalKeyRecord pose = list.records[kept];
         const PosedBy posedBy = keys[kept].posedBy;
         for (int k = first; k <= last; ++k) {

@@ -60,11 +60,14 @@ class LockedFreeForm {
 // A footstep also turns the body on its way there: wherever that goes otherwise now, the feet have to follow.
 class MovedBody {
   public:
+    // By so much at least: in leg lengths, or of a turn.
+    static constexpr float kAtAll = 1e-3f, kToTheEye = 1e-2f;
+
     explicit MovedBody(const SkeletonRecord& record)
         : places(record.horizontalKeys.records), turns(record.turnKeys.records) {}
 
-    void Include(const SkeletonRecord& record, int* from, int* to) const {
-        const float near = kNear * GetLegLength(record);
+    void Include(const SkeletonRecord& record, float atLeast, int* from, int* to) const {
+        const float near = atLeast * GetLegLength(record);
         const auto include = [=](const KeyTrack& track, const auto& former, const auto& now,
                                  const auto& isMoved) {
             for (size_t k = 0; k < std::min(former.size(), now.size()); ++k) {
@@ -75,14 +78,13 @@ class MovedBody {
         };
         include(*record.horizontalKeys.track, places, record.horizontalKeys.records,
                 [near](const auto& a, const auto& b) { return Distance(a.position, b.position) > near; });
-        include(*record.turnKeys.track, turns, record.turnKeys.records, [](const auto& a, const auto& b) {
-            return QuatDifference(a.rotation, b.rotation) > kNear * kNear;
-        });
+        include(*record.turnKeys.track, turns, record.turnKeys.records,
+                [atLeast](const auto& a, const auto& b) {
+                    return QuatDifference(a.rotation, b.rotation) > atLeast * atLeast;
+                });
     }
 
   private:
-    static constexpr float kNear = 1e-3f;
-
     SharedList<HorizontalKeyRecord> places;
     SharedList<TurnKeyRecord> turns;
 };
@@ -123,9 +125,10 @@ static void KeepSwingingFeetUp(SkeletonRecord& record, int from, int to, const N
     }
 }
 
-enum class Edited { Keys, Footsteps };
+enum class FootstepsAre { AsBefore, Changed };
 
-static void SettleMotion(SkeletonRecord& record, int from, int to, const Interval& edited, Edited what) {
+static void SettleMotion(SkeletonRecord& record, int from, int to, const Interval& edited,
+                         FootstepsAre footsteps) {
     constexpr int kBeside = 30 * kGaitFrame;  // where the body comes down step by step, and legs follow
     from = std::max(from - kBeside, 0);
     to = std::min(to, record.motionEndFrame - kBeside) + kBeside;
@@ -137,7 +140,7 @@ static void SettleMotion(SkeletonRecord& record, int from, int to, const Interva
         if (followsHeights) {
             heights = {from, to,
                        ReapplyVerticalKeyHeights(record, from, to, HeightOf::LegLengthsWithinReach)};
-            if (what == Edited::Footsteps) heights.former.clear();  // the body was over others
+            if (footsteps == FootstepsAre::Changed) heights.former.clear();  // the body was over others
         }
         MakeRotationsContinuous(record);
         BuildAirbornePeriods(record);
@@ -152,7 +155,7 @@ static void SettleMotion(SkeletonRecord& record, int from, int to, const Interva
 }
 
 void SettleFootstepMotion(SkeletonRecord& record, int from, int to) {
-    SettleMotion(record, from, to, {from, to}, Edited::Keys);
+    SettleMotion(record, from, to, {from, to}, FootstepsAre::AsBefore);
 }
 
 void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFootstep, PosedHeights posed) {
@@ -160,20 +163,23 @@ void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFoo
     std::optional<LockedFreeForm> freeForm;
     const OnOwnFigure own(record);
     const bool turnsByAngles = record.turnKeys.eulerMode;  // with handles that new keys would bend
-    int from = 0, to = 0;
+    int start = 0, end = 0, from = 0, to = 0;
     {
         const SolvedLegs legs(record);
         const QuaternionsOnly quaternions(record);
         PrepareFootsteps(record);
-        GetFootstepSpanTimes(record, firstFootstep, lastFootstep, &from, &to);
+        GetFootstepSpanTimes(record, firstFootstep, lastFootstep, &start, &end);
         const MovedBody moved(record);
         ReapplyComKeysToFootsteps(record);
-        moved.Include(record, &from, &to);
-        if (firstFootstep >= 0 && !turnsByAngles) AddTurnKeysOfJumps(record, &from, &to);
+        from = start, to = end;
+        moved.Include(record, MovedBody::kAtAll, &from, &to);
+        moved.Include(record, MovedBody::kToTheEye, &start, &end);
+        if (firstFootstep >= 0 && !turnsByAngles) AddTurnKeysOfJumps(record, &start, &end);
+        from = std::min(from, start), to = std::max(to, end);
     }
     if (posed == PosedHeights::Own) freeForm.emplace();
     // Poses beside the footsteps at both ends stay as they are.
-    SettleMotion(record, from, to, {from + 1, to - 1}, Edited::Footsteps);
+    SettleMotion(record, from, to, {start + 1, end - 1}, FootstepsAre::Changed);
 }
 
 void RefreshTurnAngles(SkeletonRecord& record, int from, int to) {

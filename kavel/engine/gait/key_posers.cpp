@@ -12,9 +12,9 @@
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/part_accessors.h"
-#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/work_records.h"
+#include "kavel/engine/structure/kept_posture.h"
+#include "kavel/engine/structure/object_space_keys.h"
 
 namespace kavel {
 namespace {
@@ -45,6 +45,14 @@ Vec GetPlace(const SkeletonRecord& record, int part) {
     return part == part::Horizontal ? Vec{place.x, 0, place.z} : Vec();
 }
 
+// An arm that is planted at one of its keys, or let go, does so also where it stays as it is.
+bool IsHeldAnew(const SkeletonRecord& record, int part, int time) {
+    const LimbRecord* limb = GetLimbRecordOfPart(record, part);
+    if (!limb || IsLegLimb(*limb) || !limb->keys.track->HasKeyAtTime(time)) return false;
+    const LimbKeyRecord& key = limb->keys.records[limb->keys.track->FindKeyAtOrBeforeTime(time)];
+    return HoldsPlace(key) != HoldsPlace(limb->current);
+}
+
 }  // namespace
 
 bool IsRecorded(const KeyTrack& track, int key) {
@@ -59,15 +67,14 @@ bool IsPosedAnew(SkeletonRecord& record, int part, int time) {
     constexpr double kSameTurn = 0.04;
     if (record.layerBelow) return true;
     if (generatingFootstepMotion || GetPartKeyTrack(record, part)->keys.empty()) return false;
-    SkeletonRecord& posed = GetWorkRecord(WorkRecord::PosedPart);
-    CopyStructureAndPosture(posed, record, true);
-    EvaluatePosture(record, time, 1);
-    const std::vector<Rotation> shown = GetTurns(record, part);
+    if (IsHeldAnew(record, part, time)) return true;
+    const std::vector<Rotation> turns = GetTurns(record, part);
     const Vec place = GetPlace(record, part);
-    CopyStructureAndPosture(record, posed, true);
+    const KeptPosture posed(record);
+    EvaluatePosture(record, time, 1);
     const auto isSame = [](const Rotation& a, const Rotation& b) { return AngleBetween(a, b) < kSameTurn; };
     return Distance(place, GetPlace(record, part)) >= kSamePlace ||
-           !std::ranges::equal(shown, GetTurns(record, part), isSame);
+           !std::ranges::equal(GetTurns(record, part), turns, isSame);
 }
 
 void TellPosed(SkeletonRecord& record, int part, int key) {

@@ -16,7 +16,6 @@ enum class WorkRecord {
     MotionUnification,
     KeyedPosture,  // while keys are made from it
     ShownPosture,  // while one part of it is keyed
-    PosedPart,     // while its keys show theirs
     ClipPosture,   // the clip that a transition leaves
     ClipBlend,     // two clips, on the figure that they belong to
     MixBelow,      // the mix before the current track

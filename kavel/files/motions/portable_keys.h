@@ -8,7 +8,7 @@
 
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/shared_list.h"
-#include "kavel/plugin/keying/node_keys.h"
+#include "kavel/engine/structure/kept_posture.h"
 
 namespace kavel {
 

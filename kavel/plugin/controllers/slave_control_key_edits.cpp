@@ -16,6 +16,7 @@
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/kept_posture.h"
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/keytools/limb_anchors.h"
 #include "kavel/mocap/mocap_import.h"

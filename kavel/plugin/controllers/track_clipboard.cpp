@@ -14,6 +14,7 @@
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/kept_motion.h"
+#include "kavel/engine/structure/kept_posture.h"
 #include "kavel/engine/structure/layers.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
 #include "kavel/engine/structure/part_copies.h"

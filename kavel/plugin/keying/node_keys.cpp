@@ -6,8 +6,8 @@
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
-#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/kept_posture.h"
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/plugin/controllers/slave_control.h"
@@ -125,15 +125,6 @@ void FollowChangedKeys(const KavSlaveControl& control, const std::vector<int>& c
 void TellKeysEdited(KavSlaveControl& control) {
     FollowPartBetweenKeys(*control.master, control.part);
     TellRigChanged(*control.master, RigChange::Motion);
-}
-
-KeptPosture::KeptPosture(SkeletonRecord& record)
-    : record(record), posture(std::make_unique<SkeletonRecord>(true, false)) {
-    CopyStructureAndPosture(*posture, record, true);
-}
-
-KeptPosture::~KeptPosture() {
-    CopyStructureAndPosture(record, *posture, true);
 }
 
 }  // namespace kavel

@@ -2,7 +2,6 @@
 // its link among them. What the key operations of the node controllers have in common.
 #pragma once
 
-#include <memory>
 #include <vector>
 
 #include "kavel/engine/keys/key_track.h"
@@ -67,18 +66,5 @@ void FollowChangedKeys(const KavSlaveControl& control, const std::vector<int>& c
 
 // After an edit of keys: everybody who shows them hears of it.
 void TellKeysEdited(KavSlaveControl& control);
-
-// The posture that the rig shows, put back at the end of a block that uses the record for another one.
-class KeptPosture {
-  public:
-    explicit KeptPosture(SkeletonRecord& record);
-    ~KeptPosture();
-    KeptPosture(const KeptPosture&) = delete;
-    KeptPosture& operator=(const KeptPosture&) = delete;
-
-  private:
-    SkeletonRecord& record;
-    const std::unique_ptr<SkeletonRecord> posture;
-};
 
 }  // namespace kavel

@@ -4,7 +4,6 @@
 #include <cmath>
 #include <utility>
 
-#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/host_points.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"

@@ -2,16 +2,32 @@
 // track.
 #pragma once
 
+#include <array>
+#include <cstddef>
 #include <optional>
-#include <vector>
 
 #include "kavel/engine/keys/key_records.h"
+#include "kavel/engine/keys/limb_parts.h"
 #include "platform/host/base/matrix3.h"
 
 namespace kavel {
 
 class KavMaster;
 struct SkeletonRecord;
+
+// Of one rig. It needs no memory of its own: extra tracks ask for such lists in each frame.
+template <typename Limb>
+class LimbList {
+  public:
+    void push_back(const Limb& limb) { limbs.at(count++) = limb; }
+    Limb& back() { return limbs[count - 1]; }
+    const Limb* begin() const { return limbs.data(); }
+    const Limb* end() const { return limbs.data() + count; }
+
+  private:
+    std::array<Limb, kLimbs.size()> limbs;
+    std::size_t count = 0;
+};
 
 // As far as anybody sees.
 bool IsSamePose(const LimbKeyRecord& a, const LimbKeyRecord& b);
@@ -30,7 +46,7 @@ class PosedLimbs {
         float hold = 1;  // how far it stays there
     };
     SkeletonRecord& record;
-    std::vector<Limb> limbs;
+    LimbList<Limb> limbs;
 };
 
 // Extra tracks that move the body leave feet on their footsteps, and on their way between these: they would
@@ -64,7 +80,7 @@ class LimbsInPlace {
         std::optional<Bend> bend{};     // held by a layer below
     };
     SkeletonRecord& record;
-    std::vector<Limb> limbs;
+    LimbList<Limb> limbs;
 };
 
 // On a layer an edit leaves the body where it is, since the layer's keys add to it. Extra tracks aren't among

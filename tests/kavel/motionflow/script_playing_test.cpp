@@ -23,6 +23,7 @@
 #include "platform/host/controllers/keyed_controllers.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/host_user.h"
+#include "tests/fixtures/allocations.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/gaits.h"
 #include "tests/fixtures/rig_image.h"
@@ -342,6 +343,32 @@ TEST_F(ScriptPlaying, HasItsExtraTracksWhateverTheRigDoesItself) {
         for (size_t i = 0; i < added.size(); ++i) EXPECT_LT(Length(added[i] - expected[i]), 0.05f) << i;
     }
     EXPECT_GT(Length(expected[0]), 1);
+}
+
+TEST_F(ScriptPlaying, AllocatesNothingOnceWarm) {
+    if (!CanCountAllocations()) GTEST_SKIP() << "needs the address sanitizer";
+    KavMaster& rig = MakeWalkingRig(6);
+    const std::unique_ptr<Control> move(CreateInterpPosition()), turn(CreateInterpRotation());
+    Point3 way(4, -9, 6);
+    Quat lean = QFromAngAxis(0.2f, Point3(1, 0, 0));
+    move->SetValue(0, &way);
+    turn->SetValue(0, &lean);
+    rig.CreatePosSubAnims(move.get(), false);
+    rig.CreateRotSubAnims(turn.get(), false);
+    const auto play = [&] {
+        for (int frame = 0; frame < 30; ++frame) Place(rig, part::RightArm, 3, frame * 160);
+    };
+    play();
+    EXPECT_EQ(CountAllocations(play), 0) << "its own motion";
+    MoFlow& flow = *rig.sources.moflow;
+    Snippet& clip = AddClip(flow, *rig.records.record, "walk.kav");
+    flow.AddScript("walk", 1);
+    flow.activeScript->AddSnippet(&clip);
+    EnterMotionFlowMode(rig);
+    flow.ComputeAnimation(1, 0);
+    rig.SetEnableSubAnims(true);
+    play();
+    EXPECT_EQ(CountAllocations(play), 0) << "its motion flow";
 }
 
 TEST_F(ScriptPlaying, BringsAPropAlongThatLiesOnTheGround) {

@@ -282,7 +282,10 @@ void AdaptFreeKey(SkeletonRecord& record, LimbRecord& leg, int side, int k, int 
     constexpr float kFarthest = 1;  // in leg lengths
     const bool isLeftBehind = key.ikSpace != 0 && Distance(key.ikTarget, BaseOfFreeFoot(record, leg).origin) >
                                                       kFarthest * leg.totalLength;
-    key.endPosition = PlaceFreeFoot(record, leg, side, key, time, key.ikTarget);
+    // What holds a foot wholly poses its leg, too.
+    const bool isHeld = key.ikSpace != 0 && key.ikBlend >= 1 && !isLeftBehind;
+    key.endPosition = isHeld ? InverseRigid(BaseOfFreeFoot(record, leg)) * key.ikTarget
+                             : PlaceFreeFoot(record, leg, side, key, time, key.ikTarget);
     const float weight = FootstepWeight(record, side, key, time);
     leg.current = key;
     if (weight > 0 || !(leg.current.endPosition == former)) SolveLimbIK(leg);

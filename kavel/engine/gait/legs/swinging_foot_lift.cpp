@@ -250,12 +250,15 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings
     const int before = list.track->FindKeyAtOrBeforeTime(deepest);
     const int after = list.track->HasKeyAtTime(deepest) ? before : before + 1;
     int nearest = -1, distance = byKeyNearBy ? kNearby : frame - 1;
-    const bool isAtEdge = isNew && StairsUnderSwing(record, side, deepest).Exist();
+    constexpr float kDucks = 0.1f;  // in leg lengths: no gait has its feet so low
+    const bool isApart =
+        isNew && (depth > kDucks * leg.totalLength || StairsUnderSwing(record, side, deepest).Exist());
     for (int k = std::min(after, int(list.records.size()) - 1); k >= before; --k) {
         const int away = std::abs(list.track->keys[k].time - deepest);
         if (list.records[k].footstepPhase < InAir || away > distance) continue;
-        // Above the edge already, it would rise by as much as the foot is too low beside it.
-        if (isAtEdge && away >= std::max(frame, kGaitFrame) &&
+        // Above an edge already, or beside the moment in which the body ducks, it would rise by as much as
+        // the foot is too low there.
+        if (isApart && away >= std::max(frame, kGaitFrame) &&
             DepthInStairs(record, side, list.track->keys[k].time) < depth / 2)
             continue;
         nearest = k;
@@ -531,18 +534,21 @@ void LiftFootBetweenKeys(SkeletonRecord& record, int side, const Interval& edite
     }
 }
 
-// New keys, too, follow footsteps that are retimed. Tells whether there are any.
+// New keys, too, follow footsteps that are retimed, also those that are made anew where others were. Tells
+// whether there are keys at other times.
 template <typename Lift>
 bool LiftAndRecordTiming(SkeletonRecord& record, const Lift& lift) {
-    const auto countKeys = [&record] {
-        return record.legs[0].keys.records.size() + record.legs[1].keys.records.size();
+    const auto getTimes = [&record] {
+        std::array<std::vector<int>, 2> times;
+        for (int side = 0; side < 2; ++side)
+            for (const Key& key : record.legs[side].keys.track->keys) times[side].push_back(key.time);
+        return times;
     };
-    const size_t before = countKeys();
+    const std::array<std::vector<int>, 2> before = getTimes();
     const LegsOnTheirHips legs(record);
     if (record.footsteps.count > 0) lift();
-    if (countKeys() == before) return false;
     RecordLegKeyTiming(record);
-    return true;
+    return getTimes() != before;
 }
 
 }  // namespace

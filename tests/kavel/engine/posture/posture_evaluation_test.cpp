@@ -15,11 +15,8 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "platform/host/base/matrix3.h"
+#include "tests/fixtures/allocations.h"
 #include "tests/fixtures/figure.h"
-
-// Of the address sanitizer, where the build has it.
-extern "C" [[gnu::weak]] int __sanitizer_install_malloc_and_free_hooks(void (*)(const volatile void*, size_t),
-                                                                       void (*)(const volatile void*));
 
 namespace kavel {
 namespace {
@@ -262,22 +259,19 @@ TEST_F(Layers, ShowTheLayerBelowWhileTheyAreSwitchedOff) {
     EXPECT_EQ(layer->layerActive, 0);
 }
 
-int allocations = 0;
-
 TEST(PostureEvaluation, AllocatesNothingOnceWarm) {
-    if (!__sanitizer_install_malloc_and_free_hooks) GTEST_SKIP() << "needs the address sanitizer";
+    if (!CanCountAllocations()) GTEST_SKIP() << "needs the address sanitizer";
     Dancer dancer(4);
     SkeletonRecord& figure = *dancer.figure;
     EvaluatePosture(figure, 0, 1);
     RunForwardKinematics(figure, true);
-    const auto count = [](const volatile void*, size_t) { ++allocations; };
-    ASSERT_GT(__sanitizer_install_malloc_and_free_hooks(count, [](const volatile void*) {}), 0);
-    allocations = 0;
-    for (int time = 0; time <= kSecondKey; time += kFrame) {
-        EvaluatePosture(figure, time, 1);
-        RunForwardKinematics(figure, true);
-    }
-    EXPECT_EQ(allocations, 0);
+    const auto pose = [&figure] {
+        for (int time = 0; time <= kSecondKey; time += kFrame) {
+            EvaluatePosture(figure, time, 1);
+            RunForwardKinematics(figure, true);
+        }
+    };
+    EXPECT_EQ(CountAllocations(pose), 0);
 }
 
 }  // namespace
