@@ -1042,6 +1042,44 @@ TEST_F(ChosenGaits, KickAsPosedWhereOtherFootstepsMove) {
     }
 }
 
+// A motion file doesn't tell whose a foot's way from its last footstep is. The body stands still meanwhile.
+TEST_F(ChosenGaits, KickInLoadedMotionsSoonAfterTheLastFootstep) {
+    for (const char* const gait : {"#walk 6 0.75 0.75 0", "#run 6 1.2 1.2 0"}) {
+        SCOPED_TRACE(gait);
+        Play({"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", std::string("addRow ada ") + gait,
+              "step ada 6 end 30", "makeMotion ada"},
+             "");
+        const int side = Record()->footsteps.sides[4];
+        const int kicked = Record()->footsteps.EntryOf(4).End() + 10 * GetTicksPerFrame();
+        DoLine("within animate:true time:" + std::to_string(kicked) + "t { foot = kavel.getNode ada " +
+               (side ? "#lleg" : "#rleg") + " link:3; p = foot.position; " +
+               "kavel.setTransform foot #pos [p[1] + 35, p[2], p[3] + 35] true }");
+        const auto getFoot = [=] {  // beside the body, which walks on now
+            EvaluatePosture(*Record(), kicked, 1);
+            RunForwardKinematics(*Record(), true);
+            return Record()->legs[side].hand.worldMatrix.origin - Record()->comMatrix.origin;
+        };
+        const Vec before = getFoot();
+        for (const char* const line : {"reload ada", "addRow ada #walk 4 0.75 0.75 0", "makeMotion ada"})
+            DoLine(line);
+        EXPECT_LT(Distance(getFoot(), before), 0.1 * Record()->legs[0].totalLength);
+    }
+}
+
+// Also where the keys that hold it were those of its swing.
+TEST_F(ChosenGaits, HoldOnWithAHandWhenFootstepsComeBeforeThat) {
+    Play({"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #walk 8 0.75 0.75 0",
+          "makeMotion ada", "within time:90f { kavel.setPlantedKey (kavel.getNode ada #rarm link:3) }",
+          "within time:105f { kavel.setPlantedKey (kavel.getNode ada #rarm link:3) }", "insertSteps ada 3 2",
+          "makeMotion ada"},
+         "");
+    const LimbKeyList& arm = Record()->arms[0].keys;
+    std::vector<int> held;
+    for (std::size_t k = 0; k < arm.records.size(); ++k)
+        if (arm.records[k].ikBlend > 0) held.push_back(arm.track->keys[k].time / GetTicksPerFrame());
+    EXPECT_EQ(held, (std::vector{120, 135}));
+}
+
 // A motion file doesn't tell who posed its keys. However little they lie beside the gait, poses stay in it.
 TEST_F(ChosenGaits, KeepSmallPosesOfLoadedMotions) {
     const char* const poses[] = {

@@ -208,7 +208,6 @@ void MergeBodyAndLegsInRange(SkeletonRecord& out, const SkeletonRecord& record,
         } else {
             keys.Assign(record.legs[i].keys);
             BeginAsNew(keys, regenerated.legs[i], record.footsteps, i);
-            EndAsNew(keys, regenerated.legs[i], record.footsteps, i);
         }
     }
     merge(out.horizontalKeys, record.horizontalKeys, regenerated.horizontalKeys);
