@@ -40,6 +40,12 @@ std::optional<CutGap> FindCutGap(const FootprintTrack& footsteps) {
     return gap;
 }
 
+// Where more time is left people leap over it.
+bool IsClosed(const CutGap& gap) {
+    constexpr int kMoment = 10 * kGaitFrame;
+    return gap.NextLanding() - gap.was.Start() < kMoment && 2 * gap.gone > gap.was.Length();
+}
+
 // Without its footsteps a stride looks like a flight in which nobody rises. Who lies or sits there is lower.
 bool StridesOn(const SkeletonRecord& record, const Interval& time) {
     constexpr float kLowest = 0.7f;  // of the height that it stands at: no gait bends the knees so far
@@ -72,12 +78,14 @@ void CutTime(List& list, int from, int to, int gone) {
 }
 
 // The poses before and behind such strides are alike, but for a little: that joins in a moment, once the last
-// foot has left the ground. The body's height belongs to its feet.
+// foot has left the ground. The body's height belongs to its feet, and until they land it goes straight on.
 template <typename List>
 void JoinAround(List& list, int time, const CutGap& gap) {
-    constexpr int kMoment = std::is_same_v<List, VerticalKeyList> ? 0 : 2 * kGaitFrame;
-    const int from = std::min(std::max(time - kMoment, gap.was.Start() + 1), time);
-    CutTime(list, from, time + gap.gone + kMoment, gap.gone);
+    const int liftOff = gap.was.Start();
+    int moment = std::is_same_v<List, VerticalKeyList> ? 0 : 2 * kGaitFrame;
+    if (std::is_same_v<List, HorizontalKeyList>) moment = std::max(moment, (gap.NextLanding() - liftOff) / 2);
+    const int from = std::min(std::max(time - moment, liftOff + 1), time);
+    CutTime(list, from, time + gap.gone + moment, gap.gone);
 }
 
 // What a foot does on its footsteps stays. It went on to those that are gone: its way between the ones around
@@ -85,7 +93,8 @@ void JoinAround(List& list, int time, const CutGap& gap) {
 void CutWayOfFoot(LimbKeyList& leg, const StepList& steps, int time, const CutGap& gap) {
     const auto next = std::ranges::lower_bound(steps, gap.NextLanding(), {}, &StepEntry::start);
     const int left = next == steps.begin() ? leg.track->GetFirstKeyTime() : std::prev(next)->End();
-    if (next != steps.end()) return CutTime(leg, left + 1, next->start + gap.gone, gap.gone);
+    if (next != steps.end())
+        return CutTime(leg, std::min(left + 1, next->start), next->start + gap.gone, gap.gone);
     const int from = std::max(time, left + 1);
     CutTime(leg, from, from + gap.gone, gap.gone);
 }
@@ -95,7 +104,7 @@ void CutWayOfFoot(LimbKeyList& leg, const StepList& steps, int time, const CutGa
 bool CutRecordedStrides(SkeletonRecord& record) {
     FootprintTrack& footsteps = record.footsteps;
     const std::optional<CutGap> gap = adaptLocks[AdaptLockTime] ? std::nullopt : FindCutGap(footsteps);
-    if (!gap || 2 * gap->gone <= gap->was.Length() || !IsRecorded(*record.horizontalKeys.track, gap->was) ||
+    if (!gap || !IsClosed(*gap) || !IsRecorded(*record.horizontalKeys.track, gap->was) ||
         !StridesOn(record, gap->was))
         return false;
     const int time = RoundToFrame((gap->was.Start() + gap->NextLanding()) / 2);
