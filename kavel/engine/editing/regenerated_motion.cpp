@@ -336,13 +336,16 @@ void RenewMotion(SkeletonRecord& record, const FootstepSpan& span, const std::ar
 }
 
 void FlyEvenly(SkeletonRecord& record, const std::function<bool(const AirbornePeriod&)>& isChanged) {
-    SharedList<VerticalKeyRecord>& keys = record.verticalKeys.records;
+    SharedList<VerticalKeyRecord>& heights = record.verticalKeys.records;
+    const SharedList<Key>& keys = record.verticalKeys.track->keys;
     for (const AirbornePeriod& flight : BuildAirbornePeriods(record)) {
         if (!isChanged(flight)) continue;
-        float blend = 0;
+        std::vector<int> others;
         for (int k = flight.firstAirKey; k < flight.landingKey; ++k)
-            blend = std::max(blend, keys[k].dynamicsBlend);
-        for (int k = flight.firstAirKey; k < flight.landingKey; ++k) keys.Edit(k).dynamicsBlend = blend;
+            if (keys[k].posedBy != PosedBy::Animator) others.push_back(k);
+        float blend = 0;
+        for (const int k : others) blend = std::max(blend, heights[k].dynamicsBlend);
+        for (const int k : others) heights.Edit(k).dynamicsBlend = blend;
     }
 }
 

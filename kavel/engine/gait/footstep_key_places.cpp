@@ -176,9 +176,15 @@ Interval GetTimeInAir(const FootprintTrack& footsteps, int time, Interval flight
 
 // Who stays in the air for a shorter time rises less: heights above the way from lift-off to landing go with
 // its square. Keys within a flight keep theirs otherwise, and the body would shoot up to them. Who ducks
-// meanwhile does so as deeply as before. A footstep that comes into the flight parts it in two. Where it is
-// posed freely the body keeps its heights.
-void FitHeightsToFlights(SkeletonRecord& record, const std::vector<AirbornePeriod>& flights) {
+// meanwhile does so as deeply as before, and whom the animator raised above his flight is as far above it, as
+// long as there is time for that. A footstep that comes into the flight parts it in two. Where it is posed
+// freely the body keeps its heights.
+void FitHeightsToFlights(SkeletonRecord& record, const std::vector<AirbornePeriod>& flights,
+                         const std::vector<int>& formerTimes) {
+    const auto risesIn = [](float duration) {
+        const float part = std::min(duration / (8 * kGaitFrame), 1.0f);
+        return part * part;
+    };
     VerticalKeyList& list = record.verticalKeys;
     const FootprintTrack& footsteps = record.footsteps;
     for (const AirbornePeriod& flight : flights) {
@@ -191,11 +197,18 @@ void FitHeightsToFlights(SkeletonRecord& record, const std::vector<AirbornePerio
             return std::lerp(list.records[flight.firstAirKey].legFraction,
                              list.records[flight.landingKey].legFraction, partAt(t));
         };
-        std::vector<float> rises, ducks;
+        const float formerDuration = float(flight.landingTime - flight.liftOffTime);
+        const float gravity = GravityPerTick(record) * list.records[flight.firstAirKey].dynamicsBlend;
+        const auto fliesAbove = [&](float part) {
+            return gravity * formerDuration * formerDuration * part * (1 - part) / 2 / StandingLength(record);
+        };
+        std::vector<float> rises, poses;
         for (int k = flight.firstAirKey; k <= flight.landingKey; ++k) {
             const float above = list.records[k].legFraction - wayAt(time(k));
-            rises.push_back(std::max(above, 0.0f));
-            ducks.push_back(std::min(above, 0.0f));
+            const float was = float(formerTimes[k] - flight.liftOffTime) / formerDuration;
+            const bool isRaised = list.track->keys[k].posedBy == PosedBy::Animator && above > fliesAbove(was);
+            rises.push_back(isRaised ? fliesAbove(partAt(time(k))) : std::max(above, 0.0f));
+            poses.push_back(isRaised ? above - fliesAbove(was) : std::min(above, 0.0f));
         }
         const auto riseAt = [&](float part) {
             int k = flight.firstAirKey;
@@ -207,14 +220,15 @@ void FitHeightsToFlights(SkeletonRecord& record, const std::vector<AirbornePerio
         for (int k = flight.firstAirKey + 1; k < flight.landingKey; ++k) {
             const Interval inAir = GetTimeInAir(footsteps, time(k), {start, end});
             const int length = inAir.End() - inAir.Start();
-            const float ratio = float(length) / float(flight.landingTime - flight.liftOffTime);
+            const float ratio = float(length) / formerDuration;
             if (ratio == 1 && length == duration) continue;
             const float rise = length == duration ? rises[k - flight.firstAirKey]
                                : length > 0       ? riseAt(float(time(k) - inAir.Start()) / float(length))
                                                   : 0;
             VerticalKeyRecord& key = list.records.Edit(k);
-            const float duck = ducks[k - flight.firstAirKey];
-            const float risesBy = wayAt(time(k)) + rise * ratio * ratio + duck - key.legFraction;
+            const float pose = poses[k - flight.firstAirKey];
+            const float posed = pose > 0 ? pose * risesIn(float(length)) / risesIn(formerDuration) : pose;
+            const float risesBy = wayAt(time(k)) + rise * ratio * ratio + posed - key.legFraction;
             key.legFraction += risesBy;
             key.comHeight += risesBy * StandingLength(record);
             key.height += risesBy * StandingLength(record);
@@ -264,6 +278,8 @@ void RecordKeyFootstepPhases(SkeletonRecord& record) {
 void ApplyKeyFootstepPhases(SkeletonRecord& record, const NewTimes& newTimes) {
     const std::vector<int> times = GetTransitionTimes(record.footsteps);
     const std::vector<AirbornePeriod> flights = FindAirbornePeriods(record);
+    std::vector<int> formerHeightTimes;
+    for (const Key& key : record.verticalKeys.track->keys) formerHeightTimes.push_back(key.time);
     const RetimedFootsteps retimed(record.footsteps);
     ForEachBodyKeyList(record, [&](auto& list) {
         using List = std::remove_reference_t<decltype(list)>;
@@ -274,7 +290,7 @@ void ApplyKeyFootstepPhases(SkeletonRecord& record, const NewTimes& newTimes) {
     });
     KeepPosedHeights(record);
     RetimeLegKeysToFootsteps(record);
-    if (!adaptLocks[AdaptLockVertical]) FitHeightsToFlights(record, flights);
+    if (!adaptLocks[AdaptLockVertical]) FitHeightsToFlights(record, flights, formerHeightTimes);
 
     SharedList<VerticalKeyRecord>& heights = record.verticalKeys.records;
     std::vector<bool> flew;
