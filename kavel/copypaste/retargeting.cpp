@@ -82,6 +82,7 @@ class LimbRetargeting {
 
     void Run(RetargetProgress& progress) {
         limb.keys.Assign(FindKeysBelow().keys);
+        ResizePartTrackToStructure(record, part);  // the source's leg may have a link more or less
         LetGoOfOthersObject(master, sourceLimb, part);
         if (FindReference() && !HasLimbIKObjectMatrix(limb))
             if (const auto wayAt = FindWayFromReference(master)) MoveHeldPlaces(limb, wayAt);

@@ -28,10 +28,10 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/kept_posture.h"
-#include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/motionflow/edited_clips.h"
 #include "kavel/motionflow/fingerprint.h"
 #include "kavel/motionflow/moflow.h"
+#include "kavel/motionflow/script_ground.h"
 #include "kavel/motionflow/script_timeline.h"
 #include "kavel/motionflow/shared_flow.h"
 #include "kavel/plugin/master/change_notification.h"
@@ -57,55 +57,6 @@ void ComputeItemHeadings(Script& script) {
         const ScriptSegment& segment = walk.Segment();
         if (!segment.next) return;
         TurnNextItem(script.items[segment.item], *segment.next, script.items[segment.item + 1]);
-    }
-}
-
-// The lower one of the feet that keys or footsteps hold at that time, or nearest to it: the body may be in
-// the air.
-std::optional<float> GetHeldFootHeight(SkeletonRecord& clip, int time) {
-    constexpr int kFlight = 15 * kGaitFrame;
-    std::optional<float> height;
-    for (int away = 0; away <= kFlight && !height; away += kGaitFrame)
-        for (int t : {time - away, time + away}) {
-            if (height || t < GetMotionStartTime(clip) || t > GetMotionEndTime(clip)) continue;
-            Point feet[2];
-            GetFootPivotPositions(clip, t, feet);
-            for (int foot = 0; foot < 2; ++foot)
-                if (HoldsPlace(clip.legs[foot].current))
-                    height = std::min(height.value_or(feet[foot].y), feet[foot].y);
-        }
-    return height;
-}
-
-// Who stands on stairs goes on at their height. Clips that lie higher for another reason, such as one that
-// hangs from a bar, are blended as they are: nothing holds their feet.
-float GetStairsUp(const ScriptItem& item, const TranInfo& way, const ScriptItem& next) {
-    constexpr float kLowestStair = 0.05f;  // of a leg
-    SkeletonRecord &left = *item.snippet->motion, &entered = *next.snippet->motion;
-    const int leftAt = GetOutgoingTime(item, way, 0), enteredAt = GetIncomingTime(next, way, 0);
-    const auto groundOf = [](SkeletonRecord& clip, int time) {
-        return GetWholeComHeight(clip, time) - BodyOverGround().At(clip, time);
-    };
-    const std::optional<float> from = GetHeldFootHeight(left, leftAt),
-                               to = GetHeldFootHeight(entered, enteredAt);
-    if (!from && !to) return 0;
-    const float rise = (from ? *from : groundOf(left, leftAt)) - (to ? *to : groundOf(entered, enteredAt));
-    const bool standsOnStairs = rise > 0 ? from.has_value() : to.has_value();
-    return standsOnStairs && std::abs(rise) > kLowestStair * ComputeLegLengths(left) ? rise : 0;
-}
-
-// Where the path has no heights of its own, each clip keeps those that it has, from where it lies.
-void LayNextItemOnGround(const Script& script, const ScriptItem& item, const TranInfo& way,
-                         ScriptItem& next) {
-    next.startPos.y = item.startPos.y;
-    if (!script.pathHasHeights) next.startPos.y += GetStairsUp(item, way, next);
-}
-
-void LayItemsOnGround(Script& script) {
-    for (ScriptWalk walk(script); walk.Next() && walk.Segment().next;) {
-        const ScriptSegment& segment = walk.Segment();
-        LayNextItemOnGround(script, script.items[segment.item], *segment.next,
-                            script.items[segment.item + 1]);
     }
 }
 
@@ -178,7 +129,8 @@ class BodyHeight {
     BodyOverGround overGround;
 };
 
-void StepAlongScript(Script& script, SkeletonRecord& record, int t, BodyHeight& height, float strides) {
+void StepAlongScript(Script& script, SkeletonRecord& record, int t, BodyHeight& height,
+                     GroundOfScript& ground, float strides) {
     const ScriptMoment at = FindScriptMoment(script, t);
     if (at.item < 0) return;
     if (script.pathHasHeights) record.horizontalCurrent.position.y += height.RiseUntil(at);
@@ -186,10 +138,8 @@ void StepAlongScript(Script& script, SkeletonRecord& record, int t, BodyHeight& 
     IntegrateFlowStep(record, (t - script.startFrame) / KavGetTicksPerFrame(), from, to, weight,
                       script.pathHasHeights);
     if (!script.pathHasHeights) {
-        const float left = script.items[at.item].startPos.y,
-                    entered = script.items[at.transition ? at.nextItem : at.item].startPos.y;
         record.flowPath[(t - script.startFrame) / KavGetTicksPerFrame()].position.y =
-            std::lerp(left, entered, weight) - script.startPos.z;
+            ground.At(at) - script.startPos.z;
     }
     if (weight > 0 && weight < 1) {
         const ScriptMoment last = FindScriptMoment(script, t - KavGetTicksPerFrame());
@@ -306,7 +256,8 @@ void TravelOn(MoFlow& flow, int t, std::size_t firstTransition) {
     const int end = flow.GetEndFrame();
     const float strides = GetStrides(flow, record);
     BodyHeight height(script, t - KavGetTicksPerFrame());
-    for (; t <= end; t += KavGetTicksPerFrame()) StepAlongScript(script, record, t, height, strides);
+    GroundOfScript ground(script);
+    for (; t <= end; t += KavGetTicksPerFrame()) StepAlongScript(script, record, t, height, ground, strides);
     FollowWholeTurns(script, record, int(firstTransition));
     KeepPlantedFeet(flow, script, record, firstTransition);
     AlignFlowSampleRotations(record);
@@ -346,15 +297,6 @@ std::uint64_t GetStance(const SkeletonRecord& record) {
 float GetStrides(const MoFlow& flow, SkeletonRecord& rig) {
     const GlobalMoFlow* const shared = flow.sharedFlow;
     return shared ? ComputeLegLengths(rig) / ComputeLegLengths(*shared->figure) : 1;
-}
-
-bool StaysOnStairs(const Script& script) {
-    for (ScriptWalk walk(script); walk.Next() && walk.Segment().next;) {
-        const ScriptSegment& segment = walk.Segment();
-        if (GetStairsUp(script.items[segment.item], *segment.next, script.items[segment.item + 1]) != 0)
-            return true;
-    }
-    return false;
 }
 
 void TellPathChanged(KavMaster& rig) {

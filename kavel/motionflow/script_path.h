@@ -14,7 +14,6 @@ void TellPathChanged(KavMaster& rig);  // it goes another way through its script
 
 float GetStrides(const MoFlow& flow, SkeletonRecord& rig);  // in those of the clips
 float GetTransitionWeight(const ScriptMoment& at);  // 0: all of the clip that is left
-bool PathHasHeights(const Script& script);  // else the clips' own heights are blended
-bool StaysOnStairs(const Script& script);   // a clip goes on at the height that one before it climbed to
+bool PathHasHeights(const Script& script);          // else the clips' own heights are blended
 
 }  // namespace kavel

@@ -1,11 +1,14 @@
 // Where a transition leaves its source and enters its destination.
 #include <algorithm>
+#include <cmath>
 #include <numeric>
 #include <utility>
 
+#include "kavel/engine/clips/path_steps.h"
 #include "kavel/engine/clips/transition_search.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/key_track.h"
+#include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -67,6 +70,17 @@ int FindStretchForwards(const SkeletonRecord& motion, int support, int time, int
 // A clip without its file stands as the figure does.
 bool HasMotion(const Snippet& clip) {
     return GetMotionStartTime(*clip.motion) < GetMotionEndTime(*clip.motion);
+}
+
+// Who stands at the end of one clip doesn't run from the first frame of the next.
+bool GoesOnAsFast(const Snippet& source, const Snippet& destination) {
+    constexpr float kFaster = 0.04f;  // of a leg
+    const int frame = KavGetTicksPerFrame();
+    const auto wayTo = [&](const Snippet& clip, int time) {
+        return float(Length(GetClipStep({clip.motion.get(), time, time - frame}, false).way));
+    };
+    return std::abs(wayTo(source, source.end) - wayTo(destination, destination.start + frame)) * kGaitFrame <=
+           kFaster * ComputeLegLengths(*source.motion) * float(frame);
 }
 
 // Clips of another frame rate may end between two frames. Files keep whole ones.
@@ -173,6 +187,7 @@ float Snippet::ComputeOptimalTransitionPoints(int searchEntireClip, int preferre
     constexpr float kInStep = 0.1f;  // of a leg, in each frame
     constexpr PostureTolerance kNearly = {0.12f, 0.3f};
     if (mayMeetAtEnds && best > kInStep * ComputeLegLengths(*source->motion) * float(length / frame) &&
+        GoesOnAsFast(*source, *destination) &&
         HaveSamePosture(*source->motion, source->end, *destination->motion, destination->start, kNearly)) {
         PlaceAtEnds(*transition, *source, *destination, 0);
         return 0;

@@ -12,6 +12,7 @@
 #include <fstream>
 #include <regex>
 
+#include "kavel/copypaste/copy_paste_options.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/structure/skeleton_structure.h"
 #include "kavel/files/motions/motion_load_options.h"
@@ -265,14 +266,12 @@ inline void Examine(const std::string& label, const Scene& before, const Scene& 
             Go(count, !undoFirst);
             TellScene("1 " + again, label, after, SeeInChild(), edited);
         });
-    if (Wants("2 order"))
+    if (Wants("2 order") || Wants("2 held keys"))
         InChild(label, [&] {
             Stage("other order of times");
-            const std::string difference = CompareOrders();
-            if (!difference.empty()) Tell("2 order", label, difference);
-        });
-    if (Wants("2 held keys"))
-        InChild(label, [&] {
+            const std::string other = Wants("2 order") ? CompareOrders() : "";
+            if (!other.empty()) return Tell("2 order", label, other);
+            if (!Wants("2 held keys")) return;
             Stage("held keys solved anew");
             for (KavMaster* rig : CollectSceneRigs()) UpdateDependentIKObjectKeys(*rig);
             GetCOREInterface()->RedrawAll();
@@ -361,6 +360,7 @@ inline void ExamineFiles(const Scene& scene) {
         });
         if (showsFootsteps) return;  // as long as they are selected
         if (!core->SaveScene("saved.scene")) return Tell("8 scene", "end", "can't be saved");
+        copyPasteOptions.loadSceneCollections = true;           // whatever the user has chosen
         const int scaleStrides = modeSwitches.ScaleStrideMode;  // clips are read as it says
         core->ResetScene();
         modeSwitches.ScaleStrideMode = scaleStrides;

@@ -67,6 +67,13 @@ void Tell(Findings& findings, const std::string& when, const std::vector<Differe
     for (const Difference& difference : differences) findings[difference.rule + when] = difference.detail;
 }
 
+bool SaveAndOpen(const std::string& name) {
+    Interface& core = *GetCOREInterface();
+    const std::string root = RigNamed(name)->GetRootName();
+    return core.SaveScene("way.scene") && core.OpenScene("way.scene") &&
+           Do(name + " = (findNode \"" + root + "\").controller");
+}
+
 void Send(const Lines& lines, Findings& findings) {
     std::unique_ptr<SeenRig> wanted;
     for (const std::string& line : lines) {
@@ -85,6 +92,8 @@ void Send(const Lines& lines, Findings& findings) {
             if (!Do("load" + std::string(way->name) + " bo")) return void(findings["7 refused"] = line);
             const SeenRig found = See("bo", *way, false);
             Tell(findings, "", Comparison(*wanted, found, found, 1).Run());
+            if (!SaveAndOpen("bo")) return void(findings["8 not opened"] = line);
+            Tell(findings, ", opened", Comparison(found, See("bo", *way, false), found, 0.1f).Run());
             if (way->firstFrame || !way->frames.empty()) continue;
             // And back onto a rig as the first one was.
             if (!Do("save" + std::string(way->name) + " bo")) return;

@@ -4,6 +4,7 @@
 //
 // The project's tests play a few, always the same. See `../play_random`.
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <map>
 #include <random>
@@ -14,6 +15,7 @@
 #include "kavel/engine/clips/transition_search.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/files/motions/motion_loading.h"
 #include "kavel/footsteps/motion_unification.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/script_timeline.h"
@@ -35,6 +37,17 @@ using namespace kavel;
 
 constexpr const char* kClipFiles = R"(
 rig = (kavel.createNew 180 0 [0, 0, 0]).controller
+slope = 0
+function tilt steps s {
+    c = 1 - s * s / 2
+    for i in range 1 (keyCount steps) {
+        step = kavel.getKey steps i
+        m = step.transform
+        axes = #[]
+        for k in range 1 3 { append axes [c * m[k][1] - s * m[k][3], m[k][2], s * m[k][1] + c * m[k][3]] }
+        step.transform = matrix3 axes[1] axes[2] axes[3] [m[4][1], m[4][2], m[4][3] + m[4][1] * s / c]
+    }
+}
 function steps gait count bend rise file {
     kavel.clearAllAnimation rig
     rig.footstepMode = true
@@ -50,6 +63,7 @@ function steps gait count bend rise file {
         kavel.selectKeys (kavel.getNode rig #footprints).controller
         kavel.bendFootprints rig bend
     }
+    if slope != 0 { tilt (kavel.getNode rig #footprints).controller slope }
     rig.footstepMode = false
     kavel.saveKavFile rig (folder + file)
 }
@@ -57,6 +71,12 @@ steps #walk 8 0 0 "walk.kav"
 steps #walk 10 -10 0 "right.kav"
 steps #walk 8 14 0 "left.kav"
 steps #walk 8 0 12 "stairs.kav"
+steps #walk 8 0 -12 "down.kav"
+slope = 0.17
+steps #walk 8 0 0 "slope.kav"
+slope = -0.17
+steps #run 8 0 0 "downhill.kav"
+slope = 0
 steps #jump 6 0 0 "jump.kav"
 steps #run 10 8 0 "bow.kav"
 steps #run 10 0 0 "run.kav"
@@ -121,6 +141,7 @@ rig = (kavel.createNew 230 0 [0, 0, 0] legLinks:4 tailLinks:4 spineLinks:2 finge
 steps #walk 8 0 0 "giant.kav"
 rig = (kavel.createNew 120 0 [0, 0, 0] arms:false).controller
 steps #run 8 0 0 "chick.kav"
+rig = (kavel.createNew 180 0 [0, 0, 0]).controller
 )";
 
 // ---- Lines: scripts, and
@@ -136,6 +157,7 @@ class Generator {
     explicit Generator(unsigned seed) : random(seed) {}
 
     Lines Sequence() {
+        if (Pick(4) == 0) Add("rate " + (rate = OneOf({"24", "25", "60"})));
         const bool isShared = Pick(3) == 0;
         const Lines rigs = isShared ? Lines{"ada", "bo", "cy"} : Lines{"ada"};
         const std::string structure = OneOf({"", "", " legLinks:4", " toes:1 toeLinks:1"});
@@ -149,8 +171,9 @@ class Generator {
         clips = 1 + Pick(4);
         for (int i = 0; i < clips; ++i)
             Add("newSnippet ada.motionFlow (folder + \"" +
-                OneOf({"walk", "walk", "run", "run", "left", "right", "bow", "stairs", "jump", "free", "wave",
-                       "person", "giant", "chick", "somersault", "cartwheel"}) +
+                OneOf({"walk",  "walk",       "run",       "run",    "left",  "right",  "bow",    "stairs",
+                       "down",  "slope",      "downhill",  "jump",   "free",  "wave",   "person", "giant",
+                       "chick", "somersault", "cartwheel", "walk24", "run24", "walk60", "run60"}) +
                 ".kav\") [" + Number(20 + 90 * i) + ", 20]");
         for (const std::string& rig : rigs) {
             const std::string flow = rig + ".motionFlow";
@@ -189,8 +212,8 @@ class Generator {
                       Clip() + ".end = " + Number(50 + Pick(30))});
     }
     std::string Change() {
-        return OneOf({"rate " + OneOf({"24", "25", "60", "15"}), "units " + OneOf({"0.01", "2.5"}),
-                      "edit " + Number(Pick(clips)),
+        return OneOf({rate.empty() ? "rate " + OneOf({"24", "25", "60", "15"}) : Setting(),
+                      "units " + OneOf({"0.01", "2.5"}), "edit " + Number(Pick(clips)),
                       "ada.figureMode = true; ada.height = ada.height * 0.8; ada.figureMode = false",
                       Clip() + ".fileName = folder + \"run.kav\"; loadSnippetFiles ada.motionFlow",
                       "insertSnippet ada.motionFlow.activeScript " + Clip() + " 1",
@@ -201,6 +224,7 @@ class Generator {
     std::mt19937 random;
     Lines lines;
     int clips = 0;
+    std::string rate;  // other than 30
 };
 
 // ---- Motions
@@ -224,6 +248,15 @@ struct Motion {
             for (const auto& seen : kSeen)
                 now.push_back(
                     rig.GetNode(seen.part, seen.link)->WorldMatrix(frame * GetTicksPerFrame()).Translation());
+            auto& bends = knees.emplace_back();
+            for (int side : {0, 1}) {
+                const auto bone = [&](int link) {  // the right leg first
+                    return rig.GetNode(part::RightLeg - side, link)
+                        ->WorldMatrix(frame * GetTicksPerFrame())
+                        .Row(0);
+                };
+                bends[side] = std::acos(std::clamp(Dot(bone(0), bone(1)), -1.0f, 1.0f)) * 57.3;
+            }
         }
     }
     std::string PlaceOf(std::size_t frame, std::size_t k) const {
@@ -233,6 +266,7 @@ struct Motion {
     std::string name;
     double leg;
     std::vector<std::vector<Point3>> frames;
+    std::vector<std::array<double, 2>> knees;  // degrees
 };
 
 std::vector<Motion> SeeAll() {
@@ -243,7 +277,7 @@ std::vector<Motion> SeeAll() {
 
 struct Fault {
     std::string where;
-    double size = 0;  // in legs
+    double size = 0;  // in legs, or right angles of a knee
 };
 
 class Faults : public std::map<std::string, Fault> {  // the worst of each kind
@@ -280,7 +314,8 @@ std::string Describe(const Motion& motion, const ScriptMoment& at) {
 
 // Clips have jerks of their own: a transition may have half as much again.
 void Faults::CheckFlow(KavMaster& rig, const Motion& motion) {
-    constexpr double kJerk = 0.12, kStill = 0.003, kSlide = 0.01, kSlideInTransition = 0.04;
+    constexpr double kJerk = 0.12, kStill = 0.003, kSlide = 0.01, kSlideInTransition = 0.04, kRise = 0.08,
+                     kSnap = 30;  // degrees
     const int frame = GetTicksPerFrame(), count = int(motion.frames.size());
     MoFlow& flow = *rig.sources.moflow;
     if (!flow.activeScript || flow.activeScript->items.empty()) return;
@@ -315,10 +350,28 @@ void Faults::CheckFlow(KavMaster& rig, const Motion& motion) {
         if (moments[t - 1].plays && moments[t].plays && moments[t + 1].plays)
             for (std::size_t k = 0; k < std::size(kSeen); ++k) usual[k] = std::max(usual[k], jerkAt(t, k));
 
+    const auto bendAt = [&](int t, int side) {
+        return std::abs(motion.knees[t][side] - motion.knees[t - 1][side]);
+    };
+    double usualBend = 0;
+    for (int t = start; t < end; ++t)
+        if (moments[t - 1].plays && moments[t].plays)
+            for (int side : {0, 1}) usualBend = std::max(usualBend, bendAt(t, side));
+    double standsAt[2] = {motion.frames[start][0].z, motion.frames[start][1].z};
+
     for (int t = start; t < end; ++t) {
         const ScriptMoment &before = moments[t - 1], &at = moments[t];
         if (at.item < 0) continue;
         const std::string where = Describe(motion, at);
+        for (int side : {0, 1}) {
+            const Point3 now = motion.frames[t][side];
+            const Point3 way = (now - motion.frames[t - 1][side]) / float(motion.leg);
+            const bool stands = std::hypot(way.x, way.y) < kStill && std::abs(way.z) < kRise;
+            if (!stands || isBrokenAt(t)) standsAt[side] = now.z;
+            Check("stands higher or lower", std::abs(now.z - standsAt[side]) / motion.leg, kRise, where);
+            if (!isBrokenAt(t))
+                Check("a knee snaps", bendAt(t, side) / 90, std::max(kSnap, usualBend + 10) / 90, where);
+        }
         for (std::size_t k = 0; k < std::size(kSeen) && !isBrokenAt(t) && !isBrokenAt(t + 1); ++k)
             Check(std::string("jumps: ") + kSeen[k].name, jerkAt(t, k) - 1.5 * usual[k],
                   kJerk + speedLost(t, k), where);
@@ -354,6 +407,12 @@ class RandomFlows : OwnFolder, public RigTest {
     RandomFlows() {
         run_script(("folder = \"" + folder + "\"").c_str());
         run_script(kClipFiles);
+        for (const char* rate : {"24", "60"}) {
+            SetFrameRate(std::atoi(rate));
+            run_script((std::string("steps #walk 8 0 0 \"walk") + rate + ".kav\"").c_str());
+            run_script((std::string("steps #run 8 0 0 \"run") + rate + ".kav\"").c_str());
+        }
+        SetFrameRate(30);
     }
 
     static void Do(const std::string& line) {
@@ -422,8 +481,9 @@ class RandomFlows : OwnFolder, public RigTest {
                                 after[i].leg,
                             word == "rate" ? std::max(9.0 / double(second), 0.3) : 0.01,
                             before[i].PlaceOf(30 * t, k));
+            if (word == "units") return;
             SetFrameRate(30);
-            if (word == "rate") faults.Compare(before, "after another rate");
+            faults.Compare(before, "after another rate");
             return;
         }
         if (word == "edit") faults.Compare(before, "after a look at a clip");
@@ -456,6 +516,16 @@ class RandomFlows : OwnFolder, public RigTest {
             }
             inEveryFrame ? faults.Compare(played, "unified", 0.002, 0.03)
                          : faults.Compare(played, "unified into few keys", 0.03, 0.06);
+            if (!inEveryFrame) {
+                const std::vector<Motion> unified = SeeAll();
+                for (KavMaster* rig : rigs) {
+                    rig->SaveKavFile("unified.kav", false, false, nullptr, nullptr);
+                    if (!LoadMotionFile(*rig, "unified.kav",
+                                        {.options = {.ZeroFootHeight = 0}, .promptMode = ReportNothing}))
+                        faults["isn't loaded"];
+                }
+                faults.Compare(unified, "saved and loaded as a motion");
+            }
             while (theHold.Undo()) continue;
             for (KavMaster* rig : rigs)
                 if (!rig->modes.motionFlowMode) EnterMotionFlowMode(*rig);
@@ -477,7 +547,7 @@ TEST_F(RandomFlows, PlaySoundlyAndTheSameInEveryForm) {
     const auto play = [](const Lines& lines, const std::string&) {
         return PlayApart([&](Findings& findings) {
             for (const auto& [what, fault] : Run(lines))
-                findings[what] = "by " + std::to_string(fault.size) + " of a leg: " + fault.where;
+                findings[what] = "by " + std::to_string(fault.size) + ": " + fault.where;
         });
     };
     PlayRandomRows({[](unsigned seed) { return Generator(seed).Sequence(); }, play}, 2, 1);

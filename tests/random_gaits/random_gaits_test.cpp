@@ -102,6 +102,11 @@ bool IsWithinReach(const SkeletonRecord& rig) {
     const FootprintTrack& track = rig.footsteps;
     const double leg = rig.legs[0].totalLength;
     const auto apart = [&](int a, int b) { return Distance(track.positions[a], track.positions[b]) / leg; };
+    // Over a stair a foot goes up before it goes ahead.
+    const auto wayOver = [&](int a, int b) {
+        const Vec way = track.positions[b] - track.positions[a];
+        return (std::hypot(way.x, way.z) + std::abs(way.y)) / leg;
+    };
     for (const StepList& steps : track.sideLists)
         for (size_t i = 0; i < steps.size(); ++i) {
             if (steps[i].duration < kShortestStand) return false;
@@ -109,7 +114,7 @@ bool IsWithinReach(const SkeletonRecord& rig) {
             const int swing = steps[i].start - steps[i - 1].End();
             if (track.IsInFreeFormPeriod(steps[i].start - 1)) continue;
             if (swing < kShortestSwing ||
-                apart(steps[i].step, steps[i - 1].step) > kSwing * (swing / kGaitFrame - 1))
+                wayOver(steps[i - 1].step, steps[i].step) > kSwing * (swing / kGaitFrame - 1))
                 return false;
         }
     int landed = 0;  // the last footstep that was left
@@ -622,6 +627,8 @@ TEST_F(ChosenGaits, StandAndSwingWhereTheyOnceDidNot) {
         {"ada = (kavel.createNew 1.8 0 [0, 0, 0] legLinks:4).controller", "addRow ada #walk 6 -0.36 -0.36 0",
          "addRow ada #jump 4 1.41 1.41 0", "addRow ada #walk 3 0.73 0.73 0.027", "insertSteps ada 6 4",
          "makeMotion ada", "closeGap ada 9 4"},
+        {"rate 24", "ada = (kavel.createNew 250 -35 [0, 0, 0] legLinks:4).controller",
+         "addRow ada #walk 7 0.48 0.7 -21.2", "makeMotion ada", "fall ada 25f 50", "paste ada 2 4 13"},
     };
     for (const Lines& row : rows) {
         SCOPED_TRACE(row[1] + " ... " + row.back());
@@ -1033,6 +1040,44 @@ TEST_F(ChosenGaits, KickAsPosedWhereOtherFootstepsMove) {
         EXPECT_NEAR(after.y, before.y, near);
         EXPECT_NEAR(after.z, before.z, near);
     }
+}
+
+// A motion file doesn't tell whose a foot's way from its last footstep is. The body stands still meanwhile.
+TEST_F(ChosenGaits, KickInLoadedMotionsSoonAfterTheLastFootstep) {
+    for (const char* const gait : {"#walk 6 0.75 0.75 0", "#run 6 1.2 1.2 0"}) {
+        SCOPED_TRACE(gait);
+        Play({"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", std::string("addRow ada ") + gait,
+              "step ada 6 end 30", "makeMotion ada"},
+             "");
+        const int side = Record()->footsteps.sides[4];
+        const int kicked = Record()->footsteps.EntryOf(4).End() + 10 * GetTicksPerFrame();
+        DoLine("within animate:true time:" + std::to_string(kicked) + "t { foot = kavel.getNode ada " +
+               (side ? "#lleg" : "#rleg") + " link:3; p = foot.position; " +
+               "kavel.setTransform foot #pos [p[1] + 35, p[2], p[3] + 35] true }");
+        const auto getFoot = [=] {  // beside the body, which walks on now
+            EvaluatePosture(*Record(), kicked, 1);
+            RunForwardKinematics(*Record(), true);
+            return Record()->legs[side].hand.worldMatrix.origin - Record()->comMatrix.origin;
+        };
+        const Vec before = getFoot();
+        for (const char* const line : {"reload ada", "addRow ada #walk 4 0.75 0.75 0", "makeMotion ada"})
+            DoLine(line);
+        EXPECT_LT(Distance(getFoot(), before), 0.1 * Record()->legs[0].totalLength);
+    }
+}
+
+// Also where the keys that hold it were those of its swing.
+TEST_F(ChosenGaits, HoldOnWithAHandWhenFootstepsComeBeforeThat) {
+    Play({"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #walk 8 0.75 0.75 0",
+          "makeMotion ada", "within time:90f { kavel.setPlantedKey (kavel.getNode ada #rarm link:3) }",
+          "within time:105f { kavel.setPlantedKey (kavel.getNode ada #rarm link:3) }", "insertSteps ada 3 2",
+          "makeMotion ada"},
+         "");
+    const LimbKeyList& arm = Record()->arms[0].keys;
+    std::vector<int> held;
+    for (std::size_t k = 0; k < arm.records.size(); ++k)
+        if (arm.records[k].ikBlend > 0) held.push_back(arm.track->keys[k].time / GetTicksPerFrame());
+    EXPECT_EQ(held, (std::vector{120, 135}));
 }
 
 // A motion file doesn't tell who posed its keys. However little they lie beside the gait, poses stay in it.

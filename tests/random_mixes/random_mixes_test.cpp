@@ -23,6 +23,7 @@
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/files/motions/motion_loading.h"
 #include "kavel/files/resources.h"
 #include "kavel/hostmixer/tavo_mixer_manager.h"
 #include "kavel/mixer/commands/clip_adding.h"
@@ -100,6 +101,19 @@ function stairs rig steps height {
     kavel.newFootprintKeys rig
     rig.footstepMode = false
 }
+function tilt rig s {
+    steps = (kavel.getNode rig #footprints).controller
+    c = 1 - s * s / 2
+    rig.footstepMode = true
+    for i in range 1 (keyCount steps) {
+        step = kavel.getKey steps i
+        m = step.transform
+        axes = #[]
+        for k in range 1 3 { append axes [c * m[k][1] - s * m[k][3], m[k][2], s * m[k][1] + c * m[k][3]] }
+        step.transform = matrix3 axes[1] axes[2] axes[3] [m[4][1], m[4][2], m[4][3] + m[4][1] * s / c]
+    }
+    rig.footstepMode = false
+}
 function box name side {
     node = newBox [side, side, 10]
     node.name = name
@@ -161,6 +175,15 @@ kavel.saveKavFile rig "jump.kav"
 kavel.clearAllAnimation rig
 stairs rig 7 14
 kavel.saveKavFile rig "stairs.kav"
+kavel.clearAllAnimation rig
+stairs rig 7 (-14)
+kavel.saveKavFile rig "down.kav"
+kavel.clearAllAnimation rig
+gait rig #walk 8
+tilt rig 0.17
+kavel.saveKavFile rig "slope.kav"
+kavel.convertToFreeForm rig keyPerFrame:false
+kavel.saveKavFile rig "free.kav"
 kavel.clearAllAnimation rig
 wave rig
 kavel.saveKavFile rig "wave.kav"
@@ -563,6 +586,10 @@ void Examine(const std::string& wanted, const Tell& tell) {
     ExitMixerMode(*rig, true);
     mixer->CopyMixdownToKavel();
     compare("copied", exact);
+    rig->SaveKavFile("copied.kav", false, false, nullptr, nullptr);
+    if (!LoadMotionFile(*rig, "copied.kav", {.options = {.ZeroFootHeight = 0}, .promptMode = ReportNothing}))
+        return tell("motion", "refused");
+    compare("motion", exact);
     EnterMixerMode(*rig, true);
     compare("mixed again", exact);
     ExitMixerMode(*rig, true);
@@ -596,8 +623,9 @@ class Generator {
             const int clips = 1 + Pick(isWhole ? 3 : 2);
             if (!Pick(3)) lines.push_back("rig.mixerMode = true");
             for (int clip = 1; clip <= clips; ++clip) {
-                const std::string file = Any({"walk", "walk", "run", "run", "jump", "wave", "wave", "holding",
-                                              "recorded", "tall", "layered", "spread", "stairs", "child"});
+                const std::string file =
+                    Any({"walk", "walk", "run", "run", "jump", "wave", "wave", "holding", "recorded", "tall",
+                         "layered", "spread", "stairs", "child", "down", "slope", "free"});
                 lines.push_back(file == "spread" && Pick(4)
                                     ? "tracked " + std::to_string(group) + " \"spread.kav\""
                                     : "appendClip " + track + " \"" + file + ".kav\" " +

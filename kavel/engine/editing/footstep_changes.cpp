@@ -10,6 +10,7 @@
 #include <utility>
 #include <vector>
 
+#include "kavel/engine/editing/legs_at_end.h"
 #include "kavel/engine/editing/merged_keys.h"
 #include "kavel/engine/editing/posed_body.h"
 #include "kavel/engine/editing/poses_between_footsteps.h"
@@ -277,24 +278,50 @@ class UnfinishedStride {
     double stride = 0;  // way per tick, up to the last footstep
 };
 
+// The body or a leg, whose keys would not stay if all motion were made anew.
+bool IsPartLocked() {
+    return std::ranges::any_of(std::array{AdaptLockHorizontal, AdaptLockVertical, AdaptLockTurn,
+                                          AdaptLockLeftLeg, AdaptLockRightLeg},
+                               [](AdaptLock lock) { return adaptLocks[lock] != 0; });
+}
+
+// The only key of the body's way between the time when it begins to stand on its last foot and the end. -1:
+// there are others, or none.
+int FindKeyOverLastFoot(const HorizontalKeyList& path, int stand) {
+    const int key = int(path.records.size()) - 2;
+    return key > 0 && path.track->FindKeyAfterTime(stand) == key ? key : -1;
+}
+
 // However long somebody stands on his last foot now, he comes over it as soon as in a new gait.
 void MoveKeyOverLastFoot(SkeletonRecord& record) {
     const std::vector<GaitTransition>& transitions = record.footsteps.transitions;
     if (transitions.size() < 2 || adaptLocks[AdaptLockHorizontal] || adaptLocks[AdaptLockTime]) return;
     UpdateFootstepMotionInScratch(record);
     const int stand = transitions[transitions.size() - 2].time;
-    // The only key between the start of the stand and its end; -1: there are others, or none.
-    const auto findKey = [stand](const HorizontalKeyList& path) {
-        const int key = int(path.records.size()) - 2;
-        return key > 0 && path.track->FindKeyAfterTime(stand) == key ? key : -1;
-    };
     const HorizontalKeyList& gait = record.scratch->horizontalKeys;
     HorizontalKeyList& path = record.horizontalKeys;
-    const int key = findKey(path), inGait = findKey(gait);
+    const int key = FindKeyOverLastFoot(path, stand), inGait = FindKeyOverLastFoot(gait, stand);
     if (key < 0 || inGait < 0 || path.records[key].polarDistance > 0 ||
         path.track->GetLastKeyTime() != gait.track->GetLastKeyTime())
         return;
     path.track->keys.Edit(key).time = gait.track->keys[inGait].time;
+}
+
+// Who stood on both feet until the end, or hardly on the last one, had no such key, and needs one now.
+bool NeedsKeyOverLastFoot(SkeletonRecord& record) {
+    const auto getStand = [](const std::vector<GaitTransition>& transitions) {
+        const size_t count = transitions.size();
+        return count < 2 ? Interval(0, 0)
+                         : Interval(transitions[count - 2].time, transitions[count - 1].time);
+    };
+    const Interval stand = getStand(record.footsteps.transitions);
+    const KeyTrack& path = *record.horizontalKeys.track;
+    if (stand.Length() <= getStand(record.footsteps.savedTransitions).Length() || IsPartLocked() ||
+        path.keys.empty() || path.FindKeyAfterTime(stand.Start()) != path.GetNumKeys() - 1 ||
+        path.keys.back().posedBy != PosedBy::Gait)
+        return false;
+    UpdateFootstepMotionInScratch(record);
+    return FindKeyOverLastFoot(record.scratch->horizontalKeys, stand.Start()) >= 0;
 }
 
 void FinishRegeneratedMotion(SkeletonRecord& record, bool bodyStays, const PosedBody& posed) {
@@ -305,13 +332,6 @@ void FinishRegeneratedMotion(SkeletonRecord& record, bool bodyStays, const Posed
     bodyStays ? RefitComKeysToFootsteps(record) : posed.FollowFootsteps(record);
     SampleLegsOverTransitions(record, record.footsteps.GetStartTime());
     StoreHeightsWithinReach(record);
-}
-
-// The body or a leg, whose keys would not stay if all motion were made anew.
-bool IsPartLocked() {
-    return std::ranges::any_of(std::array{AdaptLockHorizontal, AdaptLockVertical, AdaptLockTurn,
-                                          AdaptLockLeftLeg, AdaptLockRightLeg},
-                               [](AdaptLock lock) { return adaptLocks[lock] != 0; });
 }
 
 }  // namespace
@@ -327,7 +347,8 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
         ways = SwingWays::ToEdited(record, {changes.first, changes.last});
     if (!changes.bodyStays && !IsPartLocked()) DropPosesWithoutTime(record);
     const SqueezedTimes squeezed = MoveKeys(record, changes);
-    const bool regenerates = changes.regenerates || LacksFirstWay(record);
+    const bool regenerates =
+        changes.regenerates || LacksFirstWay(record) || (!changes.bodyStays && NeedsKeyOverLastFoot(record));
     if (regenerates || changes.bodyStays)
         GoEvenly(record, squeezed);
     else
@@ -341,6 +362,7 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
     const PosesWithinReach poses(record);
     if (regenerates && record.footsteps.count > 0) RegenerateMotionAround(record, changes);
     if (!AreKeysInOrder(record)) return false;
+    EndLegsAsNew(record);
     if (regenerates)
         FinishRegeneratedMotion(record, changes.bodyStays, posed);
     else if (changes.bodyStays)

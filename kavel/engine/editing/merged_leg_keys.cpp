@@ -1,12 +1,10 @@
 #include "kavel/engine/editing/merged_leg_keys.h"
 
-#include <climits>
 #include <cmath>
 #include <cstdlib>
 #include <vector>
 
 #include "kavel/engine/editing/merged_keys.h"
-#include "kavel/engine/math/vectors.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/limb_record.h"
 
@@ -146,22 +144,6 @@ void KeepPosesInAir(LimbKeyList& out, const LimbKeyList& former, const NewRange&
     }
 }
 
-bool StandsAtEnd(const std::vector<GaitTransition>& transitions, int side) {
-    constexpr int kEnds = 2;  // the last one has no foot on the ground any more
-    const std::size_t count = transitions.size();
-    return count >= kEnds && transitions[count - kEnds].support & (1 << side);
-}
-
-// Whether a leg that lifts off then comes along with the body until the end, or would be flung there.
-bool HasTimeToComeAlong(const LimbRecord& leg, int liftOff) {
-    constexpr float kFastest = 0.1f / kGaitFrame;  // in leg lengths, seen from the body
-    const LimbKeyList& list = leg.keys;
-    const int first = list.track->FindKeyAtOrBeforeTime(liftOff), last = int(list.records.size()) - 1;
-    if (first < 0) return false;
-    const float way = Distance(list.records[first].endPosition, list.records[last].endPosition);
-    return way <= kFastest * leg.totalLength * float(list.track->keys[last].time - liftOff);
-}
-
 }  // namespace
 
 void MergeLegKeys(LimbKeyList& out, const LimbKeyList& former, const LimbKeyList& regenerated,
@@ -216,17 +198,6 @@ void BeginAsNew(LimbKeyList& out, const LimbRecord& regenerated, const Footprint
     for (int i = 0;
          i < int(regenerated.keys.records.size()) && regenerated.keys.track->keys[i].time < landing; ++i)
         InsertKeyOf(out, regenerated.keys, i);
-}
-
-void EndAsNew(LimbKeyList& out, const LimbRecord& regenerated, const FootprintTrack& footsteps, int side) {
-    const bool stands = StandsAtEnd(footsteps.transitions, side);
-    if (footsteps.sideLists[side].empty() || stands == StandsAtEnd(footsteps.savedTransitions, side)) return;
-    const StepEntry& last = footsteps.sideLists[side].back();
-    const bool hasItsWay = !stands && out.track->GetLastKeyTime() > last.End();
-    if (hasItsWay || (!stands && !HasTimeToComeAlong(regenerated, last.End()))) return;
-    const FootstepChangeRange changed{
-        .start = stands ? last.start : last.End() + 1, .end = stands ? last.End() : INT_MAX, .active = 1};
-    MergeKeys(out, LimbKeyList(out), regenerated.keys, {changed, footsteps});
 }
 
 }  // namespace kavel

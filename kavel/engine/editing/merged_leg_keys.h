@@ -20,8 +20,4 @@ void KeepOwnLegKeys(LimbKeyList& out, const LimbKeyList& former, const NewRange&
 // along as it lands.
 void BeginAsNew(LimbKeyList& out, const LimbRecord& regenerated, const FootprintTrack& footsteps, int side);
 
-// A foot that went on at the end and stands there now doesn't roll up over its toes any more. One that stood
-// there and now leaves before goes on, where the body would drag it along, if it has the time.
-void EndAsNew(LimbKeyList& out, const LimbRecord& regenerated, const FootprintTrack& footsteps, int side);
-
 }  // namespace kavel

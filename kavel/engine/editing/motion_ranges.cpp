@@ -94,16 +94,28 @@ void KeepHeldFeet(SkeletonRecord& record, int until) {
                 [&](int side, int k) { StoreEditedLimbKey(record, record.legs[side], k); });
 }
 
-// Copied ones stay beside the body as in the source.
+// The key that next has the foot on the ground behind another one; -1: none.
+int FindNextOnGround(const LimbKeyList& keys, int k) {
+    for (; k < int(keys.records.size()); ++k)
+        if (keys.records[k].footstepPhase < InAir) return k;
+    return -1;
+}
+
+// Copied ones stay beside the body as in the source, and as high as there over the footstep that they come
+// to.
 void HoldCopiedFeet(SkeletonRecord& record, SkeletonRecord& source, int from) {
     ForHeldFeet(record, from, from + source.footsteps.GetEndTime(), [&](int side, int k) {
         LimbRecord& leg = record.legs[side];
         const LimbKeyList& copied = source.legs[side].keys;
         const int time = leg.keys.track->keys[k].time;
         if (!copied.track->HasKeyAtTime(time - from)) return;
-        const LimbKeyRecord& former = copied.records[copied.track->FindKeyAtOrBeforeTime(time - from)];
-        const Vec way = GetOffsetBetween(source, time - from, record, time);
-        leg.keys.records.Edit(k).firstPivot = former.firstPivot + Vec{way.x, 0, way.z};
+        const int same = copied.track->FindKeyAtOrBeforeTime(time - from);
+        Vec way = GetOffsetBetween(source, time - from, record, time);
+        const int landing = FindNextOnGround(leg.keys, k), was = FindNextOnGround(copied, same);
+        way.y = landing < 0 || was < 0
+                    ? 0
+                    : leg.keys.records[landing].firstPivot.y - copied.records[was].firstPivot.y;
+        leg.keys.records.Edit(k).firstPivot = copied.records[same].firstPivot + way;
         StoreEditedLimbKey(record, leg, k);
         AdaptLegKeyToFootsteps(record, side, k);
     });

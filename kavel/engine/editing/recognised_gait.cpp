@@ -1,6 +1,7 @@
 #include "kavel/engine/editing/recognised_gait.h"
 
 #include <algorithm>
+#include <climits>
 #include <cmath>
 #include <vector>
 
@@ -114,7 +115,7 @@ FootPlace GetFootPlace(SkeletonRecord& record, int side, int time) {
 }
 
 // No gait lifts a foot from the footstep that it stands on, nor one that has no footstep to go to. There it
-// may still be on its way to one that was deleted: that begins at once.
+// may still be on its way to one that was deleted: that begins at once, and the body is on its way, too.
 void TellActingFeet(SkeletonRecord& record, SkeletonRecord& gait) {
     constexpr float kLifted = 0.15f;  // in leg lengths
     constexpr int kSwing = 20 * kGaitFrame;
@@ -134,7 +135,8 @@ void TellActingFeet(SkeletonRecord& record, SkeletonRecord& gait) {
         const int last = int(keys.size()) - 1, lastStand = steps.back().End();
         int first = leg.keys.track->FindKeyAfterTime(lastStand);
         while (first <= last && !isLifted(first)) ++first;
-        const bool isOnItsWay = first <= last && keys[first].time - lastStand < kSwing;
+        const bool isOnItsWay = first <= last && keys[first].time - lastStand < kSwing &&
+                                !IsGaitsBetween(*record.horizontalKeys.track, lastStand, INT_MAX);
         const auto mayAct = [&](int k) {
             const int time = keys[k].time;
             if (keys[k].posedBy != PosedBy::Unknown || IsRecorded(*leg.keys.track, k) ||

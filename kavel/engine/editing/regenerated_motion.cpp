@@ -106,7 +106,6 @@ void MergeVerticalKeys(VerticalKeyList& out, const VerticalKeyList& former,
         const int start = former.track->keys[before].time, length = former.track->keys[after].time - start;
         const float fraction = length < 1 ? 0 : float(time - start) / float(length);
         const VerticalKeyRecord &from = former.records[before], &to = former.records[after];
-        if (isParted[before] || isParted[after]) continue;
         if (endsFlight(time) && (IsInFlight(from) || IsInFlight(to))) continue;
         VerticalKeyRecord& key = out.records.Edit(place);
         for (const auto height :
@@ -209,7 +208,6 @@ void MergeBodyAndLegsInRange(SkeletonRecord& out, const SkeletonRecord& record,
         } else {
             keys.Assign(record.legs[i].keys);
             BeginAsNew(keys, regenerated.legs[i], record.footsteps, i);
-            EndAsNew(keys, regenerated.legs[i], record.footsteps, i);
         }
     }
     merge(out.horizontalKeys, record.horizontalKeys, regenerated.horizontalKeys);

@@ -331,36 +331,29 @@ void PutBesidePath(HorizontalKeyList& list, int place) {
                   Lerp(PlaceBesidePath(list.records[before]), PlaceBesidePath(list.records[after]), part));
 }
 
-// So near behind a pose the next key is drawn to it.
-constexpr int kJoinedBehind = 6 * kGaitFrame;
-
 void TakePosesAlongPath(HorizontalKeyList& list) {
-    const SharedList<Key>& keys = list.track->keys;
-    const int count = int(keys.size());
-    const auto isJoined = [&](int k, int beside) {
-        return beside >= 0 && beside < count && keys[beside].posedBy == PosedBy::Animator &&
-               std::abs(keys[beside].time - keys[k].time) <= kJoinedBehind;
-    };
     ValuesByTime<Vec> moved;
-    for (int k = 0; k < count; ++k)
-        if (keys[k].posedBy == PosedBy::Gait && !isJoined(k, k - 1) && !isJoined(k, k + 1))
-            moved[keys[k].time] = PlaceBesidePath(list.records[k]);
+    for (std::size_t k = 0; k < list.records.size(); ++k)
+        if (list.track->keys[k].posedBy == PosedBy::Gait)
+            moved[list.track->keys[k].time] = PlaceBesidePath(list.records[k]);
     for (std::size_t k = 0; k < list.records.size() && !moved.IsEmpty(); ++k) {
-        if (keys[k].posedBy != PosedBy::Animator) continue;
-        const auto [before, after, part] = moved.Around(keys[k].time);
+        if (list.track->keys[k].posedBy != PosedBy::Animator) continue;
+        const auto [before, after, part] = moved.Around(list.track->keys[k].time);
         PutBesidePath(list.records.Edit(k), PlaceBesidePath(list.records[k]) - Lerp(before, after, part));
     }
 }
 
 void JoinBesidePath(HorizontalKeyList& list, int from, int to) {
-    constexpr int kBefore = 3 * kGaitFrame;  // there the feet still carry the body, which has to be nearer
+    // From the pose to the key next to it. Before a pose the feet still carry the body, which has to be
+    // nearer.
+    constexpr int kBehind = 6 * kGaitFrame, kBefore = 3 * kGaitFrame;
     const SharedList<Key>& keys = list.track->keys;
     const int first = std::max(list.track->FindKeyAtOrAfterTime(from), 1);
     const int last = std::min(list.track->FindKeyAfterTime(to), int(keys.size())) - 1;
     const auto join = [&](int k, int posed) {
         const int away = std::abs(keys[k].time - keys[posed].time);
         const bool isNextToIt = std::abs(k - posed) == 1;
-        if (isNextToIt && away > (posed < k ? kJoinedBehind : kBefore)) return false;
+        if (isNextToIt && away > (posed < k ? kBehind : kBefore)) return false;
         const Vec pose = PlaceBesidePath(list.records[posed]), way = PlaceBesidePath(list.records[k]) - pose;
         const double reached = kPaceFromPose * float(away);
         if (Length(way) <= reached) return false;

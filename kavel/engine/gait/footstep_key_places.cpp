@@ -237,7 +237,7 @@ void FitHeightsToFlights(SkeletonRecord& record, const std::vector<AirbornePerio
 }
 
 // Keys that come to lie at one time become one. Where the body was posed at one of them, it still is: the
-// keys of its gait are no reason to rise from there.
+// keys of its gait are no reason to rise from there. Nor does it end lower where a foot is lifted at the end.
 void KeepPosedHeights(SkeletonRecord& record) {
     constexpr float kOnTiptoe = 1.05f;  // who was posed over a gap counts as flying, but is no higher
     VerticalKeyList& list = record.verticalKeys;
@@ -246,15 +246,16 @@ void KeepPosedHeights(SkeletonRecord& record) {
     const int count = int(list.records.size());
     for (int first = 1, last = 1; first + 1 < count; first = ++last) {
         while (last + 1 < count && keys[last + 1].time == keys[first].time) ++last;
-        if (last == first || last + 1 == count) continue;
-        int posed = -1;
+        if (last == first) continue;
+        int kept = last + 1 == count ? last : -1;
         for (int k = first; k <= last; ++k) {
             const VerticalKeyRecord& key = list.records[k];
             const bool isJump = (key.airborne[0] || key.airborne[1]) && key.legFraction > kOnTiptoe;
-            if (keys[k].posedBy == PosedBy::Animator && !isJump) posed = k;
+            if (keys[k].posedBy == PosedBy::Animator && !isJump) kept = k;
         }
-        if (posed < 0) continue;
-        const VerticalKeyRecord pose = list.records[posed];
+        if (kept < 0) continue;
+        const VerticalKeyRecord pose = list.records[kept];
+        const PosedBy posedBy = keys[kept].posedBy;
         for (int k = first; k <= last; ++k) {
             VerticalKeyRecord& key = list.records.Edit(k);
             const float rises = (pose.legFraction - key.legFraction) * StandingLength(record);
@@ -262,7 +263,7 @@ void KeepPosedHeights(SkeletonRecord& record) {
             key.height += rises;
             key.legFraction = pose.legFraction;
             key.heightFraction = pose.heightFraction;
-            list.track->keys.Set(k, &Key::posedBy, PosedBy::Animator);
+            list.track->keys.Set(k, &Key::posedBy, posedBy);
         }
     }
 }

@@ -394,7 +394,7 @@ void FollowLegKeys(SkeletonRecord& record, const FootstepSearchSettings& search,
     if (onlyMoved || (track.TransitionsUnchanged() && !force)) {
         for (const auto& [side, key] : taken) AdaptLegKeyToFootsteps(record, side, key);
         if (!retimed) return;
-        if (onlyMoved) FlyWithRetimedSteps(record);
+        if (edit == LegEdit::KeyTimes && isComplete) FlyWithRetimedSteps(record);
         FollowRetimedSteps(record);
         if (edit == LegEdit::KeyTimes) raised.Restore(record);
         return;

@@ -14,6 +14,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/kept_posture.h"
+#include "kavel/engine/structure/object_space_keys.h"
 
 namespace kavel {
 namespace {
@@ -44,6 +45,14 @@ Vec GetPlace(const SkeletonRecord& record, int part) {
     return part == part::Horizontal ? Vec{place.x, 0, place.z} : Vec();
 }
 
+// An arm that is planted at one of its keys, or let go, does so also where it stays as it is.
+bool IsHeldAnew(const SkeletonRecord& record, int part, int time) {
+    const LimbRecord* limb = GetLimbRecordOfPart(record, part);
+    if (!limb || IsLegLimb(*limb) || !limb->keys.track->HasKeyAtTime(time)) return false;
+    const LimbKeyRecord& key = limb->keys.records[limb->keys.track->FindKeyAtOrBeforeTime(time)];
+    return HoldsPlace(key) != HoldsPlace(limb->current);
+}
+
 }  // namespace
 
 bool IsRecorded(const KeyTrack& track, int key) {
@@ -58,6 +67,7 @@ bool IsPosedAnew(SkeletonRecord& record, int part, int time) {
     constexpr double kSameTurn = 0.04;
     if (record.layerBelow) return true;
     if (generatingFootstepMotion || GetPartKeyTrack(record, part)->keys.empty()) return false;
+    if (IsHeldAnew(record, part, time)) return true;
     const std::vector<Rotation> turns = GetTurns(record, part);
     const Vec place = GetPlace(record, part);
     const KeptPosture posed(record);

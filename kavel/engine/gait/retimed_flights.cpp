@@ -11,22 +11,38 @@
 
 namespace kavel {
 
+std::vector<bool> FindKeysOfFlights(const KeyTrack& heights) {
+    const SharedList<Key>& keys = heights.keys;
+    const int count = int(keys.size());
+    const auto isOfGait = [](const Key& key) { return key.posedBy == PosedBy::Gait; };
+    std::vector<bool> found(count);
+    for (int k = 0; k < count; ++k) found[k] = keys[k].footstepLocked && isOfGait(keys[k]);
+    for (int from = 0, to = 1; to < count; ++to) {
+        if (!keys[to].footstepLocked && to != count - 1) continue;
+        const int ends = (keys[from].footstepLocked != 0) + (keys[to].footstepLocked != 0);
+        const bool isOneStand = keys[to].footstepIndex - keys[from].footstepIndex <= 1;
+        if ((ends == 2 || (ends == 1 && isOneStand)) &&
+            std::all_of(keys.begin() + from, keys.begin() + to + 1, isOfGait))
+            std::fill(found.begin() + from, found.begin() + to + 1, true);
+        from = to;
+    }
+    return found;
+}
+
 void FlyWithRetimedSteps(SkeletonRecord& record) {
     const RetimedFootsteps retimed(record.footsteps);
     VerticalKeyList& list = record.verticalKeys;
     const SharedList<Key>& keys = list.track->keys;
     const int count = int(keys.size());
-    std::vector<bool> goesAlong(count);
+    std::vector<bool> goesAlong = FindKeysOfFlights(*list.track);
+    const std::vector<GaitTransition>& former = record.footsteps.savedTransitions;
+    const auto timeOf = [&](const Key& key) {
+        const int i = key.footstepIndex;
+        if (i < 0 || i >= int(former.size())) return key.time;
+        return retimed.TimeOf(former[i].time + double(key.footstepFraction) * former[i].length);
+    };
     std::vector<int> times;
-    for (int k = 0, first = count; k < count; ++k) {
-        times.push_back(keys[k].time);
-        if (keys[k].posedBy != PosedBy::Gait) first = count;
-        if (keys[k].posedBy != PosedBy::Gait || !keys[k].footstepLocked) continue;
-        for (first = std::min(first, k); first < k; ++first) goesAlong[first] = true;
-        goesAlong[k] = true;
-    }
-    for (int k = 0; k < count; ++k)
-        if (goesAlong[k]) times[k] = retimed.TimeOf(keys[k].time);
+    for (int k = 0; k < count; ++k) times.push_back(goesAlong[k] ? timeOf(keys[k]) : keys[k].time);
     const auto stay = [&](int key) {
         const auto isBetween = [&](int k) {
             return k >= 0 && k < count && goesAlong[k] && !keys[k].footstepLocked;

@@ -5,7 +5,12 @@
 
 namespace kavel {
 
+struct KeyTrack;
 struct SkeletonRecord;
+
+// Of the body's heights: where a gait leaves the ground or lands, and all of its keys between two of these.
+// They go along with the feet.
+std::vector<bool> FindKeysOfFlights(const KeyTrack& heights);
 
 // The body leaves the ground for a flight and lands with its feet, as high as it did: a gait's keys that stay
 // at these moments go along with them, and so do those between two of them. One that would pass a key that

@@ -12,6 +12,7 @@
 #include "kavel/motionflow/clip_files.h"
 #include "kavel/motionflow/edited_clips.h"
 #include "kavel/motionflow/moflow.h"
+#include "kavel/motionflow/script_ground.h"
 #include "kavel/motionflow/script_path.h"
 #include "kavel/motionflow/script_timeline.h"
 #include "kavel/plugin/filled_text.h"

@@ -8,6 +8,7 @@
 #include "kavel/curves/curve_handler.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/legs/strayed_leg_keys.h"
+#include "kavel/engine/gait/retimed_flights.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_arithmetic.h"
@@ -45,6 +46,24 @@ bool MayDragWithFootsteps(KavMaster& master) {
     return !HasSelectedFootsteps(record) && !record.footsteps.HasInactiveFootsteps();
 }
 
+// Landings and lift-offs stay, since they belong to the feet. What goes along with these does so, too, where
+// it is dragged together with them: whoever drags legs and body moves it once.
+std::vector<bool> FindKeysThatStay(const NodeKeys& keys, unsigned flags) {
+    const KeyTrack& track = *keys.track;
+    const int count = track.GetNumKeys();
+    std::vector<bool> stays(count);
+    for (int i = 0; i < count; ++i) stays[i] = track.keys[i].footstepLocked;
+    if (&track != keys.record->verticalKeys.track.get()) return stays;
+    const std::vector<bool> ofFlights = FindKeysOfFlights(track);
+    const auto follow = [&](int i, int beside) {
+        const auto isDragged = [&](int key) { return flags & KEYS_ALL || keys.IsSelected(track.keys[key]); };
+        if (ofFlights[i] && stays[beside] && isDragged(i) && isDragged(beside)) stays[i] = true;
+    };
+    for (int i = 1; i < count; ++i) follow(i, i - 1);
+    for (int i = count - 2; i >= 0; --i) follow(i, i + 1);
+    return stays;
+}
+
 // Gives the keys of one node their new times.
 void MapNodeKeys(KavSlaveControl& control, TimeMap& map, unsigned flags) {
     TVCurveHandler& curve = *control.curveHandler;
@@ -67,6 +86,8 @@ void MapNodeKeys(KavSlaveControl& control, TimeMap& map, unsigned flags) {
     // Copies are dragged as a whole, whichever links they hold.
     const int ownKeys = keys.track->GetNumKeys(), allKeys = ownKeys + int(control.clones.size());
 
+    const std::vector<bool> stays = FindKeysThatStay(keys, flags);
+
     int shift = 0;
     bool anyMoved = false;
     for (int n = 0; n < allKeys; ++n) {
@@ -74,7 +95,7 @@ void MapNodeKeys(KavSlaveControl& control, TimeMap& map, unsigned flags) {
         const bool isClone = i >= ownKeys;
         const Key& key = isClone ? control.clones[i - ownKeys].key : keys.track->keys[i];
         const bool isShown = !keys.track->separateTracks || key.linkTracks.Meets(keys.linkTracks);
-        if (key.footstepLocked || !(isShown || isClone)) continue;
+        if (isClone ? key.footstepLocked : stays[i] || !isShown) continue;
         const int former = keys.TimeOf(key);
         int time = former;
         if (flags & KEYS_ALL || isClone || keys.IsSelected(key)) {

@@ -367,6 +367,19 @@ TEST_F(Retargeting, FeetStandWhereThoseOfTheReferenceStand) {
     }
 }
 
+// The curves of a foot lie behind those of the leg's other links.
+TEST_F(Retargeting, AFootStaysLevelWhereTheLegOfTheReferenceHasALinkMore) {
+    KavMaster &reference = MakeRig({.legLinks = 4}), &rig = MakeRig();
+    INode* foot = reference.GetNode(part::LeftLeg, 3);
+    for (int time : {0, 4800, 9600}) reference.SetKey(time, foot, 0, 0, 0);
+    reference.SetKavelPosition(foot->WorldMatrix(4800).Translation() + Point3(20, 0, 12), 4800, foot, true);
+    reference.SetEulerActive(part::LeftLeg, 4);
+    EXPECT_EQ(rig.SetRetargetRefKav(reference.GetNode(part::Head, 0)), 1);
+    const auto soleOf = [&rig](int time) { return rig.GetNode(part::LeftLeg, 2)->WorldMatrix(time).Row(0); };
+    for (int time = 0; time <= 9600; time += 1600)
+        EXPECT_LT(Length(soleOf(time) - soleOf(0)), 0.001f) << time;
+}
+
 TEST_F(Retargeting, APropThatHasNoKeysInTheReferenceHangsOnItsHandAgain) {
     KavMaster &reference = MakeMovingRig(), &rig = MakeMovingRig({.props = {1, 0, 0}});
     INode* prop = rig.GetNode(part::Prop1, 0);

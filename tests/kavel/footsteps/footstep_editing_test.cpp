@@ -580,6 +580,29 @@ TEST_F(WalkingRig, FlingsNoLegBackThatLeavesJustBeforeTheEnd) {
     }
 }
 
+// The user may drag it frame by frame until the last foot leaves first, and back again.
+TEST_F(WalkingRig, EndsTheSameHoweverManyDragsMakeAFootstepLonger) {
+    constexpr int FRAMES = 20, MOVED = 12;  // the other foot stayed behind by 60
+    const int step = Track().count - 2;
+    const auto prolong = [&](int frames, int drags) {
+        for (int i = 0; i < drags; ++i) {
+            Select(step, step);
+            Track().startSelected.Clear(step);
+            HostUser::DragKeys(&Control(), {frames * FRAME});
+        }
+    };
+    const int start = Track().EntryOf(step).start / FRAME, frames = Track().GetEndTime() / FRAME - start;
+    const SeenMotion before(rig, start, frames);
+    prolong(FRAMES, 1);
+    ASSERT_GT(Track().EntryOf(step).End(), Track().EntryOf(step + 1).End());
+    const SeenMotion atOnce(rig, start, frames + FRAMES);
+    theHold.Undo();
+    prolong(1, FRAMES);
+    ExpectScaled(SeenMotion(rig, start, frames + FRAMES), atOnce, 1, MOVED);
+    prolong(-1, FRAMES);
+    ExpectScaled(SeenMotion(rig, start, frames), before, 1, MOVED);
+}
+
 // It comes over that foot as soon as ever: far behind it, it would sink.
 TEST_F(WalkingRig, StandsUprightOnItsLastFootstepHoweverLongThatLasts) {
     const int last = Track().count - 1;

@@ -658,6 +658,54 @@ TEST_F(ScriptPlaying, StaysOnTheStairsWhereTheNextClipIsOnFlatGround) {
     EXPECT_GT(highest, 5 * kStair);
 }
 
+TEST_F(ScriptPlaying, HoldsStandingFeetAtTheirHeightBeforeAndBehindStairs) {
+    for (const float stair : {12, -12}) {
+        SkeletonRecord& climber = *MakeRig().records.record;
+        SetFootsteps(climber, Walking, 8);
+        LayOnStairs(climber, stair);
+        GenerateFootstepAnimation(climber);
+        KavMaster& rig = MakeWalkingRig(8);
+        MoFlow& flow = *rig.sources.moflow;
+        Snippet &walk = AddClip(flow, *rig.records.record, "walk.kav"),
+                &climb = AddClip(flow, climber, "climb.kav");
+        flow.AddScript("stairs", 1);
+        for (Snippet* clip : {&walk, &climb, &walk}) flow.activeScript->AddSnippet(clip);
+        flow.ActivateTransitions();
+        EnterMotionFlowMode(rig);
+        for (int toes : {part::LeftToes, part::RightToes}) {
+            Point3 stands = Place(rig, toes, 0, 0), last = stands;
+            for (int t = 160; t <= flow.GetEndFrame(); t += 160) {
+                const Point3 now = Place(rig, toes, 0, t);
+                if (Length(now - std::exchange(last, now)) > 1) stands = now;
+                EXPECT_NEAR(now.z, stands.z, 3) << t / 160 << " stair " << stair << " part " << toes;
+            }
+        }
+    }
+}
+
+// Who runs without arms has them where the one who stands has his: as if the clips were made to follow each
+// other.
+TEST_F(ScriptPlaying, SetsOffSoftlyFromAStandAlsoWhenTheTransitionWasOptimised) {
+    const std::string file = testing::TempDir() + "child.kav";
+    KavMaster& child = MakeRig({.height = 120, .arms = 0});
+    SetFootsteps(*child.records.record, Running, 8);
+    GenerateFootstepAnimation(*child.records.record);
+    ASSERT_TRUE(child.SaveKavFile(file.c_str(), false, false, nullptr, nullptr));
+    KavMaster& rig = MakeRig();
+    SkeletonRecord& own = *rig.records.record;
+    own.freeForm = own.footsteps.allFreeForm = 1;
+    for (int time : {0, 60 * 160}) KeyAllParts(own, time);
+    MoFlow& flow = *rig.sources.moflow;
+    Snippet &stand = AddClip(flow, *rig.records.record, "stand.kav"),
+            &run = *flow.NewSnippet(file.c_str(), 0, 0, 1, 0);
+    flow.AddScript("run", 1);
+    for (Snippet* clip : {&stand, &run}) flow.activeScript->AddSnippet(clip);
+    flow.ActivateTransitions();
+    Transition& way = *stand.GetTransitionTo(&run);
+    stand.ComputeOptimalTransitionPoints(1, 10, 20, 20, &way, &stand, &run);
+    EXPECT_GT(way.length, 5 * 160);
+}
+
 TEST_F(ScriptPlaying, PlaysTheSameOnceItIsUnifiedIntoKeys) {
     const int parts[] = {part::Pelvis, part::LeftArm, part::LeftToes, part::RightToes};
     for (const bool inEveryFrame : {true, false}) {

@@ -227,10 +227,10 @@ void KeepSwingingKneeOpen(const LimbRecord& leg, const Point& keyed, Point& ankl
         ankle = Lerp(from, keyed, float(i) / kParts);
 }
 
-// Behind its last footstep a foot goes nowhere. However soon the motion ends, it goes no faster than a
-// sprinter's, and stays behind for as long as the knee needs to bend.
+// Behind its last footstep a foot goes nowhere. However soon the motion ends, it goes no faster than one that
+// has just been lifted, and stays behind for as long as the knee needs to bend.
 void BendInTime(const SkeletonRecord& record, const LimbRecord& leg, int side, int time, Point& ankle) {
-    constexpr float kFastest = 0.35f, kFarthest = 0.28f;  // in a thirtieth of a second; in leg lengths
+    constexpr float kFastest = 0.35f, kFarthest = 0.15f;  // in a thirtieth of a second; in leg lengths
     constexpr int kParts = 20;
     const int last = record.footsteps.sideLists[side].back().End();
     const LimbKeyList& keys = leg.keys;

@@ -241,6 +241,55 @@ TEST_F(DragEnd, TakesAllHeightsOfAConvertedGaitAlong) {
     }
 }
 
+// Legs and body of a footstep, in any order. Heights between landing and lift-off went along with the legs,
+// and once more with the body: it dropped by 17 cm for a frame.
+TEST_F(DragEnd, MovesTheHeightsOfAConvertedGaitOnceWithLegsAndBody) {
+    constexpr float HARDEST = 4, SAME = 0.5f;
+    const std::vector<int> legs = {part::LeftLeg, part::RightLeg},
+                           body = {part::Vertical, part::Horizontal, part::Turn};
+    for (const auto& [gait, by] : {std::pair{Jumping, 3}, {Jumping, -3}, {Running, 4}, {Running, -4}}) {
+        std::vector<float> heights;
+        for (const auto& order : {std::pair{legs, body}, {body, legs}}) {
+            SCOPED_TRACE(testing::Message()
+                         << "gait " << gait << ", by " << by << ", first part " << order.first[0]);
+            const SkeletonRecord& record = MakeGait(gait, 10);
+            rig->ConvertToFreeForm(false);
+            rig->ConvertToFootSteps(false, false);
+            INode* node = rig->GetNode(part::Horizontal, 0);
+            const auto look = [&] {
+                std::vector<float> seen;
+                for (int t = 0; t <= record.motionEndFrame; t += FRAME)
+                    seen.push_back(node->WorldMatrix(t).Translation().z);
+                return seen;
+            };
+            const auto getHardest = [](const std::vector<float>& seen) {
+                float hardest = 0;
+                for (size_t i = 1; i + 1 < seen.size(); ++i)
+                    hardest = std::max(hardest, std::abs(seen[i - 1] + seen[i + 1] - 2 * seen[i]));
+                return hardest;
+            };
+            const float before = getHardest(look());
+            const StepEntry step = record.footsteps.sideLists[0][2];
+            for (const auto& parts : {order.first, order.second}) {
+                for (const int part : parts) {
+                    KavSlaveControl* keys = GetPartController(*rig, part, 0);
+                    for (int i = 0; i < keys->NumKeys(); ++i)
+                        keys->SelectKey(
+                            i, keys->GetKeyTime(i) >= step.start && keys->GetKeyTime(i) <= step.End());
+                    HostUser::DragKeys(keys, {by * FRAME});
+                }
+                EXPECT_LT(getHardest(look()), before + HARDEST);
+            }
+            const std::vector<float> after = look();
+            if (heights.empty()) heights = after;
+            ASSERT_EQ(after.size(), heights.size());
+            for (size_t i = 0; i < after.size(); ++i)
+                EXPECT_NEAR(after[i], heights[i], SAME) << "at frame " << i;
+            core->ResetScene();
+        }
+    }
+}
+
 // The body goes first, and its legs follow one by one. Keys that it got for the moments in between stayed,
 // and it crouched to 40 cm over them.
 TEST_F(DragEnd, LeavesNoHeightsOfTheMomentsBetweenTwoLegs) {

@@ -1,0 +1,151 @@
+#include "kavel/motionflow/script_ground.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <optional>
+#include <vector>
+
+#include "kavel/engine/clips/path_steps.h"
+#include "kavel/engine/clips/transition_search.h"
+#include "kavel/engine/clips/whole_motion.h"
+#include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/keys/key_track.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/object_space_keys.h"
+#include "kavel/motionflow/script_path.h"
+#include "kavel/motionflow/script_timeline.h"
+#include "kavel/motionflow/snippet.h"
+#include "kavel/motionflow/transition.h"
+
+namespace kavel {
+namespace {
+
+using FootHeights = std::array<std::optional<float>, 2>;  // the right one first
+
+// Of those that keys or footsteps hold at that time.
+FootHeights GetHeldFeet(SkeletonRecord& clip, int time) {
+    FootHeights heights;
+    if (time < GetMotionStartTime(clip) || time > GetMotionEndTime(clip)) return heights;
+    Point feet[2];
+    GetFootPivotPositions(clip, time, feet);
+    for (int foot = 0; foot < 2; ++foot)
+        if (HoldsPlace(clip.legs[foot].current)) heights[foot] = feet[foot].y;
+    return heights;
+}
+
+// The lower one of them, or of those held nearest to that time: the body may be in the air.
+std::optional<float> GetHeldFootHeight(SkeletonRecord& clip, int time) {
+    constexpr int kFlight = 15 * kGaitFrame;
+    std::optional<float> height;
+    for (int away = 0; away <= kFlight && !height; away += kGaitFrame)
+        for (int t : {time - away, time + away})
+            for (const auto& foot : GetHeldFeet(clip, t))
+                if (foot) height = std::min(height.value_or(*foot), *foot);
+    return height;
+}
+
+struct BlendedItems {
+    const ScriptItem& left;
+    const TranInfo& way;
+    const ScriptItem& entered;
+
+    SkeletonRecord& LeftClip() const { return *left.snippet->motion; }
+    SkeletonRecord& EnteredClip() const { return *entered.snippet->motion; }
+
+    // How much higher the feet are in the clip that is left, of those that stand in both.
+    std::optional<float> GetStep(int elapsed) const {
+        const FootHeights from = GetHeldFeet(LeftClip(), GetOutgoingTime(left, way, elapsed)),
+                          to = GetHeldFeet(EnteredClip(), GetIncomingTime(entered, way, elapsed));
+        float sum = 0;
+        int count = 0;
+        for (int foot = 0; foot < 2; ++foot)
+            if (from[foot] && to[foot]) sum += *from[foot] - *to[foot], ++count;
+        return count ? std::optional(sum / float(count)) : std::nullopt;
+    }
+
+    // Where none stands in both. Clips that lie higher for another reason, such as one that hangs from a bar,
+    // are blended as they are: nothing holds their feet.
+    float GetStepOfOtherFeet() const {
+        const int halfway = RoundToFrame(way.length / 2), leftAt = GetOutgoingTime(left, way, halfway),
+                  enteredAt = GetIncomingTime(entered, way, halfway);
+        const auto groundOf = [](SkeletonRecord& clip, int time) {
+            return GetWholeComHeight(clip, time) - BodyOverGround().At(clip, time);
+        };
+        const std::optional<float> from = GetHeldFootHeight(LeftClip(), leftAt),
+                                   to = GetHeldFootHeight(EnteredClip(), enteredAt);
+        if (!from && !to) return 0;
+        const float step =
+            (from ? *from : groundOf(LeftClip(), leftAt)) - (to ? *to : groundOf(EnteredClip(), enteredAt));
+        const bool standsOnStairs = step > 0 ? from.has_value() : to.has_value();
+        return standsOnStairs ? step : 0;
+    }
+};
+
+// A foot that stands in both clips stays at its height while the one goes over into the other. Between two of
+// them, and where none stands, the way up is that of the foot before.
+std::vector<float> MeasureStairsUp(const BlendedItems& items) {
+    constexpr float kLowestStair = 0.05f;  // of a leg
+    const int frame = KavGetTicksPerFrame();
+    std::vector<std::optional<float>> steps;
+    for (int elapsed = 0; elapsed <= items.way.length; elapsed += frame)
+        steps.push_back(items.GetStep(elapsed));
+    const auto first = std::ranges::find_if(steps, [](const auto& step) { return step.has_value(); });
+    float step = first != steps.end() ? **first : items.GetStepOfOtherFeet();
+    float highest = 0, ground = 0, before = 0;
+    std::vector<float> rises;
+    for (std::size_t k = 0; k < steps.size(); ++k) {
+        step = steps[k].value_or(step);
+        highest = std::max(highest, std::abs(step));
+        ScriptMoment at;
+        at.transition = &items.way;
+        at.elapsed = int(k) * frame;
+        const float weight = GetTransitionWeight(at);
+        ground += (weight - before) * step;
+        before = weight;
+        rises.push_back(ground);
+    }
+    if (highest <= kLowestStair * ComputeLegLengths(items.LeftClip())) rises = {0};
+    return rises;
+}
+
+}  // namespace
+
+// Where the path has no heights of its own, each clip keeps those that it has, from where it lies.
+void LayNextItemOnGround(const Script& script, const ScriptItem& item, const TranInfo& way,
+                         ScriptItem& next) {
+    next.startPos.y = item.startPos.y;
+    if (!script.pathHasHeights) next.startPos.y += MeasureStairsUp({item, way, next}).back();
+}
+
+void LayItemsOnGround(Script& script) {
+    for (ScriptWalk walk(script); walk.Next() && walk.Segment().next;) {
+        const ScriptSegment& segment = walk.Segment();
+        LayNextItemOnGround(script, script.items[segment.item], *segment.next,
+                            script.items[segment.item + 1]);
+    }
+}
+
+float GroundOfScript::At(const ScriptMoment& at) {
+    const float left = script.items[at.item].startPos.y;
+    if (!at.transition) return left;
+    if (item != at.item) {
+        item = at.item;
+        rises = MeasureStairsUp({script.items[item], *at.transition, script.items[at.nextItem]});
+    }
+    return left + rises[std::min(std::size_t(at.elapsed / KavGetTicksPerFrame()), rises.size() - 1)];
+}
+
+bool StaysOnStairs(const Script& script) {
+    for (ScriptWalk walk(script); walk.Next() && walk.Segment().next;) {
+        const ScriptSegment& segment = walk.Segment();
+        if (MeasureStairsUp({script.items[segment.item], *segment.next, script.items[segment.item + 1]})
+                .back() != 0)
+            return true;
+    }
+    return false;
+}
+
+}  // namespace kavel
