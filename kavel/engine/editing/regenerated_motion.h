@@ -36,8 +36,7 @@ void RenewMotion(SkeletonRecord& record, const FootstepSpan& span,
                  const std::array<bool, 2>& legs = {true, true});
 
 // For flights that an edit made of others, or of steps. Keys that were found in a motion follow their
-// heights, new ones gravity: between two of them the body would jump. What the animator posed stays as he has
-// it.
+// heights, new ones gravity: between two of them the body would jump.
 void FlyEvenly(SkeletonRecord& record, const std::function<bool(const AirbornePeriod&)>& isChanged);
 
 }  // namespace kavel

@@ -174,20 +174,59 @@ Interval GetTimeInAir(const FootprintTrack& footsteps, int time, Interval flight
     return flight;
 }
 
+// How far the animator raised the body above its flight, at each key of that. In leg lengths.
+std::vector<float> GetRaises(const SkeletonRecord& record, const AirbornePeriod& flight) {
+    const VerticalKeyList& list = record.verticalKeys;
+    const SharedList<Key>& keys = list.track->keys;
+    const auto isPosed = [&](int k) {
+        return flight.firstAirKey < k && k < flight.landingKey && keys[k].posedBy == PosedBy::Animator;
+    };
+    std::vector<float> raises;
+    for (int k = flight.firstAirKey; k <= flight.landingKey; ++k) {
+        raises.push_back(0);
+        if (!isPosed(k)) continue;
+        int before = k, after = k;  // without him it flies from one to the other
+        while (isPosed(before)) --before;
+        while (isPosed(after)) ++after;
+        const float since = float(keys[k].time - keys[before].time),
+                    left = float(keys[after].time - keys[k].time);
+        if (since + left <= 0) continue;
+        const float gravity = GravityPerTick(record) * list.records[before].dynamicsBlend;
+        const float flies = std::lerp(list.records[before].legFraction, list.records[after].legFraction,
+                                      since / (since + left)) +
+                            gravity * since * left / 2 / StandingLength(record);
+        raises.back() = std::max(list.records[k].legFraction - flies, 0.0f);
+    }
+    return raises;
+}
+
+struct FormerFlight {
+    AirbornePeriod period;
+    std::vector<float> raises;
+};
+
+std::vector<FormerFlight> FindFormerFlights(const SkeletonRecord& record) {
+    std::vector<FormerFlight> flights;
+    for (const AirbornePeriod& flight : FindAirbornePeriods(record))
+        flights.push_back({flight, GetRaises(record, flight)});
+    return flights;
+}
+
+// Which part of that there is time for: nobody shoots up.
+float GetRaiseIn(float duration) {
+    constexpr float kLongEnough = 8 * kGaitFrame;
+    const float part = std::min(duration / kLongEnough, 1.0f);
+    return part * part;
+}
+
 // Who stays in the air for a shorter time rises less: heights above the way from lift-off to landing go with
 // its square. Keys within a flight keep theirs otherwise, and the body would shoot up to them. Who ducks
-// meanwhile does so as deeply as before, and whom the animator raised above his flight is as far above it, as
-// long as there is time for that. A footstep that comes into the flight parts it in two. Where it is posed
-// freely the body keeps its heights.
-void FitHeightsToFlights(SkeletonRecord& record, const std::vector<AirbornePeriod>& flights,
-                         const std::vector<int>& formerTimes) {
-    const auto risesIn = [](float duration) {
-        const float part = std::min(duration / (8 * kGaitFrame), 1.0f);
-        return part * part;
-    };
+// meanwhile does so as deeply as before, and who was raised is as far above his flight. A footstep that comes
+// into the flight parts it in two. Where it is posed freely the body keeps its heights.
+void FitHeightsToFlights(SkeletonRecord& record, const std::vector<FormerFlight>& flights) {
     VerticalKeyList& list = record.verticalKeys;
     const FootprintTrack& footsteps = record.footsteps;
-    for (const AirbornePeriod& flight : flights) {
+    for (const auto& [flight, raises] : flights) {
         const auto time = [&list](int k) { return list.track->keys[k].time; };
         const int start = time(flight.firstAirKey), end = time(flight.landingKey), duration = end - start;
         if (duration <= 0 || flight.landingTime <= flight.liftOffTime) continue;
@@ -197,18 +236,11 @@ void FitHeightsToFlights(SkeletonRecord& record, const std::vector<AirbornePerio
             return std::lerp(list.records[flight.firstAirKey].legFraction,
                              list.records[flight.landingKey].legFraction, partAt(t));
         };
-        const float formerDuration = float(flight.landingTime - flight.liftOffTime);
-        const float gravity = GravityPerTick(record) * list.records[flight.firstAirKey].dynamicsBlend;
-        const auto fliesAbove = [&](float part) {
-            return gravity * formerDuration * formerDuration * part * (1 - part) / 2 / StandingLength(record);
-        };
-        std::vector<float> rises, poses;
+        std::vector<float> rises, ducks;
         for (int k = flight.firstAirKey; k <= flight.landingKey; ++k) {
-            const float above = list.records[k].legFraction - wayAt(time(k));
-            const float was = float(formerTimes[k] - flight.liftOffTime) / formerDuration;
-            const bool isRaised = list.track->keys[k].posedBy == PosedBy::Animator && above > fliesAbove(was);
-            rises.push_back(isRaised ? fliesAbove(partAt(time(k))) : std::max(above, 0.0f));
-            poses.push_back(isRaised ? above - fliesAbove(was) : std::min(above, 0.0f));
+            const float above = list.records[k].legFraction - raises[k - flight.firstAirKey] - wayAt(time(k));
+            rises.push_back(std::max(above, 0.0f));
+            ducks.push_back(std::min(above, 0.0f));
         }
         const auto riseAt = [&](float part) {
             int k = flight.firstAirKey;
@@ -220,14 +252,16 @@ void FitHeightsToFlights(SkeletonRecord& record, const std::vector<AirbornePerio
         for (int k = flight.firstAirKey + 1; k < flight.landingKey; ++k) {
             const Interval inAir = GetTimeInAir(footsteps, time(k), {start, end});
             const int length = inAir.End() - inAir.Start();
-            const float ratio = float(length) / formerDuration;
+            const float formerLength = float(flight.landingTime - flight.liftOffTime);
+            const float ratio = float(length) / formerLength;
             if (ratio == 1 && length == duration) continue;
             const float rise = length == duration ? rises[k - flight.firstAirKey]
                                : length > 0       ? riseAt(float(time(k) - inAir.Start()) / float(length))
                                                   : 0;
             VerticalKeyRecord& key = list.records.Edit(k);
-            const float pose = poses[k - flight.firstAirKey];
-            const float posed = pose > 0 ? pose * risesIn(float(length)) / risesIn(formerDuration) : pose;
+            const float raise =
+                raises[k - flight.firstAirKey] * GetRaiseIn(float(length)) / GetRaiseIn(formerLength);
+            const float posed = ducks[k - flight.firstAirKey] + raise;
             const float risesBy = wayAt(time(k)) + rise * ratio * ratio + posed - key.legFraction;
             key.legFraction += risesBy;
             key.comHeight += risesBy * StandingLength(record);
@@ -278,9 +312,7 @@ void RecordKeyFootstepPhases(SkeletonRecord& record) {
 
 void ApplyKeyFootstepPhases(SkeletonRecord& record, const NewTimes& newTimes) {
     const std::vector<int> times = GetTransitionTimes(record.footsteps);
-    const std::vector<AirbornePeriod> flights = FindAirbornePeriods(record);
-    std::vector<int> formerHeightTimes;
-    for (const Key& key : record.verticalKeys.track->keys) formerHeightTimes.push_back(key.time);
+    const std::vector<FormerFlight> flights = FindFormerFlights(record);
     const RetimedFootsteps retimed(record.footsteps);
     ForEachBodyKeyList(record, [&](auto& list) {
         using List = std::remove_reference_t<decltype(list)>;
@@ -291,7 +323,7 @@ void ApplyKeyFootstepPhases(SkeletonRecord& record, const NewTimes& newTimes) {
     });
     KeepPosedHeights(record);
     RetimeLegKeysToFootsteps(record);
-    if (!adaptLocks[AdaptLockVertical]) FitHeightsToFlights(record, flights, formerHeightTimes);
+    if (!adaptLocks[AdaptLockVertical]) FitHeightsToFlights(record, flights);
 
     SharedList<VerticalKeyRecord>& heights = record.verticalKeys.records;
     std::vector<bool> flew;
