@@ -13,7 +13,6 @@
 #include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
-#include "kavel/engine/gait/wanted_heights.h"
 #include "kavel/engine/keys/key_lists.h"
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/part_ids.h"
@@ -56,7 +55,6 @@ struct KeyEdit {
     LinkTrackSet linkTracks;
     bool updates;  // the motion that depends on the key
     bool releasesLimb = false;
-    bool isPosed = false;  // the part is elsewhere than its keys have it
 
     bool Stores() const { return change != Change::Remove; }
 
@@ -132,7 +130,6 @@ void KeyVertical(KeyEdit& edit) {
     if (edit.Stores()) {
         pose.comHeight = record.comMatrix.origin.y;
         pose.height = pose.comHeight + record.comOffset.y;
-        pose.legFraction = edit.isPosed ? 0 : GetWantedHeightAt(record, edit.time, pose.comHeight);
         if (edit.change == Change::Insert && !KeepVerticalBlendOnKey)
             pose.dynamicsBlend = record.dynamicsType == 0 ? 1 : 0;
         // The pose may be of another time, when the feet left the ground.
@@ -419,8 +416,8 @@ void FollowKeysOnFootsteps(SkeletonRecord& record, const std::vector<ChangedKeys
     for (const ChangedKeys& keys : changed)
         for (const Interval& range : keys.times) {
             if (keys.part == part::Vertical)  // for when footsteps move
-                UpdateVerticalKeyHeights(record, heights.FindKeyAtOrAfterTime(range.Start()),
-                                         heights.FindKeyAtOrAfterTime(range.End() + 1) - 1);
+                StoreVerticalKeyHeights(record, heights.FindKeyAtOrAfterTime(range.Start()),
+                                        heights.FindKeyAtOrAfterTime(range.End() + 1) - 1);
             MergeChangedInterval(IsBodyTrackPartId(keys.part) ? placed : following,
                                  GetFollowingRange(record, keys.part, keys.linkTracks, range));
         }
@@ -485,12 +482,12 @@ bool SetPartKeyAtTime(SkeletonRecord& record, int part, int time, int setting, L
         record, part, time, change, key, linkTracks, setting != SetKeyOnly && setting != RemoveKeyOnly};
     if (const LimbRecord* limb = GetLimbRecordOfPart(record, part))
         edit.releasesLimb = WidenLimbLinkTracks(edit, *limb);
-    edit.isPosed = edit.Stores() && IsPosedAnew(record, part, time);
+    const bool isPosed = edit.Stores() && IsPosedAnew(record, part, time);
     KeptMotion motion(record, part, time);
     if (change == Change::Remove) motion.KeepWithoutKey(key, edit.linkTracks);
     if (change == Change::Replace) motion.ReleaseKey(key);
     KeyPart(edit);
-    if (edit.isPosed) TellPosed(record, part, key);
+    if (isPosed) TellPosed(record, part, key);
     if (edit.Stores()) motion.KeepAroundKey(key);
     if (!edit.updates) return true;
     FollowKey(record, part, edit.linkTracks, time);

@@ -8,7 +8,6 @@
 #include "kavel/engine/gait/com_generation.h"
 #include "kavel/engine/gait/legs/leg_generation.h"
 #include "kavel/engine/gait/legs/swinging_foot_lift.h"
-#include "kavel/engine/gait/wanted_heights.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/scalars.h"
@@ -303,8 +302,13 @@ float GetLoweringAt(const SkeletonRecord& record, int time) {
     const VerticalKeyList& list = record.verticalKeys;
     float deepest = 0;
     const int before = list.track->FindKeyAtOrBeforeTime(time);
-    for (int k = std::max(before, 0); k <= std::min(before + 1, int(list.records.size()) - 1); ++k)
-        deepest = std::max(deepest, GetLoweringOfKey(record, k));
+    for (int k = std::max(before, 0); k <= std::min(before + 1, int(list.records.size()) - 1); ++k) {
+        const VerticalKeyRecord& key = list.records[k];
+        const float ground =
+            GetLowerFootstepHeightAt(record.footsteps, list.track->keys[k].time, GetLegLength(record));
+        const float wanted = StandingLength(record) * key.legFraction + ground;
+        deepest = std::max(deepest, wanted - key.comHeight);
+    }
     return deepest / GetLegLength(record);
 }
 

@@ -8,12 +8,6 @@ namespace kavel {
 
 struct SkeletonRecord;
 
-// How much lower a key of the body's height is than it would be over nearer footsteps.
-float GetLoweringOfKey(const SkeletonRecord& record, int key);
-// Of a new key that leaves the body as high as it is: where that has come down it may rise again, as it may
-// beside the key. In leg lengths over the ground.
-float GetWantedHeightAt(const SkeletonRecord& record, int time, float height);
-
 class WantedHeights {
   public:
     explicit WantedHeights(const SkeletonRecord& record);

@@ -5,7 +5,6 @@
 #include <set>
 
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/footsteps/creation_settings.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/rig_tracks.h"
 #include "kavel/plugin/controllers/slave_control.h"
@@ -381,34 +380,6 @@ TEST_F(Repairs, LeaveMotionAsItIsWithAKeyInEveryFrame) {
     ExpectScaled(SeenMotion(*rig, 0, 100), seen, 1, 0.1f);
     rig->SetOsObject(nullptr);
     ExpectScaled(SeenMotion(*rig, 0, 100), seen, 1, 0.1f);
-}
-
-// Where feet stand far apart it has come down to them. It did so once more at each new key, and fell by 6 cm.
-TEST_F(Repairs, LeaveTheBodyAsHighAsItIsWithAKeyInEveryFrame) {
-    constexpr int LONGER = 20;
-    constexpr float HARDEST = 2;  // that much more than before, in a frame and frame
-    rig = &MakeRig();
-    MultFprintParams row = *GetMultFprintParams(Walking);
-    row.numFootsteps = 8;
-    rig->AddMultipleFootprints(row);
-    FootprintTrack& footsteps = rig->records.record->footsteps;
-    for (StepList& steps : footsteps.sideLists) steps.back().duration += LONGER * frame;
-    footsteps.Rebuild();
-    rig->NewFootprintKeys();
-    footsteps.ClearSelection();
-    NodeTab body = NodeOf(part::Vertical, 0);
-    const auto getHardest = [&] {
-        const auto heightAt = [&](int t) { return body[0]->WorldMatrix(t).Translation().z; };
-        float hardest = 0;
-        for (int t = frame; t < footsteps.GetEndTime(); t += frame)
-            hardest =
-                std::max(hardest, std::abs(heightAt(t - frame) + heightAt(t + frame) - 2 * heightAt(t)));
-        return hardest;
-    };
-    const float before = getHardest();
-    filter.keyPerFrame(body);
-    EXPECT_GT(TrackOf(part::Vertical, 0).NumKeys(), footsteps.GetEndTime() / frame);
-    EXPECT_LT(getHardest(), before + HARDEST);
 }
 
 // Also where it has a key in every frame, and its thigh is filtered: that moves the foot in the air alone.
