@@ -174,45 +174,47 @@ Interval GetTimeInAir(const FootprintTrack& footsteps, int time, Interval flight
     return flight;
 }
 
-// How far the animator raised the body above its flight, at each key of that. In leg lengths.
-std::vector<float> GetRaises(const SkeletonRecord& record, const AirbornePeriod& flight) {
+bool IsPosedInFlight(const SkeletonRecord& record, const AirbornePeriod& flight, int key) {
+    return flight.firstAirKey < key && key < flight.landingKey &&
+           record.verticalKeys.track->keys[key].posedBy == PosedBy::Animator;
+}
+
+// How high the body would fly at the animator's key without that. In leg lengths.
+float GetHeightOfFlight(const SkeletonRecord& record, const AirbornePeriod& flight, int key) {
     const VerticalKeyList& list = record.verticalKeys;
-    const SharedList<Key>& keys = list.track->keys;
-    const auto isPosed = [&](int k) {
-        return flight.firstAirKey < k && k < flight.landingKey && keys[k].posedBy == PosedBy::Animator;
+    int before = key, after = key;
+    while (IsPosedInFlight(record, flight, before)) --before;
+    while (IsPosedInFlight(record, flight, after)) ++after;
+    const auto timeTo = [&](int k) {
+        return float(std::abs(list.track->keys[k].time - list.track->keys[key].time));
     };
-    std::vector<float> raises;
-    for (int k = flight.firstAirKey; k <= flight.landingKey; ++k) {
-        raises.push_back(0);
-        if (!isPosed(k)) continue;
-        int before = k, after = k;  // without him it flies from one to the other
-        while (isPosed(before)) --before;
-        while (isPosed(after)) ++after;
-        const float since = float(keys[k].time - keys[before].time),
-                    left = float(keys[after].time - keys[k].time);
-        if (since + left <= 0) continue;
-        const float gravity = GravityPerTick(record) * list.records[before].dynamicsBlend;
-        const float flies = std::lerp(list.records[before].legFraction, list.records[after].legFraction,
-                                      since / (since + left)) +
-                            gravity * since * left / 2 / StandingLength(record);
-        raises.back() = std::max(list.records[k].legFraction - flies, 0.0f);
-    }
-    return raises;
+    const float since = timeTo(before), left = timeTo(after);
+    if (since + left <= 0) return list.records[key].legFraction;
+    const float gravity = GravityPerTick(record) * list.records[before].dynamicsBlend;
+    return std::lerp(list.records[before].legFraction, list.records[after].legFraction,
+                     since / (since + left)) +
+           gravity * since * left / 2 / StandingLength(record);
 }
 
 struct FormerFlight {
     AirbornePeriod period;
-    std::vector<float> raises;
+    std::vector<float> raises;  // how far the animator raised the body above it at each key, in leg lengths
 };
 
 std::vector<FormerFlight> FindFormerFlights(const SkeletonRecord& record) {
     std::vector<FormerFlight> flights;
-    for (const AirbornePeriod& flight : FindAirbornePeriods(record))
-        flights.push_back({flight, GetRaises(record, flight)});
+    for (const AirbornePeriod& flight : FindAirbornePeriods(record)) {
+        std::vector<float>& raises = flights.emplace_back(flight).raises;
+        for (int k = flight.firstAirKey; k <= flight.landingKey; ++k) {
+            const float above =
+                record.verticalKeys.records[k].legFraction - GetHeightOfFlight(record, flight, k);
+            raises.push_back(IsPosedInFlight(record, flight, k) ? std::max(above, 0.0f) : 0);
+        }
+    }
     return flights;
 }
 
-// Which part of that there is time for: nobody shoots up.
+// Which part of a raise there is time for: nobody shoots up.
 float GetRaiseIn(float duration) {
     constexpr float kLongEnough = 8 * kGaitFrame;
     const float part = std::min(duration / kLongEnough, 1.0f);
@@ -249,24 +251,29 @@ void FitHeightsToFlights(SkeletonRecord& record, const std::vector<FormerFlight>
             const float* rise = &rises[k - flight.firstAirKey];
             return to > from ? std::lerp(rise[0], rise[1], (part - from) / (to - from)) : rise[0];
         };
-        for (int k = flight.firstAirKey + 1; k < flight.landingKey; ++k) {
+        const auto fit = [&](int k) {
             const Interval inAir = GetTimeInAir(footsteps, time(k), {start, end});
             const int length = inAir.End() - inAir.Start();
             const float formerLength = float(flight.landingTime - flight.liftOffTime);
             const float ratio = float(length) / formerLength;
-            if (ratio == 1 && length == duration) continue;
-            const float rise = length == duration ? rises[k - flight.firstAirKey]
+            if (ratio == 1 && length == duration) return;
+            const int i = k - flight.firstAirKey;
+            const float rise = length == duration ? rises[i]
                                : length > 0       ? riseAt(float(time(k) - inAir.Start()) / float(length))
                                                   : 0;
+            const float flies = raises[i] > 0 && length == duration
+                                    ? GetHeightOfFlight(record, flight, k)
+                                    : wayAt(time(k)) + rise * ratio * ratio + ducks[i];
+            const float raise = raises[i] * GetRaiseIn(float(length)) / GetRaiseIn(formerLength);
             VerticalKeyRecord& key = list.records.Edit(k);
-            const float raise =
-                raises[k - flight.firstAirKey] * GetRaiseIn(float(length)) / GetRaiseIn(formerLength);
-            const float posed = ducks[k - flight.firstAirKey] + raise;
-            const float risesBy = wayAt(time(k)) + rise * ratio * ratio + posed - key.legFraction;
+            const float risesBy = flies + raise - key.legFraction;
             key.legFraction += risesBy;
             key.comHeight += risesBy * StandingLength(record);
             key.height += risesBy * StandingLength(record);
-        }
+        };
+        for (const bool isRaised : {false, true})  // above the others
+            for (int k = flight.firstAirKey + 1; k < flight.landingKey; ++k)
+                if ((raises[k - flight.firstAirKey] > 0) == isRaised) fit(k);
     }
 }
 
