@@ -85,7 +85,8 @@ void JoinAround(List& list, int time, const CutGap& gap) {
     int moment = std::is_same_v<List, VerticalKeyList> ? 0 : 2 * kGaitFrame;
     if (std::is_same_v<List, HorizontalKeyList>) moment = std::max(moment, (gap.NextLanding() - liftOff) / 2);
     const int from = std::min(std::max(time - moment, liftOff + 1), time);
-    CutTime(list, from, time + gap.gone + moment, gap.gone);
+    const int to = time + gap.gone, end = std::max(list.track->GetLastKeyTime(), to);  // the last pose stays
+    CutTime(list, from, std::min(to + moment, end), gap.gone);
 }
 
 // What a foot does on its footsteps stays. It went on to those that are gone: its way between the ones around
