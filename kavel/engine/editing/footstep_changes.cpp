@@ -152,7 +152,7 @@ class FormerGaps {
         path.Assign(record.horizontalKeys);
         TakePosesAlongPath(path);
         for (int k = 0; k < int(path.records.size()); ++k)
-            if (const Key& key = path.track->keys[k]; key.posedBy == PosedBy::Animator)
+            if (const Key& key = path.track->keys[k]; IsOwn(key, [&] { return IsRecorded(*path.track, k); }))
                 poses[{key.footstepIndex, key.footstepFraction}] = path.records[k];
     }
 
@@ -392,7 +392,7 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
     else
         UpdateFootstepMotion(record, std::max(changes.first - next, 0),
                              std::min(changes.last + next, record.footsteps.count - 1));
-    const bool isBodyOnItsWay = changes.newTimes || IsPartLocked();
+    const bool isBodyOnItsWay = isCut || changes.newTimes || IsPartLocked();
     if (isCut) SwingAnew(record, {changes.first, changes.last});
     if (ways) RenewWaysAstray(record, *ways, !isBodyOnItsWay);
     int from = 0, to = record.motionEndFrame;

@@ -47,14 +47,15 @@ class UpperBody {
 // The body's way to where the animator posed it, through his poses, and back.
 class WayThroughPoses {
   public:
-    // Where a gap closes the body was far from its way over that, and only told poses are the animator's.
+    // Where a gap closes the body was far from its way over that, and only told poses are the animator's. A
+    // recorded body would leap to any other key.
     WayThroughPoses(const SkeletonRecord& record, bool closesGap) {
         constexpr float kPosed = 0.1f;  // in leg lengths
         former.Assign(record.horizontalKeys);
         for (int k = 0; k < int(former.records.size()); ++k) {
             const auto looksPosed = [&] {
-                return !closesGap &&
-                       (former.records[k].polarDistance > kPosed || IsRecorded(*former.track, k));
+                return IsRecorded(*former.track, k) ||
+                       (!closesGap && former.records[k].polarDistance > kPosed);
             };
             if (IsOwn(former.track->keys[k], looksPosed)) AddToRows(rows, k, kOneBetween);
         }
