@@ -152,7 +152,7 @@ TEST_F(WalkingRig, EndsTheSameHoweverItsLastFootstepComesToThoseThatWereCutOut) 
     constexpr int CUT = 2, LAST = 4;
     SkeletonRecord& record = *rig.records.record;
     ClearAllKeyLists(record);
-    SetFootsteps(record, Running, LAST + 1);
+    SetFootsteps(record, Running, LAST - 1);
     GenerateFootstepAnimation(record);
     const int earlier = Track().EntryOf(CUT).start - Track().EntryOf(LAST).start;
     const Point3 back = ToHostPoint(Track().positions[CUT]) - ToHostPoint(Track().positions[LAST]);
