@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <vector>
 
 #include "kavel/engine/editing/merged_keys.h"
 #include "kavel/engine/editing/merged_leg_keys.h"
@@ -16,6 +17,7 @@
 #include "kavel/engine/posture/airborne_dynamics.h"
 #include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/rig/adapt_locks.h"
+#include "kavel/engine/rig/airborne_period.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/leg_length.h"
@@ -320,14 +322,19 @@ void RegenerateMotion(SkeletonRecord& record, int from, int to, TakenKeys taken)
 void RenewMotion(SkeletonRecord& record, const FootstepSpan& span, const std::array<bool, 2>& legs) {
     std::array<LimbKeyList, 2> former;
     for (int side = 0; side < 2; ++side) former[side].Assign(record.legs[side].keys);
+    const std::vector<AirbornePeriod> formerFlights = FindAirbornePeriods(record);
     RegenerateMotion(record, span.start, span.end, TakenKeys::All);
     for (int side = 0; side < 2; ++side)
         if (!legs[side]) record.legs[side].keys.Assign(former[side]);
     record.footsteps.activeSteps.SetAll();
     record.footsteps.Rebuild();
     RecordKeyFootstepPhases(record);
-    FlyEvenly(record, [&span](const AirbornePeriod& flight) {
-        return flight.liftOffTime <= span.end && span.start < flight.landingTime;
+    FlyEvenly(record, [&](const AirbornePeriod& flight) {
+        const auto isSame = [&flight](const AirbornePeriod& other) {
+            return other.liftOffTime == flight.liftOffTime && other.landingTime == flight.landingTime;
+        };
+        return flight.liftOffTime <= span.end && span.start < flight.landingTime &&
+               std::ranges::none_of(formerFlights, isSame);
     });
     UpdateFootstepMotion(record, span.first, span.last, PosedHeights::Own);
     StandStillBesideFreeForm(record, span.start, span.end);

@@ -1,14 +1,17 @@
-// Who lies, sits or holds on to something between footsteps does so whatever becomes of these.
+// Who lies, sits, flies or holds on to something between footsteps does so whatever becomes of these.
 #include <algorithm>
 #include <array>
 #include <cmath>
 #include <string>
 #include <vector>
 
+#include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/leg_length.h"
 #include "kavel/footsteps/footstep_commands.h"
 #include "platform/host/edit/animate.h"
 #include "platform/host/script/parser.h"
+#include "tests/fixtures/gaits.h"
 #include "tests/fixtures/seen_motion.h"
 #include "tests/kavel/footsteps/walking_rig.h"
 
@@ -294,6 +297,66 @@ TEST_F(PosedRig, HoldsItsFeetFromTheSameMomentWhenItLastsLonger) {
         for (int i = 0; i < 2; ++i)
             EXPECT_LT(Length(placesAt(frame)[i] - before[i]), 10)
                 << "foot " << i << " at frame " << frame - start;
+}
+
+// Gravity is off at the pose. A longer flight takes the body higher, and where it was raised it is as far
+// above that; where it was lowered it is as low as it was.
+TEST_F(WalkingRig, IsAsHighInAFlightAsItIsPosed) {
+    constexpr int LANDING = 4;
+    constexpr float TOLERANCE = 4;  // it lands a little lower from high up
+    SkeletonRecord& record = *rig.records.record;
+    ClearAllKeyLists(record);
+    SetFootsteps(record, Running, 10);
+    GenerateFootstepAnimation(record);
+    run_script("rig = (findNode \"Kavel01\").controller");
+    const int middle = (Track().EntryOf(LANDING - 1).End() + Track().EntryOf(LANDING).start) / 2;
+    const int posed = middle / FRAME, key = record.verticalKeys.track->FindKeyAfterTime(middle);
+    const auto heightAt = [&](int time) {
+        return rig.GetNode(part::Vertical, 0)->WorldMatrix(time).Translation().z;
+    };
+    const auto pose = [&](float by) {
+        const std::string frame = std::to_string(posed), change = std::to_string(by);
+        run_script(("rig.footstepMode = false; body = rig.rootNode; within animate:true time:" + frame +
+                    "f { p = body.position; kavel.setTransform body #pos [p[1], p[2], p[3] + " + change +
+                    "] true }; (kavel.getKey (kavel.getVerticalControl rig) " + std::to_string(key + 1) +
+                    ").dynamicsBlend = 0.0; rig.footstepMode = true")
+                       .c_str());
+    };
+    const auto retime = [&](int frames) {
+        Select(LANDING, Track().count - 1);
+        HostUser::DragKeys(&Control(), {frames * FRAME});
+    };
+    const auto undoTo = [](unsigned former) {
+        for (unsigned steps = theHold.StepsMade() - former; steps > 0; --steps) theHold.Undo();
+    };
+    const struct {
+        const char* edit;
+        int later;  // frames for which the flight lasts longer
+    } cases[] = {{"another footstep goes far away", 0},
+                 {"it flies a little longer", 4},
+                 {"it flies for twice as long", 12},
+                 {"it flies for long", 30}};
+    for (const auto& c : cases)
+        for (const float by : {15, -25}) {
+            SCOPED_TRACE(testing::Message() << c.edit << ", posed by " << by);
+            const auto edit = [&] {
+                if (c.later) return retime(c.later);
+                Select(LANDING + 4, LANDING + 4);
+                Drag(Interface::TOOL_MOVE, {100, 0, 0});
+            };
+            const unsigned former = theHold.StepsMade();
+            pose(by);
+            const float before = heightAt(posed * FRAME);
+            edit();
+            const int time = record.verticalKeys.track->keys[key].time;
+            const float height = heightAt(time);
+            if (c.later) retime(-c.later);
+            EXPECT_NEAR(heightAt(posed * FRAME), before, 1) << "back again";
+            undoTo(former);
+            edit();
+            EXPECT_NEAR(height, by > 0 ? heightAt(time) + by : before, TOLERANCE);
+            undoTo(former);
+        }
 }
 
 }  // namespace
