@@ -368,7 +368,8 @@ TEST_F(SubAnims, StayOutOfTheKeysOfHeldLimbs) {
 TEST_F(SubAnims, StayOutOfKeysOfTheShownPosture) {
     rig.SetKavelRotation(QFromAngAxis(0.3f, Point3(1, 0, 0)), 0, rig.GetNode(part::Pelvis, 0), true);
     KeyAllParts(*rig.records.record, 1600);
-    for (int key : {0, 1}) rig.records.record->horizontalKeys.records.Edit(key).balanceFactor = 1;  // as in walks
+    for (int key : {0, 1})
+        rig.records.record->horizontalKeys.records.Edit(key).balanceFactor = 1;  // as in walks
     rig.CreateRotSubAnims(rotation.get(), false);
     rig.CreatePosSubAnims(position.get(), false);
     struct Link {
