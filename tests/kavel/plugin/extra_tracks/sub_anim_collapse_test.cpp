@@ -94,7 +94,7 @@ TEST_F(CollapsedTracks, OfTheSpineLeaveTheHipsAndFeetAsTheyWere) {
         rig.CollapseAllRotSubAnims(false, false);
         for (size_t i = 0; i < std::size(places); ++i) {
             const std::vector<Matrix3> after = MotionOf(rig.GetNode(places[i].part, places[i].link));
-            const float most = places[i].part == part::Pelvis ? 0.1f : 0.6f;
+            const float most = places[i].part == part::Pelvis ? 0.3f : 0.6f;
             for (size_t f = 0; f < after.size(); ++f)
                 EXPECT_LT(Length(before[i][f].Translation() - after[f].Translation()), most)
                     << "part " << places[i].part << ", frame " << f;

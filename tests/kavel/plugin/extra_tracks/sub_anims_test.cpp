@@ -368,8 +368,6 @@ TEST_F(SubAnims, StayOutOfTheKeysOfHeldLimbs) {
 TEST_F(SubAnims, StayOutOfKeysOfTheShownPosture) {
     rig.SetKavelRotation(QFromAngAxis(0.3f, Point3(1, 0, 0)), 0, rig.GetNode(part::Pelvis, 0), true);
     KeyAllParts(*rig.records.record, 1600);
-    for (int key : {0, 1})
-        rig.records.record->horizontalKeys.records.Edit(key).balanceFactor = 1;  // as in walks
     rig.CreateRotSubAnims(rotation.get(), false);
     rig.CreatePosSubAnims(position.get(), false);
     struct Link {
@@ -475,6 +473,18 @@ TEST_F(SubAnims, StayOutOfKeysOfTheShownPosture) {
             EXPECT_NEAR(std::min(angle, 6.2831853f - angle), 0.117f, 0.002f);
         }
     }
+}
+
+// It is balanced against the spine that they bend. Each key moved it aside.
+TEST_F(SubAnims, LeaveAWalkingBodyWhereItIsKeyed) {
+    KavMaster& walker = MakeWalkingRig(6);
+    walker.CreateRotSubAnims(rotation.get(), false);
+    walker.SetRotSubAnim(QFromAngAxis(0.2f, Point3(0, 1, 0)), 0, walker.GetNode(part::Spine, 0), false);
+    INode* const body = walker.GetNode(part::Horizontal, 0);
+    const int time = 25 * GetTicksPerFrame();
+    const Point3 shown = body->WorldMatrix(time).Translation();
+    for (int i = 0; i < 3; ++i) walker.SetKey(time, body, 1, 1, 1);
+    EXPECT_NEAR(Length(body->WorldMatrix(time).Translation() - shown), 0, 0.01f);
 }
 
 // Pictures ask for all times: nobody wants to be told of each that some part can't be keyed there.
