@@ -19,6 +19,7 @@
 #include "kavel/engine/editing/renewed_ways.h"
 #include "kavel/engine/editing/walks_over_gaps.h"
 #include "kavel/engine/gait/com_generation.h"
+#include "kavel/engine/gait/cut_strides.h"
 #include "kavel/engine/gait/even_body_keys.h"
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_key_places.h"
@@ -324,6 +325,16 @@ bool NeedsKeyOverLastFoot(SkeletonRecord& record) {
     return FindKeyOverLastFoot(record.scratch->horizontalKeys, stand.Start()) >= 0;
 }
 
+// Where swings to these footsteps have lost their keys.
+void SwingAnew(SkeletonRecord& record, const FootstepRow& footsteps) {
+    const FootstepSpan span = GetSpanToRenew(record, footsteps.first, footsteps.last);
+    {
+        const QuaternionsOnly quaternions(record);
+        RenewLostSwings(record);
+    }
+    TakeGeneratedLegAngles(record, {span.start, std::min(span.end, record.motionEndFrame - 1)});
+}
+
 void FinishRegeneratedMotion(SkeletonRecord& record, bool bodyStays, const PosedBody& posed) {
     record.footsteps.Rebuild();
     RecordKeyFootstepPhases(record);
@@ -345,8 +356,12 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
     std::optional<SwingWays> ways;
     if (!changes.bodyStays && !adaptLocks[AdaptLockTime] && FollowsFootsteps(record))
         ways = SwingWays::ToEdited(record, {changes.first, changes.last});
-    if (!changes.bodyStays && !IsPartLocked()) DropPosesWithoutTime(record);
-    const SqueezedTimes squeezed = MoveKeys(record, changes);
+    const bool isCut = !changes.bodyStays && CutRecordedStrides(record);
+    SqueezedTimes squeezed;
+    if (!isCut) {
+        if (!changes.bodyStays && !IsPartLocked()) DropPosesWithoutTime(record);
+        squeezed = MoveKeys(record, changes);
+    }
     const bool regenerates =
         changes.regenerates || LacksFirstWay(record) || (!changes.bodyStays && NeedsKeyOverLastFoot(record));
     if (regenerates || changes.bodyStays)
@@ -358,6 +373,7 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
     if (!changes.bodyStays) last.ComeToRest(record);
     if (!changes.bodyStays) MoveKeyOverLastFoot(record);
     if (!changes.bodyStays) gaps.ReturnToFootsteps(record);
+    if (isCut) ReapplyComKeysToFootsteps(record);
     const PosedBody posed(record);
     const PosesWithinReach poses(record);
     if (regenerates && record.footsteps.count > 0) RegenerateMotionAround(record, changes);
@@ -377,6 +393,7 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
         UpdateFootstepMotion(record, std::max(changes.first - next, 0),
                              std::min(changes.last + next, record.footsteps.count - 1));
     const bool isBodyOnItsWay = changes.newTimes || IsPartLocked();
+    if (isCut) SwingAnew(record, {changes.first, changes.last});
     if (ways) RenewWaysAstray(record, *ways, !isBodyOnItsWay);
     int from = 0, to = record.motionEndFrame;
     if (!isWholeTrackMoved) GetFootstepSpanTimes(record, changes.first, changes.last, &from, &to);
@@ -402,12 +419,7 @@ void SwingToRetimedFootsteps(SkeletonRecord& record, const FootprintTrack& forme
     const std::optional<NewWays> astray =
         SwingWays::ToRetimed(record, former, draggedTo).LeaveWaysAstray(record);
     if (!astray) return;
-    const FootstepSpan span = GetSpanToRenew(record, astray->footsteps.first, astray->footsteps.last);
-    {
-        const QuaternionsOnly quaternions(record);
-        RenewLostSwings(record);
-    }
-    TakeGeneratedLegAngles(record, {span.start, std::min(span.end, record.motionEndFrame - 1)});
+    SwingAnew(record, astray->footsteps);
 }
 
 }  // namespace kavel

@@ -190,16 +190,27 @@ Slope FindSlopeAmong(const FootprintTrack& track, const std::vector<Slope>& slop
     return nearest.off < own.off + kNear || !own.exists ? nearest : own;
 }
 
-// How far a foot rises off ground with that slope, or sinks into it, while it stands there.
-float GetWayOffGround(const Stance& stance, const Vec& up) {
+// Where ground with that slope touches a foot at its deepest, and at its highest, while it stands there: how
+// high it is at the origin.
+struct HeightsOfGround {
     float deepest = INFINITY, highest = -INFINITY;
+};
+
+HeightsOfGround GetHeightsOfGround(const Stance& stance, const Vec& up) {
+    HeightsOfGround heights;
     for (const Sole& sole : stance) {
         float lowest = INFINITY;
         for (const Point& point : sole.outline) lowest = std::min(lowest, float(Dot(point, up)) / up.y);
-        deepest = std::min(deepest, lowest);
-        highest = std::max(highest, lowest);
+        heights.deepest = std::min(heights.deepest, lowest);
+        heights.highest = std::max(heights.highest, lowest);
     }
-    return highest - deepest;
+    return heights;
+}
+
+// How far a foot rises off ground with that slope, or sinks into it, while it stands there.
+float GetWayOffGround(const Stance& stance, const Vec& up) {
+    const HeightsOfGround heights = GetHeightsOfGround(stance, up);
+    return heights.highest - heights.deepest;
 }
 
 bool IsVisiblyOff(const Stance& stance, const Vec& up, float legLength) {
@@ -232,8 +243,9 @@ bool IsGroundLevel(const FootprintTrack& track, const std::vector<Stance>& stanc
 }
 
 // The ground under a foot that rolls for as long as it stands is that of a footstep in its place, or the one
-// that leads on from a footstep before it to one behind it.
-Slope FindSlopeOfGround(const FootprintTrack& track, const std::vector<Slope>& slopes,
+// that leads on from a footstep before it to one behind it. It lies where the foot touches it: that may be a
+// little beside the other's.
+Slope FindSlopeOfGround(const FootprintTrack& track, const Stance& stance, const std::vector<Slope>& slopes,
                         const std::vector<bool>& isTilted, int footstep, float legLength) {
     constexpr float kInPlane = 0.06f;  // in leg lengths
     constexpr float kAlike = 0.05f;
@@ -242,13 +254,14 @@ Slope FindSlopeOfGround(const FootprintTrack& track, const std::vector<Slope>& s
         Slope slope;
         if (k < 0 || k >= track.count || !isTilted[k]) return slope;
         const Vec up = slopes[k].sole.up, way = place - track.positions[k];
-        const float height = track.positions[k].y - (up.x * way.x + up.z * way.z) / up.y;
-        if (std::abs(height - place.y) > kInPlane * legLength) return slope;
+        const float ofOther = track.positions[k].y - (up.x * way.x + up.z * way.z) / up.y;
+        if (std::abs(ofOther - place.y) > kInPlane * legLength) return slope;
         slope.exists = true;
         slope.off = std::hypot(way.x, way.z);
         slope.sole.up = up;
         slope.sole.place = place;
-        slope.sole.place.y = height;
+        slope.sole.place.y =
+            GetHeightsOfGround(stance, up).deepest - (up.x * place.x + up.z * place.z) / up.y;
         return slope;
     };
     const auto nearest = [&](int way) {
@@ -302,7 +315,7 @@ void TiltFootstepsToFeet(FootprintTrack& track, SkeletonRecord& motion) {
                 !IsVisiblyOff(stances[i], {0, 1, 0}, GetLegLength(motion)))
                 slope = {};
             if (!slope.exists && !IsGroundLevel(track, stances, i, GetLegLength(motion)))
-                slope = FindSlopeOfGround(track, slopes, isTilted, i, GetLegLength(motion));
+                slope = FindSlopeOfGround(track, stances[i], slopes, isTilted, i, GetLegLength(motion));
             if (!slope.exists || IsVisiblyOff(stances[i], slope.sole.up, GetLegLength(motion))) {
                 const Slope rolled = FindSlopeUnderRoll(stances[i], GetLegLength(motion));
                 if (rolled.exists) slope = rolled;

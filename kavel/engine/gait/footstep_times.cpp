@@ -28,25 +28,6 @@ void StayBesideFreeForm(const FootprintTrack& track, int first, int last, int* s
     });
 }
 
-// Of feet that landed, or left the ground, at one time the body lands with the first and leaves with the
-// last.
-int GetTransitionTime(const FootprintTrack& footsteps, int i) {
-    const GaitTransition& transition = footsteps.savedTransitions[i];
-    const int before = i > 0 ? footsteps.savedTransitions[i - 1].support : 0;
-    int time = kGoneTransition;
-    for (int side = 0; side < 2; ++side) {
-        const bool wasDown = before >> side & 1, isDown = transition.support >> side & 1;
-        const bool goesAlong = wasDown != isDown && wasDown == (transition.liftOff != 0);
-        if (side != transition.eventSide && !goesAlong) continue;
-        const StepList& steps = footsteps.sideLists[side];
-        const int slot = side == 1 ? transition.slot1 : transition.slot0;
-        if (slot < 0 || slot >= int(steps.size())) continue;
-        const int own = transition.liftOff ? steps[slot].End() : steps[slot].start;
-        time = time == kGoneTransition ? own : transition.liftOff ? std::max(time, own) : std::min(time, own);
-    }
-    return time;
-}
-
 // Keys keep their part of the time between two events of the gait, which counts up to a frame behind the next
 // one. What lies in the last half frame before that goes along with it, or it would come to lie on the event
 // where less time is left.
@@ -98,6 +79,25 @@ bool LandsAMomentLater(const FootprintTrack& track, int side) {
     constexpr int kMoment = 4 * kGaitFrame;
     const StepList& steps = track.sideLists[side];
     return !steps.empty() && steps.front().start < track.GetStartTime() + kMoment;
+}
+
+// Of feet that landed, or left the ground, at one time the body lands with the first and leaves with the
+// last.
+int GetTransitionTime(const FootprintTrack& footsteps, int i) {
+    const GaitTransition& transition = footsteps.savedTransitions[i];
+    const int before = i > 0 ? footsteps.savedTransitions[i - 1].support : 0;
+    int time = kGoneTransition;
+    for (int side = 0; side < 2; ++side) {
+        const bool wasDown = before >> side & 1, isDown = transition.support >> side & 1;
+        const bool goesAlong = wasDown != isDown && wasDown == (transition.liftOff != 0);
+        if (side != transition.eventSide && !goesAlong) continue;
+        const StepList& steps = footsteps.sideLists[side];
+        const int slot = side == 1 ? transition.slot1 : transition.slot0;
+        if (slot < 0 || slot >= int(steps.size())) continue;
+        const int own = transition.liftOff ? steps[slot].End() : steps[slot].start;
+        time = time == kGoneTransition ? own : transition.liftOff ? std::max(time, own) : std::min(time, own);
+    }
+    return time;
 }
 
 std::vector<int> GetTransitionTimes(const FootprintTrack& footsteps) {

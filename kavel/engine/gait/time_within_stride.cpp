@@ -52,7 +52,8 @@ bool HasKeyWithin(const KeyTrack& track, const Interval& time) {
         track.keys, [&](const Key& key) { return time.Start() < key.time && key.time < time.End(); });
 }
 
-// Its keys are no poses: each only says where the body was by then.
+}  // namespace
+
 bool IsRecorded(const KeyTrack& track, const Interval& time) {
     constexpr int kFarthest = 3 * kGaitFrame;  // also where it has lost some, or got time before
     const SharedList<Key>& keys = track.keys;
@@ -63,8 +64,6 @@ bool IsRecorded(const KeyTrack& track, const Interval& time) {
         ++k;
     return keys[k].time >= time.End();
 }
-
-}  // namespace
 
 bool HasOnlyKeysOfGait(const KeyTrack& track, const Interval& stride) {
     return std::ranges::all_of(track.keys, [&](const Key& key) {

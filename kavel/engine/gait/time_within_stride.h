@@ -12,6 +12,9 @@ struct SkeletonRecord;
 // Whether nobody posed the part between a landing or lift-off and the next one.
 bool HasOnlyKeysOfGait(const KeyTrack& track, const Interval& stride);
 
+// Its keys are no poses: each only says where the part was by then.
+bool IsRecorded(const KeyTrack& track, const Interval& time);
+
 // Where all that comes later, and what is around it, goes to when this time is taken out of a walk that only
 // gets quicker there. None where the time goes with all that happens in it.
 //

@@ -4,6 +4,8 @@
 #include <algorithm>
 #include <cmath>
 #include <sstream>
+#include <string>
+#include <utility>
 #include <vector>
 
 #include "kavel/engine/rig/footprint_geometry.h"
@@ -19,6 +21,7 @@
 #include "platform/host/core/core_interface.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/host/scene/node.h"
+#include "platform/host/script/parser.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/kavel/mocap/recording_test.h"
 
@@ -260,6 +263,71 @@ TEST_F(Recordings, SwingTheirLegsAsBeforeOnABentPath) {
     const std::vector<float> after = heights();
     for (std::size_t i = 0; i < before.size(); ++i)
         EXPECT_NEAR(after[i], before[i], 0.7f) << "at frame " << i / 2;
+}
+
+// A stride that somebody cuts out takes its frames along. In an even walk nobody sees that it is gone.
+TEST_F(Recordings, WalkOnWhereAStrideWasCutOut) {
+    constexpr int kLast = 60;
+    const RecordedPerson person;
+    for (const auto& [name, first] :
+         {std::pair<std::string, std::string>("Kavel01", "2"), {"Kavel02", "3"}}) {
+        SCOPED_TRACE(first);
+        Record(person, 4 * 91);
+        GetMocapImport().fsExtractionMode = 1;
+        KavMaster& rig = MakeRig();
+        ASSERT_TRUE(Load(rig));
+        run_script(("rig = (findNode \"" + name + "\").controller; first = " + first).c_str());
+        run_script("steps = (kavel.getNode rig #footprints).controller");
+        for (const char* line :
+             {"for i in range 1 2 { delete (kavel.getKey steps first) }",
+              "for i in range first (keyCount steps) { s = kavel.getKey steps i; m = s.transform; "
+              "s.transform = matrix3 m[1] m[2] m[3] [m[4][1], m[4][2] + 120, m[4][3]] }",
+              "for i in range 1 (keyCount steps) { (kavel.getKey steps i).selected = i >= first }",
+              "kavel.moveKeys steps (-30f) #selection"})
+            run_script(line);
+        ASSERT_EQ(rig.records.record->footsteps.count, 4);
+        for (int frame = 0; frame < kLast; ++frame) {
+            const RecordedPerson::Joints joints = person.At(frame / double(RATE));
+            ExpectAt(rig, part::Head, 0, frame, joints.head, 6);
+            for (int side = 0; side < 2; ++side)
+                ExpectAt(rig, side ? part::LeftArm : part::RightArm, 3, frame, joints.arms[side].end, 6);
+        }
+    }
+}
+
+// Somebody who walks down a slope and treads on something there, rolling over it: it is as high as his foot.
+TEST_F(Recordings, StandOnWhatLiesOnASlope) {
+    constexpr double kSlope = -3.5, kHigher = 4.5, kRoll = -11;  // degrees, centimetres
+    constexpr int kFrames = 91, kStep = 30, kMiddle = 38;        // of the third footstep
+    constexpr int kRightAnkle = 49, kLeftAnkle = 58;             // columns: forward
+    std::istringstream plain(RecordedPerson().Bvh(kFrames, 1 / 30.0));
+    std::string text, line;
+    while (std::getline(plain, line) && line.rfind("Frame Time", 0) != 0) text += line + "\n";
+    text += line + "\n";
+    for (int frame = 0; std::getline(plain, line); ++frame) {
+        std::istringstream row(line);
+        double value = 0;
+        for (int column = 0; row >> value; ++column) {
+            const double beside = std::abs(frame - kMiddle) / 10.0;
+            if (column == 1)
+                value += std::tan(kSlope * std::acos(-1.0) / 180) * 4 * frame +
+                         kHigher * std::clamp(1.6 - beside, 0.0, 1.0);
+            if (column == kRightAnkle || column == kLeftAnkle) value -= kSlope;
+            if (column == kRightAnkle && std::abs(frame - kMiddle) <= 11)
+                value += kRoll * (frame - kMiddle) / 8.0 + 1;
+            text += std::to_string(value) + " ";
+        }
+        text += "\n";
+    }
+    WriteAll(file, text);
+    KavMaster& rig = MakeRig();
+    ASSERT_TRUE(Load(rig));
+    run_script("kavel.convertToFootSteps (findNode \"Kavel01\").controller flattenToZ:false");
+    const FootprintTrack& steps = rig.records.record->footsteps;
+    ASSERT_EQ(steps.count, 6);
+    EXPECT_EQ(steps.EntryOf(2).start, kStep * TICKS);
+    const float onSlope = (steps.positions[1].y + steps.positions[3].y) / 2;
+    EXPECT_GT(steps.positions[2].y, onSlope + kHigher / 2);  // the foot rolls deeper than it stood
 }
 
 // With a key in every frame the body would have to be on its new path within one.

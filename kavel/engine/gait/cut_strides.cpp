@@ -1,0 +1,122 @@
+#include "kavel/engine/gait/cut_strides.h"
+
+#include <algorithm>
+#include <optional>
+#include <type_traits>
+#include <vector>
+
+#include "kavel/engine/gait/body_key_lists.h"
+#include "kavel/engine/gait/footstep_keys.h"
+#include "kavel/engine/gait/footstep_times.h"
+#include "kavel/engine/gait/time_within_stride.h"
+#include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/rig/adapt_locks.h"
+#include "kavel/engine/rig/airborne_period.h"
+#include "kavel/engine/rig/skeleton_record.h"
+
+namespace kavel {
+namespace {
+
+// Both feet were off the ground there, as far as footsteps tell.
+struct CutGap {
+    int NextLanding() const { return was.End() - gone; }
+
+    Interval was;
+    int gone;  // how much earlier all footsteps behind it come
+};
+
+// Where no other footsteps changed their times.
+std::optional<CutGap> FindCutGap(const FootprintTrack& footsteps) {
+    const std::vector<GaitTransition>& former = footsteps.savedTransitions;
+    std::optional<CutGap> gap;
+    for (int i = 0; i < int(former.size()); ++i) {
+        const int time = GetTransitionTime(footsteps, i);
+        if (time == kGoneTransition) return {};
+        const int earlier = former[i].time - time;
+        if (!gap && earlier > 0 && i > 0 && former[i - 1].support == 0)
+            gap = CutGap{{former[i - 1].time, former[i].time}, earlier};
+        if (earlier != (gap ? gap->gone : 0)) return {};
+    }
+    return gap;
+}
+
+// Where more time is left people leap over it.
+bool IsClosed(const CutGap& gap) {
+    constexpr int kMoment = 10 * kGaitFrame;
+    return gap.NextLanding() - gap.was.Start() < kMoment && 2 * gap.gone > gap.was.Length();
+}
+
+// Without its footsteps a stride looks like a flight in which nobody rises. Who lies or sits there is lower.
+bool StridesOn(const SkeletonRecord& record, const Interval& time) {
+    constexpr float kLowest = 0.7f;  // of the height that it stands at: no gait bends the knees so far
+    constexpr float kHardly = 0.3f;  // of the height that somebody would fly to
+    const VerticalKeyList& heights = record.verticalKeys;
+    if (heights.records.empty()) return false;
+    for (int k = 0; k < int(heights.records.size()); ++k) {
+        const int t = heights.track->keys[k].time;
+        if (time.Start() < t && t < time.End() && heights.records[k].legFraction < kLowest) return false;
+    }
+    const auto heightAt = [&heights](int t) {
+        return heights.records[std::max(heights.track->FindKeyAtOrBeforeTime(t), 0)].comHeight;
+    };
+    const float duration = float(time.Length());
+    const float flight = GravityPerTick(record) * duration * duration / 8;
+    const int middle = time.Start() + int(time.Length()) / 2;
+    return heightAt(middle) - (heightAt(time.Start()) + heightAt(time.End())) / 2 < kHardly * flight;
+}
+
+// Of the keys from one time to the other none stays.
+template <typename List>
+void CutTime(List& list, int from, int to, int gone) {
+    for (int k = int(list.records.size()) - 1; k >= 0; --k) {
+        const int time = list.track->keys[k].time;
+        if (time >= to)
+            list.track->SetKeyTime(k, time - gone);
+        else if (time >= from)
+            list.DeleteKey(k);
+    }
+}
+
+// The poses before and behind such strides are alike, but for a little: that joins in a moment, once the last
+// foot has left the ground. The body's height belongs to its feet, and until they land it goes straight on.
+template <typename List>
+void JoinAround(List& list, int time, const CutGap& gap) {
+    const int liftOff = gap.was.Start();
+    int moment = std::is_same_v<List, VerticalKeyList> ? 0 : 2 * kGaitFrame;
+    if (std::is_same_v<List, HorizontalKeyList>) moment = std::max(moment, (gap.NextLanding() - liftOff) / 2);
+    const int from = std::min(std::max(time - moment, liftOff + 1), time);
+    const int to = time + gap.gone, end = std::max(list.track->GetLastKeyTime(), to);  // the last pose stays
+    CutTime(list, from, std::min(to + moment, end), gap.gone);
+}
+
+// What a foot does on its footsteps stays. It went on to those that are gone: its way between the ones around
+// the gap is to be made anew.
+void CutWayOfFoot(LimbKeyList& leg, const StepList& steps, int time, const CutGap& gap) {
+    const auto next = std::ranges::lower_bound(steps, gap.NextLanding(), {}, &StepEntry::start);
+    const int left = next == steps.begin() ? leg.track->GetFirstKeyTime() : std::prev(next)->End();
+    if (next != steps.end())
+        return CutTime(leg, std::min(left + 1, next->start), next->start + gap.gone, gap.gone);
+    const int from = std::max(time, left + 1);
+    CutTime(leg, from, from + gap.gone, gap.gone);
+}
+
+}  // namespace
+
+bool CutRecordedStrides(SkeletonRecord& record) {
+    FootprintTrack& footsteps = record.footsteps;
+    const std::optional<CutGap> gap = adaptLocks[AdaptLockTime] ? std::nullopt : FindCutGap(footsteps);
+    if (!gap || !IsClosed(*gap) || !IsRecorded(*record.horizontalKeys.track, gap->was) ||
+        !StridesOn(record, gap->was))
+        return false;
+    const int time = RoundToFrame((gap->was.Start() + gap->NextLanding()) / 2);
+    ForEachBodyKeyList(record, [&](auto& list) { JoinAround(list, time, *gap); });
+    for (int side = 0; side < 2; ++side)
+        CutWayOfFoot(record.legs[side].keys, footsteps.sideLists[side], time, *gap);
+    for (int i = 0; i < footsteps.count; ++i)
+        if (footsteps.EntryOf(i).End() == gap->was.Start()) footsteps.freeFormSteps.Clear(i);
+    footsteps.StoreFreeFormPeriods();
+    UpdateKeyFootstepPhases(record);
+    return true;
+}
+
+}  // namespace kavel
