@@ -40,10 +40,16 @@ std::optional<CutGap> FindCutGap(const FootprintTrack& footsteps) {
     return gap;
 }
 
-// Where more time is left people leap over it.
+// Where more time is left people leap over it. No stride takes less.
 bool IsClosed(const CutGap& gap) {
     constexpr int kMoment = 10 * kGaitFrame;
-    return gap.NextLanding() - gap.was.Start() < kMoment && 2 * gap.gone > gap.was.Length();
+    return gap.was.Length() > kMoment && gap.NextLanding() - gap.was.Start() < kMoment &&
+           2 * gap.gone > gap.was.Length();
+}
+
+// A stride that only got more time has its keys farther apart: with less again they come near.
+bool IsAsRecorded(const KeyTrack& track, const Interval& time) {
+    return IsRecorded(track, time, std::max(KavGetTicksPerFrame(), kGaitFrame));
 }
 
 // Without its footsteps a stride looks like a flight in which nobody rises. Who lies or sits there is lower.
@@ -105,7 +111,7 @@ void CutWayOfFoot(LimbKeyList& leg, const StepList& steps, int time, const CutGa
 bool CutRecordedStrides(SkeletonRecord& record) {
     FootprintTrack& footsteps = record.footsteps;
     const std::optional<CutGap> gap = adaptLocks[AdaptLockTime] ? std::nullopt : FindCutGap(footsteps);
-    if (!gap || !IsClosed(*gap) || !IsRecorded(*record.horizontalKeys.track, gap->was) ||
+    if (!gap || !IsClosed(*gap) || !IsAsRecorded(*record.horizontalKeys.track, gap->was) ||
         !StridesOn(record, gap->was))
         return false;
     const int time = RoundToFrame((gap->was.Start() + gap->NextLanding()) / 2);

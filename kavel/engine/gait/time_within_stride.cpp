@@ -54,13 +54,12 @@ bool HasKeyWithin(const KeyTrack& track, const Interval& time) {
 
 }  // namespace
 
-bool IsRecorded(const KeyTrack& track, const Interval& time) {
-    constexpr int kFarthest = 3 * kGaitFrame;  // also where it has lost some, or got time before
+bool IsRecorded(const KeyTrack& track, const Interval& time, int farthest) {
     const SharedList<Key>& keys = track.keys;
     int k = track.FindKeyAtOrBeforeTime(time.Start());
     if (k < 0 || keys[k].time > time.Start()) return false;
     while (k + 1 < track.GetNumKeys() && keys[k].time < time.End() &&
-           keys[k + 1].time - keys[k].time <= kFarthest)
+           keys[k + 1].time - keys[k].time <= farthest)
         ++k;
     return keys[k].time >= time.End();
 }
