@@ -200,11 +200,8 @@ bool FootprintControl::ApplyTimes(ChangedFootsteps changed, const UnfinishedEdit
     changes.regenerates = !track.TransitionsUnchanged();
     changes.newTimes = edit.newTimes;
     // Keys that were mapped with the footsteps follow them whatever the lock says.
-    int& lock = adaptLocks[AdaptLockTime];
-    const int former = std::exchange(lock, edit.isKeyedMotionMoved ? 0 : lock);
-    const bool applied = ApplyFootstepChanges(record, changes);
-    lock = former;
-    return applied;
+    const AdaptLockScope times(AdaptLockTime, adaptLocks[AdaptLockTime] && !edit.isKeyedMotionMoved);
+    return ApplyFootstepChanges(record, changes);
 }
 
 // Over the places of the moved footsteps before and after the drag.

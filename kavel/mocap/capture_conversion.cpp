@@ -13,6 +13,7 @@
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
+#include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/legs/leg_footstep_fitting.h"
@@ -335,6 +336,7 @@ class Conversion {
         TakeFigure(master, *source);
         CopyStructureAndPosture(rig, *source, false);
         CopySkeletonRecord(rig, *source);
+        ForgetPosers(rig);
         SetFreeForm(rig, source->freeForm);
         rig.dynamicsType = source->dynamicsType;
         if (!keepsBalance) SwitchBalanceOff(rig);
@@ -372,6 +374,7 @@ class Conversion {
         if (import.reduceKeys) RecomputeFootstepMotion(rig, false, 0, rig.motionEndFrame);
         RecordKeyFootstepPhases(rig);
         for (LimbRecord& leg : rig.legs) UpdateLimbKeyTypes(leg.keys);
+        ForgetPosers(rig);
         if (areKept && recordedSteps < kept.count) WalkOnBehindRecording();
     }
 

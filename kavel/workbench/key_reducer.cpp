@@ -105,11 +105,12 @@ void KeyReducerFilter::ReduceRig(KavMaster& master, const std::vector<KavSlaveCo
     }
     std::set<int> appendages;
     bool isAnySeparate = false;
+    const auto isInRange = [range](const Key& key) { return !range || range->InInterval(key.time); };
     for (const KavSlaveControl* track : tracks) {
         const NodeKeys keys(*track);
         if (keys && keys.track->separateTracks) {
             isAnySeparate = true;
-        } else if (keys && keys.track->keys.empty()) {
+        } else if (keys && std::ranges::none_of(keys.track->keys, isInRange)) {
             continue;
         } else if (IsAppendage(track->part)) {
             appendages.insert(track->part);

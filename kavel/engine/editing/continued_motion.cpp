@@ -95,7 +95,13 @@ void ReplaceMotionFromTime(SkeletonRecord& destination, const SkeletonRecord& so
     };
     replace(destination.horizontalKeys, source.horizontalKeys);
     ClearHorizontalKeyMarks(destination.horizontalKeys);
-    replace(destination.verticalKeys, source.verticalKeys);
+    // A recorded body was as high there as its legs have it, which no gait knows.
+    VerticalKeyList& heights = destination.verticalKeys;
+    const int key = heights.track->FindKeyAtOrBeforeTime(time);
+    const bool isRecorded =
+        heights.track->HasKeyAtTime(time) && heights.track->keys[key].posedBy == PosedBy::Unknown;
+    const int above = isRecorded ? time + 1 : time;
+    ReplaceKeysFromTime(heights, source.verticalKeys, above, above, isPosed);
     if (isPosed) LandAsPosed(destination.verticalKeys, source.verticalKeys, time);
     for (int i = 0; i < 2; ++i) {
         if (endOfStand >= time && destination.footsteps.GetPhaseAt(i, endOfStand) == InAir) {
@@ -261,7 +267,8 @@ void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch,
     footsteps.activeSteps.SetAll();
     const PosedBody posed(record);
     JoinBesidePoses(record.horizontalKeys, footsteps, going, INT_MAX);
-    // A recording goes over to the new way with all of its last keys.
+    if (!footsteps.IsInFreeFormPeriod(time - KavGetTicksPerFrame()))  // nobody walked there
+        GoOnFromRecording(record, going);
     const KeyTrack& path = *record.horizontalKeys.track;
     if (!IsRecorded(path, path.FindKeyAtOrBeforeTime(time))) posed.FollowFootsteps(record);
     if (poses) reached.Keep(record);

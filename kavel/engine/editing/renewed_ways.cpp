@@ -49,10 +49,13 @@ class WayThroughPoses {
   public:
     // Where a gap closes the body was far from its way over that, and only told poses are the animator's.
     WayThroughPoses(const SkeletonRecord& record, bool closesGap) {
-        constexpr float kPosed = 0.1f;  // in leg lengths: farther from it than recordings are
+        constexpr float kPosed = 0.1f;  // in leg lengths
         former.Assign(record.horizontalKeys);
         for (int k = 0; k < int(former.records.size()); ++k) {
-            const auto looksPosed = [&] { return !closesGap && former.records[k].polarDistance > kPosed; };
+            const auto looksPosed = [&] {
+                return !closesGap &&
+                       (former.records[k].polarDistance > kPosed || IsRecorded(*former.track, k));
+            };
             if (IsOwn(former.track->keys[k], looksPosed)) AddToRows(rows, k, kOneBetween);
         }
         // The gait's keys next to them belonged to another way.

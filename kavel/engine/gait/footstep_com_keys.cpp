@@ -8,6 +8,7 @@
 
 #include "kavel/engine/gait/com_generation.h"
 #include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/gait/values_by_time.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/footstep_timing.h"
@@ -363,6 +364,27 @@ void JoinBesidePath(HorizontalKeyList& list, int from, int to) {
     for (int k = first; k <= last && join(k, first - 1);) ++k;
     if (last + 1 == int(keys.size())) return;
     for (int k = last; k >= first && join(k, last + 1);) --k;
+}
+
+void GoOnFromRecording(SkeletonRecord& record, int from) {
+    constexpr float kPace = 0.01f / kGaitFrame;  // in leg lengths: nobody notices
+    HorizontalKeyList& list = record.horizontalKeys;
+    const SharedList<Key>& keys = list.track->keys;
+    int first = list.track->FindKeyAtOrAfterTime(from);
+    while (first < int(keys.size()) && keys[first].posedBy == PosedBy::Unknown) ++first;
+    if (first < 1 || keys[first - 1].posedBy != PosedBy::Unknown) return;
+    if (IsRecorded(*list.track, first - 1)) {
+        BuildFootstepMotionInScratch(record);
+        for (int k = 0; k < first; ++k)
+            StoreHorizontalKeyPolar(list.records.Edit(k), keys[k].time, record.scratch->horizontalKeys,
+                                    GetLegLength(record), record.scratch->turnKeys);
+    }
+    const Vec beside = PlaceBesidePath(list.records[first - 1]);
+    for (int k = first; k < int(keys.size()) && keys[k].posedBy == PosedBy::Gait; ++k) {
+        const double left = Length(beside) - kPace * float(keys[k].time - keys[first - 1].time);
+        if (left <= 0) return;
+        PutBesidePath(list.records.Edit(k), beside * float(left / Length(beside)));
+    }
 }
 
 void JoinBesidePoses(HorizontalKeyList& list, const FootprintTrack& footsteps, int from, int to) {

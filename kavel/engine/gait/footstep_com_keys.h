@@ -47,7 +47,10 @@ void TakePosesAlongPath(HorizontalKeyList& list);
 // New keys between two times have the body on its way. Where it is posed beside that a moment before or after
 // them it comes from there, or goes on there, at a pace: it would jump.
 void JoinBesidePath(HorizontalKeyList& list, int from, int to);
-// The same beside all that is posed freely between the two times.
+// A recorded body is always a little beside the way of its footsteps. Where that leads elsewhere at the end,
+// for footsteps that have new keys from a time on, it goes as it was recorded, and then comes over by and by.
+void GoOnFromRecording(SkeletonRecord& record, int from);
+// As JoinBesidePath, beside all that is posed freely between the two times.
 void JoinBesidePoses(HorizontalKeyList& list, const FootprintTrack& footsteps, int from, int to);
 
 // Where footsteps that the body follows already lead it, without any pose.

@@ -1,6 +1,7 @@
 #include "kavel/engine/gait/footstep_generation.h"
 
 #include <algorithm>
+#include <array>
 #include <utility>
 #include <vector>
 
@@ -198,6 +199,29 @@ void WalkUprightWherePossible(SkeletonRecord& record) {
         if (!key.airborne[0] && key.legFraction < kCrouched * bend) key.legFraction = kUpright * bend;
 }
 
+// On their footsteps, as they are shown. Only a foot that leaves before the end stays keyed to where it goes
+// with time enough: how far it comes changes with the footsteps.
+void StoreNewLegKeys(SkeletonRecord& record) {
+    struct Place {
+        Point onFootsteps, fromHip;
+    };
+    std::array<Place, 2> ends;
+    const auto getEnd = [&record](int side) -> LimbKeyRecord* {
+        LimbKeyList& keys = record.legs[side].keys;
+        const bool isAway = !keys.records.empty() && !record.footsteps.sideLists[side].empty() &&
+                            keys.records.back().footstepPhase == InAir;
+        return isAway ? &keys.records.Edit(keys.records.size() - 1) : nullptr;
+    };
+    for (int side = 0; side < 2; ++side)
+        if (const LimbKeyRecord* end = getEnd(side)) ends[side] = {end->footstepPoint, end->keyedPosition};
+    UpdateLegKeysFromFootsteps(record, 0, record.motionEndFrame);
+    for (int side = 0; side < 2; ++side)
+        if (LimbKeyRecord* end = getEnd(side)) {
+            end->footstepPoint = ends[side].onFootsteps;
+            end->keyedPosition = ends[side].fromHip;
+        }
+}
+
 }  // namespace
 
 void GenerateFootstepAnimation(SkeletonRecord& record) {
@@ -270,7 +294,7 @@ void RecomputeFootstepMotion(SkeletonRecord& record, bool whole, int from, int t
     AdaptLegKeysToFootsteps(record, 0, record.motionEndFrame);
     ShapeSwingLegKeys(record);
     LiftSwingingFeet(record, 0, record.motionEndFrame, Swings::New);
-    UpdateLegKeysFromFootsteps(record, 0, record.motionEndFrame);
+    StoreNewLegKeys(record);
     if (record.tailExists) GenerateTailSwayKeys(record);
     AdaptMotionToFootsteps(record, from, to);
 }

@@ -45,18 +45,6 @@ void StoreVerticalKeyHeightsBetween(SkeletonRecord& record, int from, int to) {
     StoreVerticalKeyHeights(record, first, last);
 }
 
-// While one exists.
-class LockedFreeForm {
-  public:
-    LockedFreeForm() : former_(std::exchange(adaptLocks[AdaptLockFreeForm], 1)) {}
-    ~LockedFreeForm() { adaptLocks[AdaptLockFreeForm] = former_; }
-    LockedFreeForm(const LockedFreeForm&) = delete;
-    LockedFreeForm& operator=(const LockedFreeForm&) = delete;
-
-  private:
-    const int former_;
-};
-
 // A footstep also turns the body on its way there: wherever that goes otherwise now, the feet have to follow.
 class MovedBody {
   public:
@@ -160,7 +148,7 @@ void SettleFootstepMotion(SkeletonRecord& record, int from, int to) {
 
 void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFootstep, PosedHeights posed) {
     if (!FollowsFootsteps(record)) return;
-    std::optional<LockedFreeForm> freeForm;
+    std::optional<AdaptLockScope> freeForm;
     const OnOwnFigure own(record);
     const bool turnsByAngles = record.turnKeys.eulerMode;  // with handles that new keys would bend
     int start = 0, end = 0, from = 0, to = 0;
@@ -177,7 +165,7 @@ void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFoo
         if (firstFootstep >= 0 && !turnsByAngles) AddTurnKeysOfJumps(record, &start, &end);
         from = std::min(from, start), to = std::max(to, end);
     }
-    if (posed == PosedHeights::Own) freeForm.emplace();
+    if (posed == PosedHeights::Own) freeForm.emplace(AdaptLockFreeForm);
     // Poses beside the footsteps at both ends stay as they are.
     SettleMotion(record, from, to, {start + 1, end - 1}, FootstepsAre::Changed);
 }

@@ -90,6 +90,12 @@ void TellHeld(SkeletonRecord& record, int part, int time) {
     if (track && track->HasKeyAtTime(time)) TellPosed(record, part, track->FindKeyAtOrBeforeTime(time));
 }
 
+void ForgetPosers(SkeletonRecord& record) {
+    ForEachKeyList(record, [](auto& list) {
+        for (Key& key : list.track->keys.EditAll()) key.posedBy = PosedBy::Unknown;
+    });
+}
+
 void ForgetPosersBesideFootsteps(SkeletonRecord& record) {
     constexpr int kGettingUp = 5 * kGaitFrame;
     const FootprintTrack& footsteps = record.footsteps;

@@ -28,6 +28,9 @@ void TellPosed(SkeletonRecord& record, int part, int key);
 // beside it before or later. Legs and the body itself go on following their footsteps.
 void TellHeld(SkeletonRecord& record, int part, int time);
 
+// Of a recording: no animator posed what somebody did.
+void ForgetPosers(SkeletonRecord& record);
+
 // Of a rig that was posed freely and has footsteps now. Who falls, lies or gets up between or behind these
 // does nothing of that where he walks later.
 void ForgetPosersBesideFootsteps(SkeletonRecord& record);

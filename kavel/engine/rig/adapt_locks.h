@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <utility>
 
 namespace kavel {
 
@@ -18,6 +19,20 @@ enum AdaptLock : int {
 };
 
 inline int adaptLocks[AdaptLockCount] = {};  // nonzero: locked
+
+// Locked, or not, while one exists.
+class AdaptLockScope {
+  public:
+    explicit AdaptLockScope(AdaptLock lock, bool on = true)
+        : lock(adaptLocks[lock]), former(std::exchange(adaptLocks[lock], on)) {}
+    ~AdaptLockScope() { lock = former; }
+    AdaptLockScope(const AdaptLockScope&) = delete;
+    AdaptLockScope& operator=(const AdaptLockScope&) = delete;
+
+  private:
+    int& lock;
+    const int former;
+};
 
 // Nothing is locked while one exists: motion that is made anew has no keys that could stay.
 class SuspendedAdaptLocks {

@@ -6,6 +6,7 @@
 #include "kavel/plugin/extra_tracks/track_queries.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/undo/rig_undo.h"
+#include "platform/host/edit/hold.h"
 #include "platform/host/scene/cloning.h"
 
 namespace kavel {
@@ -37,13 +38,16 @@ void AppendExtraTrack(KavSlaveControl& control, ExtraTrack kind, Control& contro
 void CollapseExtraTrack(KavSlaveControl& control, ExtraTrack kind, bool perFrame, bool keep) {
     KavelSubAnims* tracks = control.subAnims;
     if (!tracks) return;
+    const auto setOptions = [tracks](bool perFrame, bool keep) {
+        const SuspendedHold noUndo;  // they are as before in the end
+        tracks->SetPerFrameParam(perFrame);
+        tracks->SetKeepParam(keep);
+    };
     const bool formerPerFrame = tracks->GetPerFrameParam(), formerKeep = tracks->GetKeepParam();
-    tracks->SetPerFrameParam(perFrame);
-    tracks->SetKeepParam(keep);
+    setOptions(perFrame, keep);
     if (kind == ExtraTrack::Position) tracks->CollapsePosition(GetCollapseRange(control));
     if (kind == ExtraTrack::Rotation) tracks->CollapseRotation(GetCollapseRange(control));
-    tracks->SetPerFrameParam(formerPerFrame);
-    tracks->SetKeepParam(formerKeep);
+    setOptions(formerPerFrame, formerKeep);
 }
 
 }  // namespace kavel

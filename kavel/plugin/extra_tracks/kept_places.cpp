@@ -139,6 +139,8 @@ void KeptPlaces::PutBack(const Part& part, const std::vector<int>& times) {
             for (int time : times) chosen.Set(part.places.IndexAtTime(time));
         if (round < OF_KEYS) ChooseCarriedKeys(part, ways, round > 0, chosen);
         if (!chosen.AnySet()) ChooseBetweenKeys(*part.keyed, part.places, ways, chosen);
+        // A foot may have been lifted meanwhile, for a way that it no longer goes.
+        if (!chosen.AnySet() && round >= OF_KEYS) ChooseCarriedKeys(part, ways, true, chosen);
         if (!chosen.AnySet()) return;
         EndPlaces keyed = part.places;
         if (part.keyed != part.shown) {

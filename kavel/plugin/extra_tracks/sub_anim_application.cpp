@@ -478,13 +478,12 @@ static void TakeOff(KavMaster& master, int t,
 }
 
 void TakeExtraTracksOff(KavMaster& master, const std::vector<int>& parts, int t) {
-    const bool isOnLayer = master.records.record->layerBelow;
     const bool keepsItsPlace =
         std::ranges::any_of(parts, [&](int part) { return KeepsItsPlace(*master.records.record, part, t); });
     TakeOff(master, t, [&](const ExtraTrackEffect& effect) {
         const auto isOfPart = [&](int part) {
             const bool isCentre = part == part::Vertical && effect.part == part::Horizontal;
-            const bool isBalanced = isOnLayer && part == part::Horizontal && DoKeysMoveBody(effect.part);
+            const bool isBalanced = part == part::Horizontal && DoKeysMoveBody(effect.part);
             return isCentre || isBalanced || IsSamePartGroup(effect.part, part);
         };
         return std::ranges::any_of(parts, isOfPart) || (keepsItsPlace && DoKeysMoveBody(effect.part));

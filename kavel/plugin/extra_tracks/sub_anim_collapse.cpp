@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -127,6 +128,8 @@ void Collapse(KavelSubAnims& tracks, Control* track, KavSlaveControl& owner, INo
     }
     if (samples.samples.empty()) return;
 
+    // The body is as high as the track has left it, whatever its keys do to the legs.
+    const AdaptLockScope heights(AdaptLockVertical);
     switchOff();
     if (!tracks.GetKeepParam()) ClearListControllerKeys(track);
     const OnlyExtraTrack none(*owner.master, nullptr);  // links keep the sizes that they have at each time

@@ -147,6 +147,34 @@ TEST_F(WalkingRig, KicksAgainBetweenDeletedFootstepsThatArePutBack) {
     EXPECT_LT(Length(rig.GetKavelPosition(swing, foot) - kick), 2);
 }
 
+// The last one comes to where and when the first of them was. First in time only, it is out of reach.
+TEST_F(WalkingRig, EndsTheSameHoweverItsLastFootstepComesToThoseThatWereCutOut) {
+    constexpr int CUT = 2, LAST = 4;
+    SkeletonRecord& record = *rig.records.record;
+    ClearAllKeyLists(record);
+    SetFootsteps(record, Running, LAST - 1);
+    GenerateFootstepAnimation(record);
+    const int earlier = Track().EntryOf(CUT).start - Track().EntryOf(LAST).start;
+    const Point3 back = ToHostPoint(Track().positions[CUT]) - ToHostPoint(Track().positions[LAST]);
+    Select(CUT, LAST - 1);
+    DeleteFootsteps(rig, SelectedFootsteps);
+    const auto retime = [&] { HostUser::DragKeys(&Control(), {earlier}); };
+    const auto move = [&] { Drag(Interface::TOOL_MOVE, back); };
+    const auto feetAtEnd = [&] {
+        return std::array{rig.GetNode(part::LeftLeg, 2)->WorldMatrix(record.motionEndFrame).Translation(),
+                          rig.GetNode(part::RightLeg, 2)->WorldMatrix(record.motionEndFrame).Translation()};
+    };
+    Select(CUT, CUT);
+    move();
+    retime();
+    const auto placeFirst = feetAtEnd();
+    theHold.Undo();
+    theHold.Undo();
+    retime();
+    move();
+    for (int i = 0; i < 2; ++i) EXPECT_LT(Length(feetAtEnd()[i] - placeFirst[i]), 2) << "foot " << i;
+}
+
 // As she comes down on the first one, and over it. She goes along with footsteps that come to lie elsewhere.
 TEST_F(WalkingRig, DucksAndLeansAgainOverDeletedFootstepsThatArePutBack) {
     constexpr int FIRST = 5;

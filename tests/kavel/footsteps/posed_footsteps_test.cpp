@@ -299,6 +299,32 @@ TEST_F(PosedRig, HoldsItsFeetFromTheSameMomentWhenItLastsLonger) {
                 << "foot " << i << " at frame " << frame - start;
 }
 
+// However soon after it was lifted off its last footstep, and wherever others go then. Of motions from files
+// nobody knows who posed the foot.
+TEST_F(WalkingRig, KicksBehindItsLastFootstepAsFarAsItIsPosed) {
+    constexpr int MOVED = 2;
+    const Point3 kick(65, 0, 50);
+    const int last = Track().count - 2, side = Track().sides[last];
+    INode* const foot = rig.GetNode(side ? part::LeftLeg : part::RightLeg, 2);
+    for (const int frames : {2, 6, 9})
+        for (const PosedBy poser : {PosedBy::Animator, PosedBy::Unknown}) {
+            SCOPED_TRACE(testing::Message() << frames << " frames later, posed by " << int(poser));
+            const unsigned former = theHold.StepsMade();
+            const int time = Track().EntryOf(last).End() + frames * FRAME;
+            const Point3 place = rig.GetKavelPosition(time, foot) + kick;
+            theHold.Begin();
+            rig.SetKavelPosition(place, time, foot, true);
+            KeyTrack& keys = *rig.records.record->legs[side].keys.track;
+            keys.keys.Set(keys.FindKeyAtOrBeforeTime(time), &Key::posedBy, poser);
+            theHold.Accept("Kick");
+            EXPECT_LT(Length(rig.GetKavelPosition(time, foot) - place), 1);
+            Select(MOVED, MOVED);
+            Drag(Interface::TOOL_MOVE, {0, 5, 0});
+            EXPECT_LT(Length(rig.GetKavelPosition(time, foot) - place), 1) << "another footstep moved";
+            for (unsigned steps = theHold.StepsMade() - former; steps > 0; --steps) theHold.Undo();
+        }
+}
+
 // Gravity is off at the pose. A longer flight takes the body higher, and where it was raised it is as far
 // above that; where it was lowered it is as low as it was.
 TEST_F(WalkingRig, IsAsHighInAFlightAsItIsPosed) {

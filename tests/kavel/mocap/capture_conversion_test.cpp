@@ -330,22 +330,46 @@ TEST_F(Recordings, StandOnWhatLiesOnASlope) {
     EXPECT_GT(steps.positions[2].y, onSlope + kHigher / 2);  // the foot rolls deeper than it stood
 }
 
-// With a key in every frame the body would have to be on its new path within one.
+// With a key in every frame the body would have to be on its new path within one. Nor does it run ahead of
+// its feet, to wait for them.
 TEST_F(Recordings, GoOnEvenlyFromKeysInEveryFrame) {
+    for (const int gait : {Walking, Running}) {
+        SCOPED_TRACE(gait);
+        Record(RecordedPerson(), 4 * 91);
+        GetMocapImport().fsExtractionMode = 1;
+        KavMaster& rig = MakeRig();
+        ASSERT_TRUE(Load(rig));
+        const int end = rig.records.record->motionEndFrame / TICKS;
+        rig.SetFSGaitMode(gait);
+        GetFootstepCreationSettings().gait = gait;
+        rig.AddMultipleFootprints(*GetMultFprintParams(gait));
+        rig.NewFootprintKeys();
+        for (int frame = end - 30; frame < end + 10; ++frame) {
+            const Point3 change = Place(rig, part::Head, 0, frame + 1) +
+                                  Place(rig, part::Head, 0, frame - 1) - 2 * Place(rig, part::Head, 0, frame);
+            const float hardest = frame < end ? 2 : 5;  // the new steps have a pace of their own
+            EXPECT_LT(Length(change), hardest) << frame;
+        }
+    }
+}
+
+// Feet that have longer for their way went beyond the footstep, and the knee snapped as they came back.
+TEST_F(Recordings, LandOnFootstepsThatComeLater) {
     Record(RecordedPerson(), 4 * 91);
     GetMocapImport().fsExtractionMode = 1;
     KavMaster& rig = MakeRig();
     ASSERT_TRUE(Load(rig));
+    run_script(
+        "com = (findNode \"Kavel01\").controller; steps = (kavel.getNode com #footprints).controller\n"
+        "com.footstepMode = true\n"
+        "for i in range 3 (keyCount steps) { (kavel.getKey steps i).selected = true }\n"
+        "kavel.moveKeys steps 10f #selection; com.footstepMode = false");
     const int end = rig.records.record->motionEndFrame / TICKS;
-    rig.SetFSGaitMode(Running);
-    GetFootstepCreationSettings().gait = Running;
-    rig.AddMultipleFootprints(*GetMultFprintParams(Running));
-    rig.NewFootprintKeys();
-    for (int frame = end - 30; frame < end; ++frame) {
-        const Point3 change = Place(rig, part::Head, 0, frame + 1) + Place(rig, part::Head, 0, frame - 1) -
-                              2 * Place(rig, part::Head, 0, frame);
-        EXPECT_LT(Length(change), 2) << frame;
-    }
+    for (const int leg : {part::LeftLeg, part::RightLeg})
+        for (int frame = 0; frame < end; ++frame) {
+            const Point3 way = Place(rig, leg, 2, frame + 1) - Place(rig, leg, 2, frame);
+            EXPECT_LT(way.y, 2) << "back: part " << leg << " at " << frame;  // the person walks towards -y
+        }
 }
 
 TEST_F(Recordings, GoOnFromWhereTheyEnd) {

@@ -9,6 +9,7 @@
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/workbench/workbench_interfaces.h"
 #include "platform/host/core/scene_time.h"
+#include "platform/host/edit/hold.h"
 #include "tests/fixtures/gaits.h"
 #include "tests/fixtures/rig_test.h"
 #include "tests/fixtures/seen_motion.h"
@@ -33,6 +34,16 @@ class KeyReducer : public RigTest {
     }
     const int frame = GetTicksPerFrame();
 };
+
+// What was undone can still be done again.
+TEST_F(KeyReducer, MakesNoStepWhereThereAreNoKeys) {
+    KavMaster& rig = MakeMovingRig();
+    const unsigned steps = theHold.StepsMade();
+    Reduce(rig, part::Head, 0, false, 80, 90);
+    EXPECT_EQ(theHold.StepsMade(), steps);
+    Reduce(rig, part::Head, 0, false);
+    EXPECT_EQ(theHold.StepsMade(), steps + 1);
+}
 
 TEST_F(KeyReducer, KeepsTheMotionThatIsBetweenKeys) {
     for (const bool walks : {false, true}) {

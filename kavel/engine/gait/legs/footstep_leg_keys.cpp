@@ -4,7 +4,9 @@
 #include <climits>
 #include <cmath>
 
+#include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/gait/legs/leg_generation.h"
+#include "kavel/engine/gait/legs/swing_ways.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/gait/walks_in_air.h"
 #include "kavel/engine/keys/footstep_timing.h"
@@ -227,14 +229,17 @@ void KeepSwingingKneeOpen(const LimbRecord& leg, const Point& keyed, Point& ankl
         ankle = Lerp(from, keyed, float(i) / kParts);
 }
 
-// Behind its last footstep a foot goes nowhere. However soon the motion ends, it goes no faster than one that
-// has just been lifted, and stays behind for as long as the knee needs to bend.
+// Behind its last footstep a foot goes nowhere, but where an animator puts it. However soon the motion ends,
+// it goes no faster than one that has just been lifted, and stays behind for as long as the knee needs to
+// bend.
 void BendInTime(const SkeletonRecord& record, const LimbRecord& leg, int side, int time, Point& ankle) {
     constexpr float kFastest = 0.35f, kFarthest = 0.15f;  // in a thirtieth of a second; in leg lengths
     constexpr int kParts = 20;
     const int last = record.footsteps.sideLists[side].back().End();
     const LimbKeyList& keys = leg.keys;
     if (time <= last || !keys.track->HasKeyAtTime(last)) return;
+    const int own = keys.track->FindKeyAtOrBeforeTime(time);
+    if (IsOwn(keys.track->keys[own], [&] { return IsFarFromWay(keys.records[own]); })) return;
     const LimbKeyRecord& lifted = keys.records[keys.track->FindKeyAtOrBeforeTime(last)];
     const float stretched = std::min(float(Length(lifted.endPosition)) / leg.totalLength, 1.0f);
     const float frames = float(time - last) / kGaitFrame, bent = kFastest * frames;

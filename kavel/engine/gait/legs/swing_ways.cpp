@@ -35,24 +35,6 @@ bool FollowsObject(const LimbRecord& leg, int firstKey, int endKey) {
     return false;
 }
 
-// Recordings and motions from files don't tell who posed a foot. Where it was keyed on its way, from the hip
-// and from its footsteps, stays known while these move. Farther up, aside or ahead of both it goes in no
-// gait.
-bool IsFarFromWay(const LimbKeyRecord& key) {
-    // In leg lengths.
-    constexpr float kStretched = 0.93f, kAnkle = 0.12f;
-    constexpr float kUp = 0.24f, kHeelUp = 0.45f, kAside = 0.2f, kAhead = 0.55f;
-    constexpr float kBehind = -0.1f;
-    if (key.keyedPosition == Point()) return false;
-    const Point &fromHip = key.keyedPosition, &onFootsteps = key.footstepPoint;
-    const float up = std::max(std::min(kStretched - fromHip.x, onFootsteps.y - kAnkle), 0.0f);
-    const float aside = std::min(std::abs(fromHip.z), std::abs(onFootsteps.z));
-    // Runners kick up their heels behind them.
-    if (key.gait && fromHip.y > kBehind) return std::hypot(up / kHeelUp, aside / kAside) > 1;
-    const float ahead = std::min(std::abs(fromHip.y), std::abs(onFootsteps.x));
-    return std::hypot(up / kUp, aside / kAside, ahead / kAhead) > 1;
-}
-
 PosedBy GetPoser(const LimbKeyList& keys, int firstKey, int endKey) {
     PosedBy poser = PosedBy::Gait;
     for (int k = firstKey; k < endKey; ++k) {
@@ -120,6 +102,21 @@ float GetLongestStep(const std::vector<Vec>& way) {
 }
 
 }  // namespace
+
+bool IsFarFromWay(const LimbKeyRecord& key) {
+    // In leg lengths.
+    constexpr float kStretched = 0.93f, kAnkle = 0.12f;
+    constexpr float kUp = 0.24f, kHeelUp = 0.45f, kAside = 0.2f, kAhead = 0.55f;
+    constexpr float kBehind = -0.1f;
+    if (key.keyedPosition == Point()) return false;
+    const Point &fromHip = key.keyedPosition, &onFootsteps = key.footstepPoint;
+    const float up = std::max(std::min(kStretched - fromHip.x, onFootsteps.y - kAnkle), 0.0f);
+    const float aside = std::min(std::abs(fromHip.z), std::abs(onFootsteps.z));
+    // Runners kick up their heels behind them.
+    if (key.gait && fromHip.y > kBehind) return std::hypot(up / kHeelUp, aside / kAside) > 1;
+    const float ahead = std::min(std::abs(fromHip.y), std::abs(onFootsteps.x));
+    return std::hypot(up / kUp, aside / kAside, ahead / kAhead) > 1;
+}
 
 SwingWays::SwingWays(const SkeletonRecord& record, const FootstepRow& footsteps) {
     constexpr int kBeside = 2;  // to which the ways change, too

@@ -14,7 +14,13 @@ namespace kavel {
 
 struct FootprintTrack;
 struct LimbKeyList;
+struct LimbKeyRecord;
 struct SkeletonRecord;
+
+// Recordings and motions from files don't tell who posed a foot. Where it was keyed on its way, from the hip
+// and from its footsteps, stays known while these move. Farther up, aside or ahead of both it goes in no
+// gait.
+bool IsFarFromWay(const LimbKeyRecord& key);
 
 // By their places in the track.
 struct FootstepRow {

@@ -9,6 +9,7 @@
 #include "platform/host/controllers/keyed_controllers.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/host/edit/animate.h"
+#include "platform/host/edit/hold.h"
 #include "tests/fixtures/rig_test.h"
 
 namespace kavel {
@@ -93,13 +94,21 @@ TEST_F(CollapsedTracks, OfTheSpineLeaveTheHipsAndFeetAsTheyWere) {
         rig.CollapseAllRotSubAnims(false, false);
         for (size_t i = 0; i < std::size(places); ++i) {
             const std::vector<Matrix3> after = MotionOf(rig.GetNode(places[i].part, places[i].link));
-            // The body comes down a little where a knee would snap by the new keys.
-            const float most = places[i].part == part::Pelvis ? 1.5f : 0.6f;
+            const float most = places[i].part == part::Pelvis ? 0.3f : 0.6f;
             for (size_t f = 0; f < after.size(); ++f)
                 EXPECT_LT(Length(before[i][f].Translation() - after[f].Translation()), most)
                     << "part " << places[i].part << ", frame " << f;
         }
     }
+}
+
+TEST_F(CollapsedTracks, ThatAreNotThereMakeNoStep) {
+    NodeTab nodes;
+    INode* head = MakeMovingRig().GetNode(part::Head, 0);
+    nodes.Append(1, &head);
+    const unsigned steps = theHold.StepsMade();
+    filter.collapseRotSubAnim(nodes, true, true);
+    EXPECT_EQ(theHold.StepsMade(), steps);
 }
 
 // Nobody is told of each frame behind the last one.

@@ -475,6 +475,18 @@ TEST_F(SubAnims, StayOutOfKeysOfTheShownPosture) {
     }
 }
 
+// It is balanced against the spine that they bend. Each key moved it aside.
+TEST_F(SubAnims, LeaveAWalkingBodyWhereItIsKeyed) {
+    KavMaster& walker = MakeWalkingRig(6);
+    walker.CreateRotSubAnims(rotation.get(), false);
+    walker.SetRotSubAnim(QFromAngAxis(0.2f, Point3(0, 1, 0)), 0, walker.GetNode(part::Spine, 0), false);
+    INode* const body = walker.GetNode(part::Horizontal, 0);
+    const int time = 25 * GetTicksPerFrame();
+    const Point3 shown = body->WorldMatrix(time).Translation();
+    for (int i = 0; i < 3; ++i) walker.SetKey(time, body, 1, 1, 1);
+    EXPECT_NEAR(Length(body->WorldMatrix(time).Translation() - shown), 0, 0.01f);
+}
+
 // Pictures ask for all times: nobody wants to be told of each that some part can't be keyed there.
 TEST_F(SubAnims, WaitSilentlyForKeysThatCannotBeSet) {
     KavMaster& walker = MakeWalkingRig();
