@@ -887,6 +887,34 @@ TEST_F(ChosenGaits, StayPosedOverAGapThatCloses) {
     }
 }
 
+// Who leans ahead or back over them leans as far once others are put in their place: it was twice as far.
+TEST_F(ChosenGaits, LeanAsFarOverFootstepsThatWereGone) {
+    struct Lean {
+        const char *row, *way;
+        int frame;
+        float ahead;
+    };
+    for (const Lean& lean :
+         {Lean{"#walk 12 0.92 0.92 0", "-13", 83, -13}, {"#run 12 1.3 1.3 0", "10", 64, 10}}) {
+        SCOPED_TRACE(lean.row);
+        const auto getPlace = [&lean](const Lines& pose) {
+            Lines lines = {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller",
+                           std::string("addRow ada ") + lean.row, "makeMotion ada"};
+            lines.insert(lines.end(), pose.begin(), pose.end());
+            lines.insert(lines.end(), {"closeGap ada 5 2", "insertSteps ada 4 2", "makeMotion ada"});
+            Play(lines, "");
+            EvaluatePosture(*Record(), lean.frame * GetTicksPerFrame(), 1);
+            return Record()->comMatrix.origin.x;
+        };
+        const std::string pose =
+            "s = kavel.getKey (stepsOf ada) 6; within animate:true time:(s.time + s.duration * 0.5) { "
+            "p = ada.rootNode.position; kavel.setTransform ada.rootNode #pos [p[1] + (" +
+            std::string(lean.way) + "), p[2], p[3]] true }";
+        const float walking = getPlace({});
+        EXPECT_NEAR(getPlace({pose}) - walking, lean.ahead, 2);
+    }
+}
+
 // Who sat over two feet for long stays over the one that is left: he went ahead of it, until it left the
 // ground, and back.
 TEST_F(ChosenGaits, SitOnWhereOneFootIsLeft) {

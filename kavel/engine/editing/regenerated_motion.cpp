@@ -165,6 +165,33 @@ FootstepChangeRange WithWholeStands(const FootstepChangeRange& range, const Step
     return own;
 }
 
+// Over footsteps that were gone the gait's keys led the body from one to the next at a pace of its own: its
+// poses there are told from that way. At its ends, and elsewhere, they may have taken the place of such a
+// key.
+void TakePosesOverGaps(HorizontalKeyList& former, const SkeletonRecord& record,
+                       const SkeletonRecord& regenerated, const FootprintTrack& footsteps) {
+    HorizontalKeyList gait;
+    gait.Assign(record.horizontalKeys);
+    for (int k = int(gait.records.size()) - 1; k >= 0; --k)
+        if (gait.track->keys[k].posedBy == PosedBy::Animator) gait.DeleteKey(k);
+    const KeyTrack& times = *regenerated.horizontalKeys.track;
+    const auto isOverGap = [&](int time) {
+        if (footsteps.GetPhaseAt(0, time) < InAir || footsteps.GetPhaseAt(1, time) < InAir) return false;
+        const int next = gait.track->FindKeyAfterTime(time);
+        if (next < 1 || next >= int(gait.records.size())) return false;
+        const int last = times.FindKeyAtOrAfterTime(gait.track->keys[next].time);
+        for (int k = times.FindKeyAfterTime(gait.track->keys[next - 1].time); k < last; ++k)
+            if (!former.track->HasKeyAtTime(times.keys[k].time)) return true;
+        return false;
+    };
+    for (int k = 0; k < int(former.records.size()); ++k) {
+        const Key& key = former.track->keys[k];
+        if (key.posedBy == PosedBy::Animator && isOverGap(key.time))
+            StoreHorizontalKeyPolar(former.records.Edit(k), key.time, gait, GetLegLength(record),
+                                    regenerated.turnKeys);
+    }
+}
+
 // A body that was posed beside its way stays as far beside it, also where that leads elsewhere now.
 void KeepPlaces(HorizontalKeyList& out, const SkeletonRecord& record, const SkeletonRecord& regenerated,
                 const FormerWalk& walk, const NewRange& range) {
@@ -172,6 +199,7 @@ void KeepPlaces(HorizontalKeyList& out, const SkeletonRecord& record, const Skel
     former.Assign(record.horizontalKeys);
     StoreHorizontalKeyPolars(former, regenerated.horizontalKeys, GetLegLength(record), regenerated.turnKeys);
     TakePosesAlongPath(former);
+    TakePosesOverGaps(former, record, regenerated, walk.footsteps);
     const auto isWithin = [&](int k) { return range.Contains(former.track->keys[k].time); };
     KeepRows(out, former, FindPosesOfBody(former, isWithin), walk, range);
     // The way to new footsteps begins before them. Who was beside the one that they change stays where he is.
