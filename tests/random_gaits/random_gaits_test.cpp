@@ -749,6 +749,17 @@ TEST_F(ChosenGaits, GoOnWithoutPosesOverFootstepsThatAreGone) {
     }
 }
 
+// Between two footsteps that are gone a foot is let go of: held by the first of them until the second, it
+// would leap there.
+TEST_F(ChosenGaits, SwingEvenlyWhereJumpsAreGone) {
+    constexpr double kLeap = 15;
+    Play({"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #walk 4 0.75 0.75 0",
+          "addRow ada #jump 4 1.1 1.1 0", "addRow ada #walk 5 0.75 0.75 0", "makeMotion ada",
+          "closeGap ada 3 4"},
+         "");
+    EXPECT_LT(MeasureUnevenness().feet, kLeap);
+}
+
 // Where the next landing comes nearer for a while.
 TEST_F(ChosenGaits, KeepAHandWhereItWasPosed) {
     Play({"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #walk 4 0.75 0.75 0",

@@ -379,9 +379,15 @@ class WayBetweenPoses {
         const Point keyed = GetKeyedPlace(pose, record.footsteps, side, leg.totalLength, time);
         return keyed.y - pose.ikTarget.y < kSunk * leg.totalLength;
     }
+    // Without the key the foot would stand where the one before holds it, and leap to the next one.
+    bool LetsGo(int key) const {
+        const LimbKeyRecord& next = list.records[key + 1];
+        return IsHeld(list.records[key - 1]) && IsHeld(next) && next.ikJoinedPivot;
+    }
     // Keyed for nothing but to be lifted there.
     bool OnlyLifts(int key) const {
         if (list.track->keys[key].posedBy != PosedBy::Gait || !IsFree(TimeOf(key))) return false;
+        if (IsHeld(list.records[key]) || LetsGo(key)) return false;
         const Point &from = list.records[key - 1].keyedPosition, &to = list.records[key + 1].keyedPosition;
         const Vec way = to - from, own = list.records[key].keyedPosition - from;
         const double part = std::clamp(Dot(own, way) / std::max(Dot(way, way), 1e-9), 0.0, 1.0);
