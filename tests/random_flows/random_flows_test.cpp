@@ -30,6 +30,7 @@
 #include "platform/host/script/script_error.h"
 #include "tests/fixtures/random_rows.h"
 #include "tests/fixtures/rig_test.h"
+#include "tests/fixtures/tilted_footsteps.h"
 
 namespace {
 
@@ -38,16 +39,6 @@ using namespace kavel;
 constexpr const char* kClipFiles = R"(
 rig = (kavel.createNew 180 0 [0, 0, 0]).controller
 slope = 0
-function tilt steps s {
-    c = 1 - s * s / 2
-    for i in range 1 (keyCount steps) {
-        step = kavel.getKey steps i
-        m = step.transform
-        axes = #[]
-        for k in range 1 3 { append axes [c * m[k][1] - s * m[k][3], m[k][2], s * m[k][1] + c * m[k][3]] }
-        step.transform = matrix3 axes[1] axes[2] axes[3] [m[4][1], m[4][2], m[4][3] + m[4][1] * s / c]
-    }
-}
 function steps gait count bend rise file {
     kavel.clearAllAnimation rig
     rig.footstepMode = true
@@ -406,6 +397,7 @@ class RandomFlows : OwnFolder, public RigTest {
   protected:
     RandomFlows() {
         run_script(("folder = \"" + folder + "\"").c_str());
+        run_script(kTiltFootsteps);
         run_script(kClipFiles);
         for (const char* rate : {"24", "60"}) {
             SetFrameRate(std::atoi(rate));

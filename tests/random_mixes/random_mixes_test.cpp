@@ -38,6 +38,7 @@
 #include "platform/host/script/script_error.h"
 #include "tests/fixtures/random_rows.h"
 #include "tests/fixtures/rig_test.h"
+#include "tests/fixtures/tilted_footsteps.h"
 
 namespace {
 
@@ -99,19 +100,6 @@ function stairs rig steps height {
     row.actualStrideHeight1 = 0
     row.actualStrideHeight2 = 0
     kavel.newFootprintKeys rig
-    rig.footstepMode = false
-}
-function tilt rig s {
-    steps = (kavel.getNode rig #footprints).controller
-    c = 1 - s * s / 2
-    rig.footstepMode = true
-    for i in range 1 (keyCount steps) {
-        step = kavel.getKey steps i
-        m = step.transform
-        axes = #[]
-        for k in range 1 3 { append axes [c * m[k][1] - s * m[k][3], m[k][2], s * m[k][1] + c * m[k][3]] }
-        step.transform = matrix3 axes[1] axes[2] axes[3] [m[4][1], m[4][2], m[4][3] + m[4][1] * s / c]
-    }
     rig.footstepMode = false
 }
 function box name side {
@@ -180,7 +168,9 @@ stairs rig 7 (-14)
 kavel.saveKavFile rig "down.kav"
 kavel.clearAllAnimation rig
 gait rig #walk 8
-tilt rig 0.17
+rig.footstepMode = true
+tilt (kavel.getNode rig #footprints).controller 0.17
+rig.footstepMode = false
 kavel.saveKavFile rig "slope.kav"
 kavel.convertToFreeForm rig keyPerFrame:false
 kavel.saveKavFile rig "free.kav"
@@ -714,6 +704,7 @@ class Generator {
 class RandomMixes : OwnFolder, public RigTest {
   protected:
     RandomMixes() {
+        run_script(kTiltFootsteps);
         run_script(kFunctions);
         run_script(kFiles);
         ResetHost();
