@@ -130,10 +130,11 @@ int KavMaster::NotifyRefChanged(Interval, ReferenceTarget* target, unsigned, int
         case MESSAGE_MONITOR_NODE_DELETED:
             // A rig that this one refers to passes on what its own monitors say.
             if (!nodes.nodeRefsReady || !AsMonitor(target)) return REFERENCE_SUCCEEDED;
-            // Nodes that an undone edit had made die once it can't be redone any more.
             if (!IsInNodeTables(*this, AsMonitor(target)->LastWatched())) return REFERENCE_SUCCEEDED;
             CloseKeyInfoDialogs(*this);
-            SaveUndo(*this, 0);  // so that the tables are empty again when the deletion is redone
+            // So that the tables are empty again when the deletion is redone. Nodes that an undone edit had made
+            // die once it can't be redone any more: nobody can have them back.
+            if (AsMonitor(target)->LastWatched()->InScene()) SaveUndo(*this, 0);
             ClearNodeTables(*this);
             return REFERENCE_SUCCEEDED;
         case MESSAGE_TARGET_DELETED:

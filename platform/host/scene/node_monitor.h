@@ -21,7 +21,7 @@ class NodeMonitor : public ReferenceTarget {
     void Watch(INode* node);
     INode* Watched();  // null when gone
     // The node that was watched last. It may be gone: only to be compared.
-    const INode* LastWatched() const { return last_; }
+    INode* LastWatched() const { return last_; }
 
     Class_ID ClassID() override { return CLASS_ID; }
     void GetClassName(CStr& name) override { name = "NodeMonitor"; }
@@ -49,5 +49,5 @@ class NodeMonitor : public ReferenceTarget {
 
     Watcher watcher_;
     INode* loaded_ = nullptr;  // patched by the loader, until the monitor reports
-    const INode* last_ = nullptr;
+    INode* last_ = nullptr;
 };

@@ -8,6 +8,7 @@
 #include "kavel/figure/link_counts.h"
 #include "kavel/figure/xtra_chains.h"
 #include "kavel/plugin/master/change_notification.h"
+#include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/modes/figure_mode.h"
 #include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/modes/motion_modes.h"
@@ -18,6 +19,8 @@
 #include "platform/host/controllers/keyed_controllers.h"
 #include "platform/host/edit/animate.h"
 #include "platform/host/edit/drag.h"
+#include "platform/host/host_user.h"
+#include "platform/windows/user.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/panel_test.h"
 #include "tests/fixtures/rig_image.h"
@@ -380,6 +383,26 @@ TEST_F(Undo, BringsBackADeletedRig) {
             ExpectSame(before, RigImage(rig));
         }
     }
+}
+
+// The next step has its nodes die, since it can't be redone any more: here in the midst of one more.
+TEST_F(Undo, ForgetsACopyOfARigThatWasUndone) {
+    KavMaster& rig = MakeRig();
+    core->Select(rig.GetNode(part::Horizontal, 0));
+    User::Key(VK_SHIFT, true);
+    ASSERT_TRUE(HostUser::Drag(Interface::TOOL_MOVE, {{100, 0, 0}}));
+    User::Key(VK_SHIFT, false);
+    ASSERT_EQ(CollectSceneRigs().size(), 2u);
+    ASSERT_TRUE(theHold.Undo());
+    auto call = std::make_unique<PluginCall>();
+    for (int tail : {2, 3}) {
+        theHold.Begin();
+        SetPartLinkCount(rig, part::Tail, tail, true);
+        if (tail == 3) call.reset();
+        theHold.Accept("edit");
+    }
+    ASSERT_TRUE(theHold.Undo() && theHold.Undo());
+    EXPECT_FALSE(theHold.Undo());
 }
 
 // Without the animate button an edit lasts as long as the time is the same, also under the next one.
