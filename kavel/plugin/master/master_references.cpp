@@ -132,8 +132,8 @@ int KavMaster::NotifyRefChanged(Interval, ReferenceTarget* target, unsigned, int
             if (!nodes.nodeRefsReady || !AsMonitor(target)) return REFERENCE_SUCCEEDED;
             if (!IsInNodeTables(*this, AsMonitor(target)->LastWatched())) return REFERENCE_SUCCEEDED;
             CloseKeyInfoDialogs(*this);
-            // So that the tables are empty again when the deletion is redone. Nodes that an undone edit had made
-            // die once it can't be redone any more: nobody can have them back.
+            // So that the tables are empty again when the deletion is redone. Nodes that an undone edit had
+            // made die once it can't be redone any more: nobody can have them back.
             if (AsMonitor(target)->LastWatched()->InScene()) SaveUndo(*this, 0);
             ClearNodeTables(*this);
             return REFERENCE_SUCCEEDED;

@@ -1,4 +1,5 @@
 // Every edit of a rig can be undone and redone any number of times, and given up without a trace.
+#include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/posture/posture_evaluation.h"
@@ -14,7 +15,6 @@
 #include "kavel/plugin/modes/motion_modes.h"
 #include "kavel/plugin/transforms/present_pose.h"
 #include "kavel/plugin/transforms/rescaling.h"
-#include "kavel/plugin/undo/rig_undo.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/controllers/keyed_controllers.h"
 #include "platform/host/edit/animate.h"
