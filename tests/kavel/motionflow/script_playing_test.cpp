@@ -46,6 +46,22 @@ class ScriptPlaying : public RigTest {
     Point3 Place(KavMaster& rig, int part, int link, int t) {
         return rig.GetNode(part, link)->WorldMatrix(t).Translation();
     }
+    // On flat ground first, then on stairs, and so on.
+    KavMaster& MakeRigThatWalksAndClimbs(float stair, int clips) {
+        SkeletonRecord& climber = *MakeRig().records.record;
+        SetFootsteps(climber, Walking, 8);
+        LayOnStairs(climber, stair);
+        GenerateFootstepAnimation(climber);
+        KavMaster& rig = MakeWalkingRig(8);
+        MoFlow& flow = *rig.sources.moflow;
+        Snippet* const both[] = {&AddClip(flow, *rig.records.record, "walk.kav"),
+                                 &AddClip(flow, climber, "climb.kav")};
+        flow.AddScript("stairs", 1);
+        for (int i = 0; i < clips; ++i) flow.activeScript->AddSnippet(both[i % 2]);
+        flow.ActivateTransitions();
+        EnterMotionFlowMode(rig);
+        return rig;
+    }
     KavMaster& MakeRigThatWalksRunsAndWalks() {
         KavMaster& rig = MakeWalkingRig(8);
         MoFlow& flow = *rig.sources.moflow;
@@ -636,18 +652,8 @@ TEST_F(ScriptPlaying, GoesOnFromTheGroundWhereAJumpOrStairsAreCutOff) {
 
 TEST_F(ScriptPlaying, StaysOnTheStairsWhereTheNextClipIsOnFlatGround) {
     constexpr float kStair = 12;
-    SkeletonRecord& climber = *MakeRig().records.record;
-    SetFootsteps(climber, Walking, 8);
-    LayOnStairs(climber, kStair);
-    GenerateFootstepAnimation(climber);
-    KavMaster& rig = MakeWalkingRig(8);
+    KavMaster& rig = MakeRigThatWalksAndClimbs(kStair, 4);
     MoFlow& flow = *rig.sources.moflow;
-    Snippet &walk = AddClip(flow, *rig.records.record, "walk.kav"),
-            &climb = AddClip(flow, climber, "climb.kav");
-    flow.AddScript("up", 1);
-    for (Snippet* clip : {&walk, &climb, &walk, &climb}) flow.activeScript->AddSnippet(clip);
-    flow.ActivateTransitions();
-    EnterMotionFlowMode(rig);
     flow.ComputeAnimation(1, 0);
     float highest = 0;
     for (int t = 0; t <= flow.GetEndFrame(); t += 160) {
@@ -660,18 +666,8 @@ TEST_F(ScriptPlaying, StaysOnTheStairsWhereTheNextClipIsOnFlatGround) {
 
 TEST_F(ScriptPlaying, HoldsStandingFeetAtTheirHeightBeforeAndBehindStairs) {
     for (const float stair : {12, -12}) {
-        SkeletonRecord& climber = *MakeRig().records.record;
-        SetFootsteps(climber, Walking, 8);
-        LayOnStairs(climber, stair);
-        GenerateFootstepAnimation(climber);
-        KavMaster& rig = MakeWalkingRig(8);
+        KavMaster& rig = MakeRigThatWalksAndClimbs(stair, 3);
         MoFlow& flow = *rig.sources.moflow;
-        Snippet &walk = AddClip(flow, *rig.records.record, "walk.kav"),
-                &climb = AddClip(flow, climber, "climb.kav");
-        flow.AddScript("stairs", 1);
-        for (Snippet* clip : {&walk, &climb, &walk}) flow.activeScript->AddSnippet(clip);
-        flow.ActivateTransitions();
-        EnterMotionFlowMode(rig);
         for (int toes : {part::LeftToes, part::RightToes}) {
             Point3 stands = Place(rig, toes, 0, 0), last = stands;
             for (int t = 160; t <= flow.GetEndFrame(); t += 160) {
