@@ -56,26 +56,31 @@ void SolveTwoLinks(LimbRecord& limb, const Vec& end) {
     SetJoint(limb, 2, end);
 }
 
-// Turns the horse link in the bend plane, as little as will do, until the other two links can reach its
-// start. A foot within the leg's reach thus gets to its place.
-void BringHorseLinkWithinReach(const LimbRecord& limb, Vec& direction) {
-    const double upper = limb.linkLength[0], lower = limb.linkLength[1], horse = limb.linkLength[2];
-    const Point& end = limb.current.endPosition;
-    const double distance = Length(end), product = 2 * distance * horse;
-    if (!(product > 0)) return;
-    // The cosine between horse link and end at which its start lies at a distance from the hip.
-    const auto cosineFor = [&](double reach) {
-        return std::clamp((distance * distance + horse * horse - reach * reach) / product, -1.0, 1.0);
-    };
-    const double former = Dot(direction, end) / distance;
-    const double cosine = std::clamp(former, cosineFor(upper + lower), cosineFor(upper - lower));
-    if (cosine == former) return;
+// The cosine between horse link and end at which the horse link starts at a distance from the hip.
+double HorseCosineFor(const LimbRecord& limb, double end, double start) {
+    const double horse = limb.linkLength[2];
+    return std::clamp((end * end + horse * horse - start * start) / (2 * end * horse), -1.0, 1.0);
+}
 
-    Vec along = Unit(end);
-    Vec across = Cross(along, limb.current.pole);
+// In the bend plane, on the side of the end where the former direction is.
+void TurnHorseLink(const LimbRecord& limb, double cosine, Vec& direction) {
+    const Vec along = Unit(limb.current.endPosition), across = Cross(along, limb.current.pole);
     const double side = Dot(direction, across) < 0 ? -1 : 1;
     const double sine = side * std::sqrt(1 - cosine * cosine);
     for (int i = 0; i < 3; ++i) direction[i] = float(cosine * along[i] + sine * across[i]);
+}
+
+// Turns the horse link in the bend plane, as little as will do, until the other two links can reach its
+// start. A foot within the leg's reach thus gets to its place.
+void BringHorseLinkWithinReach(const LimbRecord& limb, Vec& direction) {
+    const double upper = limb.linkLength[0], lower = limb.linkLength[1];
+    const Point& end = limb.current.endPosition;
+    const double distance = Length(end);
+    if (!(distance * limb.linkLength[2] > 0)) return;
+    const double former = Dot(direction, end) / distance;
+    const double cosine = std::clamp(former, HorseCosineFor(limb, distance, upper + lower),
+                                     HorseCosineFor(limb, distance, upper - lower));
+    if (cosine != former) TurnHorseLink(limb, cosine, direction);
 }
 
 // The horse link keeps its direction, as far as bend plane and reach allow; the other two reach for its
@@ -183,6 +188,27 @@ void SolveLegIK(LimbRecord& leg, const LegTurns& turns) {
     DirectionToAngles(&pose.joint[HorsePitch], &pose.joint[HorseYaw], direction);
     SolveJoints(leg);
     LimbForwardKinematics(leg);
+}
+
+void MoveLegEnd(LimbRecord& leg, const Point& end) {
+    LimbKeyRecord& pose = leg.current;
+    const Point former = pose.endPosition;
+    const double from = Length(former), to = Length(end);
+    pose.endPosition = end;
+    if (leg.hasExtraLink && from > 0 && to > 0) {
+        const double straightKnee = leg.linkLength[0] + leg.linkLength[1];
+        const auto farthestTurn = [&](double distance) {
+            return 1 - HorseCosineFor(leg, distance, straightKnee);
+        };
+        Vec direction = HorseLinkDirection(pose);
+        double turn = std::clamp(1 - Dot(direction, former) / from, 0.0, 2.0);
+        if (to > from && farthestTurn(from) > 0) turn *= farthestTurn(to) / farthestTurn(from);
+        direction = RotateByArc(end, former, direction);
+        pose.pole = MakePerpendicular(end, pose.pole);
+        TurnHorseLink(leg, 1 - turn, direction);
+        DirectionToAngles(&pose.joint[HorsePitch], &pose.joint[HorseYaw], direction);
+    }
+    SolveLimbIK(leg);
 }
 
 void SolveLimbIK(LimbRecord& limb) {
