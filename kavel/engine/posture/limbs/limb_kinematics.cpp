@@ -58,13 +58,18 @@ void SolveTwoLinks(LimbRecord& limb, const Vec& end) {
 
 // The cosine between horse link and end at which the horse link starts at a distance from the hip.
 double HorseCosineFor(const LimbRecord& limb, double end, double start) {
-    const double horse = limb.linkLength[2];
-    return std::clamp((end * end + horse * horse - start * start) / (2 * end * horse), -1.0, 1.0);
+    const double horse = limb.linkLength[2], product = 2 * end * horse;
+    return product > 0 ? std::clamp((end * end + horse * horse - start * start) / product, -1.0, 1.0) : 1;
 }
 
-// In the bend plane, on the side of the end where the former direction is.
-void TurnHorseLink(const LimbRecord& limb, double cosine, Vec& direction) {
-    const Vec along = Unit(limb.current.endPosition), across = Cross(along, limb.current.pole);
+// That at which the knee is straight.
+double FarthestHorseCosine(const LimbRecord& leg, double end) {
+    return HorseCosineFor(leg, end, double(leg.linkLength[0]) + leg.linkLength[1]);
+}
+
+// In the bend plane, on the side of the end where the direction is.
+void TurnHorseLink(const Point& end, const Vec& pole, double cosine, Vec& direction) {
+    const Vec along = Unit(end), across = Cross(along, pole);
     const double side = Dot(direction, across) < 0 ? -1 : 1;
     const double sine = side * std::sqrt(1 - cosine * cosine);
     for (int i = 0; i < 3; ++i) direction[i] = float(cosine * along[i] + sine * across[i]);
@@ -78,9 +83,9 @@ void BringHorseLinkWithinReach(const LimbRecord& limb, Vec& direction) {
     const double distance = Length(end);
     if (!(distance * limb.linkLength[2] > 0)) return;
     const double former = Dot(direction, end) / distance;
-    const double cosine = std::clamp(former, HorseCosineFor(limb, distance, upper + lower),
+    const double cosine = std::clamp(former, FarthestHorseCosine(limb, distance),
                                      HorseCosineFor(limb, distance, upper - lower));
-    if (cosine != former) TurnHorseLink(limb, cosine, direction);
+    if (cosine != former) TurnHorseLink(end, limb.current.pole, cosine, direction);
 }
 
 // The horse link keeps its direction, as far as bend plane and reach allow; the other two reach for its
@@ -161,6 +166,14 @@ void ResetHorseDirection(LimbRecord& limb) {
     SolveTwoBoneIK(&bend, limb.linkLength, pose.endPosition, pole, middle, upper);
     Vec direction = MakePerpendicular(pole, pose.endPosition - middle);
     direction = RotateVectorAboutAxis(direction, pole, kHorseAngle);
+    // Nearly stretched the knee straightens along with it, rather than all at once before.
+    constexpr double kShare = 0.5;
+    const double distance = Length(pose.endPosition);
+    if (distance > double(limb.linkLength[0]) + limb.linkLength[1]) {
+        const double farthest = 1 - kShare * (1 - FarthestHorseCosine(limb, distance));
+        if (Dot(direction, pose.endPosition) / distance < farthest)
+            TurnHorseLink(pose.endPosition, pole, farthest, direction);
+    }
     DirectionToAngles(&pose.joint[HorsePitch], &pose.joint[HorseYaw], direction);
 }
 
@@ -196,16 +209,13 @@ void MoveLegEnd(LimbRecord& leg, const Point& end) {
     const double from = Length(former), to = Length(end);
     pose.endPosition = end;
     if (leg.hasExtraLink && from > 0 && to > 0) {
-        const double straightKnee = leg.linkLength[0] + leg.linkLength[1];
-        const auto farthestTurn = [&](double distance) {
-            return 1 - HorseCosineFor(leg, distance, straightKnee);
-        };
         Vec direction = HorseLinkDirection(pose);
         double turn = std::clamp(1 - Dot(direction, former) / from, 0.0, 2.0);
-        if (to > from && farthestTurn(from) > 0) turn *= farthestTurn(to) / farthestTurn(from);
+        const double farthest = 1 - FarthestHorseCosine(leg, from);
+        if (to > from && farthest > 0) turn *= (1 - FarthestHorseCosine(leg, to)) / farthest;
         direction = RotateByArc(end, former, direction);
         pose.pole = MakePerpendicular(end, pose.pole);
-        TurnHorseLink(leg, 1 - turn, direction);
+        TurnHorseLink(end, pose.pole, 1 - turn, direction);
         DirectionToAngles(&pose.joint[HorsePitch], &pose.joint[HorseYaw], direction);
     }
     SolveLimbIK(leg);
