@@ -28,6 +28,15 @@ const Lines kMendedRows[] = {
      "attach ada.rootNode (findNode \"Ball\")",
      "within animate:true time:0f { (findNode \"Ball\").transform = matrix3 [0, 1, 0] [-1, 0, 0] [0, 0, 1] "
      "[13, -17, 80] }"},
+    // Collapsing a track that isn't there did so, too.
+    {"bo = (kavel.createNew 160 90 [120, 0, 0] legLinks:4 tailLinks:2).controller",
+     "kavel.createLayer bo 1 \"up\"", "click bo 0.3", "drag move -6 -3 -1",
+     "KavFilter.collapsePosSubAnim #[(kavel.getNode bo #horizontal), (kavel.getNode bo #larm link:4)] false "
+     "true"},
+    // The clips of a flow left a prop where its deleted keys had put it.
+    {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller",
+     "ada.figureMode = true; ada.prop1Exists = true; ada.figureMode = false", "juggle ada", "time 4",
+     "outing ada", "kavel.clearAllAnimation ada"},
 };
 
 }  // namespace
