@@ -139,6 +139,18 @@ TEST(LimbKinematics, LegThatReachesFartherOpensAllItsJointsTogether) {
         }
         EXPECT_LT(knee, kPi - 0.05f) << former;
     }
+
+    // Also one that takes its links there by itself.
+    float knee = 0;
+    for (float distance = 0.9f * length; distance < 0.999f * length; distance += 0.002f * length) {
+        LimbRecord leg = StandingLeg(true);
+        leg.current.endPosition = {0.6f * distance, -0.8f * distance, 0, 1};
+        SolveLegIK(leg, {});
+        const float opened = leg.current.joint[ElbowOrKnee] - knee;
+        if (knee > 0) EXPECT_TRUE(opened > 0 && opened < 0.05f) << distance << ": " << opened;
+        knee += opened;
+    }
+    EXPECT_LT(knee, kPi - 0.05f);
 }
 
 TEST(LimbKinematics, BendAngleSetsTheReach) {
