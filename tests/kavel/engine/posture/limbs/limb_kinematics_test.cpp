@@ -147,7 +147,10 @@ TEST(LimbKinematics, LegThatReachesFartherOpensAllItsJointsTogether) {
         leg.current.endPosition = {0.6f * distance, -0.8f * distance, 0, 1};
         SolveLegIK(leg, {});
         const float opened = leg.current.joint[ElbowOrKnee] - knee;
-        if (knee > 0) EXPECT_TRUE(opened > 0 && opened < 0.05f) << distance << ": " << opened;
+        if (knee > 0) {
+            EXPECT_GT(opened, 0) << distance;
+            EXPECT_LT(opened, 0.05f) << distance;
+        }
         knee += opened;
     }
     EXPECT_LT(knee, kPi - 0.05f);
