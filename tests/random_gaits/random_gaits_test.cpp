@@ -1119,6 +1119,28 @@ TEST_F(ChosenGaits, HoldOnWithAHandWhenFootstepsComeBeforeThat) {
     EXPECT_EQ(held, (std::vector{120, 135}));
 }
 
+// Where half a jump is gone, the arms swing otherwise a moment behind their pose.
+TEST_F(ChosenGaits, SwingOnFromPosesIntoAnotherGait) {
+    constexpr double kFastest = 0.2;  // leg lengths in a frame
+    Play({"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #walk 4 0.7 0.7 0",
+          "addRow ada #jump 4 1.2 1.2 0", "addRow ada #walk 4 0.7 0.7 0", "makeMotion ada",
+          "for p in #[#larm, #rarm] { within animate:true time:82f { kavel.setKey (kavel.getNode ada p) true "
+          "true true } }",
+          "closeGap ada 4 2"},
+         "");
+    std::array<Vec, 2> former;
+    for (int frame = 45; frame <= 65; ++frame) {
+        EvaluatePosture(*Record(), frame * GetTicksPerFrame(), 1);
+        RunForwardKinematics(*Record(), true);
+        for (int side = 0; side < 2; ++side) {
+            const Vec hand = Record()->arms[side].hand.worldMatrix.origin - Record()->comMatrix.origin;
+            const double way = frame > 45 ? Distance(hand, former[side]) : 0;
+            EXPECT_LT(way, kFastest * Record()->legs[0].totalLength) << "at frame " << frame;
+            former[side] = hand;
+        }
+    }
+}
+
 // A motion file doesn't tell who posed its keys. However little they lie beside the gait, poses stay in it.
 TEST_F(ChosenGaits, KeepSmallPosesOfLoadedMotions) {
     const char* const poses[] = {
