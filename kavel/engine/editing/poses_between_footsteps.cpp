@@ -111,13 +111,24 @@ void DropSwingsWithoutTime(SkeletonRecord& record, const Interval& flight, int l
         const SharedList<Key>& keys = list.track->keys;
         int poses = 0;
         for (int k = first; k < next; ++k) poses += isOwn(k);
-        const auto hasTimeForPose = [&] {
-            if (first == 0 || next == int(keys.size()) || !isOwn(first - 1) || !isOwn(next)) return true;
-            return retimed.TimeOf(keys[next].time) - retimed.TimeOf(keys[first - 1].time) >= kShortestSwing;
+        // The gait's keys around the poses in the flight and beside it.
+        int last = first - 1, behind = next;
+        while (last >= 0 && isOwn(last)) --last;
+        while (behind < int(keys.size()) && isOwn(behind)) ++behind;
+        const auto loseTime = [&](int from, int to) {
+            return from >= 0 && to < int(keys.size()) &&
+                   keys[to].time - keys[from].time >= kShortestSwing &&
+                   retimed.TimeOf(keys[to].time) - retimed.TimeOf(keys[from].time) < kShortestSwing;
         };
-        const bool losePoses = isClosed && (poses > 1 || !hasTimeForPose());
+        const bool areOwnAround = last < first - 1 && behind > next;
+        const bool losePoses = isClosed && (poses > 1 || (areOwnAround && loseTime(first - 1, next)));
+        // Without time to swing from one of these to the next it is the poses that stay.
+        const bool hasPoses = last < first - 1 || behind > next || (poses > 0 && !losePoses);
+        const bool loseSwings = swings && hasPoses && loseTime(last, behind);
+        if (loseSwings && behind + 1 < int(keys.size())) list.DeleteKey(behind);
         for (int k = next - 1; k >= first; --k)
             if (isOwn(k) ? losePoses : swings || isClosed) list.DeleteKey(k);
+        if (loseSwings && last > 0) list.DeleteKey(last);
     };
     const auto dropSwings = [&](auto& list) {
         drop(list, true, [&](int k) {
