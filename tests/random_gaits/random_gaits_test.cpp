@@ -898,6 +898,41 @@ TEST_F(ChosenGaits, StayPosedOverAGapThatCloses) {
     }
 }
 
+// A foot whose next footsteps go is posed soon after it left the last one, and still is, or stands until just
+// before the end, and stays there: it kicked, or was dragged back.
+TEST_F(ChosenGaits, EndWithAFootWhereItWasOnceFootstepsGo) {
+    struct Ending {
+        const char *row, *edit, *close;
+        int before, after;  // frames
+    };
+    const Ending endings[] = {
+        {"#walk 9 0.75 0.75 0",
+         "foot = kavel.getNode ada #rleg link:3; within animate:true time:96f { p = kavel.getTransform foot "
+         "#pos; kavel.setTransform foot #pos [p[1] + 15, p[2], p[3] + 10] true }",
+         "closeGap ada 7 2", 96, 96},
+        {"#jump 8 1 1 0",
+         "ada.footstepMode = true; s = kavel.getKey (stepsOf ada) 5; s.duration = s.duration + 4f; "
+         "ada.footstepMode = false",
+         "closeGap ada 6 2", 48, 56},
+    };
+    for (const Ending& ending : endings) {
+        SCOPED_TRACE(ending.row);
+        Play({"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", std::string("addRow ada ") + ending.row,
+              "makeMotion ada"},
+             "");
+        const auto getFoot = [](int frame) {
+            EvaluatePosture(*Record(), frame * GetTicksPerFrame(), 1);
+            RunForwardKinematics(*Record(), true);
+            return Vec(Record()->legs[0].hand.worldMatrix.origin);
+        };
+        DoLine(ending.edit);
+        const Vec before = getFoot(ending.before);
+        DoLine(ending.close);
+        EXPECT_LT(std::abs(getFoot(ending.after).x - before.x), 5);
+        EXPECT_LT(Distance(getFoot(ending.after), before), 12);
+    }
+}
+
 // Who leans ahead or back over them leans as far once others are put in their place: it was twice as far.
 TEST_F(ChosenGaits, LeanAsFarOverFootstepsThatWereGone) {
     struct Lean {
