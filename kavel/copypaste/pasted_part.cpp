@@ -4,7 +4,6 @@
 
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/structure/part_copies.h"
-#include "kavel/engine/structure/velocity_paste.h"
 
 namespace kavel {
 
@@ -20,17 +19,11 @@ bool PasteOptions::IncludeAny(const std::vector<PastedPart>& parts) const {
 }
 
 void PastePart(SkeletonRecord& record, const SkeletonRecord& source, const PastedPart& part,
-               const PasteOptions& options, int time) {
+               const PasteOptions& options) {
     if (!options.Includes(part.source)) return;
     if (options.oppositeMode == OntoXtras) return CopyChainPosture(record, source, part.source, part.target);
-    for (int link = 0; link < kMaxLinks; ++link) {
-        if (!part.links.Has(link)) continue;
-        if (options.byVelocity)
-            PasteWithVelocity(record, source, part.source, link, options.horizontal, options.vertical,
-                              options.turn, options.Mirrors(), time);
-        else
-            CopyPartPosture(record, source, part.source, link, options.Mirrors());
-    }
+    for (int link = 0; link < kMaxLinks; ++link)
+        if (part.links.Has(link)) CopyPartPosture(record, source, part.source, link, options.Mirrors());
 }
 
 }  // namespace kavel

@@ -27,15 +27,15 @@ struct PasteOptions {
     int oppositeMode = SameSide;
     int pasteMode = DefaultKeys;
     bool horizontal = false, vertical = false, turn = false;  // the tracks of the centre of mass
-    bool byVelocity = false;
+    bool byVelocity = false;  // of postures: the body goes on as the rig moves
 
     bool Includes(int part) const;
     bool IncludeAny(const std::vector<PastedPart>& parts) const;
     bool Mirrors() const { return oppositeMode == OppositeSide; }
 };
 
-// The posture of a part, at the time that the record stands at.
+// Its posture.
 void PastePart(SkeletonRecord& record, const SkeletonRecord& source, const PastedPart& part,
-               const PasteOptions& options, int time);
+               const PasteOptions& options);
 
 }  // namespace kavel

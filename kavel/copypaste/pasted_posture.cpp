@@ -23,6 +23,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/kept_motion.h"
+#include "kavel/engine/structure/velocity_paste.h"
 #include "kavel/figure/body_kinds.h"
 #include "kavel/figure/whole_figure.h"
 #include "kavel/mocap/mocap_import.h"
@@ -56,6 +57,7 @@ class PosturePaste {
     void Run(const SkeletonRecord& source, const CopyInfo* copy);
 
   private:
+    void TakePart(const SkeletonRecord& source, const PastedPart& part);
     void ReleaseLimbs();
     void FindHeldEnds();
     void TurnAboutPivots();
@@ -91,6 +93,11 @@ class PosturePaste {
     };
     std::vector<HeldEnd> heldEnds;  // hands and feet that are pasted alone
 };
+
+void PosturePaste::TakePart(const SkeletonRecord& source, const PastedPart& part) {
+    if (!options.byVelocity || !IsBodyTrackPartId(part.source)) return PastePart(record, source, part, options);
+    if (options.Includes(part.source)) PasteWithVelocity(record, part.source, now);
+}
 
 Point GetHeldPivot(const SkeletonRecord& record, const LimbRecord& limb, int time) {
     Point target, pivot = limb.current.firstPivot;
@@ -188,7 +195,7 @@ void PosturePaste::Run(const SkeletonRecord& source, const CopyInfo* copy) {
     if (!record.figureMode) SetExtraTracks(copy);
     // What hangs from others is placed again when these are in their new place.
     for (int pass = 0; pass < 2; ++pass)
-        for (const PastedPart& part : parts) PastePart(record, source, part, options, now);
+        for (const PastedPart& part : parts) TakePart(source, part);
     if (options.Mirrors()) MirrorBalance(source);
     RunForwardKinematics(record, true);
     if (feet) feet->StandOnFootsteps();

@@ -52,7 +52,6 @@ class TrackPaste {
         : master(master),
           record(*master.records.record),
           options(options),
-          now(GetCOREInterface()->GetTime()),
           parts(parts) {}
 
     void Run(const CopyInfo& copy);
@@ -73,7 +72,6 @@ class TrackPaste {
     KavMaster& master;
     SkeletonRecord& record;
     const PasteOptions& options;
-    const int now;
     std::vector<PastedPart> parts;
 };
 
@@ -209,7 +207,7 @@ void TrackPaste::TakeDigits(SkeletonRecord& motion, const PastedPart& part, bool
         EvaluatePosture(motion, time, 1);
         EvaluatePosture(record, time, 1);
         if (isOfLayer) DiffSkeletonPostures(record, *record.layerBelow, record);
-        PastePart(record, motion, part, options, now);
+        PastePart(record, motion, part, options);
         if (!isOfLayer) {
             RunForwardKinematics(record, true);
             if (record.layerBelow) DiffSkeletonPostures(record, *record.layerBelow, record);
@@ -225,7 +223,7 @@ void TrackPaste::TakeAsOffsets(SkeletonRecord& motion) {
         EvaluatePosture(motion, time, 1);
         RunForwardKinematics(motion, false);
         for (int pass = 0; pass < 2; ++pass)
-            for (const PastedPart& part : parts) PastePart(record, motion, part, options, now);
+            for (const PastedPart& part : parts) PastePart(record, motion, part, options);
         RunForwardKinematics(record, true);
     });
 }
@@ -245,9 +243,7 @@ void TrackPaste::AddOffsets(SkeletonRecord& motion, const std::vector<PastedPart
         for (const Key& key : GetPartKeyTrack(motion, part.source)->keys) {
             EvaluatePosture(motion, key.time, 1);
             ResetSkeletonPosture(*layer);
-            for (int link = 0; link < kMaxLinks; ++link)
-                if (part.links.Has(link))
-                    CopyPartPosture(*layer, motion, part.source, link, options.Mirrors());
+            PastePart(*layer, motion, part, options);
             SetPartKeyAtTime(*layer, part.target, key.time, SetKeyOnly,
                              GetPartAllLinkTracksMask(*layer, part.target));
         }
@@ -291,7 +287,8 @@ void TrackPaste::Run(const CopyInfo& copy) {
         return IsPropPartId(part.source) ? 2 : part.source <= part::RightToes ? 1 : 0;
     };
     std::stable_sort(parts.begin(), parts.end(), [&](auto& a, auto& b) { return orderOf(a) < orderOf(b); });
-    if (!record.figureMode) PasteExtraTracks(master, copy, parts, options.Mirrors(), now);
+    if (!record.figureMode)
+        PasteExtraTracks(master, copy, parts, options.Mirrors(), GetCOREInterface()->GetTime());
     {
         const WithoutExtraTracks ownFigure(master);
         TakeTracks(copy);

@@ -90,6 +90,18 @@ TEST_F(Pasting, ATrackMovesOtherLayersAsItsOwn) {
     }
 }
 
+// The speed is for postures, and its option stays on when the user goes over to tracks.
+TEST_F(Pasting, ATrackTakesTheBodyOfALayerAlongWhateverItsSpeed) {
+    KavMaster &source = MakeMovingRig(), &rig = MakeMovingRig();
+    INode* const centre = source.GetNode(part::Horizontal, 0);
+    for (int time : {0, TicksPerSecond / 2})
+        source.SetKavelPosition(centre->WorldMatrix(time).Translation() + Point3(20, 10, 5), time, centre, true);
+    rig.CreateLayer(1, "Gesture");
+    CopyInfo& copy = Copy(source, TrackCopy);
+    EXPECT_TRUE(PasteCopy(rig, &copy, SameSide, DefaultKeys, nullptr, true, true, true, true, true));
+    EXPECT_LT(FarthestApart(Motion(rig), Motion(source)), 0.5f);
+}
+
 TEST_F(Pasting, ATrackKeepsLinksTheirOwnKeys) {
     for (const bool onLayer : {false, true}) {
         SCOPED_TRACE(onLayer);
