@@ -1,8 +1,6 @@
 // Reads and writes places, rotations and sizes of a rig's nodes.
 #pragma once
 
-#include "kavel/plugin/modes/mode_switches.h"
-
 class INode;
 struct PartTransformRecord;
 struct Point3;
