@@ -95,7 +95,8 @@ class PosturePaste {
 };
 
 void PosturePaste::TakePart(const SkeletonRecord& source, const PastedPart& part) {
-    if (!options.byVelocity || !IsBodyTrackPartId(part.source)) return PastePart(record, source, part, options);
+    if (!options.byVelocity || !IsBodyTrackPartId(part.source))
+        return PastePart(record, source, part, options);
     if (options.Includes(part.source)) PasteWithVelocity(record, part.source, now);
 }
 

@@ -49,10 +49,7 @@ namespace {
 class TrackPaste {
   public:
     TrackPaste(KavMaster& master, const PasteOptions& options, const std::vector<PastedPart>& parts)
-        : master(master),
-          record(*master.records.record),
-          options(options),
-          parts(parts) {}
+        : master(master), record(*master.records.record), options(options), parts(parts) {}
 
     void Run(const CopyInfo& copy);
 

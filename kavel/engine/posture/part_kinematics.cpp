@@ -14,9 +14,8 @@ namespace kavel {
 
 void RunForwardKinematicsOf(SkeletonRecord& record, int part) {
     LimbRecord* const limb = GetLimbRecordOfPart(record, part);
-    const bool carries =
-        !record.xtras.empty() ||
-        std::any_of(std::begin(record.propExists), std::end(record.propExists), std::identity());
+    const bool carries = !record.xtras.empty() || std::any_of(std::begin(record.propExists),
+                                                              std::end(record.propExists), std::identity());
     // The clavicle belongs to the arm, but not to its limb.
     if (!limb || carries || part == part::LeftArm || part == part::RightArm)
         return RunForwardKinematics(record, true);

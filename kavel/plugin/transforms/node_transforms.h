@@ -25,8 +25,8 @@ void SetLinkWorldRotation(KavMaster& rig, const Quat& rotation, int t, int part,
                           const LinkTurn& how = {});
 void SetLinkWorldRotationAndKey(KavMaster& rig, const Quat& rotation, int t, int part, int link);
 void SetLinkValue(KavMaster& rig, PartTransformRecord& record, int t, int part, int link, bool setKey = true);
-// For extra tracks, which pose the rig in each frame: no key, nothing to undo. The rotation is that in the rig,
-// the move one in the scene.
+// For extra tracks, which pose the rig in each frame: no key, nothing to undo. The rotation is that in the
+// rig, the move one in the scene.
 void PoseLinkTurned(KavMaster& rig, const Quat& rotation, int t, int part, int link);
 void PoseLinkMoved(KavMaster& rig, const Point3& move, int t, int part, int link);
 // What in-place mode shows on the spot can't be sent elsewhere: it would stay there, and its path would move.

@@ -95,7 +95,8 @@ TEST_F(Pasting, ATrackTakesTheBodyOfALayerAlongWhateverItsSpeed) {
     KavMaster &source = MakeMovingRig(), &rig = MakeMovingRig();
     INode* const centre = source.GetNode(part::Horizontal, 0);
     for (int time : {0, TicksPerSecond / 2})
-        source.SetKavelPosition(centre->WorldMatrix(time).Translation() + Point3(20, 10, 5), time, centre, true);
+        source.SetKavelPosition(centre->WorldMatrix(time).Translation() + Point3(20, 10, 5), time, centre,
+                                true);
     rig.CreateLayer(1, "Gesture");
     CopyInfo& copy = Copy(source, TrackCopy);
     EXPECT_TRUE(PasteCopy(rig, &copy, SameSide, DefaultKeys, nullptr, true, true, true, true, true));
@@ -267,11 +268,15 @@ TEST_F(Pasting, APlantedHandStaysWhereItIsOnAnotherBody) {
     const int times[] = {0, TicksPerSecond, 2 * TicksPerSecond};
     INode *hand = rig.GetNode(part::LeftArm, 3), *body = rig.GetNode(part::Horizontal, 0);
     const Point3 start = body->WorldMatrix(0).Translation();
-    for (int time : times) rig.SetKavelPosition(start + Point3(time == TicksPerSecond ? 60 : 0, 0, 0), time, body, 1);
+    for (int time : times)
+        rig.SetKavelPosition(start + Point3(time == TicksPerSecond ? 60 : 0, 0, 0), time, body, 1);
     for (int time : times) rig.SetPlantedKey(time, hand);
     KavMaster& other = MakeRig({}, {200, 0, 0});
-    EXPECT_TRUE(PasteCopy(other, &Copy(rig, TrackCopy), false, CopiedKeys, nullptr, false, false, false, false, true));
-    const auto placeOf = [&](int time) { return other.GetNode(part::LeftArm, 3)->WorldMatrix(time).Translation(); };
+    EXPECT_TRUE(PasteCopy(other, &Copy(rig, TrackCopy), false, CopiedKeys, nullptr, false, false, false,
+                          false, true));
+    const auto placeOf = [&](int time) {
+        return other.GetNode(part::LeftArm, 3)->WorldMatrix(time).Translation();
+    };
     EXPECT_LT(Length(placeOf(times[2]) - placeOf(times[0])), 0.1f);
 }
 

@@ -87,8 +87,8 @@ TEST_F(Mixing, AStretchedClipKeepsItsTransitions) {
     for (int i = 0; i < 3; ++i) ASSERT_TRUE(track.AppendClip(path.c_str(), 1, 0));
     MXclip &before = *track.rowA[0], &clip = *track.rowB[0], &after = *track.rowA[1];
     const auto times = [&] {
-        return std::vector{before.GlobalInpoint(), clip.GlobalOutpoint(), SnapTimeToFrame(clip.GlobalInpoint()),
-                           after.GlobalOutpoint()};
+        return std::vector{before.GlobalInpoint(), clip.GlobalOutpoint(),
+                           SnapTimeToFrame(clip.GlobalInpoint()), after.GlobalOutpoint()};
     };
     const std::vector<int> placed = times();
     const int start = clip.globstart, end = clip.globend;
@@ -120,7 +120,9 @@ TEST_F(Mixing, ATransitionTrackThatKeepsTheHeightStaysOnTheGround) {
     const std::string walk = SaveMotion(rig, "walk.kav"), run = SaveMotion(runner, "run.kav");
     for (const std::string& motion : {walk, run, walk}) ASSERT_TRUE(track.AppendClip(motion.c_str(), 1, 0));
     EnterMixerMode(rig, true);
-    const auto see = [&] { return Places(rig, {part::LeftLeg, part::RightLeg}, 0, track.rowA.back()->globend); };
+    const auto see = [&] {
+        return Places(rig, {part::LeftLeg, part::RightLeg}, 0, track.rowA.back()->globend);
+    };
     for (const int gap : {0, 40}) {  // in which one clip has ended and the next one waits
         track.rowA[1]->MoveClip(2 * gap * 160);
         track.rowB[0]->MoveClip(gap * 160);
@@ -141,10 +143,12 @@ TEST_F(Mixing, ATransitionTrackThatKeepsTheHeightStaysOnTheGround) {
         track.SetTransPreserveHgt(1);
     }
     ASSERT_TRUE(track.AppendClip(walk.c_str(), 1, 0));
-    track.ForEachClip([](const MXclip& clip) { EXPECT_EQ(clip.preserveHeight, 2) << "whichever comes first"; });
+    track.ForEachClip(
+        [](const MXclip& clip) { EXPECT_EQ(clip.preserveHeight, 2) << "whichever comes first"; });
 }
 
-// The run was cut at its start, and stands there while the walk goes over into it. One foot hands over to the other.
+// The run was cut at its start, and stands there while the walk goes over into it. One foot hands over to the
+// other.
 TEST_F(Mixing, AFootStandsUntilTheNextClipBegins) {
     KavMaster &rig = MakeWalkingRig(6), &runner = MakeRig();
     SetFootsteps(*runner.records.record, Running, 6);

@@ -54,7 +54,8 @@ class Mixing : public RigTest {
     Point3 Place(KavMaster& rig, int part, int t) {
         return rig.GetNode(part, GetLinkCount(*rig.records.record, part) - 1)->WorldMatrix(t).Translation();
     }
-    std::vector<Point3> Places(KavMaster& rig, const std::vector<int>& parts, int from, int to, int frames = 5) {
+    std::vector<Point3> Places(KavMaster& rig, const std::vector<int>& parts, int from, int to,
+                               int frames = 5) {
         std::vector<Point3> places;
         for (int t = from; t <= to; t += frames * 160)
             for (int part : parts) places.push_back(Place(rig, part, t));

@@ -15,8 +15,8 @@
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
 #include "tests/fixtures/seen_motion.h"
-#include "tests/kavel/files/whole_file.h"
 #include "tests/kavel/files/host_objects/host_objects.h"
+#include "tests/kavel/files/whole_file.h"
 
 namespace {
 
@@ -79,14 +79,16 @@ TEST_F(HostObjects, BringExtraPositionsInTheSizeOfTheRig) {
 
 TEST_F(HostObjects, LeaveExtraPositionsOutOfTheFigure) {
     run_script(("file = \"" + file + "\"").c_str());
-    run_script("rig = (kavel.createNew 180 0 [0, 0, 0]).controller\n"
-               "hat = newBox [9, 9, 9]; attach hat (kavel.getNode rig #head)\n"
-               "kavel.createPosSubAnims rig hat.controller[1] false\n"
-               "kavel.setPosSubAnim rig [1, -4, 3] (kavel.getNode rig #spine) false");
+    run_script(
+        "rig = (kavel.createNew 180 0 [0, 0, 0]).controller\n"
+        "hat = newBox [9, 9, 9]; attach hat (kavel.getNode rig #head)\n"
+        "kavel.createPosSubAnims rig hat.controller[1] false\n"
+        "kavel.setPosSubAnim rig [1, -4, 3] (kavel.getNode rig #spine) false");
     INode* spine = core->FindNode("Kavel01 Spine");
     const Point3 before = spine->WorldMatrix(0).Translation();
-    run_script("kavel.saveKavFile rig file #saveTavoObjects #saveSubAnimControllers\n"
-               "kavel.loadKavFile rig file #loadTavoObjects #loadSubAnimControllers");
+    run_script(
+        "kavel.saveKavFile rig file #saveTavoObjects #saveSubAnimControllers\n"
+        "kavel.loadKavFile rig file #loadTavoObjects #loadSubAnimControllers");
     EXPECT_LT(Length(spine->WorldMatrix(0).Translation() - before), 0.01f);
 }
 

@@ -19,8 +19,8 @@
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
-#include "tests/kavel/files/whole_file.h"
 #include "tests/kavel/files/host_objects/host_objects.h"
+#include "tests/kavel/files/whole_file.h"
 
 namespace {
 

@@ -10,8 +10,8 @@
 #include "platform/windows/runtime.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/rig_test.h"
-#include "tests/kavel/files/whole_file.h"
 #include "tests/kavel/files/host_objects/host_objects.h"
+#include "tests/kavel/files/whole_file.h"
 
 namespace {
 

@@ -115,7 +115,8 @@ TEST_F(SubAnims, StayOutOfKeysOfTheShownPosture) {
     rig.SetKey(0, nullptr, 0, 0, 0);
     expectSame("selection");
     INode* pelvis = rig.GetNode(part::Pelvis, 0);
-    rig.SetKavelRotation(rig.GetKavelRotation(0, pelvis, 0) * QFromAngAxis(0.3f, Point3(0, 1, 0)), 0, pelvis, 0);
+    rig.SetKavelRotation(rig.GetKavelRotation(0, pelvis, 0) * QFromAngAxis(0.3f, Point3(0, 1, 0)), 0, pelvis,
+                         0);
     shown = places();
     rig.SetKey(0, nullptr, 0, 0, 0);
     expectSame("a pose without keys");
