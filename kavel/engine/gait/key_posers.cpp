@@ -62,6 +62,16 @@ bool IsRecorded(const KeyTrack& track, int key) {
     return false;
 }
 
+bool IsRecorded(const KeyTrack& track, const Interval& time, int farthest) {
+    const SharedList<Key>& keys = track.keys;
+    int k = track.FindKeyAtOrBeforeTime(time.Start());
+    if (k < 0 || keys[k].time > time.Start()) return false;
+    while (k + 1 < track.GetNumKeys() && keys[k].time < time.End() &&
+           keys[k + 1].time - keys[k].time <= farthest)
+        ++k;
+    return keys[k].time >= time.End();
+}
+
 bool IsPosedAnew(SkeletonRecord& record, int part, int time) {
     constexpr float kSamePlace = 0.005f;
     constexpr double kSameTurn = 0.04;

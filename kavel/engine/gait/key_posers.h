@@ -2,7 +2,9 @@
 // animator's stay as they are.
 #pragma once
 
+#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/key_track.h"
+#include "platform/host/base/interval.h"
 
 namespace kavel {
 
@@ -16,6 +18,10 @@ bool IsOwn(const Key& key, const Guess& looksPosed) {
 
 // A recorded part has a key in nearly every frame.
 bool IsRecorded(const KeyTrack& track, int key);
+
+// All that time. Its keys are no poses: each only says where the part was by then. That holds also where it
+// has lost some, or got time before: they lie no farther apart than this.
+bool IsRecorded(const KeyTrack& track, const Interval& time, int farthest = 3 * kGaitFrame);
 
 // Whether the current posture takes a part elsewhere than its keys have it at the time. Whoever keys it as
 // they show it anyway poses nothing.

@@ -265,15 +265,21 @@ TEST_F(Recordings, SwingTheirLegsAsBeforeOnABentPath) {
         EXPECT_NEAR(after[i], before[i], 0.7f) << "at frame " << i / 2;
 }
 
-// A stride that somebody cuts out takes its frames along. In an even walk nobody sees that it is gone.
+// A stride that somebody cuts out takes its frames along. In an even walk nobody sees that it is gone, nor
+// how many of its keys were loaded.
 TEST_F(Recordings, WalkOnWhereAStrideWasCutOut) {
     constexpr int kLast = 60;
+    struct {
+        std::string name, first;
+        bool areKeysFew;
+    } const cuts[] = {
+        {"Kavel01", "2", false}, {"Kavel02", "3", false}, {"Kavel03", "2", true}, {"Kavel04", "3", true}};
     const RecordedPerson person;
-    for (const auto& [name, first] :
-         {std::pair<std::string, std::string>("Kavel01", "2"), {"Kavel02", "3"}}) {
-        SCOPED_TRACE(first);
+    for (const auto& [name, first, areKeysFew] : cuts) {
+        SCOPED_TRACE(name);
         Record(person, 4 * 91);
         GetMocapImport().fsExtractionMode = 1;
+        GetMocapImport().reduceKeys = areKeysFew;
         KavMaster& rig = MakeRig();
         ASSERT_TRUE(Load(rig));
         run_script(("rig = (findNode \"" + name + "\").controller; first = " + first).c_str());
