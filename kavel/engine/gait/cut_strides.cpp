@@ -47,13 +47,6 @@ bool IsClosed(const CutGap& gap) {
            2 * gap.gone > gap.was.Length();
 }
 
-// Nobody posed it, as far as its keys tell, however few there are.
-bool IsRecordedThere(const KeyTrack& track, const Interval& time) {
-    return IsRecorded(track, time) || std::ranges::all_of(track.keys, [&time](const Key& key) {
-               return !time.InInterval(key.time) || key.posedBy == PosedBy::Unknown;
-           });
-}
-
 // A stride that only got more time got more than half of what it has: its keys lie farther apart than others,
 // and with less time they come near again.
 bool HasKeysOfStrides(SkeletonRecord& record, const Interval& time) {
@@ -148,7 +141,7 @@ void CutWayOfFoot(LimbKeyList& leg, const StepList& steps, int time, const CutGa
 bool CutRecordedStrides(SkeletonRecord& record) {
     FootprintTrack& footsteps = record.footsteps;
     const std::optional<CutGap> gap = adaptLocks[AdaptLockTime] ? std::nullopt : FindCutGap(footsteps);
-    if (!gap || !IsClosed(*gap) || !IsRecordedThere(*record.horizontalKeys.track, gap->was) ||
+    if (!gap || !IsClosed(*gap) || !IsRecorded(*record.horizontalKeys.track, gap->was) ||
         !HasKeysOfStrides(record, gap->was) || !StridesOn(record, gap->was))
         return false;
     const int time = RoundToFrame((gap->was.Start() + gap->NextLanding()) / 2);

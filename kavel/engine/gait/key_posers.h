@@ -2,7 +2,6 @@
 // animator's stay as they are.
 #pragma once
 
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/key_track.h"
 #include "platform/host/base/interval.h"
 
@@ -20,8 +19,8 @@ bool IsOwn(const Key& key, const Guess& looksPosed) {
 bool IsRecorded(const KeyTrack& track, int key);
 
 // All that time. Its keys are no poses: each only says where the part was by then. That holds also where it
-// has lost some, or got time before: they lie no farther apart than this.
-bool IsRecorded(const KeyTrack& track, const Interval& time, int farthest = 3 * kGaitFrame);
+// has lost some, got time before, or was loaded with few keys, which nobody posed.
+bool IsRecorded(const KeyTrack& track, const Interval& time);
 
 // Whether the current posture takes a part elsewhere than its keys have it at the time. Whoever keys it as
 // they show it anyway poses nothing.

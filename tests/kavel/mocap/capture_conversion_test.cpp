@@ -17,9 +17,13 @@
 #include "kavel/footsteps/footstep_commands.h"
 #include "kavel/mocap/capture.h"
 #include "kavel/mocap/mocap_import.h"
+#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/controllers/rig_tracks.h"
+#include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/modes/figure_mode.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/core/scene_time.h"
+#include "platform/host/edit/drag.h"
 #include "platform/host/scene/node.h"
 #include "platform/host/script/parser.h"
 #include "tests/fixtures/rig_image.h"
@@ -298,6 +302,28 @@ TEST_F(Recordings, WalkOnWhereAStrideWasCutOut) {
             for (int side = 0; side < 2; ++side)
                 ExpectAt(rig, side ? part::LeftArm : part::RightArm, 3, frame, joints.arms[side].end, 6);
         }
+    }
+}
+
+// Its strides are quicker there, also where few keys were loaded: the body leapt over the time that is gone.
+TEST_F(Recordings, GoOnEvenlyWhereTimeIsCutOut) {
+    constexpr float kPace = 4;  // centimetres in a frame
+    Record(RecordedPerson(), 4 * 91);
+    GetMocapImport().fsExtractionMode = GetMocapImport().reduceKeys = 1;
+    KavMaster& rig = MakeRig();
+    ASSERT_TRUE(Load(rig));
+    std::vector<Control*> tracks{GetNodeControl(rig, part::Footprints, 0)};
+    for (KavSlaveControl* track : CollectRigPartControllers(rig)) tracks.push_back(track);
+    MouseEdit cut("Delete Time");
+    cut.Start(tracks);
+    cut.Step([&] {
+        for (Control* track : tracks) track->DeleteTime({40 * TICKS, 52 * TICKS}, 0);
+    });
+    cut.Accept();
+    for (int frame = 1; frame < 75; ++frame) {
+        const Point3 way =
+            Place(rig, part::Horizontal, 0, frame) - Place(rig, part::Horizontal, 0, frame - 1);
+        EXPECT_LT(Length(way), 2.2f * kPace) << frame;
     }
 }
 
