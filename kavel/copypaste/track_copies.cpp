@@ -29,11 +29,13 @@ bool ReachAlike(const LimbRecord& limb, const LimbRecord& other) {
         constexpr float kSameSize = 0.0001f;
         return std::abs(size - otherSize) <= kSameSize * limb.totalLength;
     };
-    return std::equal(limb.linkLength, limb.linkLength + (limb.hasExtraLink ? 3 : 2), other.linkLength, isSame) &&
+    return std::equal(limb.linkLength, limb.linkLength + (limb.hasExtraLink ? 3 : 2), other.linkLength,
+                      isSame) &&
            (!IsLegLimb(limb) || isSame(limb.hand.size[AnkleHeight], other.hand.size[AnkleHeight]));
 }
 
-// The sole stays where it is while the ankle above it, which the foot's x axis leads down from, comes higher or lower.
+// The sole stays where it is while the ankle above it, which the foot's x axis leads down from, comes higher
+// or lower.
 void StandOnSole(LimbRecord& leg, const LimbRecord& former) {
     const float higher = leg.hand.size[AnkleHeight] - former.hand.size[AnkleHeight];
     const Vec down = QuatToMatrix(leg.current.pose.rotation).x;
@@ -47,7 +49,8 @@ void TurnBackHand(LimbRecord& arm, LimbRecord& former) {
     constexpr int kForearm = 1;
     for (LimbRecord* posed : {&arm, &former}) BuildLimbLinkMatrix(*posed, kForearm);
     Rotation& hand = arm.current.pose.rotation;
-    hand = MatrixToQuat(InverseRigid(arm.links[kForearm].local) * former.links[kForearm].local * QuatToMatrix(hand));
+    hand = MatrixToQuat(InverseRigid(arm.links[kForearm].local) * former.links[kForearm].local *
+                        QuatToMatrix(hand));
 }
 
 // By the keys of the limb on the other side, which may be longer or shorter: a foot comes where that one was,
@@ -98,7 +101,8 @@ void CopyLimbTrack(SkeletonRecord& destination, const SkeletonRecord& source, in
         list.EnforceQuatContinuity();
         list.EnforceLinkQuatContinuity();
     }
-    if (mirror && !destination.layerBelow) ReachAsOther(destination, limb, *GetLimbRecordOfPart(source, part));
+    if (mirror && !destination.layerBelow)
+        ReachAsOther(destination, limb, *GetLimbRecordOfPart(source, part));
     // What held the limb of the other side does not hold this one. Keys of a layer hold nothing.
     ResetLimbKeys(master, destination, limb, mirror && !destination.layerBelow);
 }

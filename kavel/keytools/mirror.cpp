@@ -128,8 +128,8 @@ void MirrorPosesWithoutKeys(SkeletonRecord& record, const SkeletonRecord& origin
     }
 }
 
-// A foot that hangs over its place, because the leg is too short for the moment, stands there otherwise. One limb
-// may reach what the other one can't.
+// A foot that hangs over its place, because the leg is too short for the moment, stands there otherwise. One
+// limb may reach what the other one can't.
 void MirrorHeldPlaces(KavMaster& master, SkeletonRecord& record, const SkeletonRecord& original) {
     for (const int part : kLimbs) {
         const LimbRecord& held = *GetLimbRecordOfPart(original, part);
