@@ -1,8 +1,8 @@
 #include "kavel/copypaste/track_copies.h"
 
 #include <algorithm>
-#include <cmath>
 
+#include "kavel/copypaste/limb_reach.h"
 #include "kavel/engine/math/euler_angles.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
@@ -10,9 +10,7 @@
 #include "kavel/engine/posture/chain_keys.h"
 #include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/posture/head_keys.h"
-#include "kavel/engine/posture/limbs/limb_kinematics.h"
 #include "kavel/engine/rig/part_accessors.h"
-#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/part_copies.h"
@@ -24,54 +22,13 @@ namespace {
 // The corners of the sole that lie outwards on one foot lie inwards on the other.
 constexpr int kMirroredSolePivots[kSolePivots] = {0, 3, 2, 1, 6, 5, 4};
 
-bool ReachAlike(const LimbRecord& limb, const LimbRecord& other) {
-    const auto isSame = [&limb](float size, float otherSize) {
-        constexpr float kSameSize = 0.0001f;
-        return std::abs(size - otherSize) <= kSameSize * limb.totalLength;
-    };
-    return std::equal(limb.linkLength, limb.linkLength + (limb.hasExtraLink ? 3 : 2), other.linkLength,
-                      isSame) &&
-           (!IsLegLimb(limb) || isSame(limb.hand.size[AnkleHeight], other.hand.size[AnkleHeight]));
-}
-
-// The sole stays where it is while the ankle above it, which the foot's x axis leads down from, comes higher
-// or lower.
-void StandOnSole(LimbRecord& leg, const LimbRecord& former) {
-    const float higher = leg.hand.size[AnkleHeight] - former.hand.size[AnkleHeight];
-    const Vec down = QuatToMatrix(leg.current.pose.rotation).x;
-    Matrix toLeg = InverseRigid(leg.baseInBody);
-    toLeg.origin = Vec();
-    leg.current.endPosition -= toLeg * (down * higher);
-}
-
-// Turned as before while the forearm that carries it comes to lie otherwise.
-void TurnBackHand(LimbRecord& arm, LimbRecord& former) {
-    constexpr int kForearm = 1;
-    for (LimbRecord* posed : {&arm, &former}) BuildLimbLinkMatrix(*posed, kForearm);
-    Rotation& hand = arm.current.pose.rotation;
-    hand = MatrixToQuat(InverseRigid(arm.links[kForearm].local) * former.links[kForearm].local *
-                        QuatToMatrix(hand));
-}
-
-// By the keys of the limb on the other side, which may be longer or shorter: a foot comes where that one was,
-// and so does a hand that holds something. Free arms swing as far.
-void ReachAsOther(SkeletonRecord& record, LimbRecord& limb, const LimbRecord& other) {
+// From the keys of the limb on the other side: a foot comes where that one was, and so does a hand that holds
+// something. Free arms swing as far.
+void FitReach(SkeletonRecord& record, LimbRecord& limb, const LimbRecord& other) {
     if (ReachAlike(limb, other)) return;
-    const LimbKeyRecord posed = limb.current;
-    LimbRecord former;
-    CopyLimbStructure(former, other);
-    for (LimbKeyRecord& key : limb.keys.records.EditAll()) {
-        if (!IsLegLimb(limb) && key.ikBlend == 0 && key.ikSpace == 0) continue;
-        former.current = key;
-        LimbForwardKinematics(former);
-        limb.current = former.current;
-        if (IsLegLimb(limb)) StandOnSole(limb, former);
-        SolveLimbIK(limb);
-        if (!IsLegLimb(limb)) TurnBackHand(limb, former);
-        key = limb.current;
-    }
-    limb.current = posed;
-    LimbForwardKinematics(limb);
+    ReachOfOther reach(limb, other);
+    for (LimbKeyRecord& key : limb.keys.records.EditAll())
+        if (IsLegLimb(limb) || key.ikBlend > 0 || key.ikSpace != 0) key = reach.Fit(key);
     if (!limb.keys.eulerMode) return;
     RefreshKeyAngles(limb, kNoNewKeys);
     RecomputePartTangents(record, GetLimbPartId(record, limb), false);
@@ -101,8 +58,7 @@ void CopyLimbTrack(SkeletonRecord& destination, const SkeletonRecord& source, in
         list.EnforceQuatContinuity();
         list.EnforceLinkQuatContinuity();
     }
-    if (mirror && !destination.layerBelow)
-        ReachAsOther(destination, limb, *GetLimbRecordOfPart(source, part));
+    if (mirror && !destination.layerBelow) FitReach(destination, limb, *GetLimbRecordOfPart(source, part));
     // What held the limb of the other side does not hold this one. Keys of a layer hold nothing.
     ResetLimbKeys(master, destination, limb, mirror && !destination.layerBelow);
 }
