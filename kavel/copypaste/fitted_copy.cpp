@@ -84,27 +84,22 @@ void ScaleOffsets(SkeletonRecord& posture, float ratio) {
     for (auto& xtra : posture.xtras) xtra->current.base *= ratio;
 }
 
-void TakeReach(LimbRecord& limb, const LimbRecord& fitted, float growth) {
-    const LimbKeyRecord pose = ReachOfOther(fitted, limb, growth).Fit(limb.current);
-    limb.hasExtraLink = fitted.hasExtraLink;
-    limb.boxLinkCount = fitted.boxLinkCount;
-    limb.totalLength = fitted.totalLength;
-    for (int link = 0; link < 3; ++link) CopyLimbLinkSize(limb, fitted, link);
-    limb.current = pose;
-}
-
 // Legs with a horse link, or without the one that the copied legs have, bend so that their feet come to the
-// same place. So do legs of two lengths, and arms that take over what one on the other side holds.
-void FitReach(SkeletonRecord& source, const SkeletonRecord& rig, bool mirror) {
+// same place. So do legs of two lengths.
+void FitLegs(SkeletonRecord& source, const SkeletonRecord& rig) {
     const float growth = RatioTo(GetLegLength(source), GetLegLength(rig));
     for (int i = 0; i < 2; ++i) {
-        LimbRecord &leg = source.legs[i], &arm = source.arms[i];
-        const LimbRecord& fitted = rig.legs[mirror ? !i : i];
-        if (leg.hasExtraLink != fitted.hasExtraLink ||
-            !IsOne(RatioTo(leg.totalLength, fitted.totalLength) / growth) || !ReachAlike(fitted, rig.legs[i]))
-            TakeReach(leg, fitted, growth);
-        if (mirror && IsHeld(arm.current) && !ReachAlike(rig.arms[0], rig.arms[1]))
-            TakeReach(arm, rig.arms[!i], growth);
+        LimbRecord& leg = source.legs[i];
+        const LimbRecord& fitted = rig.legs[i];
+        const bool growsAlike = IsOne(RatioTo(leg.totalLength, fitted.totalLength) / growth);
+        if ((leg.hasExtraLink == fitted.hasExtraLink && growsAlike) || !(leg.totalLength > 0)) continue;
+        const LimbKeyRecord pose = leg.current;
+        const bool getsHorseLink = fitted.hasExtraLink && !leg.hasExtraLink;
+        CopyLimbStructure(leg, fitted);
+        leg.current = pose;
+        leg.current.endPosition *= growth;
+        if (getsHorseLink) ResetHorseDirection(leg);
+        SolveLimbIK(leg);
     }
     RunForwardKinematics(source, false);
 }
@@ -156,12 +151,11 @@ LinkSet TranslateLinks(const SkeletonRecord& from, int part, LinkSet copied, con
 
 }  // namespace
 
-void FitReachAndHeight(SkeletonRecord& posture, const SkeletonRecord& rig, bool mirror,
-                       SkeletonRecord* start) {
+void FitLegsAndHeight(SkeletonRecord& posture, const SkeletonRecord& rig, SkeletonRecord* start) {
     if (rig.figureMode || rig.talentFigMode) return;  // figures take the copied sizes instead
     FitPlace(posture, rig, start ? *start : posture);
     ScaleOffsets(posture, RatioTo(GetLegLength(posture), GetLegLength(rig)));
-    FitReach(posture, rig, mirror);
+    FitLegs(posture, rig);
 }
 
 namespace {
@@ -221,7 +215,8 @@ std::unique_ptr<SkeletonRecord> FitPosture(const CopyInfo& copy, const SkeletonR
     auto source = PoseCopiedRig(copy, rig, mirror);
     const bool isFitted = GetLegLength(*source) != GetLegLength(rig);
     const auto start = isFitted ? FindStartOfWay(copy, *source, rig, mirror) : nullptr;
-    FitReachAndHeight(*source, rig, mirror, start.get());
+    FitLegsAndHeight(*source, rig, start.get());
+    if (mirror && !rig.figureMode && !rig.talentFigMode) FitPostureToOtherSide(*source, rig);
     return source;
 }
 

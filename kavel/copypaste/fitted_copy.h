@@ -14,8 +14,7 @@ struct SkeletonRecord;
 
 std::unique_ptr<SkeletonRecord> FitPosture(const CopyInfo& copy, const SkeletonRecord& rig, bool mirror);
 // start: the pose with which its way began, if it was copied on one.
-void FitReachAndHeight(SkeletonRecord& posture, const SkeletonRecord& rig, bool mirror,
-                       SkeletonRecord* start = nullptr);
+void FitLegsAndHeight(SkeletonRecord& posture, const SkeletonRecord& rig, SkeletonRecord* start = nullptr);
 // With its keys. Those of a layer are what it adds.
 void FitMotion(SkeletonRecord& motion, const SkeletonRecord& rig, bool isOfLayer);
 // In other units of the scene.

@@ -7,21 +7,36 @@
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/limbs/limb_kinematics.h"
 #include "kavel/engine/rig/skeleton_copies.h"
+#include "kavel/engine/rig/skeleton_record.h"
 
 namespace kavel {
+namespace {
 
+// Whether the same angles bring the hand, or the sole, of both to the same place.
 bool ReachAlike(const LimbRecord& limb, const LimbRecord& other) {
     const auto isSame = [&limb](float size, float otherSize) {
         constexpr float kSameSize = 0.0001f;
         return std::abs(size - otherSize) <= kSameSize * limb.totalLength;
     };
     const int links = limb.hasExtraLink ? 3 : 2;
-    return limb.hasExtraLink == other.hasExtraLink &&
-           std::equal(limb.linkLength, limb.linkLength + links, other.linkLength, isSame) &&
+    return std::equal(limb.linkLength, limb.linkLength + links, other.linkLength, isSame) &&
            (!IsLegLimb(limb) || isSame(limb.hand.size[AnkleHeight], other.hand.size[AnkleHeight]));
 }
 
-ReachOfOther::ReachOfOther(const LimbRecord& limb, const LimbRecord& other, float growth) : growth(growth) {
+// Poses of the other limb with which the first one has its hand or foot in the same place, turned as there.
+class ReachOfOther {
+  public:
+    ReachOfOther(const LimbRecord& limb, const LimbRecord& other);
+    LimbKeyRecord Fit(const LimbKeyRecord& pose);
+
+  private:
+    void StandOnSole();
+    void TurnHandBack();
+
+    LimbRecord limb, other;  // without keys
+};
+
+ReachOfOther::ReachOfOther(const LimbRecord& limb, const LimbRecord& other) {
     CopyLimbStructure(this->limb, limb);
     CopyLimbStructure(this->other, other);
 }
@@ -30,9 +45,7 @@ LimbKeyRecord ReachOfOther::Fit(const LimbKeyRecord& pose) {
     other.current = pose;
     LimbForwardKinematics(other);
     limb.current = other.current;
-    limb.current.endPosition *= growth;
     if (IsLegLimb(limb)) StandOnSole();
-    if (limb.hasExtraLink && !other.hasExtraLink) ResetHorseDirection(limb);
     SolveLimbIK(limb);
     if (!IsLegLimb(limb)) TurnHandBack();
     return limb.current;
@@ -40,8 +53,8 @@ LimbKeyRecord ReachOfOther::Fit(const LimbKeyRecord& pose) {
 
 // The ankle is higher above a thicker one. The foot's x axis leads down to it.
 void ReachOfOther::StandOnSole() {
-    const float higher = limb.hand.size[AnkleHeight] - other.hand.size[AnkleHeight] * growth;
-    Matrix toLeg = InverseRigid(limb.baseInBody);
+    const float higher = limb.hand.size[AnkleHeight] - other.hand.size[AnkleHeight];
+    Matrix toLeg = InverseRigid(other.baseInBody);
     toLeg.origin = Vec();
     limb.current.endPosition -= toLeg * (QuatToMatrix(limb.current.pose.rotation).x * higher);
 }
@@ -53,6 +66,30 @@ void ReachOfOther::TurnHandBack() {
     Rotation& hand = limb.current.pose.rotation;
     hand = MatrixToQuat(InverseRigid(limb.links[kForearm].local) * other.links[kForearm].local *
                         QuatToMatrix(hand));
+}
+
+bool MustReach(const LimbRecord& limb, const LimbKeyRecord& pose) {
+    return IsLegLimb(limb) || pose.ikBlend > 0 || pose.ikSpace != 0;
+}
+
+}  // namespace
+
+bool FitKeysToOtherSide(LimbRecord& limb, const LimbRecord& other) {
+    if (ReachAlike(limb, other)) return false;
+    ReachOfOther reach(limb, other);
+    for (LimbKeyRecord& key : limb.keys.records.EditAll())
+        if (MustReach(limb, key)) key = reach.Fit(key);
+    return true;
+}
+
+void FitPostureToOtherSide(SkeletonRecord& posture, const SkeletonRecord& rig) {
+    const auto fit = [](auto& posed, const auto& limbs) {
+        for (int i = 0; i < 2; ++i)
+            if (!ReachAlike(limbs[!i], limbs[i]) && MustReach(limbs[i], posed[i].current))
+                posed[i].current = ReachOfOther(limbs[!i], limbs[i]).Fit(posed[i].current);
+    };
+    fit(posture.legs, rig.legs);
+    fit(posture.arms, rig.arms);
 }
 
 }  // namespace kavel

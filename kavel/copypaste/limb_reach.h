@@ -1,27 +1,14 @@
 // What an arm or a leg takes over from one that is longer or shorter.
 #pragma once
 
-#include "kavel/engine/rig/limb_record.h"
-
 namespace kavel {
 
-// Whether the same angles bring the hand, or the sole, of both to the same place.
-bool ReachAlike(const LimbRecord& limb, const LimbRecord& other);
+struct LimbRecord;
+struct SkeletonRecord;
 
-// Poses of the other limb with which the first one has its hand or foot in the same place, turned as there.
-class ReachOfOther {
-  public:
-    // growth: from the other one's figure to that of the limb.
-    ReachOfOther(const LimbRecord& limb, const LimbRecord& other, float growth = 1);
-
-    LimbKeyRecord Fit(const LimbKeyRecord& pose);
-
-  private:
-    void StandOnSole();
-    void TurnHandBack();
-
-    LimbRecord limb, other;  // without keys
-    const float growth;
-};
+// For keys and postures that limbs of the rig take over from those on the other side: feet come where those
+// were, and so do hands that hold something. Free arms swing as far.
+bool FitKeysToOtherSide(LimbRecord& limb, const LimbRecord& other);  // false where both are built alike
+void FitPostureToOtherSide(SkeletonRecord& posture, const SkeletonRecord& rig);
 
 }  // namespace kavel

@@ -753,7 +753,7 @@ bool PasteCaptureBuffer(KavMaster& rig, bool beginHold) {
     // The person may be of another size and build.
     SkeletonRecord posture(true, false);
     CopyStructureAndPosture(posture, capture, true);
-    FitReachAndHeight(posture, *rig.records.record, false);
+    FitLegsAndHeight(posture, *rig.records.record);
     Paste(rig, all).Posture(posture, parts, nullptr);
     step.Accept(text::PasteCapture);
     return true;

@@ -22,27 +22,20 @@ namespace {
 // The corners of the sole that lie outwards on one foot lie inwards on the other.
 constexpr int kMirroredSolePivots[kSolePivots] = {0, 3, 2, 1, 6, 5, 4};
 
-// From the keys of the limb on the other side: a foot comes where that one was, and so does a hand that holds
-// something. Free arms swing as far.
-void FitReach(SkeletonRecord& record, LimbRecord& limb, const LimbRecord& other) {
-    if (ReachAlike(limb, other)) return;
-    ReachOfOther reach(limb, other);
-    for (LimbKeyRecord& key : limb.keys.records.EditAll())
-        if (IsLegLimb(limb) || key.ikBlend > 0 || key.ikSpace != 0) key = reach.Fit(key);
-    if (!limb.keys.eulerMode) return;
-    RefreshKeyAngles(limb, kNoNewKeys);
-    RecomputePartTangents(record, GetLimbPartId(record, limb), false);
-}
-
 void CopyLimbTrack(SkeletonRecord& destination, const SkeletonRecord& source, int part, int targetPart,
                    bool mirror, KavMaster* master) {
     if (IsArmGroupPartId(part) && (!destination.armCount || !source.armCount)) return;
     LimbRecord& limb = *GetLimbRecordOfPart(destination, targetPart);
+    const LimbRecord& other = *GetLimbRecordOfPart(source, part);
     LimbKeyList& list = limb.keys;
-    list.Assign(GetLimbRecordOfPart(source, part)->keys);
+    list.Assign(other.keys);
+    if (mirror && !destination.layerBelow && FitKeysToOtherSide(limb, other) && list.eulerMode) {
+        RefreshKeyAngles(limb, kNoNewKeys);
+        RecomputePartTangents(destination, targetPart, false);
+    }
     if (mirror && IsLegGroupPartId(part)) {
         // Places on footsteps count in lengths of the leg.
-        const float ratio = GetLimbRecordOfPart(source, part)->totalLength / limb.totalLength;
+        const float ratio = other.totalLength / limb.totalLength;
         for (LimbKeyRecord& key : list.records.EditAll()) {
             key.solePivot = kMirroredSolePivots[std::clamp(key.solePivot, 0, kSolePivots - 1)];
             key.footstepPoint *= ratio;
@@ -58,7 +51,6 @@ void CopyLimbTrack(SkeletonRecord& destination, const SkeletonRecord& source, in
         list.EnforceQuatContinuity();
         list.EnforceLinkQuatContinuity();
     }
-    if (mirror && !destination.layerBelow) FitReach(destination, limb, *GetLimbRecordOfPart(source, part));
     // What held the limb of the other side does not hold this one. Keys of a layer hold nothing.
     ResetLimbKeys(master, destination, limb, mirror && !destination.layerBelow);
 }

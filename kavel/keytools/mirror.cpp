@@ -5,6 +5,7 @@
 #include <memory>
 #include <utility>
 
+#include "kavel/copypaste/limb_reach.h"
 #include "kavel/copypaste/track_copies.h"
 #include "kavel/engine/editing/part_rekeying.h"
 #include "kavel/engine/gait/footstep_com_keys.h"
@@ -134,7 +135,7 @@ void MirrorHeldPlaces(KavMaster& master, SkeletonRecord& record, const SkeletonR
     for (const int part : kLimbs) {
         const LimbRecord& held = *GetLimbRecordOfPart(original, part);
         LimbRecord& limb = *GetLimbRecordOfPart(record, GetMirrorPart(record, part, -1));
-        if (HasLimbIKObjectMatrix(held)) continue;
+        if (HasLimbIKObjectMatrix(held) || HasLimbIKObjectMatrix(limb)) continue;
         for (int k = 0; k < int(limb.keys.records.size()); ++k) {
             if (!HoldsPlace(limb.keys.records[k])) continue;
             Point place = held.keys.records[k].firstPivot;
@@ -158,6 +159,7 @@ void MirrorKeys(KavMaster& master, SkeletonRecord& record) {
     for (int i = 0; i < GetXtraCount(record); ++i)
         if (HasXtra(record, i)) MirrorXtra(record, *original, XtraIndexToId(i));
     for (int limb : kLimbs) CopyPartTrack(record, *original, limb, true, &master);
+    FitPostureToOtherSide(*original, record);
     MirrorPosesWithoutKeys(record, *original);
     FreeUnkeyedLimbs(record);
     MirrorHeldPlaces(master, record, *original);
