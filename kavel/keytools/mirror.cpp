@@ -5,7 +5,6 @@
 #include <memory>
 #include <utility>
 
-#include "kavel/copypaste/limb_reach.h"
 #include "kavel/copypaste/track_copies.h"
 #include "kavel/engine/editing/part_rekeying.h"
 #include "kavel/engine/gait/footstep_com_keys.h"
@@ -30,6 +29,7 @@
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
+#include "kavel/engine/structure/limb_reach.h"
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/engine/structure/part_copies.h"
 #include "kavel/keytools/limb_anchors.h"

@@ -200,6 +200,14 @@ TEST_F(Mirror, LimbsReachWhereLongerAndShorterOnesDid) {
         rig->Mirror();
         expectSame(false, 0.1f);
     }
+
+    // A straight leg has nothing to bend, and comes back straight.
+    KavMaster& standing = MakeRig();
+    grow(standing, part::RightLeg, 1, {1.2f, 1, 1});
+    const std::vector<Point3> before = ends(standing, 0, false);
+    for (int times = 0; times < 2; ++times) standing.Mirror();
+    for (std::size_t limb = 0; limb < kLimbs.size(); ++limb)
+        EXPECT_LT(Length(ends(standing, 0, false)[limb] - before[limb]), 0.1f) << limb;
 }
 
 TEST_F(Mirror, LetsArmsGoThatFollowAnObject) {

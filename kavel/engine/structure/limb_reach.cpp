@@ -1,4 +1,4 @@
-#include "kavel/copypaste/limb_reach.h"
+#include "kavel/engine/structure/limb_reach.h"
 
 #include <algorithm>
 #include <cmath>
@@ -6,6 +6,7 @@
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/limbs/limb_kinematics.h"
+#include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 
@@ -23,6 +24,11 @@ bool ReachAlike(const LimbRecord& limb, const LimbRecord& other) {
            (!IsLegLimb(limb) || isSame(limb.hand.size[AnkleHeight], other.hand.size[AnkleHeight]));
 }
 
+// In its place, be it on the ground.
+bool HoldsEnd(const LimbRecord& limb, const LimbKeyRecord& pose) {
+    return pose.ikBlend > 0 || pose.ikSpace != 0 || (IsLegLimb(limb) && pose.footstepPhase < InAir);
+}
+
 // Poses of the other limb with which the first one has its hand or foot in the same place, turned as there.
 class ReachOfOther {
   public:
@@ -31,6 +37,7 @@ class ReachOfOther {
 
   private:
     void StandOnSole();
+    void StretchAsOther();
     void TurnHandBack();
 
     LimbRecord limb, other;  // without keys
@@ -46,9 +53,20 @@ LimbKeyRecord ReachOfOther::Fit(const LimbKeyRecord& pose) {
     LimbForwardKinematics(other);
     limb.current = other.current;
     if (IsLegLimb(limb)) StandOnSole();
+    if (!HoldsEnd(limb, pose)) StretchAsOther();
     SolveLimbIK(limb);
     if (!IsLegLimb(limb)) TurnHandBack();
     return limb.current;
+}
+
+// Where only one of them reaches, or hardly the other one: straight legs stay straight, and come back as they
+// were.
+void ReachOfOther::StretchAsOther() {
+    constexpr float kStretched = 0.999f;
+    const float own = GetStraightLength(limb), others = GetStraightLength(other);
+    const float both = kStretched * std::min(own, others), reach = float(Length(limb.current.endPosition));
+    if (reach > both)
+        limb.current.endPosition *= (both + (reach - both) * (own - both) / (others - both)) / reach;
 }
 
 // The ankle is higher above a thicker one. The foot's x axis leads down to it.
@@ -68,24 +86,21 @@ void ReachOfOther::TurnHandBack() {
                         QuatToMatrix(hand));
 }
 
-bool MustReach(const LimbRecord& limb, const LimbKeyRecord& pose) {
-    return IsLegLimb(limb) || pose.ikBlend > 0 || pose.ikSpace != 0;
-}
-
 }  // namespace
 
 bool FitKeysToOtherSide(LimbRecord& limb, const LimbRecord& other) {
     if (ReachAlike(limb, other)) return false;
     ReachOfOther reach(limb, other);
     for (LimbKeyRecord& key : limb.keys.records.EditAll())
-        if (MustReach(limb, key)) key = reach.Fit(key);
+        if (IsLegLimb(limb) || HoldsEnd(limb, key)) key = reach.Fit(key);
     return true;
 }
 
 void FitPostureToOtherSide(SkeletonRecord& posture, const SkeletonRecord& rig) {
     const auto fit = [](auto& posed, const auto& limbs) {
         for (int i = 0; i < 2; ++i)
-            if (!ReachAlike(limbs[!i], limbs[i]) && MustReach(limbs[i], posed[i].current))
+            if (!ReachAlike(limbs[!i], limbs[i]) &&
+                (IsLegLimb(limbs[i]) || HoldsEnd(limbs[i], posed[i].current)))
                 posed[i].current = ReachOfOther(limbs[!i], limbs[i]).Fit(posed[i].current);
     };
     fit(posture.legs, rig.legs);
