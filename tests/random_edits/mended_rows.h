@@ -37,6 +37,14 @@ const Lines kMendedRows[] = {
     {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller",
      "ada.figureMode = true; ada.prop1Exists = true; ada.figureMode = false", "juggle ada", "time 4",
      "outing ada", "kavel.clearAllAnimation ada"},
+    // Two rigs hold on to each other: a posture that was made to solve a key counted as an edited pose.
+    {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller",
+     "bo = (kavel.createNew 120 0 [60, 40, 0]).controller",
+     "hold (kavel.getNode ada #larm link:4) (kavel.getNode bo #rleg link:3)",
+     "ball = newBox [9, 9, 9]; ball.name = \"Ball\"; ball.position = [40, 30, 110]",
+     "kavel.createPosSubAnims bo (findNode \"Ball\").controller[1] true",
+     "hold (kavel.getNode bo #larm link:4) (kavel.getNode ada #larm link:4)",
+     "kavel.collapseAllPosSubAnims bo false false"},
 };
 
 }  // namespace
