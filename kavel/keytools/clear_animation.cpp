@@ -22,6 +22,7 @@
 #include "kavel/plugin/extra_tracks/sub_anims.h"
 #include "kavel/plugin/keying/chosen_com_tracks.h"
 #include "kavel/plugin/keying/part_keying.h"
+#include "kavel/plugin/modes/record_placement.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
@@ -96,6 +97,7 @@ void KavMaster::ClearAllAnimation() {
         if (record.figureMode) StoreFigurePose(record);  // as it has been shaped
         RestoreFigurePose(record);
         RunForwardKinematics(record, true);
+        if (modes.motionFlowMode) KeepOwnPosture(*this);  // the flow's clips leave some parts to it
         DropFollowedNodes(*this);
         record.freeForm = record.footsteps.allFreeForm = 0;
     }

@@ -161,23 +161,20 @@ void EnableAnchorButton(int limb, bool on) {
     EnableToolbarButton(PageKeyframingTools, toolbar, button, on);
 }
 
-void SetLimbAnchor(KavMaster& rig, int part) {
+void SetLimbAnchor(KavMaster& rig, int part, bool on) {
     if (!rig.records.record || !IsLimbPartId(part)) return;
     SkeletonRecord& record = *rig.records.record;
     if (IsArmGroupPartId(part) && record.armCount == 0) return;
     LimbRecord& limb = *GetLimbRecordOfPart(record, part);
-    if (limb.holdFlag && (IsMovedByMixer(rig) || !MayKeyPart(rig, part, GetCOREInterface()->GetTime(), true))) {
-        limb.holdFlag = 0;  // an anchor is a key
+    if (on == (limb.holdFlag != 0)) return;
+    // An anchor is a key.
+    if (on && (IsMovedByMixer(rig) || !MayKeyPart(rig, part, GetCOREInterface()->GetTime(), true)))
         return ShowAnchorButton(part, false);
-    }
     const HiddenTrajectories hidden(rig);
 
-    // Undo brings back the limb as it was before its anchor was switched.
-    const int isAnchored = limb.holdFlag;
-    limb.holdFlag = !isAnchored;
     PoseRigNow(rig);
     const RigEdit step(rig, text::AnchorUndo);
-    limb.holdFlag = isAnchored;
+    limb.holdFlag = on;
 
     const int end = GetLinkCount(record, part) - 1;
     if (INode* node = rig.GetNode(part, end)) {
@@ -187,7 +184,7 @@ void SetLimbAnchor(KavMaster& rig, int part) {
     limb.current.ikTarget = limb.baseWorld * limb.current.endPosition;
     TakeEndOrientation(limb);
     UpdateIKObjectMatrixForPart(rig, part, GetCOREInterface()->GetTime());
-    if (isAnchored)
+    if (on)
         Anchor(rig, limb, part, end);
     else
         Release(rig, limb, part);

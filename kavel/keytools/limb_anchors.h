@@ -37,7 +37,7 @@ void EnableAnchorButton(int limb, bool on);
 // Controls of the motion panel that follow the rig.
 void ResetLimbHoldButtons(KavMaster& rig);
 
-// Clearing, mirroring, held limbs, bent paths.
-void SetLimbAnchor(KavMaster& rig, int limb);
+// An undo step of its own, unless the limb may not be keyed now.
+void SetLimbAnchor(KavMaster& rig, int limb, bool on);
 
 }  // namespace kavel

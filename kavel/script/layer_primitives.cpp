@@ -81,8 +81,7 @@ Value* collapseAtLayer(Value** args, int count) {
     const int layer = LayerArgument(args[1], 0, rig->NumLayers());
     if (layer == rig->NumLayers()) RaiseError(text::NoLayerAbove, args[1]);
     const bool isCollapsed = rig->CollapseAtLayer(layer);
-    if (!isCollapsed) Warn(text::LayersNotCollapsed);
-    rig->UpdateAfterLayerChange();
+    isCollapsed ? rig->UpdateAfterLayerChange() : Warn(text::LayersNotCollapsed);
     return boolean(isCollapsed);
 }
 

@@ -34,6 +34,7 @@
 #include "tests/kavel/mocap/marker_recording.h"
 #include "tests/random_edits/edits.h"
 #include "tests/random_edits/looks.h"
+#include "tests/random_edits/mended_rows.h"
 #include "tests/random_edits/random_lines.h"
 
 namespace {
@@ -481,6 +482,15 @@ TEST_F(RandomEdits, BreakNoRule) {
     printf("\n%zu kinds of faults in %d sequences\n", known.size(), sequences);
     for (const auto& [signature, count] : known) printf("%5d  %s\n", count, signature.c_str());
     EXPECT_TRUE(known.empty());
+}
+
+TEST_F(RandomEdits, StayMended) {
+    for (const Lines& lines : kMendedRows) {
+        examineFrom = int(lines.size()) - 1;
+        for (const Finding& finding : RunLines(lines, true, false))
+            ADD_FAILURE() << lines.front() << " ... " << lines.back() << "\n"
+                          << finding.Signature() << ": " << finding.detail;
+    }
 }
 
 }  // namespace

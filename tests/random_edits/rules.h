@@ -47,11 +47,17 @@
 
 constexpr int kFirst = 0, kLast = 90, kStep = 10;  // frames
 
+// A script may do so with anything selected, until a panel opens and goes by the selection.
+inline bool EditsFootsteps(KavMaster& rig) {
+    const INode* steps = rig.GetNode(part::Footprints, 0);
+    return rig.modes.footstepMode && steps && steps->Selected();
+}
+
 // Clips, scripts, mixes, copies and modes, in words.
 inline std::string Words(KavMaster& rig) {
     std::ostringstream text;
     text << "modes figure " << rig.records.record->figureMode << " flow " << rig.modes.motionFlowMode
-         << " mixer " << rig.modes.mixerMode << " footsteps " << rig.modes.footstepMode << " layer "
+         << " mixer " << rig.modes.mixerMode << " footsteps " << EditsFootsteps(rig) << " layer "
          << rig.records.record->layerNumber << "\nlayers";
     for (const SkeletonRecord& layer : LayersOf(*GetOwnRecord(rig)))
         text << " " << layer.layerName << ":" << layer.layerActive;

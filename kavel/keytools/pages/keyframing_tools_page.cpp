@@ -119,9 +119,7 @@ void OnXtraList(KavMaster& master, HWND page, int notification) {
 }
 
 void SwitchAnchor(KavMaster& master, int part) {
-    LimbRecord& limb = *GetLimbRecordOfPart(*master.records.record, part);
-    limb.holdFlag = !limb.holdFlag;
-    SetLimbAnchor(master, part);  // as the flag says
+    SetLimbAnchor(master, part, !GetLimbRecordOfPart(*master.records.record, part)->holdFlag);
 }
 
 void Command(KavMaster& master, HWND page, int id, int notification) {

@@ -11,6 +11,12 @@
 
 namespace kavel {
 
+static Control* ListOf(const KavelSubAnims& tracks, ExtraTrack kind) {
+    return kind == ExtraTrack::Position   ? tracks.positionTrack
+           : kind == ExtraTrack::Rotation ? tracks.rotationTrack
+                                          : tracks.scaleTrack;
+}
+
 bool IsSubAnimControllerAllowed(ExtraTrack kind, Control* controller) {
     constexpr Class_ID REFUSED_POSITION_CLASS_ID(0x79697D2A, 0xF2B8A1C8);
     if (!controller) return false;
@@ -22,11 +28,8 @@ bool IsSubAnimControllerAllowed(ExtraTrack kind, Control* controller) {
 }
 
 void AppendExtraTrack(KavSlaveControl& control, ExtraTrack kind, Control& controller, bool onlyIfMissing) {
-    const KavelSubAnims* tracks = control.subAnims;
-    if (!tracks) return;
-    Control* list = kind == ExtraTrack::Position   ? tracks->positionTrack
-                    : kind == ExtraTrack::Rotation ? tracks->rotationTrack
-                                                   : tracks->scaleTrack;
+    if (!control.subAnims) return;
+    Control* list = ListOf(*control.subAnims, kind);
     if (!list || (onlyIfMissing && FindSubAnimOfClass(list, controller.ClassID()))) return;
     // The rig's record goes before the track's own: undo restores its pose last. In a script this opens the step.
     if (control.master) SaveUndo(*control.master, 0);
@@ -37,7 +40,7 @@ void AppendExtraTrack(KavSlaveControl& control, ExtraTrack kind, Control& contro
 
 void CollapseExtraTrack(KavSlaveControl& control, ExtraTrack kind, bool perFrame, bool keep) {
     KavelSubAnims* tracks = control.subAnims;
-    if (!tracks) return;
+    if (!tracks || !EntryToCollapse(ListOf(*tracks, kind))) return;
     const auto setOptions = [tracks](bool perFrame, bool keep) {
         const SuspendedHold noUndo;  // they are as before in the end
         tracks->SetPerFrameParam(perFrame);

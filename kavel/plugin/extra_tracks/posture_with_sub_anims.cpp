@@ -71,6 +71,7 @@ template <typename Pose>
 void PoseWithTracksOfOthers(SkeletonRecord& record, KavMaster& master, int time, int keyedPart,
                             PostureOf source, Pose pose) {
     const bool wasBeingPosed = std::exchange(master.evaluation.beingPosed, true);
+    const int wasEdited = master.evaluation.isEdited;  // adding the tracks counts as an edit
     EvaluateSubAnims(master, time);
     pose();
     if (master.evaluation.extraTrackContribution) {
@@ -79,6 +80,7 @@ void PoseWithTracksOfOthers(SkeletonRecord& record, KavMaster& master, int time,
         const WaitingTracks waiting(*master.evaluation.postMatrices, keyedPart);
         ApplySubAnimsToPosture(master, time, nullptr, source);
     }
+    master.evaluation.isEdited = wasEdited;
     master.evaluation.beingPosed = wasBeingPosed;
 }
 

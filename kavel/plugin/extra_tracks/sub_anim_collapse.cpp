@@ -29,13 +29,6 @@
 namespace kavel {
 namespace {
 
-// The entry that is edited; null for a track that holds no motion.
-Control* ActiveEntry(Control* track) {
-    if (!track || !IsAnimOrSubAnimAnimated(track)) return nullptr;
-    auto* list = static_cast<IListControl*>(track->GetInterface(IListControl::INTERFACE_ID));
-    return list && list->Active() >= 0 ? dynamic_cast<Control*>(track->SubAnim(list->Active())) : nullptr;
-}
-
 // The frames of a range that have a key of either track, from the first to the last of them. None: the range
 // stays, and nothing is marked.
 BitArray CollectCollapseFrames(Interval& range, KavSlaveControl& owner, Control& entry) {
@@ -103,7 +96,7 @@ Interval WithinFootsteps(const SkeletonRecord& record, const Interval& range) {
 template <class Samples, class Sample, class SwitchOff>
 void Collapse(KavelSubAnims& tracks, Control* track, KavSlaveControl& owner, INode* reference, Interval range,
               Sample sample, SwitchOff switchOff) {
-    Control* entry = ActiveEntry(track);
+    Control* entry = EntryToCollapse(track);
     if (!entry || !owner.master || !MayKeyLimbOnLayer(*owner.master, owner.part, true)) return;
     range = WithinFootsteps(*owner.master->records.record, range);
     if (range.IsEmpty()) return;
@@ -169,9 +162,9 @@ bool HasOtherTracks(KavMaster& master, int limb, const Control* track) {
         const KavSlaveControl* control = GetPartController(master, limb, link);
         KavelSubAnims* tracks = control ? control->subAnims : nullptr;
         if (!tracks) continue;
-        if (tracks->GetRotSubAnimParam() && ActiveEntry(tracks->rotationTrack)) return true;
+        if (tracks->GetRotSubAnimParam() && EntryToCollapse(tracks->rotationTrack)) return true;
         if (tracks->positionTrack != track && tracks->GetPosSubAnimParam() &&
-            ActiveEntry(tracks->positionTrack))
+            EntryToCollapse(tracks->positionTrack))
             return true;
     }
     return false;
@@ -225,6 +218,12 @@ class EndBelowOtherTracks {
 
 }  // namespace
 
+Control* EntryToCollapse(Control* track) {
+    if (!track || !IsAnimOrSubAnimAnimated(track)) return nullptr;
+    auto* list = static_cast<IListControl*>(track->GetInterface(IListControl::INTERFACE_ID));
+    return list && list->Active() >= 0 ? dynamic_cast<Control*>(track->SubAnim(list->Active())) : nullptr;
+}
+
 Interval GetCollapseRange(KavSlaveControl& track) {
     Interval range = GetCOREInterface()->GetAnimRange();
     if (const int keys = track.NumKeys(); keys > 0)
@@ -247,7 +246,7 @@ void KavelSubAnims::CollapseRotation(const Interval& range) {
 
 void KavelSubAnims::CollapsePosition(const Interval& range) {
     KavSlaveControl* owner = Owner();
-    if (!owner || !owner->GetNode() || !ActiveEntry(positionTrack) || MovesBase(owner->part, owner->link))
+    if (!owner || !owner->GetNode() || !EntryToCollapse(positionTrack) || MovesBase(owner->part, owner->link))
         return;
     const auto switchOff = [this] { SetPosSubAnimParam(false); };
     // An upper arm swings about its shoulder.

@@ -11,6 +11,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/footsteps/footprint_control.h"
 #include "kavel/mixer/mixer.h"
+#include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/rig_extra_tracks.h"
@@ -50,7 +51,9 @@ void TellRigChanged(KavMaster& rig, RigChange change) {
 void TellPosedRigChanged(KavMaster& rig, RigChange change) {
     if (!rig.records.record) return;
     ++toldChanges;
-    rig.sources.mixer->dirty = 1;  // what no track of its mix drives follows the rig's own motion
+    // What no track of its mix and no clip of its flow drives follows the rig's own motion.
+    rig.sources.mixer->dirty = 1;
+    rig.sources.moflow->ForgetOwnStart();
     // Who hears of it may ask for other times. At these there may be an edit in hand, which goes on from the pose.
     std::optional<ShownPose> shown;
     if (rig.evaluation.evalTime == GetCOREInterface()->GetTime()) shown.emplace(rig);

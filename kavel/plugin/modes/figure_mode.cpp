@@ -75,10 +75,9 @@ void ReleaseAnchoredLimbs(KavMaster& master) {
     for (SkeletonRecord& layer : LayersOf(*master.records.record)) {
         const OtherRecord shown(master, layer);
         for (int part : kLimbs) {
-            LimbRecord& limb = *GetLimbRecordOfPart(layer, part);
-            if (!std::exchange(limb.holdFlag, 0)) continue;
+            if (!GetLimbRecordOfPart(layer, part)->holdFlag) continue;
             ShowAnchorButton(part, false);
-            SetLimbAnchor(master, part);
+            SetLimbAnchor(master, part, false);
         }
     }
 }

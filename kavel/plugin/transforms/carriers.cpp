@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <functional>
 
+#include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/master/master.h"
@@ -44,6 +45,12 @@ void WatchNodesAbove(INode* node) {
     }
 }
 
+// The way that an extra track pushes the body of a carried rig turns with what carries it. Hands and feet
+// that are planted stay where they are.
+bool TurnsWithCarrier(KavMaster& rig) {
+    return IsCarriedByParent(rig) && HasExtraTracks(rig);
+}
+
 }  // namespace
 
 bool IsCarriedOnSpot(KavMaster& rig) {
@@ -54,7 +61,7 @@ bool IsCarriedOnSpot(KavMaster& rig) {
 }
 
 void WatchCarriers(KavMaster& rig) {
-    if (std::ranges::none_of(rig.ik.ikObjects, std::identity())) return;
+    if (std::ranges::none_of(rig.ik.ikObjects, std::identity()) && !TurnsWithCarrier(rig)) return;
     WatchNodesAbove(rig.GetNode(part::Horizontal, 0));
     for (INode* object : rig.ik.ikObjects) WatchNodesAbove(object);
 }
@@ -65,6 +72,10 @@ void LetKeysFollow(INode& moved) {
     for (KavMaster* rig : CollectSceneRigs()) {
         if (!isTakenAlong(rig->GetNode(part::Horizontal, 0)) && std::ranges::none_of(rig->ik.ikObjects, isTakenAlong))
             continue;
+        if (TurnsWithCarrier(*rig)) {
+            SaveUndo(*rig, 0);
+            LetHeldKeysWait(*rig);
+        }
         SaveUndoOfHoldingRigs(*rig);
         for (KavMaster* holding : CollectRigsThatHoldOn(*rig)) LetHeldKeysWait(*holding);
         LetClipsFollow(*rig);

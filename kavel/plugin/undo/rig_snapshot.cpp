@@ -92,6 +92,11 @@ bool ShowsOther(const RigRecords& records) {
     return records.ownRecord && records.record && records.record != records.ownRecord;
 }
 
+// The mix, or its mixdown: the rig may show the other one by the time that a state comes back.
+const SkeletonRecord* ShownMix(const KavMaster& master) {
+    return master.modes.mixerMode ? master.records.record : nullptr;
+}
+
 void SwitchMixerMode(KavMaster& master, int on) {
     if (master.modes.mixerMode == on) return;
     master.modes.mixerMode = on;
@@ -225,6 +230,7 @@ RigSnapshot::RigSnapshot(KavMaster& master, bool withMocapRecords)
     if (const SkeletonRecord* record = OwnRecord(master.records)) own = std::make_unique<LayersCopy>(*record);
     if (ShowsOther(master.records)) {
         shown = std::make_unique<LayersCopy>(*master.records.record);
+        shownMix = ShownMix(master);
         hiddenDimensions = std::make_unique<PostMatManager>(GetOwnLinkDimensions(master));
     }
     for (const int* value : ListSwitches(master)) switches.push_back(*value);
@@ -241,7 +247,7 @@ RigSnapshot::~RigSnapshot() = default;
 void RigSnapshot::RestorePoseTo(KavMaster& master) const {
     RigRecords& records = master.records;
     if (own && OwnRecord(records)) own->PoseLayersOf(*OwnRecord(records));
-    if (shown && ShowsOther(records)) {
+    if (shown && ShowsOther(records) && shownMix == ShownMix(master)) {
         const Matrix place = records.record->rootMatrix;
         shown->PoseLayersOf(*records.record);
         if (master.modes.mixerMode) records.record->rootMatrix = place;  // a new mixdown's
@@ -296,7 +302,8 @@ void RigSnapshot::RestoreTo(KavMaster& master) const {
     SkeletonRecord*& ownRecord = OwnRecord(records);
     if (own && ownRecord) ownRecord = &CopyAllLayers(*ownRecord, *own->current);
     if (!showsOther) records.record = ownRecord;
-    if (shown && showsOther) CopyAllLayers(*records.record, *shown->current);
+    if (master.modes.mixerMode && own) master.sources.mixer->CopyFigureFrom(*own->current);
+    if (shown && showsOther && shownMix == ShownMix(master)) CopyAllLayers(*records.record, *shown->current);
     for (size_t i = 0; i < mixPlaces.size(); ++i) *master.sources.mixer->Places()[i] = mixPlaces[i];
     master.sources.mixer->dirty = 1;  // what no track drives follows the rig's own motion
     // A clip takes its own when its edit begins again, which may have been before this or comes after it.

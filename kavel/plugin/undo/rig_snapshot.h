@@ -82,6 +82,7 @@ struct RigSnapshot {
 
     std::unique_ptr<LayersCopy> own;    // null for a master without a record
     std::unique_ptr<LayersCopy> shown;  // the mix or clip that the rig shows in place of its own motion
+    const SkeletonRecord* shownMix = nullptr;
     // The records may hold sizes with the extra tracks in them.
     std::unique_ptr<const PostMatManager> ownDimensions;
     std::unique_ptr<const PostMatManager>

@@ -27,10 +27,7 @@ class Anchors : public RigTest {
   protected:
     LimbRecord& Limb(int part) { return *GetLimbRecordOfPart(*rig.records.record, part); }
     // As their buttons do.
-    void Press(int part, bool on) {
-        Limb(part).holdFlag = on;
-        SetLimbAnchor(rig, part);
-    }
+    void Press(int part, bool on) { SetLimbAnchor(rig, part, on); }
     Point3 EndOf(int part, int time) {
         return rig.GetNode(part, GetLinkCount(*rig.records.record, part) - 1)
             ->WorldMatrix(time)
@@ -75,8 +72,7 @@ TEST_F(Anchors, TakeThePostureOfThePresentTime) {
         INode* hand = walking.GetNode(part, 3);
         const Point3 place = PlaceOf(hand);
         hand->WorldMatrix(2 * TicksPerSecond);  // the rig plays
-        GetLimbRecordOfPart(*walking.records.record, part)->holdFlag = 1;
-        SetLimbAnchor(walking, part);
+        SetLimbAnchor(walking, part, true);
         EXPECT_LT(Length(PlaceOf(hand) - place), 0.1f);
     }
 }
@@ -99,8 +95,7 @@ TEST_F(Anchors, LeaveARunnersFootstepsAsTheyAre) {
         core->SetTime(record.verticalKeys.track->keys[key].time);
         for (int part : {part::LeftLeg, part::RightLeg})
             for (int anchored : {1, 0}) {
-                GetLimbRecordOfPart(record, part)->holdFlag = anchored;
-                SetLimbAnchor(runner, part);
+                SetLimbAnchor(runner, part, anchored);
                 const std::vector<float> now = heights();
                 for (size_t i = 0; i < now.size(); ++i)
                     ASSERT_NEAR(now[i], running[i], 0.1f)
@@ -218,11 +213,9 @@ TEST_F(Anchors, LeaveTheMotionToEditsOfAllOfIt) {
         for (const bool anchored : {false, true}) {
             KavMaster& walking = MakeWalkingRig();
             core->SetTime(MIDDLE);
-            GetLimbRecordOfPart(*walking.records.record, part::LeftLeg)->holdFlag = anchored;
-            if (anchored) SetLimbAnchor(walking, part::LeftLeg);
+            SetLimbAnchor(walking, part::LeftLeg, anchored);
             edit(walking);
-            if (std::exchange(GetLimbRecordOfPart(*walking.records.record, part::LeftLeg)->holdFlag, 0))
-                SetLimbAnchor(walking, part::LeftLeg);
+            SetLimbAnchor(walking, part::LeftLeg, false);
             for (int time = 0; time <= 2 * TicksPerSecond; time += MIDDLE / 5)
                 for (const int foot : {part::LeftLeg, part::RightLeg})
                     ways[anchored].push_back(walking.GetNode(foot, 2)->WorldMatrix(time).Translation());

@@ -49,9 +49,8 @@ class FollowedNodes : public RigTest {
     }
 
     static void SwitchAnchor(KavMaster& anchored) {
-        int& holds = GetLimbRecordOfPart(*anchored.records.record, part::LeftArm)->holdFlag;
-        holds = !holds;
-        SetLimbAnchor(anchored, part::LeftArm);
+        SetLimbAnchor(anchored, part::LeftArm,
+                      !GetLimbRecordOfPart(*anchored.records.record, part::LeftArm)->holdFlag);
     }
 
     static void ExpectSolved(KavMaster& holding, int part) {

@@ -1,0 +1,50 @@
+// Rows of edits that once broke a rule, as they were shrunk, for faults that no other test would meet.
+#pragma once
+
+#include "tests/random_edits/random_lines.h"
+
+namespace {
+
+const Lines kMendedRows[] = {
+    // The mix behind the mixdown kept the figure from before the recording.
+    {"bo = (kavel.createNew 120 0 [60, 40, 0]).controller", "mixed bo", "accept mix bo mixer 40083",
+     "record bo", "undo", "redo"},
+    // A limb that may not be keyed was anchored while the user was told so.
+    {"ada = (kavel.createNew 110 0 [0, 0, 0] legLinks:4 foreFeet:true tailLinks:4 neckLinks:3).controller",
+     "walk ada #jump 4", "bo = (kavel.createNew 160 90 [120, 0, 0] legLinks:4 tailLinks:2).controller",
+     "hold (kavel.getNode bo #rarm link:4) (kavel.getNode ada #larm link:4)", "panel motion", "time 35",
+     "accept press 303 1349", "press 138 2047"},
+    // A refused collapse dropped the pose that has no keys.
+    {"ada = (kavel.createNew 1.8 0 [0, 0, 0] tailLinks:2 prop1Exists:true).controller",
+     "kavel.createLayer ada 1 \"up\"", "mixed ada",
+     "kavel.setTransform (kavel.getNode ada #head) #rotation (quat 0.1 -0.2 0.3 0.93) false",
+     "kavel.collapseAtLayer ada 0"},
+    // Extra tracks push a carried body elsewhere when its carrier turns, while its hand is planted.
+    {"ada = (kavel.createNew 180 0 [0, 0, 0] tailLinks:3 ponytail1Links:2 prop1Exists:true).controller",
+     "bo = (kavel.createNew 200 -90 [0, 90, 0] arms:false).controller",
+     "hold (kavel.getNode ada #rarm link:4) (kavel.getNode bo #larm link:4)",
+     "ball = newBox [9, 9, 9]; ball.name = \"Ball\"; ball.position = [40, 30, 110]",
+     "kavel.createPosSubAnims ada (findNode \"Ball\").controller[1] true",
+     "attach ada.rootNode (findNode \"Ball\")",
+     "within animate:true time:0f { (findNode \"Ball\").transform = matrix3 [0, 1, 0] [-1, 0, 0] [0, 0, 1] "
+     "[13, -17, 80] }"},
+    // Collapsing a track that isn't there did so, too.
+    {"bo = (kavel.createNew 160 90 [120, 0, 0] legLinks:4 tailLinks:2).controller",
+     "kavel.createLayer bo 1 \"up\"", "click bo 0.3", "drag move -6 -3 -1",
+     "KavFilter.collapsePosSubAnim #[(kavel.getNode bo #horizontal), (kavel.getNode bo #larm link:4)] false "
+     "true"},
+    // The clips of a flow left a prop where its deleted keys had put it.
+    {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller",
+     "ada.figureMode = true; ada.prop1Exists = true; ada.figureMode = false", "juggle ada", "time 4",
+     "outing ada", "kavel.clearAllAnimation ada"},
+    // Two rigs hold on to each other: a posture that was made to solve a key counted as an edited pose.
+    {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller",
+     "bo = (kavel.createNew 120 0 [60, 40, 0]).controller",
+     "hold (kavel.getNode ada #larm link:4) (kavel.getNode bo #rleg link:3)",
+     "ball = newBox [9, 9, 9]; ball.name = \"Ball\"; ball.position = [40, 30, 110]",
+     "kavel.createPosSubAnims bo (findNode \"Ball\").controller[1] true",
+     "hold (kavel.getNode bo #larm link:4) (kavel.getNode ada #larm link:4)",
+     "kavel.collapseAllPosSubAnims bo false false"},
+};
+
+}  // namespace
