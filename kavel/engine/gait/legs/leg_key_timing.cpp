@@ -1,8 +1,10 @@
 #include "kavel/engine/gait/legs/leg_key_timing.h"
 
 #include <algorithm>
+#include <climits>
 #include <cmath>
 #include <optional>
+#include <vector>
 
 #include "kavel/engine/keys/footstep_periods.h"
 #include "kavel/engine/keys/footstep_timing.h"
@@ -43,15 +45,17 @@ float OffsetInSwing(const Key& key, int length) {
     const float before = key.footstepFraction * former;
     const float way = std::min(kWay, kAlmostHalf * std::min(former, now));
     if (key.posedBy != PosedBy::Animator || way <= 0) return key.footstepFraction * now;
+    const float wayOn = key.footstepPeriodKind == AfterFootstep ? way : 0;  // or it lands nowhere
     if (before <= way) return before;
-    if (before >= former - way) return now - (former - before);
-    return way + (before - way) * (now - 2 * way) / (former - 2 * way);
+    if (before >= former - wayOn) return now - (former - before);
+    return way + (before - way) * (now - way - wayOn) / (former - way - wayOn);
 }
 
 // How far behind the start of its period, which lasts longer or shorter now, a key lies.
 int OffsetInPeriod(const Key& key, int length) {
     if (key.footstepPeriodKind == OnFootstep) return int(OffsetOnFootstep(key, length) + 0.5f);
-    if (key.footstepPeriodKind == AfterFootstep) return int(OffsetInSwing(key, length) + 0.5f);
+    if (key.footstepPeriodKind == AfterFootstep || key.footstepPeriodKind == AfterLastOfSide)
+        return int(OffsetInSwing(key, length) + 0.5f);
     if (key.footstepPeriodKind != InFreeFormPeriod || length == 0)
         return int(key.footstepFraction * float(length) + 0.5f);
     // Whole bodies are posed there. The leg's key stays with those of the other parts, whose places count up
@@ -236,6 +240,26 @@ void RetimeKey(LimbKeyList& list, int i, const FootprintTrack& footsteps, int si
         list.DeleteKey(i);
 }
 
+// The way to an animator's pose lasts as long as it did, and the gait's keys behind it come nearer: for those
+// that it meets, or passes, there is no time left. In their former order.
+void LeaveOutPassedKeys(LimbKeyList& list) {
+    const SharedList<Key>& keys = list.track->keys;
+    const int count = int(keys.size());
+    std::vector<bool> isPassed(count);
+    const auto isOwn = [&](int i) { return keys[i].posedBy == PosedBy::Animator; };
+    for (int i = 0, latest = INT_MIN; i < count; ++i) {
+        if (isOwn(i)) latest = std::max(latest, keys[i].time);
+        isPassed[i] = keys[i].time <= latest;
+    }
+    for (int i = count - 1, earliest = INT_MAX; i >= 0; --i) {
+        if (isOwn(i)) earliest = std::min(earliest, keys[i].time);
+        if (keys[i].time >= earliest) isPassed[i] = true;
+    }
+    for (int i = count - 1; i >= 0; --i)
+        if (isPassed[i] && keys[i].posedBy == PosedBy::Gait && list.records[i].footstepPhase == InAir)
+            list.DeleteKey(i);
+}
+
 // How much more time than between these steps a foot needs for its way, in whole frames.
 int GetTimeLacking(const FootprintTrack& footsteps, const LimbRecord& leg, const StepEntry& last,
                    const StepEntry& next) {
@@ -328,6 +352,7 @@ void RetimeLegKeysToFootsteps(SkeletonRecord& record) {
         LimbKeyList& list = record.legs[side].keys;
         if (!list.track) continue;
         for (int i = list.track->GetNumKeys() - 1; i >= 0; --i) RetimeKey(list, i, footsteps, side);
+        LeaveOutPassedKeys(list);
         list.PutKeysInOrder();
         StandBeforeLiftOffs(list);
     }
