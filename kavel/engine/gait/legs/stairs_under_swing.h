@@ -18,6 +18,7 @@ class StairsUnderSwing {
 
     bool Exist() const { return exists_; }
     bool LeadUp() const { return exists_ && heights_[2] > heights_[0]; }
+    bool AreSeveral() const { return heights_[1] != heights_[0] && heights_[1] != heights_[2]; }
     float HeightAt(const Vec& point) const {
         const float place = float(Dot(point - start_, ahead_));
         return heights_[place < ends_[0] ? 0 : place < ends_[1] ? 1 : 2];

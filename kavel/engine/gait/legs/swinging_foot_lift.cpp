@@ -193,6 +193,12 @@ bool GoOverEdge(SkeletonRecord& record, int side, int key) {
     const StairsUnderSwing stairs(record, side, time);
     if (!stairs.Exist() || stairs.LeadUp() || float(time - from) < float(to - from) * kUntilThere)
         return false;
+    // Over the edge of a second stair it goes with its last key. With one right before that it would dash
+    // there and wait for that, and the knee would straighten within a frame.
+    const LimbKeyList& list = leg.keys;
+    if (stairs.AreSeveral() && key + 1 < int(list.records.size()) &&
+        list.records[key + 1].footstepPhase == InAir && list.track->keys[key + 1].time - time < kNearby)
+        return false;
     PoseFreeLeg(record, leg, time);
     float way = 0;
     HeightOfFootOver(leg, [&](const Point& point) {

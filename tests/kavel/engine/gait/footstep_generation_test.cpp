@@ -298,12 +298,19 @@ TEST(FootstepGeneration, StairsAreClimbedSmoothly) {
 // Who climbs stairs or goes down swings each foot over that of the other one: no point of it gets into a
 // stair, which ends half-way between two feet. It doesn't fall there within a frame, either.
 TEST(FootstepGeneration, FeetSwingOverTheEdgesOfStairs) {
-    for (const auto& [rise, rate] : {std::pair{0.17f, 30}, {-0.17f, 30}, {-0.25f, 15}, {-0.25f, 120}}) {
-        SCOPED_TRACE(testing::Message() << rise << " at " << rate << " frames a second");
-        SkeletonRecord rig(true, false);
+    struct Stairs {
+        float rise, deep;  // in leg lengths
+        int rate, legLinks;
+    };
+    for (const auto& [rise, deep, rate, legLinks] :
+         {Stairs{0.17f, 0.37f, 30, 3}, Stairs{-0.17f, 0.37f, 30, 3}, Stairs{-0.25f, 0.37f, 15, 3},
+          Stairs{-0.25f, 0.37f, 120, 3}, Stairs{-0.3f, 0.75f, 30, 4}}) {
+        SCOPED_TRACE(testing::Message()
+                     << rise << " at " << rate << " frames a second, " << legLinks << " leg links");
+        SkeletonRecord rig(Vec(), 0, Structure({{Walking}, Path::Straight, legLinks}), false, false);
         SetFootsteps(rig, Walking, 8);
         std::vector<Point>& steps = rig.footsteps.positions;
-        const float length = rig.legs[0].totalLength, depth = 0.37f * length;
+        const float length = rig.legs[0].totalLength, depth = deep * length;
         for (int i = 2; i < rig.footsteps.count; ++i) {
             steps[i].x = float(i - 1) * depth;
             steps[i].y = float(i - 1) * rise * length;
