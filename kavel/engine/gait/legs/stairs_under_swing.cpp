@@ -16,9 +16,13 @@ StairsUnderSwing::StairsUnderSwing(const SkeletonRecord& record, int side, int t
     int from = 0, to = 0, previous = 0, next = 0;
     track.GetSurroundingSteps(side, time, &from, &to, &previous, &next);
     const int other = track.sideLists[1 - side].empty() ? -1 : track.GetFootstepIndexAt(1 - side, time);
-    if (time > steps.back().End()) next = std::max(other, 0);  // it comes beside that foot
+    const bool comesBeside = time > steps.back().End() && other >= 0;
+    if (comesBeside) next = other;
     const LimbRecord& leg = record.legs[side];
-    const Point &first = track.positions[previous], &last = track.positions[next];
+    const Point& first = track.positions[previous];
+    Point last = track.positions[next];
+    if (comesBeside)  // not onto that foot: the edge lies square to its way
+        last += GetFootstepMatrix(track, next).z * ((side == 0 ? 2 : -2) * record.pelvisDims[CentreToHip]);
     const Vec way = {last.x - first.x, 0, last.z - first.z};
     const float length = float(Length(way)), narrowest = kNarrowest * leg.totalLength;
     const auto isLevel = [&](int k) { return GetFootstepMatrix(track, k).y.y > 0.999f; };

@@ -304,7 +304,7 @@ TEST(FootstepGeneration, FeetSwingOverTheEdgesOfStairs) {
     };
     for (const auto& [rise, deep, rate, legLinks] :
          {Stairs{0.17f, 0.37f, 30, 3}, Stairs{-0.17f, 0.37f, 30, 3}, Stairs{-0.25f, 0.37f, 15, 3},
-          Stairs{-0.25f, 0.37f, 120, 3}, Stairs{-0.3f, 0.75f, 30, 4}}) {
+          Stairs{-0.25f, 0.37f, 120, 3}, Stairs{-0.3f, 0.37f, 30, 3}, Stairs{-0.3f, 0.75f, 30, 4}}) {
         SCOPED_TRACE(testing::Message()
                      << rise << " at " << rate << " frames a second, " << legLinks << " leg links");
         SkeletonRecord rig(Vec(), 0, Structure({{Walking}, Path::Straight, legLinks}), false, false);
