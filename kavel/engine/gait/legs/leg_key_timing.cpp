@@ -22,6 +22,14 @@ float FractionOf(int part, int whole) {
     return whole == 0 ? 0 : float(part) / float(whole);
 }
 
+// Where something lies in a time that lasts longer or shorter now, of which the first and the last moments last
+// as long as they did.
+float OffsetBetweenEnds(float before, float former, float now, float first, float last) {
+    if (before <= first) return before;
+    if (before >= former - last) return now - (former - before);
+    return first + (before - first) * (now - first - last) / (former - first - last);
+}
+
 // How far behind the start of a footstep a key lies that now lasts longer or shorter. A foot comes down and
 // is lifted as fast as before: stretched with a long stand, its toes would hang above the ground.
 float OffsetOnFootstep(const Key& key, int length) {
@@ -29,29 +37,50 @@ float OffsetOnFootstep(const Key& key, int length) {
     const float now = float(length), longest = kRoll;
     const float roll = std::min(longest, former / 2);
     if (now < 3 * longest || (former < 3 * longest && now < former)) return key.footstepFraction * now;
-    if (before <= roll) return before;
-    if (before >= former - roll) return now - (former - before);
-    return roll + (before - roll) * (now - 2 * roll) / (former - 2 * roll);
+    return OffsetBetweenEnds(before, former, now, roll, roll);
 }
 
-// How far behind the lift-off a key lies in a swing that now lasts longer or shorter. It keeps its part of
-// it. But a foot that is posed beside one of its footsteps would kick with less time for the way there: that
-// lasts as long as it did.
-float OffsetInSwing(const Key& key, int length) {
-    constexpr float kWay = 6 * kGaitFrame, kAlmostHalf = 0.45f;
-    const float former = float(key.footstepPeriodLength), now = float(length);
-    const float before = key.footstepFraction * former;
-    const float way = std::min(kWay, kAlmostHalf * std::min(former, now));
-    if (key.posedBy != PosedBy::Animator || way <= 0) return key.footstepFraction * now;
-    if (before <= way) return before;
-    if (before >= former - way) return now - (former - before);
-    return way + (before - way) * (now - 2 * way) / (former - 2 * way);
+constexpr float kAlmostHalf = 0.45f;
+
+// How far behind the lift-off an animator's pose lies in a swing that now lasts longer or shorter. Beside one
+// of its footsteps the foot would kick with less time for the way there: that lasts as long as it did.
+float OffsetOfPose(const Key& pose, int length) {
+    constexpr float kWay = 6 * kGaitFrame;
+    const float former = float(pose.footstepPeriodLength), now = float(length);
+    const float way = std::clamp(kAlmostHalf * std::min(former, now), 0.0f, kWay);
+    return OffsetBetweenEnds(pose.footstepFraction * former, former, now, way, way);
+}
+
+// The keys of the gait keep their part of the swing, or of the way between an animator's poses in it. Right
+// beside one they go along with it: the foot would kick there, too.
+float OffsetInSwing(const SharedList<Key>& keys, const Key& key, int length) {
+    if (key.posedBy == PosedBy::Animator) return OffsetOfPose(key, length);
+    constexpr float kBeside = kGaitFrame;
+    const float swing = float(key.footstepPeriodLength), before = key.footstepFraction * swing;
+    if (length == key.footstepPeriodLength) return before;
+    struct Place {
+        float former, now;
+        bool isPose;
+    };
+    Place last{0, 0, false}, next{swing, float(length), false};
+    for (const Key& pose : keys) {
+        if (pose.posedBy != PosedBy::Animator || pose.footstepPeriodKind != key.footstepPeriodKind ||
+            pose.footstepIndex != key.footstepIndex)
+            continue;
+        const Place place{pose.footstepFraction * swing, OffsetOfPose(pose, length), true};
+        if (place.former <= before && place.former >= last.former) last = place;
+        if (place.former > before && place.former < next.former) next = place;
+    }
+    const float former = next.former - last.former, now = next.now - last.now;
+    const float beside = std::clamp(kAlmostHalf * std::min(former, now), 0.0f, kBeside);
+    return last.now + OffsetBetweenEnds(before - last.former, former, now, last.isPose ? beside : 0,
+                                        next.isPose ? beside : 0);
 }
 
 // How far behind the start of its period, which lasts longer or shorter now, a key lies.
-int OffsetInPeriod(const Key& key, int length) {
+int OffsetInPeriod(const SharedList<Key>& keys, const Key& key, int length) {
     if (key.footstepPeriodKind == OnFootstep) return int(OffsetOnFootstep(key, length) + 0.5f);
-    if (key.footstepPeriodKind == AfterFootstep) return int(OffsetInSwing(key, length) + 0.5f);
+    if (key.footstepPeriodKind == AfterFootstep) return int(OffsetInSwing(keys, key, length) + 0.5f);
     if (key.footstepPeriodKind != InFreeFormPeriod || length == 0)
         return int(key.footstepFraction * float(length) + 0.5f);
     // Whole bodies are posed there. The leg's key stays with those of the other parts, whose places count up
@@ -142,7 +171,7 @@ int GetRoomBesidePoses(const SharedList<Key>& keys, const Key& posed, int length
         if (key.footstepPeriodKind != InFreeFormPeriod ||
             key.footstepPeriodStart != posed.footstepPeriodStart || key.posedBy == PosedBy::Gait)
             continue;
-        const int behind = OffsetInPeriod(key, length);
+        const int behind = OffsetInPeriod(keys, key, length);
         room = std::min(room, isAtStart ? behind : length - behind);
     }
     return std::max(room, 0);
@@ -221,7 +250,7 @@ void RetimeKey(LimbKeyList& list, int i, const FootprintTrack& footsteps, int si
     const bool mayStay = !isOnFootstep && start < key.time && key.time < start + length;
     if (mayStay && adaptLocks[AdaptLockTime] && length != key.footstepPeriodLength && key.footstepLocked == 0)
         return;
-    std::optional<int> time = start + OffsetInPeriod(key, length);
+    std::optional<int> time = start + OffsetInPeriod(list.track->keys, key, length);
     if (key.footstepPeriodKind == AfterFootstep)
         time = KeepBesidePoses(footsteps, side, list.track->keys, key, {start, start + length}, *time);
     // Lifted before its first footstep or after its last one, the foot now stands all the time. Posed
