@@ -110,9 +110,9 @@ void FitSteps(SkeletonRecord& motion, const FormerFigure& former) {
     for (LimbRecord& arm : motion.Arms()) FitKeyEndsToLinks(arm);
     const HeldPlaces held(motion, former, nullptr);
     RefitAnimationToFigure(motion, former, true, false);
+    motion.freeForm = motion.footsteps.allFreeForm = freeForm;  // bodies fly as high as they will
     held.Fit(motion, true);
     for (LimbRecord& arm : motion.Arms()) ResetLimbKeys(nullptr, motion, arm, false);
-    motion.freeForm = motion.footsteps.allFreeForm = freeForm;
 }
 
 // The link of one rig that stands for a link of another. -1 without any.

@@ -326,10 +326,14 @@ void Faults::CheckFlow(KavMaster& rig, const Motion& motion) {
                                                                        *at.to->motion, way.destStart));
         return isLeftEarly || isBrokenCut;
     };
-    // A clip that is held in its transition stops at once, also in the air.
+    // A clip that is held in its transition stops at once, also in the air. So does the way from one clip to
+    // the other where it doesn't ease out.
     const auto speedLost = [&](int t, std::size_t k) {
         const ScriptMoment& at = moments[t];
-        const bool isStopped = at.transition && !at.transition->sourceState && at.elapsed == 0;
+        if (!at.transition) return 0.0;
+        const TranInfo& way = *at.transition;
+        const bool isStopped =
+            (!way.sourceState && at.elapsed == 0) || (way.easeTo == 0 && at.elapsed + frame == way.length);
         return isStopped ? Length(motion.frames[t][k] - motion.frames[t - 1][k]) / motion.leg : 0;
     };
     const auto jerkAt = [&](int t, std::size_t k) {

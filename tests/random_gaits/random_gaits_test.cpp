@@ -898,6 +898,41 @@ TEST_F(ChosenGaits, StayPosedOverAGapThatCloses) {
     }
 }
 
+// A foot whose next footsteps go is posed soon after it left the last one, and still is, or stands until just
+// before the end, and stays there: it kicked, or was dragged back.
+TEST_F(ChosenGaits, EndWithAFootWhereItWasOnceFootstepsGo) {
+    struct Ending {
+        const char *row, *edit, *close;
+        int before, after;  // frames
+    };
+    const Ending endings[] = {
+        {"#walk 9 0.75 0.75 0",
+         "foot = kavel.getNode ada #rleg link:3; within animate:true time:96f { p = kavel.getTransform foot "
+         "#pos; kavel.setTransform foot #pos [p[1] + 15, p[2], p[3] + 10] true }",
+         "closeGap ada 7 2", 96, 96},
+        {"#jump 8 1 1 0",
+         "ada.footstepMode = true; s = kavel.getKey (stepsOf ada) 5; s.duration = s.duration + 4f; "
+         "ada.footstepMode = false",
+         "closeGap ada 6 2", 48, 56},
+    };
+    for (const Ending& ending : endings) {
+        SCOPED_TRACE(ending.row);
+        Play({"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", std::string("addRow ada ") + ending.row,
+              "makeMotion ada"},
+             "");
+        const auto getFoot = [](int frame) {
+            EvaluatePosture(*Record(), frame * GetTicksPerFrame(), 1);
+            RunForwardKinematics(*Record(), true);
+            return Vec(Record()->legs[0].hand.worldMatrix.origin);
+        };
+        DoLine(ending.edit);
+        const Vec before = getFoot(ending.before);
+        DoLine(ending.close);
+        EXPECT_LT(std::abs(getFoot(ending.after).x - before.x), 5);
+        EXPECT_LT(Distance(getFoot(ending.after), before), 12);
+    }
+}
+
 // Who leans ahead or back over them leans as far once others are put in their place: it was twice as far.
 TEST_F(ChosenGaits, LeanAsFarOverFootstepsThatWereGone) {
     struct Lean {
@@ -1117,6 +1152,28 @@ TEST_F(ChosenGaits, HoldOnWithAHandWhenFootstepsComeBeforeThat) {
     for (std::size_t k = 0; k < arm.records.size(); ++k)
         if (arm.records[k].ikBlend > 0) held.push_back(arm.track->keys[k].time / GetTicksPerFrame());
     EXPECT_EQ(held, (std::vector{120, 135}));
+}
+
+// Where half a jump is gone, the arms swing otherwise a moment behind their pose.
+TEST_F(ChosenGaits, SwingOnFromPosesIntoAnotherGait) {
+    constexpr double kFastest = 0.2;  // leg lengths in a frame
+    Play({"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #walk 4 0.7 0.7 0",
+          "addRow ada #jump 4 1.2 1.2 0", "addRow ada #walk 4 0.7 0.7 0", "makeMotion ada",
+          "for p in #[#larm, #rarm] { within animate:true time:82f { kavel.setKey (kavel.getNode ada p) true "
+          "true true } }",
+          "closeGap ada 4 2"},
+         "");
+    std::array<Vec, 2> former;
+    for (int frame = 45; frame <= 65; ++frame) {
+        EvaluatePosture(*Record(), frame * GetTicksPerFrame(), 1);
+        RunForwardKinematics(*Record(), true);
+        for (int side = 0; side < 2; ++side) {
+            const Vec hand = Record()->arms[side].hand.worldMatrix.origin - Record()->comMatrix.origin;
+            const double way = frame > 45 ? Distance(hand, former[side]) : 0;
+            EXPECT_LT(way, kFastest * Record()->legs[0].totalLength) << "at frame " << frame;
+            former[side] = hand;
+        }
+    }
 }
 
 // A motion file doesn't tell who posed its keys. However little they lie beside the gait, poses stay in it.

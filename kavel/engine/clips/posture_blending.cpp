@@ -253,11 +253,11 @@ Stance MeasureStance(SkeletonRecord& record, bool withHands) {
 void MoveFoot(const Point& way, LimbRecord& leg, SkeletonRecord& out) {
     ComputeLegLengths(out);
     UpdateLegWorldBase(out, leg);
-    Point& end = leg.current.endPosition;
+    Point end = leg.current.endPosition;
     const double farthest = std::max(Length(end), kStretched * leg.totalLength);
     end += InverseRigid(leg.baseWorld) * way;
     if (Length(end) > farthest) end *= float(farthest / Length(end));
-    SolveLimbIK(leg);
+    MoveLegEnd(leg, end);
 }
 
 void PutFeetUnderBody(SkeletonRecord& figure, float strides, SkeletonRecord& out) {

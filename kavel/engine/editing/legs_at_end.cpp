@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "kavel/engine/editing/merged_keys.h"
+#include "kavel/engine/editing/merged_leg_keys.h"
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/rig/adapt_locks.h"
@@ -38,8 +39,9 @@ FootstepChangeRange FindNewTimes(const SkeletonRecord& record, int side) {
     if (std::abs(is - was) < KavGetTicksPerFrame()) return {};
     const auto behind = track.keys.begin() + track.FindKeyAfterTime(last.End());
     const bool isLocked = adaptLocks[side == 0 ? AdaptLockRightLeg : AdaptLockLeftLeg];
-    const bool mayGo = std::all_of(behind, track.keys.end(),
-                                   [=](const Key& key) { return key.posedBy == PosedBy::Gait && !isLocked; });
+    const bool mayGo = !isLocked && std::all_of(behind, track.keys.end(), [](const Key& key) {
+        return key.posedBy != PosedBy::Unknown;
+    });
     return {.start = last.End() + 1, .end = INT_MAX, .active = mayGo};
 }
 
@@ -54,9 +56,12 @@ void EndLegsAsNew(SkeletonRecord& record) {
     ClearAllKeyLists(gait);
     GenerateFootstepAnimation(gait);
     for (int side = 0; side < 2; ++side) {
+        if (!changed[side].active) continue;
         LimbKeyList& keys = record.legs[side].keys;
-        if (changed[side].active)
-            MergeKeys(keys, LimbKeyList(keys), gait.legs[side].keys, {changed[side], record.footsteps});
+        const LimbKeyList former(keys);
+        const NewRange range{changed[side], record.footsteps};
+        MergeKeys(keys, former, gait.legs[side].keys, range);
+        KeepOwnLegKeys(keys, former, range, side);
     }
 }
 

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <algorithm>
+#include <cstdlib>
 #include <vector>
 
 #include "kavel/engine/editing/paired_key_lists.h"
@@ -167,7 +168,18 @@ void KeepRows(List& out, const List& former, const std::vector<KeyRow>& rows, co
 // So does what the animator keyed.
 template <typename List>
 void KeepOwnKeys(List& out, const List& former, const FormerWalk& walk, const NewRange& range) {
-    KeepRows(out, former, FindOwnKeys(former, walk, range.range), walk, range);
+    const SharedList<Key>& keys = former.track->keys;
+    std::vector<KeyRow> rows = FindOwnKeys(former, walk, range.range);
+    // Another gait may have another pose a moment beside one of his: the part would leap there.
+    const auto staysBeside = [&](int pose, int k) {
+        return k >= 0 && k < int(keys.size()) && std::abs(keys[k].time - keys[pose].time) < kBeside &&
+               out.track->HasKeyAtTime(keys[k].time);
+    };
+    for (KeyRow& row : rows) {
+        if (staysBeside(row.first, row.first - 1)) --row.first;
+        if (staysBeside(row.last, row.last + 1)) ++row.last;
+    }
+    KeepRows(out, former, rows, walk, range);
 }
 
 }  // namespace kavel

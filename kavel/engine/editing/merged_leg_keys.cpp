@@ -150,13 +150,6 @@ void MergeLegKeys(LimbKeyList& out, const LimbKeyList& former, const LimbKeyList
                   const NewRange& range, int side) {
     constexpr float kAsFar = 0.3f;  // of the way
     MergeKeys(out, former, regenerated, range);
-    // With no key on its way, also in free form, a foot would stay on the footstep that it leaves.
-    for (int i = 0; i < int(regenerated.records.size()); ++i) {
-        const int next = out.track->FindKeyAfterTime(regenerated.track->keys[i].time);
-        if (regenerated.records[i].footstepPhase == InAir && next > 0 && next < int(out.records.size()) &&
-            out.records[next - 1].footstepPhase == LiftOff && out.records[next].footstepPhase == TouchDown)
-            InsertKeyOf(out, regenerated, i);
-    }
     if (former.records.empty()) return;
     KeepWayFromPosedFoot(out, former, range);
     KeepUnchangedSwings(out, former, range);

@@ -98,6 +98,7 @@ bool IsInAir(const FootprintTrack& footsteps, int time) {
 // Over footsteps that were deleted arms go on swinging, and the back goes on turning, as long as there is
 // time for it. What an animator had them and the body do there goes with the gap, unless that is a single
 // pose with time for the ways from his last one and on to the next; in a jump that gets quicker it stays.
+// Where the gait's keys around a pose have no time left to swing from one to the next, these go.
 void DropSwingsWithoutTime(SkeletonRecord& record, const Interval& flight, int length, bool isPosed) {
     constexpr int kShortestSwing = 7 * kGaitFrame;
     const bool wasGap = isPosed || (length == 0 && flight.Length() >= 2 * kShortestPose);
@@ -111,13 +112,22 @@ void DropSwingsWithoutTime(SkeletonRecord& record, const Interval& flight, int l
         const SharedList<Key>& keys = list.track->keys;
         int poses = 0;
         for (int k = first; k < next; ++k) poses += isOwn(k);
-        const auto hasTimeForPose = [&] {
-            if (first == 0 || next == int(keys.size()) || !isOwn(first - 1) || !isOwn(next)) return true;
-            return retimed.TimeOf(keys[next].time) - retimed.TimeOf(keys[first - 1].time) >= kShortestSwing;
+        // The gait's keys around poses in the flight and beside it.
+        int last = first - 1, behind = next;
+        while (last >= 0 && isOwn(last)) --last;
+        while (behind < int(keys.size()) && isOwn(behind)) ++behind;
+        const auto loseTime = [&](int from, int to) {
+            return from >= 0 && to < int(keys.size()) && keys[to].time - keys[from].time >= kShortestSwing &&
+                   retimed.TimeOf(keys[to].time) - retimed.TimeOf(keys[from].time) < kShortestSwing;
         };
-        const bool losePoses = isClosed && (poses > 1 || !hasTimeForPose());
+        const bool areOwnAround = last < first - 1 && behind > next;
+        const bool losePoses = isClosed && (poses > 1 || (areOwnAround && loseTime(first - 1, next)));
+        const bool hasPoses = last < first - 1 || behind > next || (poses > 0 && !losePoses);
+        const bool loseSwings = swings && hasPoses && loseTime(last, behind);
+        if (loseSwings && behind + 1 < int(keys.size())) list.DeleteKey(behind);
         for (int k = next - 1; k >= first; --k)
             if (isOwn(k) ? losePoses : swings || isClosed) list.DeleteKey(k);
+        if (loseSwings && last > 0) list.DeleteKey(last);
     };
     const auto dropSwings = [&](auto& list) {
         drop(list, true, [&](int k) {

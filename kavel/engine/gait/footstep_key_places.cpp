@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <climits>
 #include <cmath>
-#include <set>
 #include <type_traits>
 #include <utility>
 #include <vector>
@@ -72,16 +71,7 @@ struct KeysAroundPoses {
                (shorter.End() - inShorter <= way && 2 * (longer.End() - inLonger) > longer.Length());
     }
 
-    // Where a gap between footsteps closes.
-    bool LoseTimeToSwing(const FootprintTrack& footsteps) const {
-        const auto fliesBetween = [this](const GaitTransition& transition) {
-            return transition.support == 0 && was.Start() <= transition.time && transition.time < was.End();
-        };
-        return is.Length() < kShortestSwing && was.Length() >= kShortestSwing &&
-               std::ranges::any_of(footsteps.savedTransitions, fliesBetween);
-    }
-
-    static constexpr int kWay = 5 * kGaitFrame, kShortestSwing = 7 * kGaitFrame, kFar = 10 * kGaitFrame;
+    static constexpr int kWay = 5 * kGaitFrame, kFar = 10 * kGaitFrame;
 };
 
 std::vector<KeysAroundPoses> FindKeysAroundPoses(const SharedList<Key>& keys,
@@ -97,15 +87,12 @@ std::vector<KeysAroundPoses> FindKeysAroundPoses(const SharedList<Key>& keys,
     return found;
 }
 
-// Arms, back and head need their time for the ways between a pose and the keys of the gait around it. Without
-// time to swing from one of these to the next it is the pose that stays.
+// Arms, back and head need their time for the ways between a pose and the keys of the gait around it.
 template <typename List>
-void KeepWaysToPoses(List& list, const std::vector<int>& formerTimes, const FootprintTrack& footsteps,
-                     const RetimedFootsteps& retimed) {
+void KeepWaysToPoses(List& list, const std::vector<int>& formerTimes, const RetimedFootsteps& retimed) {
     constexpr int kRounding = 2;
     const SharedList<Key>& keys = list.track->keys;
     const RetimedFootsteps back = retimed.Back();
-    std::set<int> withoutTime;
     for (const KeysAroundPoses& around : FindKeysAroundPoses(keys, formerTimes)) {
         bool arePosesParted = false;  // they stay beside their landing
         for (int k = around.last + 1; k < around.next; ++k)
@@ -114,15 +101,7 @@ void KeepWaysToPoses(List& list, const std::vector<int>& formerTimes, const Foot
             if (const int time = around.TimeOf(formerTimes[k], retimed, back);
                 std::abs(time - keys[k].time) > kRounding)
                 list.track->SetKeyTime(k, time);
-        if (!around.LoseTimeToSwing(footsteps)) continue;
-        const auto isBeside = [&](int k, int pose) {
-            return 2 * std::abs(keys[k].time - keys[pose].time) < KeysAroundPoses::kShortestSwing;
-        };
-        if (around.last > 0 && isBeside(around.last, around.last + 1)) withoutTime.insert(around.last);
-        if (around.next + 1 < int(keys.size()) && isBeside(around.next, around.next - 1))
-            withoutTime.insert(around.next);
     }
-    for (auto k = withoutTime.rbegin(); k != withoutTime.rend(); ++k) list.DeleteKey(*k);
 }
 
 template <typename List>
@@ -158,7 +137,7 @@ void ApplyKeyFootstepPhasesToTrack(List& list, const FootprintTrack& footsteps, 
     constexpr bool isUpperBody = std::is_same_v<List, LimbKeyList> || std::is_same_v<List, HeadKeyList> ||
                                  std::is_same_v<List, ChainKeyList>;
     if constexpr (isUpperBody)
-        if (!isPosed && !adaptLocks[AdaptLockTime]) KeepWaysToPoses(list, formerTimes, footsteps, retimed);
+        if (!isPosed && !adaptLocks[AdaptLockTime]) KeepWaysToPoses(list, formerTimes, retimed);
     list.PutKeysInOrder();
 }
 

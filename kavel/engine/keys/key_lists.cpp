@@ -6,6 +6,7 @@
 
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/key_record_operations.h"
+#include "kavel/engine/keys/keys_at_one_time.h"
 #include "kavel/engine/keys/record_io.h"
 #include "kavel/engine/math/quaternions.h"
 

@@ -84,8 +84,6 @@ struct Key {
     int footstepPeriodStart = 0;   // ticks
     int footstepPeriodLength = 0;  // ticks
 };
-// Of two keys at one time the earlier one goes, unless footsteps lock it, or it alone is an animator's pose.
-bool GivesWay(const Key& key, const Key& next);
 
 // The keys around a time. The segment runs from first to second; the outer two shape its ends, and repeat
 // the track's first or last key where there is none.
@@ -221,7 +219,7 @@ struct KeyTrack {
     // Checks, true when all is well. badKey tells where it is not: the key before the first that does not lie
     // after its neighbour, or the key outside. perLinkTrack looks at the link times of separate tracks.
     bool CheckKeyOrder(int* badKey, bool rejectNegative, bool perLinkTrack) const;
-    // The same, but of two keys at one time the one that gives way is bad.
+    // The same, but of two keys at one time the earlier is bad unless footsteps lock it.
     bool CheckKeysInRange(int from, int to, bool rejectOutside, int* badKey, bool perLinkTrack) const;
     bool AreKeysInRange(int from, int to, bool perLinkTrack) const;
     bool HasNegativeKeyTime() const { return HasNegativeLinkKeyTime(false); }

@@ -4,6 +4,7 @@
 #include <limits>
 
 #include "kavel/engine/keys/key_track.h"
+#include "kavel/engine/keys/keys_at_one_time.h"
 #include "kavel/engine/math/scalars.h"
 
 namespace kavel {

@@ -41,15 +41,16 @@ HeldPlaces::HeldPlaces(SkeletonRecord& record, const FormerFigure& former, const
         const float partRatio = object ? SizeRatio(record, former, part) : 0;
         const auto& keys = limb.keys.records;
         const auto holds = [&](std::size_t k) { return k < keys.size() && HoldsPlace(keys[k]); };
-        // There and back from one frame to the next would be a twitch.
+        // Held at one key alone, with another one a few frames away that lets it go wherever the figure's own
+        // limb takes it: the way there and back would be a twitch.
         const auto isPassing = [&](std::size_t k) {
             constexpr int NEAR = 3;
-            const auto goesOn = [&](std::size_t next) {
+            const auto isNear = [&](std::size_t next) {
                 const auto& times = limb.keys.track->keys;
-                return next >= keys.size() || (!holds(next) && std::abs(times[next].time - times[k].time) <=
-                                                                   NEAR * GetTicksPerFrame());
+                return next < keys.size() &&
+                       std::abs(times[next].time - times[k].time) <= NEAR * GetTicksPerFrame();
             };
-            return keys.size() > 1 && goesOn(k - 1) && goesOn(k + 1);
+            return !holds(k - 1) && !holds(k + 1) && (isNear(k - 1) || isNear(k + 1));
         };
         for (std::size_t k = 0; k < keys.size(); ++k) {
             const LimbKeyRecord& key = keys[k];

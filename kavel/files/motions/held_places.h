@@ -25,7 +25,7 @@ class HeldPlaces {
         int key;
         Point pivot, formerPivot, end;
         float partRatio;  // 0 for places in the world
-        bool isPassed;    // among keys that go on, in a few frames
+        bool isPassed;    // held at this key alone, beside one that isn't
     };
     static void PassAsPosed(SkeletonRecord& record, const Place& place);
 

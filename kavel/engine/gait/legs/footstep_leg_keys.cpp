@@ -229,18 +229,22 @@ void KeepSwingingKneeOpen(const LimbRecord& leg, const Point& keyed, Point& ankl
         ankle = Lerp(from, keyed, float(i) / kParts);
 }
 
-// Behind its last footstep a foot goes nowhere, but where an animator puts it. However soon the motion ends,
-// it goes no faster than one that has just been lifted, and stays behind for as long as the knee needs to
-// bend.
+// Behind its last footstep a foot goes nowhere, but where an animator puts it.
+bool GoesNowhere(const SkeletonRecord& record, const LimbRecord& leg, int side, int time) {
+    const int last = record.footsteps.sideLists[side].back().End();
+    const LimbKeyList& keys = leg.keys;
+    if (time <= last || !keys.track->HasKeyAtTime(last)) return false;
+    const int own = keys.track->FindKeyAtOrBeforeTime(time);
+    return !IsOwn(keys.track->keys[own], [&] { return IsFarFromWay(keys.records[own]); });
+}
+
+// However soon the motion ends, such a foot goes no faster than one that has just been lifted, and stays
+// behind for as long as the knee needs to bend.
 void BendInTime(const SkeletonRecord& record, const LimbRecord& leg, int side, int time, Point& ankle) {
     constexpr float kFastest = 0.35f, kFarthest = 0.15f;  // in a thirtieth of a second; in leg lengths
     constexpr int kParts = 20;
     const int last = record.footsteps.sideLists[side].back().End();
-    const LimbKeyList& keys = leg.keys;
-    if (time <= last || !keys.track->HasKeyAtTime(last)) return;
-    const int own = keys.track->FindKeyAtOrBeforeTime(time);
-    if (IsOwn(keys.track->keys[own], [&] { return IsFarFromWay(keys.records[own]); })) return;
-    const LimbKeyRecord& lifted = keys.records[keys.track->FindKeyAtOrBeforeTime(last)];
+    const LimbKeyRecord& lifted = leg.keys.records[leg.keys.track->FindKeyAtOrBeforeTime(last)];
     const float stretched = std::min(float(Length(lifted.endPosition)) / leg.totalLength, 1.0f);
     const float frames = float(time - last) / kGaitFrame, bent = kFastest * frames;
     const float shortest = leg.totalLength * std::sin(std::max(std::asin(stretched) - bent / 2, 0.0f));
@@ -262,10 +266,13 @@ Point PlaceFreeFoot(const SkeletonRecord& record, const LimbRecord& leg, int sid
     Point own = key.keyedPosition;
     own *= leg.totalLength;
     Point ankle = InverseRigid(BaseOfFreeFoot(record, leg)) * onFootsteps;
-    ankle = Lerp(own, ankle, FootstepWeight(record, side, key, time));
+    // In the end it is below the body, wherever other footsteps took that from its last one.
+    const bool goesNowhere = GoesNowhere(record, leg, side, time);
+    const bool isEnd = goesNowhere && time == leg.keys.track->GetLastKeyTime();
+    ankle = isEnd ? own : Lerp(own, ankle, FootstepWeight(record, side, key, time));
     KeepSwingingKneeBent(record, leg, time, own, ankle);
     KeepSwingingKneeOpen(leg, own, ankle);
-    BendInTime(record, leg, side, time, ankle);
+    if (goesNowhere) BendInTime(record, leg, side, time, ankle);
     return ankle;
 }
 

@@ -48,7 +48,8 @@ float OffsetOfPose(const Key& pose, int length) {
     constexpr float kWay = 6 * kGaitFrame;
     const float former = float(pose.footstepPeriodLength), now = float(length);
     const float way = std::clamp(kAlmostHalf * std::min(former, now), 0.0f, kWay);
-    return OffsetBetweenEnds(pose.footstepFraction * former, former, now, way, way);
+    const float wayOn = pose.footstepPeriodKind == AfterFootstep ? way : 0;  // or it lands nowhere
+    return OffsetBetweenEnds(pose.footstepFraction * former, former, now, way, wayOn);
 }
 
 // The keys of the gait keep their part of the swing, or of the way between an animator's poses in it. Right
@@ -80,7 +81,8 @@ float OffsetInSwing(const SharedList<Key>& keys, const Key& key, int length) {
 // How far behind the start of its period, which lasts longer or shorter now, a key lies.
 int OffsetInPeriod(const SharedList<Key>& keys, const Key& key, int length) {
     if (key.footstepPeriodKind == OnFootstep) return int(OffsetOnFootstep(key, length) + 0.5f);
-    if (key.footstepPeriodKind == AfterFootstep) return int(OffsetInSwing(keys, key, length) + 0.5f);
+    if (key.footstepPeriodKind == AfterFootstep || key.footstepPeriodKind == AfterLastOfSide)
+        return int(OffsetInSwing(keys, key, length) + 0.5f);
     if (key.footstepPeriodKind != InFreeFormPeriod || length == 0)
         return int(key.footstepFraction * float(length) + 0.5f);
     // Whole bodies are posed there. The leg's key stays with those of the other parts, whose places count up

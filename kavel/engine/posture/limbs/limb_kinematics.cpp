@@ -56,26 +56,36 @@ void SolveTwoLinks(LimbRecord& limb, const Vec& end) {
     SetJoint(limb, 2, end);
 }
 
-// Turns the horse link in the bend plane, as little as will do, until the other two links can reach its
-// start. A foot within the leg's reach thus gets to its place.
-void BringHorseLinkWithinReach(const LimbRecord& limb, Vec& direction) {
-    const double upper = limb.linkLength[0], lower = limb.linkLength[1], horse = limb.linkLength[2];
-    const Point& end = limb.current.endPosition;
-    const double distance = Length(end), product = 2 * distance * horse;
-    if (!(product > 0)) return;
-    // The cosine between horse link and end at which its start lies at a distance from the hip.
-    const auto cosineFor = [&](double reach) {
-        return std::clamp((distance * distance + horse * horse - reach * reach) / product, -1.0, 1.0);
-    };
-    const double former = Dot(direction, end) / distance;
-    const double cosine = std::clamp(former, cosineFor(upper + lower), cosineFor(upper - lower));
-    if (cosine == former) return;
+// The cosine between horse link and end at which the horse link starts at a distance from the hip.
+double HorseCosineFor(const LimbRecord& limb, double end, double start) {
+    const double horse = limb.linkLength[2], product = 2 * end * horse;
+    return product > 0 ? std::clamp((end * end + horse * horse - start * start) / product, -1.0, 1.0) : 1;
+}
 
-    Vec along = Unit(end);
-    Vec across = Cross(along, limb.current.pole);
+// That at which the knee is straight.
+double FarthestHorseCosine(const LimbRecord& leg, double end) {
+    return HorseCosineFor(leg, end, double(leg.linkLength[0]) + leg.linkLength[1]);
+}
+
+// In the bend plane, on the side of the end where the direction is.
+void TurnHorseLink(const Point& end, const Vec& pole, double cosine, Vec& direction) {
+    const Vec along = Unit(end), across = Cross(along, pole);
     const double side = Dot(direction, across) < 0 ? -1 : 1;
     const double sine = side * std::sqrt(1 - cosine * cosine);
     for (int i = 0; i < 3; ++i) direction[i] = float(cosine * along[i] + sine * across[i]);
+}
+
+// Turns the horse link in the bend plane, as little as will do, until the other two links can reach its
+// start. A foot within the leg's reach thus gets to its place.
+void BringHorseLinkWithinReach(const LimbRecord& limb, Vec& direction) {
+    const double upper = limb.linkLength[0], lower = limb.linkLength[1];
+    const Point& end = limb.current.endPosition;
+    const double distance = Length(end);
+    if (!(distance * limb.linkLength[2] > 0)) return;
+    const double former = Dot(direction, end) / distance;
+    const double cosine = std::clamp(former, FarthestHorseCosine(limb, distance),
+                                     HorseCosineFor(limb, distance, upper - lower));
+    if (cosine != former) TurnHorseLink(end, limb.current.pole, cosine, direction);
 }
 
 // The horse link keeps its direction, as far as bend plane and reach allow; the other two reach for its
@@ -156,6 +166,14 @@ void ResetHorseDirection(LimbRecord& limb) {
     SolveTwoBoneIK(&bend, limb.linkLength, pose.endPosition, pole, middle, upper);
     Vec direction = MakePerpendicular(pole, pose.endPosition - middle);
     direction = RotateVectorAboutAxis(direction, pole, kHorseAngle);
+    // Nearly stretched the knee straightens along with it, rather than all at once before.
+    constexpr double kShare = 0.5;
+    const double distance = Length(pose.endPosition);
+    if (distance > double(limb.linkLength[0]) + limb.linkLength[1]) {
+        const double farthest = 1 - kShare * (1 - FarthestHorseCosine(limb, distance));
+        if (Dot(direction, pose.endPosition) / distance < farthest)
+            TurnHorseLink(pose.endPosition, pole, farthest, direction);
+    }
     DirectionToAngles(&pose.joint[HorsePitch], &pose.joint[HorseYaw], direction);
 }
 
@@ -183,6 +201,24 @@ void SolveLegIK(LimbRecord& leg, const LegTurns& turns) {
     DirectionToAngles(&pose.joint[HorsePitch], &pose.joint[HorseYaw], direction);
     SolveJoints(leg);
     LimbForwardKinematics(leg);
+}
+
+void MoveLegEnd(LimbRecord& leg, const Point& end) {
+    LimbKeyRecord& pose = leg.current;
+    const Point former = pose.endPosition;
+    const double from = Length(former), to = Length(end);
+    pose.endPosition = end;
+    if (leg.hasExtraLink && from > 0 && to > 0) {
+        Vec direction = HorseLinkDirection(pose);
+        double turn = std::clamp(1 - Dot(direction, former) / from, 0.0, 2.0);
+        const double farthest = 1 - FarthestHorseCosine(leg, from);
+        if (to > from && farthest > 0) turn *= (1 - FarthestHorseCosine(leg, to)) / farthest;
+        direction = RotateByArc(end, former, direction);
+        pose.pole = MakePerpendicular(end, pose.pole);
+        TurnHorseLink(end, pose.pole, 1 - turn, direction);
+        DirectionToAngles(&pose.joint[HorsePitch], &pose.joint[HorseYaw], direction);
+    }
+    SolveLimbIK(leg);
 }
 
 void SolveLimbIK(LimbRecord& limb) {

@@ -35,6 +35,9 @@ struct LegTurns {
 };
 LegTurns GetLegTurns(LimbRecord& leg);
 void SolveLegIK(LimbRecord& leg, const LegTurns& turns);
+// From its pose to another end: the leg turns there as a whole. To reach farther, knee and horse link
+// straighten together. Else the knee would snap straight first, while the horse link is still bent.
+void MoveLegEnd(LimbRecord& leg, const Point& end);
 // Moves the end nearer or farther in its direction, until the middle joint has the angle.
 void SetLimbBendAngle(LimbRecord& limb, float bend);
 

@@ -633,26 +633,29 @@ void KeyLinks(KavMaster& rig, int part, float turn) {
     }
 }
 
+// Between such keys the foot goes nearly the same way.
 TEST_F(MotionFiles, MoveLegsWithAnotherLinkAlsoWhereLinksHaveTheirOwnKeys) {
-    KavMaster& model = MakeRig();
-    KeyLinks(model, part::LeftLeg, 0.5f);
-    const auto wayOf = [](KavMaster& rig, int foot) {
-        std::vector<Point3> places;
-        for (int time = 0; time <= 2 * TicksPerSecond; time += TicksPerSecond / 10)
-            places.push_back(rig.GetNode(part::LeftLeg, foot)->WorldMatrix(time).Translation());
-        return places;
-    };
-    const std::vector<Point3> wanted = wayOf(model, 2);
-    Save(model);
-    KavMaster& rig = MakeRig({.legLinks = 4});
-    ASSERT_TRUE(Load(rig));
-    EnterFigureMode(model);
-    model.SetNumLinks(part::LeftLeg, 4);
-    ExitFigureMode(model, false);
-    for (KavMaster* changed : {&rig, &model}) {
-        const std::vector<Point3> found = wayOf(*changed, 3);
-        for (size_t i = 0; i < wanted.size(); ++i)
-            EXPECT_LT(Length(found[i] - wanted[i]), 0.021f * rig.GetHeight()) << i;
+    for (const auto& [turn, limit] : {std::pair(0.35f, 0.01f), {0.5f, 0.023f}}) {
+        KavMaster& model = MakeRig();
+        KeyLinks(model, part::LeftLeg, turn);
+        const auto wayOf = [](KavMaster& rig, int foot) {
+            std::vector<Point3> places;
+            for (int time = 0; time <= 2 * TicksPerSecond; time += TicksPerSecond / 10)
+                places.push_back(rig.GetNode(part::LeftLeg, foot)->WorldMatrix(time).Translation());
+            return places;
+        };
+        const std::vector<Point3> wanted = wayOf(model, 2);
+        Save(model);
+        KavMaster& rig = MakeRig({.legLinks = 4});
+        ASSERT_TRUE(Load(rig));
+        EnterFigureMode(model);
+        model.SetNumLinks(part::LeftLeg, 4);
+        ExitFigureMode(model, false);
+        for (KavMaster* changed : {&rig, &model}) {
+            const std::vector<Point3> found = wayOf(*changed, 3);
+            for (size_t i = 0; i < wanted.size(); ++i)
+                EXPECT_LT(Length(found[i] - wanted[i]), limit * rig.GetHeight()) << turn << ", " << i;
+        }
     }
 }
 

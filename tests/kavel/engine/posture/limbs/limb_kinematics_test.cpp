@@ -115,6 +115,47 @@ TEST(LimbKinematics, LegPosedAgainByItsTurnsIsAsBefore) {
         }
 }
 
+TEST(LimbKinematics, LegThatReachesFartherOpensAllItsJointsTogether) {
+    const float length = 50 + 45 + 20;
+    for (float former : {-0.6f, 0.1f, 0.3f, 0.8f}) {
+        const auto reach = [&](const Point& end) {
+            LimbRecord leg = StandingLeg(true);
+            leg.current.joint[HorseAnkle] = former;
+            LimbForwardKinematics(leg);
+            MoveLegEnd(leg, end.w ? end : leg.current.endPosition);
+            EXPECT_TRUE(!end.w || Distance(leg.current.endPosition, end) < 0.01);
+            return leg;
+        };
+        const LimbRecord before = reach({0, 0, 0, 0});  // where it is
+        EXPECT_NEAR(before.current.joint[HorseAnkle], former, 0.01f);
+        const double nearest = Length(before.current.endPosition);
+        float knee = before.current.joint[ElbowOrKnee];
+        for (int step = 0; step <= 20; ++step) {
+            const float distance = float(std::lerp(nearest, 0.995 * length, step / 20.0));
+            const LimbRecord leg = reach({0.6f * distance, -0.8f * distance, 0, 1});
+            const float opened = leg.current.joint[ElbowOrKnee] - knee;
+            EXPECT_TRUE(opened > -0.01f && opened < 0.2f) << former << ", " << distance << ": " << opened;
+            knee += opened;
+        }
+        EXPECT_LT(knee, kPi - 0.05f) << former;
+    }
+
+    // Also one that takes its links there by itself.
+    float knee = 0;
+    for (float distance = 0.9f * length; distance < 0.999f * length; distance += 0.002f * length) {
+        LimbRecord leg = StandingLeg(true);
+        leg.current.endPosition = {0.6f * distance, -0.8f * distance, 0, 1};
+        SolveLegIK(leg, {});
+        const float opened = leg.current.joint[ElbowOrKnee] - knee;
+        if (knee > 0) {
+            EXPECT_GT(opened, 0) << distance;
+            EXPECT_LT(opened, 0.05f) << distance;
+        }
+        knee += opened;
+    }
+    EXPECT_LT(knee, kPi - 0.05f);
+}
+
 TEST(LimbKinematics, BendAngleSetsTheReach) {
     LimbRecord leg = StandingLeg();
     SetLimbBendAngle(leg, kHalfPi);
