@@ -3,6 +3,7 @@
 // into the processor's caches.
 #include <benchmark/benchmark.h>
 
+#include <memory>
 #include <vector>
 
 #include "kavel/engine/gait/key_setting.h"
@@ -10,6 +11,8 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/master/master.h"
+#include "platform/host/controllers/control.h"
+#include "platform/host/controllers/keyed_controllers.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/core/startup.h"
 #include "platform/host/scene/node.h"
@@ -52,5 +55,23 @@ void PlayFrame(benchmark::State& state) {
 }
 
 BENCHMARK(PlayFrame)->Arg(1)->Arg(10)->Arg(100)->Arg(1000)->Unit(benchmark::kMillisecond);
+
+// Each of the rig's nodes has an extra turn.
+void PlayFrameWithExtraTracks(benchmark::State& state) {
+    GetCOREInterface()->ResetScene();
+    KavMaster& rig = MakeMovingRig(0);
+    const std::unique_ptr<Control> rotation(CreateInterpRotation());
+    rig.CreateRotSubAnims(rotation.get(), false);
+    const std::vector<INode*> nodes = GetCOREInterface()->Root()->Subtree();
+    for (INode* node : nodes) rig.SetRotSubAnim(Quat(0.02f, 0.03f, 0.01f, 0.999f), 0, node, false);
+    int frame = 0;
+    for (auto _ : state) {
+        frame = (frame + 1) % FRAMES;
+        for (INode* node : nodes) benchmark::DoNotOptimize(node->WorldMatrix(frame * TICKS_PER_FRAME));
+    }
+    state.counters["nodes"] = double(nodes.size());
+}
+
+BENCHMARK(PlayFrameWithExtraTracks)->Unit(benchmark::kMillisecond);
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
+#include "kavel/plugin/keying/keyable_parts.h"
 
 namespace kavel {
 namespace {
@@ -49,6 +50,14 @@ const CopiedPart* FindParams(const CopyInfo& copy, const PastedPart& part) {
 }
 
 }  // namespace
+
+PartFlags LeaveOutLockedLimbs(KavMaster& rig, std::vector<PastedPart>& parts) {
+    PartFlags flags;
+    for (const PastedPart& part : parts) *flags.Of(part.target) = 1;
+    FilterKeyableParts(rig, flags, true, true);
+    std::erase_if(parts, [&flags](const PastedPart& part) { return !flags.Has(part.target); });
+    return flags;
+}
 
 TCBParams GetKeyParamsAtTime(const KeyTrack& track, int time, int linkTrack, bool excludeKeyAtTime) {
     const LinkTrackSet mask = LinkTrackBit(linkTrack);

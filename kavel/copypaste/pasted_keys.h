@@ -1,4 +1,4 @@
-// How the rig moves through the keys that a paste sets: which tension, bias, continuity and eases they get.
+// The keys that a paste sets: of which parts, and with which tension, bias, continuity and eases.
 #pragma once
 
 #include <vector>
@@ -10,13 +10,11 @@
 namespace kavel {
 
 class CopyInfo;
+class KavMaster;
 struct SkeletonRecord;
 
-enum PasteMode : int {
-    DefaultKeys,       // smooth ones without eases
-    CopiedKeys,        // as the copied parts moved; limbs are held as they were in the copy
-    InterpolatedKeys,  // new keys as their neighbours, others stay
-};
+// A layer sets no keys of limbs that it keeps in their place. The user is told; the others are returned.
+PartFlags LeaveOutLockedLimbs(KavMaster& rig, std::vector<PastedPart>& parts);
 
 // What a key at the time would get from its neighbours. excludeKeyAtTime: a key that lies there counts for
 // nothing.

@@ -24,6 +24,7 @@
 #include "kavel/motionflow/script_timeline.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/modes/figure_mode.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/transforms/node_transforms.h"
 #include "kavel/plugin/transforms/rescaling.h"
 #include "platform/host/edit/hold.h"

@@ -45,6 +45,11 @@ const Lines kMendedRows[] = {
      "kavel.createPosSubAnims bo (findNode \"Ball\").controller[1] true",
      "hold (kavel.getNode bo #larm link:4) (kavel.getNode ada #larm link:4)",
      "kavel.collapseAllPosSubAnims bo false false"},
+    // A copied rig was shown without its extra tracks, and its feet were never solved with them.
+    {"ada = (kavel.createNew 180 0 [0, 0, 0] tailLinks:2 prop1Exists:true).controller", "walk ada #walk 4",
+     "ball = newBox [9, 9, 9]; ball.name = \"Ball\"; ball.position = [4, 3, 11]",
+     "kavel.createPosSubAnims ada (findNode \"Ball\").controller[1] true", "click ada 0.0",
+     "shift drag move 50 -8 9"},
 };
 
 }  // namespace

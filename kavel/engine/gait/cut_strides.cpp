@@ -8,7 +8,7 @@
 #include "kavel/engine/gait/body_key_lists.h"
 #include "kavel/engine/gait/footstep_keys.h"
 #include "kavel/engine/gait/footstep_times.h"
-#include "kavel/engine/gait/time_within_stride.h"
+#include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/airborne_period.h"
@@ -47,9 +47,19 @@ bool IsClosed(const CutGap& gap) {
            2 * gap.gone > gap.was.Length();
 }
 
-// A stride that only got more time has its keys farther apart: with less again they come near.
-bool IsAsRecorded(const KeyTrack& track, const Interval& time) {
-    return IsRecorded(track, time, std::max(KavGetTicksPerFrame(), kGaitFrame));
+// A stride that only got more time got more than half of what it has: its keys lie farther apart than others,
+// and with less time they come near again.
+bool HasKeysOfStrides(SkeletonRecord& record, const Interval& time) {
+    int within = 0, beside = 0;
+    double length = 0, lengthBeside = 0;
+    ForEachGaitKeyList(record, [&](const auto& list) {
+        const KeyTrack& track = *list.track;
+        for (const Key& key : track.keys)
+            ++(time.Start() < key.time && key.time <= time.End() ? within : beside);
+        length += double(time.Length());
+        lengthBeside += track.GetLastKeyTime() - track.GetFirstKeyTime() - double(time.Length());
+    });
+    return 2 * within * lengthBeside > beside * length;
 }
 
 // Without its footsteps a stride looks like a flight in which nobody rises. Who lies or sits there is lower.
@@ -71,16 +81,35 @@ bool StridesOn(const SkeletonRecord& record, const Interval& time) {
     return heightAt(middle) - (heightAt(time.Start()) + heightAt(time.End())) / 2 < kHardly * flight;
 }
 
-// Of the keys from one time to the other none stays.
+// Of the keys from one time to the other none stays, but for the one named.
 template <typename List>
-void CutTime(List& list, int from, int to, int gone) {
+void CutTime(List& list, int from, int to, int gone, int kept = -1) {
     for (int k = int(list.records.size()) - 1; k >= 0; --k) {
         const int time = list.track->keys[k].time;
-        if (time >= to)
+        if (time >= to || (k == kept && time >= from + gone))
             list.track->SetKeyTime(k, time - gone);
-        else if (time >= from)
+        else if (time >= from && k != kept)
             list.DeleteKey(k);
     }
+}
+
+// Where a part has few keys, one that lies a moment before the cut, or behind it, may be the only one that
+// tells how far it swings there. -1: others do.
+int FindKeyAtCut(const KeyTrack& track, int time, int gone, const Interval& moment) {
+    const SharedList<Key>& keys = track.keys;
+    const int first = track.FindKeyAtOrAfterTime(moment.Start()),
+              end = track.FindKeyAtOrAfterTime(moment.End());
+    if (first == 0 || end == track.GetNumKeys()) return -1;
+    const int before = keys[first - 1].time, behind = keys[end].time - gone;
+    int alone = std::max(int(moment.Length()) - gone, 0) + std::max(KavGetTicksPerFrame(), kGaitFrame),
+        found = -1;
+    for (int k = first; k < end; ++k) {
+        if (keys[k].time >= time && keys[k].time < time + gone) continue;
+        const int joined = keys[k].time < time ? keys[k].time : keys[k].time - gone;
+        const int away = std::min(joined - before, behind - joined);
+        if (away > alone) alone = away, found = k;
+    }
+    return found;
 }
 
 // The poses before and behind such strides are alike, but for a little: that joins in a moment, once the last
@@ -92,7 +121,8 @@ void JoinAround(List& list, int time, const CutGap& gap) {
     if (std::is_same_v<List, HorizontalKeyList>) moment = std::max(moment, (gap.NextLanding() - liftOff) / 2);
     const int from = std::min(std::max(time - moment, liftOff + 1), time);
     const int to = time + gap.gone, end = std::max(list.track->GetLastKeyTime(), to);  // the last pose stays
-    CutTime(list, from, std::min(to + moment, end), gap.gone);
+    const int until = std::min(to + moment, end);
+    CutTime(list, from, until, gap.gone, FindKeyAtCut(*list.track, time, gap.gone, {from, until}));
 }
 
 // What a foot does on its footsteps stays. It went on to those that are gone: its way between the ones around
@@ -111,8 +141,8 @@ void CutWayOfFoot(LimbKeyList& leg, const StepList& steps, int time, const CutGa
 bool CutRecordedStrides(SkeletonRecord& record) {
     FootprintTrack& footsteps = record.footsteps;
     const std::optional<CutGap> gap = adaptLocks[AdaptLockTime] ? std::nullopt : FindCutGap(footsteps);
-    if (!gap || !IsClosed(*gap) || !IsAsRecorded(*record.horizontalKeys.track, gap->was) ||
-        !StridesOn(record, gap->was))
+    if (!gap || !IsClosed(*gap) || !IsRecorded(*record.horizontalKeys.track, gap->was) ||
+        !HasKeysOfStrides(record, gap->was) || !StridesOn(record, gap->was))
         return false;
     const int time = RoundToFrame((gap->was.Start() + gap->NextLanding()) / 2);
     ForEachBodyKeyList(record, [&](auto& list) { JoinAround(list, time, *gap); });

@@ -62,6 +62,20 @@ bool IsRecorded(const KeyTrack& track, int key) {
     return false;
 }
 
+bool IsRecorded(const KeyTrack& track, const Interval& time) {
+    constexpr int kFarthest = 3 * kGaitFrame;
+    const SharedList<Key>& keys = track.keys;
+    const auto goesOn = [&keys](int k) {
+        const bool areNobodys =
+            keys[k].posedBy == PosedBy::Unknown && keys[k + 1].posedBy == PosedBy::Unknown;
+        return areNobodys || keys[k + 1].time - keys[k].time <= kFarthest;
+    };
+    int k = track.FindKeyAtOrBeforeTime(time.Start());
+    if (k < 0 || keys[k].time > time.Start()) return false;
+    while (k + 1 < track.GetNumKeys() && keys[k].time < time.End() && goesOn(k)) ++k;
+    return keys[k].time >= time.End();
+}
+
 bool IsPosedAnew(SkeletonRecord& record, int part, int time) {
     constexpr float kSamePlace = 0.005f;
     constexpr double kSameTurn = 0.04;

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "kavel/engine/keys/key_track.h"
+#include "platform/host/base/interval.h"
 
 namespace kavel {
 
@@ -16,6 +17,10 @@ bool IsOwn(const Key& key, const Guess& looksPosed) {
 
 // A recorded part has a key in nearly every frame.
 bool IsRecorded(const KeyTrack& track, int key);
+
+// All that time. Its keys are no poses: each only says where the part was by then. That holds also where it
+// has lost some, got time before, or was loaded with few keys, which nobody posed.
+bool IsRecorded(const KeyTrack& track, const Interval& time);
 
 // Whether the current posture takes a part elsewhere than its keys have it at the time. Whoever keys it as
 // they show it anyway poses nothing.

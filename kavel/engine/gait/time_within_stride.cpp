@@ -4,6 +4,7 @@
 #include <climits>
 #include <cmath>
 
+#include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -53,16 +54,6 @@ bool HasKeyWithin(const KeyTrack& track, const Interval& time) {
 }
 
 }  // namespace
-
-bool IsRecorded(const KeyTrack& track, const Interval& time, int farthest) {
-    const SharedList<Key>& keys = track.keys;
-    int k = track.FindKeyAtOrBeforeTime(time.Start());
-    if (k < 0 || keys[k].time > time.Start()) return false;
-    while (k + 1 < track.GetNumKeys() && keys[k].time < time.End() &&
-           keys[k + 1].time - keys[k].time <= farthest)
-        ++k;
-    return keys[k].time >= time.End();
-}
 
 bool HasOnlyKeysOfGait(const KeyTrack& track, const Interval& stride) {
     return std::ranges::all_of(track.keys, [&](const Key& key) {

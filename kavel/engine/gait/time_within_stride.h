@@ -2,7 +2,6 @@
 #pragma once
 
 #include "kavel/engine/gait/footstep_key_places.h"
-#include "kavel/engine/keys/footstep_timing.h"
 #include "platform/host/base/interval.h"
 
 namespace kavel {
@@ -12,10 +11,6 @@ struct SkeletonRecord;
 
 // Whether nobody posed the part between a landing or lift-off and the next one.
 bool HasOnlyKeysOfGait(const KeyTrack& track, const Interval& stride);
-
-// Its keys are no poses: each only says where the part was by then. That holds also where it has lost some,
-// or got time before: they lie no farther apart than this.
-bool IsRecorded(const KeyTrack& track, const Interval& time, int farthest = 3 * kGaitFrame);
 
 // Where all that comes later, and what is around it, goes to when this time is taken out of a walk that only
 // gets quicker there. None where the time goes with all that happens in it.

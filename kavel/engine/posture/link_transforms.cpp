@@ -12,6 +12,7 @@
 #include "kavel/engine/posture/limbs/limb_kinematics.h"
 #include "kavel/engine/posture/link_sizes.h"
 #include "kavel/engine/posture/node_posture.h"
+#include "kavel/engine/posture/part_kinematics.h"
 #include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/posture/twist_links.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -299,9 +300,9 @@ void SetLimbEndTarget(SkeletonRecord& record, int id, const Vec& point) {
 void PutLimbEnd(SkeletonRecord& record, int id, const Matrix3& end) {
     const Point3 place = end.Translation();
     SetLimbEndTarget(record, id, {place.x, place.y, place.z});
-    RunForwardKinematics(record, true);
+    RunForwardKinematicsOf(record, id);
     SetLinkTransform(record, id, GetLinkCount(record, id) - 1, end);
-    RunForwardKinematics(record, true);  // fingers and toes go along
+    RunForwardKinematicsOf(record, id);  // fingers and toes go along
 }
 
 void GetLinkDrawMatrix(const SkeletonRecord& record, int id, int link, Matrix& out) {

@@ -7,7 +7,6 @@
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/part_copies.h"
 
 namespace kavel {
 namespace {
@@ -59,24 +58,20 @@ void ContinueTurn(SkeletonRecord& record, int time) {
 
 }  // namespace
 
-void PasteWithVelocity(SkeletonRecord& record, const SkeletonRecord& source, int part, int link,
-                       bool horizontal, bool vertical, bool turn, bool mirror, int time) {
-    if (part == part::Vertical) {
-        const LastKeys last(record.verticalKeys, time);
-        if (vertical && last)
+void PasteWithVelocity(SkeletonRecord& record, int track, int time) {
+    if (track == part::Vertical) {
+        if (const LastKeys last(record.verticalKeys, time); last)
             record.comMatrix.origin.y =
                 PlaceBelow(record).y + last.Continue(last.before->comHeight, last.end->comHeight);
-    } else if (part == part::Horizontal) {
+    } else if (track == part::Horizontal) {
         const LastKeys last(record.horizontalKeys, time);
         for (int axis : {0, 2})
-            if (horizontal && last)
+            if (last)
                 record.comMatrix[12 + axis] =
                     PlaceBelow(record)[axis] +
                     last.Continue(last.before->position[axis], last.end->position[axis]);
-    } else if (part == part::Turn) {
-        if (turn) ContinueTurn(record, time);
     } else {
-        CopyPartPosture(record, source, part, link, mirror);
+        ContinueTurn(record, time);
     }
 }
 

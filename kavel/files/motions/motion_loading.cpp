@@ -1,9 +1,7 @@
 // Motion and footstep files become the motion of a rig. It is fitted to the rig's figure, or the rig takes
 // the file's.
 #include <algorithm>
-#include <array>
 #include <cstdlib>
-#include <memory>
 #include <optional>
 
 #include "kavel/copypaste/layer_commands.h"
@@ -14,19 +12,13 @@
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/limb_parts.h"
-#include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/link_tracks.h"
-#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
-#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/rig/xtra_order.h"
-#include "kavel/engine/structure/layers.h"
 #include "kavel/engine/structure/object_space_keys.h"
-#include "kavel/engine/structure/part_copies.h"
 #include "kavel/files/dialogs/file_dialogs.h"
 #include "kavel/files/figures/figure_file.h"
 #include "kavel/files/figures/figure_loading.h"
@@ -36,9 +28,13 @@
 #include "kavel/files/host_objects/track_choices.h"
 #include "kavel/files/host_objects/world_held_limbs.h"
 #include "kavel/files/load_reports.h"
+#include "kavel/files/motions/brought_objects.h"
 #include "kavel/files/motions/footstep_file.h"
 #include "kavel/files/motions/former_figure.h"
+#include "kavel/files/motions/kept_grips.h"
+#include "kavel/files/motions/loaded_layer.h"
 #include "kavel/files/motions/loaded_motion.h"
+#include "kavel/files/motions/loaded_xtras.h"
 #include "kavel/files/motions/motion_file.h"
 #include "kavel/files/motions/motion_file_info.h"
 #include "kavel/files/motions/motion_load_options.h"
@@ -48,9 +44,7 @@
 #include "kavel/files/resources.h"
 #include "kavel/files/rig_load.h"
 #include "kavel/keytools/motion_placement.h"
-#include "kavel/keytools/separate_tracks.h"
 #include "kavel/keytools/twist_poses.h"
-#include "kavel/plugin/extra_tracks/rig_extra_tracks.h"
 #include "kavel/plugin/keying/limb_key_reset.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
@@ -61,7 +55,6 @@
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
-#include "kavel/plugin/transforms/shown_pose.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/scene/node.h"
 #include "platform/windows/runtime.h"
@@ -90,66 +83,6 @@ bool LoadFootsteps(KavMaster& master, const char* path, const MotionLoad& load) 
     if (!ReadFootstepFile(record, path, load.scaleStrides)) return false;
     if (!record.footsteps.AreSideListsValid()) TellOverlappingFootsteps(load.promptMode);
     return true;
-}
-
-// Layers
-
-// A limb that follows an object is posed on top of all layers. Those that have moved it so far go on to do
-// so, but what the file of a layer would add takes it off its object.
-class FollowersOnLayers {
-  public:
-    FollowersOnLayers(KavMaster& master, SkeletonRecord& base, int loaded) : master(master) {
-        if (loaded > 0) layer = GetLayerRecord(base, loaded);
-        for (int limb = 0; layer && limb < 4; ++limb) {
-            const auto& keys = GetLimbRecordOfPart(*layer, kLimbs[limb])->keys.records;
-            isMoved[limb] = !keys.empty();
-            isHeld[limb] = std::any_of(keys.begin(), keys.end(), HoldsPlace);
-            if (GetLimbRecordOfPart(*layer, kLimbs[limb])->retargetState)
-                kept[limb] = GetLimbRecordOfPart(*layer, kLimbs[limb])->keys;
-        }
-    }
-
-    // Limbs that are marked to be retargeted don't take the file's keys, nor its frame rate and size.
-    void RestoreKeptKeys() const {
-        for (int limb = 0; limb < 4; ++limb) {
-            if (!kept[limb]) continue;
-            LimbRecord& marked = *GetLimbRecordOfPart(*layer, kLimbs[limb]);
-            marked.keys = *kept[limb];
-            marked.retargetState = 1;
-        }
-    }
-
-    // In the layer, before the file was read: it was retargeted there.
-    bool IsHeld(int limb) const { return isHeld[limb]; }
-
-    void Settle() const {
-        for (int limb = 0; layer && limb < 4; ++limb)
-            if (master.ik.ikObjects[limb] && !isMoved[limb])
-                GetLimbRecordOfPart(*layer, kLimbs[limb])->keys.Clear();
-        KeepFollowingIKObjects(master);
-    }
-
-  private:
-    KavMaster& master;
-    SkeletonRecord* layer = nullptr;
-    bool isMoved[4] = {}, isHeld[4] = {};
-    std::optional<LimbKeyList> kept[4];
-};
-
-// A layer has no footsteps, places to hold to only where it had them or still comes to them, and its limbs move
-// as a whole.
-void FinishUpperLayer(KavMaster& master, SkeletonRecord& layer, const FollowersOnLayers& followers) {
-    for (int id : {part::LeftArm, part::LeftLeg, part::LeftFingers, part::LeftToes, part::Spine, part::Neck,
-                   part::Tail, part::Pony1, part::Pony2})
-        ChangeSeparateTracks(master, layer, id, false);
-    for (int i = 0; i < GetXtraCount(layer); ++i)
-        ChangeSeparateTracks(master, layer, XtraIndexToId(i), false);
-    for (int limb = 0; limb < 4; ++limb)
-        if (!followers.IsHeld(limb)) ClearLeftPlaces(layer, kLimbs[limb]);
-    layer.footsteps.Clear();
-    layer.freeForm = layer.footsteps.allFreeForm = 1;
-    ResizeAllTracksToStructure(layer);
-    SyncLinkTrackCounts(layer);
 }
 
 // Fitting
@@ -205,174 +138,14 @@ bool TakeFileFigure(KavMaster& master) {
     return true;
 }
 
-// The motion that was just read, on the figure that it was made for. Null for older files, which don't tell
-// it.
-std::unique_ptr<SkeletonRecord> CopyOfMaker(const SkeletonRecord& record) {
-    if (fileReading.FileVersion < kFigureVersion) return nullptr;
-    auto maker = std::make_unique<SkeletonRecord>(true, false);
-    CopyStructureAndPosture(*maker, GetFileFigureRecord(), true);
-    CopySkeletonRecord(*maker, record);
-    if (record.footsteps.refGravity > 0) maker->gravity = record.footsteps.refGravity;  // the rig's has grown with it
-    return maker;
-}
-
-const HostObjectAnims::Object* FindBroughtObject(const HostObjectAnims& table, int part) {
-    const auto found = std::ranges::find_if(table.objects, [part](const auto& object) {
-        const FollowerRole* role = FindRole(object.record.kind);
-        return role && role->part == part;
-    });
-    return table.BringsObjects() && found != table.objects.end() ? &*found : nullptr;
-}
-
-// Without what they followed, hands and feet would reach for the same place around the middle of the world.
-// What the file brings itself is only there in the end.
-void LetGoOfLostObjects(KavMaster& master, const IKObjectPlaces& places, bool inTheEnd = false) {
-    SkeletonRecord& record = *master.records.record;
-    const HostObjectAnims& table = *master.sources.hostObjects;
-    const std::unique_ptr<SkeletonRecord> maker = inTheEnd ? nullptr : CopyOfMaker(record);
-    for (int limb = 0; limb < 4; ++limb) {
-        if (master.ik.ikObjects[limb] || bool(FindBroughtObject(table, kLimbs[limb])) != inTheEnd) continue;
-        if (places.limbs[limb].IsFollowed()) {
-            ClearLimbObjectSpaceKeys(record, kLimbs[limb]);
-            continue;
-        }
-        ClearLostObjectKeys(record, maker ? *maker : record, kLimbs[limb], [&](int time) {
-            const float unknown = GetLimbRecordOfPart(record, kLimbs[limb])->totalLength;  // that of the file's
-            return std::max(GetWayOfExtraTracks(master, kLimbs[limb], time),
-                            table.subAnims.empty() ? 0 : unknown);
-        });
-    }
-}
-
-// How hands and feet hold what they follow. It gets lost when the motion is fitted to a rig that doesn't have
-// the object yet.
-class KeptGrips {
-  public:
-    // Layers that weren't read have what they had.
-    KeptGrips(SkeletonRecord& base, bool withLayers) {
-        if (fileReading.FileVersion >= kFigureVersion)
-            maker = std::make_shared<const FormerFigure>(GetFileFigureRecord());
-        for (const SkeletonRecord& layer : LayersOf(base)) {
-            if (layer.layerBelow && !withLayers) break;
-            Grips& grips = layers.emplace_back();
-            for (std::size_t limb = 0; limb < 4; ++limb) {
-                const LimbKeyList& keys = GetLimbRecordOfPart(layer, kLimbs[limb])->keys;
-                for (std::size_t k = 0; k < keys.records.size(); ++k)
-                    grips[limb].push_back({keys.track->keys[k].time, keys.records[k]});
-            }
-        }
-    }
-    // The limbs reach for the objects that they have now, and only where they did so in the file: feet that
-    // were fitted to other legs stand on their footsteps. On an object that grew the places lie farther apart.
-    void Restore(KavMaster& master, const std::array<float, 4>& growth) const {
-        std::size_t number = 0;
-        for (SkeletonRecord& layer : LayersOf(*master.records.record))
-            if (number < layers.size()) Restore(master, layer, layers[number++], growth);
-    }
-
-    std::vector<HostObjectAnims::Hold> HoldsOf(std::size_t limb) const {
-        std::vector<HostObjectAnims::Hold> holds;
-        const std::vector<Grip>& keys = layers[0][limb];
-        for (std::size_t k = 0; k < keys.size(); ++k) {
-            const Grip& next = keys[std::min(k + 1, keys.size() - 1)];
-            if (keys[k].IsHeld() && next.IsHeld()) holds.push_back({keys[k].time, next.time});
-        }
-        return holds;
-    }
-
-    // As long as it lives, the limbs are bent as in the file and hold nothing. Objects that are to grow with
-    // the rig find their places by them.
-    class Open {
-      public:
-        Open(KavMaster& master, const KeptGrips& grips) : master(master) {
-            for (int limb = 0; limb < 4; ++limb) {
-                LimbKeyList& keys = KeysOf(limb);
-                held[limb] = keys.records;
-                for (const Grip& grip : grips.layers[0][limb]) {
-                    if (!grip.IsHeld() || !keys.track->HasKeyAtTime(grip.time)) continue;
-                    LimbKeyRecord& key = keys.records.Edit(keys.track->FindKeyAtOrBeforeTime(grip.time));
-                    key = grip.key;
-                    key.ikBlend = 0;
-                    key.ikSpace = 0;
-                }
-            }
-            ForgetPose(master);
-        }
-        ~Open() {
-            for (int limb = 0; limb < 4; ++limb)
-                if (KeysOf(limb).records.size() == held[limb].size()) KeysOf(limb).records = held[limb];
-            ForgetPose(master);
-        }
-        Open(const Open&) = delete;
-        Open& operator=(const Open&) = delete;
-
-      private:
-        LimbKeyList& KeysOf(int limb) const {
-            return GetLimbRecordOfPart(*master.records.record, kLimbs[limb])->keys;
-        }
-
-        KavMaster& master;
-        SharedList<LimbKeyRecord> held[4];
-    };
-
-  private:
-    struct Grip {
-        bool IsHeld() const { return key.ikSpace == kObjectSpace; }
-
-        int time;
-        LimbKeyRecord key;
-    };
-    using Grips = std::array<std::vector<Grip>, 4>;  // by limb
-
-    void Restore(const KavMaster& master, SkeletonRecord& layer, const Grips& grips,
-                 const std::array<float, 4>& growth) const {
-        for (std::size_t i = 0; i < 4; ++i) {
-            if (!master.ik.ikObjects[i]) continue;
-            LimbRecord& limb = *GetLimbRecordOfPart(layer, kLimbs[i]);
-            const LimbRecord* former = nullptr;
-            if (maker && IsLegLimb(limb)) former = &maker->legs[kLimbs[i] == part::LeftLeg];
-            for (const Grip& grip : grips[i]) {
-                if (!limb.keys.track->HasKeyAtTime(grip.time)) continue;
-                LimbKeyRecord& key =
-                    limb.keys.records.Edit(limb.keys.track->FindKeyAtOrBeforeTime(grip.time));
-                if (!grip.IsHeld()) {
-                    key.ikSpace = grip.key.ikSpace;
-                    key.ikBlend = grip.key.ikBlend;
-                    continue;
-                }
-                key = grip.key;
-                if (former) HoldByOwnFoot(limb, *former, key);
-                Point way = key.firstPivot * (growth[i] - 1);
-                way.w = 0;  // a direction
-                for (Point* place : {&key.firstPivot, &key.secondPivot, &key.ikTarget}) *place += way;
-            }
-        }
-    }
-
-    // The same toe may be elsewhere on the foot. Where it was the key knows: the file may have more of them.
-    static void HoldByOwnFoot(const LimbRecord& leg, const LimbRecord& former, LimbKeyRecord& key) {
-        const Matrix turn = QuatToMatrix(key.pose.orientation);
-        Point formerWay = InverseRigid(turn) * (key.firstPivot - key.ikTarget);
-        formerWay -= GetPlaceOnFootstep(former);
-        formerWay *= RatioTo(former.totalLength, leg.totalLength);
-        Point shift = WayToPivot(leg, key) - formerWay;
-        shift.w = 0;  // a direction
-        shift = turn * shift;
-        key.firstPivot += shift;
-        key.secondPivot += shift;
-    }
-
-    std::vector<Grips> layers;  // from the base up
-    std::shared_ptr<const FormerFigure> maker;  // null for older files
-};
-
 // Once more, with a part for everything that the file has, and that its limbs follow.
 bool ReadIntoFileFigure(KavMaster& master, const char* path, const MotionLoad& load, IKObjectPlaces& places,
                         KeptGrips& grips) {
     const MotionReading how{.layer = load.layer, .asksFrameRate = false};  // answered before
     if (!ReadMotionFile(*master.records.record, path, nullptr, &places, how)) return false;
 
-    grips = KeptGrips(*master.records.record, load.layer == kAllLayers);  // also about toes that the rig didn't have
+    grips = KeptGrips(*master.records.record,
+                      load.layer == kAllLayers);  // also about toes that the rig didn't have
     LetGoOfLostObjects(master, places);
     SkeletonRecord& record = *master.records.record;
     const bool isOld = fileReading.FileVersion < kRefittedVersion;
@@ -393,127 +166,6 @@ void ChooseHostObjects(HostObjectAnims& table, const MotionLoad& load) {
     table.RetargetChoice = options.MatchFileStructure ? 0 : options.RetargetChoice;
     table.ScaleIKObjectSize = options.ScaleIKObjectSize;
     table.PromptForDuplicates = options.PromptForDuplicates;
-}
-
-float GetSize(INode& object) {
-    return Length(object.WorldMatrix(GetCOREInterface()->GetAnimStart()).Row(0));
-}
-
-void TakeHostObjects(KavMaster& master, const KeptGrips& grips, const IKObjectPlaces& places, const char* path,
-                     int promptMode) {
-    HostObjectAnims& table = *master.sources.hostObjects;
-    if (!table.applyFlag || !table.blockFound || (!table.loadHostObjects && !table.loadControllers)) return;
-    ExtendAnimRangeToMotion(master);
-    GetCOREInterface()->SetTime(GetCOREInterface()->GetAnimStart());
-    const std::vector<std::string> missing = table.MergeHostObjectScene();
-    // The scene may have the objects already, as large as the rig.
-    std::array<float, 4> sizes = {}, growth;
-    for (std::size_t limb = 0; limb < 4; ++limb)
-        if (const auto* object = FindBroughtObject(table, kLimbs[limb]); object && object->node)
-            sizes[limb] = GetSize(*object->node);
-    {
-        std::optional<KeptGrips::Open> open;
-        if (table.RetargetChoice != 0) open.emplace(master, grips);
-        for (std::size_t limb = 0; limb < 4; ++limb) table.holds[limb] = grips.HoldsOf(limb);
-        // Hands were where these had them when the objects' places were noted. The figure stays without them.
-        StoreLinkDimensions(*master.evaluation.postMatrices, *master.records.record);
-        const int resting = std::exchange(master.evaluation.extraTrackEnable, 1);
-        table.ApplyLoadedHostObjects();
-        master.evaluation.extraTrackEnable = resting;
-        UpdatePostMatrices(master, *master.records.record);
-    }
-    for (std::size_t limb = 0; limb < 4; ++limb)
-        growth[limb] = master.ik.ikObjects[limb] ? RatioTo(sizes[limb], GetSize(*master.ik.ikObjects[limb])) : 1;
-    if (table.loadHostObjects) grips.Restore(master, growth);
-    LetGoOfLostObjects(master, places, true);
-    ReportMissingObjects(promptMode, path, missing);
-}
-
-// Files name what goes by the numbers of their own Xtras.
-void RenumberXtras(HostObjectAnims& table, const std::vector<int>& order) {
-    const auto renumber = [&order](auto& entry) {
-        if (IsXtraId(entry.part))
-            entry.part = XtraIndexToId(FindXtraInOrder(order, XtraIdToIndex(entry.part)));
-        else if (IsXtraBaseId(entry.part))
-            entry.part = XtraIndexToBaseId(FindXtraInOrder(order, XtraBaseIdToIndex(entry.part)));
-    };
-    for (HostObjectAnims::Object& object : table.objects)
-        if (!object.record.dummyFlag) renumber(object.record);
-    for (auto* tracks : {&table.subAnims, &table.selectedControllers})
-        for (SubAnimRecord& track : *tracks) renumber(track);
-}
-
-// A file is read by the numbers of its own Xtras. What the rig's had before is kept until they are known.
-class FormerXtras {
-  public:
-    explicit FormerXtras(SkeletonRecord& base) {
-        for (const SkeletonRecord& layer : LayersOf(base)) {
-            std::vector<Xtra>& kept = layers.emplace_back();
-            for (const auto& xtra : layer.xtras) kept.push_back({xtra->current, xtra->keys});
-        }
-    }
-    // Those without keys stay as they are.
-    void RestorePoses(SkeletonRecord& base) const {
-        for (std::size_t i = 0; i < layers[0].size(); ++i) base.xtras[i]->current = layers[0][i].pose;
-    }
-    void RestoreKeys(SkeletonRecord& base) const {
-        for (SkeletonRecord& layer : LayersOf(base))
-            for (std::size_t i = 0; i < layer.xtras.size(); ++i) {
-                ChainKeyList& keys = layer.xtras[i]->keys;
-                if (std::size_t(layer.layerNumber) < layers.size())
-                    keys = layers[std::size_t(layer.layerNumber)][i].keys;
-                else
-                    keys.Clear();
-            }
-    }
-
-  private:
-    struct Xtra {
-        ChainKeyRecord pose;
-        ChainKeyList keys;
-    };
-    std::vector<std::vector<Xtra>> layers;  // from the base up
-};
-
-// The file's motion on the figure that it brought. Few loads need it: it is only read then.
-class MotionOnOwnFigure {
-  public:
-    explicit MotionOnOwnFigure(const char* path) : path(path) {}
-    ~MotionOnOwnFigure() {
-        if (file) DeleteOtherLayers(*file);
-    }
-    MotionOnOwnFigure(const MotionOnOwnFigure&) = delete;
-    MotionOnOwnFigure& operator=(const MotionOnOwnFigure&) = delete;
-
-    SkeletonRecord* Read() {  // null: it can't be
-        if (!file) {
-            file = std::make_unique<SkeletonRecord>(true, false);
-            CopyStructureAndPosture(*file, GetFileFigureRecord(), true);
-            isRead = ReadMotionFile(*file, path, nullptr, nullptr, {.asksFrameRate = false});
-        }
-        return isRead ? file.get() : nullptr;
-    }
-
-  private:
-    const char* const path;
-    std::unique_ptr<SkeletonRecord> file;
-    bool isRead = false;
-};
-
-// The rig's Xtras take the keys of their namesakes, and those that the file doesn't have keep theirs.
-void TakeXtrasByName(SkeletonRecord& base, const FormerXtras& former, HostObjectAnims& table,
-                     MotionOnOwnFigure& motion, int layer) {
-    const std::vector<int> order = OrderXtrasLike(base, GetFileFigureRecord());
-    if (AreXtrasInOrder(order)) return;
-    SkeletonRecord* const file = motion.Read();
-    if (!file) return;
-    former.RestoreKeys(base);
-    for (const SkeletonRecord& from : LayersOf(*file))
-        for (int i = 0; i < GetXtraCount(base); ++i)
-            if (order[std::size_t(i)] != kNoXtra)
-                CopyChainTrack(*GetLayerRecord(base, std::max(layer, from.layerNumber)), from,
-                               XtraIndexToId(order[std::size_t(i)]), XtraIndexToId(i));
-    RenumberXtras(table, order);
 }
 
 bool LoadMotion(KavMaster& master, const char* path, const MotionLoad& load) {
@@ -546,7 +198,8 @@ bool LoadMotion(KavMaster& master, const char* path, const MotionLoad& load) {
         heldInWorld.emplace(master, *maker);
     if (load.layer > 0) {
         SkeletonRecord& layer = *GetLayerRecord(base, load.layer);
-        if (hasFigure) RescaleLayerKeys(layer, RatioTo(GetLegLength(GetFileFigureRecord()), GetLegLength(base)));
+        if (hasFigure)
+            RescaleLayerKeys(layer, RatioTo(GetLegLength(GetFileFigureRecord()), GetLegLength(base)));
         followers.RestoreKeptKeys();
         FinishUpperLayer(master, layer, followers);
         followers.Settle();
@@ -568,7 +221,7 @@ bool LoadMotion(KavMaster& master, const char* path, const MotionLoad& load) {
         following.reset();
         KeepFollowersKeys(master);
     }
-    TakeHostObjects(master, grips, places, path, load.promptMode);
+    ReportMissingObjects(load.promptMode, path, TakeHostObjects(master, grips, places));
     // Objects that are fitted to the rig go its way.
     if (isRefitted && hasFigure && (!table.BringsObjects() || table.RetargetChoice == 0))
         ridden.CarryBody(master, GetFileFigureRecord(), load.scaleStrides);

@@ -295,21 +295,15 @@ class SubAnimApplication {
         AnimateScope animate(false);
         const LimbsInPlace limbs(master, part, t);
         const BalancedOnLayer body(*master.records.record, part, t);
-        const Quat world = rotation * Quat(master.placement.rigFrame);
-        SetLinkWorldRotation(master, world, t, part, link, {.setKey = false, .tells = false});
+        PoseLinkTurned(master, rotation, t, part, link);
     }
 
     void MoveBy(int part, int link, const Point3& offset) {
         AnimateScope animate(false);
         const LimbsInPlace limbs(master, part, t);
         const BalancedOnLayer body(*master.records.record, part, t);
-        const auto move = [&](int track) {
-            PartTransformRecord request;
-            request.InitKind0(Matrix3(), Matrix3(), offset);
-            SetLinkValue(master, request, t, track, link, {.setKey = false, .movesRig = false});
-        };
-        move(part);
-        if (part == part::Horizontal) move(part::Vertical);
+        PoseLinkMoved(master, offset, t, part, link);
+        if (part == part::Horizontal) PoseLinkMoved(master, offset, t, part::Vertical, link);
     }
 
     void Rotate(KavSlaveControl& control, INode& node) {

@@ -25,6 +25,7 @@
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/keying/chosen_com_tracks.h"
 #include "kavel/plugin/keying/key_checks.h"
 #include "kavel/plugin/keying/link_track_regrouping.h"
@@ -260,8 +261,13 @@ void KeyMovedPart(KavMaster& rig, int part, int link, int t) {
     if (!rig.records.record) return;
     rig.edits.handRotated[0] = rig.edits.handRotated[1] = 0;
     notificationState.mouseCycleStarted = 0;
-    if (std::exchange(rig.edits.justCloned, 0))
+    if (std::exchange(rig.edits.justCloned, 0)) {
         rig.edits.moveRecorded = rig.edits.linksSynced = rig.edits.editedDuringDrag = 0;
+        if (HasExtraTracks(rig)) {  // from now on these are added
+            LetHeldKeysWait(rig);
+            ForgetPose(rig);
+        }
+    }
     ClearKeyTrackCopiedFlags(rig);
 
     if (std::exchange(rig.edits.linksSynced, 0)) {

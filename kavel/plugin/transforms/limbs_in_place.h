@@ -15,17 +15,21 @@ namespace kavel {
 class KavMaster;
 struct SkeletonRecord;
 
-// Of one rig. It needs no memory of its own: extra tracks ask for such lists in each frame.
+// Of one rig. Extra tracks ask for such lists many times in each frame: it needs no memory of its own, and an
+// empty one no time.
 template <typename Limb>
 class LimbList {
   public:
-    void push_back(const Limb& limb) { limbs.at(count++) = limb; }
-    Limb& back() { return limbs[count - 1]; }
-    const Limb* begin() const { return limbs.data(); }
-    const Limb* end() const { return limbs.data() + count; }
+    void push_back(const Limb& limb) {
+        if (!limbs) limbs.emplace();
+        limbs->at(count++) = limb;
+    }
+    Limb& back() { return (*limbs)[count - 1]; }
+    const Limb* begin() const { return limbs ? limbs->data() : nullptr; }
+    const Limb* end() const { return begin() + count; }
 
   private:
-    std::array<Limb, kLimbs.size()> limbs;
+    std::optional<std::array<Limb, kLimbs.size()>> limbs;
     std::size_t count = 0;
 };
 

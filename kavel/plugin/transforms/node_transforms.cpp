@@ -7,6 +7,7 @@
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/posture/link_sizes.h"
 #include "kavel/engine/posture/link_transforms.h"
+#include "kavel/engine/posture/part_kinematics.h"
 #include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -77,7 +78,8 @@ Matrix3 WithoutScale(Matrix3 m) {
     return m;
 }
 
-void SetRotationInRig(KavMaster& master, int part, int link, int t, const Quat& rotation) {
+// The posture alone.
+void TurnLink(KavMaster& master, int part, int link, int t, const Quat& rotation) {
     PosedLimbs posedLimbs(master, part, t);
     const Rotation q = {rotation.x, rotation.y, rotation.z, rotation.w};
     SetLinkRotation(*master.records.record, part, link, q);
@@ -87,6 +89,22 @@ void SetRotationInRig(KavMaster& master, int part, int link, int t, const Quat& 
     if (role == HorseLink) keyToolOptions.keyWholeLimb = 1;
     BalanceEditedBody(*master.records.record, part, t);
     posedLimbs.PutBack();
+}
+
+void MoveLink(KavMaster& master, int part, int link, int t, Request& request, bool movesRig) {
+    if (part == part::Head) master.records.record->headCurrent.headBlend = 0;
+    PosedLimbs posedLimbs(master, part, t);
+    SolveMoveRelative(master, part, link, t, request, {.movesRig = movesRig});
+    posedLimbs.PutBack();
+}
+
+void ShowEditOf(KavMaster& master, int part) {
+    master.evaluation.isEdited = 1;
+    RunForwardKinematicsOf(*master.records.record, part);
+}
+
+void SetRotationInRig(KavMaster& master, int part, int link, int t, const Quat& rotation) {
+    TurnLink(master, part, link, t, rotation);
     master.edits.editedDuringDrag = 0;
     master.records.record->evaluatedAtTime = 0;
     ShowEditedPosture(master);
@@ -144,24 +162,26 @@ ScaleValue KavMaster::GetKavelScale(int t, INode* node) {
     return scale;
 }
 
-void GetNodeLinkPosition(KavMaster& rig, Point3& position, int t, INode* node) {
+// Nodes that aren't the rig's stand for what carries it.
+static Matrix3 GetPlaceInRig(KavMaster& rig, int t, INode* node) {
     INode* centre = rig.GetNode(part::Horizontal, 0);
-    Matrix3 place = centre ? centre->ParentMatrix(t) : Matrix3();
-    int part = 0, link = 0;
-    if (centre && rig.records.record && GetNodePartLink(rig, node, part, link))
-        GetLinkTransform(*rig.records.record, part, link, place);
-    position = place.Translation();
-}
-
-void GetNodeLinkRotation(KavMaster& rig, Quat& rotation, int t, INode* node) {
-    INode* centre = rig.GetNode(part::Horizontal, 0);
-    Matrix3 place = centre ? centre->ParentMatrix(t) : Matrix3();
+    Matrix3 place;
     int part = 0, link = 0;
     if (centre && rig.records.record && GetNodePartLink(rig, node, part, link)) {
         GetLinkTransform(*rig.records.record, part, link, place);
         StripScale(place, place);
+    } else if (centre) {
+        place = centre->ParentMatrix(t);
     }
-    rotation = Quat(place);
+    return place;
+}
+
+void GetNodeLinkPosition(KavMaster& rig, Point3& position, int t, INode* node) {
+    position = GetPlaceInRig(rig, t, node).Translation();
+}
+
+void GetNodeLinkRotation(KavMaster& rig, Quat& rotation, int t, INode* node) {
+    rotation = Quat(GetPlaceInRig(rig, t, node));
 }
 
 // ---- Turning.
@@ -243,28 +263,39 @@ void SetNodePosition(KavMaster& rig, const Point3& position, int t, INode* node,
     for (int track : PositionTracks(part)) {
         PoseRigAt(rig, t);
         Request again = request;
-        SetLinkValue(rig, again, t, track, GetLinkToPlace(*rig.records.record, part, link), {.setKey = setKey});
+        SetLinkValue(rig, again, t, track, GetLinkToPlace(*rig.records.record, part, link), setKey);
     }
 }
 
-void SetLinkValue(KavMaster& rig, PartTransformRecord& request, int t, int part, int link,
-                  const LinkMove& how) {
+void SetLinkValue(KavMaster& rig, PartTransformRecord& request, int t, int part, int link, bool setKey) {
     if (rig.life.beingCreated || !rig.records.record || !(IsStandardPartId(part) || IsXtraId(part))) return;
     SkeletonRecord& record = *rig.records.record;
     RigEdit step(rig, text::SetKeyUndo);
-    if (part == part::Head) record.headCurrent.headBlend = 0;
     record.evaluatedAtTime = 0;
     const ChangedLinksScope changedLinks;
-    PosedLimbs posedLimbs(rig, part, t);
-    SolveMoveRelative(rig, part, link, t, request, {.movesRig = how.movesRig});
-    posedLimbs.PutBack();
+    MoveLink(rig, part, link, t, request, modeSwitches.moveAllMode);
     ShowEditedPosture(rig);
     NotifyChangedNodes(rig, part, link, &request, t);
     if (rig.edits.dragActive && !rig.edits.justCloned) rig.edits.editedDuringDrag = 1;
-    if (how.setKey && !record.figureMode)
+    if (setKey && !record.figureMode)
         SetPartKey(rig, t, {part, link});
     else if (MayKeyEdit(rig, part, t))
         KeyEditedPart(rig, part, t, GetEditedLinkTracks(rig, part, link));
+}
+
+void PoseLinkTurned(KavMaster& rig, const Quat& rotation, int t, int part, int link) {
+    if (!IsTurned(part)) return;
+    const ChangedLinksScope changedLinks;
+    TurnLink(rig, part, link, t, rotation);
+    ShowEditOf(rig, part);
+}
+
+void PoseLinkMoved(KavMaster& rig, const Point3& move, int t, int part, int link) {
+    const ChangedLinksScope changedLinks;
+    Request request;
+    request.InitKind0(Matrix3(), Matrix3(), move);
+    MoveLink(rig, part, link, t, request, false);
+    ShowEditOf(rig, part);
 }
 
 void SetPartPositionAtTime(KavMaster& rig, const Point3& position, int t, int part, int link) {

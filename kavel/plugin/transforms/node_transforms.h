@@ -1,8 +1,6 @@
 // Reads and writes places, rotations and sizes of a rig's nodes.
 #pragma once
 
-#include "kavel/plugin/modes/mode_switches.h"
-
 class INode;
 struct PartTransformRecord;
 struct Point3;
@@ -26,12 +24,11 @@ struct LinkTurn {
 void SetLinkWorldRotation(KavMaster& rig, const Quat& rotation, int t, int part, int link,
                           const LinkTurn& how = {});
 void SetLinkWorldRotationAndKey(KavMaster& rig, const Quat& rotation, int t, int part, int link);
-struct LinkMove {
-    bool setKey = true;
-    bool movesRig = modeSwitches.moveAllMode;  // the link takes the whole rig along
-};
-void SetLinkValue(KavMaster& rig, PartTransformRecord& record, int t, int part, int link,
-                  const LinkMove& how = {});
+void SetLinkValue(KavMaster& rig, PartTransformRecord& record, int t, int part, int link, bool setKey = true);
+// For extra tracks, which pose the rig in each frame: no key, nothing to undo. The rotation is that in the
+// rig, the move one in the scene.
+void PoseLinkTurned(KavMaster& rig, const Quat& rotation, int t, int part, int link);
+void PoseLinkMoved(KavMaster& rig, const Point3& move, int t, int part, int link);
 // What in-place mode shows on the spot can't be sent elsewhere: it would stay there, and its path would move.
 Point3 GetMoveOffSpot(const KavMaster& rig, int part, const Point3& move);
 void SetNodePosition(KavMaster& rig, const Point3& position, int t, INode* node, bool setKey);

@@ -17,9 +17,13 @@
 #include "kavel/footsteps/footstep_commands.h"
 #include "kavel/mocap/capture.h"
 #include "kavel/mocap/mocap_import.h"
+#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/controllers/rig_tracks.h"
+#include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/modes/figure_mode.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/core/scene_time.h"
+#include "platform/host/edit/drag.h"
 #include "platform/host/scene/node.h"
 #include "platform/host/script/parser.h"
 #include "tests/fixtures/rig_image.h"
@@ -265,15 +269,21 @@ TEST_F(Recordings, SwingTheirLegsAsBeforeOnABentPath) {
         EXPECT_NEAR(after[i], before[i], 0.7f) << "at frame " << i / 2;
 }
 
-// A stride that somebody cuts out takes its frames along. In an even walk nobody sees that it is gone.
+// A stride that somebody cuts out takes its frames along. In an even walk nobody sees that it is gone, nor
+// how many of its keys were loaded.
 TEST_F(Recordings, WalkOnWhereAStrideWasCutOut) {
     constexpr int kLast = 60;
+    struct {
+        std::string name, first;
+        bool areKeysFew;
+    } const cuts[] = {
+        {"Kavel01", "2", false}, {"Kavel02", "3", false}, {"Kavel03", "2", true}, {"Kavel04", "3", true}};
     const RecordedPerson person;
-    for (const auto& [name, first] :
-         {std::pair<std::string, std::string>("Kavel01", "2"), {"Kavel02", "3"}}) {
-        SCOPED_TRACE(first);
+    for (const auto& [name, first, areKeysFew] : cuts) {
+        SCOPED_TRACE(name);
         Record(person, 4 * 91);
         GetMocapImport().fsExtractionMode = 1;
+        GetMocapImport().reduceKeys = areKeysFew;
         KavMaster& rig = MakeRig();
         ASSERT_TRUE(Load(rig));
         run_script(("rig = (findNode \"" + name + "\").controller; first = " + first).c_str());
@@ -292,6 +302,28 @@ TEST_F(Recordings, WalkOnWhereAStrideWasCutOut) {
             for (int side = 0; side < 2; ++side)
                 ExpectAt(rig, side ? part::LeftArm : part::RightArm, 3, frame, joints.arms[side].end, 6);
         }
+    }
+}
+
+// Its strides are quicker there, also where few keys were loaded: the body leapt over the time that is gone.
+TEST_F(Recordings, GoOnEvenlyWhereTimeIsCutOut) {
+    constexpr float kPace = 4;  // centimetres in a frame
+    Record(RecordedPerson(), 4 * 91);
+    GetMocapImport().fsExtractionMode = GetMocapImport().reduceKeys = 1;
+    KavMaster& rig = MakeRig();
+    ASSERT_TRUE(Load(rig));
+    std::vector<Control*> tracks{GetNodeControl(rig, part::Footprints, 0)};
+    for (KavSlaveControl* track : CollectRigPartControllers(rig)) tracks.push_back(track);
+    MouseEdit cut("Delete Time");
+    cut.Start(tracks);
+    cut.Step([&] {
+        for (Control* track : tracks) track->DeleteTime({40 * TICKS, 52 * TICKS}, 0);
+    });
+    cut.Accept();
+    for (int frame = 1; frame < 75; ++frame) {
+        const Point3 way =
+            Place(rig, part::Horizontal, 0, frame) - Place(rig, part::Horizontal, 0, frame - 1);
+        EXPECT_LT(Length(way), 2.2f * kPace) << frame;
     }
 }
 

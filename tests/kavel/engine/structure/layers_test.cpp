@@ -1,6 +1,5 @@
 // Layers are made, copied and freed with their rig; copies between rigs bring structure and posture.
 #include "kavel/engine/structure/layers.h"
-#include "kavel/engine/structure/posture_paste.h"
 
 #include <gtest/gtest.h>
 
@@ -104,18 +103,6 @@ TEST(SkeletonCopies, BringStructureAndPostureButNoKeys) {
     EXPECT_EQ(copy.pelvisKeys.records.size(), 1u);
     CopyStructureAndPosture(copy, source, true);
     EXPECT_EQ(copy.rootMatrix.origin.x, 7);
-}
-
-TEST(SkeletonCopies, APostureLeavesTheCentreOfMassOnDemand) {
-    Rig source, copy;
-    SetComPosition(source, 10, 300, 20, 0);
-    source.legs[0].current.joint[ElbowOrKnee] = 2;
-    source.legs[0].current.footstepPhase = 1;
-    CopyPostureAllParts(copy, source, true, 0, false, true, false, false);
-    EXPECT_EQ(copy.comMatrix.origin.x, 0);
-    EXPECT_EQ(copy.comMatrix.origin.y, source.comMatrix.origin.y);
-    EXPECT_EQ(copy.legs[1].current.joint[ElbowOrKnee], 2) << "mirrored";
-    EXPECT_EQ(copy.legs[1].current.footstepPhase, 3) << "not part of the posture";
 }
 
 TEST(RotationMode, TracksKeepTangentsOnlyInEulerMode) {

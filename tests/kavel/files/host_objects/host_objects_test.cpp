@@ -8,112 +8,23 @@
 #include "kavel/files/resources.h"
 #include "kavel/hostmixer/tavo_mixer_manager.h"
 #include "kavel/mixer/mixer.h"
-#include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
-#include "kavel/plugin/extra_tracks/sub_anims.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
-#include "platform/host/controllers/keyed_controllers.h"
 #include "platform/host/edit/animate.h"
 #include "platform/host/files/anim_files.h"
 #include "platform/host/panels/fields.h"
 #include "platform/host/script/parser.h"
 #include "platform/host/script/script_thread.h"
-#include "platform/windows/dialog.h"
-#include "platform/windows/runtime.h"
 #include "tests/fixtures/damage.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
-#include "tests/fixtures/seen_motion.h"
+#include "tests/kavel/files/host_objects/host_objects.h"
 #include "tests/kavel/files/whole_file.h"
 
 namespace {
 
 using namespace kavel;
-
-constexpr int kTimes[] = {0, 400, 800, 1600};
-constexpr const char* kSeen[] = {
-    "staff in the right hand", "gem on the staff", "left hand at the staff", "lamp", "head",
-    "rig on the cart"};
-constexpr std::size_t kSeenCount = std::size(kSeen), kLeftHand = 2, kCart = 5;
-
-class HostObjects : public RigTest {
-  protected:
-    KavMaster& MakeStandingRig(const RigStructure& structure = {}, Point3 place = {0, 0, 0}) {
-        KavMaster& rig = MakeRig(structure, place);
-        SkeletonRecord& record = *rig.records.record;
-        record.freeForm = record.footsteps.allFreeForm = 1;
-        KeyAllParts(record, 0);
-        rig.evaluation.evalValid = 0;
-        return rig;
-    }
-
-    // It stands on a cart, swings a staff with its right hand, which the left hand holds too, and looks at a
-    // lamp. All of these move.
-    KavMaster& MakeActor() {
-        KavMaster& rig = MakeStandingRig();
-        SkeletonRecord& record = *rig.records.record;
-        INode* cart = AddBox("Cart", {10, 5, 0});
-        cart->Attach(rig.GetNode(part::Horizontal, 0), true);
-        INode* hand = rig.GetNode(part::RightArm, 3);
-        INode* staff = AddBox("Staff", {3, 4, 100});
-        rig.GetNode(part::LeftArm, 0)->Controller()->ReplaceReference(1, staff);
-        hand->Attach(staff, true);
-        AddBox("Gem", {3, 4, 140}, staff);
-        UpdateIKObjectMatrices(rig, 0);
-        HoldEnd(record, part::LeftArm);
-        INode* lamp = AddBox("Lamp", {200, 50, 150});
-        rig.GetNode(part::Head, 0)->Controller()->ReplaceReference(1, lamp);
-        KeyAllParts(record, 0);
-        for (HeadKeyRecord& key : record.headKeys.records.EditAll()) key.headBlend = 1;
-        rig.evaluation.evalValid = 0;
-
-        const AnimateScope animate(true);
-        for (INode* node : {cart, staff, lamp}) node->Move(0, Matrix3(), {0, 0, 0});
-        hand->Move(1600, Matrix3(), {4, 3, 9});
-        cart->Move(1600, Matrix3(), {60, 20, 0});
-        lamp->Move(1600, Matrix3(), {-100, -120, 20});
-        staff->Move(800, Matrix3(), {0, 0, 6});
-        return rig;
-    }
-
-    // Each relative to what it has to do with.
-    static std::vector<Matrix3> Look(KavMaster& rig, Interface* core) {
-        std::vector<Matrix3> places;
-        const auto against = [&](INode* node, INode* other, int t) {
-            EXPECT_TRUE(node && other);
-            if (!node || !other) return;
-            Matrix3 place = node->WorldMatrix(t), reference = other->WorldMatrix(t);
-            place.NoScale();
-            reference.NoScale();
-            places.push_back(place * Inverse(reference));
-        };
-        INode *staff = core->FindNode("Staff"), *hip = rig.GetNode(part::Pelvis, 0);
-        for (int t : kTimes) {
-            against(staff, rig.GetNode(part::RightArm, 3), t);
-            against(core->FindNode("Gem"), staff, t);
-            against(rig.GetNode(part::LeftArm, 3), staff, t);
-            against(core->FindNode("Lamp"), hip, t);
-            against(rig.GetNode(part::Head, 0), hip, t);
-            against(hip, core->FindNode("Cart"), t);
-        }
-        return places;
-    }
-
-    static void ExpectAlike(const std::vector<Matrix3>& now, const std::vector<Matrix3>& before) {
-        ASSERT_EQ(now.size(), before.size());
-        for (std::size_t i = 0; i < now.size(); ++i)
-            EXPECT_TRUE(now[i].Equals(before[i], 0.05f))
-                << kSeen[i % kSeenCount] << " at " << kTimes[i / kSeenCount];
-    }
-
-    int Load(KavMaster& rig) {
-        return rig.LoadStpFile(file.c_str(), true, true, false, false, true, false, false, false, false, true,
-                               nullptr, nullptr);
-    }
-
-    std::string file = testing::TempDir() + "objects.kav";
-};
 
 TEST_F(HostObjects, ComeBackOnAnotherRigInOneStep) {
     KavMaster& actor = MakeActor();
@@ -501,158 +412,6 @@ TEST_F(HostObjects, AreChosenInTheDialogs) {
          {std::pair("Tree", true), {"Lamp", true}, {"Staff", false}, {"Gem", false}, {"Cart", false}})
         EXPECT_EQ(core->FindNode(name) != nullptr, isWanted) << name;
     EXPECT_EQ(rig.GetHeadObject(), core->FindNode("Lamp"));
-}
-
-TEST_F(HostObjects, OfASegmentBeginWithIt) {
-    constexpr int START = 480, END = 1600, STEP = 280;
-    const char* const names[] = {"Staff", "Gem", "Lamp", "Cart"};
-    const auto look = [&](KavMaster& rig, int start) {
-        std::vector<Matrix3> places;
-        for (int t = start; t <= start + END - START; t += STEP)
-            for (const char* name : names)
-                places.push_back(core->FindNode(name)->WorldMatrix(t) *
-                                 Inverse(rig.GetNode(part::Horizontal, 0)->WorldMatrix(t)));
-        return places;
-    };
-    for (const int keyPerFrame : {0, 1}) {
-        KavMaster& actor = MakeActor();
-        const std::vector<Matrix3> places = look(actor, START);
-        ASSERT_TRUE(
-            actor.SaveKavFileSegment(file.c_str(), START, END, keyPerFrame, false, true, nullptr, nullptr));
-        core->ResetScene();
-        KavMaster& rig = MakeRig();
-        ASSERT_TRUE(Load(rig));
-        const std::vector<Matrix3> now = look(rig, 0);
-        for (std::size_t i = 0; i < now.size(); ++i)
-            EXPECT_TRUE(now[i].Equals(places[i], 0.3f))
-                << names[i % 4] << " at " << STEP * (i / 4) << ", keys in every frame " << keyPerFrame;
-        core->ResetScene();
-    }
-}
-
-TEST_F(HostObjects, AreStillHeldWhereASegmentBegins) {
-    constexpr int START = 400, END = 1600;
-    KavMaster& actor = MakeStandingRig();
-    INode* cart = AddBox("Cart", {0, 0, 0});
-    cart->Attach(actor.GetNode(part::Horizontal, 0), true);
-    actor.GetNode(part::RightArm, 0)->Controller()->ReplaceReference(1, AddBox("Post", {40, -20, 100}));
-    UpdateIKObjectMatrices(actor, 0);
-    HoldEnd(*actor.records.record, part::RightArm);
-    for (int time : {0, END}) KeyAllParts(*actor.records.record, time);
-    actor.evaluation.evalValid = 0;
-    {
-        const AnimateScope animate(true);
-        cart->Move(0, Matrix3(), {0, 0, 0});
-        cart->Move(END, Matrix3(), {16, 12, 0});
-    }
-    const auto reach = [this](KavMaster& rig, int t) {
-        return rig.GetNode(part::RightArm, 3)->WorldMatrix(t).Translation() -
-               core->FindNode("Post")->WorldMatrix(t).Translation();
-    };
-    const Point3 before = reach(actor, START);
-    reach(actor, END);  // the rig is posed elsewhere when it is saved
-    const std::string everyFrame = TemporaryFolder() + "/every_frame.kav";
-    ASSERT_TRUE(actor.SaveKavFileSegment(file.c_str(), START, END, 0, false, true, nullptr, nullptr));
-    ASSERT_TRUE(actor.SaveKavFileSegment(everyFrame.c_str(), START, END, 1, false, true, nullptr, nullptr));
-    for (const std::string& saved : {file, everyFrame}) {
-        file = saved;
-        core->ResetScene();
-        KavMaster& rig = MakeRig();
-        ASSERT_TRUE(Load(rig));
-        EXPECT_LT(Length(reach(rig, 0) - before), 0.1f) << saved;
-    }
-}
-
-// What a hand holds is elsewhere when a segment begins earlier. No key of it draws the hand there.
-TEST_F(HostObjects, LeaveHandsAloneInASegmentOfTheirOwnRig) {
-    constexpr int START = 480, HELD = 960, END = 1600, FRAME = 160;
-    KavMaster& actor = MakeStandingRig();
-    INode* const tray = AddBox("Tray", {30, 20, 110});
-    core->Select(actor.GetNode(part::LeftArm, 3));
-    actor.SetOsObject(tray);
-    HoldEnd(*actor.records.record, part::LeftArm);
-    KeyAllParts(*actor.records.record, 0);
-    {
-        const AnimateScope animate(true);
-        for (int t = 0; t <= END; t += FRAME) tray->Move(t, Matrix3(), {0.5f, 0, t % 320 ? 3.0f : -3.0f});
-    }
-    for (int t : {HELD, END}) actor.SetPlantedKey(t, actor.GetNode(part::LeftArm, 3));
-    const auto handAt = [&](int t) { return actor.GetNode(part::LeftArm, 3)->WorldMatrix(t).Translation(); };
-    std::vector<Point3> places;
-    for (int t = START; t <= END; t += FRAME) places.push_back(handAt(t));
-    ASSERT_TRUE(actor.SaveKavFileSegment(file.c_str(), START, END, 0, false, false, nullptr, nullptr));
-    ASSERT_TRUE(actor.LoadStpFile(file.c_str(), true, true, false, false, false, false, false, false, false,
-                                  false, nullptr, nullptr));
-    for (std::size_t i = 0; i < places.size(); ++i)
-        EXPECT_LT(Length(handAt(int(i) * FRAME) - places[i]), 0.5f) << "frame " << i;
-}
-
-TEST_F(HostObjects, LeaveExtraTracksToThemselves) {
-    constexpr int SPINE_LINK = 1;
-    KavMaster& actor = MakeMovingRig();
-    const std::unique_ptr<Control> track(CreateInterpPosition());
-    actor.CreatePosSubAnims(track.get(), false);
-    {
-        const AnimateScope animate(true);
-        Control* control = GetPartController(actor, part::Spine, SPINE_LINK);
-        for (Point3 offset : {Point3(0, 0, 0), Point3(0, 3, 8)})
-            static_cast<KavSlaveControl*>(control)->subAnims->positionTrack->SetValue(int(offset.z) * 100,
-                                                                                      &offset);
-    }
-    AddBox("Hat", {0, 0, 200}, actor.GetNode(part::Head, 0));
-    const auto look = [](KavMaster& rig) {
-        std::vector<Matrix3> places;
-        for (int t : kTimes) places.push_back(rig.GetNode(part::Spine, SPINE_LINK)->WorldMatrix(t));
-        return places;
-    };
-    const std::vector<Matrix3> before = look(actor);
-    ASSERT_TRUE(actor.SaveKavFile(file.c_str(), true, true, nullptr, nullptr));
-    core->ResetScene();
-
-    KavMaster& rig = MakeRig();
-    const std::size_t nodes = SceneTree::Nodes().size();
-    ExpectStepUndoable(rig, [&] {
-        EXPECT_TRUE(rig.LoadStpFile(file.c_str(), true, true, false, false, false, false, false, false, false,
-                                    true, nullptr, nullptr));
-    });
-    const std::vector<Matrix3> now = look(rig);
-    for (std::size_t i = 0; i < now.size(); ++i)
-        EXPECT_TRUE(now[i].Equals(before[i], 0.05f)) << "at " << kTimes[i];
-    EXPECT_EQ(SceneTree::Nodes().size(), nodes) << "no hat, and no helper";
-
-    // Nor do they count elsewhere when they are switched off here.
-    GetPartController(rig, part::Spine, SPINE_LINK)->subAnims->SetPosSubAnimParam(false);
-    const std::vector<Matrix3> alone = look(rig);
-    ASSERT_TRUE(rig.SaveKavFile(file.c_str(), true, false, nullptr, nullptr));
-    KavMaster& other = MakeRig();
-    ASSERT_TRUE(other.LoadStpFile(file.c_str(), true, true, false, false, false, false, false, false, false,
-                                  true, nullptr, nullptr));
-    EXPECT_TRUE(look(other).back().Equals(alone.back(), 0.05f));
-}
-
-TEST_F(HostObjects, BringExtraPositionsInTheSizeOfTheRig) {
-    KavMaster& actor = MakeMovingRig();
-    const std::unique_ptr<Control> track(CreateInterpPosition());
-    actor.CreatePosSubAnims(track.get(), false);
-    actor.SetPosSubAnim({10, 5, 30}, 0, actor.GetNode(part::RightArm, 3), false);
-    ASSERT_TRUE(actor.SaveKavFile(file.c_str(), true, false, nullptr, nullptr));
-    KavMaster& rig = MakeRig({.height = 18});
-    ASSERT_TRUE(rig.LoadStpFile(file.c_str(), true, true, false, false, false, false, false, false, false,
-                                true, nullptr, nullptr));
-    ExpectScaled(SeenMotion(rig), SeenMotion(actor), 0.1f, 0.01f);
-}
-
-TEST_F(HostObjects, LeaveExtraPositionsOutOfTheFigure) {
-    run_script(("file = \"" + file + "\"").c_str());
-    run_script("rig = (kavel.createNew 180 0 [0, 0, 0]).controller\n"
-               "hat = newBox [9, 9, 9]; attach hat (kavel.getNode rig #head)\n"
-               "kavel.createPosSubAnims rig hat.controller[1] false\n"
-               "kavel.setPosSubAnim rig [1, -4, 3] (kavel.getNode rig #spine) false");
-    INode* spine = core->FindNode("Kavel01 Spine");
-    const Point3 before = spine->WorldMatrix(0).Translation();
-    run_script("kavel.saveKavFile rig file #saveTavoObjects #saveSubAnimControllers\n"
-               "kavel.loadKavFile rig file #loadTavoObjects #loadSubAnimControllers");
-    EXPECT_LT(Length(spine->WorldMatrix(0).Translation() - before), 0.01f);
 }
 
 TEST_F(HostObjects, ThatAreMissingAreTold) {
