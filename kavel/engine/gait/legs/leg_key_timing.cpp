@@ -22,8 +22,8 @@ float FractionOf(int part, int whole) {
     return whole == 0 ? 0 : float(part) / float(whole);
 }
 
-// Where something lies in a time that lasts longer or shorter now, of which the first and the last moments last
-// as long as they did.
+// Where something lies in a time that lasts longer or shorter now, of which the first and the last moments
+// last as long as they did.
 float OffsetBetweenEnds(float before, float former, float now, float first, float last) {
     if (before <= first) return before;
     if (before >= former - last) return now - (former - before);
@@ -52,30 +52,37 @@ float OffsetOfPose(const Key& pose, int length) {
     return OffsetBetweenEnds(pose.footstepFraction * former, former, now, way, wayOn);
 }
 
-// The keys of the gait keep their part of the swing, or of the way between an animator's poses in it. Right
-// beside one they go along with it: the foot would kick there, too.
+// The keys of the gait keep their part of the swing, and right before and behind an animator's pose their
+// part of the way there: without that they would pass it, or the foot would kick from one to the other. Poses
+// far from the middle of the swing change nothing in its other half.
 float OffsetInSwing(const SharedList<Key>& keys, const Key& key, int length) {
+    constexpr float kFar = 2.8f * kGaitFrame;  // between frames: rounding mustn't decide on the way back
     if (key.posedBy == PosedBy::Animator) return OffsetOfPose(key, length);
-    constexpr float kBeside = kGaitFrame;
-    const float swing = float(key.footstepPeriodLength), before = key.footstepFraction * swing;
-    if (length == key.footstepPeriodLength) return before;
+    const float former = float(key.footstepPeriodLength), now = float(length);
+    const float before = key.footstepFraction * former;
+    if (former == now) return before;
     struct Place {
         float former, now;
-        bool isPose;
     };
-    Place last{0, 0, false}, next{swing, float(length), false};
+    Place last{0, 0}, next{former, now};
+    const Place middle{former / 2, now / 2};
+    const auto goAlongWith = [&](const Place& place) {
+        if (place.former <= before && place.former >= last.former) last = place;
+        if (place.former > before && place.former < next.former) next = place;
+    };
+    bool isMiddleFree = true;
     for (const Key& pose : keys) {
         if (pose.posedBy != PosedBy::Animator || pose.footstepPeriodKind != key.footstepPeriodKind ||
             pose.footstepIndex != key.footstepIndex)
             continue;
-        const Place place{pose.footstepFraction * swing, OffsetOfPose(pose, length), true};
-        if (place.former <= before && place.former >= last.former) last = place;
-        if (place.former > before && place.former < next.former) next = place;
+        const Place place{pose.footstepFraction * former, OffsetOfPose(pose, length)};
+        isMiddleFree &= std::abs(place.former - middle.former) >= kFar;
+        isMiddleFree &= std::abs(place.now - middle.now) >= kFar;
+        goAlongWith(place);
     }
-    const float former = next.former - last.former, now = next.now - last.now;
-    const float beside = std::clamp(kAlmostHalf * std::min(former, now), 0.0f, kBeside);
-    return last.now + OffsetBetweenEnds(before - last.former, former, now, last.isPose ? beside : 0,
-                                        next.isPose ? beside : 0);
+    if (isMiddleFree) goAlongWith(middle);
+    if (before >= next.former) return next.now;
+    return last.now + (before - last.former) * (next.now - last.now) / (next.former - last.former);
 }
 
 // How far behind the start of its period, which lasts longer or shorter now, a key lies.
