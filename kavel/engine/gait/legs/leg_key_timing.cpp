@@ -52,10 +52,11 @@ float OffsetOfPose(const Key& pose, int length) {
     return OffsetBetweenEnds(pose.footstepFraction * former, former, now, way, wayOn);
 }
 
-// The keys of the gait keep their part of the swing, and right before and behind an animator's pose their
-// part of the way there: without that they would pass it, or the foot would kick from one to the other. Poses
-// far from the middle of the swing change nothing in its other half.
+// The keys of the gait keep their part of the swing, and before and behind an animator's pose their part of
+// the way there, the last moment of which lasts as long as it did: else they would pass the pose, or the foot
+// would kick from one to the other. Poses far from the middle of the swing change nothing in its other half.
 float OffsetInSwing(const SharedList<Key>& keys, const Key& key, int length) {
+    constexpr float kMoment = kGaitFrame;
     constexpr float kFar = 2.8f * kGaitFrame;  // between frames: rounding mustn't decide on the way back
     if (key.posedBy == PosedBy::Animator) return OffsetOfPose(key, length);
     const float former = float(key.footstepPeriodLength), now = float(length);
@@ -63,6 +64,7 @@ float OffsetInSwing(const SharedList<Key>& keys, const Key& key, int length) {
     if (former == now) return before;
     struct Place {
         float former, now;
+        bool isPose = false;
     };
     Place last{0, 0}, next{former, now};
     const Place middle{former / 2, now / 2};
@@ -75,14 +77,16 @@ float OffsetInSwing(const SharedList<Key>& keys, const Key& key, int length) {
         if (pose.posedBy != PosedBy::Animator || pose.footstepPeriodKind != key.footstepPeriodKind ||
             pose.footstepIndex != key.footstepIndex)
             continue;
-        const Place place{pose.footstepFraction * former, OffsetOfPose(pose, length)};
+        const Place place{pose.footstepFraction * former, OffsetOfPose(pose, length), true};
         isMiddleFree &= std::abs(place.former - middle.former) >= kFar;
         isMiddleFree &= std::abs(place.now - middle.now) >= kFar;
         goAlongWith(place);
     }
     if (isMiddleFree) goAlongWith(middle);
-    if (before >= next.former) return next.now;
-    return last.now + (before - last.former) * (next.now - last.now) / (next.former - last.former);
+    const float wayBefore = next.former - last.former, way = next.now - last.now;
+    const float moment = std::clamp(kAlmostHalf * std::min(wayBefore, way), 0.0f, kMoment);
+    return last.now + OffsetBetweenEnds(before - last.former, wayBefore, way, last.isPose ? moment : 0,
+                                        next.isPose ? moment : 0);
 }
 
 // How far behind the start of its period, which lasts longer or shorter now, a key lies.
