@@ -23,12 +23,6 @@ float GetRiseOfJump(const SkeletonRecord& record, int duration) {
     return GravityPerTick(record) * time * time / 8 / GetLegLength(record);
 }
 
-// Footsteps that are made so have people jump higher. Nobody who walks on over deleted ones wants to.
-bool IsLeap(const SkeletonRecord& record, int duration) {
-    constexpr float kHighestLeap = 1;
-    return GetRiseOfJump(record, duration) < kHighestLeap;
-}
-
 // What a leg does where footsteps were deleted.
 struct LegOverGap {
     LegOverGap(const LimbKeyList& keys, int start, int end) {
@@ -107,6 +101,11 @@ bool WalksInAir(const SkeletonRecord& record, int start, int end) {
 bool IsTooLongToJump(const SkeletonRecord& record, int duration) {
     constexpr float kHighestJump = 2;
     return GetRiseOfJump(record, duration) >= kHighestJump;
+}
+
+bool IsLeap(const SkeletonRecord& record, int duration) {
+    constexpr float kHighestLeap = 1;
+    return GetRiseOfJump(record, duration) < kHighestLeap;
 }
 
 void EndWalksInAir(SkeletonRecord& record) {
