@@ -23,6 +23,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/figure_pose.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
+#include "kavel/engine/structure/limb_reach.h"
 #include "kavel/engine/structure/part_copies.h"
 #include "kavel/files/motions/former_figure.h"
 #include "kavel/files/motions/held_places.h"
@@ -84,18 +85,20 @@ void ScaleOffsets(SkeletonRecord& posture, float ratio) {
 }
 
 // Legs with a horse link, or without the one that the copied legs have, bend so that their feet come to the
-// same place.
+// same place. So do legs of two lengths.
 void FitLegs(SkeletonRecord& source, const SkeletonRecord& rig) {
+    const float growth = RatioTo(GetLegLength(source), GetLegLength(rig));
     for (int i = 0; i < 2; ++i) {
         LimbRecord& leg = source.legs[i];
         const LimbRecord& fitted = rig.legs[i];
-        if (leg.hasExtraLink == fitted.hasExtraLink || !(leg.totalLength > 0)) continue;
+        const bool growsAlike = IsOne(RatioTo(leg.totalLength, fitted.totalLength) / growth);
+        if ((leg.hasExtraLink == fitted.hasExtraLink && growsAlike) || !(leg.totalLength > 0)) continue;
         const LimbKeyRecord pose = leg.current;
-        const float ratio = fitted.totalLength / leg.totalLength;
+        const bool getsHorseLink = fitted.hasExtraLink && !leg.hasExtraLink;
         CopyLimbStructure(leg, fitted);
         leg.current = pose;
-        leg.current.endPosition *= ratio;
-        if (leg.hasExtraLink) ResetHorseDirection(leg);
+        leg.current.endPosition *= growth;
+        if (getsHorseLink) ResetHorseDirection(leg);
         SolveLimbIK(leg);
     }
     RunForwardKinematics(source, false);
@@ -213,6 +216,7 @@ std::unique_ptr<SkeletonRecord> FitPosture(const CopyInfo& copy, const SkeletonR
     const bool isFitted = GetLegLength(*source) != GetLegLength(rig);
     const auto start = isFitted ? FindStartOfWay(copy, *source, rig, mirror) : nullptr;
     FitLegsAndHeight(*source, rig, start.get());
+    if (mirror && !rig.figureMode && !rig.talentFigMode) FitPostureToOtherSide(*source, rig);
     return source;
 }
 

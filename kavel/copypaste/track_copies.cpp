@@ -1,30 +1,43 @@
 #include "kavel/copypaste/track_copies.h"
 
+#include <algorithm>
+
 #include "kavel/engine/math/euler_angles.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/chain_keys.h"
+#include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/posture/head_keys.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
+#include "kavel/engine/structure/limb_reach.h"
 #include "kavel/engine/structure/part_copies.h"
 #include "kavel/plugin/keying/limb_key_reset.h"
 
 namespace kavel {
 namespace {
 
+// The corners of the sole that lie outwards on one foot lie inwards on the other.
+constexpr int kMirroredSolePivots[kSolePivots] = {0, 3, 2, 1, 6, 5, 4};
+
 void CopyLimbTrack(SkeletonRecord& destination, const SkeletonRecord& source, int part, int targetPart,
                    bool mirror, KavMaster* master) {
     if (IsArmGroupPartId(part) && (!destination.armCount || !source.armCount)) return;
     LimbRecord& limb = *GetLimbRecordOfPart(destination, targetPart);
+    const LimbRecord& other = *GetLimbRecordOfPart(source, part);
     LimbKeyList& list = limb.keys;
-    list.Assign(GetLimbRecordOfPart(source, part)->keys);
+    list.Assign(other.keys);
+    if (mirror && !destination.layerBelow && FitKeysToOtherSide(limb, other) && list.eulerMode) {
+        RefreshKeyAngles(limb, kNoNewKeys);
+        RecomputePartTangents(destination, targetPart, false);
+    }
     if (mirror && IsLegGroupPartId(part)) {
         // Places on footsteps count in lengths of the leg.
-        const float ratio = GetLimbRecordOfPart(source, part)->totalLength / limb.totalLength;
+        const float ratio = other.totalLength / limb.totalLength;
         for (LimbKeyRecord& key : list.records.EditAll()) {
+            key.solePivot = kMirroredSolePivots[std::clamp(key.solePivot, 0, kSolePivots - 1)];
             key.footstepPoint *= ratio;
             key.footstepPoint.z = -key.footstepPoint.z;
             key.keyedPosition *= ratio;

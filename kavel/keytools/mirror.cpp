@@ -29,6 +29,7 @@
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
+#include "kavel/engine/structure/limb_reach.h"
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/engine/structure/part_copies.h"
 #include "kavel/keytools/limb_anchors.h"
@@ -128,21 +129,19 @@ void MirrorPosesWithoutKeys(SkeletonRecord& record, const SkeletonRecord& origin
     }
 }
 
-// A foot that hangs over its place, because the leg is too short for the moment, stands there otherwise.
-void MirrorPlacesOutOfReach(SkeletonRecord& record, SkeletonRecord& original) {
-    for (int side = 0; side < 2; ++side) {
-        LimbRecord& leg = original.legs[side];
-        if (HasLimbIKObjectMatrix(leg)) continue;
-        for (int k = 0; k < int(leg.keys.records.size()); ++k) {
-            const LimbKeyRecord& key = leg.keys.records[k];
-            if (!HoldsPlace(key)) continue;
-            EvaluatePosture(original, leg.keys.track->keys[k].time, 1);
-            RunForwardKinematics(original, true);
-            if (!HoldsOutOfReach(leg, k)) continue;
-            Point way = key.firstPivot;
-            way -= GetPivotOf(leg, key);
-            way.z = -way.z;
-            record.legs[!side].keys.records.Edit(k).firstPivot += way;
+// A foot that hangs over its place, because the leg is too short for the moment, stands there otherwise. One
+// limb may reach what the other one can't.
+void MirrorHeldPlaces(KavMaster& master, SkeletonRecord& record, const SkeletonRecord& original) {
+    for (const int part : kLimbs) {
+        const LimbRecord& held = *GetLimbRecordOfPart(original, part);
+        LimbRecord& limb = *GetLimbRecordOfPart(record, GetMirrorPart(record, part, -1));
+        if (HasLimbIKObjectMatrix(held) || HasLimbIKObjectMatrix(limb)) continue;
+        for (int k = 0; k < int(limb.keys.records.size()); ++k) {
+            if (!HoldsPlace(limb.keys.records[k])) continue;
+            Point place = held.keys.records[k].firstPivot;
+            place.z = -place.z;
+            limb.keys.records.Edit(k).firstPivot = place;
+            SolveHeldKey(master, record, limb, k, false);
         }
     }
 }
@@ -160,9 +159,10 @@ void MirrorKeys(KavMaster& master, SkeletonRecord& record) {
     for (int i = 0; i < GetXtraCount(record); ++i)
         if (HasXtra(record, i)) MirrorXtra(record, *original, XtraIndexToId(i));
     for (int limb : kLimbs) CopyPartTrack(record, *original, limb, true, &master);
+    FitPostureToOtherSide(*original, record);
     MirrorPosesWithoutKeys(record, *original);
     FreeUnkeyedLimbs(record);
-    MirrorPlacesOutOfReach(record, *original);
+    MirrorHeldPlaces(master, record, *original);
     RegenerateLegFootstepKeys(record);
 }
 

@@ -44,7 +44,7 @@ bool SetVerticalKey(SkeletonRecord& record, int time) {
     KeepVerticalBlendOnKey = kept;
     if (!isSet) return false;
     const int key = record.verticalKeys.track->FindKeyAtOrBeforeTime(time);
-    StoreVerticalKeyHeights(record, key, key);  // else it would count as one of an upright body
+    UpdateVerticalKeyHeights(record, key, key);  // else it would count as one of an upright body
     return true;
 }
 

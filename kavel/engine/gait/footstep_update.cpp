@@ -83,40 +83,31 @@ bool FollowsFootsteps(const SkeletonRecord& record) {
     return !record.freeForm && !record.figureMode && !record.footsteps.HasInactiveFootsteps();
 }
 
-void LowerSnappingKnees(SkeletonRecord& record, int from, int to, const FormerHeights& former) {
+void LowerSnappingKnees(SkeletonRecord& record, int from, int to) {
     constexpr int kMostTimes = 12;
     int first = 0, last = 0;  // where the legs follow the body
     GetWidenedKeyRange(record, from, to, &first, &last);
-    for (int i = 0; i < kMostTimes && LowerBodyOverSnappingKnees(record, from, to, former); ++i) {
+    for (int i = 0; i < kMostTimes && LowerBodyOverSnappingKnees(record, from, to); ++i) {
         BuildAirbornePeriods(record);
         AdaptMotionToFootsteps(record, first, last);
     }
 }
 
-// Where the body's heights were made anew. Elsewhere it has come down as far as it has to, and would come
-// down further with each edit.
-struct NewHeights {
-    int from = 0, to = -1;  // nowhere
-    FormerHeights former;
-};
-
-// Legs that follow their footsteps between two times, and don't swing through the ground.
-static void KeepSwingingFeetUp(SkeletonRecord& record, int from, int to, const NewHeights& heights,
-                               const Interval& edited) {
+// Legs that follow their footsteps between two times, and don't swing through the ground. Where the body's
+// heights were made anew it comes down for them; elsewhere it has done so, and would with each edit.
+static void KeepSwingingFeetUp(SkeletonRecord& record, int from, int to,
+                               const std::optional<Interval>& newHeights, const Interval& edited) {
     // A key that lifts a foot changes the swing around it, so that others may be lifted too far.
     constexpr int kMostTimes = 3;
     const LiftedFeet lifted(record);
     for (int i = 0; i < kMostTimes; ++i) {
         AdaptMotionToFootsteps(record, from, to);
-        if (heights.from <= heights.to) LowerSnappingKnees(record, heights.from, heights.to, heights.former);
+        if (newHeights) LowerSnappingKnees(record, newHeights->Start(), newHeights->End());
         if (!LiftSwingingFeet(record, from, to, Swings::Edited, edited, lifted)) break;
     }
 }
 
-enum class FootstepsAre { AsBefore, Changed };
-
-static void SettleMotion(SkeletonRecord& record, int from, int to, const Interval& edited,
-                         FootstepsAre footsteps) {
+static void SettleMotion(SkeletonRecord& record, int from, int to, const Interval& edited) {
     constexpr int kBeside = 30 * kGaitFrame;  // where the body comes down step by step, and legs follow
     from = std::max(from - kBeside, 0);
     to = std::min(to, record.motionEndFrame - kBeside) + kBeside;
@@ -124,17 +115,16 @@ static void SettleMotion(SkeletonRecord& record, int from, int to, const Interva
         const SolvedLegs legs(record);
         const QuaternionsOnly quaternions(record);
         const bool followsHeights = !adaptLocks[AdaptLockVertical];
-        NewHeights heights;
+        std::optional<Interval> newHeights;
         if (followsHeights) {
-            heights = {from, to,
-                       ReapplyVerticalKeyHeights(record, from, to, HeightOf::LegLengthsWithinReach)};
-            if (footsteps == FootstepsAre::Changed) heights.former.clear();  // the body was over others
+            newHeights = {from, to};
+            ReapplyVerticalKeyHeights(record, from, to, HeightOf::LegLengthsWithinReach);
         }
         MakeRotationsContinuous(record);
         BuildAirbornePeriods(record);
         GetWidenedKeyRange(record, from, to, &from, &to);
         if (!followsHeights) StoreVerticalKeyHeightsBetween(record, from, to);
-        KeepSwingingFeetUp(record, from, to, heights, edited);
+        KeepSwingingFeetUp(record, from, to, newHeights, edited);
     }
     RefreshTurnAngles(record, from, to);
     if (!record.turnKeys.eulerMode) return;
@@ -143,7 +133,7 @@ static void SettleMotion(SkeletonRecord& record, int from, int to, const Interva
 }
 
 void SettleFootstepMotion(SkeletonRecord& record, int from, int to) {
-    SettleMotion(record, from, to, {from, to}, FootstepsAre::AsBefore);
+    SettleMotion(record, from, to, {from, to});
 }
 
 void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFootstep, PosedHeights posed) {
@@ -167,7 +157,7 @@ void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFoo
     }
     if (posed == PosedHeights::Own) freeForm.emplace(AdaptLockFreeForm);
     // Poses beside the footsteps at both ends stay as they are.
-    SettleMotion(record, from, to, {start + 1, end - 1}, FootstepsAre::Changed);
+    SettleMotion(record, from, to, {start + 1, end - 1});
 }
 
 void RefreshTurnAngles(SkeletonRecord& record, int from, int to) {
@@ -184,7 +174,7 @@ void FollowBodysAngles(SkeletonRecord& record, int from, int to) {
         BuildAirbornePeriods(record);
     }
     AdaptLegKeysToFootsteps(record, from, to);
-    if (followsHeights) LowerSnappingKnees(record, from, to, {});
+    if (followsHeights) LowerSnappingKnees(record, from, to);
 }
 
 void UpdateAllFootstepMotion(SkeletonRecord& record) {

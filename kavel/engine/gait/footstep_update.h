@@ -3,7 +3,6 @@
 #pragma once
 
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
-#include "kavel/engine/gait/vertical_key_heights.h"
 
 namespace kavel {
 
@@ -29,7 +28,7 @@ void RefreshTurnAngles(SkeletonRecord& record, int from, int to);
 void FollowBodysAngles(SkeletonRecord& record, int from, int to);
 
 // Lets the body down where a knee would turn too fast between a stretched leg and a bent one.
-void LowerSnappingKnees(SkeletonRecord& record, int from, int to, const FormerHeights& former);
+void LowerSnappingKnees(SkeletonRecord& record, int from, int to);
 
 // Start and end of the motion: of the footsteps, in free form of the keys.
 void UpdateMotionRange(SkeletonRecord& record);

@@ -5,6 +5,7 @@
 #include <optional>
 #include <utility>
 
+#include "kavel/engine/gait/body_dips.h"
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/footstep_key_places.h"
@@ -55,6 +56,7 @@ struct KeyEdit {
     LinkTrackSet linkTracks;
     bool updates;  // the motion that depends on the key
     bool releasesLimb = false;
+    bool isPosed = false;  // the part is elsewhere than its keys have it
 
     bool Stores() const { return change != Change::Remove; }
 
@@ -130,6 +132,10 @@ void KeyVertical(KeyEdit& edit) {
     if (edit.Stores()) {
         pose.comHeight = record.comMatrix.origin.y;
         pose.height = pose.comHeight + record.comOffset.y;
+        pose.legFraction = edit.change == Change::Replace && !edit.isPosed
+                               ? record.verticalKeys.records[edit.key].legFraction
+                               : GetWantedHeight(record, edit.time, pose.comHeight,
+                                                 edit.isPosed ? BodyIs::Posed : BodyIs::AsBefore);
         if (edit.change == Change::Insert && !KeepVerticalBlendOnKey)
             pose.dynamicsBlend = record.dynamicsType == 0 ? 1 : 0;
         // The pose may be of another time, when the feet left the ground.
@@ -416,8 +422,8 @@ void FollowKeysOnFootsteps(SkeletonRecord& record, const std::vector<ChangedKeys
     for (const ChangedKeys& keys : changed)
         for (const Interval& range : keys.times) {
             if (keys.part == part::Vertical)  // for when footsteps move
-                StoreVerticalKeyHeights(record, heights.FindKeyAtOrAfterTime(range.Start()),
-                                        heights.FindKeyAtOrAfterTime(range.End() + 1) - 1);
+                UpdateVerticalKeyHeights(record, heights.FindKeyAtOrAfterTime(range.Start()),
+                                         heights.FindKeyAtOrAfterTime(range.End() + 1) - 1);
             MergeChangedInterval(IsBodyTrackPartId(keys.part) ? placed : following,
                                  GetFollowingRange(record, keys.part, keys.linkTracks, range));
         }
@@ -482,12 +488,12 @@ bool SetPartKeyAtTime(SkeletonRecord& record, int part, int time, int setting, L
         record, part, time, change, key, linkTracks, setting != SetKeyOnly && setting != RemoveKeyOnly};
     if (const LimbRecord* limb = GetLimbRecordOfPart(record, part))
         edit.releasesLimb = WidenLimbLinkTracks(edit, *limb);
-    const bool isPosed = edit.Stores() && IsPosedAnew(record, part, time);
+    edit.isPosed = edit.Stores() && IsPosedAnew(record, part, time);
     KeptMotion motion(record, part, time);
     if (change == Change::Remove) motion.KeepWithoutKey(key, edit.linkTracks);
     if (change == Change::Replace) motion.ReleaseKey(key);
     KeyPart(edit);
-    if (isPosed) TellPosed(record, part, key);
+    if (edit.isPosed) TellPosed(record, part, key);
     if (edit.Stores()) motion.KeepAroundKey(key);
     if (!edit.updates) return true;
     FollowKey(record, part, edit.linkTracks, time);

@@ -5,7 +5,9 @@
 #include <cstdlib>
 
 #include "kavel/engine/gait/footstep_times.h"
+#include "kavel/engine/gait/former_flights.h"
 #include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/skeleton_record.h"
 
@@ -57,7 +59,9 @@ void FlyWithRetimedSteps(SkeletonRecord& record) {
         if (passes) stay(goesAlong[k] ? k : k - 1);
         k = passes ? 1 : k + 1;
     }
+    const FormerFlights flights(record);
     for (int k = 0; k < count; ++k) list.track->SetKeyTime(k, times[k]);
+    if (!adaptLocks[AdaptLockVertical]) flights.FitHeights(record);
     list.DeleteInvalidKeys(0, INT_MAX, false);
 }
 

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <cstdint>
 
+#include "kavel/engine/gait/body_dips.h"
 #include "kavel/engine/gait/com_generation.h"
 #include "kavel/engine/gait/legs/leg_generation.h"
 #include "kavel/engine/gait/legs/swinging_foot_lift.h"
@@ -35,10 +36,10 @@ constexpr float kDeepestForKnee = 0.25f;  // of the leg's length
 // How far a key's body comes down to where its legs reach, and what its height is measured from.
 struct Lowering {
     int key;
-    float depth;
-    float ground;
-    float supported;
-    float height;           // over the ground, when it has come down
+    Dip dip;
+    float wanted = 0;  // over the ground, when it needn't come down
+    float ground = 0;
+    float supported = 0;
     bool isBeside = false;  // the range that changes: only what lies in that follows it
 };
 
@@ -59,72 +60,40 @@ void Lower(VerticalKeyList& list, const Lowering& lowering, float depth) {
     MeasureHeight(key, lowering.ground, lowering.supported);
 }
 
-// How long before it a body begins to come down, in ticks: a moment for a bent knee, a whole step for a
-// lunge.
-float TimeToComeDown(float depthInLegLengths) {
-    constexpr float kBentKnee = 0.05f, kLunge = 0.25f;
-    constexpr float kMoment = 6 * kGaitFrame, kWholeStep = 15 * kGaitFrame;
-    const float share = std::clamp((depthInLegLengths - kBentKnee) / (kLunge - kBentKnee), 0.0f, 1.0f);
-    return kMoment + (kWholeStep - kMoment) * share;
-}
-
-// The body would drop in the frame in which a foot lifts off or comes down far away, and jump up behind it.
-// It comes down no further than it has to be there, and only at a pace from where it was posed freely.
-void SpreadLowerings(VerticalKeyList& list, const std::vector<Lowering>& lowerings,
-                     const std::vector<int>& posedTimes, const FormerHeights& former, float legLength) {
-    const float longest = TimeToComeDown(INFINITY);
+// Keys beside a lowered one come down on the way there, and only at a pace from where the body was posed
+// freely.
+void ComeDownOnTheWay(SkeletonRecord& record, const std::vector<Lowering>& lowerings,
+                      const std::vector<int>& posedTimes) {
+    std::vector<Dip> keys;
+    for (const Lowering& lowering : lowerings) keys.push_back(lowering.dip);
+    const BodyDips dips(std::move(keys), GetLegLength(record));
     const auto comesDownBy = [&](int time) {
         int away = INT_MAX;
         for (const int posed : posedTimes) away = std::min(away, std::abs(time - posed));
-        return kPaceFromPose * float(away) * legLength;
+        return kPaceFromPose * float(away) * GetLegLength(record);
     };
-    const auto time = [&](const Lowering& lowering) { return list.track->keys[lowering.key].time; };
-    const auto sinksBy = [&](const Lowering& lowering) {
-        return former[lowering.key] - lowering.height - lowering.ground;
-    };
-    for (size_t i = 0; i < lowerings.size(); ++i) {
-        const Lowering& own = lowerings[i];
+    for (const Lowering& own : lowerings) {
         if (own.isBeside) continue;
-        float depth = own.depth;
-        const auto take = [&](const Lowering& other) {
-            const float away = float(std::abs(time(other) - time(own)));
-            const float share = 1 - away / TimeToComeDown(other.depth / legLength);
-            float follows = std::min(other.depth * share, own.height + own.depth - other.height);
-            if (!former.empty())  // what was high enough beside the other is so still
-                follows = std::min(follows, own.depth + sinksBy(other) - sinksBy(own));
-            depth = std::max(depth, follows);
-            return away < longest;
-        };
-        for (size_t k = i; k > 0 && take(lowerings[k - 1]);) --k;
-        for (size_t k = i + 1; k < lowerings.size() && take(lowerings[k]);) ++k;
-        depth = std::min(depth, comesDownBy(time(own)));
-        if (depth > own.depth) Lower(list, own, depth - own.depth);
+        const int time = own.dip.time;
+        const float depth = std::min(dips.GetDepthFrom(time, own.wanted), comesDownBy(time));
+        const float height = std::min(own.dip.height, own.wanted - depth) + own.ground;
+        const float sinks = record.verticalKeys.records[own.key].comHeight - height;
+        if (sinks > 0) Lower(record.verticalKeys, own, sinks);
     }
 }
 
-// Who climbs rises all the way: he would sink between one foot's landing and the other one's lift-off, as on
-// level ground, and the knee behind would straighten and bend again before it leaves.
 void RiseOverHigherFootsteps(SkeletonRecord& record, const std::vector<Lowering>& lowerings) {
-    constexpr float kStair = 0.1f, kRises = 0.01f, kMost = 0.03f;  // in leg lengths
+    constexpr float kRises = 0.01f;  // in leg lengths
     VerticalKeyList& list = record.verticalKeys;
-    const FootprintTrack& track = record.footsteps;
-    if (track.sideLists[0].empty() || track.sideLists[1].empty()) return;
     for (const Lowering& landing : lowerings) {
-        const int next = landing.key + 1;
-        if (landing.isBeside || next >= int(list.records.size())) continue;
-        const VerticalKeyRecord &key = list.records[landing.key], &lifted = list.records[next];
-        const int side = key.phase[0] == TouchDown ? 0 : 1, other = 1 - side;
-        const int time = list.track->keys[landing.key].time;
-        const bool climbs =
-            key.phase[side] == TouchDown && key.phase[other] == OnGround && lifted.phase[other] == LiftOff;
-        if (!climbs || IsRaised(key)) continue;
-        const auto heightOf = [&](int foot) {
-            return track.positions[track.GetFootstepIndexAt(foot, time)].y;
-        };
-        const float rise = (heightOf(side) - heightOf(other)) / (kStair * GetLegLength(record));
-        const float sinks = key.comHeight - lifted.comHeight + kRises * GetLegLength(record);
-        if (rise > 0 && sinks > 0)
-            Lower(list, landing, std::min(rise, 1.0f) * std::min(sinks, kMost * GetLegLength(record)));
+        const VerticalKeyRecord& key = list.records[landing.key];
+        if (landing.isBeside || IsRaised(key)) continue;
+        const StepUp stepUp = FindStepUp(record, landing.key);
+        if (stepUp.share <= 0) continue;
+        const float sinks =
+            key.comHeight - list.records[stepUp.liftedKey].comHeight + kRises * GetLegLength(record);
+        if (sinks > 0)
+            Lower(list, landing, stepUp.share * std::min(sinks, kMostForStepUp * GetLegLength(record)));
     }
 }
 
@@ -249,10 +218,8 @@ void UpdateVerticalKeysAndLegReach(SkeletonRecord& record, int from, int to, int
     UpdateLegKeyWorldTargets(record, from, to, mode);
 }
 
-FormerHeights ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightOf heightOf) {
+void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightOf heightOf) {
     VerticalKeyList& list = record.verticalKeys;
-    FormerHeights former;
-    for (const VerticalKeyRecord& key : list.records) former.push_back(key.comHeight);
     const int beside = heightOf == HeightOf::LegLengthsWithinReach ? int(TimeToComeDown(INFINITY)) : 0;
     const std::int64_t earliest = std::int64_t(from) - beside, latest = std::int64_t(to) + beside;
     std::vector<Lowering> lowerings;
@@ -287,32 +254,30 @@ FormerHeights ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to
             // Knees that snap are only looked for within the range: beside it the body stays as low as it
             // was.
             if (isBeside) key.comHeight = std::min(key.comHeight, list.records[k].comHeight);
-            lowerings.push_back(
-                {int(k), wanted - key.comHeight, ground, supported, key.comHeight - ground, isBeside});
+            lowerings.push_back({int(k),
+                                 {time, wanted - key.comHeight, key.comHeight - ground},
+                                 wanted - ground,
+                                 ground,
+                                 supported,
+                                 isBeside});
         }
         MeasureHeight(key, ground, supported);
         key.height = record.comOffset.y + key.comHeight;
     }
-    SpreadLowerings(list, lowerings, posedTimes, {}, GetLegLength(record));
+    ComeDownOnTheWay(record, lowerings, posedTimes);
     RiseOverHigherFootsteps(record, lowerings);
-    return former;
 }
 
 float GetLoweringAt(const SkeletonRecord& record, int time) {
-    const VerticalKeyList& list = record.verticalKeys;
     float deepest = 0;
-    const int before = list.track->FindKeyAtOrBeforeTime(time);
-    for (int k = std::max(before, 0); k <= std::min(before + 1, int(list.records.size()) - 1); ++k) {
-        const VerticalKeyRecord& key = list.records[k];
-        const float ground =
-            GetLowerFootstepHeightAt(record.footsteps, list.track->keys[k].time, GetLegLength(record));
-        const float wanted = StandingLength(record) * key.legFraction + ground;
-        deepest = std::max(deepest, wanted - key.comHeight);
-    }
+    const int before = record.verticalKeys.track->FindKeyAtOrBeforeTime(time);
+    for (int k = std::max(before, 0); k <= std::min(before + 1, int(record.verticalKeys.records.size()) - 1);
+         ++k)
+        deepest = std::max(deepest, GetLoweringOfKey(record, k));
     return deepest / GetLegLength(record);
 }
 
-bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to, const FormerHeights& former) {
+bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to) {
     constexpr float kFastest = 0.45f;  // in a thirtieth of a second
     constexpr int kBeside = 3 * kGaitFrame;
     constexpr float kHovers = 0.01f, kLowerBy = 1.2f;  // in leg lengths; of what a foot does beyond that
@@ -329,7 +294,12 @@ bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to, const 
     bool isLowered = false;
     for (int k = 0; k < int(list.records.size()); ++k) {
         const int time = list.track->keys[k].time;
-        if (time < from || time > to) continue;
+        if (std::int64_t(time) < std::int64_t(from) - kAroundDips || time - kAroundDips > to) continue;
+        const Dip dip = GetDipOfKey(record, k);
+        if (time < from || time > to) {
+            lowerings.push_back({.key = k, .dip = dip, .isBeside = true});
+            continue;
+        }
         float depth = 0;
         // Feet that hang far over their footsteps stay out of reach: no knee turns more slowly for that. A
         // raised body takes them along before it would crouch for them.
@@ -365,16 +335,20 @@ bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to, const 
         const float ground = ComputeSupportComHeight(record, record.legs[0].current.footstepPhase,
                                                      record.legs[1].current.footstepPhase, time)
                                  .ground;
-        const float lowest = ground + kLowestBody * GetLegLength(record);
-        depth = std::clamp(list.records[k].comHeight - lowest, 0.0f, depth);
-        lowerings.push_back({k, depth, ground, record.comMatrix.origin.y - ground,
-                             list.records[k].comHeight - depth - ground});
-        isLowered |= depth > 0;
+        const float most =
+            std::max(list.records[k].comHeight - ground - kLowestBody * GetLegLength(record), 0.0f);
+        isLowered |= std::min(depth, most) > 0;
+        // Once the body comes down it does so for feet that hover less, too.
+        if (!IsRaised(list.records[k])) depth = std::max(depth, hovers[k]);
+        depth = std::min(depth, most);
+        lowerings.push_back({k,
+                             {time, dip.depth + depth, dip.height - depth},
+                             dip.height + GetLoweringOfKey(record, k),
+                             ground,
+                             record.comMatrix.origin.y - ground});
     }
-    if (!isLowered) return false;
-    for (const Lowering& lowering : lowerings) Lower(list, lowering, lowering.depth);
-    SpreadLowerings(list, lowerings, {}, former, GetLegLength(record));
-    return true;
+    if (isLowered) ComeDownOnTheWay(record, lowerings, {});
+    return isLowered;
 }
 
 void RemoveRedundantVerticalKeys(SkeletonRecord& record) {

@@ -29,13 +29,10 @@ std::vector<float> GetWantedHeights(const SkeletonRecord& record);
 void KeepWantedHeights(SkeletonRecord& record, const std::vector<float>& wanted);
 // The same for the keys of a time range, with the reach of the legs and what depends on the heights.
 void UpdateVerticalKeysAndLegReach(SkeletonRecord& record, int from, int to, int mode);
-// The keys' heights before an edit. Where others come down again a key follows them only as far as they go
-// further down than before: each edit would lower it. None: all are new.
-using FormerHeights = std::vector<float>;
 // Each key's height from that in leg lengths over the ground. Within reach, a body that its legs supported comes down
 // where a foot would hang above its footstep.
 enum class HeightOf { LegLengths, LegLengthsWithinReach };
-FormerHeights ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightOf heightOf);
+void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightOf heightOf);
 
 // How much lower the body is than its keys beside the time would have it over nearer footsteps, in leg
 // lengths.
@@ -43,7 +40,7 @@ float GetLoweringAt(const SkeletonRecord& record, int time);
 
 // A leg that comes down or leaves the ground nearly straight would snap within a frame where the body is
 // fast. The body is lowered there; false when it is low enough. The legs have to follow.
-bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to, const FormerHeights& former);
+bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to);
 
 // Deletes keys close to another that add nothing to it.
 void RemoveRedundantVerticalKeys(SkeletonRecord& record);

@@ -5,6 +5,7 @@
 #include <set>
 
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/footsteps/creation_settings.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/rig_tracks.h"
 #include "kavel/plugin/controllers/slave_control.h"
@@ -380,6 +381,37 @@ TEST_F(Repairs, LeaveMotionAsItIsWithAKeyInEveryFrame) {
     ExpectScaled(SeenMotion(*rig, 0, 100), seen, 1, 0.1f);
     rig->SetOsObject(nullptr);
     ExpectScaled(SeenMotion(*rig, 0, 100), seen, 1, 0.1f);
+}
+
+// Where feet stand far apart it has come down to them. It did so once more at each new key, and fell by 6 cm,
+// or by 50 where it runs.
+TEST_F(Repairs, LeaveTheBodyAsHighAsItIsWithAKeyInEveryFrame) {
+    constexpr float SAME = 0.2f;
+    for (const auto& [gait, longer] : {std::pair{Walking, 20}, {Running, 0}}) {
+        SCOPED_TRACE(gait);
+        rig = &MakeRig();
+        MultFprintParams row = *GetMultFprintParams(gait);
+        row.numFootsteps = 8;
+        rig->AddMultipleFootprints(row);
+        FootprintTrack& footsteps = rig->records.record->footsteps;
+        for (StepList& steps : footsteps.sideLists) steps.back().duration += longer * frame;
+        footsteps.Rebuild();
+        rig->NewFootprintKeys();
+        footsteps.ClearSelection();
+        NodeTab body = NodeOf(part::Vertical, 0);
+        const auto look = [&] {
+            std::vector<float> heights;
+            for (int t = 0; t <= footsteps.GetEndTime(); t += frame)
+                heights.push_back(body[0]->WorldMatrix(t).Translation().z);
+            return heights;
+        };
+        const std::vector<float> before = look();
+        filter.keyPerFrame(body);
+        EXPECT_GT(TrackOf(part::Vertical, 0).NumKeys(), footsteps.GetEndTime() / frame);
+        const std::vector<float> now = look();
+        for (size_t i = 0; i < now.size(); ++i) EXPECT_NEAR(now[i], before[i], SAME) << "at frame " << i;
+        core->ResetScene();
+    }
 }
 
 // Also where it has a key in every frame, and its thigh is filtered: that moves the foot in the air alone.

@@ -247,7 +247,9 @@ TEST_F(DragEnd, MovesTheHeightsOfAConvertedGaitOnceWithLegsAndBody) {
     constexpr float HARDEST = 4, SAME = 0.5f;
     const std::vector<int> legs = {part::LeftLeg, part::RightLeg},
                            body = {part::Vertical, part::Horizontal, part::Turn};
-    for (const auto& [gait, by] : {std::pair{Jumping, 3}, {Jumping, -3}, {Running, 4}, {Running, -4}}) {
+    // By 6 the flight behind or before it lasts for 3 frames: in these nobody rises as high as in 9.
+    for (const auto& [gait, by] :
+         {std::pair{Jumping, 3}, {Jumping, -3}, {Running, 4}, {Running, -4}, {Running, 6}, {Running, -6}}) {
         std::vector<float> heights;
         for (const auto& order : {std::pair{legs, body}, {body, legs}}) {
             SCOPED_TRACE(testing::Message()
