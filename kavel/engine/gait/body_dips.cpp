@@ -69,12 +69,13 @@ void BodyDips::ForEachWay(int time, Action action) const {
         if (const float depth = GetDepthOnWay(*dip, time); depth > 0) action(*dip, depth);
 }
 
-float BodyDips::GetDepthFrom(int time, float wanted) const {
-    float deepest = 0;
+float BodyDips::GetHeightOnWay(int time, float wanted, float usual) const {
+    float lowest = wanted;
     ForEachWay(time, [&](const Dip& dip, float depth) {
-        deepest = std::max(deepest, std::min(depth, wanted - dip.height));
+        const float from = std::max(wanted, std::min(usual, dip.height + dip.depth));
+        lowest = std::min(lowest, std::max(from - depth, dip.height));
     });
-    return deepest;
+    return lowest;
 }
 
 float BodyDips::GetDepthAt(int time, float height) const {

@@ -30,8 +30,10 @@ class BodyDips {
   public:
     BodyDips(std::vector<Dip> keys, float legLength);  // by time
 
-    // How far the body comes down where it would be so high over the ground, and where it is so high.
-    float GetDepthFrom(int time, float wanted) const;
+    // How high over the ground the body is where it would be as high as wanted. One that is usually higher
+    // there is on its way down already: it goes no further than the way does.
+    float GetHeightOnWay(int time, float wanted, float usual) const;
+    // How far the body has come down where it is so high.
     float GetDepthAt(int time, float height) const;
 
   private:

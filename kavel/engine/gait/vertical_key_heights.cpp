@@ -60,6 +60,22 @@ void Lower(VerticalKeyList& list, const Lowering& lowering, float depth) {
     MeasureHeight(key, lowering.ground, lowering.supported);
 }
 
+// How high the gait would have the body at each key: the animator's may be lower than the gait's beside it.
+std::vector<float> GetUsualHeights(const VerticalKeyList& list, const std::vector<Lowering>& lowerings) {
+    std::vector<float> heights(lowerings.size(), INFINITY);
+    const auto follow = [&](auto lowering, auto end, auto height) {
+        for (float beside = INFINITY; lowering != end; ++lowering, ++height) {
+            if (list.track->keys[lowering->key].posedBy != PosedBy::Animator) beside = lowering->wanted;
+            *height = std::min(*height, beside);
+        }
+    };
+    follow(lowerings.begin(), lowerings.end(), heights.begin());
+    follow(lowerings.rbegin(), lowerings.rend(), heights.rbegin());
+    for (std::size_t i = 0; i < heights.size(); ++i)
+        if (heights[i] == INFINITY) heights[i] = lowerings[i].wanted;
+    return heights;
+}
+
 // Keys beside a lowered one come down on the way there, and only at a pace from where the body was posed
 // freely.
 void ComeDownOnTheWay(SkeletonRecord& record, const std::vector<Lowering>& lowerings,
@@ -72,11 +88,14 @@ void ComeDownOnTheWay(SkeletonRecord& record, const std::vector<Lowering>& lower
         for (const int posed : posedTimes) away = std::min(away, std::abs(time - posed));
         return kPaceFromPose * float(away) * GetLegLength(record);
     };
-    for (const Lowering& own : lowerings) {
+    const std::vector<float> usual = GetUsualHeights(record.verticalKeys, lowerings);
+    for (std::size_t i = 0; i < lowerings.size(); ++i) {
+        const Lowering& own = lowerings[i];
         if (own.isBeside) continue;
         const int time = own.dip.time;
-        const float depth = std::min(dips.GetDepthFrom(time, own.wanted), comesDownBy(time));
-        const float height = std::min(own.dip.height, own.wanted - depth) + own.ground;
+        const float onWay =
+            std::max(dips.GetHeightOnWay(time, own.wanted, usual[i]), own.wanted - comesDownBy(time));
+        const float height = std::min(own.dip.height, onWay) + own.ground;
         const float sinks = record.verticalKeys.records[own.key].comHeight - height;
         if (sinks > 0) Lower(record.verticalKeys, own, sinks);
     }
@@ -296,8 +315,9 @@ bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to) {
         const int time = list.track->keys[k].time;
         if (std::int64_t(time) < std::int64_t(from) - kAroundDips || time - kAroundDips > to) continue;
         const Dip dip = GetDipOfKey(record, k);
+        const float wanted = dip.height + GetLoweringOfKey(record, k);
         if (time < from || time > to) {
-            lowerings.push_back({.key = k, .dip = dip, .isBeside = true});
+            lowerings.push_back({.key = k, .dip = dip, .wanted = wanted, .isBeside = true});
             continue;
         }
         float depth = 0;
@@ -343,7 +363,7 @@ bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to) {
         depth = std::min(depth, most);
         lowerings.push_back({k,
                              {time, dip.depth + depth, dip.height - depth},
-                             dip.height + GetLoweringOfKey(record, k),
+                             wanted,
                              ground,
                              record.comMatrix.origin.y - ground});
     }

@@ -3,7 +3,9 @@
 #include <cmath>
 
 #include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -289,6 +291,44 @@ TEST_F(DragEnd, MovesTheHeightsOfAConvertedGaitOnceWithLegsAndBody) {
                 EXPECT_NEAR(after[i], heights[i], SAME) << "at frame " << i;
             core->ResetScene();
         }
+    }
+}
+
+// Over feet that are far apart then it comes down. The lowered key went down once more by the whole way,
+// below all others: by 10 cm for a frame.
+TEST_F(DragEnd, LeavesALoweredBodyOnTheWayOfItsGait) {
+    constexpr float HARDEST = 6;  // the pose itself bends the way harder
+    const std::vector<int> legs = {part::LeftLeg, part::RightLeg},
+                           body = {part::Vertical, part::Horizontal, part::Turn};
+    struct Case {
+        std::vector<int> parts;
+        int posedAt, by;
+    };
+    for (const auto& [parts, posedAt, by] : {Case{body, 76, -6}, {legs, 61, -5}, {legs, 61, -4}}) {
+        SCOPED_TRACE(testing::Message() << "first part " << parts[0] << ", by " << by);
+        rig = &MakeRig();
+        MultFprintParams row = *GetMultFprintParams(Walking);
+        row.numFootsteps = 7;
+        row.paramStrideLength1 = row.paramStrideLength2 = 1.05f;
+        rig->AddMultipleFootprints(row);
+        rig->NewFootprintKeys();
+        SkeletonRecord& record = *rig->records.record;
+        record.footsteps.ClearSelection();
+        SnapshotAt(record, posedAt * FRAME);
+        OffsetComPosition(record, 0, -5, 0, posedAt * FRAME);
+        SetPartKeyAtTime(record, part::Vertical, posedAt * FRAME, SetKeyAndUpdate, LinkTrackBit(0));
+        rig->evaluation.evalValid = 0;
+        for (const int part : parts) {
+            KavSlaveControl* keys = GetPartController(*rig, part, 0);
+            for (int i = 0; i < keys->NumKeys(); ++i) keys->SelectKey(i, keys->GetKeyTime(i) >= 40 * FRAME);
+            HostUser::DragKeys(keys, {by * FRAME});
+        }
+        const auto heightAt = [&](int frame) {
+            return rig->GetNode(part::Horizontal, 0)->WorldMatrix(frame * FRAME).Translation().z;
+        };
+        for (int i = posedAt - 10; i < posedAt + 6; ++i)
+            EXPECT_LT(std::abs(heightAt(i - 1) + heightAt(i + 1) - 2 * heightAt(i)), HARDEST) << i;
+        core->ResetScene();
     }
 }
 
