@@ -940,6 +940,20 @@ TEST_F(ChosenGaits, EndWithAFootWhereItWasOnceFootstepsGo) {
     }
 }
 
+// A runner puts his foot down just before he lands on it. Where a footstep far away went that became one,
+// too.
+TEST_F(ChosenGaits, MakeNoFootstepsFarFromThoseThatGo) {
+    Play({"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #run 12 1.5 1.5 0",
+          "makeMotion ada",
+          "within animate:true time:66f { kavel.setPlantedKey (kavel.getNode ada #lleg link:3) }"},
+         "");
+    const std::vector<GaitTransition> before = Record()->footsteps.transitions;
+    DoLine("ada.footstepMode = true; delete (kavel.getKey (stepsOf ada) 11)");
+    const std::vector<GaitTransition>& after = Record()->footsteps.transitions;
+    for (std::size_t i = 0; i < before.size() && before[i].time < 110 * kGaitFrame; ++i)
+        EXPECT_EQ(after.at(i).time, before[i].time);
+}
+
 // Who leans ahead or back over them leans as far once others are put in their place: it was twice as far.
 TEST_F(ChosenGaits, LeanAsFarOverFootstepsThatWereGone) {
     struct Lean {

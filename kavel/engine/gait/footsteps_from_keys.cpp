@@ -74,11 +74,28 @@ bool IsPutDownOnItsWay(const LimbRecord& leg, size_t k) {
            Distance(key.firstPivot, keys[k + 1].firstPivot) > kElsewhere * leg.totalLength;
 }
 
+struct LegKey {
+    int side, key;
+    bool operator==(const LegKey&) const = default;
+};
+
+// Their footsteps tell which these are.
+std::vector<LegKey> FindFeetPutDownOnTheirWay(const SkeletonRecord& record) {
+    std::vector<LegKey> found;
+    for (int side = 0; side < 2; ++side)
+        for (int k = 0; k < int(record.legs[side].keys.records.size()); ++k)
+            if (IsPutDownOnItsWay(record.legs[side], k)) found.push_back({side, k});
+    return found;
+}
+
 // Who is posed freely may stand, or lie, without footsteps: as long as this lives, leg keys in free-form
-// periods hold no foot. A lift-off that was moved there still does.
+// periods hold no foot, nor do those of feet that are put down on their way. A lift-off that was moved there
+// still does.
 class FreeFeetLetGo {
   public:
-    FreeFeetLetGo(SkeletonRecord& record, const std::vector<Interval>& periods) : record(record) {
+    FreeFeetLetGo(SkeletonRecord& record, const std::vector<Interval>& periods,
+                  const std::vector<LegKey>& putDown)
+        : record(record) {
         for (int side = 0; side < 2; ++side) {
             LimbKeyList& keys = record.legs[side].keys;
             for (size_t k = 0; k < keys.records.size(); ++k) {
@@ -87,7 +104,7 @@ class FreeFeetLetGo {
                     return period.Start() < time && time <= period.End();
                 });
                 if (keys.records[k].footstepPhase != InAir || keys.records[k].ikBlend <= 0) continue;
-                if (!isFree && !IsPutDownOnItsWay(record.legs[side], k)) continue;
+                if (!isFree && std::ranges::find(putDown, LegKey{side, int(k)}) == putDown.end()) continue;
                 held.push_back({side, k, keys.records[k].ikBlend});
                 keys.records.Edit(k).ikBlend = 0;
             }
@@ -111,7 +128,8 @@ class FreeFeetLetGo {
 
 // True when the steps got other times.
 bool TakeTimesFromLegKeys(SkeletonRecord& record, StepList (&steps)[2]) {
-    const FreeFeetLetGo footsteps(record, record.footsteps.GetStoredFreeFormPeriods());
+    const FreeFeetLetGo footsteps(record, record.footsteps.GetStoredFreeFormPeriods(),
+                                  FindFeetPutDownOnTheirWay(record));
     bool retimed = false;
     for (int side = 0; side < 2; ++side) {
         const LimbRecord& leg = record.legs[side];
@@ -204,10 +222,6 @@ std::optional<int> FindClosedUpTime(const FootprintTrack& former, const Footprin
     if (isWholeMoved) return {};
     return seam == INT_MAX ? now.GetEndTime() : seam;
 }
-
-struct LegKey {
-    int side, key;
-};
 
 // Whether a leg key was on the footstep that it is on now. Where another key joins this one with the next,
 // one that wasn't moved still is.
@@ -402,13 +416,14 @@ void FollowLegKeys(SkeletonRecord& record, const FootstepSearchSettings& search,
 
     // The gait is another one: find the footsteps in the motion that the keys give by themselves. A foot that
     // comes down at another time does so in its place, not where the body has got to by then.
+    const std::vector<LegKey> putDown = FindFeetPutDownOnTheirWay(record);
     track.Clear();
     track.allFreeForm = record.freeForm = 1;
     KeepFeetOnGround(record);
     RegenerateLegFootstepKeys(record);
     // With hardly any ground contact left, the motion goes on without footsteps.
     {
-        const FreeFeetLetGo footsteps(record, freeFormPeriods);
+        const FreeFeetLetGo footsteps(record, freeFormPeriods, putDown);
         if (!ExtractFootstepsFromMotion(record, record, search, FootstepOrigin::EditedKeys)) return;
     }
     if (edit == LegEdit::KeyTimes) KeepPlaces(track, former, formerSteps);

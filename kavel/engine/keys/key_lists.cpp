@@ -6,6 +6,7 @@
 
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/key_record_operations.h"
+#include "kavel/engine/keys/keys_at_one_time.h"
 #include "kavel/engine/keys/record_io.h"
 #include "kavel/engine/math/quaternions.h"
 
@@ -172,10 +173,11 @@ template <typename Record>
 void KeyList<Record>::DeleteInvalidKeys(int from, int to, bool rejectOutside) {
     std::vector<int> kept;
     for (int i = 0; i < track->GetNumKeys(); ++i) {
-        const int time = track->keys[i].time;
+        const Key& key = track->keys[i];
+        const int time = key.time;
         if (rejectOutside && (time < 0 || time < from || time > to)) continue;
         const auto before = [&]() -> const Key& { return track->keys[kept.back()]; };
-        while (!kept.empty() && time <= before().time && !before().footstepLocked) kept.pop_back();
+        while (!kept.empty() && time <= before().time && GivesWay(before(), key)) kept.pop_back();
         if (kept.empty() || time > before().time) kept.push_back(i);
     }
     if (kept.size() < records.size()) ArrangeKeys(*this, kept);

@@ -219,7 +219,7 @@ struct KeyTrack {
     // Checks, true when all is well. badKey tells where it is not: the key before the first that does not lie
     // after its neighbour, or the key outside. perLinkTrack looks at the link times of separate tracks.
     bool CheckKeyOrder(int* badKey, bool rejectNegative, bool perLinkTrack) const;
-    // The same, but of two keys at one time the earlier is bad unless footsteps lock it.
+    // The same, but of two keys at one time the one that gives way (keys_at_one_time.h) is bad.
     bool CheckKeysInRange(int from, int to, bool rejectOutside, int* badKey, bool perLinkTrack) const;
     bool AreKeysInRange(int from, int to, bool perLinkTrack) const;
     bool HasNegativeKeyTime() const { return HasNegativeLinkKeyTime(false); }

@@ -4,6 +4,7 @@
 #include <limits>
 
 #include "kavel/engine/keys/key_track.h"
+#include "kavel/engine/keys/keys_at_one_time.h"
 #include "kavel/engine/math/scalars.h"
 
 namespace kavel {
@@ -235,6 +236,11 @@ bool KeyTrack::CheckKeyOrder(int* badKey, bool rejectNegative, bool perLinkTrack
     return true;
 }
 
+bool GivesWay(const Key& key, const Key& next) {
+    if (key.footstepLocked || next.footstepLocked) return !key.footstepLocked;
+    return key.posedBy != PosedBy::Animator || next.posedBy == PosedBy::Animator;
+}
+
 bool KeyTrack::CheckKeysInRange(int from, int to, bool rejectOutside, int* badKey, bool perLinkTrack) const {
     if (separateTracks && perLinkTrack) return CheckKeyOrder(badKey, rejectOutside, true);
     for (int i = 0; i < GetNumKeys(); ++i) {
@@ -242,7 +248,7 @@ bool KeyTrack::CheckKeysInRange(int from, int to, bool rejectOutside, int* badKe
         const bool outside = rejectOutside && (time < 0 || !IsInRange(time, from, to));
         const bool late = i == 0 || time > keys[i - 1].time;
         if (!outside && late) continue;
-        *badKey = outside || keys[i - 1].footstepLocked ? i : i - 1;
+        *badKey = outside || !GivesWay(keys[i - 1], keys[i]) ? i : i - 1;
         return false;
     }
     return true;

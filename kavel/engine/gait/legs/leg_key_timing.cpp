@@ -1,10 +1,8 @@
 #include "kavel/engine/gait/legs/leg_key_timing.h"
 
 #include <algorithm>
-#include <climits>
 #include <cmath>
 #include <optional>
-#include <vector>
 
 #include "kavel/engine/keys/footstep_periods.h"
 #include "kavel/engine/keys/footstep_timing.h"
@@ -24,6 +22,14 @@ float FractionOf(int part, int whole) {
     return whole == 0 ? 0 : float(part) / float(whole);
 }
 
+// Where something lies in a time that lasts longer or shorter now, of which the first and the last moments
+// last as long as they did.
+float OffsetBetweenEnds(float before, float former, float now, float first, float last) {
+    if (before <= first) return before;
+    if (before >= former - last) return now - (former - before);
+    return first + (before - first) * (now - first - last) / (former - first - last);
+}
+
 // How far behind the start of a footstep a key lies that now lasts longer or shorter. A foot comes down and
 // is lifted as fast as before: stretched with a long stand, its toes would hang above the ground.
 float OffsetOnFootstep(const Key& key, int length) {
@@ -31,31 +37,63 @@ float OffsetOnFootstep(const Key& key, int length) {
     const float now = float(length), longest = kRoll;
     const float roll = std::min(longest, former / 2);
     if (now < 3 * longest || (former < 3 * longest && now < former)) return key.footstepFraction * now;
-    if (before <= roll) return before;
-    if (before >= former - roll) return now - (former - before);
-    return roll + (before - roll) * (now - 2 * roll) / (former - 2 * roll);
+    return OffsetBetweenEnds(before, former, now, roll, roll);
 }
 
-// How far behind the lift-off a key lies in a swing that now lasts longer or shorter. It keeps its part of
-// it. But a foot that is posed beside one of its footsteps would kick with less time for the way there: that
-// lasts as long as it did.
-float OffsetInSwing(const Key& key, int length) {
-    constexpr float kWay = 6 * kGaitFrame, kAlmostHalf = 0.45f;
+constexpr float kAlmostHalf = 0.45f;
+
+// How far behind the lift-off an animator's pose lies in a swing that now lasts longer or shorter. Beside one
+// of its footsteps the foot would kick with less time for the way there: that lasts as long as it did.
+float OffsetOfPose(const Key& pose, int length) {
+    constexpr float kWay = 6 * kGaitFrame;
+    const float former = float(pose.footstepPeriodLength), now = float(length);
+    const float way = std::clamp(kAlmostHalf * std::min(former, now), 0.0f, kWay);
+    const float wayOn = pose.footstepPeriodKind == AfterFootstep ? way : 0;  // or it lands nowhere
+    return OffsetBetweenEnds(pose.footstepFraction * former, former, now, way, wayOn);
+}
+
+// The keys of the gait keep their part of the swing, and before and behind an animator's pose their part of
+// the way there, the last moment of which lasts as long as it did: else they would pass the pose, or the foot
+// would kick from one to the other. Poses far from the middle of the swing change nothing in its other half.
+float OffsetInSwing(const SharedList<Key>& keys, const Key& key, int length) {
+    constexpr float kMoment = kGaitFrame;
+    constexpr float kFar = 2.8f * kGaitFrame;  // between frames: rounding mustn't decide on the way back
+    if (key.posedBy == PosedBy::Animator) return OffsetOfPose(key, length);
     const float former = float(key.footstepPeriodLength), now = float(length);
     const float before = key.footstepFraction * former;
-    const float way = std::min(kWay, kAlmostHalf * std::min(former, now));
-    if (key.posedBy != PosedBy::Animator || way <= 0) return key.footstepFraction * now;
-    const float wayOn = key.footstepPeriodKind == AfterFootstep ? way : 0;  // or it lands nowhere
-    if (before <= way) return before;
-    if (before >= former - wayOn) return now - (former - before);
-    return way + (before - way) * (now - way - wayOn) / (former - way - wayOn);
+    if (former == now) return before;
+    struct Place {
+        float former, now;
+        bool isPose = false;
+    };
+    Place last{0, 0}, next{former, now};
+    const Place middle{former / 2, now / 2};
+    const auto goAlongWith = [&](const Place& place) {
+        if (place.former <= before && place.former >= last.former) last = place;
+        if (place.former > before && place.former < next.former) next = place;
+    };
+    bool isMiddleFree = true;
+    for (const Key& pose : keys) {
+        if (pose.posedBy != PosedBy::Animator || pose.footstepPeriodKind != key.footstepPeriodKind ||
+            pose.footstepIndex != key.footstepIndex)
+            continue;
+        const Place place{pose.footstepFraction * former, OffsetOfPose(pose, length), true};
+        isMiddleFree &= std::abs(place.former - middle.former) >= kFar;
+        isMiddleFree &= std::abs(place.now - middle.now) >= kFar;
+        goAlongWith(place);
+    }
+    if (isMiddleFree) goAlongWith(middle);
+    const float wayBefore = next.former - last.former, way = next.now - last.now;
+    const float moment = std::clamp(kAlmostHalf * std::min(wayBefore, way), 0.0f, kMoment);
+    return last.now + OffsetBetweenEnds(before - last.former, wayBefore, way, last.isPose ? moment : 0,
+                                        next.isPose ? moment : 0);
 }
 
 // How far behind the start of its period, which lasts longer or shorter now, a key lies.
-int OffsetInPeriod(const Key& key, int length) {
+int OffsetInPeriod(const SharedList<Key>& keys, const Key& key, int length) {
     if (key.footstepPeriodKind == OnFootstep) return int(OffsetOnFootstep(key, length) + 0.5f);
     if (key.footstepPeriodKind == AfterFootstep || key.footstepPeriodKind == AfterLastOfSide)
-        return int(OffsetInSwing(key, length) + 0.5f);
+        return int(OffsetInSwing(keys, key, length) + 0.5f);
     if (key.footstepPeriodKind != InFreeFormPeriod || length == 0)
         return int(key.footstepFraction * float(length) + 0.5f);
     // Whole bodies are posed there. The leg's key stays with those of the other parts, whose places count up
@@ -146,7 +184,7 @@ int GetRoomBesidePoses(const SharedList<Key>& keys, const Key& posed, int length
         if (key.footstepPeriodKind != InFreeFormPeriod ||
             key.footstepPeriodStart != posed.footstepPeriodStart || key.posedBy == PosedBy::Gait)
             continue;
-        const int behind = OffsetInPeriod(key, length);
+        const int behind = OffsetInPeriod(keys, key, length);
         room = std::min(room, isAtStart ? behind : length - behind);
     }
     return std::max(room, 0);
@@ -225,7 +263,7 @@ void RetimeKey(LimbKeyList& list, int i, const FootprintTrack& footsteps, int si
     const bool mayStay = !isOnFootstep && start < key.time && key.time < start + length;
     if (mayStay && adaptLocks[AdaptLockTime] && length != key.footstepPeriodLength && key.footstepLocked == 0)
         return;
-    std::optional<int> time = start + OffsetInPeriod(key, length);
+    std::optional<int> time = start + OffsetInPeriod(list.track->keys, key, length);
     if (key.footstepPeriodKind == AfterFootstep)
         time = KeepBesidePoses(footsteps, side, list.track->keys, key, {start, start + length}, *time);
     // Lifted before its first footstep or after its last one, the foot now stands all the time. Posed
@@ -238,26 +276,6 @@ void RetimeKey(LimbKeyList& list, int i, const FootprintTrack& footsteps, int si
         list.track->SetKeyTime(i, *time);
     else
         list.DeleteKey(i);
-}
-
-// The way to an animator's pose lasts as long as it did, and the gait's keys behind it come nearer: for those
-// that it meets, or passes, there is no time left. In their former order.
-void LeaveOutPassedKeys(LimbKeyList& list) {
-    const SharedList<Key>& keys = list.track->keys;
-    const int count = int(keys.size());
-    std::vector<bool> isPassed(count);
-    const auto isOwn = [&](int i) { return keys[i].posedBy == PosedBy::Animator; };
-    for (int i = 0, latest = INT_MIN; i < count; ++i) {
-        if (isOwn(i)) latest = std::max(latest, keys[i].time);
-        isPassed[i] = keys[i].time <= latest;
-    }
-    for (int i = count - 1, earliest = INT_MAX; i >= 0; --i) {
-        if (isOwn(i)) earliest = std::min(earliest, keys[i].time);
-        if (keys[i].time >= earliest) isPassed[i] = true;
-    }
-    for (int i = count - 1; i >= 0; --i)
-        if (isPassed[i] && keys[i].posedBy == PosedBy::Gait && list.records[i].footstepPhase == InAir)
-            list.DeleteKey(i);
 }
 
 // How much more time than between these steps a foot needs for its way, in whole frames.
@@ -352,7 +370,6 @@ void RetimeLegKeysToFootsteps(SkeletonRecord& record) {
         LimbKeyList& list = record.legs[side].keys;
         if (!list.track) continue;
         for (int i = list.track->GetNumKeys() - 1; i >= 0; --i) RetimeKey(list, i, footsteps, side);
-        LeaveOutPassedKeys(list);
         list.PutKeysInOrder();
         StandBeforeLiftOffs(list);
     }

@@ -190,6 +190,7 @@ TEST(KeyLists, InvalidKeysAreDeletedUntilTheTrackIsSound) {
             list.InsertKey(ChainKeyRecord(), i, 1000 + i);
             list.track->keys.Edit(i).carried = float(i);
             list.track->keys.Edit(i).footstepLocked = random() % 3 == 0;
+            list.track->keys.Edit(i).posedBy = random() % 3 == 0 ? PosedBy::Animator : PosedBy::Gait;
         }
         for (Key& key : list.track->keys.EditAll()) key.time = int(random() % 12) - 2;
         wanted.Assign(list);

@@ -135,6 +135,12 @@ TEST(KeyTrack, ChecksNameTheKeyToDelete) {
     EXPECT_EQ(bad, 1);
     EXPECT_FALSE(track.CheckKeysInRange(0, 30, true, &bad, false));
     EXPECT_EQ(bad, 1);
+    track.keys.Edit(1).posedBy = PosedBy::Animator;
+    EXPECT_FALSE(track.CheckKeysInRange(0, 30, true, &bad, false));
+    EXPECT_EQ(bad, 2) << "an animator's pose stays";
+    track.keys.Edit(2).posedBy = PosedBy::Animator;
+    EXPECT_FALSE(track.CheckKeysInRange(0, 30, true, &bad, false));
+    EXPECT_EQ(bad, 1);
     track.keys.Edit(1).footstepLocked = 1;
     EXPECT_FALSE(track.CheckKeysInRange(0, 30, true, &bad, false));
     EXPECT_EQ(bad, 2);

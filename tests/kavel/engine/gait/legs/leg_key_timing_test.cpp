@@ -1,6 +1,9 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <string>
+
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -103,6 +106,31 @@ TEST_F(LegKeyTiming, AFootThatStoodForAMomentStandsOn) {
     EXPECT_EQ(LegKeyOf(keys[1]), keys[1]);
     EXPECT_EQ(LegKeyOf(keys[2]), 60 * kFrame);
     EXPECT_TRUE(rig.legs[0].keys.track->HasKeyAtTime(56 * kFrame));
+}
+
+// Beside a key of the gait that came too near the foot would kick within a frame, and of two keys at one time
+// one goes.
+TEST_F(LegKeyTiming, TheGaitsKeysGoAlongWithAnAnimatorsPose) {
+    const int liftOff = 5 * kFrame, ofGait[] = {liftOff + 6 * kFrame, liftOff + 9 * kFrame};
+    for (const int frame : {1, 3, 5, 7, 8, 10, 11}) {
+        const int pose = liftOff + frame * kFrame;
+        for (int swing = 8; swing <= 40; ++swing) {
+            SCOPED_TRACE(std::to_string(frame) + " of 12, then " + std::to_string(swing));
+            Walk({{0, 0, 5}, {1, 2, 17}, {0, 17, 5}}, {ofGait[0], ofGait[1], pose});
+            KeyTrack& track = *rig.legs[0].keys.track;
+            for (Key& key : track.keys.EditAll())
+                key.posedBy = key.time == pose ? PosedBy::Animator : PosedBy::Gait;
+            const auto landAt = [this](int time) {
+                EditFootsteps([time](FootprintTrack& footsteps) { footsteps.EntryOf(2).start = time; });
+            };
+            landAt(liftOff + swing * kFrame);
+            ASSERT_TRUE(std::ranges::is_sorted(rig.legs[0].keys.records, {}, &LimbKeyRecord::swivel));
+            for (int k = 1; k < track.GetNumKeys(); ++k)
+                EXPECT_GE(track.keys[k].time - track.keys[k - 1].time, kFrame / 2);
+            landAt(17 * kFrame);
+            for (const int time : {ofGait[0], ofGait[1], pose}) EXPECT_NEAR(LegKeyOf(time), time, 5);
+        }
+    }
 }
 
 TEST_F(LegKeyTiming, KeysInFreeFormPeriodsStayInThem) {
