@@ -14,6 +14,7 @@
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/footsteps/footstep_commands.h"
@@ -629,6 +630,9 @@ TEST_F(ChosenGaits, StandAndSwingWhereTheyOnceDidNot) {
          "makeMotion ada", "closeGap ada 9 4"},
         {"rate 24", "ada = (kavel.createNew 250 -35 [0, 0, 0] legLinks:4).controller",
          "addRow ada #walk 7 0.48 0.7 -21.2", "makeMotion ada", "fall ada 25f 50", "paste ada 2 4 13"},
+        // From a run into a walk the knees bend far.
+        {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #run 6 1.8 1.8 0",
+         "addRow ada #walk 6 0.9 0.9 0", "makeMotion ada", "closeGap ada 5 4"},
     };
     for (const Lines& row : rows) {
         SCOPED_TRACE(row[1] + " ... " + row.back());
@@ -686,6 +690,37 @@ TEST_F(ChosenGaits, GoOnAsHighWhereAGapWasClosed) {
         EXPECT_LT(after.highestFoot, before.highestFoot + near);
         EXPECT_FALSE(Record()->footsteps.freeFormSteps.AnySet());
     }
+}
+
+// Once footsteps were found in a motion its heights are keyed, also over those that are gone later.
+TEST_F(ChosenGaits, JumpOnceOverAGapThatCloses) {
+    constexpr double kBobs = 0.03;  // leg lengths
+    const std::string bitByBit =
+        "steps = stepsOf ada; a = kavel.getKey steps 3; b = kavel.getKey steps 5; later = a.time - b.time; "
+        "way = a.transform[4][1] - b.transform[4][1]; for i in range 1 2 { delete (kavel.getKey steps 3) }\n"
+        "for i in range 1 5 { moveStepsFrom ada 3 (later / 5) [way / 5, 0, 0] }";
+    for (const std::string row : {"#jump 8 1.62 1.62", "#run 8 1.5 1.5"})
+        for (const std::string& edit : {std::string("closeGap ada 3 4"), bitByBit}) {
+            SCOPED_TRACE(row + " " + edit);
+            Play({"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada " + row + " 0",
+                  "makeMotion ada", "kavel.convertToFreeForm ada", "kavel.convertToFootSteps ada", edit},
+                 "");
+            const FootprintTrack& track = Record()->footsteps;
+            double lowest = INFINITY;  // since it came down
+            float former = INFINITY;
+            for (int time = 0; time <= track.GetEndTime(); time += GetTicksPerFrame()) {
+                EvaluatePosture(*Record(), time, 1);
+                const float height = Record()->comMatrix.origin.y;
+                const bool flies = track.GetPhaseAt(0, time) == InAir && track.GetPhaseAt(1, time) == InAir;
+                if (!flies)
+                    lowest = INFINITY;
+                else if (height < former)
+                    lowest = std::min<double>(lowest, height);
+                EXPECT_LT(height, lowest + kBobs * Record()->legs[0].totalLength)
+                    << "at frame " << time / GetTicksPerFrame();
+                former = height;
+            }
+        }
 }
 
 // The arms have no time for the jumps that are gone, also where a foot is posed.

@@ -1,6 +1,7 @@
 #include "kavel/engine/editing/poses_between_footsteps.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
 #include <vector>
 
@@ -155,6 +156,53 @@ void DropSwingsWithoutTime(SkeletonRecord& record, const Interval& flight, int l
     VisitIfKeyed(record.verticalKeys, dropPoses);
 }
 
+// When the body is highest between two keys, each time that it comes down and rises again.
+std::vector<int> FindPeaks(const VerticalKeyList& heights, int first, int last, float least) {
+    std::vector<int> peaks;
+    bool falls = true;
+    float turn = -INFINITY;  // the height where it last began to rise, or to fall
+    for (int k = first; k <= last; ++k) {
+        const float height = heights.records[k].comHeight;
+        const int time = heights.track->keys[k].time;
+        if (falls && height > turn + least) {
+            peaks.push_back(time);
+            falls = false;
+        } else if (!falls && height < turn - least) {
+            falls = true;
+        } else if (falls ? height >= turn : height <= turn) {
+            continue;
+        }
+        turn = height;
+        if (!falls) peaks.back() = time;
+    }
+    return peaks;
+}
+
+// Keyed heights come down to footsteps that are gone. With no time left for that one jump leads over them, as
+// in a new gait: the body would bob in the air.
+void JumpOverStands(SkeletonRecord& record, const Interval& flight, int length) {
+    constexpr float kBobs = 0.02f;  // in leg lengths
+    VerticalKeyList& heights = record.verticalKeys;
+    const KeyTrack& track = *heights.track;
+    if (!track.HasKeyAtTime(flight.Start()) || !track.HasKeyAtTime(flight.End())) return;
+    const int first = track.FindKeyAtOrAfterTime(flight.Start()),
+              last = track.FindKeyAtOrAfterTime(flight.End());
+    bool isKeyed = false;
+    for (int k = first; k <= last; ++k) {
+        if (track.keys[k].posedBy == PosedBy::Animator) return;
+        isKeyed |= heights.records[k].dynamicsBlend < 1;
+    }
+    if (!isKeyed) return;
+    const std::vector<int> peaks = FindPeaks(heights, first, last, kBobs * GetLegLength(record));
+    const auto isTooNear = [&](int peak, int next) {
+        return double(next - peak) * length < double(kShortestPose) * double(flight.Length());
+    };
+    if (std::ranges::adjacent_find(peaks, isTooNear) == peaks.end()) return;
+    for (const int k : {first, last})
+        heights.records.Edit(k).dynamicsBlend = record.dynamicsType == 0 ? 1 : 0;
+    for (int k = last - 1; k > first; --k) heights.DeleteKey(k);
+}
+
 // All that is posed in a time is played in each part that is left of it. It begins and ends as fast as it did
 // as far as there is time for that; of keys that would come to lie side by side then the first one stays, or
 // somebody who gets up and walks on would leap to where the last one has him.
@@ -272,7 +320,11 @@ void DropPosesWithoutTime(SkeletonRecord& record) {
         };
         const int timeInAir = IsInAir(record.footsteps, times[i] + length / 2) ? length : 0;
         const bool isGap = std::ranges::any_of(record.legs, isPosed);
-        if (timeInAir < posed.End() - posed.Start()) DropSwingsWithoutTime(record, posed, timeInAir, isGap);
+        if (timeInAir < posed.End() - posed.Start()) {
+            if (timeInAir > 0 && IsLeap(record, timeInAir) && WalksInAir(record, posed.Start(), posed.End()))
+                JumpOverStands(record, posed, timeInAir);
+            DropSwingsWithoutTime(record, posed, timeInAir, isGap);
+        }
         if (2 * length >= posed.End() - posed.Start() || !isGap) continue;
         const int shortest = LiesWithin(record.turnKeys, posed) ? GetTimeToLieDown(posed) / 2 : kShortestPose;
         const auto drop = [&posed](auto& list) {

@@ -23,12 +23,6 @@ float GetRiseOfJump(const SkeletonRecord& record, int duration) {
     return GravityPerTick(record) * time * time / 8 / GetLegLength(record);
 }
 
-// Footsteps that are made so have people jump higher. Nobody who walks on over deleted ones wants to.
-bool IsLeap(const SkeletonRecord& record, int duration) {
-    constexpr float kHighestLeap = 1;
-    return GetRiseOfJump(record, duration) < kHighestLeap;
-}
-
 // What a leg does where footsteps were deleted.
 struct LegOverGap {
     LegOverGap(const LimbKeyList& keys, int start, int end) {
@@ -95,11 +89,14 @@ bool GoesOnAsInGait(const SkeletonRecord& record, int start, int end) {
 }
 
 bool WalksInAir(const SkeletonRecord& record, int start, int end) {
-    constexpr float kLowest = 0.7f;  // of the height that it stands at: no gait bends the knees so far
+    // Of the height that it stands at. A gait bends the knees so far only from a run into a walk.
+    constexpr float kLowest = 0.7f;
     const VerticalKeyList& heights = record.verticalKeys;
     for (int k = 0; k < int(heights.records.size()); ++k) {
-        const int time = heights.track->keys[k].time;
-        if (start < time && time < end && heights.records[k].legFraction < kLowest) return false;
+        const Key& key = heights.track->keys[k];
+        if (start < key.time && key.time < end && key.posedBy != PosedBy::Gait &&
+            heights.records[k].legFraction < kLowest)
+            return false;
     }
     return GoesOnAsInGait(record, start, end);
 }
@@ -107,6 +104,11 @@ bool WalksInAir(const SkeletonRecord& record, int start, int end) {
 bool IsTooLongToJump(const SkeletonRecord& record, int duration) {
     constexpr float kHighestJump = 2;
     return GetRiseOfJump(record, duration) >= kHighestJump;
+}
+
+bool IsLeap(const SkeletonRecord& record, int duration) {
+    constexpr float kHighestLeap = 1;
+    return GetRiseOfJump(record, duration) < kHighestLeap;
 }
 
 void EndWalksInAir(SkeletonRecord& record) {

@@ -14,6 +14,9 @@ bool WalksInAir(const SkeletonRecord& record, int start, int end);
 // Over a gap between two footsteps that lasts so long.
 bool IsTooLongToJump(const SkeletonRecord& record, int duration);
 
+// Footsteps that are made so have people jump higher. Nobody who walks on over deleted ones wants to.
+bool IsLeap(const SkeletonRecord& record, int duration);
+
 // When the footsteps around it, or new ones, come so near that a jump leads there, it is one.
 void EndWalksInAir(SkeletonRecord& record);
 
