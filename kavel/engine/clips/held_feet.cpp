@@ -441,6 +441,17 @@ bool IsWithinReach(SkeletonRecord& record, const std::vector<FrameSlide>& slides
     return true;
 }
 
+// Seen in the same moments at every frame rate: one may stand for a single frame.
+bool HasPlantedFeet(const TransitionFrames& frames, const std::function<BlendedClips(int)>& clipsAt) {
+    for (int k = 1; k <= frames.count; ++k) {
+        const BlendedClips now = clipsAt(frames.TimeOf(k));
+        if (now.weight <= 0 || now.weight >= 1) continue;
+        const std::array<bool, 2> stands = GetPlantedFeet(clipsAt(frames.TimeOf(k - 1)), now);
+        if (stands[0] || stands[1]) return true;
+    }
+    return false;
+}
+
 }  // namespace
 
 std::array<bool, 2> GetPlantedFeet(const BlendedClips& before, BlendedClips now) {
@@ -450,17 +461,6 @@ std::array<bool, 2> GetPlantedFeet(const BlendedClips& before, BlendedClips now)
     const float threshold = frames.ThresholdFor(*now.from.clip);
     const FeetWays from = GetFeetWays(now.from, threshold), to = GetFeetWays(now.to, threshold);
     return {from.stands[0] && to.stands[0], from.stands[1] && to.stands[1]};
-}
-
-// While both clips are seen.
-static bool HasPlantedFeet(const TransitionFrames& frames, const std::function<BlendedClips(int)>& clipsAt) {
-    for (int k = 1; k <= frames.count; ++k) {
-        const BlendedClips now = clipsAt(frames.TimeOf(k));
-        if (now.weight <= 0 || now.weight >= 1) continue;
-        const std::array<bool, 2> stands = GetPlantedFeet(clipsAt(frames.TimeOf(k - 1)), now);
-        if (stands[0] || stands[1]) return true;
-    }
-    return false;
 }
 
 constexpr int kShortest = 2 * kGaitFrame;  // else the clips are cut together
