@@ -66,27 +66,26 @@ struct BlendedItems {
         return count ? std::optional(sum / float(count)) : std::nullopt;
     }
 
-    // Where none stands in both. Clips that lie higher for another reason, such as one that hangs from a bar,
-    // are blended as they are: nothing holds their feet.
+    // Where none stands in both. Nothing holds the feet of a recording, or of a clip that hangs from a bar:
+    // the ground lies between them and that of its file, as near to the other clip's as may be.
     float GetStepOfOtherFeet() const {
         const int halfway = RoundToFrame(way.length / 2), leftAt = GetOutgoingTime(left, way, halfway),
                   enteredAt = GetIncomingTime(entered, way, halfway);
-        const auto groundOf = [](SkeletonRecord& clip, int time) {
-            return GetWholeComHeight(clip, time) - BodyOverGround().At(clip, time);
-        };
         const std::optional<float> from = GetHeldFootHeight(LeftClip(), leftAt),
                                    to = GetHeldFootHeight(EnteredClip(), enteredAt);
+        const auto groundOf = [](SkeletonRecord& clip, int time, float other) {
+            const float feet = GetWholeComHeight(clip, time) - BodyOverGround().At(clip, time);
+            return std::clamp(other, std::min(feet, 0.0f), feet);
+        };
         if (!from && !to) return 0;
-        const float step =
-            (from ? *from : groundOf(LeftClip(), leftAt)) - (to ? *to : groundOf(EnteredClip(), enteredAt));
-        const bool standsOnStairs = step > 0 ? from.has_value() : to.has_value();
-        return standsOnStairs ? step : 0;
+        return (from ? *from : groundOf(LeftClip(), leftAt, *to)) -
+               (to ? *to : groundOf(EnteredClip(), enteredAt, *from));
     }
 };
 
 // A foot that stands in both clips stays at its height while the one goes over into the other. Between two of
 // them, and where none stands, the way up is that of the foot before.
-std::vector<float> MeasureStairsUp(const BlendedItems& items) {
+std::vector<GroundRise> MeasureStairsUp(const BlendedItems& items) {
     constexpr float kLowestStair = 0.05f;  // of a leg
     const int frame = KavGetTicksPerFrame();
     std::vector<std::optional<float>> steps;
@@ -94,8 +93,9 @@ std::vector<float> MeasureStairsUp(const BlendedItems& items) {
         steps.push_back(items.GetStep(elapsed));
     const auto first = std::ranges::find_if(steps, [](const auto& step) { return step.has_value(); });
     float step = first != steps.end() ? **first : items.GetStepOfOtherFeet();
-    float highest = 0, ground = 0, before = 0;
-    std::vector<float> rises;
+    float highest = 0;
+    GroundRise ground;
+    std::vector<GroundRise> rises;
     for (std::size_t k = 0; k < steps.size(); ++k) {
         step = steps[k].value_or(step);
         highest = std::max(highest, std::abs(step));
@@ -103,11 +103,10 @@ std::vector<float> MeasureStairsUp(const BlendedItems& items) {
         at.transition = &items.way;
         at.elapsed = int(k) * frame;
         const float weight = GetTransitionWeight(at);
-        ground += (weight - before) * step;
-        before = weight;
+        ground = {weight, ground.height + (weight - ground.weight) * step};
         rises.push_back(ground);
     }
-    if (highest <= kLowestStair * ComputeLegLengths(items.LeftClip())) rises = {0};
+    if (highest <= kLowestStair * ComputeLegLengths(items.LeftClip())) rises = {{}};
     return rises;
 }
 
@@ -117,7 +116,7 @@ std::vector<float> MeasureStairsUp(const BlendedItems& items) {
 void LayNextItemOnGround(const Script& script, const ScriptItem& item, const TranInfo& way,
                          ScriptItem& next) {
     next.startPos.y = item.startPos.y;
-    if (!script.pathHasHeights) next.startPos.y += MeasureStairsUp({item, way, next}).back();
+    if (!script.pathHasHeights) next.startPos.y += MeasureStairsUp({item, way, next}).back().height;
 }
 
 void LayItemsOnGround(Script& script) {
@@ -135,14 +134,22 @@ float GroundOfScript::At(const ScriptMoment& at) {
         item = at.item;
         rises = MeasureStairsUp({script.items[item], *at.transition, script.items[at.nextItem]});
     }
-    return left + rises[std::min(std::size_t(at.elapsed / KavGetTicksPerFrame()), rises.size() - 1)];
+    // One that was made at another frame rate may begin between two frames.
+    const std::size_t last = rises.size() - 1,
+                      k = std::min(std::size_t(at.elapsed / KavGetTicksPerFrame()), last);
+    const GroundRise &before = rises[k], &next = rises[std::min(k + 1, last)];
+    const float share = next.weight > before.weight
+                            ? (GetTransitionWeight(at) - before.weight) / (next.weight - before.weight)
+                            : 0;
+    return left + std::lerp(before.height, next.height, share);
 }
 
 bool StaysOnStairs(const Script& script) {
     for (ScriptWalk walk(script); walk.Next() && walk.Segment().next;) {
         const ScriptSegment& segment = walk.Segment();
         if (MeasureStairsUp({script.items[segment.item], *segment.next, script.items[segment.item + 1]})
-                .back() != 0)
+                .back()
+                .height != 0)
             return true;
     }
     return false;

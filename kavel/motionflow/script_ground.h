@@ -13,6 +13,11 @@ struct TranInfo;
 void LayItemsOnGround(Script& script);
 void LayNextItemOnGround(const Script& script, const ScriptItem& item, const TranInfo& way, ScriptItem& next);
 
+// What a transition has risen once the next clip counts for so much.
+struct GroundRise {
+    float weight = 0, height = 0;
+};
+
 // How high the ground lies at one time of a script after another.
 class GroundOfScript {
   public:
@@ -21,8 +26,8 @@ class GroundOfScript {
 
   private:
     const Script& script;
-    int item = -1;             // behind which the last transition was
-    std::vector<float> rises;  // in its frames
+    int item = -1;                  // behind which the last transition was
+    std::vector<GroundRise> rises;  // in its frames
 };
 
 bool StaysOnStairs(const Script& script);  // a clip goes on at the height that one before it climbed to

@@ -934,7 +934,8 @@ TEST_F(ChosenGaits, StayPosedOverAGapThatCloses) {
 }
 
 // A foot whose next footsteps go is posed soon after it left the last one, and still is, or stands until just
-// before the end, and stays there: it kicked, or was dragged back.
+// before the end, and stays there: it kicked, or was dragged back. One that is posed behind its last
+// footstep, which lasts longer now, still comes to its end: it hung in the air.
 TEST_F(ChosenGaits, EndWithAFootWhereItWasOnceFootstepsGo) {
     struct Ending {
         const char *row, *edit, *close;
@@ -949,6 +950,12 @@ TEST_F(ChosenGaits, EndWithAFootWhereItWasOnceFootstepsGo) {
          "ada.footstepMode = true; s = kavel.getKey (stepsOf ada) 5; s.duration = s.duration + 4f; "
          "ada.footstepMode = false",
          "closeGap ada 6 2", 48, 56},
+        {"#walk 9 0.75 0.75 0",
+         "foot = kavel.getNode ada #rleg link:3; within animate:true time:129f { p = kavel.getTransform foot "
+         "#pos; kavel.setTransform foot #pos [p[1] - 15, p[2], p[3] + 20] true }",
+         "ada.footstepMode = true; s = kavel.getKey (stepsOf ada) 8; s.duration = s.duration + 6f; "
+         "ada.footstepMode = false",
+         138, 138},
     };
     for (const Ending& ending : endings) {
         SCOPED_TRACE(ending.row);
@@ -1223,6 +1230,27 @@ TEST_F(ChosenGaits, SwingOnFromPosesIntoAnotherGait) {
             former[side] = hand;
         }
     }
+}
+
+// Arms that are keyed as the feet leave for a jump swing back until they land, also when that is sooner.
+TEST_F(ChosenGaits, SwingBackInAJumpThatGetsShorter) {
+    Play({"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #walk 3 0.75 0.75 0",
+          "addRow ada #jump 4 1.1 1.1 0", "addRow ada #walk 3 0.75 0.75 0", "makeMotion ada",
+          "for p in #[#larm, #rarm] { within animate:true time:69f { kavel.setKey (kavel.getNode ada p) true "
+          "true true } }"},
+         "");
+    const auto getHandsAtLanding = [] {
+        EvaluatePosture(*Record(), Record()->footsteps.EntryOf(5).start, 1);
+        RunForwardKinematics(*Record(), true);
+        std::array<float, 2> ahead;
+        for (int side = 0; side < 2; ++side)
+            ahead[side] = Record()->arms[side].hand.worldMatrix.origin.x - Record()->comMatrix.origin.x;
+        return ahead;
+    };
+    const std::array<float, 2> before = getHandsAtLanding();
+    DoLine("moveStepsFrom ada 6 -4f [0, 0, 0]; ada.footstepMode = false");
+    const std::array<float, 2> after = getHandsAtLanding();
+    for (int side = 0; side < 2; ++side) EXPECT_NEAR(after[side], before[side], 5);
 }
 
 // A motion file doesn't tell who posed its keys. However little they lie beside the gait, poses stay in it.

@@ -441,11 +441,24 @@ bool IsWithinReach(SkeletonRecord& record, const std::vector<FrameSlide>& slides
     return true;
 }
 
+// Seen in the same moments at every frame rate: one may stand for a single frame.
+bool HasPlantedFeet(const TransitionFrames& frames, const std::function<BlendedClips(int)>& clipsAt) {
+    for (int k = 1; k <= frames.count; ++k) {
+        const BlendedClips now = clipsAt(frames.TimeOf(k));
+        if (now.weight <= 0 || now.weight >= 1) continue;
+        const std::array<bool, 2> stands = GetPlantedFeet(clipsAt(frames.TimeOf(k - 1)), now);
+        if (stands[0] || stands[1]) return true;
+    }
+    return false;
+}
+
 }  // namespace
 
 std::array<bool, 2> GetPlantedFeet(const BlendedClips& before, BlendedClips now) {
+    const TransitionFrames frames({});  // a foot that comes down is still moving in a long one of the scene's
     StopHeldClip(before.from, now.from);
-    const float threshold = GetStandingFootThreshold(*now.from.clip);
+    now = frames.Lengthen(now);
+    const float threshold = frames.ThresholdFor(*now.from.clip);
     const FeetWays from = GetFeetWays(now.from, threshold), to = GetFeetWays(now.to, threshold);
     return {from.stands[0] && to.stands[0], from.stands[1] && to.stands[1]};
 }
@@ -460,7 +473,7 @@ FootSlide MeasureFootSlide(SkeletonRecord& record, const TransitionFeet& feet, i
     std::vector<Point> steps(slides.size());
     FootSlide slide;
     slide.frame = frames.length;
-    if (feet.focus != NoFootPlants && (feet.plantStart[0] != -1 || feet.plantStart[1] != -1)) {
+    if (feet.focus != NoFootPlants && HasPlantedFeet(frames, clipsAt)) {
         steps = FollowFeet(slides, feet.focus);
         slide.body.resize(steps.size());
         std::partial_sum(steps.begin(), steps.end(), slide.body.begin());

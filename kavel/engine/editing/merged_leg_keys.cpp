@@ -132,8 +132,11 @@ void KeepPosesInAir(LimbKeyList& out, const LimbKeyList& former, const NewRange&
         int last = first;  // the way from one of his keys to the next is the animator's, too
         for (int k = first + 1; k < int(keys.size()) && k <= last + 2; ++k)
             if (isKept(k) && nextStep(k) == nextStep(first)) last = k;
+        const int end = out.track->GetLastKeyTime();
         for (int i = int(out.records.size()) - 1; i >= 0; --i) {
             const int time = out.track->keys[i].time;
+            // It still goes on from his last pose to where it ends.
+            if (time == end && 2 * (end - keys[last].time) >= KavGetTicksPerFrame()) continue;
             if (out.records[i].footstepPhase == InAir && out.track->keys[i].posedBy != PosedBy::Animator &&
                 keys[first].time - kLeadOver < time && time < keys[last].time + kLeadOver)
                 out.DeleteKey(i);

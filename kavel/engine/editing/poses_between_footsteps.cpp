@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
 #include <vector>
 
 #include "kavel/engine/gait/body_key_lists.h"
@@ -99,7 +100,8 @@ bool IsInAir(const FootprintTrack& footsteps, int time) {
 // Over footsteps that were deleted arms go on swinging, and the back goes on turning, as long as there is
 // time for it. What an animator had them and the body do there goes with the gap, unless that is a single
 // pose with time for the ways from his last one and on to the next; in a jump that gets quicker it stays.
-// Where the gait's keys around a pose have no time left to swing from one to the next, these go.
+// Where the gait's keys around a pose have no time left to swing from one to the next, those go that it lies
+// beside: the arm still swings on from it to the other.
 void DropSwingsWithoutTime(SkeletonRecord& record, const Interval& flight, int length, bool isPosed) {
     constexpr int kShortestSwing = 7 * kGaitFrame;
     const bool wasGap = isPosed || (length == 0 && flight.Length() >= 2 * kShortestPose);
@@ -123,12 +125,20 @@ void DropSwingsWithoutTime(SkeletonRecord& record, const Interval& flight, int l
         };
         const bool areOwnAround = last < first - 1 && behind > next;
         const bool losePoses = isClosed && (poses > 1 || (areOwnAround && loseTime(first - 1, next)));
-        const bool hasPoses = last < first - 1 || behind > next || (poses > 0 && !losePoses);
-        const bool loseSwings = swings && hasPoses && loseTime(last, behind);
-        if (loseSwings && behind + 1 < int(keys.size())) list.DeleteKey(behind);
+        const auto isBeside = [&](int k, int pose) {
+            const int way = retimed.TimeOf(keys[k].time) - retimed.TimeOf(keys[pose].time);
+            return 2 * std::abs(way) < kShortestSwing;
+        };
+        bool losesLast = false, losesNext = false;
+        for (int k = last + 1; k < behind && swings && loseTime(last, behind); ++k) {
+            if (!isOwn(k) || (losePoses && first <= k && k < next)) continue;
+            losesLast |= last > 0 && isBeside(last, k);
+            losesNext |= behind + 1 < int(keys.size()) && isBeside(behind, k);
+        }
+        if (losesNext) list.DeleteKey(behind);
         for (int k = next - 1; k >= first; --k)
             if (isOwn(k) ? losePoses : swings || isClosed) list.DeleteKey(k);
-        if (loseSwings && last > 0) list.DeleteKey(last);
+        if (losesLast) list.DeleteKey(last);
     };
     const auto dropSwings = [&](auto& list) {
         drop(list, true, [&](int k) {

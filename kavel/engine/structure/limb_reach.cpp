@@ -91,9 +91,13 @@ void ReachOfOther::TurnHandBack() {
 bool FitKeysToOtherSide(LimbRecord& limb, const LimbRecord& other) {
     if (ReachAlike(limb, other)) return false;
     ReachOfOther reach(limb, other);
-    for (LimbKeyRecord& key : limb.keys.records.EditAll())
-        if (IsLegLimb(limb) || HoldsEnd(limb, key)) key = reach.Fit(key);
-    return true;
+    bool isAnyFitted = false;
+    for (LimbKeyRecord& key : limb.keys.records.EditAll()) {
+        if (!IsLegLimb(limb) && !HoldsEnd(limb, key)) continue;
+        key = reach.Fit(key);
+        isAnyFitted = true;
+    }
+    return isAnyFitted;
 }
 
 void FitPostureToOtherSide(SkeletonRecord& posture, const SkeletonRecord& rig) {

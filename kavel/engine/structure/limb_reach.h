@@ -8,7 +8,7 @@ struct SkeletonRecord;
 
 // For keys and postures that limbs of the rig take over from those on the other side: feet come where those
 // were, and so do hands that hold something. Free arms swing as far.
-bool FitKeysToOtherSide(LimbRecord& limb, const LimbRecord& other);  // false where both are built alike
+bool FitKeysToOtherSide(LimbRecord& limb, const LimbRecord& other);  // false: all stay
 void FitPostureToOtherSide(SkeletonRecord& posture, const SkeletonRecord& rig);
 
 }  // namespace kavel

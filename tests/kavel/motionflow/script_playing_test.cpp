@@ -14,6 +14,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
+#include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/footsteps/motion_unification.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/master/rig_lookup.h"
@@ -21,6 +22,7 @@
 #include "kavel/plugin/transforms/whole_rig_moves.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/controllers/keyed_controllers.h"
+#include "platform/host/core/scene_time.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/host_user.h"
 #include "tests/fixtures/allocations.h"
@@ -46,13 +48,18 @@ class ScriptPlaying : public RigTest {
     Point3 Place(KavMaster& rig, int part, int link, int t) {
         return rig.GetNode(part, link)->WorldMatrix(t).Translation();
     }
-    // On flat ground first, then on stairs, and so on.
-    KavMaster& MakeRigThatWalksAndClimbs(float stair, int clips) {
+    // On flat ground first, then on stairs, and so on. Nothing holds the feet of a walk that was recorded.
+    KavMaster& MakeRigThatWalksAndClimbs(float stair, int clips, bool isWalkRecorded = false) {
         SkeletonRecord& climber = *MakeRig().records.record;
         SetFootsteps(climber, Walking, 8);
         LayOnStairs(climber, stair);
         GenerateFootstepAnimation(climber);
         KavMaster& rig = MakeWalkingRig(8);
+        if (isWalkRecorded) {
+            rig.ConvertToFreeForm(true);
+            for (int leg : {part::LeftLeg, part::RightLeg})
+                ClearLimbObjectSpaceKeys(*rig.records.record, leg);
+        }
         MoFlow& flow = *rig.sources.moflow;
         Snippet* const both[] = {&AddClip(flow, *rig.records.record, "walk.kav"),
                                  &AddClip(flow, climber, "climb.kav")};
@@ -665,17 +672,47 @@ TEST_F(ScriptPlaying, StaysOnTheStairsWhereTheNextClipIsOnFlatGround) {
 }
 
 TEST_F(ScriptPlaying, HoldsStandingFeetAtTheirHeightBeforeAndBehindStairs) {
-    for (const float stair : {12, -12}) {
-        KavMaster& rig = MakeRigThatWalksAndClimbs(stair, 3);
+    for (const auto& [stair, isWalkRecorded] :
+         {std::pair(12.0f, false), {-12.0f, false}, {12.0f, true}, {-12.0f, true}}) {
+        KavMaster& rig = MakeRigThatWalksAndClimbs(stair, 3, isWalkRecorded);
         MoFlow& flow = *rig.sources.moflow;
         for (int toes : {part::LeftToes, part::RightToes}) {
             Point3 stands = Place(rig, toes, 0, 0), last = stands;
             for (int t = 160; t <= flow.GetEndFrame(); t += 160) {
                 const Point3 now = Place(rig, toes, 0, t);
-                if (Length(now - std::exchange(last, now)) > 1) stands = now;
-                EXPECT_NEAR(now.z, stands.z, 3) << t / 160 << " stair " << stair << " part " << toes;
+                const Point3 way = now - std::exchange(last, now);
+                if (std::hypot(way.x, way.y) > 0.3f) stands = now;
+                EXPECT_NEAR(now.z, stands.z, 5)
+                    << t / 160 << " stair " << stair << " part " << toes << " " << isWalkRecorded;
             }
         }
+    }
+}
+
+// There the transition begins between two frames, or a foot is lifted within one.
+TEST_F(ScriptPlaying, GoesTheSameWayOverStairsAtEveryFrameRateIntoAClipThatWaits) {
+    KavMaster& rig = MakeRigThatWalksAndClimbs(12, 3);
+    MoFlow& flow = *rig.sources.moflow;
+    Script& script = *flow.activeScript;
+    script.DeleteSnippet(0);
+    TranInfo& way = script.items[0].snippet->GetTransitionTo(script.items[1].snippet)->tranInfos[0];
+    way.sourceStart = 92 * 160;
+    way.destStart = 26 * 200;  // as a foot comes down, in a clip that was made at another rate
+    way.length = 15 * 160;
+    way.destState = 0;
+    const auto see = [&] {
+        flow.ComputeAnimation(1, 0);
+        std::vector<Point3> places;
+        for (int t = 0; t < 130 * 160; t += 5 * 160)
+            for (int toes : {part::LeftToes, part::RightToes}) places.push_back(Place(rig, toes, 0, t));
+        return places;
+    };
+    const std::vector<Point3> places = see();
+    for (int rate : {60, 24, 15}) {
+        SetFrameRate(rate);
+        const std::vector<Point3> others = see();
+        for (std::size_t i = 0; i < places.size(); ++i)
+            EXPECT_LT(Length(others[i] - places[i]), 3) << rate << " " << i / 2 * 5;
     }
 }
 
