@@ -629,6 +629,9 @@ TEST_F(ChosenGaits, StandAndSwingWhereTheyOnceDidNot) {
          "makeMotion ada", "closeGap ada 9 4"},
         {"rate 24", "ada = (kavel.createNew 250 -35 [0, 0, 0] legLinks:4).controller",
          "addRow ada #walk 7 0.48 0.7 -21.2", "makeMotion ada", "fall ada 25f 50", "paste ada 2 4 13"},
+        {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #run 10 1.2 1.2 0",
+         "makeMotion ada", "kavel.convertToFreeForm ada", "reload ada", "kavel.convertToFootSteps ada",
+         "closeGap ada 2 2"},
     };
     for (const Lines& row : rows) {
         SCOPED_TRACE(row[1] + " ... " + row.back());

@@ -48,14 +48,17 @@ bool IsClosed(const CutGap& gap) {
 }
 
 // A stride that only got more time got more than half of what it has: its keys lie farther apart than others,
-// and with less time they come near again.
+// and with less time they come near again. What an animator posed elsewhere doesn't matter.
 bool HasKeysOfStrides(SkeletonRecord& record, const Interval& time) {
     int within = 0, beside = 0;
     double length = 0, lengthBeside = 0;
     ForEachGaitKeyList(record, [&](const auto& list) {
         const KeyTrack& track = *list.track;
         for (const Key& key : track.keys)
-            ++(time.Start() < key.time && key.time <= time.End() ? within : beside);
+            if (time.Start() < key.time && key.time <= time.End())
+                ++within;
+            else if (key.posedBy != PosedBy::Animator)
+                ++beside;
         length += double(time.Length());
         lengthBeside += track.GetLastKeyTime() - track.GetFirstKeyTime() - double(time.Length());
     });
