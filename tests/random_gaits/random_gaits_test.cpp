@@ -507,6 +507,9 @@ TEST_F(ChosenGaits, StandAndSwingWhereTheyOnceDidNot) {
          "for i in range 1 4 { delete (kavel.getKey (stepsOf ada) 5) }", "step ada 5 move 0 132 0"},
         {"ada = (kavel.createNew 180 90 [0, 0, 0]).controller", "addRow ada #jump 6 1.77 1.77 0",
          "addRow ada #walk 3 -0.51 -0.51 0", "makeMotion ada", "reload ada", "closeGap ada 3 4"},
+        {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #run 10 1.2 1.2 0",
+         "makeMotion ada", "kavel.convertToFreeForm ada", "reload ada", "kavel.convertToFootSteps ada",
+         "closeGap ada 2 2"},
         {"ada = (kavel.createNew 180 0 [0, 0, 0] toes:4 toeLinks:3).controller",
          "addRow ada #walk 2 0.86 0.87 0", "addStep ada 0 19.8", "addStep ada 0 54", "addStep ada 0 19.8",
          "addStep ada 0 54", "delete (kavel.getKey (stepsOf ada) 5)", "makeMotion ada"},
@@ -629,9 +632,6 @@ TEST_F(ChosenGaits, StandAndSwingWhereTheyOnceDidNot) {
          "makeMotion ada", "closeGap ada 9 4"},
         {"rate 24", "ada = (kavel.createNew 250 -35 [0, 0, 0] legLinks:4).controller",
          "addRow ada #walk 7 0.48 0.7 -21.2", "makeMotion ada", "fall ada 25f 50", "paste ada 2 4 13"},
-        {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #run 10 1.2 1.2 0",
-         "makeMotion ada", "kavel.convertToFreeForm ada", "reload ada", "kavel.convertToFootSteps ada",
-         "closeGap ada 2 2"},
     };
     for (const Lines& row : rows) {
         SCOPED_TRACE(row[1] + " ... " + row.back());
