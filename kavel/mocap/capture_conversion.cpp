@@ -336,7 +336,7 @@ class Conversion {
         TakeFigure(master, *source);
         CopyStructureAndPosture(rig, *source, false);
         CopySkeletonRecord(rig, *source);
-        ForgetPosers(rig);
+        TellPosers();
         SetFreeForm(rig, source->freeForm);
         rig.dynamicsType = source->dynamicsType;
         if (!keepsBalance) SwitchBalanceOff(rig);
@@ -352,6 +352,8 @@ class Conversion {
         RecomputeAllPropKeyOffsets(rig);
         StoreLinkDimensions(*master.evaluation.postMatrices, rig);
     }
+
+    void TellPosers() { import.sourceIsMotionFile ? ForgetPosers(rig) : TellRecorded(rig); }
 
     void SettleOnFootsteps() {
         int first = 0, last = 0;
@@ -374,7 +376,7 @@ class Conversion {
         if (import.reduceKeys) RecomputeFootstepMotion(rig, false, 0, rig.motionEndFrame);
         RecordKeyFootstepPhases(rig);
         for (LimbRecord& leg : rig.legs) UpdateLimbKeyTypes(leg.keys);
-        ForgetPosers(rig);
+        TellPosers();
         if (areKept && recordedSteps < kept.count) WalkOnBehindRecording();
     }
 

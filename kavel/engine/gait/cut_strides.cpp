@@ -48,14 +48,17 @@ bool IsClosed(const CutGap& gap) {
 }
 
 // A stride that only got more time got more than half of what it has: its keys lie farther apart than others,
-// and with less time they come near again.
+// and with less time they come near again. What an animator posed elsewhere doesn't matter.
 bool HasKeysOfStrides(SkeletonRecord& record, const Interval& time) {
     int within = 0, beside = 0;
     double length = 0, lengthBeside = 0;
     ForEachGaitKeyList(record, [&](const auto& list) {
         const KeyTrack& track = *list.track;
         for (const Key& key : track.keys)
-            ++(time.Start() < key.time && key.time <= time.End() ? within : beside);
+            if (time.Start() < key.time && key.time <= time.End())
+                ++within;
+            else if (key.posedBy != PosedBy::Animator)
+                ++beside;
         length += double(time.Length());
         lengthBeside += track.GetLastKeyTime() - track.GetFirstKeyTime() - double(time.Length());
     });
@@ -81,14 +84,16 @@ bool StridesOn(const SkeletonRecord& record, const Interval& time) {
     return heightAt(middle) - (heightAt(time.Start()) + heightAt(time.End())) / 2 < kHardly * flight;
 }
 
-// Of the keys from one time to the other none stays, but for the one named.
+// The keys around the time that is gone go, too, but for the one named and those that an animator posed.
 template <typename List>
-void CutTime(List& list, int from, int to, int gone, int kept = -1) {
+void CutTime(List& list, const Interval& gone, const Interval& around, int kept = -1) {
     for (int k = int(list.records.size()) - 1; k >= 0; --k) {
-        const int time = list.track->keys[k].time;
-        if (time >= to || (k == kept && time >= from + gone))
-            list.track->SetKeyTime(k, time - gone);
-        else if (time >= from && k != kept)
+        const Key& key = list.track->keys[k];
+        const bool stays = k == kept || key.posedBy == PosedBy::Animator;
+        const Interval& cut = stays ? gone : around;
+        if (key.time >= cut.End())
+            list.track->SetKeyTime(k, key.time - int(gone.Length()));
+        else if (key.time >= cut.Start())
             list.DeleteKey(k);
     }
 }
@@ -112,17 +117,29 @@ int FindKeyAtCut(const KeyTrack& track, int time, int gone, const Interval& mome
     return found;
 }
 
+// For a moment both feet may stand beside the cut. What an animator posed on the next footstep goes with it.
+int GetTimeOfCut(const KeyTrack& track, int time, const CutGap& gap) {
+    const auto isPosed = [&track](int from, int to) {
+        return std::ranges::any_of(track.keys, [=](const Key& key) {
+            return key.posedBy == PosedBy::Animator && from <= key.time && key.time < to;
+        });
+    };
+    const int landing = gap.NextLanding();
+    return isPosed(landing + gap.gone, time + gap.gone) && !isPosed(landing, time) ? landing : time;
+}
+
 // The poses before and behind such strides are alike, but for a little: that joins in a moment, once the last
 // foot has left the ground. The body's height belongs to its feet, and until they land it goes straight on.
 template <typename List>
 void JoinAround(List& list, int time, const CutGap& gap) {
+    time = GetTimeOfCut(*list.track, time, gap);
     const int liftOff = gap.was.Start();
     int moment = std::is_same_v<List, VerticalKeyList> ? 0 : 2 * kGaitFrame;
     if (std::is_same_v<List, HorizontalKeyList>) moment = std::max(moment, (gap.NextLanding() - liftOff) / 2);
     const int from = std::min(std::max(time - moment, liftOff + 1), time);
     const int to = time + gap.gone, end = std::max(list.track->GetLastKeyTime(), to);  // the last pose stays
     const int until = std::min(to + moment, end);
-    CutTime(list, from, until, gap.gone, FindKeyAtCut(*list.track, time, gap.gone, {from, until}));
+    CutTime(list, {time, to}, {from, until}, FindKeyAtCut(*list.track, time, gap.gone, {from, until}));
 }
 
 // What a foot does on its footsteps stays. It went on to those that are gone: its way between the ones around
@@ -130,10 +147,11 @@ void JoinAround(List& list, int time, const CutGap& gap) {
 void CutWayOfFoot(LimbKeyList& leg, const StepList& steps, int time, const CutGap& gap) {
     const auto next = std::ranges::lower_bound(steps, gap.NextLanding(), {}, &StepEntry::start);
     const int left = next == steps.begin() ? leg.track->GetFirstKeyTime() : std::prev(next)->End();
-    if (next != steps.end())
-        return CutTime(leg, std::min(left + 1, next->start), next->start + gap.gone, gap.gone);
-    const int from = std::max(time, left + 1);
-    CutTime(leg, from, from + gap.gone, gap.gone);
+    int from = std::max(time, left + 1);
+    if (next != steps.end()) from = std::min(from, next->start);
+    const Interval gone(from, from + gap.gone);
+    CutTime(leg, gone,
+            next == steps.end() ? gone : Interval(std::min(left + 1, from), next->start + gap.gone));
 }
 
 }  // namespace
@@ -141,7 +159,7 @@ void CutWayOfFoot(LimbKeyList& leg, const StepList& steps, int time, const CutGa
 bool CutRecordedStrides(SkeletonRecord& record) {
     FootprintTrack& footsteps = record.footsteps;
     const std::optional<CutGap> gap = adaptLocks[AdaptLockTime] ? std::nullopt : FindCutGap(footsteps);
-    if (!gap || !IsClosed(*gap) || !IsRecorded(*record.horizontalKeys.track, gap->was) ||
+    if (!gap || !IsClosed(*gap) || !IsRecorded(record, *record.horizontalKeys.track, gap->was) ||
         !HasKeysOfStrides(record, gap->was) || !StridesOn(record, gap->was))
         return false;
     const int time = RoundToFrame((gap->was.Start() + gap->NextLanding()) / 2);

@@ -371,8 +371,8 @@ void GoOnFromRecording(SkeletonRecord& record, int from) {
     HorizontalKeyList& list = record.horizontalKeys;
     const SharedList<Key>& keys = list.track->keys;
     int first = list.track->FindKeyAtOrAfterTime(from);
-    while (first < int(keys.size()) && keys[first].posedBy == PosedBy::Unknown) ++first;
-    if (first < 1 || keys[first - 1].posedBy != PosedBy::Unknown) return;
+    while (first < int(keys.size()) && IsNobodys(keys[first])) ++first;
+    if (first < 1 || !IsNobodys(keys[first - 1])) return;
     if (IsRecorded(*list.track, first - 1)) {
         BuildFootstepMotionInScratch(record);
         for (int k = 0; k < first; ++k)

@@ -62,13 +62,15 @@ bool IsRecorded(const KeyTrack& track, int key) {
     return false;
 }
 
-bool IsRecorded(const KeyTrack& track, const Interval& time) {
+bool IsRecorded(const SkeletonRecord& record, const KeyTrack& track, const Interval& time) {
     constexpr int kFarthest = 3 * kGaitFrame;
+    const KeyTrack& path = *record.horizontalKeys.track;
+    const int onPath = path.FindKeyAtOrBeforeTime(time.Start());
+    const bool mayBeFew = onPath >= 0 && path.keys[onPath].posedBy == PosedBy::Recording;
     const SharedList<Key>& keys = track.keys;
-    const auto goesOn = [&keys](int k) {
-        const bool areNobodys =
-            keys[k].posedBy == PosedBy::Unknown && keys[k + 1].posedBy == PosedBy::Unknown;
-        return areNobodys || keys[k + 1].time - keys[k].time <= kFarthest;
+    const auto goesOn = [&](int k) {
+        return keys[k + 1].time - keys[k].time <= kFarthest ||
+               (mayBeFew && IsNobodys(keys[k]) && IsNobodys(keys[k + 1]));
     };
     int k = track.FindKeyAtOrBeforeTime(time.Start());
     if (k < 0 || keys[k].time > time.Start()) return false;
@@ -104,6 +106,11 @@ void TellHeld(SkeletonRecord& record, int part, int time) {
     if (track && track->HasKeyAtTime(time)) TellPosed(record, part, track->FindKeyAtOrBeforeTime(time));
 }
 
+void TellRecorded(SkeletonRecord& record) {
+    ForgetPosers(record);
+    for (Key& key : record.horizontalKeys.track->keys.EditAll()) key.posedBy = PosedBy::Recording;
+}
+
 void ForgetPosers(SkeletonRecord& record) {
     ForEachKeyList(record, [](auto& list) {
         for (Key& key : list.track->keys.EditAll()) key.posedBy = PosedBy::Unknown;
@@ -119,7 +126,7 @@ void ForgetPosersBesideFootsteps(SkeletonRecord& record) {
     };
     ForEachKeyList(record, [&](auto& list) {
         for (Key& key : list.track->keys.EditAll())
-            if (isBeside(key.time)) key.posedBy = PosedBy::Unknown;
+            if (isBeside(key.time)) key.posedBy = std::min(key.posedBy, PosedBy::Unknown);
     });
 }
 

@@ -9,18 +9,22 @@ namespace kavel {
 
 struct SkeletonRecord;
 
+inline bool IsNobodys(const Key& key) {
+    return key.posedBy <= PosedBy::Unknown;
+}
+
 // Whether a key is the animator's. Where nobody has told, its pose has to tell it.
 template <typename Guess>
 bool IsOwn(const Key& key, const Guess& looksPosed) {
-    return key.posedBy == PosedBy::Unknown ? looksPosed() : key.posedBy == PosedBy::Animator;
+    return IsNobodys(key) ? looksPosed() : key.posedBy == PosedBy::Animator;
 }
 
 // A recorded part has a key in nearly every frame.
 bool IsRecorded(const KeyTrack& track, int key);
 
 // All that time. Its keys are no poses: each only says where the part was by then. That holds also where it
-// has lost some, got time before, or was loaded with few keys, which nobody posed.
-bool IsRecorded(const KeyTrack& track, const Interval& time);
+// has lost some, or got time before. Where the body's path is a recording's, they may be few.
+bool IsRecorded(const SkeletonRecord& record, const KeyTrack& track, const Interval& time);
 
 // Whether the current posture takes a part elsewhere than its keys have it at the time. Whoever keys it as
 // they show it anyway poses nothing.
@@ -33,7 +37,10 @@ void TellPosed(SkeletonRecord& record, int part, int key);
 // beside it before or later. Legs and the body itself go on following their footsteps.
 void TellHeld(SkeletonRecord& record, int part, int time);
 
-// Of a recording: no animator posed what somebody did.
+// No animator posed what somebody did.
+void TellRecorded(SkeletonRecord& record);
+
+// Of a motion from a file.
 void ForgetPosers(SkeletonRecord& record);
 
 // Of a rig that was posed freely and has footsteps now. Who falls, lies or gets up between or behind these

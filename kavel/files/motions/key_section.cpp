@@ -212,7 +212,7 @@ bool TakesKeys(const SkeletonRecord& record, bool isArm) {
 std::vector<int> formerPosers;
 
 void SetPoser(KeyTrack& track, int key, int poser) {
-    const bool isKnown = poser == int(PosedBy::Gait) || poser == int(PosedBy::Animator);
+    const bool isKnown = int(PosedBy::Recording) <= poser && poser <= int(PosedBy::Animator);
     track.keys.Set(key, &Key::posedBy, isKnown ? PosedBy(poser) : PosedBy::Unknown);
 }
 

@@ -269,6 +269,19 @@ TEST_F(Recordings, SwingTheirLegsAsBeforeOnABentPath) {
         EXPECT_NEAR(after[i], before[i], 0.7f) << "at frame " << i / 2;
 }
 
+// Two footsteps, with the way and the time that they took.
+void CutOutStride(const std::string& name, const std::string& first) {
+    run_script(("rig = (findNode \"" + name + "\").controller; first = " + first).c_str());
+    run_script("steps = (kavel.getNode rig #footprints).controller");
+    for (const char* line :
+         {"for i in range 1 2 { delete (kavel.getKey steps first) }",
+          "for i in range first (keyCount steps) { s = kavel.getKey steps i; m = s.transform; "
+          "s.transform = matrix3 m[1] m[2] m[3] [m[4][1], m[4][2] + 120, m[4][3]] }",
+          "for i in range 1 (keyCount steps) { (kavel.getKey steps i).selected = i >= first }",
+          "kavel.moveKeys steps (-30f) #selection"})
+        run_script(line);
+}
+
 // A stride that somebody cuts out takes its frames along. In an even walk nobody sees that it is gone, nor
 // how many of its keys were loaded.
 TEST_F(Recordings, WalkOnWhereAStrideWasCutOut) {
@@ -286,15 +299,7 @@ TEST_F(Recordings, WalkOnWhereAStrideWasCutOut) {
         GetMocapImport().reduceKeys = areKeysFew;
         KavMaster& rig = MakeRig();
         ASSERT_TRUE(Load(rig));
-        run_script(("rig = (findNode \"" + name + "\").controller; first = " + first).c_str());
-        run_script("steps = (kavel.getNode rig #footprints).controller");
-        for (const char* line :
-             {"for i in range 1 2 { delete (kavel.getKey steps first) }",
-              "for i in range first (keyCount steps) { s = kavel.getKey steps i; m = s.transform; "
-              "s.transform = matrix3 m[1] m[2] m[3] [m[4][1], m[4][2] + 120, m[4][3]] }",
-              "for i in range 1 (keyCount steps) { (kavel.getKey steps i).selected = i >= first }",
-              "kavel.moveKeys steps (-30f) #selection"})
-            run_script(line);
+        CutOutStride(name, first);
         ASSERT_EQ(rig.records.record->footsteps.count, 4);
         for (int frame = 0; frame < kLast; ++frame) {
             const RecordedPerson::Joints joints = person.At(frame / double(RATE));
@@ -303,6 +308,33 @@ TEST_F(Recordings, WalkOnWhereAStrideWasCutOut) {
                 ExpectAt(rig, side ? part::LeftArm : part::RightArm, 3, frame, joints.arms[side].end, 6);
         }
     }
+}
+
+// What an animator posed on the footstep behind it goes along with that, from its first frame on.
+TEST_F(Recordings, KeepPosesBesideAStrideThatIsCutOut) {
+    constexpr float kRaised = 40;
+    constexpr int kLanding = 60, kEarlier = 30;
+    const RecordedPerson person;
+    int count = 0;
+    for (const bool areKeysFew : {false, true})
+        for (const int frame : {kLanding, kLanding + 1}) {
+            const std::string name = "Kavel0" + std::to_string(++count);
+            SCOPED_TRACE(name);
+            Record(person, 4 * 91);
+            GetMocapImport().fsExtractionMode = 1;
+            GetMocapImport().reduceKeys = areKeysFew;
+            KavMaster& rig = MakeRig();
+            ASSERT_TRUE(Load(rig));
+            INode* hand = rig.GetNode(part::LeftArm, 3);
+            const Point3 place = rig.GetKavelPosition(frame * TICKS, hand) + Point3(0, 0, kRaised);
+            rig.SetKavelPosition(place, frame * TICKS, hand, true);
+            const auto height = [&](int at) {
+                return Place(rig, part::LeftArm, 3, at).z - Place(rig, part::Horizontal, 0, at).z;
+            };
+            const float raised = height(frame);
+            CutOutStride(name, "3");
+            EXPECT_NEAR(height(frame - kEarlier), raised, 2);
+        }
 }
 
 // Its strides are quicker there, also where few keys were loaded: the body leapt over the time that is gone.

@@ -153,7 +153,9 @@ TEST_F(SavedRigs, KnowWhoPosedThem) {
         rig.SetKavelRotation(Quat(0, 0.2f, 0, 0.98f) * shown, swinging, node, 1);
         EXPECT_EQ(countOf(part, PosedBy::Animator), 1);
     }
+    rig.records.record->horizontalKeys.track->keys.Set(0, &Key::posedBy, PosedBy::Recording);
     SaveAndOpen();
+    EXPECT_EQ(countOf(part::Horizontal, PosedBy::Recording), 1);
     for (const auto [part, link, isHeld] : nodes) {
         EXPECT_EQ(countOf(part, PosedBy::Animator), 1);
         EXPECT_EQ(countOf(part, PosedBy::Unknown), 0);
