@@ -487,7 +487,7 @@ TEST_F(RandomEdits, BreakNoRule) {
 TEST_F(RandomEdits, StayMended) {
     for (const Lines& lines : kMendedRows) {
         examineFrom = int(lines.size()) - 1;
-        for (const Finding& finding : RunLines(lines, true, false))
+        for (const Finding& finding : RunLines(lines, true, true))
             ADD_FAILURE() << lines.front() << " ... " << lines.back() << "\n"
                           << finding.Signature() << ": " << finding.detail;
     }
