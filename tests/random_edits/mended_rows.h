@@ -61,6 +61,12 @@ const Lines kMendedRows[] = {
      "kavel.loadMocapFile ada \"markers.qmr\"",
      "bo = (kavel.createNew 160 90 [120, 0, 0] legLinks:4 tailLinks:2).controller", "walk bo #walk 4",
      "kavel.setRetargetRefKav ada bo.rootNode"},
+    // A rig that was deleted in figure mode went on hiding the extra tracks of others.
+    {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller",
+     "bo = (kavel.createNew 160 90 [120, 0, 0]).controller",
+     "ball = newBox [9, 9, 9]; ball.name = \"Ball\"; ball.position = [40, 30, 110]",
+     "kavel.createPosSubAnims ada (findNode \"Ball\").controller[1] false", "bo.figureMode = true",
+     "delete bo.rootNode"},
 };
 
 }  // namespace
