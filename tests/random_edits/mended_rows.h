@@ -67,6 +67,11 @@ const Lines kMendedRows[] = {
      "ball = newBox [9, 9, 9]; ball.name = \"Ball\"; ball.position = [40, 30, 110]",
      "kavel.createPosSubAnims ada (findNode \"Ball\").controller[1] false", "bo.figureMode = true",
      "delete bo.rootNode"},
+    // A message for each key that a mixed rig didn't take, and then the extra tracks were off.
+    {"ada = (kavel.createNew 110 0 [0, 0, 0] legLinks:4 foreFeet:true tailLinks:4 neckLinks:3).controller",
+     "ball = newBox [9, 9, 9]; ball.name = \"Ball\"; ball.position = [40, 30, 110]", "stage()", "mixed ada",
+     "kavel.createPosSubAnims ada (findNode \"Ball\").controller[1] true",
+     "kavel.collapseAllPosSubAnims ada true true"},
 };
 
 }  // namespace
