@@ -6,10 +6,13 @@
 #include <vector>
 
 #include "kavel/engine/gait/body_key_lists.h"
+#include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_keys.h"
 #include "kavel/engine/gait/footstep_times.h"
 #include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/airborne_period.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -50,17 +53,24 @@ bool IsClosed(const CutGap& gap) {
 // A stride that only got more time got more than half of what it has: its keys lie farther apart than others,
 // and with less time they come near again. What an animator posed elsewhere doesn't matter.
 bool HasKeysOfStrides(SkeletonRecord& record, const Interval& time) {
-    int within = 0, beside = 0;
+    double within = 0, beside = 0;  // ways from one key to the next
     double length = 0, lengthBeside = 0;
     ForEachGaitKeyList(record, [&](const auto& list) {
-        const KeyTrack& track = *list.track;
-        for (const Key& key : track.keys)
-            if (time.Start() < key.time && key.time <= time.End())
-                ++within;
-            else if (key.posedBy != PosedBy::Animator)
-                ++beside;
-        length += double(time.Length());
-        lengthBeside += track.GetLastKeyTime() - track.GetFirstKeyTime() - double(time.Length());
+        const Key* last = nullptr;
+        for (const Key& key : list.track->keys) {
+            const bool isWithin = time.Start() < key.time && key.time <= time.End();
+            if (!isWithin && key.posedBy == PosedBy::Animator) continue;
+            if (last) {
+                const double whole = key.time - last->time;
+                const double part =
+                    std::max(std::min(key.time, time.End()) - std::max(last->time, time.Start()), 0);
+                within += part / whole;
+                beside += 1 - part / whole;
+                length += part;
+                lengthBeside += whole - part;
+            }
+            last = &key;
+        }
     });
     return 2 * within * lengthBeside > beside * length;
 }
@@ -154,6 +164,27 @@ void CutWayOfFoot(LimbKeyList& leg, const StepList& steps, int time, const CutGa
             next == steps.end() ? gone : Interval(std::min(left + 1, from), next->start + gap.gone));
 }
 
+Point GetPlaceAt(const HorizontalKeyList& path, int time) {
+    Point place;
+    EvaluateHorizontalAtTime(path, float(path.track->GetEasedKeyParameter(time, true)), place);
+    return place;
+}
+
+// The footsteps behind the cut still lie where they did, and are to come nearer. Once they lie as near as the
+// body came it goes over them as it was recorded. Beside the gap it was elsewhere on its way, the more so
+// beside the first footstep or the last one.
+void StorePlacesOverFootsteps(SkeletonRecord& record, const CutGap& gap, int time, const Vec& way) {
+    HorizontalKeyList& path = record.horizontalKeys;
+    FootprintTrack& footsteps = record.footsteps;
+    const auto positions = footsteps.positions;
+    for (int k = 0; k < int(path.records.size()); ++k)
+        if (path.track->keys[k].time > time) path.records.Edit(k).position -= way;
+    for (int i = 0; i < footsteps.count; ++i)
+        if (footsteps.EntryOf(i).start >= gap.NextLanding()) footsteps.positions[i] -= way;
+    RefitComKeysToFootsteps(record);
+    footsteps.positions = positions;
+}
+
 }  // namespace
 
 bool CutRecordedStrides(SkeletonRecord& record) {
@@ -163,6 +194,9 @@ bool CutRecordedStrides(SkeletonRecord& record) {
         !HasKeysOfStrides(record, gap->was) || !StridesOn(record, gap->was))
         return false;
     const int time = RoundToFrame((gap->was.Start() + gap->NextLanding()) / 2);
+    const int joint = GetTimeOfCut(*record.horizontalKeys.track, time, *gap);
+    const Vec way = Level(GetPlaceAt(record.horizontalKeys, joint + gap->gone) -
+                          GetPlaceAt(record.horizontalKeys, joint));
     ForEachBodyKeyList(record, [&](auto& list) { JoinAround(list, time, *gap); });
     for (int side = 0; side < 2; ++side)
         CutWayOfFoot(record.legs[side].keys, footsteps.sideLists[side], time, *gap);
@@ -170,6 +204,7 @@ bool CutRecordedStrides(SkeletonRecord& record) {
         if (footsteps.EntryOf(i).End() == gap->was.Start()) footsteps.freeFormSteps.Clear(i);
     footsteps.StoreFreeFormPeriods();
     UpdateKeyFootstepPhases(record);
+    if (!adaptLocks[AdaptLockHorizontal]) StorePlacesOverFootsteps(record, *gap, joint, way);
     return true;
 }
 
