@@ -168,16 +168,21 @@ void WalksOverGaps::GoToFootsteps(SkeletonRecord& record) const {
                 const Vec place = OnGround(GetBody(record, time) * foot.besideBody);
                 feet[side][time] = onFootsteps + onWay(place - onFootsteps);
             }
+        // It is on its way before its foot leaves the ground, and goes on when the next one has come down.
+        // Beside these two it comes from where it was, and goes on there.
+        const int start = record.footsteps.EntryOf(walk.footstep).start,
+                  end = record.footsteps.EntryOf(walk.next).End();
         const auto moveBody = [&](int k) {
+            const int time = path.track->keys[k].time;
+            const float isOnWay = std::min({float(time - start) / float(std::max(walk.start - start, 1)),
+                                            float(end - time) / float(std::max(end - walk.end, 1)), 1.0f});
             const Vec beside = besideFootsteps(k);
             Point& position = path.records.Edit(k).position;
-            const Vec place = OnGround(position) - beside + onWay(beside);
+            const Vec place = OnGround(position) + (onWay(beside) - beside) * isOnWay;
             position.x = place.x;
             position.z = place.z;
         };
-        // It is on its way before its foot leaves the ground, and goes on when the next one has come down.
-        ForEachKeyBetween(*path.track, record.footsteps.EntryOf(walk.footstep).start,
-                          record.footsteps.EntryOf(walk.next).End(), moveBody);
+        ForEachKeyBetween(*path.track, start, end, moveBody);
         StoreHorizontalKeyPolars(path, record.scratch->horizontalKeys, legLength, record.scratch->turnKeys);
         RecomputePartTangents(record, part::Horizontal, false);
         for (int side = 0; side < 2; ++side) {
