@@ -53,6 +53,14 @@ int GetLiftOff(const FootprintTrack& footsteps, int side, int before) {
     return liftOff;
 }
 
+// The other foot may still be on its way when one has landed. A foot that has no footstep any more is where its
+// body goes.
+int GetLanding(const FootprintTrack& footsteps, int side, int after) {
+    for (const StepEntry& step : footsteps.sideLists[side])
+        if (step.start >= after) return step.start;
+    return after;
+}
+
 // Of a key: where it holds the foot, or that is by itself.
 Vec GetFoot(SkeletonRecord& record, int side, int k) {
     const LimbKeyList& keys = record.legs[side].keys;
@@ -104,7 +112,8 @@ WalksOverGaps::WalksOverGaps(SkeletonRecord& record, int lastMoved) {
         if (isLast || lastMoved < period.footstep || !GoesOnAsInGait(record, period.start, period.end))
             return false;
         const bool sits = !WalksInAir(record, period.start, period.end);
-        Walk walk = {period.footstep, period.next, period.start, period.end, sits, {}, {}};
+        const int landing = period.end + KavGetTicksPerFrame();
+        Walk walk = {period.footstep, period.next, period.start, landing, sits, {}, {}};
         walk.way = Turned(InverseRigid(GetBody(record, Middle(walk.start, walk.end))), GetWay(record, walk));
         for (int side = 0; side < 2; ++side)
             ForEachKeyBetween(
@@ -144,7 +153,10 @@ void WalksOverGaps::GoToFootsteps(SkeletonRecord& record) const {
     constexpr float kNear = 1e-3f, kSeat = 0.5f;  // in leg lengths
     constexpr float kSetsOff = 10 * kGaitFrame;
     const float legLength = GetLegLength(record);
-    for (const Walk& walk : walks) LowerFeetOverGaps(record, walk.start, walk.end);
+    const auto getEnd = [&record](const Walk& walk) {
+        return std::max(GetLanding(record.footsteps, 0, walk.end), GetLanding(record.footsteps, 1, walk.end));
+    };
+    for (const Walk& walk : walks) LowerFeetOverGaps(record, walk.start, getEnd(walk));
     for (const Walk& walk : walks) {
         const Vec former = OnGround(Turned(GetBody(record, Middle(walk.start, walk.end)), walk.way));
         const Vec now = GetWay(record, walk);
@@ -216,9 +228,24 @@ void WalksOverGaps::GoToFootsteps(SkeletonRecord& record) const {
                     StoreEditedLimbKey(record, leg, k);
                 }
             });
+            // It goes on from there to its own footstep.
+            const int last = leg.keys.track->FindKeyAtOrAfterTime(walk.end) - 1,
+                      landing = GetLanding(record.footsteps, side, walk.end);
+            const auto foot = last < 0 ? walk.feet[side].end()
+                                       : walk.feet[side].find(leg.keys.track->keys[last].time);
+            if (foot == walk.feet[side].end()) continue;
+            const int time = foot->first;
+            const Vec strayed =
+                GetFoot(record, side, last) - OnGround(GetBody(record, time) * foot->second.besideBody);
+            ForEachKeyBetween(*leg.keys.track, walk.end - 1, landing, [&](int k) {
+                if (IsHeld(leg.keys.records[k])) return;
+                const int left = landing - leg.keys.track->keys[k].time;
+                MoveSwingingFoot(record, side, k, strayed * (float(left) / float(landing - time)));
+                StoreEditedLimbKey(record, leg, k);
+            });
         }
     }
-    for (const Walk& walk : walks) LiftSwingingFeet(record, walk.start, walk.end, Swings::Edited);
+    for (const Walk& walk : walks) LiftSwingingFeet(record, walk.start, getEnd(walk), Swings::Edited);
 }
 
 }  // namespace kavel
