@@ -178,7 +178,7 @@ void StorePlacesOverFootsteps(SkeletonRecord& record, const CutGap& gap, int tim
     FootprintTrack& footsteps = record.footsteps;
     const auto positions = footsteps.positions;
     for (int k = 0; k < int(path.records.size()); ++k)
-        if (path.track->keys[k].time > time) path.records.Edit(k).position -= way;
+        if (path.track->keys[k].time >= time) path.records.Edit(k).position -= way;
     for (int i = 0; i < footsteps.count; ++i)
         if (footsteps.EntryOf(i).start >= gap.NextLanding()) footsteps.positions[i] -= way;
     RefitComKeysToFootsteps(record);
