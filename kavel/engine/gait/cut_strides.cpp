@@ -55,7 +55,7 @@ bool IsClosed(const CutGap& gap) {
 bool HasKeysOfStrides(SkeletonRecord& record, const Interval& time) {
     double within = 0, beside = 0;  // ways from one key to the next
     double length = 0, lengthBeside = 0;
-    ForEachGaitKeyList(record, [&](const auto& list) {
+    const auto add = [&](const auto& list) {
         const Key* last = nullptr;
         for (const Key& key : list.track->keys) {
             const bool isWithin = time.Start() < key.time && key.time <= time.End();
@@ -71,7 +71,9 @@ bool HasKeysOfStrides(SkeletonRecord& record, const Interval& time) {
             }
             last = &key;
         }
-    });
+    };
+    ForEachGaitKeyList(record, add);
+    for (const LimbRecord& leg : record.legs) add(leg.keys);
     return 2 * within * lengthBeside > beside * length;
 }
 
