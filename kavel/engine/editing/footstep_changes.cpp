@@ -372,10 +372,8 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
     const OnOwnFigure own(record);  // held feet are solved for it, once they have their footsteps again
     if (!changes.bodyStays) last.ComeToRest(record);
     if (!changes.bodyStays) MoveKeyOverLastFoot(record);
-    if (isCut)
-        ReapplyComKeysToFootsteps(record);
-    else if (!changes.bodyStays)
-        gaps.ReturnToFootsteps(record);
+    if (!changes.bodyStays) gaps.ReturnToFootsteps(record);
+    if (isCut) ReapplyComKeysToFootsteps(record);
     const PosedBody posed(record);
     const PosesWithinReach poses(record);
     if (regenerates && record.footsteps.count > 0) RegenerateMotionAround(record, changes);

@@ -50,31 +50,44 @@ bool IsClosed(const CutGap& gap) {
            2 * gap.gone > gap.was.Length();
 }
 
-// A stride that only got more time got more than half of what it has: its keys lie farther apart than others,
-// and with less time they come near again. What an animator posed elsewhere doesn't matter.
-bool HasKeysOfStrides(SkeletonRecord& record, const Interval& time) {
-    double within = 0, beside = 0;  // ways from one key to the next
-    double length = 0, lengthBeside = 0;
-    const auto add = [&](const auto& list) {
+// How many keys lie between two times, and elsewhere.
+class KeysWithin {
+  public:
+    explicit KeysWithin(const Interval& time) : time(time) {}
+
+    // What an animator posed elsewhere doesn't matter. A way that is longer than that time is shared.
+    void Add(const KeyTrack& track) {
         const Key* last = nullptr;
-        for (const Key& key : list.track->keys) {
+        for (const Key& key : track.keys) {
             const bool isWithin = time.Start() < key.time && key.time <= time.End();
             if (!isWithin && key.posedBy == PosedBy::Animator) continue;
             if (last) {
-                const double whole = key.time - last->time;
+                const double way = key.time - last->time;
                 const double part =
                     std::max(std::min(key.time, time.End()) - std::max(last->time, time.Start()), 0);
-                within += part / whole;
-                beside += 1 - part / whole;
+                within += part / way;
+                beside += 1 - part / way;
                 length += part;
-                lengthBeside += whole - part;
+                lengthBeside += way - part;
             }
             last = &key;
         }
-    };
-    ForEachGaitKeyList(record, add);
-    for (const LimbRecord& leg : record.legs) add(leg.keys);
-    return 2 * within * lengthBeside > beside * length;
+    }
+    bool AreAsMany() const { return 2 * within * lengthBeside > beside * length; }
+
+  private:
+    const Interval time;
+    double within = 0, beside = 0, length = 0, lengthBeside = 0;
+};
+
+// A stride that only got more time got more than half of what it has: its keys lie farther apart than others,
+// and with less time they come near again. Feet may have got another way there, and arms may have most of
+// their few keys at the end of a recording: not both.
+bool HasKeysOfStrides(SkeletonRecord& record, const Interval& time) {
+    KeysWithin body(time), legs(time);
+    ForEachGaitKeyList(record, [&](const auto& list) { body.Add(*list.track); });
+    for (const LimbRecord& leg : record.legs) legs.Add(*leg.keys.track);
+    return body.AreAsMany() || legs.AreAsMany();
 }
 
 // Without its footsteps a stride looks like a flight in which nobody rises. Who lies or sits there is lower.
@@ -172,6 +185,17 @@ Point GetPlaceAt(const HorizontalKeyList& path, int time) {
     return place;
 }
 
+// Once the footsteps behind a gap have come nearer people wait over it.
+bool WalksOnOver(const HorizontalKeyList& path, const Interval& gap) {
+    const auto getWay = [&path](int from, int to) {
+        return Length(Level(GetPlaceAt(path, to) - GetPlaceAt(path, from)));
+    };
+    const int first = path.track->GetFirstKeyTime(), last = path.track->GetLastKeyTime();
+    const double beside = getWay(first, gap.Start()) + getWay(gap.End(), last);
+    const double length = double(gap.Length());
+    return 2 * getWay(gap.Start(), gap.End()) * (last - first - length) > beside * length;
+}
+
 // The footsteps behind the cut still lie where they did, and are to come nearer. Once they lie as near as the
 // body came it goes over them as it was recorded. Beside the gap it was elsewhere on its way, the more so
 // beside the first footstep or the last one.
@@ -199,6 +223,7 @@ bool CutRecordedStrides(SkeletonRecord& record) {
     const int joint = GetTimeOfCut(*record.horizontalKeys.track, time, *gap);
     const Vec way = Level(GetPlaceAt(record.horizontalKeys, joint + gap->gone) -
                           GetPlaceAt(record.horizontalKeys, joint));
+    const bool walksOn = WalksOnOver(record.horizontalKeys, gap->was);
     ForEachBodyKeyList(record, [&](auto& list) { JoinAround(list, time, *gap); });
     for (int side = 0; side < 2; ++side)
         CutWayOfFoot(record.legs[side].keys, footsteps.sideLists[side], time, *gap);
@@ -206,7 +231,7 @@ bool CutRecordedStrides(SkeletonRecord& record) {
         if (footsteps.EntryOf(i).End() == gap->was.Start()) footsteps.freeFormSteps.Clear(i);
     footsteps.StoreFreeFormPeriods();
     UpdateKeyFootstepPhases(record);
-    if (!adaptLocks[AdaptLockHorizontal]) StorePlacesOverFootsteps(record, *gap, joint, way);
+    if (walksOn && !adaptLocks[AdaptLockHorizontal]) StorePlacesOverFootsteps(record, *gap, joint, way);
     return true;
 }
 
