@@ -53,8 +53,8 @@ int GetLiftOff(const FootprintTrack& footsteps, int side, int before) {
     return liftOff;
 }
 
-// The other foot may still be on its way when one has landed. A foot that has no footstep any more is where its
-// body goes.
+// The other foot may still be on its way when one has landed. A foot that has no footstep any more is where
+// its body goes.
 int GetLanding(const FootprintTrack& footsteps, int side, int after) {
     for (const StepEntry& step : footsteps.sideLists[side])
         if (step.start >= after) return step.start;
@@ -231,8 +231,8 @@ void WalksOverGaps::GoToFootsteps(SkeletonRecord& record) const {
             // It goes on from there to its own footstep.
             const int last = leg.keys.track->FindKeyAtOrAfterTime(walk.end) - 1,
                       landing = GetLanding(record.footsteps, side, walk.end);
-            const auto foot = last < 0 ? walk.feet[side].end()
-                                       : walk.feet[side].find(leg.keys.track->keys[last].time);
+            const auto foot =
+                last < 0 ? walk.feet[side].end() : walk.feet[side].find(leg.keys.track->keys[last].time);
             if (foot == walk.feet[side].end()) continue;
             const int time = foot->first;
             const Vec strayed =

@@ -9,6 +9,7 @@
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_keys.h"
 #include "kavel/engine/gait/footstep_times.h"
+#include "kavel/engine/gait/key_density.h"
 #include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/vectors.h"
@@ -50,44 +51,15 @@ bool IsClosed(const CutGap& gap) {
            2 * gap.gone > gap.was.Length();
 }
 
-// How many keys lie between two times, and elsewhere.
-class KeysWithin {
-  public:
-    explicit KeysWithin(const Interval& time) : time(time) {}
-
-    // What an animator posed elsewhere doesn't matter. A way that is longer than that time is shared.
-    void Add(const KeyTrack& track) {
-        const Key* last = nullptr;
-        for (const Key& key : track.keys) {
-            const bool isWithin = time.Start() < key.time && key.time <= time.End();
-            if (!isWithin && key.posedBy == PosedBy::Animator) continue;
-            if (last) {
-                const double way = key.time - last->time;
-                const double part =
-                    std::max(std::min(key.time, time.End()) - std::max(last->time, time.Start()), 0);
-                within += part / way;
-                beside += 1 - part / way;
-                length += part;
-                lengthBeside += way - part;
-            }
-            last = &key;
-        }
-    }
-    bool AreAsMany() const { return 2 * within * lengthBeside > beside * length; }
-
-  private:
-    const Interval time;
-    double within = 0, beside = 0, length = 0, lengthBeside = 0;
-};
-
 // A stride that only got more time got more than half of what it has: its keys lie farther apart than others,
 // and with less time they come near again. Feet may have got another way there, and arms may have most of
 // their few keys at the end of a recording: not both.
 bool HasKeysOfStrides(SkeletonRecord& record, const Interval& time) {
-    KeysWithin body(time), legs(time);
+    constexpr double kStretched = 0.5;
+    KeyDensity body(time), legs(time);
     ForEachGaitKeyList(record, [&](const auto& list) { body.Add(*list.track); });
     for (const LimbRecord& leg : record.legs) legs.Add(*leg.keys.track);
-    return body.AreAsMany() || legs.AreAsMany();
+    return std::max(body.Get(), legs.Get()) > kStretched;
 }
 
 // Without its footsteps a stride looks like a flight in which nobody rises. Who lies or sits there is lower.

@@ -82,7 +82,8 @@ TEST_F(Recordings, KeepTheirFeetWhereTheyAreWhenTheBodyGetsAKey) {
     Record(RecordedPerson());
     MocapImport& import = GetMocapImport();
     import.fsExtractionMode = import.reduceKeys = 1;
-    for (CapturePart leg : {CapturePart::LeftLeg, CapturePart::RightLeg}) import.Of(leg).tolerance = 10;  // few keys
+    for (CapturePart leg : {CapturePart::LeftLeg, CapturePart::RightLeg})
+        import.Of(leg).tolerance = 10;  // few keys
     KavMaster& rig = MakeRig();
     ASSERT_TRUE(Load(rig));
     const auto look = [&] {
@@ -457,7 +458,8 @@ TEST_F(Recordings, GoOnFromWhereTheyEnd) {
     }
 }
 
-// A horse link keeps legs bent: the body moves lower, and equally so whether a foot is down or both are in the air.
+// A horse link keeps legs bent: the body moves lower, and equally so whether a foot is down or both are in
+// the air.
 TEST_F(Recordings, GoEvenlyOnLegsWithAnotherLink) {
     // The person skips from one foot to the other.
     constexpr int FRAMES = 75;
@@ -505,7 +507,8 @@ TEST_F(Recordings, BeginAboveTheGroundOnLegsWithAnotherLink) {
     for (int frame = 0; frame < 4; ++frame) EXPECT_NEAR(toes(frame), former[frame], 1) << frame;
 }
 
-// The animator's own figure has other legs and another spine than the person. What is pasted is the pose of its motion.
+// The animator's own figure has other legs and another spine than the person. What is pasted is the pose of
+// its motion.
 TEST_F(Recordings, ArePastedOntoFiguresOfAnotherBuild) {
     constexpr int PARTS[] = {part::LeftLeg, part::RightLeg, part::Spine, part::LeftArm};
     constexpr int FRAME = 20;
