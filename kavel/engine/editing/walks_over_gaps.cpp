@@ -53,12 +53,12 @@ int GetLiftOff(const FootprintTrack& footsteps, int side, int before) {
     return liftOff;
 }
 
-// The other foot may still be on its way when one has landed. A foot that has no footstep any more is where
-// its body goes.
-int GetLanding(const FootprintTrack& footsteps, int side, int after) {
+// The other foot may still be on its way when one has landed. Where only one of their footsteps was moved that
+// is between two places which don't go together.
+int GetLanding(const FootprintTrack& footsteps, int side, int landing, int firstMoved, int lastMoved) {
     for (const StepEntry& step : footsteps.sideLists[side])
-        if (step.start >= after) return step.start;
-    return after;
+        if (step.start >= landing) return firstMoved <= step.step && step.step <= lastMoved ? step.start : landing;
+    return landing;
 }
 
 // Of a key: where it holds the foot, or that is by itself.
@@ -106,14 +106,16 @@ Vec Turned(const Matrix& turn, const Vec& way) {
 
 }  // namespace
 
-WalksOverGaps::WalksOverGaps(SkeletonRecord& record, int lastMoved) {
+WalksOverGaps::WalksOverGaps(SkeletonRecord& record, int firstMoved, int lastMoved) {
     VisitFreeFormPeriods(record.footsteps, [&](const FreeFormPeriod& period) {
         const bool isLast = period.next <= period.footstep || period.next >= record.footsteps.count;
         if (isLast || lastMoved < period.footstep || !GoesOnAsInGait(record, period.start, period.end))
             return false;
         const bool sits = !WalksInAir(record, period.start, period.end);
         const int landing = period.end + KavGetTicksPerFrame();
-        Walk walk = {period.footstep, period.next, period.start, landing, sits, {}, {}};
+        Walk walk = {period.footstep, period.next, period.start, landing, {landing, landing}, sits, {}, {}};
+        for (int side = 0; side < 2 && firstMoved <= period.next; ++side)
+            walk.landings[side] = GetLanding(record.footsteps, side, landing, firstMoved, lastMoved);
         walk.way = Turned(InverseRigid(GetBody(record, Middle(walk.start, walk.end))), GetWay(record, walk));
         for (int side = 0; side < 2; ++side)
             ForEachKeyBetween(
@@ -153,10 +155,8 @@ void WalksOverGaps::GoToFootsteps(SkeletonRecord& record) const {
     constexpr float kNear = 1e-3f, kSeat = 0.5f;  // in leg lengths
     constexpr float kSetsOff = 10 * kGaitFrame;
     const float legLength = GetLegLength(record);
-    const auto getEnd = [&record](const Walk& walk) {
-        return std::max(GetLanding(record.footsteps, 0, walk.end), GetLanding(record.footsteps, 1, walk.end));
-    };
-    for (const Walk& walk : walks) LowerFeetOverGaps(record, walk.start, getEnd(walk));
+    for (const Walk& walk : walks)
+        LowerFeetOverGaps(record, walk.start, std::ranges::max(walk.landings));
     for (const Walk& walk : walks) {
         const Vec former = OnGround(Turned(GetBody(record, Middle(walk.start, walk.end)), walk.way));
         const Vec now = GetWay(record, walk);
@@ -229,8 +229,7 @@ void WalksOverGaps::GoToFootsteps(SkeletonRecord& record) const {
                 }
             });
             // It goes on from there to its own footstep.
-            const int last = leg.keys.track->FindKeyAtOrAfterTime(walk.end) - 1,
-                      landing = GetLanding(record.footsteps, side, walk.end);
+            const int last = leg.keys.track->FindKeyAtOrAfterTime(walk.end) - 1, landing = walk.landings[side];
             const auto foot =
                 last < 0 ? walk.feet[side].end() : walk.feet[side].find(leg.keys.track->keys[last].time);
             if (foot == walk.feet[side].end()) continue;
@@ -245,7 +244,8 @@ void WalksOverGaps::GoToFootsteps(SkeletonRecord& record) const {
             });
         }
     }
-    for (const Walk& walk : walks) LiftSwingingFeet(record, walk.start, getEnd(walk), Swings::Edited);
+    for (const Walk& walk : walks)
+        LiftSwingingFeet(record, walk.start, std::ranges::max(walk.landings), Swings::Edited);
 }
 
 }  // namespace kavel

@@ -185,8 +185,8 @@ std::vector<RestoredRig>& RestoredRigs() {
 
 void PutState(KavMaster& master, const RestoredRig& restored) {
     if (!Look(master).HasOtherPages(restored.former)) return restored.state->RestorePoseTo(master);
-    // Some modes are shown without extra tracks. Switching these puts back the sizes that have them in it,
-    // and poses the rig anew.
+    // Some modes are shown without extra tracks. Switching these puts back the sizes that have them in it, and
+    // poses the rig anew.
     SwitchSubAnimsForModes(master);
     const ShownSnapshot shown(master);
     restored.state->RestoreTo(master);
