@@ -53,11 +53,12 @@ int GetLiftOff(const FootprintTrack& footsteps, int side, int before) {
     return liftOff;
 }
 
-// The other foot may still be on its way when one has landed. Where only one of their footsteps was moved that
-// is between two places which don't go together.
+// The other foot may still be on its way when one has landed. Where only one of their footsteps was moved
+// that is between two places which don't go together.
 int GetLanding(const FootprintTrack& footsteps, int side, int landing, int firstMoved, int lastMoved) {
     for (const StepEntry& step : footsteps.sideLists[side])
-        if (step.start >= landing) return firstMoved <= step.step && step.step <= lastMoved ? step.start : landing;
+        if (step.start >= landing)
+            return firstMoved <= step.step && step.step <= lastMoved ? step.start : landing;
     return landing;
 }
 
@@ -155,8 +156,7 @@ void WalksOverGaps::GoToFootsteps(SkeletonRecord& record) const {
     constexpr float kNear = 1e-3f, kSeat = 0.5f;  // in leg lengths
     constexpr float kSetsOff = 10 * kGaitFrame;
     const float legLength = GetLegLength(record);
-    for (const Walk& walk : walks)
-        LowerFeetOverGaps(record, walk.start, std::ranges::max(walk.landings));
+    for (const Walk& walk : walks) LowerFeetOverGaps(record, walk.start, std::ranges::max(walk.landings));
     for (const Walk& walk : walks) {
         const Vec former = OnGround(Turned(GetBody(record, Middle(walk.start, walk.end)), walk.way));
         const Vec now = GetWay(record, walk);
@@ -229,7 +229,8 @@ void WalksOverGaps::GoToFootsteps(SkeletonRecord& record) const {
                 }
             });
             // It goes on from there to its own footstep.
-            const int last = leg.keys.track->FindKeyAtOrAfterTime(walk.end) - 1, landing = walk.landings[side];
+            const int last = leg.keys.track->FindKeyAtOrAfterTime(walk.end) - 1,
+                      landing = walk.landings[side];
             const auto foot =
                 last < 0 ? walk.feet[side].end() : walk.feet[side].find(leg.keys.track->keys[last].time);
             if (foot == walk.feet[side].end()) continue;

@@ -304,7 +304,8 @@ TEST_F(Recordings, WalkOnWhereAStrideWasCutOut) {
 TEST_F(Recordings, LeapNowhereWhereStridesBesideTheirEndsAreCutOut) {
     constexpr float kFastest = 7.5f, kFastestFoot = 35;  // centimetres in a frame; the body goes 4
     enum Edit { Earlier, Nearer };
-    const std::pair<int, std::vector<Edit>> cuts[] = {{4, {Earlier, Nearer}}, {4, {Nearer, Earlier}}, {3, {Nearer}}};
+    const std::pair<int, std::vector<Edit>> cuts[] = {
+        {4, {Earlier, Nearer}}, {4, {Nearer, Earlier}}, {3, {Nearer}}};
     for (const bool areKeysFew : {false, true})
         for (const auto& [count, edits] : cuts) {
             SCOPED_TRACE(std::to_string(count) + (edits[0] == Nearer ? " nearer" : " earlier") +
