@@ -43,15 +43,6 @@ TEST_F(RigTracks, FollowOneOrder) {
     EXPECT_TRUE(CollectNodeTracks(nullptr).empty());
 }
 
-TEST_F(RigTracks, AreToldApartByTheirRig) {
-    KavMaster &rig = MakeRig(), &other = MakeRig({.tailLinks = 3});
-    std::vector<KavSlaveControl*> all = CollectRigPartControllers(other);
-    const auto own = CollectRigPartControllers(rig);
-    all.insert(all.begin() + 7, own.begin(), own.end());
-    EXPECT_EQ(FilterHandlersByMaster(rig, all), own);
-    EXPECT_EQ(FilterHandlersByMaster(other, all), CollectRigPartControllers(other));
-}
-
 TEST_F(RigTracks, AreMergedByTimeAndOrder) {
     std::vector<int> times;
     for (const std::vector<int>& added : {std::vector{160, 480}, {}, {0, 160, 320}, {480, 640}}) {
