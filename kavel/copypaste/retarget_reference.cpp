@@ -9,7 +9,6 @@
 #include "kavel/engine/gait/legs/leg_footstep_fitting.h"
 #include "kavel/engine/gait/legs/leg_generation.h"
 #include "kavel/engine/keys/limb_parts.h"
-#include "kavel/engine/math/matrices.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"

@@ -1,13 +1,11 @@
 // The page with tools for whole animations: clear and mirror them, anchor limbs, give links keys of their
 // own, bend the path.
-#include <iterator>
 #include <numbers>
 #include <string>
 
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/limb_anchors.h"
-#include "kavel/keytools/pages/key_info_page.h"
 #include "kavel/keytools/pages/key_info_selection.h"
 #include "kavel/keytools/pages/key_pages.h"
 #include "kavel/keytools/pages/keyframing_tools_page.h"

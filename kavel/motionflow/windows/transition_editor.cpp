@@ -1,9 +1,7 @@
 #include "kavel/motionflow/windows/transition_editor.h"
 
 #include <algorithm>
-#include <cstring>
 #include <string>
-#include <utility>
 
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/rig/part_accessors.h"

@@ -24,7 +24,6 @@
 #include "platform/host/core/notify.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/panels/fields.h"
-#include "platform/host/panels/look.h"
 #include "platform/host/scene/node.h"
 #include "platform/windows/controls.h"
 #include "platform/windows/dialog.h"

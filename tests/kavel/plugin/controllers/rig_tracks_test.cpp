@@ -4,8 +4,6 @@
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/track_queries.h"
-#include "platform/host/controllers/keyed_controllers.h"
-#include "platform/host/controllers/list_controller.h"
 #include "tests/fixtures/rig_test.h"
 
 namespace {

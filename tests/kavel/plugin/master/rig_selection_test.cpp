@@ -1,6 +1,5 @@
 #include "kavel/plugin/master/rig_selection.h"
 #include "kavel/plugin/keying/key_selection.h"
-#include "kavel/plugin/master/node_tables.h"
 
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
