@@ -18,6 +18,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/undo/rig_undo.h"
+#include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/motion_page.h"
 #include "kavel/ui/motion_panel.h"
 #include "kavel/ui/page_controls.h"
@@ -108,8 +109,7 @@ void SwitchTracks(KavMaster& master, HWND page, int check) {
 }
 
 void OnXtraList(KavMaster& master, HWND page, int notification) {
-    if (notification == CBN_SETFOCUS) DisableAccelerators();
-    if (notification == CBN_KILLFOCUS) EnableAccelerators();
+    SwitchAccelerators(notification, CBN_SETFOCUS, CBN_KILLFOCUS);
     if (notification != CBN_SELCHANGE) return;
     master.life.selectedKeyTool =
         int(SendMessage(GetDlgItem(page, keyframing_tools_page::XtraList), CB_GETCURSEL, 0, 0)) - 1;

@@ -14,7 +14,6 @@
 #include "kavel/workbench/resources.h"
 #include "kavel/workbench/shown_tracks.h"
 #include "kavel/workbench/window/analyse_panel.h"
-#include "kavel/workbench/window/panel_fields.h"
 #include "kavel/workbench/window/panel_layout.h"
 #include "kavel/workbench/window/workbench_toolbar.h"
 #include "kavel/workbench/window/workbench_window.h"
