@@ -929,6 +929,23 @@ TEST_F(ChosenGaits, StayPosedBesideAGapThatCloses) {
     EXPECT_GT(std::abs(measure(99).first - asideBehind), 0.7 * std::abs(posedAside - aside));
 }
 
+// Who crouches over a gap gets up behind it in his time, also where that closed.
+TEST_F(ChosenGaits, GetUpFromACrouchWhereAGapCloses) {
+    Play({"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #walk 9 0.8 0.8 0",
+          "makeMotion ada"},
+         "");
+    DoLine(
+        "v = kavel.getVerticalControl ada; for i in range 1 (keyCount v) { k = kavel.getKey v i; "
+        "if k.time > 30f and k.time < 70f { k.z = k.z - 24 } }");
+    DoLine("closeGap ada 4 2");
+    const auto height = [](int frame) {
+        EvaluatePosture(*Record(), frame * GetTicksPerFrame(), 1);
+        return Record()->comMatrix.origin.y;
+    };
+    EXPECT_LT(height(45), 65);
+    for (int frame = 45; frame < 60; ++frame) EXPECT_LT(height(frame + 1) - height(frame), 7) << frame;
+}
+
 // So does who sits down and leans over footsteps that go, or one of them, on those that take their place.
 TEST_F(ChosenGaits, StayPosedOverAGapThatCloses) {
     const Lines walk = {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller",

@@ -68,11 +68,35 @@ bool HadTimesBetweenFrames(const FootprintTrack& track) {
 // one to the next.
 using SqueezedTimes = std::vector<Interval>;
 
+std::vector<int> GetTimes(const KeyTrack& track) {
+    std::vector<int> times;
+    for (const Key& key : track.keys) times.push_back(key.time);
+    return times;
+}
+
+// Where a crouch comes near to a key of the gait it leads over into that at a pace.
+void RiseFromNearerPoses(SkeletonRecord& record, const std::vector<int>& formerTimes) {
+    VerticalKeyList& list = record.verticalKeys;
+    const SharedList<Key>& keys = list.track->keys;
+    if (adaptLocks[AdaptLockVertical] || keys.size() != formerTimes.size()) return;
+    const auto isOf = [&](int k, PosedBy poser) {
+        return k >= 0 && k < int(keys.size()) && keys[k].posedBy == poser && !IsInFlight(list.records[k]);
+    };
+    for (int k = 0; k < int(keys.size()); ++k)
+        for (const int pose : {k - 1, k + 1}) {
+            if (!isOf(k, PosedBy::Gait) || !isOf(pose, PosedBy::Animator)) continue;
+            const int away = std::abs(keys[k].time - keys[pose].time);
+            if (away >= std::abs(formerTimes[k] - formerTimes[pose])) continue;
+            const float highest = list.records[pose].legFraction + kPaceFromPose * float(away);
+            if (list.records[k].legFraction > highest) list.records.Edit(k).legFraction = highest;
+        }
+}
+
 SqueezedTimes MoveKeys(SkeletonRecord& record, const FootstepChanges& changes) {
     const KeyTrack& path = *record.horizontalKeys.track;
-    std::vector<int> formerTimes;
-    for (const Key& key : path.keys) formerTimes.push_back(key.time);
+    const std::vector<int> formerTimes = GetTimes(path), formerHeights = GetTimes(*record.verticalKeys.track);
     ApplyKeyFootstepPhases(record, changes.newTimes);
+    RiseFromNearerPoses(record, formerHeights);
     SqueezedTimes squeezed;
     if (!adaptLocks[AdaptLockHorizontal] && !adaptLocks[AdaptLockFreeForm])
         for (const auto& [first, last] : FindSqueezedKeys(path, formerTimes))
