@@ -72,6 +72,14 @@ const Lines kMendedRows[] = {
      "ball = newBox [9, 9, 9]; ball.name = \"Ball\"; ball.position = [40, 30, 110]", "stage()", "mixed ada",
      "kavel.createPosSubAnims ada (findNode \"Ball\").controller[1] true",
      "kavel.collapseAllPosSubAnims ada true true"},
+    // Two rigs hold each other's hands, and one plays its flow: where its hand was asked while it was being
+    // posed, keys
+    // that hold on to it were solved for a place that it doesn't have.
+    {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller",
+     "bo = (kavel.createNew 120 0 [60, 40, 0]).controller",
+     "hold (kavel.getNode bo #rarm link:4) (kavel.getNode ada #larm link:4)",
+     "hold (kavel.getNode ada #rarm link:4) (kavel.getNode bo #larm link:4)", "outing ada",
+     "bo.headObject = kavel.getNode bo #rarm link:4"},
 };
 
 }  // namespace
