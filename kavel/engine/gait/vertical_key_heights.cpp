@@ -101,34 +101,30 @@ void ComeDownOnTheWay(SkeletonRecord& record, const std::vector<Lowering>& lower
     }
 }
 
-// The second foot may come down a moment after the first one, and far below it. The body is on its way there
-// as the first one lands, and rises from both by little: it would drop within a frame, and leap up again.
-void GoEvenlyOnFeet(SkeletonRecord& record, std::vector<Lowering>& lowerings) {
-    constexpr float kFastestDown = 0.06f / kGaitFrame, kFastestUp = 0.01f / kGaitFrame;  // in leg lengths
+// The second foot may come down a moment after the first one, and far below it: the body is on its way there
+// as the first one lands. It would drop within a frame.
+void ComeDownBeforeLowerFoot(SkeletonRecord& record, std::vector<Lowering>& lowerings) {
+    constexpr float kFastest = 0.06f / kGaitFrame;  // in leg lengths
     VerticalKeyList& list = record.verticalKeys;
     const auto isOfGait = [&list](const Lowering& lowering) {
         return list.track->keys[lowering.key].posedBy == PosedBy::Gait &&
                !IsRaised(list.records[lowering.key]);
     };
-    const auto countFeetBetween = [&](int i) {
-        const int time = (lowerings[i].dip.time + lowerings[i + 1].dip.time) / 2;
-        return int(record.footsteps.GetPhaseAt(0, time) < InAir) +
-               int(record.footsteps.GetPhaseAt(1, time) < InAir);
+    const auto flies = [&record](int time) {
+        return record.footsteps.GetPhaseAt(0, time) == InAir && record.footsteps.GetPhaseAt(1, time) == InAir;
     };
-    const auto comeNearer = [&](Lowering& own, const Lowering& other, float fastest) {
-        if (own.isBeside || !isOfGait(own) || !isOfGait(other)) return;
-        const float apart = fastest * float(std::abs(other.dip.time - own.dip.time)) * GetLegLength(record);
-        const float sinks = own.dip.height + own.ground - (other.dip.height + other.ground + apart);
-        if (sinks <= 0) return;
+    for (int i = int(lowerings.size()) - 2; i >= 0; --i) {
+        Lowering& own = lowerings[i];
+        const Lowering& next = lowerings[i + 1];
+        const int start = own.dip.time, end = next.dip.time;
+        if (own.isBeside || !isOfGait(own) || !isOfGait(next) || flies((start + end) / 2)) continue;
+        const float sinks = own.dip.height + own.ground - next.dip.height - next.ground -
+                            kFastest * float(end - start) * GetLegLength(record);
+        if (sinks <= 0) continue;
         Lower(list, own, sinks);
         own.dip.depth += sinks;
         own.dip.height -= sinks;
-    };
-    const int last = int(lowerings.size()) - 1;
-    for (int i = last - 1; i >= 0; --i)
-        if (countFeetBetween(i) > 0) comeNearer(lowerings[i], lowerings[i + 1], kFastestDown);
-    for (int i = 0; i < last; ++i)
-        if (countFeetBetween(i) == 2) comeNearer(lowerings[i + 1], lowerings[i], kFastestUp);
+    }
 }
 
 void RiseOverHigherFootsteps(SkeletonRecord& record, const std::vector<Lowering>& lowerings) {
@@ -313,7 +309,7 @@ void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightO
         MeasureHeight(key, ground, supported);
         key.height = record.comOffset.y + key.comHeight;
     }
-    GoEvenlyOnFeet(record, lowerings);
+    ComeDownBeforeLowerFoot(record, lowerings);
     ComeDownOnTheWay(record, lowerings, posedTimes);
     RiseOverHigherFootsteps(record, lowerings);
 }

@@ -293,8 +293,8 @@ bool SwingWays::IsAround(const SkeletonRecord& record, int side, int slot) const
            (slot + 1 == int(steps.size()) || steps[slot + 1].step >= around.first);
 }
 
-// A foot that is in the air at the end goes there without further keys. A gait's only lift it, over stairs
-// that may be others now.
+// A foot that is in the air at the end goes there without further keys. What lifted it over stairs lay over
+// others before footsteps were moved, or is gone.
 void SwingWays::LeaveLastWayAstray(SkeletonRecord& record, int side) const {
     const StepList& steps = record.footsteps.sideLists[side];
     const int slot = int(steps.size()) - 1;
@@ -305,7 +305,8 @@ void SwingWays::LeaveLastWayAstray(SkeletonRecord& record, int side) const {
     const int firstKey = keys.track->FindKeyAfterTime(swing.start), lastKey = int(keys.records.size()) - 1;
     if (IsPosedBetween(record.footsteps, swing.start, swing.end) || FollowsObject(leg, firstKey, lastKey))
         return;
-    if (const PosedBy poser = GetPoser(keys, firstKey, lastKey + 1); poser != PosedBy::Gait) {
+    const PosedBy poser = GetPoser(keys, firstKey, lastKey + 1);
+    if (poser != PosedBy::Gait || !GoesThroughStairs(record, side, swing.start, swing.end)) {
         const Way now = Measure(record, side, swing), &was = former[side][slot];
         if (IsAsBefore(now, swing.end - swing.start, was) || !IsAstray(now, was, poser)) return;
     }
