@@ -1094,8 +1094,8 @@ TEST_F(ChosenGaits, SwingAsNewWhereFootstepsWereMovedOneByOne) {
     }
 }
 
-// Also where a foot stands until just before it lands on the next stair, or lands a moment after the other one
-// and far below it.
+// Also where a foot stands until just before it lands on the next stair, or lands a moment after the other
+// one and far below it.
 TEST_F(ChosenGaits, GoEvenlyUpAndDownStairs) {
     constexpr double kHardest = 0.095;  // leg lengths and frames of a gait
     const Lines rows[] = {

@@ -530,8 +530,8 @@ bool SwingsOutOfReach(const SkeletonRecord& record, int side, int time) {
     return isOutOfReach(previous) || isOutOfReach(next);
 }
 
-// Whose footstep lasts until just before the next one goes there straight: lifted over a stair, the knee would
-// fold and stretch within two frames.
+// Whose footstep lasts until just before the next one goes there straight: lifted over a stair, the knee
+// would fold and stretch within two frames.
 bool HasTimeToBeLifted(const FootprintTrack& track, int side, int time) {
     constexpr int kMoment = 3 * kGaitFrame;
     if (track.sideLists[side].empty()) return true;
