@@ -530,16 +530,6 @@ bool SwingsOutOfReach(const SkeletonRecord& record, int side, int time) {
     return isOutOfReach(previous) || isOutOfReach(next);
 }
 
-// Whose footstep lasts until just before the next one goes there straight: lifted over a stair, the knee
-// would fold and stretch within two frames.
-bool HasTimeToBeLifted(const FootprintTrack& track, int side, int time) {
-    constexpr int kMoment = 3 * kGaitFrame;
-    if (track.sideLists[side].empty()) return true;
-    int start = 0, end = 0, previous = 0, next = 0;
-    track.GetSurroundingSteps(side, time, &start, &end, &previous, &next);
-    return previous == next || end - start > kMoment;
-}
-
 // Between all keys beside a time: one at its edge was adapted, too.
 void LiftFootBetweenKeys(SkeletonRecord& record, int side, const Interval& edited, Swings swings) {
     constexpr int kMostLifts = 3;  // between two keys
@@ -550,7 +540,6 @@ void LiftFootBetweenKeys(SkeletonRecord& record, int side, const Interval& edite
         const int to = isLast ? record.footsteps.GetEndTime() : list.track->keys[k + 1].time;
         if (to < edited.Start() || from > edited.End() || to <= from) continue;
         if (swings == Swings::Edited && SwingsOutOfReach(record, side, from)) continue;
-        if (!HasTimeToBeLifted(record.footsteps, side, from)) continue;
         for (int lifts = 0;
              lifts < kMostLifts && LiftSwingingFoot(record, side, from, to, swings, lifts == 0, edited);)
             ++lifts;
