@@ -18,7 +18,8 @@ StairsUnderSwing::StairsUnderSwing(const SkeletonRecord& record, int side, int t
     track.GetSurroundingSteps(side, time, &from, &to, &previous, &next);
     const int other = track.sideLists[1 - side].empty() ? -1 : track.GetFootstepIndexAt(1 - side, time);
     const bool comesBeside = time > steps.back().End() && other >= 0;
-    // Lifted over them in a moment, the knee would fold and stretch within two frames: it goes there straight.
+    // Lifted over them in a moment, the knee would fold and stretch within two frames: it goes there
+    // straight.
     constexpr int kMoment = 3 * kGaitFrame;
     if (!comesBeside && to - from <= kMoment) return;
     if (comesBeside) next = other;
