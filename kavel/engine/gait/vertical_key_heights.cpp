@@ -148,7 +148,8 @@ void RiseOverHigherFootsteps(SkeletonRecord& record, const std::vector<Lowering>
     VerticalKeyList& list = record.verticalKeys;
     for (const Lowering& landing : lowerings) {
         const VerticalKeyRecord& key = list.records[landing.key];
-        if (landing.isBeside || IsRaised(key)) continue;
+        const bool isPose = list.track->keys[landing.key].posedBy == PosedBy::Animator;
+        if (landing.isBeside || isPose || IsRaised(key)) continue;
         const StepUp stepUp = FindStepUp(record, landing.key);
         if (stepUp.share <= 0) continue;
         const float sinks =
@@ -309,8 +310,9 @@ void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightO
         if (heightOf == HeightOf::LegLengthsWithinReach) {
             constexpr float kNoticeable = 0.001f;  // in leg lengths
             const float wanted = key.comHeight;
+            const bool mayStretch = IsRaised(key) || list.track->keys[k].posedBy == PosedBy::Animator;
             const float reached = std::min(supported * std::max(key.heightFraction, 1.0f) + ground,
-                                           IsRaised(key) ? INFINITY : support.bentHeight);
+                                           mayStretch ? INFINITY : support.bentHeight);
             if (isOnFoot && reached < wanted - kNoticeable * GetLegLength(record)) key.comHeight = reached;
             // Knees that snap are only looked for within the range: beside it the body stays as low as it
             // was.
@@ -398,9 +400,8 @@ bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to) {
         const float ground = ComputeSupportComHeight(record, record.legs[0].current.footstepPhase,
                                                      record.legs[1].current.footstepPhase, time)
                                  .ground;
-        const bool isPose = list.track->keys[k].posedBy == PosedBy::Animator;
-        const float lowest = std::max(ground + kLowestBody * GetLegLength(record),
-                                      isPose ? -INFINITY : poses.GetLowestAt(time));
+        const float lowest =
+            std::max(ground + kLowestBody * GetLegLength(record), poses.GetLowestAt(time));
         const float most = std::max(list.records[k].comHeight - lowest, 0.0f);
         isLowered |= std::min(depth, most) > 0;
         // Once the body comes down it does so for feet that hover less, too.
