@@ -344,7 +344,7 @@ bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to) {
     constexpr float kFastest = 0.45f;  // in a thirtieth of a second
     constexpr int kBeside = 3 * kGaitFrame;
     constexpr float kHovers = 0.01f, kLowerBy = 1.2f;  // in leg lengths; of what a foot does beyond that
-    constexpr float kHangs = 0.05f;                    // in leg lengths
+    constexpr float kHangs = 0.05f, kAtAll = 1e-5f;    // in leg lengths
     constexpr int step = kGaitFrame;  // at any frame rate: the same motion bends the same knees
     const auto kneesAt = [&](int time) {
         EvaluatePosture(record, time, 1);
@@ -400,10 +400,9 @@ bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to) {
         const float ground = ComputeSupportComHeight(record, record.legs[0].current.footstepPhase,
                                                      record.legs[1].current.footstepPhase, time)
                                  .ground;
-        const float lowest =
-            std::max(ground + kLowestBody * GetLegLength(record), poses.GetLowestAt(time));
+        const float lowest = std::max(ground + kLowestBody * GetLegLength(record), poses.GetLowestAt(time));
         const float most = std::max(list.records[k].comHeight - lowest, 0.0f);
-        isLowered |= std::min(depth, most) > 0;
+        isLowered |= std::min(depth, most) > kAtAll * GetLegLength(record);
         // Once the body comes down it does so for feet that hover less, too.
         if (!IsRaised(list.records[k])) depth = std::max(depth, hovers[k]);
         depth = std::min(depth, most);
