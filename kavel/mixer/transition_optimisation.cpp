@@ -68,9 +68,11 @@ int MXtrack::Optimize(int first, int last, const TransitionSearchSettings& setti
         if (selectedOnly && !from.transitionSelected) continue;
         TransitionWindow window =
             ComputeTransitionSearchWindow(from.globstart, from.globend, to.globstart, to.globend, length);
-        int leave = from.GlobalInpoint(), enter = leave;
+        int leave = from.GlobalInpoint(), enter = leave, played = length;
+        bool mayMeetAtEnds = true;
         if (!settings.searchEntireClip) {
             const int low = leave - settings.rangeBefore * frame, high = leave + settings.rangeAfter * frame;
+            mayMeetAtEnds = from.globend <= high && to.globstart >= low;
             window = {std::max(window.sourceLow, low), std::min(window.sourceHigh, high),
                       std::max(window.destinationLow, low), std::min(window.destinationHigh, high)};
         }
@@ -82,14 +84,21 @@ int MXtrack::Optimize(int first, int last, const TransitionSearchSettings& setti
             const auto timesOf = [](const MXclip& clip) {
                 return [&clip](int t) { return clip.GlobalToSourceTime(t); };
             };
-            SearchTransitionPoints(from.Motion(), to.Motion(), window, length, timesOf(from), timesOf(to),
-                                   leave, enter);
+            const float best = SearchTransitionPoints(from.Motion(), to.Motion(), window, length, timesOf(from),
+                                                      timesOf(to), leave, enter);
+            const ClipSeam ends = {from.Motion(), from.GlobalToSourceTime(from.globend), to.Motion(),
+                                   to.GlobalToSourceTime(to.globstart + frame)};
+            if (mayMeetAtEnds && GoOnInStepAtEnds(ends, best, length)) {
+                leave = from.globend;
+                enter = to.globstart;
+                played = 0;
+            }
         }
         from.transInpt = leave - from.globstart;
         const int offset = SnapTimeToFrame(to.globstart + leave - enter) - to.globstart;  // with its keys
         for (int later = i + 1; later < NumTransitions(); ++later)
             MoveWithTransitions(*transitions[later].clip, offset);
-        to.prevTransOutpt = leave + length - to.globstart;
+        to.prevTransOutpt = leave + played - to.globstart;
         for (int pair = i; pair < NumTransitions(); ++pair) ClampEndTransitionPoints(pair);
     }
     for (ClipRow* row : {&rowA, &rowB}) ResolveRowOverlaps(*row);

@@ -195,6 +195,20 @@ bool HaveSamePosture(SkeletonRecord& source, int sourceTime, SkeletonRecord& des
     return true;
 }
 
+// Also cycles that were cut out of a capture and don't quite meet. Who stands at the end of one clip doesn't run from the
+// first frame of the next.
+bool GoOnInStepAtEnds(const ClipSeam& ends, float best, int length) {
+    constexpr float kInStep = 0.1f, kFaster = 0.04f;  // of a leg, in each frame
+    constexpr PostureTolerance kNearly = {0.12f, 0.3f};
+    const auto& [source, end, destination, start] = ends;
+    const auto wayIn = [](SkeletonRecord& clip, const SourceTime& at) {
+        return float(Length(GetClipStep({&clip, at.time, at.before}, false).way));
+    };
+    return best > kInStep * ComputeLegLengths(source) * float(length / KavGetTicksPerFrame()) &&
+           std::abs(wayIn(source, end) - wayIn(destination, start)) <= PerFrame(kFaster, source) &&
+           HaveSamePosture(source, end.time, destination, start.before, kNearly);
+}
+
 // A leg that swings passes 0.15 of its length in many a frame without ever standing, most of all in a run.
 float GetStandingFootThreshold(SkeletonRecord& record) {
     return PerFrame(0.03f, record);

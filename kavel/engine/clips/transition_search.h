@@ -50,6 +50,17 @@ struct PostureTolerance {
 bool HaveSamePosture(SkeletonRecord& source, int sourceTime, SkeletonRecord& destination, int destinationTime,
                      const PostureTolerance& tolerance = {});
 
+// The last frame of a clip, and the first one behind the start of the next.
+struct ClipSeam {
+    SkeletonRecord& source;
+    SourceTime end;
+    SkeletonRecord& destination;
+    SourceTime start;
+};
+// Whether the clips are better played whole than blended in the best transition that was found: cycles of steps
+// go on in step at their ends alone.
+bool GoOnInStepAtEnds(const ClipSeam& ends, float best, int length);
+
 // How far a foot that stands may move in a frame.
 float GetStandingFootThreshold(SkeletonRecord& record);
 
