@@ -84,8 +84,8 @@ int MXtrack::Optimize(int first, int last, const TransitionSearchSettings& setti
             const auto timesOf = [](const MXclip& clip) {
                 return [&clip](int t) { return clip.GlobalToSourceTime(t); };
             };
-            const float best = SearchTransitionPoints(from.Motion(), to.Motion(), window, length, timesOf(from),
-                                                      timesOf(to), leave, enter);
+            const float best = SearchTransitionPoints(from.Motion(), to.Motion(), window, length,
+                                                      timesOf(from), timesOf(to), leave, enter);
             const ClipSeam ends = {from.Motion(), from.GlobalToSourceTime(from.globend), to.Motion(),
                                    to.GlobalToSourceTime(to.globstart + frame)};
             if (mayMeetAtEnds && GoOnInStepAtEnds(ends, best, length)) {

@@ -195,8 +195,8 @@ bool HaveSamePosture(SkeletonRecord& source, int sourceTime, SkeletonRecord& des
     return true;
 }
 
-// Also cycles that were cut out of a capture and don't quite meet. Who stands at the end of one clip doesn't run from the
-// first frame of the next.
+// Also cycles that were cut out of a capture and don't quite meet. Who stands at the end of one clip doesn't
+// run from the first frame of the next.
 bool GoOnInStepAtEnds(const ClipSeam& ends, float best, int length) {
     constexpr float kInStep = 0.1f, kFaster = 0.04f;  // of a leg, in each frame
     constexpr PostureTolerance kNearly = {0.12f, 0.3f};

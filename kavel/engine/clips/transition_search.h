@@ -57,8 +57,8 @@ struct ClipSeam {
     SkeletonRecord& destination;
     SourceTime start;
 };
-// Whether the clips are better played whole than blended in the best transition that was found: cycles of steps
-// go on in step at their ends alone.
+// Whether the clips are better played whole than blended in the best transition that was found: cycles of
+// steps go on in step at their ends alone.
 bool GoOnInStepAtEnds(const ClipSeam& ends, float best, int length);
 
 // How far a foot that stands may move in a frame.
