@@ -95,7 +95,8 @@ int MXtrack::Optimize(int first, int last, const TransitionSearchSettings& setti
             }
         }
         from.transInpt = leave - from.globstart;
-        const int offset = SnapTimeToFrame(to.globstart + leave - enter) - to.globstart;  // with its keys
+        const int start = to.globstart + leave - enter;  // on a frame, as its keys, unless it follows the end
+        const int offset = (played > 0 ? SnapTimeToFrame(start) : start) - to.globstart;
         for (int later = i + 1; later < NumTransitions(); ++later)
             MoveWithTransitions(*transitions[later].clip, offset);
         to.prevTransOutpt = leave + played - to.globstart;
