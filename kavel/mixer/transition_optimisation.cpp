@@ -78,8 +78,11 @@ int MXtrack::Optimize(int first, int last, const TransitionSearchSettings& setti
         }
         if (window.sourceLow >= window.sourceHigh || window.destinationLow >= window.destinationHigh)
             continue;
+        bool isInStep = false;
         if (from.IsTavoClip()) {
-            if (!FindBestHostTransition(from, to, window, length, leave, enter)) break;
+            const std::optional<double> best = FindBestHostTransition(from, to, window, length, leave, enter);
+            if (!best) break;
+            isInStep = HostClipsGoOnAtEnds(from, to, *best);
         } else {
             const auto timesOf = [](const MXclip& clip) {
                 return [&clip](int t) { return clip.GlobalToSourceTime(t); };
@@ -88,11 +91,12 @@ int MXtrack::Optimize(int first, int last, const TransitionSearchSettings& setti
                                                       timesOf(from), timesOf(to), leave, enter);
             const ClipSeam ends = {from.Motion(), from.GlobalToSourceTime(from.globend), to.Motion(),
                                    to.GlobalToSourceTime(to.globstart + frame)};
-            if (mayMeetAtEnds && GoOnInStepAtEnds(ends, best, length)) {
-                leave = from.globend;
-                enter = to.globstart;
-                played = 0;
-            }
+            isInStep = GoOnInStepAtEnds(ends, best, length);
+        }
+        if (mayMeetAtEnds && isInStep) {
+            leave = from.globend;
+            enter = to.globstart;
+            played = 0;
         }
         from.transInpt = leave - from.globstart;
         const int start = to.globstart + leave - enter;  // on a frame, as its keys, unless it follows the end

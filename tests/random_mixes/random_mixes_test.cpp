@@ -356,9 +356,9 @@ bool MayJumpAt(const BaseMixer& mixer, int t) {
         for (size_t i = 0; i + 1 < track.transitions.size(); ++i) {
             MXclip &from = *track.transitions[i].clip, &to = *track.transitions[i + 1].clip;
             const ClipTransitionTimes times(from, to);
-            if (times.length <= frame + near || !from.transRolling || from.globend <= times.start)
-                allow(times.start);  // no time for a step
-            if (!to.prevTransRolling || to.globstart >= times.start + times.length)
+            const bool isBrief = times.length <= 5 * frame;  // no time for a step
+            if (isBrief || !from.transRolling || from.globend <= times.start) allow(times.start);
+            if (isBrief || !to.prevTransRolling || to.globstart >= times.start + times.length)
                 allow(times.start + times.length);
         }
         if (track.transitions.size() > 1) {  // the mix stands still before and behind them
