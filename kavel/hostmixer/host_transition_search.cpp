@@ -92,8 +92,8 @@ double MeanDifference(const DifferenceSums& sums) {
 
 }  // namespace
 
-std::optional<double> FindBestHostTransition(MXclip& from, MXclip& to, const TransitionWindow& window, int length,
-                                             int& leave, int& enter) {
+std::optional<double> FindBestHostTransition(MXclip& from, MXclip& to, const TransitionWindow& window,
+                                             int length, int& leave, int& enter) {
     const MasterTavoClip* const master = MasterOf(from);
     if (!master || !to.source) return 0;
     const std::vector<TrackPair> tracks = ComparedTracks(*master, from, to);

@@ -223,7 +223,8 @@ class Comparison {
         };
         const bool isFoot = a.part == kavel::part::LeftLeg || a.part == kavel::part::RightLeg;
         const float slack = IsTurnedAlike(a) ? tolerance : 5 * tolerance;  // a knee more bends otherwise
-        // Between two frames of its scene a body that goes through clips goes straight on, and so do its feet.
+        // Between two frames of its scene a body that goes through clips goes straight on, and so do its
+        // feet.
         const float stands = wanted.ticksPerFrame == found.ticksPerFrame ? 0.005f : 0.01f;
         for (size_t i = 1; i < a.turns.size(); ++i) {
             const float turn = most(i, [&](size_t k) { return Angle(a.turns[k], a.turns[k - 1]); });

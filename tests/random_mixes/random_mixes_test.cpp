@@ -412,9 +412,9 @@ std::string FindJump(KavMaster& rig, const Frames& mix) {
 std::string FindSlip(KavMaster& rig, const Frames& mix) {
     const Mixer& mixer = *rig.sources.mixer;
     const MXtrack& track = *mixer.trackgroups.at(0)->tracks[0];
-    const bool isCovered = std::any_of(mixer.trackgroups.begin() + 1, mixer.trackgroups.end(), [](const auto& group) {
-        return group->filter.Get(part::LeftLeg) || group->tracks[0]->solo;
-    });
+    const bool isCovered = std::any_of(
+        mixer.trackgroups.begin() + 1, mixer.trackgroups.end(),
+        [](const auto& group) { return group->filter.Get(part::LeftLeg) || group->tracks[0]->solo; });
     if (isCovered || track.mute || track.transitions.size() < 2 || HasExtraTracks(rig)) return "";
     using Feet = std::array<Point, 2>;
     const auto ankles = [](const MXclip& clip, int time) {
@@ -625,17 +625,18 @@ class Generator {
             const int clips = 1 + Pick(isWhole ? 3 : 2);
             if (!Pick(3)) lines.push_back("rig.mixerMode = true");
             if (hasTransitions && !Pick(5)) {
-                lines.push_back("repeat " + track + " \"" + Any({"walk", "run", "free", "walk24", "walk60", "recorded"}) +
-                                ".kav\" " + Frame(30, 45) + " " + Any({"30f", "30f", "29f", "31f", "60f"}) + " " +
+                lines.push_back("repeat " + track + " \"" +
+                                Any({"walk", "run", "free", "walk24", "walk60", "recorded"}) + ".kav\" " +
+                                Frame(30, 45) + " " + Any({"30f", "30f", "29f", "31f", "60f"}) + " " +
                                 std::to_string(2 + Pick(3)));
                 lines.push_back("optimizeTransitions " + track + " 15 true 0 0");
                 if (!Pick(2)) continue;
             }
             for (int clip = 1; clip <= clips; ++clip) {
                 const std::string file =
-                    Any({"walk", "walk", "run", "run", "jump", "wave", "wave", "holding", "recorded", "tall",
-                         "layered", "spread", "stairs", "child", "down", "slope", "free", "walk24", "run24", "walk60",
-                         "run60"});
+                    Any({"walk",    "walk",     "run",  "run",     "jump",   "wave",   "wave",
+                         "holding", "recorded", "tall", "layered", "spread", "stairs", "child",
+                         "down",    "slope",    "free", "walk24",  "run24",  "walk60", "run60"});
                 lines.push_back(file == "spread" && Pick(4)
                                     ? "tracked " + std::to_string(group) + " \"spread.kav\""
                                     : "appendClip " + track + " \"" + file + ".kav\" " +
