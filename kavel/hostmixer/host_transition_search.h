@@ -14,7 +14,7 @@ struct TransitionWindow;
 std::optional<double> FindBestHostTransition(MXclip& from, MXclip& to, const TransitionWindow& window,
                                              int length, int& leave, int& enter);
 
-// Whether the clips are better played whole, as GoOnInStepAtEnds tells of a rig's: one swing follows the
+// Whether the clips are better played whole, as FindCutInStep tells of a rig's: one swing follows the
 // other.
 bool HostClipsGoOnAtEnds(const MXclip& from, const MXclip& to, double best);
 

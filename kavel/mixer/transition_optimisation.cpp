@@ -78,24 +78,23 @@ int MXtrack::Optimize(int first, int last, const TransitionSearchSettings& setti
         }
         if (window.sourceLow >= window.sourceHigh || window.destinationLow >= window.destinationHigh)
             continue;
-        bool isInStep = false;
+        std::optional<ClipCut> cut;
         if (from.IsTavoClip()) {
             const std::optional<double> best = FindBestHostTransition(from, to, window, length, leave, enter);
             if (!best) break;
-            isInStep = HostClipsGoOnAtEnds(from, to, *best);
+            if (HostClipsGoOnAtEnds(from, to, *best)) cut = ClipCut{from.globend, to.globstart};
         } else {
             const auto timesOf = [](const MXclip& clip) {
                 return [&clip](int t) { return clip.GlobalToSourceTime(t); };
             };
             const float best = SearchTransitionPoints(from.Motion(), to.Motion(), window, length,
                                                       timesOf(from), timesOf(to), leave, enter);
-            const ClipSeam ends = {from.Motion(), from.GlobalToSourceTime(from.globend), to.Motion(),
-                                   to.GlobalToSourceTime(to.globstart + frame)};
-            isInStep = GoOnInStepAtEnds(ends, best, length);
+            cut = FindCutInStep({from.Motion(), from.globend, timesOf(from)},
+                                {to.Motion(), to.globstart, timesOf(to)}, best, length);
         }
-        if (mayMeetAtEnds && isInStep) {
-            leave = from.globend;
-            enter = to.globstart;
+        if (mayMeetAtEnds && cut) {
+            leave = cut->leave;
+            enter = cut->enter;
             played = 0;
         }
         from.transInpt = leave - from.globstart;

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numeric>
+#include <optional>
 #include <utility>
 
 #include "kavel/engine/clips/transition_search.h"
@@ -170,12 +171,13 @@ float Snippet::ComputeOptimalTransitionPoints(int searchEntireClip, int preferre
                              transition->destStart - rangeBefore * frame <= destination->start);
     const float best = SearchTransitionPoints(*source->motion, *destination->motion, window, length, {}, {},
                                               transition->sourceStart, transition->destStart);
-    const ClipSeam ends = {*source->motion,
-                           {source->end, source->end - frame},
-                           *destination->motion,
-                           {destination->start + frame, destination->start}};
-    if (mayMeetAtEnds && GoOnInStepAtEnds(ends, best, length)) {
-        PlaceAtEnds(*transition, *source, *destination, 0);
+    const std::optional<ClipCut> cut = FindCutInStep({*source->motion, source->end},
+                                                     {*destination->motion, destination->start}, best, length);
+    if (mayMeetAtEnds && cut) {
+        transition->sourceStart = cut->leave;
+        transition->destStart = cut->enter;
+        transition->length = 0;
+        PutOnFrames(*transition);
         return 0;
     }
     transition->length = std::max(std::min(length, source->end - transition->sourceStart), 0);

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 
 #include "kavel/engine/clips/source_time.h"
 #include "kavel/engine/math/values.h"
@@ -50,16 +51,18 @@ struct PostureTolerance {
 bool HaveSamePosture(SkeletonRecord& source, int sourceTime, SkeletonRecord& destination, int destinationTime,
                      const PostureTolerance& tolerance = {});
 
-// The last frame of a clip, and the first one behind the start of the next.
-struct ClipSeam {
-    SkeletonRecord& source;
-    SourceTime end;
-    SkeletonRecord& destination;
-    SourceTime start;
+// Cycles of steps go on in step near their ends alone: there they are better cut together than blended in the best
+// transition that was found, whose difference and length are given. The answer is where the one is left and the other
+// entered.
+struct ClipEdge {
+    SkeletonRecord& motion;
+    int time;  // the last or the first one
+    ClipTimes times = {};
 };
-// Whether the clips are better played whole than blended in the best transition that was found: cycles of
-// steps go on in step at their ends alone.
-bool GoOnInStepAtEnds(const ClipSeam& ends, float best, int length);
+struct ClipCut {
+    int leave, enter;
+};
+std::optional<ClipCut> FindCutInStep(const ClipEdge& end, const ClipEdge& start, float best, int length);
 
 // How far a foot that stands may move in a frame.
 float GetStandingFootThreshold(SkeletonRecord& record);
