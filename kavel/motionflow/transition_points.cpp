@@ -171,8 +171,8 @@ float Snippet::ComputeOptimalTransitionPoints(int searchEntireClip, int preferre
                              transition->destStart - rangeBefore * frame <= destination->start);
     const float best = SearchTransitionPoints(*source->motion, *destination->motion, window, length, {}, {},
                                               transition->sourceStart, transition->destStart);
-    const std::optional<ClipCut> cut = FindCutInStep({*source->motion, source->end},
-                                                     {*destination->motion, destination->start}, best, length);
+    const std::optional<ClipCut> cut = FindCutInStep(
+        {*source->motion, source->end}, {*destination->motion, destination->start}, best, length);
     if (mayMeetAtEnds && cut) {
         transition->sourceStart = cut->leave;
         transition->destStart = cut->enter;

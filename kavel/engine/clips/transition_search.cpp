@@ -207,8 +207,8 @@ bool HaveSamePosture(SkeletonRecord& source, int sourceTime, SkeletonRecord& des
     return true;
 }
 
-// Cycles may be some frames too long, or one too short; those out of a capture don't quite meet. Who stands at the end
-// of one clip doesn't run from the first frame of the next.
+// Cycles may be some frames too long, or one too short; those out of a capture don't quite meet. Who stands
+// at the end of one clip doesn't run from the first frame of the next.
 std::optional<ClipCut> FindCutInStep(const ClipEdge& end, const ClipEdge& start, float best, int length) {
     constexpr float kInStep = 0.1f, kFaster = 0.04f;  // of a leg, in each frame
     constexpr float kMostLost = 0.95f, kClearly = 0.9f;
@@ -219,7 +219,8 @@ std::optional<ClipCut> FindCutInStep(const ClipEdge& end, const ClipEdge& start,
     if (best <= kInStep * leg * float(length / frame)) return {};
     const int first = end.time - (reach + 1) * frame;
     const auto left = SampleLegEnds(end.motion, end.times, first, end.time + frame),
-               entered = SampleLegEnds(start.motion, start.times, start.time, start.time + (reach + 2) * frame);
+               entered =
+                   SampleLegEnds(start.motion, start.times, start.time, start.time + (reach + 2) * frame);
     ClipCut cut = {};
     float least = kMostLost;
     for (int i = reach + 1; i > 0; --i) {
@@ -235,7 +236,8 @@ std::optional<ClipCut> FindCutInStep(const ClipEdge& end, const ClipEdge& start,
     const auto wayIn = [](SkeletonRecord& clip, const SourceTime& at) {
         return float(Length(GetClipStep({&clip, at.time, at.before}, false).way));
     };
-    if (std::abs(wayIn(end.motion, from) - wayIn(start.motion, to)) > PerFrame(kFaster, end.motion)) return {};
+    if (std::abs(wayIn(end.motion, from) - wayIn(start.motion, to)) > PerFrame(kFaster, end.motion))
+        return {};
     if (!HaveSamePosture(end.motion, from.time, start.motion, to.before, kNearly)) return {};
     return cut;
 }

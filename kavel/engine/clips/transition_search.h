@@ -51,9 +51,9 @@ struct PostureTolerance {
 bool HaveSamePosture(SkeletonRecord& source, int sourceTime, SkeletonRecord& destination, int destinationTime,
                      const PostureTolerance& tolerance = {});
 
-// Cycles of steps go on in step near their ends alone: there they are better cut together than blended in the best
-// transition that was found, whose difference and length are given. The answer is where the one is left and the other
-// entered.
+// Cycles of steps go on in step near their ends alone: there they are better cut together than blended in the
+// best transition that was found, whose difference and length are given. The answer is where the one is left
+// and the other entered.
 struct ClipEdge {
     SkeletonRecord& motion;
     int time;  // the last or the first one
