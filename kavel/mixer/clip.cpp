@@ -89,7 +89,7 @@ void MXclip::SetDefaultTransitions() {
 
 void MXclip::RegainTransition() {
     const int length = globend - globstart, usual = TransitionMargin(length);
-    if (trimend < orgend && 2 * (length - transInpt) < usual) transInpt = length - usual;
+    if (trimend < orgend && 2 * (length - transInpt) < usual) transInpt = SnapTimeToFrame(length - usual);
 }
 
 // ---- Times
