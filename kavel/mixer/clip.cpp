@@ -191,9 +191,12 @@ void MXclip::KeepSharedTransitions() {
         if (!isOwn || track.tracktype != kTransitionTrack) return;
         track.ForEachClip([&](MXclip& other) {
             if (&other == this) return;
-            if (other.globend > into - frame && hasAll(other.GlobalInpoint(), into))
+            const int left = other.GlobalInpoint(), entered = other.GlobalOutpoint();
+            const bool becomesCutBefore = left < into && globstart + prevTransOutpt <= left && into > origin,
+                       becomesCutBehind = out < entered && globstart + transInpt >= entered && out < end;
+            if (other.globend > into - frame && (hasAll(left, into) || becomesCutBefore))
                 prevTransOutpt = std::min(into, end) - origin;
-            if (other.globstart < out + frame && hasAll(out, other.GlobalOutpoint()))
+            if (other.globstart < out + frame && (hasAll(out, entered) || becomesCutBehind))
                 transInpt = std::max(out - origin, 0);
         });
     });

@@ -129,6 +129,9 @@ TEST_F(Mixing, AStretchedClipKeepsItsTransitions) {
     clip.ScaleClip(0.5f);
     EXPECT_EQ(clip.GlobalOutpoint(), placed[1]);
     EXPECT_LT(clip.GlobalInpoint(), clip.globend) << "it ends before the next one is entered";
+    before.SetTrimTimes(before.trimstart, before.trimend - 8 * 160);
+    before.ScaleClip(1.3f);
+    EXPECT_EQ(before.GlobalInpoint(), SnapTimeToFrame(placed[0])) << "else it would be cut off";
 }
 
 // Bodies stand higher in a walk than in a run.
