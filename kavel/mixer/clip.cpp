@@ -192,11 +192,12 @@ void MXclip::KeepSharedTransitions() {
         track.ForEachClip([&](MXclip& other) {
             if (&other == this) return;
             const int left = other.GlobalInpoint(), entered = other.GlobalOutpoint();
-            const bool becomesCutBefore = left < into && globstart + prevTransOutpt <= left && into > origin,
-                       becomesCutBehind = out < entered && globstart + transInpt >= entered && out < end;
-            if (other.globend > into - frame && (hasAll(left, into) || becomesCutBefore))
+            const auto isMostlyLost = [](int before, int now) { return before > 0 && 2 * now < before; };
+            const bool losesFirst = into > origin && isMostlyLost(into - left, globstart + prevTransOutpt - left),
+                       losesLast = out < end && isMostlyLost(entered - out, entered - globstart - transInpt);
+            if (other.globend > into - frame && (hasAll(left, into) || losesFirst))
                 prevTransOutpt = std::min(into, end) - origin;
-            if (other.globstart < out + frame && (hasAll(out, entered) || becomesCutBehind))
+            if (other.globstart < out + frame && (hasAll(out, entered) || losesLast))
                 transInpt = std::max(out - origin, 0);
         });
     });
