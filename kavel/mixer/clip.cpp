@@ -195,9 +195,9 @@ void MXclip::KeepSharedTransitions() {
             const auto isMostlyLost = [](int before, int now) { return before > 0 && 2 * now < before; };
             const bool losesFirst = into > origin && isMostlyLost(into - left, globstart + prevTransOutpt - left),
                        losesLast = out < end && isMostlyLost(entered - out, entered - globstart - transInpt);
-            if (other.globend > into - frame && (hasAll(left, into) || losesFirst))
+            if (losesFirst || (other.globend > into - frame && hasAll(left, into)))
                 prevTransOutpt = std::min(into, end) - origin;
-            if (other.globstart < out + frame && (hasAll(out, entered) || losesLast))
+            if (losesLast || (other.globstart < out + frame && hasAll(out, entered)))
                 transInpt = std::max(out - origin, 0);
         });
     });
