@@ -79,12 +79,9 @@ TEST_F(Recordings, StandOnFootsteps) {
 }
 
 TEST_F(Recordings, KeepTheirFeetWhereTheyAreWhenTheBodyGetsAKey) {
-    Record(RecordedPerson());
-    MocapImport& import = GetMocapImport();
-    import.fsExtractionMode = import.reduceKeys = 1;
-    for (CapturePart leg : {CapturePart::LeftLeg, CapturePart::RightLeg}) import.Of(leg).tolerance = 10;  // few keys
-    KavMaster& rig = MakeRig();
-    ASSERT_TRUE(Load(rig));
+    for (CapturePart leg : {CapturePart::LeftLeg, CapturePart::RightLeg})
+        GetMocapImport().Of(leg).tolerance = 10;
+    KavMaster& rig = MakeRecordedWalker(75, FewKeys);
     const auto look = [&] {
         std::vector<Point3> feet;
         for (int frame = 0; frame < 70; ++frame)
@@ -99,11 +96,8 @@ TEST_F(Recordings, KeepTheirFeetWhereTheyAreWhenTheBodyGetsAKey) {
 }
 
 TEST_F(Recordings, StandOnTheSameFootstepsAtEveryFrameRate) {
-    Record(RecordedPerson());
-    GetMocapImport().fsExtractionMode = 1;
-    KavMaster& rig = MakeRig();
+    KavMaster& rig = MakeRecordedWalker();
     const FootprintTrack& steps = rig.records.record->footsteps;
-    ASSERT_TRUE(Load(rig));
     const FootprintTrack usual = steps;
     for (const int rate : {24, 60, 120}) {
         SCOPED_TRACE(rate);
@@ -230,10 +224,7 @@ TEST_F(Recordings, CanBeConvertedAgain) {
 
 // The foot that was in the air where the recording ends goes on from there to its new footstep.
 TEST_F(Recordings, GoOnWithNewFootsteps) {
-    Record(RecordedPerson(), 4 * 70);
-    GetMocapImport().fsExtractionMode = GetMocapImport().reduceKeys = 1;
-    KavMaster& rig = MakeRig();
-    ASSERT_TRUE(Load(rig));
+    KavMaster& rig = MakeRecordedWalker(70, FewKeys);
     const int end = rig.records.record->motionEndFrame / TICKS;
     const FootprintTrack& steps = rig.records.record->footsteps;
     SetFSAddSide(int(steps.sides[steps.count - 1]));  // the new ones begin with the foot that stands
@@ -251,10 +242,7 @@ TEST_F(Recordings, GoOnWithNewFootsteps) {
 
 // A knee that is nearly straight when its foot has just left the ground stays so: the foot was thrown up.
 TEST_F(Recordings, SwingTheirLegsAsBeforeOnABentPath) {
-    Record(RecordedPerson());
-    GetMocapImport().fsExtractionMode = 1;
-    KavMaster& rig = MakeRig();
-    ASSERT_TRUE(Load(rig));
+    KavMaster& rig = MakeRecordedWalker();
     const auto heights = [&] {
         std::vector<float> feet;
         for (int frame = 0; frame < 70; ++frame)
@@ -288,17 +276,15 @@ TEST_F(Recordings, WalkOnWhereAStrideWasCutOut) {
     constexpr int kLast = 60;
     struct {
         std::string name, first;
-        bool areKeysFew;
-    } const cuts[] = {
-        {"Kavel01", "2", false}, {"Kavel02", "3", false}, {"Kavel03", "2", true}, {"Kavel04", "3", true}};
+        LoadedKeys keys;
+    } const cuts[] = {{"Kavel01", "2", AllKeys},
+                      {"Kavel02", "3", AllKeys},
+                      {"Kavel03", "2", FewKeys},
+                      {"Kavel04", "3", FewKeys}};
     const RecordedPerson person;
-    for (const auto& [name, first, areKeysFew] : cuts) {
+    for (const auto& [name, first, keys] : cuts) {
         SCOPED_TRACE(name);
-        Record(person, 4 * 91);
-        GetMocapImport().fsExtractionMode = 1;
-        GetMocapImport().reduceKeys = areKeysFew;
-        KavMaster& rig = MakeRig();
-        ASSERT_TRUE(Load(rig));
+        KavMaster& rig = MakeRecordedWalker(91, keys);
         CutOutStride(name, first);
         ASSERT_EQ(rig.records.record->footsteps.count, 4);
         for (int frame = 0; frame < kLast; ++frame) {
@@ -316,15 +302,11 @@ TEST_F(Recordings, KeepPosesBesideAStrideThatIsCutOut) {
     constexpr int kLanding = 60, kEarlier = 30;
     const RecordedPerson person;
     int count = 0;
-    for (const bool areKeysFew : {false, true})
+    for (const LoadedKeys keys : {AllKeys, FewKeys})
         for (const int frame : {kLanding, kLanding + 1}) {
             const std::string name = "Kavel0" + std::to_string(++count);
             SCOPED_TRACE(name);
-            Record(person, 4 * 91);
-            GetMocapImport().fsExtractionMode = 1;
-            GetMocapImport().reduceKeys = areKeysFew;
-            KavMaster& rig = MakeRig();
-            ASSERT_TRUE(Load(rig));
+            KavMaster& rig = MakeRecordedWalker(91, keys);
             INode* hand = rig.GetNode(part::LeftArm, 3);
             const Point3 place = rig.GetKavelPosition(frame * TICKS, hand) + Point3(0, 0, kRaised);
             rig.SetKavelPosition(place, frame * TICKS, hand, true);
@@ -340,10 +322,7 @@ TEST_F(Recordings, KeepPosesBesideAStrideThatIsCutOut) {
 // Its strides are quicker there, also where few keys were loaded: the body leapt over the time that is gone.
 TEST_F(Recordings, GoOnEvenlyWhereTimeIsCutOut) {
     constexpr float kPace = 4;  // centimetres in a frame
-    Record(RecordedPerson(), 4 * 91);
-    GetMocapImport().fsExtractionMode = GetMocapImport().reduceKeys = 1;
-    KavMaster& rig = MakeRig();
-    ASSERT_TRUE(Load(rig));
+    KavMaster& rig = MakeRecordedWalker(91, FewKeys);
     std::vector<Control*> tracks{GetNodeControl(rig, part::Footprints, 0)};
     for (KavSlaveControl* track : CollectRigPartControllers(rig)) tracks.push_back(track);
     MouseEdit cut("Delete Time");
@@ -399,10 +378,7 @@ TEST_F(Recordings, StandOnWhatLiesOnASlope) {
 TEST_F(Recordings, GoOnEvenlyFromKeysInEveryFrame) {
     for (const int gait : {Walking, Running}) {
         SCOPED_TRACE(gait);
-        Record(RecordedPerson(), 4 * 91);
-        GetMocapImport().fsExtractionMode = 1;
-        KavMaster& rig = MakeRig();
-        ASSERT_TRUE(Load(rig));
+        KavMaster& rig = MakeRecordedWalker(91);
         const int end = rig.records.record->motionEndFrame / TICKS;
         rig.SetFSGaitMode(gait);
         GetFootstepCreationSettings().gait = gait;
@@ -419,10 +395,7 @@ TEST_F(Recordings, GoOnEvenlyFromKeysInEveryFrame) {
 
 // Feet that have longer for their way went beyond the footstep, and the knee snapped as they came back.
 TEST_F(Recordings, LandOnFootstepsThatComeLater) {
-    Record(RecordedPerson(), 4 * 91);
-    GetMocapImport().fsExtractionMode = 1;
-    KavMaster& rig = MakeRig();
-    ASSERT_TRUE(Load(rig));
+    KavMaster& rig = MakeRecordedWalker(91);
     run_script(
         "com = (findNode \"Kavel01\").controller; steps = (kavel.getNode com #footprints).controller\n"
         "com.footstepMode = true\n"
@@ -457,7 +430,8 @@ TEST_F(Recordings, GoOnFromWhereTheyEnd) {
     }
 }
 
-// A horse link keeps legs bent: the body moves lower, and equally so whether a foot is down or both are in the air.
+// A horse link keeps legs bent: the body moves lower, and equally so whether a foot is down or both are in
+// the air.
 TEST_F(Recordings, GoEvenlyOnLegsWithAnotherLink) {
     // The person skips from one foot to the other.
     constexpr int FRAMES = 75;
@@ -493,10 +467,7 @@ TEST_F(Recordings, GoEvenlyOnLegsWithAnotherLink) {
 
 // The body is lower then. A foot that is yet to come to its first footstep would sink with it.
 TEST_F(Recordings, BeginAboveTheGroundOnLegsWithAnotherLink) {
-    Record(RecordedPerson());
-    GetMocapImport().fsExtractionMode = 1;
-    KavMaster& rig = MakeRig();
-    ASSERT_TRUE(Load(rig));
+    KavMaster& rig = MakeRecordedWalker();
     const auto toes = [&](int frame) { return Place(rig, part::LeftToes, 0, frame).z; };
     const float former[] = {toes(0), toes(1), toes(2), toes(3)};
     EnterFigureMode(rig);
@@ -505,7 +476,8 @@ TEST_F(Recordings, BeginAboveTheGroundOnLegsWithAnotherLink) {
     for (int frame = 0; frame < 4; ++frame) EXPECT_NEAR(toes(frame), former[frame], 1) << frame;
 }
 
-// The animator's own figure has other legs and another spine than the person. What is pasted is the pose of its motion.
+// The animator's own figure has other legs and another spine than the person. What is pasted is the pose of
+// its motion.
 TEST_F(Recordings, ArePastedOntoFiguresOfAnotherBuild) {
     constexpr int PARTS[] = {part::LeftLeg, part::RightLeg, part::Spine, part::LeftArm};
     constexpr int FRAME = 20;

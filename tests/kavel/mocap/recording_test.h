@@ -28,6 +28,17 @@ class RecordingTest : public RigTest {
     // As a script loads it.
     int Load(KavMaster& rig) { return rig.LoadMocapFile(file.c_str(), false, false, 0); }
 
+    enum LoadedKeys { AllKeys, FewKeys };  // one in every frame, or what the motion needs
+    // A new rig that walks on footsteps as a person did.
+    KavMaster& MakeRecordedWalker(int frames = 75, LoadedKeys keys = AllKeys) {
+        Record(RecordedPerson(), 4 * frames);
+        GetMocapImport().fsExtractionMode = 1;
+        GetMocapImport().reduceKeys = keys == FewKeys;
+        KavMaster& rig = MakeRig();
+        EXPECT_TRUE(Load(rig));
+        return rig;
+    }
+
     static Point3 Place(KavMaster& rig, int part, int link, int frame) {
         return rig.GetNode(part, link)->WorldMatrix(frame * TICKS).Translation();
     }
