@@ -192,9 +192,8 @@ float SearchTransitionPoints(SkeletonRecord& source, SkeletonRecord& destination
     const float leftOut = kLeftOut * legLength * float(frames * frame) / kGaitFrame;
     for (int i = 0; i < sourcePlaces; ++i) {
         for (int j = 0; j < destinationPlaces; ++j) {
-            float cost = 0;
-            if (window.keepsClips)
-                cost = SumSpeedsLost(&a[i], &b[j], frames) + leftOut * float(sourcePlaces - 1 - i + j);
+            float cost = SumSpeedsLost(&a[i], &b[j], frames);
+            if (window.keepsClips) cost += leftOut * float(sourcePlaces - 1 - i + j);
             cost += SumDifferences(&a[i], &b[j], frames, threshold, legLength, best - cost);
             if (cost >= best) continue;
             best = cost;
