@@ -357,7 +357,8 @@ bool MayJumpAt(const BaseMixer& mixer, int t) {
             MXclip &from = *track.transitions[i].clip, &to = *track.transitions[i + 1].clip;
             const ClipTransitionTimes times(from, to);
             const bool isBrief = times.length <= 5 * frame;  // no time for a step
-            if (isBrief || !from.transRolling || from.globend <= times.start) allow(times.start);
+            if (isBrief || !from.transRolling) allow(times.start);
+            if (from.globend < times.start + times.length) allow(from.globend);
             if (isBrief || !to.prevTransRolling || to.globstart >= times.start + times.length)
                 allow(times.start + times.length);
         }
