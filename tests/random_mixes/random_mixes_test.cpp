@@ -464,7 +464,8 @@ std::string FindSlip(KavMaster& rig, const Frames& mix) {
                 const float way = Length(wayInMix(i, feet[foot]));
                 const bool standsOn =
                     from[foot] < stands && next[foot] < stands;  // else it may leave between frames
-                const float allowed = standsOn ? 0.15f * size : 0.5f * size + 0.5f * std::max(way, from[foot]);
+                const float allowed =
+                    standsOn ? 0.15f * size : 0.5f * size + 0.5f * std::max(way, from[foot]);
                 if (std::abs(way - from[foot]) >= allowed)
                     return tell(feet[foot], way, i, "in the clip", from[foot]);
             }
