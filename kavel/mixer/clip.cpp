@@ -193,7 +193,8 @@ void MXclip::KeepSharedTransitions() {
             if (&other == this) return;
             const int left = other.GlobalInpoint(), entered = other.GlobalOutpoint();
             const auto isMostlyLost = [](int before, int now) { return before > 0 && 2 * now < before; };
-            const bool losesFirst = into > origin && isMostlyLost(into - left, globstart + prevTransOutpt - left),
+            const bool losesFirst =
+                           into > origin && isMostlyLost(into - left, globstart + prevTransOutpt - left),
                        losesLast = out < end && isMostlyLost(entered - out, entered - globstart - transInpt);
             if (losesFirst || (other.globend > into - frame && hasAll(left, into)))
                 prevTransOutpt = std::min(into, end) - origin;

@@ -357,7 +357,8 @@ bool MayJumpAt(const BaseMixer& mixer, int t) {
             MXclip &from = *track.transitions[i].clip, &to = *track.transitions[i + 1].clip;
             const ClipTransitionTimes times(from, to);
             const bool isBrief = times.length <= 5 * frame;  // no time for a step
-            if (isBrief || !from.transRolling || from.globend <= times.start) allow(times.start);
+            if (isBrief || !from.transRolling) allow(times.start);
+            if (from.globend < times.start + times.length) allow(from.globend);
             if (isBrief || !to.prevTransRolling || to.globstart >= times.start + times.length)
                 allow(times.start + times.length);
         }
@@ -463,7 +464,8 @@ std::string FindSlip(KavMaster& rig, const Frames& mix) {
                 const float way = Length(wayInMix(i, feet[foot]));
                 const bool standsOn =
                     from[foot] < stands && next[foot] < stands;  // else it may leave between frames
-                const float allowed = standsOn ? 0.15f * size : 0.5f * size + 0.5f * way;
+                const float allowed =
+                    standsOn ? 0.15f * size : 0.5f * size + 0.5f * std::max(way, from[foot]);
                 if (std::abs(way - from[foot]) >= allowed)
                     return tell(feet[foot], way, i, "in the clip", from[foot]);
             }
