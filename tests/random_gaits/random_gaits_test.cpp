@@ -952,7 +952,7 @@ TEST_F(ChosenGaits, StayPosedOverAGapThatCloses) {
                         "addRow ada #walk 10 0.75 0.75 0", "makeMotion ada"};
     const std::pair<const char*, int> edits[] = {
         // and when the pose is then
-        {"closeGap ada 4 2", 52},
+        {"closeGap ada 4 2", 50},
         {"closeGap ada 5 2", 63},
         {"closeGap ada 6 2", 75},
     };
@@ -978,6 +978,47 @@ TEST_F(ChosenGaits, StayPosedOverAGapThatCloses) {
         pose(frame + 2);  // it gets up
         for (const LimbRecord& leg : Record()->legs)
             EXPECT_LT(leg.hand.worldMatrix.origin.y, 0.3 * leg.totalLength);
+    }
+}
+
+// Who leans far over such a gap leans as far as his legs allow, and sinks no deeper for that: his hips were
+// half a leg lower where the footsteps behind came up one by one.
+TEST_F(ChosenGaits, SinkNoDeeperWhereWhoLeansFarClosesAGap) {
+    for (const auto& [frame, way] : {std::pair{"72f", "-25"}, {"88f", "25"}}) {
+        SCOPED_TRACE(frame);
+        Play({"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #walk 10 0.75 0.75 0",
+              "makeMotion ada"},
+             "");
+        DoLine(std::string("within animate:true time:") + frame + " { p = ada.rootNode.position; " +
+               "kavel.setTransform ada.rootNode #pos [p[1] + (" + way + "), p[2], p[3]] true }");
+        DoLine("closeGap ada 5 2");
+        float lowest = INFINITY;
+        for (int time = 0; time <= Record()->footsteps.GetEndTime(); time += GetTicksPerFrame()) {
+            EvaluatePosture(*Record(), time, 1);
+            lowest = std::min<float>(lowest, Record()->comMatrix.origin.y);
+        }
+        EXPECT_GT(lowest, 0.85 * Record()->legs[0].totalLength);
+    }
+}
+
+// What somebody does just as a foot lands goes along with that footstep when others are to come before it.
+TEST_F(ChosenGaits, TakePosesAtALandingAlongWithIt) {
+    for (const char* row : {"#walk 8 0.75 0.75 0", "#run 8 1.5 1.5 0"}) {
+        SCOPED_TRACE(row);
+        Play({"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", std::string("addRow ada ") + row,
+              "makeMotion ada"},
+             "");
+        const int landing = Record()->footsteps.EntryOf(4).start, later = 30 * GetTicksPerFrame();
+        DoLine(
+            "within animate:true time:(kavel.getKey (stepsOf ada) 5).time { p = ada.rootNode.position; "
+            "kavel.setTransform ada.rootNode #pos [p[1], p[2] + 10, p[3] - 10] true; "
+            "kavel.setTransform (kavel.getNode ada #rarm link:2) #rotation (quat 0 0 0.7 0.7) true }");
+        DoLine("moveStepsFrom ada 5 30f [60, 0, 0]; ada.footstepMode = false");
+        for (const KeyTrack* track : {&*Record()->arms[0].keys.track, &*Record()->verticalKeys.track,
+                                      &*Record()->horizontalKeys.track}) {
+            ASSERT_TRUE(track->HasKeyAtTime(landing + later));
+            EXPECT_EQ(track->keys[track->FindKeyAtOrBeforeTime(landing + later)].posedBy, PosedBy::Animator);
+        }
     }
 }
 
@@ -1108,6 +1149,9 @@ TEST_F(ChosenGaits, SwingAsNewWhereFootstepsWereMovedOneByOne) {
          {"closeGap ada 13 2"}},
         {{"addRow ada #walk 5 0.77 0.77 0", "addRow ada #walk 8 0.7 0.7 18"}, {"closeGap ada 6 2"}},
         {{"addRow ada #walk 5 0.77 0.77 0", "addRow ada #walk 8 0.7 0.7 -18"}, {"closeGap ada 7 2"}},
+        // The last foot comes up beside the other one.
+        {{"addRow ada #walk 6 0.5 0.5 25"}, {move("3 6", "i", "[40, 0]")}},
+        {{"addRow ada #walk 6 0.35 0.35 25"}, {move("3 6", "i", "[100, 0]")}},
     };
     const auto feetFromHips = [] {
         std::vector<Vec> feet;
@@ -1133,6 +1177,33 @@ TEST_F(ChosenGaits, SwingAsNewWhereFootstepsWereMovedOneByOne) {
         for (std::size_t i = 0; i < made.size(); ++i)
             farthest = std::max(farthest, Distance(edited[i], made[i]));
         EXPECT_LT(farthest, 0.2 * Record()->legs[0].totalLength);
+    }
+}
+
+// Also where a foot stands until just before it lands on the next stair, or lands a moment after the other
+// one and far below it.
+TEST_F(ChosenGaits, GoEvenlyUpAndDownStairs) {
+    constexpr double kHardest = 0.095;  // leg lengths and frames of a gait
+    const Lines rows[] = {
+        {"addRow ada #walk 8 0.75 0.75 18", "makeMotion ada", "step ada 4 end 10"},
+        {"addRow ada #walk 8 0.75 0.75 -25", "makeMotion ada", "step ada 4 end 10"},
+        {"rate 25", "addRow ada #run 4 1.75 1.75 0", "addRow ada #walk 5 0.44 0.44 -27", "makeMotion ada"},
+    };
+    for (Lines lines : rows) {
+        SCOPED_TRACE(testing::PrintToString(lines));
+        lines.insert(lines.begin(), "ada = (kavel.createNew 180 0 [0, 0, 0] legLinks:4).controller");
+        Play(lines, "");
+        const int frame = GetTicksPerFrame();
+        const double frames = double(frame) / kGaitFrame;
+        const auto heightAt = [](int time) {
+            EvaluatePosture(*Record(), time, 1);
+            return double(Record()->comMatrix.origin.y);
+        };
+        for (int time = frame; time < Record()->footsteps.GetEndTime(); time += frame) {
+            const double turn = heightAt(time + frame) - 2 * heightAt(time) + heightAt(time - frame);
+            EXPECT_LT(std::abs(turn) / (frames * frames), kHardest * Record()->legs[0].totalLength)
+                << "at frame " << time / frame;
+        }
     }
 }
 
