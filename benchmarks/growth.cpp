@@ -2,7 +2,6 @@
 // a motion. Four times as much work should take four times as long: "growth" tells how long it takes.
 #include <benchmark/benchmark.h>
 
-#include <ctime>
 #include <string>
 
 #include "benchmarks/empty_host.h"

@@ -7,14 +7,12 @@
 #include <vector>
 
 #include "kavel/engine/gait/key_setting.h"
-#include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/master/master.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/controllers/keyed_controllers.h"
 #include "platform/host/core/core_interface.h"
-#include "platform/host/core/startup.h"
 #include "platform/host/scene/node.h"
 
 namespace {

@@ -187,6 +187,7 @@ void OnList(KavMaster& master, HWND page, int id, int notification) {
     const HWND list = GetDlgItem(page, id);
     CopyCollection* active = GetActiveCollection();
     if (notification == CBN_SETFOCUS || notification == CBN_SELCHANGE) EndTypedName();
+    SwitchAccelerators(notification, CBN_SETFOCUS, CBN_KILLFOCUS);
     switch (notification) {
         case CBN_SELCHANGE: {
             const int chosen = int(SendMessage(list, CB_GETCURSEL, 0, 0));
@@ -197,12 +198,6 @@ void OnList(KavMaster& master, HWND page, int id, int notification) {
             if (id == copy_page::CopyNames) SetFocus(page);
             break;
         }
-        case CBN_SETFOCUS:
-            DisableAccelerators();
-            break;
-        case CBN_KILLFOCUS:
-            EnableAccelerators();
-            break;
         case CBN_EDITUPDATE:
             RenameChosen(list, id);
             break;

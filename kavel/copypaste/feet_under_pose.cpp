@@ -11,7 +11,6 @@
 #include "kavel/engine/posture/limbs/limb_target.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "platform/host/core/scene_time.h"
 
 namespace kavel {
 

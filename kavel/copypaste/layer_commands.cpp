@@ -1,7 +1,6 @@
 #include "kavel/copypaste/layer_commands.h"
 
 #include <algorithm>
-#include <iterator>
 
 #include "kavel/copypaste/resources.h"
 #include "kavel/copypaste/retargeting.h"

@@ -72,7 +72,6 @@ class TVBaseCurve {
     virtual void ClearKeySelection() {}  // the handles too
 
     virtual bool IsRangeHandleSelected() const { return false; }
-    virtual void ClearRangeHandles() {}
 
     // How it is shown and edited.
     virtual void SetShowAxes(bool x, bool y, bool z) {}

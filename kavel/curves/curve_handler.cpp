@@ -135,10 +135,6 @@ void TVCurveHandler::ClearCurveKeySelection() {
     if (curve) curve->ClearKeySelection();
 }
 
-void TVCurveHandler::ClearRangeHandles() {
-    if (curve) curve->ClearRangeHandles();
-}
-
 bool TVCurveHandler::IsRangeHandleSelected() const {
     return curve && curve->IsRangeHandleSelected();
 }

@@ -65,7 +65,6 @@ class TVCurveHandler : public ReferenceMaker {
     void LeaveCurveKey(int t);  // values of it were selected on another curve: none here, unless they are
     bool IsCurveKeySelected(int t, int code) const;
     void ClearCurveKeySelection();  // the handles too
-    void ClearRangeHandles();
 
     // Keys are dragged in time. A selected handle of a range moves alone, through MapKeys. Else the curve
     // stores its values before, and hears of each step.

@@ -69,7 +69,6 @@ class ValueBaseCurve : public TVBaseCurve {
     void RetimeSelectedKey(int from, int to) override;
     void ClearKeySelection() override;
     bool IsRangeHandleSelected() const override { return range.IsAnyHandleSelected(); }
-    void ClearRangeHandles() override { range.ClearHandles(); }
     void SetShowAxes(bool x, bool y, bool z) override;
     void SetDrawDuringMove(bool on) override { drawDuringMove = on; }
     bool GetDrawDuringMove() const override { return drawDuringMove; }

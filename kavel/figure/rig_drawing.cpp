@@ -3,7 +3,6 @@
 #include <string>
 
 #include "kavel/engine/math/host_points.h"
-#include "kavel/engine/math/matrices.h"
 #include "kavel/engine/posture/limbs/limb_pivots.h"
 #include "kavel/engine/posture/limbs/limb_target.h"
 #include "kavel/engine/posture/link_transforms.h"

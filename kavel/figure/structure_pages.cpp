@@ -14,6 +14,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/undo/rig_undo.h"
+#include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/motion_page.h"
 #include "kavel/ui/motion_panel.h"
 #include "kavel/ui/page_controls.h"
@@ -173,8 +174,7 @@ void SetProp(KavMaster& master, int check, bool on) {
 }
 
 void OnBodyTypes(KavMaster& master, HWND page, int notification) {
-    if (notification == CBN_SETFOCUS) DisableAccelerators();
-    if (notification == CBN_KILLFOCUS) EnableAccelerators();
+    SwitchAccelerators(notification, CBN_SETFOCUS, CBN_KILLFOCUS);
     if (notification == CBN_SELCHANGE)
         master.SetBodyType(int(SendMessage(GetDlgItem(page, BodyTypes), CB_GETCURSEL, 0, 0)));
 }

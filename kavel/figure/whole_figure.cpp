@@ -1,7 +1,6 @@
 // Sizes of the figure as a whole.
 #include <algorithm>
 #include <cmath>
-#include <utility>
 
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/vectors.h"

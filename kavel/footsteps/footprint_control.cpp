@@ -1,7 +1,6 @@
 #include "kavel/footsteps/footprint_control.h"
 
 #include <algorithm>
-#include <cmath>
 #include <cstring>
 #include <memory>
 

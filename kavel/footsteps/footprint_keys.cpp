@@ -2,7 +2,6 @@
 // themselves. A drag only moves them; the rig follows at its end.
 #include <algorithm>
 #include <optional>
-#include <utility>
 #include <vector>
 
 #include "kavel/engine/gait/footstep_update.h"

@@ -1,6 +1,5 @@
 #include "kavel/footsteps/motion_unification.h"
 
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/posture/limbs/knee_tools.h"
 #include "kavel/engine/rig/part_accessors.h"

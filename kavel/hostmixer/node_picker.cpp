@@ -12,7 +12,6 @@
 #include "kavel/ui/page_controls.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/panels/fields.h"
-#include "platform/host/panels/look.h"
 #include "platform/host/scene/node.h"
 #include "platform/windows/controls.h"
 #include "platform/windows/dialog.h"
@@ -164,8 +163,7 @@ void NodePickerDialog::FillSelectionSets() {
 }
 
 void NodePickerDialog::OnSelectionSets(int notification) {
-    if (notification == CBN_SETFOCUS) DisableAccelerators();
-    if (notification == CBN_KILLFOCUS) EnableAccelerators();
+    SwitchAccelerators(notification, CBN_SETFOCUS, CBN_KILLFOCUS);
     if (notification == CBN_DROPDOWN) FillSelectionSets();
     if (notification != CBN_SELCHANGE) return;
     const int set = int(SendMessage(GetDlgItem(window, SelectionSets), CB_GETCURSEL, 0, 0));

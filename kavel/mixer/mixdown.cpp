@@ -7,9 +7,7 @@
 
 #include "kavel/copypaste/resources.h"
 #include "kavel/engine/clips/posture_blending.h"
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/limb_parts.h"
-#include "kavel/engine/math/matrices.h"
 #include "kavel/engine/posture/limbs/knee_tools.h"
 #include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/link_tracks.h"

@@ -3,7 +3,6 @@
 #include <utility>
 
 #include "kavel/engine/clips/posture_blending.h"
-#include "kavel/engine/math/vectors.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/dialogs/file_dialogs.h"

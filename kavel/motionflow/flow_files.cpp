@@ -1,6 +1,4 @@
 // A rig's flow in its own files and in the scene.
-#include <algorithm>
-#include <cstring>
 #include <utility>
 
 #include "kavel/engine/rig/skeleton_record.h"

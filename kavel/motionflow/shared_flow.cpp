@@ -25,7 +25,6 @@
 #include "platform/host/scene/cloning.h"
 #include "platform/host/scene/node.h"
 #include "platform/host/scene/param_block.h"
-#include "platform/windows/dialog.h"
 #include "platform/windows/runtime.h"
 
 namespace kavel {

@@ -1,7 +1,5 @@
 #include "kavel/motionflow/shared_flows.h"
 
-#include <cstring>
-
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/resources.h"
 #include "kavel/motionflow/shared_flow.h"

@@ -2,8 +2,6 @@
 // that it is saved with every scene.
 #pragma once
 
-#include <string>
-
 #include "kavel/motionflow/parameter_holder.h"
 #include "kavel/plugin/global_holders.h"
 #include "platform/windows/handles.h"

@@ -1,6 +1,5 @@
 #include "kavel/motionflow/snippet.h"
 
-#include <algorithm>
 #include <utility>
 
 #include "kavel/engine/rig/part_accessors.h"

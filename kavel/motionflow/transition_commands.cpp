@@ -1,6 +1,5 @@
 #include "kavel/motionflow/transition_commands.h"
 
-#include <algorithm>
 #include <string>
 
 #include "kavel/engine/keys/footstep_timing.h"
@@ -14,7 +13,6 @@
 #include "kavel/plugin/resources.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/core/progress.h"
-#include "platform/windows/controls.h"
 #include "platform/windows/dialog.h"
 
 namespace kavel {

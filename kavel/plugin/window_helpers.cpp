@@ -54,6 +54,15 @@ void FitDropList(HWND list) {
         SetWindowPos(list, nullptr, 0, 0, area.right, GetListHieght(list), SWP_NOMOVE | SWP_NOZORDER);
 }
 
+void CloseDialog(HWND dialog, bool post) {
+    post ? PostMessage(dialog, WM_CLOSE, 0, 0) : DestroyWindow(dialog);
+}
+
+void SwitchAccelerators(int notification, int focused, int left) {
+    if (notification == focused) DisableAccelerators();
+    if (notification == left) EnableAccelerators();
+}
+
 WaitCursor::WaitCursor(bool show) : shown(show) {
     if (shown) former = SetCursor(LoadCursor(nullptr, IDC_WAIT));
 }

@@ -16,6 +16,12 @@ void PlaceWindowBelowCursor(HWND window);
 // A list that drops down becomes as high as its entries need.
 void FitDropList(HWND list);
 
+// At once, or once what is being done now is done.
+void CloseDialog(HWND dialog, bool post);
+
+// Typing into a list runs no shortcuts: `focused` and `left` are the notifications of its kind.
+void SwitchAccelerators(int notification, int focused, int left);
+
 // Shows the wait cursor as long as it lives.
 class WaitCursor {
   public:

@@ -1,7 +1,6 @@
 #include "kavel/ui/main_page.h"
 
 #include <algorithm>
-#include <iterator>
 #include <optional>
 
 #include "kavel/engine/rig/part_accessors.h"

@@ -2,7 +2,6 @@
 // a rig.
 #include <algorithm>
 #include <optional>
-#include <utility>
 #include <vector>
 
 #include "kavel/engine/rig/skeleton_record.h"

@@ -1,7 +1,6 @@
 #include "kavel/ui/pivot_selection.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <numbers>
 #include <vector>

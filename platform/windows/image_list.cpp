@@ -64,14 +64,6 @@ int ImageList_Add(HIMAGELIST handle, HBITMAP bitmap, HBITMAP mask) {
     return first;
 }
 
-int ImageList_Replace(HIMAGELIST handle, int index, HBITMAP bitmap, HBITMAP mask) {
-    auto list = All().Find(handle);
-    if (!list || !BitmapPicture(bitmap) || index < 0 || index >= static_cast<int>(list->images.size()))
-        return 0;
-    list->images[index] = CutImage(*list, bitmap, mask, 0);
-    return 1;
-}
-
 int ImageList_RemoveAll(HIMAGELIST handle) {
     auto list = All().Find(handle);
     if (!list) return 0;

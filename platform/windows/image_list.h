@@ -10,7 +10,6 @@ int ImageList_Destroy(HIMAGELIST list);
 // Cuts the bitmap into images of the list's width and copies them. Answers the first new index, -1 on
 // failure.
 int ImageList_Add(HIMAGELIST list, HBITMAP bitmap, HBITMAP mask);
-int ImageList_Replace(HIMAGELIST list, int index, HBITMAP bitmap, HBITMAP mask);
 int ImageList_RemoveAll(HIMAGELIST list);
 int ImageList_GetImageCount(HIMAGELIST list);
 constexpr unsigned ILD_NORMAL = 0, ILD_BLEND50 = 4;  // the second one half as strong

@@ -1,6 +1,5 @@
 #include "kavel/engine/clips/transition_feet.h"
 
-#include <algorithm>
 #include <climits>
 #include <utility>
 

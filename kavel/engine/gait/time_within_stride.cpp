@@ -6,7 +6,6 @@
 
 #include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/keys/footstep_timing.h"
-#include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 

@@ -1,7 +1,6 @@
 #include "kavel/engine/keys/key_track.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "kavel/engine/keys/footstep_timing.h"
 #include "platform/host/controllers/key_defaults.h"

@@ -1,7 +1,6 @@
 // Footsteps come, go and change places.
 #include <algorithm>
 #include <climits>
-#include <cmath>
 #include <utility>
 
 #include "kavel/engine/keys/footstep_timing.h"

@@ -2,8 +2,6 @@
 
 #include <algorithm>
 #include <cstring>
-#include <iterator>
-#include <tuple>
 #include <type_traits>
 
 #include "kavel/engine/rig/airborne_period.h"

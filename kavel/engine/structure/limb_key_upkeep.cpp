@@ -1,7 +1,6 @@
 #include "kavel/engine/structure/limb_key_upkeep.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/key_lists.h"

@@ -2,9 +2,7 @@
 #include <optional>
 #include <string>
 
-#include "kavel/copypaste/layer_commands.h"
 #include "kavel/engine/keys/file_reading.h"
-#include "kavel/engine/math/matrices.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/dialogs/figure_dialogs.h"

@@ -82,8 +82,6 @@ class HostObjectAnims {
   public:
     explicit HostObjectAnims(KavMaster* master = nullptr) : master(master) {}
 
-    // What a clip's file brought joins the table; then the table is emptied for the next file.
-    void Append(const HostObjectAnims& block);
     void ClearTables();
 
     // What a file is to take along: all that there is. Extra tracks travel on helper nodes.

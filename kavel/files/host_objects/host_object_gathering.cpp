@@ -84,15 +84,6 @@ void HostObjectAnims::ClearTables() {
     formerTicksPerFrame = 0;
 }
 
-void HostObjectAnims::Append(const HostObjectAnims& block) {
-    objects.insert(objects.end(), block.objects.begin(), block.objects.end());
-    subAnims.insert(subAnims.end(), block.subAnims.begin(), block.subAnims.end());
-    figureHeight = block.figureHeight;
-    sceneFile = block.sceneFile;
-    formerTicksPerFrame = block.formerTicksPerFrame;
-    blockFound |= block.blockFound;
-}
-
 void HostObjectAnims::GatherHostObjects() {
     objects.clear();
     AddIKObjectsToTable();

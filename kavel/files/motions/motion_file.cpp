@@ -32,7 +32,6 @@
 #include "platform/host/core/core_interface.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/host/scene/node.h"
-#include "platform/windows/dialog.h"
 
 namespace kavel {
 namespace {

@@ -21,7 +21,6 @@
 #include "kavel/engine/gait/upper_body_generation.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/file_reading.h"
-#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"
@@ -49,7 +48,6 @@
 #include "kavel/files/motions/motion_file.h"
 #include "kavel/plugin/keying/limb_key_reset.h"
 #include "kavel/plugin/master/master.h"
-#include "platform/host/core/scene_time.h"
 
 namespace kavel {
 namespace {

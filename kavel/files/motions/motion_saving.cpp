@@ -11,7 +11,6 @@
 #include "kavel/engine/editing/motion_ranges.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/legs/leg_footstep_fitting.h"
-#include "kavel/engine/gait/legs/limb_key_solving.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/posture/forward_kinematics.h"

@@ -12,7 +12,7 @@
 #include "kavel/ui/spinner_edit.h"
 #include "platform/host/panels/look.h"
 #include "platform/host/panels/spinner.h"
-#include "platform/windows/dialog.h"
+#include "platform/windows/window.h"
 
 namespace kavel {
 namespace {

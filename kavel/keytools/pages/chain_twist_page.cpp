@@ -2,7 +2,6 @@
 #include <set>
 
 #include "kavel/keytools/chain_twist.h"
-#include "kavel/keytools/pages/key_info_page.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/keying/key_tool_options.h"
@@ -18,7 +17,6 @@
 #include "kavel/ui/spinner_edit.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/panels/buttons.h"
-#include "platform/windows/dialog.h"
 #include "platform/windows/window.h"
 
 namespace kavel {

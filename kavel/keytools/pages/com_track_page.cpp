@@ -8,7 +8,6 @@
 #include "kavel/ui/page_controls.h"
 #include "platform/host/panels/buttons.h"
 #include "platform/host/scene/node.h"
-#include "platform/windows/dialog.h"
 #include "platform/windows/window.h"
 
 namespace kavel {

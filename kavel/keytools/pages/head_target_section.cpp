@@ -13,7 +13,6 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/ui/motion_page.h"
 #include "kavel/ui/spinner_edit.h"
-#include "platform/host/controllers/control.h"
 #include "platform/host/panels/look.h"
 #include "platform/host/scene/node.h"
 #include "platform/windows/controls.h"

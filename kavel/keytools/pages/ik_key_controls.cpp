@@ -1,5 +1,4 @@
 // The controls that show how the selected hands and feet are held at the current time, and change it.
-#include <algorithm>
 
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -20,7 +19,6 @@
 #include "platform/host/panels/look.h"
 #include "platform/host/scene/node.h"
 #include "platform/windows/controls.h"
-#include "platform/windows/dialog.h"
 #include "platform/windows/window.h"
 
 namespace kavel {

@@ -7,7 +7,6 @@
 #include "kavel/keytools/followed_node_picks.h"
 #include "kavel/keytools/ik_keys.h"
 #include "kavel/keytools/pages/ik_key_controls.h"
-#include "kavel/keytools/pages/key_info_page.h"
 #include "kavel/keytools/pages/key_info_sections.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/plugin/keying/selected_links.h"
@@ -19,7 +18,7 @@
 #include "kavel/ui/spinner_edit.h"
 #include "platform/host/panels/buttons.h"
 #include "platform/host/panels/look.h"
-#include "platform/windows/dialog.h"
+#include "platform/windows/window.h"
 
 namespace kavel {
 namespace {

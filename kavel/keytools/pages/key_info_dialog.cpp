@@ -3,7 +3,6 @@
 #include "kavel/keytools/pages/key_info_dialog.h"
 
 #include <memory>
-#include <utility>
 
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/figure/display_buttons.h"

@@ -17,11 +17,11 @@
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/undo/rig_undo.h"
+#include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/held_control.h"
 #include "kavel/ui/motion_page.h"
 #include "kavel/ui/page_controls.h"
 #include "kavel/ui/panel_refresh.h"
-#include "platform/host/panels/look.h"
 #include "platform/host/panels/spinner.h"
 #include "platform/windows/controls.h"
 #include "platform/windows/dialog.h"
@@ -227,8 +227,7 @@ void TVKeyInfo::Command(int control, int notification) {
         case prop_key_section::PlaceParent:
         case prop_key_section::RotationParent:
             if (notification == CBN_SELCHANGE) SetPropParent(control);
-            if (notification == CBN_SETFOCUS) DisableAccelerators();
-            if (notification == CBN_KILLFOCUS) EnableAccelerators();
+            SwitchAccelerators(notification, CBN_SETFOCUS, CBN_KILLFOCUS);
             return;
         default:
             return;

@@ -47,7 +47,7 @@
 #include "platform/host/panels/buttons.h"
 #include "platform/host/panels/spinner.h"
 #include "platform/windows/controls.h"
-#include "platform/windows/dialog.h"
+#include "platform/windows/window.h"
 
 namespace kavel {
 namespace {

@@ -7,7 +7,6 @@
 #include "platform/host/base/cstr.h"
 #include "platform/host/panels/buttons.h"
 #include "platform/host/panels/look.h"
-#include "platform/windows/dialog.h"
 
 namespace kavel {
 namespace {

@@ -23,7 +23,7 @@
 #include "platform/host/panels/look.h"
 #include "platform/host/panels/spinner.h"
 #include "platform/host/scene/node.h"
-#include "platform/windows/dialog.h"
+#include "platform/windows/window.h"
 
 namespace kavel {
 namespace {

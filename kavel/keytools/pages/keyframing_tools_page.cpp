@@ -1,13 +1,11 @@
 // The page with tools for whole animations: clear and mirror them, anchor limbs, give links keys of their
 // own, bend the path.
-#include <iterator>
 #include <numbers>
 #include <string>
 
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/limb_anchors.h"
-#include "kavel/keytools/pages/key_info_page.h"
 #include "kavel/keytools/pages/key_info_selection.h"
 #include "kavel/keytools/pages/key_pages.h"
 #include "kavel/keytools/pages/keyframing_tools_page.h"
@@ -20,6 +18,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/undo/rig_undo.h"
+#include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/motion_page.h"
 #include "kavel/ui/motion_panel.h"
 #include "kavel/ui/page_controls.h"
@@ -110,8 +109,7 @@ void SwitchTracks(KavMaster& master, HWND page, int check) {
 }
 
 void OnXtraList(KavMaster& master, HWND page, int notification) {
-    if (notification == CBN_SETFOCUS) DisableAccelerators();
-    if (notification == CBN_KILLFOCUS) EnableAccelerators();
+    SwitchAccelerators(notification, CBN_SETFOCUS, CBN_KILLFOCUS);
     if (notification != CBN_SELCHANGE) return;
     master.life.selectedKeyTool =
         int(SendMessage(GetDlgItem(page, keyframing_tools_page::XtraList), CB_GETCURSEL, 0, 0)) - 1;

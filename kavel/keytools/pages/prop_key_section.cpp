@@ -10,6 +10,7 @@
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/transforms/carried_props.h"
 #include "kavel/plugin/undo/rig_undo.h"
+#include "kavel/plugin/window_helpers.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/panels/look.h"
 #include "platform/windows/controls.h"
@@ -96,20 +97,11 @@ LRESULT PropKeySectionProc(HWND section, unsigned message, WPARAM wParam, LPARAM
     KavMaster* master = GetKeySectionMaster(section, message, wParam, lParam);
     if (message == WM_DESTROY) keyInfoSections.propKeys = nullptr;
     if (!master || message != WM_COMMAND) return 0;
-    switch (HIWORD(wParam)) {
-        case CBN_SELCHANGE:
-            if (LOWORD(wParam) == prop_key_section::PlaceParent) SetPropKeyPosSpace(*master, section);
-            if (LOWORD(wParam) == prop_key_section::RotationParent) SetPropKeyRotSpace(*master, section);
-            break;
-        case CBN_SETFOCUS:
-            DisableAccelerators();
-            break;
-        case CBN_KILLFOCUS:
-            EnableAccelerators();
-            break;
-        default:
-            break;
+    if (HIWORD(wParam) == CBN_SELCHANGE) {
+        if (LOWORD(wParam) == prop_key_section::PlaceParent) SetPropKeyPosSpace(*master, section);
+        if (LOWORD(wParam) == prop_key_section::RotationParent) SetPropKeyRotSpace(*master, section);
     }
+    SwitchAccelerators(HIWORD(wParam), CBN_SETFOCUS, CBN_KILLFOCUS);
     return 0;
 }
 

@@ -13,6 +13,7 @@
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/undo/rig_undo.h"
+#include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/motion_page.h"
 #include "kavel/ui/motion_panel.h"
 #include "kavel/ui/page_controls.h"
@@ -21,10 +22,9 @@
 #include "kavel/ui/typed_name.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/panels/buttons.h"
-#include "platform/host/panels/look.h"
 #include "platform/host/panels/spinner.h"
 #include "platform/windows/controls.h"
-#include "platform/windows/dialog.h"
+#include "platform/windows/window.h"
 
 namespace kavel {
 namespace {
@@ -92,8 +92,7 @@ void OnList(KavMaster& master, HWND page, int notification) {
     const HWND list = GetDlgItem(page, PoseList);
     const int part = keyInfoSelection.selectedPart;
     if (notification == CBN_SETFOCUS || notification == CBN_SELCHANGE) EndTypedName();
-    if (notification == CBN_SETFOCUS) DisableAccelerators();
-    if (notification == CBN_KILLFOCUS) EnableAccelerators();
+    SwitchAccelerators(notification, CBN_SETFOCUS, CBN_KILLFOCUS);
     if (notification == CBN_DROPDOWN) UpdateTwistPoseRollout(master);
     if (notification == CBN_EDITCHANGE) {
         char name[sizeof TwistPose::name] = "";

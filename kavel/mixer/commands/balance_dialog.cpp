@@ -116,9 +116,7 @@ void UpdateBalanceDialog(MixerMain& editor) {
 }
 
 void CloseBalanceDialog(MixerMain& editor, bool post) {
-    if (!editor.windows.balanceDialog) return;
-    post ? void(PostMessage(editor.windows.balanceDialog, WM_CLOSE, 0, 0))
-         : void(DestroyWindow(editor.windows.balanceDialog));
+    if (editor.windows.balanceDialog) CloseDialog(editor.windows.balanceDialog, post);
 }
 
 }  // namespace kavel

@@ -123,7 +123,7 @@ void TransitionDialog::Open(HWND dialog) {
 
 void TransitionDialog::Close(bool post) {
     if (!window) return;
-    post ? PostMessage(window, WM_CLOSE, 0, 0) : DestroyWindow(window);
+    CloseDialog(window, post);
 }
 
 void TransitionDialog::Forget() {

@@ -11,13 +11,13 @@
 #include "kavel/motionflow/resources.h"
 #include "kavel/motionflow/windows/focus_list.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/page_controls.h"
 #include "kavel/ui/range_preview.h"
 #include "kavel/ui/spinner_edit.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/host/panels/buttons.h"
-#include "platform/host/panels/look.h"
 #include "platform/host/panels/spinner.h"
 #include "platform/windows/controls.h"
 #include "platform/windows/dialog.h"
@@ -201,8 +201,7 @@ bool MixTransitionEditor::OnCommand(const EditorPlace& at, int control, int noti
 }
 
 void MixTransitionEditor::OnFocusList(const EditorPlace& at, int notification) {
-    if (notification == CBN_SETFOCUS) DisableAccelerators();
-    if (notification == CBN_KILLFOCUS) EnableAccelerators();
+    SwitchAccelerators(notification, CBN_SETFOCUS, CBN_KILLFOCUS);
     if (notification != CBN_SELCHANGE) return;
     Edit(at, [&] { at.clip->transFocus = ReadFocusList(GetDlgItem(window, transition_editor::Focus)); });
 }

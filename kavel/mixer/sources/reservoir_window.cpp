@@ -9,6 +9,7 @@
 #include "kavel/mixer/sources/mixer_sources.h"
 #include "kavel/mixer/window/mixer_main.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/held_control.h"
 #include "kavel/ui/motion_page.h"
 #include "kavel/ui/page_controls.h"
@@ -90,7 +91,7 @@ void ReservoirWindow::Open(HWND parent) {
 
 void ReservoirWindow::Close(bool post) {
     if (!window) return;
-    post ? PostMessage(window, WM_CLOSE, 0, 0) : DestroyWindow(window);
+    CloseDialog(window, post);
 }
 
 void ReservoirWindow::Forget() {

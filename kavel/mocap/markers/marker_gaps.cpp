@@ -1,7 +1,6 @@
 #include "kavel/mocap/markers/marker_gaps.h"
 
 #include <algorithm>
-#include <cmath>
 #include <iterator>
 #include <map>
 #include <utility>

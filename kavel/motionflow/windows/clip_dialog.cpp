@@ -215,7 +215,7 @@ void ShowClipAgain(MoFlow& flow) {
 void CloseClipDialog(bool post) {
     const HWND dialog = std::exchange(GetClipDialog(), {}).window;
     if (!dialog) return;
-    post ? PostMessage(dialog, WM_CLOSE, 0, 0) : DestroyWindow(dialog);
+    CloseDialog(dialog, post);
 }
 
 void Snippet::UpdateUI() {

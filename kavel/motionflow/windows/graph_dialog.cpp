@@ -19,6 +19,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_selection.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/motion_page.h"
 #include "kavel/ui/page_controls.h"
 #include "platform/host/base/cstr.h"
@@ -286,12 +287,8 @@ void OpenGraphDialog(MoFlow& flow) {
 void CloseGraphDialog(bool post) {
     const HWND dialog = GetGraphWindow().window;
     if (!dialog) return;
-    if (!post) {
-        DestroyWindow(dialog);
-        return;
-    }
-    Forget(dialog);
-    PostMessage(dialog, WM_CLOSE, 0, 0);
+    if (post) Forget(dialog);
+    CloseDialog(dialog, post);
 }
 
 void SetGraphMode(MoFlow& flow, int mode, bool endPickFirst) {

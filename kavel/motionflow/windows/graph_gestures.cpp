@@ -1,6 +1,5 @@
 #include "kavel/motionflow/windows/graph_gestures.h"
 
-#include <algorithm>
 #include <cstdlib>
 #include <utility>
 

@@ -1,5 +1,4 @@
 // The dialog of the shared motion flows: which there are, who shares them, and what figure they have.
-#include <array>
 #include <string>
 #include <vector>
 

@@ -1,9 +1,7 @@
 #include "kavel/motionflow/windows/transition_editor.h"
 
 #include <algorithm>
-#include <cstring>
 #include <string>
-#include <utility>
 
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -314,8 +312,7 @@ void Command(MoFlow& flow, Transition& transition, HWND dialog, int id) {
 
 // No undo step: what stays in place is tried out.
 void OnFocusBox(MoFlow& flow, Transition& transition, HWND box, int notification) {
-    if (notification == CBN_SETFOCUS) DisableAccelerators();
-    if (notification == CBN_KILLFOCUS) EnableAccelerators();
+    SwitchAccelerators(notification, CBN_SETFOCUS, CBN_KILLFOCUS);
     if (notification == CBN_CLOSEUP) SendMessage(box, CB_SETEDITSEL, 0, 0);
     if (notification != CBN_SELCHANGE) return;
     transition.focus = ReadFocusList(box);
@@ -547,12 +544,8 @@ void ShowTransitionAgain(MoFlow& flow) {
 void CloseTransitionDialog(bool post) {
     const HWND dialog = GetTransitionEditor().window;
     if (!dialog) return;
-    if (!post) {
-        DestroyWindow(dialog);
-        return;
-    }
-    Forget(dialog);
-    PostMessage(dialog, WM_CLOSE, 0, 0);
+    if (post) Forget(dialog);
+    CloseDialog(dialog, post);
 }
 
 bool MoFlow::GetTransitionScriptRange(Interval& range) {

@@ -66,14 +66,6 @@ std::string GetTrackLabel(KavSlaveControl& track, const char* separator) {
     return label;
 }
 
-std::vector<KavSlaveControl*> FilterHandlersByMaster(const KavMaster& master,
-                                                     const std::vector<KavSlaveControl*>& tracks) {
-    std::vector<KavSlaveControl*> own;
-    for (KavSlaveControl* track : tracks)
-        if (track && track->master == &master) own.push_back(track);
-    return own;
-}
-
 Control* FindNodeExtraTrack(INode* node, ExtraTrack kind) {
     for (const KavSlaveControl* track : CollectNodeTracks(node)) {
         const KavelSubAnims* extra = track->subAnims;

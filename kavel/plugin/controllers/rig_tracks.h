@@ -29,9 +29,6 @@ std::vector<KavSlaveControl*> CollectRigPartControllers(KavMaster& master, bool 
 std::vector<KavSlaveControl*> CollectNodeTracks(INode* node);
 // The name of its node, with that of the track where the node has several.
 std::string GetTrackLabel(KavSlaveControl& track, const char* separator = " ");
-// Those of one rig.
-std::vector<KavSlaveControl*> FilterHandlersByMaster(const KavMaster& master,
-                                                     const std::vector<KavSlaveControl*>& tracks);
 // The first extra track of that kind on the node; null without one.
 enum class ExtraTrack { Position, Rotation, Scale };
 Control* FindNodeExtraTrack(INode* node, ExtraTrack kind);

@@ -1,6 +1,5 @@
 #include "kavel/plugin/extra_tracks/sub_anim_collapse.h"
 
-#include <algorithm>
 #include <optional>
 #include <vector>
 

@@ -153,24 +153,4 @@ std::vector<INode*> TabSubtractOrdered(const std::vector<INode*>& earlier, const
     return added;
 }
 
-KavMaster* KavMasterCheck(ReferenceTarget* object, const std::vector<KavMaster*>& masters) {
-    struct Search : DependentEnumProc {
-        explicit Search(const std::vector<KavMaster*>& masters) : masters(masters) {}
-        int proc(ReferenceMaker* maker) override {
-            for (KavMaster* master : masters) {
-                if (!master || (maker != master && !(maker->AsTarget() && master->Holds(maker->AsTarget()))))
-                    continue;
-                found = master;
-                return STOP;
-            }
-            return CONTINUE;
-        }
-        const std::vector<KavMaster*>& masters;
-        KavMaster* found = nullptr;
-    };
-    Search search(masters);
-    if (object) object->DoEnumDependents(&search);
-    return search.found;
-}
-
 }  // namespace kavel

@@ -40,7 +40,4 @@ void MergeSortedTimes(std::vector<int>& times, const std::vector<int>& added);
 // What a later list of the scene's nodes has besides an earlier one, in its order.
 std::vector<INode*> TabSubtractOrdered(const std::vector<INode*>& earlier, const std::vector<INode*>& later);
 
-// The first of these rigs that depends on an object; null when none does.
-KavMaster* KavMasterCheck(ReferenceTarget* object, const std::vector<KavMaster*>& masters);
-
 }  // namespace kavel

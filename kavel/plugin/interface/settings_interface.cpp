@@ -1,7 +1,6 @@
 // Display, dynamics and the settings of all rigs, for scripts and other plug-ins. Open pages show what was
 // set, whichever rig it was set through.
 #include <algorithm>
-#include <iterator>
 #include <vector>
 
 #include "kavel/copypaste/layer_display.h"

@@ -1,7 +1,6 @@
 // Keys dragged in time in the track view, or copies of them. Each step of a drag starts from the keys as they
 // were when it began; its end brings everything else up to date.
 #include <algorithm>
-#include <cstdint>
 #include <utility>
 #include <vector>
 

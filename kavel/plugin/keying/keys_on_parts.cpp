@@ -1,7 +1,6 @@
 // Keys of many parts at one time, with everything that depends on them.
 #include "kavel/plugin/keying/keys_on_parts.h"
 
-#include <cstdlib>
 #include <memory>
 #include <optional>
 #include <utility>

@@ -1,11 +1,8 @@
 #include "kavel/plugin/layers/layer_collapse.h"
 
 #include <algorithm>
-#include <cmath>
-#include <cstdint>
 #include <map>
 #include <set>
-#include <vector>
 
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/footstep_key_places.h"

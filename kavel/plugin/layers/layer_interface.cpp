@@ -2,7 +2,6 @@
 #include "kavel/copypaste/layer_commands.h"
 #include "kavel/copypaste/retarget_reference.h"
 #include "kavel/copypaste/retargeting.h"
-#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/limb_anchors.h"

@@ -123,8 +123,4 @@ int GetPartDigitCount(KavMaster& rig, int part) {
     return rig.records.record ? GetDigitCount(*rig.records.record, part) : 0;
 }
 
-void SetPartSeparateTracks(KavMaster& rig, int part, int on) {
-    if (rig.records.record) kavel::SetSeparateTracks(*rig.records.record, part, on != 0);
-}
-
 }  // namespace kavel

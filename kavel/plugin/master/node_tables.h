@@ -21,6 +21,5 @@ bool IsComNodeBelow(KavMaster& rig, INode* node);
 bool IsScratchMaster(const KavMaster& rig);
 int GetPartLinkCount(KavMaster& rig, int part);
 int GetPartDigitCount(KavMaster& rig, int part);
-void SetPartSeparateTracks(KavMaster& rig, int part, int on);
 
 }  // namespace kavel

@@ -2,7 +2,6 @@
 // to the figure as it has become.
 #include <algorithm>
 #include <optional>
-#include <utility>
 
 #include "kavel/copypaste/retargeting.h"
 #include "kavel/engine/gait/footstep_update.h"

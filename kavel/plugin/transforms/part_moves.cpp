@@ -1,6 +1,5 @@
 // Moving a part: what a move means for a hand, an upper arm, a finger, an extra chain, a prop or the whole
 // body.
-#include <algorithm>
 #include <cmath>
 
 #include "kavel/engine/keys/file_reading.h"

@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "kavel/plugin/master/master_state.h"
-#include "platform/host/base/points.h"
 
 namespace kavel {
 

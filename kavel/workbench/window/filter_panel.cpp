@@ -3,6 +3,7 @@
 #include "kavel/files/resources.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/master/change_notification.h"
+#include "kavel/plugin/window_helpers.h"
 #include "kavel/workbench/key_reducer.h"
 #include "kavel/workbench/knee_filters.h"
 #include "kavel/workbench/resources.h"

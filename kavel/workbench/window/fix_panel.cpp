@@ -6,6 +6,7 @@
 #include "kavel/curves/curve_handler.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/master/change_notification.h"
+#include "kavel/plugin/window_helpers.h"
 #include "kavel/workbench/key_removal.h"
 #include "kavel/workbench/knee_filters.h"
 #include "kavel/workbench/resources.h"

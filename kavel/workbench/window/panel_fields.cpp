@@ -8,7 +8,6 @@
 #include "kavel/ui/page_controls.h"
 #include "kavel/ui/spinner_edit.h"
 #include "platform/host/base/cstr.h"
-#include "platform/host/panels/look.h"
 #include "platform/host/panels/spinner.h"
 #include "platform/windows/controls.h"
 #include "platform/windows/window.h"
@@ -52,11 +51,6 @@ void FillDropList(HWND panel, int id, std::span<const int> texts, int current) {
         SendMessage(list, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(LoadResourceCStr(text).Data()));
     SendMessage(list, CB_SETCURSEL, WPARAM(current), 0);
     FitDropList(list);
-}
-
-void SwitchAccelerators(int notification, int focused, int left) {
-    if (notification == focused) DisableAccelerators();
-    if (notification == left) EnableAccelerators();
 }
 
 }  // namespace kavel

@@ -21,7 +21,5 @@ bool StorePanelField(HWND panel, std::span<const PanelField> fields, unsigned me
 
 // A list that drops down is as high as its entries need.
 void FillDropList(HWND panel, int id, std::span<const int> texts, int current);
-// Typing into a list runs no shortcuts: `focused` and `left` are the notifications of its kind.
-void SwitchAccelerators(int notification, int focused, int left);
 
 }  // namespace kavel

@@ -5,6 +5,7 @@
 
 #include "kavel/curves/resources.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/window_helpers.h"
 #include "kavel/workbench/resources.h"
 #include "kavel/workbench/window/analyse_panel.h"
 #include "kavel/workbench/window/extra_track_panel.h"

@@ -2,8 +2,6 @@
 // filter. Each is a dialog inside its page, of which one is shown at a time.
 #pragma once
 
-#include "platform/windows/handles.h"
-
 namespace kavel {
 
 void CreateWorkbenchSubPanels();  // inside the open pages

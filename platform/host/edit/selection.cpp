@@ -140,8 +140,6 @@ void DeleteSelectedNodes() {
 
 const std::vector<INode*>& SelectedNodes() { return State().nodes; }
 
-bool IsSelected(const INode* node) { return Contains(State().nodes, node); }
-
 void DropFromSelection(INode* node) {
     SelectionState& state = State();
     if (std::erase(state.nodes, node) == 0) return;

@@ -8,7 +8,6 @@ class INode;
 
 // Selected nodes in the order of selecting.
 const std::vector<INode*>& SelectedNodes();
-bool IsSelected(const INode* node);
 
 // A node leaves the scene: it drops out without a message, a notification or an undo record.
 void DropFromSelection(INode* node);

@@ -138,10 +138,6 @@ bool IAnimationFiles::ChooseFiles(AnimationFileChoice& choice) {
     return accepted;
 }
 
-const char* IAnimationFiles::Pattern() {
-    return "*.tva";
-}
-
 const char* IAnimationFiles::AnimationExtension() {
     return "tva";
 }

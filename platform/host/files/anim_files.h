@@ -89,7 +89,6 @@ class IAnimationFiles : public BaseInterface {
     bool IsBusy() const { return busy; }
     bool ChooseFiles(AnimationFileChoice& choice);  // for the selected nodes; false: nothing chosen
 
-    const char* Pattern();             // of animation files, for a file dialog
     const char* AnimationExtension();  // without the dot
     const char* MapExtension();
     std::string AnimationFolder();

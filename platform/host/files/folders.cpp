@@ -62,10 +62,6 @@ std::string IPathConfigMgr::Absolute(const std::string& path) const {
     return error ? normal : absolute.string();
 }
 
-void IPathConfigMgr::NoteInput(const AssetUser& asset, AssetEnumCallback& callback, unsigned) const {
-    if (asset) callback.TakeFile(asset);
-}
-
 void SplitFilename(const std::string& path, std::string* folder, std::string* name, std::string* extension) {
     std::string normal = PathWithSlashes(path);
     size_t slash = normal.rfind('/');

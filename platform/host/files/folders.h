@@ -5,9 +5,6 @@
 #include <string>
 #include <vector>
 
-class AssetEnumCallback;
-class AssetUser;
-
 // Where the plug-in's settings live. Until somebody chooses a folder it is a temporary one, so that tests share
 // nothing; the program chooses the user's before it opens the plug-in. False when the folder cannot be made.
 bool ChooseSettingsFolder(const std::string& folder);
@@ -18,9 +15,6 @@ class IPathConfigMgr {
 
     std::string Normalise(const std::string& path) const;  // empty stays empty; twice gives the same
     std::string Absolute(const std::string& path) const;
-
-    // Adds the file to a listing of assets.
-    void NoteInput(const AssetUser& asset, AssetEnumCallback& callback, unsigned flags) const;
 };
 
 // folder: without the last separator; extension: with its dot. Null outputs are skipped.

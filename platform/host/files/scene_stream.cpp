@@ -129,14 +129,6 @@ void ILoad::AddPostLoad(PostLoadCallback* callback) {
     }
 }
 
-void ILoad::RunPostLoad() {
-    while (!waiting.empty()) {
-        PostLoadCallback* callback = waiting.front();
-        waiting.erase(waiting.begin());
-        callback->proc(this);
-    }
-}
-
 int ILoad::ReferenceCount() const {
     return requests ? requests->ReferenceCount() : 0;
 }

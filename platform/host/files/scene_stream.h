@@ -78,8 +78,8 @@ class LoadRequests {
 
 class ILoad {
   public:
-    // The bytes must outlive the reader. Without requests node places become null, and whoever made the reader
-    // runs the callbacks with RunPostLoad.
+    // The bytes must outlive the reader. Without requests node places become null, and no callback
+    // is run.
     ILoad(const void* bytes, size_t size, LoadRequests* requests = nullptr);
     explicit ILoad(const std::vector<uint8_t>& bytes, LoadRequests* requests = nullptr)
         : ILoad(bytes.data(), bytes.size(), requests) {}
@@ -113,7 +113,6 @@ class ILoad {
     // The node of that id goes to place once all objects exist; null for an id that is no node.
     void PatchNode(int id, INode** place);
     void AddPostLoad(PostLoadCallback* callback);
-    void RunPostLoad();  // of a reader without requests
     int ReferenceCount() const;  // how many references will follow; none on a plain buffer
 
   private:

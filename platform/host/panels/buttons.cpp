@@ -131,8 +131,6 @@ void ICustToolbar::AddSeparator(int width, int) { nextX += width; }
 
 ICustButton* ICustToolbar::Button(int id) { return GetICustButton(GetDlgItem(Window(), id)); }
 
-void ICustToolbar::Show(bool on) { ShowWindow(Window(), on ? SW_SHOW : SW_HIDE); }
-
 LRESULT ICustToolbar::Handle(unsigned message, WPARAM wParam, LPARAM lParam) {
     if (message != WM_PRESSITEM && message != WM_ITEMTOOLTIP) return 0;
     ICustButton* button = Button(int(wParam));

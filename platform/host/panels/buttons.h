@@ -84,7 +84,6 @@ class ICustToolbar : public CustomControl {
                    int imageWidth, int imageHeight, int buttonWidth, int buttonHeight, int orientation = 31);
     void AddSeparator(int width, int height = 0);
     ICustButton* Button(int id);  // to be released; null when there is none
-    void Show(bool on);
 
   protected:
     LRESULT Handle(unsigned message, WPARAM wParam, LPARAM lParam) override;

@@ -17,10 +17,6 @@ ICustEdit* GetICustEdit(HWND window) { return Take<ICustEdit>(window); }
 
 void ReleaseICustEdit(ICustEdit* edit) { Release(edit); }
 
-ICustStatus* GetICustStatus(HWND window) { return Take<ICustStatus>(window); }
-
-void ReleaseICustStatus(ICustStatus* status) { Release(status); }
-
 ICustImage* GetICustImage(HWND window) { return Take<ICustImage>(window); }
 
 void ReleaseICustImage(ICustImage* image) { Release(image); }

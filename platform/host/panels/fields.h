@@ -102,7 +102,5 @@ class ITcbGraph : public CustomControl {
 
 ICustEdit* GetICustEdit(HWND window);
 void ReleaseICustEdit(ICustEdit* edit);
-ICustStatus* GetICustStatus(HWND window);
-void ReleaseICustStatus(ICustStatus* status);
 ICustImage* GetICustImage(HWND window);
 void ReleaseICustImage(ICustImage* image);

@@ -14,10 +14,6 @@ void TriObject::SetChannelValidity(int channel, Interval valid) {
     if (channel == 0 || channel == 1) channels[channel] = valid;
 }
 
-Interval TriObject::ChannelValidity(int channel) const {
-    return channel == 0 || channel == 1 ? channels[channel] : Interval();
-}
-
 Interval TriObject::ObjectValidity(int) { return channels[0] & channels[1]; }
 int TriObject::CanConvertToType(Class_ID id) {
     return id == defObjectClassID || id == triObjectClassID || id == mapObjectClassID;

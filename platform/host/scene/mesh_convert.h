@@ -16,7 +16,6 @@ class TriObject : public MeshObject {
   public:
     Mesh& GetMesh() { return mesh; }
     void SetChannelValidity(int channel, Interval valid);
-    Interval ChannelValidity(int channel) const;
 
     Interval ObjectValidity(int t) override;
     int CanConvertToType(Class_ID id) override;

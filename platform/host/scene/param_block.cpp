@@ -68,14 +68,6 @@ int ParamBlockDesc2::IndexOf(int id) const {
     return -1;
 }
 
-int ParamBlockDesc2::IndexOf(const char* wanted) const {
-    if (!wanted || !*wanted) return -1;
-    for (size_t i = 0; i < parameters.size(); ++i) {
-        if (_stricmp(parameters[i].name, wanted) == 0) return static_cast<int>(i);
-    }
-    return -1;
-}
-
 std::vector<ParamBlockDesc2*> ParamBlockDesc2::Of(const ClassDesc* owner) {
     std::vector<ParamBlockDesc2*> found;
     for (ParamBlockDesc2* description : Descriptions()) {

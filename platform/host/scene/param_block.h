@@ -88,7 +88,6 @@ class ParamBlockDesc2 {
 
     const std::vector<ParamDef>& Parameters() const { return parameters; }  // in order of declaration
     int IndexOf(int id) const;                                              // -1 when unknown
-    int IndexOf(const char* name) const;                                    // letter case is ignored
 
     static std::vector<ParamBlockDesc2*> Of(const ClassDesc* owner);  // in order of construction
     static ParamBlockDesc2* Find(const ClassDesc* owner, int blockId);

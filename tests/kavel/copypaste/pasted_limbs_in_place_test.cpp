@@ -1,5 +1,4 @@
 // Hands and feet that are held, or stand on footsteps, when a posture is pasted.
-#include <random>
 #include <vector>
 
 #include "kavel/copypaste/copy_collection.h"

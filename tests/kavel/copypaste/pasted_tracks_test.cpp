@@ -1,5 +1,4 @@
 // Copied tracks move a rig as they moved the one that they were copied from.
-#include <random>
 #include <vector>
 
 #include "kavel/copypaste/copy_collection.h"

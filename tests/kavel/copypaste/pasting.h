@@ -12,7 +12,6 @@
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "platform/host/core/scene_time.h"
 #include "platform/host/scene/node.h"
 #include "tests/fixtures/rig_test.h"
 

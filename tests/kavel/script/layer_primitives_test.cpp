@@ -5,7 +5,6 @@
 #include "kavel/engine/keys/part_ids.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/scene/node.h"
-#include "tests/fixtures/gaits.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/kavel/script/rig_script_test.h"
 

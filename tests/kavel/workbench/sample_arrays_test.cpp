@@ -1,6 +1,5 @@
 #include "kavel/workbench/sample_arrays.h"
 
-#include <climits>
 #include <cmath>
 
 #include "kavel/engine/keys/part_ids.h"

@@ -2,7 +2,6 @@
 // the weight, and where that is.
 #pragma once
 
-#include "kavel/engine/math/values.h"
 
 class Matrix3;
 

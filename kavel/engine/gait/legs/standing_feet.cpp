@@ -1,6 +1,5 @@
 #include "kavel/engine/gait/legs/standing_feet.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"

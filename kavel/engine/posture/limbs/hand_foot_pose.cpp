@@ -36,13 +36,6 @@ void UpdateQuatFromAngles(HandFootPose& pose) {
     pose.orientation = MatrixMultiplyQuat(turn, kLevel);
 }
 
-void SetHandFootAngles(LimbRecord& limb, float heading, float lean, float pitch) {
-    limb.current.pose.angles = {heading, lean, pitch};
-    UpdateQuatFromAngles(limb.current.pose);
-    limb.hand.worldMatrix = Matrix();
-    SetTurn(limb.hand.worldMatrix, QuatToMatrix(limb.current.pose.orientation));
-}
-
 void SetHandFootPoseFromMatrix(LimbRecord& limb, const Matrix& frame) {
     HandFootPose& pose = limb.current.pose;
     UpdateQuatFromAngles(pose);

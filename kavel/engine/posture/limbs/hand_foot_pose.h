@@ -14,9 +14,8 @@ struct LimbRecord;
 void UpdateAnglesFromQuat(HandFootPose& pose);
 void UpdateQuatFromAngles(HandFootPose& pose);
 
-// The current pose of a limb, with the matrix of its hand or foot.
-void SetHandFootAngles(LimbRecord& limb, float heading, float lean, float pitch);
-// From the angles the orientation, and from that the rotation relative to a frame.
+// The current pose of a limb, with the matrix of its hand or foot: from the angles the orientation, and from
+// that the rotation relative to a frame.
 void SetHandFootPoseFromMatrix(LimbRecord& limb, const Matrix& frame);
 enum class HandFootKind { RightFoot, LeftFoot, RightHand, LeftHand };
 void SetHandFootKind(LimbRecord& limb, HandFootKind kind);

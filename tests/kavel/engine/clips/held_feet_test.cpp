@@ -1,5 +1,4 @@
 // Feet stand while one clip goes over into the next, in mixes as in motion flows.
-#include <algorithm>
 #include <cmath>
 #include <map>
 #include <string>

@@ -4,7 +4,6 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
-#include <memory>
 
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/legs/limb_key_solving.h"

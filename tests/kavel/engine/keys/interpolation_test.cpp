@@ -224,15 +224,6 @@ TEST(EulerAngles, ShareTheChangeWhereOnlyTwoCount) {
 
 TEST(EulerAngles, ComponentsGoThereAndBack) {
     const EulerAngles abc = {0.1f, 0.2f, 0.3f};
-    for (int order = 0; order < 6; ++order) {
-        Vec arranged = ArrangeEulerForOrder(abc[0], abc[1], abc[2], order);
-        EXPECT_NEAR(arranged[0] + arranged[1] + arranged[2], 0.1f + 0.2f - 0.3f, 1e-6);
-        for (int slot = 0; slot < 3; ++slot) {
-            const EulerComponent component = ReorderEulerComponents(slot, order);
-            const EulerComponent back = ReorderEulerComponentsInverse(component.axis, order);
-            EXPECT_EQ(back.axis, slot) << "order " << order;
-        }
-    }
     Rotation q, identity;
     Vec same = SwapEulerAxes(SwapEulerAxes(abc));
     EXPECT_EQ(same[2], abc[2]);

@@ -80,14 +80,6 @@ TEST(TwoBoneIK, BendsToTheSideOfThePole) {
     EXPECT_NEAR(s.middle.y, -std::sqrt(0.5), 1e-5);
     s = Solve(lengths, target, down);
     EXPECT_NEAR(s.middle.y, std::sqrt(0.5), 1e-5);
-
-    // Half a swivel mirrors the joint, a whole one changes nothing.
-    Point pole = {0, 0, 1, 0}, middle;
-    Rotation upper;
-    SolveTwoBoneIKSwivel(&s.bend, lengths, target, pole, middle, kPi, upper);
-    EXPECT_NEAR(middle.y, std::sqrt(0.5), 1e-5);
-    SolveTwoBoneIKSwivel(&s.bend, lengths, target, pole, middle, kTwoPi, upper);
-    EXPECT_NEAR(middle.y, std::sqrt(0.5), 1e-5);
 }
 
 TEST(TwoBoneIK, ComesAsCloseAsItCan) {

@@ -6,7 +6,6 @@
 #include <cstring>
 
 #include "kavel/engine/keys/part_ids.h"
-#include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"

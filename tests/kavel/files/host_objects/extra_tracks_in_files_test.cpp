@@ -1,6 +1,4 @@
 // The extra tracks of a rig go with its motion, too.
-#include <filesystem>
-#include <random>
 
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/mixer/mixer.h"

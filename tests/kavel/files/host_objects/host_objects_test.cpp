@@ -1,6 +1,5 @@
 // What a rig holds, follows and rides on goes with its motion into another scene.
 #include <array>
-#include <filesystem>
 #include <random>
 
 #include "kavel/engine/rig/skeleton_record.h"

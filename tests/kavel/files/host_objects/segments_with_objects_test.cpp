@@ -1,6 +1,4 @@
 // What a rig holds in a segment of its motion.
-#include <filesystem>
-#include <random>
 
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/slave_control.h"

@@ -1,6 +1,4 @@
 // Motion files of rigs with layers.
-#include <filesystem>
-#include <random>
 
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/rig/skeleton_record.h"

@@ -1,6 +1,4 @@
 // Motion files on rigs with other feet, and with other numbers of links.
-#include <filesystem>
-#include <random>
 
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/rig/part_accessors.h"

@@ -1,5 +1,4 @@
 // Motion files that are damaged, of no size, or of other versions.
-#include <filesystem>
 #include <random>
 
 #include "kavel/engine/rig/skeleton_record.h"

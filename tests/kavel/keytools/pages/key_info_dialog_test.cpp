@@ -1,8 +1,6 @@
 // The track view's dialog for the selected keys of a track.
 #include "kavel/keytools/pages/key_info_dialog.h"
 
-#include <cstdlib>
-
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/resources.h"

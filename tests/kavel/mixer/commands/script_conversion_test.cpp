@@ -15,7 +15,6 @@
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/modes/motion_modes.h"
 #include "platform/host/edit/hold.h"
-#include "platform/host/files/assets.h"
 #include "platform/windows/user.h"
 #include "tests/fixtures/gaits.h"
 #include "tests/fixtures/rig_test.h"

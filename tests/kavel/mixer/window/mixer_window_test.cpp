@@ -1,6 +1,5 @@
 // The mixer's window shows what is mixed, and lets the user weight, fold and order it.
 #include <cmath>
-#include <cstdlib>
 
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/hostmixer/tavo_mixer_manager.h"

@@ -4,8 +4,6 @@
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/track_queries.h"
-#include "platform/host/controllers/keyed_controllers.h"
-#include "platform/host/controllers/list_controller.h"
 #include "tests/fixtures/rig_test.h"
 
 namespace {
@@ -41,15 +39,6 @@ TEST_F(RigTracks, FollowOneOrder) {
     EXPECT_NE(GetTrackLabel(*body[0]), GetTrackLabel(*body[1]));
     EXPECT_TRUE(CollectNodeTracks(AddBox("Ball", {0, 0, 0})).empty());
     EXPECT_TRUE(CollectNodeTracks(nullptr).empty());
-}
-
-TEST_F(RigTracks, AreToldApartByTheirRig) {
-    KavMaster &rig = MakeRig(), &other = MakeRig({.tailLinks = 3});
-    std::vector<KavSlaveControl*> all = CollectRigPartControllers(other);
-    const auto own = CollectRigPartControllers(rig);
-    all.insert(all.begin() + 7, own.begin(), own.end());
-    EXPECT_EQ(FilterHandlersByMaster(rig, all), own);
-    EXPECT_EQ(FilterHandlersByMaster(other, all), CollectRigPartControllers(other));
 }
 
 TEST_F(RigTracks, AreMergedByTimeAndOrder) {

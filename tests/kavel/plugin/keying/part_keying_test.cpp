@@ -60,7 +60,7 @@ TEST_F(PartKeying, KeysWhatIsSelectedOrNamed) {
     EXPECT_EQ(AllKeys(), 5);
 
     // With separate tracks a key belongs to its link alone, or to all links above it too.
-    SetPartSeparateTracks(*rig, part::Spine, 1);
+    SetSeparateTracks(*rig->records.record, part::Spine, true);
     GetPartKeyTrack(*rig->records.record, part::Spine)->SetSeparateTracks(true);
     const auto tracksAt = [&](int time) {
         const KeyTrack& track = *GetPartKeyTrack(*rig->records.record, part::Spine);

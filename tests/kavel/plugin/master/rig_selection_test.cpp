@@ -1,6 +1,5 @@
 #include "kavel/plugin/master/rig_selection.h"
 #include "kavel/plugin/keying/key_selection.h"
-#include "kavel/plugin/master/node_tables.h"
 
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -72,8 +71,9 @@ TEST_F(RigSelection, KnowsWhichNodesShareKeys) {
           Case{"another one", {part::LeftFingers}, part::LeftFingers, 4, part::LeftFingers, 0, false},
           Case{"separate arm", {part::LeftArm}, part::LeftArm, 1, part::LeftArm, 0, false}}) {
         SCOPED_TRACE(test.what);
-        for (int part : {part::LeftArm, part::LeftFingers}) SetPartSeparateTracks(rig, part, 0);
-        for (int part : test.separate) SetPartSeparateTracks(rig, part, 1);
+        for (int part : {part::LeftArm, part::LeftFingers})
+            SetSeparateTracks(*rig.records.record, part, false);
+        for (int part : test.separate) SetSeparateTracks(*rig.records.record, part, true);
         KavSlaveControl* control = GetTrackControl(rig, test.edited, test.editedLink);
         control->timesEdited = 1;
         EXPECT_EQ(OtherLinkHasKeySelection(rig, test.asked, test.askedLink, 0), test.shared);

@@ -1,5 +1,4 @@
 // The user moves and turns the nodes of a rig with the host's tools.
-#include <cmath>
 #include <numbers>
 
 #include "kavel/engine/posture/prop_keys.h"

@@ -3,7 +3,6 @@
 #include "kavel/workbench/window/workbench_window.h"
 
 #include <algorithm>
-#include <cstdlib>
 
 #include "kavel/curves/curve_action_callback.h"
 #include "kavel/curves/curve_handler.h"

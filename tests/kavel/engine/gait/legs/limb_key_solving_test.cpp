@@ -10,7 +10,6 @@
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/math/matrices.h"
-#include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_evaluation.h"

@@ -25,13 +25,12 @@ float TurnBetween(const float* a, const float* b) {
 TEST(HandFootPose, AFootKeepsItsHeadingWhileTheBodyTurns) {
     const auto figure = StandingFigure();
     LimbRecord& foot = figure->legs[0];
-    SetHandFootAngles(foot, 0.7f, 0, 0);
+    foot.current.pose.angles = {0.7f, 0, 0};
+    const Matrix body = EulerToMatrix(-0.4f, 0.1f, 0.2f);
+    SetHandFootPoseFromMatrix(foot, body);
     const Vec down = {0, -1, 0};
     EXPECT_LT(Distance(foot.hand.worldMatrix.x, down), 1e-5) << "level";
     EXPECT_NEAR(foot.hand.worldMatrix.y.x, std::cos(0.7), 1e-5);
-
-    const Matrix body = EulerToMatrix(-0.4f, 0.1f, 0.2f);
-    SetHandFootPoseFromMatrix(foot, body);
     Rotation world = MatrixMultiplyQuat(body, foot.current.pose.rotation);
     EXPECT_NEAR(TurnBetween(world.Floats(), foot.current.pose.orientation.Floats()), 0, 1e-3);
 }
