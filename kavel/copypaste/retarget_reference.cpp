@@ -9,6 +9,11 @@
 #include "kavel/engine/gait/legs/leg_footstep_fitting.h"
 #include "kavel/engine/gait/legs/leg_generation.h"
 #include "kavel/engine/keys/limb_parts.h"
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/limbs/limb_kinematics.h"
+#include "kavel/engine/posture/limbs/limb_target.h"
+#include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
@@ -136,12 +141,34 @@ static void AdoptShownAnimation(KavMaster& rig, KavMaster& reference) {
         AdoptAnimation(rig, sum);
 }
 
+// Feet of another length stand where the other's did, on legs that are bent otherwise than these: their keys
+// know both, and a motion file tells by it whether a foot still holds its place.
+static void BendHeldLegs(SkeletonRecord& record) {
+    for (LimbRecord& leg : record.legs) {
+        if (HasLimbIKObjectMatrix(leg)) continue;
+        for (std::size_t k = 0; k < leg.keys.records.size(); ++k) {
+            if (!HoldsPlace(leg.keys.records[k])) continue;
+            EvaluatePosture(record, leg.keys.track->keys[k].time, 1);
+            RunForwardKinematics(record, false);
+            LimbKeyRecord key = leg.keys.records[k];
+            key.endPosition = leg.current.endPosition;
+            key.ikTarget = leg.baseWorld * key.endPosition;
+            leg.current = key;
+            SolveLimbIK(leg);
+            leg.keys.records.Edit(k) = leg.current;
+        }
+        leg.keys.EnforceQuatContinuity();
+        leg.keys.EnforceLinkQuatContinuity();
+    }
+}
+
 void AdoptReferenceAnimation(KavMaster& rig, KavMaster& reference) {
     TakeAllExtraTracksOff(rig, rig.evaluation.evalTime);  // parts without keys stay as they are now
     AdoptShownAnimation(rig, reference);
     // Hands and feet go to their places in the scene: so does the body.
     if (const auto wayAt = FindWayFromReference(rig))
         MoveKeys(*rig.records.record, wayAt, rig.evaluation.evalTime);
+    BendHeldLegs(*rig.records.record);
 }
 
 }  // namespace kavel

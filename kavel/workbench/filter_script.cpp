@@ -116,7 +116,8 @@ class Filter : public IFilter {
         const std::vector<KavSlaveControl*> tracks = CollectTracksOfNodes(nodes);
         if (tracks.empty()) return;
         const WorkbenchEdit step(text::FilterTracks);
-        for (KavSlaveControl* track : tracks) CollapseExtraTrack(*track, kind, perFrame, !remove);
+        for (KavSlaveControl* track : ChooseTracksToCollapse(tracks))
+            CollapseExtraTrack(*track, kind, perFrame, !remove);
     }
     static void Create(const NodeTab& nodes, ExtraTrack kind, Control* control, bool onlyIfMissing) {
         const std::vector<KavSlaveControl*> tracks = CollectTracksOfNodes(nodes);

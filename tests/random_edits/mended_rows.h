@@ -50,6 +50,28 @@ const Lines kMendedRows[] = {
      "ball = newBox [9, 9, 9]; ball.name = \"Ball\"; ball.position = [4, 3, 11]",
      "kavel.createPosSubAnims ada (findNode \"Ball\").controller[1] true", "click ada 0.0",
      "shift drag move 50 -8 9"},
+    // A motion that begins with the legs over the head was taken for that of a figure whose knees bend back.
+    {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller",
+     "for side in #[#rleg, #lleg] { within animate:true time:0f { kavel.setTransform (kavel.getNode ada side "
+     "link:1) "
+     "#rotation (quat 0 0.98 0 -0.17) true } }",
+     "wave ada"},
+    // The feet of a motion that was taken over from a larger rig lost their hold in a file.
+    {"ada = (kavel.createNew 110 0 [0, 0, 0] legLinks:4 foreFeet:true tailLinks:4 neckLinks:3).controller",
+     "kavel.loadMocapFile ada \"markers.qmr\"",
+     "bo = (kavel.createNew 160 90 [120, 0, 0] legLinks:4 tailLinks:2).controller", "walk bo #walk 4",
+     "kavel.setRetargetRefKav ada bo.rootNode"},
+    // A rig that was deleted in figure mode went on hiding the extra tracks of others.
+    {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller",
+     "bo = (kavel.createNew 160 90 [120, 0, 0]).controller",
+     "ball = newBox [9, 9, 9]; ball.name = \"Ball\"; ball.position = [40, 30, 110]",
+     "kavel.createPosSubAnims ada (findNode \"Ball\").controller[1] false", "bo.figureMode = true",
+     "delete bo.rootNode"},
+    // A message for each key that a mixed rig didn't take, and then the extra tracks were off.
+    {"ada = (kavel.createNew 110 0 [0, 0, 0] legLinks:4 foreFeet:true tailLinks:4 neckLinks:3).controller",
+     "ball = newBox [9, 9, 9]; ball.name = \"Ball\"; ball.position = [40, 30, 110]", "stage()", "mixed ada",
+     "kavel.createPosSubAnims ada (findNode \"Ball\").controller[1] true",
+     "kavel.collapseAllPosSubAnims ada true true"},
 };
 
 }  // namespace

@@ -208,7 +208,7 @@ void Play(const Lines& lines, bool examineAll, bool atEnd) noexcept {
                 Tell("7 refused, but a step", label,
                      OneLine(outcome.answer) + ": " + std::to_string(steps) + " undo steps");
             else if (steps && isComparable && difference.empty() && outcome.warned && !staysWithoutKeys &&
-                     Wants("7 refused"))
+                     !showsTwistPose && Wants("7 refused"))  // poses aren't compared then
                 Tell("7 refused with a message, but a step", label, OneLine(outcome.answer));
             else if (outcome.refused && !difference.empty() && Wants("7 refused"))
                 TellScene("7 refused, but changed", label, before, after, edited);
@@ -487,7 +487,7 @@ TEST_F(RandomEdits, BreakNoRule) {
 TEST_F(RandomEdits, StayMended) {
     for (const Lines& lines : kMendedRows) {
         examineFrom = int(lines.size()) - 1;
-        for (const Finding& finding : RunLines(lines, true, false))
+        for (const Finding& finding : RunLines(lines, true, true))
             ADD_FAILURE() << lines.front() << " ... " << lines.back() << "\n"
                           << finding.Signature() << ": " << finding.detail;
     }

@@ -253,7 +253,7 @@ void GenerateFootstepAnimation(SkeletonRecord& record) {
 
     MakeRotationsContinuous(record);
     BuildAirbornePeriods(record);
-    FlipLegKeysToKneeDirection(record);
+    FlipLegKeysToKneeDirection(record, DoLegKeysBendBack(record));
     StoreVerticalKeyHeights(record);
     FlattenSummits(record.verticalKeys);
     FitLegKeysToFootsteps(record, false, true, false);

@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "kavel/engine/gait/footstep_reshaping.h"
+#include "kavel/engine/gait/legs/leg_generation.h"
 #include "kavel/engine/gait/legs/planted_pivot.h"
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/math/vectors.h"
@@ -27,7 +28,8 @@ namespace kavel {
 constexpr float SAME_SIZE = 0.001f;
 constexpr float SAME_PLACE = 0.01f;  // in leg lengths
 
-FormerFigure::FormerFigure(const SkeletonRecord& record) : rootOffset(record.balanceVector) {
+FormerFigure::FormerFigure(const SkeletonRecord& record)
+    : bendsKneesBack(DoFiguresKneesBendBack(record)), rootOffset(record.balanceVector) {
     for (int i = 0; i < 2; ++i) {
         CopyLimbStructure(legs[i], record.legs[i]);
         armLengths[i] = GetArmLength(record.arms[i]);

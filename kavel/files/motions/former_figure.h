@@ -25,6 +25,7 @@ struct FormerFigure {
     explicit FormerFigure(const SkeletonRecord& record);
 
     LimbRecord legs[2];  // without keys
+    bool bendsKneesBack;
     float armLengths[2];
     ChainRecord spine;   // the same: the body leans with it, and takes the hips along
     Point rootOffset;    // the centre of mass in the body

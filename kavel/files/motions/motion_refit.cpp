@@ -300,7 +300,7 @@ void FitLegKeysToLinks(SkeletonRecord& record, const FormerFigure& former) {
     if (!IsOne(LegRatio(record, former))) return;
     const SolvedLegs legs(record);
     if (GetsHorseLink(record, former)) RecomputeLegKeyKneeAngles(record);
-    FlipLegKeysToKneeDirection(record);
+    FlipLegKeysToKneeDirection(record, former.bendsKneesBack);
 }
 
 void RefitAnimationToFigure(SkeletonRecord& record, const FormerFigure& former, bool scaleAll,
@@ -344,7 +344,7 @@ void RefitAnimationToFigure(SkeletonRecord& record, const FormerFigure& former, 
     ClearHorizontalKeyMarks(record.horizontalKeys);
     MakeRotationsContinuous(record);
     if (GetsHorseLink(record, former)) RecomputeLegKeyKneeAngles(record);
-    FlipLegKeysToKneeDirection(record);
+    FlipLegKeysToKneeDirection(record, former.bendsKneesBack);
     MakeRotationsContinuous(record);
 
     LowerVerticalKeys(record, overHands * (1 - ratio));  // the arms would only bend
@@ -478,6 +478,7 @@ const FormerFigure& StoreFormerFigure(const SkeletonRecord& record) {
     FormerFigure& former = *FigureOfFile();
     if (fileReading.FileVersion >= kFigureVersion) return former;
     // Of the figure of older files only the length of the legs is known: the rig's own, as small or large.
+    former.bendsKneesBack = DoLegKeysBendBack(record);
     const float ratio = RatioTo(record.legs[0].totalLength, record.footsteps.refLegLength);
     for (LimbRecord& leg : former.legs) {
         Store(LoadVec(leg.linkLength) * ratio, leg.linkLength);

@@ -1,9 +1,12 @@
 #include "kavel/plugin/extra_tracks/extra_track_lists.h"
 
+#include <map>
+
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anim_collapse.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
 #include "kavel/plugin/extra_tracks/track_queries.h"
+#include "kavel/plugin/keying/keyable_parts.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "platform/host/edit/hold.h"
@@ -36,6 +39,19 @@ void AppendExtraTrack(KavSlaveControl& control, ExtraTrack kind, Control& contro
     DefaultRemapDir remap;
     ReferenceTarget* copy = remap.CloneRef(&controller);
     if (copy && !list->AssignController(copy, list->NumSubs() - 1)) copy->DeleteThis();
+}
+
+std::vector<KavSlaveControl*> ChooseTracksToCollapse(const std::vector<KavSlaveControl*>& tracks) {
+    std::map<KavMaster*, bool> takesKeys;
+    std::vector<KavSlaveControl*> chosen;
+    for (KavSlaveControl* track : tracks) {
+        const KavelSubAnims* lists = track->subAnims;
+        if (!lists || (!EntryToCollapse(lists->positionTrack) && !EntryToCollapse(lists->rotationTrack))) continue;
+        const auto [rig, isNew] = takesKeys.try_emplace(track->master);
+        if (isNew) rig->second = !IsOwnMotionHidden(*track->master);
+        if (rig->second) chosen.push_back(track);
+    }
+    return chosen;
 }
 
 void CollapseExtraTrack(KavSlaveControl& control, ExtraTrack kind, bool perFrame, bool keep) {

@@ -191,14 +191,17 @@ void ClearAllSubAnimKeys(KavMaster& rig) {
     }
 }
 
+static void CollapseAll(KavMaster& rig, ExtraTrack kind, bool perFrame, bool keep) {
+    for (KavSlaveControl* control : ChooseTracksToCollapse(CollectRigPartControllers(rig)))
+        CollapseExtraTrack(*control, kind, perFrame, keep);
+}
+
 void KavMaster::CollapseAllPosSubAnims(bool perFrame, bool keep) {
-    for (KavSlaveControl* control : CollectRigPartControllers(*this))
-        CollapseExtraTrack(*control, ExtraTrack::Position, perFrame, keep);
+    CollapseAll(*this, ExtraTrack::Position, perFrame, keep);
 }
 
 void KavMaster::CollapseAllRotSubAnims(bool perFrame, bool keep) {
-    for (KavSlaveControl* control : CollectRigPartControllers(*this))
-        CollapseExtraTrack(*control, ExtraTrack::Rotation, perFrame, keep);
+    CollapseAll(*this, ExtraTrack::Rotation, perFrame, keep);
 }
 
 void KavMaster::CollapsePosSubAnims(bool perFrame, bool keep, INode* node) {

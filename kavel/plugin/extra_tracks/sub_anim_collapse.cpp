@@ -96,7 +96,8 @@ template <class Samples, class Sample, class SwitchOff>
 void Collapse(KavelSubAnims& tracks, Control* track, KavSlaveControl& owner, INode* reference, Interval range,
               Sample sample, SwitchOff switchOff) {
     Control* entry = EntryToCollapse(track);
-    if (!entry || !owner.master || !MayKeyLimbOnLayer(*owner.master, owner.part, true)) return;
+    if (!entry || !owner.master || IsOwnMotionHidden(*owner.master)) return;
+    if (!MayKeyLimbOnLayer(*owner.master, owner.part, true)) return;
     range = WithinFootsteps(*owner.master->records.record, range);
     if (range.IsEmpty()) return;
     const WaitCursor wait;

@@ -15,6 +15,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/modes/mode_steps.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/undo/rig_undo.h"
@@ -134,8 +135,13 @@ int KavMaster::NotifyRefChanged(Interval, ReferenceTarget* target, unsigned, int
             CloseKeyInfoDialogs(*this);
             // So that the tables are empty again when the deletion is redone. Nodes that an undone edit had
             // made die once it can't be redone any more: nobody can have them back.
-            if (AsMonitor(target)->LastWatched()->InScene()) SaveUndo(*this, 0);
+            if (!AsMonitor(target)->LastWatched()->InScene()) {
+                ClearNodeTables(*this);
+                return REFERENCE_SUCCEEDED;
+            }
+            SaveUndo(*this, 0);
             ClearNodeTables(*this);
+            SwitchSubAnimsForModes(*this);  // the others needn't do without theirs any longer
             return REFERENCE_SUCCEEDED;
         case MESSAGE_TARGET_DELETED:
             if (!target || target != retarget.retargetReference) return REFERENCE_STOP;

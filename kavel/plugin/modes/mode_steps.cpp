@@ -4,6 +4,7 @@
 #include <functional>
 #include <utility>
 
+#include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/footsteps/creation_pages.h"
 #include "kavel/footsteps/footstep_activation.h"
@@ -25,6 +26,8 @@ struct Unwanted {
 };
 
 Unwanted UnwantedBy(const KavMaster& master) {
+    if (!master.life.beingCreated && !master.nodes.partNodes[part::Horizontal][0])
+        return {};  // it was deleted
     const SkeletonRecord* record = master.records.record;
     const bool both = (record && record->figureMode) || master.modes.motionFlowMode;
     return {both, both || master.modes.mixerMode};

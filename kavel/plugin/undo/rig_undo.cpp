@@ -20,6 +20,7 @@
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/extra_tracks/sub_anim_options.h"
 #include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
@@ -183,14 +184,21 @@ std::vector<RestoredRig>& RestoredRigs() {
     return rigs;
 }
 
-void PutState(KavMaster& master, const RestoredRig& restored) {
-    if (!Look(master).HasOtherPages(restored.former)) return restored.state->RestorePoseTo(master);
-    // Some modes are shown without extra tracks. Switching these puts back the sizes that have them in it, and
-    // poses the rig anew.
-    SwitchSubAnimsForModes(master);
+// Switching the extra tracks puts back the sizes that have them in it, and poses the rig anew.
+void PutState(KavMaster& master, const RestoredRig& restored, bool isSwitched) {
+    if (!isSwitched && !Look(master).HasOtherPages(restored.former))
+        return restored.state->RestorePoseTo(master);
     const ShownSnapshot shown(master);
     restored.state->RestoreTo(master);
     shown.RestoreTo(master);
+}
+
+// Some modes are shown without extra tracks, by all rigs, as long as a rig in such a mode isn't deleted.
+bool SwitchSubAnims(const std::vector<RestoredRig>& rigs) {
+    const int former = subAnimOptions.enableSubAnims;
+    for (const RestoredRig& rig : rigs)
+        if (KavMaster* master = rig.Master()) SwitchSubAnimsForModes(*master);
+    return subAnimOptions.enableSubAnims != former;
 }
 
 // Everybody who shows the rig hears that it has another state than before.
@@ -222,9 +230,10 @@ void ShowRestored(KavMaster& master, const RestoredRig& restored) {
 
 void FinishRestoring() {
     std::vector<RestoredRig> rigs = std::exchange(RestoredRigs(), {});
+    const bool isSwitched = SwitchSubAnims(rigs);
     std::erase_if(rigs, [](const RestoredRig& rig) { return !IsShown(rig.Master()); });
     for (const RestoredRig& rig : rigs) {
-        PutState(*rig.Master(), rig);
+        PutState(*rig.Master(), rig, isSwitched);
         ShowMoveAllMode(*rig.Master());  // which is no part of undo
         ShowFootstepsNode(*rig.Master());
     }

@@ -95,8 +95,7 @@ void CollapseTracks(HWND panel, const std::vector<KavSlaveControl*>& tracks) {
     const bool position = IsDlgButtonChecked(panel, extra_track_panel::CollapsePosition) == BST_CHECKED,
                rotation = IsDlgButtonChecked(panel, extra_track_panel::CollapseRotation) == BST_CHECKED;
     const WorkbenchEdit step(text::FilterTracks);
-    for (KavSlaveControl* track : tracks) {
-        if (!track->subAnims) continue;
+    for (KavSlaveControl* track : ChooseTracksToCollapse(tracks)) {
         if (position) track->subAnims->CollapsePosition(range ? *range : GetCollapseRange(*track));
         if (rotation) track->subAnims->CollapseRotation(range ? *range : GetCollapseRange(*track));
     }

@@ -435,12 +435,24 @@ void RecomputeLegKeyKneeAngles(SkeletonRecord& record) {
     }
 }
 
-void FlipLegKeysToKneeDirection(SkeletonRecord& record) {
+static bool BendsBack(const LimbKeyRecord& pose) {
+    return pose.pole.z < 0;
+}
+
+bool DoFiguresKneesBendBack(const SkeletonRecord& record) {
+    return BendsBack(record.legs[0].second);
+}
+
+bool DoLegKeysBendBack(const SkeletonRecord& record) {
+    return std::ranges::all_of(record.legs, [](const LimbRecord& leg) {
+        return !leg.keys.records.empty() && BendsBack(leg.keys.records[0]);
+    });
+}
+
+void FlipLegKeysToKneeDirection(SkeletonRecord& record, bool bendBack) {
     if (record.legs[0].keys.records.empty() || record.legs[1].keys.records.empty()) return;
-    const auto bendsBack = [](const LimbKeyRecord& key) { return key.pole.z < 0; };
-    const bool back = bendsBack(record.legs[0].keys.records[0]) && bendsBack(record.legs[1].keys.records[0]);
-    record.kneeDirection = bendsBack(record.legs[0].second);
-    if (back == (record.kneeDirection != 0)) return;
+    record.kneeDirection = DoFiguresKneesBendBack(record);
+    if (bendBack == (record.kneeDirection != 0)) return;
     for (LimbRecord& leg : record.legs) {
         for (LimbKeyRecord& key : leg.keys.records.EditAll()) {
             leg.current = key;

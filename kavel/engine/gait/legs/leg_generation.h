@@ -30,7 +30,12 @@ void UpdatePlantedFootHeadings(SkeletonRecord& record, int from, int to);
 void UpdateLegKeyWorldTargets(SkeletonRecord& record, int from, int to, int mode);
 void CurlToesForLowFeet(SkeletonRecord& record);
 void RecomputeLegKeyKneeAngles(SkeletonRecord& record);
-void FlipLegKeysToKneeDirection(SkeletonRecord& record);
+// A figure's knees may bend back, as a bird's seem to. The keys of one whose knees do, or don't, come to bend
+// as this one's.
+void FlipLegKeysToKneeDirection(SkeletonRecord& record, bool bendBack);
+bool DoFiguresKneesBendBack(const SkeletonRecord& record);
+bool DoLegKeysBendBack(
+    const SkeletonRecord& record);  // told by the first ones, of somebody who stands upright
 
 // Run it after leg keys were deleted: a foot whose footsteps lie apart swings from one to the next, plainly
 // when none of its own keys there is left. It would slide over the ground.

@@ -46,14 +46,14 @@ TEST(LegGeneration, KneesTurnAroundWhileTheFeetStay) {
     SkeletonRecord rig(true, false);
     const std::vector<Leg> before = Legs(Walk(rig));
     for (LimbRecord& leg : rig.legs) leg.second.pole.z = -leg.keys.records[0].pole.z;
-    FlipLegKeysToKneeDirection(rig);
+    FlipLegKeysToKneeDirection(rig, DoLegKeysBendBack(rig));
     const std::vector<Leg> after = Legs(rig);
     ASSERT_EQ(after.size(), before.size());
     for (size_t i = 0; i < after.size(); ++i) {
         EXPECT_LT(Distance(after[i].ankle, before[i].ankle), 1) << "key " << i;
         EXPECT_LT(after[i].knee.x, before[i].knee.x) << "key " << i;
     }
-    FlipLegKeysToKneeDirection(rig);  // they bend as they should by now
+    FlipLegKeysToKneeDirection(rig, DoLegKeysBendBack(rig));  // they bend as they should by now
     EXPECT_LT(Distance(Legs(rig)[2].knee, after[2].knee), 0.01);
 }
 
