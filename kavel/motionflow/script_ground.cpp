@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "kavel/engine/clips/path_steps.h"
-#include "kavel/engine/clips/transition_search.h"
+#include "kavel/engine/clips/posture_blending.h"
 #include "kavel/engine/clips/whole_motion.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/key_track.h"
@@ -25,14 +25,13 @@ namespace {
 
 using FootHeights = std::array<std::optional<float>, 2>;  // the right one first
 
-// Of those that keys or footsteps hold at that time.
+// The lowest points of those that keys or footsteps hold at that time: they may stand on heels or toes.
 FootHeights GetHeldFeet(SkeletonRecord& clip, int time) {
     FootHeights heights;
     if (time < GetMotionStartTime(clip) || time > GetMotionEndTime(clip)) return heights;
-    Point feet[2];
-    GetFootPivotPositions(clip, time, feet);
+    const Stance stance = MeasureStance(PoseWholeMotion(clip, time));
     for (int foot = 0; foot < 2; ++foot)
-        if (HoldsPlace(clip.legs[foot].current)) heights[foot] = feet[foot].y;
+        if (HoldsPlace(clip.legs[foot].current)) heights[foot] = stance.feet[foot];
     return heights;
 }
 

@@ -97,6 +97,41 @@ void PlaceAtEnds(Transition& transition, const Snippet& source, const Snippet& d
     PutOnFrames(transition);
 }
 
+float SearchPoints(const TransitionSearchSettings& settings, bool keepsClips, Transition& transition,
+                   Snippet& source, Snippet& destination) {
+    const int frame = KavGetTicksPerFrame();
+    int length = settings.preferredLength * frame;
+    TransitionWindow window = ComputeTransitionSearchWindow(source.start, source.end, destination.start,
+                                                            destination.end, length);
+    window.keepsClips = keepsClips;
+    if (!settings.searchEntireClip) {
+        const auto narrow = [&](int& low, int& high, int time) {
+            low = std::max(low, time - settings.rangeBefore * frame);
+            high = std::min(high, time + settings.rangeAfter * frame);
+        };
+        narrow(window.sourceLow, window.sourceHigh, transition.sourceStart);
+        narrow(window.destinationLow, window.destinationHigh, transition.destStart);
+    }
+    const bool mayMeetAtEnds =
+        settings.searchEntireClip || (transition.sourceStart + settings.rangeAfter * frame >= source.end &&
+                             transition.destStart - settings.rangeBefore * frame <= destination.start);
+    const float best = SearchTransitionPoints(*source.motion, *destination.motion, window, length, {}, {},
+                                              transition.sourceStart, transition.destStart);
+    // Cycles of steps go on in step at their ends alone, also where they were cut out of a capture and don't
+    // quite meet.
+    constexpr float kInStep = 0.1f;  // of a leg, in each frame
+    constexpr PostureTolerance kNearly = {0.12f, 0.3f};
+    if (mayMeetAtEnds && best > kInStep * ComputeLegLengths(*source.motion) * float(length / frame) &&
+        GoesOnAsFast(source, destination) &&
+        HaveSamePosture(*source.motion, source.end, *destination.motion, destination.start, kNearly)) {
+        PlaceAtEnds(transition, source, destination, 0);
+        return 0;
+    }
+    transition.length = std::max(std::min(length, source.end - transition.sourceStart), 0);
+    PutOnFrames(transition);
+    return length < frame ? kPlacedWithoutSearch : float(int(best) * 5 / (length / frame));
+}
+
 // Without footsteps the legs themselves are compared, near the ends. Clips that were made to follow each
 // other, such as a cycle of steps that is repeated, are played whole: blended, they would be out of step. So
 // would a walk that goes over into a run for a good part of a short cycle.
@@ -105,14 +140,13 @@ float FindWhereFeetMatch(Transition& transition, Snippet& source, Snippet& desti
         PlaceAtEnds(transition, source, destination, 0);
         return 0;
     }
-    constexpr int kLongest = 10, kRange = 20;
+    constexpr int kLongest = 10, kRange = 20;  // frames of a gait, or of the scene where it has fewer
     constexpr double kShare = 0.2;
+    const int frame = KavGetTicksPerFrame(), unit = std::max(frame, kGaitFrame), range = kRange * unit / frame;
     const int shorter = std::min(source.end - source.start, destination.end - destination.start);
-    const int length = std::clamp(int(kShare * shorter) / KavGetTicksPerFrame(), 1, kLongest);
-    return source.ComputeOptimalTransitionPoints(0, length, kRange, kRange, &transition, &source, &destination) <
-                   kPlacedWithoutSearch
-               ? 0
-               : kPlacedWithoutSearch;
+    const int length = std::max(std::min(int(kShare * shorter), kLongest * unit) / frame, 1);
+    const float cost = SearchPoints({0, length, range, range}, true, transition, source, destination);
+    return cost < kPlacedWithoutSearch ? 0 : kPlacedWithoutSearch;
 }
 
 }  // namespace
@@ -165,36 +199,8 @@ float Snippet::ComputeOptimalTransitionPoints(int searchEntireClip, int preferre
     if (!source->fileName || !destination->fileName || !source->motion || !destination->motion)
         return kNoFile;
     const KeptClipPoses poses(*source, *destination);
-    const int frame = KavGetTicksPerFrame();
-    int length = preferredLength * frame;
-    TransitionWindow window = ComputeTransitionSearchWindow(source->start, source->end, destination->start,
-                                                            destination->end, length);
-    if (!searchEntireClip) {
-        const auto narrow = [&](int& low, int& high, int time) {
-            low = std::max(low, time - rangeBefore * frame);
-            high = std::min(high, time + rangeAfter * frame);
-        };
-        narrow(window.sourceLow, window.sourceHigh, transition->sourceStart);
-        narrow(window.destinationLow, window.destinationHigh, transition->destStart);
-    }
-    const bool mayMeetAtEnds =
-        searchEntireClip || (transition->sourceStart + rangeAfter * frame >= source->end &&
-                             transition->destStart - rangeBefore * frame <= destination->start);
-    const float best = SearchTransitionPoints(*source->motion, *destination->motion, window, length, {}, {},
-                                              transition->sourceStart, transition->destStart);
-    // Cycles of steps go on in step at their ends alone, also where they were cut out of a capture and don't
-    // quite meet.
-    constexpr float kInStep = 0.1f;  // of a leg, in each frame
-    constexpr PostureTolerance kNearly = {0.12f, 0.3f};
-    if (mayMeetAtEnds && best > kInStep * ComputeLegLengths(*source->motion) * float(length / frame) &&
-        GoesOnAsFast(*source, *destination) &&
-        HaveSamePosture(*source->motion, source->end, *destination->motion, destination->start, kNearly)) {
-        PlaceAtEnds(*transition, *source, *destination, 0);
-        return 0;
-    }
-    transition->length = std::max(std::min(length, source->end - transition->sourceStart), 0);
-    PutOnFrames(*transition);
-    return length < frame ? kPlacedWithoutSearch : float(int(best) * 5 / (length / frame));
+    return SearchPoints({searchEntireClip, preferredLength, rangeBefore, rangeAfter}, false, *transition, *source,
+                        *destination);
 }
 
 namespace {

@@ -72,6 +72,12 @@ const Lines kMendedRows[] = {
      "ball = newBox [9, 9, 9]; ball.name = \"Ball\"; ball.position = [40, 30, 110]", "stage()", "mixed ada",
      "kavel.createPosSubAnims ada (findNode \"Ball\").controller[1] true",
      "kavel.collapseAllPosSubAnims ada true true"},
+    // Keys of one rig were solved with the extra tracks of all, and another one's pose was then taken to have them.
+    {"ada = (kavel.createNew 180 0 [0, 0, 0] fingers:2 toes:1 toeLinks:1).controller",
+     "bo = (kavel.createNew 160 90 [120, 0, 0] legLinks:4 tailLinks:2).controller", "walk bo #walk 4",
+     "ball = newBox [9, 9, 9]; ball.name = \"Ball\"; ball.position = [40, 30, 110]", "click ada 13.0",
+     "kavel.createPosSubAnims ada (findNode \"Ball\").controller[1] true", "drag move 12 -8 8",
+     "ada.enableSubAnims = false"},
 };
 
 }  // namespace

@@ -94,6 +94,7 @@ std::set<std::string> MayChange(const std::string& line, const std::set<std::str
             if (const GlobalMoFlow* flow = rig->sources.moflow->sharedFlow)
                 for (KavMaster* other : flow->Participants()) follow(other->GetNode(part::Horizontal, 0));
             follow(rig->ik.headTarget);
+            follow(rig->retarget.retargetReference);
         }
     return names;
 }

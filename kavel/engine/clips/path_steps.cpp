@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "kavel/engine/clips/flow_path.h"
-#include "kavel/engine/clips/transition_search.h"
+#include "kavel/engine/clips/posture_blending.h"
 #include "kavel/engine/clips/whole_motion.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/matrices.h"
@@ -106,17 +106,13 @@ void IntegrateFlowStep(SkeletonRecord& record, int frame, const ClipMoment& from
 // where the clip doesn't show that, it stands. Who flies up or down far from any ground takes it along.
 float BodyOverGround::At(SkeletonRecord& clip, int time) {
     constexpr int kFlight = 15 * kGaitFrame, kMoment = 3 * kGaitFrame;
-    constexpr float kStill = 0.003f, kStanding = 0.01f;  // of a leg
+    constexpr float kStill = 0.003f, kStanding = 0.01f, kSinking = 0.005f;  // of a leg
     const int step = std::max(KavGetTicksPerFrame(), kGaitFrame / 8), moment = std::max(kMoment, step);
     const int first = std::min(time, GetMotionStartTime(clip)), last = std::max(time, GetMotionEndTime(clip));
     const auto isInClip = [&](int t) { return t >= first && t <= last; };
     const auto lowerFoot = [&](int t) {
         const auto [foot, isNew] = lowestFeet.try_emplace({&clip, t});
-        if (isNew) {
-            Point feet[2];
-            GetFootPivotPositions(clip, t, feet);
-            foot->second = std::min(feet[0].y, feet[1].y);
-        }
+        if (isNew) foot->second = MeasureStance(PoseWholeMotion(clip, t)).lowest;
         return foot->second;
     };
     const float leg = ComputeLegLengths(clip);
@@ -129,9 +125,17 @@ float BodyOverGround::At(SkeletonRecord& clip, int time) {
         }
         return true;
     };
+    // Who pushes off or lands sinks in a little.
+    const auto groundAt = [&](int t) {
+        float ground = lowerFoot(t);
+        for (int other = t - moment; other <= t + moment; other += step)
+            if (isInClip(other) && lowerFoot(other) - lowerFoot(t) < kSinking * leg)
+                ground = std::max(ground, lowerFoot(other));
+        return ground;
+    };
     for (int away = 0; away <= kFlight; away += step)
         for (int t : {time - away, time + away})
-            if (isInClip(t) && isDown(t)) return GetWholeComHeight(clip, time) - lowerFoot(t);
+            if (isInClip(t) && isDown(t)) return GetWholeComHeight(clip, time) - groundAt(t);
     return GetWholeComHeight(clip, time) - lowerFoot(time);
 }
 

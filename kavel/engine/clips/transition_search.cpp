@@ -29,7 +29,8 @@ constexpr float kNothingFound = 1e6f;
 
 struct LegEnds {
     Vec end[2] = {};
-    Point up;  // of the body
+    Point up;   // of the body
+    Point way;  // that it goes in a frame of a gait, seen from there
 };
 
 LegEnds EvaluateLegEnds(SkeletonRecord& record, int time) {
@@ -57,8 +58,13 @@ SourceTime MapTime(const ClipTimes& times, int time) {
 // The ends of a clip's legs at each frame from a time on.
 std::vector<LegEnds> SampleLegEnds(SkeletonRecord& record, const ClipTimes& times, int from, int to) {
     std::vector<LegEnds> samples;
-    for (int time = from; time < to; time += KavGetTicksPerFrame())
-        samples.push_back(EvaluateLegEnds(record, MapTime(times, time).time));
+    for (int time = from; time < to; time += KavGetTicksPerFrame()) {
+        const auto [now, before] = MapTime(times, time);
+        LegEnds& ends = samples.emplace_back(EvaluateLegEnds(record, now));
+        const ClipMoment moment = {&record, now, before};
+        ends.way = InverseRigid(QuatToMatrix(GetTurnOnPath(moment))) * GetClipStep(moment, false).way;
+        ends.way *= float(kGaitFrame) / float(KavGetTicksPerFrame());
+    }
     return samples;
 }
 
@@ -66,6 +72,15 @@ std::vector<LegEnds> SampleLegEnds(SkeletonRecord& record, const ClipTimes& time
 float GetOverturn(const LegEnds& source, const LegEnds& destination) {
     constexpr double kLean = 0.8;
     return float(std::max(Distance(source.up, destination.up) - kLean, 0.0));
+}
+
+// Legs pass each other in a walk as they stand: who comes to a stand there brakes too hard.
+float SumSpeedsLost(const LegEnds* source, const LegEnds* destination, int frames) {
+    constexpr float kWeight = 2;
+    float sum = 0;
+    for (int frame = 0; frame < frames; ++frame)
+        sum += kWeight * float(Distance(source[frame].way, destination[frame].way));
+    return sum;
 }
 
 float SumDifferences(const LegEnds* source, const LegEnds* destination, int frames, float threshold,
@@ -161,9 +176,14 @@ float SearchTransitionPoints(SkeletonRecord& source, SkeletonRecord& destination
     const float threshold = MovementThreshold(source), legLength = ComputeLegLengths(source);
     const int sourcePlaces = FramesOf(window.sourceHigh - window.sourceLow);
     const int destinationPlaces = FramesOf(window.destinationHigh - window.destinationLow);
+    constexpr float kLeftOut = 0.0003f;  // of a leg, for each frame: little, but more than rounding
+    const float leftOut = kLeftOut * legLength * float(frames * frame) / kGaitFrame;
     for (int i = 0; i < sourcePlaces; ++i) {
         for (int j = 0; j < destinationPlaces; ++j) {
-            const float cost = SumDifferences(&a[i], &b[j], frames, threshold, legLength, best);
+            float cost = 0;
+            if (window.keepsClips)
+                cost = SumSpeedsLost(&a[i], &b[j], frames) + leftOut * float(sourcePlaces - 1 - i + j);
+            cost += SumDifferences(&a[i], &b[j], frames, threshold, legLength, best - cost);
             if (cost >= best) continue;
             best = cost;
             sourceTime = window.sourceLow + i * frame;

@@ -26,6 +26,9 @@ struct TransitionSearchSettings {
 struct TransitionWindow {
     int sourceLow = 0, sourceHigh = 0;
     int destinationLow = 0, destinationHigh = 0;
+    // The body also keeps its speed there, and of places that are as good the one is taken that leaves out least
+    // of both clips.
+    bool keepsClips = false;
 };
 // The end of the one clip and the beginning of the other. Both must hold the transition: its length may
 // shrink.

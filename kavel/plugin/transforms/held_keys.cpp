@@ -74,16 +74,19 @@ bool HoldsBesideClips(const KavMaster& rig) {
 // that limbs have for a while.
 class WholeMotions {
   public:
-    WholeMotions() : isSeen(std::exchange(subAnimOptions.enableSubAnims, 1)) {
+    WholeMotions() : isSeen(subAnimOptions.enableSubAnims) {
         const std::vector<KavMaster*> all = CollectSceneRigs();
         const auto isTracked = [](KavMaster* rig) { return rig->records.record && HasExtraTracks(*rig); };
         const bool showsTracks = !isSeen && std::ranges::any_of(all, isTracked);
         for (KavMaster* rig : all) {
             const bool isAnchored = rig->records.record && !FindAnchors(*rig).empty();
-            if (!isAnchored && !(showsTracks && (isTracked(rig) || HoldsBesideClips(*rig)))) continue;
-            rigs.push_back({rig, std::make_unique<ShownPose>(*rig)});
+            if (isAnchored || (showsTracks && (isTracked(rig) || HoldsBesideClips(*rig))))
+                rigs.push_back({rig, std::make_unique<ShownPose>(*rig)});
+        }
+        subAnimOptions.enableSubAnims = 1;  // the poses that are kept know whether they have extra tracks in them
+        for (const auto& [rig, pose] : rigs) {
             for (int* anchor : FindAnchors(*rig)) anchors.push_back({anchor, std::exchange(*anchor, 0)});
-            PoseAnew(*rig, *rigs.back().second);
+            PoseAnew(*rig, *pose);
         }
     }
     ~WholeMotions() {

@@ -358,11 +358,16 @@ TEST_F(ScriptPlaying, TurnsOnThroughSomersaultsAndCartwheels) {
 TEST_F(ScriptPlaying, GoesOnFromTheGroundWhereAJumpOrStairsAreCutOff) {
     struct Case {
         Gait gait;
+        int footsteps;
+        bool isCut;
         float stair, ground;
     };
-    for (const auto& [gait, stair, ground] : {Case{Jumping, 0, 0}, Case{Walking, 12, 5 * 12}}) {
+    // The short jump ends as its heels come down.
+    for (const auto& [gait, footsteps, isCut, stair, ground] :
+         {Case{Jumping, 8, true, 0, 0}, Case{Jumping, 2, true, 0, 0}, Case{Jumping, 2, false, 0, 0},
+          Case{Walking, 8, true, 12, 5 * 12}}) {
         SkeletonRecord& first = *MakeRig().records.record;
-        SetFootsteps(first, gait, 8);
+        SetFootsteps(first, gait, footsteps);
         LayOnStairs(first, stair);
         GenerateFootstepAnimation(first);
         KavMaster& rig = MakeWalkingRig(8);
@@ -371,10 +376,11 @@ TEST_F(ScriptPlaying, GoesOnFromTheGroundWhereAJumpOrStairsAreCutOff) {
         for (const SkeletonRecord* motion : {&first, rig.records.record})
             flow.activeScript->AddSnippet(&AddClip(flow, *motion, "clip.kav"));
         flow.ActivateTransitions();
-        flow.activeScript->GetTransitionFrom(0)->tranInfos[0].length = 0;
+        TranInfo& way = flow.activeScript->GetTransitionFrom(0)->tranInfos[0];
+        if (isCut) way.length = 0;
         EnterMotionFlowMode(rig);
         flow.ComputeAnimation(1, 0);
-        for (int t = flow.activeScript->items[1].startTime + 160; t <= flow.GetEndFrame(); t += 160) {
+        for (int t = flow.activeScript->items[1].startTime + way.length + 160; t <= flow.GetEndFrame(); t += 160) {
             const float left = Place(rig, part::LeftToes, 0, t).z,
                         right = Place(rig, part::RightToes, 0, t).z;
             EXPECT_NEAR(std::min(left, right), ground, 1) << t / 160;
@@ -462,6 +468,26 @@ TEST_F(ScriptPlaying, SetsOffSoftlyFromAStandAlsoWhenTheTransitionWasOptimised) 
     Transition& way = *stand.GetTransitionTo(&run);
     stand.ComputeOptimalTransitionPoints(1, 10, 20, 20, &way, &stand, &run);
     EXPECT_GT(way.length, 5 * 160);
+}
+
+TEST_F(ScriptPlaying, WalksToTheEndBeforeAGestureAndBlendsAsLongAtEveryFrameRate) {
+    KavMaster& rig = MakeWalkingRig(8);
+    rig.ConvertToFreeForm(true);
+    MoFlow& flow = *rig.sources.moflow;
+    Snippet& walk = AddClip(flow, *rig.records.record, "walk.kav");
+    SkeletonRecord& waving = *MakeRig().records.record;
+    waving.freeForm = waving.footsteps.allFreeForm = 1;
+    for (int time : {0, 60 * 160}) KeyAllParts(waving, time);
+    Snippet& gesture = AddClip(flow, waving, "gesture.kav");
+    for (int rate : {30, 60}) {
+        SetFrameRate(rate);
+        Transition way;
+        Snippet().ComputeTransitionPoints(&way, &walk, &gesture, 1303, 0);
+        EXPECT_EQ(way.length, 10 * 160) << rate;
+        EXPECT_GT(way.sourceStart, walk.end - 15 * 160) << rate;
+        EXPECT_LT(way.destStart, 3 * 160) << rate;
+    }
+    SetFrameRate(30);
 }
 
 TEST_F(ScriptPlaying, PlaysTheSameOnceItIsUnifiedIntoKeys) {
