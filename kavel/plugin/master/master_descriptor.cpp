@@ -78,6 +78,7 @@ void KavMasterClassDesc::ResetClassParams(int) {
 
     TwistPoseDefaults& poses = GetTwistPoseDefaults();
     std::copy(std::begin(poses.builtIn), std::end(poses.builtIn), std::begin(poses.lastUsed));
+    std::copy(std::begin(kTwistBiases), std::end(kTwistBiases), std::begin(poses.biases));
 
     ResetFootstepTimings();
     GetFootstepCreationSettings().Reset();
