@@ -99,6 +99,34 @@ TEST_F(ChosenGaits, JumpOnceOverAGapThatCloses) {
         }
 }
 
+// Whoever hardly rises between his strides doesn't leap over the gap either.
+TEST_F(ChosenGaits, FlyAsTheyRanOverAGapThatCloses) {
+    constexpr float kRises = 0.3f, kHigher = 0.02f;  // of a new run's flights; leg lengths
+    Begin();
+    for (const char* line : {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller",
+                             "addRow ada #run 8 1.5 1.5 0", "makeMotion ada", "kavel.convertToFreeForm ada"})
+        DoLine(line);
+    SkeletonRecord& record = *Record();
+    const float level = record.verticalKeys.records[0].comHeight;
+    for (VerticalKeyRecord& key : record.verticalKeys.records.EditAll()) {
+        const float lower = (level - key.comHeight) * (1 - kRises);
+        key.comHeight += lower;
+        key.height += lower;
+    }
+    DoLine("kavel.convertToFootSteps ada");
+    const auto getHighest = [&record] {
+        float highest = 0;
+        for (int time = 0; time <= record.footsteps.GetEndTime(); time += GetTicksPerFrame()) {
+            EvaluatePosture(record, time, 1);
+            highest = std::max(highest, record.comMatrix.origin.y);
+        }
+        return highest;
+    };
+    const float before = getHighest();
+    DoLine("closeGap ada 3 2");
+    EXPECT_LT(getHighest(), before + kHigher * record.legs[0].totalLength);
+}
+
 // The arms have no time for the jumps that are gone, also where a foot is posed.
 TEST_F(ChosenGaits, SwingArmsAnewWhereAGapBetweenJumpsWasClosed) {
     Play({"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #jump 8 1 1 0", "makeMotion ada",

@@ -406,7 +406,7 @@ void FollowMovedFootsteps(SkeletonRecord& record, int first, int last) {
     const SwingWays ways = SwingWays::ToEdited(record, {first, last});
     const std::array<std::vector<Vec>, 2> formerLandings = GetLandings(record);
     std::optional<WalksOverGaps> walks;
-    if (!IsPartLocked() && !adaptLocks[AdaptLockFreeForm]) walks.emplace(record, last);
+    if (!IsPartLocked() && !adaptLocks[AdaptLockFreeForm]) walks.emplace(record, first, last);
     UpdateFootstepMotion(record, first, last);
     if (walks) walks->GoToFootsteps(record);
     RenewWaysAstray(record, ways, false);

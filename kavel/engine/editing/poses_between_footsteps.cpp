@@ -13,9 +13,11 @@
 #include "kavel/engine/keys/footstep_periods.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/matrices.h"
+#include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/adapt_locks.h"
+#include "kavel/engine/rig/airborne_period.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/free_form_periods.h"
 #include "kavel/engine/rig/leg_length.h"
@@ -178,8 +180,36 @@ std::vector<int> FindPeaks(const VerticalKeyList& heights, int first, int last, 
     return peaks;
 }
 
+// Which part of gravity shapes his flights beside a time, however their heights are keyed: who runs on level
+// hardly rises. All of it where he has none.
+float GetOwnDynamics(SkeletonRecord& record, const Interval& time) {
+    const VerticalKeyList& heights = record.verticalKeys;
+    const auto evaluate = [&](int t) {
+        VerticalKeyRecord key = heights.records[0];
+        EvaluateVerticalAtTime(record, heights, key, t);
+        return key;
+    };
+    float rises = 0, falls = 0;  // as he does, and as one who only falls
+    const auto add = [&](const AirbornePeriod& flight) {
+        const VerticalKeyRecord middle = evaluate((flight.liftOffTime + flight.landingTime) / 2);
+        const float duration = float(flight.landingTime - flight.liftOffTime);
+        const float fall = GravityPerTick(record) * duration * duration / 8;
+        const float keyed = middle.comHeight - (heights.records[flight.firstAirKey].comHeight +
+                                                heights.records[flight.landingKey].comHeight) /
+                                                   2;
+        rises += std::lerp(keyed, fall, middle.dynamicsBlend);
+        falls += fall;
+    };
+    const std::vector<AirbornePeriod> flights = FindAirbornePeriods(record);
+    const auto next = std::ranges::lower_bound(flights, time.End(), {}, &AirbornePeriod::liftOffTime);
+    const auto behind = std::ranges::upper_bound(flights, time.Start(), {}, &AirbornePeriod::landingTime);
+    if (behind != flights.begin()) add(*std::prev(behind));
+    if (next != flights.end()) add(*next);
+    return falls > 0 ? std::clamp(rises / falls, 0.0f, 1.0f) : 1;
+}
+
 // Keyed heights come down to footsteps that are gone. With no time left for that one jump leads over them, as
-// in a new gait: the body would bob in the air.
+// his others do: the body would bob in the air.
 void JumpOverStands(SkeletonRecord& record, const Interval& flight, int length) {
     constexpr float kBobs = 0.02f;  // in leg lengths
     VerticalKeyList& heights = record.verticalKeys;
@@ -198,8 +228,8 @@ void JumpOverStands(SkeletonRecord& record, const Interval& flight, int length) 
         return double(next - peak) * length < double(kShortestPose) * double(flight.Length());
     };
     if (std::ranges::adjacent_find(peaks, isTooNear) == peaks.end()) return;
-    for (const int k : {first, last})
-        heights.records.Edit(k).dynamicsBlend = record.dynamicsType == 0 ? 1 : 0;
+    const float dynamics = record.dynamicsType == 0 ? GetOwnDynamics(record, flight) : 0;
+    for (const int k : {first, last}) heights.records.Edit(k).dynamicsBlend = dynamics;
     for (int k = last - 1; k > first; --k) heights.DeleteKey(k);
 }
 

@@ -53,6 +53,15 @@ int GetLiftOff(const FootprintTrack& footsteps, int side, int before) {
     return liftOff;
 }
 
+// The other foot may still be on its way when one has landed. Where only one of their footsteps was moved
+// that is between two places which don't go together.
+int GetLanding(const FootprintTrack& footsteps, int side, int landing, int firstMoved, int lastMoved) {
+    for (const StepEntry& step : footsteps.sideLists[side])
+        if (step.start >= landing)
+            return firstMoved <= step.step && step.step <= lastMoved ? step.start : landing;
+    return landing;
+}
+
 // Of a key: where it holds the foot, or that is by itself.
 Vec GetFoot(SkeletonRecord& record, int side, int k) {
     const LimbKeyList& keys = record.legs[side].keys;
@@ -98,13 +107,16 @@ Vec Turned(const Matrix& turn, const Vec& way) {
 
 }  // namespace
 
-WalksOverGaps::WalksOverGaps(SkeletonRecord& record, int lastMoved) {
+WalksOverGaps::WalksOverGaps(SkeletonRecord& record, int firstMoved, int lastMoved) {
     VisitFreeFormPeriods(record.footsteps, [&](const FreeFormPeriod& period) {
         const bool isLast = period.next <= period.footstep || period.next >= record.footsteps.count;
         if (isLast || lastMoved < period.footstep || !GoesOnAsInGait(record, period.start, period.end))
             return false;
         const bool sits = !WalksInAir(record, period.start, period.end);
-        Walk walk = {period.footstep, period.next, period.start, period.end, sits, {}, {}};
+        const int landing = period.end + KavGetTicksPerFrame();
+        Walk walk = {period.footstep, period.next, period.start, landing, {landing, landing}, sits, {}, {}};
+        for (int side = 0; side < 2 && firstMoved <= period.next; ++side)
+            walk.landings[side] = GetLanding(record.footsteps, side, landing, firstMoved, lastMoved);
         walk.way = Turned(InverseRigid(GetBody(record, Middle(walk.start, walk.end))), GetWay(record, walk));
         for (int side = 0; side < 2; ++side)
             ForEachKeyBetween(
@@ -144,7 +156,7 @@ void WalksOverGaps::GoToFootsteps(SkeletonRecord& record) const {
     constexpr float kNear = 1e-3f, kSeat = 0.5f;  // in leg lengths
     constexpr float kSetsOff = 10 * kGaitFrame;
     const float legLength = GetLegLength(record);
-    for (const Walk& walk : walks) LowerFeetOverGaps(record, walk.start, walk.end);
+    for (const Walk& walk : walks) LowerFeetOverGaps(record, walk.start, std::ranges::max(walk.landings));
     for (const Walk& walk : walks) {
         const Vec former = OnGround(Turned(GetBody(record, Middle(walk.start, walk.end)), walk.way));
         const Vec now = GetWay(record, walk);
@@ -168,16 +180,21 @@ void WalksOverGaps::GoToFootsteps(SkeletonRecord& record) const {
                 const Vec place = OnGround(GetBody(record, time) * foot.besideBody);
                 feet[side][time] = onFootsteps + onWay(place - onFootsteps);
             }
+        // It is on its way before its foot leaves the ground, and goes on when the next one has come down.
+        // Beside these two it comes from where it was, and goes on there.
+        const int start = record.footsteps.EntryOf(walk.footstep).start,
+                  end = record.footsteps.EntryOf(walk.next).End();
         const auto moveBody = [&](int k) {
+            const int time = path.track->keys[k].time;
+            const float isOnWay = std::min({float(time - start) / float(std::max(walk.start - start, 1)),
+                                            float(end - time) / float(std::max(end - walk.end, 1)), 1.0f});
             const Vec beside = besideFootsteps(k);
             Point& position = path.records.Edit(k).position;
-            const Vec place = OnGround(position) - beside + onWay(beside);
+            const Vec place = OnGround(position) + (onWay(beside) - beside) * isOnWay;
             position.x = place.x;
             position.z = place.z;
         };
-        // It is on its way before its foot leaves the ground, and goes on when the next one has come down.
-        ForEachKeyBetween(*path.track, record.footsteps.EntryOf(walk.footstep).start,
-                          record.footsteps.EntryOf(walk.next).End(), moveBody);
+        ForEachKeyBetween(*path.track, start, end, moveBody);
         StoreHorizontalKeyPolars(path, record.scratch->horizontalKeys, legLength, record.scratch->turnKeys);
         RecomputePartTangents(record, part::Horizontal, false);
         for (int side = 0; side < 2; ++side) {
@@ -211,9 +228,25 @@ void WalksOverGaps::GoToFootsteps(SkeletonRecord& record) const {
                     StoreEditedLimbKey(record, leg, k);
                 }
             });
+            // It goes on from there to its own footstep.
+            const int last = leg.keys.track->FindKeyAtOrAfterTime(walk.end) - 1,
+                      landing = walk.landings[side];
+            const auto foot =
+                last < 0 ? walk.feet[side].end() : walk.feet[side].find(leg.keys.track->keys[last].time);
+            if (foot == walk.feet[side].end()) continue;
+            const int time = foot->first;
+            const Vec strayed =
+                GetFoot(record, side, last) - OnGround(GetBody(record, time) * foot->second.besideBody);
+            ForEachKeyBetween(*leg.keys.track, walk.end - 1, landing, [&](int k) {
+                if (IsHeld(leg.keys.records[k])) return;
+                const int left = landing - leg.keys.track->keys[k].time;
+                MoveSwingingFoot(record, side, k, strayed * (float(left) / float(landing - time)));
+                StoreEditedLimbKey(record, leg, k);
+            });
         }
     }
-    for (const Walk& walk : walks) LiftSwingingFeet(record, walk.start, walk.end, Swings::Edited);
+    for (const Walk& walk : walks)
+        LiftSwingingFeet(record, walk.start, std::ranges::max(walk.landings), Swings::Edited);
 }
 
 }  // namespace kavel

@@ -14,9 +14,9 @@ struct SkeletonRecord;
 
 class WalksOverGaps {
   public:
-    // As they are before the keys follow footsteps that were moved, up to the last of these: walks behind
-    // that one lead where they did.
-    WalksOverGaps(SkeletonRecord& record, int lastMoved);
+    // As they are before the keys follow footsteps that were moved, from the first to the last of these:
+    // walks behind that one lead where they did.
+    WalksOverGaps(SkeletonRecord& record, int firstMoved, int lastMoved);
 
     // Once they did.
     void GoToFootsteps(SkeletonRecord& record) const;
@@ -29,6 +29,7 @@ class WalksOverGaps {
     struct Walk {
         int footstep, next;  // around it
         int start, end;
+        std::array<int, 2> landings;                 // of each foot
         bool sits;                                   // or kneels
         Vec way;                                     // seen from the body half-way
         std::array<std::map<int, FootKey>, 2> feet;  // by time

@@ -6,10 +6,14 @@
 #include <vector>
 
 #include "kavel/engine/gait/body_key_lists.h"
+#include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_keys.h"
 #include "kavel/engine/gait/footstep_times.h"
+#include "kavel/engine/gait/key_density.h"
 #include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/airborne_period.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -48,21 +52,14 @@ bool IsClosed(const CutGap& gap) {
 }
 
 // A stride that only got more time got more than half of what it has: its keys lie farther apart than others,
-// and with less time they come near again. What an animator posed elsewhere doesn't matter.
+// and with less time they come near again. Feet may have got another way there, and arms may have most of
+// their few keys at the end of a recording: not both.
 bool HasKeysOfStrides(SkeletonRecord& record, const Interval& time) {
-    int within = 0, beside = 0;
-    double length = 0, lengthBeside = 0;
-    ForEachGaitKeyList(record, [&](const auto& list) {
-        const KeyTrack& track = *list.track;
-        for (const Key& key : track.keys)
-            if (time.Start() < key.time && key.time <= time.End())
-                ++within;
-            else if (key.posedBy != PosedBy::Animator)
-                ++beside;
-        length += double(time.Length());
-        lengthBeside += track.GetLastKeyTime() - track.GetFirstKeyTime() - double(time.Length());
-    });
-    return 2 * within * lengthBeside > beside * length;
+    constexpr double kStretched = 0.5;
+    KeyDensity body(time), legs(time);
+    ForEachGaitKeyList(record, [&](const auto& list) { body.Add(*list.track); });
+    for (const LimbRecord& leg : record.legs) legs.Add(*leg.keys.track);
+    return std::max(body.Get(), legs.Get()) > kStretched;
 }
 
 // Without its footsteps a stride looks like a flight in which nobody rises. Who lies or sits there is lower.
@@ -154,6 +151,38 @@ void CutWayOfFoot(LimbKeyList& leg, const StepList& steps, int time, const CutGa
             next == steps.end() ? gone : Interval(std::min(left + 1, from), next->start + gap.gone));
 }
 
+Point GetPlaceAt(const HorizontalKeyList& path, int time) {
+    Point place;
+    EvaluateHorizontalAtTime(path, float(path.track->GetEasedKeyParameter(time, true)), place);
+    return place;
+}
+
+// Once the footsteps behind a gap have come nearer people wait over it.
+bool WalksOnOver(const HorizontalKeyList& path, const Interval& gap) {
+    const auto getWay = [&path](int from, int to) {
+        return Length(Level(GetPlaceAt(path, to) - GetPlaceAt(path, from)));
+    };
+    const int first = path.track->GetFirstKeyTime(), last = path.track->GetLastKeyTime();
+    const double beside = getWay(first, gap.Start()) + getWay(gap.End(), last);
+    const double length = double(gap.Length());
+    return 2 * getWay(gap.Start(), gap.End()) * (last - first - length) > beside * length;
+}
+
+// The footsteps behind the cut still lie where they did, and are to come nearer. Once they lie as near as the
+// body came it goes over them as it was recorded. Beside the gap it was elsewhere on its way, the more so
+// beside the first footstep or the last one.
+void StorePlacesOverFootsteps(SkeletonRecord& record, const CutGap& gap, int time, const Vec& way) {
+    HorizontalKeyList& path = record.horizontalKeys;
+    FootprintTrack& footsteps = record.footsteps;
+    const auto positions = footsteps.positions;
+    for (int k = 0; k < int(path.records.size()); ++k)
+        if (path.track->keys[k].time >= time) path.records.Edit(k).position -= way;
+    for (int i = 0; i < footsteps.count; ++i)
+        if (footsteps.EntryOf(i).start >= gap.NextLanding()) footsteps.positions[i] -= way;
+    RefitComKeysToFootsteps(record);
+    footsteps.positions = positions;
+}
+
 }  // namespace
 
 bool CutRecordedStrides(SkeletonRecord& record) {
@@ -163,6 +192,10 @@ bool CutRecordedStrides(SkeletonRecord& record) {
         !HasKeysOfStrides(record, gap->was) || !StridesOn(record, gap->was))
         return false;
     const int time = RoundToFrame((gap->was.Start() + gap->NextLanding()) / 2);
+    const int joint = GetTimeOfCut(*record.horizontalKeys.track, time, *gap);
+    const Vec way = Level(GetPlaceAt(record.horizontalKeys, joint + gap->gone) -
+                          GetPlaceAt(record.horizontalKeys, joint));
+    const bool walksOn = WalksOnOver(record.horizontalKeys, gap->was);
     ForEachBodyKeyList(record, [&](auto& list) { JoinAround(list, time, *gap); });
     for (int side = 0; side < 2; ++side)
         CutWayOfFoot(record.legs[side].keys, footsteps.sideLists[side], time, *gap);
@@ -170,6 +203,7 @@ bool CutRecordedStrides(SkeletonRecord& record) {
         if (footsteps.EntryOf(i).End() == gap->was.Start()) footsteps.freeFormSteps.Clear(i);
     footsteps.StoreFreeFormPeriods();
     UpdateKeyFootstepPhases(record);
+    if (walksOn && !adaptLocks[AdaptLockHorizontal]) StorePlacesOverFootsteps(record, *gap, joint, way);
     return true;
 }
 

@@ -21,9 +21,12 @@
 #include "kavel/plugin/controllers/rig_tracks.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/modes/figure_mode.h"
+#include "kavel/plugin/modes/mode_steps.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/host/edit/drag.h"
+#include "platform/host/host_user.h"
+#include "platform/host/panels/command_panel.h"
 #include "platform/host/scene/node.h"
 #include "platform/host/script/parser.h"
 #include "tests/fixtures/rig_image.h"
@@ -294,6 +297,77 @@ TEST_F(Recordings, WalkOnWhereAStrideWasCutOut) {
                 ExpectAt(rig, side ? part::LeftArm : part::RightArm, 3, frame, joints.arms[side].end, 6);
         }
     }
+}
+
+// So beside its ends, too, whether the footsteps behind the gap first come earlier or nearer. Where they only
+// come nearer somebody waits for them.
+TEST_F(Recordings, LeapNowhereWhereStridesBesideTheirEndsAreCutOut) {
+    constexpr float kFastest = 7.5f, kFastestFoot = 35;  // centimetres in a frame; the body goes 4
+    enum Edit { Earlier, Nearer };
+    const std::pair<int, std::vector<Edit>> cuts[] = {
+        {4, {Earlier, Nearer}}, {4, {Nearer, Earlier}}, {3, {Nearer}}};
+    for (const bool areKeysFew : {false, true})
+        for (const auto& [count, edits] : cuts) {
+            SCOPED_TRACE(std::to_string(count) + (edits[0] == Nearer ? " nearer" : " earlier") +
+                         (areKeysFew ? ", few keys" : ""));
+            Record(RecordedPerson(), 4 * 91);
+            GetMocapImport().fsExtractionMode = 1;
+            GetMocapImport().reduceKeys = areKeysFew;
+            KavMaster& rig = MakeRig();
+            ASSERT_TRUE(Load(rig));
+            FootprintTrack& track = rig.records.record->footsteps;
+            Control* const footsteps = rig.GetNode(part::Footprints, 0)->Controller();
+            const auto select = [&track](int first, int last) {
+                track.ClearSelection();
+                for (int i = first; i <= last; ++i) track.Select(i, true);
+            };
+            SetFootstepMode(rig, true);
+            core->Select(rig.GetNode(part::Footprints, 0));
+            HostUser::ShowTask(TASK_MOTION);
+            core->SetLevel(1);
+            select(1, count);
+            DeleteFootsteps(rig, SelectedFootsteps);
+            for (const Edit edit : edits) {
+                select(1, track.count - 1);
+                if (edit == Earlier) {
+                    HostUser::DragKeys(footsteps, {-15 * count * TICKS});
+                    continue;
+                }
+                ToolDrag drag(Interface::TOOL_MOVE, footsteps);
+                drag.Step({0, 60.0f * count, 0});
+                drag.Accept();
+            }
+            SetFootstepMode(rig, false);
+            for (int frame = 1; frame <= rig.records.record->motionEndFrame / TICKS; ++frame) {
+                const auto way = [&](int part, int link) {
+                    return Length(Place(rig, part, link, frame) - Place(rig, part, link, frame - 1));
+                };
+                EXPECT_LT(way(part::Horizontal, 0), kFastest) << frame;
+                for (const int leg : {part::LeftLeg, part::RightLeg})
+                    EXPECT_LT(way(leg, 2), kFastestFoot) << frame;
+            }
+        }
+}
+
+TEST_F(Recordings, SwingAsTheyDidToFootstepsThatCameLaterAndWentBack) {
+    constexpr int kLast = 150;
+    Record(RecordedPerson(), 4 * 181);
+    GetMocapImport().fsExtractionMode = 1;
+    KavMaster& rig = MakeRig();
+    ASSERT_TRUE(Load(rig));
+    const auto getFeet = [&] {
+        std::vector<Point3> places;
+        for (int frame = 0; frame < kLast; ++frame)
+            for (const int leg : {part::LeftLeg, part::RightLeg}) places.push_back(Place(rig, leg, 2, frame));
+        return places;
+    };
+    const std::vector<Point3> before = getFeet();
+    run_script("steps = (kavel.getNode (findNode \"Kavel01\").controller #footprints).controller");
+    run_script("for i in range 1 (keyCount steps) { (kavel.getKey steps i).selected = i >= 4 }");
+    run_script("kavel.moveKeys steps 20f #selection");
+    run_script("kavel.moveKeys steps (-20f) #selection");
+    const std::vector<Point3> after = getFeet();
+    for (size_t i = 0; i < before.size(); ++i) EXPECT_LT(Length(after[i] - before[i]), 1) << i / 2;
 }
 
 // What an animator posed on the footstep behind it goes along with that, from its first frame on.

@@ -4,6 +4,8 @@
 #include <climits>
 #include <cmath>
 
+#include "kavel/engine/gait/key_density.h"
+#include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/gait/legs/leg_generation.h"
 #include "kavel/engine/gait/legs/swinging_foot_lift.h"
 #include "kavel/engine/gait/own_figure.h"
@@ -369,6 +371,19 @@ std::array<std::vector<bool>, 2> SwingWays::FindUnlikeNew(SkeletonRecord& record
     return unlike;
 }
 
+// A recorded swing that had more time, and has lost that again.
+static bool IsAsRecorded(const SkeletonRecord& record, int side, int start, int end) {
+    constexpr double kHurried = 1.4;
+    const Interval time(start, end);
+    const KeyTrack& leg = *record.legs[side].keys.track;
+    if (!IsRecorded(record, *record.horizontalKeys.track, time) || !IsRecorded(record, leg, time))
+        return false;
+    KeyDensity density(time);
+    density.Add(leg);
+    density.Add(*record.horizontalKeys.track);
+    return density.Get() < kHurried;
+}
+
 std::optional<NewWays> SwingWays::LeaveWaysAstray(SkeletonRecord& record) const {
     constexpr double kOnTheSpot = 0.5;  // or a small step aside
     constexpr double kStays = 0.1;
@@ -417,8 +432,9 @@ std::optional<NewWays> SwingWays::LeaveWaysAstray(SkeletonRecord& record) const 
             if (isHurried) was = {};
             const bool isAstray = !isOwn && (isForOthers || unlikeNew[side][slot] ||
                                              (stays[side].empty() && IsAstray(now, was, poser)));
-            if ((!isAstray && !isHurried && !isAmongOthers) || FollowsObject(leg, firstKey, nextKey))
-                continue;
+            const bool isOnNewWay = isAstray || isAmongOthers ||
+                                    (isHurried && !IsAsRecorded(record, side, swing.start, swing.end));
+            if (!isOnNewWay || FollowsObject(leg, firstKey, nextKey)) continue;
             if (!isPlain) continue;
             for (int k = nextKey - 1; k >= firstKey; --k)
                 if (isAstray || (isAmongOthers && keys.track->keys[k].posedBy == PosedBy::Gait))
