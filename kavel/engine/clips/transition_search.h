@@ -3,6 +3,7 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 
 #include "kavel/engine/clips/source_time.h"
 #include "kavel/engine/math/values.h"
@@ -52,6 +53,19 @@ struct PostureTolerance {
 // Whether the one clip stands at its time as the other does, wherever it is and whichever way it looks.
 bool HaveSamePosture(SkeletonRecord& source, int sourceTime, SkeletonRecord& destination, int destinationTime,
                      const PostureTolerance& tolerance = {});
+
+// Cycles of steps go on in step near their ends alone: there they are better cut together than blended in the
+// best transition that was found, whose difference and length are given. The answer is where the one is left
+// and the other entered.
+struct ClipEdge {
+    SkeletonRecord& motion;
+    int time;  // the last or the first one
+    ClipTimes times = {};
+};
+struct ClipCut {
+    int leave, enter;
+};
+std::optional<ClipCut> FindCutInStep(const ClipEdge& end, const ClipEdge& start, float best, int length);
 
 // How far a foot that stands may move in a frame.
 float GetStandingFootThreshold(SkeletonRecord& record);
