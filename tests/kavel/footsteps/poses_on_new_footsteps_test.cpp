@@ -229,6 +229,21 @@ class LongStand : public Footsteps {
     int posed = 0;
 };
 
+// The gait has no key in the middle of it, which the body would leap to from a pose beside it.
+TEST_F(LongStand, IsTimeToCrouch) {
+    AddRow(Walking, 6);
+    rig.NewFootprintKeys();
+    run_script(
+        "steps = (kavel.getNode (findNode \"Kavel01\").controller #footprints).controller\n"
+        "for i in range 5 6 { step = kavel.getKey steps i; step.duration = 160f - step.time }");
+    INode* const body = rig.GetNode(part::Vertical, 0);
+    const auto place = [&](int frame) { return body->WorldMatrix(frame * FRAME).Translation(); };
+    constexpr int POSED = 125;
+    rig.SetKavelPosition(place(POSED) - Point3(0, 0, 45), POSED * FRAME, body, 1);
+    for (int frame = 85; frame < 150; ++frame)
+        EXPECT_LT(std::abs(place(frame + 1).z - place(frame).z), 4) << frame;
+}
+
 // Until then neither the body nor the other foot is on its way to the next footstep, whether the pose was
 // keyed on footsteps or before there were any, or comes from a file.
 TEST_F(LongStand, IsTimeToBowLeanPointOrKick) {
