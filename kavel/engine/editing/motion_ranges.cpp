@@ -191,9 +191,7 @@ static void LeadFlightTo(VerticalKeyList& list, int landing, const VerticalKeyRe
 // side, or out of it: they would fall, or fly up, in a frame.
 static void GoOverSeam(LimbKeyList& arm, int seam, const GaitPoses& gait) {
     const SharedList<Key>& keys = arm.track->keys;
-    const auto isPose = [&](int k) {
-        return IsOwn(keys[k], [&] { return !gait.Include(arm.records[k]); });
-    };
+    const auto isPose = [&](int k) { return IsOwn(keys[k], [&] { return !gait.Include(arm.records[k]); }); };
     const auto isGaitBeside = [&](int k, int pose) {
         return !isPose(k) && std::abs(keys[k].time - keys[pose].time) <= kLeadOver;
     };
