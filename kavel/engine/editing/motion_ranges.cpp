@@ -197,11 +197,14 @@ static void GoOverSeam(LimbKeyList& arm, int seam, const GaitPoses& gait) {
     };
     if (seam < 1 || seam >= int(keys.size())) return;
     if (isPose(seam)) {
-        for (; seam > 1 && isGaitBeside(seam - 1, seam); --seam) arm.DeleteKey(seam - 1);
+        for (int k = seam - 1; k > 0 && isGaitBeside(k, seam); --k)
+            if (arm.DeleteKeyLinks(k, keys[seam].linkTracks)) --seam;
     } else if (isPose(seam - 1)) {
-        while (seam + 1 < int(keys.size()) && isGaitBeside(seam, seam - 1)) arm.DeleteKey(seam);
+        for (int k = seam; k + 1 < int(keys.size()) && isGaitBeside(k, seam - 1);)
+            if (!arm.DeleteKeyLinks(k, keys[seam - 1].linkTracks)) ++k;
         // Without another key to go on to, it comes later.
-        if (isGaitBeside(seam, seam - 1)) arm.track->SetKeyTime(seam, keys[seam - 1].time + kLeadOver);
+        if (seam + 1 == int(keys.size()) && isGaitBeside(seam, seam - 1))
+            arm.track->SetKeyTime(seam, keys[seam - 1].time + kLeadOver);
     }
 }
 
