@@ -72,6 +72,13 @@ const Lines kMendedRows[] = {
      "ball = newBox [9, 9, 9]; ball.name = \"Ball\"; ball.position = [40, 30, 110]", "stage()", "mixed ada",
      "kavel.createPosSubAnims ada (findNode \"Ball\").controller[1] true",
      "kavel.collapseAllPosSubAnims ada true true"},
+    // Two rigs hold each other's hands, and one plays its flow: keys that hold on to its hand were solved
+    // while it was being posed, for a place that it doesn't have.
+    {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller",
+     "bo = (kavel.createNew 120 0 [60, 40, 0]).controller",
+     "hold (kavel.getNode bo #rarm link:4) (kavel.getNode ada #larm link:4)",
+     "hold (kavel.getNode ada #rarm link:4) (kavel.getNode bo #larm link:4)", "outing ada",
+     "bo.headObject = kavel.getNode bo #rarm link:4"},
     // Keys of one rig were solved with the extra tracks of all, and another one's pose was then taken to have them.
     {"ada = (kavel.createNew 180 0 [0, 0, 0] fingers:2 toes:1 toeLinks:1).controller",
      "bo = (kavel.createNew 160 90 [120, 0, 0] legLinks:4 tailLinks:2).controller", "walk bo #walk 4",

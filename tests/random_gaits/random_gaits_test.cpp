@@ -1091,6 +1091,9 @@ TEST_F(ChosenGaits, SwingAsNewWhereFootstepsWereMovedOneByOne) {
          {"closeGap ada 13 2"}},
         {{"addRow ada #walk 5 0.77 0.77 0", "addRow ada #walk 8 0.7 0.7 18"}, {"closeGap ada 6 2"}},
         {{"addRow ada #walk 5 0.77 0.77 0", "addRow ada #walk 8 0.7 0.7 -18"}, {"closeGap ada 7 2"}},
+        // The last foot comes up beside the other one.
+        {{"addRow ada #walk 6 0.5 0.5 25"}, {move("3 6", "i", "[40, 0]")}},
+        {{"addRow ada #walk 6 0.35 0.35 25"}, {move("3 6", "i", "[100, 0]")}},
     };
     const auto feetFromHips = [] {
         std::vector<Vec> feet;
@@ -1116,6 +1119,33 @@ TEST_F(ChosenGaits, SwingAsNewWhereFootstepsWereMovedOneByOne) {
         for (std::size_t i = 0; i < made.size(); ++i)
             farthest = std::max(farthest, Distance(edited[i], made[i]));
         EXPECT_LT(farthest, 0.2 * Record()->legs[0].totalLength);
+    }
+}
+
+// Also where a foot stands until just before it lands on the next stair, or lands a moment after the other
+// one and far below it.
+TEST_F(ChosenGaits, GoEvenlyUpAndDownStairs) {
+    constexpr double kHardest = 0.095;  // leg lengths and frames of a gait
+    const Lines rows[] = {
+        {"addRow ada #walk 8 0.75 0.75 18", "makeMotion ada", "step ada 4 end 10"},
+        {"addRow ada #walk 8 0.75 0.75 -25", "makeMotion ada", "step ada 4 end 10"},
+        {"rate 25", "addRow ada #run 4 1.75 1.75 0", "addRow ada #walk 5 0.44 0.44 -27", "makeMotion ada"},
+    };
+    for (Lines lines : rows) {
+        SCOPED_TRACE(testing::PrintToString(lines));
+        lines.insert(lines.begin(), "ada = (kavel.createNew 180 0 [0, 0, 0] legLinks:4).controller");
+        Play(lines, "");
+        const int frame = GetTicksPerFrame();
+        const double frames = double(frame) / kGaitFrame;
+        const auto heightAt = [](int time) {
+            EvaluatePosture(*Record(), time, 1);
+            return double(Record()->comMatrix.origin.y);
+        };
+        for (int time = frame; time < Record()->footsteps.GetEndTime(); time += frame) {
+            const double turn = heightAt(time + frame) - 2 * heightAt(time) + heightAt(time - frame);
+            EXPECT_LT(std::abs(turn) / (frames * frames), kHardest * Record()->legs[0].totalLength)
+                << "at frame " << time / frame;
+        }
     }
 }
 

@@ -179,6 +179,11 @@ void RenewMotionOfGaits(SkeletonRecord& record, int first, int last,
         record.pelvisKeys.Assign(pelvis);
         record.turnKeys.Assign(turns);
         RenewLostSwings(record);
+        for (const int side : {0, 1}) {
+            const StepList& steps = record.footsteps.sideLists[side];
+            if (!steps.empty() && span.start <= steps.back().End() && steps.back().End() < span.end)
+                RenewLastSwing(record, side);
+        }
     }
     SettleFootstepMotion(record, span.start, span.end);
     TakeGeneratedAngles(record, {span.start, span.end});

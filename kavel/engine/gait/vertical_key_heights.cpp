@@ -101,6 +101,32 @@ void ComeDownOnTheWay(SkeletonRecord& record, const std::vector<Lowering>& lower
     }
 }
 
+// The second foot may come down a moment after the first one, and far below it: the body is on its way there
+// as the first one lands. It would drop within a frame.
+void ComeDownBeforeLowerFoot(SkeletonRecord& record, std::vector<Lowering>& lowerings) {
+    constexpr float kFastest = 0.06f / kGaitFrame;  // in leg lengths
+    VerticalKeyList& list = record.verticalKeys;
+    const auto isOfGait = [&list](const Lowering& lowering) {
+        return list.track->keys[lowering.key].posedBy == PosedBy::Gait &&
+               !IsRaised(list.records[lowering.key]);
+    };
+    const auto flies = [&record](int time) {
+        return record.footsteps.GetPhaseAt(0, time) == InAir && record.footsteps.GetPhaseAt(1, time) == InAir;
+    };
+    for (int i = int(lowerings.size()) - 2; i >= 0; --i) {
+        Lowering& own = lowerings[i];
+        const Lowering& next = lowerings[i + 1];
+        const int start = own.dip.time, end = next.dip.time;
+        if (own.isBeside || !isOfGait(own) || !isOfGait(next) || flies((start + end) / 2)) continue;
+        const float sinks = own.dip.height + own.ground - next.dip.height - next.ground -
+                            kFastest * float(end - start) * GetLegLength(record);
+        if (sinks <= 0) continue;
+        Lower(list, own, sinks);
+        own.dip.depth += sinks;
+        own.dip.height -= sinks;
+    }
+}
+
 void RiseOverHigherFootsteps(SkeletonRecord& record, const std::vector<Lowering>& lowerings) {
     constexpr float kRises = 0.01f;  // in leg lengths
     VerticalKeyList& list = record.verticalKeys;
@@ -283,6 +309,7 @@ void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightO
         MeasureHeight(key, ground, supported);
         key.height = record.comOffset.y + key.comHeight;
     }
+    ComeDownBeforeLowerFoot(record, lowerings);
     ComeDownOnTheWay(record, lowerings, posedTimes);
     RiseOverHigherFootsteps(record, lowerings);
 }

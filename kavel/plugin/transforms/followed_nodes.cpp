@@ -39,6 +39,7 @@ constexpr unsigned kHeadTarget = 1u << kLimbs.size(), kAll = kHeadTarget << 1;
 struct {
     int depth = 0;            // rigs that ask, each for the one before it
     unsigned unanswered = 0;  // by rigs that wait for the same place themselves
+    std::vector<Interval*> waiting;  // what is to be solved with all places, when no rig asks any more
 } places;
 
 class ReadingScene {
@@ -49,7 +50,9 @@ class ReadingScene {
     }
     ~ReadingScene() {
         master.ik.beingRead = before;
-        --places.depth;
+        if (--places.depth > 0) return;
+        for (Interval* solved : places.waiting) solved->SetEmpty();
+        places.waiting.clear();
     }
     ReadingScene(const ReadingScene&) = delete;
     ReadingScene& operator=(const ReadingScene&) = delete;
@@ -279,6 +282,10 @@ AskedPlaces::AskedPlaces() : unanswered(places.unanswered) {}
 
 bool AskedPlaces::WereKnown() const {
     return !IsAskedByRig() || places.unanswered == unanswered;
+}
+
+void AskedPlaces::LetWait(Interval& solved) const {
+    places.waiting.push_back(&solved);
 }
 
 void ReadFollowedNodes(KavMaster& master, int t) {

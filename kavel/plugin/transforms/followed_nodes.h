@@ -3,6 +3,7 @@
 #pragma once
 
 class INode;
+class Interval;
 class Matrix3;
 struct Point3;
 
@@ -54,6 +55,9 @@ class AskedPlaces {
   public:
     AskedPlaces();
     bool WereKnown() const;  // all since then
+    // What was solved without them counts as solved until the rigs that ask are done: it isn't tried again
+    // for each place that they ask for.
+    void LetWait(Interval& solved) const;
 
   private:
     unsigned unanswered;

@@ -308,7 +308,9 @@ void UpdateIKObjectKeys(KavMaster& rig, int part, int t) {
         withoutKeys.back()->PoseByKeys();
     }
     const WholeMotions motions;
+    const AskedPlaces asked;
     const HeldPlaces places = FindHeldPlaces(rig, part);
+    if (!asked.WereKnown()) return asked.LetWait(solved);  // the keys stay as they are until then
     for (SkeletonRecord& layer : LayersOf(record)) SolveHeldKeys(rig, layer, part, places);
     ForgetPoseOfKeys(rig);
 }

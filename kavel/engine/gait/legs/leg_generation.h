@@ -40,6 +40,8 @@ bool DoLegKeysBendBack(
 // Run it after leg keys were deleted: a foot whose footsteps lie apart swings from one to the next, plainly
 // when none of its own keys there is left. It would slide over the ground.
 void RenewLostSwings(SkeletonRecord& record);
+// The same for a foot that leaves its last footstep and is in the air at the end: beside the other one.
+void RenewLastSwing(SkeletonRecord& record, int side);
 
 // The lift-off key before and the touch-down key after a key; without one the first or last key.
 void FindSwingKeyRange(const LimbKeyList& list, int key, int* first, int* last);

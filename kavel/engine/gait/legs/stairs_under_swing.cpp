@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/skeleton_record.h"
 
@@ -17,6 +18,10 @@ StairsUnderSwing::StairsUnderSwing(const SkeletonRecord& record, int side, int t
     track.GetSurroundingSteps(side, time, &from, &to, &previous, &next);
     const int other = track.sideLists[1 - side].empty() ? -1 : track.GetFootstepIndexAt(1 - side, time);
     const bool comesBeside = time > steps.back().End() && other >= 0;
+    // Lifted over them in a moment, the knee would fold and stretch within two frames: it goes there
+    // straight.
+    constexpr int kMoment = 3 * kGaitFrame;
+    if (!comesBeside && to - from <= kMoment) return;
     if (comesBeside) next = other;
     const LimbRecord& leg = record.legs[side];
     const Point& first = track.positions[previous];

@@ -295,7 +295,8 @@ bool SwingWays::IsAround(const SkeletonRecord& record, int side, int slot) const
            (slot + 1 == int(steps.size()) || steps[slot + 1].step >= around.first);
 }
 
-// A foot that is in the air at the end goes there without further keys.
+// A foot that is in the air at the end goes there without further keys. What lifted it over stairs lay over
+// others before footsteps were moved, or is gone.
 void SwingWays::LeaveLastWayAstray(SkeletonRecord& record, int side) const {
     const StepList& steps = record.footsteps.sideLists[side];
     const int slot = int(steps.size()) - 1;
@@ -306,12 +307,12 @@ void SwingWays::LeaveLastWayAstray(SkeletonRecord& record, int side) const {
     const int firstKey = keys.track->FindKeyAfterTime(swing.start), lastKey = int(keys.records.size()) - 1;
     if (IsPosedBetween(record.footsteps, swing.start, swing.end) || FollowsObject(leg, firstKey, lastKey))
         return;
-    const Way now = Measure(record, side, swing), &was = former[side][slot];
-    if (IsAsBefore(now, swing.end - swing.start, was) ||
-        !IsAstray(now, was, GetPoser(keys, firstKey, lastKey + 1)))
-        return;
-    for (int k = lastKey - 1; k >= firstKey; --k) keys.DeleteKey(k);
-    LiftSwingingFeet(record, swing.start, swing.end, Swings::Edited);
+    const PosedBy poser = GetPoser(keys, firstKey, lastKey + 1);
+    if (poser != PosedBy::Gait || !GoesThroughStairs(record, side, swing.start, swing.end)) {
+        const Way now = Measure(record, side, swing), &was = former[side][slot];
+        if (IsAsBefore(now, swing.end - swing.start, was) || !IsAstray(now, was, poser)) return;
+    }
+    RenewLastSwing(record, side);
 }
 
 // What a gait made is compared with what it would make there now. An animator may have posed the foot among

@@ -592,6 +592,15 @@ float GetHeightOfShortLeg(SkeletonRecord& record, int side, int time) {
     return HeightOfFootOver(leg, [&](const Point& p) { return HeightOfFootstepAt(track, footstep, p); });
 }
 
+bool GoesThroughStairs(SkeletonRecord& record, int side, int liftOff, int touchDown) {
+    constexpr float kPlainly = 0.02f;  // in leg lengths
+    for (int time = liftOff; time < touchDown; time += KavGetTicksPerFrame())
+        if (StairsUnderSwing(record, side, time).Exist() &&
+            DepthInStairs(record, side, time) > kPlainly * record.legs[side].totalLength)
+            return true;
+    return false;
+}
+
 bool LiftSwingingFeet(SkeletonRecord& record, int start, int end, Swings swings) {
     return LiftSwingingFeet(record, start, end, swings, {start, end}, {});
 }

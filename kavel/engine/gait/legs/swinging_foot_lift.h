@@ -14,6 +14,9 @@ struct Vec;
 // How high a foot hovers over its footstep that its leg, stretched out, doesn't reach. Poses the rig.
 float GetHeightOfShortLeg(SkeletonRecord& record, int side, int time);
 
+// Whether a foot plainly sinks into the stairs that it swings over. Poses the rig.
+bool GoesThroughStairs(SkeletonRecord& record, int side, int liftOff, int touchDown);
+
 // Feet that would pass through the ground between two times. A swing may get a key for that. An edit leaves
 // swings as they were shaped, unless a foot plainly sinks. Tells whether one got a key.
 enum class Swings { New, Edited };
