@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "kavel/engine/editing/merged_keys.h"
 #include "kavel/engine/editing/paired_key_lists.h"
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_keys.h"
@@ -186,6 +187,27 @@ static void LeadFlightTo(VerticalKeyList& list, int landing, const VerticalKeyRe
     }
 }
 
+// An animator's poses on one side of the seam stay, and arms have time to go over into the gait on the other
+// side, or out of it: they would fall, or fly up, in a frame.
+static void GoOverSeam(LimbKeyList& arm, int seam, const GaitPoses& gait) {
+    const SharedList<Key>& keys = arm.track->keys;
+    const auto isPose = [&](int k) { return IsOwn(keys[k], [&] { return !gait.Include(arm.records[k]); }); };
+    const auto isGaitBeside = [&](int k, int pose) {
+        return !isPose(k) && std::abs(keys[k].time - keys[pose].time) <= kLeadOver;
+    };
+    if (seam < 1 || seam >= int(keys.size())) return;
+    if (isPose(seam)) {
+        for (int k = seam - 1; k > 0 && isGaitBeside(k, seam); --k)
+            if (arm.DeleteKeyLinks(k, keys[seam].linkTracks)) --seam;
+    } else if (isPose(seam - 1)) {
+        for (int k = seam; k + 1 < int(keys.size()) && isGaitBeside(k, seam - 1);)
+            if (!arm.DeleteKeyLinks(k, keys[seam - 1].linkTracks)) ++k;
+        // Without another key to go on to, it comes later.
+        if (seam + 1 == int(keys.size()) && isGaitBeside(seam, seam - 1))
+            arm.track->SetKeyTime(seam, keys[seam - 1].time + kLeadOver);
+    }
+}
+
 bool InsertMotionAtFootstep(SkeletonRecord& source, SkeletonRecord& destination, int footstep) {
     if (footstep < 0 || footstep >= destination.footsteps.count) return false;
     FootprintTrack footsteps;
@@ -227,7 +249,11 @@ bool InsertMotionAtFootstep(SkeletonRecord& source, SkeletonRecord& destination,
     ForEachBodyList(destination, source, destination, insert);
     for (int i = 0; i < source.legCount; ++i)
         SpliceLimbKeysAt(source.legs[i].keys, destination.legs[i].keys, time);
-    for (int i = 0; i < source.armCount; ++i) insert(destination.arms[i].keys, source.arms[i].keys);
+    const GaitPoses gait(destination);
+    for (int i = 0; i < source.armCount; ++i) {
+        LimbKeyList& arm = destination.arms[i].keys;
+        GoOverSeam(arm, arm.InsertKeysAt(source.arms[i].keys, time), gait);
+    }
 
     FitKeysToNewFootsteps(destination, time, time + source.footsteps.GetEndTime());
     HoldCopiedFeet(destination, source, time);

@@ -7,6 +7,8 @@
 #include "kavel/engine/editing/continued_motion.h"
 #include "kavel/engine/editing/regenerated_motion.h"
 #include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
@@ -14,6 +16,7 @@
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "tests/fixtures/figure.h"
+#include "tests/fixtures/gait_checks.h"
 #include "tests/fixtures/gaits.h"
 
 namespace kavel {
@@ -103,6 +106,33 @@ TEST(MotionRanges, WholeTurnsStayInMotionsThatAreCutOutAndPutIn) {
     part->footsteps.StoreEndTime(*part);
     ASSERT_TRUE(InsertMotionAtFootstep(*part, *walker, 4));
     EXPECT_NEAR(turnOf(*walker), swing + 2 * kTwoPi, 0.01f);
+}
+
+// A raised arm doesn't fall in a moment where other footsteps follow, nor fly up to a pose on them.
+TEST(MotionRanges, ArmsGoOverFromPosesBesideTheSeam) {
+    const auto walker = Walker(10), part = KeylessFigure();
+    CopyStructureAndPosture(*part, *walker, true);
+    ExtractMotionRange(*walker, *part, 4, 7);
+    part->footsteps.Rebuild();
+    part->footsteps.StoreEndTime(*part);
+    const int seam = walker->footsteps.EntryOf(6).start;
+    const auto raise = [](LimbKeyList& arm, int time) {
+        if (arm.track->HasKeyAtTime(time)) arm.DeleteKey(arm.track->FindKeyAtOrBeforeTime(time));
+        LimbKeyRecord pose = arm.records[0];
+        pose.upperRotation = QuatRotateByEuler(pose.upperRotation, {0, 0, 2});
+        arm.InsertKeyAtTime(pose, time);
+        arm.track->keys.Set(arm.track->FindKeyAtOrBeforeTime(time), &Key::posedBy, PosedBy::Animator);
+        return pose.upperRotation;
+    };
+    const Rotation before = raise(walker->arms[0].keys, seam - 2 * kFrame);
+    const Rotation behind = raise(part->arms[1].keys, 0);
+    walker->arms[1].keys.InsertKeyAtTime(walker->arms[1].keys.records[1], seam - 2 * kFrame);
+    ASSERT_TRUE(InsertMotionAtFootstep(*part, *walker, 6));
+    ExpectSoundGait(*walker, LegReach::AsFarAsItGoes);
+    SnapshotAt(*walker, seam - 2 * kFrame);
+    EXPECT_NEAR(std::abs(Dot(walker->arms[0].current.upperRotation, before)), 1, 0.001f);
+    SnapshotAt(*walker, seam);
+    EXPECT_NEAR(std::abs(Dot(walker->arms[1].current.upperRotation, behind)), 1, 0.001f);
 }
 
 TEST(MotionRanges, JoinedMotionsGoOnWhereTheFirstEnds) {
