@@ -229,6 +229,29 @@ TEST_F(ChosenGaits, GoEvenlyWhereAGapClosesBitByBit) {
         }
 }
 
+// An arm that is raised over the gap, up to the landing behind it, is still raised there: it fell within a
+// frame. It comes up in the time that is left.
+TEST_F(ChosenGaits, RaiseArmsUpToALandingWhereAGapBeforeItCloses) {
+    constexpr int kLanding = 135, kEarlier = 30, kFastest = 45;
+    Play({"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #walk 14 0.75 0.75 0",
+          "makeMotion ada", "hand = kavel.getNode ada #larm link:4",
+          "for t in #[123f, 149f] { within animate:true time:t { kavel.setKey hand true true true } }",
+          "kavel.selectKeys hand.controller 124f 148f; kavel.deleteKeys hand.controller #selection",
+          "within animate:true time:135f { p = kavel.getTransform hand #pos; "
+          "kavel.setTransform hand #pos [p[1], p[2], p[3] + 80] true }"},
+         "");
+    const auto getHeight = [](int frame) {
+        EvaluatePosture(*Record(), frame * GetTicksPerFrame(), 1);
+        RunForwardKinematics(*Record(), true);
+        return Record()->arms[0].hand.worldMatrix.origin.y - Record()->comMatrix.origin.y;
+    };
+    const float raised = getHeight(kLanding);
+    DoLine("closeGap ada 8 2");
+    EXPECT_NEAR(getHeight(kLanding - kEarlier), raised, 3);
+    for (int frame = kLanding - kEarlier - 20; frame < kLanding - kEarlier + 10; ++frame)
+        EXPECT_LT(std::abs(getHeight(frame + 1) - getHeight(frame)), kFastest) << "at frame " << frame;
+}
+
 // Who leans aside before a gap, or behind it, still does so once that is closed, and a foot that is lifted
 // before it is still lifted.
 TEST_F(ChosenGaits, StayPosedBesideAGapThatCloses) {
