@@ -23,6 +23,10 @@ struct TrackPair {
     Control *from, *to;
 };
 
+const MasterTavoClip* MasterOf(const MXclip& clip) {
+    return clip.source && clip.source->hostClip ? clip.source->hostClip->Master() : nullptr;
+}
+
 // The tracks that both clips move.
 std::vector<TrackPair> ComparedTracks(const MasterTavoClip& master, const MXclip& from, const MXclip& to) {
     const ClipTransitionSettings& settings = from.settings;
@@ -88,11 +92,10 @@ double MeanDifference(const DifferenceSums& sums) {
 
 }  // namespace
 
-bool FindBestHostTransition(MXclip& from, MXclip& to, const TransitionWindow& window, int length, int& leave,
-                            int& enter) {
-    const MasterTavoClip* const master =
-        from.source && from.source->hostClip ? from.source->hostClip->Master() : nullptr;
-    if (!master || !to.source) return true;
+std::optional<double> FindBestHostTransition(MXclip& from, MXclip& to, const TransitionWindow& window,
+                                             int length, int& leave, int& enter) {
+    const MasterTavoClip* const master = MasterOf(from);
+    if (!master || !to.source) return 0;
     const std::vector<TrackPair> tracks = ComparedTracks(*master, from, to);
     const int frame = GetTicksPerFrame(), frames = length / frame;
     SearchProgress progress;
@@ -101,7 +104,7 @@ bool FindBestHostTransition(MXclip& from, MXclip& to, const TransitionWindow& wi
     for (int a = window.sourceLow; a < window.sourceHigh; a += frame) {
         progress.Show(int(100.0 * (a - window.sourceLow) / (window.sourceHigh - window.sourceLow)));
         for (int b = window.destinationLow; b < window.destinationHigh; b += frame) {
-            if (progress.IsStopped()) return false;
+            if (progress.IsStopped()) return {};
             DifferenceSums sums;
             for (int k = 0; k < frames; ++k) {
                 const int fromTime = from.GlobalToSourceTime(a + k * frame).time;
@@ -118,7 +121,22 @@ bool FindBestHostTransition(MXclip& from, MXclip& to, const TransitionWindow& wi
     }
     leave = bestLeave;
     enter = bestEnter;
-    return true;
+    return best;
+}
+
+bool HostClipsGoOnAtEnds(const MXclip& from, const MXclip& to, double best) {
+    constexpr double kNearly = 0.25, kFaster = 4, kInStep = 4;  // of a frame's way, all squared
+    if (best <= 0) return false;
+    const SourceTime end = from.GlobalToSourceTime(from.globend),
+                     start = to.GlobalToSourceTime(to.globstart + GetTicksPerFrame());
+    DifferenceSums apart, left, entered;
+    for (const TrackPair& pair : ComparedTracks(*MasterOf(from), from, to)) {
+        AccumulateControllerDifference(*pair.from, end.time, *pair.to, start.before, apart);
+        AccumulateControllerDifference(*pair.from, end.before, *pair.from, end.time, left);
+        AccumulateControllerDifference(*pair.to, start.before, *pair.to, start.time, entered);
+    }
+    const auto [slower, faster] = std::minmax({MeanDifference(left), MeanDifference(entered)});
+    return MeanDifference(apart) <= kNearly * slower && faster <= kFaster * slower && best > kInStep * faster;
 }
 
 }  // namespace kavel

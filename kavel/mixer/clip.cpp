@@ -89,7 +89,7 @@ void MXclip::SetDefaultTransitions() {
 
 void MXclip::RegainTransition() {
     const int length = globend - globstart, usual = TransitionMargin(length);
-    if (trimend < orgend && 2 * (length - transInpt) < usual) transInpt = length - usual;
+    if (trimend < orgend && 2 * (length - transInpt) < usual) transInpt = SnapTimeToFrame(length - usual);
 }
 
 // ---- Times
@@ -191,9 +191,14 @@ void MXclip::KeepSharedTransitions() {
         if (!isOwn || track.tracktype != kTransitionTrack) return;
         track.ForEachClip([&](MXclip& other) {
             if (&other == this) return;
-            if (other.globend > into - frame && hasAll(other.GlobalInpoint(), into))
+            const int left = other.GlobalInpoint(), entered = other.GlobalOutpoint();
+            const auto isMostlyLost = [](int before, int now) { return before > 0 && 2 * now < before; };
+            const bool losesFirst =
+                           into > origin && isMostlyLost(into - left, globstart + prevTransOutpt - left),
+                       losesLast = out < end && isMostlyLost(entered - out, entered - globstart - transInpt);
+            if (losesFirst || (other.globend > into - frame && hasAll(left, into)))
                 prevTransOutpt = std::min(into, end) - origin;
-            if (other.globstart < out + frame && hasAll(out, other.GlobalOutpoint()))
+            if (losesLast || (other.globstart < out + frame && hasAll(out, entered)))
                 transInpt = std::max(out - origin, 0);
         });
     });

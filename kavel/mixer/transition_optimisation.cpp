@@ -68,28 +68,41 @@ int MXtrack::Optimize(int first, int last, const TransitionSearchSettings& setti
         if (selectedOnly && !from.transitionSelected) continue;
         TransitionWindow window =
             ComputeTransitionSearchWindow(from.globstart, from.globend, to.globstart, to.globend, length);
-        int leave = from.GlobalInpoint(), enter = leave;
+        int leave = from.GlobalInpoint(), enter = leave, played = length;
+        bool mayMeetAtEnds = true;
         if (!settings.searchEntireClip) {
             const int low = leave - settings.rangeBefore * frame, high = leave + settings.rangeAfter * frame;
+            mayMeetAtEnds = from.globend <= high && to.globstart >= low;
             window = {std::max(window.sourceLow, low), std::min(window.sourceHigh, high),
                       std::max(window.destinationLow, low), std::min(window.destinationHigh, high)};
         }
         if (window.sourceLow >= window.sourceHigh || window.destinationLow >= window.destinationHigh)
             continue;
+        std::optional<ClipCut> cut;
         if (from.IsTavoClip()) {
-            if (!FindBestHostTransition(from, to, window, length, leave, enter)) break;
+            const std::optional<double> best = FindBestHostTransition(from, to, window, length, leave, enter);
+            if (!best) break;
+            if (HostClipsGoOnAtEnds(from, to, *best)) cut = ClipCut{from.globend, to.globstart};
         } else {
             const auto timesOf = [](const MXclip& clip) {
                 return [&clip](int t) { return clip.GlobalToSourceTime(t); };
             };
-            SearchTransitionPoints(from.Motion(), to.Motion(), window, length, timesOf(from), timesOf(to),
-                                   leave, enter);
+            const float best = SearchTransitionPoints(from.Motion(), to.Motion(), window, length,
+                                                      timesOf(from), timesOf(to), leave, enter);
+            cut = FindCutInStep({from.Motion(), from.globend, timesOf(from)},
+                                {to.Motion(), to.globstart, timesOf(to)}, best, length);
+        }
+        if (mayMeetAtEnds && cut) {
+            leave = cut->leave;
+            enter = cut->enter;
+            played = 0;
         }
         from.transInpt = leave - from.globstart;
-        const int offset = SnapTimeToFrame(to.globstart + leave - enter) - to.globstart;  // with its keys
+        const int start = to.globstart + leave - enter;  // on a frame, as its keys, unless it follows the end
+        const int offset = (played > 0 ? SnapTimeToFrame(start) : start) - to.globstart;
         for (int later = i + 1; later < NumTransitions(); ++later)
             MoveWithTransitions(*transitions[later].clip, offset);
-        to.prevTransOutpt = leave + length - to.globstart;
+        to.prevTransOutpt = leave + played - to.globstart;
         for (int pair = i; pair < NumTransitions(); ++pair) ClampEndTransitionPoints(pair);
     }
     for (ClipRow* row : {&rowA, &rowB}) ResolveRowOverlaps(*row);

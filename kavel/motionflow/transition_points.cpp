@@ -2,9 +2,9 @@
 #include <algorithm>
 #include <cmath>
 #include <numeric>
+#include <optional>
 #include <utility>
 
-#include "kavel/engine/clips/path_steps.h"
 #include "kavel/engine/clips/transition_search.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/key_track.h"
@@ -72,17 +72,6 @@ bool HasMotion(const Snippet& clip) {
     return GetMotionStartTime(*clip.motion) < GetMotionEndTime(*clip.motion);
 }
 
-// Who stands at the end of one clip doesn't run from the first frame of the next.
-bool GoesOnAsFast(const Snippet& source, const Snippet& destination) {
-    constexpr float kFaster = 0.04f;  // of a leg
-    const int frame = KavGetTicksPerFrame();
-    const auto wayTo = [&](const Snippet& clip, int time) {
-        return float(Length(GetClipStep({clip.motion.get(), time, time - frame}, false).way));
-    };
-    return std::abs(wayTo(source, source.end) - wayTo(destination, destination.start + frame)) * kGaitFrame <=
-           kFaster * ComputeLegLengths(*source.motion) * float(frame);
-}
-
 // Clips of another frame rate may end between two frames. Files keep whole ones.
 void PutOnFrames(Transition& transition) {
     for (int* time : {&transition.sourceStart, &transition.destStart, &transition.length})
@@ -117,14 +106,13 @@ float SearchPoints(const TransitionSearchSettings& settings, bool keepsClips, Tr
                              transition.destStart - settings.rangeBefore * frame <= destination.start);
     const float best = SearchTransitionPoints(*source.motion, *destination.motion, window, length, {}, {},
                                               transition.sourceStart, transition.destStart);
-    // Cycles of steps go on in step at their ends alone, also where they were cut out of a capture and don't
-    // quite meet.
-    constexpr float kInStep = 0.1f;  // of a leg, in each frame
-    constexpr PostureTolerance kNearly = {0.12f, 0.3f};
-    if (mayMeetAtEnds && best > kInStep * ComputeLegLengths(*source.motion) * float(length / frame) &&
-        GoesOnAsFast(source, destination) &&
-        HaveSamePosture(*source.motion, source.end, *destination.motion, destination.start, kNearly)) {
-        PlaceAtEnds(transition, source, destination, 0);
+    const std::optional<ClipCut> cut =
+        FindCutInStep({*source.motion, source.end}, {*destination.motion, destination.start}, best, length);
+    if (mayMeetAtEnds && cut) {
+        transition.sourceStart = cut->leave;
+        transition.destStart = cut->enter;
+        transition.length = 0;
+        PutOnFrames(transition);
         return 0;
     }
     transition.length = std::max(std::min(length, source.end - transition.sourceStart), 0);

@@ -223,13 +223,16 @@ class Comparison {
         };
         const bool isFoot = a.part == kavel::part::LeftLeg || a.part == kavel::part::RightLeg;
         const float slack = IsTurnedAlike(a) ? tolerance : 5 * tolerance;  // a knee more bends otherwise
+        // Between two frames of its scene a body that goes through clips goes straight on, and so do its
+        // feet.
+        const float stands = wanted.ticksPerFrame == found.ticksPerFrame ? 0.005f : 0.01f;
         for (size_t i = 1; i < a.turns.size(); ++i) {
             const float turn = most(i, [&](size_t k) { return Angle(a.turns[k], a.turns[k - 1]); });
             const float way =
                 most(i, [&](size_t k) { return Length(a.places[k] - a.places[k - 1]) / wanted.size; });
             Check("3 jerks", name, found.frames[i], Angle(b.turns[i], b.turns[i - 1]), 2 * turn + 6 * slack);
             Check("3 jumps", name, found.frames[i], Length(b.places[i] - b.places[i - 1]) / found.size,
-                  2 * way + (isFoot && way < 0.001f ? 0.005f : 0.03f) * slack);
+                  2 * way + (isFoot && way < 0.001f ? stands : 0.03f) * slack);
         }
     }
     void CompareGrips(int limb) {

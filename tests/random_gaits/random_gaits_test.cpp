@@ -935,7 +935,7 @@ TEST_F(ChosenGaits, StayPosedOverAGapThatCloses) {
                         "addRow ada #walk 10 0.75 0.75 0", "makeMotion ada"};
     const std::pair<const char*, int> edits[] = {
         // and when the pose is then
-        {"closeGap ada 4 2", 52},
+        {"closeGap ada 4 2", 50},
         {"closeGap ada 5 2", 63},
         {"closeGap ada 6 2", 75},
     };
@@ -961,6 +961,47 @@ TEST_F(ChosenGaits, StayPosedOverAGapThatCloses) {
         pose(frame + 2);  // it gets up
         for (const LimbRecord& leg : Record()->legs)
             EXPECT_LT(leg.hand.worldMatrix.origin.y, 0.3 * leg.totalLength);
+    }
+}
+
+// Who leans far over such a gap leans as far as his legs allow, and sinks no deeper for that: his hips were
+// half a leg lower where the footsteps behind came up one by one.
+TEST_F(ChosenGaits, SinkNoDeeperWhereWhoLeansFarClosesAGap) {
+    for (const auto& [frame, way] : {std::pair{"72f", "-25"}, {"88f", "25"}}) {
+        SCOPED_TRACE(frame);
+        Play({"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #walk 10 0.75 0.75 0",
+              "makeMotion ada"},
+             "");
+        DoLine(std::string("within animate:true time:") + frame + " { p = ada.rootNode.position; " +
+               "kavel.setTransform ada.rootNode #pos [p[1] + (" + way + "), p[2], p[3]] true }");
+        DoLine("closeGap ada 5 2");
+        float lowest = INFINITY;
+        for (int time = 0; time <= Record()->footsteps.GetEndTime(); time += GetTicksPerFrame()) {
+            EvaluatePosture(*Record(), time, 1);
+            lowest = std::min<float>(lowest, Record()->comMatrix.origin.y);
+        }
+        EXPECT_GT(lowest, 0.85 * Record()->legs[0].totalLength);
+    }
+}
+
+// What somebody does just as a foot lands goes along with that footstep when others are to come before it.
+TEST_F(ChosenGaits, TakePosesAtALandingAlongWithIt) {
+    for (const char* row : {"#walk 8 0.75 0.75 0", "#run 8 1.5 1.5 0"}) {
+        SCOPED_TRACE(row);
+        Play({"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", std::string("addRow ada ") + row,
+              "makeMotion ada"},
+             "");
+        const int landing = Record()->footsteps.EntryOf(4).start, later = 30 * GetTicksPerFrame();
+        DoLine(
+            "within animate:true time:(kavel.getKey (stepsOf ada) 5).time { p = ada.rootNode.position; "
+            "kavel.setTransform ada.rootNode #pos [p[1], p[2] + 10, p[3] - 10] true; "
+            "kavel.setTransform (kavel.getNode ada #rarm link:2) #rotation (quat 0 0 0.7 0.7) true }");
+        DoLine("moveStepsFrom ada 5 30f [60, 0, 0]; ada.footstepMode = false");
+        for (const KeyTrack* track : {&*Record()->arms[0].keys.track, &*Record()->verticalKeys.track,
+                                      &*Record()->horizontalKeys.track}) {
+            ASSERT_TRUE(track->HasKeyAtTime(landing + later));
+            EXPECT_EQ(track->keys[track->FindKeyAtOrBeforeTime(landing + later)].posedBy, PosedBy::Animator);
+        }
     }
 }
 

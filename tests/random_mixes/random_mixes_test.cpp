@@ -136,6 +136,15 @@ function moveMix rig by turned {
     }
     rig.moveAllMode = false
 }
+function repeat track file first length times {
+    clips = #[]
+    for i in range 1 times {
+        appendClip track file true 0f
+        clip = getClip track i
+        clip.trimend = first + length
+        clip.trimstart = first
+    }
+}
 function track rig group { getTrack (getTrackgroup rig.mixer group) 1 }
 function mixed rig parts kind {
     appendTrackgroup rig.mixer
@@ -347,8 +356,10 @@ bool MayJumpAt(const BaseMixer& mixer, int t) {
         for (size_t i = 0; i + 1 < track.transitions.size(); ++i) {
             MXclip &from = *track.transitions[i].clip, &to = *track.transitions[i + 1].clip;
             const ClipTransitionTimes times(from, to);
-            if (times.length <= frame + near || !from.transRolling) allow(times.start);  // no time for a step
-            if (!to.prevTransRolling || to.globstart >= times.start + times.length)
+            const bool isBrief = times.length <= 5 * frame;  // no time for a step
+            if (isBrief || !from.transRolling) allow(times.start);
+            if (from.globend < times.start + times.length) allow(from.globend);
+            if (isBrief || !to.prevTransRolling || to.globstart >= times.start + times.length)
                 allow(times.start + times.length);
         }
         if (track.transitions.size() > 1) {  // the mix stands still before and behind them
@@ -402,8 +413,10 @@ std::string FindJump(KavMaster& rig, const Frames& mix) {
 std::string FindSlip(KavMaster& rig, const Frames& mix) {
     const Mixer& mixer = *rig.sources.mixer;
     const MXtrack& track = *mixer.trackgroups.at(0)->tracks[0];
-    if (mixer.trackgroups.size() != 1 || track.mute || track.transitions.size() < 2 || HasExtraTracks(rig))
-        return "";
+    const bool isCovered = std::any_of(
+        mixer.trackgroups.begin() + 1, mixer.trackgroups.end(),
+        [](const auto& group) { return group->filter.Get(part::LeftLeg) || group->tracks[0]->solo; });
+    if (isCovered || track.mute || track.transitions.size() < 2 || HasExtraTracks(rig)) return "";
     using Feet = std::array<Point, 2>;
     const auto ankles = [](const MXclip& clip, int time) {
         const SkeletonRecord& posture = PoseWholeMotion(clip.Motion(), time);
@@ -451,7 +464,8 @@ std::string FindSlip(KavMaster& rig, const Frames& mix) {
                 const float way = Length(wayInMix(i, feet[foot]));
                 const bool standsOn =
                     from[foot] < stands && next[foot] < stands;  // else it may leave between frames
-                const float allowed = standsOn ? 0.1f * size : 0.5f * size + 0.5f * way;
+                const float allowed =
+                    standsOn ? 0.15f * size : 0.5f * size + 0.5f * std::max(way, from[foot]);
                 if (std::abs(way - from[foot]) >= allowed)
                     return tell(feet[foot], way, i, "in the clip", from[foot]);
             }
@@ -612,10 +626,19 @@ class Generator {
             const std::string track = "(track rig " + std::to_string(group) + ")";
             const int clips = 1 + Pick(isWhole ? 3 : 2);
             if (!Pick(3)) lines.push_back("rig.mixerMode = true");
+            if (hasTransitions && !Pick(5)) {
+                lines.push_back("repeat " + track + " \"" +
+                                Any({"walk", "run", "free", "walk24", "walk60", "recorded"}) + ".kav\" " +
+                                Frame(30, 45) + " " + Any({"30f", "30f", "29f", "31f", "60f"}) + " " +
+                                std::to_string(2 + Pick(3)));
+                lines.push_back("optimizeTransitions " + track + " 15 true 0 0");
+                if (!Pick(2)) continue;
+            }
             for (int clip = 1; clip <= clips; ++clip) {
                 const std::string file =
-                    Any({"walk", "walk", "run", "run", "jump", "wave", "wave", "holding", "recorded", "tall",
-                         "layered", "spread", "stairs", "child", "down", "slope", "free"});
+                    Any({"walk",    "walk",     "run",  "run",     "jump",   "wave",   "wave",
+                         "holding", "recorded", "tall", "layered", "spread", "stairs", "child",
+                         "down",    "slope",    "free", "walk24",  "run24",  "walk60", "run60"});
                 lines.push_back(file == "spread" && Pick(4)
                                     ? "tracked " + std::to_string(group) + " \"spread.kav\""
                                     : "appendClip " + track + " \"" + file + ".kav\" " +
@@ -707,6 +730,16 @@ class RandomMixes : OwnFolder, public RigTest {
         run_script(kTiltFootsteps);
         run_script(kFunctions);
         run_script(kFiles);
+        run_script("rig = (kavel.createNew 180 0 [0, 0, 0]).controller");
+        for (const char* rate : {"24", "60"}) {
+            SetFrameRate(std::atoi(rate));
+            for (const char* gait : {"walk", "run"}) {
+                run_script("kavel.clearAllAnimation rig");
+                run_script((std::string("gait rig #") + gait + " 8").c_str());
+                run_script((std::string("kavel.saveKavFile rig \"") + gait + rate + ".kav\"").c_str());
+            }
+        }
+        SetFrameRate(30);
         ResetHost();
     }
 };

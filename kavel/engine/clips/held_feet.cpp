@@ -329,7 +329,10 @@ Freedom FindFreedom(SkeletonRecord& record, const std::vector<FrameSlide>& slide
     const float threshold = frames.ThresholdFor(record);
     const int count = int(slides.size());
     Freedom freedom;
-    const auto isFree = [&](int k) { return 1 - slides[std::clamp(k, 1, count - 1)].held[foot]; };
+    constexpr float kSetOut = 0.4f;  // in each frame: one that is in the air as it begins
+    const auto isFree = [&](int k) {
+        return std::min(1 - slides[std::clamp(k, 1, count - 1)].held[foot], float(k + 1) * kSetOut);
+    };
     freedom.frames.push_back(0);
     for (int k = 1; k < count; ++k)
         freedom.frames.push_back(isFree(k) *

@@ -107,6 +107,18 @@ float SumDifferences(const LegEnds* source, const LegEnds* destination, int fram
     return std::max(sums[0], sums[1]);
 }
 
+// How many seem to be left out where legs go on from the one place to the other.
+float CountLostFrames(const LegEnds* left, const LegEnds* entered, float leg) {
+    constexpr float kStill = 0.02f;
+    float apart = 0, ways = kStill * leg;
+    for (int i = 0; i < 2; ++i) {
+        const Vec last = left->end[i] - left[-1].end[i], next = entered[1].end[i] - entered->end[i];
+        apart += float(Distance(left->end[i], entered->end[i]) + Distance(last, next) / 2);
+        ways += float(std::max(Length(last), Length(next)));
+    }
+    return apart / ways;
+}
+
 int FramesOf(int length) {
     const int frame = KavGetTicksPerFrame();
     return (std::max(length, 1) + frame - 1) / frame;
@@ -180,9 +192,8 @@ float SearchTransitionPoints(SkeletonRecord& source, SkeletonRecord& destination
     const float leftOut = kLeftOut * legLength * float(frames * frame) / kGaitFrame;
     for (int i = 0; i < sourcePlaces; ++i) {
         for (int j = 0; j < destinationPlaces; ++j) {
-            float cost = 0;
-            if (window.keepsClips)
-                cost = SumSpeedsLost(&a[i], &b[j], frames) + leftOut * float(sourcePlaces - 1 - i + j);
+            float cost = SumSpeedsLost(&a[i], &b[j], frames);
+            if (window.keepsClips) cost += leftOut * float(sourcePlaces - 1 - i + j);
             cost += SumDifferences(&a[i], &b[j], frames, threshold, legLength, best - cost);
             if (cost >= best) continue;
             best = cost;
@@ -213,6 +224,41 @@ bool HaveSamePosture(SkeletonRecord& source, int sourceTime, SkeletonRecord& des
             if (isApart(link.Row(axis), other.Row(axis), earlier.Row(axis), tolerance.turn)) return false;
     }
     return true;
+}
+
+// Cycles may be some frames too long, or one too short; those out of a capture don't quite meet. Who stands
+// at the end of one clip doesn't run from the first frame of the next.
+std::optional<ClipCut> FindCutInStep(const ClipEdge& end, const ClipEdge& start, float best, int length) {
+    constexpr float kInStep = 0.1f, kFaster = 0.04f;  // of a leg, in each frame
+    constexpr float kMostLost = 0.95f, kClearly = 0.9f;
+    constexpr int kReach = 5;
+    constexpr PostureTolerance kNearly = {0.12f, 0.3f};
+    const int frame = KavGetTicksPerFrame(), reach = std::min(length / frame, kReach);
+    const float leg = ComputeLegLengths(end.motion);
+    if (best <= kInStep * leg * float(length / frame)) return {};
+    const int first = end.time - (reach + 1) * frame;
+    const auto left = SampleLegEnds(end.motion, end.times, first, end.time + frame),
+               entered =
+                   SampleLegEnds(start.motion, start.times, start.time, start.time + (reach + 2) * frame);
+    ClipCut cut = {};
+    float least = kMostLost;
+    for (int i = reach + 1; i > 0; --i) {
+        for (int j = 0; j <= reach; ++j) {
+            const float lost = CountLostFrames(&left[i], &entered[j], leg);
+            if (lost > least) continue;
+            least = kClearly * lost;
+            cut = {first + i * frame, start.time + j * frame};
+        }
+    }
+    if (least == kMostLost) return {};
+    const SourceTime from = MapTime(end.times, cut.leave), to = MapTime(start.times, cut.enter + frame);
+    const auto wayIn = [](SkeletonRecord& clip, const SourceTime& at) {
+        return float(Length(GetClipStep({&clip, at.time, at.before}, false).way));
+    };
+    if (std::abs(wayIn(end.motion, from) - wayIn(start.motion, to)) > PerFrame(kFaster, end.motion))
+        return {};
+    if (!HaveSamePosture(end.motion, from.time, start.motion, to.before, kNearly)) return {};
+    return cut;
 }
 
 // A leg that swings passes 0.15 of its length in many a frame without ever standing, most of all in a run.

@@ -128,8 +128,16 @@ void StoreHeightsWithinReach(SkeletonRecord& record) {
     constexpr float kOnTiptoe = 1.05f;
     SharedList<VerticalKeyRecord>& keys = record.verticalKeys.records;
     std::vector<float> highest;
-    for (const VerticalKeyRecord& key : keys)
-        highest.push_back(std::clamp(key.heightFraction, 1.0f, kOnTiptoe));
+    const auto isPosedIn = [](const KeyTrack& track, int time) {
+        return track.HasKeyAtTime(time) &&
+               track.keys[track.FindKeyAtOrBeforeTime(time)].posedBy == PosedBy::Animator;
+    };
+    for (std::size_t i = 0; i < keys.size(); ++i) {
+        const int time = record.verticalKeys.track->keys[i].time;
+        const bool isPose =
+            isPosedIn(*record.verticalKeys.track, time) || isPosedIn(*record.horizontalKeys.track, time);
+        highest.push_back(std::clamp(keys[i].heightFraction, 1.0f, isPose ? INFINITY : kOnTiptoe));
+    }
     const std::vector<float> wanted = GetWantedHeights(record);
     StoreVerticalKeyHeights(record);
     for (std::size_t i = 0; i < keys.size(); ++i) {
@@ -407,6 +415,7 @@ void FollowMovedFootsteps(SkeletonRecord& record, int first, int last) {
     const std::array<std::vector<Vec>, 2> formerLandings = GetLandings(record);
     std::optional<WalksOverGaps> walks;
     if (!IsPartLocked() && !adaptLocks[AdaptLockFreeForm]) walks.emplace(record, first, last);
+    if (!IsPartLocked()) PosesWithinReach::OfMovedFootsteps(record).Keep(record);
     UpdateFootstepMotion(record, first, last);
     if (walks) walks->GoToFootsteps(record);
     RenewWaysAstray(record, ways, false);

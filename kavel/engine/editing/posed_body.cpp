@@ -39,11 +39,11 @@ void PosedBody::FollowFootsteps(SkeletonRecord& record) const {
     // In leg lengths beside the way, here or at a key next to this one: who is a little beside it stays
     // that much beside the way that the footsteps give now, and who is far from it stays where he is.
     constexpr float kLittle = 0.2f, kFar = 0.3f;
-    // While a gap closes, first in time, footsteps may lie where nobody steps. The body is that far from
-    // its way only then, and comes back with them. By less than the longest step a way may move where the
-    // other foot lands first now.
-    const float elsewhere = StandsOutOfReach(record) ? 0.3f : 1.1f;
+    // By less than the longest step a way may move where the other foot lands first now.
+    constexpr float kElsewhere = 1.1f;
     ReapplyComKeysToFootsteps(record);
+    // While a gap closes, first in time, footsteps may lie where nobody steps. The body comes back with them.
+    if (StandsOutOfReach(record)) return;
     HorizontalKeyList& path = record.horizontalKeys;
     ValuesByTime<Vec> ways;  // to where keys were
     for (size_t k = 0; k < path.records.size(); ++k) {
@@ -55,7 +55,7 @@ void PosedBody::FollowFootsteps(SkeletonRecord& record) const {
         if (std::next(former) != keys.end())
             beside = std::max(beside, std::next(former)->second.polarDistance);
         const Vec way = former->second.position - key.position;
-        if (Length(way) > elsewhere * GetLegLength(record)) return;
+        if (Length(way) > kElsewhere * GetLegLength(record)) return;
         ways[former->first] = way * std::clamp((beside - kLittle) / (kFar - kLittle), 0.0f, 1.0f);
     }
     if (ways.IsEmpty()) return;

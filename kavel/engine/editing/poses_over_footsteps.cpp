@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <climits>
+#include <cstdlib>
 
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_generation.h"
@@ -96,6 +97,30 @@ bool IsOnGround(const FootprintTrack& footsteps, int time) {
     return footsteps.GetPhaseAt(0, time) == OnGround || footsteps.GetPhaseAt(1, time) == OnGround;
 }
 
+// The gait takes off and lands also where poses took the place of its keys beside them: without one of these
+// the body would fly on over a footstep. Beside a pose on the ground it does so at that height.
+void KeepFlightEnds(VerticalKeyList& out, const VerticalKeyList& gait, const NewRange& range) {
+    const auto flies = [&gait](int k) {
+        return gait.records[k].phase[0] >= LiftOff && gait.records[k].phase[1] >= LiftOff;
+    };
+    const auto standsBeside = [&](int k, int time) {
+        if (k < 0 || k >= int(out.records.size())) return false;
+        const int posed = out.track->keys[k].time;
+        return std::abs(posed - time) < kLeadOver && IsOnGround(range.footsteps, posed);
+    };
+    for (int i = 1; i < int(gait.records.size()); ++i) {
+        const int place = flies(i) != flies(i - 1) ? TakeKey(out, gait, i, range) : -1;
+        if (place < 0) continue;
+        for (const int posed : {place - 1, place + 1}) {
+            if (!standsBeside(posed, gait.track->keys[i].time)) continue;
+            for (const auto height : {&VerticalKeyRecord::comHeight, &VerticalKeyRecord::height,
+                                      &VerticalKeyRecord::legFraction, &VerticalKeyRecord::heightFraction})
+                out.records.Edit(place).*height = out.records[posed].*height;
+            break;
+        }
+    }
+}
+
 }  // namespace
 
 PosesOverFootsteps::PosesOverFootsteps(const SkeletonRecord& record, const FormerWalk& walk, int time)
@@ -165,7 +190,11 @@ void PosesOverFootsteps::Keep(SkeletonRecord& next, SkeletonRecord& record) cons
         }
         for (int k = row.first; k <= row.last; ++k) InsertKeyOf(list, former, k);
     };
+    VerticalKeyList gait;
+    gait.Assign(next.verticalKeys);
     for (const KeyRow& row : heights) insert(next.verticalKeys, record.verticalKeys, row, 0);
+    const FootstepChangeRange range{.start = start, .end = INT_MAX, .active = 1};
+    KeepFlightEnds(next.verticalKeys, gait, {range, record.footsteps});
     HorizontalKeyList path;
     path.Assign(record.horizontalKeys);
     std::vector<KeyRow> rows = places;

@@ -40,6 +40,16 @@ int GetStandingFeet(const FootprintTrack& footsteps, int time) {
     return feet;
 }
 
+// Whether a foot stands, by its keys, where its leg reaches from the body.
+bool IsWithinReach(const SkeletonRecord& record, int side, int time, const Vec& body) {
+    const LimbKeyList& leg = record.legs[side].keys;
+    int k = leg.track->FindKeyAtOrBeforeTime(time);
+    while (k > 0 && leg.records[k].footstepPhase != TouchDown) --k;
+    if (k < 0) return false;
+    const Point& foot = leg.records[k].firstPivot;
+    return std::hypot(foot.x - body.x, foot.z - body.z) < GetLegLength(record);
+}
+
 // How high over the ground straight legs carry the body at a place.
 float GetHeightWithinReach(const SkeletonRecord& record, int time, const Vec& place, float ground) {
     const FootprintTrack& track = record.footsteps;
@@ -74,6 +84,26 @@ PosesWithinReach::PosesWithinReach(const SkeletonRecord& record, const Footprint
         supports[key.time] = GetStandingFeet(former, key.time);
 }
 
+PosesWithinReach PosesWithinReach::OfMovedFootsteps(const SkeletonRecord& record) {
+    PosesWithinReach poses;
+    poses.heights.Assign(record.verticalKeys);
+    for (int k = 0; k < int(poses.heights.records.size()); ++k) {
+        // Beside feet out of reach the body was lower than it is meant to be.
+        VerticalKeyRecord& key = poses.heights.records.Edit(k);
+        key.comHeight = GetLowerFootstepHeightAt(record.footsteps, poses.heights.track->keys[k].time,
+                                                 GetLegLength(record)) +
+                        key.legFraction * StandingLength(record);
+    }
+    const HorizontalKeyList& path = record.horizontalKeys;
+    for (int k = 0; k < int(path.records.size()); ++k) {
+        const int time = path.track->keys[k].time;
+        int& feet = poses.supports[time] = GetStandingFeet(record.footsteps, time);
+        for (int side = 0; side < 2; ++side)
+            if (!IsWithinReach(record, side, time, path.records[k].position)) feet &= ~(1 << side);
+    }
+    return poses;
+}
+
 bool PosesWithinReach::IsCarriedOtherwise(const SkeletonRecord& record, int time) const {
     const auto next = supports.lower_bound(time);
     int stood = next == supports.end() ? 0 : next->second;
@@ -83,7 +113,7 @@ bool PosesWithinReach::IsCarriedOtherwise(const SkeletonRecord& record, int time
 }
 
 void PosesWithinReach::Keep(SkeletonRecord& record) const {
-    constexpr float kLower = 0.1f, kBesideWay = 0.05f;  // in leg lengths
+    constexpr float kLower = 0.08f, kBesideWay = 0.05f;  // in leg lengths
     constexpr int kParts = 16;
     const SharedList<HorizontalKeyRecord>& keys = record.horizontalKeys.records;
     const auto isBesideWay = [](const HorizontalKeyRecord& key) { return key.polarDistance > kBesideWay; };
@@ -95,14 +125,29 @@ void PosesWithinReach::Keep(SkeletonRecord& record) const {
     ReapplyHorizontalKeys(record, path, record.scratch->horizontalKeys, GetLegLength(record),
                           record.scratch->turnKeys);
     const SharedList<Key>& times = path.track->keys;
-    const auto isHighEnough = [&](int time, const Vec& beside) {
+    // Over the ground, but no higher than the pose.
+    const auto isHighEnough = [&](int time, const Vec& beside, float posed) {
         const float ground = GetLowerFootstepHeightAt(record.footsteps, time, GetLegLength(record));
         const Vec way = GetPlaceOverFootsteps(record, time);
         const Height was = GetHeight(record, heights, time, ground);
         const float onWay = GetHeightWithinReach(record, time, way, ground);
         const float lowest =
-            std::min(was.reached, std::min(was.wanted, onWay) - kLower * GetLegLength(record));
+            std::min(was.reached, std::min({was.wanted, onWay, posed}) - kLower * GetLegLength(record));
         return GetHeightWithinReach(record, time, way + beside, ground) >= lowest;
+    };
+    // Beside a pose the body is still on its way there, or back, where feet come down and are lifted.
+    const auto isHighEnoughAround = [&](int k, const Vec& beside) {
+        const int time = times[k].time, before = k > 0 ? times[k - 1].time : time,
+                  behind = k + 1 < int(times.size()) ? times[k + 1].time : time;
+        const float ground = GetLowerFootstepHeightAt(record.footsteps, time, GetLegLength(record));
+        const float posed = GetHeight(record, heights, time, ground).wanted;
+        return isHighEnough(time, beside, posed) &&
+               std::ranges::all_of(record.verticalKeys.track->keys, [&](const Key& height) {
+                   if (height.time <= before || height.time >= behind || height.time == time) return true;
+                   const int end = height.time < time ? before : behind;
+                   const float part = float(height.time - end) / float(time - end);
+                   return isHighEnough(height.time, beside * part, posed);
+               });
     };
     std::vector<KeyRow> nearer;
     for (int k = 0; k < int(times.size()); ++k) {
@@ -112,7 +157,7 @@ void PosesWithinReach::Keep(SkeletonRecord& record) const {
             continue;
         const Vec pose = path.records[k].position - GetPlaceOverFootsteps(record, time);
         int part = kParts;
-        while (part > 0 && !isHighEnough(time, pose * (float(part) / kParts))) --part;
+        while (part > 0 && !isHighEnoughAround(k, pose * (float(part) / kParts))) --part;
         if (part == kParts) continue;
         record.horizontalKeys.records.Edit(k).polarDistance *= float(part) / kParts;
         AddToRows(nearer, k, 1);

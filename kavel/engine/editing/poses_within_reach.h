@@ -18,10 +18,14 @@ class PosesWithinReach {
     // Of one that goes on from the former footsteps to others.
     PosesWithinReach(const SkeletonRecord& record, const FootprintTrack& former);
 
+    // Of one whose legs still stand where its footsteps were before these were moved.
+    static PosesWithinReach OfMovedFootsteps(const SkeletonRecord& record);
+
     // Poses come so near to the way of the footsteps that the body is about as high as it was.
     void Keep(SkeletonRecord& record) const;
 
   private:
+    PosesWithinReach() = default;
     // Whether a foot stands then that didn't, as far as that is known.
     bool IsCarriedOtherwise(const SkeletonRecord& record, int time) const;
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <climits>
 #include <cmath>
+#include <optional>
 #include <type_traits>
 #include <utility>
 #include <vector>
@@ -90,15 +91,17 @@ std::vector<KeysAroundPoses> FindKeysAroundPoses(const SharedList<Key>& keys,
 
 // Arms, back and head need their time for the ways between a pose and the keys of the gait around it.
 template <typename List>
-void KeepWaysToPoses(List& list, const std::vector<int>& formerTimes, const RetimedFootsteps& retimed) {
+void KeepWaysToPoses(List& list, const std::vector<int>& formerTimes, const RetimedFootsteps& retimed,
+                     const std::vector<std::optional<int>>& withLandings) {
     constexpr int kRounding = 2;
     const SharedList<Key>& keys = list.track->keys;
     const RetimedFootsteps back = retimed.Back();
     for (const KeysAroundPoses& around : FindKeysAroundPoses(keys, formerTimes)) {
-        bool arePosesParted = false;  // they stay beside their landing
+        bool stayWithFeet = false;  // at a landing or lift-off, or beside it
         for (int k = around.last + 1; k < around.next; ++k)
-            arePosesParted |= around.IsParted(formerTimes[k], keys[k].time);
-        for (int k = around.last + 1; k < around.next && !arePosesParted; ++k)
+            stayWithFeet |= keys[k].footstepFraction == 0 || withLandings[k] ||
+                            around.IsParted(formerTimes[k], keys[k].time);
+        for (int k = around.last + 1; k < around.next && !stayWithFeet; ++k)
             if (const int time = around.TimeOf(formerTimes[k], retimed, back);
                 std::abs(time - keys[k].time) > kRounding)
                 list.track->SetKeyTime(k, time);
@@ -107,12 +110,16 @@ void KeepWaysToPoses(List& list, const std::vector<int>& formerTimes, const Reti
 
 template <typename List>
 void ApplyKeyFootstepPhasesToTrack(List& list, const FootprintTrack& footsteps, const std::vector<int>& times,
-                                   const RetimedFootsteps& retimed, const NewTimes& newTimes,
-                                   KeysOfTransitions merged) {
+                                   const RetimedFootsteps& retimed, const PosesOfLandings& landings,
+                                   const NewTimes& newTimes, KeysOfTransitions merged) {
     const int count = int(times.size());
     const bool isPosed = newTimes && IsPosedInRetimedStride(*list.track, footsteps, times);
     std::vector<int> formerTimes;
-    for (const Key& key : list.track->keys) formerTimes.push_back(key.time);
+    std::vector<std::optional<int>> withLandings;
+    for (const Key& key : list.track->keys) {
+        formerTimes.push_back(key.time);
+        withLandings.push_back(landings.TimeOf(*list.track, key));
+    }
     for (int i = 0; i < list.track->GetNumKeys(); ++i) {
         const Key& key = list.track->keys[i];
         const int index = key.footstepIndex;
@@ -128,6 +135,8 @@ void ApplyKeyFootstepPhasesToTrack(List& list, const FootprintTrack& footsteps, 
         if (isPosed && key.footstepFraction > 0)
             list.track->SetKeyTime(i,
                                    std::clamp(newTimes(key.time), start, index < count - 1 ? end : INT_MAX));
+        else if (withLandings[i])
+            list.track->SetKeyTime(i, *withLandings[i]);
         else if (index == count - 1)
             list.track->SetKeyTime(i, start + int(length * double(key.footstepFraction) + kRoundingError));
         else if (merged == KeysOfTransitions::Merge && std::abs(offset) < 1)
@@ -138,7 +147,7 @@ void ApplyKeyFootstepPhasesToTrack(List& list, const FootprintTrack& footsteps, 
     constexpr bool isUpperBody = std::is_same_v<List, LimbKeyList> || std::is_same_v<List, HeadKeyList> ||
                                  std::is_same_v<List, ChainKeyList>;
     if constexpr (isUpperBody)
-        if (!isPosed && !adaptLocks[AdaptLockTime]) KeepWaysToPoses(list, formerTimes, retimed);
+        if (!isPosed && !adaptLocks[AdaptLockTime]) KeepWaysToPoses(list, formerTimes, retimed, withLandings);
     list.PutKeysInOrder();
 }
 
@@ -186,11 +195,12 @@ void ApplyKeyFootstepPhases(SkeletonRecord& record, const NewTimes& newTimes) {
     const std::vector<int> times = GetTransitionTimes(record.footsteps);
     const FormerFlights flights(record);
     const RetimedFootsteps retimed(record.footsteps);
+    const PosesOfLandings landings(record.footsteps);
     ForEachBodyKeyList(record, [&](auto& list) {
         using List = std::remove_reference_t<decltype(list)>;
         constexpr bool isWay =
             std::is_same_v<List, HorizontalKeyList> || std::is_same_v<List, VerticalKeyList>;
-        ApplyKeyFootstepPhasesToTrack(list, record.footsteps, times, retimed, newTimes,
+        ApplyKeyFootstepPhasesToTrack(list, record.footsteps, times, retimed, landings, newTimes,
                                       isWay ? KeysOfTransitions::Merge : KeysOfTransitions::Stay);
     });
     KeepPosedHeights(record);

@@ -2,11 +2,14 @@
 #pragma once
 
 #include <climits>
+#include <optional>
 #include <vector>
 
 namespace kavel {
 
 struct FootprintTrack;
+struct Key;
+struct KeyTrack;
 struct SkeletonRecord;
 
 // With the steps of each foot up to the footsteps around the range: from the end of the step before to the
@@ -44,6 +47,28 @@ class RetimedFootsteps {
         int former, now;
     };
     std::vector<Event> events;  // each later than the one before, formerly and now
+};
+
+// Where a foot and those that follow land at other times, and the other foot has left the ground by then or
+// no longer has, poses go along with the landing before them. What a gap left no time for when it closed lies
+// between frames there, and comes back into the gap.
+class PosesOfLandings {
+  public:
+    explicit PosesOfLandings(const FootprintTrack& track);
+    // Of a part's key between such a landing and the next one. Without poses there the gait's keys go as all
+    // others.
+    std::optional<int> TimeOf(const KeyTrack& keys, const Key& key) const;
+
+  private:
+    struct Event {
+        int former, now;
+    };
+    struct Landing {
+        Event time;
+        std::optional<Event> liftOff;  // of the other foot, where that came to the landing's other side
+    };
+    int FindBefore(int formerTime) const;  // -1: none
+    std::vector<Landing> landings;
 };
 
 // To whole frames, as footsteps made at another frame rate need it. What lasts for more than one frame then

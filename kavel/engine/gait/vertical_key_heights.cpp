@@ -55,9 +55,11 @@ void MeasureHeight(VerticalKeyRecord& key, float ground, float supported) {
 
 void Lower(VerticalKeyList& list, const Lowering& lowering, float depth) {
     VerticalKeyRecord& key = list.records.Edit(lowering.key);
+    const float highest = std::max(key.heightFraction, 1.0f);
     key.comHeight -= depth;
     key.height -= depth;
     MeasureHeight(key, lowering.ground, lowering.supported);
+    key.heightFraction = std::min(key.heightFraction, highest);  // beside a pose it is out of reach
 }
 
 // How high the gait would have the body at each key: the animator's may be lower than the gait's beside it.
@@ -76,12 +78,52 @@ std::vector<float> GetUsualHeights(const VerticalKeyList& list, const std::vecto
     return heights;
 }
 
-// Keys beside a lowered one come down on the way there, and only at a pace from where the body was posed
-// freely.
-void ComeDownOnTheWay(SkeletonRecord& record, const std::vector<Lowering>& lowerings,
+// An animator's pose on footsteps stays where he put it, however far the feet are a moment before or after
+// it. The body comes down from there at a pace.
+class HeightsOfPoses {
+  public:
+    explicit HeightsOfPoses(const SkeletonRecord& record) : legLength(GetLegLength(record)) {
+        const VerticalKeyList& list = record.verticalKeys;
+        for (int k = 0; k < int(list.records.size()); ++k)
+            if (list.track->keys[k].posedBy == PosedBy::Animator && !IsInFlight(list.records[k]))
+                poses.push_back({list.track->keys[k].time, list.records[k].comHeight});
+    }
+    float GetLowestAt(int time) const {
+        constexpr float kPace = 0.035f / kGaitFrame;  // in leg lengths
+        constexpr int kLongest = int(1 / kPace);
+        float lowest = -INFINITY;
+        for (auto pose = std::ranges::lower_bound(poses, time - kLongest, {}, &Pose::time);
+             pose != poses.end() && pose->time <= time + kLongest; ++pose)
+            lowest = std::max(lowest, pose->height - kPace * legLength * float(std::abs(time - pose->time)));
+        return lowest;
+    }
+
+  private:
+    struct Pose {
+        int time;
+        float height;
+    };
+    std::vector<Pose> poses;
+    float legLength;
+};
+
+// Keys beside a lowered one come down on the way there, and only at a pace from where the body was posed.
+void ComeDownOnTheWay(SkeletonRecord& record, std::vector<Lowering> lowerings,
                       const std::vector<int>& posedTimes) {
+    const HeightsOfPoses poses(record);
+    const auto getLowest = [&poses](const Lowering& own) {
+        return std::min(own.wanted, poses.GetLowestAt(own.dip.time) - own.ground);
+    };
     std::vector<Dip> keys;
-    for (const Lowering& lowering : lowerings) keys.push_back(lowering.dip);
+    for (Lowering& own : lowerings) {
+        if (const float rises = getLowest(own) - own.dip.height; rises > 0 && !own.isBeside) {
+            own.dip.height += rises;
+            own.dip.depth = std::max(own.dip.depth - rises, 0.0f);
+            const float keyed = record.verticalKeys.records[own.key].comHeight - own.ground;
+            if (keyed < own.dip.height) Lower(record.verticalKeys, own, keyed - own.dip.height);
+        }
+        keys.push_back(own.dip);
+    }
     const BodyDips dips(std::move(keys), GetLegLength(record));
     const auto comesDownBy = [&](int time) {
         int away = INT_MAX;
@@ -95,7 +137,7 @@ void ComeDownOnTheWay(SkeletonRecord& record, const std::vector<Lowering>& lower
         const int time = own.dip.time;
         const float onWay =
             std::max(dips.GetHeightOnWay(time, own.wanted, usual[i]), own.wanted - comesDownBy(time));
-        const float height = std::min(own.dip.height, onWay) + own.ground;
+        const float height = std::min(own.dip.height, std::max(onWay, getLowest(own))) + own.ground;
         const float sinks = record.verticalKeys.records[own.key].comHeight - height;
         if (sinks > 0) Lower(record.verticalKeys, own, sinks);
     }
@@ -132,7 +174,8 @@ void RiseOverHigherFootsteps(SkeletonRecord& record, const std::vector<Lowering>
     VerticalKeyList& list = record.verticalKeys;
     for (const Lowering& landing : lowerings) {
         const VerticalKeyRecord& key = list.records[landing.key];
-        if (landing.isBeside || IsRaised(key)) continue;
+        const bool isPose = list.track->keys[landing.key].posedBy == PosedBy::Animator;
+        if (landing.isBeside || isPose || IsRaised(key)) continue;
         const StepUp stepUp = FindStepUp(record, landing.key);
         if (stepUp.share <= 0) continue;
         const float sinks =
@@ -293,8 +336,9 @@ void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightO
         if (heightOf == HeightOf::LegLengthsWithinReach) {
             constexpr float kNoticeable = 0.001f;  // in leg lengths
             const float wanted = key.comHeight;
+            const bool mayStretch = IsRaised(key) || list.track->keys[k].posedBy == PosedBy::Animator;
             const float reached = std::min(supported * std::max(key.heightFraction, 1.0f) + ground,
-                                           IsRaised(key) ? INFINITY : support.bentHeight);
+                                           mayStretch ? INFINITY : support.bentHeight);
             if (isOnFoot && reached < wanted - kNoticeable * GetLegLength(record)) key.comHeight = reached;
             // Knees that snap are only looked for within the range: beside it the body stays as low as it
             // was.
@@ -327,7 +371,7 @@ bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to) {
     constexpr float kFastest = 0.45f;  // in a thirtieth of a second
     constexpr int kBeside = 3 * kGaitFrame;
     constexpr float kHovers = 0.01f, kLowerBy = 1.2f;  // in leg lengths; of what a foot does beyond that
-    constexpr float kHangs = 0.05f;                    // in leg lengths
+    constexpr float kHangs = 0.05f, kAtAll = 1e-5f;    // in leg lengths
     constexpr int step = kGaitFrame;  // at any frame rate: the same motion bends the same knees
     const auto kneesAt = [&](int time) {
         EvaluatePosture(record, time, 1);
@@ -336,6 +380,7 @@ bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to) {
     };
     VerticalKeyList& list = record.verticalKeys;
     const std::vector<float> hovers = GetHeightsOfShortLegs(record, from, to);
+    const HeightsOfPoses poses(record);
     std::vector<Lowering> lowerings;
     bool isLowered = false;
     for (int k = 0; k < int(list.records.size()); ++k) {
@@ -382,9 +427,9 @@ bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to) {
         const float ground = ComputeSupportComHeight(record, record.legs[0].current.footstepPhase,
                                                      record.legs[1].current.footstepPhase, time)
                                  .ground;
-        const float most =
-            std::max(list.records[k].comHeight - ground - kLowestBody * GetLegLength(record), 0.0f);
-        isLowered |= std::min(depth, most) > 0;
+        const float lowest = std::max(ground + kLowestBody * GetLegLength(record), poses.GetLowestAt(time));
+        const float most = std::max(list.records[k].comHeight - lowest, 0.0f);
+        isLowered |= std::min(depth, most) > kAtAll * GetLegLength(record);
         // Once the body comes down it does so for feet that hover less, too.
         if (!IsRaised(list.records[k])) depth = std::max(depth, hovers[k]);
         depth = std::min(depth, most);

@@ -241,6 +241,26 @@ TEST_F(Pasting, OnFootstepsGivesThePoseAndLeavesOtherKeys) {
     }
 }
 
+// Also a moment before a foot lands far ahead of that place, and between two such moments.
+TEST_F(Pasting, WithItsPlaceABodyIsAsHighAsItWasCopied) {
+    KavMaster& rig = MakeWalkingRig(6);
+    const AnimateScope animate(true);
+    const auto getHeight = [&](int frame) {
+        return rig.GetNode(part::Vertical, 0)->WorldMatrix(frame * GetTicksPerFrame()).Translation().z;
+    };
+    for (const int copied : {25, 40, 55}) {
+        core->SetTime(copied * GetTicksPerFrame());
+        CopyInfo& copy = Copy(rig, PoseCopy);
+        const float height = getHeight(copied);
+        for (const int later : {4, 7, 10}) {
+            core->SetTime((copied + later) * GetTicksPerFrame());
+            EXPECT_TRUE(Paste(rig, copy));
+            EXPECT_NEAR(getHeight(copied + later), height, 0.5f) << copied << " at " << copied + later;
+            theHold.Undo();
+        }
+    }
+}
+
 TEST_F(Pasting, AnArmLeavesEveryFootstep) {
     KavMaster& rig = MakeRig();
     SkeletonRecord& record = *rig.records.record;

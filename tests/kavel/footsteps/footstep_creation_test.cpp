@@ -10,6 +10,7 @@
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/airborne_period.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
@@ -399,6 +400,29 @@ TEST_F(Footsteps, LetTheBodyDuckAsPosedWhenMoreAreAddedOrTheyAreMadeAnew) {
     DeactivateFootsteps(rig);
     rig.NewFootprintKeys();
     expectDuck("anew");
+}
+
+// Between one flight and the next he comes down, however near to that he was posed.
+TEST_F(Footsteps, AreLandedOnBesideAPose) {
+    constexpr int FRAME = 160;
+    INode* const body = rig.GetNode(part::Vertical, 0);
+    AddRow(Running, 5);
+    rig.NewFootprintKeys();
+    for (const int frames : {-2, 4}) {
+        SCOPED_TRACE(frames);
+        const StepEntry last = Track().EntryOf(Track().count - 1);
+        const int posed = last.start + frames * FRAME;
+        rig.SetKavelPosition(body->WorldMatrix(posed).Translation() - Point3(0, 0, 4), posed, body, 1);
+        AddRow(Running, 4);
+        rig.NewFootprintKeys();
+        int landings = 0, liftOffs = 0;
+        for (const AirbornePeriod& flight : FindAirbornePeriods(*rig.records.record)) {
+            landings += flight.landingTime == last.start;
+            liftOffs += flight.liftOffTime == last.End();
+        }
+        EXPECT_EQ(landings, 1);
+        EXPECT_EQ(liftOffs, 1);
+    }
 }
 
 // Who has time for something on one foot before he walks on.

@@ -80,6 +80,27 @@ TEST_F(Mixing, ATransitionTrackGoesOverWithoutAJump) {
     EXPECT_EQ(shown(), playing);
 }
 
+// Blended, the steps would be out of time.
+TEST_F(Mixing, ACycleOfStepsIsRepeatedInStep) {
+    KavMaster& rig = MakeWalkingRig(8);
+    const FootprintTrack& steps = rig.records.record->footsteps;
+    const int start = steps.EntryOf(4).start, cycle = steps.EntryOf(6).start - start;
+    const std::string walk = SaveMotion(rig, "walk.kav");
+    MXtrack& track = AddTrack(*rig.sources.mixer, kTransitionTrack);
+    for (int i = 0; i < 3; ++i) ASSERT_TRUE(track.AppendClip(walk.c_str(), 1, 0));
+    track.ForEachClip([&](MXclip& clip) { clip.SetTrimTimes(start, start + cycle); });
+    EnterMixerMode(rig, true);
+    const auto stride = [&](int part, int t) { return Place(rig, part, t + cycle) - Place(rig, part, t); };
+    for (const char* when : {"optimised", "once more"}) {
+        ASSERT_TRUE(track.OptimizeTransitions(15, 1, 0, 0));
+        const int first = track.rowA[0]->globstart;
+        ASSERT_EQ(track.rowB[0]->globstart, first + cycle);
+        for (int t = first; t < first + 2 * cycle; t += 160)
+            for (int part : {part::Head, part::LeftLeg, part::RightLeg})
+                ASSERT_LT(Length(stride(part, t) - stride(part::Pelvis, first)), 1) << when << t / 160;
+    }
+}
+
 TEST_F(Mixing, AStretchedClipKeepsItsTransitions) {
     KavMaster& rig = MakeWalkingRig(6);
     const std::string path = SaveMotion(rig, "mix_walk.kav");
@@ -108,6 +129,9 @@ TEST_F(Mixing, AStretchedClipKeepsItsTransitions) {
     clip.ScaleClip(0.5f);
     EXPECT_EQ(clip.GlobalOutpoint(), placed[1]);
     EXPECT_LT(clip.GlobalInpoint(), clip.globend) << "it ends before the next one is entered";
+    before.SetTrimTimes(before.trimstart, before.trimend - 8 * 160);
+    before.ScaleClip(1.3f);
+    EXPECT_EQ(before.GlobalInpoint(), SnapTimeToFrame(placed[0])) << "else it would be cut off";
 }
 
 // Bodies stand higher in a walk than in a run.

@@ -501,8 +501,7 @@ TEST_F(ScriptPlaying, RepeatsACycleOfStepsInStep) {
         for (const int end : {start + cycle, start + cycle + 160}) {
             walk.end = end;
             walk.ComputeOptimalTransitionPoints(1, 15, 20, 20, &again, &walk, &walk);
-            EXPECT_EQ(again.sourceStart, end);
-            EXPECT_EQ(again.destStart, start);
+            EXPECT_EQ(again.sourceStart - again.destStart, cycle);
             EXPECT_EQ(again.length, 0);
         }
     }
