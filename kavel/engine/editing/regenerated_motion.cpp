@@ -72,6 +72,18 @@ std::vector<bool> FindPartedFlights(const VerticalKeyList& list, const Footprint
     return isParted;
 }
 
+// Of the gait's keys that a stand spreads over its time as it gets longer: the gait has none there then. Who
+// poses the body would find it leap to one beside his.
+bool IsLeftOnStand(const VerticalKeyList& list, int key, const VerticalKeyList& regenerated,
+                   const FootprintTrack& footsteps) {
+    constexpr int kLongStand = 30 * kGaitFrame;
+    const int time = list.track->keys[key].time, next = regenerated.track->FindKeyAfterTime(time);
+    return list.track->keys[key].posedBy == PosedBy::Gait && !regenerated.track->HasKeyAtTime(time) &&
+           next > 0 && next < int(regenerated.records.size()) &&
+           regenerated.track->keys[next].time - regenerated.track->keys[next - 1].time > kLongStand &&
+           footsteps.GetPhaseAt(0, time) == OnGround && footsteps.GetPhaseAt(1, time) == OnGround;
+}
+
 // Poses of the body that an animator keyed over footsteps, also where these are gone meanwhile.
 template <typename List, typename Stays>
 std::vector<KeyRow> FindPosesOfBody(const List& list, const Stays& stays) {
@@ -96,7 +108,8 @@ void MergeVerticalKeys(VerticalKeyList& out, const VerticalKeyList& former,
     };
     for (int i = int(out.records.size()) - 1; i >= 0; --i) {
         const int time = out.track->keys[i].time;
-        if (range.Contains(time) && IsInFlight(out.records[i]) && (isParted[i] || endsFlight(time)))
+        if (range.Contains(time) && ((IsInFlight(out.records[i]) && (isParted[i] || endsFlight(time))) ||
+                                     IsLeftOnStand(out, i, regenerated, footsteps)))
             out.DeleteKey(i);
     }
     for (int i = 0; i < int(regenerated.records.size()); ++i) {

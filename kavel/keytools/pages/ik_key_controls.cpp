@@ -1,5 +1,4 @@
 // The controls that show how the selected hands and feet are held at the current time, and change it.
-
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"

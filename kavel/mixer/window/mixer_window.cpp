@@ -1,6 +1,5 @@
 // The mixer window: toolbars above, then names, tracks and weights, the ruler below. It floats, or lies in a
 // viewport of the host.
-
 #include "kavel/hostmixer/resources.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/mixer/commands/balance_dialog.h"

@@ -10,81 +10,26 @@
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/posture/forward_kinematics.h"
-#include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/layers.h"
-#include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/footsteps/motion_unification.h"
 #include "kavel/motionflow/moflow.h"
-#include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/modes/motion_modes.h"
 #include "kavel/plugin/transforms/whole_rig_moves.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/controllers/keyed_controllers.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/host/edit/hold.h"
-#include "platform/host/host_user.h"
 #include "tests/fixtures/allocations.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/gaits.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
+#include "tests/kavel/motionflow/played_scripts.h"
 
 namespace {
 
 using namespace kavel;
-
-class ScriptPlaying : public RigTest {
-  protected:
-    Snippet& AddClip(MoFlow& flow, const SkeletonRecord& motion, const char* name) {
-        OwnedMotion copy(new SkeletonRecord(true, false));
-        CopyAllLayers(*copy, motion);
-        Snippet& clip = *flow.AddSnippetFromRecord(name, std::move(copy), 0, 0);
-        clip.start = GetMotionStartTime(motion);
-        clip.end = GetMotionEndTime(motion);
-        return clip;
-    }
-    Point3 Place(KavMaster& rig, int part, int link, int t) {
-        return rig.GetNode(part, link)->WorldMatrix(t).Translation();
-    }
-    // On flat ground first, then on stairs, and so on. Nothing holds the feet of a walk that was recorded.
-    KavMaster& MakeRigThatWalksAndClimbs(float stair, int clips, bool isWalkRecorded = false) {
-        SkeletonRecord& climber = *MakeRig().records.record;
-        SetFootsteps(climber, Walking, 8);
-        LayOnStairs(climber, stair);
-        GenerateFootstepAnimation(climber);
-        KavMaster& rig = MakeWalkingRig(8);
-        if (isWalkRecorded) {
-            rig.ConvertToFreeForm(true);
-            for (int leg : {part::LeftLeg, part::RightLeg})
-                ClearLimbObjectSpaceKeys(*rig.records.record, leg);
-        }
-        MoFlow& flow = *rig.sources.moflow;
-        Snippet* const both[] = {&AddClip(flow, *rig.records.record, "walk.kav"),
-                                 &AddClip(flow, climber, "climb.kav")};
-        flow.AddScript("stairs", 1);
-        for (int i = 0; i < clips; ++i) flow.activeScript->AddSnippet(both[i % 2]);
-        flow.ActivateTransitions();
-        EnterMotionFlowMode(rig);
-        return rig;
-    }
-    KavMaster& MakeRigThatWalksRunsAndWalks() {
-        KavMaster& rig = MakeWalkingRig(8);
-        MoFlow& flow = *rig.sources.moflow;
-        SkeletonRecord& runner = *MakeRig().records.record;
-        SetFootsteps(runner, Running, 8);
-        GenerateFootstepAnimation(runner);
-        Snippet& walk = AddClip(flow, *rig.records.record, "walk.kav");
-        Snippet& run = AddClip(flow, runner, "run.kav");
-        flow.AddScript("all", 1);
-        for (Snippet* clip : {&walk, &run, &walk}) flow.activeScript->AddSnippet(clip);
-        flow.ActivateTransitions();
-        EnterMotionFlowMode(rig);
-        flow.ComputeAnimation(1, 0);
-        return rig;
-    }
-};
 
 TEST_F(ScriptPlaying, ShowsASingleClipAsItIsWhereverTheScriptBegins) {
     KavMaster& rig = MakeWalkingRig(6);
@@ -128,122 +73,6 @@ TEST_F(ScriptPlaying, ShowsASingleClipAsItIsWhereverTheScriptBegins) {
         << "who holds the last pose goes no further";
 }
 
-TEST_F(ScriptPlaying, LeavesTheRigInItsPoseWhileItShowsItsOwnMotion) {
-    KavMaster& rig = MakeWalkingRig(6);
-    MoFlow& flow = *rig.sources.moflow;
-    const auto aim = [&] { return rig.GetNode(part::Head, 0)->WorldMatrix(0).Row(0); };
-    const Point3 keyed = aim();
-    core->Select(rig.GetNode(part::Head, 0));
-    HostUser::Drag(Interface::TOOL_ROTATE, {Point3(0, 20, 0)});  // without a key
-    const Point3 posed = aim();
-    ASSERT_GT(Length(posed - keyed), 0.1f);
-
-    theHold.Begin();
-    flow.PutUndo(0, 0);
-    Snippet& walk = AddClip(flow, *rig.records.record, "walk.kav");
-    flow.AddScript("walk", 1);
-    flow.activeScript->AddSnippet(&walk);
-    flow.ComputeAnimation(1, 0);
-    theHold.Accept("Script");
-    EXPECT_LT(Length(aim() - posed), 1e-4f);
-    theHold.Undo();
-    EXPECT_LT(Length(aim() - posed), 1e-4f) << "after undo";
-}
-
-TEST_F(ScriptPlaying, LeavesARigWithoutScriptAsItsOwnMotionBegins) {
-    KavMaster& rig = MakeWalkingRig(6);
-    const Point3 start = Place(rig, part::Head, 0, 0);
-    ASSERT_GT(Length(Place(rig, part::Head, 0, 4800) - start), 20);
-    EnterMotionFlowMode(rig);
-    for (int t : {4800, 0, 2400}) EXPECT_LT(Length(Place(rig, part::Head, 0, t) - start), 0.05f) << t;
-}
-
-// The arms here: the clip is one of a figure without them.
-TEST_F(ScriptPlaying, LeavesPartsThatItsClipsHaveNoKeysForAsTheOwnMotionBegins) {
-    const std::string walk = testing::TempDir() + "walk.kav", scene = testing::TempDir() + "posed.scene";
-    ASSERT_TRUE(MakeWalkingRig(6, {.arms = 0}).SaveKavFile(walk.c_str(), false, false, nullptr, nullptr));
-    core->ResetScene();
-    KavMaster* rig = &MakeMovingRig();
-    const auto reach = [&](int t) { return Length(Place(*rig, part::LeftArm, 3, t) - Place(*rig, part::LeftArm, 1, t)); };
-    MoFlow& flow = *rig->sources.moflow;
-    flow.AddScript("walk", 1);
-    flow.activeScript->AddSnippet(flow.NewSnippet(walk.c_str(), 0, 0, 1, 0));
-    float own = reach(0);
-    EnterMotionFlowMode(*rig);
-    EXPECT_NEAR(reach(2400), own, 0.05f);
-    ExitMotionFlowMode(*rig);
-
-    rig->CreateLayer(1, "pose");
-    rig->SetKavelRotation(Quat(0, 0.5f, 0, 0.866f), 0, rig->GetNode(part::LeftArm, 2), true);
-    EXPECT_GT(std::abs(reach(0) - std::exchange(own, reach(0))), 2);
-    EnterMotionFlowMode(*rig);
-    EXPECT_NEAR(reach(2400), own, 0.05f) << "posed since the clip was read";
-    ASSERT_TRUE(core->SaveScene(scene.c_str()) && core->OpenScene(scene.c_str()));
-    rig = CollectSceneRigs().at(0);
-    EXPECT_NEAR(reach(2400), own, 0.05f) << "opened";
-}
-
-TEST_F(ScriptPlaying, GoesWithTheSceneAlsoAfterEditsWhileItDoesntPlay) {
-    const std::string walk = testing::TempDir() + "walk.kav", scene = testing::TempDir() + "moved.scene";
-    KavMaster* rig = &MakeWalkingRig(6);
-    ASSERT_TRUE(rig->SaveKavFile(walk.c_str(), false, false, nullptr, nullptr));
-    MoFlow& flow = *rig->sources.moflow;
-    flow.AddScript("walk", 1);
-    flow.activeScript->AddSnippet(flow.NewSnippet(walk.c_str(), 0, 0, 1, 0));
-    EnterMotionFlowMode(*rig);
-    const Point3 before = Place(*rig, part::Head, 0, 2400);
-    ExitMotionFlowMode(*rig);
-    const Point3 way(100, 200, 0);
-    flow.activeScript->startPos = flow.activeScript->startPos + way;
-    ASSERT_TRUE(core->SaveScene(scene.c_str()) && core->OpenScene(scene.c_str()));
-    rig = CollectSceneRigs().at(0);
-    EnterMotionFlowMode(*rig);
-    EXPECT_LT(Length(Place(*rig, part::Head, 0, 2400) - before - way), 0.05f);
-}
-
-TEST_F(ScriptPlaying, TakesAHandAlongThatItsClipsLackWithWhatItHolds) {
-    const std::string walk = testing::TempDir() + "walk.kav";
-    ASSERT_TRUE(MakeWalkingRig(6, {.arms = 0}).SaveKavFile(walk.c_str(), false, false, nullptr, nullptr));
-    core->ResetScene();
-    KavMaster& rig = MakeMovingRig();
-    INode *box = AddBox("Box", {30, 30, 100}), *hand = rig.GetNode(part::LeftArm, 3);
-    core->Select(hand);
-    rig.SetOsObject(box);
-    rig.SetPlantedKey(0, hand);
-    MoFlow& flow = *rig.sources.moflow;
-    flow.AddScript("walk", 1);
-    flow.activeScript->AddSnippet(flow.NewSnippet(walk.c_str(), 0, 0, 1, 0));
-    EnterMotionFlowMode(rig);
-    const Point3 before = Place(rig, part::LeftArm, 3, 2400);
-    box->Move(0, Matrix3(), Point3(0, 0, -6));
-    EXPECT_GT(Length(Place(rig, part::LeftArm, 3, 2400) - before), 4);
-    box->Move(0, Matrix3(), Point3(0, 0, 6));
-    EXPECT_LT(Length(Place(rig, part::LeftArm, 3, 2400) - before), 0.05f);
-}
-
-// Its pose has no keys to come back from.
-TEST_F(ScriptPlaying, GivesAPosedFigureItsPoseBack) {
-    KavMaster& rig = MakeRig();
-    MoFlow& flow = *rig.sources.moflow;
-    core->Select(rig.GetNode(part::LeftArm, 1));
-    HostUser::Drag(Interface::TOOL_ROTATE, {Point3(0, 60, 0)});
-    const Point3 posed = Place(rig, part::LeftArm, 3, 0);
-    const auto expectPose = [&](const char* when) {
-        EXPECT_LT(Length(Place(rig, part::LeftArm, 3, 0) - posed), 0.05f) << when;
-    };
-    flow.AddScript("walk", 1);
-    flow.activeScript->AddSnippet(&AddClip(flow, *MakeWalkingRig(6).records.record, "walk.kav"));
-    flow.ComputeAnimation(1, 0);
-    EnterMotionFlowMode(rig);
-    EXPECT_GT(Length(Place(rig, part::LeftArm, 3, 4800) - posed), 20);
-    ExitMotionFlowMode(rig);
-    expectPose("after the mode");
-    theHold.Undo();
-    Place(rig, part::LeftArm, 3, 2400);
-    ExitMotionFlowMode(rig);
-    expectPose("after undo");
-}
-
 TEST_F(ScriptPlaying, GoesOverFromClipToClipWithoutAJump) {
     KavMaster& rig = MakeWalkingRig(8);
     MoFlow& flow = *rig.sources.moflow;
@@ -285,89 +114,6 @@ TEST_F(ScriptPlaying, GoesOverFromClipToClipWithoutAJump) {
     EXPECT_EQ(flow.GetEndFrame(), (80 + 10 - 50) * 160 + second.end + 160);
 }
 
-// Its parent is another one from the end of the transition on.
-TEST_F(ScriptPlaying, TurnsAPropSmoothlyIntoTheHandThatHoldsItInTheNextClip) {
-    KavMaster& rig = MakeMovingRig({.props = {1, 0, 0}});
-    MoFlow& flow = *rig.sources.moflow;
-    SkeletonRecord& record = *rig.records.record;
-    Snippet& first = AddClip(flow, record, "beside.kav");
-    INode* hand = rig.GetNode(part::RightArm, 3);
-    rig.SetKavelRotation(Quat(hand->WorldMatrix(0)) * QFromAngAxis(2.5f, Point3(1, 0, 0)), TicksPerSecond, hand, 1);
-    for (PropKeyRecord& key : record.props[0].keys.records.EditAll()) key.posSpace = key.rotSpace = PropOnRightHand;
-    Snippet& second = AddClip(flow, record, "held.kav");
-    flow.AddScript("both", 1);
-    for (Snippet* clip : {&first, &second}) flow.activeScript->AddSnippet(clip);
-    flow.ActivateTransitions();
-    TranInfo& way = first.GetTransitionTo(&second)->tranInfos[0];
-    way.sourceStart = 0;
-    way.destStart = 5 * 160;
-    way.length = 10 * 160;
-    EnterMotionFlowMode(rig);
-    flow.ComputeAnimation(1, 0);
-    const auto sword = [&rig](int t) { return rig.GetNode(part::Prop1, 0)->WorldMatrix(t); };
-    for (int t = 160; t < 20 * 160; t += 160)
-        for (int axis = 0; axis < 3; ++axis)
-            EXPECT_LT(Length(sword(t).Row(axis) - sword(t - 160).Row(axis)), 0.4f) << t / 160;
-}
-
-TEST_F(ScriptPlaying, IsLiftedByExtraTracksOnceHoweverOftenATimeIsSeen) {
-    KavMaster& rig = MakeRigThatWalksRunsAndWalks();
-    const std::unique_ptr<Control> lift(CreateInterpPosition()), turn(CreateInterpRotation());
-    Point3 way(0, 0, 30);
-    lift->SetValue(0, &way);
-    Quat aside = QFromAngAxis(0.3f, Point3(0, 0, 1));
-    turn->SetValue(0, &aside);
-    const auto height = [&](int t) { return Place(rig, part::Pelvis, 0, t).z; };
-    const float start = height(0), later = height(4800);
-    rig.CreatePosSubAnims(lift.get(), false);
-    rig.CreateRotSubAnims(turn.get(), false);
-    rig.SetEnableSubAnims(true);  // which the mode has switched off
-    const float raised = height(0) - start;
-    EXPECT_GT(raised, way.z - 1);
-    for (int i = 0; i < 3; ++i) {
-        EXPECT_NEAR(height(4800) - later, raised, 0.01f) << i;
-        EXPECT_NEAR(height(0) - start, raised, 0.01f) << i;
-    }
-}
-
-// Their keys and footsteps are those of another motion, and so is what a hand holds there.
-TEST_F(ScriptPlaying, HasItsExtraTracksWhateverTheRigDoesItself) {
-    const SkeletonRecord& walk = *MakeWalkingRig(6).records.record;
-    KavMaster &idle = MakeRig(), &walker = MakeWalkingRig(2), &holder = MakeMovingRig();
-    INode *box = AddBox("Box", {40, -20, 110}), *hand = holder.GetNode(part::RightArm, 3);
-    core->Select(hand);
-    holder.SetOsObject(box);
-    holder.SetPlantedKey(0, hand);
-    const std::unique_ptr<Control> move(CreateInterpPosition()), turn(CreateInterpRotation());
-    Point3 way(4, -9, 6);
-    Quat lean = QFromAngAxis(0.2f, Point3(1, 0, 0));
-    move->SetValue(0, &way);
-    turn->SetValue(0, &lean);
-    std::vector<Point3> expected;
-    for (KavMaster* rig : {&idle, &walker, &holder}) {
-        MoFlow& flow = *rig->sources.moflow;
-        Snippet& clip = AddClip(flow, walk, "walk.kav");
-        flow.AddScript("walk", 1);
-        flow.activeScript->AddSnippet(&clip);
-        EnterMotionFlowMode(*rig);
-        flow.ComputeAnimation(1, 0);
-        rig->CreatePosSubAnims(move.get(), false);
-        rig->CreateRotSubAnims(turn.get(), false);
-        std::vector<Point3> added;
-        for (int t : {0, 160, 3200, 9600})
-            for (int part : {part::RightArm, part::LeftLeg, part::Head}) {
-                const int link = GetLinkCount(walk, part) - 1;
-                rig->SetEnableSubAnims(false);
-                const Point3 plain = Place(*rig, part, link, t);
-                rig->SetEnableSubAnims(true);
-                added.push_back(Place(*rig, part, link, t) - plain);
-            }
-        if (expected.empty()) expected = added;
-        for (size_t i = 0; i < added.size(); ++i) EXPECT_LT(Length(added[i] - expected[i]), 0.05f) << i;
-    }
-    EXPECT_GT(Length(expected[0]), 1);
-}
-
 TEST_F(ScriptPlaying, AllocatesNothingOnceWarm) {
     if (!CanCountAllocations()) GTEST_SKIP() << "needs the address sanitizer";
     KavMaster& rig = MakeWalkingRig(6);
@@ -392,27 +138,6 @@ TEST_F(ScriptPlaying, AllocatesNothingOnceWarm) {
     rig.SetEnableSubAnims(true);
     play();
     EXPECT_EQ(CountAllocations(play), 0) << "its motion flow";
-}
-
-TEST_F(ScriptPlaying, BringsAPropAlongThatLiesOnTheGround) {
-    KavMaster& rig = MakeMovingRig({.props = {1, 0, 0}});
-    SkeletonRecord& record = *rig.records.record;
-    for (PropKeyRecord& key : record.props[0].keys.records.EditAll())
-        key.posSpace = key.rotSpace = NoPropParent;
-    const auto away = [&](int t) {
-        return Length(Place(rig, part::Prop1, 0, t) - Place(rig, part::Turn, 0, t));
-    };
-    const float before[] = {away(0), away(10 * 160)};
-    MoFlow& flow = *rig.sources.moflow;
-    Snippet& clip = AddClip(flow, record, "dropped.kav");
-    flow.AddScript("elsewhere", 1);
-    flow.activeScript->AddSnippet(&clip);
-    flow.activeScript->startPos = {300, 200, 0};
-    flow.activeScript->startRot = 90;
-    EnterMotionFlowMode(rig);
-    flow.ComputeAnimation(1, 0);
-    EXPECT_NEAR(away(0), before[0], 0.01f);
-    EXPECT_NEAR(away(10 * 160), before[1], 0.01f);
 }
 
 // However much their steps differ.

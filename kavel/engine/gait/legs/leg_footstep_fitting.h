@@ -2,7 +2,6 @@
 // the weight, and where that is.
 #pragma once
 
-
 class Matrix3;
 
 namespace kavel {

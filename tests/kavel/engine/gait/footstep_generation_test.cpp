@@ -1,6 +1,4 @@
 // Footsteps alone give a motion that obeys the ground, gravity and the figure's joints.
-#include "kavel/engine/gait/footstep_generation.h"
-
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -8,6 +6,7 @@
 #include <random>
 #include <vector>
 
+#include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/legs/leg_footstep_fitting.h"
 #include "kavel/engine/math/matrices.h"
@@ -25,248 +24,10 @@
 #include "tests/fixtures/footsteps.h"
 #include "tests/fixtures/gait_checks.h"
 #include "tests/fixtures/gaits.h"
+#include "tests/kavel/engine/gait/footstep_motion.h"
 
 namespace kavel {
 namespace {
-
-enum class Path { Straight, Turned, UpStairs, DownStairs, Curve, Backwards };
-
-struct Motion {
-    std::vector<Gait> gaits;
-    Path path;
-    int legLinks = 3;
-};
-
-StructureParams Structure(const Motion& motion) {
-    StructureParams structure;
-    structure.height = 415;  // legs of 200 units
-    structure.legLinks = motion.legLinks;
-    structure.toes = 5;
-    return structure;
-}
-
-void PrintTo(const Motion& motion, std::ostream* out) {
-    *out << "gaits";
-    for (Gait gait : motion.gaits) *out << " " << gait;
-    *out << ", path " << int(motion.path) << ", " << motion.legLinks << " leg links";
-}
-
-// Leads the straight row of footsteps along the path.
-void Lead(FootprintTrack& track, Path path) {
-    constexpr float kRise = 20, kRadius = 1500, kTurn = 2;
-    for (int i = 0; i < track.count; ++i) {
-        Point& p = track.positions[i];
-        const float x = p.x, z = p.z;
-        if (path == Path::UpStairs) p.y = kRise * std::max(i - 1, 0);
-        if (path == Path::DownStairs) p.y = -kRise * std::max(i - 1, 0);
-        if (path == Path::Backwards) p.x *= -0.6f;
-        if (path == Path::Turned || path == Path::Curve) {
-            const bool curve = path == Path::Curve;
-            const float heading = curve ? x / kRadius : kTurn;
-            const float ahead = curve ? 0 : x, across = curve ? kRadius + z : z;
-            p.x = ahead * std::cos(heading) + across * std::sin(heading);
-            p.z = across * std::cos(heading) - ahead * std::sin(heading) - (curve ? kRadius : 0);
-            track.headings[i] = heading;
-        }
-    }
-    SetFootstepMatrices(track);
-}
-
-float TurnBetween(const Rotation& a, const Rotation& b) {
-    return float(2 * std::acos(std::min(std::abs(Dot(a, b)), 1.0)));
-}
-
-class FootstepMotion : public ::testing::TestWithParam<Motion> {
-  protected:
-    FootstepMotion() {
-        const std::vector<Gait>& gaits = GetParam().gaits;
-        SetFootsteps(rig_, gaits[0], gaits.size() > 1 ? 4 : 8);
-        for (size_t i = 1; i < gaits.size(); ++i) AddFootsteps(rig_, gaits[i], 4);
-        Lead(rig_.footsteps, GetParam().path);
-        GenerateFootstepAnimation(rig_);
-        frames_ = rig_.motionEndFrame / frame_;
-    }
-
-    void Evaluate(int frame) {
-        EvaluatePosture(rig_, frame * frame_, 1);
-        RunForwardKinematics(rig_, true);
-    }
-    int Phase(int side, int frame) const { return rig_.footsteps.GetPhaseAt(side, frame * frame_); }
-
-    // How far the foot is above a height with its lowest point: of the heel, the ball and the toes' tips.
-    float Clearance(int side, float height) {
-        LimbRecord& leg = rig_.legs[side];
-        float lowest = 1e9f;
-        for (int pivot = 1; pivot < 7 + leg.hand.digitCount; ++pivot) {
-            const Point point = GetFootPivotPosition(leg, std::min(pivot, 6), pivot - 7,
-                                                     leg.hand.digits[0].linkCount, pivot >= 7);
-            lowest = std::min(lowest, point.y);
-        }
-        return lowest - height;
-    }
-
-    const int frame_ = KavGetTicksPerFrame();
-    static constexpr Vec kOrigin = {0, 0, 0};
-    SkeletonRecord rig_{kOrigin, 0, Structure(GetParam()), false, false};
-    int frames_ = 0;
-};
-
-TEST_P(FootstepMotion, PlantedFeetRestOnTheirFootsteps) {
-    const float tolerance = rig_.legs[0].totalLength / 1000;
-    Point pivotBefore[2];
-    int contactBefore[2] = {-1, -1};
-    for (int f = 0; f <= frames_; ++f) {
-        Evaluate(f);
-        for (int side = 0; side < 2; ++side) {
-            SCOPED_TRACE(::testing::Message() << "side " << side << " at frame " << f);
-            if (Phase(side, f) == InAir) {
-                contactBefore[side] = -1;
-                continue;
-            }
-            LimbRecord& leg = rig_.legs[side];
-            const Point& footstep =
-                rig_.footsteps.positions[rig_.footsteps.GetFootstepIndexAt(side, f * frame_)];
-            Point pivot;
-            Vec toEnd;
-            GetLimbPivotWorldPosition(rig_, leg, pivot, toEnd);
-            EXPECT_NEAR(pivot.y, footstep.y, tolerance);
-            EXPECT_LT(std::hypot(pivot.x - footstep.x, pivot.z - footstep.z),
-                      leg.hand.size[FrontLength] + leg.hand.size[FrontWidth]);
-            EXPECT_NEAR(Clearance(side, footstep.y), 0, 10 * tolerance);
-
-            // The point that carries the weight does not slide.
-            const LimbKeyRecord& pose = leg.current;
-            const int contact = pose.digitPivot ? 10 + pose.pivotDigit : pose.solePivot;
-            if (contact == contactBefore[side]) {
-                EXPECT_LT(Distance(pivot, pivotBefore[side]), tolerance);
-            }
-            contactBefore[side] = contact;
-            pivotBefore[side] = pivot;
-        }
-    }
-}
-
-TEST_P(FootstepMotion, FeetInTheAirStayAboveTheGround) {
-    for (int f = 0; f <= frames_; ++f) {
-        Evaluate(f);
-        for (int side = 0; side < 2; ++side) {
-            if (Phase(side, f) < InAir) continue;
-            int end = 0, start = 0, previous = 0, next = 0;
-            rig_.footsteps.GetSurroundingSteps(side, f * frame_, &end, &start, &previous, &next);
-            if (f * frame_ > rig_.footsteps.sideLists[side].back().End())  // it comes beside the other foot
-                next = rig_.footsteps.GetFootstepIndexAt(1 - side, f * frame_);
-            const auto& positions = rig_.footsteps.positions;
-            const float ground = std::min(positions[previous].y, positions[next].y);
-            EXPECT_GT(Clearance(side, ground), -rig_.legs[0].totalLength / 200)
-                << "side " << side << " at frame " << f;
-        }
-    }
-}
-
-TEST_P(FootstepMotion, TheBodyFallsFreelyWhileBothFeetAreOffTheGround) {
-    std::vector<float> height;
-    int checked = 0;
-    for (int f = 0; f <= frames_; ++f) {
-        Evaluate(f);
-        height.push_back(rig_.comMatrix.origin.y);
-        const auto inFlight = [&](int frame) { return Phase(0, frame) == InAir && Phase(1, frame) == InAir; };
-        if (f < 2 || f == frames_ || !inFlight(f - 1)) continue;
-        EXPECT_NEAR(height[f] - 2 * height[f - 1] + height[f - 2], -rig_.gravity, 0.01) << "at frame " << f;
-        ++checked;
-    }
-    EXPECT_EQ(checked > 0, GetParam().gaits != std::vector{Walking});
-}
-
-TEST_P(FootstepMotion, NoJointJumpsFromOneFrameToTheNext) {
-    constexpr float kFastest = 0.6f;  // radians per frame, about what a runner's knee does
-    std::vector<LimbKeyRecord> before;
-    Rotation turnBefore, spineBefore;
-    for (int f = 0; f <= frames_; ++f) {
-        Evaluate(f);
-        std::vector<LimbKeyRecord> now;
-        for (const LimbRecord* limb : {&rig_.legs[0], &rig_.legs[1], &rig_.arms[0], &rig_.arms[1]})
-            now.push_back(limb->current);
-        if (f > 0) {
-            for (size_t i = 0; i < now.size(); ++i) {
-                SCOPED_TRACE(::testing::Message() << "limb " << i << " at frame " << f);
-                EXPECT_NEAR(now[i].joint[ElbowOrKnee], before[i].joint[ElbowOrKnee], kFastest);
-                EXPECT_LT(TurnBetween(now[i].upperRotation, before[i].upperRotation), kFastest);
-                EXPECT_LT(TurnBetween(now[i].pose.rotation, before[i].pose.rotation), kFastest);
-            }
-            EXPECT_LT(TurnBetween(rig_.turnCurrent.rotation, turnBefore), kFastest) << "at frame " << f;
-            EXPECT_LT(TurnBetween(rig_.spine.current.rotations[0], spineBefore), kFastest)
-                << "at frame " << f;
-        }
-        before = now;
-        turnBefore = rig_.turnCurrent.rotation;
-        spineBefore = rig_.spine.current.rotations[0];
-    }
-}
-
-INSTANTIATE_TEST_SUITE_P(
-    Gaits, FootstepMotion,
-    ::testing::Values(Motion{{Walking}, Path::Straight}, Motion{{Running}, Path::Straight},
-                      Motion{{Jumping}, Path::Straight}, Motion{{Walking}, Path::Turned},
-                      Motion{{Walking}, Path::UpStairs}, Motion{{Walking}, Path::DownStairs},
-                      Motion{{Running}, Path::UpStairs}, Motion{{Jumping}, Path::DownStairs},
-                      Motion{{Walking}, Path::Curve}, Motion{{Running}, Path::Curve},
-                      Motion{{Walking}, Path::Backwards}, Motion{{Walking}, Path::Straight, 4},
-                      Motion{{Running}, Path::Straight, 4},
-                      Motion{{Walking, Running, Jumping, Walking}, Path::Straight},
-                      Motion{{Walking, Running, Jumping, Walking}, Path::Backwards}));
-
-// As far as people's do, who are filmed and measured.
-TEST(FootstepGeneration, ArmsSwingAgainstTheLegs) {
-    for (const Gait gait : {Walking, Running, Jumping}) {
-        SCOPED_TRACE(gait);
-        SkeletonRecord rig(true, false);
-        SetFootsteps(rig, gait, 8);
-        rig.arms[0].current.ikBlend = rig.arms[0].current.ikSpace = 1;  // held something before
-        GenerateFootstepAnimation(rig);
-        const int frame = KavGetTicksPerFrame(), start = 20 * frame, end = rig.motionEndFrame - start;
-        float together[2] = {0, 0}, farthest[2] = {-1e9f, -1e9f}, nearest[2] = {1e9f, 1e9f};
-        for (int time = start; time < end; time += frame) {
-            EvaluatePosture(rig, time, 1);
-            RunForwardKinematics(rig, true);
-            for (int side = 0; side < 2; ++side) {
-                const float ahead =
-                    rig.arms[side].hand.worldMatrix.origin.x - rig.arms[side].baseWorld.origin.x;
-                together[side] += ahead * (rig.legs[side].hand.worldMatrix.origin.x - rig.comMatrix.origin.x);
-                farthest[side] = std::max(farthest[side], ahead);
-                nearest[side] = std::min(nearest[side], ahead);
-            }
-        }
-        for (int side = 0; side < 2; ++side) {
-            EXPECT_LT(together[side], 0) << side;
-            const float swing = (farthest[side] - nearest[side]) / rig.legs[side].totalLength;
-            EXPECT_TRUE(swing > 0.31f && swing < 0.58f) << swing << " side " << side;
-        }
-    }
-}
-
-TEST(FootstepGeneration, WhoHopsSwingsTheArmsAndCarriesTheOtherFoot) {
-    SkeletonRecord rig(true, false);
-    const float leg = rig.legs[0].totalLength;
-    for (int i = 0; i < 6; ++i)
-        rig.footsteps.InsertStep(i, 0, 15 * i * kFrame, 11 * kFrame,
-                                 {0.7f * leg * float(i), 0, rig.pelvisDims[CentreToHip], 1}, 0);
-    RebuildFootstepMatrices(rig.footsteps);
-    rig.freeForm = 0;
-    GenerateFootstepAnimation(rig);
-    float farthest = -INFINITY, nearest = INFINITY;
-    for (int time = 15 * kFrame; time < 60 * kFrame; time += kFrame) {
-        EvaluatePosture(rig, time, 1);
-        RunForwardKinematics(rig, true);
-        for (const LimbRecord& arm : rig.arms) {
-            const float ahead = (arm.hand.worldMatrix.origin.x - arm.baseWorld.origin.x) / leg;
-            farthest = std::max(farthest, ahead);
-            nearest = std::min(nearest, ahead);
-        }
-        for (int corner = 1; corner <= 6; ++corner)
-            EXPECT_GT(GetFootPivotPosition(rig.legs[1], corner, 0, 0, false).y, 0.1f * leg);
-    }
-    EXPECT_GT(farthest - nearest, 0.31f);
-}
 
 // The hips rise evenly, and the leg that carries them straightens as they do. On the last stair the figure
 // stands as upright as on the first.
@@ -763,39 +524,6 @@ TEST(FootstepGeneration, LockedKeysDontChangeNewMotion) {
     }
     for (size_t f = 0; f < turns[0].size(); ++f)
         EXPECT_LT(TurnBetween(turns[1][f], turns[0][f]), 0.1f) << "at frame " << f;
-}
-
-// The links of a tail follow each other. A key that lay between two frames could only be edited beside it.
-TEST(FootstepGeneration, TailsHaveTheirKeysOnFrames) {
-    for (const int links : {3, 5}) {
-        SkeletonRecord rig(Vec{0, 0, 0}, 0, {.tailLinks = links}, false, false);
-        SetFootsteps(rig, Walking, 6);
-        GenerateFootstepAnimation(rig);
-        const KeyTrack& track = *rig.tail.keys.track;
-        EXPECT_GT(track.CountKeysInLinkTracks(LinkTrackBit(links - 1)), 4);
-        for (const Key& key : track.keys) EXPECT_EQ(key.time % kFrame, 0) << key.time;
-    }
-}
-
-TEST(FootstepGeneration, LongTailsDontRollUp) {
-    SkeletonRecord rig(Vec{0, 0, 0}, 0, {.tailLinks = 20}, false, false);
-    SetFootsteps(rig, Walking, 6);
-    GenerateFootstepAnimation(rig);
-    for (int time = 0; time < rig.motionEndFrame; time += kFrame) {
-        EvaluatePosture(rig, time, 1);
-        Rotation whole;
-        for (int link = 0; link < 20; ++link) whole = whole * rig.tail.current.rotations[link];
-        EXPECT_LT(TurnBetween(whole, Rotation()), 1.6f) << "at frame " << time / kFrame;
-    }
-}
-
-TEST(FootstepGeneration, TailsSwayAboutTheirPoseInTheFigure) {
-    SkeletonRecord rig(Vec{0, 0, 0}, 0, {.tailLinks = 5}, false, false);
-    const Rotation raised = rig.tail.second.rotations[0] = EulerToQuat({0, 1.5f, 0});
-    SetFootsteps(rig, Walking, 6);
-    GenerateFootstepAnimation(rig);
-    for (const ChainKeyRecord& key : rig.tail.keys.records)
-        EXPECT_LT(TurnBetween(key.rotations[0], raised), 0.4f);
 }
 
 // The heights at which a flight begins and ends belong to the footsteps, until there are none.

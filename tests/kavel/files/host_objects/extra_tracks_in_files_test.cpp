@@ -1,5 +1,4 @@
 // The extra tracks of a rig go with its motion, too.
-
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/plugin/controllers/part_controls.h"

@@ -1,5 +1,4 @@
 // What a rig holds in a segment of its motion.
-
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/transforms/followed_nodes.h"

@@ -1,5 +1,4 @@
 // Motion files of rigs with layers.
-
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/dialogs/file_dialogs.h"

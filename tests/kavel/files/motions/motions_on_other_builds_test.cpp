@@ -1,5 +1,4 @@
 // Motion files on rigs with other feet, and with other numbers of links.
-
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"

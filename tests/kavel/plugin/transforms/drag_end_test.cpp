@@ -2,11 +2,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/posture_evaluation.h"
-#include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/footsteps/creation_settings.h"
@@ -15,61 +13,19 @@
 #include "kavel/plugin/keying/chosen_com_tracks.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/master/rig_lookup.h"
-#include "kavel/plugin/undo/rig_undo.h"
 #include "platform/host/edit/animate.h"
 #include "platform/host/panels/command_panel.h"
 #include "platform/host/script/parser.h"
 #include "platform/windows/user.h"
 #include "platform/windows/window.h"
 #include "tests/fixtures/figure.h"
-#include "tests/fixtures/gaits.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
+#include "tests/kavel/plugin/transforms/dragged_keys.h"
 
 namespace {
 
 using namespace kavel;
-
-constexpr int FRAME = 160;
-
-class DragEnd : public RigTest {
-  protected:
-    // As the track view drags a key: inside a hold, which stays open until the end of the cycle.
-    void DragKey(int part, int key, int time) {
-        auto* control = GetPartController(*rig, part, 0);
-        theHold.Begin();
-        SaveUndo(*rig, 0);
-        GetPartKeyTrack(*rig->records.record, part)->SetKeyTime(key, time);
-        control->timesEdited = rig->edits.linksSynced = 1;
-        control->MouseCycleCompleted(core->GetTime());
-        theHold.Accept("Move Keys");
-    }
-    SkeletonRecord& MakeGait(Gait gait, int footsteps) {
-        rig = &MakeRig();
-        SkeletonRecord& record = *rig->records.record;
-        SetFootsteps(record, gait, footsteps);
-        GenerateFootstepAnimation(record);
-        rig->evaluation.evalValid = 0;
-        return record;
-    }
-    // On footsteps as the panel makes them, which are no longer selected.
-    const SkeletonRecord& Walk() {
-        rig = &MakeRig();
-        MultFprintParams row = *GetMultFprintParams(Walking);
-        row.numFootsteps = 6;
-        rig->AddMultipleFootprints(row);
-        rig->NewFootprintKeys();
-        rig->records.record->footsteps.ClearSelection();
-        return *rig->records.record;
-    }
-    void DragLegKey(int time, int by) {
-        KavSlaveControl* leg = GetPartController(*rig, part::RightLeg, 0);
-        for (int i = 0; i < leg->NumKeys(); ++i) leg->SelectKey(i, leg->GetKeyTime(i) == time);
-        HostUser::DragKeys(leg, {by});
-    }
-    const KeyTrack& Track(int part) { return *GetPartKeyTrack(*rig->records.record, part); }
-    KavMaster* rig = nullptr;
-};
 
 TEST_F(DragEnd, TakesBackKeysThatCannotStayWhereTheyAre) {
     SkeletonRecord& record = MakeGait(Walking, 6);
@@ -127,61 +83,6 @@ TEST_F(DragEnd, KeepsTheFootstepsOfAWalkWhoseKeysMove) {
     EXPECT_EQ(record.footsteps.count, 8);
     for (int side : {0, 1})
         EXPECT_LT(Length(feet[side]->WorldMatrix(middle(side, 1)).Translation() - places[side]), 1) << side;
-}
-
-// Nothing else moves, where it stood or when something else is edited.
-// Also where the feet then no longer stand together, or the keys of the swing before are run over.
-TEST_F(DragEnd, LetsAFootLandAtAnotherTimeInItsPlace) {
-    struct Case {
-        Gait gait;
-        int shift;
-    };
-    for (const auto& [gait, shift] :
-         {Case{Walking, 5}, {Walking, 2}, {Running, 3}, {Running, -4}, {Running, -6}}) {
-        SCOPED_TRACE(testing::Message() << "gait " << gait << ", by " << shift);
-        SkeletonRecord& record = MakeGait(gait, 6);
-        const FootprintTrack& footsteps = record.footsteps;
-        const std::vector<Matrix3> places(footsteps.matrices.begin(),
-                                          footsteps.matrices.begin() + footsteps.count);
-        const StepEntry landed = footsteps.sideLists[0][1];
-        KavSlaveControl* leg = GetPartController(*rig, part::RightLeg, 0);
-        for (int i = 0; i < leg->NumKeys(); ++i) {
-            const int time = leg->GetKeyTime(i);
-            leg->SelectKey(i, time >= landed.start && time <= landed.End());
-        }
-        HostUser::DragKeys(leg, {shift * FRAME});
-        ASSERT_EQ(footsteps.count, int(places.size()));
-        EXPECT_EQ(footsteps.sideLists[0][1].start, landed.start + shift * FRAME);
-        EXPECT_LT(Length(footsteps.matrices[landed.step].Translation() - places[landed.step].Translation()),
-                  2);
-        core->ResetScene();
-    }
-}
-
-// The leg wouldn't reach its footstep, or not until it is lifted: the body came down to its knees.
-TEST_F(DragEnd, StepsNearerByWhereALegDoesntReach) {
-    constexpr float LOWEST = 0.75f;  // of the height before, which may have been one in flight
-    for (const bool lands : {true, false}) {
-        SCOPED_TRACE(lands ? "lands earlier" : "is lifted later");
-        SkeletonRecord& record = MakeGait(Running, 6);
-        INode* body = rig->GetNode(part::Horizontal, 0);
-        const auto heightAt = [&](int time) { return body->WorldMatrix(time).Translation().z; };
-        const FootprintTrack before = record.footsteps;
-        std::vector<float> heights;
-        for (int t = 0; t <= before.GetEndTime(); t += FRAME) heights.push_back(heightAt(t));
-        const StepEntry step = lands ? before.sideLists[0].back() : before.sideLists[0][1];
-        const int time = lands ? step.start : step.End(), by = (lands ? -8 : 10) * FRAME;
-        DragLegKey(time, by);
-        const FootprintTrack& after = record.footsteps;
-        ASSERT_EQ(after.count, before.count);
-        const StepEntry& moved = after.EntryOf(step.step);
-        EXPECT_EQ(lands ? moved.start : moved.End(), time + by);
-        for (size_t i = 0; i < heights.size(); ++i)
-            EXPECT_GT(heightAt(int(i) * FRAME), LOWEST * heights[i]) << "at frame " << i;
-        for (const StepEntry& other : after.sideLists[1])
-            EXPECT_LT(Distance(after.positions[other.step], before.positions[other.step]), 0.1);
-        core->ResetScene();
-    }
 }
 
 // One leg goes before the other: a runner crawled, and a walker who was in the air in between leapt.
@@ -363,81 +264,6 @@ TEST_F(DragEnd, LeavesNoHeightsOfTheMomentsBetweenTwoLegs) {
     }
 }
 
-// Keys of the swing lie there, and make room: the landing counted as a foot in the air. Right before the next
-// landing that comes later, and the two footsteps stay two.
-TEST_F(DragEnd, LetsALandingOrLiftOffPassTheKeysOfItsSwing) {
-    constexpr float FASTEST = 45;  // in a frame: the foot goes 1.3 m in three
-    struct Case {
-        const char* name;
-        bool lands;
-        int by;
-    };
-    for (const auto& [name, lands, by] : {Case{"lands earlier", true, -6},
-                                          {"is lifted later", false, 7},
-                                          {"is lifted a frame before it lands", false, 10}}) {
-        SCOPED_TRACE(name);
-        const SkeletonRecord& record = Walk();
-        const StepList& steps = record.footsteps.sideLists[0];
-        const int time = lands ? steps[1].start : steps[0].End();
-        DragLegKey(time, by * FRAME);
-        ASSERT_EQ(record.footsteps.count, 6);
-        EXPECT_EQ(lands ? steps[1].start : steps[0].End(), time + by * FRAME);
-        INode* foot = rig->GetNode(part::RightLeg, 2);
-        for (int t = 0; t < record.motionEndFrame; t += FRAME)
-            EXPECT_LT(Length(foot->WorldMatrix(t + FRAME).Translation() - foot->WorldMatrix(t).Translation()),
-                      FASTEST)
-                << t / FRAME;
-        core->ResetScene();
-    }
-}
-
-TEST_F(DragEnd, LeavesThePoseOfASwingToWhichALandingComes) {
-    constexpr float MARK = 40;
-    const SkeletonRecord& record = Walk();
-    KeyTrack& keys = *GetPartKeyTrack(*rig->records.record, part::RightLeg);
-    const int lands = record.footsteps.sideLists[0][1].start, pose = keys.FindKeyAtOrBeforeTime(lands - 1);
-    keys.keys.Edit(pose).tcb.tension = MARK;
-    const int to = keys.keys[pose].time;
-    DragLegKey(lands, to - lands);
-    EXPECT_EQ(record.footsteps.sideLists[0][1].start, to);
-    EXPECT_TRUE(std::ranges::any_of(
-        keys.keys, [to](const Key& key) { return key.tcb.tension == MARK && key.time < to; }));
-}
-
-// From one footstep to the next, past keys of both. Only half of that was moved, or the two became one.
-TEST_F(DragEnd, MovesAWholeStepPastTheKeysOfItsFootsteps) {
-    for (const bool separate : {false, true})  // links have keys of their own
-        for (const int by : {15, -15, 20}) {
-            SCOPED_TRACE(testing::Message() << by << " frames, separate " << separate);
-            const SkeletonRecord& record = Walk();
-            rig->SetSeparateTracks(part::RightLeg, separate);
-            const StepList& steps = record.footsteps.sideLists[0];
-            StepList expected = steps;
-            for (const auto& [part, link] : {std::pair(part::RightToes, 0),
-                                             {part::RightLeg, 2},
-                                             {part::RightLeg, 1},
-                                             {part::RightLeg, 0}}) {
-                KavSlaveControl* control = GetPartController(*rig, part, link);
-                for (int i = 0; i < control->NumKeys(); ++i) {
-                    const int time = control->GetKeyTime(i);
-                    control->SelectKey(i, steps[1].End() <= time && time <= steps[2].start);
-                }
-            }
-            HostUser::DragKeys(GetPartController(*rig, part::RightLeg, 0), {by * FRAME});
-            if (std::abs(by * FRAME) < expected[2].duration) {  // else it would land after it is lifted
-                expected[1].duration += by * FRAME;
-                expected[2].start += by * FRAME;
-                expected[2].duration -= by * FRAME;
-            }
-            ASSERT_EQ(steps.size(), expected.size());
-            for (size_t i = 0; i < steps.size(); ++i) {
-                EXPECT_EQ(steps[i].start, expected[i].start) << i;
-                EXPECT_EQ(steps[i].End(), expected[i].End()) << i;
-            }
-            core->ResetScene();
-        }
-}
-
 // What is keyed at the end, of all parts, goes along: it lay behind the footsteps, and was lost.
 TEST_F(DragEnd, LeavesAWalkItsLastPoseWhereItEndsEarlier) {
     const SkeletonRecord& record = Walk();
@@ -455,132 +281,6 @@ TEST_F(DragEnd, LeavesAWalkItsLastPoseWhereItEndsEarlier) {
     ASSERT_EQ(record.footsteps.GetEndTime(), end + by);
     for (size_t i = 0; i < places.size(); ++i)
         EXPECT_LT(Length(ends[i]->WorldMatrix(end + by).Translation() - places[i]), 1) << ends[i]->Name();
-}
-
-// There it stands, and doesn't go back to where it stood before.
-TEST_F(DragEnd, LeavesAFootOnTheFootstepToWhichItsKeyComes) {
-    constexpr float FASTEST = 20;  // in a frame, of a walk
-    for (const bool isLetGo : {false, true})
-        for (const int step : {1, 2}) {
-            SCOPED_TRACE(testing::Message() << "let go " << isLetGo << ", to footstep " << step);
-            SkeletonRecord& record = MakeGait(Walking, 6);
-            INode* foot = rig->GetNode(part::RightLeg, 2);
-            const int leaves = record.footsteps.sideLists[0][0].End(),
-                      lands = record.footsteps.sideLists[0][step].start;
-            if (isLetGo) rig->SetFreeKey(leaves / 2, foot);
-            DragLegKey(leaves, lands - leaves);
-            float farthest = 0;
-            for (int t = 0; t < record.motionEndFrame; t += FRAME)
-                farthest = std::max(farthest, Length(foot->WorldMatrix(t + FRAME).Translation() -
-                                                     foot->WorldMatrix(t).Translation()));
-            EXPECT_LT(farthest, FASTEST);
-            core->ResetScene();
-        }
-}
-
-// Its heel and toes stand where they did, also when a key that turns it comes between the others.
-TEST_F(DragEnd, LeavesAFootOnTheGroundWhereKeysOfItsFootstepPassEachOther) {
-    constexpr float SUNK = -2;
-    for (const int phase : {TouchDown, LiftOff}) {
-        SCOPED_TRACE(phase);
-        const SkeletonRecord& record = Walk();
-        const StepEntry step = record.footsteps.sideLists[0][1];
-        DragLegKey(phase == TouchDown ? step.start : step.End(), (phase == TouchDown ? 10 : -15) * FRAME);
-        INode* toe = rig->GetNode(part::RightToes, 0);
-        for (int t = step.start; t <= step.End(); t += FRAME)
-            EXPECT_GT(toe->WorldMatrix(t).Translation().z, SUNK) << t / FRAME;
-        core->ResetScene();
-    }
-}
-
-// A pose in the air that comes to a footstep, a standing foot's key that comes to a swing, a lift-off before
-// its landing. The body of a runner, whose footstep was lost, rose by 85 cm.
-TEST_F(DragEnd, LeavesTheMotionWhereALegKeyComesToWhereTheFootDoesSomethingElse) {
-    constexpr float ROLLS = 7;    // evenly, where its flat key is gone
-    constexpr float SWINGS = 30;  // evenly, where only the thigh's key is
-    struct Case {
-        int phase;
-        bool separate = false;  // links have keys of their own
-    };
-    for (const Gait gait : {Walking, Running})
-        for (const auto& [phase, separate] : {Case{InAir}, {InAir, true}, {OnGround}, {LiftOff}})
-            for (const bool meetsKey : {false, true}) {
-                SCOPED_TRACE(testing::Message() << "gait " << gait << ", phase " << phase << ", separate "
-                                                << separate << ", meets a key " << meetsKey);
-                const SkeletonRecord& record = MakeGait(gait, 6);
-                rig->SetSeparateTracks(part::RightLeg, separate);
-                const StepList& steps = record.footsteps.sideLists[0];
-                const StepList formerSteps = steps;
-                const StepEntry step = steps[1];
-                const LimbKeyList& keys = record.legs[0].keys;
-                int k = keys.track->FindKeyAtOrBeforeTime(step.start);
-                const int swings = keys.track->keys[keys.track->FindKeyAfterTime(step.End())].time;
-                while (keys.records[k].footstepPhase != phase) phase == InAir ? --k : ++k;
-                const int time = keys.track->keys[k].time, beside = meetsKey ? 0 : FRAME;
-                const int to = phase == InAir      ? step.start + beside
-                               : phase == OnGround ? swings - beside
-                                                   : step.start - beside;
-                INode* const nodes[] = {rig->GetNode(part::Horizontal, 0), rig->GetNode(part::RightLeg, 2)};
-                const auto look = [&] {
-                    std::vector<Point3> places;
-                    for (int t = 0; t <= record.motionEndFrame; t += FRAME)
-                        for (INode* node : nodes) places.push_back(node->WorldMatrix(t).Translation());
-                    return places;
-                };
-                const std::vector<Point3> before = look();
-                DragLegKey(time, to - time);
-                EXPECT_TRUE(keys.track->HasKeyAtTime(to));
-                ASSERT_EQ(steps.size(), formerSteps.size());
-                for (size_t i = 0; i < steps.size(); ++i) {
-                    EXPECT_EQ(steps[i].start, formerSteps[i].start);
-                    EXPECT_EQ(steps[i].duration, formerSteps[i].duration);
-                }
-                const std::vector<Point3> after = look();
-                for (size_t i = 0; i < before.size(); ++i)
-                    EXPECT_LT(Length(after[i] - before[i]), separate ? SWINGS : ROLLS)
-                        << "at frame " << i / 2;
-                core->ResetScene();
-            }
-}
-
-TEST_F(DragEnd, LeavesFootstepsInOrderWhereKeysPassThoseOfOthers) {
-    const SkeletonRecord& record = Walk();
-    const FootprintTrack& footsteps = record.footsteps;
-    const StepEntry step = footsteps.sideLists[0][1];
-    const int count = footsteps.count;
-    KavSlaveControl* leg = GetPartController(*rig, part::RightLeg, 0);
-    for (int i = 0; i < leg->NumKeys(); ++i)
-        leg->SelectKey(i, step.start < leg->GetKeyTime(i) && leg->GetKeyTime(i) < step.End());
-    leg->DeleteKeys(KEYS_SELECTED);
-    int other = step.start;
-    footsteps.NextStartAfter(&other);
-    DragLegKey(step.start, other + FRAME - step.start);
-    ASSERT_EQ(footsteps.count, count);
-    for (int i = 1; i < footsteps.count; ++i)
-        EXPECT_LE(footsteps.EntryOf(i - 1).start, footsteps.EntryOf(i).start) << i;
-}
-
-// It was put back onto its footstep, whatever key moved.
-TEST_F(DragEnd, LeavesAFootWhereItWasPosedBesideItsFootstep) {
-    for (const int moved : {part::RightLeg, part::LeftLeg, part::Vertical}) {
-        SCOPED_TRACE(testing::Message() << "part " << moved);
-        const StepEntry step = MakeGait(Walking, 8).footsteps.sideLists[0][1];
-        const int time = step.start + step.duration / 2;
-        INode* foot = rig->GetNode(part::RightLeg, 2);
-        const Point3 stood = foot->WorldMatrix(time).Translation();
-        core->SetTime(time, 0);
-        SetAnimating(1);
-        core->Select(foot);
-        ASSERT_TRUE(HostUser::Drag(Interface::TOOL_MOVE, {{0, -30, 10}}));
-        const Point3 posed = foot->WorldMatrix(time).Translation();
-        ASSERT_GT(Length(posed - stood), 28);
-        const int key = Track(moved).FindKeyAtOrBeforeTime(step.End() + 20 * FRAME),
-                  to = Track(moved).keys[key].time + FRAME;
-        DragKey(moved, key, to);
-        ASSERT_TRUE(Track(moved).HasKeyAtTime(to));
-        EXPECT_LT(Length(foot->WorldMatrix(time).Translation() - posed), 0.5f);
-        core->ResetScene();
-    }
 }
 
 TEST_F(DragEnd, LeavesTheBodyWhereItWasPutOnItsPath) {

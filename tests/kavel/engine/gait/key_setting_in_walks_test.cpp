@@ -1,0 +1,302 @@
+// A key that is set in a walk keeps the figure on its footsteps.
+#include <gtest/gtest.h>
+
+#include <optional>
+#include <random>
+
+#include "kavel/engine/gait/footstep_com_keys.h"
+#include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/gait/key_setting.h"
+#include "kavel/engine/keys/limb_parts.h"
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/quaternions.h"
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/limbs/limb_kinematics.h"
+#include "kavel/engine/posture/link_transforms.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/adapt_locks.h"
+#include "kavel/engine/rig/footprint_geometry.h"
+#include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_copies.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/key_tangents.h"
+#include "kavel/engine/structure/rotation_mode.h"
+#include "tests/fixtures/figure.h"
+#include "tests/fixtures/gait_checks.h"
+#include "tests/fixtures/gaits.h"
+
+namespace kavel {
+namespace {
+
+constexpr int kFrame = 160;
+
+// What the animator keys in a walk stays when its footsteps are gone through again, and elsewhere the walk
+// goes on as before.
+TEST(KeySetting, KeysInAWalkOutliveItsFootsteps) {
+    constexpr int kEdited = 50 * kFrame, kLater = 130 * kFrame;
+    const auto figure = KeylessFigure();
+    figure->footsteps.allFreeForm = 0;
+    SetFootsteps(*figure, Walking, 10);
+    GenerateFootstepAnimation(*figure);
+    const std::vector<Matrix3> later = SnapshotAt(*figure, kLater);
+
+    SnapshotAt(*figure, kEdited);
+    std::mt19937 random(9);
+    for (Rotation& link : figure->spine.current.rotations) link = RandomTurn(random, 0.1f);
+    figure->arms[1].current.joint[ElbowOrKnee] -= 0.3f;
+    LimbForwardKinematics(figure->arms[1]);
+    figure->turnCurrent.rotation = RandomTurn(random, 0.1f);
+    SetTurn(figure->comMatrix, QuatToMatrix(figure->turnCurrent.rotation));
+    OffsetComPosition(*figure, 6, -5, 4, kEdited);
+    const int side = figure->legs[0].current.footstepPhase == InAir ? 0 : 1;
+    LimbRecord& leg = figure->legs[side];
+    ASSERT_EQ(leg.current.footstepPhase, InAir);
+    leg.current.joint[ElbowOrKnee] -= 0.2f;
+    LimbForwardKinematics(leg);
+    RunForwardKinematics(*figure, true);
+    const Matrix body = figure->comMatrix;
+    const int legPart = GetLimbPartId(*figure, leg);
+    const std::pair<int, int> nodes[] = {{part::Head, 0}, {part::LeftArm, 3}, {legPart, 1}, {legPart, 2}};
+    std::vector<Matrix3> keyed;
+    for (const auto& [id, link] : nodes) GetLinkTransform(*figure, id, link, keyed.emplace_back());
+    const auto pose = KeylessFigure();
+    CopyStructureAndPosture(*pose, *figure, true);
+    for (int id : {int(part::Spine), int(part::LeftArm), int(part::Vertical), int(part::Horizontal),
+                   int(part::Turn), legPart}) {
+        CopyStructureAndPosture(*figure, *pose, true);
+        SetPartKeyAtTime(*figure, id, kEdited, SetKeyAndUpdate, GetPartAllLinkTracksMask(*figure, id));
+    }
+
+    for (const bool updated : {false, true}) {
+        SCOPED_TRACE(updated ? "after an update of all footsteps" : "at once");
+        if (updated) UpdateFootstepMotion(*figure, 0, figure->footsteps.count - 1);
+        SnapshotAt(*figure, kEdited);
+        for (int i = 0; i < 16; ++i) EXPECT_NEAR(figure->comMatrix[i], body[i], 0.05f) << i;
+        for (std::size_t i = 0; i < keyed.size(); ++i) {
+            Matrix3 found;
+            GetLinkTransform(*figure, nodes[i].first, nodes[i].second, found);
+            EXPECT_TRUE(found.Equals(keyed[i], 0.5f))
+                << i << " " << Length(found.Translation() - keyed[i].Translation());
+        }
+        const std::vector<Matrix3> now = SnapshotAt(*figure, kLater);
+        for (std::size_t i = 0; i < now.size(); ++i) EXPECT_TRUE(now[i].Equals(later[i], 0.5f)) << i;
+    }
+}
+
+// Also where the leg has no key that could lift it.
+TEST(KeySetting, ASwingingFootStaysAboveTheGroundUnderALoweredBody) {
+    for (int frame = 48; frame <= 60; frame += 2) {
+        SCOPED_TRACE(frame);
+        SkeletonRecord figure(true, false);
+        SetFootsteps(figure, Walking, 6);
+        GenerateFootstepAnimation(figure);
+        SnapshotAt(figure, frame * kFrame);
+        OffsetComPosition(figure, 0, figure.legs[0].totalLength * -0.08f, 0, frame * kFrame);
+        SetPartKeyAtTime(figure, part::Vertical, frame * kFrame, SetKeyAndUpdate, LinkTrackBit(0));
+        ExpectSoundGait(figure);
+    }
+}
+
+// The hips give way to the chest, also away from a foot that comes down ahead. With the posture the body's
+// height comes back.
+TEST(KeySetting, FeetReachTheGroundHoweverTheTrunkBends) {
+    constexpr int kTouchDown = 60 * kFrame;
+    for (const int part : {part::Spine, part::Pelvis})
+        for (int axis = 0; axis < 3; ++axis)
+            for (const float angle : {-0.7f, 0.7f}) {
+                SCOPED_TRACE("part " + std::to_string(part) + ", axis " + std::to_string(axis) +
+                             (angle < 0 ? " back" : " forth"));
+                SkeletonRecord figure(true, false);
+                SetFootsteps(figure, Walking, 6);
+                GenerateFootstepAnimation(figure);
+                SnapshotAt(figure, kTouchDown);
+                const float height = figure.comMatrix.origin.y;
+                Rotation& trunk =
+                    part == part::Spine ? figure.spine.current.rotations[0] : figure.pelvisCurrent.rotation;
+                const Rotation upright = trunk;
+                Vec bend = {};
+                bend[axis] = angle;
+                const auto key = [&](const Rotation& rotation) {
+                    trunk = rotation;
+                    SetPartKeyAtTime(figure, part, kTouchDown, SetKeyAndUpdate,
+                                     GetPartAllLinkTracksMask(figure, part));
+                };
+                key(QuatRotateByEuler(upright, {bend.x, bend.y, bend.z}));
+                ExpectSoundGait(figure);
+                SnapshotAt(figure, kTouchDown);
+                key(upright);
+                SnapshotAt(figure, kTouchDown);
+                EXPECT_NEAR(figure.comMatrix.origin.y, height, 0.005f * height);
+            }
+}
+
+// The body gives way to each of them, and the feet reach the ground.
+TEST(KeySetting, KeysSetTogetherMoveAWalkAsOneAfterTheOther) {
+    std::vector<Matrix3> motions[2];
+    for (const bool together : {false, true}) {
+        SkeletonRecord figure(true, false);
+        SetFootsteps(figure, Walking, 8);
+        GenerateFootstepAnimation(figure);
+        SnapshotAt(figure, 0);
+        const Rotation upright = figure.spine.current.rotations[0];
+        {
+            std::optional<KeysSetTogether> all;
+            if (together) all.emplace(figure);
+            for (const int frame : {40, 60, 100}) {
+                SnapshotAt(figure, frame * kFrame);
+                figure.spine.current.rotations[0] =
+                    QuatRotateByEuler(upright, {0, 0, frame == 60 ? 0.7f : 0});
+                SetPartKeyAtTime(figure, part::Spine, frame * kFrame, SetKeyAndUpdate,
+                                 GetPartAllLinkTracksMask(figure, part::Spine));
+            }
+        }
+        ExpectSoundGait(figure);
+        for (int frame = 0; frame < 140; ++frame)
+            for (const Matrix3& place : SnapshotAt(figure, frame * kFrame))
+                motions[together].push_back(place);
+    }
+    double farthest = 0;
+    for (std::size_t i = 0; i < motions[0].size(); ++i)
+        farthest =
+            std::max(farthest, double(Length(motions[0][i].Translation() - motions[1][i].Translation())));
+    EXPECT_LT(farthest, 0.5);
+}
+
+// The gait's keys around them come down for the knees, and would draw those along that are low already.
+TEST(KeySetting, KeysOfALoweredBodyKeepItAsItIs) {
+    for (int frame = 33; frame <= 61; frame += 4) {
+        SCOPED_TRACE(frame);
+        SkeletonRecord figure(true, false);
+        SetFootsteps(figure, Walking, 7);
+        GenerateFootstepAnimation(figure);
+        const auto lower = [&](int at, float legLengths) {
+            SnapshotAt(figure, at * kFrame);
+            OffsetComPosition(figure, 0, figure.legs[0].totalLength * -legLengths, 0, at * kFrame);
+            SetPartKeyAtTime(figure, part::Vertical, at * kFrame, SetKeyAndUpdate, LinkTrackBit(0));
+        };
+        const auto heightAt = [&](int at) {
+            SnapshotAt(figure, at * kFrame);
+            return figure.comMatrix.origin.y;
+        };
+        lower(frame, 0.14f);
+        std::vector<float> heights;
+        for (int i = 0; i < 90; ++i) heights.push_back(heightAt(i));
+        for (const int beside : {-4, 2, 2, 6}) lower(frame + beside, 0);
+        for (int i = 0; i < 90; ++i) EXPECT_NEAR(heightAt(i), heights[i], 0.2f) << i;
+        lower(frame + 2, 0.03f);
+        EXPECT_NEAR(heightAt(frame), heights[frame], 0.2f) << "beside one that is lowered further";
+    }
+}
+
+TEST(KeySetting, ARaisedBodyStaysUpWhenTheSpineIsKeyed) {
+    constexpr int kTouchDown = 60 * kFrame;
+    SkeletonRecord figure(true, false);
+    SetFootsteps(figure, Walking, 6);
+    GenerateFootstepAnimation(figure);
+    SnapshotAt(figure, kTouchDown);
+    const float height = figure.comMatrix.origin.y + 3;
+    OffsetComPosition(figure, 0, 3, 0, kTouchDown);
+    SetPartKeyAtTime(figure, part::Vertical, kTouchDown, SetKeyAndUpdate, LinkTrackBit(0));
+    SnapshotAt(figure, kTouchDown);
+    SetPartKeyAtTime(figure, part::Spine, kTouchDown, SetKeyAndUpdate,
+                     GetPartAllLinkTracksMask(figure, part::Spine));
+    SnapshotAt(figure, kTouchDown);
+    EXPECT_NEAR(figure.comMatrix.origin.y, height, 0.1f);
+}
+
+// The foot rolls over its heel. The keys behind hold it at its toes, which is no place for the heel to go to.
+TEST(KeySetting, AFootStepsAsBeforeWithOneKeyMore) {
+    constexpr int ON_ITS_HEEL = 2, IN_THE_AIR = -4;
+    for (const int eulerMode : {0, 1}) {
+        for (const int frame : {ON_ITS_HEEL, IN_THE_AIR}) {
+            SkeletonRecord figure(true, false);
+            SetFootsteps(figure, Walking, 4);
+            GenerateFootstepAnimation(figure);
+            SetPartRotationMode(figure, part::RightLeg, eulerMode, 0);
+            const LimbRecord& leg = figure.legs[0];
+            const int touchDown = figure.footsteps.sideLists[0].back().start;
+            const auto getPath = [&] {
+                std::vector<Point> ankles;
+                for (int i = -12; i < 4; ++i) {
+                    EvaluatePosture(figure, touchDown + i * kFrame, 1);
+                    ankles.emplace_back() = Vec(leg.hand.worldMatrix.origin);
+                }
+                return ankles;
+            };
+            const std::vector<Point> before = getPath();
+            const int time = touchDown + frame * kFrame;
+            EvaluatePosture(figure, time, 1);
+            SetPartKeyAtTime(figure, part::RightLeg, time, SetKeyAndUpdate, LinkTrackSet::All());
+            const std::vector<Point> now = getPath();
+            for (std::size_t i = 0; i < now.size(); ++i)
+                EXPECT_LT(Distance(now[i], before[i]), 0.4)
+                    << i << ", key " << frame << ", mode " << eulerMode;
+        }
+    }
+}
+
+// A key of the body goes with the footsteps from where it was set, whatever was done to them before.
+TEST(KeySetting, BodyKeysStartFromTheFootstepsAsTheyAre) {
+    constexpr int kEdited = 50 * kFrame;
+    const auto figure = KeylessFigure();
+    figure->footsteps.allFreeForm = 0;
+    SetFootsteps(*figure, Walking, 6);
+    GenerateFootstepAnimation(*figure);
+    const HorizontalKeyList& list = figure->horizontalKeys;
+    for (const float moved : {0.0f, 50.0f}) {
+        for (Point& position : figure->footsteps.positions) position.x += moved;
+        SnapshotAt(*figure, kEdited);
+        SetPartKeyAtTime(*figure, part::Horizontal, kEdited, SetKeyAndUpdate, LinkTrackBit(0));
+        const int key = list.track->FindKeyAtOrBeforeTime(kEdited);
+        const Point set = list.records[key].position;
+        ReapplyComKeysToFootsteps(*figure);
+        EXPECT_NEAR(list.records[key].position.x, set.x, 0.01f) << moved;
+        EXPECT_NEAR(list.records[key].position.z, set.z, 0.01f) << moved;
+    }
+}
+
+// Between footsteps that leave a free-form period open, the animator decides on the height and the legs, also
+// on feet below the ground.
+TEST(KeySetting, PostureInAFreeFormPeriodOutlivesItsFootsteps) {
+    constexpr int kBefore = 4;
+    const auto figure = KeylessFigure();
+    FootprintTrack& track = figure->footsteps;
+    track.allFreeForm = 0;
+    SetFootsteps(*figure, Running, 6);
+    track.freeFormSteps.Set(kBefore);
+    GenerateFootstepAnimation(*figure);
+    const int time = track.EntryOf(kBefore).End() + 4 * kFrame;
+    ASSERT_TRUE(track.IsInFreeFormPeriod(time));
+
+    EvaluatePosture(*figure, time, 1);
+    const float height = figure->comMatrix.origin.y - 60;
+    OffsetComPosition(*figure, 0, -60, 0, time);
+    SetPartKeyAtTime(*figure, part::Vertical, time, SetKeyAndUpdate, LinkTrackBit(0));
+    EvaluatePosture(*figure, time, 1);
+    LimbRecord& leg = figure->legs[0];
+    leg.current.endPosition *= 0.6f;
+    SolveLimbIK(leg);
+    SetPartKeyAtTime(*figure, part::RightLeg, time, SetKeyAndUpdate,
+                     GetPartAllLinkTracksMask(*figure, part::RightLeg));
+    EvaluatePosture(*figure, time, 1);
+    const float knee = figure->legs[0].current.joint[ElbowOrKnee];
+    UpdateFootstepMotion(*figure, 0, track.count - 1);
+    EvaluatePosture(*figure, time, 1);
+    EXPECT_NEAR(figure->comMatrix.origin.y, height, 0.1f);
+    EXPECT_NEAR(figure->legs[0].current.joint[ElbowOrKnee], knee, 0.01f);
+
+    adaptLocks[AdaptLockFreeForm] = 1;
+    for (int i = kBefore + 1; i < track.count; ++i) track.positions[i].y += 40;
+    RebuildFootstepMatrices(track);
+    UpdateFootstepMotion(*figure, kBefore + 1, track.count - 1);
+    adaptLocks[AdaptLockFreeForm] = 0;
+    EvaluatePosture(*figure, time, 1);
+    EXPECT_NEAR(figure->comMatrix.origin.y, height, 0.1f) << "locked, while the footsteps behind it rise";
+}
+
+}  // namespace
+}  // namespace kavel

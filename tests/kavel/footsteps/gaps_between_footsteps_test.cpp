@@ -1,0 +1,338 @@
+// Where footsteps are missing the rig gets over a gap, and goes on as before once that is closed.
+#include <algorithm>
+#include <cmath>
+
+#include "kavel/engine/rig/footstep_frames.h"
+#include "kavel/engine/rig/leg_length.h"
+#include "kavel/footsteps/footstep_commands.h"
+#include "platform/host/script/parser.h"
+#include "tests/kavel/footsteps/walking_rig.h"
+
+namespace kavel {
+namespace {
+
+// It can't leap over all of them.
+TEST_F(WalkingRig, GoesOnAsPosedWhereManyFootstepsGo) {
+    const auto places = [&] {
+        std::vector<Point3> places;
+        for (int t = 0; t <= Track().GetEndTime(); t += FRAME)
+            for (auto [part, link] :
+                 {std::pair(part::Horizontal, 0), {part::LeftLeg, 2}, {part::RightLeg, 2}})
+                places.push_back(rig.GetNode(part, link)->WorldMatrix(t).Translation());
+        return places;
+    };
+    const std::vector<Point3> before = places();
+    Select(3, 6);
+    ExpectStepUndoable(rig, [&] { DeleteFootsteps(rig, SelectedFootsteps); });
+    EXPECT_EQ(Track().count, 6);
+    const std::vector<Point3> after = places();
+    for (size_t i = 0; i < before.size(); ++i)
+        EXPECT_LT(Length(after[i] - before[i]), 5) << "frame " << i / 3 << ", node " << i % 3;
+}
+
+// With nothing that holds its feet on the ground.
+TEST_F(WalkingRig, BendsItsKneesWhereItDucksOverAGap) {
+    constexpr int FIRST = 5, LAST = 7;
+    INode* const body = rig.GetNode(part::Horizontal, 0);
+    const int start = Track().EntryOf(FIRST).start, end = Track().EntryOf(LAST + 1).start;
+    const int ducks = start + 7 * FRAME;
+    rig.SetKavelPosition(body->WorldMatrix(ducks).Translation() - Point3(0, 0, 25), ducks, body, 1);
+    Select(FIRST, LAST);
+    DeleteFootsteps(rig, SelectedFootsteps);
+    for (int t = start; t <= end; t += FRAME)
+        for (const int toes : {part::LeftToes, part::RightToes})
+            EXPECT_GT(rig.GetNode(toes, 0)->WorldMatrix(t).Translation().z, -4)
+                << "part " << toes << " at frame " << t / FRAME;
+
+    // Nothing is left of that when it rises again.
+    rig.SetKavelPosition(body->WorldMatrix(ducks).Translation() + Point3(0, 0, 25), ducks, body, 1);
+    for (const int toes : {part::LeftToes, part::RightToes})
+        EXPECT_LT(rig.GetNode(toes, 0)->WorldMatrix(ducks).Translation().z, 15) << "part " << toes;
+}
+
+// No time is left for the steps on those that are gone.
+TEST_F(WalkingRig, WalksOnWhereFootstepsMoveIntoAGap) {
+    const Point3 gap = ToHostPoint(Track().positions[3]) - ToHostPoint(Track().positions[5]);
+    ASSERT_EQ(Track().EntryOf(5).start - Track().EntryOf(3).start, 30 * FRAME);
+    Select(3, 4);
+    DeleteFootsteps(rig, SelectedFootsteps);
+    Select(3, 7);
+    run_script(
+        "kavel.moveKeys (kavel.getNode (findNode \"Kavel01\").controller #footprints).controller -30f "
+        "#selection");
+    Drag(Interface::TOOL_MOVE, gap);
+    ExpectSoundGait(*rig.records.record);
+    ExpectToWalkStraightOn();
+}
+
+// It has the time that it had, but next to no way: it takes small steps there, and doesn't go ahead and back.
+TEST_F(WalkingRig, TakesSmallerStepsOverAGapThatOnlyGetsShorter) {
+    constexpr int FIRST = 4, COUNT = 4;
+    constexpr float SMALL = 12;  // half as long as a foot
+    const Point3 way = Track().matrices[FIRST].Translation() - Track().matrices[FIRST + COUNT].Translation();
+    Select(FIRST, FIRST + COUNT - 1);
+    DeleteFootsteps(rig, SelectedFootsteps);
+    for (int i = FIRST; i < Track().count; ++i) {
+        Select(i, i);
+        Drag(Interface::TOOL_MOVE, way);
+    }
+    const Point3 ahead = Normalize(-way);
+    const auto bodyAt = [&](int time) {
+        return Dot(rig.GetNode(part::Horizontal, 0)->WorldMatrix(time).Translation(), ahead);
+    };
+    for (int t = FRAME; t < Track().EntryOf(FIRST).End(); t += FRAME)
+        EXPECT_GT(bodyAt(t) - bodyAt(t - FRAME), -0.2f) << t / FRAME;
+    rig.ConvertToFreeForm(false);
+    rig.ConvertToFootSteps(false, false);
+    EXPECT_GT(Track().count, 10 - COUNT);
+    for (int i = FIRST; i < Track().count; ++i)
+        EXPECT_GT(Dot(Track().matrices[i].Translation() - Track().matrices[i - 1].Translation(), ahead),
+                  -SMALL)
+            << i;
+}
+
+// A little less time than somebody could just leap over leaves him on his way: he rose by two metres.
+TEST_F(WalkingRig, GoesOnOverAGapBesideWhichAFootstepIsRetimed) {
+    constexpr int FIRST = 5, LAST = 6;
+    DeleteFootsteps(rig, AllFootsteps);
+    rig.SetFSGaitMode(Running);
+    GetMultFprintParams(Running)->numFootsteps = 10;
+    rig.AddMultipleFootprints(*GetMultFprintParams(Running));
+    rig.NewFootprintKeys();
+    const auto highest = [&] {
+        float height = 0;
+        for (int t = 0; t < Track().GetEndTime(); t += FRAME)
+            height = std::max(height, rig.GetNode(part::Horizontal, 0)->WorldMatrix(t).Translation().z);
+        return height;
+    };
+    const float running = highest();
+    Select(FIRST, LAST);
+    DeleteFootsteps(rig, SelectedFootsteps);
+    for (const int by : {3, -3}) {
+        Select(FIRST - 1, FIRST - 1);
+        HostUser::DragKeys(&Control(), {by * FRAME});
+        EXPECT_LT(highest(), running + 10) << "by " << by;
+    }
+}
+
+// Nobody walks there any more. The steps of the missing footsteps have no time in what is left of their gap,
+// also where somebody had lifted a foot on one of them.
+TEST_F(WalkingRig, KicksNoFootWhereAGapIsHalfClosed) {
+    constexpr float kKick = 25;
+    const auto close = [&](int missing, int closed) {
+        SCOPED_TRACE(std::to_string(missing) + " missing, closed by " + std::to_string(closed));
+        const Point3 gap = ToHostPoint(Track().positions[3]) - ToHostPoint(Track().positions[3 + closed]);
+        Select(3, 2 + missing);
+        DeleteFootsteps(rig, SelectedFootsteps);
+        Select(3, Track().count - 1);
+        run_script(
+            ("kavel.moveKeys (kavel.getNode (findNode \"Kavel01\").controller #footprints).controller -" +
+             std::to_string(15 * closed) + "f #selection")
+                .c_str());
+        Drag(Interface::TOOL_MOVE, gap);
+        for (int part : {part::LeftLeg, part::RightLeg}) {
+            const auto footAt = [&](int t) { return rig.GetNode(part, 2)->WorldMatrix(t).Translation(); };
+            for (int t = FRAME; t < Track().GetEndTime(); t += FRAME)
+                EXPECT_LT(Length(footAt(t + FRAME) + footAt(t - FRAME) - footAt(t) * 2), kKick)
+                    << "frame " << t / FRAME;
+        }
+        while (Track().count < 10) theHold.Undo();
+    };
+    for (int missing = 3; missing <= 5; ++missing)
+        for (int closed = 1; closed < missing; ++closed) close(missing, closed);
+    run_script(R"(
+        rig = (findNode "Kavel01").controller
+        rig.footstepMode = false
+        foot = kavel.getNode rig #lleg link:3
+        within animate:true time:72f {
+            place = kavel.getTransform foot #pos
+            kavel.setTransform foot #pos [place[1], place[2], place[3] + 14] true
+        }
+        rig.footstepMode = true)");
+    for (int missing : {4, 5}) close(missing, missing - 1);
+}
+
+// The first of them lies far ahead of the next one until that follows. The foot that sets off from it over
+// the gap swings as in any other stride.
+TEST_F(WalkingRig, KicksNoFootWhereFootstepsBeforeAGapMoveOnOneByOne) {
+    constexpr float kKick = 16;
+    run_script(R"(
+        rig = (kavel.createNew 180 0 [0, 0, 0]).controller
+        rig.footstepMode = true
+        row = kavel.getMultipleFSParams #walk
+        row.numFootsteps = 16
+        row.paramStrideLength1 = 0.5
+        row.paramStrideLength2 = 0.5
+        kavel.addMultipleFootprints rig row
+        kavel.newFootprintKeys rig
+        steps = (kavel.getNode rig #footprints).controller
+        for i in range 1 4 { delete (kavel.getKey steps 7) }
+        for i in range 1 (keyCount steps) { (kavel.getKey steps i).selected = i >= 5 }
+        kavel.moveKeys steps 30f #selection
+        for i in range 5 (keyCount steps) {
+            step = kavel.getKey steps i
+            m = step.transform
+            step.transform = matrix3 m[1] m[2] m[3] [m[4][1] + 135, m[4][2], m[4][3]]
+        })");
+    for (const char* const name : {"kavel.getNode rig #lleg link:3", "kavel.getNode rig #rleg link:3"}) {
+        INode* const foot = run_script(name)->as_node();
+        const auto footAt = [&](int t) { return foot->WorldMatrix(t).Translation(); };
+        for (int t = FRAME; t < 270 * FRAME; t += FRAME)
+            EXPECT_LT(Length(footAt(t + FRAME) + footAt(t - FRAME) - footAt(t) * 2), kKick)
+                << name << ", frame " << t / FRAME;
+    }
+}
+
+// The walk's own keys are squeezed together there.
+TEST_F(WalkingRig, KeepsItsPosesBesideAGapThatIsClosed) {
+    constexpr int POSED = 69 * FRAME;
+    run_script(R"(
+        rig = (findNode "Kavel01").controller
+        rig.footstepMode = false
+        function turnedBy node y w {
+            q = kavel.getTransform node #rotation
+            turned = quat (w*q[1] - y*q[3]) (w*q[2] + y*q[4]) (w*q[3] + y*q[1]) (w*q[4] - y*q[2])
+            within animate:true time:69f { kavel.setTransform node #rotation turned true }
+        }
+        within time:69f {
+            turnedBy (kavel.getNode rig #spine link:1) (0 - 0.2) 0.98
+            turnedBy (kavel.getNode rig #rarm link:2) 0.34 0.94
+            turnedBy (kavel.getNode rig #larm link:2) 0.3 0.954
+        }
+        rig.footstepMode = true)");
+    const auto fromBody = [&](int part, int link) {
+        const auto placeAt = [&](int p, int l) {
+            return rig.GetNode(p, l)->WorldMatrix(POSED).Translation();
+        };
+        return placeAt(part, link) - placeAt(part::Horizontal, 0);
+    };
+    const Point3 head = fromBody(part::Head, 0), hand = fromBody(part::RightArm, 3),
+                 otherHand = fromBody(part::LeftArm, 3);
+    const int time = (Track().EntryOf(9).start - Track().EntryOf(5).start) / FRAME;
+    Select(5, 8);
+    DeleteFootsteps(rig, SelectedFootsteps);
+    Select(5, 5);
+    run_script(("kavel.moveKeys (kavel.getNode rig #footprints).controller -" + std::to_string(time) +
+                "f #selection")
+                   .c_str());
+    EXPECT_LT(Length(fromBody(part::Head, 0) - head), 3);
+    EXPECT_LT(Length(fromBody(part::RightArm, 3) - hand), 8);
+    EXPECT_LT(Length(fromBody(part::LeftArm, 3) - otherHand), 8) << "no farther ahead than it swings";
+}
+
+// A layer that holds one pose makes a pose of every key.
+TEST_F(WalkingRig, SwingsItsPosedArmOnWhereAGapIsClosed) {
+    run_script(R"(
+        rig = (findNode "Kavel01").controller
+        rig.footstepMode = false
+        kavel.createLayer rig 1 "raised"
+        arm = kavel.getNode rig #larm link:2
+        within animate:true time:50f {
+            q = kavel.getTransform arm #rotation
+            c = 0.95
+            s = 0.3
+            raised = quat (c*q[1] + s*q[4]) (c*q[2] + s*q[3]) (c*q[3] - s*q[2]) (c*q[4] - s*q[1])
+            kavel.setTransform arm #rotation raised true
+        }
+        kavel.setCurrentLayer rig 0
+        kavel.collapseAtLayer rig 0
+        rig.footstepMode = true)");
+    const int time = (Track().EntryOf(6).start - Track().EntryOf(4).start) / FRAME;
+    const Point way = Track().positions[4] - Track().positions[6];
+    Select(4, 5);
+    DeleteFootsteps(rig, SelectedFootsteps);
+    Select(4, Track().count - 1);
+    HostUser::DragKeys(&Control(), {-time * FRAME});
+    Drag(Interface::TOOL_MOVE, ToHostPoint(way));
+    ExpectToWalkStraightOn();
+}
+
+// They come one by one, and far from the others until then.
+TEST_F(WalkingRig, StaysUprightWhereGapsAreClosed) {
+    run_script(R"(
+        function addRow count gait stride rise {
+            rig.footstepMode = true
+            row = kavel.getMultipleFSParams gait
+            row.numFootsteps = count
+            row.paramStrideLength1 = stride
+            row.paramStrideLength2 = stride
+            row.actualStrideHeight1 = rise
+            row.actualStrideHeight2 = rise
+            kavel.addMultipleFootprints rig row
+        }
+        function closeGap first count {
+            kavel.newFootprintKeys rig
+            steps = (kavel.getNode rig #footprints).controller
+            from = kavel.getKey steps (first + count)
+            to = kavel.getKey steps first
+            time = to.time - from.time
+            way = [to.transform[4][1] - from.transform[4][1], 0, to.transform[4][3] - from.transform[4][3]]
+            for i in range 1 count { delete (kavel.getKey steps first) }
+            for i in range 1 (keyCount steps) { (kavel.getKey steps i).selected = i >= first }
+            kavel.moveKeys steps time #selection
+            for i in range first (keyCount steps) {
+                step = kavel.getKey steps i
+                m = step.transform
+                step.transform = matrix3 m[1] m[2] m[3] [m[4][1] + way[1], m[4][2], m[4][3] + way[3]]
+            }
+            rig.footstepMode = false
+        })");
+    const struct {
+        const char* name;
+        const char* edit;
+        float lowest;  // of the body over the lower footsteps, in its height at the start
+    } gaps[] = {
+        {"between walking and running", "addRow 9 #walk 0.77 0; addRow 6 #run 1.2 0; closeGap 4 4", 0.8f},
+        {"between jumps", "addRow 12 #jump 1.0 0; closeGap 6 6", 0.8f},
+        {"before stairs", "addRow 6 #walk 0.75 0; addRow 4 #walk 0.5 18; closeGap 5 2", 0.85f},
+        {"on stairs", "addRow 5 #walk 0.5 (0 - 18); addRow 6 #walk 0.6 0; closeGap 4 2", 0.85f},
+    };
+    for (const auto& gap : gaps) {
+        SCOPED_TRACE(gap.name);
+        run_script("rig = (kavel.createNew 180 0 [0, 0, 0]).controller");
+        run_script(gap.edit);
+        INode* const body = run_script("kavel.getNode rig #horizontal")->as_node();
+        SkeletonRecord& record = *GetNodeMaster(body)->records.record;
+        const auto bodyAt = [&](int t) { return body->WorldMatrix(t).Translation(); };
+        for (int t = 0; t <= record.footsteps.GetEndTime(); t += FRAME) {
+            const float ground = GetLowerFootstepHeightAt(record.footsteps, t, GetLegLength(record));
+            EXPECT_GT(bodyAt(t).z - ground, gap.lowest * bodyAt(0).z) << "frame " << t / FRAME;
+            EXPECT_GT(bodyAt(t).x, -5) << "frame " << t / FRAME;
+        }
+    }
+}
+
+TEST_F(WalkingRig, GetsMotionForNewFootstepsAfterOthersMovedIntoAGap) {
+    Select(3, 4);
+    DeleteFootsteps(rig, SelectedFootsteps);
+    const int last = Track().count - 1;
+    rig.AddMultipleFootprints(*GetMultFprintParams(Walking));
+    Select(3, last);
+    run_script(
+        "kavel.moveKeys (kavel.getNode (findNode \"Kavel01\").controller #footprints).controller -30f "
+        "#selection");
+    rig.NewFootprintKeys();
+    const Point3 body = rig.GetNode(part::Horizontal, 0)->WorldMatrix(Track().GetEndTime()).Translation();
+    const Point3 footstep = ToHostPoint(Track().positions[Track().count - 1]);
+    EXPECT_LT(std::hypot(body.x - footstep.x, body.y - footstep.y), 30);
+}
+
+// The feet would go on as far as they did on the way to those that are gone.
+TEST_F(WalkingRig, WalksOnWhereLaterFootstepsTakeThePlaceOfOthers) {
+    const int count = Track().count;
+    ASSERT_EQ(Track().EntryOf(3).start, 45 * FRAME);
+    Select(3, 5);
+    DeleteFootsteps(rig, SelectedFootsteps);
+    run_script(
+        "com = (findNode \"Kavel01\").controller; com.footstepMode = true\n"
+        "last = kavel.getKey (kavel.getNode com #footprints).controller 3\n"
+        "kavel.fsAddSide = if last.side == #right { 1 } else { 0 }\n"
+        "row = kavel.getMultipleFSParams #walk; row.numFootsteps = 3; row.multiInsertInTime = true\n"
+        "within time:49f { kavel.addMultipleFootprints com row }; row.multiInsertInTime = false\n"
+        "kavel.newFootprintKeys com; com.footstepMode = false");
+    ASSERT_EQ(Track().count, count);
+    ExpectToWalkStraightOn();
+}
+
+}  // namespace
+}  // namespace kavel
