@@ -84,7 +84,8 @@ struct KeysAroundPoses {
         constexpr double kMuch = 1.25;
         const bool getsLonger = was.Length() < is.Length();
         const double scale = getsLonger ? double(was.Length()) / double(is.Length()) : 1;
-        if ((even.front() - is.Start()) * scale < kWay || (is.End() - even.back()) * scale < kWay) return false;
+        if ((even.front() - is.Start()) * scale < kWay || (is.End() - even.back()) * scale < kWay)
+            return false;
         for (std::size_t i = 1; i < times.size(); ++i) {
             const int time = times[i] - times[i - 1], share = even[i] - even[i - 1];
             if (getsLonger ? time > kMuch * share : kMuch * time < share) return true;
