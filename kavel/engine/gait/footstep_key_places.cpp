@@ -79,10 +79,12 @@ struct KeysAroundPoses {
     }
 
     // Whether a row of poses, as of a hand that waves, would be played much faster than it has to, or was so
-    // where it gets its time back. The ways to it come first.
+    // where it gets its time back. The ways to it come first, and a long row stays with the feet beside it.
     bool IsHurried(const std::vector<int>& times, const std::vector<int>& even) const {
         constexpr double kMuch = 1.25;
+        constexpr int kLong = 50 * kGaitFrame;
         const bool getsLonger = was.Length() < is.Length();
+        if (std::max(was.Length(), is.Length()) > kLong) return false;
         const double scale = getsLonger ? double(was.Length()) / double(is.Length()) : 1;
         if ((even.front() - is.Start()) * scale < kWay || (is.End() - even.back()) * scale < kWay)
             return false;
