@@ -45,15 +45,16 @@ class UpperBody {
     HeadKeyList head;
 };
 
-// Recorded feet stand as they did: where only a step before them got another way, the next one, which keeps its
-// keys, would begin with a leap.
+// Recorded feet stand as they did: where only a step before them got another way, the next one, which keeps
+// its keys, would begin with a leap.
 class RecordedStands {
   public:
     explicit RecordedStands(const SkeletonRecord& record) {
         for (int side = 0; side < 2; ++side) {
             legs[side].Assign(record.legs[side].keys);
             for (const StepEntry& step : record.footsteps.sideLists[side])
-                if (const Interval stand(step.start, step.End()); IsRecorded(record, *legs[side].track, stand))
+                if (const Interval stand(step.start, step.End());
+                    IsRecorded(record, *legs[side].track, stand))
                     stands[side].push_back(stand);
         }
     }

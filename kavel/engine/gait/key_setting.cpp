@@ -379,9 +379,9 @@ void KeyPart(KeyEdit& edit) {
     }
 }
 
-// Footsteps that were retimed may have left a key of the gait, or a pose, between two frames, where nobody sees
-// it. Who poses the part in one of these means that key: beside a new one it would lead back within a frame.
-// -1: there is none. Recorded keys, and those where a foot lands or is lifted, stay.
+// Footsteps that were retimed may have left a key of the gait, or a pose, between two frames, where nobody
+// sees it. Who poses the part in one of these means that key: beside a new one it would lead back within a
+// frame. -1: there is none. Recorded keys, and those where a foot lands or is lifted, stay.
 int FindKeyBetweenFrames(const SkeletonRecord& record, int part, int time) {
     const int frame = KavGetTicksPerFrame();
     if (time % frame != 0) return -1;

@@ -205,7 +205,8 @@ TEST_F(WalkingRig, StandsAsItWasRecordedBehindARest) {
     for (int step = STEP; step < Track().count; ++step) former.push_back(countKeys(step));
     Select(STEP, Track().count - 1);
     HostUser::DragKeys(&Control(), {LATER});
-    for (int step = STEP; step < Track().count; ++step) EXPECT_EQ(countKeys(step), former[step - STEP]) << step;
+    for (int step = STEP; step < Track().count; ++step)
+        EXPECT_EQ(countKeys(step), former[step - STEP]) << step;
 }
 
 // The body is still behind it then, and comes down.
