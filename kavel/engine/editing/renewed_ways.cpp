@@ -45,17 +45,22 @@ class UpperBody {
     HeadKeyList head;
 };
 
-// Recorded feet stand as they did: where only a step before them got another way, the next one, which keeps
-// its keys, would begin with a leap.
+// Recorded feet stand as they did before swings that keep their keys: else these would begin with a leap. A
+// stand before a new swing goes with that.
 class RecordedStands {
   public:
     explicit RecordedStands(const SkeletonRecord& record) {
         for (int side = 0; side < 2; ++side) {
             legs[side].Assign(record.legs[side].keys);
-            for (const StepEntry& step : record.footsteps.sideLists[side])
-                if (const Interval stand(step.start, step.End());
-                    IsRecorded(record, *legs[side].track, stand))
-                    stands[side].push_back(stand);
+            const KeyTrack& track = *legs[side].track;
+            const StepList& steps = record.footsteps.sideLists[side];
+            for (std::size_t i = 0; i < steps.size(); ++i) {
+                const Interval stand(steps[i].start, steps[i].End());
+                const bool swingsAnew =
+                    i + 1 < steps.size() &&
+                    track.FindKeyAfterTime(stand.End()) == track.FindKeyAtOrAfterTime(steps[i + 1].start);
+                if (!swingsAnew && IsRecorded(record, track, stand)) stands[side].push_back(stand);
+            }
         }
     }
     void Restore(SkeletonRecord& record) const {
