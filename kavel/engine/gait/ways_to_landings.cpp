@@ -71,7 +71,8 @@ WaysToLandings FindWaysToLandings(const KeyTrack& track, const std::vector<int>&
         if (wasInAir == isInAir || std::max(wasInAir, isInAir) < kGap) continue;
         const bool closes = isInAir < wasInAir;
         int first = pose;
-        while (closes && first > 1 && IsHurried(end - keys[first - 1].time, formerEnd - formerTimes[first - 1]))
+        while (closes && first > 1 &&
+               IsHurried(end - keys[first - 1].time, formerEnd - formerTimes[first - 1]))
             --first;
         while (!closes && first > 1 && keys[first - 1].posedBy == PosedBy::Animator &&
                isBetweenFrames(formerTimes[first - 1]))
