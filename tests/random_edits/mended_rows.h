@@ -90,6 +90,15 @@ const Lines kMendedRows[] = {
      "ball = newBox [9, 9, 9]; ball.name = \"Ball\"; ball.position = [40, 30, 110]", "stage()",
      "(getTrack (getTrackgroup (themixer.getTavoMixer 1) 1) 1).tracktype = #transtrack",
      "mix things transition 40039 -- Mixer", "attach bo.rootNode (findNode \"Ball\")", "press 639 1296"},
+    // Hidden extra tracks of a mixed rig were seen while it got its keys, and stayed in the rig that it holds on to.
+    {"ada = (kavel.createNew 110 0 [0, 0, 0] legLinks:4 foreFeet:true tailLinks:4 neckLinks:3).controller",
+     "bo = (kavel.createNew 160 90 [120, 0, 0] legLinks:4 tailLinks:2).controller",
+     "hold (kavel.getNode ada #rarm link:4) (kavel.getNode bo #larm link:4)",
+     "ball = newBox [9, 9, 9]; ball.name = \"Ball\"; ball.position = [40, 30, 110]", "mixed ada", "outing bo",
+     "time 53",
+     "KavFilter.createPosSubAnim #[(kavel.getNode bo #neck), (kavel.getNode bo #larm link:4)] (findNode "
+     "\"Ball\").controller[1] false",
+     "kavel.createPosSubAnims ada (findNode \"Ball\").controller[1] false"},
 };
 
 }  // namespace

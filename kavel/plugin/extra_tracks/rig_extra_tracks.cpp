@@ -166,15 +166,12 @@ float GetWayOfExtraTracks(KavMaster& rig, int limb, int t) {
 
 void KeyPartsWithExtraTracks(KavMaster& rig) {
     if (!(rig.Flags() & Animatable::FLAG_RECORDED) || !MayKeyInCurrentMode(rig, false) || !HasExtraTracks(rig)) return;
-    const int isSeen = std::exchange(subAnimOptions.enableSubAnims, 1);
+    const int t = GetCOREInterface()->GetTime();
     ForgetPose(rig);
-    {
-        const SolvingWaits untilAllAreThere;
-        PoseRigNow(rig);
-    }
-    subAnimOptions.enableSubAnims = isSeen;
-    if (isSeen) return;
-    UpdatePostMatrices(rig, *rig.records.record);  // the tracks have changed its sizes
+    const SolvingWaits untilAllAreThere;
+    PoseRigAt(rig, t);  // which keys them where the tracks are seen
+    if (subAnimOptions.enableSubAnims) return;
+    KeyPartsThatTracksMove(rig, t);
     ForgetPose(rig);
 }
 
