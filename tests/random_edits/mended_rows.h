@@ -99,6 +99,10 @@ const Lines kMendedRows[] = {
      "KavFilter.createPosSubAnim #[(kavel.getNode bo #neck), (kavel.getNode bo #larm link:4)] (findNode "
      "\"Ball\").controller[1] false",
      "kavel.createPosSubAnims ada (findNode \"Ball\").controller[1] false"},
+    // A part got the key that its extra track needs when somebody looked at a time where it may be keyed.
+    {"ada = (kavel.createNew 180 0 [0, 0, 0] tailLinks:3 ponytail1Links:2 prop1Exists:true).controller",
+     "walk ada #jump 4", "ball = newBox [9, 9, 9]; ball.name = \"Ball\"; ball.position = [40, 30, 110]",
+     "time 31", "kavel.createPosSubAnims ada (findNode \"Ball\").controller[1] true"},
 };
 
 }  // namespace
