@@ -103,6 +103,15 @@ const Lines kMendedRows[] = {
     {"ada = (kavel.createNew 180 0 [0, 0, 0] tailLinks:3 ponytail1Links:2 prop1Exists:true).controller",
      "walk ada #jump 4", "ball = newBox [9, 9, 9]; ball.name = \"Ball\"; ball.position = [40, 30, 110]",
      "time 31", "kavel.createPosSubAnims ada (findNode \"Ball\").controller[1] true"},
+    // A hidden extra track that began to turn a pelvis set its key in another rig's edit.
+    {"ada = (kavel.createNew 1.8 0 [0, 0, 0] tailLinks:2 prop1Exists:true).controller",
+     "bo = (kavel.createNew 200 -90 [0, 90, 0] arms:false).controller",
+     "ball = newBox [9, 9, 9]; ball.name = \"Ball\"; ball.position = [40, 30, 110]", "outing ada",
+     "KavFilter.createRotSubAnim #[(kavel.getNode bo #pelvis), (kavel.getNode bo #rleg link:3)] (findNode "
+     "\"Ball\").controller[2] false",
+     "within animate:true time:60f { kavel.setRotSubAnim bo (quat 0 0 0.2 0.98) (kavel.getNode bo #pelvis) "
+     "false }",
+     "ada.figureMode = true; ada.toeLinks = 2; ada.figureMode = false"},
 };
 
 }  // namespace
