@@ -85,6 +85,11 @@ const Lines kMendedRows[] = {
      "ball = newBox [9, 9, 9]; ball.name = \"Ball\"; ball.position = [40, 30, 110]", "click ada 13.0",
      "kavel.createPosSubAnims ada (findNode \"Ball\").controller[1] true", "drag move 12 -8 8",
      "ada.enableSubAnims = false"},
+    // A transition of what carries a rig was undone, but not the keys that hold on to that rig.
+    {"bo = (kavel.createNew 160 90 [120, 0, 0]).controller", "cy = third (kavel.getNode bo #larm link:4)",
+     "ball = newBox [9, 9, 9]; ball.name = \"Ball\"; ball.position = [40, 30, 110]", "stage()",
+     "(getTrack (getTrackgroup (themixer.getTavoMixer 1) 1) 1).tracktype = #transtrack",
+     "mix things transition 40039 -- Mixer", "attach bo.rootNode (findNode \"Ball\")", "press 639 1296"},
 };
 
 }  // namespace

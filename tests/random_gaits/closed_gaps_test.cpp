@@ -229,6 +229,19 @@ TEST_F(ChosenGaits, GoEvenlyWhereAGapClosesBitByBit) {
         }
 }
 
+// A wave over it is played in the time that is left, not in a moment of that.
+TEST_F(ChosenGaits, WaveEvenlyOverAGapThatCloses) {
+    const Findings findings =
+        Play({"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #run 10 1.5 1.5 0",
+              "makeMotion ada", "hand = kavel.getNode ada #larm link:4",
+              "kavel.selectKeys hand.controller 15f 39f", "kavel.deleteKeys hand.controller #selection",
+              "for f in #[22f, 27f, 32f] { within animate:true time:f { p = kavel.getTransform hand #pos; "
+              "kavel.setTransform hand #pos [p[1] + 12, p[2] + 20, p[3] + 60] true } }",
+              "closeGap ada 3 1"},
+             "");
+    for (const auto& [kind, told] : findings) ADD_FAILURE() << told;
+}
+
 // Who leans aside before a gap, or behind it, still does so once that is closed, and a foot that is lifted
 // before it is still lifted.
 TEST_F(ChosenGaits, StayPosedBesideAGapThatCloses) {

@@ -61,6 +61,11 @@ struct KeysAroundPoses {
         return retimed.TimeOf(first + (since - way) / betweenWays(was) * (end - first));
     }
 
+    // As far on the way from one key to the other as it was.
+    int EvenTimeOf(int formerTime) const {
+        return is.Start() + int(std::lround(double(formerTime - was.Start()) * is.Length() / was.Length()));
+    }
+
     // Whether a pose beside one of them belongs to a landing or a lift-off that goes far away from that key,
     // or comes back to it.
     bool IsParted(int formerTime, int time) const {
@@ -71,6 +76,23 @@ struct KeysAroundPoses {
         if (longer.Length() - shorter.Length() < kFar) return false;
         return (inShorter - shorter.Start() <= way && 2 * (inLonger - longer.Start()) > longer.Length()) ||
                (shorter.End() - inShorter <= way && 2 * (longer.End() - inLonger) > longer.Length());
+    }
+
+    // Whether a row of poses, as of a hand that waves, would be played much faster than it has to, or was so
+    // where it gets its time back. The ways to it come first, and a long row stays with the feet beside it.
+    bool IsHurried(const std::vector<int>& times, const std::vector<int>& even) const {
+        constexpr double kMuch = 1.25;
+        constexpr int kLong = 50 * kGaitFrame;
+        const bool getsLonger = was.Length() < is.Length();
+        if (std::max(was.Length(), is.Length()) > kLong) return false;
+        const double scale = getsLonger ? double(was.Length()) / double(is.Length()) : 1;
+        if ((even.front() - is.Start()) * scale < kWay || (is.End() - even.back()) * scale < kWay)
+            return false;
+        for (std::size_t i = 1; i < times.size(); ++i) {
+            const int time = times[i] - times[i - 1], share = even[i] - even[i - 1];
+            if (getsLonger ? time > kMuch * share : kMuch * time < share) return true;
+        }
+        return false;
     }
 
     static constexpr int kWay = 5 * kGaitFrame, kFar = 10 * kGaitFrame;
@@ -101,9 +123,15 @@ void KeepWaysToPoses(List& list, const std::vector<int>& formerTimes, const Reti
         for (int k = around.last + 1; k < around.next; ++k)
             stayWithFeet |= keys[k].footstepFraction == 0 || withLandings[k] ||
                             around.IsParted(formerTimes[k], keys[k].time);
-        for (int k = around.last + 1; k < around.next && !stayWithFeet; ++k)
-            if (const int time = around.TimeOf(formerTimes[k], retimed, back);
-                std::abs(time - keys[k].time) > kRounding)
+        if (stayWithFeet) continue;
+        std::vector<int> times, even;
+        for (int k = around.last + 1; k < around.next; ++k) {
+            times.push_back(around.TimeOf(formerTimes[k], retimed, back));
+            even.push_back(around.EvenTimeOf(formerTimes[k]));
+        }
+        if (around.IsHurried(times, even)) times = even;
+        for (int k = around.last + 1; k < around.next; ++k)
+            if (const int time = times[k - around.last - 1]; std::abs(time - keys[k].time) > kRounding)
                 list.track->SetKeyTime(k, time);
     }
 }

@@ -231,8 +231,8 @@ void TransitionDialog::BeginEdit(const EditorPlace& at) {
 }
 
 void TransitionDialog::EndEdit(const EditorPlace& at) {
+    at.mixer->SetDirty(true);  // still within the step: rigs may hold on to what is mixed
     AcceptUndo(text::ChangeTransition);
-    at.mixer->SetDirty(true);
     ShowChangedMixes(GetMixerMain());
     AfterEdit(at);
     RedrawNow();
