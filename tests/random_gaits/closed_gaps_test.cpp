@@ -243,7 +243,7 @@ TEST_F(ChosenGaits, RaiseArmsUpToALandingWhereAGapBeforeItCloses) {
     const auto getHeight = [](int frame) {
         EvaluatePosture(*Record(), frame * GetTicksPerFrame(), 1);
         RunForwardKinematics(*Record(), true);
-        return Record()->arms[0].hand.worldMatrix.origin.y - Record()->comMatrix.origin.y;
+        return Record()->arms[1].hand.worldMatrix.origin.y - Record()->comMatrix.origin.y;
     };
     const float raised = getHeight(kLanding);
     DoLine("ada.footstepMode = true; steps = stepsOf ada; choose ada 8 9; kavel.deleteKeys steps #selection\n"
