@@ -213,6 +213,8 @@ inline std::string Compare(const RigImage& a, const RigImage& b, const Times& wi
             const double off = std::hypot(x[9] - y[9], x[10] - y[10], x[11] - y[11]);
             double axis = 0;
             for (int i = 0; i < 9; ++i) axis = std::max(axis, double(std::abs(x[i] - y[i])));
+            // Axes are as long as the link. A knee or elbow that is nearly straight turns by its last digits.
+            if (extent == OnlyWhatShows) axis /= std::max(1.0f, std::hypot(x[0], x[1], x[2]) / 10);
             if (!(off <= farthest)) farthest = off, where = name.substr(5);
             if (!(axis <= turned)) turned = axis, turnedWhere = name.substr(5);
             continue;

@@ -11,6 +11,7 @@
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/generated_angles.h"
+#include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/gait/legs/leg_generation.h"
 #include "kavel/engine/gait/legs/swing_ways.h"
 #include "kavel/engine/gait/wanted_heights.h"
@@ -42,6 +43,44 @@ class UpperBody {
     std::array<LimbKeyList, 2> arms;
     ChainKeyList spine;
     HeadKeyList head;
+};
+
+// Recorded feet stand as they did before swings that keep their keys: else these would begin with a leap. A
+// stand before a new swing goes with that.
+class RecordedStands {
+  public:
+    explicit RecordedStands(const SkeletonRecord& record) {
+        for (int side = 0; side < 2; ++side) {
+            legs[side].Assign(record.legs[side].keys);
+            const KeyTrack& track = *legs[side].track;
+            const StepList& steps = record.footsteps.sideLists[side];
+            for (std::size_t i = 0; i < steps.size(); ++i) {
+                const Interval stand(steps[i].start, steps[i].End());
+                const bool swingsAnew =
+                    i + 1 < steps.size() &&
+                    track.FindKeyAfterTime(stand.End()) == track.FindKeyAtOrAfterTime(steps[i + 1].start);
+                if (!swingsAnew && IsRecorded(record, track, stand)) stands[side].push_back(stand);
+            }
+        }
+    }
+    void Restore(SkeletonRecord& record) const {
+        for (int side = 0; side < 2; ++side)
+            for (const Interval& stand : stands[side]) {
+                LimbKeyList& leg = record.legs[side].keys;
+                const KeyTrack& former = *legs[side].track;
+                const int first = former.FindKeyAtOrAfterTime(stand.Start());
+                const int end = former.FindKeyAfterTime(stand.End());
+                const int firstNew = leg.track->FindKeyAtOrAfterTime(stand.Start());
+                const int endNew = leg.track->FindKeyAfterTime(stand.End());
+                if (endNew - firstNew == end - first) continue;  // it has them still
+                for (int k = endNew - 1; k >= firstNew; --k) leg.DeleteKey(k);
+                for (int k = first; k < end; ++k) InsertKeyOf(leg, legs[side], k);
+            }
+    }
+
+  private:
+    std::array<LimbKeyList, 2> legs;
+    std::array<std::vector<Interval>, 2> stands;
 };
 
 // The body's way to where the animator posed it, through his poses, and back.
@@ -130,9 +169,11 @@ void RenewWaysAstray(SkeletonRecord& record, const SwingWays& ways, bool withBod
         const WantedHeights heights(record);
         if (withBody) {
             const UpperBody upperBody(record);
+            const RecordedStands stands(record);
             const WayThroughPoses poses(record, astray->closesGap);
             RenewMotion(record, span, astray->sides);
             poses.RestoreIn(record, span);
+            stands.Restore(record);
             if (!astray->closesGap) upperBody.Restore(record);
         }
         heights.RestorePoses(record);

@@ -17,6 +17,7 @@
 #include "kavel/engine/gait/own_figure.h"
 #include "kavel/engine/gait/time_within_stride.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
+#include "kavel/engine/gait/ways_to_landings.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/airborne_period.h"
@@ -137,6 +138,22 @@ void KeepWaysToPoses(List& list, const std::vector<int>& formerTimes, const Reti
 }
 
 template <typename List>
+void LeadUpToLandings(List& list, const std::vector<int>& formerTimes, const RetimedFootsteps& retimed,
+                      const std::vector<std::optional<int>>& withLandings) {
+    std::vector<bool> areAtLandings;
+    for (int k = 0; k < list.track->GetNumKeys(); ++k) {
+        const Key& key = list.track->keys[k];
+        areAtLandings.push_back(key.posedBy == PosedBy::Animator &&
+                                formerTimes[k] % KavGetTicksPerFrame() == 0 &&
+                                (withLandings[k] || key.footstepFraction == 0));
+    }
+    const WaysToLandings ways =
+        FindWaysToLandings(*list.track, formerTimes, areAtLandings, retimed.Back());
+    for (const auto& [key, time] : ways.places) list.track->SetKeyTime(key, time);
+    for (auto key = ways.gone.rbegin(); key != ways.gone.rend(); ++key) list.DeleteKey(*key);
+}
+
+template <typename List>
 void ApplyKeyFootstepPhasesToTrack(List& list, const FootprintTrack& footsteps, const std::vector<int>& times,
                                    const RetimedFootsteps& retimed, const PosesOfLandings& landings,
                                    const NewTimes& newTimes, KeysOfTransitions merged) {
@@ -175,7 +192,10 @@ void ApplyKeyFootstepPhasesToTrack(List& list, const FootprintTrack& footsteps, 
     constexpr bool isUpperBody = std::is_same_v<List, LimbKeyList> || std::is_same_v<List, HeadKeyList> ||
                                  std::is_same_v<List, ChainKeyList>;
     if constexpr (isUpperBody)
-        if (!isPosed && !adaptLocks[AdaptLockTime]) KeepWaysToPoses(list, formerTimes, retimed, withLandings);
+        if (!isPosed && !adaptLocks[AdaptLockTime]) {
+            KeepWaysToPoses(list, formerTimes, retimed, withLandings);
+            LeadUpToLandings(list, formerTimes, retimed, withLandings);
+        }
     list.PutKeysInOrder();
 }
 

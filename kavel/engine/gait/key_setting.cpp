@@ -2,6 +2,7 @@
 #include "kavel/engine/gait/own_figure.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <optional>
 #include <utility>
 
@@ -13,6 +14,7 @@
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
+#include "kavel/engine/gait/legs/leg_key_timing.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/key_lists.h"
 #include "kavel/engine/keys/key_records.h"
@@ -39,6 +41,7 @@
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
 #include "kavel/engine/structure/part_keys.h"
+#include "platform/host/core/scene_time.h"
 
 namespace kavel {
 namespace {
@@ -376,6 +379,26 @@ void KeyPart(KeyEdit& edit) {
     }
 }
 
+// Footsteps that were retimed may have left a key of the gait, or a pose, between two frames, where nobody
+// sees it. Who poses the part in one of these means that key: beside a new one it would lead back within a
+// frame. -1: there is none. Recorded keys, and those where a foot lands or is lifted, stay.
+int FindKeyBetweenFrames(const SkeletonRecord& record, int part, int time) {
+    const int frame = KavGetTicksPerFrame();
+    if (time % frame != 0) return -1;
+    const LimbRecord* limb = GetLimbRecordOfPart(record, part);
+    const KeyTrack& track = *GetPartKeyTrack(record, part);
+    const SharedList<Key>& keys = track.keys;
+    int found = -1;
+    for (int k = 0; k < int(keys.size()); ++k) {
+        const int away = std::abs(keys[k].time - time);
+        if (2 * away > frame || keys[k].time % frame == 0 || keys[k].footstepLocked) continue;
+        if (IsNobodys(keys[k]) && IsRecorded(track, k)) continue;
+        if (limb && IsLegLimb(*limb) && !record.freeForm && IsFootstepEdge(keys[k])) continue;
+        if (found < 0 || away < std::abs(keys[found].time - time)) found = k;
+    }
+    return found;
+}
+
 void PreparePose(SkeletonRecord& record, int part, int time) {
     if (part == part::Head || part == part::Neck) record.headCurrent.neck = record.neck.current;
     RefreshPartEulerValues(record, part, time);
@@ -483,11 +506,17 @@ bool SetPartKeyAtTime(SkeletonRecord& record, int part, int time, int setting, L
     if (record.freeForm || record.footsteps.count == 0)  // a walk ends with its footsteps
         record.motionEndFrame = std::max(record.motionEndFrame, time);
     PreparePose(record, part, time);
+    const bool isPosed = change != Change::Remove && IsPosedAnew(record, part, time);
+    if (const int unseen = isPosed && !hasKey ? FindKeyBetweenFrames(record, part, time) : -1; unseen >= 0) {
+        GetPartKeyTrack(record, part)->SetKeyTime(unseen, time);
+        key = unseen;
+        change = Change::Replace;
+    }
     KeyEdit edit{
         record, part, time, change, key, linkTracks, setting != SetKeyOnly && setting != RemoveKeyOnly};
     if (const LimbRecord* limb = GetLimbRecordOfPart(record, part))
         edit.releasesLimb = WidenLimbLinkTracks(edit, *limb);
-    edit.isPosed = edit.Stores() && IsPosedAnew(record, part, time);
+    edit.isPosed = isPosed;
     KeptMotion motion(record, part, time);
     if (change == Change::Remove) motion.KeepWithoutKey(key, edit.linkTracks);
     if (change == Change::Replace) motion.ReleaseKey(key);
