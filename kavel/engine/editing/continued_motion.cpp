@@ -266,11 +266,11 @@ void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch,
     }
     footsteps.activeSteps.SetAll();
     const PosedBody posed(record);
-    JoinBesidePoses(record.horizontalKeys, footsteps, going, INT_MAX);
     if (!footsteps.IsInFreeFormPeriod(time - KavGetTicksPerFrame()))  // nobody walked there
         GoOnFromRecording(record, going);
     const KeyTrack& path = *record.horizontalKeys.track;
     if (!IsRecorded(path, path.FindKeyAtOrBeforeTime(time))) posed.FollowFootsteps(record);
+    JoinBesidePoses(record.horizontalKeys, footsteps, going, INT_MAX);
     if (poses) reached.Keep(record);
     UpdateFootstepMotion(record, first, footsteps.count - 1);
     RenewLostSwings(record);

@@ -244,6 +244,22 @@ TEST_F(LongStand, IsTimeToCrouch) {
         EXPECT_LT(std::abs(place(frame + 1).z - place(frame).z), 4) << frame;
 }
 
+// Also where the other foot leaves a moment after the one that came last would have.
+TEST_F(LongStand, IsLeftAtAPace) {
+    AddRow(Walking, 6);
+    rig.NewFootprintKeys();
+    run_script(
+        "steps = (kavel.getNode (findNode \"Kavel01\").controller #footprints).controller; "
+        "step = kavel.getKey steps 5; step.duration = 70f; step = kavel.getKey steps 6; step.duration = 51f");
+    INode* const body = rig.GetNode(part::Vertical, 0);
+    const auto place = [&](int frame) { return body->WorldMatrix(frame * FRAME).Translation(); };
+    constexpr int POSED = 113;
+    rig.SetKavelPosition(place(POSED) - Point3(0, 0, 15), POSED * FRAME, body, 1);
+    WalkOn(rig);
+    for (int frame = POSED; frame < 150; ++frame)
+        EXPECT_LT(Length(place(frame + 1) - place(frame)), 12) << frame;
+}
+
 // Until then neither the body nor the other foot is on its way to the next footstep, whether the pose was
 // keyed on footsteps or before there were any, or comes from a file.
 TEST_F(LongStand, IsTimeToBowLeanPointOrKick) {
