@@ -90,8 +90,8 @@ float SearchPoints(const TransitionSearchSettings& settings, bool keepsClips, Tr
                    Snippet& source, Snippet& destination) {
     const int frame = KavGetTicksPerFrame();
     int length = settings.preferredLength * frame;
-    TransitionWindow window = ComputeTransitionSearchWindow(source.start, source.end, destination.start,
-                                                            destination.end, length);
+    TransitionWindow window =
+        ComputeTransitionSearchWindow(source.start, source.end, destination.start, destination.end, length);
     window.keepsClips = keepsClips;
     if (!settings.searchEntireClip) {
         const auto narrow = [&](int& low, int& high, int time) {
@@ -101,9 +101,9 @@ float SearchPoints(const TransitionSearchSettings& settings, bool keepsClips, Tr
         narrow(window.sourceLow, window.sourceHigh, transition.sourceStart);
         narrow(window.destinationLow, window.destinationHigh, transition.destStart);
     }
-    const bool mayMeetAtEnds =
-        settings.searchEntireClip || (transition.sourceStart + settings.rangeAfter * frame >= source.end &&
-                             transition.destStart - settings.rangeBefore * frame <= destination.start);
+    const bool mayMeetAtEnds = settings.searchEntireClip ||
+                               (transition.sourceStart + settings.rangeAfter * frame >= source.end &&
+                                transition.destStart - settings.rangeBefore * frame <= destination.start);
     const float best = SearchTransitionPoints(*source.motion, *destination.motion, window, length, {}, {},
                                               transition.sourceStart, transition.destStart);
     const std::optional<ClipCut> cut =
@@ -130,7 +130,8 @@ float FindWhereFeetMatch(Transition& transition, Snippet& source, Snippet& desti
     }
     constexpr int kLongest = 10, kRange = 20;  // frames of a gait, or of the scene where it has fewer
     constexpr double kShare = 0.2;
-    const int frame = KavGetTicksPerFrame(), unit = std::max(frame, kGaitFrame), range = kRange * unit / frame;
+    const int frame = KavGetTicksPerFrame(), unit = std::max(frame, kGaitFrame),
+              range = kRange * unit / frame;
     const int shorter = std::min(source.end - source.start, destination.end - destination.start);
     const int length = std::max(std::min(int(kShare * shorter), kLongest * unit) / frame, 1);
     const float cost = SearchPoints({0, length, range, range}, true, transition, source, destination);
@@ -187,8 +188,8 @@ float Snippet::ComputeOptimalTransitionPoints(int searchEntireClip, int preferre
     if (!source->fileName || !destination->fileName || !source->motion || !destination->motion)
         return kNoFile;
     const KeptClipPoses poses(*source, *destination);
-    return SearchPoints({searchEntireClip, preferredLength, rangeBefore, rangeAfter}, false, *transition, *source,
-                        *destination);
+    return SearchPoints({searchEntireClip, preferredLength, rangeBefore, rangeAfter}, false, *transition,
+                        *source, *destination);
 }
 
 namespace {

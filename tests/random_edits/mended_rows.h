@@ -79,7 +79,8 @@ const Lines kMendedRows[] = {
      "hold (kavel.getNode bo #rarm link:4) (kavel.getNode ada #larm link:4)",
      "hold (kavel.getNode ada #rarm link:4) (kavel.getNode bo #larm link:4)", "outing ada",
      "bo.headObject = kavel.getNode bo #rarm link:4"},
-    // Keys of one rig were solved with the extra tracks of all, and another one's pose was then taken to have them.
+    // Keys of one rig were solved with the extra tracks of all, and another one's pose was then taken to have
+    // them.
     {"ada = (kavel.createNew 180 0 [0, 0, 0] fingers:2 toes:1 toeLinks:1).controller",
      "bo = (kavel.createNew 160 90 [120, 0, 0] legLinks:4 tailLinks:2).controller", "walk bo #walk 4",
      "ball = newBox [9, 9, 9]; ball.name = \"Ball\"; ball.position = [40, 30, 110]", "click ada 13.0",
@@ -90,7 +91,8 @@ const Lines kMendedRows[] = {
      "ball = newBox [9, 9, 9]; ball.name = \"Ball\"; ball.position = [40, 30, 110]", "stage()",
      "(getTrack (getTrackgroup (themixer.getTavoMixer 1) 1) 1).tracktype = #transtrack",
      "mix things transition 40039 -- Mixer", "attach bo.rootNode (findNode \"Ball\")", "press 639 1296"},
-    // Hidden extra tracks of a mixed rig were seen while it got its keys, and stayed in the rig that it holds on to.
+    // Hidden extra tracks of a mixed rig were seen while it got its keys, and stayed in the rig that it holds
+    // on to.
     {"ada = (kavel.createNew 110 0 [0, 0, 0] legLinks:4 foreFeet:true tailLinks:4 neckLinks:3).controller",
      "bo = (kavel.createNew 160 90 [120, 0, 0] legLinks:4 tailLinks:2).controller",
      "hold (kavel.getNode ada #rarm link:4) (kavel.getNode bo #larm link:4)",

@@ -246,10 +246,11 @@ TEST_F(ChosenGaits, RaiseArmsUpToALandingWhereAGapBeforeItCloses) {
         return Record()->arms[1].hand.worldMatrix.origin.y - Record()->comMatrix.origin.y;
     };
     const float raised = getHeight(kLanding);
-    DoLine("ada.footstepMode = true; steps = stepsOf ada; choose ada 8 9; kavel.deleteKeys steps #selection\n"
-           "for i in range 8 12 { k = kavel.getKey steps i; m = k.transform; p = m[4]; "
-           "k.transform = matrix3 m[1] m[2] m[3] [p[1] - 130, p[2], p[3]] }\n"
-           "choose ada 8 12; kavel.moveKeys steps (-30f) #selection; ada.footstepMode = false");
+    DoLine(
+        "ada.footstepMode = true; steps = stepsOf ada; choose ada 8 9; kavel.deleteKeys steps #selection\n"
+        "for i in range 8 12 { k = kavel.getKey steps i; m = k.transform; p = m[4]; "
+        "k.transform = matrix3 m[1] m[2] m[3] [p[1] - 130, p[2], p[3]] }\n"
+        "choose ada 8 12; kavel.moveKeys steps (-30f) #selection; ada.footstepMode = false");
     EXPECT_NEAR(getHeight(kLanding - kEarlier), raised, 3);
     for (int frame = kLanding - kEarlier - 20; frame < kLanding - kEarlier + 10; ++frame)
         EXPECT_LT(std::abs(getHeight(frame + 1) - getHeight(frame)), kFastest) << "at frame " << frame;

@@ -54,7 +54,9 @@ int GetTimeInAir(const FootprintTrack& footsteps, int time) {
     return landing - liftOff;
 }
 
-bool IsHurried(int way, int formerWay) { return way < std::min(formerWay, kHurried); }
+bool IsHurried(int way, int formerWay) {
+    return way < std::min(formerWay, kHurried);
+}
 
 }  // namespace
 

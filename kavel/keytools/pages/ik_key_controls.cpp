@@ -1,9 +1,9 @@
 // The controls that show how the selected hands and feet are held at the current time, and change it.
+#include "kavel/keytools/pages/ik_key_controls.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/ik_keys.h"
-#include "kavel/keytools/pages/ik_key_controls.h"
 #include "kavel/keytools/pages/key_info_sections.h"
 #include "kavel/keytools/pages/key_info_selection.h"
 #include "kavel/keytools/resources.h"

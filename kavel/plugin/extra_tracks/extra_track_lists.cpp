@@ -46,7 +46,8 @@ std::vector<KavSlaveControl*> ChooseTracksToCollapse(const std::vector<KavSlaveC
     std::vector<KavSlaveControl*> chosen;
     for (KavSlaveControl* track : tracks) {
         const KavelSubAnims* lists = track->subAnims;
-        if (!lists || (!EntryToCollapse(lists->positionTrack) && !EntryToCollapse(lists->rotationTrack))) continue;
+        if (!lists || (!EntryToCollapse(lists->positionTrack) && !EntryToCollapse(lists->rotationTrack)))
+            continue;
         const auto [rig, isNew] = takesKeys.try_emplace(track->master);
         if (isNew) rig->second = !IsOwnMotionHidden(*track->master);
         if (rig->second) chosen.push_back(track);

@@ -13,7 +13,8 @@ bool IsSubAnimControllerAllowed(ExtraTrack kind, Control* controller);
 void AppendExtraTrack(KavSlaveControl& control, ExtraTrack kind, Control& controller, bool onlyIfMissing);
 // What the position or rotation list adds goes into the rig's keys. keep: the list keeps its own.
 void CollapseExtraTrack(KavSlaveControl& control, ExtraTrack kind, bool perFrame, bool keep);
-// Those that have anything to collapse, of rigs that take keys now. The user hears once for each rig why it doesn't.
+// Those that have anything to collapse, of rigs that take keys now. The user hears once for each rig why it
+// doesn't.
 std::vector<KavSlaveControl*> ChooseTracksToCollapse(const std::vector<KavSlaveControl*>& tracks);
 
 }  // namespace kavel

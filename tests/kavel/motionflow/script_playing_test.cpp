@@ -379,7 +379,8 @@ TEST_F(ScriptPlaying, GoesOnFromTheGroundWhereAJumpOrStairsAreCutOff) {
         if (isCut) way.length = 0;
         EnterMotionFlowMode(rig);
         flow.ComputeAnimation(1, 0);
-        for (int t = flow.activeScript->items[1].startTime + way.length + 160; t <= flow.GetEndFrame(); t += 160) {
+        for (int t = flow.activeScript->items[1].startTime + way.length + 160; t <= flow.GetEndFrame();
+             t += 160) {
             const float left = Place(rig, part::LeftToes, 0, t).z,
                         right = Place(rig, part::RightToes, 0, t).z;
             EXPECT_NEAR(std::min(left, right), ground, 1) << t / 160;
