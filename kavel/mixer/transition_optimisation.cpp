@@ -1,8 +1,11 @@
 // Moves the clips of a transition track so that each goes over into the next where their legs fit best.
 #include <algorithm>
+#include <cmath>
 
 #include "kavel/engine/clips/transition_search.h"
+#include "kavel/engine/clips/whole_motion.h"
 #include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/hostmixer/host_transition_search.h"
 #include "kavel/mixer/mix_edit.h"
 #include "kavel/mixer/mixer.h"
@@ -14,6 +17,16 @@ namespace {
 void MoveWithTransitions(MXclip& clip, int offset) {
     clip.globstart += offset;
     clip.globend += offset;
+}
+
+// Clips keep their own heights: who goes on up the stairs would fall back to the first one at a cut.
+bool MeetInHeight(MXclip& from, MXclip& to, const ClipCut& cut) {
+    constexpr float kLeap = 0.06f;  // of a leg
+    const auto heightOf = [](MXclip& clip, int time) {
+        return GetWholeComHeight(clip.Motion(), clip.GlobalToSourceTime(time).time);
+    };
+    return std::abs(heightOf(from, cut.leave) - heightOf(to, cut.enter)) <=
+           kLeap * ComputeLegLengths(from.Motion());
 }
 
 }  // namespace
@@ -91,6 +104,7 @@ int MXtrack::Optimize(int first, int last, const TransitionSearchSettings& setti
                                                       timesOf(from), timesOf(to), leave, enter);
             cut = FindCutInStep({from.Motion(), from.globend, timesOf(from)},
                                 {to.Motion(), to.globstart, timesOf(to)}, best, length);
+            if (cut && !GetTransPreserveHgt() && !MeetInHeight(from, to, *cut)) cut.reset();
         }
         if (mayMeetAtEnds && cut) {
             leave = cut->leave;

@@ -160,6 +160,28 @@ float MovementThreshold(SkeletonRecord& record) {
     return PerFrame(0.25f, record);
 }
 
+// How far a foot that stands in both clips leaps where they are cut together.
+float MeasureStandingLeap(const ClipMoment& left, const ClipMoment& entered) {
+    const ClipMoment start = {entered.clip, entered.before, entered.before};
+    const float heading = ComputeTransitionHeading(left, start, 0),
+                still = GetStandingFootThreshold(*left.clip);
+    const Point leftBody = GetClipStep(left, false).position, startBody = GetClipStep(start, false).position;
+    Point before[2], last[2], first[2], next[2];
+    GetFootPivotPositions(*left.clip, left.before, before);
+    GetFootPivotPositions(*left.clip, left.time, last);
+    GetFootPivotPositions(*entered.clip, entered.before, first);
+    GetFootPivotPositions(*entered.clip, entered.time, next);
+    float leap = 0;
+    for (int i = 0; i < 2; ++i) {
+        if (Distance(before[i], last[i]) > still || Distance(first[i], next[i]) > still) continue;
+        Point there = first[i] - startBody;
+        TurnWay(heading, there);
+        const Point way = there - (last[i] - leftBody);
+        leap = std::max(leap, std::hypot(way.x, way.z));
+    }
+    return leap;
+}
+
 }  // namespace
 
 TransitionWindow ComputeTransitionSearchWindow(int sourceStart, int sourceEnd, int destinationStart,
@@ -227,37 +249,43 @@ bool HaveSamePosture(SkeletonRecord& source, int sourceTime, SkeletonRecord& des
 }
 
 // Cycles may be some frames too long, or one too short; those out of a capture don't quite meet. Who stands
-// at the end of one clip doesn't run from the first frame of the next.
+// at the end of one clip doesn't run from the first frame of the next, and a foot that stands stays there.
+// Where the best transition is a bad one, clips that nearly meet are better played whole.
 std::optional<ClipCut> FindCutInStep(const ClipEdge& end, const ClipEdge& start, float best, int length) {
-    constexpr float kInStep = 0.1f, kFaster = 0.04f;  // of a leg, in each frame
+    constexpr float kInStep = 0.1f, kBad = 0.35f, kFaster = 0.04f;  // of a leg, in each frame
+    constexpr float kLeap = 0.06f;  // of a leg: little more than a walk goes on in a frame of a gait
     constexpr float kMostLost = 0.95f, kClearly = 0.9f;
     constexpr int kReach = 5;
     constexpr PostureTolerance kNearly = {0.12f, 0.3f};
     const int frame = KavGetTicksPerFrame(), reach = std::min(length / frame, kReach);
-    const float leg = ComputeLegLengths(end.motion);
-    if (best <= kInStep * leg * float(length / frame)) return {};
+    const float leg = ComputeLegLengths(end.motion), legs = leg * float(length / frame);
+    if (best <= kInStep * legs) return {};
+    const auto goesOn = [&](const ClipCut& cut) {
+        const SourceTime from = MapTime(end.times, cut.leave), to = MapTime(start.times, cut.enter + frame);
+        const ClipMoment left = {&end.motion, from.time, from.before},
+                         entered = {&start.motion, to.time, to.before};
+        const double faster = Length(GetClipStep(left, false).way) - Length(GetClipStep(entered, false).way);
+        return std::abs(faster) <= PerFrame(kFaster, end.motion) &&
+               MeasureStandingLeap(left, entered) <= kLeap * leg &&
+               HaveSamePosture(end.motion, from.time, start.motion, to.before, kNearly);
+    };
     const int first = end.time - (reach + 1) * frame;
     const auto left = SampleLegEnds(end.motion, end.times, first, end.time + frame),
                entered =
                    SampleLegEnds(start.motion, start.times, start.time, start.time + (reach + 2) * frame);
-    ClipCut cut = {};
+    std::optional<ClipCut> cut;
     float least = kMostLost;
     for (int i = reach + 1; i > 0; --i) {
         for (int j = 0; j <= reach; ++j) {
+            const ClipCut place = {first + i * frame, start.time + j * frame};
             const float lost = CountLostFrames(&left[i], &entered[j], leg);
-            if (lost > least) continue;
+            if (lost > least || !goesOn(place)) continue;
             least = kClearly * lost;
-            cut = {first + i * frame, start.time + j * frame};
+            cut = place;
         }
     }
-    if (least == kMostLost) return {};
-    const SourceTime from = MapTime(end.times, cut.leave), to = MapTime(start.times, cut.enter + frame);
-    const auto wayIn = [](SkeletonRecord& clip, const SourceTime& at) {
-        return float(Length(GetClipStep({&clip, at.time, at.before}, false).way));
-    };
-    if (std::abs(wayIn(end.motion, from) - wayIn(start.motion, to)) > PerFrame(kFaster, end.motion))
-        return {};
-    if (!HaveSamePosture(end.motion, from.time, start.motion, to.before, kNearly)) return {};
+    const ClipCut ends = {end.time, start.time};
+    if (!cut && best > kBad * legs && goesOn(ends)) cut = ends;
     return cut;
 }
 

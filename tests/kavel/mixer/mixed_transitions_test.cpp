@@ -101,6 +101,45 @@ TEST_F(Mixing, ACycleOfStepsIsRepeatedInStep) {
     }
 }
 
+// The first one is the first stride: blended, the body would rush. Cut together, the second one would make a
+// foot leap that stands.
+TEST_F(Mixing, WalksOnWhereCyclesOfStepsNearlyMeet) {
+    KavMaster& rig = MakeWalkingRig(8);
+    const std::string walk = SaveMotion(rig, "walk.kav");
+    MXtrack& track = AddTrack(*rig.sources.mixer, kTransitionTrack);
+    for (int i = 0; i < 2; ++i) ASSERT_TRUE(track.AppendClip(walk.c_str(), 1, 0));
+    EnterMixerMode(rig, true);
+    for (const auto& [start, end] : {std::pair{24, 55}, {31, 59}}) {
+        track.ForEachClip([&](MXclip& clip) { clip.SetTrimTimes(start * 160, end * 160); });
+        ASSERT_TRUE(track.OptimizeTransitions(15, 1, 0, 0));
+        const int first = track.rowA[0]->globstart;
+        for (int t = first + 160; t < first + 40 * 160; t += 160) {
+            const auto way = [&](int part) {
+                return Length(Place(rig, part, t) - Place(rig, part, t - 160));
+            };
+            EXPECT_LT(std::min(way(part::LeftToes), way(part::RightToes)), 2) << start << " at " << t / 160;
+            EXPECT_LT(way(part::Pelvis), 7) << start << " at " << t / 160;
+        }
+    }
+}
+
+TEST_F(Mixing, ACycleOfStairsDoesNotFallBackWithinAFrame) {
+    constexpr float kStair = 12;
+    KavMaster& rig = MakeWalkingRig(8);
+    SkeletonRecord& record = *rig.records.record;
+    LayOnStairs(record, kStair);
+    GenerateFootstepAnimation(record);
+    const int start = record.footsteps.EntryOf(4).start, end = record.footsteps.EntryOf(6).start;
+    const std::string stairs = SaveMotion(rig, "stairs.kav");
+    MXtrack& track = AddTrack(*rig.sources.mixer, kTransitionTrack);
+    for (int i = 0; i < 2; ++i) ASSERT_TRUE(track.AppendClip(stairs.c_str(), 1, 0));
+    track.ForEachClip([&](MXclip& clip) { clip.SetTrimTimes(start, end); });
+    ASSERT_TRUE(track.OptimizeTransitions(15, 1, 0, 0));
+    EnterMixerMode(rig, true);
+    for (int t = track.rowA[0]->globstart + 160; t < track.rowB[0]->globend; t += 160)
+        EXPECT_GT(Place(rig, part::Pelvis, t).z - Place(rig, part::Pelvis, t - 160).z, -kStair) << t / 160;
+}
+
 TEST_F(Mixing, AStretchedClipKeepsItsTransitions) {
     KavMaster& rig = MakeWalkingRig(6);
     const std::string path = SaveMotion(rig, "mix_walk.kav");
