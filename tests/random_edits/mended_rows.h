@@ -90,6 +90,28 @@ const Lines kMendedRows[] = {
      "ball = newBox [9, 9, 9]; ball.name = \"Ball\"; ball.position = [40, 30, 110]", "stage()",
      "(getTrack (getTrackgroup (themixer.getTavoMixer 1) 1) 1).tracktype = #transtrack",
      "mix things transition 40039 -- Mixer", "attach bo.rootNode (findNode \"Ball\")", "press 639 1296"},
+    // Hidden extra tracks of a mixed rig were seen while it got its keys, and stayed in the rig that it holds on to.
+    {"ada = (kavel.createNew 110 0 [0, 0, 0] legLinks:4 foreFeet:true tailLinks:4 neckLinks:3).controller",
+     "bo = (kavel.createNew 160 90 [120, 0, 0] legLinks:4 tailLinks:2).controller",
+     "hold (kavel.getNode ada #rarm link:4) (kavel.getNode bo #larm link:4)",
+     "ball = newBox [9, 9, 9]; ball.name = \"Ball\"; ball.position = [40, 30, 110]", "mixed ada", "outing bo",
+     "time 53",
+     "KavFilter.createPosSubAnim #[(kavel.getNode bo #neck), (kavel.getNode bo #larm link:4)] (findNode "
+     "\"Ball\").controller[1] false",
+     "kavel.createPosSubAnims ada (findNode \"Ball\").controller[1] false"},
+    // A part got the key that its extra track needs when somebody looked at a time where it may be keyed.
+    {"ada = (kavel.createNew 180 0 [0, 0, 0] tailLinks:3 ponytail1Links:2 prop1Exists:true).controller",
+     "walk ada #jump 4", "ball = newBox [9, 9, 9]; ball.name = \"Ball\"; ball.position = [40, 30, 110]",
+     "time 31", "kavel.createPosSubAnims ada (findNode \"Ball\").controller[1] true"},
+    // A hidden extra track that began to turn a pelvis set its key in another rig's edit.
+    {"ada = (kavel.createNew 1.8 0 [0, 0, 0] tailLinks:2 prop1Exists:true).controller",
+     "bo = (kavel.createNew 200 -90 [0, 90, 0] arms:false).controller",
+     "ball = newBox [9, 9, 9]; ball.name = \"Ball\"; ball.position = [40, 30, 110]", "outing ada",
+     "KavFilter.createRotSubAnim #[(kavel.getNode bo #pelvis), (kavel.getNode bo #rleg link:3)] (findNode "
+     "\"Ball\").controller[2] false",
+     "within animate:true time:60f { kavel.setRotSubAnim bo (quat 0 0 0.2 0.98) (kavel.getNode bo #pelvis) "
+     "false }",
+     "ada.figureMode = true; ada.toeLinks = 2; ada.figureMode = false"},
 };
 
 }  // namespace

@@ -28,6 +28,7 @@
 #include <memory>
 #include <regex>
 
+#include "kavel/hostmixer/resources.h"
 #include "kavel/mixer/resources.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "tests/fixtures/random_rows.h"
@@ -41,12 +42,12 @@ namespace {
 
 // ---- A sequence
 
-// The mixer's windows show all rigs that it mixes, whichever is selected.
+// The mixer's windows show all rigs that it mixes, whichever is selected, and objects that rigs hold on to.
 bool IsForMixedRigs(const std::string& line) {
     static const std::regex windows(
         " (" + std::to_string(mixer_window::Dialog) + "|" + std::to_string(reservoir_window::Dialog) + "|" +
-        std::to_string(transition_editor::Dialog) +
-        ") [0-9]|\\b(grab|menu) (edge|range|transition|band|weight|curve|warp|name|box)");
+        std::to_string(transition_editor::Dialog) + "|" + std::to_string(object_transition_editor::Dialog) +
+        ") [0-9]|\\bpane mixer |\\b(grab|menu) (edge|range|transition|band|weight|curve|warp|name|box)");
     return std::regex_search(line, windows);
 }
 

@@ -229,6 +229,32 @@ TEST_F(ChosenGaits, GoEvenlyWhereAGapClosesBitByBit) {
         }
 }
 
+// An arm that is raised over the gap, up to the landing behind it, is still raised there: it fell within a
+// frame. It comes up in the time that is left.
+TEST_F(ChosenGaits, RaiseArmsUpToALandingWhereAGapBeforeItCloses) {
+    constexpr int kLanding = 135, kEarlier = 30, kFastest = 45;
+    Play({"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #walk 14 0.75 0.75 0",
+          "makeMotion ada", "hand = kavel.getNode ada #larm link:4",
+          "for t in #[123f, 149f] { within animate:true time:t { kavel.setKey hand true true true } }",
+          "kavel.selectKeys hand.controller 124f 148f; kavel.deleteKeys hand.controller #selection",
+          "within animate:true time:135f { p = kavel.getTransform hand #pos; "
+          "kavel.setTransform hand #pos [p[1], p[2], p[3] + 80] true }"},
+         "");
+    const auto getHeight = [](int frame) {
+        EvaluatePosture(*Record(), frame * GetTicksPerFrame(), 1);
+        RunForwardKinematics(*Record(), true);
+        return Record()->arms[0].hand.worldMatrix.origin.y - Record()->comMatrix.origin.y;
+    };
+    const float raised = getHeight(kLanding);
+    DoLine("ada.footstepMode = true; steps = stepsOf ada; choose ada 8 9; kavel.deleteKeys steps #selection\n"
+           "for i in range 8 12 { k = kavel.getKey steps i; m = k.transform; p = m[4]; "
+           "k.transform = matrix3 m[1] m[2] m[3] [p[1] - 130, p[2], p[3]] }\n"
+           "choose ada 8 12; kavel.moveKeys steps (-30f) #selection; ada.footstepMode = false");
+    EXPECT_NEAR(getHeight(kLanding - kEarlier), raised, 3);
+    for (int frame = kLanding - kEarlier - 20; frame < kLanding - kEarlier + 10; ++frame)
+        EXPECT_LT(std::abs(getHeight(frame + 1) - getHeight(frame)), kFastest) << "at frame " << frame;
+}
+
 // A wave over it is played in the time that is left, not in a moment of that.
 TEST_F(ChosenGaits, WaveEvenlyOverAGapThatCloses) {
     const Findings findings =

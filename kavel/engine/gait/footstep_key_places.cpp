@@ -138,7 +138,7 @@ void KeepWaysToPoses(List& list, const std::vector<int>& formerTimes, const Reti
 }
 
 template <typename List>
-void LeadUpToLandings(List& list, const std::vector<int>& formerTimes, const RetimedFootsteps& retimed,
+void LeadUpToLandings(List& list, const std::vector<int>& formerTimes, const FootprintTrack& footsteps,
                       const std::vector<std::optional<int>>& withLandings) {
     std::vector<bool> areAtLandings;
     for (int k = 0; k < list.track->GetNumKeys(); ++k) {
@@ -147,8 +147,7 @@ void LeadUpToLandings(List& list, const std::vector<int>& formerTimes, const Ret
                                 formerTimes[k] % KavGetTicksPerFrame() == 0 &&
                                 (withLandings[k] || key.footstepFraction == 0));
     }
-    const WaysToLandings ways =
-        FindWaysToLandings(*list.track, formerTimes, areAtLandings, retimed.Back());
+    const WaysToLandings ways = FindWaysToLandings(*list.track, formerTimes, areAtLandings, footsteps);
     for (const auto& [key, time] : ways.places) list.track->SetKeyTime(key, time);
     for (auto key = ways.gone.rbegin(); key != ways.gone.rend(); ++key) list.DeleteKey(*key);
 }
@@ -194,7 +193,7 @@ void ApplyKeyFootstepPhasesToTrack(List& list, const FootprintTrack& footsteps, 
     if constexpr (isUpperBody)
         if (!isPosed && !adaptLocks[AdaptLockTime]) {
             KeepWaysToPoses(list, formerTimes, retimed, withLandings);
-            LeadUpToLandings(list, formerTimes, retimed, withLandings);
+            LeadUpToLandings(list, formerTimes, footsteps, withLandings);
         }
     list.PutKeysInOrder();
 }

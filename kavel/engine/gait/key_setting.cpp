@@ -389,12 +389,12 @@ int FindKeyBetweenFrames(const SkeletonRecord& record, int part, int time) {
     const KeyTrack& track = *GetPartKeyTrack(record, part);
     const SharedList<Key>& keys = track.keys;
     int found = -1;
-    for (int k = 0; k < int(keys.size()); ++k) {
-        const int away = std::abs(keys[k].time - time);
-        if (2 * away > frame || keys[k].time % frame == 0 || keys[k].footstepLocked) continue;
+    for (int k = track.FindKeyAtOrAfterTime(time - frame / 2);
+         k < int(keys.size()) && keys[k].time <= time + frame / 2; ++k) {
+        if (keys[k].time % frame == 0 || keys[k].footstepLocked) continue;
         if (IsNobodys(keys[k]) && IsRecorded(track, k)) continue;
         if (limb && IsLegLimb(*limb) && !record.freeForm && IsFootstepEdge(keys[k])) continue;
-        if (found < 0 || away < std::abs(keys[found].time - time)) found = k;
+        if (found < 0 || std::abs(keys[k].time - time) < std::abs(keys[found].time - time)) found = k;
     }
     return found;
 }

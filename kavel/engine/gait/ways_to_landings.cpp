@@ -6,12 +6,16 @@
 #include "kavel/engine/gait/footstep_times.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/key_track.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "platform/host/core/scene_time.h"
 
 namespace kavel {
 namespace {
 
-constexpr int kWayOut = 3 * kGaitFrame, kWayToPose = 10 * kGaitFrame, kHurried = 5 * kGaitFrame;
+constexpr int kWayOut = 3 * kGaitFrame, kWayToPose = 10 * kGaitFrame, kHurried = 7 * kGaitFrame;
+// Runs fly for less than the one. A stride that got longer, and is as long as before, leaves no more than the
+// other: poses around a swing come back with it.
+constexpr int kGap = 8 * kGaitFrame, kLongGap = 20 * kGaitFrame;
 
 // From a key before the gap to the pose. The ways from the one and to the other last as long as they did, and
 // what is between them gets longer or shorter.
@@ -29,25 +33,51 @@ int GetPlace(int time, const TimeBeforePose& was, const TimeBeforePose& is) {
     return is.start + wayOut + int(part * (is.Length() - wayOut - wayToPose) + 0.5);
 }
 
+// How long no foot had been on the ground before the last landing up to a time, as it was and as it is.
+int GetFormerTimeInAir(const FootprintTrack& footsteps, int time) {
+    const std::vector<GaitTransition>& former = footsteps.savedTransitions;
+    int inAir = 0;
+    for (std::size_t i = 1; i < former.size() && former[i].time <= time; ++i)
+        if (former[i].support & ~former[i - 1].support)
+            inAir = former[i - 1].support == 0 ? former[i].time - former[i - 1].time : 0;
+    return inAir;
+}
+
+int GetTimeInAir(const FootprintTrack& footsteps, int time) {
+    int landing = 0, liftOff = 0;
+    for (const StepList& steps : footsteps.sideLists)
+        for (const StepEntry& step : steps)
+            if (step.start <= time) landing = std::max(landing, step.start);
+    for (const StepList& steps : footsteps.sideLists)
+        for (const StepEntry& step : steps)
+            if (step.start < landing) liftOff = std::max(liftOff, step.End());
+    return landing - liftOff;
+}
+
 bool IsHurried(int way, int formerWay) { return way < std::min(formerWay, kHurried); }
 
 }  // namespace
 
 WaysToLandings FindWaysToLandings(const KeyTrack& track, const std::vector<int>& formerTimes,
-                                  const std::vector<bool>& areAtLandings, const RetimedFootsteps& back) {
+                                  const std::vector<bool>& areAtLandings, const FootprintTrack& footsteps) {
     WaysToLandings ways;
+    const RetimedFootsteps back = RetimedFootsteps(footsteps).Back();
     const SharedList<Key>& keys = track.keys;
     const auto isBetweenFrames = [](int time) { return time % KavGetTicksPerFrame() != 0; };
     for (int pose = 2; pose < int(keys.size()); ++pose) {
         if (!areAtLandings[pose]) continue;
         const int end = keys[pose].time, formerEnd = formerTimes[pose];
+        const int wasInAir = GetFormerTimeInAir(footsteps, formerEnd), isInAir = GetTimeInAir(footsteps, end);
+        if (wasInAir == isInAir || std::max(wasInAir, isInAir) < kGap) continue;
+        const bool closes = isInAir < wasInAir;
         int first = pose;
-        while (first > 1 && IsHurried(end - keys[first - 1].time, formerEnd - formerTimes[first - 1]))
+        while (closes && first > 1 &&
+               IsHurried(end - keys[first - 1].time, formerEnd - formerTimes[first - 1]))
             --first;
-        const bool closes = first < pose;
         while (!closes && first > 1 && keys[first - 1].posedBy == PosedBy::Animator &&
                isBetweenFrames(formerTimes[first - 1]))
             --first;
+        if (keys[first - 1].posedBy != PosedBy::Gait && std::max(wasInAir, isInAir) < kLongGap) continue;
         const TimeBeforePose was{formerTimes[first - 1], formerEnd}, is{keys[first - 1].time, end};
         if (was.Length() <= 0 || is.Length() <= 0 || (!closes && is.Length() <= was.Length())) continue;
         for (int k = first; k < pose; ++k) {

@@ -5,8 +5,8 @@
 
 namespace kavel {
 
+struct FootprintTrack;
 struct KeyTrack;
-class RetimedFootsteps;
 
 struct WaysToLandings {
     struct Place {
@@ -20,6 +20,6 @@ struct WaysToLandings {
 // the pose does so in the time that is left since the keys before the gap. It lies between frames there, and
 // comes back with the gap. The track's keys have their new times and their former order.
 WaysToLandings FindWaysToLandings(const KeyTrack& track, const std::vector<int>& formerTimes,
-                                  const std::vector<bool>& areAtLandings, const RetimedFootsteps& back);
+                                  const std::vector<bool>& areAtLandings, const FootprintTrack& footsteps);
 
 }  // namespace kavel

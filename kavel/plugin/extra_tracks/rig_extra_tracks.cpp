@@ -1,6 +1,7 @@
 // The extra tracks of a whole rig, as scripts use them.
 #include "kavel/plugin/extra_tracks/rig_extra_tracks.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "kavel/engine/keys/limb_parts.h"
@@ -166,15 +167,18 @@ float GetWayOfExtraTracks(KavMaster& rig, int limb, int t) {
 
 void KeyPartsWithExtraTracks(KavMaster& rig) {
     if (!(rig.Flags() & Animatable::FLAG_RECORDED) || !MayKeyInCurrentMode(rig, false) || !HasExtraTracks(rig)) return;
-    const int isSeen = std::exchange(subAnimOptions.enableSubAnims, 1);
+    const int t = GetNearestKeyableTime(rig, GetCOREInterface()->GetTime());
+    const auto lacksKeys = [&rig, t](KavSlaveControl* control) {
+        const bool hasNone = control->NumKeys() == 0 || (control->part == part::Horizontal &&
+                                                         rig.records.record->verticalKeys.records.empty());
+        return hasNone && control->subAnims && MovesNode(*control, t);
+    };
+    if (std::ranges::none_of(CollectRigPartControllers(rig), lacksKeys)) return;
     ForgetPose(rig);
-    {
-        const SolvingWaits untilAllAreThere;
-        PoseRigNow(rig);
-    }
-    subAnimOptions.enableSubAnims = isSeen;
-    if (isSeen) return;
-    UpdatePostMatrices(rig, *rig.records.record);  // the tracks have changed its sizes
+    const SolvingWaits untilAllAreThere;
+    PoseRigAt(rig, t);  // which keys them where the tracks are seen
+    if (subAnimOptions.enableSubAnims) return;
+    KeyPartsThatTracksMove(rig, t);
     ForgetPose(rig);
 }
 

@@ -439,6 +439,14 @@ void ApplySubAnimsToPosture(KavMaster& rig, int t, INode* under, PostureOf sourc
     rig.evaluation.extraTrackEnable = 1;
 }
 
+void KeyPartsThatTracksMove(KavMaster& rig, int t) {
+    const bool wasBeingPosed = std::exchange(rig.evaluation.beingPosed, true);
+    SubAnimApplication application(rig, t);
+    for (KavSlaveControl* control : CollectRigPartControllers(rig))
+        if (control->subAnims && MovesNode(*control, t)) application.HasKeys(*control);
+    rig.evaluation.beingPosed = wasBeingPosed;
+}
+
 void AddToPosture(KavMaster& rig, int t, const std::vector<ExtraTrackEffect>& added) {
     const bool wasBeingPosed = std::exchange(rig.evaluation.beingPosed, true);
     RunForwardKinematics(*rig.records.record, true);

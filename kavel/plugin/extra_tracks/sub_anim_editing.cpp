@@ -6,6 +6,7 @@
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/extra_tracks/rig_extra_tracks.h"
 #include "kavel/plugin/extra_tracks/sub_anim_collapse.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
@@ -138,6 +139,7 @@ void KavelSubAnims::TrackChanged(bool wasOptionChanged) {
     if (wasOptionChanged) return;
     LetHeldKeysWait(*master);  // its limbs are held where they were
     ForgetPose(*master);
+    if (!notificationState.solvingWaits) KeyPartsWithExtraTracks(*master);  // else when all tracks are there
     UpdateDependentIKObjectKeys(*master);
     TellChanged(GetPartController(*master, part::Horizontal, 0));
     NotifyChangedNodes(*master, owner->part, owner->link, nullptr, GetCOREInterface()->GetTime());

@@ -91,33 +91,27 @@ class SubAnimEvaluation {
         const bool movesBase = MovesBase(part, link);
         hasEntries = hasEntries || isTracked;
         if (!isTracked && !movesBase) return;
-        KavelSubAnims& tracks = *control.subAnims;
-        const PostMatManager::LinkValues& own = values.links[link];
-        bool isMoved = false;
-        if (isTracked && Counts(master, tracks.rotationTrack) && tracks.GetRotSubAnimParam()) {
-            const TrackValue<Quat> rotation(tracks.rotationTrack, t);
-            isMoved = rotation.isAnimated || !IsIdentity(rotation.value);
-        }
-        // A base stays where it was put last: with its track off it is put back.
-        const bool isPlaced =
-            isTracked && Counts(master, tracks.positionTrack) && tracks.GetPosSubAnimParam();
-        if (isPlaced || movesBase) {
-            const TrackValue<Point3> position(isPlaced ? tracks.positionTrack : nullptr, t);
-            const bool hasValue = position.isAnimated || position.value != Point3(0, 0, 0);
-            if (!movesBase) {
-                isMoved = isMoved || hasValue;
-            } else if (link < values.storedLinks &&
-                       (hasValue || own.offset != GetPartBaseOffset(record, part, link))) {
-                const bool isLeg = IsLegGroupPartId(part);
-                for (SkeletonRecord& layer : LayersOf(record))
-                    SetLinkBaseOffset(layer, part, link, t,
-                                      isLeg ? position.value : own.offset + position.value);
-                master.evaluation.subAnimsScaled = 1;
-            }
-        }
-        if (!isMoved) return;
+        if (movesBase) EvaluateBase(control, values, part, link, isTracked);
+        if (!isTracked || !MovesNode(control, t)) return;
         master.evaluation.extraTrackContribution = 1;
         values.movedLinks |= 1u << link;
+    }
+
+    // A base stays where it was put last: with its track off it is put back.
+    void EvaluateBase(KavSlaveControl& control, const PostMatManager::PartValues& values, int part, int link,
+                      bool isTracked) {
+        KavelSubAnims& tracks = *control.subAnims;
+        const PostMatManager::LinkValues& own = values.links[link];
+        const bool isPlaced =
+            isTracked && Counts(master, tracks.positionTrack) && tracks.GetPosSubAnimParam();
+        const TrackValue<Point3> position(isPlaced ? tracks.positionTrack : nullptr, t);
+        const bool hasValue = position.isAnimated || position.value != Point3(0, 0, 0);
+        if (link >= values.storedLinks || (!hasValue && own.offset == GetPartBaseOffset(record, part, link)))
+            return;
+        const bool isLeg = IsLegGroupPartId(part);
+        for (SkeletonRecord& layer : LayersOf(record))
+            SetLinkBaseOffset(layer, part, link, t, isLeg ? position.value : own.offset + position.value);
+        master.evaluation.subAnimsScaled = 1;
     }
 
     bool EvaluateScale(Control& track, PostMatManager::LinkValues& own, int part, int link) {
@@ -171,6 +165,20 @@ void LookForEntriesAnew(KavSlaveControl& control) {
 
 bool MovesBase(int part, int link) {
     return link == 0 && (IsLimbPartId(part) || IsChainPartId(part) || part == part::Pelvis);
+}
+
+bool MovesNode(KavSlaveControl& control, int t) {
+    const KavMaster& master = *control.master;
+    KavelSubAnims& tracks = *control.subAnims;
+    if (Counts(master, tracks.rotationTrack) && tracks.GetRotSubAnimParam()) {
+        const TrackValue<Quat> rotation(tracks.rotationTrack, t);
+        if (rotation.isAnimated || !IsIdentity(rotation.value)) return true;
+    }
+    if (MovesBase(control.part, control.link) || !Counts(master, tracks.positionTrack) ||
+        !tracks.GetPosSubAnimParam())
+        return false;
+    const TrackValue<Point3> position(tracks.positionTrack, t);
+    return position.isAnimated || position.value != Point3(0, 0, 0);
 }
 
 void EvaluateSubAnims(KavMaster& rig, int t) {

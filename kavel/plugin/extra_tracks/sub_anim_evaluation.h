@@ -21,6 +21,10 @@ void LookForEntriesAnew(KavSlaveControl& control);  // it got other tracks
 // Whether a position track moves where the limb or chain begins, which belongs to the figure: no key can hold
 // it. Digits, the head and props are moved as links.
 bool MovesBase(int part, int link);
+// Whether its tracks turn or move the node itself, now or at other times.
+bool MovesNode(KavSlaveControl& control, int t);
+// Sets the keys that such parts lack, from the posture without the tracks, which may be hidden.
+void KeyPartsThatTracksMove(KavMaster& rig, int t);
 
 // The value that gives the node a rotation in the world. The rig is posed for that time, without the track.
 Quat GetExtraRotation(KavSlaveControl& control, INode& node, const Quat& world, int t);

@@ -53,6 +53,14 @@ bool MayKeyAtTimeWithFootsteps(KavMaster& rig, int t, bool showMessage) {
     return t <= end || Refuse(text::AfterFootsteps, showMessage);
 }
 
+int GetNearestKeyableTime(KavMaster& rig, int t) {
+    const SkeletonRecord& record = *rig.records.record;
+    int start = 0, end = 0;
+    if (!record.freeForm && !record.layerBelow && record.footsteps.GetTimeRange(&start, &end))
+        t = std::clamp(t, start, std::max(start, end));
+    return GetBaseLayer(record).footsteps.count > 0 ? std::max(t, 0) : t;
+}
+
 bool MaySetKeys(KavMaster& rig, int t) {
     return !IsMovedByMixer(rig) && MayKeyAtTimeWithFootsteps(rig, t, true);
 }

@@ -16,6 +16,7 @@ bool MayKeyInCurrentMode(KavMaster& rig, bool showMessage);
 // would be lost with. The user is told.
 bool IsOwnMotionHidden(KavMaster& rig);
 bool MayKeyAtTimeWithFootsteps(KavMaster& rig, int t, bool showMessage);
+int GetNearestKeyableTime(KavMaster& rig, int t);  // where footsteps allow keys
 bool MaySetKeys(KavMaster& rig, int t);  // the same, and no mix moves the rig. The user is told
 bool MayKeyLimbOnLayer(KavMaster& rig, int part, bool showMessage);
 bool MayKeyPart(KavMaster& rig, int part, int t, bool showMessage);  // all of this
