@@ -144,19 +144,25 @@ std::vector<KeyRow> FindOwnKeys(const List& list, const FormerWalk& walk, const 
     return rows;
 }
 
-// Rows of keys stay where the motion is made anew.
+// Rows of keys stay where the motion is made anew. The ways to them and back may last as long as they did, up
+// to the longest one.
 template <typename List>
 void KeepRows(List& out, const List& former, const std::vector<KeyRow>& rows, const FormerWalk& walk,
-              const NewRange& range) {
+              const NewRange& range, int longestWay = kLeadOver) {
     const SharedList<Key>& keys = former.track->keys;
+    const auto getWay = [&](int pose, int next) {
+        if (next < 0 || next >= int(keys.size())) return kLeadOver;
+        return std::clamp(std::abs(keys[next].time - keys[pose].time), kLeadOver, longestWay);
+    };
     for (const auto [first, last] : rows) {
+        const int wayTo = getWay(first, first - 1), wayBack = getWay(last, last + 1);
         const bool isLast = last + 1 == int(former.records.size());
         const int since = first == 0 ? std::min(keys[first].time, walk.span.Start()) : keys[first].time;
         const int until = isLast ? std::max(keys[last].time, walk.span.End()) : keys[last].time;
         for (int i = int(out.records.size()) - 1; i >= 0; --i) {
             const int time = out.track->keys[i].time;
             const bool isWithin = since <= time && time <= until;
-            const bool isBeside = since - kLeadOver < time && time < until + kLeadOver;
+            const bool isBeside = since - wayTo < time && time < until + wayBack;
             if (range.Contains(time) && (isWithin || (isBeside && !former.track->HasKeyAtTime(time))))
                 out.DeleteKey(i);
         }
@@ -167,7 +173,8 @@ void KeepRows(List& out, const List& former, const std::vector<KeyRow>& rows, co
 
 // So does what the animator keyed.
 template <typename List>
-void KeepOwnKeys(List& out, const List& former, const FormerWalk& walk, const NewRange& range) {
+void KeepOwnKeys(List& out, const List& former, const FormerWalk& walk, const NewRange& range,
+                 int longestWay = kLeadOver) {
     const SharedList<Key>& keys = former.track->keys;
     std::vector<KeyRow> rows = FindOwnKeys(former, walk, range.range);
     // Another gait may have another pose a moment beside one of his: the part would leap there.
@@ -179,7 +186,7 @@ void KeepOwnKeys(List& out, const List& former, const FormerWalk& walk, const Ne
         if (staysBeside(row.first, row.first - 1)) --row.first;
         if (staysBeside(row.last, row.last + 1)) ++row.last;
     }
-    KeepRows(out, former, rows, walk, range);
+    KeepRows(out, former, rows, walk, range, longestWay);
 }
 
 }  // namespace kavel

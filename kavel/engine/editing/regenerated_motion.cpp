@@ -293,11 +293,12 @@ void DropSwingBeside(LimbKeyList& arm, const LimbKeyList& former, const FormerWa
 
 void MergeUpperBodyInRange(SkeletonRecord& out, const SkeletonRecord& record,
                            const SkeletonRecord& regenerated) {
+    constexpr int kLongestWay = 10 * kGaitFrame;  // a raised arm comes down without haste
     const NewRange range{out.changeRange, record.footsteps};
     const FormerWalk walk(record);
     const auto merge = [&](auto& list, const auto& former, const auto& other) {
         MergeKeys(list, former, other, range);
-        KeepOwnKeys(list, former, walk, range);
+        KeepOwnKeys(list, former, walk, range, kLongestWay);
     };
     for (int i = 0; i < out.armCount && record.armCount == regenerated.armCount; ++i) {
         merge(out.arms[i].keys, record.arms[i].keys, regenerated.arms[i].keys);
