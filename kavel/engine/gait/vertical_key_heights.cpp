@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <cstdint>
+#include <numeric>
 
 #include "kavel/engine/gait/body_dips.h"
 #include "kavel/engine/gait/com_generation.h"
@@ -159,7 +160,7 @@ void ComeDownBeforeLowerFoot(SkeletonRecord& record, std::vector<Lowering>& lowe
         Lowering& own = lowerings[i];
         const Lowering& next = lowerings[i + 1];
         const int start = own.dip.time, end = next.dip.time;
-        if (own.isBeside || !isOfGait(own) || !isOfGait(next) || flies((start + end) / 2)) continue;
+        if (own.isBeside || !isOfGait(own) || !isOfGait(next) || flies(std::midpoint(start, end))) continue;
         const float sinks = own.dip.height + own.ground - next.dip.height - next.ground -
                             kFastest * float(end - start) * GetLegLength(record);
         if (sinks <= 0) continue;
