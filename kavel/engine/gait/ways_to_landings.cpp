@@ -87,7 +87,7 @@ WaysToLandings FindWaysToLandings(const KeyTrack& track, const std::vector<int>&
             if (closes) {
                 if (keys[k].posedBy == PosedBy::Gait)
                     ways.gone.push_back(k);
-                else
+                else  // the place between frames tells it when the gap opens again
                     ways.places.push_back({k, isBetweenFrames(time) ? time : time + 1});
             } else if (IsHurried(formerEnd - back.TimeOf(time), end - time)) {
                 const int frame = RoundToFrame(time), rounding = 2 * is.Length() / was.Length() + 2;

@@ -135,13 +135,12 @@ int KavMaster::NotifyRefChanged(Interval, ReferenceTarget* target, unsigned, int
             CloseKeyInfoDialogs(*this);
             // So that the tables are empty again when the deletion is redone. Nodes that an undone edit had
             // made die once it can't be redone any more: nobody can have them back.
-            if (!AsMonitor(target)->LastWatched()->InScene()) {
+            {
+                const bool isUndoable = AsMonitor(target)->LastWatched()->InScene();
+                if (isUndoable) SaveUndo(*this, 0);
                 ClearNodeTables(*this);
-                return REFERENCE_SUCCEEDED;
+                if (isUndoable) SwitchSubAnimsForModes(*this);  // others needn't do without theirs any longer
             }
-            SaveUndo(*this, 0);
-            ClearNodeTables(*this);
-            SwitchSubAnimsForModes(*this);  // the others needn't do without theirs any longer
             return REFERENCE_SUCCEEDED;
         case MESSAGE_TARGET_DELETED:
             if (!target || target != retarget.retargetReference) return REFERENCE_STOP;
