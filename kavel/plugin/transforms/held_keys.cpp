@@ -83,8 +83,8 @@ class WholeMotions {
             if (isAnchored || (showsTracks && (isTracked(rig) || HoldsBesideClips(*rig))))
                 rigs.push_back({rig, std::make_unique<ShownPose>(*rig)});
         }
-        subAnimOptions.enableSubAnims =
-            1;  // the poses that are kept know whether they have extra tracks in them
+        // Not before: the poses that are kept know whether they have extra tracks in them.
+        subAnimOptions.enableSubAnims = 1;
         for (const auto& [rig, pose] : rigs) {
             for (int* anchor : FindAnchors(*rig)) anchors.push_back({anchor, std::exchange(*anchor, 0)});
             PoseAnew(*rig, *pose);

@@ -94,11 +94,7 @@ TEST_F(WalkingRig, TakesSmallerStepsOverAGapThatOnlyGetsShorter) {
 // A little less time than somebody could just leap over leaves him on his way: he rose by two metres.
 TEST_F(WalkingRig, GoesOnOverAGapBesideWhichAFootstepIsRetimed) {
     constexpr int FIRST = 5, LAST = 6;
-    DeleteFootsteps(rig, AllFootsteps);
-    rig.SetFSGaitMode(Running);
-    GetMultFprintParams(Running)->numFootsteps = 10;
-    rig.AddMultipleFootprints(*GetMultFprintParams(Running));
-    rig.NewFootprintKeys();
+    RunInstead(10);
     const auto highest = [&] {
         float height = 0;
         for (int t = 0; t < Track().GetEndTime(); t += FRAME)

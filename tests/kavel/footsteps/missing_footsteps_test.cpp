@@ -109,11 +109,7 @@ TEST_F(WalkingRig, WalksAsBeforeOnADeletedFootstepThatIsPutBack) {
 // Whatever it is posed to do meanwhile.
 TEST_F(WalkingRig, FliesAgainBetweenDeletedFootstepsThatArePutBack) {
     constexpr int FIRST = 5, LAST = 6;
-    DeleteFootsteps(rig, AllFootsteps);
-    rig.SetFSGaitMode(Running);
-    GetMultFprintParams(Running)->numFootsteps = 10;
-    rig.AddMultipleFootprints(*GetMultFprintParams(Running));
-    rig.NewFootprintKeys();
+    RunInstead(10);
     const int flight = (Track().EntryOf(LAST).End() + Track().EntryOf(LAST + 1).start) / 2;
     for (const auto& [part, link] : {std::pair{part::RightArm, 1}, {part::Spine, 1}, {part::Head, 0}}) {
         INode* node = rig.GetNode(part, link);

@@ -10,6 +10,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/footsteps/footprint_control.h"
+#include "kavel/footsteps/footstep_commands.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "platform/host/edit/drag.h"
@@ -44,6 +45,13 @@ class WalkingRig : public RigTest {
     void Select(int first, int last) {
         Track().ClearSelection();
         for (int i = first; i <= last; ++i) Track().Select(i, true);
+    }
+    void RunInstead(int footsteps) {
+        DeleteFootsteps(rig, AllFootsteps);
+        rig.SetFSGaitMode(Running);
+        GetMultFprintParams(Running)->numFootsteps = footsteps;
+        rig.AddMultipleFootprints(*GetMultFprintParams(Running));
+        rig.NewFootprintKeys();
     }
     void Drag(int tool, Point3 change) {
         ToolDrag drag(tool, &Control());

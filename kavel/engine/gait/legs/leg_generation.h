@@ -34,8 +34,8 @@ void RecomputeLegKeyKneeAngles(SkeletonRecord& record);
 // as this one's.
 void FlipLegKeysToKneeDirection(SkeletonRecord& record, bool bendBack);
 bool DoFiguresKneesBendBack(const SkeletonRecord& record);
-bool DoLegKeysBendBack(
-    const SkeletonRecord& record);  // told by the first ones, of somebody who stands upright
+// Told by the first ones, of somebody who stands upright.
+bool DoLegKeysBendBack(const SkeletonRecord& record);
 
 // Run it after leg keys were deleted: a foot whose footsteps lie apart swings from one to the next, plainly
 // when none of its own keys there is left. It would slide over the ground.
