@@ -388,7 +388,7 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
     std::optional<SwingWays> ways;
     if (!changes.bodyStays && !adaptLocks[AdaptLockTime] && FollowsFootsteps(record))
         ways = SwingWays::ToEdited(record, {changes.first, changes.last});
-    const bool isCut = !changes.bodyStays && CutRecordedStrides(record);
+    const bool isCut = !changes.bodyStays && CutStrides(record);
     SqueezedTimes squeezed;
     if (!isCut) {
         if (!changes.bodyStays && !IsPartLocked()) DropPosesWithoutTime(record);

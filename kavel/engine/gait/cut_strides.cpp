@@ -46,6 +46,32 @@ std::optional<CutGap> FindCutGap(const FootprintTrack& footsteps) {
     return gap;
 }
 
+// Whether the footstep behind the gap comes as the next one of those before it: he is on his way there, and
+// it is the other foot's turn.
+bool FitTogether(const FootprintTrack& footsteps, const CutGap& gap) {
+    const std::vector<GaitTransition>& former = footsteps.savedTransitions;
+    constexpr int kBothFeet = 3;
+    std::vector<int> times, feet;  // that land
+    int next = -1;                 // the first one behind the gap
+    for (std::size_t i = 1; i < former.size(); ++i) {
+        const int landing = former[i].support & ~former[i - 1].support;
+        if (landing == 0) continue;
+        if (next < 0 && former[i].time >= gap.was.End()) next = int(times.size());
+        times.push_back(former[i].time - (next < 0 ? 0 : gap.gone));
+        feet.push_back(landing);
+    }
+    if (next < 1) return false;
+    // One stride before the gap and one behind it, as far as there are any, take as long as the one between.
+    const int first = std::max(next - 2, 0), last = std::min(next + 1, int(times.size()) - 1);
+    for (int i = first; i < last; ++i) {
+        if (feet[i] == kBothFeet ? feet[i + 1] != kBothFeet : feet[i + 1] != (kBothFeet & ~feet[i]))
+            return false;
+        const int stride = times[i + 1] - times[i], between = times[next] - times[next - 1];
+        if (4 * std::abs(stride - between) > between) return false;
+    }
+    return true;
+}
+
 // Where more time is left people leap over it. No stride takes less.
 bool IsClosed(const CutGap& gap) {
     constexpr int kMoment = 10 * kGaitFrame;
@@ -116,22 +142,28 @@ int FindKeyAtCut(const KeyTrack& track, int time, int gone, const Interval& mome
     return found;
 }
 
-// For a moment both feet may stand beside the cut. What an animator posed on the next footstep goes with it.
-int GetTimeOfCut(const KeyTrack& track, int time, const CutGap& gap) {
-    const auto isPosed = [&track](int from, int to) {
-        return std::ranges::any_of(track.keys, [=](const Key& key) {
-            return key.posedBy == PosedBy::Animator && from <= key.time && key.time < to;
-        });
-    };
-    const int landing = gap.NextLanding();
-    return isPosed(landing + gap.gone, time + gap.gone) && !isPosed(landing, time) ? landing : time;
+// Strides are alike, so that a part may be cut a little earlier or later as well: what an animator posed
+// stays whole, with the way to it and back, unless he did so in each of them.
+int GetTimeOfCut(const KeyTrack& track, int time, int gone) {
+    constexpr int kWay = 5 * kGaitFrame;
+    std::vector<int> posed;
+    for (const Key& key : track.keys)
+        if (key.posedBy == PosedBy::Animator) posed.push_back(key.time);
+    const auto findFrom = [&posed](int from) { return std::ranges::lower_bound(posed, from); };
+    const auto first = findFrom(time), next = findFrom(time + gone);
+    if (first == next) return time;
+    const int before = *first - kWay - gone, behind = *std::prev(next) + kWay;
+    const bool isBeforeNearer = time - before < behind - time;
+    for (const int cut : {isBeforeNearer ? before : behind, isBeforeNearer ? behind : before})
+        if (std::abs(cut - time) <= gone / 2 + kWay && findFrom(cut) == findFrom(cut + gone)) return cut;
+    return time;
 }
 
 // The poses before and behind such strides are alike, but for a little: that joins in a moment, once the last
 // foot has left the ground. The body's height belongs to its feet, and until they land it goes straight on.
 template <typename List>
 void JoinAround(List& list, int time, const CutGap& gap) {
-    time = GetTimeOfCut(*list.track, time, gap);
+    time = GetTimeOfCut(*list.track, time, gap.gone);
     const int liftOff = gap.was.Start();
     int moment = std::is_same_v<List, VerticalKeyList> ? 0 : 2 * kGaitFrame;
     if (std::is_same_v<List, HorizontalKeyList>) moment = std::max(moment, (gap.NextLanding() - liftOff) / 2);
@@ -147,7 +179,11 @@ void CutWayOfFoot(LimbKeyList& leg, const StepList& steps, int time, const CutGa
     const auto next = std::ranges::lower_bound(steps, gap.NextLanding(), {}, &StepEntry::start);
     const int left = next == steps.begin() ? leg.track->GetFirstKeyTime() : std::prev(next)->End();
     int from = std::max(time, left + 1);
-    if (next != steps.end()) from = std::min(from, next->start);
+    if (next != steps.end())
+        from = std::min(from, next->start);
+    else  // it ends as somebody posed it
+        for (const Key& key : leg.track->keys)
+            if (key.posedBy == PosedBy::Animator) from = std::max(from, key.time + 1);
     const Interval gone(from, from + gap.gone);
     CutTime(leg, gone,
             next == steps.end() ? gone : Interval(std::min(left + 1, from), next->start + gap.gone));
@@ -157,6 +193,16 @@ Point GetPlaceAt(const HorizontalKeyList& path, int time) {
     Point place;
     EvaluateHorizontalAtTime(path, float(path.track->GetEasedKeyParameter(time, true)), place);
     return place;
+}
+
+// How far strides lead that are cut out, whatever an animator had the body do there.
+Vec GetWayOfStrides(const HorizontalKeyList& path, int from, int to) {
+    HorizontalKeyList strides;
+    strides.Assign(path);
+    for (int k = int(strides.records.size()) - 1; k >= 0; --k)
+        if (strides.track->keys[k].posedBy == PosedBy::Animator) strides.DeleteKey(k);
+    const HorizontalKeyList& way = strides.records.size() < 2 ? path : strides;
+    return Level(GetPlaceAt(way, to) - GetPlaceAt(way, from));
 }
 
 // Once the footsteps behind a gap have come nearer people wait over it.
@@ -170,14 +216,16 @@ bool WalksOnOver(const HorizontalKeyList& path, const Interval& gap) {
     return 2 * getWay(gap.Start(), gap.End()) * (last - first - length) > beside * length;
 }
 
-// A swinging foot's way is told from the footsteps around it, and bends for those beyond them. These are others
-// now, and it goes as it did.
+// A swinging foot's way is told from the footsteps around it, and bends for those beyond them. These are
+// others now, and it goes as it did.
 void StoreWaysOfFeet(SkeletonRecord& record, const CutGap& gap) {
     constexpr int kBeside = 2;  // footsteps of that foot
     for (int side = 0; side < 2; ++side) {
         const StepList& steps = record.footsteps.sideLists[side];
-        const int next = int(std::ranges::lower_bound(steps, gap.NextLanding(), {}, &StepEntry::start) - steps.begin());
-        const int first = std::max(next - 1 - kBeside, 0), last = std::min(next + kBeside, int(steps.size()) - 1);
+        const int next =
+            int(std::ranges::lower_bound(steps, gap.NextLanding(), {}, &StepEntry::start) - steps.begin());
+        const int first = std::max(next - 1 - kBeside, 0),
+                  last = std::min(next + kBeside, int(steps.size()) - 1);
         if (steps.empty()) continue;
         const LimbKeyList& keys = record.legs[side].keys;
         for (int k = 0; k < int(keys.records.size()); ++k) {
@@ -201,10 +249,11 @@ bool HaveComeNearer(const SkeletonRecord& record, const CutGap& gap, const Vec& 
     return false;
 }
 
-// The footsteps behind the cut may still lie where they did, and are to come nearer. Once they lie as near as the
-// body came it goes over them as it was recorded. Beside the gap it was elsewhere on its way, the more so
+// The footsteps behind the cut may still lie where they did, and are to come nearer. Once they lie as near as
+// the body came it goes over them as it was recorded. Beside the gap it was elsewhere on its way, the more so
 // beside the first footstep or the last one.
-void StorePlacesOverFootsteps(SkeletonRecord& record, const CutGap& gap, int time, const Vec& way, bool areNearer) {
+void StorePlacesOverFootsteps(SkeletonRecord& record, const CutGap& gap, int time, const Vec& way,
+                              bool areNearer) {
     HorizontalKeyList& path = record.horizontalKeys;
     FootprintTrack& footsteps = record.footsteps;
     const auto positions = footsteps.positions;
@@ -219,16 +268,16 @@ void StorePlacesOverFootsteps(SkeletonRecord& record, const CutGap& gap, int tim
 
 }  // namespace
 
-bool CutRecordedStrides(SkeletonRecord& record) {
+bool CutStrides(SkeletonRecord& record) {
     FootprintTrack& footsteps = record.footsteps;
     const std::optional<CutGap> gap = adaptLocks[AdaptLockTime] ? std::nullopt : FindCutGap(footsteps);
-    if (!gap || !IsClosed(*gap) || !IsRecorded(record, *record.horizontalKeys.track, gap->was) ||
-        !HasKeysOfStrides(record, gap->was) || !StridesOn(record, gap->was))
-        return false;
+    if (!gap || !IsClosed(*gap) || !StridesOn(record, gap->was)) return false;
+    const bool isRecorded =
+        IsRecorded(record, *record.horizontalKeys.track, gap->was) && HasKeysOfStrides(record, gap->was);
+    if (!isRecorded && !FitTogether(footsteps, *gap)) return false;
     const int time = RoundToFrame((gap->was.Start() + gap->NextLanding()) / 2);
-    const int joint = GetTimeOfCut(*record.horizontalKeys.track, time, *gap);
-    const Vec way = Level(GetPlaceAt(record.horizontalKeys, joint + gap->gone) -
-                          GetPlaceAt(record.horizontalKeys, joint));
+    const int joint = GetTimeOfCut(*record.horizontalKeys.track, time, gap->gone);
+    const Vec way = GetWayOfStrides(record.horizontalKeys, joint, joint + gap->gone);
     const bool walksOn = WalksOnOver(record.horizontalKeys, gap->was);
     const bool areNearer = HaveComeNearer(record, *gap, way);
     ForEachBodyKeyList(record, [&](auto& list) { JoinAround(list, time, *gap); });
@@ -238,7 +287,8 @@ bool CutRecordedStrides(SkeletonRecord& record) {
         if (footsteps.EntryOf(i).End() == gap->was.Start()) footsteps.freeFormSteps.Clear(i);
     footsteps.StoreFreeFormPeriods();
     UpdateKeyFootstepPhases(record);
-    if (walksOn && !adaptLocks[AdaptLockHorizontal]) StorePlacesOverFootsteps(record, *gap, joint, way, areNearer);
+    if (isRecorded && walksOn && !adaptLocks[AdaptLockHorizontal])
+        StorePlacesOverFootsteps(record, *gap, joint, way, areNearer);
     return true;
 }
 
