@@ -388,9 +388,13 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
     std::optional<SwingWays> ways;
     if (!changes.bodyStays && !adaptLocks[AdaptLockTime] && FollowsFootsteps(record))
         ways = SwingWays::ToEdited(record, {changes.first, changes.last});
-    const bool isCut = !changes.bodyStays && CutStrides(record);
+    const std::optional<CutGap> cut = changes.bodyStays ? std::nullopt : FindCutStrides(record);
+    const bool isCut = cut.has_value();
     SqueezedTimes squeezed;
-    if (!isCut) {
+    if (cut) {
+        if (!cut->isRecorded) gaps.ReturnToFootsteps(record);
+        CutStrides(record, *cut);
+    } else {
         if (!changes.bodyStays && !IsPartLocked()) DropPosesWithoutTime(record);
         squeezed = MoveKeys(record, changes);
     }
@@ -404,7 +408,7 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
     const OnOwnFigure own(record);  // held feet are solved for it, once they have their footsteps again
     if (!changes.bodyStays) last.ComeToRest(record);
     if (!changes.bodyStays) MoveKeyOverLastFoot(record);
-    if (!changes.bodyStays) gaps.ReturnToFootsteps(record);
+    if (!changes.bodyStays && !isCut) gaps.ReturnToFootsteps(record);
     if (isCut) ReapplyComKeysToFootsteps(record);
     const PosedBody posed(record);
     const PosesWithinReach poses(record);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <tuple>
 #include <type_traits>
 #include <vector>
 
@@ -22,14 +23,6 @@
 
 namespace kavel {
 namespace {
-
-// Both feet were off the ground there, as far as footsteps tell.
-struct CutGap {
-    int NextLanding() const { return was.End() - gone; }
-
-    Interval was;
-    int gone;  // how much earlier all footsteps behind it come
-};
 
 // Where no other footsteps changed their times.
 std::optional<CutGap> FindCutGap(const FootprintTrack& footsteps) {
@@ -142,21 +135,42 @@ int FindKeyAtCut(const KeyTrack& track, int time, int gone, const Interval& mome
     return found;
 }
 
-// Strides are alike, so that a part may be cut a little earlier or later as well: what an animator posed
-// stays whole, with the way to it and back, unless he did so in each of them.
+// What an animator posed, with the ways to it and on from there as far as they matter.
+struct OwnPose {
+    int time, from, to;
+};
+
+std::vector<OwnPose> FindOwnPoses(const KeyTrack& track) {
+    constexpr int kLongestWay = 12 * kGaitFrame;
+    std::vector<OwnPose> poses;
+    const SharedList<Key>& keys = track.keys;
+    for (int k = 0; k < int(keys.size()); ++k) {
+        if (keys[k].posedBy != PosedBy::Animator) continue;
+        const int time = keys[k].time, before = keys[std::max(k - 1, 0)].time,
+                  behind = keys[std::min(k + 1, int(keys.size()) - 1)].time;
+        poses.push_back({time, std::max(before, time - kLongestWay), std::min(behind, time + kLongestWay)});
+    }
+    return poses;
+}
+
+// Strides are alike, so that a part may be cut a little earlier or later as well: where the fewest poses of
+// an animator go, and those that stay keep their ways.
 int GetTimeOfCut(const KeyTrack& track, int time, int gone) {
-    constexpr int kWay = 5 * kGaitFrame;
-    std::vector<int> posed;
-    for (const Key& key : track.keys)
-        if (key.posedBy == PosedBy::Animator) posed.push_back(key.time);
-    const auto findFrom = [&posed](int from) { return std::ranges::lower_bound(posed, from); };
-    const auto first = findFrom(time), next = findFrom(time + gone);
-    if (first == next) return time;
-    const int before = *first - kWay - gone, behind = *std::prev(next) + kWay;
-    const bool isBeforeNearer = time - before < behind - time;
-    for (const int cut : {isBeforeNearer ? before : behind, isBeforeNearer ? behind : before})
-        if (std::abs(cut - time) <= gone / 2 + kWay && findFrom(cut) == findFrom(cut + gone)) return cut;
-    return time;
+    const std::vector<OwnPose> poses = FindOwnPoses(track);
+    const int frame = KavGetTicksPerFrame(), farthest = gone / 2 + 5 * kGaitFrame;
+    const auto getLoss = [&](int cut) {
+        int lost = 0, hurried = 0;
+        for (const OwnPose& pose : poses) {
+            lost += cut <= pose.time && pose.time < cut + gone;
+            if (pose.time < cut) hurried += std::max(pose.to - cut, 0);
+            if (pose.time >= cut + gone) hurried += std::max(cut + gone - pose.from, 0);
+        }
+        return std::tuple(lost, hurried, std::abs(cut - time));
+    };
+    int best = time;
+    for (int cut = time - farthest / frame * frame; cut <= time + farthest; cut += frame)
+        if (getLoss(cut) < getLoss(best)) best = cut;
+    return best;
 }
 
 // The poses before and behind such strides are alike, but for a little: that joins in a moment, once the last
@@ -268,28 +282,32 @@ void StorePlacesOverFootsteps(SkeletonRecord& record, const CutGap& gap, int tim
 
 }  // namespace
 
-bool CutStrides(SkeletonRecord& record) {
-    FootprintTrack& footsteps = record.footsteps;
-    const std::optional<CutGap> gap = adaptLocks[AdaptLockTime] ? std::nullopt : FindCutGap(footsteps);
-    if (!gap || !IsClosed(*gap) || !StridesOn(record, gap->was)) return false;
-    const bool isRecorded =
+std::optional<CutGap> FindCutStrides(SkeletonRecord& record) {
+    const std::optional<CutGap> gap = adaptLocks[AdaptLockTime] ? std::nullopt : FindCutGap(record.footsteps);
+    if (!gap || !IsClosed(*gap) || !StridesOn(record, gap->was)) return {};
+    CutGap cut = *gap;
+    cut.isRecorded =
         IsRecorded(record, *record.horizontalKeys.track, gap->was) && HasKeysOfStrides(record, gap->was);
-    if (!isRecorded && !FitTogether(footsteps, *gap)) return false;
-    const int time = RoundToFrame((gap->was.Start() + gap->NextLanding()) / 2);
-    const int joint = GetTimeOfCut(*record.horizontalKeys.track, time, gap->gone);
-    const Vec way = GetWayOfStrides(record.horizontalKeys, joint, joint + gap->gone);
-    const bool walksOn = WalksOnOver(record.horizontalKeys, gap->was);
-    const bool areNearer = HaveComeNearer(record, *gap, way);
-    ForEachBodyKeyList(record, [&](auto& list) { JoinAround(list, time, *gap); });
+    if (!cut.isRecorded && !FitTogether(record.footsteps, cut)) return {};
+    return cut;
+}
+
+void CutStrides(SkeletonRecord& record, const CutGap& gap) {
+    FootprintTrack& footsteps = record.footsteps;
+    const int time = RoundToFrame((gap.was.Start() + gap.NextLanding()) / 2);
+    const int joint = GetTimeOfCut(*record.horizontalKeys.track, time, gap.gone);
+    const Vec way = GetWayOfStrides(record.horizontalKeys, joint, joint + gap.gone);
+    const bool walksOn = WalksOnOver(record.horizontalKeys, gap.was);
+    const bool areNearer = HaveComeNearer(record, gap, way);
+    ForEachBodyKeyList(record, [&](auto& list) { JoinAround(list, time, gap); });
     for (int side = 0; side < 2; ++side)
-        CutWayOfFoot(record.legs[side].keys, footsteps.sideLists[side], time, *gap);
+        CutWayOfFoot(record.legs[side].keys, footsteps.sideLists[side], time, gap);
     for (int i = 0; i < footsteps.count; ++i)
-        if (footsteps.EntryOf(i).End() == gap->was.Start()) footsteps.freeFormSteps.Clear(i);
+        if (footsteps.EntryOf(i).End() == gap.was.Start()) footsteps.freeFormSteps.Clear(i);
     footsteps.StoreFreeFormPeriods();
     UpdateKeyFootstepPhases(record);
-    if (isRecorded && walksOn && !adaptLocks[AdaptLockHorizontal])
-        StorePlacesOverFootsteps(record, *gap, joint, way, areNearer);
-    return true;
+    if (gap.isRecorded && walksOn && !adaptLocks[AdaptLockHorizontal])
+        StorePlacesOverFootsteps(record, gap, joint, way, areNearer);
 }
 
 }  // namespace kavel
