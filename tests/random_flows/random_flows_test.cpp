@@ -353,7 +353,7 @@ void Faults::CheckFlow(KavMaster& rig, const Motion& motion) {
     for (int t = start; t < end; ++t)
         if (moments[t - 1].plays && moments[t].plays)
             for (int side : {0, 1}) usualBend = std::max(usualBend, bendAt(t, side));
-    double standsAt[2] = {motion.frames[start][0].z, motion.frames[start][1].z};
+    std::vector<Point3> standsAt = motion.frames[start];
     // A small rig lifts its feet and sets them down as high as the figure whose clips it shares.
     const double heights = flow.sharedFlow
                                ? std::max(motion.leg, double(ComputeLegLengths(*flow.sharedFlow->figure)))
@@ -368,8 +368,12 @@ void Faults::CheckFlow(KavMaster& rig, const Motion& motion) {
             const Point3 way = (now - motion.frames[t - 1][side]) / float(motion.leg);
             const bool stands =
                 std::hypot(way.x, way.y) < kStill && std::abs(way.z) * motion.leg < kRise * heights;
-            if (!stands || isBrokenAt(t)) standsAt[side] = now.z;
-            Check("stands higher or lower", std::abs(now.z - standsAt[side]) / heights, kRise, where);
+            // One that comes down on its heel or is lifted from its toes stands on these.
+            const int toes = side, ankle = side + 2;
+            for (int k : {toes, ankle})
+                if (!stands || isBrokenAt(t)) standsAt[k] = motion.frames[t][k];
+            const auto rise = [&](int k) { return std::abs(motion.frames[t][k].z - standsAt[k].z) / heights; };
+            Check("stands higher or lower", std::min(rise(toes), rise(ankle)), kRise, where);
             if (!isBrokenAt(t))
                 Check("a knee snaps", bendAt(t, side) / 90, std::max(kSnap, usualBend + 10) / 90, where);
         }
