@@ -372,7 +372,9 @@ void Faults::CheckFlow(KavMaster& rig, const Motion& motion) {
             const int toes = side, ankle = side + 2;
             for (int k : {toes, ankle})
                 if (!stands || isBrokenAt(t)) standsAt[k] = motion.frames[t][k];
-            const auto rise = [&](int k) { return std::abs(motion.frames[t][k].z - standsAt[k].z) / heights; };
+            const auto rise = [&](int k) {
+                return std::abs(motion.frames[t][k].z - standsAt[k].z) / heights;
+            };
             Check("stands higher or lower", std::min(rise(toes), rise(ankle)), kRise, where);
             if (!isBrokenAt(t))
                 Check("a knee snaps", bendAt(t, side) / 90, std::max(kSnap, usualBend + 10) / 90, where);
