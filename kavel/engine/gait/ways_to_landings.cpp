@@ -70,7 +70,8 @@ WaysToLandings FindWaysToLandings(const KeyTrack& track, const std::vector<int>&
         const int wasInAir = GetFormerTimeInAir(footsteps, formerEnd), isInAir = GetTimeInAir(footsteps, end);
         if (isInAir >= wasInAir || wasInAir < kGap) continue;
         int first = pose;
-        while (first > 1 && IsHurried(end - keys[first - 1].time, formerEnd - formerTimes[first - 1])) --first;
+        while (first > 1 && IsHurried(end - keys[first - 1].time, formerEnd - formerTimes[first - 1]))
+            --first;
         if (keys[first - 1].posedBy != PosedBy::Gait && wasInAir < kLongGap) continue;
         const TimeBeforePose was{formerTimes[first - 1], formerEnd}, is{keys[first - 1].time, end};
         if (was.Length() <= 0 || is.Length() <= 0) continue;
