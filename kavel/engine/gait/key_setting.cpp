@@ -13,6 +13,7 @@
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/key_posers.h"
+#include "kavel/engine/gait/keys_beside_poses.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/legs/leg_key_timing.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
@@ -145,6 +146,10 @@ void KeyVertical(KeyEdit& edit) {
             pose.phase[side] = record.footsteps.GetPhaseAt(side, edit.time);
     }
     ChangeKey(edit, record.verticalKeys, pose);
+    // One that changes nothing stays on the way from a pose beside it.
+    if (edit.change == Change::Insert && !edit.isPosed &&
+        pose.legFraction > GetHighestBesidePoses(record, edit.key))
+        record.verticalKeys.track->keys.Set(edit.key, &Key::posedBy, PosedBy::Unknown);
     edit.RecomputeTangents(edit.part, edit.linkTracks);
 }
 

@@ -192,6 +192,27 @@ TEST(KeySetting, KeysOfALoweredBodyKeepItAsItIs) {
     }
 }
 
+// A key of the gait a frame from it would stay up.
+TEST(KeySetting, ACrouchGoesDownAndUpOverSomeFrames) {
+    constexpr float kDeep = 0.4f, kFastest = 0.12f;  // in leg lengths
+    for (const int frame : {58, 59, 61, 62, 64}) {
+        SkeletonRecord figure(true, false);
+        SetFootsteps(figure, Walking, 7);
+        GenerateFootstepAnimation(figure);
+        const float leg = figure.legs[0].totalLength;
+        const auto heightAt = [&](int at) {
+            SnapshotAt(figure, at * kFrame);
+            return figure.comMatrix.origin.y;
+        };
+        const float height = heightAt(frame);
+        OffsetComPosition(figure, 0, -kDeep * leg, 0, frame * kFrame);
+        SetPartKeyAtTime(figure, part::Vertical, frame * kFrame, SetKeyAndUpdate, LinkTrackBit(0));
+        EXPECT_NEAR(heightAt(frame), height - kDeep * leg, 0.01f * leg) << frame;
+        for (int i = frame - 10; i < frame + 10; ++i)
+            EXPECT_LT(std::abs(heightAt(i + 1) - heightAt(i)), kFastest * leg) << frame << " at " << i;
+    }
+}
+
 TEST(KeySetting, ARaisedBodyStaysUpWhenTheSpineIsKeyed) {
     constexpr int kTouchDown = 60 * kFrame;
     SkeletonRecord figure(true, false);
