@@ -451,6 +451,7 @@ void FollowKeysOnFootsteps(SkeletonRecord& record, const std::vector<ChangedKeys
             if (keys.part == part::Vertical)  // for when footsteps move
                 UpdateVerticalKeyHeights(record, heights.FindKeyAtOrAfterTime(range.Start()),
                                          heights.FindKeyAtOrAfterTime(range.End() + 1) - 1);
+            if (keys.part == part::Horizontal && record.footsteps.count > 0) FollowPosesAside(record, range);
             MergeChangedInterval(IsBodyTrackPartId(keys.part) ? placed : following,
                                  GetFollowingRange(record, keys.part, keys.linkTracks, range));
         }

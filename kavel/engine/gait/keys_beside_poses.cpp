@@ -5,21 +5,11 @@
 #include <cstdlib>
 
 #include "kavel/engine/gait/vertical_key_heights.h"
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/skeleton_record.h"
 
 namespace kavel {
 namespace {
-
-// How far the body gets up from a pose in a time, in leg lengths: it sets off slowly.
-float GetWayFromPose(int time) {
-    constexpr float kPace = 0.07f, kQuickens = 0.015f;  // in a frame
-    constexpr float kQuickening = kPace / (2 * kQuickens);
-    const float frames = float(time) / kGaitFrame;
-    if (frames < kQuickening) return kQuickens * frames * frames;
-    return kPace * (frames - kQuickening / 2);
-}
 
 // One that took the place of a key of the gait, where a foot lands or leaves, is as far from the next ones as
 // that was. In a flight the body goes its own way.
@@ -32,6 +22,14 @@ bool IsFollowed(const SkeletonRecord& record, int pose) {
 }
 
 }  // namespace
+
+float GetWayFromPose(int time) {
+    constexpr float kPace = 0.07f, kQuickens = 0.015f;  // in a frame
+    constexpr float kQuickening = kPace / (2 * kQuickens);
+    const float frames = float(time) / kGaitFrame;
+    if (frames < kQuickening) return kQuickens * frames * frames;
+    return kPace * (frames - kQuickening / 2);
+}
 
 float GetHighestBesidePoses(const SkeletonRecord& record, int key) {
     constexpr int kFarthest = 15 * kGaitFrame;
