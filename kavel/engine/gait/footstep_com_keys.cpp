@@ -418,7 +418,8 @@ void FollowPosesAside(SkeletonRecord& record, const Interval& changed) {
             const int away = std::abs(keys[pose].time - keys[k].time);
             const Vec posed = PlaceBesidePath(list.records[pose]), way = place - posed;
             const double reached = GetWayFromPose(away);
-            if (away <= kBesidePose && Length(way) > reached) place = posed + way * float(reached / Length(way));
+            if (away <= kBesidePose && Length(way) > reached)
+                place = posed + way * float(reached / Length(way));
         }
         if (Length(place - former) < kNoticeable) continue;
         HorizontalKeyRecord& key = list.records.Edit(k);

@@ -55,8 +55,8 @@ void GoOnFromRecording(SkeletonRecord& record, int from);
 // As JoinBesidePath, beside all that is posed freely between the two times.
 void JoinBesidePoses(HorizontalKeyList& list, const FootprintTrack& footsteps, int from, int to);
 
-// An animator who takes the body aside means the way there and back, too: the gait's keys right beside a changed
-// pose follow it.
+// An animator who takes the body aside means the way there and back, too: the gait's keys right beside a
+// changed pose follow it.
 void FollowPosesAside(SkeletonRecord& record, const Interval& changed);
 
 // Where footsteps that the body follows already lead it, without any pose.
