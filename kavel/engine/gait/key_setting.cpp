@@ -441,6 +441,15 @@ bool MovesHips(int part) {
     return part == part::Spine || part == part::Pelvis || IsBodyTrackPartId(part);
 }
 
+// A key that only holds the part where it is changes nothing beside it.
+bool IsPosedOrGone(const KeyTrack& track, const Interval& changed) {
+    int k = track.FindKeyAtOrAfterTime(changed.Start());
+    if (k >= track.GetNumKeys() || track.keys[k].time > changed.End()) return true;
+    for (; k < track.GetNumKeys() && track.keys[k].time <= changed.End(); ++k)
+        if (track.keys[k].posedBy == PosedBy::Animator) return true;
+    return false;
+}
+
 void FollowKeysOnFootsteps(SkeletonRecord& record, const std::vector<ChangedKeys>& changed) {
     const OnOwnFigure own(record);
     BuildAirbornePeriods(record);
@@ -451,7 +460,9 @@ void FollowKeysOnFootsteps(SkeletonRecord& record, const std::vector<ChangedKeys
             if (keys.part == part::Vertical)  // for when footsteps move
                 UpdateVerticalKeyHeights(record, heights.FindKeyAtOrAfterTime(range.Start()),
                                          heights.FindKeyAtOrAfterTime(range.End() + 1) - 1);
-            if (keys.part == part::Horizontal && record.footsteps.count > 0) FollowPosesAside(record, range);
+            if (keys.part == part::Horizontal && record.footsteps.count > 0 &&
+                IsPosedOrGone(*record.horizontalKeys.track, range))
+                FollowPosesAside(record, range);
             MergeChangedInterval(IsBodyTrackPartId(keys.part) ? placed : following,
                                  GetFollowingRange(record, keys.part, keys.linkTracks, range));
         }
