@@ -199,7 +199,8 @@ TEST(KeySetting, ABodyGoesToAPoseAndBackOverSomeFrames) {
         int part, axis;
         float way;  // in leg lengths
         std::vector<int> frames;
-    } cases[] = {{part::Vertical, 1, -0.4f, {58, 59, 61, 62, 64}}, {part::Horizontal, 2, 0.25f, {53, 55, 56}}};
+    } cases[] = {{part::Vertical, 1, -0.4f, {58, 59, 61, 62, 64}},
+                 {part::Horizontal, 2, 0.25f, {53, 55, 56}}};
     for (const auto& [part, axis, way, frames] : cases) {
         for (const int frame : frames) {
             SCOPED_TRACE(testing::Message() << "part " << part << " at " << frame);
