@@ -203,7 +203,7 @@ bool FootprintControl::FollowEdits(const EditedFootsteps& edited, const Unfinish
     };
     SkeletonRecord& record = *master->records.record;
     const bool isInRow = !edit.newTimes && !edit.isKeyedMotionMoved && FollowsFootsteps(record) && former &&
-                         HaveSameFeet(*former, record.footsteps);
+                         HaveSameFeet(*former, record.footsteps) && IsRecording(record);
     if (!isInRow) return follow(edited);
     const LayersCopy unfollowed(record);
     FollowedEdits row(record, *former, edited);

@@ -5,6 +5,7 @@
 #include <deque>
 #include <utility>
 
+#include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/motion_changes.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -125,6 +126,15 @@ void TakeGait(FootprintTrack& footsteps, const FootprintTrack& before) {
 }
 
 }  // namespace
+
+bool IsRecording(const SkeletonRecord& record) {
+    const KeyTrack& path = *record.horizontalKeys.track;
+    int recorded = 0;
+    for (int k = 0; k < path.GetNumKeys(); ++k)
+        recorded += path.keys[k].posedBy == PosedBy::Recording ||
+                    (path.keys[k].posedBy == PosedBy::Unknown && IsRecorded(path, k));
+    return 2 * recorded > path.GetNumKeys();
+}
 
 FollowedEdits::FollowedEdits(SkeletonRecord& record, const FootprintTrack& former,
                              const EditedFootsteps& edited)

@@ -1,7 +1,7 @@
-// Footsteps are mostly moved one after the other, or in several goes. Keys that followed each of these edits
-// would lose what they have: for a moment footsteps lie far apart, or hardly leave time for a stride, and feet
-// need other ways there. So the keys follow a row of such edits at once, from the motion that it began with.
-// However footsteps came where they are, the rig moves alike; and where they come back, it moves as before.
+// Footsteps are mostly moved one after the other, or in several goes. A recording that followed each of these
+// edits would lose what it has: for a moment footsteps lie far apart, or hardly leave time for a stride, and feet
+// need other ways there. So it follows a row of such edits at once, from the keys that the row began with. However
+// footsteps came where they are, the rig moves alike; and where they come back, it moves as it was recorded.
 #pragma once
 
 #include <memory>
@@ -20,6 +20,9 @@ struct EditedFootsteps {
 };
 
 struct FootstepEditRow;
+
+// Most keys of the body's path are a recording's. A gait makes its motion anew wherever it needs another one.
+bool IsRecording(const SkeletonRecord& record);
 
 class FollowedEdits {
   public:
