@@ -2,10 +2,12 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <deque>
 #include <utility>
 
 #include "kavel/engine/gait/key_posers.h"
+#include "kavel/engine/math/vectors.h"
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/motion_changes.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -125,6 +127,19 @@ void TakeGait(FootprintTrack& footsteps, const FootprintTrack& before) {
     footsteps.StoreFreeFormPeriods();
 }
 
+bool AreWhereTheyWere(const FootprintTrack& footsteps, const FootprintTrack& before) {
+    constexpr double kSame = 1e-3;
+    for (int side = 0; side < 2; ++side)
+        for (std::size_t i = 0; i < footsteps.sideLists[side].size(); ++i) {
+            const StepEntry &step = footsteps.sideLists[side][i], &former = before.sideLists[side][i];
+            if (step.start != former.start || step.duration != former.duration ||
+                Distance(footsteps.positions[step.step], before.positions[former.step]) > kSame ||
+                std::abs(footsteps.headings[step.step] - before.headings[former.step]) > kSame)
+                return false;
+        }
+    return true;
+}
+
 }  // namespace
 
 bool IsRecording(const SkeletonRecord& record) {
@@ -155,6 +170,7 @@ FollowedEdits::FollowedEdits(SkeletonRecord& record, const FootprintTrack& forme
     }
     Add(row->edited.retimed, edited.retimed);
     Add(row->edited.moved, edited.moved);
+    if (last && AreWhereTheyWere(record.footsteps, row->before->footsteps)) row->edited = {};
 }
 
 const EditedFootsteps& FollowedEdits::Edited() const {

@@ -29,7 +29,7 @@ class FollowedEdits {
     // Once footsteps have new times or places. The record gets the keys from before the row.
     FollowedEdits(SkeletonRecord& record, const FootprintTrack& former, const EditedFootsteps& edited);
 
-    // In the whole row: the keys are to follow all of these.
+    // In the whole row: the keys are to follow all of these. None once the footsteps are back where they were.
     const EditedFootsteps& Edited() const;
     void Finish(const SkeletonRecord& record);  // they have
 
