@@ -197,8 +197,7 @@ bool FootprintControl::FollowEdits(const EditedFootsteps& edited, const Unfinish
     const auto follow = [&](const EditedFootsteps& footsteps) {
         const auto& [retimed, moved] = footsteps;
         if (retimed && !ApplyTimes({retimed->first, retimed->last}, edit)) return false;
-        if (moved)
-            FollowMovedFootsteps(*master->records.record, moved->first, moved->last);
+        if (moved) FollowMovedFootsteps(*master->records.record, moved->first, moved->last);
         return true;
     };
     SkeletonRecord& record = *master->records.record;

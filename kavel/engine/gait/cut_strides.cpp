@@ -170,14 +170,16 @@ bool WalksOnOver(const HorizontalKeyList& path, const Interval& gap) {
     return 2 * getWay(gap.Start(), gap.End()) * (last - first - length) > beside * length;
 }
 
-// A swinging foot's way is told from the footsteps around it, and bends for those beyond them. These are others
-// now, and it goes as it did.
+// A swinging foot's way is told from the footsteps around it, and bends for those beyond them. These are
+// others now, and it goes as it did.
 void StoreWaysOfFeet(SkeletonRecord& record, const CutGap& gap) {
     constexpr int kBeside = 2;  // footsteps of that foot
     for (int side = 0; side < 2; ++side) {
         const StepList& steps = record.footsteps.sideLists[side];
-        const int next = int(std::ranges::lower_bound(steps, gap.NextLanding(), {}, &StepEntry::start) - steps.begin());
-        const int first = std::max(next - 1 - kBeside, 0), last = std::min(next + kBeside, int(steps.size()) - 1);
+        const int next =
+            int(std::ranges::lower_bound(steps, gap.NextLanding(), {}, &StepEntry::start) - steps.begin());
+        const int first = std::max(next - 1 - kBeside, 0),
+                  last = std::min(next + kBeside, int(steps.size()) - 1);
         if (steps.empty()) continue;
         const LimbKeyList& keys = record.legs[side].keys;
         for (int k = 0; k < int(keys.records.size()); ++k) {
@@ -201,10 +203,11 @@ bool HaveComeNearer(const SkeletonRecord& record, const CutGap& gap, const Vec& 
     return false;
 }
 
-// The footsteps behind the cut may still lie where they did, and are to come nearer. Once they lie as near as the
-// body came it goes over them as it was recorded. Beside the gap it was elsewhere on its way, the more so
+// The footsteps behind the cut may still lie where they did, and are to come nearer. Once they lie as near as
+// the body came it goes over them as it was recorded. Beside the gap it was elsewhere on its way, the more so
 // beside the first footstep or the last one.
-void StorePlacesOverFootsteps(SkeletonRecord& record, const CutGap& gap, int time, const Vec& way, bool areNearer) {
+void StorePlacesOverFootsteps(SkeletonRecord& record, const CutGap& gap, int time, const Vec& way,
+                              bool areNearer) {
     HorizontalKeyList& path = record.horizontalKeys;
     FootprintTrack& footsteps = record.footsteps;
     const auto positions = footsteps.positions;
@@ -238,7 +241,8 @@ bool CutRecordedStrides(SkeletonRecord& record) {
         if (footsteps.EntryOf(i).End() == gap->was.Start()) footsteps.freeFormSteps.Clear(i);
     footsteps.StoreFreeFormPeriods();
     UpdateKeyFootstepPhases(record);
-    if (walksOn && !adaptLocks[AdaptLockHorizontal]) StorePlacesOverFootsteps(record, *gap, joint, way, areNearer);
+    if (walksOn && !adaptLocks[AdaptLockHorizontal])
+        StorePlacesOverFootsteps(record, *gap, joint, way, areNearer);
     return true;
 }
 

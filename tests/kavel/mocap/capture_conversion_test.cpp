@@ -379,17 +379,21 @@ TEST_F(Recordings, GoOnAlikeHoweverTheFootstepsBehindACutComeNearer) {
         "within time:0f { all (-60f); nearer 240 }",
         "within time:0f { nearer 100; all (-25f); nearer 140; all (-35f) }",
         "within time:0f { for i in range 2 (keyCount steps) { kavel.deselectKeys steps; "
-        "s = kavel.getKey steps i; s.selected = true; kavel.moveKeys steps (-60f) #selection }; nearer 240 }"};
-    run_script("function all later { kavel.deselectKeys steps; for i in range 2 (keyCount steps) "
-               "{ s = kavel.getKey steps i; s.selected = true }; kavel.moveKeys steps later #selection }");
-    run_script("function nearer way { for i in range 2 (keyCount steps) { s = kavel.getKey steps i; "
-               "m = s.transform; s.transform = matrix3 m[1] m[2] m[3] [m[4][1], m[4][2] + way, m[4][3]] } }");
+        "s = kavel.getKey steps i; s.selected = true; kavel.moveKeys steps (-60f) #selection }; nearer 240 "
+        "}"};
+    run_script(
+        "function all later { kavel.deselectKeys steps; for i in range 2 (keyCount steps) "
+        "{ s = kavel.getKey steps i; s.selected = true }; kavel.moveKeys steps later #selection }");
+    run_script(
+        "function nearer way { for i in range 2 (keyCount steps) { s = kavel.getKey steps i; "
+        "m = s.transform; s.transform = matrix3 m[1] m[2] m[3] [m[4][1], m[4][2] + way, m[4][3]] } }");
     std::vector<Point3> first;
     for (int i = 0; i < 3; ++i) {
         const std::string name = "Kavel0" + std::to_string(i + 1);
         SCOPED_TRACE(ways[i]);
         KavMaster& rig = MakeRecordedWalker(181);
-        run_script(("steps = (kavel.getNode (findNode \"" + name + "\").controller #footprints).controller").c_str());
+        run_script(("steps = (kavel.getNode (findNode \"" + name + "\").controller #footprints).controller")
+                       .c_str());
         run_script("for i in range 1 4 { delete (kavel.getKey steps 2) }");
         run_script(ways[i]);
         std::vector<Point3> places;
