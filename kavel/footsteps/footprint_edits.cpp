@@ -202,10 +202,11 @@ bool FootprintControl::FollowEdits(const EditedFootsteps& edited, const Unfinish
     };
     SkeletonRecord& record = *master->records.record;
     const bool isInRow = !edit.newTimes && !edit.isKeyedMotionMoved && FollowsFootsteps(record) && former &&
-                         HaveSameFeet(*former, record.footsteps) && IsRecording(record);
+                         HaveSameFeet(*former, record.footsteps);
     if (!isInRow) return follow(edited);
     const LayersCopy unfollowed(record);
     FollowedEdits row(record, *former, edited);
+    if (!row.AreOfRecording()) return follow(edited);
     if (follow(row.Edited())) {
         row.Finish(record);
         return true;

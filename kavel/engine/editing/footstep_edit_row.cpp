@@ -6,7 +6,7 @@
 #include <deque>
 #include <utility>
 
-#include "kavel/engine/gait/key_posers.h"
+#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/motion_changes.h"
@@ -127,6 +127,16 @@ void TakeGait(FootprintTrack& footsteps, const FootprintTrack& before) {
     footsteps.StoreFreeFormPeriods();
 }
 
+// A gait makes its motion anew wherever it needs another one.
+bool IsRecording(const SkeletonRecord& record) {
+    constexpr int kFewest = 3 * kGaitFrame;  // from key to key, where there is one in nearly every frame
+    const KeyTrack& path = *record.horizontalKeys.track;
+    const int count = path.GetNumKeys();
+    const auto recorded = std::ranges::count(path.keys, PosedBy::Recording, &Key::posedBy);
+    return count > 1 && (2 * recorded > count ||
+                         path.GetLastKeyTime() - path.GetFirstKeyTime() < (count - 1) * kFewest);
+}
+
 bool AreWhereTheyWere(const FootprintTrack& footsteps, const FootprintTrack& before) {
     constexpr double kSame = 1e-3;
     for (int side = 0; side < 2; ++side)
@@ -141,15 +151,6 @@ bool AreWhereTheyWere(const FootprintTrack& footsteps, const FootprintTrack& bef
 }
 
 }  // namespace
-
-bool IsRecording(const SkeletonRecord& record) {
-    const KeyTrack& path = *record.horizontalKeys.track;
-    int recorded = 0;
-    for (int k = 0; k < path.GetNumKeys(); ++k)
-        recorded += path.keys[k].posedBy == PosedBy::Recording ||
-                    (path.keys[k].posedBy == PosedBy::Unknown && IsRecorded(path, k));
-    return 2 * recorded > path.GetNumKeys();
-}
 
 FollowedEdits::FollowedEdits(SkeletonRecord& record, const FootprintTrack& former,
                              const EditedFootsteps& edited)
@@ -171,6 +172,10 @@ FollowedEdits::FollowedEdits(SkeletonRecord& record, const FootprintTrack& forme
     Add(row->edited.retimed, edited.retimed);
     Add(row->edited.moved, edited.moved);
     if (last && AreWhereTheyWere(record.footsteps, row->before->footsteps)) row->edited = {};
+}
+
+bool FollowedEdits::AreOfRecording() const {
+    return IsRecording(*row->before);
 }
 
 const EditedFootsteps& FollowedEdits::Edited() const {

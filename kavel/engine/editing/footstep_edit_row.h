@@ -22,14 +22,12 @@ struct EditedFootsteps {
 
 struct FootstepEditRow;
 
-// Most keys of the body's path are a recording's. A gait makes its motion anew wherever it needs another one.
-bool IsRecording(const SkeletonRecord& record);
-
 class FollowedEdits {
   public:
     // Once footsteps have new times or places. The record gets the keys from before the row.
     FollowedEdits(SkeletonRecord& record, const FootprintTrack& former, const EditedFootsteps& edited);
 
+    bool AreOfRecording() const;  // others follow each edit for itself
     // In the whole row: the keys are to follow all of these. None once the footsteps are back where they
     // were.
     const EditedFootsteps& Edited() const;
