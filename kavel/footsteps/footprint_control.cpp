@@ -147,7 +147,8 @@ void FootprintControl::SaveUndo(unsigned flags) {
     if (track && !unfinished.areTimesChanged && !track->HasInactiveFootsteps() && track->AreSideListsValid())
         RecordKeyFootstepPhases(*master->records.record);
     const bool isUnfinished = unfinished.areTimesChanged || unfinished.arePlacesChanged;
-    if (track && !isUnfinished && track->AreSideListsValid()) former = std::make_shared<FootprintTrack>(*track);
+    if (track && !isUnfinished && track->AreSideListsValid())
+        former = std::make_shared<FootprintTrack>(*track);
     kavel::SaveUndo(*master, flags);
 }
 

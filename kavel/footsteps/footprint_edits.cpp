@@ -197,8 +197,7 @@ bool FootprintControl::FollowEdits(const EditedFootsteps& edited, const Unfinish
     const auto follow = [&](const EditedFootsteps& footsteps) {
         const auto& [retimed, moved] = footsteps;
         if (retimed && !ApplyTimes({retimed->first, retimed->last}, edit)) return false;
-        if (moved)
-            FollowMovedFootsteps(*master->records.record, moved->first, moved->last);
+        if (moved) FollowMovedFootsteps(*master->records.record, moved->first, moved->last);
         return true;
     };
     SkeletonRecord& record = *master->records.record;
@@ -207,6 +206,7 @@ bool FootprintControl::FollowEdits(const EditedFootsteps& edited, const Unfinish
     if (!isInRow) return follow(edited);
     const LayersCopy unfollowed(record);
     FollowedEdits row(record, *former, edited);
+    if (!row.AreOfRecording()) return follow(edited);
     if (follow(row.Edited())) {
         row.Finish(record);
         return true;

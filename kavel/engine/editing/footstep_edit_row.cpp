@@ -2,9 +2,12 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <deque>
 #include <utility>
 
+#include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/math/vectors.h"
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/motion_changes.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -124,6 +127,29 @@ void TakeGait(FootprintTrack& footsteps, const FootprintTrack& before) {
     footsteps.StoreFreeFormPeriods();
 }
 
+// A gait makes its motion anew wherever it needs another one.
+bool IsRecording(const SkeletonRecord& record) {
+    constexpr int kFewest = 3 * kGaitFrame;  // from key to key, where there is one in nearly every frame
+    const KeyTrack& path = *record.horizontalKeys.track;
+    const int count = path.GetNumKeys();
+    const auto recorded = std::ranges::count(path.keys, PosedBy::Recording, &Key::posedBy);
+    return count > 1 && (2 * recorded > count ||
+                         path.GetLastKeyTime() - path.GetFirstKeyTime() < (count - 1) * kFewest);
+}
+
+bool AreWhereTheyWere(const FootprintTrack& footsteps, const FootprintTrack& before) {
+    constexpr double kSame = 1e-3;
+    for (int side = 0; side < 2; ++side)
+        for (std::size_t i = 0; i < footsteps.sideLists[side].size(); ++i) {
+            const StepEntry &step = footsteps.sideLists[side][i], &former = before.sideLists[side][i];
+            if (step.start != former.start || step.duration != former.duration ||
+                Distance(footsteps.positions[step.step], before.positions[former.step]) > kSame ||
+                std::abs(footsteps.headings[step.step] - before.headings[former.step]) > kSame)
+                return false;
+        }
+    return true;
+}
+
 }  // namespace
 
 FollowedEdits::FollowedEdits(SkeletonRecord& record, const FootprintTrack& former,
@@ -145,6 +171,11 @@ FollowedEdits::FollowedEdits(SkeletonRecord& record, const FootprintTrack& forme
     }
     Add(row->edited.retimed, edited.retimed);
     Add(row->edited.moved, edited.moved);
+    if (last && AreWhereTheyWere(record.footsteps, row->before->footsteps)) row->edited = {};
+}
+
+bool FollowedEdits::AreOfRecording() const {
+    return IsRecording(*row->before);
 }
 
 const EditedFootsteps& FollowedEdits::Edited() const {
