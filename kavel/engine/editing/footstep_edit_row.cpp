@@ -133,8 +133,8 @@ bool IsRecording(const SkeletonRecord& record) {
     const KeyTrack& path = *record.horizontalKeys.track;
     const int count = path.GetNumKeys();
     const auto recorded = std::ranges::count(path.keys, PosedBy::Recording, &Key::posedBy);
-    return count > 1 && (2 * recorded > count ||
-                         path.GetLastKeyTime() - path.GetFirstKeyTime() < (count - 1) * kFewest);
+    return count > 1 &&
+           (2 * recorded > count || path.GetLastKeyTime() - path.GetFirstKeyTime() < (count - 1) * kFewest);
 }
 
 bool AreWhereTheyWere(const FootprintTrack& footsteps, const FootprintTrack& before) {
