@@ -295,8 +295,7 @@ TEST_F(ChosenGaits, WaveAsBeforeBehindAGapThatCloses) {
             for (int frame = from; frame < from + 15; ++frame) {
                 EvaluatePosture(*Record(), frame * GetTicksPerFrame(), 1);
                 RunForwardKinematics(*Record(), true);
-                heights.push_back(Record()->arms[0].hand.worldMatrix.origin.y -
-                                  Record()->comMatrix.origin.y);
+                heights.push_back(Record()->arms[0].hand.worldMatrix.origin.y - Record()->comMatrix.origin.y);
             }
             return heights;
         };

@@ -77,13 +77,14 @@ WaysToLandings FindWaysToLandings(const KeyTrack& track, const std::vector<int>&
                              TimeBeforePose{keys[first - 1].time, end});
         };
         // From a key of the gait right before all this the part would leap into it.
-        const int begin = int(std::find_if(keys.begin() + first, keys.begin() + pose, [](const Key& key) {
-                                  return key.posedBy == PosedBy::Animator;
-                              }) - keys.begin());
+        const int begin = int(std::find_if(keys.begin() + first, keys.begin() + pose,
+                                           [](const Key& key) { return key.posedBy == PosedBy::Animator; }) -
+                              keys.begin());
         const auto leapsFromGait = [&] {
             const auto [was, is] = getTimes();
             return keys[first - 1].posedBy == PosedBy::Gait && was.Length() > 0 && is.Length() > 0 &&
-                   IsHurried(GetPlace(formerTimes[begin], was, is) - is.start, formerTimes[begin] - was.start);
+                   IsHurried(GetPlace(formerTimes[begin], was, is) - is.start,
+                             formerTimes[begin] - was.start);
         };
         while (begin < pose && first > 1 && leapsFromGait()) --first;
         if (keys[first - 1].posedBy != PosedBy::Gait && wasInAir < kLongGap) continue;
