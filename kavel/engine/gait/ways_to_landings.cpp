@@ -64,13 +64,14 @@ WaysToLandings FindWaysToLandings(const KeyTrack& track, const std::vector<int>&
                                   const std::vector<bool>& areAtLandings, const FootprintTrack& footsteps) {
     WaysToLandings ways;
     const SharedList<Key>& keys = track.keys;
+    int last = 1;  // up to this one they have their places
     for (int pose = 2; pose < int(keys.size()); ++pose) {
         if (!areAtLandings[pose]) continue;
         const int end = keys[pose].time, formerEnd = formerTimes[pose];
         const int wasInAir = GetFormerTimeInAir(footsteps, formerEnd), isInAir = GetTimeInAir(footsteps, end);
         if (isInAir >= wasInAir || wasInAir < kGap) continue;
         int first = pose;
-        while (first > 1 && IsHurried(end - keys[first - 1].time, formerEnd - formerTimes[first - 1]))
+        while (first > last && IsHurried(end - keys[first - 1].time, formerEnd - formerTimes[first - 1]))
             --first;
         const auto getTimes = [&] {
             return std::pair(TimeBeforePose{formerTimes[first - 1], formerEnd},
@@ -86,7 +87,7 @@ WaysToLandings FindWaysToLandings(const KeyTrack& track, const std::vector<int>&
                    IsHurried(GetPlace(formerTimes[begin], was, is) - is.start,
                              formerTimes[begin] - was.start);
         };
-        while (begin < pose && first > 1 && leapsFromGait()) --first;
+        while (begin < pose && first > last && leapsFromGait()) --first;
         if (keys[first - 1].posedBy != PosedBy::Gait && wasInAir < kLongGap) continue;
         const auto [was, is] = getTimes();
         if (was.Length() <= 0 || is.Length() <= 0) continue;
@@ -95,6 +96,7 @@ WaysToLandings FindWaysToLandings(const KeyTrack& track, const std::vector<int>&
                 ways.gone.push_back(k);
             else
                 ways.places.push_back({k, GetPlace(formerTimes[k], was, is)});
+        last = pose;
     }
     return ways;
 }
