@@ -269,29 +269,41 @@ TEST_F(ChosenGaits, WaveEvenlyOverAGapThatCloses) {
     for (const auto& [kind, told] : findings) ADD_FAILURE() << told;
 }
 
-// A hand that waves behind it comes down as slowly as before, also where the wave ends just before a landing.
-TEST_F(ChosenGaits, LowerArmsAsBeforeBehindAGapThatCloses) {
-    constexpr int kLastPose = 100, kEarlier = 30;
-    Play({"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #walk 10 0.65 0.65 0",
-          "makeMotion ada", "hand = kavel.getNode ada #rarm link:4",
-          "kavel.selectKeys hand.controller 83f 107f; kavel.deleteKeys hand.controller #selection",
-          "for f in #[90f, 95f, 100f] { within animate:true time:f { p = kavel.getTransform hand #pos; "
-          "kavel.setTransform hand #pos [p[1] + 12, p[2] - 20, p[3] + 60] true } }"},
-         "");
-    const auto getHeights = [&](int from) {
-        std::vector<float> heights;
-        for (int frame = from; frame < from + 15; ++frame) {
-            EvaluatePosture(*Record(), frame * GetTicksPerFrame(), 1);
-            RunForwardKinematics(*Record(), true);
-            heights.push_back(Record()->arms[0].hand.worldMatrix.origin.y - Record()->comMatrix.origin.y);
-        }
-        return heights;
+// A hand that waves behind it goes on as before, also where the wave ends just before a landing, and comes
+// down as slowly.
+TEST_F(ChosenGaits, WaveAsBeforeBehindAGapThatCloses) {
+    struct Wave {
+        const char *row, *clear, *poses, *close;
+        int from, earlier;  // frames
     };
-    const std::vector<float> before = getHeights(kLastPose);
-    DoLine("closeGap ada 4 2");
-    const std::vector<float> after = getHeights(kLastPose - kEarlier);
-    for (std::size_t i = 0; i < before.size(); ++i)
-        EXPECT_NEAR(after[i], before[i], 3) << i << " frames after the last pose";
+    const Wave waves[] = {
+        {"#walk 10 0.65 0.65 0", "83f 107f", "90f, 95f, 100f", "closeGap ada 4 2", 100, 30},
+        {"#run 12 1.3 1.3 0", "81f 111f", "88f, 96f, 104f", "closeGap ada 4 4", 93, 60},
+    };
+    for (const Wave& wave : waves) {
+        SCOPED_TRACE(wave.row);
+        Play({"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", std::string("addRow ada ") + wave.row,
+              "makeMotion ada", "hand = kavel.getNode ada #rarm link:4",
+              std::string("kavel.selectKeys hand.controller ") + wave.clear +
+                  "; kavel.deleteKeys hand.controller #selection",
+              std::string("for f in #[") + wave.poses +
+                  "] { within animate:true time:f { p = kavel.getTransform hand #pos; "
+                  "kavel.setTransform hand #pos [p[1] + 12, p[2] - 20, p[3] + 60] true } }"},
+             "");
+        const auto getHeights = [&](int from) {
+            std::vector<float> heights;
+            for (int frame = from; frame < from + 15; ++frame) {
+                EvaluatePosture(*Record(), frame * GetTicksPerFrame(), 1);
+                RunForwardKinematics(*Record(), true);
+                heights.push_back(Record()->arms[0].hand.worldMatrix.origin.y - Record()->comMatrix.origin.y);
+            }
+            return heights;
+        };
+        const std::vector<float> before = getHeights(wave.from);
+        DoLine(wave.close);
+        const std::vector<float> after = getHeights(wave.from - wave.earlier);
+        for (std::size_t i = 0; i < before.size(); ++i) EXPECT_NEAR(after[i], before[i], 3) << i;
+    }
 }
 
 // Who leans aside before a gap, or behind it, still does so once that is closed, and a foot that is lifted

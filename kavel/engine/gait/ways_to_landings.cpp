@@ -1,7 +1,7 @@
 #include "kavel/engine/gait/ways_to_landings.h"
 
 #include <algorithm>
-#include <cstdlib>
+#include <utility>
 
 #include "kavel/engine/gait/footstep_times.h"
 #include "kavel/engine/keys/footstep_timing.h"
@@ -64,22 +64,39 @@ WaysToLandings FindWaysToLandings(const KeyTrack& track, const std::vector<int>&
                                   const std::vector<bool>& areAtLandings, const FootprintTrack& footsteps) {
     WaysToLandings ways;
     const SharedList<Key>& keys = track.keys;
+    int last = 1;  // up to this one they have their places
     for (int pose = 2; pose < int(keys.size()); ++pose) {
         if (!areAtLandings[pose]) continue;
         const int end = keys[pose].time, formerEnd = formerTimes[pose];
         const int wasInAir = GetFormerTimeInAir(footsteps, formerEnd), isInAir = GetTimeInAir(footsteps, end);
         if (isInAir >= wasInAir || wasInAir < kGap) continue;
         int first = pose;
-        while (first > 1 && IsHurried(end - keys[first - 1].time, formerEnd - formerTimes[first - 1]))
+        while (first > last && IsHurried(end - keys[first - 1].time, formerEnd - formerTimes[first - 1]))
             --first;
+        const auto getTimes = [&] {
+            return std::pair(TimeBeforePose{formerTimes[first - 1], formerEnd},
+                             TimeBeforePose{keys[first - 1].time, end});
+        };
+        // From a key of the gait right before all this the part would leap into it.
+        const int begin = int(std::find_if(keys.begin() + first, keys.begin() + pose,
+                                           [](const Key& key) { return key.posedBy == PosedBy::Animator; }) -
+                              keys.begin());
+        const auto leapsFromGait = [&] {
+            const auto [was, is] = getTimes();
+            return keys[first - 1].posedBy == PosedBy::Gait && was.Length() > 0 && is.Length() > 0 &&
+                   IsHurried(GetPlace(formerTimes[begin], was, is) - is.start,
+                             formerTimes[begin] - was.start);
+        };
+        while (begin < pose && first > last && leapsFromGait()) --first;
         if (keys[first - 1].posedBy != PosedBy::Gait && wasInAir < kLongGap) continue;
-        const TimeBeforePose was{formerTimes[first - 1], formerEnd}, is{keys[first - 1].time, end};
+        const auto [was, is] = getTimes();
         if (was.Length() <= 0 || is.Length() <= 0) continue;
         for (int k = first; k < pose; ++k)
             if (keys[k].posedBy == PosedBy::Gait)
                 ways.gone.push_back(k);
             else
                 ways.places.push_back({k, GetPlace(formerTimes[k], was, is)});
+        last = pose;
     }
     return ways;
 }
