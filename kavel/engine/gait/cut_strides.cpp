@@ -28,13 +28,15 @@ namespace {
 std::optional<CutGap> FindCutGap(const FootprintTrack& footsteps) {
     const std::vector<GaitTransition>& former = footsteps.savedTransitions;
     std::optional<CutGap> gap;
+    int landing = 0;
     for (int i = 0; i < int(former.size()); ++i) {
         const int time = GetTransitionTime(footsteps, i);
         if (time == kGoneTransition) return {};
         const int earlier = former[i].time - time;
         if (!gap && earlier > 0 && i > 0 && former[i - 1].support == 0)
-            gap = CutGap{{former[i - 1].time, former[i].time}, earlier};
+            gap = CutGap{{former[i - 1].time, former[i].time}, earlier, landing};
         if (earlier != (gap ? gap->gone : 0)) return {};
+        if (!former[i].liftOff) landing = former[i].time;
     }
     return gap;
 }
@@ -135,35 +137,45 @@ int FindKeyAtCut(const KeyTrack& track, int time, int gone, const Interval& mome
     return found;
 }
 
-// What an animator posed, with the ways to it and on from there as far as they matter.
-struct OwnPose {
-    int time, from, to;
+// What an animator posed in one go, with the ways there and on as far as they matter.
+struct OwnPoses {
+    std::vector<int> times;
+    int from, to;
 };
 
-std::vector<OwnPose> FindOwnPoses(const KeyTrack& track) {
-    constexpr int kLongestWay = 12 * kGaitFrame;
-    std::vector<OwnPose> poses;
+std::vector<OwnPoses> FindOwnPoses(const KeyTrack& track) {
+    constexpr int kNear = 10 * kGaitFrame, kLongestWay = 12 * kGaitFrame;
+    std::vector<OwnPoses> rows;
     const SharedList<Key>& keys = track.keys;
-    for (int k = 0; k < int(keys.size()); ++k) {
+    for (int k = 0, last = -1; k < int(keys.size()); ++k) {
         if (keys[k].posedBy != PosedBy::Animator) continue;
         const int time = keys[k].time, before = keys[std::max(k - 1, 0)].time,
                   behind = keys[std::min(k + 1, int(keys.size()) - 1)].time;
-        poses.push_back({time, std::max(before, time - kLongestWay), std::min(behind, time + kLongestWay)});
+        const bool goesOn = last >= 0 && (last == k - 1 || time - keys[last].time <= kNear);
+        if (!goesOn) rows.push_back({{}, std::max(before, time - kLongestWay), 0});
+        rows.back().times.push_back(time);
+        rows.back().to = std::min(behind, time + kLongestWay);
+        last = k;
     }
-    return poses;
+    return rows;
 }
 
-// Strides are alike, so that a part may be cut a little earlier or later as well: where the fewest poses of
-// an animator go, and those that stay keep their ways.
-int GetTimeOfCut(const KeyTrack& track, int time, int gone) {
-    const std::vector<OwnPose> poses = FindOwnPoses(track);
+// Strides are alike, so that a part may be cut a little earlier or later as well. What an animator posed over
+// the footsteps that are gone goes with them. All else stays whole, and keeps its ways.
+int GetTimeOfCut(const KeyTrack& track, int time, const CutGap& gap) {
+    const int gone = gap.gone, landing = gap.NextLanding(), halfStride = (landing - gap.lastLanding) / 2;
     const int frame = KavGetTicksPerFrame(), farthest = gone / 2 + 5 * kGaitFrame;
+    const std::vector<OwnPoses> rows = FindOwnPoses(track);
     const auto getLoss = [&](int cut) {
         int lost = 0, hurried = 0;
-        for (const OwnPose& pose : poses) {
-            lost += cut <= pose.time && pose.time < cut + gone;
-            if (pose.time < cut) hurried += std::max(pose.to - cut, 0);
-            if (pose.time >= cut + gone) hurried += std::max(cut + gone - pose.from, 0);
+        for (const OwnPoses& row : rows) {
+            const int count = int(row.times.size()), middle = (row.times.front() + row.times.back()) / 2;
+            const int within = int(std::ranges::count_if(
+                row.times, [=](int pose) { return cut <= pose && pose < cut + gone; }));
+            const bool isOfGone = landing <= middle && middle < landing - halfStride + gone;
+            if (within > 0 && !(isOfGone && within == count)) lost += isOfGone ? count - within : within;
+            if (within > 0) continue;
+            hurried += row.times.back() < cut ? std::max(row.to - cut, 0) : std::max(cut + gone - row.from, 0);
         }
         return std::tuple(lost, hurried, std::abs(cut - time));
     };
@@ -177,7 +189,7 @@ int GetTimeOfCut(const KeyTrack& track, int time, int gone) {
 // foot has left the ground. The body's height belongs to its feet, and until they land it goes straight on.
 template <typename List>
 void JoinAround(List& list, int time, const CutGap& gap) {
-    time = GetTimeOfCut(*list.track, time, gap.gone);
+    time = GetTimeOfCut(*list.track, time, gap);
     const int liftOff = gap.was.Start();
     int moment = std::is_same_v<List, VerticalKeyList> ? 0 : 2 * kGaitFrame;
     if (std::is_same_v<List, HorizontalKeyList>) moment = std::max(moment, (gap.NextLanding() - liftOff) / 2);
@@ -295,7 +307,7 @@ std::optional<CutGap> FindCutStrides(SkeletonRecord& record) {
 void CutStrides(SkeletonRecord& record, const CutGap& gap) {
     FootprintTrack& footsteps = record.footsteps;
     const int time = RoundToFrame((gap.was.Start() + gap.NextLanding()) / 2);
-    const int joint = GetTimeOfCut(*record.horizontalKeys.track, time, gap.gone);
+    const int joint = GetTimeOfCut(*record.horizontalKeys.track, time, gap);
     const Vec way = GetWayOfStrides(record.horizontalKeys, joint, joint + gap.gone);
     const bool walksOn = WalksOnOver(record.horizontalKeys, gap.was);
     const bool areNearer = HaveComeNearer(record, gap, way);

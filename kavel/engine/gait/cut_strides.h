@@ -15,7 +15,8 @@ struct CutGap {
     int NextLanding() const { return was.End() - gone; }
 
     Interval was;
-    int gone;  // how much earlier all footsteps behind it come
+    int gone;         // how much earlier all footsteps behind it come
+    int lastLanding;  // before it
     bool isRecorded = false;
 };
 
