@@ -101,10 +101,11 @@ inline std::string LabelOf(const std::string& line) {
 
 inline bool MakesNoStep(const std::string& label) {
     if (label.find(kThen) != std::string::npos) return false;
-    for (const char* word :
-         {"time", "play", "savePicture", "ask", "rate", "axes", "centre", "limit", "tool", "curves", "animate",
-          "panel", "click", "undo", "redo", "range", "merge", "part", "fetch", "displayTrajectories",
-          "kavel.save"})
+    for (const char* word : {"time",      "play",   "savePicture", "ask",   "rate",
+                             "axes",      "centre", "limit",       "tool",  "curves",
+                             "animate",   "panel",  "click",       "undo",  "redo",
+                             "range",     "merge",  "part",        "fetch", "displayTrajectories",
+                             "kavel.save"})
         if (label.rfind(word, 0) == 0) return true;
     return false;
 }

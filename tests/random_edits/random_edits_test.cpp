@@ -10,8 +10,9 @@
 //
 // RULES=12 looks at these rules only, LENGTH=20 gives longer sequences, LOUD=1 tells each sequence, and
 // TRY=Layer what the lines of the table that contain that word answer. FOCUS='Layer|paste' plays these
-// oftener, SUBJECT=3 only rows about the fourth one of kSubjects, WITHOUT=merge none with that word, and EACH=Layer one after the other instead of at random, from
-// the SEED-th on. WATCH='ada.rootNode.position' tells what a script gives after each line that is replayed.
+// oftener, SUBJECT=3 only rows about the fourth one of kSubjects, WITHOUT=merge none with that word, and
+// EACH=Layer one after the other instead of at random, from the SEED-th on. WATCH='ada.rootNode.position'
+// tells what a script gives after each line that is replayed.
 //
 // Each sequence runs in a process of its own, and so does each look at an edit: neither a crash nor the look
 // itself changes what comes after it.

@@ -140,14 +140,17 @@ class ForgottenChange : public RestoreObj {
         if (goesOtherWay) rig->footsteps.footstepBoxStale = 1;
         if (ScriptedChange::IsRunning()) script_thread().request_redraw();
         const RigChange change = hasOtherLook ? RigChange::Structure : RigChange::Motion;
-        ShowsEditedPose(*rig) && !goesOtherWay ? TellPosedRigChanged(*rig, change) : TellRigChanged(*rig, change);
+        ShowsEditedPose(*rig) && !goesOtherWay ? TellPosedRigChanged(*rig, change)
+                                               : TellRigChanged(*rig, change);
     }
 
   private:
-    // Records drop a pose without keys that waits for who asks for other times. It belongs to the motion as it still is.
+    // Records drop a pose without keys that waits for who asks for other times. It belongs to the motion as
+    // it still is.
     void KeepPose(KavMaster& rig) const {
         EvaluationState& evaluation = rig.evaluation;
-        if (!formerPose || evaluation.presentPose || ShowsEditedPose(rig) || !formerPose->CanBeShown()) return;
+        if (!formerPose || evaluation.presentPose || ShowsEditedPose(rig) || !formerPose->CanBeShown())
+            return;
         if (formerPose->time == GetCOREInterface()->GetTime()) formerPose->Show(rig);
     }
 
@@ -423,7 +426,8 @@ bool RestoreSavedRecord(KavMaster& rig, bool beforeCloning) {
 bool TakeRefusedDragBack(KavMaster& rig, bool beforeCloning) {
     if (!ScriptedChange::IsRunning()) {
         theHold.Cancel();
-        for (KavMaster* dragged : CollectSceneRigs()) DropPendingEdits(*dragged);  // others may have been, too
+        for (KavMaster* dragged : CollectSceneRigs())
+            DropPendingEdits(*dragged);  // others may have been, too
         return true;
     }
     RestoreSavedRecord(rig, beforeCloning);
