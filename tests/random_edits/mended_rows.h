@@ -123,6 +123,9 @@ const Lines kMendedRows[] = {
      "outing bo", "bo.motionFlow.snippets[1].end = 40", "time 70",
      "deleteTransitionsTo bo.motionFlow.snippets[1] bo.motionFlow.snippets[2]",
      "addTransition bo.motionFlow.snippets[1] bo.motionFlow.snippets[2] true"},
+    // One of two rigs that were dragged together refused its key. The other one got his, and undo left it.
+    {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "bo = (kavel.createNew 120 0 [60, 40, 0]).controller",
+     "outing ada", "animate on", "click ada 13.0 then click+ bo 13.0 then drag turn -4 0 0"},
 };
 
 }  // namespace
