@@ -450,8 +450,8 @@ static float GetRiseOfLanding(const FootprintTrack& track, const StepSegment& se
 enum class Legs { Relaxed, Stretched };
 
 // How far the body may be from a foot that stands at an event, in leg lengths. Who walks keeps near the foot
-// that lands: however long both stand then, he would go down for a far one. A higher one is nearer to the hip.
-// Where his feet are too far from their middle for both legs, he goes as usual.
+// that lands: however long both stand then, he would go down for a far one. A higher one is nearer to the
+// hip. Where his feet are too far from their middle for both legs, he goes as usual.
 static float GetFarthest(const SkeletonRecord& record, size_t event, Legs legs, float feetFromMiddle) {
     constexpr float kHip = 0.87f, kLeaving = 0.65f, kToRest = 0.75f, kWalking = 0.95f;
     const FootprintTrack& track = record.footsteps;
@@ -487,12 +487,12 @@ static Point WithinReach(const SkeletonRecord& record, size_t event, const Point
     return within;
 }
 
-// Legs push the body only so hard. Where its way beside a flight, or to feet within reach, asks for more it sets
-// off earlier and comes less far, as long as the legs reach.
+// Legs push the body only so hard. Where its way beside a flight, or to feet within reach, asks for more it
+// sets off earlier and comes less far, as long as the legs reach.
 static void GoNoHarder(SkeletonRecord& record, const std::map<int, Vec>& moved) {
     constexpr float kHardest = 0.011f, kNoticeable = 0.001f;  // in leg lengths and frames of a gait
     constexpr int kMostTimes = 30;
-    constexpr long kBeside = 4;   // segments
+    constexpr long kBeside = 4;  // segments
     constexpr int kKeysBeside = 2;
     const std::vector<StepSegment>& segments = record.footsteps.segments;
     HorizontalKeyList& path = record.horizontalKeys;
@@ -532,8 +532,7 @@ static void GoNoHarder(SkeletonRecord& record, const std::map<int, Vec>& moved) 
             const float hard = float(Length(push)) / (kHardest * length);
             if (hard <= 1) continue;
             Point easier = position + push * ((1 - 1 / hard) * before * behind / 2);
-            for (const size_t event : events)
-                easier = WithinReach(record, event, easier, Legs::Stretched);
+            for (const size_t event : events) easier = WithinReach(record, event, easier, Legs::Stretched);
             path.records.Edit(k).position = easier;
             if (Distance(easier, position) > kNoticeable * length) isEven = false;
         }

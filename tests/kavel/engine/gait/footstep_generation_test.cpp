@@ -497,7 +497,8 @@ TEST(FootstepGeneration, WhoRestsInAWalkStaysUpright) {
             (i <= kRests ? track.EntryOf(i).duration : track.EntryOf(i).start) += longer * kFrame;
         GenerateFootstepAnimation(rig);
         const double lowest = leg * (std::sqrt(1 - kStride * kStride / 4) + kHigher);
-        for (int time = track.EntryOf(kRests - 1).start; time <= track.EntryOf(kRests).End(); time += kFrame) {
+        for (int time = track.EntryOf(kRests - 1).start; time <= track.EntryOf(kRests).End();
+             time += kFrame) {
             EvaluatePosture(rig, time, 1);
             EXPECT_GT(rig.comMatrix.origin.y, lowest) << longer << " frames longer, at " << time / kFrame;
         }
