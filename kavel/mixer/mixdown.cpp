@@ -40,11 +40,12 @@ void CopyMotion(SkeletonRecord& destination, const SkeletonRecord& source, bool 
     CopySkeletonRecord(destination, source);
 }
 
-// Holds the mixdown that isn't there: the one before, and after an undo the one that was taken back.
+// Holds the mixdown that isn't there: the one before, and after an undo the one that was taken back; and
+// whether it was shown.
 class MixdownRest : public RestoreObj {
   public:
     explicit MixdownRest(Mixer& mixer)
-        : master(mixer.master), isValid(mixer.mixdownValid), range(mixer.mixdownRange) {
+        : master(mixer.master), isValid(mixer.mixdownValid), mode(mixer.mode), range(mixer.mixdownRange) {
         CopyMotion(*kept, mixer.MixdownAnim(), true);
     }
     void Restore(int) override { Exchange(); }
@@ -61,13 +62,14 @@ class MixdownRest : public RestoreObj {
         kept = std::move(shown);
         std::swap(mixer.mixdownValid, isValid);
         std::swap(mixer.mixdownRange, range);
-        if (!mixer.mixdownValid) mixer.SetMode(Mixer::RawMix);
+        const int former = std::exchange(mode, mixer.mode);
+        mixer.SetMode(mixer.mixdownValid ? former : Mixer::RawMix);
         if (rig->modes.mixerMode) TellRigChanged(*rig, RigChange::Motion);
     }
 
     WeakReference master;
     std::unique_ptr<SkeletonRecord> kept = std::make_unique<SkeletonRecord>(true, false);
-    int isValid;
+    int isValid, mode;
     Interval range;
 };
 
