@@ -9,7 +9,7 @@
 namespace kavel {
 namespace {
 
-constexpr int kClose = 3 * kGaitFrame, kMostSqueezed = 5 * kGaitFrame;
+constexpr int kClose = 3 * kGaitFrame, kMostSqueezed = 4 * kGaitFrame;
 
 float GetSpeed(const HorizontalKeyList& path, int a, int b) {
     if (a < 0 || b >= int(path.records.size())) return 0;

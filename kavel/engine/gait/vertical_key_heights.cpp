@@ -145,9 +145,9 @@ void ComeDownOnTheWay(SkeletonRecord& record, std::vector<Lowering> lowerings,
 }
 
 // The second foot may come down a moment after the first one, and far below it: the body is on its way there
-// as the first one lands. It would drop within a frame. Nor does it bob up over each foot in quick steps.
+// as the first one lands. It would drop within a frame.
 void ComeDownBeforeLowerFoot(SkeletonRecord& record, std::vector<Lowering>& lowerings) {
-    constexpr float kFastest = 0.025f / kGaitFrame;  // in leg lengths
+    constexpr float kFastest = 0.06f / kGaitFrame;  // in leg lengths
     VerticalKeyList& list = record.verticalKeys;
     const auto isOfGait = [&list](const Lowering& lowering) {
         return list.track->keys[lowering.key].posedBy == PosedBy::Gait &&
