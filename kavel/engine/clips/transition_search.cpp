@@ -184,9 +184,9 @@ float MeasureStandingLeap(const ClipMoment& left, const ClipMoment& entered) {
 
 // How far a part leaps, at most, beside the way that it was going or goes on.
 float MeasureJolt(const ClipMoment& left, const ClipMoment& entered) {
-    const int frame = KavGetTicksPerFrame();
-    const PosedLinks poses[] = {PoseLinks(*left.clip, left.before - frame),
-                                PoseLinks(*left.clip, left.before), PoseLinks(*entered.clip, entered.before),
+    const int earlier = 2 * left.before - left.time;  // clips may be stretched
+    const PosedLinks poses[] = {PoseLinks(*left.clip, earlier), PoseLinks(*left.clip, left.before),
+                                PoseLinks(*entered.clip, entered.before),
                                 PoseLinks(*entered.clip, entered.time)};
     float jolt = 0;
     for (std::size_t i = 0; i < poses[0].links.size(); ++i) {
