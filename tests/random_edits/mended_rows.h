@@ -114,6 +114,18 @@ const Lines kMendedRows[] = {
      "within animate:true time:60f { kavel.setRotSubAnim bo (quat 0 0 0.2 0.98) (kavel.getNode bo #pelvis) "
      "false }",
      "ada.figureMode = true; ada.toeLinks = 2; ada.figureMode = false"},
+    // A pose without keys was dropped by an edit of something else, if somebody had asked for another time.
+    {"bo = (kavel.createNew 120 0 [60, 40, 0]).controller", "cy = third (kavel.getNode bo #larm link:4)",
+     "outing bo", "panel motion then click bo 13.0 then drag turn -4 0 0", "kavel.mirror bo",
+     "addTransition bo.motionFlow.snippets[1] bo.motionFlow.snippets[2] true"},
+    // A script goes on behind a new transition. Who holds on to the rig didn't follow it.
+    {"bo = (kavel.createNew 120 0 [60, 40, 0]).controller", "cy = third (kavel.getNode bo #larm link:4)",
+     "outing bo", "bo.motionFlow.snippets[1].end = 40", "time 70",
+     "deleteTransitionsTo bo.motionFlow.snippets[1] bo.motionFlow.snippets[2]",
+     "addTransition bo.motionFlow.snippets[1] bo.motionFlow.snippets[2] true"},
+    // One of two rigs that were dragged together refused its key. The other one got his, and undo left it.
+    {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "bo = (kavel.createNew 120 0 [60, 40, 0]).controller",
+     "outing ada", "animate on", "click ada 13.0 then click+ bo 13.0 then drag turn -4 0 0"},
 };
 
 }  // namespace

@@ -10,8 +10,9 @@
 //
 // RULES=12 looks at these rules only, LENGTH=20 gives longer sequences, LOUD=1 tells each sequence, and
 // TRY=Layer what the lines of the table that contain that word answer. FOCUS='Layer|paste' plays these
-// oftener, WITHOUT=merge none with that word, and EACH=Layer one after the other instead of at random, from
-// the SEED-th on. WATCH='ada.rootNode.position' tells what a script gives after each line that is replayed.
+// oftener, SUBJECT=3 only rows about the fourth one of kSubjects, WITHOUT=merge none with that word, and
+// EACH=Layer one after the other instead of at random, from the SEED-th on. WATCH='ada.rootNode.position'
+// tells what a script gives after each line that is replayed.
 //
 // Each sequence runs in a process of its own, and so does each look at an edit: neither a crash nor the look
 // itself changes what comes after it.
@@ -173,7 +174,7 @@ void Play(const Lines& lines, bool examineAll, bool atEnd) noexcept {
         showsTwistPose &= GetCOREInterface()->GetTime() == time;
         showsTwistPose |= ShowsTwistPose(label);
         // What is undone within a line leaves others to be counted than were made.
-        static const std::regex changesSteps(kThen + "(undo|redo|fetch)");
+        static const std::regex changesSteps(kThen + "(undo|redo|fetch|new)");
         const bool isCounted = !std::regex_search(line, changesSteps);
         if (!isCounted) outcome.undone = 0;
         const int steps = isCounted ? int(theHold.StepsMade() - made) : 0;
@@ -200,7 +201,7 @@ void Play(const Lines& lines, bool examineAll, bool atEnd) noexcept {
             const bool isComparable =
                 isCounted && before.modes == after.modes && (steps || before.anchors == after.anchors) &&
                 (label != "panel" || editedFootsteps == IsEditingFootsteps()) &&
-                std::ranges::none_of(std::array{"time", "rate", "share", "merge", "fetch"},
+                std::ranges::none_of(std::array{"time", "rate", "share", "merge", "part", "fetch"},
                                      [&label](const char* word) { return label == word; });
             const std::string difference = isComparable ? Compare(before, after) : "";
             const bool isSilentEdit = !steps && !makesNoStep && !ChoosesDisplay(label);
