@@ -164,22 +164,18 @@ FollowedEdits::FollowedEdits(SkeletonRecord& record, const FootprintTrack& forme
     if (last) {
         row->before = last->before;
         row->edited = last->edited;
-        TakeKeys(record, *row->before);
-        TakeGait(record.footsteps, row->before->footsteps);
     } else {
         row->before = std::move(now);
     }
     Add(row->edited.retimed, edited.retimed);
     Add(row->edited.moved, edited.moved);
-    if (last && AreWhereTheyWere(record.footsteps, row->before->footsteps)) row->edited = {};
-}
-
-bool FollowedEdits::AreOfRecording() const {
-    return std::getenv("ALLROWS") || IsRecording(*row->before);
-}
-
-const EditedFootsteps& FollowedEdits::Edited() const {
-    return row->edited;
+    const bool areBack = last && AreWhereTheyWere(record.footsteps, row->before->footsteps);
+    if (areBack) row->edited = {};
+    const bool followAtOnce = areBack || IsRecording(*row->before);
+    toFollow = followAtOnce ? row->edited : edited;
+    if (!last || !followAtOnce) return;
+    TakeKeys(record, *row->before);
+    TakeGait(record.footsteps, row->before->footsteps);
 }
 
 void FollowedEdits::Finish(const SkeletonRecord& record) {

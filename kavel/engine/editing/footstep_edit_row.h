@@ -24,17 +24,16 @@ struct FootstepEditRow;
 
 class FollowedEdits {
   public:
-    // Once footsteps have new times or places. The record gets the keys from before the row.
+    // Once footsteps have new times or places. The record gets the keys that are to follow them.
     FollowedEdits(SkeletonRecord& record, const FootprintTrack& former, const EditedFootsteps& edited);
 
-    bool AreOfRecording() const;  // others follow each edit for itself
-    // In the whole row: the keys are to follow all of these. None once the footsteps are back where they
-    // were.
-    const EditedFootsteps& Edited() const;
+    // None once the footsteps are back where they were before the row.
+    const EditedFootsteps& ToFollow() const { return toFollow; }
     void Finish(const SkeletonRecord& record);  // they have
 
   private:
     std::shared_ptr<FootstepEditRow> row;
+    EditedFootsteps toFollow;
 };
 
 }  // namespace kavel
