@@ -114,6 +114,15 @@ const Lines kMendedRows[] = {
      "within animate:true time:60f { kavel.setRotSubAnim bo (quat 0 0 0.2 0.98) (kavel.getNode bo #pelvis) "
      "false }",
      "ada.figureMode = true; ada.toeLinks = 2; ada.figureMode = false"},
+    // Undo brought back the figure from before the file, but not the mixdown that was shown.
+    {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "mixed ada",
+     "mixdown ada.mixer true true 0 true 166.0; ada.mixer.mixType = #mixdown",
+     "kavel.loadKavFile ada \"tall.kav\" #matchFileStruct"},
+    // A script that saved the scene left an empty step, and what had been undone was lost.
+    {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "ada.figureMode = true"},
+    // A layer kept the gravity of the figure that its file was made for, and the opened scene told that one.
+    {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "kavel.createLayer ada 1 \"up\"",
+     "kavel.loadKavelAnimationLayer ada \"layer.kav\" 1"},
 };
 
 }  // namespace
