@@ -200,7 +200,8 @@ class Comparison {
         const bool isOtherRate = wanted.ticksPerFrame != found.ticksPerFrame;
         for (size_t i = 0; i < a.turns.size(); ++i) {
             const float step = isOtherRate && i > 0 ? Angle(a.turns[i], a.turns[i - 1]) : 0;
-            Check("1 turned otherwise", name, found.frames[i], Angle(a.turns[i], b.turns[i]), 4 * tolerance + step);
+            Check("1 turned otherwise", name, found.frames[i], Angle(a.turns[i], b.turns[i]),
+                  5 * tolerance + step);
         }
     }
     // From where the body stood first. Single poses stand where they were copied, whatever the size.

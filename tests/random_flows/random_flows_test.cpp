@@ -14,6 +14,7 @@
 
 #include "kavel/engine/clips/transition_search.h"
 #include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/motions/motion_loading.h"
 #include "kavel/footsteps/motion_unification.h"
@@ -352,7 +353,11 @@ void Faults::CheckFlow(KavMaster& rig, const Motion& motion) {
     for (int t = start; t < end; ++t)
         if (moments[t - 1].plays && moments[t].plays)
             for (int side : {0, 1}) usualBend = std::max(usualBend, bendAt(t, side));
-    double standsAt[2] = {motion.frames[start][0].z, motion.frames[start][1].z};
+    std::vector<Point3> standsAt = motion.frames[start];
+    // A small rig lifts its feet and sets them down as high as the figure whose clips it shares.
+    const double heights = flow.sharedFlow
+                               ? std::max(motion.leg, double(ComputeLegLengths(*flow.sharedFlow->figure)))
+                               : motion.leg;
 
     for (int t = start; t < end; ++t) {
         const ScriptMoment &before = moments[t - 1], &at = moments[t];
@@ -361,9 +366,16 @@ void Faults::CheckFlow(KavMaster& rig, const Motion& motion) {
         for (int side : {0, 1}) {
             const Point3 now = motion.frames[t][side];
             const Point3 way = (now - motion.frames[t - 1][side]) / float(motion.leg);
-            const bool stands = std::hypot(way.x, way.y) < kStill && std::abs(way.z) < kRise;
-            if (!stands || isBrokenAt(t)) standsAt[side] = now.z;
-            Check("stands higher or lower", std::abs(now.z - standsAt[side]) / motion.leg, kRise, where);
+            const bool stands =
+                std::hypot(way.x, way.y) < kStill && std::abs(way.z) * motion.leg < kRise * heights;
+            // One that comes down on its heel or is lifted from its toes stands on these.
+            const int toes = side, ankle = side + 2;
+            for (int k : {toes, ankle})
+                if (!stands || isBrokenAt(t)) standsAt[k] = motion.frames[t][k];
+            const auto rise = [&](int k) {
+                return std::abs(motion.frames[t][k].z - standsAt[k].z) / heights;
+            };
+            Check("stands higher or lower", std::min(rise(toes), rise(ankle)), kRise, where);
             if (!isBrokenAt(t))
                 Check("a knee snaps", bendAt(t, side) / 90, std::max(kSnap, usualBend + 10) / 90, where);
         }

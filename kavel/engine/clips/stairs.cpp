@@ -4,7 +4,9 @@
 #include <cmath>
 #include <limits>
 
+#include "kavel/engine/clips/posture_blending.h"
 #include "kavel/engine/clips/transition_search.h"
+#include "kavel/engine/clips/whole_motion.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
@@ -61,10 +63,11 @@ std::vector<std::array<float, 2>> MeasureRises(SkeletonRecord& clip) {
     const float leg = ComputeLegLengths(clip);
     const std::vector<Stand> stands[] = {FindStands(feet, 0, still, leg), FindStands(feet, 1, still, leg)};
     std::vector<std::array<float, 2>> rises(feet.size());
-    for (std::size_t i = 0; i < feet.size(); ++i)
+    for (std::size_t i = 0; i < feet.size(); ++i) {
+        const float lowest = MeasureStance(PoseWholeMotion(clip, start + int(i) * frame), true).lowest;
         for (int foot = 0; foot < 2; ++foot)
-            rises[i][foot] =
-                std::max(GetGround(stands[foot], int(i)) - std::min(feet[i][0].y, feet[i][1].y), 0.0f);
+            rises[i][foot] = std::max(GetGround(stands[foot], int(i)) - lowest, 0.0f);
+    }
     return rises;
 }
 

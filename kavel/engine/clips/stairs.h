@@ -12,7 +12,7 @@ struct SkeletonRecord;
 // Measured once, and again when the motion, its figure or the frame rate is another one.
 class Stairs {
   public:
-    // How much higher than the lower foot each of them stands or will stand, the right one first.
+    // How much higher than the lowest point of the body each foot stands or will stand, the right one first.
     std::array<float, 2> GetRises(SkeletonRecord& clip, int motionId, int time);
 
   private:

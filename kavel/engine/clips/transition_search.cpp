@@ -182,6 +182,20 @@ float MeasureStandingLeap(const ClipMoment& left, const ClipMoment& entered) {
     return leap;
 }
 
+// How far a part leaps, at most, beside the way that it was going or goes on.
+float MeasureJolt(const ClipMoment& left, const ClipMoment& entered) {
+    const int earlier = 2 * left.before - left.time;  // clips may be stretched
+    const PosedLinks poses[] = {PoseLinks(*left.clip, earlier), PoseLinks(*left.clip, left.before),
+                                PoseLinks(*entered.clip, entered.before),
+                                PoseLinks(*entered.clip, entered.time)};
+    float jolt = 0;
+    for (std::size_t i = 0; i < poses[0].links.size(); ++i) {
+        const auto at = [&](int k) { return poses[k].links[i].Translation(); };
+        jolt = std::max({jolt, Length(at(2) - 2 * at(1) + at(0)), Length(at(3) - 2 * at(2) + at(1))});
+    }
+    return jolt;
+}
+
 }  // namespace
 
 TransitionWindow ComputeTransitionSearchWindow(int sourceStart, int sourceEnd, int destinationStart,
@@ -254,6 +268,7 @@ bool HaveSamePosture(SkeletonRecord& source, int sourceTime, SkeletonRecord& des
 std::optional<ClipCut> FindCutInStep(const ClipEdge& end, const ClipEdge& start, float best, int length) {
     constexpr float kInStep = 0.1f, kBad = 0.35f, kFaster = 0.04f;  // of a leg, in each frame
     constexpr float kLeap = 0.06f;  // of a leg: little more than a walk goes on in a frame of a gait
+    constexpr float kJolt = 0.12f;
     constexpr float kMostLost = 0.95f, kClearly = 0.9f;
     constexpr int kReach = 5;
     constexpr PostureTolerance kNearly = {0.12f, 0.3f};
@@ -269,6 +284,12 @@ std::optional<ClipCut> FindCutInStep(const ClipEdge& end, const ClipEdge& start,
                MeasureStandingLeap(left, entered) <= kLeap * leg &&
                HaveSamePosture(end.motion, from.time, start.motion, to.before, kNearly);
     };
+    const bool isBad = best > kBad * legs, isRepeated = &end.motion == &start.motion;
+    const auto isSmooth = [&](const ClipCut& cut) {
+        const SourceTime from = MapTime(end.times, cut.leave), to = MapTime(start.times, cut.enter + frame);
+        return MeasureJolt({&end.motion, from.time, from.before}, {&start.motion, to.time, to.before}) <=
+               kJolt * leg;
+    };
     const int first = end.time - (reach + 1) * frame;
     const auto left = SampleLegEnds(end.motion, end.times, first, end.time + frame),
                entered =
@@ -280,12 +301,13 @@ std::optional<ClipCut> FindCutInStep(const ClipEdge& end, const ClipEdge& start,
             const ClipCut place = {first + i * frame, start.time + j * frame};
             const float lost = CountLostFrames(&left[i], &entered[j], leg);
             if (lost > least || !goesOn(place)) continue;
+            if (!(isBad && isRepeated) && !isSmooth(place)) continue;
             least = kClearly * lost;
             cut = place;
         }
     }
     const ClipCut ends = {end.time, start.time};
-    if (!cut && best > kBad * legs && goesOn(ends)) cut = ends;
+    if (!cut && isBad && goesOn(ends)) cut = ends;
     return cut;
 }
 

@@ -2,6 +2,7 @@
 
 #include <cstdlib>
 #include <optional>
+#include <utility>
 
 #include "kavel/engine/gait/legs/limb_key_solving.h"
 #include "kavel/engine/keys/limb_parts.h"
@@ -33,7 +34,9 @@ static float SizeRatio(const SkeletonRecord& record, const FormerFigure& former,
 }
 
 HeldPlaces::HeldPlaces(SkeletonRecord& record, const FormerFigure& former, const KavMaster* master)
-    : ratio_(LegRatio(record, former)), plantsFeet_(record.freeForm && DoFeetStandElsewhere(record, former)) {
+    : freeForm_(record.freeForm),
+      ratio_(LegRatio(record, former)),
+      plantsFeet_(record.freeForm && DoFeetStandElsewhere(record, former)) {
     const auto find = [&](SkeletonRecord& layer, int part) {
         INode* const object = master ? GetIKObject(*master, part) : nullptr;
         if (object && GetNodeMaster(object) != master) return;
@@ -79,7 +82,11 @@ HeldPlaces::HeldPlaces(SkeletonRecord& record, const FormerFigure& former, const
 
 void HeldPlaces::Fit(SkeletonRecord& record, bool scaleAll) const {
     const bool holdsAny = !places_.empty() || !propPlaces_.empty();
+    // Copied footsteps were scaled as if there were none: then it stands on its feet, not where its path
+    // begins.
+    const int freeForm = std::exchange(record.freeForm, freeForm_);
     const Point ground = holdsAny ? WhereItStands(record, time_) : Point();
+    record.freeForm = freeForm;
     // From the ground, or from the part that is held.
     const auto growthOf = [&](float partRatio) {
         const float path = scaleAll ? ratio_ : 1;

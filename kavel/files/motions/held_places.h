@@ -38,6 +38,7 @@ class HeldPlaces {
     std::vector<PropPlace> propPlaces_;
     Point ground_;  // where the figure stands then
     int time_ = 0;
+    int freeForm_;
     float ratio_ = 1;
     bool plantsFeet_;  // anew: they are shaped otherwise
 };

@@ -22,7 +22,9 @@ constexpr TrackProperty kProperties[] = {
      [](MXtrack& t, Value* v) { t.SetMute(v == &true_value); }},
     {&names::solo, "boolean", "Plays it alone.", [](MXtrack& t) { return boolean(t.solo); },
      [](MXtrack& t, Value* v) { t.SetSolo(v == &true_value); }},
-    {&names::transPreserveHgt, "boolean", "Keeps the height of clips in transitions.",
+    {&names::transPreserveHgt, "boolean",
+     "Whoever climbed stairs stays up there in the clips behind them, else each clip lies as "
+     "high as in its file. Needs a clip on the track.",
      [](MXtrack& t) { return boolean(t.GetTransPreserveHgt()); },
      [](MXtrack& t, Value* v) { t.SetTransPreserveHgt(v == &true_value); }},
     {&names::numClips, "int", "How many clips it has.",

@@ -220,6 +220,23 @@ TEST_F(Pasting, ARunFliesAsHighWithoutFootsteps) {
     EXPECT_LT(FarthestApart(Motion(other), Motion(rig)), 2);
 }
 
+// Also one that begins with a foot behind the body.
+TEST_F(Pasting, AWalkStandsAsFarFromTheBodyOnATallerRig) {
+    KavMaster& rig = MakeWalkingRig();
+    INode* const foot = rig.GetNode(part::LeftLeg, 2);
+    rig.SetKavelPosition(foot->WorldMatrix(0).Translation() - Point3(20, 0, 0), 0, foot, 1);
+    KavMaster& tall = MakeRig({.height = 360});
+    EXPECT_TRUE(Paste(tall, Copy(rig, TrackCopy)));
+    const auto fromBody = [](KavMaster& of, int leg, int time) {
+        return of.GetNode(leg, 2)->WorldMatrix(time).Translation() -
+               of.GetNode(part::Horizontal, 0)->WorldMatrix(time).Translation();
+    };
+    for (int time = 0; time <= 2 * TicksPerSecond; time += TicksPerSecond / 8)
+        for (int leg : {part::LeftLeg, part::RightLeg})
+            EXPECT_LT(Length(fromBody(tall, leg, time) - fromBody(rig, leg, time) * 2), 4)
+                << leg << " " << time;
+}
+
 // Its keys have a tension that keeps the rest of the run.
 TEST_F(Pasting, AHandThatIsPlantedOnceGoesTheSameWayOnATallerRig) {
     KavMaster& rig = MakeRig();

@@ -123,6 +123,20 @@ TEST_F(Mixing, WalksOnWhereCyclesOfStepsNearlyMeet) {
     }
 }
 
+// Who lands from a jump stands much as a walk begins, but the hands are still on their way.
+TEST_F(Mixing, HandsDoNotLeapWhereOtherClipsNearlyMeet) {
+    KavMaster& rig = MakeRig();
+    MXtrack& track = AddTrack(*rig.sources.mixer, kTransitionTrack);
+    const std::string jump = SaveGait("jump", "row.numFootsteps = 6"),
+                      back = SaveGait("walk", "row.paramStrideLength1 = row.paramStrideLength2 = -0.4");
+    for (const std::string& clip : {jump, back}) ASSERT_TRUE(track.AppendClip(clip.c_str(), 1, 0));
+    ASSERT_TRUE(track.OptimizeTransitions(15, 1, 0, 0));
+    EnterMixerMode(rig, true);
+    const auto hand = [&](int t) { return Place(rig, part::LeftArm, t) - Place(rig, part::Pelvis, t); };
+    for (int t = 160; t < 80 * 160; t += 160)
+        EXPECT_LT(Length(hand(t + 160) - 2 * hand(t) + hand(t - 160)), 10) << t / 160;
+}
+
 TEST_F(Mixing, ACycleOfStairsDoesNotFallBackWithinAFrame) {
     constexpr float kStair = 12;
     KavMaster& rig = MakeWalkingRig(8);

@@ -24,16 +24,15 @@ class Mixing : public RigTest {
         return path;
     }
     // Of a figure as scripts make it.
-    std::string SaveGait(const std::string& gait) {
+    std::string SaveGait(const std::string& gait, const std::string& row = "row.numFootsteps = 8") {
         const std::string path = testing::TempDir() +
                                  testing::UnitTest::GetInstance()->current_test_info()->name() + gait +
                                  ".kav";
         run_script(("com = (kavel.createNew 180 0 [0, 0, 0]).controller\n"
                     "com.footstepMode = true\n"
                     "row = kavel.getMultipleFSParams #" +
-                    gait +
+                    gait + "\n" + row +
                     "\n"
-                    "row.numFootsteps = 8\n"
                     "kavel.addMultipleFootprints com row\n"
                     "kavel.newFootprintKeys com\n"
                     "com.footstepMode = false\n"
