@@ -50,7 +50,7 @@ StoredObject Describe(ReferenceTarget* object) {
 }  // namespace
 
 bool SaveSceneFile(const std::string& path, const std::vector<INode*>& nodes, bool withScene, std::string& error) {
-    PluginCall call;         // nothing that is being saved goes away meanwhile
+    PluginCall call;          // nothing that is being saved goes away meanwhile
     SuspendedHold noRecords;  // what objects change to be saved is no edit
     SceneContents contents;
     Interface* host = GetCOREInterface();
