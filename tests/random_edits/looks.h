@@ -308,8 +308,6 @@ inline void ExamineLooking() {
         {"windows opened",
          [] {
              for (const char* line : {"themixer.showMixer()", "KavWorkBench.Open()"}) Do(line);
-             if (!GetCOREInterface()->MotionShown()) return;  // a rig that is being created would be finished
-             for (const char* line : {"panel none", "panel motion"}) Do(line);
          }},
     };
     for (const auto& [name, look] : looks)

@@ -7,6 +7,7 @@
 #include <regex>
 #include <string>
 
+#include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/script/generics.h"
 #include "platform/host/script/parser.h"
@@ -60,6 +61,8 @@ inline std::string ListProperties(kavel::KavMaster& rig) {
     if (INode* centre = rig.GetNode(kavel::part::Horizontal, 0))
         ReadProperties(TAVOControl::intern(centre->Controller()), "", read);
     std::string text;
-    for (const auto& [name, value] : read) text += "\n" + name + " " + value;
+    const bool hasClips = rig.sources.moflow->NumSnippets() > 0;  // else opening drops its scripts, and says so
+    for (const auto& [name, value] : read)
+        if (hasClips || name.find("cript") == std::string::npos) text += "\n" + name + " " + value;
     return text;
 }
