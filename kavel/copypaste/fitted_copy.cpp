@@ -151,11 +151,36 @@ LinkSet TranslateLinks(const SkeletonRecord& from, int part, LinkSet copied, con
 
 }  // namespace
 
+float GetGroundUnderFeet(SkeletonRecord& posture) {
+    if (const auto underHands = GetHeightUnderHands(posture)) return *underHands;
+    float held = INFINITY;
+    for (LimbRecord& leg : posture.Legs())
+        if (IsHeld(leg.current)) held = std::min(held, GetPivotOf(leg, leg.current).y);
+    if (held < INFINITY) return held;
+    return std::min(GetSoleHeightOf(posture.legs[0]), GetSoleHeightOf(posture.legs[1]));
+}
+
 void FitLegsAndHeight(SkeletonRecord& posture, const SkeletonRecord& rig, SkeletonRecord* start) {
     if (rig.figureMode || rig.talentFigMode) return;  // figures take the copied sizes instead
+    const float growth = RatioTo(GetLegLength(posture), GetLegLength(rig));
+    const float overGround = posture.comMatrix.origin.y - GetGroundUnderFeet(posture);
     FitPlace(posture, rig, start ? *start : posture);
-    ScaleOffsets(posture, RatioTo(GetLegLength(posture), GetLegLength(rig)));
+    ScaleOffsets(posture, growth);
     FitLegs(posture, rig);
+    posture.comScaleMatrix.origin.z = posture.comMatrix.origin.y - overGround * growth;
+}
+
+bool StandOnSameFoot(SkeletonRecord& a, SkeletonRecord& b) {
+    constexpr float SAME_PLACE = 0.1f;  // of the leg
+    for (int i = 0; i < 2; ++i) {
+        const LimbKeyRecord &pose = a.legs[i].current, &other = b.legs[i].current;
+        if (!IsHeld(pose) || !IsHeld(other)) continue;
+        for (const LimbKeyRecord& pivot : {pose, other}) {
+            const Vec way = GetPivotOf(a.legs[i], pivot) - GetPivotOf(b.legs[i], pivot);
+            if (std::hypot(way.x, way.z) < SAME_PLACE * a.legs[i].totalLength) return true;
+        }
+    }
+    return false;
 }
 
 namespace {
@@ -172,20 +197,6 @@ std::unique_ptr<SkeletonRecord> PoseCopiedRig(const CopyInfo& copy, const Skelet
         for (LimbRecord& limb : limbs) LimbForwardKinematics(limb);
     RunForwardKinematics(*source, false);
     return source;
-}
-
-// A foot may roll meanwhile: from the heel on which one pose stands to the ball of the other.
-bool StandOnSameFoot(SkeletonRecord& a, SkeletonRecord& b) {
-    constexpr float SAME_PLACE = 0.1f;  // of the leg
-    for (int i = 0; i < 2; ++i) {
-        const LimbKeyRecord &pose = a.legs[i].current, &other = b.legs[i].current;
-        if (!IsHeld(pose) || !IsHeld(other)) continue;
-        for (const LimbKeyRecord& pivot : {pose, other}) {
-            const Vec way = GetPivotOf(a.legs[i], pivot) - GetPivotOf(b.legs[i], pivot);
-            if (std::hypot(way.x, way.z) < SAME_PLACE * a.legs[i].totalLength) return true;
-        }
-    }
-    return false;
 }
 
 // A walk that was copied pose by pose begins with the first one: from there each stands where the one before

@@ -6,6 +6,7 @@
 #include <numeric>
 #include <utility>
 
+#include "kavel/engine/gait/keys_beside_poses.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/rig/footstep_frames.h"
@@ -106,7 +107,8 @@ StepUp FindStepUp(const SkeletonRecord& record, int landingKey) {
 
 float GetLoweringOfKey(const SkeletonRecord& record, int key) {
     const VerticalKeyRecord& pose = record.verticalKeys.records[key];
-    return std::max(StandingLength(record) * pose.legFraction - GetHeightOverGround(record, key), 0.0f);
+    const float wanted = std::min(pose.legFraction, GetHighestBesidePoses(record, key));
+    return std::max(StandingLength(record) * wanted - GetHeightOverGround(record, key), 0.0f);
 }
 
 Dip GetDipOfKey(const SkeletonRecord& record, int key) {

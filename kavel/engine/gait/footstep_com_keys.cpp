@@ -9,6 +9,7 @@
 #include "kavel/engine/gait/com_generation.h"
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/key_posers.h"
+#include "kavel/engine/gait/keys_beside_poses.h"
 #include "kavel/engine/gait/values_by_time.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/footstep_timing.h"
@@ -334,8 +335,16 @@ void PutBesidePath(HorizontalKeyList& list, int place) {
 
 void TakePosesAlongPath(HorizontalKeyList& list) {
     ValuesByTime<Vec> moved;
+    const SharedList<Key>& keys = list.track->keys;
+    const auto followsPose = [&keys](std::size_t k) {
+        const auto isPose = [&](std::size_t other) {
+            return other < keys.size() && keys[other].posedBy == PosedBy::Animator &&
+                   std::abs(keys[other].time - keys[k].time) <= kBesidePose;
+        };
+        return isPose(k - 1) || isPose(k + 1);
+    };
     for (std::size_t k = 0; k < list.records.size(); ++k)
-        if (list.track->keys[k].posedBy == PosedBy::Gait)
+        if (keys[k].posedBy == PosedBy::Gait && !followsPose(k))
             moved[list.track->keys[k].time] = PlaceBesidePath(list.records[k]);
     for (std::size_t k = 0; k < list.records.size() && !moved.IsEmpty(); ++k) {
         if (list.track->keys[k].posedBy != PosedBy::Animator) continue;
@@ -384,6 +393,39 @@ void GoOnFromRecording(SkeletonRecord& record, int from) {
         const double left = Length(beside) - kPace * float(keys[k].time - keys[first - 1].time);
         if (left <= 0) return;
         PutBesidePath(list.records.Edit(k), beside * float(left / Length(beside)));
+    }
+}
+
+void FollowPosesAside(SkeletonRecord& record, const Interval& changed) {
+    constexpr float kNoticeable = 0.03f;  // in leg lengths
+    HorizontalKeyList& list = record.horizontalKeys;
+    const SharedList<Key>& keys = list.track->keys;
+    const auto isOfGait = [&](int k) { return keys[k].posedBy == PosedBy::Gait; };
+    UpdateFootstepMotionInScratch(record);
+    const int first = list.track->FindKeyAtOrAfterTime(changed.Start() - kBesidePose);
+    for (int k = first; k < int(keys.size()) && keys[k].time <= changed.End() + kBesidePose; ++k) {
+        if (!isOfGait(k) || IsFreeFormAtTime(record, keys[k].time)) continue;
+        // Where the gait has the body, as its next keys on both sides tell.
+        int before = k - 1, after = k + 1;
+        while (before >= 0 && !isOfGait(before)) --before;
+        while (after < int(keys.size()) && !isOfGait(after)) ++after;
+        const Vec from = before >= 0 ? PlaceBesidePath(list.records[before]) : Vec(),
+                  to = after < int(keys.size()) ? PlaceBesidePath(list.records[after]) : Vec();
+        Vec place = (from + to) * 0.5f;
+        const Vec former = PlaceBesidePath(list.records[k]);
+        for (const int pose : {k - 1, k + 1}) {
+            if (pose < 0 || pose >= int(keys.size()) || keys[pose].posedBy != PosedBy::Animator) continue;
+            const int away = std::abs(keys[pose].time - keys[k].time);
+            const Vec posed = PlaceBesidePath(list.records[pose]), way = place - posed;
+            const double reached = GetWayFromPose(away);
+            if (away <= kBesidePose && Length(way) > reached)
+                place = posed + way * float(reached / Length(way));
+        }
+        if (Length(place - former) < kNoticeable) continue;
+        HorizontalKeyRecord& key = list.records.Edit(k);
+        PutBesidePath(key, place);
+        PlaceByPolar(key, keys[k].time, record.scratch->horizontalKeys, GetLegLength(record),
+                     record.scratch->turnKeys);
     }
 }
 

@@ -2,6 +2,8 @@
 // alone give, which is generated in the rig's scratch record: store before an edit, reapply after it.
 #pragma once
 
+class Interval;
+
 namespace kavel {
 
 struct FootprintTrack;
@@ -52,6 +54,10 @@ void JoinBesidePath(HorizontalKeyList& list, int from, int to);
 void GoOnFromRecording(SkeletonRecord& record, int from);
 // As JoinBesidePath, beside all that is posed freely between the two times.
 void JoinBesidePoses(HorizontalKeyList& list, const FootprintTrack& footsteps, int from, int to);
+
+// An animator who takes the body aside means the way there and back, too: the gait's keys right beside a
+// changed pose follow it.
+void FollowPosesAside(SkeletonRecord& record, const Interval& changed);
 
 // Where footsteps that the body follows already lead it, without any pose.
 Point GetPlaceOverFootsteps(const SkeletonRecord& record, int time);

@@ -13,6 +13,7 @@
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/key_posers.h"
+#include "kavel/engine/gait/keys_beside_poses.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/legs/leg_key_timing.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
@@ -145,6 +146,10 @@ void KeyVertical(KeyEdit& edit) {
             pose.phase[side] = record.footsteps.GetPhaseAt(side, edit.time);
     }
     ChangeKey(edit, record.verticalKeys, pose);
+    // One that changes nothing stays on the way from a pose beside it.
+    if (edit.change == Change::Insert && !edit.isPosed &&
+        pose.legFraction > GetHighestBesidePoses(record, edit.key))
+        record.verticalKeys.track->keys.Set(edit.key, &Key::posedBy, PosedBy::Unknown);
     edit.RecomputeTangents(edit.part, edit.linkTracks);
 }
 
@@ -436,6 +441,15 @@ bool MovesHips(int part) {
     return part == part::Spine || part == part::Pelvis || IsBodyTrackPartId(part);
 }
 
+// A key that only holds the part where it is changes nothing beside it.
+bool IsPosedOrGone(const KeyTrack& track, const Interval& changed) {
+    int k = track.FindKeyAtOrAfterTime(changed.Start());
+    if (k >= track.GetNumKeys() || track.keys[k].time > changed.End()) return true;
+    for (; k < track.GetNumKeys() && track.keys[k].time <= changed.End(); ++k)
+        if (track.keys[k].posedBy == PosedBy::Animator) return true;
+    return false;
+}
+
 void FollowKeysOnFootsteps(SkeletonRecord& record, const std::vector<ChangedKeys>& changed) {
     const OnOwnFigure own(record);
     BuildAirbornePeriods(record);
@@ -446,6 +460,9 @@ void FollowKeysOnFootsteps(SkeletonRecord& record, const std::vector<ChangedKeys
             if (keys.part == part::Vertical)  // for when footsteps move
                 UpdateVerticalKeyHeights(record, heights.FindKeyAtOrAfterTime(range.Start()),
                                          heights.FindKeyAtOrAfterTime(range.End() + 1) - 1);
+            if (keys.part == part::Horizontal && record.footsteps.count > 0 &&
+                IsPosedOrGone(*record.horizontalKeys.track, range))
+                FollowPosesAside(record, range);
             MergeChangedInterval(IsBodyTrackPartId(keys.part) ? placed : following,
                                  GetFollowingRange(record, keys.part, keys.linkTracks, range));
         }

@@ -8,6 +8,7 @@
 
 #include "kavel/engine/gait/body_dips.h"
 #include "kavel/engine/gait/com_generation.h"
+#include "kavel/engine/gait/keys_beside_poses.h"
 #include "kavel/engine/gait/legs/leg_generation.h"
 #include "kavel/engine/gait/legs/swinging_foot_lift.h"
 #include "kavel/engine/keys/footstep_timing.h"
@@ -331,7 +332,8 @@ void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightO
             posedTimes.push_back(time);
             continue;
         }
-        key.comHeight = StandingLength(record) * key.legFraction + ground;
+        const float highest = std::min(key.legFraction, GetHighestBesidePoses(record, int(k)));
+        key.comHeight = StandingLength(record) * highest + ground;
         const bool isOnFoot =
             record.legs[0].current.footstepPhase < InAir || record.legs[1].current.footstepPhase < InAir;
         if (heightOf == HeightOf::LegLengthsWithinReach) {

@@ -8,6 +8,7 @@
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/footsteps/creation_settings.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/host/edit/animate.h"
@@ -257,6 +258,38 @@ TEST_F(Pasting, WithItsPlaceABodyIsAsHighAsItWasCopied) {
             EXPECT_TRUE(Paste(rig, copy));
             EXPECT_NEAR(getHeight(copied + later), height, 0.5f) << copied << " at " << copied + later;
             theHold.Undo();
+        }
+    }
+}
+
+// A copy from a file knows nothing but the posture. The body may leave its place behind, too.
+TEST_F(Pasting, OnAnotherStairABodyIsAsHighOverIt) {
+    constexpr int kCopied = 45, kTwoSteps = 30;
+    for (const float rise : {18.0f, -18.0f}) {
+        core->SetTime(0);
+        KavMaster& rig = MakeRig();
+        MultFprintParams stairs = *GetMultFprintParams(Walking);
+        stairs.numFootsteps = 8;
+        stairs.actualStrideHeight1 = stairs.actualStrideHeight2 = rise;
+        rig.AddMultipleFootprints(stairs);
+        rig.NewFootprintKeys();
+        const AnimateScope animate(true);
+        const auto goTo = [&](int frame) {
+            core->SetTime(frame * GetTicksPerFrame());
+            return rig.GetNode(part::Vertical, 0)->WorldMatrix(core->GetTime()).Translation().z;
+        };
+        const float height = goTo(kCopied);
+        CopyInfo& copy = Copy(rig, PoseCopy);
+        for (const bool isFromFile : {false, true}) {
+            if (isFromFile) copy.heightOverFootsteps.reset();
+            for (const bool takesPlace : {false, true}) {
+                goTo(kCopied + kTwoSteps);
+                EXPECT_TRUE(
+                    PasteCopy(rig, &copy, false, DefaultKeys, nullptr, takesPlace, true, true, false, true));
+                EXPECT_NEAR(goTo(kCopied + kTwoSteps), height + 2 * rise, 1)
+                    << rise << ", from a file " << isFromFile << ", with its place " << takesPlace;
+                theHold.Undo();
+            }
         }
     }
 }

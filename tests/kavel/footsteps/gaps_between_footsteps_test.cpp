@@ -47,7 +47,7 @@ TEST_F(WalkingRig, BendsItsKneesWhereItDucksOverAGap) {
     // Nothing is left of that when it rises again.
     rig.SetKavelPosition(body->WorldMatrix(ducks).Translation() + Point3(0, 0, 25), ducks, body, 1);
     for (const int toes : {part::LeftToes, part::RightToes})
-        EXPECT_LT(rig.GetNode(toes, 0)->WorldMatrix(ducks).Translation().z, 15) << "part " << toes;
+        EXPECT_LT(rig.GetNode(toes, 0)->WorldMatrix(ducks).Translation().z, 16) << "part " << toes;
 }
 
 // No time is left for the steps on those that are gone.

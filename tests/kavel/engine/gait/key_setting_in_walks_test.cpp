@@ -192,6 +192,36 @@ TEST(KeySetting, KeysOfALoweredBodyKeepItAsItIs) {
     }
 }
 
+// A key of the gait a frame from the pose would draw the body back at once.
+TEST(KeySetting, ABodyGoesToAPoseAndBackOverSomeFrames) {
+    constexpr float kFastest = 0.12f;  // in leg lengths
+    const struct {
+        int part, axis;
+        float way;  // in leg lengths
+        std::vector<int> frames;
+    } cases[] = {{part::Vertical, 1, -0.4f, {58, 59, 61, 62, 64}},
+                 {part::Horizontal, 2, 0.25f, {53, 55, 56}}};
+    for (const auto& [part, axis, way, frames] : cases) {
+        for (const int frame : frames) {
+            SCOPED_TRACE(testing::Message() << "part " << part << " at " << frame);
+            SkeletonRecord figure(true, false);
+            SetFootsteps(figure, Walking, 7);
+            GenerateFootstepAnimation(figure);
+            const float leg = figure.legs[0].totalLength;
+            const auto placeAt = [&](int at) {
+                SnapshotAt(figure, at * kFrame);
+                return figure.comMatrix.origin[axis];
+            };
+            const float posed = placeAt(frame) + way * leg;
+            figure.comMatrix.origin[axis] = posed;
+            SetPartKeyAtTime(figure, part, frame * kFrame, SetKeyAndUpdate, LinkTrackBit(0));
+            EXPECT_NEAR(placeAt(frame), posed, 0.01f * leg);
+            for (int i = frame - 10; i < frame + 10; ++i)
+                EXPECT_LT(std::abs(placeAt(i + 1) - placeAt(i)), kFastest * leg) << i;
+        }
+    }
+}
+
 TEST(KeySetting, ARaisedBodyStaysUpWhenTheSpineIsKeyed) {
     constexpr int kTouchDown = 60 * kFrame;
     SkeletonRecord figure(true, false);

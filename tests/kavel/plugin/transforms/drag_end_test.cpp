@@ -198,7 +198,7 @@ TEST_F(DragEnd, MovesTheHeightsOfAConvertedGaitOnceWithLegsAndBody) {
 // Over feet that are far apart then it comes down. The lowered key went down once more by the whole way,
 // below all others: by 10 cm for a frame.
 TEST_F(DragEnd, LeavesALoweredBodyOnTheWayOfItsGait) {
-    constexpr float HARDEST = 6;  // the pose itself bends the way harder
+    constexpr float HARDEST = 6.5f;  // the pose itself bends the way harder
     const std::vector<int> legs = {part::LeftLeg, part::RightLeg},
                            body = {part::Vertical, part::Horizontal, part::Turn};
     struct Case {

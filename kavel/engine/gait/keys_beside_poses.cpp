@@ -1,0 +1,50 @@
+#include "kavel/engine/gait/keys_beside_poses.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+
+#include "kavel/engine/gait/vertical_key_heights.h"
+#include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/skeleton_record.h"
+
+namespace kavel {
+namespace {
+
+// One that took the place of a key of the gait, where a foot lands or leaves, is as far from the next ones as
+// that was. In a flight the body goes its own way.
+bool IsFollowed(const SkeletonRecord& record, int pose) {
+    const VerticalKeyRecord& key = record.verticalKeys.records[pose];
+    const Key& posed = record.verticalKeys.track->keys[pose];
+    const bool flies = IsInFlight(key) && key.dynamicsBlend > 0 && !IsFreeFormAtTime(record, posed.time);
+    const auto isEdge = [](int phase) { return phase == TouchDown || phase == LiftOff; };
+    return posed.posedBy == PosedBy::Animator && !flies && std::ranges::none_of(key.phase, isEdge);
+}
+
+}  // namespace
+
+float GetWayFromPose(int time) {
+    constexpr float kPace = 0.07f, kQuickens = 0.015f;  // in a frame
+    constexpr float kQuickening = kPace / (2 * kQuickens);
+    const float frames = float(time) / kGaitFrame;
+    if (frames < kQuickening) return kQuickens * frames * frames;
+    return kPace * (frames - kQuickening / 2);
+}
+
+float GetHighestBesidePoses(const SkeletonRecord& record, int key) {
+    constexpr int kFarthest = 15 * kGaitFrame;
+    const VerticalKeyList& list = record.verticalKeys;
+    const SharedList<Key>& keys = list.track->keys;
+    float highest = INFINITY;
+    if (keys[key].posedBy != PosedBy::Gait) return highest;
+    for (const int way : {-1, 1})
+        for (int k = key + way; k >= 0 && k < int(keys.size()); k += way) {
+            const int away = std::abs(keys[k].time - keys[key].time);
+            if (away > kFarthest) break;
+            if (IsFollowed(record, k))
+                highest = std::min(highest, list.records[k].legFraction + GetWayFromPose(away));
+        }
+    return highest;
+}
+
+}  // namespace kavel

@@ -1,0 +1,19 @@
+// An animator who crouches for a moment means the way there and back, too: the gait's keys right beside the
+// pose follow it, or the body would leap from one to the other.
+#pragma once
+
+#include "kavel/engine/keys/footstep_timing.h"
+
+namespace kavel {
+
+struct SkeletonRecord;
+
+constexpr int kBesidePose = 5 * kGaitFrame;
+// How far the body gets from a pose in a time, in leg lengths: it sets off slowly.
+float GetWayFromPose(int time);
+
+// How high a key of the body's height may be beside such poses, in leg lengths over the ground; infinite
+// without any. Only poses have a part in that, so that other keys change nothing.
+float GetHighestBesidePoses(const SkeletonRecord& record, int key);
+
+}  // namespace kavel
