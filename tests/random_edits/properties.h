@@ -61,8 +61,12 @@ inline std::string ListProperties(kavel::KavMaster& rig) {
     if (INode* centre = rig.GetNode(kavel::part::Horizontal, 0))
         ReadProperties(TAVOControl::intern(centre->Controller()), "", read);
     std::string text;
-    const bool hasClips = rig.sources.moflow->NumSnippets() > 0;  // else opening drops its scripts, and says so
-    for (const auto& [name, value] : read)
-        if (hasClips || name.find("cript") == std::string::npos) text += "\n" + name + " " + value;
+    // Scripts without clips are dropped when a scene is opened. A new figure counts when figure mode ends.
+    const bool hasClips = rig.sources.moflow->NumSnippets() > 0, isShaped = rig.records.record->figureMode;
+    for (const auto& [name, value] : read) {
+        const bool isOpen = (!hasClips && name.find("cript") != std::string::npos) ||
+                            (isShaped && (name == ".gravAccel" || name == ".mixer.mixType"));
+        if (!isOpen) text += "\n" + name + " " + value;
+    }
     return text;
 }
