@@ -2,11 +2,11 @@
 // lines and printed once.
 //
 // The project's tests play a few, always the same. See `../play_random`. The rules: 1 undo and
-// redo give exactly the former and the new state, for all rigs; 2 what is shown at a time doesn't depend on
-// the times asked before; 3 an edit leaves rigs alone that don't follow; 4 curves and 6 paths are those of
-// the motion; 5 open pages and windows show the state, of the selected rig, and are redrawn; 7 a refused edit
-// changes nothing; 8 what is saved comes back the same; 9 no report of the sanitizers; 0 nothing is left for
-// the next scene.
+// redo give exactly the former and the new state, for all rigs, and only edits make steps; 2 what is shown at
+// a time doesn't depend on the times asked before; 3 an edit leaves rigs alone that don't follow; 4 curves
+// and 6 paths are those of the motion; 5 open pages and windows show the state, of the selected rig, and are
+// redrawn; 7 a refused edit changes nothing; 8 what is saved comes back the same; 9 no report of the
+// sanitizers; 0 nothing is left for the next scene.
 //
 // RULES=12 looks at these rules only, LENGTH=20 gives longer sequences, LOUD=1 tells each sequence, and
 // TRY=Layer what the lines of the table that contain that word answer. FOCUS='Layer|paste' plays these
@@ -260,6 +260,7 @@ void Play(const Lines& lines, bool examineAll, bool atEnd) noexcept {
         if (isLast && atEnd) {
             Stage("the end");
             InChild("end", [&] { ExamineFiles(after); });
+            if (Wants("1 step without")) ExamineLooking();
             if (Wants("0")) InChild("end", ExamineNextScene);
             if (Wants("1 several steps, ")) InChild("end", [&] { ExamineSteps(history, place); });
         }
