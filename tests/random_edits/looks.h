@@ -295,6 +295,35 @@ inline void Examine(const std::string& label, const Scene& before, const Scene& 
         });
 }
 
+// Whatever somebody does to look or to save is no edit, also within one.
+inline void ExamineLooking() {
+    const std::pair<const char*, std::function<void()>> looks[] = {
+        {"saving", [] { GetCOREInterface()->SaveScene("looked.scene"); }},
+        {"drawing",
+         [] {
+             GetCOREInterface()->RedrawAll();
+             DrawTheViews();
+         }},
+        {"other times", [] { CompareOrders(); }},
+        {"curves", [] { LookAtCurves(true); }},
+        {"windows", RefreshWindows},
+        {"windows opened",
+         [] {
+             for (const char* line : {"themixer.showMixer()", "KavWorkBench.Open()"}) Do(line);
+         }},
+    };
+    for (const auto& [name, look] : looks)
+        InChild(name, [&] {
+            Stage(name);
+            theHold.End();
+            const unsigned made = theHold.StepsMade();
+            theHold.Begin();
+            look();
+            theHold.End();
+            if (theHold.StepsMade() != made) Tell("1 step without an edit", name, theHold.UndoName());
+        });
+}
+
 // Clips follow the switch for strides only when the scene is opened. One that has got another file shows the
 // former one until that is loaded, also after that was undone.
 inline bool hasUnreadClips = false, hasRenamedClips = false;

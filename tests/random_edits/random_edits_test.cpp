@@ -2,11 +2,11 @@
 // lines and printed once.
 //
 // The project's tests play a few, always the same. See `../play_random`. The rules: 1 undo and
-// redo give exactly the former and the new state, for all rigs; 2 what is shown at a time doesn't depend on
-// the times asked before; 3 an edit leaves rigs alone that don't follow; 4 curves and 6 paths are those of
-// the motion; 5 open pages and windows show the state, of the selected rig, and are redrawn; 7 a refused edit
-// changes nothing; 8 what is saved comes back the same; 9 no report of the sanitizers; 0 nothing is left for
-// the next scene.
+// redo give exactly the former and the new state, for all rigs, and only edits make steps; 2 what is shown at
+// a time doesn't depend on the times asked before; 3 an edit leaves rigs alone that don't follow; 4 curves
+// and 6 paths are those of the motion; 5 open pages and windows show the state, of the selected rig, and are
+// redrawn; 7 a refused edit changes nothing; 8 what is saved comes back the same; 9 no report of the
+// sanitizers; 0 nothing is left for the next scene.
 //
 // RULES=12 looks at these rules only, LENGTH=20 gives longer sequences, LOUD=1 tells each sequence, and
 // TRY=Layer what the lines of the table that contain that word answer. FOCUS='Layer|paste' plays these
@@ -50,6 +50,14 @@ bool IsForMixedRigs(const std::string& line) {
         std::to_string(transition_editor::Dialog) + "|" + std::to_string(object_transition_editor::Dialog) +
         ") [0-9]|\\bpane mixer |\\b(grab|menu) (edge|range|transition|band|weight|curve|warp|name|box)");
     return std::regex_search(line, windows);
+}
+
+std::set<std::string> SelectedRigs() {
+    std::set<std::string> names;
+    for (int i = 0; i < GetCOREInterface()->SelectedCount(); ++i)
+        if (KavMaster* rig = GetNodeMaster(GetCOREInterface()->SelectedNode(i)))
+            names.insert(rig->GetRootName());
+    return names;
 }
 
 // Rigs that a line is for, and with them those that follow them.
@@ -113,7 +121,7 @@ struct RedrawCounter : RedrawViewsCallback {
     int count = 0;
 } redraws;
 
-using History = std::vector<std::shared_ptr<const Scene>>;  // by steps that can be undone; null: not known
+using History = std::vector<std::shared_ptr<Scene>>;  // by steps that can be undone; null: not known
 
 // All steps undone and redone, one by one.
 void ExamineSteps(const History& history, int last) {
@@ -136,7 +144,7 @@ bool isQuick = false;  // only the last lines are looked at
 int examineFrom = 0;   // what stands before it is only carried out
 
 void Play(const Lines& lines, bool examineAll, bool atEnd) noexcept {
-    auto last = std::make_shared<const Scene>();  // large: it is shared, not copied
+    auto last = std::make_shared<Scene>();  // large: it is shared, not copied
     History history = {last};
     int place = 0;
     std::string keysOf;  // the rig whose keys have a dialog
@@ -146,10 +154,7 @@ void Play(const Lines& lines, bool examineAll, bool atEnd) noexcept {
         const bool isLast = i + 1 == lines.size();
         shared->line = int(i);
         Stage("the edit");
-        std::set<std::string> selected;
-        for (int n = 0; n < GetCOREInterface()->SelectedCount(); ++n)
-            if (KavMaster* rig = GetNodeMaster(GetCOREInterface()->SelectedNode(n)))
-                selected.insert(rig->GetRootName());
+        std::set<std::string> selected = SelectedRigs();
         if (const std::string shown = ShownRigName(); !shown.empty()) selected.insert(shown);
         if (line.rfind("params ", 0) == 0) keysOf = line.substr(7, line.find(' ', 7) - 7);
         if (KavMaster* rig = keysOf.empty() ? nullptr : RigNamed(keysOf)) selected.insert(rig->GetRootName());
@@ -166,6 +171,8 @@ void Play(const Lines& lines, bool examineAll, bool atEnd) noexcept {
         const bool wasHolding = theHold.Holding(), wasCaught = GetCapture() != nullptr;
         Outcome outcome = Do(line);
         const bool isRedrawn = redraws.count != drawn;
+        if (line.find("mouse view ") != std::string::npos)  // which selects what it presses, and drags that
+            mayChange.merge(MayChange(line, SelectedRigs(), edited));
         if (!outcome.used.empty()) label = "any" + outcome.used.substr(5);  // without the value
         if (IsForMixedRigs(outcome.used))
             for (KavMaster* rig : CollectSceneRigs()) mayChange.insert(rig->GetRootName());
@@ -193,7 +200,7 @@ void Play(const Lines& lines, bool examineAll, bool atEnd) noexcept {
             continue;
         }
         const Scene& before = *last;
-        const auto seen = std::make_shared<const Scene>();
+        const auto seen = std::make_shared<Scene>();
         const Scene& after = *seen;
         const bool isNothing = outcome.refused && !outcome.asked && !steps && Compare(before, after).empty();
         if (isNothing && !isLast) continue;
@@ -249,6 +256,9 @@ void Play(const Lines& lines, bool examineAll, bool atEnd) noexcept {
             history.resize(size_t(place - steps + 1));
         }
         history.resize(std::max(history.size(), size_t(place) + 1));
+        if (after.time != before.time)  // poses without keys are gone, also when that time comes back
+            for (const auto& former : history)
+                if (former) former->hasOwnPose = false;
         history[size_t(place)] = seen;
         ShowAnew();
         last = seen;
@@ -260,6 +270,7 @@ void Play(const Lines& lines, bool examineAll, bool atEnd) noexcept {
         if (isLast && atEnd) {
             Stage("the end");
             InChild("end", [&] { ExamineFiles(after); });
+            if (Wants("1 step without")) ExamineLooking();
             if (Wants("0")) InChild("end", ExamineNextScene);
             if (Wants("1 several steps, ")) InChild("end", [&] { ExamineSteps(history, place); });
         }
