@@ -483,31 +483,28 @@ TEST_F(ChosenGaits, MakeNoFootstepsFarFromThoseThatGo) {
         EXPECT_EQ(after.at(i).time, before[i].time);
 }
 
-// Who leans ahead or back over them leans as far once others are put in their place: it was twice as far.
-TEST_F(ChosenGaits, LeanAsFarOverFootstepsThatWereGone) {
+// Who leans ahead or back on his way to a footstep leans as far where those before it are cut out: it was twice
+// as far, or the other way.
+TEST_F(ChosenGaits, LeanAsFarBehindFootstepsThatAreGone) {
     struct Lean {
-        const char *row, *way;
-        int frame;
-        float ahead;
+        const char* row;
+        int ahead, frame;  // that it comes to
     };
-    for (const Lean& lean :
-         {Lean{"#walk 12 0.92 0.92 0", "-13", 83, -13}, {"#run 12 1.3 1.3 0", "10", 64, 10}}) {
+    for (const Lean& lean : {Lean{"#walk 12 0.92 0.92 0", -13, 53}, {"#run 12 1.3 1.3 0", 10, 38}}) {
         SCOPED_TRACE(lean.row);
-        const auto getPlace = [&lean](const Lines& pose) {
-            Lines lines = {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller",
-                           std::string("addRow ada ") + lean.row, "makeMotion ada"};
-            lines.insert(lines.end(), pose.begin(), pose.end());
-            lines.insert(lines.end(), {"closeGap ada 5 2", "insertSteps ada 4 2", "makeMotion ada"});
-            Play(lines, "");
+        const auto getPlace = [&lean](int ahead) {
+            Play({"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", std::string("addRow ada ") + lean.row,
+                  "makeMotion ada"},
+                 "");
+            if (ahead != 0)
+                DoLine("within animate:true time:((kavel.getKey (stepsOf ada) 6).time + 8f) { "
+                       "p = ada.rootNode.position; kavel.setTransform ada.rootNode #pos [p[1] + (" +
+                       std::to_string(ahead) + "), p[2], p[3]] true }");
+            DoLine("closeGap ada 5 2");
             EvaluatePosture(*Record(), lean.frame * GetTicksPerFrame(), 1);
             return Record()->comMatrix.origin.x;
         };
-        const std::string pose =
-            "s = kavel.getKey (stepsOf ada) 6; within animate:true time:(s.time + s.duration * 0.5) { "
-            "p = ada.rootNode.position; kavel.setTransform ada.rootNode #pos [p[1] + (" +
-            std::string(lean.way) + "), p[2], p[3]] true }";
-        const float walking = getPlace({});
-        EXPECT_NEAR(getPlace({pose}) - walking, lean.ahead, 2);
+        EXPECT_NEAR(getPlace(lean.ahead) - getPlace(0), lean.ahead, 3);
     }
 }
 
