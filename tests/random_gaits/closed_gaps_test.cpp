@@ -229,6 +229,36 @@ TEST_F(ChosenGaits, GoEvenlyWhereAGapClosesBitByBit) {
         }
 }
 
+// Who raises an arm and a knee with each step goes on so: poses of two strides were pressed into one, and
+// arms fell out of step.
+TEST_F(ChosenGaits, KeepTheirRhythmWhereStridesAreCutOut) {
+    constexpr int kLanding = 120, kEarlier = 30;  // of the next footstep
+    Play({"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #walk 14 0.75 0.75 0",
+          "makeMotion ada"},
+         "");
+    DoLine(
+        "function raise node frame up { within animate:true time:frame { p = kavel.getTransform node #pos; "
+        "kavel.setTransform node #pos [p[1] + 10, p[2], p[3] + up] true } }\n"
+        "for i in range 4 14 { s = kavel.getKey (stepsOf ada) i; left = s.side == #left; "
+        "raise (kavel.getNode ada (if left { #rarm } else { #larm }) link:4) s.time 40; "
+        "raise (kavel.getNode ada (if left { #lleg } else { #rleg }) link:3) (s.time - 6f) 30 }");
+    const auto getHeights = [](int from) {
+        std::vector<float> heights;
+        for (int frame = from; frame < from + 60; ++frame) {
+            EvaluatePosture(*Record(), frame * GetTicksPerFrame(), 1);
+            RunForwardKinematics(*Record(), true);
+            for (const LimbRecord* limb :
+                 {&Record()->arms[0], &Record()->arms[1], &Record()->legs[0], &Record()->legs[1]})
+                heights.push_back(limb->hand.worldMatrix.origin.y);
+        }
+        return heights;
+    };
+    const std::vector<float> before = getHeights(kLanding);
+    DoLine("closeGap ada 7 2");
+    const std::vector<float> after = getHeights(kLanding - kEarlier);
+    for (std::size_t i = 0; i < before.size(); ++i) EXPECT_NEAR(after[i], before[i], 3) << "value " << i;
+}
+
 // An arm that is raised over the gap, up to the landing behind it, is still raised there: it fell within a
 // frame. It comes up in the time that is left.
 TEST_F(ChosenGaits, RaiseArmsUpToALandingWhereAGapBeforeItCloses) {
@@ -483,8 +513,8 @@ TEST_F(ChosenGaits, MakeNoFootstepsFarFromThoseThatGo) {
         EXPECT_EQ(after.at(i).time, before[i].time);
 }
 
-// Who leans ahead or back on his way to a footstep leans as far where those before it are cut out: it was twice
-// as far, or the other way.
+// Who leans ahead or back on his way to a footstep leans as far where those before it are cut out: it was
+// twice as far, or the other way.
 TEST_F(ChosenGaits, LeanAsFarBehindFootstepsThatAreGone) {
     struct Lean {
         const char* row;
@@ -497,9 +527,10 @@ TEST_F(ChosenGaits, LeanAsFarBehindFootstepsThatAreGone) {
                   "makeMotion ada"},
                  "");
             if (ahead != 0)
-                DoLine("within animate:true time:((kavel.getKey (stepsOf ada) 6).time + 8f) { "
-                       "p = ada.rootNode.position; kavel.setTransform ada.rootNode #pos [p[1] + (" +
-                       std::to_string(ahead) + "), p[2], p[3]] true }");
+                DoLine(
+                    "within animate:true time:((kavel.getKey (stepsOf ada) 6).time + 8f) { "
+                    "p = ada.rootNode.position; kavel.setTransform ada.rootNode #pos [p[1] + (" +
+                    std::to_string(ahead) + "), p[2], p[3]] true }");
             DoLine("closeGap ada 5 2");
             EvaluatePosture(*Record(), lean.frame * GetTicksPerFrame(), 1);
             return Record()->comMatrix.origin.x;
