@@ -1,8 +1,7 @@
-// Footsteps are mostly moved one after the other, or in several goes. A recording that followed each of these
-// edits would lose what it has: for a moment footsteps lie far apart, or hardly leave time for a stride, and
-// feet need other ways there. So it follows a row of such edits at once, from the keys that the row began
-// with. However footsteps came where they are, the rig moves alike; and where they come back, it moves as it
-// was recorded.
+// Footsteps are mostly moved one after the other, or in several goes. Keys that followed each of these edits
+// would lose what they have: for a moment footsteps lie far apart, or hardly leave time for a stride, and feet
+// need other ways there. So the keys follow a row of such edits at once, from the motion that it began with.
+// However footsteps came where they are, the rig moves alike; and where they come back, it moves as before.
 #pragma once
 
 #include <memory>
@@ -24,16 +23,15 @@ struct FootstepEditRow;
 
 class FollowedEdits {
   public:
-    // Once footsteps have new times or places. The record gets the keys that are to follow them.
+    // Once footsteps have new times or places. The record gets the keys from before the row.
     FollowedEdits(SkeletonRecord& record, const FootprintTrack& former, const EditedFootsteps& edited);
 
     // None once the footsteps are back where they were before the row.
-    const EditedFootsteps& ToFollow() const { return toFollow; }
+    const EditedFootsteps& ToFollow() const;
     void Finish(const SkeletonRecord& record);  // they have
 
   private:
     std::shared_ptr<FootstepEditRow> row;
-    EditedFootsteps toFollow;
 };
 
 }  // namespace kavel
