@@ -5,6 +5,7 @@
 #include <memory>
 
 #include "kavel/engine/editing/footstep_changes.h"
+#include "kavel/engine/editing/footstep_edit_row.h"
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_times.h"
 #include "kavel/engine/gait/footstep_update.h"
@@ -145,6 +146,9 @@ void FootprintControl::SaveUndo(unsigned flags) {
     const FootprintTrack* track = Track();
     if (track && !unfinished.areTimesChanged && !track->HasInactiveFootsteps() && track->AreSideListsValid())
         RecordKeyFootstepPhases(*master->records.record);
+    const bool isUnfinished = unfinished.areTimesChanged || unfinished.arePlacesChanged;
+    if (track && !isUnfinished && track->AreSideListsValid())
+        former = std::make_shared<FootprintTrack>(*track);
     kavel::SaveUndo(*master, flags);
 }
 
@@ -325,17 +329,22 @@ void FootprintControl::WriteKey(int i, KeyRecord* record) {
                          : ChangedFootsteps{std::min(written.first, i), std::max(written.last, i)};
     if (!track->AreSideListsValid()) return;
     const OnFormerFigure figure(*master->records.record, master->figure.former.get());
-    if (!isFollowed || step.start != formerTimes.start || step.duration != formerTimes.duration)
-        FollowWrittenTimes();
-    FollowMovedFootsteps(*master->records.record, written.first, written.last);
+    FollowWritten(!isFollowed || step.start != formerTimes.start || step.duration != formerTimes.duration);
 }
 
-void FootprintControl::FollowWrittenTimes() {
+void FootprintControl::FollowWritten(bool areTimesChanged) {
     SkeletonRecord& record = *master->records.record;
     if (record.freeForm || record.footsteps.HasInactiveFootsteps()) return;
-    const LayersCopy former(record);
-    SnapFootstepTimes(record.footsteps);
-    if (!ApplyTimes(written, {})) master->records.record = &CopyAllLayers(record, *former.current);
+    const LayersCopy unfollowed(record);
+    const FootstepRow footsteps = {written.first, written.last};
+    EditedFootsteps edited = {.moved = footsteps};
+    if (areTimesChanged) {
+        SnapFootstepTimes(record.footsteps);
+        edited.retimed = footsteps;
+    }
+    if (FollowEdits(edited, {})) return;
+    master->records.record = &CopyAllLayers(record, *unfollowed.current);
+    FollowMovedFootsteps(*master->records.record, written.first, written.last);
 }
 
 // Footsteps are made by the commands alone: the record goes into the one that starts at its time.

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <functional>
+#include <memory>
 
 #include "kavel/footsteps/resources.h"
 #include "platform/host/base/matrix3.h"
@@ -13,6 +14,7 @@
 namespace kavel {
 
 class KavMaster;
+struct EditedFootsteps;
 struct FootprintTrack;
 
 constexpr Class_ID FOOTPRINT_CONTROL_CLASS_ID(0x3011, 0);
@@ -65,6 +67,7 @@ class FootprintControl : public Control, public EventUser, public IKeyControl, p
     KavMaster* master = nullptr;  // reference 0
 
     UnfinishedEdit unfinished;
+    std::shared_ptr<const FootprintTrack> former;  // before the edit
     ChangedFootsteps written;  // as keys, one after the other, since the rig last followed
 
     int flaggedKey = 0;
@@ -190,7 +193,8 @@ class FootprintControl : public Control, public EventUser, public IKeyControl, p
     void FinishPasteDrag();
     void FollowPlaces();
     Outcome FollowTimes(const UnfinishedEdit& edit);
-    void FollowWrittenTimes();
+    void FollowWritten(bool areTimesChanged);
+    bool FollowEdits(const EditedFootsteps& edited, const UnfinishedEdit& edit);
     bool ApplyTimes(ChangedFootsteps changed, const UnfinishedEdit& edit);
     ChangedFootsteps WidenToFormerPlaces(ChangedFootsteps changed) const;
     void RestoreRig();

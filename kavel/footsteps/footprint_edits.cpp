@@ -5,12 +5,14 @@
 #include <utility>
 
 #include "kavel/engine/editing/footstep_changes.h"
+#include "kavel/engine/editing/footstep_edit_row.h"
 #include "kavel/engine/gait/footstep_times.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/kept_posture.h"
+#include "kavel/engine/structure/layers.h"
 #include "kavel/footsteps/footprint_control.h"
 #include "kavel/footsteps/footstep_activation.h"
 #include "kavel/footsteps/footstep_copy.h"
@@ -27,6 +29,7 @@
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/undo/rig_snapshot.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/motion_page.h"
@@ -46,6 +49,10 @@ bool ShrinkToActive(const FootprintTrack& track, ChangedFootsteps& changed) {
     while (first <= last && !track.activeSteps.Test(first)) ++first;
     while (last >= first && !track.activeSteps.Test(last)) --last;
     return first <= last;
+}
+
+bool HaveSameFeet(const FootprintTrack& a, const FootprintTrack& b) {
+    return a.sideLists[0].size() == b.sideLists[0].size() && a.sideLists[1].size() == b.sideLists[1].size();
 }
 
 // Another footstep lies so near that the user may mean that one.
@@ -159,7 +166,7 @@ void FootprintControl::FollowPlaces() {
     ChangedFootsteps moved;
     if (!track.GetSelectedSpan(&moved.first, &moved.last) || !ShrinkToActive(track, moved)) return;
     const WaitCursor wait;
-    FollowMovedFootsteps(*master->records.record, moved.first, moved.last);
+    FollowEdits({.moved = FootstepRow{moved.first, moved.last}}, {});
     TellRigChanged(*master, RigChange::Motion);
 }
 
@@ -181,8 +188,31 @@ FootprintControl::Outcome FootprintControl::FollowTimes(const UnfinishedEdit& ed
     if (changed.first < 0 || !ShrinkToActive(track, changed)) return Outcome::NothingToDo;
 
     const WaitCursor wait;
-    const bool isApplied = ApplyTimes(changed, edit);
+    const bool isApplied = FollowEdits({.retimed = FootstepRow{changed.first, changed.last}}, edit);
     return !CheckFootstepsAndKeys(*master, OF_EDIT, 0) && isApplied ? Outcome::Done : Outcome::Refused;
+}
+
+// Those before it in the row are followed along with it, unless that would be refused.
+bool FootprintControl::FollowEdits(const EditedFootsteps& edited, const UnfinishedEdit& edit) {
+    const auto follow = [&](const EditedFootsteps& footsteps) {
+        const auto& [retimed, moved] = footsteps;
+        if (retimed && !ApplyTimes({retimed->first, retimed->last}, edit)) return false;
+        if (moved) FollowMovedFootsteps(*master->records.record, moved->first, moved->last);
+        return true;
+    };
+    SkeletonRecord& record = *master->records.record;
+    const bool isInRow = !edit.newTimes && !edit.isKeyedMotionMoved && FollowsFootsteps(record) && former &&
+                         HaveSameFeet(*former, record.footsteps);
+    if (!isInRow) return follow(edited);
+    const LayersCopy unfollowed(record);
+    FollowedEdits row(record, *former, edited);
+    if (!row.AreOfRecording()) return follow(edited);
+    if (follow(row.Edited())) {
+        row.Finish(record);
+        return true;
+    }
+    master->records.record = &CopyAllLayers(record, *unfollowed.current);
+    return follow(edited);
 }
 
 bool FootprintControl::ApplyTimes(ChangedFootsteps changed, const UnfinishedEdit& edit) {

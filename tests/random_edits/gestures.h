@@ -445,6 +445,20 @@ inline bool Clone(KavMaster* rig) {
     return true;
 }
 
+// Part of a scene is saved, and comes into this one again.
+inline bool CopyByFile(KavMaster* rig) {
+    Interface* core = GetCOREInterface();
+    if (!rig || RigNamed("cy")) return false;
+    const SuspendedHold noRecords;  // a merge can't be undone either
+    core->Select(rig->GetNode(part::Horizontal, 0));
+    if (!core->SaveSelected("part.scene") || !core->MergeScene("part.scene", Interface::MERGE_ALONGSIDE))
+        return false;
+    CollectSceneRigs().back()->SetRootName("Twin", true);
+    run_script("cy = (findNode \"Twin\").controller");
+    core->RedrawAll();
+    return true;
+}
+
 // The tip of a key's tangent lies at a time and a value beside the key.
 inline bool DragHandle(KavSlaveControl& track, int key, int axis, float by, bool accept) {
     float low = 0, high = 0;

@@ -101,16 +101,18 @@ inline std::string LabelOf(const std::string& line) {
 
 inline bool MakesNoStep(const std::string& label) {
     if (label.find(kThen) != std::string::npos) return false;
-    for (const char* word :
-         {"time", "play", "savePicture", "ask", "rate", "axes", "tool", "curves", "animate", "panel", "click",
-          "undo", "redo", "range", "merge", "fetch", "displayTrajectories", "kavel.save"})
+    for (const char* word : {"time",      "play",   "savePicture", "ask",   "rate",
+                             "axes",      "centre", "limit",       "tool",  "curves",
+                             "animate",   "panel",  "click",       "undo",  "redo",
+                             "range",     "merge",  "part",        "fetch", "displayTrajectories",
+                             "kavel.save"})
         if (label.rfind(word, 0) == 0) return true;
     return false;
 }
 
 // How a rig's nodes are drawn is the rig's own choice, and no edit to undo.
 inline bool ChoosesDisplay(const std::string& label) {
-    return label.rfind("displayBones", 0) == 0;
+    return label.starts_with("displayBones") || label.starts_with("displayObjects");
 }
 
 // On their page, or by script.
@@ -290,6 +292,35 @@ inline void Examine(const std::string& label, const Scene& before, const Scene& 
             Stage(again);
             Go(count, !undoFirst);
             look.At(again);
+        });
+}
+
+// Whatever somebody does to look or to save is no edit, also within one.
+inline void ExamineLooking() {
+    const std::pair<const char*, std::function<void()>> looks[] = {
+        {"saving", [] { GetCOREInterface()->SaveScene("looked.scene"); }},
+        {"drawing",
+         [] {
+             GetCOREInterface()->RedrawAll();
+             DrawTheViews();
+         }},
+        {"other times", [] { CompareOrders(); }},
+        {"curves", [] { LookAtCurves(true); }},
+        {"windows", RefreshWindows},
+        {"windows opened",
+         [] {
+             for (const char* line : {"themixer.showMixer()", "KavWorkBench.Open()"}) Do(line);
+         }},
+    };
+    for (const auto& [name, look] : looks)
+        InChild(name, [&] {
+            Stage(name);
+            theHold.End();
+            const unsigned made = theHold.StepsMade();
+            theHold.Begin();
+            look();
+            theHold.End();
+            if (theHold.StepsMade() != made) Tell("1 step without an edit", name, theHold.UndoName());
         });
 }
 

@@ -119,6 +119,27 @@ const Lines kMendedRows[] = {
      "bo.figureMode = true; kavel.setTransform (kavel.getNode bo #larm link:1) #rotation (quat 0 0.25 0 "
      "0.97) "
      "false; bo.figureMode = false"},
+    // A pose without keys was dropped by an edit of something else, if somebody had asked for another time.
+    {"bo = (kavel.createNew 120 0 [60, 40, 0]).controller", "cy = third (kavel.getNode bo #larm link:4)",
+     "outing bo", "panel motion then click bo 13.0 then drag turn -4 0 0", "kavel.mirror bo",
+     "addTransition bo.motionFlow.snippets[1] bo.motionFlow.snippets[2] true"},
+    // A script goes on behind a new transition. Who holds on to the rig didn't follow it.
+    {"bo = (kavel.createNew 120 0 [60, 40, 0]).controller", "cy = third (kavel.getNode bo #larm link:4)",
+     "outing bo", "bo.motionFlow.snippets[1].end = 40", "time 70",
+     "deleteTransitionsTo bo.motionFlow.snippets[1] bo.motionFlow.snippets[2]",
+     "addTransition bo.motionFlow.snippets[1] bo.motionFlow.snippets[2] true"},
+    // One of two rigs that were dragged together refused its key. The other one got his, and undo left it.
+    {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "bo = (kavel.createNew 120 0 [60, 40, 0]).controller",
+     "outing ada", "animate on", "click ada 13.0 then click+ bo 13.0 then drag turn -4 0 0"},
+    // Undo brought back the figure from before the file, but not the mixdown that was shown.
+    {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "mixed ada",
+     "mixdown ada.mixer true true 0 true 166.0; ada.mixer.mixType = #mixdown",
+     "kavel.loadKavFile ada \"tall.kav\" #matchFileStruct"},
+    // A script that saved the scene left an empty step, and what had been undone was lost.
+    {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "ada.figureMode = true"},
+    // A layer kept the gravity of the figure that its file was made for, and the opened scene told that one.
+    {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "kavel.createLayer ada 1 \"up\"",
+     "kavel.loadKavelAnimationLayer ada \"layer.kav\" 1"},
 };
 
 }  // namespace

@@ -2,16 +2,17 @@
 // lines and printed once.
 //
 // The project's tests play a few, always the same. See `../play_random`. The rules: 1 undo and
-// redo give exactly the former and the new state, for all rigs; 2 what is shown at a time doesn't depend on
-// the times asked before; 3 an edit leaves rigs alone that don't follow; 4 curves and 6 paths are those of
-// the motion; 5 open pages and windows show the state, of the selected rig, and are redrawn; 7 a refused edit
-// changes nothing; 8 what is saved comes back the same; 9 no report of the sanitizers; 0 nothing is left for
-// the next scene.
+// redo give exactly the former and the new state, for all rigs, and only edits make steps; 2 what is shown at
+// a time doesn't depend on the times asked before; 3 an edit leaves rigs alone that don't follow; 4 curves
+// and 6 paths are those of the motion; 5 open pages and windows show the state, of the selected rig, and are
+// redrawn; 7 a refused edit changes nothing; 8 what is saved comes back the same; 9 no report of the
+// sanitizers; 0 nothing is left for the next scene.
 //
 // RULES=12 looks at these rules only, LENGTH=20 gives longer sequences, LOUD=1 tells each sequence, and
 // TRY=Layer what the lines of the table that contain that word answer. FOCUS='Layer|paste' plays these
-// oftener, WITHOUT=merge none with that word, and EACH=Layer one after the other instead of at random, from
-// the SEED-th on. WATCH='ada.rootNode.position' tells what a script gives after each line that is replayed.
+// oftener, SUBJECT=3 only rows about the fourth one of kSubjects, WITHOUT=merge none with that word, and
+// EACH=Layer one after the other instead of at random, from the SEED-th on. WATCH='ada.rootNode.position'
+// tells what a script gives after each line that is replayed.
 //
 // Each sequence runs in a process of its own, and so does each look at an edit: neither a crash nor the look
 // itself changes what comes after it.
@@ -180,7 +181,7 @@ void Play(const Lines& lines, bool examineAll, bool atEnd) noexcept {
         showsTwistPose &= GetCOREInterface()->GetTime() == time;
         showsTwistPose |= ShowsTwistPose(label);
         // What is undone within a line leaves others to be counted than were made.
-        static const std::regex changesSteps(kThen + "(undo|redo|fetch)");
+        static const std::regex changesSteps(kThen + "(undo|redo|fetch|new)");
         const bool isCounted = !std::regex_search(line, changesSteps);
         if (!isCounted) outcome.undone = 0;
         const int steps = isCounted ? int(theHold.StepsMade() - made) : 0;
@@ -207,7 +208,7 @@ void Play(const Lines& lines, bool examineAll, bool atEnd) noexcept {
             const bool isComparable =
                 isCounted && before.modes == after.modes && (steps || before.anchors == after.anchors) &&
                 (label != "panel" || editedFootsteps == IsEditingFootsteps()) &&
-                std::ranges::none_of(std::array{"time", "rate", "share", "merge", "fetch"},
+                std::ranges::none_of(std::array{"time", "rate", "share", "merge", "part", "fetch"},
                                      [&label](const char* word) { return label == word; });
             const std::string difference = isComparable ? Compare(before, after) : "";
             const bool isSilentEdit = !steps && !makesNoStep && !ChoosesDisplay(label);
@@ -269,6 +270,7 @@ void Play(const Lines& lines, bool examineAll, bool atEnd) noexcept {
         if (isLast && atEnd) {
             Stage("the end");
             InChild("end", [&] { ExamineFiles(after); });
+            if (Wants("1 step without")) ExamineLooking();
             if (Wants("0")) InChild("end", ExamineNextScene);
             if (Wants("1 several steps, ")) InChild("end", [&] { ExamineSteps(history, place); });
         }

@@ -28,11 +28,12 @@ class Generator {
         };
         for (const auto& group : kScenes) add(Expand(group[Pick(int(group.size()))]));
         // Half of the rows are about one subject, as users' work is: most edits need others before them.
-        const Subject& subject = kSubjects[size_t(Pick(int(std::size(kSubjects))))];
-        const char* const wanted = std::getenv("FOCUS");
-        const std::vector<std::string> own = wanted    ? LinesWith(wanted)
-                                             : Pick(2) ? LinesWith(subject.lines)
-                                                       : Lines();
+        static const char *const wanted = std::getenv("FOCUS"), *const only = std::getenv("SUBJECT");
+        const int any = Pick(int(std::size(kSubjects)));
+        const Subject& subject = kSubjects[size_t(only ? std::atoi(only) : any) % std::size(kSubjects)];
+        const std::vector<std::string> own = wanted            ? LinesWith(wanted)
+                                             : only || Pick(2) ? LinesWith(subject.lines)
+                                                               : Lines();
         const std::string rig = Pick(3) ? "ada" : "bo";  // whose subject that is
         if (!own.empty() && !wanted) {
             for (const char* line : {"panel motion", "click $rig 0.3"}) add(::Expand(line, rig, random));
@@ -140,6 +141,7 @@ inline void ListControls() {
     for (const char* line : {"ada = (kavel.createNew 180 0 [0, 0, 0] tailLinks:3 forearmTwistLinks:2 "
                              "prop1Exists:true).controller",
                              "walk ada #walk 4",
+                             "params ada 15.0 1",
                              "panel motion",
                              "click ada 10.0",
                              "click ada 19.0",
@@ -170,8 +172,28 @@ inline void ListControls() {
                              "choose 547 1584 1",
                              "choose 547 1584 2",
                              "choose 547 1584 3",
-                             "themixer.showMixer()",
+                             "choose 547 1584 1 then choose 556 1557 1",
+                             "choose 556 1557 2",
+                             "choose 556 1557 3",
+                             "choose 547 1584 3 then choose 549 1573 4",
+                             "choose 549 1573 7",
+                             "choose 549 1573 10",
+                             "press 138 2186",
+                             "ada.moveAllMode = true",
+                             "ada.moveAllMode = false",
+                             "params ada 8.1 1",
+                             "params ada 0.3 1",
+                             "params ada 12.0 1",
+                             "params ada 13.0 1",
+                             "params ada 10.0 1",
+                             "press 316 2130 then press 414 1435",
+                             "outing ada",
                              "press 418 2089",
+                             "choose 418 1247 0 then press 418 2077",
+                             "choose 418 1247 0 then press 418 2090",
+                             "ada.motionMode = false",
+                             "themixer.showMixer()",
+                             "press 425 2174",
                              "draft 320 300 90",
                              "crossed ada",
                              "mix ada transition 40039",

@@ -42,6 +42,7 @@
 #include "platform/windows/controls.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/random_edits/commands.h"
+#include "tests/random_edits/properties.h"
 
 // ---- The scene as it is seen
 
@@ -53,7 +54,7 @@ inline bool EditsFootsteps(KavMaster& rig) {
     return rig.modes.footstepMode && steps && steps->Selected();
 }
 
-// Clips, scripts, mixes, copies and modes, in words.
+// Modes, layers and all that scripts can read, in words.
 inline std::string Words(KavMaster& rig) {
     std::ostringstream text;
     text << "modes figure " << rig.records.record->figureMode << " flow " << rig.modes.motionFlowMode
@@ -61,31 +62,7 @@ inline std::string Words(KavMaster& rig) {
          << rig.records.record->layerNumber << "\nlayers";
     for (const SkeletonRecord& layer : LayersOf(*GetOwnRecord(rig)))
         text << " " << layer.layerName << ":" << layer.layerActive;
-    const MoFlow& flow = *rig.sources.moflow;
-    text << "\nclips";
-    for (int i = 0; i < const_cast<MoFlow&>(flow).NumSnippets(); ++i) {
-        const Snippet& clip = *const_cast<MoFlow&>(flow).GetSnippet(i);
-        text << " " << clip.clipName << ":" << clip.start << "-" << clip.end << ">"
-             << clip.transitions.size();
-    }
-    text << "\nscripts";
-    for (const auto& script : flow.scripts) {
-        if (script->items.empty()) continue;
-        text << (script.get() == flow.activeScript ? " *" : " ") << "(";
-        for (const auto& item : script->items)
-            text << " " << (item.snippet ? item.snippet->clipName : "none") << "/" << item.tranIndex;
-        text << ")";
-    }
-    text << "\nmix";
-    for (const auto& group : rig.sources.mixer->trackgroups) {
-        text << " [" << group->name;
-        for (const auto& track : group->tracks) {
-            text << " (";
-            track->ForEachClip([&](MXclip& clip) { text << " " << clip.globstart << "-" << clip.globend; });
-            text << ")";
-        }
-        text << "]";
-    }
+    text << ListProperties(rig);
     return text.str();
 }
 

@@ -340,6 +340,10 @@ inline const Subject kSubjects[] = {
     {{"$rig.figureMode = true"}, "figured|wing|igFile|\\$xtra|Twist| (203|214|608|650|652|632) "},
     {{"kavel.createPosSubAnims $rig (findNode \"Ball\").controller[1] true"}, "SubAnim|hold |Ball|KavFilter"},
     {{}, " then "},
+    {{"cy = third (kavel.getNode $rig #larm link:4)", "outing $rig"},
+     "^time|motionFlow|\\$script|\\$snippet|\\$way| (418|226|233|234) |\\$drawn|menu (clip|arrow)"},
+    {{"cy = third (kavel.getNode $rig #larm link:4)", "mixed $rig"},
+     "^time|mixer|\\$mclip|\\$mtrack|\\$tg|^mix |dragclip|grab|menu (edge|name|band)| (425|564) "},
     {{"record $rig"}, "mocap|apture|Buffer|record|alent| 275 "},
 };
 

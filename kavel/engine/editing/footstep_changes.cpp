@@ -26,6 +26,7 @@
 #include "kavel/engine/gait/footstep_times.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/generated_angles.h"
+#include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/gait/legs/feet_on_footsteps.h"
 #include "kavel/engine/gait/legs/leg_generation.h"
 #include "kavel/engine/gait/legs/swing_ways.h"
@@ -135,6 +136,27 @@ bool LacksFirstWay(const SkeletonRecord& record) {
         if (keys[0].time >= track.sideLists[side].front().start) return true;
     }
     return false;
+}
+
+// A recorded foot that comes down for the first time much sooner than it did went over footsteps that are
+// gone.
+void LeaveFormerFirstWays(SkeletonRecord& record) {
+    constexpr double kMuchSooner = 0.55;
+    constexpr int kStep = 8 * kGaitFrame;
+    for (int side = 0; side < 2; ++side) {
+        LimbKeyList& leg = record.legs[side].keys;
+        const StepList& steps = record.footsteps.sideLists[side];
+        const SharedList<Key>& keys = leg.track->keys;
+        const auto landing = std::ranges::find(keys, int(OnFootstep), &Key::footstepPeriodKind);
+        if (steps.empty() || landing == keys.end()) continue;
+        const int first = leg.track->GetFirstKeyTime(), was = (*landing).time - first,
+                  is = steps[0].start - first;
+        if (is >= kMuchSooner * was || was - is < kStep ||
+            !IsRecorded(record, *leg.track, {first, first + was}))
+            continue;
+        for (int k = leg.track->FindKeyAtOrAfterTime(first + was) - 1; k > 0; --k)
+            if (keys[k].posedBy != PosedBy::Animator) leg.DeleteKey(k);
+    }
 }
 
 // Takes the motion around the footsteps from a new one.
@@ -392,6 +414,7 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
     SqueezedTimes squeezed;
     if (!isCut) {
         if (!changes.bodyStays && !IsPartLocked()) DropPosesWithoutTime(record);
+        if (!changes.bodyStays && !adaptLocks[AdaptLockTime]) LeaveFormerFirstWays(record);
         squeezed = MoveKeys(record, changes);
     }
     const bool regenerates =

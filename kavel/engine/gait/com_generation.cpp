@@ -431,18 +431,52 @@ static bool ComesToRest(const FootprintTrack& track, size_t segment) {
                        [](const StepSegment& s) { return s.phase0 < InAir && s.phase1 < InAir; });
 }
 
+// Whether a flight ended just now, or begins soon.
+static bool IsBesideFlight(const FootprintTrack& track, size_t event) {
+    const size_t first = std::max(event, kEvent) - kEvent;
+    const size_t last = std::min(event + 2 * kEvent, track.segments.size() - 1);
+    return std::any_of(&track.segments[first], &track.segments[last] + 1,
+                       [](const StepSegment& s) { return s.flightMark != 0; });
+}
+
+// How much higher the foot lands than the other one stands.
+static float GetRiseOfLanding(const FootprintTrack& track, const StepSegment& segment) {
+    if (track.sideLists[0].empty() || track.sideLists[1].empty()) return 0;
+    const float rise = track.positions[track.sideLists[0][segment.slot0].step].y -
+                       track.positions[track.sideLists[1][segment.slot1].step].y;
+    return segment.phase0 == TouchDown ? rise : -rise;
+}
+
+enum class Legs { Relaxed, Stretched };
+
+// How far the body may be from a foot that stands at an event, in leg lengths. Who walks keeps near the foot
+// that lands: however long both stand then, he would go down for a far one. A higher one is nearer to the
+// hip. Where his feet are too far from their middle for both legs, he goes as usual.
+static float GetFarthest(const SkeletonRecord& record, size_t event, Legs legs, float feetFromMiddle) {
+    constexpr float kHip = 0.87f, kLeaving = 0.65f, kToRest = 0.75f, kWalking = 0.95f;
+    const FootprintTrack& track = record.footsteps;
+    const StepSegment& segment = track.segments[event];
+    const bool comesToRest = ComesToRest(track, event);
+    if (legs == Legs::Stretched || IsBesideFlight(track, event))
+        return segment.flightMark || comesToRest ? kToRest : kWalking;
+    if (feetFromMiddle > kWalking && !comesToRest) return INFINITY;
+    if (segment.phase0 == LiftOff || segment.phase1 == LiftOff) return kLeaving;
+    const float rise = GetRiseOfLanding(track, segment) / GetLegLength(record);
+    const float hip = kHip - std::clamp(rise, 0.0f, kHip);
+    return std::min(std::sqrt(1 - hip * hip), kWalking);
+}
+
 // Where the body has to be for its legs to reach the feet that stand at an event: towards the middle between
-// them, as far as needed. Who goes on walking may stretch out for it.
-static Point WithinReach(const SkeletonRecord& record, size_t event, const Point& position) {
-    constexpr float kFarthest = 0.75f, kFarthestWalking = 0.95f, kOnItsWay = 0.06f;  // in leg lengths
-    const StepSegment& segment = record.footsteps.segments[event];
-    const SupportingFeet feet(record.footsteps, segment);
+// them, as far as needed.
+static Point WithinReach(const SkeletonRecord& record, size_t event, const Point& position,
+                         Legs legs = Legs::Relaxed) {
+    constexpr float kOnItsWay = 0.06f;  // in leg lengths
+    const SupportingFeet feet(record.footsteps, record.footsteps.segments[event]);
     if (feet.count == 0) return position;
     const Vec side = feet.count == 2 ? Level(feet.apart) * 0.5f : Vec();  // from the middle to each foot
     const Vec away = Level(position - feet.place);
-    const bool isWalking = !segment.flightMark && !ComesToRest(record.footsteps, event);
-    const float farthest = isWalking ? kFarthestWalking : kFarthest;
     const float apart = float(Length(side)), length = GetLegLength(record);
+    const float farthest = GetFarthest(record, event, legs, apart / length);
     const float reach = std::max(farthest * length, apart + kOnItsWay * length);
     // Along the way from the middle, until the farther foot is that far away.
     const float square = float(Dot(away, away)), along = std::abs(float(Dot(side, away)));
@@ -453,12 +487,13 @@ static Point WithinReach(const SkeletonRecord& record, size_t event, const Point
     return within;
 }
 
-// Legs push the body only so hard. Where its way beside a flight asks for more it sets off earlier and comes
-// less far, as long as the legs reach.
-static void GoNoHarder(SkeletonRecord& record) {
+// Legs push the body only so hard. Where its way beside a flight, or to feet within reach, asks for more it
+// sets off earlier and comes less far, as long as the legs reach.
+static void GoNoHarder(SkeletonRecord& record, const std::map<int, Vec>& moved) {
     constexpr float kHardest = 0.011f, kNoticeable = 0.001f;  // in leg lengths and frames of a gait
     constexpr int kMostTimes = 30;
     constexpr long kBeside = 4;  // segments
+    constexpr int kKeysBeside = 2;
     const std::vector<StepSegment>& segments = record.footsteps.segments;
     HorizontalKeyList& path = record.horizontalKeys;
     const SharedList<Key>& keys = path.track->keys;
@@ -473,7 +508,11 @@ static void GoNoHarder(SkeletonRecord& record) {
         const auto at = std::ranges::equal_range(segments, keys[k].time, {}, &StepSegment::time);
         const auto first = at.begin() - std::min(kBeside, long(at.begin() - segments.begin()));
         const auto last = at.end() + std::min(kBeside, long(segments.end() - at.end()));
-        if (std::none_of(first, last, [](const StepSegment& s) { return s.flightMark != 0; })) continue;
+        const int firstKey = std::max(k - kKeysBeside, 0),
+                  lastKey = std::min(k + kKeysBeside, int(keys.size()) - 1);
+        if (std::none_of(first, last, [](const StepSegment& s) { return s.flightMark != 0; }) &&
+            moved.lower_bound(keys[firstKey].time) == moved.upper_bound(keys[lastKey].time))
+            continue;
         FreeKey free{k, {}};
         for (auto event = at.begin(); event != at.end(); ++event)
             free.events.push_back(event - segments.begin());
@@ -493,25 +532,19 @@ static void GoNoHarder(SkeletonRecord& record) {
             const float hard = float(Length(push)) / (kHardest * length);
             if (hard <= 1) continue;
             Point easier = position + push * ((1 - 1 / hard) * before * behind / 2);
-            for (const size_t event : events) easier = WithinReach(record, event, easier);
+            for (const size_t event : events) easier = WithinReach(record, event, easier, Legs::Stretched);
             path.records.Edit(k).position = easier;
             if (Distance(easier, position) > kNoticeable * length) isEven = false;
         }
     }
 }
 
-void InsertComKeysWithinReach(SkeletonRecord& record) {
+// Keys where one foot stands, and the other one comes down or leaves. Tells which way these went, by time.
+static std::map<int, Vec> PlaceWithinReach(SkeletonRecord& record) {
     constexpr float kNoticeable = 0.02f;  // in leg lengths
-    constexpr int kBeside = 4;
     const std::vector<StepSegment>& segments = record.footsteps.segments;
     HorizontalKeyList& path = record.horizontalKeys;
-    std::map<int, Vec> moved;                          // by time
-    const auto isBesideFlight = [&](size_t segment) {  // one that ended just now, or begins soon
-        const size_t first = std::max(segment, kEvent) - kEvent;
-        const size_t last = std::min(segment + 2 * kEvent, segments.size() - 1);
-        return std::any_of(&segments[first], &segments[last] + 1,
-                           [](const StepSegment& s) { return s.flightMark != 0; });
-    };
+    std::map<int, Vec> moved;
     for (size_t i = 1; i + 1 < segments.size(); ++i) {
         const StepSegment& segment = segments[i];
         const auto [phase, later] = std::minmax(segment.phase0, segment.phase1);
@@ -520,7 +553,7 @@ void InsertComKeysWithinReach(SkeletonRecord& record) {
         const Point position = GetHorizontalPositionAtTime(path, time);
         const Point within = WithinReach(record, i, position);
         const bool isOutOfReach = Distance(position, within) > kNoticeable * GetLegLength(record);
-        if (!isBesideFlight(i) && !(isOutOfReach && ComesToRest(record.footsteps, i))) continue;
+        if (!isOutOfReach && !IsBesideFlight(record.footsteps, i)) continue;
         if (!path.track->HasKeyAtTime(time)) {
             record.horizontalCurrent.supportState = LiftOff;
             path.InsertKeyAtTime(record.horizontalCurrent, time);
@@ -528,8 +561,16 @@ void InsertComKeysWithinReach(SkeletonRecord& record) {
         path.records.Edit(path.track->FindKeyAtOrBeforeTime(time)).position = within;
         if (isOutOfReach) moved[time] = within - position;
     }
+    return moved;
+}
 
-    // The keys beside go along, the less the farther away they are: up to where the body stands or is posed.
+// The keys beside moved ones go along, the less the farther away they are: up to where the body stands, is
+// posed or was placed.
+static void GoAlongBeside(SkeletonRecord& record, const std::map<int, Vec>& moved,
+                          const std::map<int, Vec>& placed) {
+    constexpr int kBeside = 4;
+    const std::vector<StepSegment>& segments = record.footsteps.segments;
+    HorizontalKeyList& path = record.horizontalKeys;
     const SharedList<Key>& keys = path.track->keys;
     const int end = int(path.records.size()) - 1;
     const auto eventsAt = [&](int k) {
@@ -552,7 +593,7 @@ void InsertComKeysWithinReach(SkeletonRecord& record) {
     };
     for (const auto& [time, way] : moved) {
         const int key = path.track->FindKeyAtOrBeforeTime(time);
-        const auto goesOn = [&](int k) { return k == key || !(moved.contains(keys[k].time) || stays(k)); };
+        const auto goesOn = [&](int k) { return k == key || !(placed.contains(keys[k].time) || stays(k)); };
         int first = key, last = key;
         while (first > std::max(key - kBeside, 0) && goesOn(first) && !IsPosedBehind(record, first - 1))
             --first;
@@ -560,7 +601,18 @@ void InsertComKeysWithinReach(SkeletonRecord& record) {
         if (first < key) goAlong(key, first, way);
         if (last > key) goAlong(key, last, way);
     }
-    GoNoHarder(record);
+}
+
+void InsertComKeysWithinReach(SkeletonRecord& record) {
+    constexpr int kMostTimes = 4;  // what goes along may leave the reach of another foot
+    std::map<int, Vec> placed;
+    for (int i = 0; i < kMostTimes; ++i) {
+        const std::map<int, Vec> moved = PlaceWithinReach(record);
+        if (moved.empty()) break;
+        placed.insert(moved.begin(), moved.end());
+        GoAlongBeside(record, moved, placed);
+    }
+    GoNoHarder(record, placed);
 }
 
 void ShiftHorizontalKeysAhead(SkeletonRecord& record) {

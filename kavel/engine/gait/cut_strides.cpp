@@ -11,11 +11,13 @@
 #include "kavel/engine/gait/footstep_times.h"
 #include "kavel/engine/gait/key_density.h"
 #include "kavel/engine/gait/key_posers.h"
+#include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/airborne_period.h"
+#include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/skeleton_record.h"
 
 namespace kavel {
@@ -168,18 +170,53 @@ bool WalksOnOver(const HorizontalKeyList& path, const Interval& gap) {
     return 2 * getWay(gap.Start(), gap.End()) * (last - first - length) > beside * length;
 }
 
-// The footsteps behind the cut still lie where they did, and are to come nearer. Once they lie as near as the
-// body came it goes over them as it was recorded. Beside the gap it was elsewhere on its way, the more so
+// A swinging foot's way is told from the footsteps around it, and bends for those beyond them. These are
+// others now, and it goes as it did.
+void StoreWaysOfFeet(SkeletonRecord& record, const CutGap& gap) {
+    constexpr int kBeside = 2;  // footsteps of that foot
+    for (int side = 0; side < 2; ++side) {
+        const StepList& steps = record.footsteps.sideLists[side];
+        const int next =
+            int(std::ranges::lower_bound(steps, gap.NextLanding(), {}, &StepEntry::start) - steps.begin());
+        const int first = std::max(next - 1 - kBeside, 0),
+                  last = std::min(next + kBeside, int(steps.size()) - 1);
+        if (steps.empty()) continue;
+        const LimbKeyList& keys = record.legs[side].keys;
+        for (int k = 0; k < int(keys.records.size()); ++k) {
+            const int time = keys.track->keys[k].time;
+            const LimbKeyRecord& key = keys.records[k];
+            const bool isFree = key.footstepPhase == InAir && key.ikSpace == 0 && key.ikBlend == 0;
+            if (isFree && steps[first].start < time && time < steps[last].End())
+                StoreLegKeyOnFootsteps(record, side, k);
+        }
+    }
+}
+
+// Whether the footsteps behind the cut have come nearer, too, as the body did.
+bool HaveComeNearer(const SkeletonRecord& record, const CutGap& gap, const Vec& way) {
+    const Vec body = GetPlaceAt(record.horizontalKeys, gap.was.End());
+    for (int i = 0; i < record.footsteps.count; ++i) {
+        if (record.footsteps.EntryOf(i).start < gap.NextLanding()) continue;
+        const Vec fromBody = Level(record.footsteps.positions[i] - body);
+        return Length(fromBody + way) < Length(fromBody);
+    }
+    return false;
+}
+
+// The footsteps behind the cut may still lie where they did, and are to come nearer. Once they lie as near as
+// the body came it goes over them as it was recorded. Beside the gap it was elsewhere on its way, the more so
 // beside the first footstep or the last one.
-void StorePlacesOverFootsteps(SkeletonRecord& record, const CutGap& gap, int time, const Vec& way) {
+void StorePlacesOverFootsteps(SkeletonRecord& record, const CutGap& gap, int time, const Vec& way,
+                              bool areNearer) {
     HorizontalKeyList& path = record.horizontalKeys;
     FootprintTrack& footsteps = record.footsteps;
     const auto positions = footsteps.positions;
     for (int k = 0; k < int(path.records.size()); ++k)
         if (path.track->keys[k].time >= time) path.records.Edit(k).position -= way;
     for (int i = 0; i < footsteps.count; ++i)
-        if (footsteps.EntryOf(i).start >= gap.NextLanding()) footsteps.positions[i] -= way;
+        if (!areNearer && footsteps.EntryOf(i).start >= gap.NextLanding()) footsteps.positions[i] -= way;
     RefitComKeysToFootsteps(record);
+    StoreWaysOfFeet(record, gap);
     footsteps.positions = positions;
 }
 
@@ -196,6 +233,7 @@ bool CutRecordedStrides(SkeletonRecord& record) {
     const Vec way = Level(GetPlaceAt(record.horizontalKeys, joint + gap->gone) -
                           GetPlaceAt(record.horizontalKeys, joint));
     const bool walksOn = WalksOnOver(record.horizontalKeys, gap->was);
+    const bool areNearer = HaveComeNearer(record, *gap, way);
     ForEachBodyKeyList(record, [&](auto& list) { JoinAround(list, time, *gap); });
     for (int side = 0; side < 2; ++side)
         CutWayOfFoot(record.legs[side].keys, footsteps.sideLists[side], time, *gap);
@@ -203,7 +241,8 @@ bool CutRecordedStrides(SkeletonRecord& record) {
         if (footsteps.EntryOf(i).End() == gap->was.Start()) footsteps.freeFormSteps.Clear(i);
     footsteps.StoreFreeFormPeriods();
     UpdateKeyFootstepPhases(record);
-    if (walksOn && !adaptLocks[AdaptLockHorizontal]) StorePlacesOverFootsteps(record, *gap, joint, way);
+    if (walksOn && !adaptLocks[AdaptLockHorizontal])
+        StorePlacesOverFootsteps(record, *gap, joint, way, areNearer);
     return true;
 }
 

@@ -9,7 +9,7 @@
 namespace kavel {
 namespace {
 
-constexpr int kClose = 3 * kGaitFrame;
+constexpr int kClose = 3 * kGaitFrame, kMostSqueezed = 4 * kGaitFrame;
 
 float GetSpeed(const HorizontalKeyList& path, int a, int b) {
     if (a < 0 || b >= int(path.records.size())) return 0;
@@ -55,7 +55,8 @@ std::vector<std::pair<int, int>> FindSqueezedKeys(const KeyTrack& path, const st
     };
     for (int first = 0, last; first + 1 < count; first = std::max(last, first + 1)) {
         last = first;
-        while (last + 1 < count && isSqueezed(last) && keys[last + 1].time - keys[first].time <= kClose)
+        while (last + 1 < count && isSqueezed(last) && keys[last + 1].time - keys[last].time <= kClose &&
+               keys[last + 1].time - keys[first].time <= kMostSqueezed)
             ++last;
         if (last > first) squeezed.push_back({first, last});
     }

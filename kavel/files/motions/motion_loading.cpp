@@ -216,6 +216,8 @@ bool LoadMotion(KavMaster& master, const char* path, const MotionLoad& load) {
             if (FindBroughtObject(table, kLimbs[limb])) ClearLimbObjectSpaceKeys(base, kLimbs[limb]);
         isRefitted = FitToFigure(master, load, isOld);
     }
+    for (SkeletonRecord& layer : LayersAbove(base))  // not that of the file's figure
+        layer.gravity = layer.footsteps.refGravity = base.gravity;
     AfterMotionLoadUpdate(master);
     if (following) {
         following.reset();

@@ -11,8 +11,9 @@ namespace kavel {
 
 class PostMatManager;
 
-// An edited pose of the present time that has no keys yet, kept while somebody asks where the rig is at other times, or
-// while extra tracks are switched: the keys couldn't bring it back. The next edit drops it.
+// An edited pose of the present time that has no keys yet, kept while somebody asks where the rig is at other
+// times, or while extra tracks are switched: the keys couldn't bring it back. The next edit of the motion
+// drops it.
 struct PresentPose {
     explicit PresentPose(KavMaster& master);
     bool CanBeShown() const;  // extra tracks are as they were

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <climits>
+#include <cstdint>
 #include <utility>
 #include <vector>
 
@@ -25,6 +26,7 @@
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/notification_state.h"
+#include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/modes/editing_aids.h"
 #include "kavel/plugin/modes/mode_steps.h"
 #include "kavel/plugin/resource_texts.h"
@@ -38,6 +40,7 @@
 #include "kavel/ui/panel_refresh.h"
 #include "platform/host/edit/scripted_change.h"
 #include "platform/host/scene/node.h"
+#include "platform/host/script/script_thread.h"
 
 namespace kavel {
 namespace {
@@ -106,7 +109,12 @@ bool IsShown(KavMaster* master) {
 class ForgottenChange : public RestoreObj {
   public:
     explicit ForgottenChange(const KavMasterRest& record, KavMaster& rig)
-        : record(record), master(&rig), depth(theHold.Depth()), former(rig) {
+        : record(record),
+          master(&rig),
+          depth(theHold.Depth()),
+          former(rig),
+          toldWay(rig.sources.moflow->GetPlayedWay()),
+          formerPose(rig.evaluation.presentPose) {
         if (rig.records.record) formerPlace = GetOwnPlacement(rig);
         ListenToRigs(OnRigChanged);
         Waiting().push_back(this);
@@ -120,24 +128,42 @@ class ForgottenChange : public RestoreObj {
         std::erase(Waiting(), this);
         auto* rig = static_cast<KavMaster*>(master.Get());
         const bool isOver = theHold.Depth() < depth;  // else another hold opens in the midst of the edit
-        if (isTold || !isOver || !IsShown(rig) || rig->life.beingCreated || !record.SavedRecord()) return;
+        if (!isOver || !IsShown(rig) || rig->life.beingCreated || !record.SavedRecord()) return;
+        const bool goesOtherWay = rig->sources.moflow->GetPlayedWay() != toldWay;
+        if (isTold && !goesOtherWay) return;
         const Look look(*rig);
-        const bool hasOtherLook = look.HasOtherPages(former) || look.HasOtherTracks(former);
+        const bool hasOtherLook = !isTold && (look.HasOtherPages(former) || look.HasOtherTracks(former));
         const bool isElsewhere = !GetOwnPlacement(*rig).Equals(formerPlace, 0);  // with the same keys
-        if (!hasOtherLook && !isElsewhere && FindMotionChanges(*record.SavedRecord(), *rig->records.record).empty())
-            return;
+        if (!goesOtherWay && !hasOtherLook && !isElsewhere &&
+            FindMotionChanges(*record.SavedRecord(), *rig->records.record).empty())
+            return KeepPose(*rig);
+        if (goesOtherWay) rig->footsteps.footstepBoxStale = 1;
+        if (ScriptedChange::IsRunning()) script_thread().request_redraw();
         const RigChange change = hasOtherLook ? RigChange::Structure : RigChange::Motion;
-        ShowsEditedPose(*rig) ? TellPosedRigChanged(*rig, change) : TellRigChanged(*rig, change);
+        ShowsEditedPose(*rig) && !goesOtherWay ? TellPosedRigChanged(*rig, change)
+                                               : TellRigChanged(*rig, change);
     }
 
   private:
+    // Records drop a pose without keys that waits for who asks for other times. It belongs to the motion as
+    // it still is.
+    void KeepPose(KavMaster& rig) const {
+        EvaluationState& evaluation = rig.evaluation;
+        if (!formerPose || evaluation.presentPose || ShowsEditedPose(rig) || !formerPose->CanBeShown())
+            return;
+        if (formerPose->time == GetCOREInterface()->GetTime()) formerPose->Show(rig);
+    }
+
     static std::vector<ForgottenChange*>& Waiting() {
         static std::vector<ForgottenChange*> waiting;
         return waiting;
     }
     static void OnRigChanged(KavMaster& rig, RigChange) {
-        for (ForgottenChange* change : Waiting())
-            if (change->master.Get() == &rig) change->isTold = true;
+        for (ForgottenChange* change : Waiting()) {
+            if (change->master.Get() != &rig) continue;
+            change->isTold = true;
+            change->toldWay = rig.sources.moflow->GetPlayedWay();
+        }
     }
 
     const KavMasterRest& record;  // of the same step
@@ -145,6 +171,8 @@ class ForgottenChange : public RestoreObj {
     int depth;
     Look former;
     Matrix3 formerPlace;
+    std::uint64_t toldWay;  // its flow may have changed again since somebody told
+    std::shared_ptr<const PresentPose> formerPose;
     bool isTold = false;
 };
 
@@ -398,6 +426,8 @@ bool RestoreSavedRecord(KavMaster& rig, bool beforeCloning) {
 bool TakeRefusedDragBack(KavMaster& rig, bool beforeCloning) {
     if (!ScriptedChange::IsRunning()) {
         theHold.Cancel();
+        for (KavMaster* dragged : CollectSceneRigs())
+            DropPendingEdits(*dragged);  // others may have been, too
         return true;
     }
     RestoreSavedRecord(rig, beforeCloning);

@@ -8,7 +8,6 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/motionflow/moflow.h"
-#include "kavel/motionflow/windows/graph_view.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/script/resources.h"
 #include "kavel/script/script_arguments.h"
@@ -337,7 +336,7 @@ Value* TSSnippet::addTransition(Value** args, int count) {
     PutUndo();
     Snippet& destination = ExpectOwnClip("addTransition", args[0]);
     clip.AddTransition(&destination, args[1]->as_bool());
-    UpdateMotionFlowGraph();
+    ShowChanges();
     return new TSTransition(controller, clip.GetTransitionTo(&destination)->id);
 }
 

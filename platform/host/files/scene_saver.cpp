@@ -9,6 +9,7 @@
 #include "platform/host/core/class_desc.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/core/scene_time.h"
+#include "platform/host/edit/hold.h"
 #include "platform/host/files/assets.h"
 #include "platform/host/files/scene_container.h"
 #include "platform/host/files/scene_stream.h"
@@ -49,7 +50,8 @@ StoredObject Describe(ReferenceTarget* object) {
 }  // namespace
 
 bool SaveSceneFile(const std::string& path, const std::vector<INode*>& nodes, bool withScene, std::string& error) {
-    PluginCall call;  // nothing that is being saved goes away meanwhile
+    PluginCall call;          // nothing that is being saved goes away meanwhile
+    SuspendedHold noRecords;  // what objects change to be saved is no edit
     SceneContents contents;
     Interface* host = GetCOREInterface();
     contents.rangeStart = host->GetAnimRange().Start();

@@ -118,14 +118,22 @@ TEST_F(WalkingRig, KeepsItsFirstFootLiftedHoweverManyToesThatHas) {
 TEST_F(WalkingRig, GoesThroughItsKeysAsTheseWereSetToWhenItsFootstepsAreMovedFar) {
     constexpr float TENSION = 40, BALANCE = 0.5f;
     HorizontalKeyList& path = rig.records.record->horizontalKeys;
-    for (Key& key : path.track->keys.EditAll()) key.tcb.tension = TENSION;
+    std::vector<int> times;
+    for (Key& key : path.track->keys.EditAll()) {
+        key.tcb.tension = TENSION;
+        times.push_back(key.time);
+    }
     for (HorizontalKeyRecord& key : path.records.EditAll()) key.balanceFactor = BALANCE;
     for (int i = 5; i < Track().count; ++i) {
         Select(i, i);
         Drag(Interface::TOOL_MOVE, {0, 150, 0});
     }
-    for (const Key& key : path.track->keys) EXPECT_EQ(key.tcb.tension, TENSION) << key.time / FRAME;
-    for (const HorizontalKeyRecord& key : path.records) EXPECT_EQ(key.balanceFactor, BALANCE);
+    for (const int time : times) {
+        ASSERT_TRUE(path.track->HasKeyAtTime(time)) << time / FRAME;
+        const int key = path.track->FindKeyAtOrBeforeTime(time);
+        EXPECT_EQ(path.track->keys[key].tcb.tension, TENSION) << time / FRAME;
+        EXPECT_EQ(path.records[key].balanceFactor, BALANCE) << time / FRAME;
+    }
 }
 
 // The body comes down a little where a hip is lower, and not further with each key.

@@ -349,25 +349,62 @@ TEST_F(Recordings, LeapNowhereWhereStridesBesideTheirEndsAreCutOut) {
         }
 }
 
-TEST_F(Recordings, SwingAsTheyDidToFootstepsThatCameLaterAndWentBack) {
+TEST_F(Recordings, MoveAsTheyDidOnceFootstepsThatCameLaterHaveGoneBack) {
     constexpr int kLast = 150;
     Record(RecordedPerson(), 4 * 181);
     GetMocapImport().fsExtractionMode = 1;
     KavMaster& rig = MakeRig();
     ASSERT_TRUE(Load(rig));
-    const auto getFeet = [&] {
+    const auto getPlaces = [&] {
         std::vector<Point3> places;
-        for (int frame = 0; frame < kLast; ++frame)
+        for (int frame = 0; frame < kLast; ++frame) {
             for (const int leg : {part::LeftLeg, part::RightLeg}) places.push_back(Place(rig, leg, 2, frame));
+            for (const int arm : {part::LeftArm, part::RightArm}) places.push_back(Place(rig, arm, 3, frame));
+        }
         return places;
     };
-    const std::vector<Point3> before = getFeet();
+    const std::vector<Point3> before = getPlaces();
     run_script("steps = (kavel.getNode (findNode \"Kavel01\").controller #footprints).controller");
     run_script("for i in range 1 (keyCount steps) { (kavel.getKey steps i).selected = i >= 4 }");
     run_script("kavel.moveKeys steps 20f #selection");
     run_script("kavel.moveKeys steps (-20f) #selection");
-    const std::vector<Point3> after = getFeet();
-    for (size_t i = 0; i < before.size(); ++i) EXPECT_LT(Length(after[i] - before[i]), 1) << i / 2;
+    const std::vector<Point3> after = getPlaces();
+    for (size_t i = 0; i < before.size(); ++i) EXPECT_LT(Length(after[i] - before[i]), 0.1f) << i / 4;
+}
+
+// Nobody sees whether the footsteps behind a cut came nearer all at once, bit by bit, or one after the other.
+TEST_F(Recordings, GoOnAlikeHoweverTheFootstepsBehindACutComeNearer) {
+    constexpr int kLast = 90;
+    const char* const ways[] = {
+        "within time:0f { all (-60f); nearer 240 }",
+        "within time:0f { nearer 100; all (-25f); nearer 140; all (-35f) }",
+        "within time:0f { for i in range 2 (keyCount steps) { kavel.deselectKeys steps; "
+        "s = kavel.getKey steps i; s.selected = true; kavel.moveKeys steps (-60f) #selection }; nearer 240 "
+        "}"};
+    run_script(
+        "function all later { kavel.deselectKeys steps; for i in range 2 (keyCount steps) "
+        "{ s = kavel.getKey steps i; s.selected = true }; kavel.moveKeys steps later #selection }");
+    run_script(
+        "function nearer way { for i in range 2 (keyCount steps) { s = kavel.getKey steps i; "
+        "m = s.transform; s.transform = matrix3 m[1] m[2] m[3] [m[4][1], m[4][2] + way, m[4][3]] } }");
+    std::vector<Point3> first;
+    for (int i = 0; i < 3; ++i) {
+        const std::string name = "Kavel0" + std::to_string(i + 1);
+        SCOPED_TRACE(ways[i]);
+        KavMaster& rig = MakeRecordedWalker(181);
+        run_script(("steps = (kavel.getNode (findNode \"" + name + "\").controller #footprints).controller")
+                       .c_str());
+        run_script("for i in range 1 4 { delete (kavel.getKey steps 2) }");
+        run_script(ways[i]);
+        std::vector<Point3> places;
+        for (int frame = 0; frame < kLast; ++frame)
+            for (const int leg : {part::LeftLeg, part::RightLeg})
+                for (const int link : {1, 2}) places.push_back(Place(rig, leg, link, frame));
+        if (first.empty()) first = places;
+        for (size_t k = 0; k < places.size(); ++k) EXPECT_LT(Length(places[k] - first[k]), 0.1f) << k / 4;
+        for (size_t k = 4; k < places.size(); ++k)
+            EXPECT_LT(Length(places[k] - places[k - 4]), 25) << "from frame " << k / 4 - 1;
+    }
 }
 
 // What an animator posed on the footstep behind it goes along with that, from its first frame on.

@@ -318,8 +318,8 @@ void InsertLegKeysAfterTouchDown(SkeletonRecord& record, int from, int to) {
             const int flat = std::clamp(RoundToFrame(time + rolling), time + frame, next - frame);
             // Who walks backwards rolls on evenly. After a flight, or before one, the foot would hover
             // between toes and heel.
-            if (!flight && nextPhase == OnGround && !IsFacingTravelAfter(record, flat) &&
-                k < int(list.records.size()) - 3)
+            if (!flight && nextPhase == OnGround && k < int(list.records.size()) - 3 &&
+                !IsFacingTravelDirection(record.horizontalKeys, record.turnKeys, GetLegLength(record), time))
                 continue;
 
             EvaluateLegsAndComHeight(record, flat, 0);

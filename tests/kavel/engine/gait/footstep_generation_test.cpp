@@ -481,6 +481,30 @@ TEST(FootstepGeneration, WhoStopsInMidStrideStandsUp) {
     }
 }
 
+// With long strides, too, and however soon he goes on: he went down for the foot that landed, as in a lunge.
+TEST(FootstepGeneration, WhoRestsInAWalkStaysUpright) {
+    constexpr float kStride = 0.8f, kHigher = 0.05f;  // in leg lengths; than a straight leg without its foot
+    constexpr int kRests = 4;
+    for (const int longer : {6, 15, 40}) {
+        SkeletonRecord rig(true, false);
+        SetFootsteps(rig, Walking, 8);
+        FootprintTrack& track = rig.footsteps;
+        const float leg = rig.legs[0].totalLength;
+        const float stride = track.positions[kRests].x - track.positions[kRests - 1].x;
+        for (Point& position : track.positions) position.x *= kStride * leg / stride;
+        SetFootstepMatrices(track);
+        for (int i = kRests - 1; i < track.count; ++i)
+            (i <= kRests ? track.EntryOf(i).duration : track.EntryOf(i).start) += longer * kFrame;
+        GenerateFootstepAnimation(rig);
+        const double lowest = leg * (std::sqrt(1 - kStride * kStride / 4) + kHigher);
+        for (int time = track.EntryOf(kRests - 1).start; time <= track.EntryOf(kRests).End();
+             time += kFrame) {
+            EvaluatePosture(rig, time, 1);
+            EXPECT_GT(rig.comMatrix.origin.y, lowest) << longer << " frames longer, at " << time / kFrame;
+        }
+    }
+}
+
 // Hopping, limping, standing, a single footstep, none at all.
 TEST(FootstepGeneration, AnyFootstepsGiveAMotion) {
     std::mt19937 random(1);

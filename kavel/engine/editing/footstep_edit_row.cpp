@@ -1,0 +1,191 @@
+#include "kavel/engine/editing/footstep_edit_row.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <deque>
+#include <utility>
+
+#include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/rig/adapt_locks.h"
+#include "kavel/engine/rig/motion_changes.h"
+#include "kavel/engine/rig/skeleton_record.h"
+
+namespace kavel {
+
+struct FootstepEditRow {
+    std::shared_ptr<const SkeletonRecord> before;
+    std::unique_ptr<const SkeletonRecord> after;  // the last edit
+    EditedFootsteps edited;
+    std::array<int, AdaptLockCount> locks;
+};
+
+namespace {
+
+// Rows that may go on, the last one first. A rig is known by its motion: so nobody has to end a row when he
+// edits something else, and one whose last edit is undone goes on from there.
+class RecentRows {
+  public:
+    static RecentRows& Get() {
+        static RecentRows rows;
+        return rows;
+    }
+    void Add(std::shared_ptr<const FootstepEditRow> row) {
+        constexpr std::size_t kMost = 16;
+        rows.push_front(std::move(row));
+        if (rows.size() > kMost) rows.pop_back();
+    }
+    template <typename Condition>
+    std::shared_ptr<const FootstepEditRow> Find(const Condition& isThat) const {
+        const auto found = std::ranges::find_if(rows, [&](const auto& row) { return isThat(*row); });
+        return found == rows.end() ? nullptr : *found;
+    }
+
+  private:
+    std::deque<std::shared_ptr<const FootstepEditRow>> rows;
+};
+
+std::unique_ptr<SkeletonRecord> CopyLayer(const SkeletonRecord& record) {
+    return std::make_unique<SkeletonRecord>(record, FlowState());
+}
+
+std::array<int, AdaptLockCount> GetAdaptLocks() {
+    std::array<int, AdaptLockCount> locks;
+    std::ranges::copy(adaptLocks, locks.begin());
+    return locks;
+}
+
+void Add(std::optional<FootstepRow>& row, const std::optional<FootstepRow>& more) {
+    if (row && more)
+        row = {std::min(row->first, more->first), std::max(row->last, more->last)};
+    else if (more)
+        row = more;
+}
+
+// What lies between footsteps far apart isn't to follow both.
+bool IsBeside(const std::optional<FootstepRow>& row, const std::optional<FootstepRow>& next) {
+    constexpr int kBeside = 2;  // the next one of the same foot
+    return !row || !next || (next->first <= row->last + kBeside && row->first <= next->last + kBeside);
+}
+
+// Legs are solved again whenever somebody is told of an edit. What they were keyed to do stays.
+bool AreKeyedAlike(const LimbKeyList& a, const LimbKeyList& b) {
+    const SharedList<Key>&keys = a.track->keys, &others = b.track->keys;
+    if (keys.size() != others.size()) return false;
+    for (std::size_t k = 0; k < keys.size(); ++k) {
+        const LimbKeyRecord &pose = a.records[k], &other = b.records[k];
+        if (keys[k].time != others[k].time || pose.keyedPosition != other.keyedPosition ||
+            pose.footstepPoint != other.footstepPoint || pose.ikBlend != other.ikBlend ||
+            pose.ikSpace != other.ikSpace || pose.pose.footstepRotation != other.pose.footstepRotation)
+            return false;
+    }
+    return true;
+}
+
+// Nothing was edited since then.
+bool IsAsAfter(const FootstepEditRow& row, const SkeletonRecord& now) {
+    if (row.locks != GetAdaptLocks()) return false;
+    const std::unique_ptr<SkeletonRecord> followed = CopyLayer(*row.after);
+    for (int side = 0; side < 2; ++side) {
+        LimbKeyList& leg = followed->legs[side].keys;
+        if (!AreKeyedAlike(leg, now.legs[side].keys)) return false;
+        leg.Assign(now.legs[side].keys);
+    }
+    return FindMotionChanges(*followed, now).empty();
+}
+
+void TakeKeys(SkeletonRecord& record, const SkeletonRecord& before) {
+    record.motionStartFrame = before.motionStartFrame;
+    record.motionEndFrame = before.motionEndFrame;
+    record.horizontalKeys.Assign(before.horizontalKeys);
+    record.verticalKeys.Assign(before.verticalKeys);
+    record.turnKeys.Assign(before.turnKeys);
+    record.pelvisKeys.Assign(before.pelvisKeys);
+    record.headKeys.Assign(before.headKeys);
+    record.spine.keys.Assign(before.spine.keys);
+    record.tail.keys.Assign(before.tail.keys);
+    for (int i = 0; i < 2; ++i) {
+        record.ponytails[i].keys.Assign(before.ponytails[i].keys);
+        record.legs[i].keys.Assign(before.legs[i].keys);
+        record.arms[i].keys.Assign(before.arms[i].keys);
+    }
+    for (int i = 0; i < 3; ++i) record.props[i].keys.Assign(before.props[i].keys);
+    for (std::size_t i = 0; i < record.xtras.size(); ++i) record.xtras[i]->keys.Assign(before.xtras[i]->keys);
+}
+
+// What belongs to those keys. A footstep may have come past some of the other foot.
+void TakeGait(FootprintTrack& footsteps, const FootprintTrack& before) {
+    footsteps.transitions = before.transitions;
+    footsteps.segments = before.segments;
+    for (int i = 0; i < footsteps.count; ++i) {
+        const int former = before.sideLists[int(footsteps.sides[i])][footsteps.sideSlots[i]].step;
+        before.freeFormSteps.Test(former) ? footsteps.freeFormSteps.Set(i) : footsteps.freeFormSteps.Clear(i);
+        footsteps.freeFormStart[i] = before.freeFormStart[former];
+        footsteps.freeFormEnd[i] = before.freeFormEnd[former];
+    }
+    footsteps.StoreFreeFormPeriods();
+}
+
+// A gait makes its motion anew wherever it needs another one.
+bool IsRecording(const SkeletonRecord& record) {
+    constexpr int kFewest = 3 * kGaitFrame;  // from key to key, where there is one in nearly every frame
+    const KeyTrack& path = *record.horizontalKeys.track;
+    const int count = path.GetNumKeys();
+    const auto recorded = std::ranges::count(path.keys, PosedBy::Recording, &Key::posedBy);
+    return count > 1 &&
+           (2 * recorded > count || path.GetLastKeyTime() - path.GetFirstKeyTime() < (count - 1) * kFewest);
+}
+
+bool AreWhereTheyWere(const FootprintTrack& footsteps, const FootprintTrack& before) {
+    constexpr double kSame = 1e-3;
+    for (int side = 0; side < 2; ++side)
+        for (std::size_t i = 0; i < footsteps.sideLists[side].size(); ++i) {
+            const StepEntry &step = footsteps.sideLists[side][i], &former = before.sideLists[side][i];
+            if (step.start != former.start || step.duration != former.duration ||
+                Distance(footsteps.positions[step.step], before.positions[former.step]) > kSame ||
+                std::abs(footsteps.headings[step.step] - before.headings[former.step]) > kSame)
+                return false;
+        }
+    return true;
+}
+
+}  // namespace
+
+FollowedEdits::FollowedEdits(SkeletonRecord& record, const FootprintTrack& former,
+                             const EditedFootsteps& edited)
+    : row(std::make_shared<FootstepEditRow>()) {
+    std::unique_ptr<SkeletonRecord> now = CopyLayer(record);
+    now->footsteps = former;
+    const auto last = RecentRows::Get().Find([&](const FootstepEditRow& row) {
+        return IsBeside(row.edited.retimed, edited.retimed) && IsBeside(row.edited.moved, edited.moved) &&
+               IsAsAfter(row, *now);
+    });
+    if (last) {
+        row->before = last->before;
+        row->edited = last->edited;
+        TakeKeys(record, *row->before);
+        TakeGait(record.footsteps, row->before->footsteps);
+    } else {
+        row->before = std::move(now);
+    }
+    Add(row->edited.retimed, edited.retimed);
+    Add(row->edited.moved, edited.moved);
+    if (last && AreWhereTheyWere(record.footsteps, row->before->footsteps)) row->edited = {};
+}
+
+bool FollowedEdits::AreOfRecording() const {
+    return IsRecording(*row->before);
+}
+
+const EditedFootsteps& FollowedEdits::Edited() const {
+    return row->edited;
+}
+
+void FollowedEdits::Finish(const SkeletonRecord& record) {
+    row->after = CopyLayer(record);
+    row->locks = GetAdaptLocks();
+    RecentRows::Get().Add(std::move(row));
+}
+
+}  // namespace kavel

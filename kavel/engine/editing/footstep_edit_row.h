@@ -1,0 +1,40 @@
+// Footsteps are mostly moved one after the other, or in several goes. A recording that followed each of these
+// edits would lose what it has: for a moment footsteps lie far apart, or hardly leave time for a stride, and
+// feet need other ways there. So it follows a row of such edits at once, from the keys that the row began
+// with. However footsteps came where they are, the rig moves alike; and where they come back, it moves as it
+// was recorded.
+#pragma once
+
+#include <memory>
+#include <optional>
+
+#include "kavel/engine/gait/legs/swing_ways.h"
+
+namespace kavel {
+
+struct FootprintTrack;
+struct SkeletonRecord;
+
+// Footsteps that got other times, or other places.
+struct EditedFootsteps {
+    std::optional<FootstepRow> retimed = {}, moved = {};
+};
+
+struct FootstepEditRow;
+
+class FollowedEdits {
+  public:
+    // Once footsteps have new times or places. The record gets the keys from before the row.
+    FollowedEdits(SkeletonRecord& record, const FootprintTrack& former, const EditedFootsteps& edited);
+
+    bool AreOfRecording() const;  // others follow each edit for itself
+    // In the whole row: the keys are to follow all of these. None once the footsteps are back where they
+    // were.
+    const EditedFootsteps& Edited() const;
+    void Finish(const SkeletonRecord& record);  // they have
+
+  private:
+    std::shared_ptr<FootstepEditRow> row;
+};
+
+}  // namespace kavel
