@@ -114,6 +114,10 @@ const Lines kMendedRows[] = {
      "within animate:true time:60f { kavel.setRotSubAnim bo (quat 0 0 0.2 0.98) (kavel.getNode bo #pelvis) "
      "false }",
      "ada.figureMode = true; ada.toeLinks = 2; ada.figureMode = false"},
+    // An arm moves with its clavicle's angles in the figure, and curves didn't know.
+    {"bo = (kavel.createNew 200 -90 [0, 90, 0]).controller", "curves 4",
+     "bo.figureMode = true; kavel.setTransform (kavel.getNode bo #larm link:1) #rotation "
+     "(quat 0 0.25 0 0.97) false; bo.figureMode = false"},
     // A pose without keys was dropped by an edit of something else, if somebody had asked for another time.
     {"bo = (kavel.createNew 120 0 [60, 40, 0]).controller", "cy = third (kavel.getNode bo #larm link:4)",
      "outing bo", "panel motion then click bo 13.0 then drag turn -4 0 0", "kavel.mirror bo",

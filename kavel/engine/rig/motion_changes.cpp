@@ -164,6 +164,7 @@ bool IsSameLimb(const LimbRecord& a, const LimbRecord& b, bool isBase) {
     return (isBase || a.retargetState == b.retargetState) &&  // which moves limbs on layers alone
            SameIn(a, b, &L::holdFlag, &L::heldTime, &L::hasExtraLink, &L::linkLength, &L::heightOffset,
                   &L::legOffset, &L::baseSize, &L::baseOffset) &&
+           Same(a.second.clavicle, b.second.clavicle) &&  // from which keys turn it
            IsSameHand(a.hand, b.hand) &&
            (!isBase || IsSamePoseWithoutKeys(a.keys, b.keys, a.current, b.current));
 }

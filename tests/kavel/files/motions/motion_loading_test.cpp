@@ -269,6 +269,20 @@ TEST_F(MotionFiles, StayAsTheyAreOnRoundedLengths) {
     ExpectScaled(SeenMotion(rig), SeenMotion(model), 1, 0.02f);
 }
 
+TEST_F(MotionFiles, MarkFootstepsThatALegKeyRestsOn) {
+    KavMaster& model = MakeWalkingRig();
+    INode* foot = model.GetNode(part::RightLeg, 2);
+    const int standing = model.records.record->footsteps.sideLists[0][1].start + 2 * GetTicksPerFrame();
+    model.SetKavelPosition(foot->WorldMatrix(standing).Translation() + Point3(0, 0, 5), standing, foot, 1);
+    Save(model);
+    KavMaster& rig = MakeRig();
+    ASSERT_TRUE(Load(rig));
+    const BitArray &marked = model.records.record->footsteps.keyedSteps,
+                   &loaded = rig.records.record->footsteps.keyedSteps;
+    ASSERT_EQ(marked.CountSet(), 1);
+    for (int i = 0; i < marked.Size(); ++i) EXPECT_EQ(loaded.Test(i), marked.Test(i)) << i;
+}
+
 TEST_F(MotionFiles, ReachFootstepsThatStayWhereTheyAre) {
     Save(MakeWalkingRig());
     KavMaster& rig = MakeRig({.height = 120});
