@@ -132,6 +132,31 @@ TEST_F(ChosenGaits, HoldOnWithAHandWhenFootstepsComeBeforeThat) {
     EXPECT_EQ(held, (std::vector{120, 135}));
 }
 
+// The flight that a runner raises his hand in ends sooner, or is gone, as the footstep before it lasts
+// longer.
+TEST_F(ChosenGaits, RaiseAHandInTimeWhereAFootstepLastsLonger) {
+    constexpr double kFastest = 20;  // in a frame: 10 as posed
+    for (const char* longer : {"4", "7", "14"}) {
+        SCOPED_TRACE(longer);
+        Play({"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #run 14 1.1 1.1 0",
+              "makeMotion ada", "hand = kavel.getNode ada #rarm link:4",
+              "kavel.selectKeys hand.controller 70f 130f; kavel.deleteKeys hand.controller #selection",
+              "for t in #[70f, 130f] { within animate:true time:t { kavel.setKey hand true true true } }",
+              "for t in #[80f, 87f] { within animate:true time:t { p = hand.position; "
+              "kavel.setTransform hand #pos [p[1] + 10, p[2], p[3] + 70] true } }",
+              std::string("step ada 6 end ") + longer},
+             "");
+        const auto getHeight = [](int frame) {
+            EvaluatePosture(*Record(), frame * GetTicksPerFrame(), 1);
+            RunForwardKinematics(*Record(), true);
+            return Record()->arms[0].hand.worldMatrix.origin.y - Record()->comMatrix.origin.y;
+        };
+        EXPECT_GT(getHeight(82), 60);
+        for (int frame = 60; frame < 85; ++frame)
+            EXPECT_LT(getHeight(frame + 1) - getHeight(frame), kFastest) << "at frame " << frame;
+    }
+}
+
 // Where half a jump is gone, the arms swing otherwise a moment behind their pose.
 TEST_F(ChosenGaits, SwingOnFromPosesIntoAnotherGait) {
     constexpr double kFastest = 0.2;  // leg lengths in a frame

@@ -17,7 +17,7 @@
 #include "kavel/engine/gait/own_figure.h"
 #include "kavel/engine/gait/time_within_stride.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
-#include "kavel/engine/gait/ways_to_landings.h"
+#include "kavel/engine/gait/ways_to_poses.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/airborne_period.h"
@@ -40,77 +40,16 @@ bool IsPosedInRetimedStride(const KeyTrack& track, const FootprintTrack& footste
 // those of the body's way anew.
 enum class KeysOfTransitions { Merge, Stay };
 
-// Poses between two keys of the gait, before and after footsteps got other times.
-struct RowOfPoses {
-    int last, next;  // those keys
-    Interval was, is;
-
-    // As far on the way from one key to the other as it was.
-    int EvenTimeOf(int formerTime) const {
-        return is.Start() + int(std::lround(double(formerTime - was.Start()) * is.Length() / was.Length()));
-    }
-
-    // Whether it is played much faster than it has to, or was so where it gets its time back. The ways to it
-    // come first, and a long row stays with the feet beside it.
-    bool IsHurried(const SharedList<Key>& keys, const std::vector<int>& even) const {
-        constexpr double kMuch = 1.25;
-        constexpr int kLong = 50 * kGaitFrame, kWay = 5 * kGaitFrame;
-        const bool getsLonger = was.Length() < is.Length();
-        if (std::max(was.Length(), is.Length()) > kLong) return false;
-        const double scale = getsLonger ? double(was.Length()) / double(is.Length()) : 1;
-        if ((even.front() - is.Start()) * scale < kWay || (is.End() - even.back()) * scale < kWay)
-            return false;
-        for (std::size_t i = 1; i < even.size(); ++i) {
-            const int k = last + 1 + int(i), time = keys[k].time - keys[k - 1].time;
-            const int share = even[i] - even[i - 1];
-            if (getsLonger ? time > kMuch * share : kMuch * time < share) return true;
-        }
-        return false;
-    }
-};
-
-std::vector<RowOfPoses> FindRowsOfPoses(const SharedList<Key>& keys, const std::vector<int>& formerTimes) {
-    std::vector<RowOfPoses> found;
-    for (int last = 0, next = 0; next < int(keys.size()); ++next) {
-        if (keys[next].posedBy != PosedBy::Gait) continue;
-        if (next - last > 1 && keys[last].posedBy == PosedBy::Gait)
-            found.push_back(
-                {last, next, {formerTimes[last], formerTimes[next]}, {keys[last].time, keys[next].time}});
-        last = next;
-    }
-    return found;
-}
-
-// A hand that waves does so in all of the time that is left, and not in a moment of it. Poses at a landing or
-// lift-off stay with that.
 template <typename List>
-void PlayPosesEvenly(List& list, const std::vector<int>& formerTimes,
+void KeepWaysToPoses(List& list, const std::vector<int>& formerTimes,
                      const std::vector<std::optional<int>>& withLandings) {
-    const SharedList<Key>& keys = list.track->keys;
-    for (const RowOfPoses& row : FindRowsOfPoses(keys, formerTimes)) {
-        bool staysWithFeet = false;
-        std::vector<int> even;
-        for (int k = row.last + 1; k < row.next; ++k) {
-            staysWithFeet |= keys[k].footstepFraction == 0 || withLandings[k];
-            even.push_back(row.EvenTimeOf(formerTimes[k]));
-        }
-        if (staysWithFeet || !row.IsHurried(keys, even)) continue;
-        for (int k = row.last + 1; k < row.next; ++k) list.track->SetKeyTime(k, even[k - row.last - 1]);
-    }
-}
-
-template <typename List>
-void LeadUpToLandings(List& list, const std::vector<int>& formerTimes, const FootprintTrack& footsteps,
-                      const std::vector<std::optional<int>>& withLandings) {
-    std::vector<bool> areAtLandings;
-    for (int k = 0; k < list.track->GetNumKeys(); ++k) {
-        const Key& key = list.track->keys[k];
-        areAtLandings.push_back(key.posedBy == PosedBy::Animator &&
-                                (withLandings[k] || key.footstepFraction == 0));
-    }
-    const WaysToLandings ways = FindWaysToLandings(*list.track, formerTimes, areAtLandings, footsteps);
-    for (const auto& [key, time] : ways.places) list.track->SetKeyTime(key, time);
-    for (auto key = ways.gone.rbegin(); key != ways.gone.rend(); ++key) list.DeleteKey(*key);
+    if (std::ranges::find(list.track->keys, PosedBy::Animator, &Key::posedBy) == list.track->keys.end())
+        return;
+    std::vector<bool> areAtSteps;
+    for (int k = 0; k < list.track->GetNumKeys(); ++k)
+        areAtSteps.push_back(withLandings[k] || list.track->keys[k].footstepFraction == 0);
+    const std::vector<int> times = GetTimesWithWaysToPoses(*list.track, formerTimes, areAtSteps);
+    for (int k = 0; k < int(times.size()); ++k) list.track->SetKeyTime(k, times[k]);
 }
 
 template <typename List>
@@ -152,10 +91,7 @@ void ApplyKeyFootstepPhasesToTrack(List& list, const FootprintTrack& footsteps, 
     constexpr bool isUpperBody = std::is_same_v<List, LimbKeyList> || std::is_same_v<List, HeadKeyList> ||
                                  std::is_same_v<List, ChainKeyList>;
     if constexpr (isUpperBody)
-        if (!isPosed && !adaptLocks[AdaptLockTime]) {
-            PlayPosesEvenly(list, formerTimes, withLandings);
-            LeadUpToLandings(list, formerTimes, footsteps, withLandings);
-        }
+        if (!isPosed && !adaptLocks[AdaptLockTime]) KeepWaysToPoses(list, formerTimes, withLandings);
     list.PutKeysInOrder();
 }
 
