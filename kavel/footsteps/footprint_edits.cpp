@@ -206,8 +206,7 @@ bool FootprintControl::FollowEdits(const EditedFootsteps& edited, const Unfinish
     if (!isInRow) return follow(edited);
     const LayersCopy unfollowed(record);
     FollowedEdits row(record, *former, edited);
-    if (!row.AreOfRecording()) return follow(edited);
-    if (follow(row.Edited())) {
+    if (follow(row.ToFollow())) {
         row.Finish(record);
         return true;
     }

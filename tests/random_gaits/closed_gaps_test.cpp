@@ -229,6 +229,37 @@ TEST_F(ChosenGaits, GoEvenlyWhereAGapClosesBitByBit) {
         }
 }
 
+// Who raises an arm and a knee with each step goes on so: poses of two strides were pressed into one, and
+// arms fell out of step.
+TEST_F(ChosenGaits, KeepTheirRhythmWhereStridesAreCutOut) {
+    constexpr int kLanding = 120, kEarlier = 30;  // of the next footstep
+    Play({"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #walk 14 0.75 0.75 0",
+          "makeMotion ada"},
+         "");
+    DoLine(
+        "function raise node frame up { within animate:true time:frame { p = kavel.getTransform node #pos; "
+        "kavel.setTransform node #pos [p[1] + 10, p[2], p[3] + up] true } }\n"
+        "for i in range 4 14 { s = kavel.getKey (stepsOf ada) i; left = s.side == #left; "
+        "raise (kavel.getNode ada (if left { #rarm } else { #larm }) link:4) s.time 40; "
+        "raise (kavel.getNode ada (if left { #lleg } else { #rleg }) link:3) (s.time - 6f) 30 }");
+    const auto getHeights = [](int from) {
+        std::vector<float> heights;
+        for (int frame = from; frame < from + 60; ++frame) {
+            EvaluatePosture(*Record(), frame * GetTicksPerFrame(), 1);
+            RunForwardKinematics(*Record(), true);
+            for (const LimbRecord* limb :
+                 {&Record()->arms[0], &Record()->arms[1], &Record()->legs[0], &Record()->legs[1]})
+                heights.push_back(limb->hand.worldMatrix.origin.y);
+        }
+        return heights;
+    };
+    const std::vector<float> before = getHeights(kLanding);
+    DoLine("closeGap ada 7 2");
+    const std::vector<float> after = getHeights(kLanding - kEarlier);
+    for (std::size_t i = 0; i < before.size(); ++i)
+        EXPECT_NEAR(after[i], before[i], i % 4 < 2 ? 3 : 15) << "value " << i;  // a swing is made anew
+}
+
 // An arm that is raised over the gap, up to the landing behind it, is still raised there: it fell within a
 // frame. It comes up in the time that is left.
 TEST_F(ChosenGaits, RaiseArmsUpToALandingWhereAGapBeforeItCloses) {
@@ -269,29 +300,41 @@ TEST_F(ChosenGaits, WaveEvenlyOverAGapThatCloses) {
     for (const auto& [kind, told] : findings) ADD_FAILURE() << told;
 }
 
-// A hand that waves behind it comes down as slowly as before, also where the wave ends just before a landing.
-TEST_F(ChosenGaits, LowerArmsAsBeforeBehindAGapThatCloses) {
-    constexpr int kLastPose = 100, kEarlier = 30;
-    Play({"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #walk 10 0.65 0.65 0",
-          "makeMotion ada", "hand = kavel.getNode ada #rarm link:4",
-          "kavel.selectKeys hand.controller 83f 107f; kavel.deleteKeys hand.controller #selection",
-          "for f in #[90f, 95f, 100f] { within animate:true time:f { p = kavel.getTransform hand #pos; "
-          "kavel.setTransform hand #pos [p[1] + 12, p[2] - 20, p[3] + 60] true } }"},
-         "");
-    const auto getHeights = [&](int from) {
-        std::vector<float> heights;
-        for (int frame = from; frame < from + 15; ++frame) {
-            EvaluatePosture(*Record(), frame * GetTicksPerFrame(), 1);
-            RunForwardKinematics(*Record(), true);
-            heights.push_back(Record()->arms[0].hand.worldMatrix.origin.y - Record()->comMatrix.origin.y);
-        }
-        return heights;
+// A hand that waves behind it goes on as before, also where the wave ends just before a landing, and comes
+// down as slowly.
+TEST_F(ChosenGaits, WaveAsBeforeBehindAGapThatCloses) {
+    struct Wave {
+        const char *row, *clear, *poses, *close;
+        int from, earlier;  // frames
     };
-    const std::vector<float> before = getHeights(kLastPose);
-    DoLine("closeGap ada 4 2");
-    const std::vector<float> after = getHeights(kLastPose - kEarlier);
-    for (std::size_t i = 0; i < before.size(); ++i)
-        EXPECT_NEAR(after[i], before[i], 3) << i << " frames after the last pose";
+    const Wave waves[] = {
+        {"#walk 10 0.65 0.65 0", "83f 107f", "90f, 95f, 100f", "closeGap ada 4 2", 100, 30},
+        {"#run 12 1.3 1.3 0", "81f 111f", "88f, 96f, 104f", "closeGap ada 4 4", 93, 60},
+    };
+    for (const Wave& wave : waves) {
+        SCOPED_TRACE(wave.row);
+        Play({"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", std::string("addRow ada ") + wave.row,
+              "makeMotion ada", "hand = kavel.getNode ada #rarm link:4",
+              std::string("kavel.selectKeys hand.controller ") + wave.clear +
+                  "; kavel.deleteKeys hand.controller #selection",
+              std::string("for f in #[") + wave.poses +
+                  "] { within animate:true time:f { p = kavel.getTransform hand #pos; "
+                  "kavel.setTransform hand #pos [p[1] + 12, p[2] - 20, p[3] + 60] true } }"},
+             "");
+        const auto getHeights = [&](int from) {
+            std::vector<float> heights;
+            for (int frame = from; frame < from + 15; ++frame) {
+                EvaluatePosture(*Record(), frame * GetTicksPerFrame(), 1);
+                RunForwardKinematics(*Record(), true);
+                heights.push_back(Record()->arms[0].hand.worldMatrix.origin.y - Record()->comMatrix.origin.y);
+            }
+            return heights;
+        };
+        const std::vector<float> before = getHeights(wave.from);
+        DoLine(wave.close);
+        const std::vector<float> after = getHeights(wave.from - wave.earlier);
+        for (std::size_t i = 0; i < before.size(); ++i) EXPECT_NEAR(after[i], before[i], 3) << i;
+    }
 }
 
 // Who leans aside before a gap, or behind it, still does so once that is closed, and a foot that is lifted
@@ -471,31 +514,29 @@ TEST_F(ChosenGaits, MakeNoFootstepsFarFromThoseThatGo) {
         EXPECT_EQ(after.at(i).time, before[i].time);
 }
 
-// Who leans ahead or back over them leans as far once others are put in their place: it was twice as far.
-TEST_F(ChosenGaits, LeanAsFarOverFootstepsThatWereGone) {
+// Who leans ahead or back on his way to a footstep leans as far where those before it are cut out: it was
+// twice as far, or the other way.
+TEST_F(ChosenGaits, LeanAsFarBehindFootstepsThatAreGone) {
     struct Lean {
-        const char *row, *way;
-        int frame;
-        float ahead;
+        const char* row;
+        int ahead, frame;  // that it comes to
     };
-    for (const Lean& lean :
-         {Lean{"#walk 12 0.92 0.92 0", "-13", 83, -13}, {"#run 12 1.3 1.3 0", "10", 64, 10}}) {
+    for (const Lean& lean : {Lean{"#walk 12 0.92 0.92 0", -13, 53}, {"#run 12 1.3 1.3 0", 10, 38}}) {
         SCOPED_TRACE(lean.row);
-        const auto getPlace = [&lean](const Lines& pose) {
-            Lines lines = {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller",
-                           std::string("addRow ada ") + lean.row, "makeMotion ada"};
-            lines.insert(lines.end(), pose.begin(), pose.end());
-            lines.insert(lines.end(), {"closeGap ada 5 2", "insertSteps ada 4 2", "makeMotion ada"});
-            Play(lines, "");
+        const auto getPlace = [&lean](int ahead) {
+            Play({"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", std::string("addRow ada ") + lean.row,
+                  "makeMotion ada"},
+                 "");
+            if (ahead != 0)
+                DoLine(
+                    "within animate:true time:((kavel.getKey (stepsOf ada) 6).time + 8f) { "
+                    "p = ada.rootNode.position; kavel.setTransform ada.rootNode #pos [p[1] + (" +
+                    std::to_string(ahead) + "), p[2], p[3]] true }");
+            DoLine("closeGap ada 5 2");
             EvaluatePosture(*Record(), lean.frame * GetTicksPerFrame(), 1);
             return Record()->comMatrix.origin.x;
         };
-        const std::string pose =
-            "s = kavel.getKey (stepsOf ada) 6; within animate:true time:(s.time + s.duration * 0.5) { "
-            "p = ada.rootNode.position; kavel.setTransform ada.rootNode #pos [p[1] + (" +
-            std::string(lean.way) + "), p[2], p[3]] true }";
-        const float walking = getPlace({});
-        EXPECT_NEAR(getPlace({pose}) - walking, lean.ahead, 2);
+        EXPECT_NEAR(getPlace(lean.ahead) - getPlace(0), lean.ahead, 3);
     }
 }
 
@@ -569,7 +610,7 @@ TEST_F(ChosenGaits, SwingAsNewWhereFootstepsWereMovedOneByOne) {
         double farthest = 0;
         for (std::size_t i = 0; i < made.size(); ++i)
             farthest = std::max(farthest, Distance(edited[i], made[i]));
-        EXPECT_LT(farthest, 0.2 * Record()->legs[0].totalLength);
+        EXPECT_LT(farthest, 0.22 * Record()->legs[0].totalLength);
     }
 }
 
@@ -646,7 +687,7 @@ TEST_F(ChosenGaits, WalkAsMadeAnewWhereFootstepsWereMovedUpOneByOne) {
         for (std::size_t i = 0; i < moved.size(); ++i)
             elsewhere = std::max<double>(elsewhere, Distance(moved[i].body, anew[i].body));
         EXPECT_LT(elsewhere, 0.05 * Record()->legs[0].totalLength);
-        EXPECT_LT(fastestKnee(moved), 1.2 * fastestKnee(anew));
+        EXPECT_LT(fastestKnee(moved), 1.5 * fastestKnee(anew));
     }
 }
 

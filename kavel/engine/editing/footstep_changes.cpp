@@ -211,8 +211,25 @@ class FormerGaps {
     }
 
     void ReturnToFootsteps(SkeletonRecord& record) const {
-        if (const std::set<int> closed = FindClosed(record.footsteps); !closed.empty())
-            ReturnToWay(record.horizontalKeys, closed, record.footsteps);
+        const std::set<int> closed = FindClosed(record.footsteps);
+        if (closed.empty()) return;
+        const SharedList<Key>& keys = record.horizontalKeys.track->keys;
+        const auto wasOverGap = [&](int k) {
+            return k >= 0 && k < int(keys.size()) && closed.contains(keys[k].footstepIndex);
+        };
+        ReturnToWay(
+            record, [&](int k) { return wasOverGap(k - 1) || wasOverGap(k) || wasOverGap(k + 1); },
+            wasOverGap);
+    }
+
+    // Where strides are to be cut out the gait's other keys have never left their way.
+    void ReturnAround(SkeletonRecord& record, const Interval& gap) const {
+        constexpr int kAround = 30 * kGaitFrame;
+        const SharedList<Key>& keys = record.horizontalKeys.track->keys;
+        const auto isAround = [&](int k) {
+            return gap.Start() - kAround < keys[k].time && keys[k].time < gap.End() + kAround;
+        };
+        ReturnToWay(record, isAround, isAround);
     }
 
   private:
@@ -244,23 +261,20 @@ class FormerGaps {
         return closed;
     }
 
-    void ReturnToWay(HorizontalKeyList& path, const std::set<int>& closed,
-                     const FootprintTrack& footsteps) const {
+    void ReturnToWay(SkeletonRecord& record, const auto& returns, const auto& losesAside) const {
+        HorizontalKeyList& path = record.horizontalKeys;
         const SharedList<Key>& keys = path.track->keys;
         const int count = int(path.records.size());
         int from = INT_MAX, to = 0;
-        const auto wasOverGap = [&](int k) {
-            return k >= 0 && k < count && closed.contains(keys[k].footstepIndex);
-        };
         for (int k = 0; k < count; ++k) {
-            if (!(wasOverGap(k - 1) || wasOverGap(k) || wasOverGap(k + 1))) continue;
+            if (!returns(k)) continue;
             HorizontalKeyRecord& key = path.records.Edit(k);
             const auto pose = poses.find({keys[k].footstepIndex, keys[k].footstepFraction});
             if (pose != poses.end()) {
                 key.polarAngle = pose->second.polarAngle;
                 key.polarDistance = pose->second.polarDistance;
             } else {
-                const float aside = wasOverGap(k) ? 0 : std::sin(key.polarAngle) * key.polarDistance;
+                const float aside = losesAside(k) ? 0 : std::sin(key.polarAngle) * key.polarDistance;
                 key.polarAngle = std::copysign(kPi / 2, aside);
                 key.polarDistance = std::abs(aside);
             }
@@ -273,7 +287,7 @@ class FormerGaps {
             JoinBesidePath(path, keys[k - 1].time, keys[k].time - 1);
             JoinBesidePath(path, keys[k].time + 1, keys[k + 1].time);
         }
-        if (from <= to) JoinBesidePoses(path, footsteps, from, to);
+        if (from <= to) JoinBesidePoses(path, record.footsteps, from, to);
     }
 
     std::set<int> starts;
@@ -410,9 +424,13 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
     std::optional<SwingWays> ways;
     if (!changes.bodyStays && !adaptLocks[AdaptLockTime] && FollowsFootsteps(record))
         ways = SwingWays::ToEdited(record, {changes.first, changes.last});
-    const bool isCut = !changes.bodyStays && CutRecordedStrides(record);
+    const std::optional<CutGap> cut = changes.bodyStays ? std::nullopt : FindCutStrides(record);
+    const bool isCut = cut.has_value();
     SqueezedTimes squeezed;
-    if (!isCut) {
+    if (cut) {
+        if (!cut->isRecorded) gaps.ReturnAround(record, cut->was);
+        CutStrides(record, *cut);
+    } else {
         if (!changes.bodyStays && !IsPartLocked()) DropPosesWithoutTime(record);
         if (!changes.bodyStays && !adaptLocks[AdaptLockTime]) LeaveFormerFirstWays(record);
         squeezed = MoveKeys(record, changes);
@@ -427,7 +445,7 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
     const OnOwnFigure own(record);  // held feet are solved for it, once they have their footsteps again
     if (!changes.bodyStays) last.ComeToRest(record);
     if (!changes.bodyStays) MoveKeyOverLastFoot(record);
-    if (!changes.bodyStays) gaps.ReturnToFootsteps(record);
+    if (!changes.bodyStays && !isCut) gaps.ReturnToFootsteps(record);
     if (isCut) ReapplyComKeysToFootsteps(record);
     const PosedBody posed(record);
     const PosesWithinReach poses(record);

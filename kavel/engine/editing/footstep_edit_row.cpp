@@ -127,16 +127,6 @@ void TakeGait(FootprintTrack& footsteps, const FootprintTrack& before) {
     footsteps.StoreFreeFormPeriods();
 }
 
-// A gait makes its motion anew wherever it needs another one.
-bool IsRecording(const SkeletonRecord& record) {
-    constexpr int kFewest = 3 * kGaitFrame;  // from key to key, where there is one in nearly every frame
-    const KeyTrack& path = *record.horizontalKeys.track;
-    const int count = path.GetNumKeys();
-    const auto recorded = std::ranges::count(path.keys, PosedBy::Recording, &Key::posedBy);
-    return count > 1 &&
-           (2 * recorded > count || path.GetLastKeyTime() - path.GetFirstKeyTime() < (count - 1) * kFewest);
-}
-
 bool AreWhereTheyWere(const FootprintTrack& footsteps, const FootprintTrack& before) {
     constexpr double kSame = 1e-3;
     for (int side = 0; side < 2; ++side)
@@ -164,21 +154,18 @@ FollowedEdits::FollowedEdits(SkeletonRecord& record, const FootprintTrack& forme
     if (last) {
         row->before = last->before;
         row->edited = last->edited;
-        TakeKeys(record, *row->before);
-        TakeGait(record.footsteps, row->before->footsteps);
     } else {
         row->before = std::move(now);
     }
     Add(row->edited.retimed, edited.retimed);
     Add(row->edited.moved, edited.moved);
-    if (last && AreWhereTheyWere(record.footsteps, row->before->footsteps)) row->edited = {};
+    if (!last) return;
+    if (AreWhereTheyWere(record.footsteps, row->before->footsteps)) row->edited = {};
+    TakeKeys(record, *row->before);
+    TakeGait(record.footsteps, row->before->footsteps);
 }
 
-bool FollowedEdits::AreOfRecording() const {
-    return IsRecording(*row->before);
-}
-
-const EditedFootsteps& FollowedEdits::Edited() const {
+const EditedFootsteps& FollowedEdits::ToFollow() const {
     return row->edited;
 }
 

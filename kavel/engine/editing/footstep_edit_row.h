@@ -1,8 +1,7 @@
-// Footsteps are mostly moved one after the other, or in several goes. A recording that followed each of these
-// edits would lose what it has: for a moment footsteps lie far apart, or hardly leave time for a stride, and
-// feet need other ways there. So it follows a row of such edits at once, from the keys that the row began
-// with. However footsteps came where they are, the rig moves alike; and where they come back, it moves as it
-// was recorded.
+// Footsteps are mostly moved one after the other, or in several goes. Keys that followed each of these edits
+// would lose what they have: for a moment footsteps lie far apart, or hardly leave time for a stride, and feet
+// need other ways there. So the keys follow a row of such edits at once, from the motion that it began with.
+// However footsteps came where they are, the rig moves alike; and where they come back, it moves as before.
 #pragma once
 
 #include <memory>
@@ -27,10 +26,8 @@ class FollowedEdits {
     // Once footsteps have new times or places. The record gets the keys from before the row.
     FollowedEdits(SkeletonRecord& record, const FootprintTrack& former, const EditedFootsteps& edited);
 
-    bool AreOfRecording() const;  // others follow each edit for itself
-    // In the whole row: the keys are to follow all of these. None once the footsteps are back where they
-    // were.
-    const EditedFootsteps& Edited() const;
+    // None once the footsteps are back where they were before the row.
+    const EditedFootsteps& ToFollow() const;
     void Finish(const SkeletonRecord& record);  // they have
 
   private:

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <tuple>
 #include <type_traits>
 #include <vector>
 
@@ -23,27 +24,47 @@
 namespace kavel {
 namespace {
 
-// Both feet were off the ground there, as far as footsteps tell.
-struct CutGap {
-    int NextLanding() const { return was.End() - gone; }
-
-    Interval was;
-    int gone;  // how much earlier all footsteps behind it come
-};
-
 // Where no other footsteps changed their times.
 std::optional<CutGap> FindCutGap(const FootprintTrack& footsteps) {
     const std::vector<GaitTransition>& former = footsteps.savedTransitions;
     std::optional<CutGap> gap;
+    int landing = 0;
     for (int i = 0; i < int(former.size()); ++i) {
         const int time = GetTransitionTime(footsteps, i);
         if (time == kGoneTransition) return {};
         const int earlier = former[i].time - time;
         if (!gap && earlier > 0 && i > 0 && former[i - 1].support == 0)
-            gap = CutGap{{former[i - 1].time, former[i].time}, earlier};
+            gap = CutGap{{former[i - 1].time, former[i].time}, earlier, landing};
         if (earlier != (gap ? gap->gone : 0)) return {};
+        if (!former[i].liftOff) landing = former[i].time;
     }
     return gap;
+}
+
+// Whether the footstep behind the gap comes as the next one of those before it: he is on his way there, and
+// it is the other foot's turn.
+bool FitTogether(const FootprintTrack& footsteps, const CutGap& gap) {
+    const std::vector<GaitTransition>& former = footsteps.savedTransitions;
+    constexpr int kBothFeet = 3;
+    std::vector<int> times, feet;  // that land
+    int next = -1;                 // the first one behind the gap
+    for (std::size_t i = 1; i < former.size(); ++i) {
+        const int landing = former[i].support & ~former[i - 1].support;
+        if (landing == 0) continue;
+        if (next < 0 && former[i].time >= gap.was.End()) next = int(times.size());
+        times.push_back(former[i].time - (next < 0 ? 0 : gap.gone));
+        feet.push_back(landing);
+    }
+    if (next < 1) return false;
+    // One stride before the gap and one behind it, as far as there are any, take as long as the one between.
+    const int first = std::max(next - 2, 0), last = std::min(next + 1, int(times.size()) - 1);
+    for (int i = first; i < last; ++i) {
+        if (feet[i] == kBothFeet ? feet[i + 1] != kBothFeet : feet[i + 1] != (kBothFeet & ~feet[i]))
+            return false;
+        const int stride = times[i + 1] - times[i], between = times[next] - times[next - 1];
+        if (4 * std::abs(stride - between) > between) return false;
+    }
+    return true;
 }
 
 // Where more time is left people leap over it. No stride takes less.
@@ -116,15 +137,52 @@ int FindKeyAtCut(const KeyTrack& track, int time, int gone, const Interval& mome
     return found;
 }
 
-// For a moment both feet may stand beside the cut. What an animator posed on the next footstep goes with it.
+// What an animator posed in one go, with the ways there and on as far as they matter.
+struct OwnPoses {
+    std::vector<int> times;
+    int from, to;
+};
+
+std::vector<OwnPoses> FindOwnPoses(const KeyTrack& track) {
+    constexpr int kNear = 10 * kGaitFrame, kLongestWay = 12 * kGaitFrame;
+    std::vector<OwnPoses> rows;
+    const SharedList<Key>& keys = track.keys;
+    for (int k = 0, last = -1; k < int(keys.size()); ++k) {
+        if (keys[k].posedBy != PosedBy::Animator) continue;
+        const int time = keys[k].time, before = keys[std::max(k - 1, 0)].time,
+                  behind = keys[std::min(k + 1, int(keys.size()) - 1)].time;
+        const bool goesOn = last >= 0 && (last == k - 1 || time - keys[last].time <= kNear);
+        if (!goesOn) rows.push_back({{}, std::max(before, time - kLongestWay), 0});
+        rows.back().times.push_back(time);
+        rows.back().to = std::min(behind, time + kLongestWay);
+        last = k;
+    }
+    return rows;
+}
+
+// Strides are alike, so that a part may be cut a little earlier or later as well. What an animator posed over
+// the footsteps that are gone goes with them. All else stays whole, and keeps its ways.
 int GetTimeOfCut(const KeyTrack& track, int time, const CutGap& gap) {
-    const auto isPosed = [&track](int from, int to) {
-        return std::ranges::any_of(track.keys, [=](const Key& key) {
-            return key.posedBy == PosedBy::Animator && from <= key.time && key.time < to;
-        });
+    const int gone = gap.gone, landing = gap.NextLanding(), halfStride = (landing - gap.lastLanding) / 2;
+    const int frame = KavGetTicksPerFrame(), farthest = gone / 2 + 5 * kGaitFrame;
+    const std::vector<OwnPoses> rows = FindOwnPoses(track);
+    const auto getLoss = [&](int cut) {
+        int lost = 0, hurried = 0;
+        for (const OwnPoses& row : rows) {
+            const int count = int(row.times.size()), middle = (row.times.front() + row.times.back()) / 2;
+            const int within = int(std::ranges::count_if(
+                row.times, [=](int pose) { return cut <= pose && pose < cut + gone; }));
+            const bool isOfGone = landing <= middle && middle < landing - halfStride + gone;
+            if (within > 0 && !(isOfGone && within == count)) lost += isOfGone ? count - within : within;
+            if (within > 0) continue;
+            hurried += row.times.back() < cut ? std::max(row.to - cut, 0) : std::max(cut + gone - row.from, 0);
+        }
+        return std::tuple(lost, hurried, std::abs(cut - time));
     };
-    const int landing = gap.NextLanding();
-    return isPosed(landing + gap.gone, time + gap.gone) && !isPosed(landing, time) ? landing : time;
+    int best = time;
+    for (int cut = time - farthest / frame * frame; cut <= time + farthest; cut += frame)
+        if (getLoss(cut) < getLoss(best)) best = cut;
+    return best;
 }
 
 // The poses before and behind such strides are alike, but for a little: that joins in a moment, once the last
@@ -147,7 +205,11 @@ void CutWayOfFoot(LimbKeyList& leg, const StepList& steps, int time, const CutGa
     const auto next = std::ranges::lower_bound(steps, gap.NextLanding(), {}, &StepEntry::start);
     const int left = next == steps.begin() ? leg.track->GetFirstKeyTime() : std::prev(next)->End();
     int from = std::max(time, left + 1);
-    if (next != steps.end()) from = std::min(from, next->start);
+    if (next != steps.end())
+        from = std::min(from, next->start);
+    else  // it ends as somebody posed it
+        for (const Key& key : leg.track->keys)
+            if (key.posedBy == PosedBy::Animator) from = std::max(from, key.time + 1);
     const Interval gone(from, from + gap.gone);
     CutTime(leg, gone,
             next == steps.end() ? gone : Interval(std::min(left + 1, from), next->start + gap.gone));
@@ -157,6 +219,16 @@ Point GetPlaceAt(const HorizontalKeyList& path, int time) {
     Point place;
     EvaluateHorizontalAtTime(path, float(path.track->GetEasedKeyParameter(time, true)), place);
     return place;
+}
+
+// How far strides lead that are cut out, whatever an animator had the body do there.
+Vec GetWayOfStrides(const HorizontalKeyList& path, int from, int to) {
+    HorizontalKeyList strides;
+    strides.Assign(path);
+    for (int k = int(strides.records.size()) - 1; k >= 0; --k)
+        if (strides.track->keys[k].posedBy == PosedBy::Animator) strides.DeleteKey(k);
+    const HorizontalKeyList& way = strides.records.size() < 2 ? path : strides;
+    return Level(GetPlaceAt(way, to) - GetPlaceAt(way, from));
 }
 
 // Once the footsteps behind a gap have come nearer people wait over it.
@@ -222,28 +294,32 @@ void StorePlacesOverFootsteps(SkeletonRecord& record, const CutGap& gap, int tim
 
 }  // namespace
 
-bool CutRecordedStrides(SkeletonRecord& record) {
+std::optional<CutGap> FindCutStrides(SkeletonRecord& record) {
+    const std::optional<CutGap> gap = adaptLocks[AdaptLockTime] ? std::nullopt : FindCutGap(record.footsteps);
+    if (!gap || !IsClosed(*gap) || !StridesOn(record, gap->was)) return {};
+    CutGap cut = *gap;
+    cut.isRecorded =
+        IsRecorded(record, *record.horizontalKeys.track, gap->was) && HasKeysOfStrides(record, gap->was);
+    if (!cut.isRecorded && !FitTogether(record.footsteps, cut)) return {};
+    return cut;
+}
+
+void CutStrides(SkeletonRecord& record, const CutGap& gap) {
     FootprintTrack& footsteps = record.footsteps;
-    const std::optional<CutGap> gap = adaptLocks[AdaptLockTime] ? std::nullopt : FindCutGap(footsteps);
-    if (!gap || !IsClosed(*gap) || !IsRecorded(record, *record.horizontalKeys.track, gap->was) ||
-        !HasKeysOfStrides(record, gap->was) || !StridesOn(record, gap->was))
-        return false;
-    const int time = RoundToFrame((gap->was.Start() + gap->NextLanding()) / 2);
-    const int joint = GetTimeOfCut(*record.horizontalKeys.track, time, *gap);
-    const Vec way = Level(GetPlaceAt(record.horizontalKeys, joint + gap->gone) -
-                          GetPlaceAt(record.horizontalKeys, joint));
-    const bool walksOn = WalksOnOver(record.horizontalKeys, gap->was);
-    const bool areNearer = HaveComeNearer(record, *gap, way);
-    ForEachBodyKeyList(record, [&](auto& list) { JoinAround(list, time, *gap); });
+    const int time = RoundToFrame((gap.was.Start() + gap.NextLanding()) / 2);
+    const int joint = GetTimeOfCut(*record.horizontalKeys.track, time, gap);
+    const Vec way = GetWayOfStrides(record.horizontalKeys, joint, joint + gap.gone);
+    const bool walksOn = WalksOnOver(record.horizontalKeys, gap.was);
+    const bool areNearer = HaveComeNearer(record, gap, way);
+    ForEachBodyKeyList(record, [&](auto& list) { JoinAround(list, time, gap); });
     for (int side = 0; side < 2; ++side)
-        CutWayOfFoot(record.legs[side].keys, footsteps.sideLists[side], time, *gap);
+        CutWayOfFoot(record.legs[side].keys, footsteps.sideLists[side], time, gap);
     for (int i = 0; i < footsteps.count; ++i)
-        if (footsteps.EntryOf(i).End() == gap->was.Start()) footsteps.freeFormSteps.Clear(i);
+        if (footsteps.EntryOf(i).End() == gap.was.Start()) footsteps.freeFormSteps.Clear(i);
     footsteps.StoreFreeFormPeriods();
     UpdateKeyFootstepPhases(record);
-    if (walksOn && !adaptLocks[AdaptLockHorizontal])
-        StorePlacesOverFootsteps(record, *gap, joint, way, areNearer);
-    return true;
+    if (gap.isRecorded && walksOn && !adaptLocks[AdaptLockHorizontal])
+        StorePlacesOverFootsteps(record, gap, joint, way, areNearer);
 }
 
 }  // namespace kavel

@@ -40,68 +40,37 @@ bool IsPosedInRetimedStride(const KeyTrack& track, const FootprintTrack& footste
 // those of the body's way anew.
 enum class KeysOfTransitions { Merge, Stay };
 
-// Keys of the gait around poses that somebody keyed, before and after footsteps got other times.
-struct KeysAroundPoses {
-    int last, next;
+// Poses between two keys of the gait, before and after footsteps got other times.
+struct RowOfPoses {
+    int last, next;  // those keys
     Interval was, is;
-
-    // The ways to the poses last as long as they did, and what is between them gets longer or shorter. The
-    // way back leads to where the pose was.
-    int TimeOf(int formerTime, const RetimedFootsteps& retimed, const RetimedFootsteps& back) const {
-        const int way = std::min(kWay, int(std::min(was.Length(), is.Length()) / 3));
-        const int since = formerTime - was.Start(), left = was.End() - formerTime;
-        if (since <= way || is.Length() == was.Length()) return is.Start() + since;
-        if (left <= way) return is.End() - left;
-        const auto betweenWays = [way](const Interval& time) { return double(time.Length() - 2 * way); };
-        if (is.Length() < was.Length()) {
-            const int first = retimed.TimeOf(was.Start() + way), end = retimed.TimeOf(was.End() - way);
-            const double part = double(retimed.TimeOf(formerTime) - first) / std::max(end - first, 1);
-            return is.Start() + way + int(std::lround(part * betweenWays(is)));
-        }
-        const int first = back.TimeOf(is.Start() + way), end = back.TimeOf(is.End() - way);
-        return retimed.TimeOf(first + (since - way) / betweenWays(was) * (end - first));
-    }
 
     // As far on the way from one key to the other as it was.
     int EvenTimeOf(int formerTime) const {
         return is.Start() + int(std::lround(double(formerTime - was.Start()) * is.Length() / was.Length()));
     }
 
-    // Whether a pose beside one of them belongs to a landing or a lift-off that goes far away from that key,
-    // or comes back to it.
-    bool IsParted(int formerTime, int time) const {
-        const bool getsLonger = was.Length() < is.Length();
-        const Interval &shorter = getsLonger ? was : is, &longer = getsLonger ? is : was;
-        const int inShorter = getsLonger ? formerTime : time, inLonger = getsLonger ? time : formerTime;
-        const int way = std::min(kWay, int(shorter.Length() / 3));
-        if (longer.Length() - shorter.Length() < kFar) return false;
-        return (inShorter - shorter.Start() <= way && 2 * (inLonger - longer.Start()) > longer.Length()) ||
-               (shorter.End() - inShorter <= way && 2 * (longer.End() - inLonger) > longer.Length());
-    }
-
-    // Whether a row of poses, as of a hand that waves, would be played much faster than it has to, or was so
-    // where it gets its time back. The ways to it come first, and a long row stays with the feet beside it.
-    bool IsHurried(const std::vector<int>& times, const std::vector<int>& even) const {
+    // Whether it is played much faster than it has to, or was so where it gets its time back. The ways to it
+    // come first, and a long row stays with the feet beside it.
+    bool IsHurried(const SharedList<Key>& keys, const std::vector<int>& even) const {
         constexpr double kMuch = 1.25;
-        constexpr int kLong = 50 * kGaitFrame;
+        constexpr int kLong = 50 * kGaitFrame, kWay = 5 * kGaitFrame;
         const bool getsLonger = was.Length() < is.Length();
         if (std::max(was.Length(), is.Length()) > kLong) return false;
         const double scale = getsLonger ? double(was.Length()) / double(is.Length()) : 1;
         if ((even.front() - is.Start()) * scale < kWay || (is.End() - even.back()) * scale < kWay)
             return false;
-        for (std::size_t i = 1; i < times.size(); ++i) {
-            const int time = times[i] - times[i - 1], share = even[i] - even[i - 1];
+        for (std::size_t i = 1; i < even.size(); ++i) {
+            const int k = last + 1 + int(i), time = keys[k].time - keys[k - 1].time;
+            const int share = even[i] - even[i - 1];
             if (getsLonger ? time > kMuch * share : kMuch * time < share) return true;
         }
         return false;
     }
-
-    static constexpr int kWay = 5 * kGaitFrame, kFar = 10 * kGaitFrame;
 };
 
-std::vector<KeysAroundPoses> FindKeysAroundPoses(const SharedList<Key>& keys,
-                                                 const std::vector<int>& formerTimes) {
-    std::vector<KeysAroundPoses> found;
+std::vector<RowOfPoses> FindRowsOfPoses(const SharedList<Key>& keys, const std::vector<int>& formerTimes) {
+    std::vector<RowOfPoses> found;
     for (int last = 0, next = 0; next < int(keys.size()); ++next) {
         if (keys[next].posedBy != PosedBy::Gait) continue;
         if (next - last > 1 && keys[last].posedBy == PosedBy::Gait)
@@ -112,28 +81,21 @@ std::vector<KeysAroundPoses> FindKeysAroundPoses(const SharedList<Key>& keys,
     return found;
 }
 
-// Arms, back and head need their time for the ways between a pose and the keys of the gait around it.
+// A hand that waves does so in all of the time that is left, and not in a moment of it. Poses at a landing or
+// lift-off stay with that.
 template <typename List>
-void KeepWaysToPoses(List& list, const std::vector<int>& formerTimes, const RetimedFootsteps& retimed,
+void PlayPosesEvenly(List& list, const std::vector<int>& formerTimes,
                      const std::vector<std::optional<int>>& withLandings) {
-    constexpr int kRounding = 2;
     const SharedList<Key>& keys = list.track->keys;
-    const RetimedFootsteps back = retimed.Back();
-    for (const KeysAroundPoses& around : FindKeysAroundPoses(keys, formerTimes)) {
-        bool stayWithFeet = false;  // at a landing or lift-off, or beside it
-        for (int k = around.last + 1; k < around.next; ++k)
-            stayWithFeet |= keys[k].footstepFraction == 0 || withLandings[k] ||
-                            around.IsParted(formerTimes[k], keys[k].time);
-        if (stayWithFeet) continue;
-        std::vector<int> times, even;
-        for (int k = around.last + 1; k < around.next; ++k) {
-            times.push_back(around.TimeOf(formerTimes[k], retimed, back));
-            even.push_back(around.EvenTimeOf(formerTimes[k]));
+    for (const RowOfPoses& row : FindRowsOfPoses(keys, formerTimes)) {
+        bool staysWithFeet = false;
+        std::vector<int> even;
+        for (int k = row.last + 1; k < row.next; ++k) {
+            staysWithFeet |= keys[k].footstepFraction == 0 || withLandings[k];
+            even.push_back(row.EvenTimeOf(formerTimes[k]));
         }
-        if (around.IsHurried(times, even)) times = even;
-        for (int k = around.last + 1; k < around.next; ++k)
-            if (const int time = times[k - around.last - 1]; std::abs(time - keys[k].time) > kRounding)
-                list.track->SetKeyTime(k, time);
+        if (staysWithFeet || !row.IsHurried(keys, even)) continue;
+        for (int k = row.last + 1; k < row.next; ++k) list.track->SetKeyTime(k, even[k - row.last - 1]);
     }
 }
 
@@ -144,7 +106,6 @@ void LeadUpToLandings(List& list, const std::vector<int>& formerTimes, const Foo
     for (int k = 0; k < list.track->GetNumKeys(); ++k) {
         const Key& key = list.track->keys[k];
         areAtLandings.push_back(key.posedBy == PosedBy::Animator &&
-                                formerTimes[k] % KavGetTicksPerFrame() == 0 &&
                                 (withLandings[k] || key.footstepFraction == 0));
     }
     const WaysToLandings ways = FindWaysToLandings(*list.track, formerTimes, areAtLandings, footsteps);
@@ -192,7 +153,7 @@ void ApplyKeyFootstepPhasesToTrack(List& list, const FootprintTrack& footsteps, 
                                  std::is_same_v<List, ChainKeyList>;
     if constexpr (isUpperBody)
         if (!isPosed && !adaptLocks[AdaptLockTime]) {
-            KeepWaysToPoses(list, formerTimes, retimed, withLandings);
+            PlayPosesEvenly(list, formerTimes, withLandings);
             LeadUpToLandings(list, formerTimes, footsteps, withLandings);
         }
     list.PutKeysInOrder();

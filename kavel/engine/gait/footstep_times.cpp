@@ -176,12 +176,6 @@ RetimedFootsteps::RetimedFootsteps(const FootprintTrack& track) {
     }
 }
 
-RetimedFootsteps RetimedFootsteps::Back() const {
-    RetimedFootsteps back;
-    for (const Event& event : events) back.events.push_back({event.now, event.former});
-    return back;
-}
-
 int RetimedFootsteps::TimeOf(double formerTime) const {
     const auto next =
         std::ranges::find_if(events, [=](const Event& event) { return event.former > formerTime; });

@@ -39,10 +39,8 @@ class RetimedFootsteps {
   public:
     explicit RetimedFootsteps(const FootprintTrack& track);
     int TimeOf(double formerTime) const;
-    RetimedFootsteps Back() const;  // to the saved transitions
 
   private:
-    RetimedFootsteps() = default;
     struct Event {  // a foot lands or is lifted
         int former, now;
     };

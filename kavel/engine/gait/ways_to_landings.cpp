@@ -1,7 +1,7 @@
 #include "kavel/engine/gait/ways_to_landings.h"
 
 #include <algorithm>
-#include <cstdlib>
+#include <utility>
 
 #include "kavel/engine/gait/footstep_times.h"
 #include "kavel/engine/keys/footstep_timing.h"
@@ -14,7 +14,7 @@ namespace {
 
 constexpr int kWayOut = 3 * kGaitFrame, kWayToPose = 10 * kGaitFrame, kHurried = 7 * kGaitFrame;
 // Runs fly for less than the one. A stride that got longer, and is as long as before, leaves no more than the
-// other: poses around a swing come back with it.
+// other: poses around a swing stay there.
 constexpr int kGap = 8 * kGaitFrame, kLongGap = 20 * kGaitFrame;
 
 // From a key before the gap to the pose. The ways from the one and to the other last as long as they did, and
@@ -63,38 +63,40 @@ bool IsHurried(int way, int formerWay) {
 WaysToLandings FindWaysToLandings(const KeyTrack& track, const std::vector<int>& formerTimes,
                                   const std::vector<bool>& areAtLandings, const FootprintTrack& footsteps) {
     WaysToLandings ways;
-    const RetimedFootsteps back = RetimedFootsteps(footsteps).Back();
     const SharedList<Key>& keys = track.keys;
-    const auto isBetweenFrames = [](int time) { return time % KavGetTicksPerFrame() != 0; };
+    int last = 1;  // up to this one they have their places
     for (int pose = 2; pose < int(keys.size()); ++pose) {
         if (!areAtLandings[pose]) continue;
         const int end = keys[pose].time, formerEnd = formerTimes[pose];
         const int wasInAir = GetFormerTimeInAir(footsteps, formerEnd), isInAir = GetTimeInAir(footsteps, end);
-        if (wasInAir == isInAir || std::max(wasInAir, isInAir) < kGap) continue;
-        const bool closes = isInAir < wasInAir;
+        if (isInAir >= wasInAir || wasInAir < kGap) continue;
         int first = pose;
-        while (closes && first > 1 &&
-               IsHurried(end - keys[first - 1].time, formerEnd - formerTimes[first - 1]))
+        while (first > last && IsHurried(end - keys[first - 1].time, formerEnd - formerTimes[first - 1]))
             --first;
-        while (!closes && first > 1 && keys[first - 1].posedBy == PosedBy::Animator &&
-               isBetweenFrames(formerTimes[first - 1]))
-            --first;
-        if (keys[first - 1].posedBy != PosedBy::Gait && std::max(wasInAir, isInAir) < kLongGap) continue;
-        const TimeBeforePose was{formerTimes[first - 1], formerEnd}, is{keys[first - 1].time, end};
-        if (was.Length() <= 0 || is.Length() <= 0 || (!closes && is.Length() <= was.Length())) continue;
-        for (int k = first; k < pose; ++k) {
-            int time = GetPlace(formerTimes[k], was, is);
-            if (closes) {
-                if (keys[k].posedBy == PosedBy::Gait)
-                    ways.gone.push_back(k);
-                else  // the place between frames tells it when the gap opens again
-                    ways.places.push_back({k, isBetweenFrames(time) ? time : time + 1});
-            } else if (IsHurried(formerEnd - back.TimeOf(time), end - time)) {
-                const int frame = RoundToFrame(time), rounding = 2 * is.Length() / was.Length() + 2;
-                if (std::abs(frame - time) <= rounding * 2) time = frame;
-                ways.places.push_back({k, time});
-            }
-        }
+        const auto getTimes = [&] {
+            return std::pair(TimeBeforePose{formerTimes[first - 1], formerEnd},
+                             TimeBeforePose{keys[first - 1].time, end});
+        };
+        // From a key of the gait right before all this the part would leap into it.
+        const int begin = int(std::find_if(keys.begin() + first, keys.begin() + pose,
+                                           [](const Key& key) { return key.posedBy == PosedBy::Animator; }) -
+                              keys.begin());
+        const auto leapsFromGait = [&] {
+            const auto [was, is] = getTimes();
+            return keys[first - 1].posedBy == PosedBy::Gait && was.Length() > 0 && is.Length() > 0 &&
+                   IsHurried(GetPlace(formerTimes[begin], was, is) - is.start,
+                             formerTimes[begin] - was.start);
+        };
+        while (begin < pose && first > last && leapsFromGait()) --first;
+        if (keys[first - 1].posedBy != PosedBy::Gait && wasInAir < kLongGap) continue;
+        const auto [was, is] = getTimes();
+        if (was.Length() <= 0 || is.Length() <= 0) continue;
+        for (int k = first; k < pose; ++k)
+            if (keys[k].posedBy == PosedBy::Gait)
+                ways.gone.push_back(k);
+            else
+                ways.places.push_back({k, GetPlace(formerTimes[k], was, is)});
+        last = pose;
     }
     return ways;
 }

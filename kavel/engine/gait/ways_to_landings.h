@@ -17,8 +17,8 @@ struct WaysToLandings {
 };
 
 // Keys that came to lie just before such a pose, or behind it, where a gap before it closed: what led up to
-// the pose does so in the time that is left since the keys before the gap. It lies between frames there, and
-// comes back with the gap. The track's keys have their new times and their former order.
+// the pose does so in the time that is left since the keys before the gap. The track's keys have their new
+// times and their former order.
 WaysToLandings FindWaysToLandings(const KeyTrack& track, const std::vector<int>& formerTimes,
                                   const std::vector<bool>& areAtLandings, const FootprintTrack& footsteps);
 
