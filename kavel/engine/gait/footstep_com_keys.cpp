@@ -338,8 +338,8 @@ void TakePosesAlongPath(HorizontalKeyList& list) {
     const SharedList<Key>& keys = list.track->keys;
     const auto followsPose = [&keys](std::size_t k) {
         const auto isPose = [&](std::size_t other) {
-            return other < keys.size() && keys[other].posedBy == PosedBy::Animator &&
-                   std::abs(keys[other].time - keys[k].time) <= kBesidePose;
+            return other < keys.size() && std::abs(keys[other].time - keys[k].time) <= kBesidePose &&
+                   IsLonePose(keys, int(other));
         };
         return isPose(k - 1) || isPose(k + 1);
     };
@@ -414,7 +414,7 @@ void FollowPosesAside(SkeletonRecord& record, const Interval& changed) {
         Vec place = (from + to) * 0.5f;
         const Vec former = PlaceBesidePath(list.records[k]);
         for (const int pose : {k - 1, k + 1}) {
-            if (pose < 0 || pose >= int(keys.size()) || keys[pose].posedBy != PosedBy::Animator) continue;
+            if (pose < 0 || pose >= int(keys.size()) || !IsLonePose(keys, pose)) continue;
             const int away = std::abs(keys[pose].time - keys[k].time);
             const Vec posed = PlaceBesidePath(list.records[pose]), way = place - posed;
             const double reached = GetWayFromPose(away);

@@ -15,13 +15,26 @@ namespace {
 // that was. In a flight the body goes its own way.
 bool IsFollowed(const SkeletonRecord& record, int pose) {
     const VerticalKeyRecord& key = record.verticalKeys.records[pose];
-    const Key& posed = record.verticalKeys.track->keys[pose];
-    const bool flies = IsInFlight(key) && key.dynamicsBlend > 0 && !IsFreeFormAtTime(record, posed.time);
+    const int time = record.verticalKeys.track->keys[pose].time;
+    const bool flies = IsInFlight(key) && key.dynamicsBlend > 0 && !IsFreeFormAtTime(record, time);
     const auto isEdge = [](int phase) { return phase == TouchDown || phase == LiftOff; };
-    return posed.posedBy == PosedBy::Animator && !flies && std::ranges::none_of(key.phase, isEdge);
+    return IsLonePose(record.verticalKeys.track->keys, pose) && !flies && std::ranges::none_of(key.phase, isEdge);
 }
 
 }  // namespace
+
+bool IsLonePose(const SharedList<Key>& keys, int key) {
+    constexpr int kMostOfGait = 5;  // within that time
+    if (keys[key].posedBy != PosedBy::Animator) return false;
+    int ofGait = 0;
+    for (const int way : {-1, 1})
+        for (int k = key + way; k >= 0 && k < int(keys.size()); k += way) {
+            if (std::abs(keys[k].time - keys[key].time) > kBesidePose) break;
+            if (keys[k].posedBy == PosedBy::Animator) return false;
+            ofGait += keys[k].posedBy == PosedBy::Gait;
+        }
+    return ofGait <= kMostOfGait;
+}
 
 float GetWayFromPose(int time) {
     constexpr float kPace = 0.07f, kQuickens = 0.015f;  // in a frame
