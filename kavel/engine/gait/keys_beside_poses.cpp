@@ -2,7 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstddef>
 #include <cstdlib>
+#include <iterator>
+#include <ranges>
 
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/rig/footstep_phases.h"
@@ -10,6 +13,12 @@
 
 namespace kavel {
 namespace {
+
+auto GetKeysNear(const SharedList<Key>& keys, int key) {
+    const int time = keys[key].time;
+    return std::ranges::subrange(std::ranges::lower_bound(keys, time - kBesidePose, {}, &Key::time),
+                                 std::ranges::upper_bound(keys, time + kBesidePose, {}, &Key::time));
+}
 
 // One that took the place of a key of the gait, where a foot lands or leaves, is as far from the next ones as
 // that was. In a flight the body goes its own way.
@@ -23,17 +32,17 @@ bool IsFollowed(const SkeletonRecord& record, int pose) {
 
 }  // namespace
 
+bool IsInRecording(const SharedList<Key>& keys, int key) {
+    constexpr int kFewest = 4;  // on one side at least: a recording may begin or end there
+    const auto near = GetKeysNear(keys, key);
+    const auto before = keys.begin() + key - near.begin();
+    return std::max<std::ptrdiff_t>(before, std::ssize(near) - before - 1) >= kFewest;
+}
+
 bool IsLonePose(const SharedList<Key>& keys, int key) {
-    constexpr int kMostOfGait = 5;  // within that time
-    if (keys[key].posedBy != PosedBy::Animator) return false;
-    int ofGait = 0;
-    for (const int way : {-1, 1})
-        for (int k = key + way; k >= 0 && k < int(keys.size()); k += way) {
-            if (std::abs(keys[k].time - keys[key].time) > kBesidePose) break;
-            if (keys[k].posedBy == PosedBy::Animator) return false;
-            ofGait += keys[k].posedBy == PosedBy::Gait;
-        }
-    return ofGait <= kMostOfGait;
+    const auto isPose = [](const Key& other) { return other.posedBy == PosedBy::Animator; };
+    return isPose(keys[key]) && !IsInRecording(keys, key) &&
+           std::ranges::count_if(GetKeysNear(keys, key), isPose) == 1;
 }
 
 float GetWayFromPose(int time) {

@@ -10,7 +10,9 @@ namespace kavel {
 struct SkeletonRecord;
 
 constexpr int kBesidePose = 5 * kGaitFrame;
-// Whoever poses the body frame by frame tells its way himself, and so does a recording.
+// With a key in nearly every frame a recording tells the body's way itself, also where some of them are posed.
+bool IsInRecording(const SharedList<Key>& keys, int key);
+// Whoever poses the body frame by frame tells its way himself, too.
 bool IsLonePose(const SharedList<Key>& keys, int key);
 // How far the body gets from a pose in a time, in leg lengths: it sets off slowly.
 float GetWayFromPose(int time);
