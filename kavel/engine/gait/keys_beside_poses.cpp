@@ -27,7 +27,8 @@ bool IsFollowed(const SkeletonRecord& record, int pose) {
     const int time = record.verticalKeys.track->keys[pose].time;
     const bool flies = IsInFlight(key) && key.dynamicsBlend > 0 && !IsFreeFormAtTime(record, time);
     const auto isEdge = [](int phase) { return phase == TouchDown || phase == LiftOff; };
-    return IsLonePose(record.verticalKeys.track->keys, pose) && !flies && std::ranges::none_of(key.phase, isEdge);
+    return IsLonePose(record.verticalKeys.track->keys, pose) && !flies &&
+           std::ranges::none_of(key.phase, isEdge);
 }
 
 }  // namespace

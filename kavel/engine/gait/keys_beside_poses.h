@@ -10,7 +10,8 @@ namespace kavel {
 struct SkeletonRecord;
 
 constexpr int kBesidePose = 5 * kGaitFrame;
-// With a key in nearly every frame a recording tells the body's way itself, also where some of them are posed.
+// With a key in nearly every frame a recording tells the body's way itself, also where some of them are
+// posed.
 bool IsInRecording(const SharedList<Key>& keys, int key);
 // Whoever poses the body frame by frame tells its way himself, too.
 bool IsLonePose(const SharedList<Key>& keys, int key);

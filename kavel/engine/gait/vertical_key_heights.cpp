@@ -385,7 +385,8 @@ bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to) {
     const SharedList<Key>& keys = list.track->keys;
     // Who lowers a recording key by key would lower these twice.
     const auto isPosedInRecording = [&keys](int k) {
-        return k >= 0 && k < int(keys.size()) && keys[k].posedBy == PosedBy::Animator && IsInRecording(keys, k);
+        return k >= 0 && k < int(keys.size()) && keys[k].posedBy == PosedBy::Animator &&
+               IsInRecording(keys, k);
     };
     const std::vector<float> hovers = GetHeightsOfShortLegs(record, from, to);
     const HeightsOfPoses poses(record);
