@@ -114,6 +114,11 @@ const Lines kMendedRows[] = {
      "within animate:true time:60f { kavel.setRotSubAnim bo (quat 0 0 0.2 0.98) (kavel.getNode bo #pelvis) "
      "false }",
      "ada.figureMode = true; ada.toeLinks = 2; ada.figureMode = false"},
+    // What a hand follows was linked to that hand, and the opened scene had lost the rig.
+    {"bo = (kavel.createNew 120 0 [60, 40, 0]).controller",
+     "ball = newBox [9, 9, 9]; ball.name = \"Ball\"; ball.position = [40, 30, 110]",
+     "hold (kavel.getNode bo #rarm link:4) (findNode \"Ball\")",
+     "attach (findNode \"Ball\") (kavel.getNode bo #rarm link:4)"},
     // An arm moves with its clavicle's angles in the figure, and curves didn't know.
     {"bo = (kavel.createNew 200 -90 [0, 90, 0]).controller", "curves 4",
      "bo.figureMode = true; kavel.setTransform (kavel.getNode bo #larm link:1) #rotation "

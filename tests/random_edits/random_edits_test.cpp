@@ -177,6 +177,8 @@ void Play(const Lines& lines, bool examineAll, bool atEnd) noexcept {
         if (IsForMixedRigs(outcome.used))
             for (KavMaster* rig : CollectSceneRigs()) mayChange.insert(rig->GetRootName());
         hasRenamedClips |= label == "fileName";
+        hasUnreadClips |=
+            label == "fromSnippet";  // the opened scene has the clip that the transition lies with
         hasUnreadClips |= strides != modeSwitches.ScaleStrideMode || (hasRenamedClips && isMove);
         showsTwistPose &= GetCOREInterface()->GetTime() == time;
         showsTwistPose |= ShowsTwistPose(label);

@@ -138,8 +138,9 @@ std::vector<INode*> INode::Subtree() {
 void INode::HangUp(INode* newParent) { SceneTree::Link(this, newParent ? newParent : SceneTree::Root(), -1); }
 
 bool INode::LinkTo(INode* newParent, int t, bool keepWorld) {
-    if (newParent == this || IsRoot() || !parent || !newParent->InScene() || newParent->IsBelow(this)) return false;
+    if (IsRoot() || !parent || !newParent->InScene()) return false;
     if (newParent == parent) return true;
+    if (newParent->DependsOn(this)) return false;  // it is linked below it, or moves with it
     Matrix3 oldParentWorld, newParentWorld, world;
     if (keepWorld) {
         world = WorldMatrix(t);
