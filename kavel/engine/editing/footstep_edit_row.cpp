@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "kavel/engine/gait/body_key_lists.h"
+#include "kavel/engine/gait/cut_strides.h"
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/rig/adapt_locks.h"
@@ -22,6 +23,7 @@ struct FootstepEditRow {
     std::unique_ptr<const SkeletonRecord> after;  // the last edit
     EditedFootsteps edited;
     std::array<int, AdaptLockCount> locks;
+    bool cutsStrides = false;  // footsteps that then get other times again find them gone
 };
 
 namespace {
@@ -86,7 +88,8 @@ bool AreAlike(const LimbKeyRecord& a, const LimbKeyRecord& b) {
            a.pivotDigit == b.pivotDigit && a.solePivot == b.solePivot && a.digitPivot == b.digitPivot &&
            a.ikJoinedPivot == b.ikJoinedPivot && pose.footstepRotation == other.footstepRotation &&
            std::ranges::equal(a.clavicle, b.clavicle) && isNear(a.endPosition, b.endPosition, limb) &&
-           isNear(a.pole, b.pole, 1) && QuatDifference(a.upperRotation, b.upperRotation) < kALittle * kALittle &&
+           isNear(a.pole, b.pole, 1) &&
+           QuatDifference(a.upperRotation, b.upperRotation) < kALittle * kALittle &&
            QuatDifference(pose.rotation, other.rotation) < kALittle * kALittle &&
            std::memcmp(pose.digits, other.digits, sizeof pose.digits) == 0;
 }
@@ -178,7 +181,7 @@ FollowedEdits::FollowedEdits(SkeletonRecord& record, const FootprintTrack& forme
     now->footsteps = former;
     const auto last = RecentRows::Get().Find([&](const FootstepEditRow& row) {
         return IsBeside(row.edited.retimed, edited.retimed) && IsBeside(row.edited.moved, edited.moved) &&
-               IsAsAfter(row, *now);
+               !(edited.retimed && row.cutsStrides) && IsAsAfter(row, *now);
     });
     if (last) {
         row->before = last->before;
@@ -188,10 +191,13 @@ FollowedEdits::FollowedEdits(SkeletonRecord& record, const FootprintTrack& forme
     }
     Add(row->edited.retimed, edited.retimed);
     Add(row->edited.moved, edited.moved);
-    if (!last) return;
-    if (AreWhereTheyWere(record.footsteps, row->before->footsteps)) row->edited = {};
-    TakeKeys(record, *row->before);
-    TakeGait(record.footsteps, row->before->footsteps);
+    if (last) {
+        if (AreWhereTheyWere(record.footsteps, row->before->footsteps)) row->edited = {};
+        TakeKeys(record, *row->before);
+        TakeGait(record.footsteps, row->before->footsteps);
+    }
+    record.footsteps.SaveTransitions();
+    row->cutsStrides = row->edited.retimed && FindCutStrides(record);
 }
 
 const EditedFootsteps& FollowedEdits::ToFollow() const {
