@@ -159,17 +159,25 @@ void TakeGait(FootprintTrack& footsteps, const FootprintTrack& before) {
     footsteps.StoreFreeFormPeriods();
 }
 
-bool AreWhereTheyWere(const FootprintTrack& footsteps, const FootprintTrack& before) {
-    constexpr double kSame = 1e-3;
+template <typename Condition>
+bool AreAllSame(const FootprintTrack& footsteps, const FootprintTrack& before, const Condition& areSame) {
     for (int side = 0; side < 2; ++side)
-        for (std::size_t i = 0; i < footsteps.sideLists[side].size(); ++i) {
-            const StepEntry &step = footsteps.sideLists[side][i], &former = before.sideLists[side][i];
-            if (step.start != former.start || step.duration != former.duration ||
-                Distance(footsteps.positions[step.step], before.positions[former.step]) > kSame ||
-                std::abs(footsteps.headings[step.step] - before.headings[former.step]) > kSame)
-                return false;
-        }
+        if (!std::ranges::equal(footsteps.sideLists[side], before.sideLists[side], areSame)) return false;
     return true;
+}
+
+bool HaveSameTimes(const FootprintTrack& footsteps, const FootprintTrack& before) {
+    return AreAllSame(footsteps, before, [](const StepEntry& step, const StepEntry& former) {
+        return step.start == former.start && step.duration == former.duration;
+    });
+}
+
+bool HaveSamePlaces(const FootprintTrack& footsteps, const FootprintTrack& before) {
+    return AreAllSame(footsteps, before, [&](const StepEntry& step, const StepEntry& former) {
+        constexpr double kSame = 1e-3;
+        return Distance(footsteps.positions[step.step], before.positions[former.step]) <= kSame &&
+               std::abs(footsteps.headings[step.step] - before.headings[former.step]) <= kSame;
+    });
 }
 
 }  // namespace
@@ -191,17 +199,29 @@ FollowedEdits::FollowedEdits(SkeletonRecord& record, const FootprintTrack& forme
     }
     Add(row->edited.retimed, edited.retimed);
     Add(row->edited.moved, edited.moved);
-    if (last) {
-        if (AreWhereTheyWere(record.footsteps, row->before->footsteps)) row->edited = {};
-        TakeKeys(record, *row->before);
-        TakeGait(record.footsteps, row->before->footsteps);
+    toFollow = edited;
+    if (!last) {
+        StoreWhetherCut(record);
+        return;
     }
-    record.footsteps.SaveTransitions();
-    row->cutsStrides = row->edited.retimed && FindCutStrides(record);
+    const bool sameTimes = HaveSameTimes(record.footsteps, row->before->footsteps);
+    const bool samePlaces = HaveSamePlaces(record.footsteps, row->before->footsteps);
+    if (sameTimes && samePlaces) row->edited = {};
+    TakeKeys(record, *row->before);
+    TakeGait(record.footsteps, row->before->footsteps);
+    StoreWhetherCut(record);
+    // Where footsteps only make room, or lie elsewhere, each edit keeps what the last one has made.
+    if (sameTimes || samePlaces || row->cutsStrides) {
+        toFollow = row->edited;
+    } else {
+        TakeKeys(record, *now);
+        TakeGait(record.footsteps, now->footsteps);
+    }
 }
 
-const EditedFootsteps& FollowedEdits::ToFollow() const {
-    return row->edited;
+void FollowedEdits::StoreWhetherCut(SkeletonRecord& record) {
+    record.footsteps.SaveTransitions();
+    row->cutsStrides = row->edited.retimed && FindCutStrides(record);
 }
 
 void FollowedEdits::Finish(const SkeletonRecord& record) {
