@@ -74,23 +74,17 @@ bool IsBeside(const std::optional<FootstepRow>& row, const std::optional<Footste
     return !row || !next || (next->first <= row->last + kBeside && row->first <= next->last + kBeside);
 }
 
-// Legs are solved again whenever somebody is told of an edit, and come out a little otherwise.
+// Legs are solved again whenever somebody is told of an edit, and come out a little otherwise. What they were
+// keyed to do stays.
 bool AreAlike(const LimbKeyRecord& a, const LimbKeyRecord& b) {
-    constexpr float kALittle = 0.01f;
-    const auto isNear = [](const Point& p, const Point& q, float length) {
-        return Distance(p, q) <= kALittle * length;
-    };
+    constexpr float kLittleTurn = 0.1f;
     const HandFootPose &pose = a.pose, &other = b.pose;
-    const float limb = float(Length(Vec(a.endPosition)));
     return a.keyedPosition == b.keyedPosition && a.footstepPoint == b.footstepPoint && a.gait == b.gait &&
            a.footstepPhase == b.footstepPhase && a.ikBlend == b.ikBlend && a.ikSpace == b.ikSpace &&
            a.ikAnkleTension == b.ikAnkleTension && a.pivotLink == b.pivotLink &&
            a.pivotDigit == b.pivotDigit && a.solePivot == b.solePivot && a.digitPivot == b.digitPivot &&
            a.ikJoinedPivot == b.ikJoinedPivot && pose.footstepRotation == other.footstepRotation &&
-           std::ranges::equal(a.clavicle, b.clavicle) && isNear(a.endPosition, b.endPosition, limb) &&
-           isNear(a.pole, b.pole, 1) &&
-           QuatDifference(a.upperRotation, b.upperRotation) < kALittle * kALittle &&
-           QuatDifference(pose.rotation, other.rotation) < kALittle * kALittle &&
+           std::ranges::equal(a.clavicle, b.clavicle) && Distance(a.pole, b.pole) < kLittleTurn &&
            std::memcmp(pose.digits, other.digits, sizeof pose.digits) == 0;
 }
 
