@@ -3,10 +3,14 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <cstring>
 #include <deque>
 #include <utility>
+#include <vector>
 
-#include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/gait/body_key_lists.h"
+#include "kavel/engine/gait/cut_strides.h"
+#include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/motion_changes.h"
@@ -19,6 +23,7 @@ struct FootstepEditRow {
     std::unique_ptr<const SkeletonRecord> after;  // the last edit
     EditedFootsteps edited;
     std::array<int, AdaptLockCount> locks;
+    bool cutsStrides = false;  // footsteps that then get other times again find them gone
 };
 
 namespace {
@@ -69,30 +74,57 @@ bool IsBeside(const std::optional<FootstepRow>& row, const std::optional<Footste
     return !row || !next || (next->first <= row->last + kBeside && row->first <= next->last + kBeside);
 }
 
-// Legs are solved again whenever somebody is told of an edit. What they were keyed to do stays.
-bool AreKeyedAlike(const LimbKeyList& a, const LimbKeyList& b) {
-    const SharedList<Key>&keys = a.track->keys, &others = b.track->keys;
-    if (keys.size() != others.size()) return false;
-    for (std::size_t k = 0; k < keys.size(); ++k) {
-        const LimbKeyRecord &pose = a.records[k], &other = b.records[k];
-        if (keys[k].time != others[k].time || pose.keyedPosition != other.keyedPosition ||
-            pose.footstepPoint != other.footstepPoint || pose.ikBlend != other.ikBlend ||
-            pose.ikSpace != other.ikSpace || pose.pose.footstepRotation != other.pose.footstepRotation)
-            return false;
+// Legs are solved again whenever somebody is told of an edit, and come out a little otherwise.
+bool AreAlike(const LimbKeyRecord& a, const LimbKeyRecord& b) {
+    constexpr float kALittle = 0.01f;
+    const auto isNear = [](const Point& p, const Point& q, float length) {
+        return Distance(p, q) <= kALittle * length;
+    };
+    const HandFootPose &pose = a.pose, &other = b.pose;
+    const float limb = float(Length(Vec(a.endPosition)));
+    return a.keyedPosition == b.keyedPosition && a.footstepPoint == b.footstepPoint && a.gait == b.gait &&
+           a.footstepPhase == b.footstepPhase && a.ikBlend == b.ikBlend && a.ikSpace == b.ikSpace &&
+           a.ikAnkleTension == b.ikAnkleTension && a.pivotLink == b.pivotLink &&
+           a.pivotDigit == b.pivotDigit && a.solePivot == b.solePivot && a.digitPivot == b.digitPivot &&
+           a.ikJoinedPivot == b.ikJoinedPivot && pose.footstepRotation == other.footstepRotation &&
+           std::ranges::equal(a.clavicle, b.clavicle) && isNear(a.endPosition, b.endPosition, limb) &&
+           isNear(a.pole, b.pole, 1) &&
+           QuatDifference(a.upperRotation, b.upperRotation) < kALittle * kALittle &&
+           QuatDifference(pose.rotation, other.rotation) < kALittle * kALittle &&
+           std::memcmp(pose.digits, other.digits, sizeof pose.digits) == 0;
+}
+
+// Takes how the legs are solved now, unless somebody keyed them otherwise.
+bool SolveAlike(LimbKeyList& leg, const LimbKeyList& now) {
+    const std::size_t count = leg.records.size();
+    if (now.records.size() != count) return false;
+    for (std::size_t k = 0; k < count; ++k) {
+        if (!AreAlike(leg.records[k], now.records[k])) return false;
+        leg.records.Edit(k) = now.records[k];
     }
     return true;
 }
 
-// Nothing was edited since then.
-bool IsAsAfter(const FootstepEditRow& row, const SkeletonRecord& now) {
+std::vector<bool> GetSelection(SkeletonRecord& record) {
+    std::vector<bool> selected;
+    const auto add = [&selected](const auto& list) {
+        for (const Key& key : list.track->keys) {
+            selected.push_back(key.selected);
+            for (int i = 0; i < kMaxLinkTracks; ++i) selected.push_back(key.linkSelected.Test(i));
+        }
+    };
+    ForEachBodyKeyList(record, add);
+    for (const LimbRecord& leg : record.legs) add(leg.keys);
+    return selected;
+}
+
+// Nothing was edited or selected since then.
+bool IsAsAfter(const FootstepEditRow& row, SkeletonRecord& now) {
     if (row.locks != GetAdaptLocks()) return false;
     const std::unique_ptr<SkeletonRecord> followed = CopyLayer(*row.after);
-    for (int side = 0; side < 2; ++side) {
-        LimbKeyList& leg = followed->legs[side].keys;
-        if (!AreKeyedAlike(leg, now.legs[side].keys)) return false;
-        leg.Assign(now.legs[side].keys);
-    }
-    return FindMotionChanges(*followed, now).empty();
+    for (int side = 0; side < 2; ++side)
+        if (!SolveAlike(followed->legs[side].keys, now.legs[side].keys)) return false;
+    return FindMotionChanges(*followed, now).empty() && GetSelection(*followed) == GetSelection(now);
 }
 
 void TakeKeys(SkeletonRecord& record, const SkeletonRecord& before) {
@@ -127,17 +159,25 @@ void TakeGait(FootprintTrack& footsteps, const FootprintTrack& before) {
     footsteps.StoreFreeFormPeriods();
 }
 
-bool AreWhereTheyWere(const FootprintTrack& footsteps, const FootprintTrack& before) {
-    constexpr double kSame = 1e-3;
+template <typename Condition>
+bool AreAllSame(const FootprintTrack& footsteps, const FootprintTrack& before, const Condition& areSame) {
     for (int side = 0; side < 2; ++side)
-        for (std::size_t i = 0; i < footsteps.sideLists[side].size(); ++i) {
-            const StepEntry &step = footsteps.sideLists[side][i], &former = before.sideLists[side][i];
-            if (step.start != former.start || step.duration != former.duration ||
-                Distance(footsteps.positions[step.step], before.positions[former.step]) > kSame ||
-                std::abs(footsteps.headings[step.step] - before.headings[former.step]) > kSame)
-                return false;
-        }
+        if (!std::ranges::equal(footsteps.sideLists[side], before.sideLists[side], areSame)) return false;
     return true;
+}
+
+bool HaveSameTimes(const FootprintTrack& footsteps, const FootprintTrack& before) {
+    return AreAllSame(footsteps, before, [](const StepEntry& step, const StepEntry& former) {
+        return step.start == former.start && step.duration == former.duration;
+    });
+}
+
+bool HaveSamePlaces(const FootprintTrack& footsteps, const FootprintTrack& before) {
+    return AreAllSame(footsteps, before, [&](const StepEntry& step, const StepEntry& former) {
+        constexpr double kSame = 1e-3;
+        return Distance(footsteps.positions[step.step], before.positions[former.step]) <= kSame &&
+               std::abs(footsteps.headings[step.step] - before.headings[former.step]) <= kSame;
+    });
 }
 
 }  // namespace
@@ -149,7 +189,7 @@ FollowedEdits::FollowedEdits(SkeletonRecord& record, const FootprintTrack& forme
     now->footsteps = former;
     const auto last = RecentRows::Get().Find([&](const FootstepEditRow& row) {
         return IsBeside(row.edited.retimed, edited.retimed) && IsBeside(row.edited.moved, edited.moved) &&
-               IsAsAfter(row, *now);
+               !(edited.retimed && row.cutsStrides) && IsAsAfter(row, *now);
     });
     if (last) {
         row->before = last->before;
@@ -159,14 +199,29 @@ FollowedEdits::FollowedEdits(SkeletonRecord& record, const FootprintTrack& forme
     }
     Add(row->edited.retimed, edited.retimed);
     Add(row->edited.moved, edited.moved);
-    if (!last) return;
-    if (AreWhereTheyWere(record.footsteps, row->before->footsteps)) row->edited = {};
+    toFollow = edited;
+    if (!last) {
+        StoreWhetherCut(record);
+        return;
+    }
+    const bool sameTimes = HaveSameTimes(record.footsteps, row->before->footsteps);
+    const bool samePlaces = HaveSamePlaces(record.footsteps, row->before->footsteps);
+    if (sameTimes && samePlaces) row->edited = {};
     TakeKeys(record, *row->before);
     TakeGait(record.footsteps, row->before->footsteps);
+    StoreWhetherCut(record);
+    // Where footsteps only make room, or lie elsewhere, each edit keeps what the last one has made.
+    if (sameTimes || samePlaces || row->cutsStrides) {
+        toFollow = row->edited;
+    } else {
+        TakeKeys(record, *now);
+        TakeGait(record.footsteps, now->footsteps);
+    }
 }
 
-const EditedFootsteps& FollowedEdits::ToFollow() const {
-    return row->edited;
+void FollowedEdits::StoreWhetherCut(SkeletonRecord& record) {
+    record.footsteps.SaveTransitions();
+    row->cutsStrides = row->edited.retimed && FindCutStrides(record);
 }
 
 void FollowedEdits::Finish(const SkeletonRecord& record) {

@@ -23,15 +23,18 @@ struct FootstepEditRow;
 
 class FollowedEdits {
   public:
-    // Once footsteps have new times or places. The record gets the keys from before the row.
+    // Once footsteps have new times or places. The record gets the keys that are to follow them.
     FollowedEdits(SkeletonRecord& record, const FootprintTrack& former, const EditedFootsteps& edited);
 
     // None once the footsteps are back where they were before the row.
-    const EditedFootsteps& ToFollow() const;
+    const EditedFootsteps& ToFollow() const { return toFollow; }
     void Finish(const SkeletonRecord& record);  // they have
 
   private:
+    void StoreWhetherCut(SkeletonRecord& record);
+
     std::shared_ptr<FootstepEditRow> row;
+    EditedFootsteps toFollow;
 };
 
 }  // namespace kavel

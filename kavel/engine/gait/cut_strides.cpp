@@ -138,13 +138,14 @@ int FindKeyAtCut(const KeyTrack& track, int time, int gone, const Interval& mome
 }
 
 // What an animator posed in one go, with the ways there and on as far as they matter.
+constexpr int kLongestWay = 12 * kGaitFrame;
 struct OwnPoses {
     std::vector<int> times;
     int from, to;
 };
 
 std::vector<OwnPoses> FindOwnPoses(const KeyTrack& track) {
-    constexpr int kNear = 10 * kGaitFrame, kLongestWay = 12 * kGaitFrame;
+    constexpr int kNear = 10 * kGaitFrame;
     std::vector<OwnPoses> rows;
     const SharedList<Key>& keys = track.keys;
     for (int k = 0, last = -1; k < int(keys.size()); ++k) {
@@ -162,20 +163,28 @@ std::vector<OwnPoses> FindOwnPoses(const KeyTrack& track) {
 
 // Strides are alike, so that a part may be cut a little earlier or later as well. What an animator posed over
 // the footsteps that are gone goes with them. All else stays whole, and keeps its ways.
-int GetTimeOfCut(const KeyTrack& track, int time, const CutGap& gap) {
+int GetTimeOfCut(const KeyTrack& track, int time, const CutGap& gap, int farthest) {
     const int gone = gap.gone, landing = gap.NextLanding(), halfStride = (landing - gap.lastLanding) / 2;
-    const int frame = KavGetTicksPerFrame(), farthest = gone / 2 + 5 * kGaitFrame;
+    const int frame = KavGetTicksPerFrame();
     const std::vector<OwnPoses> rows = FindOwnPoses(track);
     const auto getLoss = [&](int cut) {
         int lost = 0, hurried = 0;
         for (const OwnPoses& row : rows) {
             const int count = int(row.times.size()), middle = (row.times.front() + row.times.back()) / 2;
-            const int within = int(std::ranges::count_if(
-                row.times, [=](int pose) { return cut <= pose && pose < cut + gone; }));
+            const int within = int(
+                std::ranges::count_if(row.times, [=](int pose) { return cut <= pose && pose < cut + gone; }));
             const bool isOfGone = landing <= middle && middle < landing - halfStride + gone;
             if (within > 0 && !(isOfGone && within == count)) lost += isOfGone ? count - within : within;
             if (within > 0) continue;
-            hurried += row.times.back() < cut ? std::max(row.to - cut, 0) : std::max(cut + gone - row.from, 0);
+            const auto next = std::ranges::lower_bound(row.times, cut);
+            if (next == row.times.end()) {
+                hurried += std::max(row.to - cut, 0);
+            } else if (next == row.times.begin()) {
+                hurried += std::max(cut + gone - row.from, 0);
+            } else {
+                const int way = *next - *std::prev(next);
+                hurried += std::max(std::min(way, kLongestWay) - (way - gone), 0);
+            }
         }
         return std::tuple(lost, hurried, std::abs(cut - time));
     };
@@ -185,11 +194,18 @@ int GetTimeOfCut(const KeyTrack& track, int time, const CutGap& gap) {
     return best;
 }
 
+// It can't get far from its feet.
+int GetFarthestOfBody(const CutGap& gap) {
+    return gap.gone / 2 + 5 * kGaitFrame;
+}
+
 // The poses before and behind such strides are alike, but for a little: that joins in a moment, once the last
 // foot has left the ground. The body's height belongs to its feet, and until they land it goes straight on.
 template <typename List>
 void JoinAround(List& list, int time, const CutGap& gap) {
-    time = GetTimeOfCut(*list.track, time, gap);
+    constexpr bool isBody = std::is_same_v<List, HorizontalKeyList> ||
+                            std::is_same_v<List, VerticalKeyList> || std::is_same_v<List, TurnKeyList>;
+    time = GetTimeOfCut(*list.track, time, gap, isBody ? GetFarthestOfBody(gap) : gap.gone + kLongestWay);
     const int liftOff = gap.was.Start();
     int moment = std::is_same_v<List, VerticalKeyList> ? 0 : 2 * kGaitFrame;
     if (std::is_same_v<List, HorizontalKeyList>) moment = std::max(moment, (gap.NextLanding() - liftOff) / 2);
@@ -307,7 +323,7 @@ std::optional<CutGap> FindCutStrides(SkeletonRecord& record) {
 void CutStrides(SkeletonRecord& record, const CutGap& gap) {
     FootprintTrack& footsteps = record.footsteps;
     const int time = RoundToFrame((gap.was.Start() + gap.NextLanding()) / 2);
-    const int joint = GetTimeOfCut(*record.horizontalKeys.track, time, gap);
+    const int joint = GetTimeOfCut(*record.horizontalKeys.track, time, gap, GetFarthestOfBody(gap));
     const Vec way = GetWayOfStrides(record.horizontalKeys, joint, joint + gap.gone);
     const bool walksOn = WalksOnOver(record.horizontalKeys, gap.was);
     const bool areNearer = HaveComeNearer(record, gap, way);

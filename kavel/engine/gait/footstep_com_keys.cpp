@@ -1,6 +1,7 @@
 #include "kavel/engine/gait/footstep_com_keys.h"
 
 #include <algorithm>
+#include <array>
 #include <climits>
 #include <cmath>
 #include <optional>
@@ -338,8 +339,8 @@ void TakePosesAlongPath(HorizontalKeyList& list) {
     const SharedList<Key>& keys = list.track->keys;
     const auto followsPose = [&keys](std::size_t k) {
         const auto isPose = [&](std::size_t other) {
-            return other < keys.size() && keys[other].posedBy == PosedBy::Animator &&
-                   std::abs(keys[other].time - keys[k].time) <= kBesidePose;
+            return other < keys.size() && std::abs(keys[other].time - keys[k].time) <= kBesidePose &&
+                   IsLonePose(keys, int(other));
         };
         return isPose(k - 1) || isPose(k + 1);
     };
@@ -400,21 +401,34 @@ void FollowPosesAside(SkeletonRecord& record, const Interval& changed) {
     constexpr float kNoticeable = 0.03f;  // in leg lengths
     HorizontalKeyList& list = record.horizontalKeys;
     const SharedList<Key>& keys = list.track->keys;
-    const auto isOfGait = [&](int k) { return keys[k].posedBy == PosedBy::Gait; };
+    const auto isNear = [&](int k, const Interval& range) {
+        return keys[k].time >= range.Start() - kBesidePose && keys[k].time <= range.End() + kBesidePose;
+    };
+    // May have followed a pose, or does so now.
+    const auto isBesidePose = [&](int k) {
+        return isNear(k, changed) || std::ranges::any_of(std::array{k - 1, k + 1}, [&](int pose) {
+                   return pose >= 0 && pose < int(keys.size()) && keys[pose].posedBy == PosedBy::Animator &&
+                          isNear(k, {keys[pose].time, keys[pose].time});
+               });
+    };
+    const auto isOnItsWay = [&](int k) { return keys[k].posedBy == PosedBy::Gait && !isBesidePose(k); };
     UpdateFootstepMotionInScratch(record);
-    const int first = list.track->FindKeyAtOrAfterTime(changed.Start() - kBesidePose);
-    for (int k = first; k < int(keys.size()) && keys[k].time <= changed.End() + kBesidePose; ++k) {
-        if (!isOfGait(k) || IsFreeFormAtTime(record, keys[k].time)) continue;
+    // A pose beside the changed one may no longer stand alone, or do so again.
+    const int first = list.track->FindKeyAtOrAfterTime(changed.Start() - 2 * kBesidePose);
+    for (int k = first; k < int(keys.size()) && keys[k].time <= changed.End() + 2 * kBesidePose; ++k) {
+        if (keys[k].posedBy != PosedBy::Gait || !isBesidePose(k) || IsInRecording(keys, k) ||
+            IsFreeFormAtTime(record, keys[k].time))
+            continue;
         // Where the gait has the body, as its next keys on both sides tell.
         int before = k - 1, after = k + 1;
-        while (before >= 0 && !isOfGait(before)) --before;
-        while (after < int(keys.size()) && !isOfGait(after)) ++after;
+        while (before >= 0 && !isOnItsWay(before)) --before;
+        while (after < int(keys.size()) && !isOnItsWay(after)) ++after;
         const Vec from = before >= 0 ? PlaceBesidePath(list.records[before]) : Vec(),
                   to = after < int(keys.size()) ? PlaceBesidePath(list.records[after]) : Vec();
         Vec place = (from + to) * 0.5f;
         const Vec former = PlaceBesidePath(list.records[k]);
         for (const int pose : {k - 1, k + 1}) {
-            if (pose < 0 || pose >= int(keys.size()) || keys[pose].posedBy != PosedBy::Animator) continue;
+            if (pose < 0 || pose >= int(keys.size()) || !IsLonePose(keys, pose)) continue;
             const int away = std::abs(keys[pose].time - keys[k].time);
             const Vec posed = PlaceBesidePath(list.records[pose]), way = place - posed;
             const double reached = GetWayFromPose(away);

@@ -2,7 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstddef>
 #include <cstdlib>
+#include <iterator>
+#include <ranges>
 
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/rig/footstep_phases.h"
@@ -11,17 +14,37 @@
 namespace kavel {
 namespace {
 
+auto GetKeysNear(const SharedList<Key>& keys, int key) {
+    const int time = keys[key].time;
+    return std::ranges::subrange(std::ranges::lower_bound(keys, time - kBesidePose, {}, &Key::time),
+                                 std::ranges::upper_bound(keys, time + kBesidePose, {}, &Key::time));
+}
+
 // One that took the place of a key of the gait, where a foot lands or leaves, is as far from the next ones as
 // that was. In a flight the body goes its own way.
 bool IsFollowed(const SkeletonRecord& record, int pose) {
     const VerticalKeyRecord& key = record.verticalKeys.records[pose];
-    const Key& posed = record.verticalKeys.track->keys[pose];
-    const bool flies = IsInFlight(key) && key.dynamicsBlend > 0 && !IsFreeFormAtTime(record, posed.time);
+    const int time = record.verticalKeys.track->keys[pose].time;
+    const bool flies = IsInFlight(key) && key.dynamicsBlend > 0 && !IsFreeFormAtTime(record, time);
     const auto isEdge = [](int phase) { return phase == TouchDown || phase == LiftOff; };
-    return posed.posedBy == PosedBy::Animator && !flies && std::ranges::none_of(key.phase, isEdge);
+    return IsLonePose(record.verticalKeys.track->keys, pose) && !flies &&
+           std::ranges::none_of(key.phase, isEdge);
 }
 
 }  // namespace
+
+bool IsInRecording(const SharedList<Key>& keys, int key) {
+    constexpr int kFewest = 4;  // on one side at least: a recording may begin or end there
+    const auto near = GetKeysNear(keys, key);
+    const auto before = keys.begin() + key - near.begin();
+    return std::max<std::ptrdiff_t>(before, std::ssize(near) - before - 1) >= kFewest;
+}
+
+bool IsLonePose(const SharedList<Key>& keys, int key) {
+    const auto isPose = [](const Key& other) { return other.posedBy == PosedBy::Animator; };
+    return isPose(keys[key]) && !IsInRecording(keys, key) &&
+           std::ranges::count_if(GetKeysNear(keys, key), isPose) == 1;
+}
 
 float GetWayFromPose(int time) {
     constexpr float kPace = 0.07f, kQuickens = 0.015f;  // in a frame

@@ -3,12 +3,18 @@
 #pragma once
 
 #include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/keys/key_track.h"
 
 namespace kavel {
 
 struct SkeletonRecord;
 
 constexpr int kBesidePose = 5 * kGaitFrame;
+// With a key in nearly every frame a recording tells the body's way itself, also where some of them are
+// posed.
+bool IsInRecording(const SharedList<Key>& keys, int key);
+// Whoever poses the body frame by frame tells its way himself, too.
+bool IsLonePose(const SharedList<Key>& keys, int key);
 // How far the body gets from a pose in a time, in leg lengths: it sets off slowly.
 float GetWayFromPose(int time);
 

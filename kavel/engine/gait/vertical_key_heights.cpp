@@ -382,6 +382,12 @@ bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to) {
                           record.legs[1].current.joint[ElbowOrKnee]};
     };
     VerticalKeyList& list = record.verticalKeys;
+    const SharedList<Key>& keys = list.track->keys;
+    // Who lowers a recording key by key would lower these twice.
+    const auto isPosedInRecording = [&keys](int k) {
+        return k >= 0 && k < int(keys.size()) && keys[k].posedBy == PosedBy::Animator &&
+               IsInRecording(keys, k);
+    };
     const std::vector<float> hovers = GetHeightsOfShortLegs(record, from, to);
     const HeightsOfPoses poses(record);
     std::vector<Lowering> lowerings;
@@ -409,8 +415,9 @@ bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to) {
                 return phase != InAir && (way < 0 || phase != LiftOff);
             };
             if (!isWatched(0, step) && !isWatched(1, step)) continue;
-            auto knees = kneesAt(time);
             const int next = k + way;
+            if (isPosedInRecording(next)) continue;
+            auto knees = kneesAt(time);
             const int untilNext = next >= 0 && next < int(list.records.size())
                                       ? std::abs(list.track->keys[next].time - time)
                                       : kBeside;

@@ -184,6 +184,22 @@ TEST_F(WalkingRig, GoesOnBesideItsPathWhenTheGaitChanges) {
     }
 }
 
+// Keys follow a row of footstep edits from the motion that it began with. What was edited in between stays.
+TEST_F(WalkingRig, KeepsWhatIsEditedBetweenFootstepEdits) {
+    const auto retime = [] {
+        run_script(
+            "s = kavel.getKey (kavel.getNode (findNode \"Kavel01\") #footprints).controller 5; "
+            "s.time = s.time + 3f");
+    };
+    retime();
+    LimbKeyList& leg = rig.records.record->legs[0].keys;
+    leg.track->keys.Edit(3).tcb.tension = 10;
+    leg.track->keys.Edit(3).selected = true;
+    retime();
+    EXPECT_EQ(rig.records.record->legs[0].keys.track->keys[3].tcb.tension, 10);
+    EXPECT_TRUE(rig.records.record->legs[0].keys.track->keys[3].selected);
+}
+
 // The body comes down to where its legs reach a footstep far away, but only for as long as that is there,
 // whatever is edited meanwhile.
 TEST_F(WalkingRig, MovesAsBeforeOnceAFootstepIsBack) {

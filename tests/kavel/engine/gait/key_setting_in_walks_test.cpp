@@ -222,6 +222,42 @@ TEST(KeySetting, ABodyGoesToAPoseAndBackOverSomeFrames) {
     }
 }
 
+// Keys that followed the pose beside them would go the way once more, and so on.
+TEST(KeySetting, ARecordingGoesAsFarAsEachOfItsKeysIsMoved) {
+    constexpr int kFrom = 50, kTo = 80;
+    const struct {
+        int part, axis;
+        float way;  // in leg lengths
+    } cases[] = {{part::Vertical, 1, -0.13f}, {part::Horizontal, 2, 0.1f}};
+    for (const auto& [part, axis, way] : cases)
+        for (const bool isForwards : {true, false}) {
+            SCOPED_TRACE(testing::Message() << "part " << part << (isForwards ? " forwards" : " backwards"));
+            SkeletonRecord figure(true, false);
+            SetFootsteps(figure, Walking, 7);
+            GenerateFootstepAnimation(figure);
+            const float moved = way * figure.legs[0].totalLength;
+            const auto key = [&](int frame, float by) {
+                SnapshotAt(figure, frame * kFrame);
+                figure.comMatrix.origin[axis] += by;
+                SetPartKeyAtTime(figure, part, frame * kFrame, SetKeyAndUpdate, LinkTrackBit(0));
+            };
+            const auto getPlaces = [&] {
+                std::vector<float> places;
+                for (int i = kFrom; i <= kTo; ++i) {
+                    SnapshotAt(figure, i * kFrame);
+                    places.push_back(figure.comMatrix.origin[axis]);
+                }
+                return places;
+            };
+            for (int i = kFrom; i <= kTo; ++i) key(i, 0);
+            const std::vector<float> before = getPlaces();
+            for (int i = kFrom; i <= kTo; ++i) key(isForwards ? i : kFrom + kTo - i, moved);
+            const std::vector<float> after = getPlaces();
+            for (std::size_t i = 0; i < before.size(); ++i)
+                EXPECT_NEAR(after[i] - before[i], moved, 0.1f * std::abs(moved)) << kFrom + int(i);
+        }
+}
+
 TEST(KeySetting, ARaisedBodyStaysUpWhenTheSpineIsKeyed) {
     constexpr int kTouchDown = 60 * kFrame;
     SkeletonRecord figure(true, false);
