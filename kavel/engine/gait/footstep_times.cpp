@@ -224,9 +224,7 @@ int PosesOfLandings::FindBefore(int formerTime) const {
 }
 
 std::optional<int> PosesOfLandings::TimeOf(const KeyTrack& keys, const Key& key) const {
-    const auto isPose = [](const Key& other) {
-        return other.posedBy == PosedBy::Animator && other.time % KavGetTicksPerFrame() == 0;
-    };
+    const auto isPose = [](const Key& other) { return other.posedBy == PosedBy::Animator; };
     const auto hasPose = [&](const auto& isThere) {
         return std::ranges::any_of(keys.keys,
                                    [&](const Key& other) { return isPose(other) && isThere(other.time); });

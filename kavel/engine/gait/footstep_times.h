@@ -48,8 +48,7 @@ class RetimedFootsteps {
 };
 
 // Where a foot and those that follow land at other times, and the other foot has left the ground by then or
-// no longer has, poses go along with the landing before them. What a gap left no time for when it closed lies
-// between frames there, and comes back into the gap.
+// no longer has, poses go along with the landing before them.
 class PosesOfLandings {
   public:
     explicit PosesOfLandings(const FootprintTrack& track);
