@@ -133,8 +133,9 @@ const Lines kMendedRows[] = {
      "deleteTransitionsTo bo.motionFlow.snippets[1] bo.motionFlow.snippets[2]",
      "addTransition bo.motionFlow.snippets[1] bo.motionFlow.snippets[2] true"},
     // One of two rigs that were dragged together refused its key. The other one got his, and undo left it.
-    {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "bo = (kavel.createNew 120 0 [60, 40, 0]).controller",
-     "outing ada", "animate on", "click ada 13.0 then click+ bo 13.0 then drag turn -4 0 0"},
+    {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller",
+     "bo = (kavel.createNew 120 0 [60, 40, 0]).controller", "outing ada", "animate on",
+     "click ada 13.0 then click+ bo 13.0 then drag turn -4 0 0"},
     // Undo brought back the figure from before the file, but not the mixdown that was shown.
     {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "mixed ada",
      "mixdown ada.mixer true true 0 true 166.0; ada.mixer.mixType = #mixdown",
