@@ -213,6 +213,33 @@ bool CutsPosesApart(const KeyTrack& track, int from, int to) {
     return isGone && isBeside;
 }
 
+// How long a hand needs on either side of a cut, where it is raised behind it and wasn't before.
+template <typename List>
+int GetTimeToJoin(const List& list, int from, int to) {
+    constexpr int kShortest = 2 * kGaitFrame, kLongest = 6 * kGaitFrame;
+    if constexpr (std::is_same_v<List, LimbKeyList>) {
+        const int before = list.track->FindKeyAtOrBeforeTime(from - 1),
+                  behind = list.track->FindKeyAtOrAfterTime(to);
+        if (before < 0 || behind >= list.track->GetNumKeys()) return kShortest;
+        const Point &last = list.records[before].endPosition, &next = list.records[behind].endPosition;
+        const double reach = std::max({Length(Vec(last)), Length(Vec(next)), 1e-6});
+        return std::clamp(int(kLongest * Distance(last, next) / reach), kShortest, kLongest);
+    }
+    return kShortest;
+}
+
+// Whether an animator's poses lie densely beyond both ends of what is joined behind a cut: those between can
+// go.
+bool GoOnBehind(const KeyTrack& track, int from, int until) {
+    constexpr int kDense = 2 * kGaitFrame;
+    const auto isPosed = [&track](int start, int end) {
+        return std::ranges::any_of(track.keys, [=](const Key& key) {
+            return key.posedBy == PosedBy::Animator && start <= key.time && key.time < end;
+        });
+    };
+    return isPosed(from, from + kDense) && isPosed(until, until + kDense);
+}
+
 // The poses before and behind such strides are alike, but for a little: that joins in a moment, once the last
 // foot has left the ground. The body's height belongs to its feet, and until they land it goes straight on.
 template <typename List>
@@ -221,7 +248,7 @@ void JoinAround(List& list, int time, const CutGap& gap) {
                             std::is_same_v<List, VerticalKeyList> || std::is_same_v<List, TurnKeyList>;
     time = GetTimeOfCut(*list.track, time, gap, isBody ? GetFarthestOfBody(gap) : gap.gone + kLongestWay);
     const int liftOff = gap.was.Start();
-    int moment = std::is_same_v<List, VerticalKeyList> ? 0 : 2 * kGaitFrame;
+    int moment = std::is_same_v<List, VerticalKeyList> ? 0 : GetTimeToJoin(list, time, time + gap.gone);
     if (std::is_same_v<List, HorizontalKeyList>) moment = std::max(moment, (gap.NextLanding() - liftOff) / 2);
     const int to = time + gap.gone;
     const bool cutsApart = !isBody && CutsPosesApart(*list.track, time, to);
@@ -230,7 +257,7 @@ void JoinAround(List& list, int time, const CutGap& gap) {
     const int end = std::max(list.track->GetLastKeyTime(), to);  // the last pose stays
     const int until = std::min(to + moment, end);
     CutTime(list, {time, to}, {from, until}, FindKeyAtCut(*list.track, time, gap.gone, {from, until}),
-            cutsApart ? OwnKeysAround::Go : OwnKeysAround::Stay);
+            cutsApart || GoOnBehind(*list.track, to, until) ? OwnKeysAround::Go : OwnKeysAround::Stay);
 }
 
 // What a foot does on its footsteps stays. It went on to those that are gone: its way between the ones around
