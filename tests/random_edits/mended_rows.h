@@ -133,8 +133,9 @@ const Lines kMendedRows[] = {
      "deleteTransitionsTo bo.motionFlow.snippets[1] bo.motionFlow.snippets[2]",
      "addTransition bo.motionFlow.snippets[1] bo.motionFlow.snippets[2] true"},
     // One of two rigs that were dragged together refused its key. The other one got his, and undo left it.
-    {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "bo = (kavel.createNew 120 0 [60, 40, 0]).controller",
-     "outing ada", "animate on", "click ada 13.0 then click+ bo 13.0 then drag turn -4 0 0"},
+    {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller",
+     "bo = (kavel.createNew 120 0 [60, 40, 0]).controller", "outing ada", "animate on",
+     "click ada 13.0 then click+ bo 13.0 then drag turn -4 0 0"},
     // Undo brought back the figure from before the file, but not the mixdown that was shown.
     {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "mixed ada",
      "mixdown ada.mixer true true 0 true 166.0; ada.mixer.mixType = #mixdown",
@@ -144,10 +145,10 @@ const Lines kMendedRows[] = {
     // A layer kept the gravity of the figure that its file was made for, and the opened scene told that one.
     {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "kavel.createLayer ada 1 \"up\"",
      "kavel.loadKavelAnimationLayer ada \"layer.kav\" 1"},
-    // A clip edited in place lost the pose of its tracks without keys when the flow's undo began the edit anew.
+    // A clip edited in place lost the pose of its tracks without keys when undo began the edit anew.
     {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller",
-     "outing ada then panel motion then click ada 0.3 then choose 418 1247 2 then press 418 2094", "press 138 2172",
-     "addScript ada.motionFlow \"o\""},
+     "outing ada then panel motion then click ada 0.3 then choose 418 1247 2 then press 418 2094",
+     "press 138 2172", "addScript ada.motionFlow \"o\""},
     // Undo brought back the path of a figure, while the script held the feet of another one.
     {"ada = (kavel.createNew 1.8 0 [0, 0, 0]).controller", "share", "outing ada", "ada.motionMode = false",
      "kavel.loadMocapFile ada \"person.bvh\""},
