@@ -1,7 +1,8 @@
 // Footsteps are mostly moved one after the other, or in several goes. Keys that followed each of these edits
-// would lose what they have: for a moment footsteps lie far apart, or hardly leave time for a stride, and feet
-// need other ways there. So the keys follow a row of such edits at once, from the motion that it began with.
-// However footsteps came where they are, the rig moves alike; and where they come back, it moves as before.
+// would lose what they have: for a moment footsteps lie far apart, or hardly leave time for a stride, and
+// feet need other ways there. So the keys follow a row of such edits at once, from the motion that it began
+// with, as long as only times or only places change, where strides are cut out, and where all footsteps are
+// back: the rig then moves as before.
 #pragma once
 
 #include <memory>

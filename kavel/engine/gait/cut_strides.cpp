@@ -105,11 +105,13 @@ bool StridesOn(const SkeletonRecord& record, const Interval& time) {
 }
 
 // The keys around the time that is gone go, too, but for the one named and those that an animator posed.
+enum class OwnKeysAround { Stay, Go };
 template <typename List>
-void CutTime(List& list, const Interval& gone, const Interval& around, int kept = -1) {
+void CutTime(List& list, const Interval& gone, const Interval& around, int kept = -1,
+             OwnKeysAround own = OwnKeysAround::Stay) {
     for (int k = int(list.records.size()) - 1; k >= 0; --k) {
         const Key& key = list.track->keys[k];
-        const bool stays = k == kept || key.posedBy == PosedBy::Animator;
+        const bool stays = k == kept || (key.posedBy == PosedBy::Animator && own == OwnKeysAround::Stay);
         const Interval& cut = stays ? gone : around;
         if (key.time >= cut.End())
             list.track->SetKeyTime(k, key.time - int(gone.Length()));
@@ -199,6 +201,18 @@ int GetFarthestOfBody(const CutGap& gap) {
     return gap.gone / 2 + 5 * kGaitFrame;
 }
 
+// Whether poses go of which others stay right beside them: a hand would leap there.
+bool CutsPosesApart(const KeyTrack& track, int from, int to) {
+    constexpr int kBeside = 3 * kGaitFrame;
+    bool isGone = false, isBeside = false;
+    for (const Key& key : track.keys) {
+        if (key.posedBy != PosedBy::Animator) continue;
+        (from <= key.time && key.time < to ? isGone : isBeside) |=
+            from - kBeside <= key.time && key.time < to + kBeside;
+    }
+    return isGone && isBeside;
+}
+
 // The poses before and behind such strides are alike, but for a little: that joins in a moment, once the last
 // foot has left the ground. The body's height belongs to its feet, and until they land it goes straight on.
 template <typename List>
@@ -209,10 +223,14 @@ void JoinAround(List& list, int time, const CutGap& gap) {
     const int liftOff = gap.was.Start();
     int moment = std::is_same_v<List, VerticalKeyList> ? 0 : 2 * kGaitFrame;
     if (std::is_same_v<List, HorizontalKeyList>) moment = std::max(moment, (gap.NextLanding() - liftOff) / 2);
-    const int from = std::min(std::max(time - moment, liftOff + 1), time);
-    const int to = time + gap.gone, end = std::max(list.track->GetLastKeyTime(), to);  // the last pose stays
+    const int to = time + gap.gone;
+    const bool cutsApart = !isBody && CutsPosesApart(*list.track, time, to);
+    if (cutsApart) moment = kLongestWay / 2;
+    const int from = cutsApart ? time - moment : std::min(std::max(time - moment, liftOff + 1), time);
+    const int end = std::max(list.track->GetLastKeyTime(), to);  // the last pose stays
     const int until = std::min(to + moment, end);
-    CutTime(list, {time, to}, {from, until}, FindKeyAtCut(*list.track, time, gap.gone, {from, until}));
+    CutTime(list, {time, to}, {from, until}, FindKeyAtCut(*list.track, time, gap.gone, {from, until}),
+            cutsApart ? OwnKeysAround::Go : OwnKeysAround::Stay);
 }
 
 // What a foot does on its footsteps stays. It went on to those that are gone: its way between the ones around
