@@ -16,6 +16,7 @@
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/undo/rig_snapshot.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/mode_buttons.h"
 #include "platform/host/edit/hold.h"
@@ -50,7 +51,7 @@ struct FlowPaths {
 };
 
 // What one rig has of a flow.
-struct RigSnapshot {
+struct RigFlowSnapshot {
     void Take(MoFlow& flow, const ClipList& copies);
     void GiveBack(MoFlow& flow) const;
 
@@ -59,10 +60,11 @@ struct RigSnapshot {
     int activeScript = 0;       // id
     std::vector<int> selected;  // ids
     int editing = 0, graphEdit = 0, editItem = -1, editClip = 0;
+    std::unique_ptr<LayersCopy> editedMotion;  // for the pose of tracks without keys, which the script takes
     FlowPaths paths;
 };
 
-void RigSnapshot::Take(MoFlow& flow, const ClipList& copies) {
+void RigFlowSnapshot::Take(MoFlow& flow, const ClipList& copies) {
     rig = WeakReference(flow.master);
     CopyScripts(scripts, flow.scripts, copies);
     activeScript = flow.activeScript ? flow.activeScript->id : 0;
@@ -72,10 +74,11 @@ void RigSnapshot::Take(MoFlow& flow, const ClipList& copies) {
     graphEdit = flow.graphEdit;
     editItem = flow.editItem;
     editClip = flow.editClip ? flow.editClip->id : 0;
+    if (flow.editClip) editedMotion = std::make_unique<LayersCopy>(*flow.editClip->motion);
     paths = FlowPaths(flow.master);
 }
 
-void RigSnapshot::GiveBack(MoFlow& flow) const {
+void RigFlowSnapshot::GiveBack(MoFlow& flow) const {
     CopyScripts(flow.scripts, scripts, flow.Clips());
     flow.activeScript = nullptr;
     for (const auto& script : flow.scripts)
@@ -85,6 +88,7 @@ void RigSnapshot::GiveBack(MoFlow& flow) const {
     flow.SetSelSnippets(selection);
     Snippet* clip = editing ? flow.Clips().GetSnippetById(editClip) : nullptr;
     if (clip) flow.EditClip(*clip, graphEdit ? -1 : editItem);
+    if (flow.editing) editedMotion->PoseLayersOf(*flow.editClip->motion);
 }
 
 // Whose clips they are: a rig's, or those that several share.
@@ -145,7 +149,7 @@ struct FlowSnapshot {
     void Take(const ClipOwner& owner, int parts);
 
     ClipList clips;
-    std::vector<RigSnapshot> rigs;
+    std::vector<RigFlowSnapshot> rigs;
     std::unique_ptr<SkeletonRecord> figure;
     int graphMode = 0;
 };
@@ -198,12 +202,12 @@ class MoFlowRest : public RestoreObj {
             }
         for (const auto& clip : clips) CopyClipMotion(*clip, *state.clips.GetSnippetById(clip->id));
         if (state.figure) CopyStructureAndPosture(*owner.Shared()->figure, *state.figure, true);
-        for (const RigSnapshot& saved : state.rigs)
+        for (const RigFlowSnapshot& saved : state.rigs)
             if (auto* rig = static_cast<KavMaster*>(saved.rig.Get())) saved.GiveBack(*rig->sources.moflow);
         for (KavMaster* rig : rigs) ShowGraphMode(*rig->sources.moflow, state.graphMode);
-        for (const RigSnapshot& saved : state.rigs)
+        for (const RigFlowSnapshot& saved : state.rigs)
             if (auto* rig = static_cast<KavMaster*>(saved.rig.Get())) saved.paths.GiveBack(*rig);
-        for (const RigSnapshot& saved : left.rigs)  // their edits ended before the clips had their motion
+        for (const RigFlowSnapshot& saved : left.rigs)  // their edits ended before the clips had their motion
             if (auto* rig = static_cast<KavMaster*>(saved.rig.Get()); rig && saved.editing)
                 TellMotionSourceChanged(*rig);
         if (GlobalMoFlow* shared = owner.Shared()) shared->CheckFigures(true);

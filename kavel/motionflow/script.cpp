@@ -31,6 +31,7 @@ Script& Script::operator=(const Script& other) {
     startRot = other.startRot;
     startFrame = other.startFrame;
     items = other.items;
+    pathSource = other.pathSource;
     pathHasHeights = other.pathHasHeights;
     heldFeet = other.heldFeet;
     layers.clear();

@@ -3,6 +3,7 @@
 // Other plug-ins use these classes. Times are ticks of the scene unless said.
 #pragma once
 
+#include <cstdint>
 #include <memory>
 #include <string>
 #include <vector>
@@ -91,7 +92,8 @@ struct Script {
     int startFrame = 0;  // ticks
     std::vector<ScriptItem> items;
     std::vector<std::unique_ptr<Layer>> layers;
-    // Worked out anew by each pass.
+    // Worked out anew by each pass, as are the places of the items.
+    std::uint64_t pathSource = 0;  // they belong to that path of the rig, which undo brings back alone
     bool pathHasHeights = false;
     std::shared_ptr<const HeldFeet> heldFeet;
 };

@@ -306,8 +306,9 @@ void TellPathChanged(KavMaster& rig) {
 bool MoFlow::IsPathCurrent() const {
     const SkeletonRecord* record = master ? GetOwnRecord(*master) : nullptr;
     // One that came with a scene waits for the clips.
-    return !record || editing || record->keepEditedFlowKeys ||
-           record->flowPathSource == GetPathSource(activeScript, *record);
+    if (!record || editing || record->keepEditedFlowKeys) return true;
+    return record->flowPathSource == GetPathSource(activeScript, *record) &&
+           (!activeScript || activeScript->pathSource == record->flowPathSource);
 }
 
 // They stand as the rig's own motion begins, which may have changed since the clips were read.
@@ -334,7 +335,18 @@ void MoFlow::PoseClipsAsOwnStart() {
 void MoFlow::UpdatePath() {
     PosePartsWithoutKeys();
     if (IsPathCurrent()) return;
-    ComputePath();
+    SkeletonRecord& record = *GetOwnRecord(*master);
+    if (record.flowPathSource == GetPathSource(activeScript, record)) {
+        // It came back by undo, as a crowd may have steered it. Only the script has to learn its places.
+        const auto samples = record.flowPath;
+        const HorizontalKeyList ofClips = record.clipPath, steered = record.redirectedPath;
+        ComputePath();
+        record.flowPath = samples;
+        record.clipPath = ofClips;
+        record.redirectedPath = steered;
+    } else {
+        ComputePath();
+    }
     // A list of the items may ask before the rig is posed, which then still shows the former path.
     if (IsDrivenByMotionFlow(*master) && !master->evaluation.beingPosed) TellPathChanged(*master);
 }
@@ -365,6 +377,7 @@ void MoFlow::ComputePath() {
     SkeletonRecord& record = *GetOwnRecord(*master);  // the mixer may show another one
     record.flowPathSource = GetPathSource(activeScript, record);
     record.flowPath.clear();
+    if (activeScript) activeScript->pathSource = record.flowPathSource;
     if (!activeScript || activeScript->items.empty()) return;
     Script& script = *activeScript;
     {
@@ -423,7 +436,7 @@ void MoFlow::ContinueScriptAnimation(int t) {
     TravelOn(*this, t, added - 1);
     record.redirectedPath.Assign(record.clipPath);
     StampFlowSampleTimes(record);
-    record.flowPathSource = GetPathSource(&script, record);
+    record.flowPathSource = script.pathSource = GetPathSource(&script, record);
 }
 
 std::vector<TransitionFeet> MoFlow::GetTransitionFeet() const {

@@ -145,6 +145,13 @@ const Lines kMendedRows[] = {
     // A layer kept the gravity of the figure that its file was made for, and the opened scene told that one.
     {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "kavel.createLayer ada 1 \"up\"",
      "kavel.loadKavelAnimationLayer ada \"layer.kav\" 1"},
+    // A clip edited in place lost the pose of its tracks without keys when undo began the edit anew.
+    {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller",
+     "outing ada then panel motion then click ada 0.3 then choose 418 1247 2 then press 418 2094",
+     "press 138 2172", "addScript ada.motionFlow \"o\""},
+    // Undo brought back the path of a figure, while the script held the feet of another one.
+    {"ada = (kavel.createNew 1.8 0 [0, 0, 0]).controller", "share", "outing ada", "ada.motionMode = false",
+     "kavel.loadMocapFile ada \"person.bvh\""},
 };
 
 }  // namespace
