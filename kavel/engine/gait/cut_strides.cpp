@@ -1,8 +1,8 @@
 #include "kavel/engine/gait/cut_strides.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <optional>
-#include <tuple>
 #include <type_traits>
 #include <vector>
 
@@ -13,6 +13,7 @@
 #include "kavel/engine/gait/key_density.h"
 #include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
+#include "kavel/engine/gait/time_of_cut.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
@@ -139,78 +140,9 @@ int FindKeyAtCut(const KeyTrack& track, int time, int gone, const Interval& mome
     return found;
 }
 
-// What an animator posed in one go, with the ways there and on as far as they matter.
-constexpr int kLongestWay = 12 * kGaitFrame;
-struct OwnPoses {
-    std::vector<int> times;
-    int from, to;
-};
-
-std::vector<OwnPoses> FindOwnPoses(const KeyTrack& track) {
-    constexpr int kNear = 10 * kGaitFrame;
-    std::vector<OwnPoses> rows;
-    const SharedList<Key>& keys = track.keys;
-    for (int k = 0, last = -1; k < int(keys.size()); ++k) {
-        if (keys[k].posedBy != PosedBy::Animator) continue;
-        const int time = keys[k].time, before = keys[std::max(k - 1, 0)].time,
-                  behind = keys[std::min(k + 1, int(keys.size()) - 1)].time;
-        const bool goesOn = last >= 0 && (last == k - 1 || time - keys[last].time <= kNear);
-        if (!goesOn) rows.push_back({{}, std::max(before, time - kLongestWay), 0});
-        rows.back().times.push_back(time);
-        rows.back().to = std::min(behind, time + kLongestWay);
-        last = k;
-    }
-    return rows;
-}
-
-// Strides are alike, so that a part may be cut a little earlier or later as well. What an animator posed over
-// the footsteps that are gone goes with them. All else stays whole, and keeps its ways.
-int GetTimeOfCut(const KeyTrack& track, int time, const CutGap& gap, int farthest) {
-    const int gone = gap.gone, landing = gap.NextLanding(), halfStride = (landing - gap.lastLanding) / 2;
-    const int frame = KavGetTicksPerFrame();
-    const std::vector<OwnPoses> rows = FindOwnPoses(track);
-    const auto getLoss = [&](int cut) {
-        int lost = 0, hurried = 0;
-        for (const OwnPoses& row : rows) {
-            const int count = int(row.times.size()), middle = (row.times.front() + row.times.back()) / 2;
-            const int within = int(
-                std::ranges::count_if(row.times, [=](int pose) { return cut <= pose && pose < cut + gone; }));
-            const bool isOfGone = landing <= middle && middle < landing - halfStride + gone;
-            if (within > 0 && !(isOfGone && within == count)) lost += isOfGone ? count - within : within;
-            if (within > 0) continue;
-            const auto next = std::ranges::lower_bound(row.times, cut);
-            if (next == row.times.end()) {
-                hurried += std::max(row.to - cut, 0);
-            } else if (next == row.times.begin()) {
-                hurried += std::max(cut + gone - row.from, 0);
-            } else {
-                const int way = *next - *std::prev(next);
-                hurried += std::max(std::min(way, kLongestWay) - (way - gone), 0);
-            }
-        }
-        return std::tuple(lost, hurried, std::abs(cut - time));
-    };
-    int best = time;
-    for (int cut = time - farthest / frame * frame; cut <= time + farthest; cut += frame)
-        if (getLoss(cut) < getLoss(best)) best = cut;
-    return best;
-}
-
 // It can't get far from its feet.
 int GetFarthestOfBody(const CutGap& gap) {
     return gap.gone / 2 + 5 * kGaitFrame;
-}
-
-// Whether poses go of which others stay right beside them: a hand would leap there.
-bool CutsPosesApart(const KeyTrack& track, int from, int to) {
-    constexpr int kBeside = 3 * kGaitFrame;
-    bool isGone = false, isBeside = false;
-    for (const Key& key : track.keys) {
-        if (key.posedBy != PosedBy::Animator) continue;
-        (from <= key.time && key.time < to ? isGone : isBeside) |=
-            from - kBeside <= key.time && key.time < to + kBeside;
-    }
-    return isGone && isBeside;
 }
 
 // How long a hand needs on either side of a cut, where it is raised behind it and wasn't before.
@@ -226,18 +158,6 @@ int GetTimeToJoin(const List& list, int from, int to) {
         return std::clamp(int(kLongest * Distance(last, next) / reach), kShortest, kLongest);
     }
     return kShortest;
-}
-
-// Whether an animator's poses lie densely beyond both ends of what is joined behind a cut: those between can
-// go.
-bool GoOnBehind(const KeyTrack& track, int from, int until) {
-    constexpr int kDense = 2 * kGaitFrame;
-    const auto isPosed = [&track](int start, int end) {
-        return std::ranges::any_of(track.keys, [=](const Key& key) {
-            return key.posedBy == PosedBy::Animator && start <= key.time && key.time < end;
-        });
-    };
-    return isPosed(from, from + kDense) && isPosed(until, until + kDense);
 }
 
 // The poses before and behind such strides are alike, but for a little: that joins in a moment, once the last
