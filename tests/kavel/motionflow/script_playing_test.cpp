@@ -158,6 +158,27 @@ TEST_F(ScriptPlaying, KeepsStandingFeetInPlaceFromRunToWalkAndBack) {
         }
 }
 
+// A body that goes on while a clip is held leaves its feet behind: they step after it before the legs are
+// stretched.
+TEST_F(ScriptPlaying, StepsAfterTheBodyWhereClipsAreHeldInTransitions) {
+    KavMaster& rig = MakeRigThatWalksRunsAndWalks();
+    MoFlow& flow = *rig.sources.moflow;
+    const auto kneeAt = [&](int leg, int t) {
+        const auto bone = [&](int link) { return rig.GetNode(leg, link)->WorldMatrix(t).Row(0); };
+        return std::acos(std::clamp(Dot(bone(0), bone(1)), -1.0f, 1.0f)) / kRadiansPerDegree;
+    };
+    for (const int isRunningOn : {1, 0}) {
+        for (int item : {0, 1}) {
+            TranInfo& way = flow.activeScript->GetTransitionFrom(item)->tranInfos[0];
+            way.destState = 0;
+            way.sourceState = isRunningOn;
+        }
+        for (int t = 160; t <= flow.GetEndFrame(); t += 160)
+            for (int leg : {part::LeftLeg, part::RightLeg})
+                EXPECT_LT(std::abs(kneeAt(leg, t) - kneeAt(leg, t - 160)), 25) << t / 160 << " leg " << leg;
+    }
+}
+
 // Bodies stand higher in a walk than in a run.
 TEST_F(ScriptPlaying, StaysOnTheGroundWhereClipsAreCutTogether) {
     KavMaster& rig = MakeRigThatWalksRunsAndWalks();
