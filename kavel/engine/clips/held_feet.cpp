@@ -137,7 +137,8 @@ FeetWays GetFeetWays(const ClipMoment& moment, float threshold) {
 struct FrameSlide {
     float rest[2] = {0, 0};  // how still they stand in both clips
     Point back[2];
-    float held[2] = {0, 0};  // how much they stand in the blend
+    float down[2] = {0, 0};  // from 1, on the ground of the blend, to 0
+    float held[2] = {0, 0};  // how much they stand there
     Point due[2];
     Point legs[2];     // from the hip to the ankle
     float weight = 0;  // of the second clip
@@ -192,10 +193,11 @@ std::vector<FrameSlide> MeasureSlides(SkeletonRecord& record, const TransitionFr
             slide.back[foot].y = 0;
             const float left = from.rest[foot] * (1 - clips.weight), entered = to.rest[foot] * clips.weight,
                         stands = left + entered;
+            slide.down[foot] = GetContact(feet, foot, k, leg);
             if (stands <= 0) continue;
             // One that is on its way to where the second clip has it must get there.
             const float isDown = std::max(std::min(4 * left, 1.0f), std::clamp(5 * entered - 2, 0.0f, 1.0f));
-            slide.held[foot] = std::max(2 * stands - 1, isDown * GetContact(feet, foot, k, leg));
+            slide.held[foot] = std::max(2 * stands - 1, isDown * slide.down[foot]);
             slide.due[foot] = Lerp(fromWay, toWay, entered / stands) - gone;
             if (slide.rest[foot] <= 0) slide.due[foot].y = 0;
         }
@@ -401,7 +403,7 @@ Point GetWholeWayBack(const std::vector<FrameSlide>& slides, const std::vector<P
 // the second is lifted as the first comes down. steps: when they could; ways: how far they go.
 std::array<StepTime, 2> TakeTurns(const std::array<int, 2>& steps, const std::array<float, 2>& ways,
                                   int end) {
-    constexpr float kShortest = 8, kOverlap = 0.15f, kLeast = 0.3f;
+    constexpr float kShortest = 8, kOverlap = 0.12f, kLeast = 0.3f;
     const int first = steps[0] <= steps[1] ? 0 : 1;
     const float start = float(steps[first]), time = end - start;
     std::array<StepTime, 2> turns;
@@ -430,7 +432,8 @@ LegHold HoldFoot(const std::vector<FrameSlide>& slides, const std::vector<Point>
     if (!climbs) whole.y = 0;
     const float flight = std::max(freedom.Sum(), freedom.needed);
     const auto heightOf = [&](std::size_t k) {
-        return freedom.lifts.empty() ? freedom.frames[k] * slides[k].held[foot] : freedom.lifts[k];
+        return freedom.lifts.empty() ? freedom.frames[k] * slides[k].held[foot]
+                                     : freedom.lifts[k] * slides[k].down[foot];
     };
     float rise = 0;
     for (std::size_t k = 1; k < slides.size(); ++k)
