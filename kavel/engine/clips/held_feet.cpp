@@ -349,7 +349,8 @@ Freedom FindFreedom(SkeletonRecord& record, const std::vector<FrameSlide>& slide
     for (int k = 1; k < count; ++k)
         freedom.frames.push_back(isFree(k) *
                                  std::min(isFree(k - 1), isFree(k + 1)));  // it has to get going first
-    const float lacking = std::max(1 - freedom.Sum() / kFlight, 0.0f);
+    const bool mustStep = time.latest < INT_MAX;
+    const float lacking = mustStep ? 1 : std::max(1 - freedom.Sum() / kFlight, 0.0f);
     // It had better get there before the second clip takes it on.
     for (int k = 1; k < count; ++k) freedom.frames[k] *= std::lerp(1.0f, kLate, slides[k].weight);
     freedom.flies = lacking <= 0;
@@ -533,6 +534,7 @@ FootSlide MeasureFootSlide(SkeletonRecord& record, const TransitionFeet& feet, i
         if (drag > 0) {  // it can't wait
             drag = INFINITY;
             time.latest = attempt(false);
+            if (time.latest == 0) time.latest = int(slides.size());
         }
         while (drag > 0 && --time.latest > 0) attempt(false);
         std::vector<float> held;
