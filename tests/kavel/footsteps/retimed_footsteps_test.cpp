@@ -330,6 +330,26 @@ TEST_F(WalkingRig, StandsUprightOnItsLastFootstepHoweverLongThatLasts) {
     }
 }
 
+// A key of the foot that comes a frame behind its landing would leave a footstep that is too short: an edit of
+// any other one would be refused for it.
+TEST_F(WalkingRig, StandsLongEnoughForTheNextEditWhereverKeysOfItsFeetGo) {
+    Value* const shortest = run_script(R"(
+        rig = (kavel.createNew 180 0 [0, 0, 0]).controller
+        rig.footstepMode = true
+        row = kavel.getMultipleFSParams #jump
+        row.numFootsteps = 6
+        kavel.addMultipleFootprints rig row
+        kavel.newFootprintKeys rig
+        rig.footstepMode = false
+        liftOff = kavel.getKey (kavel.getNode rig #lleg).controller 6
+        liftOff.time = liftOff.time - 4f
+        steps = (kavel.getNode rig #footprints).controller
+        shortest = 9f
+        for i in range 1 6 { if (kavel.getKey steps i).duration < shortest { shortest = (kavel.getKey steps i).duration } }
+        shortest)");
+    EXPECT_EQ(shortest->as_time(), 2 * FRAME);
+}
+
 // Nothing stays of a drag that the rig can't follow, and the user hears why.
 TEST_F(WalkingRig, RefusesImpossibleTimes) {
     const struct {
