@@ -154,8 +154,10 @@ const Lines kMendedRows[] = {
      "kavel.loadMocapFile ada \"person.bvh\""},
     // Whoever ended a pick could anchor limbs on a layer.
     {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller",
-     "panel motion then click ada 0.3 then press 414 1072 then kavel.createLayer ada 1 \"up\" then click nothing"},
-    // A foot that was moved, and not keyed, fell back as the rig was shown in place, since its hand holds on to
+     "panel motion then click ada 0.3 then press 414 1072 then kavel.createLayer ada 1 \"up\" then click "
+     "nothing"},
+    // A foot that was moved, and not keyed, fell back as the rig was shown in place, since its hand holds on
+    // to
     // another rig.
     {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller",
      "bo = (kavel.createNew 120 0 [60, 40, 0]).controller",
