@@ -297,8 +297,8 @@ class SharingRest : public RestoreObj {
     SharedFlowReference before, after;
 };
 
-// A rig that shows the flow, or one of its clips, has a record of its own, which brings its pose back and tells of it: it may
-// have no keys. That is undone first, and so knows the pose that redo brings back.
+// A rig that shows the flow, or one of its clips, has a record of its own, which brings its pose back and
+// tells of it: it may have no keys. That is undone first, and so knows the pose that redo brings back.
 void SaveUndoOfPlayedFlow(KavMaster& rig) {
     rig.modes.motionFlowMode ? SaveUndo(rig, 0) : SaveUndoOfHoldingRigs(rig);
 }

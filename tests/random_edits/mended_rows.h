@@ -164,7 +164,8 @@ const Lines kMendedRows[] = {
      "hold (kavel.getNode ada #rarm link:4) (kavel.getNode bo #larm link:4)",
      "panel motion then click ada 4.2 then press 316 2129 then drag move 8 0 0",
      "click ada 2.0 then ada.inPlaceXMode = true then drag move -10 6 0 then ada.inPlaceXMode = false"},
-    // A clip edited in place lost its pose without keys: when the mixer was undone, and when a script was redone.
+    // A clip edited in place lost its pose without keys: when the mixer was undone, and when a script was
+    // redone.
     {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller",
      "outing ada then panel motion then click ada 0.3 then choose 418 1247 2 then press 418 2094",
      "click ada 8.1 then drag turn -15 0 0", "addScript ada.motionFlow \"o\"", "ada.mixerMode = true"},
