@@ -189,7 +189,7 @@ TEST_F(WalkingRig, KeepsWhatIsEditedBetweenFootstepEdits) {
     const auto retime = [] {
         run_script(
             "s = kavel.getKey (kavel.getNode (findNode \"Kavel01\") #footprints).controller 5; "
-            "s.time = s.time + 3f");
+            "s.time = s.time + 1f");
     };
     retime();
     const auto keyOf = [this](int leg) -> Key& {
