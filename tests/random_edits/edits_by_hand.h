@@ -1,4 +1,5 @@
-// More of edits.h: what users do with the mouse and in windows, and with several rigs, files and whole scenes.
+// More of edits.h: what users do with the mouse and in windows, and with several rigs, files and whole
+// scenes.
 #pragma once
 
 #include "tests/random_edits/edit_row.h"

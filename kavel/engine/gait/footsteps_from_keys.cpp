@@ -469,8 +469,8 @@ bool RetimeSteps(SkeletonRecord& record, const std::array<StepList, 2>& steps, i
     return true;
 }
 
-// A moment of a stand may be left where time was cut out beside it, or between two keys of a foot. No footstep
-// is so short: whoever edits any of them would be refused for this one.
+// A moment of a stand may be left where time was cut out beside it, or between two keys of a foot. No
+// footstep is so short: whoever edits any of them would be refused for this one.
 void StandLeastTime(SkeletonRecord& record) {
     if (record.freeForm || record.footsteps.count == 0) return;
     const int frame = GetTicksPerFrame(), least = 2 * frame;
@@ -481,7 +481,8 @@ void StandLeastTime(SkeletonRecord& record) {
             StepEntry& step = side[i];
             if (step.duration >= least) continue;
             const int earliest = i > 0 ? side[i - 1].End() + frame : 0,
-                      latest = i + 1 < side.size() ? side[i + 1].start - frame : record.footsteps.GetEndTime();
+                      latest =
+                          i + 1 < side.size() ? side[i + 1].start - frame : record.footsteps.GetEndTime();
             if (latest - earliest < least) continue;
             step.start = std::clamp(step.start, earliest, latest - least);
             step.duration = least;

@@ -330,8 +330,8 @@ TEST_F(WalkingRig, StandsUprightOnItsLastFootstepHoweverLongThatLasts) {
     }
 }
 
-// A key of the foot that comes a frame behind its landing would leave a footstep that is too short: an edit of
-// any other one would be refused for it.
+// A key of the foot that comes a frame behind its landing would leave a footstep that is too short: an edit
+// of any other one would be refused for it.
 TEST_F(WalkingRig, StandsLongEnoughForTheNextEditWhereverKeysOfItsFeetGo) {
     Value* const shortest = run_script(R"(
         rig = (kavel.createNew 180 0 [0, 0, 0]).controller
