@@ -155,8 +155,7 @@ void FootprintControl::SaveUndo(unsigned flags) {
     if (track && !unfinished.areTimesChanged && !track->HasInactiveFootsteps() && HasPossibleTimes(*track))
         RecordKeyFootstepPhases(*master->records.record);
     const bool isUnfinished = unfinished.areTimesChanged || unfinished.arePlacesChanged;
-    if (track && !isUnfinished && HasPossibleTimes(*track))
-        former = std::make_shared<FootprintTrack>(*track);
+    if (track && !isUnfinished && HasPossibleTimes(*track)) former = std::make_shared<FootprintTrack>(*track);
     kavel::SaveUndo(*master, flags);
 }
 
