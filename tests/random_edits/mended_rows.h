@@ -169,6 +169,18 @@ const Lines kMendedRows[] = {
     {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller",
      "outing ada then panel motion then click ada 0.3 then choose 418 1247 2 then press 418 2094",
      "click ada 8.1 then drag turn -15 0 0", "addScript ada.motionFlow \"o\"", "ada.mixerMode = true"},
+    // Whoever wrote a motion to a file left the sizes of another time, as extra tracks had them there.
+    {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller",
+     "ball = newBox [9, 9, 9]; ball.name = \"Ball\"; ball.position = [40, 30, 110]",
+     "kavel.createScaleSubAnims ada (findNode \"Ball\").controller[3] false",
+     "for size in #[[0, 1.2], [30, 1]] { within animate:true time:(size[1] * 1f) { kavel.setScaleSubAnim ada "
+     "[size[2], 1, 1] (kavel.getNode ada #rleg link:3) } }",
+     "time 43", "kavel.saveKavFile ada \"own.kav\""},
+    // Redo made a rig taller whose spine an extra track lifts.
+    {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller",
+     "ball = newBox [9, 9, 9]; ball.name = \"Ball\"; ball.position = [40, 30, 110]", "animate on",
+     "(kavel.getNode ada #horizontal).transform = (kavel.getNode ada #horizontal).transform",
+     "kavel.createPosSubAnims ada (findNode \"Ball\").controller[1] false"},
     // The nodes that are selected for a preview were selected by an undo step when saving ended it.
     {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "crossed ada", "mix ada transition 40039 -- Mixer",
      "press 585 1230", "press 585 1624"},
