@@ -405,7 +405,8 @@ void SaveUndo(KavMaster& rig, unsigned flags) {
     BeginScriptedStep();
     if (!theHold.Holding()) return;
     if (flags & UNDO_COPY_COLLECTIONS) return PutCopyCollectionsRest();
-    // Else the pose has to be kept, or the keys: solved anew, those of two that hold each other come out otherwise.
+    // Else the pose has to be kept, or the keys: solved anew, those of two that hold each other come out
+    // otherwise.
     const bool isPoseOfKeys = !ShowsEditedPose(rig) && !rig.evaluation.presentPose,
                holdsOn = std::ranges::any_of(rig.ik.ikObjects, std::identity());
     if (flags & (UNDO_LAYER_UP | UNDO_LAYER_DOWN) && isPoseOfKeys && !holdsOn) {

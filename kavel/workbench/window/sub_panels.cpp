@@ -130,7 +130,8 @@ void Refresh(const SubPanel& panel) {
         CheckDlgButton(panel.window, key_reduction_panel::KeyPerFrame, filterOptions.keyPerFrame);
     if (panel.dialog != extra_track_panel::Dialog) return;
     // As long as it is shown, it keeps what the user has chosen to collapse.
-    IsWindowVisible(panel.window) ? ShowExtraTrackSwitches(panel.window) : RefreshSubAnimSubPanel(panel.window);
+    IsWindowVisible(panel.window) ? ShowExtraTrackSwitches(panel.window)
+                                  : RefreshSubAnimSubPanel(panel.window);
 }
 
 void OnNoiseKind(HWND panel, int notification) {
