@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "kavel/engine/math/scalars.h"
+#include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/leg_length.h"
 #include "kavel/plugin/modes/figure_mode.h"
 #include "platform/host/core/scene_time.h"
@@ -214,6 +215,24 @@ TEST_F(WalkingRig, ReachesAFootstepThatComesEarlier) {
     Select(3, 3);
     HostUser::DragKeys(&Control(), {-3 * FRAME});
     ExpectSoundGait(*rig.records.record);
+}
+
+// Its foot has four frames for a whole stride then.
+TEST_F(WalkingRig, FoldsNoKneeWithinAFrameToReachAFootstepInTime) {
+    constexpr float FASTEST = 0.5f;  // radians
+    Select(3, 3);
+    HostUser::DragKeys(&Control(), {-7 * FRAME});
+    SkeletonRecord& record = *rig.records.record;
+    const int side = int(Track().sides[3]);
+    float former = 0;
+    for (int time = 0; time <= Track().GetEndTime(); time += FRAME) {
+        EvaluatePosture(record, time, 1);
+        const float knee = record.legs[side].current.joint[ElbowOrKnee];
+        if (time > 0) {
+            EXPECT_NEAR(knee, former, FASTEST) << "at frame " << time / FRAME;
+        }
+        former = knee;
+    }
 }
 
 // Feet that come to land together, or pass each other, leave the time of a pose for a while.
