@@ -153,6 +153,7 @@ void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFoo
         from = start, to = end;
         moved.Include(record, MovedBody::kAtAll, &from, &to);
         moved.Include(record, MovedBody::kToTheEye, &start, &end);
+        if (firstFootstep >= 0) AddPlacesWithinReach(record, &start, &end);
         if (firstFootstep >= 0 && !turnsByAngles) AddTurnKeysOfJumps(record, &start, &end);
         from = std::min(from, start), to = std::max(to, end);
     }
