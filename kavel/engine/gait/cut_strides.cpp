@@ -42,6 +42,13 @@ std::optional<CutGap> FindCutGap(const FootprintTrack& footsteps) {
     return gap;
 }
 
+// Whether one that stood from the beginning, and left the ground first, lands next.
+bool BeginsWith(const std::vector<GaitTransition>& former, int landing) {
+    for (std::size_t i = 1; i < former.size(); ++i)
+        if (const int lifted = former[i - 1].support & ~former[i].support) return (landing & ~lifted) == 0;
+    return false;
+}
+
 // Whether the footstep behind the gap comes as the next one of those before it: he is on his way there, and
 // it is the other foot's turn.
 bool FitTogether(const FootprintTrack& footsteps, const CutGap& gap) {
@@ -56,7 +63,8 @@ bool FitTogether(const FootprintTrack& footsteps, const CutGap& gap) {
         times.push_back(former[i].time - (next < 0 ? 0 : gap.gone));
         feet.push_back(landing);
     }
-    if (next < 1) return false;
+    if (next == 0) return BeginsWith(former, feet[0]);
+    if (next < 0) return false;
     // One stride before the gap and one behind it, as far as there are any, take as long as the one between.
     const int first = std::max(next - 2, 0), last = std::min(next + 1, int(times.size()) - 1);
     for (int i = first; i < last; ++i) {
