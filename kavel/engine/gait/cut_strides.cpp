@@ -76,11 +76,11 @@ bool FitTogether(const FootprintTrack& footsteps, const CutGap& gap) {
     return true;
 }
 
-// Where more time is left people leap over it. No stride takes less.
+// No stride takes less.
+constexpr int kMoment = 10 * kGaitFrame;
+
 bool IsClosed(const CutGap& gap) {
-    constexpr int kMoment = 10 * kGaitFrame;
-    return gap.was.Length() > kMoment && gap.NextLanding() - gap.was.Start() < kMoment &&
-           2 * gap.gone > gap.was.Length();
+    return gap.was.Length() > kMoment && 2 * gap.gone > gap.was.Length();
 }
 
 // A stride that only got more time got more than half of what it has: its keys lie farther apart than others,
@@ -289,7 +289,9 @@ std::optional<CutGap> FindCutStrides(SkeletonRecord& record) {
     CutGap cut = *gap;
     cut.isRecorded =
         IsRecorded(record, *record.horizontalKeys.track, gap->was) && HasKeysOfStrides(record, gap->was);
-    if (!cut.isRecorded && !FitTogether(record.footsteps, cut)) return {};
+    // Where more time is left than to the other footsteps people leap over it.
+    const bool isMoment = gap->NextLanding() - gap->was.Start() < kMoment;
+    if (!(cut.isRecorded && isMoment) && !FitTogether(record.footsteps, cut)) return {};
     return cut;
 }
 
