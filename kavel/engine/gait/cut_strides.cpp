@@ -242,13 +242,14 @@ void StoreWaysOfFeet(SkeletonRecord& record, const CutGap& gap) {
         const int first = std::max(next - 1 - kBeside, 0),
                   last = std::min(next + kBeside, int(steps.size()) - 1);
         if (steps.empty()) continue;
+        const bool isLastWay = next == int(steps.size());  // to no footstep
         const LimbKeyList& keys = record.legs[side].keys;
         for (int k = 0; k < int(keys.records.size()); ++k) {
             const int time = keys.track->keys[k].time;
             const LimbKeyRecord& key = keys.records[k];
             const bool isFree = key.footstepPhase == InAir && key.ikSpace == 0 && key.ikBlend == 0;
-            if (isFree && steps[first].start < time && time < steps[last].End())
-                StoreLegKeyOnFootsteps(record, side, k);
+            const bool isBeside = steps[first].start < time && (isLastWay || time < steps[last].End());
+            if (isFree && isBeside) StoreLegKeyOnFootsteps(record, side, k);
         }
     }
 }
