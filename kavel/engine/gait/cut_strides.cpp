@@ -1,6 +1,7 @@
 #include "kavel/engine/gait/cut_strides.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
 #include <optional>
 #include <type_traits>
@@ -168,12 +169,32 @@ int GetTimeToJoin(const List& list, int from, int to) {
     return kShortest;
 }
 
+// A recorded body that runs before the cut and walks behind it is at other heights there. It goes on where
+// these are near to each other.
+int GetTimeOfSameHeight(const VerticalKeyList& heights, int time, const CutGap& gap) {
+    constexpr float kPerFrame = 0.005f;  // leg lengths that it is worth to stay at the time
+    const int frame = KavGetTicksPerFrame();
+    const auto heightAt = [&heights](int t) {
+        return heights.records[std::max(heights.track->FindKeyAtOrBeforeTime(t), 0)].legFraction;
+    };
+    int best = time;
+    float least = INFINITY;
+    for (int t = time - (time - gap.was.Start()) / frame * frame; t <= gap.NextLanding(); t += frame) {
+        const float apart = std::abs(heightAt(t) - heightAt(t + gap.gone)) +
+                            kPerFrame * float(std::abs(t - time)) / float(frame);
+        if (apart < least) best = t, least = apart;
+    }
+    return best;
+}
+
 // The poses before and behind such strides are alike, but for a little: that joins in a moment, once the last
 // foot has left the ground. The body's height belongs to its feet, and until they land it goes straight on.
 template <typename List>
 void JoinAround(List& list, int time, const CutGap& gap) {
     constexpr bool isBody = std::is_same_v<List, HorizontalKeyList> ||
                             std::is_same_v<List, VerticalKeyList> || std::is_same_v<List, TurnKeyList>;
+    if constexpr (std::is_same_v<List, VerticalKeyList>)
+        if (gap.isRecorded) time = GetTimeOfSameHeight(list, time, gap);
     time = GetTimeOfCut(*list.track, time, gap, isBody ? GetFarthestOfBody(gap) : gap.gone + kLongestWay);
     const int liftOff = gap.was.Start();
     int moment = std::is_same_v<List, VerticalKeyList> ? 0 : GetTimeToJoin(list, time, time + gap.gone);
