@@ -152,6 +152,26 @@ const Lines kMendedRows[] = {
     // Undo brought back the path of a figure, while the script held the feet of another one.
     {"ada = (kavel.createNew 1.8 0 [0, 0, 0]).controller", "share", "outing ada", "ada.motionMode = false",
      "kavel.loadMocapFile ada \"person.bvh\""},
+    // Whoever ended a pick could anchor limbs on a layer.
+    {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller",
+     "panel motion then click ada 0.3 then press 414 1072 then kavel.createLayer ada 1 \"up\" then click "
+     "nothing"},
+    // A foot that was moved, and not keyed, fell back as the rig was shown in place, since its hand holds on
+    // to
+    // another rig.
+    {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller",
+     "bo = (kavel.createNew 120 0 [60, 40, 0]).controller",
+     "hold (kavel.getNode ada #rarm link:4) (kavel.getNode bo #larm link:4)",
+     "panel motion then click ada 4.2 then press 316 2129 then drag move 8 0 0",
+     "click ada 2.0 then ada.inPlaceXMode = true then drag move -10 6 0 then ada.inPlaceXMode = false"},
+    // A clip edited in place lost its pose without keys: when the mixer was undone, and when a script was
+    // redone.
+    {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller",
+     "outing ada then panel motion then click ada 0.3 then choose 418 1247 2 then press 418 2094",
+     "click ada 8.1 then drag turn -15 0 0", "addScript ada.motionFlow \"o\"", "ada.mixerMode = true"},
+    // The nodes that are selected for a preview were selected by an undo step when saving ended it.
+    {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "crossed ada", "mix ada transition 40039 -- Mixer",
+     "press 585 1230", "press 585 1624"},
 };
 
 }  // namespace

@@ -13,6 +13,7 @@
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/body_on_legs.h"
 #include "kavel/engine/posture/limbs/limb_key_evaluation.h"
 #include "kavel/engine/posture/limbs/limb_kinematics.h"
 #include "kavel/engine/posture/limbs/limb_pivots.h"
@@ -189,7 +190,7 @@ void AdaptPlantedKey(SkeletonRecord& record, LimbRecord& leg, int k, int time) {
     key.pose.orientation = MatrixMultiplyQuat(record.comMatrix, key.pose.rotation);
     const float blend = key.ikBlend;
     key.ikBlend = 0;
-    EvaluatePosture(record, time, 0);
+    EvaluateBodyOnLegs(record, time, 0);
     key.ikTarget = leg.baseWorld * key.endPosition;
     key.ikBlend = blend;
     leg.current = key;
