@@ -1,6 +1,5 @@
 #include "kavel/keytools/followed_node_picks.h"
 
-#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -12,6 +11,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
+#include "kavel/ui/panel_refresh.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/views/view_exp.h"
 #include "platform/windows/dialog.h"
@@ -37,6 +37,11 @@ void StartNodePick(std::unique_ptr<FollowedNodePick> pick) {
 
 void EndNodePick() {
     if (latest && latest->IsRunning()) GetCOREInterface()->SetTool(Interface::TOOL_MOVE);
+}
+
+bool IsPickingFor(int limb) {
+    const auto* pick = dynamic_cast<const AttachCMode*>(latest.get());
+    return pick && pick->IsRunning() && pick->Limb() == limb;
 }
 
 FollowedNodePick::FollowedNodePick(KavMaster& master) : master_(&master) {}
@@ -86,15 +91,13 @@ void AttachCMode::EnterMode() {
     KavMaster* master = Master();
     limb_ = master && master->records.record ? GetShownLimb() : -1;
     FollowedNodePick::EnterMode();  // its prompt names the limb
-    if (limb_ < 0) return;
-    ShowAnchorButton(limb_, false);
-    EnableAnchorButton(limb_, false);
-    ReleaseAnchorOf(*master, limb_);
+    if (limb_ >= 0) ReleaseAnchorOf(*master, limb_);
+    AskPanelRefresh();
 }
 
 void AttachCMode::ExitMode() {
     FollowedNodePick::ExitMode();
-    for (int limb : kLimbs) EnableAnchorButton(limb, true);
+    AskPanelRefresh();
 }
 
 bool AttachCMode::Choose(KavMaster& master, INode* node) {

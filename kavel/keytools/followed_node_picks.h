@@ -37,11 +37,13 @@ class FollowedNodePick : public PickModeCallback, public PickNodeCallback {
 
 void StartNodePick(std::unique_ptr<FollowedNodePick> pick);  // ends the one before
 void EndNodePick();                                          // before the page goes that began it
+bool IsPickingFor(int limb);                                 // which has no anchor meanwhile
 
 // For the limb that the key-info page shows when it begins.
 class AttachCMode : public FollowedNodePick {
   public:
     using FollowedNodePick::FollowedNodePick;
+    int Limb() const { return limb_; }
     void EnterMode() override;
     void ExitMode() override;
 

@@ -81,6 +81,13 @@ class FirstKeysForClips {
     std::vector<Kept> kept;
 };
 
+// More keys make no animator's pose of a gait's. The ways to his poses and back are his.
+PosedBy GetPoserAt(const KeyTrack& track, int time) {
+    const int last = track.GetNumKeys() - 1, before = std::max(track.FindKeyAtOrBeforeTime(time), 0);
+    const int next = std::min(track.FindKeyAtOrAfterTime(time), last);
+    return std::max(track.keys[before].posedBy, track.keys[next].posedBy);
+}
+
 void SwitchToFreeForm(SkeletonRecord& record) {
     record.freeForm = record.footsteps.allFreeForm = 1;
 }
@@ -385,10 +392,9 @@ class Baking {
         SetPartKeyAtTime(keyed, part, time, SetKeyOnly, GetPartAllLinkTracksMask(source, part));
         const KeyTrack* from = GetPartKeyTrack(source, part);
         KeyTrack* to = GetPartKeyTrack(keyed, part);
-        if (from && to && from->GetNumKeys() > 0)  // more keys make no animator's pose of a gait's
-            to->keys.Set(
-                to->FindKeyAtOrBeforeTime(time), &Key::posedBy,
-                from->keys[isDriven && !keyEveryFrame ? 0 : from->FindKeyAtOrBeforeTime(time)].posedBy);
+        if (from && to && from->GetNumKeys() > 0)
+            to->keys.Set(to->FindKeyAtOrBeforeTime(time), &Key::posedBy,
+                         isDriven && !keyEveryFrame ? from->keys[0].posedBy : GetPoserAt(*from, time));
         const bool turnsWithScript = part == part::Turn && master.modes.motionFlowMode;
         if (options.from == BakeSource::ShownSegment || turnsWithScript || !from || !to) return;
         if (from->GetNumKeys() > 0 && to->GetNumKeys() > 0)

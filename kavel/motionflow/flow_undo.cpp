@@ -297,9 +297,10 @@ class SharingRest : public RestoreObj {
     SharedFlowReference before, after;
 };
 
-// A rig that the flow drives has a record of its own, which brings its pose back and tells of it. It may have no keys.
+// A rig that shows the flow, or one of its clips, has a record of its own, which brings its pose back and
+// tells of it: it may have no keys. That is undone first, and so knows the pose that redo brings back.
 void SaveUndoOfPlayedFlow(KavMaster& rig) {
-    IsDrivenByMotionFlow(rig) ? SaveUndo(rig, 0) : SaveUndoOfHoldingRigs(rig);
+    rig.modes.motionFlowMode ? SaveUndo(rig, 0) : SaveUndoOfHoldingRigs(rig);
 }
 
 }  // namespace
@@ -309,7 +310,6 @@ void MoFlow::PutUndo(int keepClipMotion, int placementOnly) {
     if (!master) return;
     BeginScriptedStep();
     if (!theHold.Holding()) return;
-    SaveUndoOfPlayedFlow(*master);
     const int parts = GlobalMoFlow::UndoScripts | (keepClipMotion ? GlobalMoFlow::UndoClipMotions : 0);
     if (placementOnly) {
         theHold.Put(new PlacementRest(*this));
@@ -318,6 +318,7 @@ void MoFlow::PutUndo(int keepClipMotion, int placementOnly) {
     } else {
         theHold.Put(new MoFlowRest(ClipOwner(*this), parts));
     }
+    SaveUndoOfPlayedFlow(*master);
 }
 
 void MoFlow::Share(GlobalMoFlow* shared) {
@@ -330,8 +331,8 @@ void MoFlow::Share(GlobalMoFlow* shared) {
 
 void GlobalMoFlow::PutUndo(int parts) {
     if (!theHold.Holding() || undoSuppressed) return;
-    for (KavMaster* rig : Participants()) SaveUndoOfPlayedFlow(*rig);
     theHold.Put(new MoFlowRest(ClipOwner(*this), parts));
+    for (KavMaster* rig : Participants()) SaveUndoOfPlayedFlow(*rig);
 }
 
 }  // namespace kavel

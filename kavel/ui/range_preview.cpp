@@ -10,6 +10,7 @@
 #include "kavel/ui/page_controls.h"
 #include "kavel/ui/spinner_edit.h"
 #include "platform/host/core/notify.h"
+#include "platform/host/edit/hold.h"
 #include "platform/host/panels/spinner.h"
 #include "platform/host/scene/node.h"
 #include "platform/windows/dialog.h"
@@ -75,6 +76,7 @@ void RangePreview::End() {
     host->SetAnimRange(savedRange);
     host->SetSpeed(savedSpeed);
     if (!rigSelected) return;
+    const SuspendedHold withoutUndo;
     INodeTab former;
     for (const WeakReference& node : savedSelection)
         if (auto* selected = static_cast<INode*>(node.Get())) former.Append(1, &selected);
@@ -88,6 +90,7 @@ void RangePreview::End() {
 void RangePreview::SelectRigNodes() {
     auto* master = static_cast<KavMaster*>(rig.Get());
     if (!master) return;
+    const SuspendedHold withoutUndo;
     Interface* host = GetCOREInterface();
     for (const WeakReference& saved : savedSelection) {
         auto* node = static_cast<INode*>(saved.Get());

@@ -157,6 +157,54 @@ TEST_F(ChosenGaits, RaiseAHandInTimeWhereAFootstepLastsLonger) {
     }
 }
 
+// With a key in each frame the way to a pose is as much the animator's as the pose itself.
+TEST_F(ChosenGaits, RaiseAHandAsRecordedWhateverTheFootstepsDo) {
+    const auto getFastest = [] {
+        double fastest = 0;
+        Vec former;
+        for (int frame = 0; frame * GetTicksPerFrame() <= Record()->footsteps.GetEndTime(); ++frame) {
+            EvaluatePosture(*Record(), frame * GetTicksPerFrame(), 1);
+            RunForwardKinematics(*Record(), true);
+            const Vec hand = Record()->arms[0].hand.worldMatrix.origin - Record()->comMatrix.origin;
+            if (frame > 0) fastest = std::max(fastest, Distance(hand, former));
+            former = hand;
+        }
+        return fastest;
+    };
+    for (const char* edit : {"closeGap ada 4 2", "insertSteps ada 3 2; makeMotion ada",
+                             "for i in range 4 10 { step = kavel.getKey (stepsOf ada) i; m = step.transform; "
+                             "step.transform = matrix3 m[1] m[2] m[3] [m[4][1], m[4][2], (i - 3) * 15] }"}) {
+        SCOPED_TRACE(edit);
+        Play({"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #walk 10 0.75 0.75 0",
+              "makeMotion ada", "hand = kavel.getNode ada #rarm link:4",
+              "kavel.selectKeys hand.controller 71f 87f; kavel.deleteKeys hand.controller #selection",
+              "within animate:true time:79f { p = kavel.getTransform hand #pos; "
+              "kavel.setTransform hand #pos [p[1] + 12, p[2] - 20, p[3] + 60] true }",
+              "kavel.convertToFreeForm ada keyPerFrame:true", "kavel.convertToFootSteps ada"},
+             "");
+        const double recorded = getFastest();
+        DoLine(edit);
+        EXPECT_LT(getFastest(), recorded + 1);
+    }
+}
+
+// A recorded body is higher in a run's flight than in the walk that is behind the cut.
+TEST_F(ChosenGaits, ComeDownEvenlyFromARunIntoARecordedWalk) {
+    constexpr double kMostEven = 0.06;  // leg lengths that its way changes by within a frame
+    Play({"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #run 5 1.13 1.13 0",
+          "addRow ada #walk 5 0.76 0.76 0", "makeMotion ada", "kavel.convertToFreeForm ada keyPerFrame:true",
+          "kavel.convertToFootSteps ada", "closeGap ada 4 2"},
+         "");
+    const auto getHeight = [](int frame) {
+        EvaluatePosture(*Record(), frame * GetTicksPerFrame(), 1);
+        return double(Record()->comMatrix.origin.y);
+    };
+    for (int frame = 20; frame < 40; ++frame)
+        EXPECT_LT(std::abs(getHeight(frame - 1) + getHeight(frame + 1) - 2 * getHeight(frame)),
+                  kMostEven * Record()->legs[0].totalLength)
+            << "at frame " << frame;
+}
+
 // Where half a jump is gone, the arms swing otherwise a moment behind their pose.
 TEST_F(ChosenGaits, SwingOnFromPosesIntoAnotherGait) {
     constexpr double kFastest = 0.2;  // leg lengths in a frame

@@ -160,11 +160,12 @@ void LeaveFormerFirstWays(SkeletonRecord& record) {
 }
 
 // Takes the motion around the footsteps from a new one.
-void RegenerateMotionAround(SkeletonRecord& record, const FootstepChanges& changes) {
+const SkeletonRecord& RegenerateMotionAround(SkeletonRecord& record, const FootstepChanges& changes) {
     int from = 0, to = 0;
     GetFootstepRangeTimes(record, changes.first, std::min(changes.last, record.footsteps.count - 1), &from,
                           &to);
-    RegenerateMotion(record, from, to, changes.endChanged ? TakenKeys::MissingToEnd : TakenKeys::Missing);
+    return RegenerateMotion(record, from, to,
+                            changes.endChanged ? TakenKeys::MissingToEnd : TakenKeys::Missing);
 }
 
 // The body may still be as high over its footsteps as it was, if that was no flight, and is meant to be as
@@ -449,9 +450,10 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
     if (isCut) ReapplyComKeysToFootsteps(record);
     const PosedBody posed(record);
     const PosesWithinReach poses(record);
-    if (regenerates && record.footsteps.count > 0) RegenerateMotionAround(record, changes);
+    const SkeletonRecord* gait = nullptr;
+    if (regenerates && record.footsteps.count > 0) gait = &RegenerateMotionAround(record, changes);
     if (!AreKeysInOrder(record)) return false;
-    EndLegsAsNew(record);
+    EndLegsAsNew(record, gait);
     if (regenerates)
         FinishRegeneratedMotion(record, changes.bodyStays, posed);
     else if (changes.bodyStays)

@@ -3,16 +3,14 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <cstring>
 #include <deque>
 #include <utility>
 #include <vector>
 
-#include "kavel/engine/gait/body_key_lists.h"
 #include "kavel/engine/gait/cut_strides.h"
-#include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/rig/adapt_locks.h"
+#include "kavel/engine/rig/all_key_lists.h"
 #include "kavel/engine/rig/motion_changes.h"
 #include "kavel/engine/rig/skeleton_record.h"
 
@@ -36,19 +34,19 @@ class RecentRows {
         static RecentRows rows;
         return rows;
     }
-    void Add(std::shared_ptr<const FootstepEditRow> row) {
+    void Add(std::shared_ptr<FootstepEditRow> row) {
         constexpr std::size_t kMost = 16;
         rows.push_front(std::move(row));
         if (rows.size() > kMost) rows.pop_back();
     }
     template <typename Condition>
-    std::shared_ptr<const FootstepEditRow> Find(const Condition& isThat) const {
+    std::shared_ptr<FootstepEditRow> Find(const Condition& isThat) const {
         const auto found = std::ranges::find_if(rows, [&](const auto& row) { return isThat(*row); });
         return found == rows.end() ? nullptr : *found;
     }
 
   private:
-    std::deque<std::shared_ptr<const FootstepEditRow>> rows;
+    std::deque<std::shared_ptr<FootstepEditRow>> rows;
 };
 
 std::unique_ptr<SkeletonRecord> CopyLayer(const SkeletonRecord& record) {
@@ -74,70 +72,42 @@ bool IsBeside(const std::optional<FootstepRow>& row, const std::optional<Footste
     return !row || !next || (next->first <= row->last + kBeside && row->first <= next->last + kBeside);
 }
 
-// Legs are solved again whenever somebody is told of an edit, and come out a little otherwise. What they were
-// keyed to do stays.
-bool AreAlike(const LimbKeyRecord& a, const LimbKeyRecord& b) {
-    constexpr float kLittleTurn = 0.1f;
-    const HandFootPose &pose = a.pose, &other = b.pose;
-    return a.keyedPosition == b.keyedPosition && a.footstepPoint == b.footstepPoint && a.gait == b.gait &&
-           a.footstepPhase == b.footstepPhase && a.ikBlend == b.ikBlend && a.ikSpace == b.ikSpace &&
-           a.ikAnkleTension == b.ikAnkleTension && a.pivotLink == b.pivotLink &&
-           a.pivotDigit == b.pivotDigit && a.solePivot == b.solePivot && a.digitPivot == b.digitPivot &&
-           a.ikJoinedPivot == b.ikJoinedPivot && pose.footstepRotation == other.footstepRotation &&
-           std::ranges::equal(a.clavicle, b.clavicle) && Distance(a.pole, b.pole) < kLittleTurn &&
-           std::memcmp(pose.digits, other.digits, sizeof pose.digits) == 0;
+// What moves nothing, or nothing yet. All members of a key have their names here, so that a new one can't be
+// forgotten.
+bool HaveSameMarks(const Key& a, const Key& b) {
+    const auto& [time, linkTracks, tcb, linkTcb, linkTangents, tangents, posedBy, partlyDeleted, selected,
+                 linkSelected, linkTimes, footstepLocked, ikKind, carried, footstepFraction, footstepIndex,
+                 footstepPeriodKind, footstepPeriodStart, footstepPeriodLength] = a;
+    for (int i = 0; i < kMaxLinkTracks; ++i)
+        if (linkSelected.Test(i) != b.linkSelected.Test(i)) return false;
+    return posedBy == b.posedBy && partlyDeleted == b.partlyDeleted && selected == b.selected &&
+           std::ranges::equal(linkTimes, b.linkTimes) && footstepLocked == b.footstepLocked &&
+           carried == b.carried;
 }
 
-// Takes how the legs are solved now, unless somebody keyed them otherwise.
-bool SolveAlike(LimbKeyList& leg, const LimbKeyList& now) {
-    const std::size_t count = leg.records.size();
-    if (now.records.size() != count) return false;
-    for (std::size_t k = 0; k < count; ++k) {
-        if (!AreAlike(leg.records[k], now.records[k])) return false;
-        leg.records.Edit(k) = now.records[k];
-    }
-    return true;
+bool HaveSameMarks(const KeyTrack& a, const KeyTrack& b) {
+    return a.linkCount == b.linkCount && a.baseLinks == b.baseLinks && a.digits == b.digits &&
+           a.linksPerDigit == b.linksPerDigit && a.wholeTangents == b.wholeTangents &&
+           a.linkTrackCount == b.linkTrackCount && a.omitFirst == b.omitFirst && a.omitLast == b.omitLast &&
+           a.linkTimesInUse == b.linkTimesInUse && a.linkTimesChanged == b.linkTimesChanged &&
+           std::ranges::equal(a.keys, b.keys, [](const Key& x, const Key& y) { return HaveSameMarks(x, y); });
 }
 
-std::vector<bool> GetSelection(SkeletonRecord& record) {
-    std::vector<bool> selected;
-    const auto add = [&selected](const auto& list) {
-        for (const Key& key : list.track->keys) {
-            selected.push_back(key.selected);
-            for (int i = 0; i < kMaxLinkTracks; ++i) selected.push_back(key.linkSelected.Test(i));
-        }
-    };
-    ForEachBodyKeyList(record, add);
-    for (const LimbRecord& leg : record.legs) add(leg.keys);
-    return selected;
-}
-
-// Nothing was edited or selected since then.
-bool IsAsAfter(const FootstepEditRow& row, SkeletonRecord& now) {
-    if (row.locks != GetAdaptLocks()) return false;
-    const std::unique_ptr<SkeletonRecord> followed = CopyLayer(*row.after);
-    for (int side = 0; side < 2; ++side)
-        if (!SolveAlike(followed->legs[side].keys, now.legs[side].keys)) return false;
-    return FindMotionChanges(*followed, now).empty() && GetSelection(*followed) == GetSelection(now);
+// All that the next edit would put back.
+bool HaveSameKeys(const SkeletonRecord& a, const SkeletonRecord& b) {
+    const FootprintTrack &steps = a.footsteps, &others = b.footsteps;
+    bool areSame = a.motionStartFrame == b.motionStartFrame && a.motionEndFrame == b.motionEndFrame &&
+                   steps.freeFormEnd == others.freeFormEnd;
+    ForEachKeyList(a, b, [&areSame](const auto& x, const auto& y) {
+        areSame = areSame && !x.track == !y.track && (!x.track || HaveSameMarks(*x.track, *y.track));
+    });
+    return areSame && FindMotionChanges(a, b).empty();
 }
 
 void TakeKeys(SkeletonRecord& record, const SkeletonRecord& before) {
     record.motionStartFrame = before.motionStartFrame;
     record.motionEndFrame = before.motionEndFrame;
-    record.horizontalKeys.Assign(before.horizontalKeys);
-    record.verticalKeys.Assign(before.verticalKeys);
-    record.turnKeys.Assign(before.turnKeys);
-    record.pelvisKeys.Assign(before.pelvisKeys);
-    record.headKeys.Assign(before.headKeys);
-    record.spine.keys.Assign(before.spine.keys);
-    record.tail.keys.Assign(before.tail.keys);
-    for (int i = 0; i < 2; ++i) {
-        record.ponytails[i].keys.Assign(before.ponytails[i].keys);
-        record.legs[i].keys.Assign(before.legs[i].keys);
-        record.arms[i].keys.Assign(before.arms[i].keys);
-    }
-    for (int i = 0; i < 3; ++i) record.props[i].keys.Assign(before.props[i].keys);
-    for (std::size_t i = 0; i < record.xtras.size(); ++i) record.xtras[i]->keys.Assign(before.xtras[i]->keys);
+    ForEachKeyList(record, before, [](auto& to, const auto& from) { to.Assign(from); });
 }
 
 // What belongs to those keys. A footstep may have come past some of the other foot.
@@ -183,7 +153,8 @@ FollowedEdits::FollowedEdits(SkeletonRecord& record, const FootprintTrack& forme
     now->footsteps = former;
     const auto last = RecentRows::Get().Find([&](const FootstepEditRow& row) {
         return IsBeside(row.edited.retimed, edited.retimed) && IsBeside(row.edited.moved, edited.moved) &&
-               !(edited.retimed && row.cutsStrides) && IsAsAfter(row, *now);
+               !(edited.retimed && row.cutsStrides) && row.locks == GetAdaptLocks() &&
+               HaveSameKeys(*row.after, *now);
     });
     if (last) {
         row->before = last->before;
@@ -222,6 +193,15 @@ void FollowedEdits::Finish(const SkeletonRecord& record) {
     row->after = CopyLayer(record);
     row->locks = GetAdaptLocks();
     RecentRows::Get().Add(std::move(row));
+}
+
+KeysSolvedAnew::KeysSolvedAnew(const SkeletonRecord& record) : record(record) {
+    const std::unique_ptr<SkeletonRecord> layer = CopyLayer(record);
+    row = RecentRows::Get().Find([&](const FootstepEditRow& row) { return HaveSameKeys(*row.after, *layer); });
+}
+
+KeysSolvedAnew::~KeysSolvedAnew() {
+    if (row) row->after = CopyLayer(record);
 }
 
 }  // namespace kavel

@@ -38,4 +38,18 @@ class FollowedEdits {
     EditedFootsteps toFollow;
 };
 
+// Held limbs are solved anew whenever somebody is told of an edit. That is none itself: while one of these
+// lives the keys may change, and a row that had led to them goes on.
+class KeysSolvedAnew {
+  public:
+    explicit KeysSolvedAnew(const SkeletonRecord& record);
+    ~KeysSolvedAnew();
+    KeysSolvedAnew(const KeysSolvedAnew&) = delete;
+    KeysSolvedAnew& operator=(const KeysSolvedAnew&) = delete;
+
+  private:
+    const SkeletonRecord& record;
+    std::shared_ptr<FootstepEditRow> row;
+};
+
 }  // namespace kavel

@@ -45,22 +45,27 @@ FootstepChangeRange FindNewTimes(const SkeletonRecord& record, int side) {
     return {.start = last.End() + 1, .end = INT_MAX, .active = mayGo};
 }
 
-}  // namespace
-
-void EndLegsAsNew(SkeletonRecord& record) {
-    const std::array<FootstepChangeRange, 2> changed = {FindNewTimes(record, 0), FindNewTimes(record, 1)};
-    if (!changed[0].active && !changed[1].active) return;
+const SkeletonRecord& GenerateGaitOf(const SkeletonRecord& record) {
     SkeletonRecord& gait = GetWorkRecord(WorkRecord::FootstepKeys);
     CopyStructureAndPosture(gait, record, true);
     gait.footsteps.CopyFrom(record.footsteps);
     ClearAllKeyLists(gait);
     GenerateFootstepAnimation(gait);
+    return gait;
+}
+
+}  // namespace
+
+void EndLegsAsNew(SkeletonRecord& record, const SkeletonRecord* gait) {
+    const std::array<FootstepChangeRange, 2> changed = {FindNewTimes(record, 0), FindNewTimes(record, 1)};
+    if (!changed[0].active && !changed[1].active) return;
+    if (!gait) gait = &GenerateGaitOf(record);
     for (int side = 0; side < 2; ++side) {
         if (!changed[side].active) continue;
         LimbKeyList& keys = record.legs[side].keys;
         const LimbKeyList former(keys);
         const NewRange range{changed[side], record.footsteps};
-        MergeKeys(keys, former, gait.legs[side].keys, range);
+        MergeKeys(keys, former, gait->legs[side].keys, range);
         KeepOwnLegKeys(keys, former, range, side);
     }
 }

@@ -350,7 +350,7 @@ FootstepSpan GetSpanToRenew(const SkeletonRecord& record, int first, int last) {
     return span;
 }
 
-void RegenerateMotion(SkeletonRecord& record, int from, int to, TakenKeys taken) {
+const SkeletonRecord& RegenerateMotion(SkeletonRecord& record, int from, int to, TakenKeys taken) {
     SkeletonRecord& merged = GetWorkRecord(WorkRecord::FootstepMerge);
     SkeletonRecord& regenerated = GetWorkRecord(WorkRecord::FootstepKeys);
     CopyStructureAndPosture(merged, record, true);
@@ -359,6 +359,7 @@ void RegenerateMotion(SkeletonRecord& record, int from, int to, TakenKeys taken)
     merged.changeRange = {.start = from, .end = to, .active = 1};
     MergeRegeneratedMotion(record, regenerated, merged, taken);
     CopySkeletonRecord(record, merged);
+    return regenerated;
 }
 
 void RenewMotion(SkeletonRecord& record, const FootstepSpan& span, const std::array<bool, 2>& legs) {

@@ -18,8 +18,9 @@ enum class TakenKeys { All, Missing, MissingToEnd };
 // takes the keys inside the range from it and all others from the first record.
 void MergeRegeneratedMotion(SkeletonRecord& record, SkeletonRecord& regenerated, SkeletonRecord& out,
                             TakenKeys taken);
-// The same in place, where the footsteps changed between two times.
-void RegenerateMotion(SkeletonRecord& record, int from, int to, TakenKeys taken);
+// The same in place, where the footsteps changed between two times. Returns the new motion of all footsteps,
+// which is there until another one is generated.
+const SkeletonRecord& RegenerateMotion(SkeletonRecord& record, int from, int to, TakenKeys taken);
 
 // Footsteps whose motion is made anew, and from when to when.
 struct FootstepSpan {

@@ -17,6 +17,7 @@
 #include "kavel/engine/math/two_bone_ik.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/airborne_dynamics.h"
+#include "kavel/engine/posture/body_on_legs.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/limbs/limb_evaluation.h"
 #include "kavel/engine/posture/posture_evaluation.h"
@@ -321,7 +322,7 @@ void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightO
         VerticalKeyRecord unchanged;
         if (isBeside) unchanged = list.records[k];
         VerticalKeyRecord& key = isBeside ? unchanged : list.records.Edit(k);
-        EvaluatePosture(record, time, 0);
+        EvaluateBodyOnLegs(record, time, 0);
         const ComSupport support = ComputeSupportComHeight(record, record.legs[0].current.footstepPhase,
                                                            record.legs[1].current.footstepPhase, time);
         const float ground = support.ground;
@@ -377,7 +378,7 @@ bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to) {
     constexpr float kHangs = 0.05f, kAtAll = 1e-5f;    // in leg lengths
     constexpr int step = kGaitFrame;  // at any frame rate: the same motion bends the same knees
     const auto kneesAt = [&](int time) {
-        EvaluatePosture(record, time, 1);
+        EvaluateBodyOnLegs(record, time, 1);
         return std::array{record.legs[0].current.joint[ElbowOrKnee],
                           record.legs[1].current.joint[ElbowOrKnee]};
     };
@@ -433,7 +434,7 @@ bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to) {
         }
         if (!IsRaised(list.records[k]))
             depth = std::max(depth, kLowerBy * (hovers[k] - kHovers * GetLegLength(record)));
-        EvaluatePosture(record, time, 0);
+        EvaluateBodyOnLegs(record, time, 0);
         const float ground = ComputeSupportComHeight(record, record.legs[0].current.footstepPhase,
                                                      record.legs[1].current.footstepPhase, time)
                                  .ground;

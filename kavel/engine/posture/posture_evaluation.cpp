@@ -11,6 +11,7 @@
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/airborne_dynamics.h"
+#include "kavel/engine/posture/body_on_legs.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/chain_kinematics.h"
 #include "kavel/engine/posture/forward_kinematics.h"
@@ -198,6 +199,15 @@ void FollowTargetAboveLayers(SkeletonRecord& record, int time) {
     TurnHeadToTarget(record);
 }
 
+void EvaluateBody(SkeletonRecord& record, int time) {
+    EvaluateVerticalAtTime(record, record.verticalKeys, record.verticalCurrent, time);
+    EvaluateLegKeys(record, time);
+    for (int i = 0; i < 2; ++i) record.legStates[i] = record.legs[i].current.footstepPhase;
+    EvaluateComTracks(record, time);
+    if (HasKeys(record.pelvisKeys)) EvaluatePelvisKeys(record, time);
+    if (HasComHeight(record)) UpdateComHeight(record, time);
+}
+
 // The layers below first. True when it leaves all matrices of the rig up to date.
 bool EvaluateLayer(SkeletonRecord& record, int time, int mode) {
     if (AwaitsGeneration(record)) return false;
@@ -214,13 +224,7 @@ bool EvaluateLayer(SkeletonRecord& record, int time, int mode) {
     ComputeGroundLevel(record, time);
     time = ClampToMotion(record, time);
 
-    // The body.
-    EvaluateVerticalAtTime(record, record.verticalKeys, record.verticalCurrent, time);
-    EvaluateLegKeys(record, time);
-    for (int i = 0; i < 2; ++i) record.legStates[i] = record.legs[i].current.footstepPhase;
-    EvaluateComTracks(record, time);
-    if (HasKeys(record.pelvisKeys)) EvaluatePelvisKeys(record, time);
-    if (HasComHeight(record)) UpdateComHeight(record, time);
+    EvaluateBody(record, time);
 
     // What hangs from it. The body is balanced against its spine, which therefore has its pose by now.
     const bool hasSpinePose = !record.layerBelow && HasKeys(record.horizontalKeys);
@@ -331,6 +335,23 @@ void EvaluatePosture(SkeletonRecord& record, int time, int mode) {
                                         : EvaluateLayer(GetTopLayer(record), time, mode);
     }
     if (!hasMatrices) RunForwardKinematics(record, true);
+}
+
+void EvaluateBodyOnLegs(SkeletonRecord& record, int time, int mode) {
+    if (record.layerBelow || AwaitsGeneration(record)) {
+        EvaluatePosture(record, time, mode);
+        return RunForwardKinematics(record, true);
+    }
+    record.extraTrackEffects.clear();
+    ComputeGroundLevel(record, time);
+    time = ClampToMotion(record, time);
+    EvaluateBody(record, time);
+    PoseLegs(record, time, mode, LimbPass::BeforeLayerSum);
+    UpdatePelvisMatrix(record);
+    for (LimbRecord& leg : record.Legs()) {
+        UpdateLegWorldBase(record, leg);
+        RunLimbForwardKinematics(leg, record.comMatrix, record.scaledDisplay);
+    }
 }
 
 void SolveHeldLimbs(SkeletonRecord& record, int time) {

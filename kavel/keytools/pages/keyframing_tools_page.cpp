@@ -5,6 +5,7 @@
 
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/keytools/followed_node_picks.h"
 #include "kavel/keytools/limb_anchors.h"
 #include "kavel/keytools/pages/key_info_selection.h"
 #include "kavel/keytools/pages/key_pages.h"
@@ -231,7 +232,8 @@ void UpdateKeyframingToolsRollout(KavMaster& rig) {
     const bool isFree = !rig.IsBaseWithLayersAndSwitches(), isBase = isFree && !record.layerBelow;
     for (const Anchor& anchor : ANCHORS) {
         ShowAnchorButton(anchor.limb, GetLimbRecordOfPart(record, anchor.limb)->holdFlag != 0);
-        EnableAnchorButton(anchor.limb, isBase && !record.figureMode && !IsDrivenByMotionFlow(rig));
+        EnableAnchorButton(anchor.limb, isBase && !record.figureMode && !IsDrivenByMotionFlow(rig) &&
+                                            !IsPickingFor(anchor.limb));
     }
     for (int button : {keyframing_tools_page::ExtraTracks, keyframing_tools_page::ClearSelected,
                        keyframing_tools_page::ClearAll})

@@ -1,7 +1,6 @@
 #include "kavel/plugin/modes/mode_steps.h"
 
 #include <algorithm>
-#include <functional>
 #include <utility>
 
 #include "kavel/engine/keys/part_ids.h"
@@ -13,6 +12,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/modes/mode_switches.h"
+#include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/ui/pivot_floater.h"
 #include "kavel/ui/pivot_selection.h"
 #include "platform/host/edit/hold.h"
@@ -52,11 +52,10 @@ class FootstepModeRest : public RestoreObj {
 
 }  // namespace
 
-// The rig stands elsewhere in its pose, which may have no keys. One that holds on to others needs a new one.
+// The rig stands elsewhere. Where it holds on to others its keys say another pose there; an edited one stays.
 void TellInPlaceModeChanged(KavMaster& master) {
-    const auto& objects = master.ik.ikObjects;
-    const bool follows = master.ik.headTarget || std::any_of(std::begin(objects), std::end(objects), std::identity());
-    follows ? TellRigChanged(master, RigChange::Motion) : TellPosedRigChanged(master, RigChange::Motion);
+    ForgetPoseOfKeys(master);
+    TellPosedRigChanged(master, RigChange::Motion);
 }
 
 void SetFootstepMode(KavMaster& master, bool on) {

@@ -6,6 +6,7 @@
 #include <memory>
 #include <utility>
 
+#include "kavel/engine/editing/footstep_edit_row.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/key_records.h"
@@ -259,6 +260,7 @@ void SolveHeldKeys(KavMaster& rig, SkeletonRecord& record, int part, const HeldP
         if (keys[k].ikSpace == kObjectSpace && IsInMotion(record, limb.keys.track->keys[k].time))
             poses.push_back({k, SolveKey(rig, part, k, places)});
     limb.keys.records = keys;  // undo shares those that stay
+    const KeysSolvedAnew solvedAnew(record);
     std::erase_if(poses, [&](const auto& solved) { return !BendHeldKey(limb, solved.first, solved.second); });
     if (poses.empty()) return;
     MakeRotationsContinuous(record);

@@ -13,6 +13,7 @@
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/body_on_legs.h"
 #include "kavel/engine/posture/limbs/limb_key_evaluation.h"
 #include "kavel/engine/posture/limbs/limb_kinematics.h"
 #include "kavel/engine/posture/limbs/limb_pivots.h"
@@ -189,7 +190,7 @@ void AdaptPlantedKey(SkeletonRecord& record, LimbRecord& leg, int k, int time) {
     key.pose.orientation = MatrixMultiplyQuat(record.comMatrix, key.pose.rotation);
     const float blend = key.ikBlend;
     key.ikBlend = 0;
-    EvaluatePosture(record, time, 0);
+    EvaluateBodyOnLegs(record, time, 0);
     key.ikTarget = leg.baseWorld * key.endPosition;
     key.ikBlend = blend;
     leg.current = key;
@@ -507,6 +508,21 @@ void AdaptLegKeyToFootsteps(SkeletonRecord& record, int side, int k) {
     if (record.footsteps.IsInFreeFormPeriod(time) && StaysPlanted(leg, k))
         ComputeLimbPivotAtTime(record, leg, time);
     if (!(leg.current.endPosition == formerEnd)) SolveLegIK(leg, turns);
+    leg.keys.records.Edit(k) = leg.current;
+}
+
+void RollFootOn(SkeletonRecord& record, int side, int k, float angle) {
+    LimbRecord& leg = record.legs[side];
+    const int time = leg.keys.track->keys[k].time;
+    EvaluateBodyOnLegs(record, time, 0);
+    leg.current = leg.keys.records[k];
+    const LegTurns turns = GetLegTurns(leg);
+    HandFootPose& pose = leg.current.pose;
+    pose.rotation = MatrixMultiplyQuat(QuatToMatrix(pose.rotation), EulerToQuat({0, 0, -angle}));
+    pose.orientation = MatrixMultiplyQuat(record.comMatrix, pose.rotation);
+    LimbForwardKinematics(leg);
+    StandOnPivot(record, leg, k, time);
+    SolveLegIK(leg, turns);
     leg.keys.records.Edit(k) = leg.current;
 }
 

@@ -12,9 +12,8 @@
 #include "kavel/engine/keys/footstep_periods.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/vectors.h"
-#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/body_on_legs.h"
 #include "kavel/engine/posture/limbs/limb_target.h"
-#include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/free_form_periods.h"
@@ -237,8 +236,7 @@ bool SwingWays::IsAsBefore(const Way& now, int duration, const Way& was) {
 std::vector<Vec> SwingWays::GetWay(SkeletonRecord& record, int side, const Swing& swing) {
     std::vector<Vec> way;
     for (int time = swing.start; time <= swing.end; time += KavGetTicksPerFrame()) {
-        EvaluatePosture(record, time, 1);
-        RunForwardKinematics(record, true);
+        EvaluateBodyOnLegs(record, time, 1);
         way.push_back(record.legs[side].hand.worldMatrix.origin);
     }
     return way;
@@ -253,8 +251,7 @@ SwingWays::Way SwingWays::Measure(SkeletonRecord& record, int side, const Swing&
     };
     std::vector<Place> places;
     for (int time = swing.start; time <= swing.end; time += frame) {
-        EvaluatePosture(record, time, 1);
-        RunForwardKinematics(record, true);
+        EvaluateBodyOnLegs(record, time, 1);
         const Vec foot = leg.hand.worldMatrix.origin;
         places.push_back({foot, foot - leg.baseWorld.origin});
     }

@@ -15,10 +15,9 @@
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"
-#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/body_on_legs.h"
 #include "kavel/engine/posture/limbs/limb_kinematics.h"
 #include "kavel/engine/posture/limbs/limb_pivots.h"
-#include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/free_form_periods.h"
@@ -65,8 +64,7 @@ float HeightOfFootOver(LimbRecord& leg, const HeightOfGround& groundAt) {
 // footsteps goes beside those of the other foot.
 float DepthOfFoot(SkeletonRecord& record, int side, int time) {
     LimbRecord& leg = record.legs[side];
-    EvaluatePosture(record, time, 1);
-    RunForwardKinematics(record, true);
+    EvaluateBodyOnLegs(record, time, 1);
     const FootprintTrack& track = record.footsteps;
     const StepList& steps = track.sideLists[side];
     int start = 0, end = 0, previous = 0, next = 0;
@@ -105,8 +103,7 @@ float DepthOfStandingFoot(SkeletonRecord& record, int side, int time) {
 
 // The leg as it is at a time, with nothing that holds its foot.
 void PoseFreeLeg(SkeletonRecord& record, LimbRecord& leg, int time) {
-    EvaluatePosture(record, time, 1);
-    RunForwardKinematics(record, true);
+    EvaluateBodyOnLegs(record, time, 1);
     leg.current.footstepPhase = InAir;
     FreeLimbKey(leg.current);
 }
@@ -585,11 +582,14 @@ float GetHeightOfShortLeg(SkeletonRecord& record, int side, int time) {
     LimbRecord& leg = record.legs[side];
     const FootprintTrack& track = record.footsteps;
     if (track.GetPhaseAt(side, time) >= InAir) return 0;
-    EvaluatePosture(record, time, 1);
+    EvaluateBodyOnLegs(record, time, 1);
     if (Length(leg.current.endPosition) < kStretched * leg.totalLength) return 0;
-    RunForwardKinematics(record, true);
     const int footstep = track.GetFootstepIndexAt(side, time);
     return HeightOfFootOver(leg, [&](const Point& p) { return HeightOfFootstepAt(track, footstep, p); });
+}
+
+float GetDepthOfSwingingFoot(SkeletonRecord& record, int side, int time) {
+    return DepthInStairs(record, side, time);
 }
 
 bool GoesThroughStairs(SkeletonRecord& record, int side, int liftOff, int touchDown) {

@@ -230,19 +230,6 @@ void PoseArm(SkeletonRecord& record, LimbRecord& arm, int time) {
     EvaluateLimbPosture(record, arm, TimeOfLimb(arm, time));
 }
 
-// True when one is held.
-bool PoseLegs(SkeletonRecord& record, int time, int mode, LimbPass pass) {
-    bool isOneHeld = false;
-    for (LimbRecord& leg : record.Legs()) {
-        if (!IsInPass(record, leg, pass)) continue;
-        UpdateLegWorldBase(record, leg);
-        if (!HasKeys(leg)) continue;
-        PoseLeg(record, leg, time, mode);
-        isOneHeld |= IsHeldInObjectSpace(leg);
-    }
-    return isOneHeld;
-}
-
 void PoseArms(SkeletonRecord& record, int time, LimbPass pass) {
     for (LimbRecord& arm : record.Arms()) {
         if (IsInPass(record, arm, pass) && HasKeys(arm))
@@ -296,6 +283,18 @@ bool CarriesItsObject(const SkeletonRecord& record, const LimbRecord& limb, int 
         if (!under || !IsHeldByKeys(record, *under, time)) return false;
     }
     return false;
+}
+
+bool PoseLegs(SkeletonRecord& record, int time, int mode, LimbPass pass) {
+    bool isOneHeld = false;
+    for (LimbRecord& leg : record.Legs()) {
+        if (!IsInPass(record, leg, pass)) continue;
+        UpdateLegWorldBase(record, leg);
+        if (!HasKeys(leg)) continue;
+        PoseLeg(record, leg, time, mode);
+        isOneHeld |= IsHeldInObjectSpace(leg);
+    }
+    return isOneHeld;
 }
 
 void EvaluateLimbs(SkeletonRecord& record, int time, int mode, LimbPass pass) {

@@ -12,6 +12,7 @@ enum class LimbPass { BeforeLayerSum, AfterLayerSum };
 
 // Only poses: the matrices of the rig are up to date after forward kinematics.
 void EvaluateLimbs(SkeletonRecord& record, int time, int mode, LimbPass pass);
+bool PoseLegs(SkeletonRecord& record, int time, int mode, LimbPass pass);  // alone; true when one is held
 bool HasLimbsAfterLayerSum(const SkeletonRecord& record);
 void EvaluateLegs(SkeletonRecord& record, int time, int mode, LimbPass pass);
 
