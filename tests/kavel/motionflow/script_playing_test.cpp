@@ -375,6 +375,37 @@ TEST_F(ScriptPlaying, TurnsOnThroughSomersaultsAndCartwheels) {
     }
 }
 
+// There they are measured between frames, also where the body begins to turn over, whatever way it looks.
+TEST_F(ScriptPlaying, KeepsItsFeetWhereASomersaultBeginsAtAnotherFrameRate) {
+    SetFrameRate(24);
+    KavMaster& rig = MakeWalkingRig(8);
+    MoFlow& flow = *rig.sources.moflow;
+    Snippet& walk = AddClip(flow, *rig.records.record, "walk.kav");
+    KavMaster& other = MakeMovingRig();
+    INode* body = other.GetNode(part::Turn, 0);
+    const Quat upright(body->WorldMatrix(0));
+    for (int third : {0, 1, 2, 3})
+        other.SetKavelRotation(QFromAngAxis(float(third) * kTwoPi / 3, Point3(0, 1, 0)) * upright,
+                               (third + 1) * 10 * 160, body, 1);
+    Snippet& over = AddClip(flow, *other.records.record, "over.kav");
+    flow.AddScript("over", 1);
+    for (Snippet* clip : {&walk, &over}) flow.activeScript->AddSnippet(clip);
+    flow.ActivateTransitions();
+    TranInfo& way = walk.GetTransitionTo(&over)->tranInfos[0];
+    way.length = 21 * GetTicksPerFrame();
+    EnterMotionFlowMode(rig);
+    const int frame = GetTicksPerFrame();
+    for (const float heading : {0, 120, 240}) {
+        flow.activeScript->startRot = heading;
+        flow.ComputeAnimation(1, 0);
+        for (int t = way.sourceStart; t < way.sourceStart + 6 * frame; t += frame)
+            for (int toes : {part::LeftToes, part::RightToes})
+                EXPECT_LT(Length(Place(rig, toes, 0, t) - Place(rig, toes, 0, t - frame)), 25)
+                    << t / frame << " heading " << heading;
+    }
+    SetFrameRate(30);
+}
+
 TEST_F(ScriptPlaying, GoesOnFromTheGroundWhereAJumpOrStairsAreCutOff) {
     struct Case {
         Gait gait;
