@@ -48,7 +48,8 @@ std::optional<CutGap> FindCutGap(const FootprintTrack& footsteps) {
 bool BeginsWith(const std::vector<GaitTransition>& former, const CutGap& gap, int landing) {
     const auto lands = std::ranges::lower_bound(former, gap.was.End(), {}, &GaitTransition::time);
     const bool flies = gap.NextLanding() > gap.was.Start();
-    if (lands == former.end() || std::next(lands) == former.end() || (std::next(lands)->support == 0) != flies)
+    if (lands == former.end() || std::next(lands) == former.end() ||
+        (std::next(lands)->support == 0) != flies)
         return false;
     for (std::size_t i = 1; i < former.size(); ++i)
         if (const int lifted = former[i - 1].support & ~former[i].support) return (landing & ~lifted) == 0;
