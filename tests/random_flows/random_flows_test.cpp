@@ -328,6 +328,10 @@ void Faults::CheckFlow(KavMaster& rig, const Motion& motion) {
                                                                        *at.to->motion, way.destStart));
         return isLeftEarly || isBrokenCut;
     };
+    // Feet are followed across that in frames that may be longer than the scene's.
+    const auto isBrokenNear = [&](int t) {
+        return isBrokenAt(t - 1) || isBrokenAt(t) || isBrokenAt(t + 1);
+    };
     // A clip that is held in its transition stops at once, also in the air. So does the way from one clip to
     // the other where it doesn't ease out.
     const auto speedLost = [&](int t, std::size_t k) {
@@ -391,10 +395,10 @@ void Faults::CheckFlow(KavMaster& rig, const Motion& motion) {
             if (!isBrokenAt(t))
                 Check("a knee snaps", bendAt(t, side) / 90, std::max(kSnap, 1.5 * usualBend) / 90, where);
         }
-        for (std::size_t k = 0; k < std::size(kSeen) && !isBrokenAt(t) && !isBrokenAt(t + 1); ++k)
+        for (std::size_t k = 0; k < std::size(kSeen) && !isBrokenNear(t); ++k)
             Check(std::string("jumps: ") + kSeen[k].name, jerkAt(t, k) - 1.5 * usual[k],
                   kJerk + speedLost(t, k), where);
-        if (before.from != at.from || before.to != at.to || isBrokenAt(t) || isBrokenAt(t + 1)) continue;
+        if (before.from != at.from || before.to != at.to || isBrokenNear(t)) continue;
         // Of two feet that stand in both clips one may have to slide, or to take a step.
         const auto isLifted = [&](int foot) {
             constexpr int kStep = 15;
