@@ -329,9 +329,7 @@ void Faults::CheckFlow(KavMaster& rig, const Motion& motion) {
         return isLeftEarly || isBrokenCut;
     };
     // Feet are followed across that in frames that may be longer than the scene's.
-    const auto isBrokenNear = [&](int t) {
-        return isBrokenAt(t - 1) || isBrokenAt(t) || isBrokenAt(t + 1);
-    };
+    const auto isBrokenNear = [&](int t) { return isBrokenAt(t - 1) || isBrokenAt(t) || isBrokenAt(t + 1); };
     // A clip that is held in its transition stops at once, also in the air. So does the way from one clip to
     // the other where it doesn't ease out.
     const auto speedLost = [&](int t, std::size_t k) {
