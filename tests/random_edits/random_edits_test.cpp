@@ -50,7 +50,8 @@ bool IsForMixedRigs(const std::string& line) {
         " (" + std::to_string(mixer_window::Dialog) + "|" + std::to_string(reservoir_window::Dialog) + "|" +
         std::to_string(transition_editor::Dialog) + "|" + std::to_string(object_transition_editor::Dialog) +
         ") [0-9]|\\bpane mixer |\\b(grab|menu) (edge|range|transition|band|weight|curve|warp|name|box)");
-    const bool deletesClips = line == "deletekey" && GetMixerMain().windows.window;  // that are selected there
+    const bool deletesClips =
+        line == "deletekey" && GetMixerMain().windows.window;  // that are selected there
     return deletesClips || std::regex_search(line, windows);
 }
 
