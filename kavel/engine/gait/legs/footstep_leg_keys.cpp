@@ -514,7 +514,7 @@ void AdaptLegKeyToFootsteps(SkeletonRecord& record, int side, int k) {
 void RollFootOn(SkeletonRecord& record, int side, int k, float angle) {
     LimbRecord& leg = record.legs[side];
     const int time = leg.keys.track->keys[k].time;
-    EvaluatePosture(record, time, 0);
+    EvaluateBodyOnLegs(record, time, 0);
     leg.current = leg.keys.records[k];
     const LegTurns turns = GetLegTurns(leg);
     HandFootPose& pose = leg.current.pose;

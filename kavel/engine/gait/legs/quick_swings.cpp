@@ -12,9 +12,9 @@
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/body_on_legs.h"
 #include "kavel/engine/posture/limbs/limb_pivots.h"
 #include "kavel/engine/posture/limbs/limb_target.h"
-#include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -97,7 +97,7 @@ class QuickSwing {
     }
 
     Vec GetAnkleAt(int time) {
-        EvaluatePosture(record, time, 1);
+        EvaluateBodyOnLegs(record, time, 1);
         return AffineTransformPoint(leg.current.endPosition, leg.baseWorld);
     }
 
@@ -132,7 +132,7 @@ class QuickSwing {
                 motion.depth =
                     std::max(motion.depth, GetDepthOfSwingingFoot(record, side, time) / leg.totalLength);
             else
-                EvaluatePosture(record, time, 1);
+                EvaluateBodyOnLegs(record, time, 1);
             knees.push_back(leg.current.joint[ElbowOrKnee]);
         }
         for (std::size_t i = 2; i < knees.size(); ++i)
