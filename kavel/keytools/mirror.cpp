@@ -103,7 +103,8 @@ void FreeLimbsOfObjects(KavMaster& master, SkeletonRecord& copy) {
     const auto isHeld = [](const LimbKeyRecord& key) { return key.ikBlend > kLeastBlend; };
     for (int part : kLimbs) {
         LimbKeyList& keys = GetLimbRecordOfPart(copy, part)->keys;
-        if (!(follows(part) || follows(GetOppositePartId(part))) || std::ranges::none_of(keys.records, isHeld))
+        if (!(follows(part) || follows(GetOppositePartId(part))) ||
+            std::ranges::none_of(keys.records, isHeld))
             continue;
         KeyPartInEveryFrame(everyFrame, part, motion, [&](int time) -> const SkeletonRecord& {
             SkeletonRecord& shown = *master.records.record;

@@ -216,7 +216,9 @@ TEST_F(Mirror, LetsLimbsGoThatFollowAnObject) {
     INode* cart = AddBox("Cart", {30, 20, 10});
     {
         const AnimateScope animate(true);
-        for (const int way : {1, -1}) cart->Move(way > 0 ? TicksPerSecond / 2 : TicksPerSecond, Matrix3(), {20.f * way, 10.f * way, 15.f * way});
+        for (const int way : {1, -1})
+            cart->Move(way > 0 ? TicksPerSecond / 2 : TicksPerSecond, Matrix3(),
+                       {20.f * way, 10.f * way, 15.f * way});
     }
     for (int limb : {part::LeftArm, part::LeftLeg}) {
         core->Select(rig.GetNode(limb, 0));

@@ -529,8 +529,8 @@ bool SwingsOutOfReach(const SkeletonRecord& record, int side, int time) {
     return isOutOfReach(previous) || isOutOfReach(next);
 }
 
-// Between all keys beside a time: one at its edge was adapted, too. To what an object holds, and from there, the foot
-// goes as it was keyed: wherever the object is at the moment, the ground isn't meant.
+// Between all keys beside a time: one at its edge was adapted, too. To what an object holds, and from there,
+// the foot goes as it was keyed: wherever the object is at the moment, the ground isn't meant.
 void LiftFootBetweenKeys(SkeletonRecord& record, int side, const Interval& edited, Swings swings) {
     constexpr int kMostLifts = 3;  // between two keys
     const LimbRecord& leg = record.legs[side];
@@ -540,7 +540,8 @@ void LiftFootBetweenKeys(SkeletonRecord& record, int side, const Interval& edite
         const int from = list.track->keys[k].time;
         const int to = isLast ? record.footsteps.GetEndTime() : list.track->keys[k + 1].time;
         if (to < edited.Start() || from > edited.End() || to <= from) continue;
-        if (IsHeldByIKObject(leg, list.records[k]) || (!isLast && IsHeldByIKObject(leg, list.records[k + 1]))) continue;
+        if (IsHeldByIKObject(leg, list.records[k]) || (!isLast && IsHeldByIKObject(leg, list.records[k + 1])))
+            continue;
         if (swings == Swings::Edited && SwingsOutOfReach(record, side, from)) continue;
         for (int lifts = 0;
              lifts < kMostLifts && LiftSwingingFoot(record, side, from, to, swings, lifts == 0, edited);)
