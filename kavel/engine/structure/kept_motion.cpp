@@ -1,6 +1,8 @@
 #include "kavel/engine/structure/kept_motion.h"
 
-#include "kavel/engine/keys/kept_curve.h"
+#include <algorithm>
+#include <cmath>
+
 #include "kavel/engine/keys/key_lists.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/quaternions.h"
@@ -177,8 +179,23 @@ void KeptMotion::ForEachCurveOf(int key, LinkTrackSet linkTracks, Do action) {
             action(track, i, GetKeyDifference(record, part, i));
 }
 
+static bool IsSame(const KeyWay& a, const KeyWay& b) {
+    constexpr float kRounding = 5e-3f;
+    return a.counts == b.counts && std::ranges::equal(a.values, b.values, [](float x, float y) {
+               return std::abs(x - y) < kRounding;
+           });
+}
+
+static std::pair<KeyWay, KeyWay> GetWaysAround(const KeyTrack& track, int key, int linkTrack,
+                                               const KeyDifference& difference) {
+    return {difference(track.PrevKeyInLinkTrack(key, linkTrack), key),
+            difference(key, track.NextKeyInLinkTrack(key, linkTrack))};
+}
+
 void KeptMotion::ReleaseKey(int key) {
     ForEachCurveOf(key, LinkTrackSet::All(), [&](KeyTrack& track, int i, const KeyDifference& difference) {
+        formerWays.resize(i + 1);
+        formerWays[i] = GetWaysAround(track, key, i, difference);
         if (ReleaseCurve(track, key, i, difference)) shapedBefore = shapedBefore - LinkTrackBit(i);
         // A curve that was kept through a key beside it would swing out when its end goes elsewhere.
         for (int beside : {track.PrevKeyInLinkTrack(key, i), track.NextKeyInLinkTrack(key, i)})
@@ -188,6 +205,15 @@ void KeptMotion::ReleaseKey(int key) {
 
 void KeptMotion::KeepAroundKey(int key) {
     tangents.Keep(key);
+    // Keys that made up for others beside one that now goes elsewhere, or is held in another way, would fling
+    // the motion there.
+    ForEachCurveOf(key, LinkTrackSet::All(), [&](KeyTrack& track, int i, const KeyDifference& difference) {
+        if (i >= int(formerWays.size())) return;
+        const auto [before, after] = GetWaysAround(track, key, i, difference);
+        if (IsSame(before, formerWays[i].first) && IsSame(after, formerWays[i].second)) return;
+        for (int k : {track.PrevKeyInLinkTrack(key, i), key, track.NextKeyInLinkTrack(key, i)})
+            track.LinkKeyTCB(k, i).TakeOwn();
+    });
     const LinkTrackSet isNewIn = LinkTrackSet::All() - shapedBefore;
     ForEachCurveOf(key, isNewIn, [&](KeyTrack& track, int i, const KeyDifference& difference) {
         KeepCurveThroughKey(track, key, i, difference);

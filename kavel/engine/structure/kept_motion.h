@@ -3,8 +3,10 @@
 // the part goes on as it was: an arm whose hand is turned.
 #pragma once
 
+#include <utility>
 #include <vector>
 
+#include "kavel/engine/keys/kept_curve.h"
 #include "kavel/engine/keys/number_set.h"
 #include "kavel/engine/structure/key_tangents.h"
 
@@ -49,6 +51,7 @@ class KeptMotion {
         int key, linkTrack;
     };
     std::vector<KeyInLinkTrack> releasedBeside;
+    std::vector<std::pair<KeyWay, KeyWay>> formerWays;  // to the replaced key and on from it, by link track
     KeptTangents tangents;
 };
 
