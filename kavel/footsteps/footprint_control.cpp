@@ -76,6 +76,14 @@ void Assign(BitArray& bits, int i, bool on) {
     on ? bits.Set(i) : bits.Clear(i);
 }
 
+// At a low frame rate footsteps may last less than two frames. They are put on whole ones with the next edit.
+bool HasPossibleTimes(const FootprintTrack& track) {
+    if (track.AreSideListsValid()) return true;
+    FootprintTrack onFrames = track;
+    SnapFootstepTimes(onFrames);
+    return onFrames.AreSideListsValid();
+}
+
 }  // namespace
 
 FootprintControl::FootprintControl(KavMaster* master) {
@@ -144,11 +152,10 @@ void FootprintControl::SaveUndo(unsigned flags) {
     if (!master) return;
     // All keys go along with footsteps that are retimed, whatever made them: a layer's would be lost.
     const FootprintTrack* track = Track();
-    if (track && !unfinished.areTimesChanged && !track->HasInactiveFootsteps() && track->AreSideListsValid())
+    if (track && !unfinished.areTimesChanged && !track->HasInactiveFootsteps() && HasPossibleTimes(*track))
         RecordKeyFootstepPhases(*master->records.record);
     const bool isUnfinished = unfinished.areTimesChanged || unfinished.arePlacesChanged;
-    if (track && !isUnfinished && track->AreSideListsValid())
-        former = std::make_shared<FootprintTrack>(*track);
+    if (track && !isUnfinished && HasPossibleTimes(*track)) former = std::make_shared<FootprintTrack>(*track);
     kavel::SaveUndo(*master, flags);
 }
 
@@ -318,7 +325,7 @@ void FootprintControl::WriteKey(int i, KeyRecord* record) {
     Assign(track->activeSteps, i, key.active);
     track->matrices[i] = WithoutScale(key.matrix);
     UpdateFootstepHeading(*track, i);
-    const bool isFollowed = track->AreSideListsValid();
+    const bool isFollowed = HasPossibleTimes(*track);
     StepEntry& step = track->EntryOf(i);
     const StepEntry formerTimes = step;
     SetTimes(step, key);
@@ -327,9 +334,10 @@ void FootprintControl::WriteKey(int i, KeyRecord* record) {
     // Until then its keys belong to the former ones.
     written = isFollowed ? ChangedFootsteps{i, i}
                          : ChangedFootsteps{std::min(written.first, i), std::max(written.last, i)};
-    if (!track->AreSideListsValid()) return;
+    if (!HasPossibleTimes(*track)) return;
     const OnFormerFigure figure(*master->records.record, master->figure.former.get());
-    FollowWritten(!isFollowed || step.start != formerTimes.start || step.duration != formerTimes.duration);
+    FollowWritten(!isFollowed || !track->AreSideListsValid() || step.start != formerTimes.start ||
+                  step.duration != formerTimes.duration);
 }
 
 void FootprintControl::FollowWritten(bool areTimesChanged) {

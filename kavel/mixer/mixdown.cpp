@@ -21,6 +21,8 @@
 #include "kavel/mixer/mix_edit.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/resources.h"
+#include "kavel/mixer/window/mixer_layout.h"
+#include "kavel/mixer/window/mixer_main.h"
 #include "kavel/plugin/extra_tracks/without_extra_tracks.h"
 #include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/master/change_notification.h"
@@ -64,6 +66,7 @@ class MixdownRest : public RestoreObj {
         std::swap(mixer.mixdownRange, range);
         const int former = std::exchange(mode, mixer.mode);
         mixer.SetMode(mixer.mixdownValid ? former : Mixer::RawMix);
+        ShowOtherRows(GetMixerMain());  // the mixdown has one
         if (rig->modes.mixerMode) TellRigChanged(*rig, RigChange::Motion);
     }
 

@@ -169,6 +169,30 @@ const Lines kMendedRows[] = {
     {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller",
      "outing ada then panel motion then click ada 0.3 then choose 418 1247 2 then press 418 2094",
      "click ada 8.1 then drag turn -15 0 0", "addScript ada.motionFlow \"o\"", "ada.mixerMode = true"},
+    // Whoever wrote a motion to a file left the sizes of another time, as extra tracks had them there.
+    {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller",
+     "ball = newBox [9, 9, 9]; ball.name = \"Ball\"; ball.position = [40, 30, 110]",
+     "kavel.createScaleSubAnims ada (findNode \"Ball\").controller[3] false",
+     "for size in #[[0, 1.2], [30, 1]] { within animate:true time:(size[1] * 1f) { kavel.setScaleSubAnim ada "
+     "[size[2], 1, 1] (kavel.getNode ada #rleg link:3) } }",
+     "time 43", "kavel.saveKavFile ada \"own.kav\""},
+    // Redo made a rig taller whose spine an extra track lifts.
+    {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller",
+     "ball = newBox [9, 9, 9]; ball.name = \"Ball\"; ball.position = [40, 30, 110]", "animate on",
+     "(kavel.getNode ada #horizontal).transform = (kavel.getNode ada #horizontal).transform",
+     "kavel.createPosSubAnims ada (findNode \"Ball\").controller[1] false"},
+    // Two hold each other: their keys came out otherwise when a step to another layer was undone.
+    {"ada = (kavel.createNew 180 0 [0, 0, 0] fingers:2 toes:1 toeLinks:1).controller",
+     "bo = (kavel.createNew 200 -90 [0, 90, 0] arms:false).controller",
+     "hold (kavel.getNode bo #rleg link:3) (kavel.getNode ada #head)",
+     "hold (kavel.getNode ada #larm link:4) (kavel.getNode bo #rleg link:3)", "panel motion", "click ada 0.3",
+     "kavel.createLayer ada 1 \"up\"", "move (kavel.getNode ada #horizontal) [0, 0, 2] 15f",
+     "press 303 2113"},
+    // A mixdown that was shown stood still once a motion with footsteps was loaded behind it.
+    {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "mixed ada", "accept mix ada mixer 40083",
+     "kavel.loadKavFile ada \"walk.kav\"", "kavel.loadKavFile ada \"walk.kav\" #matchFileStruct"},
+    // The workbench forgot which extra tracks were to be collapsed.
+    {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "filter ada 5.2 7", "press 3038 1195"},
     // The nodes that are selected for a preview were selected by an undo step when saving ended it.
     {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "crossed ada", "mix ada transition 40039 -- Mixer",
      "press 585 1230", "press 585 1624"},

@@ -196,9 +196,11 @@ inline std::string Compare(const RigImage& a, const RigImage& b, const Times& wi
             if (!(axis <= turned)) turned = axis, turnedWhere = name.substr(5);
             continue;
         }
-        const bool isOtherTime = !without.empty();  // at which extra tracks may shift limbs otherwise
-        bool isOwnBusiness =
-            extent == OnlyWhatShows || (isOtherTime && name.find("Offset") != std::string::npos);
+        bool isOwnBusiness = extent == OnlyWhatShows;
+        if (!without.empty())  // other times, at which extra tracks may shift limbs and scale links otherwise
+            for (const char* word : {"Offset", "ength", ".width", ".depth", "Dims", "Leg.size", "Arm.size",
+                                     "Leg.base", "Arm.base"})
+                isOwnBusiness |= name.find(word) != std::string::npos;
         for (const char* word : {"evaluatedAtTime",
                                  "urrent",
                                  "econd",

@@ -188,6 +188,23 @@ TEST_F(ChosenGaits, RaiseAHandAsRecordedWhateverTheFootstepsDo) {
     }
 }
 
+// A recorded body is higher in a run's flight than in the walk that is behind the cut.
+TEST_F(ChosenGaits, ComeDownEvenlyFromARunIntoARecordedWalk) {
+    constexpr double kMostEven = 0.06;  // leg lengths that its way changes by within a frame
+    Play({"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #run 5 1.13 1.13 0",
+          "addRow ada #walk 5 0.76 0.76 0", "makeMotion ada", "kavel.convertToFreeForm ada keyPerFrame:true",
+          "kavel.convertToFootSteps ada", "closeGap ada 4 2"},
+         "");
+    const auto getHeight = [](int frame) {
+        EvaluatePosture(*Record(), frame * GetTicksPerFrame(), 1);
+        return double(Record()->comMatrix.origin.y);
+    };
+    for (int frame = 20; frame < 40; ++frame)
+        EXPECT_LT(std::abs(getHeight(frame - 1) + getHeight(frame + 1) - 2 * getHeight(frame)),
+                  kMostEven * Record()->legs[0].totalLength)
+            << "at frame " << frame;
+}
+
 // Where half a jump is gone, the arms swing otherwise a moment behind their pose.
 TEST_F(ChosenGaits, SwingOnFromPosesIntoAnotherGait) {
     constexpr double kFastest = 0.2;  // leg lengths in a frame

@@ -16,6 +16,7 @@
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/legs/leg_generation.h"
+#include "kavel/engine/gait/legs/quick_swings.h"
 #include "kavel/engine/gait/legs/swinging_foot_lift.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/footstep_timing.h"
@@ -279,6 +280,7 @@ void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch,
     BuildAirbornePeriods(record);
     AdaptMotionToFootsteps(record, 0, footsteps.GetEndTime());
     LiftSwingingFeet(record, 0, footsteps.GetEndTime(), Swings::Edited);
+    EaseQuickSwings(record, 0, footsteps.GetEndTime());
 }
 
 }  // namespace kavel

@@ -8,6 +8,7 @@
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/legs/swinging_foot_lift.h"
+#include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/gait/walks_in_air.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
@@ -17,6 +18,7 @@
 #include "kavel/engine/posture/limbs/limb_pivots.h"
 #include "kavel/engine/posture/limbs/limb_target.h"
 #include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/free_form_periods.h"
 #include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -197,6 +199,8 @@ void WalksOverGaps::GoToFootsteps(SkeletonRecord& record) const {
         ForEachKeyBetween(*path.track, start, end, moveBody);
         StoreHorizontalKeyPolars(path, record.scratch->horizontalKeys, legLength, record.scratch->turnKeys);
         RecomputePartTangents(record, part::Horizontal, false);
+        if (!adaptLocks[AdaptLockVertical])
+            ReapplyVerticalKeyHeights(record, start, end, HeightOf::LegLengthsWithinReach);
         for (int side = 0; side < 2; ++side) {
             LimbRecord& leg = record.legs[side];
             Vec standing;  // a foot on the ground stays where it came down

@@ -37,9 +37,6 @@ void InsertComKeysAtTransition(SkeletonRecord& record, int segment, int mode, co
                                bool append, int segmentCount, int time);
 // The same where a flight begins or ends.
 void InsertAirborneComKeys(SkeletonRecord& record, int from, int to);
-// And where somebody steps from one foot onto the other: the legs still have to reach the feet, and who walks
-// needn't go down for that.
-void InsertComKeysWithinReach(SkeletonRecord& record);
 // Between flights the body turns evenly. Who turns in a jump faces where his feet stand all the same, and
 // leads them by little.
 void FaceWhereFeetStand(SkeletonRecord& record);

@@ -1,7 +1,9 @@
 #include "kavel/engine/gait/cut_strides.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
+#include <iterator>
 #include <optional>
 #include <type_traits>
 #include <vector>
@@ -42,8 +44,13 @@ std::optional<CutGap> FindCutGap(const FootprintTrack& footsteps) {
     return gap;
 }
 
-// Whether one that stood from the beginning, and left the ground first, lands next.
-bool BeginsWith(const std::vector<GaitTransition>& former, int landing) {
+// Whether one that stood from the beginning, and left the ground first, lands next. Who runs there runs on.
+bool BeginsWith(const std::vector<GaitTransition>& former, const CutGap& gap, int landing) {
+    const auto lands = std::ranges::lower_bound(former, gap.was.End(), {}, &GaitTransition::time);
+    const bool flies = gap.NextLanding() > gap.was.Start();
+    if (lands == former.end() || std::next(lands) == former.end() ||
+        (std::next(lands)->support == 0) != flies)
+        return false;
     for (std::size_t i = 1; i < former.size(); ++i)
         if (const int lifted = former[i - 1].support & ~former[i].support) return (landing & ~lifted) == 0;
     return false;
@@ -63,7 +70,7 @@ bool FitTogether(const FootprintTrack& footsteps, const CutGap& gap) {
         times.push_back(former[i].time - (next < 0 ? 0 : gap.gone));
         feet.push_back(landing);
     }
-    if (next == 0) return BeginsWith(former, feet[0]);
+    if (next == 0) return BeginsWith(former, gap, feet[0]);
     if (next < 0) return false;
     // One stride before the gap and one behind it, as far as there are any, take as long as the one between.
     const int first = std::max(next - 2, 0), last = std::min(next + 1, int(times.size()) - 1);
@@ -76,11 +83,11 @@ bool FitTogether(const FootprintTrack& footsteps, const CutGap& gap) {
     return true;
 }
 
-// Where more time is left people leap over it. No stride takes less.
+// No stride takes less.
+constexpr int kMoment = 10 * kGaitFrame;
+
 bool IsClosed(const CutGap& gap) {
-    constexpr int kMoment = 10 * kGaitFrame;
-    return gap.was.Length() > kMoment && gap.NextLanding() - gap.was.Start() < kMoment &&
-           2 * gap.gone > gap.was.Length();
+    return gap.was.Length() > kMoment && 2 * gap.gone > gap.was.Length();
 }
 
 // A stride that only got more time got more than half of what it has: its keys lie farther apart than others,
@@ -168,12 +175,32 @@ int GetTimeToJoin(const List& list, int from, int to) {
     return kShortest;
 }
 
+// A recorded body that runs before the cut and walks behind it is at other heights there. It goes on where
+// these are near to each other.
+int GetTimeOfSameHeight(const VerticalKeyList& heights, int time, const CutGap& gap) {
+    constexpr float kPerFrame = 0.005f;  // leg lengths that it is worth to stay at the time
+    const int frame = KavGetTicksPerFrame();
+    const auto heightAt = [&heights](int t) {
+        return heights.records[std::max(heights.track->FindKeyAtOrBeforeTime(t), 0)].legFraction;
+    };
+    int best = time;
+    float least = INFINITY;
+    for (int t = time - (time - gap.was.Start()) / frame * frame; t <= gap.NextLanding(); t += frame) {
+        const float apart = std::abs(heightAt(t) - heightAt(t + gap.gone)) +
+                            kPerFrame * float(std::abs(t - time)) / float(frame);
+        if (apart < least) best = t, least = apart;
+    }
+    return best;
+}
+
 // The poses before and behind such strides are alike, but for a little: that joins in a moment, once the last
 // foot has left the ground. The body's height belongs to its feet, and until they land it goes straight on.
 template <typename List>
 void JoinAround(List& list, int time, const CutGap& gap) {
     constexpr bool isBody = std::is_same_v<List, HorizontalKeyList> ||
                             std::is_same_v<List, VerticalKeyList> || std::is_same_v<List, TurnKeyList>;
+    if constexpr (std::is_same_v<List, VerticalKeyList>)
+        if (gap.isRecorded) time = GetTimeOfSameHeight(list, time, gap);
     time = GetTimeOfCut(*list.track, time, gap, isBody ? GetFarthestOfBody(gap) : gap.gone + kLongestWay);
     const int liftOff = gap.was.Start();
     int moment = std::is_same_v<List, VerticalKeyList> ? 0 : GetTimeToJoin(list, time, time + gap.gone);
@@ -242,13 +269,14 @@ void StoreWaysOfFeet(SkeletonRecord& record, const CutGap& gap) {
         const int first = std::max(next - 1 - kBeside, 0),
                   last = std::min(next + kBeside, int(steps.size()) - 1);
         if (steps.empty()) continue;
+        const bool isLastWay = next == int(steps.size());  // to no footstep
         const LimbKeyList& keys = record.legs[side].keys;
         for (int k = 0; k < int(keys.records.size()); ++k) {
             const int time = keys.track->keys[k].time;
             const LimbKeyRecord& key = keys.records[k];
             const bool isFree = key.footstepPhase == InAir && key.ikSpace == 0 && key.ikBlend == 0;
-            if (isFree && steps[first].start < time && time < steps[last].End())
-                StoreLegKeyOnFootsteps(record, side, k);
+            const bool isBeside = steps[first].start < time && (isLastWay || time < steps[last].End());
+            if (isFree && isBeside) StoreLegKeyOnFootsteps(record, side, k);
         }
     }
 }
@@ -289,7 +317,9 @@ std::optional<CutGap> FindCutStrides(SkeletonRecord& record) {
     CutGap cut = *gap;
     cut.isRecorded =
         IsRecorded(record, *record.horizontalKeys.track, gap->was) && HasKeysOfStrides(record, gap->was);
-    if (!cut.isRecorded && !FitTogether(record.footsteps, cut)) return {};
+    // Where more time is left than to the other footsteps people leap over it.
+    const bool isMoment = gap->NextLanding() - gap->was.Start() < kMoment;
+    if (!(cut.isRecorded && isMoment) && !FitTogether(record.footsteps, cut)) return {};
     return cut;
 }
 

@@ -334,6 +334,36 @@ void PutBesidePath(HorizontalKeyList& list, int place) {
                   Lerp(PlaceBesidePath(list.records[before]), PlaceBesidePath(list.records[after]), part));
 }
 
+void AddPlacesWithinReach(SkeletonRecord& record, int* from, int* to) {
+    constexpr int kNear = 3 * kGaitFrame;
+    constexpr float kElsewhere = 0.04f;  // in leg lengths
+    HorizontalKeyList& list = record.horizontalKeys;
+    const HorizontalKeyList& reference = record.scratch->horizontalKeys;
+    const SharedList<Key>& keys = list.track->keys;
+    if (adaptLocks[AdaptLockHorizontal]) return;
+    const int first = *from, last = *to;
+    for (size_t i = 0; i < reference.records.size(); ++i) {
+        const int time = reference.track->keys[i].time, phase = reference.records[i].supportState;
+        if (time < first || time > last || (phase != TouchDown && phase != LiftOff)) continue;
+        const int next = list.track->FindKeyAfterTime(time), before = next - 1;
+        if (before < 0 || next >= int(keys.size()) || keys[before].posedBy != PosedBy::Gait ||
+            keys[next].posedBy != PosedBy::Gait || IsPosedBehind(record, before))
+            continue;
+        const int start = keys[before].time, end = keys[next].time;
+        if (time - start < kNear || end - time < kNear) continue;
+
+        HorizontalKeyRecord key = list.records[before];
+        const float part = float(time - start) / float(end - start);
+        PutBesidePath(key, Lerp(PlaceBesidePath(key), PlaceBesidePath(list.records[next]), part));
+        PlaceByPolar(key, time, reference, GetLegLength(record), record.scratch->turnKeys);
+        const Vec way = Level(key.position - ReferencePositionAt(list, time));
+        if (Length(way) < kElsewhere * GetLegLength(record)) continue;
+        list.InsertKeyAtTime(key, time);
+        *from = std::min(*from, start);
+        *to = std::max(*to, end);
+    }
+}
+
 void TakePosesAlongPath(HorizontalKeyList& list) {
     ValuesByTime<Vec> moved;
     const SharedList<Key>& keys = list.track->keys;

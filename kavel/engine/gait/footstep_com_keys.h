@@ -40,6 +40,9 @@ void PlaceOverFootsteps(SkeletonRecord& record, int from);  // keys from that ti
 // After reapplying: who turns in a jump now needs turn keys there that he did without. Only within the range,
 // which is widened to the keys around them: elsewhere the animator may have taken them away.
 void AddTurnKeysOfJumps(SkeletonRecord& record, int* from, int* to);
+// The same for a path of the gait that leads past feet which come down or leave far away now: on it the body
+// would sink for them.
+void AddPlacesWithinReach(SkeletonRecord& record, int* from, int* to);
 
 // Beside the path of the footsteps, as the keys around it are: recorded bodies go beside it.
 void PutBesidePath(HorizontalKeyList& list, int key);

@@ -8,6 +8,7 @@
 #include "kavel/engine/gait/body_key_lists.h"
 #include "kavel/engine/gait/body_segments.h"
 #include "kavel/engine/gait/com_generation.h"
+#include "kavel/engine/gait/com_within_reach.h"
 #include "kavel/engine/gait/even_body_keys.h"
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_times.h"
@@ -17,6 +18,7 @@
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/legs/leg_footstep_fitting.h"
 #include "kavel/engine/gait/legs/leg_generation.h"
+#include "kavel/engine/gait/legs/quick_swings.h"
 #include "kavel/engine/gait/legs/swinging_foot_lift.h"
 #include "kavel/engine/gait/own_figure.h"
 #include "kavel/engine/gait/upper_body_generation.h"
@@ -199,6 +201,23 @@ void WalkUprightWherePossible(SkeletonRecord& record) {
         if (!key.airborne[0] && key.legFraction < kCrouched * bend) key.legFraction = kUpright * bend;
 }
 
+// Who jumps pushes off and lands with his whole body, also where one foot leaves the ground or comes down a
+// moment later. With a key for each of them he wouldn't bend his knees.
+class BodyEvents {
+  public:
+    explicit BodyEvents(const SkeletonRecord& record)
+        : ofBody(GetSegmentsOfBody(record.footsteps, GetLegLength(record))) {
+        PlaceOnFrames(ofBody);
+    }
+    bool Contain(const StepSegment& event) const {
+        const auto sameTime = std::ranges::equal_range(ofBody, event.time, {}, &StepSegment::time);
+        return !HasEdge(event) || std::ranges::any_of(sameTime, HasEdge);
+    }
+
+  private:
+    std::vector<StepSegment> ofBody;
+};
+
 // On their footsteps, as they are shown. Only a foot that leaves before the end stays keyed to where it goes
 // with time enough: how far it comes changes with the footsteps.
 void StoreNewLegKeys(SkeletonRecord& record) {
@@ -273,6 +292,7 @@ void GenerateFootstepAnimation(SkeletonRecord& record) {
     };
     ForEachGaitKeyList(record, mark);
     for (LimbRecord& leg : record.legs) mark(leg.keys);
+    EaseQuickSwings(record, 0, end);
     EvaluatePosture(record, 0, 0);
     for (int i = 0; i < track.count; ++i) {
         track.activeSteps.Set(i);
@@ -369,6 +389,7 @@ void GenerateComKeysFromSegments(SkeletonRecord& record) {
 
 void GenerateSegmentKeys(SkeletonRecord& record, int from, int to) {
     const int count = int(record.footsteps.segments.size());
+    const BodyEvents events(record);
     UnwrapTurnHeadings(record.turnKeys);
     for (int k = 0; k < count; ++k) {
         InsertArmSwingKeys(record, k);
@@ -385,7 +406,7 @@ void GenerateSegmentKeys(SkeletonRecord& record, int from, int to) {
         EvaluatePelvisKeys(record, time);
         PoseBodyOverFeet(record, k, current);
         for (int side = 0; side < 2; ++side) PoseLeg(record, k, side);
-        InsertVerticalKey(record, k);
+        if (events.Contain(record.footsteps.segments[k])) InsertVerticalKey(record, k);
         for (int side = 0; side < 2; ++side) InsertLegKey(record, k, side);
     }
     InsertMidSwingLegKeys(record, from, to);

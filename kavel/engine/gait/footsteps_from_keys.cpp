@@ -450,6 +450,50 @@ void FollowLegKeys(SkeletonRecord& record, const FootstepSearchSettings& search,
     if (edit == LegEdit::KeyTimes) raised.Restore(record);
 }
 
+// With the feet's keys, between two times. False when they had these already.
+bool RetimeSteps(SkeletonRecord& record, const std::array<StepList, 2>& steps, int from, int to) {
+    FootprintTrack& track = record.footsteps;
+    if (std::ranges::equal(steps[0], track.sideLists[0], HaveSameTimes) &&
+        std::ranges::equal(steps[1], track.sideLists[1], HaveSameTimes))
+        return false;
+    RecordLegKeyTiming(record);
+    std::ranges::copy(steps, track.sideLists);
+    track.SortByStartTime(true);
+    track.StoreFreeFormPeriods();
+    RetimeLegKeysToFootsteps(record);
+    track.Rebuild();
+    // New keys begin at the height that the body has when it needn't come down.
+    ReapplyVerticalKeyHeights(record, from, to, HeightOf::LegLengths);
+    FollowRetimedSteps(record);
+    SettleFootstepMotion(record, from, to);
+    return true;
+}
+
+// A moment of a stand may be left where time was cut out beside it, or between two keys of a foot. No
+// footstep is so short: whoever edits any of them would be refused for this one.
+void StandLeastTime(SkeletonRecord& record) {
+    if (record.freeForm || record.footsteps.count == 0) return;
+    const int frame = GetTicksPerFrame(), least = 2 * frame;
+    std::array<StepList, 2> steps = {record.footsteps.sideLists[0], record.footsteps.sideLists[1]};
+    int from = INT_MAX, to = 0;
+    for (StepList& side : steps)
+        for (size_t i = 0; i < side.size(); ++i) {
+            StepEntry& step = side[i];
+            if (step.duration >= least) continue;
+            const int earliest = i > 0 ? side[i - 1].End() + frame : 0,
+                      latest =
+                          i + 1 < side.size() ? side[i + 1].start - frame : record.footsteps.GetEndTime();
+            if (latest - earliest < least) continue;
+            step.start = std::clamp(step.start, earliest, latest - least);
+            step.duration = least;
+            from = std::min(from, step.start);
+            to = std::max(to, step.End());
+        }
+    if (from > to) return;
+    const OnOwnFigure own(record);
+    RetimeSteps(record, steps, from, to);
+}
+
 // Steps near a time that was cut out. The body hurries on there: feet stand as long as their legs reach.
 class StepsWithinReach {
   public:
@@ -465,23 +509,7 @@ class StepsWithinReach {
         }
     }
 
-    bool Apply() {  // false: they were so already
-        FootprintTrack& track = record.footsteps;
-        if (std::ranges::equal(steps[0], track.sideLists[0], HaveSameTimes) &&
-            std::ranges::equal(steps[1], track.sideLists[1], HaveSameTimes))
-            return false;
-        RecordLegKeyTiming(record);
-        std::ranges::copy(steps, track.sideLists);
-        track.SortByStartTime(true);
-        track.StoreFreeFormPeriods();
-        RetimeLegKeysToFootsteps(record);
-        track.Rebuild();
-        // New keys begin at the height that the body has when it needn't come down.
-        ReapplyVerticalKeyHeights(record, from, to, HeightOf::LegLengths);
-        FollowRetimedSteps(record);
-        SettleFootstepMotion(record, from, to);
-        return true;
-    }
+    bool Apply() { return RetimeSteps(record, steps, from, to); }  // false: they were so already
 
   private:
     static constexpr int kAround = 30 * kGaitFrame;
@@ -556,10 +584,12 @@ bool DoLegKeysFitFootsteps(SkeletonRecord& record) {
 void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, const FootstepSearchSettings& search,
                                       bool force) {
     FollowLegKeys(record, search, force ? LegEdit::WholeTracks : LegEdit::Keys);
+    StandLeastTime(record);
 }
 
 void UpdateAnimationAfterKeysMoved(SkeletonRecord& record, const FootstepSearchSettings& search) {
     FollowLegKeys(record, search, LegEdit::KeyTimes);
+    StandLeastTime(record);
 }
 
 void StandWithinReach(SkeletonRecord& record, const FootprintTrack& former) {

@@ -10,6 +10,7 @@
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/object_space_keys.h"
@@ -46,14 +47,22 @@ const HostObjectAnims::Object* FindBroughtObject(const HostObjectAnims& table, i
     return table.BringsObjects() && found != table.objects.end() ? &*found : nullptr;
 }
 
-void LetGoOfLostObjects(KavMaster& master, const IKObjectPlaces& places, bool inTheEnd) {
+static void LetGoOnLayers(SkeletonRecord& base, int part, int layersRead) {
+    for (SkeletonRecord& layer : LayersOf(base)) {
+        const bool addsToLayers = layer.layerBelow && !GetLimbRecordOfPart(layer, part)->retargetState;
+        if (layer.layerNumber < layersRead && !addsToLayers) ClearLimbObjectSpaceKeys(layer, part);
+    }
+}
+
+void LetGoOfLostObjects(KavMaster& master, const IKObjectPlaces& places, const KeptGrips& grips,
+                        bool inTheEnd) {
     SkeletonRecord& record = *master.records.record;
     const HostObjectAnims& table = *master.sources.hostObjects;
     const std::unique_ptr<SkeletonRecord> maker = inTheEnd ? nullptr : CopyOfMaker(record);
     for (int limb = 0; limb < 4; ++limb) {
         if (master.ik.ikObjects[limb] || bool(FindBroughtObject(table, kLimbs[limb])) != inTheEnd) continue;
         if (places.limbs[limb].IsFollowed()) {
-            ClearLimbObjectSpaceKeys(record, kLimbs[limb]);
+            LetGoOnLayers(record, kLimbs[limb], grips.CountLayers());
             continue;
         }
         ClearLostObjectKeys(record, maker ? *maker : record, kLimbs[limb], [&](int time) {
@@ -97,7 +106,7 @@ std::vector<std::string> TakeHostObjects(KavMaster& master, const KeptGrips& gri
         growth[limb] =
             master.ik.ikObjects[limb] ? RatioTo(sizes[limb], GetSize(*master.ik.ikObjects[limb])) : 1;
     if (table.loadHostObjects) grips.Restore(master, growth);
-    LetGoOfLostObjects(master, places, true);
+    LetGoOfLostObjects(master, places, grips, true);
     return missing;
 }
 

@@ -24,7 +24,8 @@ const HostObjectAnims::Object* FindBroughtObject(const HostObjectAnims& table, i
 
 // Without what they followed, hands and feet would reach for the same place around the middle of the world.
 // What the file brings itself is only there in the end.
-void LetGoOfLostObjects(KavMaster& master, const IKObjectPlaces& places, bool inTheEnd = false);
+void LetGoOfLostObjects(KavMaster& master, const IKObjectPlaces& places, const KeptGrips& grips,
+                        bool inTheEnd = false);
 
 // Brings them into the scene and to the rig. Gives the names of what is missing.
 std::vector<std::string> TakeHostObjects(KavMaster& master, const KeptGrips& grips,

@@ -23,6 +23,8 @@ class KeptGrips {
     // Layers that weren't read have what they had.
     KeptGrips(const SkeletonRecord& base, bool withLayers);
 
+    int CountLayers() const { return int(layers.size()); }  // that were read
+
     // The limbs reach for the objects that they have now, and only where they did so in the file: feet that
     // were fitted to other legs stand on their footsteps. On an object that grew the places lie farther
     // apart.

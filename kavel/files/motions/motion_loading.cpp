@@ -146,7 +146,7 @@ bool ReadIntoFileFigure(KavMaster& master, const char* path, const MotionLoad& l
 
     grips = KeptGrips(*master.records.record,
                       load.layer == kAllLayers);  // also about toes that the rig didn't have
-    LetGoOfLostObjects(master, places);
+    LetGoOfLostObjects(master, places, grips);
     SkeletonRecord& record = *master.records.record;
     const bool isOld = fileReading.FileVersion < kRefittedVersion;
     if (isOld || load.options.ZeroFootHeight) {
@@ -208,7 +208,7 @@ bool LoadMotion(KavMaster& master, const char* path, const MotionLoad& load) {
     } else {
         ResizeAllTracksToStructure(base);
         SyncLinkTrackCounts(base);
-        LetGoOfLostObjects(master, places);
+        LetGoOfLostObjects(master, places, grips);
         // What the limbs follow takes over the file's animation only later. Until then they are as they are
         // bent.
         if (table.BringsObjects()) following.emplace(master, true);

@@ -126,7 +126,8 @@ void KavMaster::SetDynamicsType(int type) {
 }
 
 float KavMaster::GetGravAccel() {
-    return records.record ? records.record->gravity * GRAVITY_UNIT : 0;
+    const SkeletonRecord* record = modes.mixerMode ? GetOwnRecord(*this) : records.record;  // a mix has none
+    return record ? record->gravity * GRAVITY_UNIT : 0;
 }
 
 void KavMaster::SetGravAccel(float acceleration) {

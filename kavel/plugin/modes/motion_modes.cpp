@@ -3,7 +3,6 @@
 #include <optional>
 #include <utility>
 
-#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/mixer/commands/mixer_menus.h"
@@ -116,7 +115,6 @@ void ResyncMixerRecord(KavMaster& rig) {
     SkeletonRecord* mix = rig.sources.mixer->GetCurrentAnimation();
     if (!mix) return;
     rig.records.record = mix;
-    CopyStructureAndPosture(*mix, *rig.records.ownRecord, false);  // the mix has a place of its own
     TellMotionSourceChanged(rig);
     RedrawNow();
 }

@@ -28,14 +28,22 @@ OtherEditTime::~OtherEditTime() {
     shownTime = former;
 }
 
+ExtraSizes::ExtraSizes(const KavMaster& master) {
+    if (master.evaluation.subAnimsScaled)
+        scales = std::make_shared<const PostMatManager>(*master.evaluation.postMatrices);
+}
+
+void ExtraSizes::PutBack(KavMaster& master) const {
+    master.evaluation.subAnimsScaled = scales != nullptr;
+    if (scales) master.evaluation.postMatrices->TakeExtraScales(*scales);
+}
+
 PresentPose::PresentPose(KavMaster& master)
     : time(master.evaluation.evalTime),
       withExtraTracks(subAnimOptions.enableSubAnims),
       hasExtraTracks(HasExtraTracks(master)),
-      layers(*master.records.record) {
-    if (master.evaluation.subAnimsScaled)
-        extraScales = std::make_shared<const PostMatManager>(*master.evaluation.postMatrices);
-}
+      layers(*master.records.record),
+      sizes(master) {}
 
 bool PresentPose::CanBeShown() const {
     return !hasExtraTracks || withExtraTracks == subAnimOptions.enableSubAnims;
@@ -47,7 +55,7 @@ void PresentPose::Show(KavMaster& master) const {
     const Matrix3 place = GetPlacement(record);
     layers.PoseLayersOf(record);
     PlaceRecord(record, place);
-    if (extraScales) master.evaluation.postMatrices->TakeExtraScales(*extraScales);
+    sizes.PutBack(master);
     master.evaluation.evalTime = time;
     master.evaluation.isEdited = master.evaluation.evalValid = 1;
 }
@@ -57,6 +65,7 @@ ShownState::ShownState(const KavMaster& master)
       isValid(master.evaluation.evalValid),
       isEdited(master.evaluation.isEdited),
       limbMoved(std::to_array(master.ik.limbMoved)),
+      sizes(master),
       presentPose(master.evaluation.presentPose) {}
 
 void ShownState::PutBack(KavMaster& master) const {
@@ -64,6 +73,7 @@ void ShownState::PutBack(KavMaster& master) const {
     master.evaluation.evalValid = isValid;
     master.evaluation.isEdited = isEdited;
     std::ranges::copy(limbMoved, master.ik.limbMoved);
+    sizes.PutBack(master);
     master.evaluation.presentPose = presentPose;
 }
 

@@ -11,6 +11,16 @@ namespace kavel {
 
 class PostMatManager;
 
+// What extra tracks make of the sizes in the rig's records, which are kept beside it.
+class ExtraSizes {
+  public:
+    explicit ExtraSizes(const KavMaster& master);
+    void PutBack(KavMaster& master) const;
+
+  private:
+    std::shared_ptr<const PostMatManager> scales;  // null: these are the rig's own
+};
+
 // An edited pose of the present time that has no keys yet, kept while somebody asks where the rig is at other
 // times, or while extra tracks are switched: the keys couldn't bring it back. The next edit of the motion
 // drops it.
@@ -22,7 +32,7 @@ struct PresentPose {
     int time, withExtraTracks;
     bool hasExtraTracks;  // else it stays whatever is switched
     LayersCopy layers;
-    std::shared_ptr<const PostMatManager> extraScales;  // null: no extra track scales it
+    ExtraSizes sizes;
     std::shared_ptr<const PresentPose> switched;  // the same pose as it was before these were switched
 };
 
@@ -36,6 +46,7 @@ class ShownState {
   private:
     int time, isValid, isEdited;
     std::array<bool, 4> limbMoved;
+    ExtraSizes sizes;
     std::shared_ptr<const PresentPose> presentPose;
 };
 

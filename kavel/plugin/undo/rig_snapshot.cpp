@@ -253,7 +253,10 @@ void RigSnapshot::RestorePoseTo(KavMaster& master) const {
         if (master.modes.mixerMode) records.record->rootMatrix = place;  // a new mixdown's
     }
     // A clip whose edit has begun again since has a figure of its own.
-    if (ShowsOther(records) == (shown != nullptr)) *master.evaluation.postMatrices = *ownDimensions;
+    if (ShowsOther(records) == (shown != nullptr)) {
+        *master.evaluation.postMatrices = *ownDimensions;
+        master.evaluation.subAnimsScaled = hasExtraSizes;
+    }
     master.evaluation.presentPose = presentPose;
     const std::vector<int*> places = ListSwitches(master);
     for (int* value : {&master.evaluation.evalTime, &master.evaluation.isEdited, &master.evaluation.evalValid})

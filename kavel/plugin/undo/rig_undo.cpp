@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <climits>
 #include <cstdint>
+#include <functional>
 #include <utility>
 #include <vector>
 
@@ -404,8 +405,11 @@ void SaveUndo(KavMaster& rig, unsigned flags) {
     BeginScriptedStep();
     if (!theHold.Holding()) return;
     if (flags & UNDO_COPY_COLLECTIONS) return PutCopyCollectionsRest();
-    const bool isPoseOfKeys = !ShowsEditedPose(rig) && !rig.evaluation.presentPose;  // else it has to be kept
-    if (flags & (UNDO_LAYER_UP | UNDO_LAYER_DOWN) && isPoseOfKeys) {
+    // Else the pose has to be kept, or the keys: solved anew, those of two that hold each other come out
+    // otherwise.
+    const bool isPoseOfKeys = !ShowsEditedPose(rig) && !rig.evaluation.presentPose,
+               holdsOn = std::ranges::any_of(rig.ik.ikObjects, std::identity());
+    if (flags & (UNDO_LAYER_UP | UNDO_LAYER_DOWN) && isPoseOfKeys && !holdsOn) {
         if (rig.records.record) theHold.Put(new LayerStepRest(rig));
         return;
     }

@@ -128,7 +128,10 @@ void Refresh(const SubPanel& panel) {
         CheckDlgButton(panel.window, remove_keys_panel::DeleteKeys, fixOptions.deleteKeys);
     if (panel.dialog == key_reduction_panel::Dialog)
         CheckDlgButton(panel.window, key_reduction_panel::KeyPerFrame, filterOptions.keyPerFrame);
-    if (panel.dialog == extra_track_panel::Dialog) RefreshSubAnimSubPanel(panel.window);
+    if (panel.dialog != extra_track_panel::Dialog) return;
+    // As long as it is shown, it keeps what the user has chosen to collapse.
+    IsWindowVisible(panel.window) ? ShowExtraTrackSwitches(panel.window)
+                                  : RefreshSubAnimSubPanel(panel.window);
 }
 
 void OnNoiseKind(HWND panel, int notification) {

@@ -189,15 +189,21 @@ TEST_F(WalkingRig, KeepsWhatIsEditedBetweenFootstepEdits) {
     const auto retime = [] {
         run_script(
             "s = kavel.getKey (kavel.getNode (findNode \"Kavel01\") #footprints).controller 5; "
-            "s.time = s.time + 3f");
+            "s.time = s.time + 1f");
     };
     retime();
-    LimbKeyList& leg = rig.records.record->legs[0].keys;
-    leg.track->keys.Edit(3).tcb.tension = 10;
-    leg.track->keys.Edit(3).selected = true;
+    const auto keyOf = [this](int leg) -> Key& {
+        return rig.records.record->legs[leg].keys.track->keys.Edit(3);
+    };
+    keyOf(0).tcb.tension = 10;
     retime();
-    EXPECT_EQ(rig.records.record->legs[0].keys.track->keys[3].tcb.tension, 10);
-    EXPECT_TRUE(rig.records.record->legs[0].keys.track->keys[3].selected);
+    EXPECT_EQ(keyOf(0).tcb.tension, 10);
+    keyOf(0).selected = true;
+    retime();
+    EXPECT_TRUE(keyOf(0).selected);
+    keyOf(1).posedBy = PosedBy::Animator;
+    retime();
+    EXPECT_EQ(keyOf(1).posedBy, PosedBy::Animator);
 }
 
 // The body comes down to where its legs reach a footstep far away, but only for as long as that is there,

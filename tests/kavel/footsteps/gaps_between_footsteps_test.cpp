@@ -272,6 +272,26 @@ TEST_F(WalkingRig, StaysUprightWhereGapsAreClosed) {
                 step.transform = matrix3 m[1] m[2] m[3] [m[4][1] + way[1], m[4][2], m[4][3] + way[3]]
             }
             rig.footstepMode = false
+        }
+        function putOff first time {
+            steps = (kavel.getNode rig #footprints).controller
+            for i in range 1 (keyCount steps) { (kavel.getKey steps i).selected = i >= first }
+            kavel.moveKeys steps time #selection
+        }
+        function rest first time {
+            kavel.newFootprintKeys rig
+            putOff first time
+            steps = (kavel.getNode rig #footprints).controller
+            for i in #[first - 1, first - 2] {
+                step = kavel.getKey steps i
+                step.duration = step.duration + time
+            }
+        }
+        function leap first count time {
+            kavel.newFootprintKeys rig
+            for i in range 1 count { delete (kavel.getKey (kavel.getNode rig #footprints).controller first) }
+            putOff first (0f - time)
+            rig.footstepMode = false
         })");
     const struct {
         const char* name;
@@ -282,6 +302,8 @@ TEST_F(WalkingRig, StaysUprightWhereGapsAreClosed) {
         {"between jumps", "addRow 12 #jump 1.0 0; closeGap 6 6", 0.8f},
         {"before stairs", "addRow 6 #walk 0.75 0; addRow 4 #walk 0.5 18; closeGap 5 2", 0.85f},
         {"on stairs", "addRow 5 #walk 0.5 (0 - 18); addRow 6 #walk 0.6 0; closeGap 4 2", 0.85f},
+        {"in a run beside a rest", "addRow 10 #run 1.33 0; rest 4 60f; closeGap 3 2", 0.8f},
+        {"in time alone", "addRow 5 #run 1.44 0; addRow 5 #walk 0.66 0; leap 5 2 20f", 0.6f},
     };
     for (const auto& gap : gaps) {
         SCOPED_TRACE(gap.name);

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "kavel/engine/math/scalars.h"
+#include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/leg_length.h"
 #include "kavel/plugin/modes/figure_mode.h"
 #include "platform/host/core/scene_time.h"
@@ -216,6 +217,24 @@ TEST_F(WalkingRig, ReachesAFootstepThatComesEarlier) {
     ExpectSoundGait(*rig.records.record);
 }
 
+// Its foot has four frames for a whole stride then.
+TEST_F(WalkingRig, FoldsNoKneeWithinAFrameToReachAFootstepInTime) {
+    constexpr float FASTEST = 0.5f;  // radians
+    Select(3, 3);
+    HostUser::DragKeys(&Control(), {-7 * FRAME});
+    SkeletonRecord& record = *rig.records.record;
+    const int side = int(Track().sides[3]);
+    float former = 0;
+    for (int time = 0; time <= Track().GetEndTime(); time += FRAME) {
+        EvaluatePosture(record, time, 1);
+        const float knee = record.legs[side].current.joint[ElbowOrKnee];
+        if (time > 0) {
+            EXPECT_NEAR(knee, former, FASTEST) << "at frame " << time / FRAME;
+        }
+        former = knee;
+    }
+}
+
 // Feet that come to land together, or pass each other, leave the time of a pose for a while.
 TEST_F(WalkingRig, ShowsItsPosesAgainOnceFootstepsAreBackInTime) {
     INode& hand = *rig.GetNode(part::RightArm, 3);
@@ -328,6 +347,26 @@ TEST_F(WalkingRig, StandsUprightOnItsLastFootstepHoweverLongThatLasts) {
         HostUser::DragKeys(&Control(), {frames * FRAME});
         EXPECT_GT(lowest(), 0.98f * before) << frames;
     }
+}
+
+// A key of the foot that comes a frame behind its landing would leave a footstep that is too short: an edit
+// of any other one would be refused for it.
+TEST_F(WalkingRig, StandsLongEnoughForTheNextEditWhereverKeysOfItsFeetGo) {
+    Value* const shortest = run_script(R"(
+        rig = (kavel.createNew 180 0 [0, 0, 0]).controller
+        rig.footstepMode = true
+        row = kavel.getMultipleFSParams #jump
+        row.numFootsteps = 6
+        kavel.addMultipleFootprints rig row
+        kavel.newFootprintKeys rig
+        rig.footstepMode = false
+        liftOff = kavel.getKey (kavel.getNode rig #lleg).controller 6
+        liftOff.time = liftOff.time - 4f
+        steps = (kavel.getNode rig #footprints).controller
+        shortest = 9f
+        for i in range 1 6 { if (kavel.getKey steps i).duration < shortest { shortest = (kavel.getKey steps i).duration } }
+        shortest)");
+    EXPECT_EQ(shortest->as_time(), 2 * FRAME);
 }
 
 // Nothing stays of a drag that the rig can't follow, and the user hears why.

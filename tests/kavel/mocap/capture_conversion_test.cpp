@@ -276,14 +276,15 @@ void CutOutStride(const std::string& name, const std::string& first) {
 // A stride that somebody cuts out takes its frames along. In an even walk nobody sees that it is gone, nor
 // how many of its keys were loaded.
 TEST_F(Recordings, WalkOnWhereAStrideWasCutOut) {
-    constexpr int kLast = 60;
+    constexpr int kLastLanding = 45, kLast = 60;
     struct {
         std::string name, first;
         LoadedKeys keys;
     } const cuts[] = {{"Kavel01", "2", AllKeys},
                       {"Kavel02", "3", AllKeys},
                       {"Kavel03", "2", FewKeys},
-                      {"Kavel04", "3", FewKeys}};
+                      {"Kavel04", "3", FewKeys},
+                      {"Kavel05", "4", AllKeys}};
     const RecordedPerson person;
     for (const auto& [name, first, keys] : cuts) {
         SCOPED_TRACE(name);
@@ -295,6 +296,8 @@ TEST_F(Recordings, WalkOnWhereAStrideWasCutOut) {
             ExpectAt(rig, part::Head, 0, frame, joints.head, 6);
             for (int side = 0; side < 2; ++side)
                 ExpectAt(rig, side ? part::LeftArm : part::RightArm, 3, frame, joints.arms[side].end, 6);
+            for (int side = 0; side < 2 && frame > kLastLanding; ++side)
+                ExpectAt(rig, side ? part::LeftLeg : part::RightLeg, 2, frame, joints.legs[side].end, 6);
         }
     }
 }

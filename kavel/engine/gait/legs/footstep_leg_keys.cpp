@@ -511,6 +511,21 @@ void AdaptLegKeyToFootsteps(SkeletonRecord& record, int side, int k) {
     leg.keys.records.Edit(k) = leg.current;
 }
 
+void RollFootOn(SkeletonRecord& record, int side, int k, float angle) {
+    LimbRecord& leg = record.legs[side];
+    const int time = leg.keys.track->keys[k].time;
+    EvaluateBodyOnLegs(record, time, 0);
+    leg.current = leg.keys.records[k];
+    const LegTurns turns = GetLegTurns(leg);
+    HandFootPose& pose = leg.current.pose;
+    pose.rotation = MatrixMultiplyQuat(QuatToMatrix(pose.rotation), EulerToQuat({0, 0, -angle}));
+    pose.orientation = MatrixMultiplyQuat(record.comMatrix, pose.rotation);
+    LimbForwardKinematics(leg);
+    StandOnPivot(record, leg, k, time);
+    SolveLegIK(leg, turns);
+    leg.keys.records.Edit(k) = leg.current;
+}
+
 void AdaptLegKeysToFootsteps(SkeletonRecord& record, int from, int to) {
     const SolvedLegs legs(record);
     const FootprintTrack& track = record.footsteps;

@@ -588,6 +588,10 @@ float GetHeightOfShortLeg(SkeletonRecord& record, int side, int time) {
     return HeightOfFootOver(leg, [&](const Point& p) { return HeightOfFootstepAt(track, footstep, p); });
 }
 
+float GetDepthOfSwingingFoot(SkeletonRecord& record, int side, int time) {
+    return DepthInStairs(record, side, time);
+}
+
 bool GoesThroughStairs(SkeletonRecord& record, int side, int liftOff, int touchDown) {
     constexpr float kPlainly = 0.02f;  // in leg lengths
     for (int time = liftOff; time < touchDown; time += KavGetTicksPerFrame())

@@ -14,6 +14,9 @@ struct Vec;
 // How high a foot hovers over its footstep that its leg, stretched out, doesn't reach. Poses the rig.
 float GetHeightOfShortLeg(SkeletonRecord& record, int side, int time);
 
+// How far a foot is below the ground, or the stairs, that it swings over; negative above them. Poses the rig.
+float GetDepthOfSwingingFoot(SkeletonRecord& record, int side, int time);
+
 // Whether a foot plainly sinks into the stairs that it swings over. Poses the rig.
 bool GoesThroughStairs(SkeletonRecord& record, int side, int liftOff, int touchDown);
 

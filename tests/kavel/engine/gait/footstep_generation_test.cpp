@@ -273,6 +273,20 @@ TEST(FootstepGeneration, FeetMayLeaveTheGroundAFrameApart) {
     ExpectSoundGait(rig, LegReach::AsFarAsItGoes);
 }
 
+// He bends his knees before, and is on his way up by then.
+TEST(FootstepGeneration, WhoJumpsPushesOffAlsoWithFeetAFrameApart) {
+    SkeletonRecord rig(true, false);
+    SetFootsteps(rig, Jumping, 5);
+    StepEntry& stand = rig.footsteps.sideLists[0][1];
+    stand.start += kFrame;
+    GenerateFootstepAnimation(rig);
+    const auto heightAt = [&rig](int time) {
+        EvaluatePosture(rig, time, 1);
+        return rig.comMatrix.origin.y;
+    };
+    EXPECT_LT(heightAt(stand.End() - kFrame), heightAt(stand.End()));
+}
+
 // A foot has the whole swing to rise, however short the step.
 TEST(FootstepGeneration, KneesBendGentlyInSmallSteps) {
     SkeletonRecord rig(true, false);
@@ -502,6 +516,24 @@ TEST(FootstepGeneration, WhoRestsInAWalkStaysUpright) {
             EvaluatePosture(rig, time, 1);
             EXPECT_GT(rig.comMatrix.origin.y, lowest) << longer << " frames longer, at " << time / kFrame;
         }
+    }
+}
+
+// It has to be far ahead a frame later. The body is between both then, as high as they let it.
+TEST(FootstepGeneration, WhoseFootIsLateSinksNoDeeperThanInALunge) {
+    constexpr float kStride = 0.8f, kLowest = 0.7f;  // in leg lengths
+    constexpr int kLate = 2;
+    SkeletonRecord rig(true, false);
+    SetFootsteps(rig, Walking, 8);
+    FootprintTrack& track = rig.footsteps;
+    const float leg = rig.legs[0].totalLength, stride = track.positions[3].x - track.positions[2].x;
+    for (Point& position : track.positions) position.x *= kStride * leg / stride;
+    SetFootstepMatrices(track);
+    track.EntryOf(kLate).duration = track.EntryOf(kLate + 2).start - kFrame - track.EntryOf(kLate).start;
+    GenerateFootstepAnimation(rig);
+    for (int time = 0; time <= track.GetEndTime(); time += kFrame) {
+        EvaluatePosture(rig, time, 1);
+        EXPECT_GT(rig.comMatrix.origin.y, kLowest * leg) << "at " << time / kFrame;
     }
 }
 

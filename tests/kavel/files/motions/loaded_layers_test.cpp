@@ -85,6 +85,22 @@ TEST_F(MotionFiles, ShowAllTheirLayers) {
     }
 }
 
+// Its keys of the limb reach for the object by themselves.
+TEST_F(MotionFiles, LetGoOfMissingObjectsOnAllLayers) {
+    KavMaster& model = MakeMovingRig();
+    for (const int limb : {part::LeftArm, part::LeftLeg}) {
+        model.GetNode(limb, 0)->Controller()->ReplaceReference(1, AddBox("Ball", {30, 20, 40}));
+        for (const int time : {0, 2400}) model.SetPlantedKey(time, model.GetNode(limb, limb == part::LeftArm ? 3 : 2));
+    }
+    KavMaster &rig = MakeRig(), &layered = MakeRig();
+    Save(model);
+    ASSERT_TRUE(Load(rig));
+    model.CreateLayer(1, "");
+    Save(model);
+    ASSERT_TRUE(Load(layered));
+    ExpectScaled(SeenMotion(layered), SeenMotion(rig), 1, 0.01f);
+}
+
 TEST_F(MotionFiles, BringTheirLayersToARigWhoseLayersWereTakenBack) {
     KavMaster& model = MakeMovingRig();
     model.CreateLayer(1, "upper");
