@@ -228,7 +228,8 @@ struct PassagesBeside {
 
 }  // namespace
 
-void KeepCurveThroughKey(KeyTrack& track, int key, int linkTrack, const KeyDifference& difference) {
+void KeepCurveThroughKey(KeyTrack& track, int key, int linkTrack, const KeyDifference& difference,
+                         OffCurve offCurve) {
     const PlaceBetweenKeys around(track, key, linkTrack);
     if (!around.isBetween) return;
     const auto [before, after, first, last, isBetween, u] = around;
@@ -245,7 +246,8 @@ void KeepCurveThroughKey(KeyTrack& track, int key, int linkTrack, const KeyDiffe
 
     // What the key turns elsewhere passes by the rules for new keys. All share their tension.
     const Values speed = whole.SpeedAt(u);
-    for (int i : {before, key, after}) track.LinkKeyTCB(i, linkTrack).TakeOwn();
+    if (offCurve == OffCurve::IsPosed)
+        for (int i : {before, key, after}) track.LinkKeyTCB(i, linkTrack).TakeOwn();
     const auto pass = [&](const Bend& bend, Passage wanted) {
         const Passage present = bend.Pass();
         for (std::size_t i = 0; i < stays.size(); ++i) {

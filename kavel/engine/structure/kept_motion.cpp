@@ -162,8 +162,8 @@ bool IsShapedByTension(const SkeletonRecord& record, int part, int time) {
 
 }  // namespace
 
-KeptMotion::KeptMotion(SkeletonRecord& record, int part, int time)
-    : record(record), part(part), time(time), tangents(record, part, time) {
+KeptMotion::KeptMotion(SkeletonRecord& record, int part, int time, bool isPosed)
+    : record(record), part(part), time(time), isPosed(isPosed), tangents(record, part, time) {
     const KeyTrack& track = *GetPartKeyTrack(record, part);
     if (!track.HasKeyAtTime(time)) return;
     const Key& former = track.keys[track.FindKeyAtOrBeforeTime(time)];
@@ -194,8 +194,10 @@ static std::pair<KeyWay, KeyWay> GetWaysAround(const KeyTrack& track, int key, i
 
 void KeptMotion::ReleaseKey(int key) {
     ForEachCurveOf(key, LinkTrackSet::All(), [&](KeyTrack& track, int i, const KeyDifference& difference) {
-        formerWays.resize(i + 1);
-        formerWays[i] = GetWaysAround(track, key, i, difference);
+        if (isPosed) {
+            formerWays.resize(i + 1);
+            formerWays[i] = GetWaysAround(track, key, i, difference);
+        }
         if (ReleaseCurve(track, key, i, difference)) shapedBefore = shapedBefore - LinkTrackBit(i);
         // A curve that was kept through a key beside it would swing out when its end goes elsewhere.
         for (int beside : {track.PrevKeyInLinkTrack(key, i), track.NextKeyInLinkTrack(key, i)})
@@ -215,8 +217,9 @@ void KeptMotion::KeepAroundKey(int key) {
             track.LinkKeyTCB(k, i).TakeOwn();
     });
     const LinkTrackSet isNewIn = LinkTrackSet::All() - shapedBefore;
+    const OffCurve offCurve = isPosed ? OffCurve::IsPosed : OffCurve::ByRounding;
     ForEachCurveOf(key, isNewIn, [&](KeyTrack& track, int i, const KeyDifference& difference) {
-        KeepCurveThroughKey(track, key, i, difference);
+        KeepCurveThroughKey(track, key, i, difference, offCurve);
     });
     ForEachCurveOf(key, LinkTrackSet::All(), [&](KeyTrack& track, int i, const KeyDifference& difference) {
         for (const auto& [beside, linkTrack] : releasedBeside)

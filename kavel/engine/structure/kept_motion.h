@@ -33,7 +33,8 @@ void KeepMotionBesideKey(SkeletonRecord& record, int part, int time, int linkTra
 
 class KeptMotion {
   public:
-    KeptMotion(SkeletonRecord& record, int part, int time);  // before the key is set
+    // Before the key is set. Posed: it takes the part elsewhere.
+    KeptMotion(SkeletonRecord& record, int part, int time, bool isPosed);
 
     void ReleaseKey(int key);  // which is about to get other values
     void KeepAroundKey(int key);
@@ -46,6 +47,7 @@ class KeptMotion {
     SkeletonRecord& record;
     int part;
     int time;
+    bool isPosed;
     LinkTrackSet shapedBefore;  // the link tracks in which a key lay there that shaped the motion
     struct KeyInLinkTrack {
         int key, linkTrack;
