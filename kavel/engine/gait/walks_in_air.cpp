@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/gait/upper_body_generation.h"
 #include "kavel/engine/keys/footstep_periods.h"
 #include "kavel/engine/keys/footstep_timing.h"
@@ -89,12 +90,13 @@ bool GoesOnAsInGait(const SkeletonRecord& record, int start, int end) {
 }
 
 bool WalksInAir(const SkeletonRecord& record, int start, int end) {
-    // Of the height that it stands at. A gait bends the knees so far only from a run into a walk.
+    // Of the height that it stands at. A gait bends the knees so far only from a run into a walk, and whoever
+    // ducked over footsteps that are gone meanwhile walked on.
     constexpr float kLowest = 0.7f;
     const VerticalKeyList& heights = record.verticalKeys;
     for (int k = 0; k < int(heights.records.size()); ++k) {
         const Key& key = heights.track->keys[k];
-        if (start < key.time && key.time < end && key.posedBy != PosedBy::Gait &&
+        if (start < key.time && key.time < end && IsNobodys(key) &&
             heights.records[k].legFraction < kLowest)
             return false;
     }
