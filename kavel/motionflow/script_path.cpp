@@ -259,8 +259,8 @@ void TravelOn(MoFlow& flow, int t, std::size_t firstTransition) {
     GroundOfScript ground(script);
     for (; t <= end; t += KavGetTicksPerFrame()) StepAlongScript(script, record, t, height, ground, strides);
     FollowWholeTurns(script, record, int(firstTransition));
+    AlignFlowSampleRotations(record);  // feet are measured between frames, too
     KeepPlantedFeet(flow, script, record, firstTransition);
-    AlignFlowSampleRotations(record);
     BuildClipPathFromSamples(record);
     ComputeFlowSampleOffsets(record, record.clipPath);
 }

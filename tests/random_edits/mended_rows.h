@@ -181,6 +181,10 @@ const Lines kMendedRows[] = {
      "ball = newBox [9, 9, 9]; ball.name = \"Ball\"; ball.position = [40, 30, 110]", "animate on",
      "(kavel.getNode ada #horizontal).transform = (kavel.getNode ada #horizontal).transform",
      "kavel.createPosSubAnims ada (findNode \"Ball\").controller[1] false"},
+    // Who hangs from a figure that is edited, and holds on to something, got keys for where that stood.
+    {"bo = (kavel.createNew 200 -90 [0, 90, 0] arms:false).controller", "merge",
+     "attach cy.rootNode (kavel.getNode bo #spine link:2)", "panel motion", "click bo 13.0",
+     "bo.figureMode = true", "drag move 6 0 0"},
     // Two hold each other: their keys came out otherwise when a step to another layer was undone.
     {"ada = (kavel.createNew 180 0 [0, 0, 0] fingers:2 toes:1 toeLinks:1).controller",
      "bo = (kavel.createNew 200 -90 [0, 90, 0] arms:false).controller",

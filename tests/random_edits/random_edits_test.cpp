@@ -31,6 +31,7 @@
 
 #include "kavel/hostmixer/resources.h"
 #include "kavel/mixer/resources.h"
+#include "kavel/mixer/window/mixer_main.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "tests/fixtures/random_rows.h"
 #include "tests/kavel/mocap/marker_recording.h"
@@ -49,7 +50,9 @@ bool IsForMixedRigs(const std::string& line) {
         " (" + std::to_string(mixer_window::Dialog) + "|" + std::to_string(reservoir_window::Dialog) + "|" +
         std::to_string(transition_editor::Dialog) + "|" + std::to_string(object_transition_editor::Dialog) +
         ") [0-9]|\\bpane mixer |\\b(grab|menu) (edge|range|transition|band|weight|curve|warp|name|box)");
-    return std::regex_search(line, windows);
+    const bool deletesClips =
+        line == "deletekey" && GetMixerMain().windows.window;  // that are selected there
+    return deletesClips || std::regex_search(line, windows);
 }
 
 std::set<std::string> SelectedRigs() {

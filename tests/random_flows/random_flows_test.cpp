@@ -13,6 +13,7 @@
 #include <vector>
 
 #include "kavel/engine/clips/transition_search.h"
+#include "kavel/engine/clips/whole_motion.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -307,7 +308,7 @@ std::string Describe(const Motion& motion, const ScriptMoment& at) {
 // Clips have jerks of their own: a transition may have half as much again.
 void Faults::CheckFlow(KavMaster& rig, const Motion& motion) {
     constexpr double kJerk = 0.12, kStill = 0.003, kSlide = 0.01, kSlideInTransition = 0.04, kRise = 0.08,
-                     kSnap = 30;  // degrees
+                     kFall = 0.015, kSnap = 30;  // degrees
     const int frame = GetTicksPerFrame(), count = int(motion.frames.size());
     MoFlow& flow = *rig.sources.moflow;
     if (!flow.activeScript || flow.activeScript->items.empty()) return;
@@ -349,10 +350,20 @@ void Faults::CheckFlow(KavMaster& rig, const Motion& motion) {
     const auto bendAt = [&](int t, int side) {
         return std::abs(motion.knees[t][side] - motion.knees[t - 1][side]);
     };
+    // Clips bend them by themselves, also where one goes over into the next.
+    const auto bendIn = [&](const Snippet& clip, int time, int side) {
+        const auto kneeAt = [&](int t) {
+            return PoseWholeMotion(*clip.motion, t).legs[side].current.joint[ElbowOrKnee];
+        };
+        return std::abs(kneeAt(time) - kneeAt(time - frame)) * 57.3;
+    };
     double usualBend = 0;
     for (int t = start; t < end; ++t)
-        if (moments[t - 1].plays && moments[t].plays)
-            for (int side : {0, 1}) usualBend = std::max(usualBend, bendAt(t, side));
+        for (int side : {0, 1})
+            usualBend = moments[t - 1].plays && moments[t].plays
+                            ? std::max(usualBend, bendAt(t, side))
+                            : std::max({usualBend, bendIn(*moments[t].from, moments[t].fromTime, side),
+                                        bendIn(*moments[t].to, moments[t].toTime, side)});
     std::vector<Point3> standsAt = motion.frames[start];
     // A small rig lifts its feet and sets them down as high as the figure whose clips it shares.
     const double heights = flow.sharedFlow
@@ -366,8 +377,9 @@ void Faults::CheckFlow(KavMaster& rig, const Motion& motion) {
         for (int side : {0, 1}) {
             const Point3 now = motion.frames[t][side];
             const Point3 way = (now - motion.frames[t - 1][side]) / float(motion.leg);
+            // Not while it comes straight down.
             const bool stands =
-                std::hypot(way.x, way.y) < kStill && std::abs(way.z) * motion.leg < kRise * heights;
+                std::hypot(way.x, way.y) < kStill && std::abs(way.z) * motion.leg < kFall * heights;
             // One that comes down on its heel or is lifted from its toes stands on these.
             const int toes = side, ankle = side + 2;
             for (int k : {toes, ankle})
@@ -377,12 +389,12 @@ void Faults::CheckFlow(KavMaster& rig, const Motion& motion) {
             };
             Check("stands higher or lower", std::min(rise(toes), rise(ankle)), kRise, where);
             if (!isBrokenAt(t))
-                Check("a knee snaps", bendAt(t, side) / 90, std::max(kSnap, usualBend + 10) / 90, where);
+                Check("a knee snaps", bendAt(t, side) / 90, std::max(kSnap, 1.5 * usualBend) / 90, where);
         }
         for (std::size_t k = 0; k < std::size(kSeen) && !isBrokenAt(t) && !isBrokenAt(t + 1); ++k)
             Check(std::string("jumps: ") + kSeen[k].name, jerkAt(t, k) - 1.5 * usual[k],
                   kJerk + speedLost(t, k), where);
-        if (before.from != at.from || before.to != at.to || isBrokenAt(t)) continue;
+        if (before.from != at.from || before.to != at.to || isBrokenAt(t) || isBrokenAt(t + 1)) continue;
         // Of two feet that stand in both clips one may have to slide, or to take a step.
         const auto isLifted = [&](int foot) {
             constexpr int kStep = 15;

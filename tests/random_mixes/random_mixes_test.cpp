@@ -478,12 +478,19 @@ std::string FindSlip(KavMaster& rig, const Frames& mix) {
         };
         const auto from = ownWays(*now.from, now.fromTime), to = ownWays(*now.to, now.toTime);
         float least = INFINITY;
+        const size_t last = mix.places.size() - 1;
         for (int foot : {0, 1}) {
             const Point3 way = wayInMix(i, toes[foot]);
-            if (std::max(from[foot], to[foot]) < stands && !isLifted(i, toes[foot]))
+            const bool steps = isLifted(i, toes[foot]) || isLifted(std::min(i + 2, last), toes[foot]);
+            if (std::max(from[foot], to[foot]) < stands && !steps)
                 least = std::min(least, std::hypot(way.x, way.y));
         }
-        if (now.from->transFocus == 0 && least < INFINITY && least > slides)
+        // The body goes on where a clip is held. A foot that it leaves behind has to come along by and by.
+        const bool isHeld =
+            now.fromTime.time == before.fromTime.time || now.toTime.time == before.toTime.time;
+        const Point3 body = wayInMix(i, "Pelvis");
+        const float allowed = std::max(slides, isHeld ? 0.5f * std::hypot(body.x, body.y) : 0);
+        if (now.from->transFocus == 0 && least < INFINITY && least > allowed)
             return tell("A foot that stands in both clips", least, i, "from", 0);
     }
     return "";

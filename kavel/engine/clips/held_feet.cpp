@@ -1,9 +1,12 @@
 #include "kavel/engine/clips/held_feet.h"
 
 #include <algorithm>
+#include <climits>
 #include <cmath>
 #include <numeric>
+#include <utility>
 
+#include "kavel/engine/clips/leg_reach.h"
 #include "kavel/engine/clips/posture_blending.h"
 #include "kavel/engine/clips/transition_feet.h"
 #include "kavel/engine/clips/transition_search.h"
@@ -92,7 +95,7 @@ float GetContact(const std::vector<FeetPlaces>& feet, int foot, int k, float leg
     return GetContact(feet[k].places[foot].y, lowest, leg);
 }
 
-// What the feet do by themselves in the frame before, on the ground: one that stands still rolls a little.
+// What the feet do by themselves in the frame before: one that stands still rolls a little.
 struct FeetWays {
     Point ways[2];
     float rest[2];   // from 1, where a foot stands still, to 0
@@ -109,9 +112,11 @@ FeetWays GetFeetWays(const ClipMoment& moment, float threshold) {
         Point& way = feet.ways[foot];
         way = now[foot] - before[foot];
         feet.stands[foot] = !areUp[foot] && Length(way) <= threshold;
-        way.y = way.w = 0;
+        const float up = std::exchange(way.y, 0);
+        way.w = 0;
         LayOnPath(moment, way);
         feet.rest[foot] = areUp[foot] ? 0 : std::max(1 - float(Length(way)) / threshold, 0.0f);
+        way.y = up;
     }
     if (moment.before != moment.time) return feet;
     // In a clip that is held none moves: those stand that are down.
@@ -132,7 +137,8 @@ FeetWays GetFeetWays(const ClipMoment& moment, float threshold) {
 struct FrameSlide {
     float rest[2] = {0, 0};  // how still they stand in both clips
     Point back[2];
-    float held[2] = {0, 0};  // how much they stand in the blend
+    float down[2] = {0, 0};  // from 1, on the ground of the blend, to 0
+    float held[2] = {0, 0};  // how much they stand there
     Point due[2];
     Point legs[2];     // from the hip to the ankle
     float weight = 0;  // of the second clip
@@ -181,16 +187,19 @@ std::vector<FrameSlide> MeasureSlides(SkeletonRecord& record, const TransitionFr
             slide.legs[foot] = feet[k].legs[foot];
             const Point &fromWay = from.ways[foot], &toWay = to.ways[foot];
             Point gone = feet[k].places[foot] - feet[k - 1].places[foot];
-            gone.y = gone.w = 0;
+            gone.w = 0;
             slide.rest[foot] = std::min(from.rest[foot], to.rest[foot]);
             slide.back[foot] = (Lerp(fromWay, toWay, clips.weight) - gone) * hold;
+            slide.back[foot].y = 0;
             const float left = from.rest[foot] * (1 - clips.weight), entered = to.rest[foot] * clips.weight,
                         stands = left + entered;
+            slide.down[foot] = GetContact(feet, foot, k, leg);
             if (stands <= 0) continue;
             // One that is on its way to where the second clip has it must get there.
             const float isDown = std::max(std::min(4 * left, 1.0f), std::clamp(5 * entered - 2, 0.0f, 1.0f));
-            slide.held[foot] = std::max(2 * stands - 1, isDown * GetContact(feet, foot, k, leg));
+            slide.held[foot] = std::max(2 * stands - 1, isDown * slide.down[foot]);
             slide.due[foot] = Lerp(fromWay, toWay, entered / stands) - gone;
+            if (slide.rest[foot] <= 0) slide.due[foot].y = 0;
         }
     }
     return slides;
@@ -297,8 +306,10 @@ std::vector<Point> FollowFeet(const std::vector<FrameSlide>& slides, int focus) 
 // How much a foot may leave its place in each frame from the transition on.
 struct Freedom {
     std::vector<float> frames;
-    float needed = 0;  // to get to its place
-    int step = 0;      // when it may take one in the transition, where it has no other time in the air
+    float needed = 0;    // to get to its place
+    bool flies = false;  // in the transition, for as long as that takes
+    int step = 0;        // when it may take one in the transition, where it has no other time in the air
+    std::vector<float> lifts;  // for that step
     float Sum() const { return std::accumulate(frames.begin(), frames.end(), 0.0f); }
     // It gets going and comes to a stand little by little.
     void AddWave(float from, float to, float height) {
@@ -315,6 +326,7 @@ struct Freedom {
 // When a foot may take a step, in frames of the transition.
 struct StepTime {
     float from = 0, until = INFINITY;
+    int latest = INT_MAX;  // it begins
 };
 
 // Where the clips leave it no time in the air, a foot is let go in the next flight behind the transition.
@@ -337,10 +349,12 @@ Freedom FindFreedom(SkeletonRecord& record, const std::vector<FrameSlide>& slide
     for (int k = 1; k < count; ++k)
         freedom.frames.push_back(isFree(k) *
                                  std::min(isFree(k - 1), isFree(k + 1)));  // it has to get going first
-    const float lacking = std::max(1 - freedom.Sum() / kFlight, 0.0f);
+    const bool mustStep = time.latest < INT_MAX;
+    const float lacking = mustStep ? 1 : std::max(1 - freedom.Sum() / kFlight, 0.0f);
     // It had better get there before the second clip takes it on.
     for (int k = 1; k < count; ++k) freedom.frames[k] *= std::lerp(1.0f, kLate, slides[k].weight);
-    if (lacking <= 0) return freedom;
+    freedom.flies = lacking <= 0;
+    if (freedom.flies) return freedom;
     const auto isInAir = [&](int k) {
         ClipMoment now = frames.Lengthen(clipsAt(frames.TimeOf(k))).to;
         StopHeldClip(clipsAt(frames.TimeOf(k - 1)).to, now);
@@ -358,8 +372,11 @@ Freedom FindFreedom(SkeletonRecord& record, const std::vector<FrameSlide>& slide
         const int latest = std::max(count - 2 * kFlight, 1);
         int step = 1;  // it has time as long as it stands in both clips
         while (step < latest && slides[step].rest[foot] > 0) ++step;
-        freedom.step = step;
-        freedom.AddWave(std::max(float(step), time.from), std::min(float(count), time.until), lacking);
+        freedom.step = std::min(step, time.latest);
+        const std::vector<float> before = freedom.frames;
+        freedom.AddWave(std::max(float(freedom.step), time.from), std::min(float(count), time.until),
+                        lacking);
+        for (int k = 0; k < count; ++k) freedom.lifts.push_back(freedom.frames[k] - before[k]);
         freedom.frames.resize(std::size_t(count) + 1);
     } else {
         const float late =
@@ -379,6 +396,7 @@ Point GetWayBack(const std::vector<FrameSlide>& slides, const std::vector<Point>
 Point GetWholeWayBack(const std::vector<FrameSlide>& slides, const std::vector<Point>& body, int foot) {
     Point whole = {0, 0, 0, 0};
     for (std::size_t k = 1; k < slides.size(); ++k) whole += GetWayBack(slides, body, foot, k);
+    whole.y = 0;
     return whole;
 }
 
@@ -386,7 +404,7 @@ Point GetWholeWayBack(const std::vector<FrameSlide>& slides, const std::vector<P
 // the second is lifted as the first comes down. steps: when they could; ways: how far they go.
 std::array<StepTime, 2> TakeTurns(const std::array<int, 2>& steps, const std::array<float, 2>& ways,
                                   int end) {
-    constexpr float kShortest = 8, kOverlap = 0.15f, kLeast = 0.3f;
+    constexpr float kShortest = 8, kOverlap = 0.12f, kLeast = 0.3f;
     const int first = steps[0] <= steps[1] ? 0 : 1;
     const float start = float(steps[first]), time = end - start;
     std::array<StepTime, 2> turns;
@@ -404,13 +422,20 @@ LegHold HoldFoot(const std::vector<FrameSlide>& slides, const std::vector<Point>
                  const Freedom& freedom, float leg) {
     constexpr float kLift = 3;          // for its speed
     constexpr float kSteepest = 0.03f;  // of a leg: else it jerks in a short transition
-    const auto stepOf = [&](std::size_t k) {
+    constexpr float kStair = 0.05f;     // of a leg
+    const auto wayBack = [&](std::size_t k) {
         return GetWayBack(slides, body, foot, k) * std::max(1 - freedom.frames[k], 0.0f);
     };
     Point way = {0, 0, 0, 0}, whole = way;
-    for (std::size_t k = 1; k < slides.size(); ++k) whole += stepOf(k);
+    for (std::size_t k = 1; k < slides.size(); ++k) whole += wayBack(k);
+    // On stairs it lands as high as the second clip has it: else it would rise while it stands.
+    const bool climbs = freedom.flies && std::abs(whole.y) > kStair * leg;
+    if (!climbs) whole.y = 0;
     const float flight = std::max(freedom.Sum(), freedom.needed);
-    const auto heightOf = [&](std::size_t k) { return freedom.frames[k] * slides[k].held[foot]; };
+    const auto heightOf = [&](std::size_t k) {
+        return freedom.lifts.empty() ? freedom.frames[k] * slides[k].held[foot]
+                                     : freedom.lifts[k] * slides[k].down[foot];
+    };
     float rise = 0;
     for (std::size_t k = 1; k < slides.size(); ++k)
         rise = std::max(rise, std::abs(heightOf(k) - heightOf(k - 1)));
@@ -419,29 +444,33 @@ LegHold HoldFoot(const std::vector<FrameSlide>& slides, const std::vector<Point>
     float flown = 0;
     LegHold hold = {{}, {}};
     for (std::size_t k = 0; k < freedom.frames.size(); ++k) {
-        if (k > 0) way += stepOf(k);
+        if (k > 0) way += wayBack(k);
+        if (!climbs) way.y = 0;
         flown += freedom.frames[k];
         hold.own.push_back(way - whole * (flown / flight));
-        if (k < slides.size()) hold.own.back().y = lift * heightOf(k);
+        if (k < slides.size()) hold.own.back().y += lift * heightOf(k);
         hold.left.push_back(1 - flown / flight);
     }
     return hold;
 }
 
-// Else the body drags it along, also behind the transition, until it is lifted.
-bool IsWithinReach(SkeletonRecord& record, const std::vector<FrameSlide>& slides, int foot,
-                   const LegHold& hold, const TransitionFrames& frames,
-                   const std::function<void(int)>& pose) {
+// From hip to ankle, for as long as the leg adds to its foot's way: also behind the transition, until the
+// foot is lifted.
+std::vector<Point> GetLegVectors(SkeletonRecord& record, const std::vector<FrameSlide>& slides, int foot,
+                                 const LegHold& hold, const TransitionFrames& frames,
+                                 const std::function<void(int)>& pose) {
     constexpr float kShort = 0.05f;  // of a leg
-    const double farthest = kStretched * record.legs[foot].totalLength;
-    for (std::size_t k = 1; k < hold.own.size(); ++k) {
-        const bool isBehind = k >= slides.size();
-        if (isBehind && Length(hold.own[k]) < kShort * farthest) return true;
-        if (isBehind) pose(frames.TimeOf(int(k)));
-        const Point leg = isBehind ? GetLegVector(record, record.legs[foot]) : slides[k].legs[foot];
-        if (Length(leg + hold.own[k]) > std::max(farthest, double(Length(leg)))) return false;
+    std::vector<Point> legs;
+    for (std::size_t k = 0; k < hold.own.size(); ++k) {
+        if (k < slides.size()) {
+            legs.push_back(slides[k].legs[foot]);
+            continue;
+        }
+        if (Length(hold.own[k]) < kShort * record.legs[foot].totalLength) break;
+        pose(frames.TimeOf(int(k)));
+        legs.push_back(GetLegVector(record, record.legs[foot]));
     }
-    return true;
+    return legs;
 }
 
 // Seen in the same moments at every frame rate: one may stand for a single frame.
@@ -482,14 +511,35 @@ FootSlide MeasureFootSlide(SkeletonRecord& record, const TransitionFeet& feet, i
         std::partial_sum(steps.begin(), steps.end(), slide.body.begin());
     }
     if (frames.count == 0 || feet.end - feet.start < kShortest) return slide;
-    const auto hold = [&](int foot, StepTime time) {  // returns when it takes a step, or 0
+    // Returns when it takes a step, or 0: as late as it can be done without being dragged along.
+    const auto hold = [&](int foot, StepTime time) {
+        const float length = record.legs[foot].totalLength;
         int step = 0;
-        for (const bool waits : {true, false}) {
+        double drag = INFINITY;
+        std::vector<Point> legs;
+        const auto attempt = [&](bool waits) {
             const Freedom freedom = FindFreedom(record, slides, frames, next, foot, clipsAt, waits, time);
-            slide.legs[foot] = HoldFoot(slides, steps, foot, freedom, record.legs[foot].totalLength);
-            step = freedom.step;
-            if (IsWithinReach(record, slides, foot, slide.legs[foot], frames, pose)) break;
+            LegHold found = HoldFoot(slides, steps, foot, freedom, length);
+            std::vector<Point> itsLegs = GetLegVectors(record, slides, foot, found, frames, pose);
+            const double itsDrag = MeasureDrag(itsLegs, length, found.own);
+            if (itsDrag < drag) {
+                drag = itsDrag;
+                step = freedom.step;
+                legs = std::move(itsLegs);
+                slide.legs[foot] = std::move(found);
+            }
+            return freedom.step;
+        };
+        attempt(true);
+        if (drag > 0) {  // it can't wait
+            drag = INFINITY;
+            time.latest = attempt(false);
+            if (time.latest == 0) time.latest = int(slides.size());
         }
+        while (drag > 0 && --time.latest > 0) attempt(false);
+        std::vector<float> held;
+        for (const FrameSlide& at : slides) held.push_back(at.held[foot]);
+        KeepWithinReach(legs, length, held, slide.legs[foot].own);
         return step;
     };
     const std::array<int, 2> begins = {hold(0, {}), hold(1, {})};

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <iterator>
 #include <optional>
 #include <type_traits>
 #include <vector>
@@ -43,8 +44,13 @@ std::optional<CutGap> FindCutGap(const FootprintTrack& footsteps) {
     return gap;
 }
 
-// Whether one that stood from the beginning, and left the ground first, lands next.
-bool BeginsWith(const std::vector<GaitTransition>& former, int landing) {
+// Whether one that stood from the beginning, and left the ground first, lands next. Who runs there runs on.
+bool BeginsWith(const std::vector<GaitTransition>& former, const CutGap& gap, int landing) {
+    const auto lands = std::ranges::lower_bound(former, gap.was.End(), {}, &GaitTransition::time);
+    const bool flies = gap.NextLanding() > gap.was.Start();
+    if (lands == former.end() || std::next(lands) == former.end() ||
+        (std::next(lands)->support == 0) != flies)
+        return false;
     for (std::size_t i = 1; i < former.size(); ++i)
         if (const int lifted = former[i - 1].support & ~former[i].support) return (landing & ~lifted) == 0;
     return false;
@@ -64,7 +70,7 @@ bool FitTogether(const FootprintTrack& footsteps, const CutGap& gap) {
         times.push_back(former[i].time - (next < 0 ? 0 : gap.gone));
         feet.push_back(landing);
     }
-    if (next == 0) return BeginsWith(former, feet[0]);
+    if (next == 0) return BeginsWith(former, gap, feet[0]);
     if (next < 0) return false;
     // One stride before the gap and one behind it, as far as there are any, take as long as the one between.
     const int first = std::max(next - 2, 0), last = std::min(next + 1, int(times.size()) - 1);

@@ -72,7 +72,8 @@ int GetTimeOfCut(const KeyTrack& track, int time, const CutGap& gap, int farthes
     int best = time;
     auto least = getLoss(time);
     for (int cut = time - farthest / frame * frame; cut <= time + farthest; cut += frame)
-        if (const auto loss = getLoss(cut); loss < least) best = cut, least = loss;
+        if (const auto loss = getLoss(cut); cut > track.GetFirstKeyTime() && loss < least)
+            best = cut, least = loss;
     return best;
 }
 

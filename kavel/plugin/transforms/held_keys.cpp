@@ -233,12 +233,20 @@ bool IsInFigureMode(const KavMaster& rig) {
     return rig.records.record && rig.records.record->figureMode;
 }
 
-// The rig, or what carries the place that it holds, shows something else for a while.
+bool IsCarriedByFigure(KavMaster& rig) {
+    KavMaster* carrier = FindCarrier(rig);
+    for (int i = 0; i < MOST_CARRIERS && carrier; ++i, carrier = FindCarrier(*carrier))
+        if (IsInFigureMode(*carrier)) return true;
+    return false;
+}
+
+// The rig, or what carries it or the place that it holds, shows something else for a while.
 bool IsMotionHidden(KavMaster& rig, const std::vector<KavMaster*>& carriers) {
     const bool playsClips = IsMotionFromClips(rig);
     if (playsClips) PlayClipsAnew(rig);  // its own motion begins where no clip plays
     const auto isInFigureMode = [](const KavMaster* carrier) { return IsInFigureMode(*carrier); };
-    return playsClips || IsInFigureMode(rig) || std::ranges::any_of(carriers, isInFigureMode);
+    return playsClips || IsInFigureMode(rig) || IsCarriedByFigure(rig) ||
+           std::ranges::any_of(carriers, isInFigureMode);
 }
 
 // After its last footstep a walk stands as at its end. A key that lies there has no pose of its own to be

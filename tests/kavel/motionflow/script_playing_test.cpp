@@ -158,6 +158,27 @@ TEST_F(ScriptPlaying, KeepsStandingFeetInPlaceFromRunToWalkAndBack) {
         }
 }
 
+// A body that goes on while a clip is held leaves its feet behind: they step after it before the legs are
+// stretched.
+TEST_F(ScriptPlaying, StepsAfterTheBodyWhereClipsAreHeldInTransitions) {
+    KavMaster& rig = MakeRigThatWalksRunsAndWalks();
+    MoFlow& flow = *rig.sources.moflow;
+    const auto kneeAt = [&](int leg, int t) {
+        const auto bone = [&](int link) { return rig.GetNode(leg, link)->WorldMatrix(t).Row(0); };
+        return std::acos(std::clamp(Dot(bone(0), bone(1)), -1.0f, 1.0f)) / kRadiansPerDegree;
+    };
+    for (const int isRunningOn : {1, 0}) {
+        for (int item : {0, 1}) {
+            TranInfo& way = flow.activeScript->GetTransitionFrom(item)->tranInfos[0];
+            way.destState = 0;
+            way.sourceState = isRunningOn;
+        }
+        for (int t = 160; t <= flow.GetEndFrame(); t += 160)
+            for (int leg : {part::LeftLeg, part::RightLeg})
+                EXPECT_LT(std::abs(kneeAt(leg, t) - kneeAt(leg, t - 160)), 25) << t / 160 << " leg " << leg;
+    }
+}
+
 // Bodies stand higher in a walk than in a run.
 TEST_F(ScriptPlaying, StaysOnTheGroundWhereClipsAreCutTogether) {
     KavMaster& rig = MakeRigThatWalksRunsAndWalks();
@@ -352,6 +373,37 @@ TEST_F(ScriptPlaying, TurnsOnThroughSomersaultsAndCartwheels) {
                 EXPECT_LT(Length(lookAt(24 * 160).Row(row) - lookAt(0).Row(row)), 0.1f) << "it came back";
         }
     }
+}
+
+// There they are measured between frames, also where the body begins to turn over, whatever way it looks.
+TEST_F(ScriptPlaying, KeepsItsFeetWhereASomersaultBeginsAtAnotherFrameRate) {
+    SetFrameRate(24);
+    KavMaster& rig = MakeWalkingRig(8);
+    MoFlow& flow = *rig.sources.moflow;
+    Snippet& walk = AddClip(flow, *rig.records.record, "walk.kav");
+    KavMaster& other = MakeMovingRig();
+    INode* body = other.GetNode(part::Turn, 0);
+    const Quat upright(body->WorldMatrix(0));
+    for (int third : {0, 1, 2, 3})
+        other.SetKavelRotation(QFromAngAxis(float(third) * kTwoPi / 3, Point3(0, 1, 0)) * upright,
+                               (third + 1) * 10 * 160, body, 1);
+    Snippet& over = AddClip(flow, *other.records.record, "over.kav");
+    flow.AddScript("over", 1);
+    for (Snippet* clip : {&walk, &over}) flow.activeScript->AddSnippet(clip);
+    flow.ActivateTransitions();
+    TranInfo& way = walk.GetTransitionTo(&over)->tranInfos[0];
+    way.length = 21 * GetTicksPerFrame();
+    EnterMotionFlowMode(rig);
+    const int frame = GetTicksPerFrame();
+    for (const float heading : {0, 120, 240}) {
+        flow.activeScript->startRot = heading;
+        flow.ComputeAnimation(1, 0);
+        for (int t = way.sourceStart; t < way.sourceStart + 6 * frame; t += frame)
+            for (int toes : {part::LeftToes, part::RightToes})
+                EXPECT_LT(Length(Place(rig, toes, 0, t) - Place(rig, toes, 0, t - frame)), 25)
+                    << t / frame << " heading " << heading;
+    }
+    SetFrameRate(30);
 }
 
 TEST_F(ScriptPlaying, GoesOnFromTheGroundWhereAJumpOrStairsAreCutOff) {
