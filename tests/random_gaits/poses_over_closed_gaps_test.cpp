@@ -172,8 +172,9 @@ TEST_F(ChosenGaits, GetUpFromACrouchWhereAGapCloses) {
     for (int frame = 45; frame < 60; ++frame) EXPECT_LT(height(frame + 1) - height(frame), 7) << frame;
 }
 
-// Footsteps around a crouch go, or behind a rest, and those behind them come nearer: also where they can't come
-// earlier, or only one jump is left. Hips fell by a quarter of a leg within a frame, feet leapt by a whole one.
+// Footsteps around a crouch go, or behind a rest, and those behind them come nearer: also where they can't
+// come earlier, or only one jump is left. Hips fell by a quarter of a leg within a frame, feet leapt by a
+// whole one.
 TEST_F(ChosenGaits, GoEvenlyWhereFootstepsAroundACrouchOrARestGo) {
     constexpr double kHips = 9, kFeet = 20;  // how much they change their way within a frame
     const std::string begin = "ada = (kavel.createNew 180 0 [0, 0, 0]).controller";
@@ -208,7 +209,8 @@ TEST_F(ChosenGaits, GoEvenlyWhereFootstepsAroundACrouchOrARestGo) {
             "choose ada first (next - 1); kavel.deleteKeys steps #selection\n"
             "for i in range first (keyCount steps) { k = kavel.getKey steps i; m = k.transform; p = m[4]; "
             "k.transform = matrix3 m[1] m[2] m[3] [p[1] + b[1] - a[1], p[2], p[3] + b[3] - a[3]] }\n"
-            "choose ada first (keyCount steps); kavel.moveKeys steps later #selection; ada.footstepMode = false");
+            "choose ada first (keyCount steps); kavel.moveKeys steps later #selection; ada.footstepMode = "
+            "false");
         std::vector<std::array<Vec, 3>> places;
         for (int time = 0; time <= Record()->footsteps.GetEndTime(); time += GetTicksPerFrame()) {
             EvaluatePosture(*Record(), time, 1);

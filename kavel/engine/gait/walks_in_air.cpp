@@ -96,8 +96,7 @@ bool WalksInAir(const SkeletonRecord& record, int start, int end) {
     const VerticalKeyList& heights = record.verticalKeys;
     for (int k = 0; k < int(heights.records.size()); ++k) {
         const Key& key = heights.track->keys[k];
-        if (start < key.time && key.time < end && IsNobodys(key) &&
-            heights.records[k].legFraction < kLowest)
+        if (start < key.time && key.time < end && IsNobodys(key) && heights.records[k].legFraction < kLowest)
             return false;
     }
     return GoesOnAsInGait(record, start, end);
