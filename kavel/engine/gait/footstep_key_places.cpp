@@ -103,7 +103,7 @@ void ApplyKeyFootstepPhasesToTrack(List& list, const FootprintTrack& footsteps, 
                                  std::is_same_v<List, ChainKeyList>;
     if constexpr (isUpperBody)
         if (!isPosed && !adaptLocks[AdaptLockTime]) KeepWaysToPoses(list, formerTimes, withLandings);
-    LeavePosesInOrder(*list.track, withLandings);
+    if (!adaptLocks[AdaptLockTime]) LeavePosesInOrder(*list.track, withLandings);
     list.PutKeysInOrder();
 }
 
