@@ -240,10 +240,14 @@ class Comparison {
         const SeenRig::Grip &a = wanted.grips[limb], &b = found.grips[limb];
         const std::string name = "limb " + std::to_string(limb);
         if (!a.exists || !b.exists) return;
+        const auto stays = [&](size_t i) {  // else it is about to take hold, or turns back there
+            constexpr size_t kAround = 3;
+            for (size_t k = i - std::min(i, kAround); k <= std::min(i + kAround, a.places.size() - 1); ++k)
+                if (Length(a.places[k] - a.places[i]) >= 0.001f * wanted.size) return false;
+            return true;
+        };
         for (size_t i = 1; i < a.places.size(); ++i)
-            if (Length(a.places[i]) < wanted.size &&  // from farther away nobody holds it
-                Length(a.places[i] - a.places[i - 1]) <
-                    0.001f * wanted.size)  // else it is about to take hold
+            if (Length(a.places[i]) < wanted.size && stays(i))  // from farther away nobody holds it
                 Check("5 lets go", name, found.frames[i],
                       std::abs(Length(a.places[i]) / wanted.size - Length(b.places[i]) / found.size),
                       0.03f * tolerance);

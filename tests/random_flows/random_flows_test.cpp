@@ -229,7 +229,7 @@ constexpr struct {
              {part::RightLeg, 2, "right foot"},  {part::LeftLeg, 2, "left foot"},
              {part::Pelvis, 0, "pelvis"},        {part::Head, 0, "head"},
              {part::RightArm, 3, "right hand"},  {part::LeftArm, 3, "left hand"}};
-constexpr int kLegParts = 4;
+constexpr int kLegParts = 4, kPelvis = 4;
 
 // What a rig does until its script has ended.
 struct Motion {
@@ -328,6 +328,8 @@ void Faults::CheckFlow(KavMaster& rig, const Motion& motion) {
                                                                        *at.to->motion, way.destStart));
         return isLeftEarly || isBrokenCut;
     };
+    // Feet are followed across that in frames that may be longer than the scene's.
+    const auto isBrokenNear = [&](int t) { return isBrokenAt(t - 1) || isBrokenAt(t) || isBrokenAt(t + 1); };
     // A clip that is held in its transition stops at once, also in the air. So does the way from one clip to
     // the other where it doesn't ease out.
     const auto speedLost = [&](int t, std::size_t k) {
@@ -337,6 +339,16 @@ void Faults::CheckFlow(KavMaster& rig, const Motion& motion) {
         const bool isStopped =
             (!way.sourceState && at.elapsed == 0) || (way.easeTo == 0 && at.elapsed + frame == way.length);
         return isStopped ? Length(motion.frames[t][k] - motion.frames[t - 1][k]) / motion.leg : 0;
+    };
+    // A body that is turned over in one of the clips only has to get up or over in the time that there is.
+    const auto hasToTurn = [&](int t, std::size_t k) {
+        const ScriptMoment& at = moments[t];
+        if (!at.transition || at.transition->length < frame) return 0.0;
+        const Vec from = PoseWholeMotion(*at.from->motion, at.fromTime).comMatrix.y,
+                  to = PoseWholeMotion(*at.to->motion, at.toTime).comMatrix.y;
+        const double reach = Length(motion.frames[t][k] - motion.frames[t][kPelvis]) / motion.leg,
+                     frames = double(at.transition->length) / frame;
+        return 6 * reach * Length(to - from) / (frames * frames);  // eased in and out
     };
     const auto jerkAt = [&](int t, std::size_t k) {
         return Length(motion.frames[t + 1][k] - 2 * motion.frames[t][k] + motion.frames[t - 1][k]) /
@@ -391,10 +403,10 @@ void Faults::CheckFlow(KavMaster& rig, const Motion& motion) {
             if (!isBrokenAt(t))
                 Check("a knee snaps", bendAt(t, side) / 90, std::max(kSnap, 1.5 * usualBend) / 90, where);
         }
-        for (std::size_t k = 0; k < std::size(kSeen) && !isBrokenAt(t) && !isBrokenAt(t + 1); ++k)
+        for (std::size_t k = 0; k < std::size(kSeen) && !isBrokenNear(t); ++k)
             Check(std::string("jumps: ") + kSeen[k].name, jerkAt(t, k) - 1.5 * usual[k],
-                  kJerk + speedLost(t, k), where);
-        if (before.from != at.from || before.to != at.to || isBrokenAt(t) || isBrokenAt(t + 1)) continue;
+                  kJerk + speedLost(t, k) + hasToTurn(t, k), where);
+        if (before.from != at.from || before.to != at.to || isBrokenNear(t)) continue;
         // Of two feet that stand in both clips one may have to slide, or to take a step.
         const auto isLifted = [&](int foot) {
             constexpr int kStep = 15;

@@ -305,7 +305,8 @@ void PrintWatched(const char* what, const Frames& seen) {
     }
 }
 
-// The place that is farthest off. What moves may be early or late by a share of its way to the next place.
+// The place that is farthest off. What moves may be early or late by a share of its way to the next place. Knees go
+// farther than what bends them.
 std::string Compare(const Frames& mix, const Frames& result, float tolerance, float late) {
     float farthest = tolerance;
     size_t node = 0, frame = 0;
@@ -316,7 +317,8 @@ std::string Compare(const Frames& mix, const Frames& result, float tolerance, fl
         for (size_t n = 0; n < mix.names.size(); ++n) {
             const auto wayTo = [&](size_t k) { return Length(mix.places[i][n] - mix.places[k][n]); };
             const float way = std::max(wayTo(i - (i > 0)), wayTo(i + (i + 1 < last)));
-            const float away = Length(mix.places[i][n] - result.places[i][n]) - late * way;
+            const float bends = mix.names[n].ends_with("Calf") ? 1.5f : 1;
+            const float away = Length(mix.places[i][n] - result.places[i][n]) / bends - late * way;
             differs = differs || !(away < tolerance);
             if (!(away <= farthest)) farthest = away, node = n, frame = i;
         }
@@ -329,27 +331,41 @@ std::string Compare(const Frames& mix, const Frames& result, float tolerance, fl
     return text.str();
 }
 
-// Which foot a body follows through a transition may hang by a hair. It then goes on beside where it was.
+// Which foot a body follows through a transition may hang by a hair. It then goes on beside where it was. So does a
+// foot that stands as far out as its leg reaches, or takes a step.
 void FollowBody(const Frames& mix, float farthest, Frames& result) {
-    const size_t body = mix.NodeCalled("Pelvis");
-    for (size_t i = 0; i < std::min(mix.places.size(), result.places.size()); ++i) {
-        Point3 way = mix.places[i][body] - result.places[i][body];
-        way.z = 0;
-        way *= std::min(farthest / std::max(Length(way), 0.001f), 1.0f);
-        for (size_t n = 0; n < mix.names.size(); ++n)
-            if (mix.names[n] != "cart" && mix.names[n] != "load") result.places[i][n] += way;
-    }
+    const auto follow = [&](const char* leading, const std::regex& others) {
+        const size_t leader = mix.NodeCalled(leading);
+        for (size_t i = 0; i < std::min(mix.places.size(), result.places.size()); ++i) {
+            Point3 way = mix.places[i][leader] - result.places[i][leader];
+            way.z = 0;
+            way *= std::min(farthest / std::max(Length(way), 0.001f), 1.0f);
+            for (size_t n = 0; n < mix.names.size(); ++n)
+                if (std::regex_search(mix.names[n], others)) result.places[i][n] += way;
+        }
+    };
+    follow("Pelvis", std::regex("^(?!cart$|load$)"));
+    follow("Left Foot", std::regex("Left (Foot|Toe)"));
+    follow("Right Foot", std::regex("Right (Foot|Toe)"));
 }
 
 // Clips of a layer track begin and end at once, and so do those whose transition would end before it begins.
-// Those that stand still in a transition stop or begin at once.
+// Those that stand still in a transition stop or begin at once, and so does what is weighted anew from one frame
+// to the next.
 bool MayJumpAt(const BaseMixer& mixer, int t) {
     bool may = false;
     const int frame = GetTicksPerFrame(), near = 2 * frame;
     const auto allow = [&](int cut) { may = may || std::abs(cut - t) <= near; };
+    const auto allowWeights = [&](const WeightCurve& weights, int start) {
+        constexpr float kSudden = 0.25f;
+        for (int at = t - near - start; at < t + near - start; at += frame)
+            may = may || std::abs(weights.GetWeightAtTime(at + frame) - weights.GetWeightAtTime(at)) > kSudden;
+    };
     mixer.ForEachTrack([&](const MXtrack& track) {
+        allowWeights(track.weightCurve, 0);
         track.ForEachClip(
             [&](const MXclip& clip) {  // a time warp may have it rush from one frame to the next
+                allowWeights(clip.weightCurve, clip.globstart);
                 const int way = clip.GlobalToSourceTime(t).time - clip.GlobalToSourceTime(t - frame).time;
                 may = may || way > 2 * frame;
             });
@@ -460,10 +476,14 @@ std::string FindSlip(KavMaster& rig, const Frames& mix) {
             const int frame = now.fromTime.time - before.fromTime.time;
             const auto placesAt = [&](int k) { return ankles(*now.from, now.fromTime.time + k * frame); };
             const auto from = waysOf(placesAt(-1), placesAt(0)), next = waysOf(placesAt(0), placesAt(1));
+            const TransitionState last = track.GetTransitionStateAtTime(t - 2 * GetTicksPerFrame());
             for (int foot : {0, 1}) {
-                const float way = Length(wayInMix(i, feet[foot]));
+                Point3 gone = wayInMix(i, feet[foot]);
+                if (last.from != last.to) gone.z = 0;  // a step ends in the frame behind a transition
+                const float way = Length(gone);
                 const bool standsOn =
                     from[foot] < stands && next[foot] < stands;  // else it may leave between frames
+                if (!standsOn && way < from[foot]) continue;     // held farther ahead, it waits in the air
                 const float allowed =
                     standsOn ? 0.15f * size : 0.5f * size + 0.5f * std::max(way, from[foot]);
                 if (std::abs(way - from[foot]) >= allowed)

@@ -19,7 +19,7 @@ double GetShareWithin(double reach, const Point& leg, const Point& way) {
 }
 
 // The mean of the least around each frame: never more than was allowed there.
-std::vector<double> Fade(const std::vector<double>& shares) {
+std::vector<double> FadeLeast(const std::vector<double>& shares) {
     constexpr int kFade = 4;
     const int last = int(shares.size()) - 1;
     const auto from = [](const std::vector<double>& all, int k) {
@@ -34,6 +34,18 @@ std::vector<double> Fade(const std::vector<double>& shares) {
         means.push_back(std::accumulate(from(least, k), to(least, k), 0.0) /
                         double(to(least, k) - from(least, k)));
     return means;
+}
+
+// What is left of each way, by its share or by its length, whichever is more: a stretched leg that lacks a hair
+// of a short way takes no more than that from the long ones beside it.
+std::vector<double> Fade(const std::vector<double>& shares, const std::vector<Point>& ways) {
+    std::vector<double> lacking;  // below 0
+    for (std::size_t k = 0; k < shares.size(); ++k) lacking.push_back((shares[k] - 1) * Length(ways[k]));
+    std::vector<double> faded = FadeLeast(shares);
+    lacking = FadeLeast(lacking);
+    for (std::size_t k = 0; k < shares.size(); ++k)
+        if (const double way = Length(ways[k]); way > 0) faded[k] = std::max(faded[k], 1 + lacking[k] / way);
+    return faded;
 }
 
 }  // namespace
@@ -53,7 +65,7 @@ void KeepWithinReach(const std::vector<Point>& legs, float length, const std::ve
     std::vector<double> shares;
     for (std::size_t k = 0; k < legs.size(); ++k)
         shares.push_back(std::lerp(1.0, GetShareWithin(kStretched * length, legs[k], ways[k]), heldAt(k)));
-    shares = Fade(shares);
+    shares = Fade(shares, ways);
     for (std::size_t k = 0; k < legs.size(); ++k) {
         ways[k] *= float(shares[k]);
         const Point leg = legs[k] + ways[k];

@@ -104,10 +104,12 @@ void IntegrateFlowStep(SkeletonRecord& record, int frame, const ClipMoment& from
 // The ground is where a foot is down nearest to that time: the body may be in the air, and the next stairs
 // lie higher or lower. A foot that is down was no lower a moment before, and won't be so a moment later;
 // where the clip doesn't show that, it stands. Who flies up or down far from any ground takes it along.
+//
+// It may be down for a moment only. All look for it at the same times, whenever they ask, or they would not
+// find the same ground.
 float BodyOverGround::At(SkeletonRecord& clip, int time) {
-    constexpr int kFlight = 15 * kGaitFrame, kMoment = 3 * kGaitFrame;
+    constexpr int kStep = kGaitFrame / 2, kMoment = 3 * kGaitFrame, kFlight = 15 * kGaitFrame;
     constexpr float kStill = 0.003f, kStanding = 0.01f, kSinking = 0.005f;  // of a leg
-    const int step = std::max(KavGetTicksPerFrame(), kGaitFrame / 8), moment = std::max(kMoment, step);
     const int first = std::min(time, GetMotionStartTime(clip)), last = std::max(time, GetMotionEndTime(clip));
     const auto isInClip = [&](int t) { return t >= first && t <= last; };
     const auto lowerFoot = [&](int t) {
@@ -117,8 +119,8 @@ float BodyOverGround::At(SkeletonRecord& clip, int time) {
     };
     const float leg = ComputeLegLengths(clip);
     const auto isDown = [&](int t) {
-        const bool isAtEnd = !isInClip(t - moment) || !isInClip(t + moment);
-        for (int other = t - moment; other <= t + moment; other += step) {
+        const bool isAtEnd = !isInClip(t - kMoment) || !isInClip(t + kMoment);
+        for (int other = t - kMoment; other <= t + kMoment; other += kStep) {
             if (!isInClip(other)) continue;
             const float above = lowerFoot(other) - lowerFoot(t);
             if (above < -kStill * leg || (isAtEnd && above > kStanding * leg)) return false;
@@ -128,13 +130,14 @@ float BodyOverGround::At(SkeletonRecord& clip, int time) {
     // Who pushes off or lands sinks in a little.
     const auto groundAt = [&](int t) {
         float ground = lowerFoot(t);
-        for (int other = t - moment; other <= t + moment; other += step)
+        for (int other = t - kMoment; other <= t + kMoment; other += kStep)
             if (isInClip(other) && lowerFoot(other) - lowerFoot(t) < kSinking * leg)
                 ground = std::max(ground, lowerFoot(other));
         return ground;
     };
-    for (int away = 0; away <= kFlight; away += step)
-        for (int t : {time - away, time + away})
+    const int here = int(std::lround(float(time) / kStep)) * kStep;
+    for (int away = 0; away <= kFlight; away += kStep)
+        for (int t : {here - away, here + away})
             if (isInClip(t) && isDown(t)) return GetWholeComHeight(clip, time) - groundAt(t);
     return GetWholeComHeight(clip, time) - lowerFoot(time);
 }

@@ -16,6 +16,7 @@
 #include "kavel/engine/gait/keys_beside_poses.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/legs/leg_key_timing.h"
+#include "kavel/engine/gait/legs/swing_around_pose.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/key_lists.h"
 #include "kavel/engine/keys/key_records.h"
@@ -534,11 +535,17 @@ bool SetPartKeyAtTime(SkeletonRecord& record, int part, int time, int setting, L
     if (const LimbRecord* limb = GetLimbRecordOfPart(record, part))
         edit.releasesLimb = WidenLimbLinkTracks(edit, *limb);
     edit.isPosed = isPosed;
+    const std::optional<SwingAroundPose> swing =
+        isPosed ? std::optional<SwingAroundPose>(std::in_place, record, part, time) : std::nullopt;
     KeptMotion motion(record, part, time);
     if (change == Change::Remove) motion.KeepWithoutKey(key, edit.linkTracks);
     if (change == Change::Replace) motion.ReleaseKey(key);
+    const bool wasPosed =
+        change == Change::Remove && GetPartKeyTrack(record, part)->keys[key].posedBy == PosedBy::Animator;
     KeyPart(edit);
+    if (wasPosed && edit.updates) GiveSwingBack(record, part, time);
     if (edit.isPosed) TellPosed(record, part, key);
+    if (swing) swing->Follow();
     if (edit.Stores()) motion.KeepAroundKey(key);
     if (!edit.updates) return true;
     FollowKey(record, part, edit.linkTracks, time);

@@ -222,6 +222,53 @@ TEST(KeySetting, ABodyGoesToAPoseAndBackOverSomeFrames) {
     }
 }
 
+// So does a foot that is lifted higher while it swings. Without the pose it swings as before.
+TEST(KeySetting, AFootGoesToAPoseInItsSwingAndBackOverSomeFrames) {
+    constexpr float kFastest = 0.55f;  // a knee within a frame; people's turn by half of that
+    SkeletonRecord figure(true, false);
+    SetFootsteps(figure, Walking, 7);
+    GenerateFootstepAnimation(figure);
+    LimbRecord& leg = figure.legs[0];
+    const StepList& steps = figure.footsteps.sideLists[0];
+    const int liftOff = steps[1].End() / kFrame, touchDown = steps[2].start / kFrame;
+    struct Pose {
+        Vec ankle;
+        float knee;
+    };
+    const auto getSwing = [&] {
+        std::vector<Pose> poses;
+        for (int i = liftOff; i <= touchDown; ++i) {
+            SnapshotAt(figure, i * kFrame);
+            poses.push_back({leg.hand.worldMatrix.origin, leg.current.joint[ElbowOrKnee]});
+        }
+        return poses;
+    };
+    const std::vector<Pose> before = getSwing();
+    for (int frame = liftOff + 3; frame <= touchDown - 3; ++frame) {
+        SCOPED_TRACE(frame);
+        SnapshotAt(figure, frame * kFrame);
+        leg.current.endPosition.x -= 0.15f * leg.totalLength;
+        SolveLimbIK(leg);
+        RunForwardKinematics(figure, true);
+        const Vec posed = leg.hand.worldMatrix.origin;
+        const auto edit = [&](int setting) {
+            SetPartKeyAtTime(figure, part::RightLeg, frame * kFrame, setting, LinkTrackSet::All());
+        };
+        const bool isNew = !leg.keys.track->HasKeyAtTime(frame * kFrame);
+        edit(SetKeyAndUpdate);
+        const std::vector<Pose> now = getSwing();
+        EXPECT_LT(Distance(now[frame - liftOff].ankle, posed), 0.01f * leg.totalLength);
+        EXPECT_LT(Distance(now.back().ankle, before.back().ankle), 0.01f * leg.totalLength);
+        for (std::size_t i = 1; i < now.size(); ++i)
+            EXPECT_LT(std::abs(now[i].knee - now[i - 1].knee), kFastest) << i;
+        if (!isNew) break;
+        edit(RemoveKey);
+        const std::vector<Pose> without = getSwing();
+        for (std::size_t i = 0; i < without.size(); ++i)
+            EXPECT_LT(Distance(without[i].ankle, before[i].ankle), 0.01f * leg.totalLength) << i;
+    }
+}
+
 // Keys that followed the pose beside them would go the way once more, and so on.
 TEST(KeySetting, ARecordingGoesAsFarAsEachOfItsKeysIsMoved) {
     constexpr int kFrom = 50, kTo = 80;
