@@ -92,17 +92,21 @@ void MirrorXtra(SkeletonRecord& record, const SkeletonRecord& original, int part
     for (int link = 0; link < GetLinkCount(record, part); ++link) MirrorLinkTangents(record, part, link);
 }
 
-// What holds one arm does not hold the other. Both go on as they did, by the keys that this needs. The copy
+// What holds one limb does not hold the other. Both go on as they did, by the keys that this needs. The copy
 // has the motion that the rig shows.
-void FreeArmsOfObjects(KavMaster& master, SkeletonRecord& copy) {
-    if (!GetIKObject(master, part::LeftArm) && !GetIKObject(master, part::RightArm)) return;
+void FreeLimbsOfObjects(KavMaster& master, SkeletonRecord& copy) {
+    const auto follows = [&master](int part) { return GetIKObject(master, part) != nullptr; };
+    if (std::ranges::none_of(kLimbs, follows)) return;
     SkeletonRecord everyFrame(true, false);
     CopyWithoutKeys(everyFrame, copy);
+    const Interval motion(GetMotionStartTime(copy), GetMotionEndTime(copy));
     const auto isHeld = [](const LimbKeyRecord& key) { return key.ikBlend > kLeastBlend; };
     for (int part : kLimbs) {
         LimbKeyList& keys = GetLimbRecordOfPart(copy, part)->keys;
-        if (!IsArmGroupPartId(part) || std::ranges::none_of(keys.records, isHeld)) continue;
-        KeyPartInEveryFrame(everyFrame, part, *keys.track, [&](int time) -> const SkeletonRecord& {
+        if (!(follows(part) || follows(GetOppositePartId(part))) ||
+            std::ranges::none_of(keys.records, isHeld))
+            continue;
+        KeyPartInEveryFrame(everyFrame, part, motion, [&](int time) -> const SkeletonRecord& {
             SkeletonRecord& shown = *master.records.record;
             UpdateIKObjectMatrices(master, time);
             EvaluatePosture(shown, time, 1);
@@ -151,7 +155,7 @@ void MirrorKeys(KavMaster& master, SkeletonRecord& record) {
     const auto original = std::make_unique<SkeletonRecord>(true, false);
     CopyStructureAndPosture(*original, record, true);
     CopySkeletonRecord(*original, record);
-    FreeArmsOfObjects(master, *original);
+    FreeLimbsOfObjects(master, *original);
     if (!record.freeForm) MirrorFootsteps(record.footsteps);
     MirrorCentreOfMass(record);
     for (int part : {part::Spine, part::Pelvis, part::Head})

@@ -200,6 +200,11 @@ const Lines kMendedRows[] = {
     // The nodes that are selected for a preview were selected by an undo step when saving ended it.
     {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "crossed ada", "mix ada transition 40039 -- Mixer",
      "press 585 1230", "press 585 1624"},
+    // Who held on to a rig stayed as he was on its other layer when the step there was undone.
+    {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller",
+     "bo = (kavel.createNew 170 180 [70, 0, 0]).controller", "wave bo",
+     "hold (kavel.getNode bo #rarm link:4) (kavel.getNode ada #larm link:4)", "panel motion", "click ada 0.3",
+     "press 303 2114", "time 30", "animate on", "drag turn 20 0 0", "press 303 2113"},
 };
 
 }  // namespace

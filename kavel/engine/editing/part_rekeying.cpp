@@ -93,10 +93,15 @@ void CopyWithoutKeys(SkeletonRecord& destination, const SkeletonRecord& source) 
 
 void KeyPartInEveryFrame(SkeletonRecord& keyed, int part, const KeyTrack& keys,
                          const std::function<const SkeletonRecord&(int time)>& poseAt) {
-    if (keys.keys.empty() || !PartExists(keyed, part)) return;
+    if (!keys.keys.empty())
+        KeyPartInEveryFrame(keyed, part, Interval(keys.GetFirstKeyTime(), keys.GetLastKeyTime()), poseAt);
+}
+
+void KeyPartInEveryFrame(SkeletonRecord& keyed, int part, const Interval& times,
+                         const std::function<const SkeletonRecord&(int time)>& poseAt) {
+    if (!PartExists(keyed, part)) return;
     LimbRecord* limb = GetLimbRecordOfPart(keyed, part);
-    const int first = keys.GetFirstKeyTime(), last = keys.GetLastKeyTime();
-    for (int time = first; time <= last; time += KavGetTicksPerFrame()) {
+    for (int time = times.Start(); time <= times.End(); time += KavGetTicksPerFrame()) {
         const SkeletonRecord& shown = poseAt(time);
         if (limb) {
             TakeFreePose(*limb, *GetLimbRecordOfPart(shown, part));

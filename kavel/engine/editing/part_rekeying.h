@@ -5,6 +5,8 @@
 
 #include "kavel/engine/keys/number_set.h"
 
+class Interval;
+
 namespace kavel {
 
 struct KeyTrack;
@@ -16,8 +18,10 @@ void RekeyPartAtOwnKeys(SkeletonRecord& record, int part, const std::function<Li
 
 // The same figure, rotation modes and footsteps, but no keys: for those of every frame.
 void CopyWithoutKeys(SkeletonRecord& destination, const SkeletonRecord& source);
-// Gives a part a key in every frame from the first to the last of other keys: as `poseAt` answers it. Nothing
-// holds a limb there.
+// Gives a part a key in every frame of a time, or from the first to the last of other keys: as `poseAt`
+// answers it. Nothing holds a limb there.
+void KeyPartInEveryFrame(SkeletonRecord& keyed, int part, const Interval& times,
+                         const std::function<const SkeletonRecord&(int time)>& poseAt);
 void KeyPartInEveryFrame(SkeletonRecord& keyed, int part, const KeyTrack& keys,
                          const std::function<const SkeletonRecord&(int time)>& poseAt);
 

@@ -185,7 +185,7 @@ void AddToLayersBelow(SkeletonRecord& record) {
     const SkeletonRecord* below = record.layerBelow;
     while (below->layerBelow && !below->layerActive) below = below->layerBelow;  // the base always counts
     AddSkeletonPostures(*below, record, record);
-    record.comOffset = below->comOffset;
+    BalanceNodeOnLayer(record);
 }
 
 // The base turns the head, and layers turn it from there. Where none does, it follows its target also when
@@ -476,6 +476,15 @@ float GetBalanceFactor(const SkeletonRecord& record, int time) {
     const int from = track.keys[key].time, to = track.keys[next].time;
     const float fraction = to > from ? std::clamp(float((double(time) - from) / (double(to) - from)), 0.0f, 1.0f) : 0;
     return CosineEaseLerp(fraction, keys[key].balanceFactor, keys[next].balanceFactor);
+}
+
+void BalanceNodeOnLayer(SkeletonRecord& record) {
+    const SkeletonRecord& base = GetBaseLayer(record);
+    record.balanceFactor = base.balanceFactor;
+    if (HasKeys(base.horizontalKeys))
+        UpdateBalanceOffset(record);
+    else
+        record.comOffset = base.comOffset;
 }
 
 void ComputeBalanceOffset(SkeletonRecord& record, int time) {

@@ -48,6 +48,9 @@ void SetComHeading(SkeletonRecord& record, float angle, int time);
 
 // The body leans against the bend of its spine, as far as the keys' balance factor says.
 void ComputeBalanceOffset(SkeletonRecord& record, int time);
+// Where a layer bends the spine the body stays, and its node goes there: as in keys that are made of all
+// layers.
+void BalanceNodeOnLayer(SkeletonRecord& record);
 float GetBalanceFactor(const SkeletonRecord& record, int time);
 void GetBalancedComPosition(SkeletonRecord& record, int time, Vec& out);  // writes for a base record only
 

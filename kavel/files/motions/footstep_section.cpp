@@ -104,7 +104,8 @@ void ReadMeasures(FootprintTrack& track) {
     FileStream.ReadFloat(&track.refPelvisWidth);
     FileStream.ReadFloat(&track.refGravity);
     if (version >= kOnlyMatrixVersion) track.refGravity /= kUserGravity;
-    // Motion is scaled by them.
+    if (fileReading.LoadingFromScene) return;
+    // Motion that comes to another rig is scaled by them.
     constexpr float kSmallestMeasure = 1e-6f;
     for (const float measure : {track.refHeight, track.refLegLength})
         if (measure > 0 && measure < kSmallestMeasure) FileStream.SetFailed();

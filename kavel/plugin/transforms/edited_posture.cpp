@@ -85,7 +85,10 @@ void BalanceEditedBody(SkeletonRecord& record, int part, int t) {
     if (part == part::Pelvis)
         for (LimbRecord& leg : record.Legs()) UpdateLegWorldBase(record, leg);
     if (record.figureMode) return ComputeBalanceOffset(record, t);
-    if (record.layerBelow) return SolveHeldLimbs(record, t);
+    if (record.layerBelow) {
+        BalanceNodeOnLayer(record);
+        return SolveHeldLimbs(record, t);
+    }
     const Point offset = record.comOffset, place = record.comMatrix.origin;
     EvaluateComAndSpine(record, t);
     const Vec away = (place - record.comMatrix.origin) + (offset - record.comOffset);

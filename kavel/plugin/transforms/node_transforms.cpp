@@ -202,7 +202,6 @@ void SetNodeWorldRotation(KavMaster& rig, const Quat& rotation, int t, INode* no
     request.command = Request::ROTATE;
     request.rotation = Inverse(rig.GetKavelRotation(t, node, 0)) * rotation;
     RotatePart(rig, part::Turn, 0, t, request, false);
-    if (key) SetPartKey(rig, t, {part::Turn, link});
 }
 
 void SetLinkWorldRotation(KavMaster& rig, const Quat& rotation, int t, int part, int link,
@@ -260,6 +259,7 @@ void SetNodePosition(KavMaster& rig, const Point3& position, int t, INode* node,
         return;
     RigEdit step(rig, text::SetKeyUndo);
     Request request = MoveTo(rig, position, t, node, part);
+    if (modeSwitches.moveAllMode && IsBodyTrackPartId(part)) setKey = false;  // the keys stay as they are
     for (int track : PositionTracks(part)) {
         PoseRigAt(rig, t);
         Request again = request;

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <climits>
 #include <cstdint>
-#include <functional>
 #include <utility>
 #include <vector>
 
@@ -400,16 +399,18 @@ void SaveUndoOfHoldingRigs(KavMaster& rig) {
             if (PutRecord(*other, 0)) SaveUndoOfHoldingRigs(*other);
 }
 
+// Else a pose without keys has to be kept, or the keys of those who hold on to something that moves.
+static bool ChangesNothingButLayer(KavMaster& rig) {
+    return !ShowsEditedPose(rig) && !rig.evaluation.presentPose && CollectRigsThatHoldOn(rig).empty() &&
+           CollectRigsRetargetedTo(rig).empty();
+}
+
 void SaveUndo(KavMaster& rig, unsigned flags) {
     AskPanelRefresh();
     BeginScriptedStep();
     if (!theHold.Holding()) return;
     if (flags & UNDO_COPY_COLLECTIONS) return PutCopyCollectionsRest();
-    // Else the pose has to be kept, or the keys: solved anew, those of two that hold each other come out
-    // otherwise.
-    const bool isPoseOfKeys = !ShowsEditedPose(rig) && !rig.evaluation.presentPose,
-               holdsOn = std::ranges::any_of(rig.ik.ikObjects, std::identity());
-    if (flags & (UNDO_LAYER_UP | UNDO_LAYER_DOWN) && isPoseOfKeys && !holdsOn) {
+    if (flags & (UNDO_LAYER_UP | UNDO_LAYER_DOWN) && ChangesNothingButLayer(rig)) {
         if (rig.records.record) theHold.Put(new LayerStepRest(rig));
         return;
     }

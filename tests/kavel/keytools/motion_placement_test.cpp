@@ -1,6 +1,7 @@
 // Move-all mode places a whole rig; its keys can take the placement over.
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/plugin/modes/editing_aids.h"
 #include "kavel/plugin/modes/figure_mode.h"
 #include "kavel/plugin/modes/mode_switches.h"
@@ -8,6 +9,7 @@
 #include "platform/host/edit/hold.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
+#include "tests/fixtures/seen_motion.h"
 
 namespace kavel {
 namespace {
@@ -107,6 +109,28 @@ TEST_F(Placement, LeavesAFootOnTheObjectThatItFollows) {
     EXPECT_TRUE(rig.CollapseMoveAllMode(false));
     EXPECT_LT(Length(PlaceOf(foot) - place), 0.1f);
     ExitMoveAllMode(rig);
+}
+
+// From farther away it doesn't reach the object.
+TEST_F(Placement, LeavesASwingingFootToTheObjectThatItFollows) {
+    constexpr int kFrame = TicksPerSecond / 30, kNow = 37 * kFrame;
+    KavMaster& rig = MakeWalkingRig(6, {.height = 150});
+    INode *foot = rig.GetNode(part::LeftLeg, 2), *centre = rig.GetNode(part::Horizontal, 0);
+    core->Select(foot);
+    rig.SetOsObject(AddBox("Cart", {90, 20, 30}));
+    for (const int frame : {20, 40}) rig.SetPlantedKey(frame * kFrame, foot);
+    const SeenMotion before(rig);
+    const Point3 place = centre->WorldMatrix(kNow).Translation();
+    EnterMoveAllMode(rig);
+    for (const float way : {50, 0}) rig.SetKavelPosition(place + Point3(way, 0, 0), kNow, centre, true);
+    ExpectScaled(SeenMotion(rig), before, 1, 0.1f);
+
+    rig.SetKavelPosition(place + Point3(50, 0, 0), kNow, centre, true);
+    ExitMoveAllMode(rig);
+    rig.SetKey(kNow, centre, 1, 1, 1);
+    const LimbKeyList& keys = rig.records.record->legs[1].keys;
+    for (const int frame : {20, 40})
+        EXPECT_TRUE(HoldsPlace(keys.records[keys.track->FindKeyAtOrBeforeTime(frame * kFrame)])) << frame;
 }
 
 TEST_F(Placement, LeavesASomersaultInTheAir) {

@@ -18,6 +18,7 @@
 #include "kavel/engine/posture/body_on_legs.h"
 #include "kavel/engine/posture/limbs/limb_kinematics.h"
 #include "kavel/engine/posture/limbs/limb_pivots.h"
+#include "kavel/engine/posture/limbs/limb_target.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/free_form_periods.h"
@@ -113,6 +114,7 @@ void PoseFreeLeg(SkeletonRecord& record, LimbRecord& leg, int time) {
 void MoveSwingingFoot(SkeletonRecord& record, int side, int key, const Vec& way) {
     LimbRecord& leg = record.legs[side];
     LimbKeyList& list = leg.keys;
+    if (IsHeldByIKObject(leg, list.records[key])) return;
     const int time = list.track->keys[key].time;
     const bool wasHeld = IsHeld(list.records[key]);
     PoseFreeLeg(record, leg, time);
@@ -527,15 +529,19 @@ bool SwingsOutOfReach(const SkeletonRecord& record, int side, int time) {
     return isOutOfReach(previous) || isOutOfReach(next);
 }
 
-// Between all keys beside a time: one at its edge was adapted, too.
+// Between all keys beside a time: one at its edge was adapted, too. To what an object holds, and from there,
+// the foot goes as it was keyed: wherever the object is at the moment, the ground isn't meant.
 void LiftFootBetweenKeys(SkeletonRecord& record, int side, const Interval& edited, Swings swings) {
     constexpr int kMostLifts = 3;  // between two keys
-    const LimbKeyList& list = record.legs[side].keys;
+    const LimbRecord& leg = record.legs[side];
+    const LimbKeyList& list = leg.keys;
     for (int k = int(list.records.size()) - 1; k >= 0; --k) {
         const bool isLast = k + 1 == int(list.records.size());  // the leg goes with the body from there on
         const int from = list.track->keys[k].time;
         const int to = isLast ? record.footsteps.GetEndTime() : list.track->keys[k + 1].time;
         if (to < edited.Start() || from > edited.End() || to <= from) continue;
+        if (IsHeldByIKObject(leg, list.records[k]) || (!isLast && IsHeldByIKObject(leg, list.records[k + 1])))
+            continue;
         if (swings == Swings::Edited && SwingsOutOfReach(record, side, from)) continue;
         for (int lifts = 0;
              lifts < kMostLifts && LiftSwingingFoot(record, side, from, to, swings, lifts == 0, edited);)

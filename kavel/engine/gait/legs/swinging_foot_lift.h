@@ -43,7 +43,7 @@ void LiftNewSwing(SkeletonRecord& record, int side, int liftOff, int touchDown);
 void LowerFeetOverGaps(SkeletonRecord& record, int from, int to);
 
 // Moves the foot of a key in the world, for as long as its footsteps are where they are: the place that the
-// key was made for stays.
+// key was made for stays. A foot that an object holds stays there.
 void MoveSwingingFoot(SkeletonRecord& record, int side, int key, const Vec& way);
 
 }  // namespace kavel

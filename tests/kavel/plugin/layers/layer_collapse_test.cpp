@@ -457,9 +457,14 @@ TEST_F(LayerOnFootsteps, GoesTheSameWayBetweenItsKeys) {
                     rig.SetKavelPosition(foot->WorldMatrix(time).Translation() + Point3(5 * side, 4, 6), time,
                                          foot, 1);
             }
+            const auto centre = [&rig] {
+                return rig.GetNode(part::Horizontal, 0)->WorldMatrix(25 * kFrame).Translation();
+            };
             const SeenMotion before(rig, 0, 45);
+            const Point3 balanced = centre();
             ASSERT_TRUE(rig.CollapseAtLayer(0));
             ExpectScaled(SeenMotion(rig, 0, 45), before, 1, NEAR);
+            EXPECT_LT(Length(centre() - balanced), NEAR / 10);
             UpdateFootstepMotion(*rig.records.record, ALL, ALL);
             rig.evaluation.evalValid = 0;
             ExpectScaled(SeenMotion(rig, 0, 45), before, 1, NEAR);

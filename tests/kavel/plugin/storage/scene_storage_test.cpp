@@ -101,6 +101,7 @@ TEST_F(SavedRigs, RigsOfAllKindsComeBackTogether) {
     MoveWholeRig(MakeRichRig(), {30, -20, 0});
     MakeRig({.arms = 0, .toes = 1, .toeLinks = 1}, {100, 0, 0}, 0.5f);
     MakeWalkingRig();
+    MakeRig({.height = 1e-7f}, {200, 0, 0});
     ExpectToComeBack();
 }
 
