@@ -72,7 +72,8 @@ NewKeys GenerateBetweenActive(KavMaster& master, int a, int b) {
     KeyHeldHands(master, span.end + KavGetTicksPerFrame());
     const SwingWays former = SwingWays::ToNew(record, {a, b});
     RenewMotion(record, span);
-    if (former.LeaveWaysAstray(record)) RenewLostSwings(record);
+    former.LeaveWaysAstray(record);
+    RenewLostSwings(record);
     return {span.start, span.end};
 }
 

@@ -195,11 +195,12 @@ class Comparison {
         return true;
     }
 
+    // Keys lie on frames: in scenes of another rate up to half a frame away.
+    bool IsOtherRate() const { return wanted.ticksPerFrame != found.ticksPerFrame; }
+
     void CompareTurns(const std::string& name, const SeenRig::Node& a, const SeenRig::Node& b) {
-        // Keys lie on frames: in scenes of another rate up to half a frame away.
-        const bool isOtherRate = wanted.ticksPerFrame != found.ticksPerFrame;
         for (size_t i = 0; i < a.turns.size(); ++i) {
-            const float step = isOtherRate && i > 0 ? Angle(a.turns[i], a.turns[i - 1]) : 0;
+            const float step = IsOtherRate() && i > 0 ? Angle(a.turns[i], a.turns[i - 1]) : 0;
             Check("1 turned otherwise", name, found.frames[i], Angle(a.turns[i], b.turns[i]),
                   5 * tolerance + step);
         }
@@ -210,9 +211,15 @@ class Comparison {
         return (places[i] - Point3(start.x, start.y, isEachFrame ? 0 : start.z)) / rig.size;
     }
     void ComparePlaces(const std::string& name, const SeenRig::Node& a, const SeenRig::Node& b) {
-        for (size_t i = 0; i < a.places.size(); ++i)
+        const std::vector<Point3>& body = wanted.nodes.at(" Pelvis").places;
+        for (size_t i = 0; i < a.places.size(); ++i) {
+            const Point3 step = IsOtherRate() && i > 0
+                                    ? (a.places[i] - body[i]) - (a.places[i - 1] - body[i - 1])
+                                    : Point3(0, 0, 0);
             Check("2 elsewhere", name, found.frames[i],
-                  Length(PlaceFrom(wanted, a.places, i) - PlaceFrom(found, b.places, i)), 0.03f * tolerance);
+                  Length(PlaceFrom(wanted, a.places, i) - PlaceFrom(found, b.places, i)),
+                  0.03f * tolerance + 0.5f * Length(step) / wanted.size);
+        }
     }
     // From one frame to the next.
     void CompareSteps(const std::string& name, const SeenRig::Node& a, const SeenRig::Node& b) {

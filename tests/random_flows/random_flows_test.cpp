@@ -14,6 +14,7 @@
 
 #include "kavel/engine/clips/transition_search.h"
 #include "kavel/engine/clips/whole_motion.h"
+#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -389,9 +390,10 @@ void Faults::CheckFlow(KavMaster& rig, const Motion& motion) {
         for (int side : {0, 1}) {
             const Point3 now = motion.frames[t][side];
             const Point3 way = (now - motion.frames[t - 1][side]) / float(motion.leg);
-            // Not while it comes straight down.
-            const bool stands =
-                std::hypot(way.x, way.y) < kStill && std::abs(way.z) * motion.leg < kFall * heights;
+            // Not while it comes straight down, which takes more of the shorter frames.
+            const float time = std::min(float(frame) / kGaitFrame, 1.0f);
+            const bool stands = std::hypot(way.x, way.y) < kStill * time &&
+                                std::abs(way.z) * motion.leg < kFall * time * heights;
             // One that comes down on its heel or is lifted from its toes stands on these.
             const int toes = side, ankle = side + 2;
             for (int k : {toes, ankle})

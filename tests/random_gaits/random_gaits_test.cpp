@@ -365,6 +365,13 @@ TEST_F(ChosenGaits, StandAndSwingWhereTheyOnceDidNot) {
          "makeMotion ada", "closeGap ada 9 4"},
         {"rate 24", "ada = (kavel.createNew 250 -35 [0, 0, 0] legLinks:4).controller",
          "addRow ada #walk 7 0.48 0.7 -21.2", "makeMotion ada", "fall ada 25f 50", "paste ada 2 4 13"},
+        // A foot lifts and comes down where it was. It goes on doing so when other footsteps change.
+        {"ada = (kavel.createNew 250 0 [0, 0, 0]).controller", "addRow ada #walk 6 0.65 0.63 0",
+         "addRow ada #walk 5 0.55 0.55 -2.5", "addRow ada #walk 7 -0.59 -0.59 0", "makeMotion ada",
+         "closeGap ada 11 2", "delete (kavel.getKey (stepsOf ada) 15)"},
+        {"ada = (kavel.createNew 180 -35 [0, 0, 0] toes:1 toeLinks:1).controller",
+         "addRow ada #walk 6 -0.34 -0.34 0", "makeMotion ada", "fall ada 35f 18", "rate 25", "renew ada 1 4",
+         "fall ada 67f 81"},
         // From a run into a walk the knees bend far.
         {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #run 6 1.8 1.8 0",
          "addRow ada #walk 6 0.9 0.9 0", "makeMotion ada", "closeGap ada 5 4"},

@@ -379,7 +379,8 @@ void FollowLegKeys(SkeletonRecord& record, const FootstepSearchSettings& search,
     if (track.count == 0) return;
     const OnOwnFigure own(record);
     if (edit == LegEdit::KeyTimes) AdaptStrayedLegKeys(record);
-    if (!force) RenewLostSwings(record);
+    constexpr float kSamePlace = 0.1f;  // in leg lengths: there a foot that loses its keys in the air stays
+    if (!force) RenewLostSwings(record, kSamePlace);
     std::vector<Interval> freeFormPeriods = track.GetStoredFreeFormPeriods();
     const FootprintTrack former = track;
     const RaisedBody raised(record);

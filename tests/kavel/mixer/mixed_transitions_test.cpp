@@ -2,6 +2,7 @@
 #include <cmath>
 #include <vector>
 
+#include "kavel/engine/clips/path_steps.h"
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/scalars.h"
@@ -13,6 +14,7 @@
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/gaits.h"
 #include "tests/fixtures/rig_test.h"
+#include "tests/fixtures/tilted_footsteps.h"
 #include "tests/kavel/mixer/mixing.h"
 
 namespace {
@@ -185,6 +187,25 @@ TEST_F(Mixing, AStretchedClipKeepsItsTransitions) {
     before.SetTrimTimes(before.trimstart, before.trimend - 8 * 160);
     before.ScaleClip(1.3f);
     EXPECT_EQ(before.GlobalInpoint(), SnapTimeToFrame(placed[0])) << "else it would be cut off";
+}
+
+// A foot is down on a slope for a moment only, which may lie between two frames.
+TEST_F(Mixing, TheGroundOfAClipIsTheSameAtEveryFrameRate) {
+    run_script(kTiltFootsteps);
+    SaveGait("walk");
+    run_script(
+        "com.footstepMode = true; tilt (kavel.getNode com #footprints).controller 0.17\n"
+        "com.footstepMode = false; kavel.convertToFreeForm com keyPerFrame:false");
+    SkeletonRecord& clip = *CollectSceneRigs().back()->records.record;
+    const auto see = [&clip] {
+        std::vector<float> heights;
+        BodyOverGround overGround;
+        for (int t = 30 * 160; t < 60 * 160; t += 32) heights.push_back(overGround.At(clip, t));
+        return heights;
+    };
+    const std::vector<float> heights = see();
+    SetFrameRate(25);
+    EXPECT_EQ(see(), heights);
 }
 
 // Bodies stand higher in a walk than in a run.

@@ -339,9 +339,8 @@ void ShapeSwingLegKeys(SkeletonRecord& record) {
         for (int k = 0; k < int(leg.keys.records.size()); ++k) ShapeSwingKey(record, leg, k);
 }
 
-void RenewLostSwings(SkeletonRecord& record) {
+void RenewLostSwings(SkeletonRecord& record, float stays) {
     for (LimbRecord& leg : record.legs) StandUntilPutDown(leg);
-    constexpr float kElsewhere = 0.1f;  // in leg lengths: on footsteps closer together the foot may stay
     const FootprintTrack& track = record.footsteps;
     for (int side = 0; side < 2; ++side) {
         if (track.sideLists[side].empty()) continue;
@@ -356,7 +355,7 @@ void RenewLostSwings(SkeletonRecord& record) {
             return Distance(track.positions[left], track.positions[reached]);
         };
         for (int k = int(leg.keys.records.size()) - 2; k >= 0; --k) {
-            if (!IsSwingWithoutKeys(leg.keys, k) || wayFrom(k) < kElsewhere * leg.totalLength) continue;
+            if (!IsSwingWithoutKeys(leg.keys, k) || wayFrom(k) < stays * leg.totalLength) continue;
             const int start = time(k), end = time(k + 1);
             InsertMidSwingKeys(leg, start, end);
             for (int i = k + 1; time(i) < end; ++i) {

@@ -37,9 +37,10 @@ bool DoFiguresKneesBendBack(const SkeletonRecord& record);
 // Told by the first ones, of somebody who stands upright.
 bool DoLegKeysBendBack(const SkeletonRecord& record);
 
-// Run it after leg keys were deleted: a foot whose footsteps lie apart swings from one to the next, plainly
-// when none of its own keys there is left. It would slide over the ground.
-void RenewLostSwings(SkeletonRecord& record);
+// Run it after leg keys were deleted: a foot swings from one footstep to the next, plainly when none of its
+// own keys there is left. It would slide over the ground. Where footsteps lie closer together than that, in
+// leg lengths, it stays down: keys that go on holding it make one footstep of them.
+void RenewLostSwings(SkeletonRecord& record, float stays = 0);
 // The same for a foot that leaves its last footstep and is in the air at the end: beside the other one.
 void RenewLastSwing(SkeletonRecord& record, int side);
 
