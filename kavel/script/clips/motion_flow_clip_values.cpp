@@ -9,6 +9,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/script/number_property.h"
 #include "kavel/script/resources.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_errors.h"
@@ -22,6 +23,12 @@ int Percent(Value* value, const char* name) {
     const int percent = value->as_int();
     if (percent < 0 || percent > 100) RaiseOutOfRange(name, "0", "100");
     return percent;
+}
+
+float Ease(Value* value, const char* name) {
+    const float ease = value->as_float();
+    ExpectInRange(name, ease, "0", "1");
+    return ease;
 }
 
 }  // namespace
@@ -44,16 +51,19 @@ constexpr Property<TranInfo> wayProperties[] = {
      [](const TranInfo& t) { return boolean(t.destState); },
      [](TranInfo& t, Value* v) { t.destState = v->as_bool(); }},
     {&n_length, "int", "Its length in frames.", [](const TranInfo& t) { return Frames(t.length); },
-     [](TranInfo& t, Value* v) { t.length = FrameArgument(v); }},
+     [](TranInfo& t, Value* v) {
+         t.length = FrameArgument(v);
+         ExpectInRange("length", t.length, "0", nullptr);
+     }},
     {&n_angle, "float", "How far the second clip is turned to the right, in degrees.",
      [](const TranInfo& t) -> Value* { return new Float(t.angle); },
      [](TranInfo& t, Value* v) { t.angle = v->as_float(); }},
     {&n_easeFrom, "float", "How slowly it leaves the first clip, from 0 to 1.",
      [](const TranInfo& t) -> Value* { return new Float(t.easeFrom); },
-     [](TranInfo& t, Value* v) { t.easeFrom = v->as_float(); }},
+     [](TranInfo& t, Value* v) { t.easeFrom = Ease(v, "easeFrom"); }},
     {&n_easeTo, "float", "How slowly it comes to the second, from 0 to 1.",
      [](const TranInfo& t) -> Value* { return new Float(t.easeTo); },
-     [](TranInfo& t, Value* v) { t.easeTo = v->as_float(); }},
+     [](TranInfo& t, Value* v) { t.easeTo = Ease(v, "easeTo"); }},
     {&names::note, "string", "A note.", [](const TranInfo& t) -> Value* { return new String(t.note); },
      [](TranInfo& t, Value* v) {
          std::strncpy(t.note, v->as_text(), sizeof t.note - 1);
