@@ -131,7 +131,8 @@ void FitKeysToNewFootsteps(SkeletonRecord& record, int from, int to) {
     RebuildFootstepMatrices(footsteps);
     footsteps.activeSteps.SetAll();
     SwingPastLostFootsteps(record);
-    UpdateKeyFootstepPhases(record);  // copied keys know what the feet did where they come from
+    SetVerticalKeysAtStepBoundaries(record);  // who landed on both feet may land on one of them now
+    UpdateKeyFootstepPhases(record);          // copied keys know what the feet did where they come from
     KeepHeldFeet(record, from);
     BeginWithFeetInAir(record);
     JoinBesidePath(record.horizontalKeys, from, to);
