@@ -377,9 +377,10 @@ TEST_F(ChosenGaits, StandAndSwingWhereTheyOnceDidNot) {
          "addRow ada #walk 7 0.84 0.84 0.09", "makeMotion ada", "fall ada 12f 0.378", "insertSteps ada 3 2",
          "makeMotion ada", "closeGap ada 4 4"},
         // Who jumped onto both feet runs on one of them behind the copy.
-        {"ada = (kavel.createNew 60 0 [0, 0, 0] toes:3 toeLinks:2).controller", "addRow ada #run 2 1.29 1.29 2.1",
-         "addRow ada #jump 6 1.74 1.74 0", "addRow ada #run 7 1.13 1.13 -1.5", "makeMotion ada", "rate 60",
-         "step ada 8 start -4", "paste ada 8 11 7"},
+        {"ada = (kavel.createNew 60 0 [0, 0, 0] toes:3 toeLinks:2).controller",
+         "addRow ada #run 2 1.29 1.29 2.1", "addRow ada #jump 6 1.74 1.74 0",
+         "addRow ada #run 7 1.13 1.13 -1.5", "makeMotion ada", "rate 60", "step ada 8 start -4",
+         "paste ada 8 11 7"},
         // From a run into a walk the knees bend far.
         {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #run 6 1.8 1.8 0",
          "addRow ada #walk 6 0.9 0.9 0", "makeMotion ada", "closeGap ada 5 4"},
