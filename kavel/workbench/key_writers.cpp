@@ -187,7 +187,7 @@ void KeyWriter::ChangeKey(int t, Change change) {
     Begin();  // may replace the record
     const NodeKeys keys(track);
     SkeletonRecord& record = *keys.record;
-    KeptMotion motion(record, track.part, keys.track->keys[i].time);
+    KeptMotion motion(record, track.part, keys.track->keys[i].time, true);
     motion.ReleaseKey(i);
     const auto valuesOf = [&](int key) {
         return ShownValues(record, track.part, track.link, GetKeyPose(record, track.part, key));

@@ -537,7 +537,7 @@ bool SetPartKeyAtTime(SkeletonRecord& record, int part, int time, int setting, L
     edit.isPosed = isPosed;
     const std::optional<SwingAroundPose> swing =
         isPosed ? std::optional<SwingAroundPose>(std::in_place, record, part, time) : std::nullopt;
-    KeptMotion motion(record, part, time);
+    KeptMotion motion(record, part, time, isPosed);
     if (change == Change::Remove) motion.KeepWithoutKey(key, edit.linkTracks);
     if (change == Change::Replace) motion.ReleaseKey(key);
     const bool wasPosed =

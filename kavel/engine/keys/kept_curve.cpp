@@ -123,16 +123,15 @@ void PassAs(KeyTrack& track, const Bend& bend, const Passage& wanted,
             dot(before, wanted) + hold * present.before, dot(after, wanted) + hold * present.after}
             .Solve();
     const double sum = shares.before + shares.after;
-    TCBParams tcb = track.GetLinkKeyTCB(bend.key, bend.linkTrack);
-    const float former[] = {tcb.tension, tcb.bias};
-    tcb.tension = float(25 * (2 - sum));
-    if (sum > 0) tcb.bias = float(25 * (1 + (shares.before - shares.after) / sum));
+    const TCBParams former = track.GetLinkKeyTCB(bend.key, bend.linkTrack);
+    float tension = float(25 * (2 - sum)), bias = former.bias;
+    if (sum > 0) bias = float(25 * (1 + (shares.before - shares.after) / sum));
     constexpr float PLAIN = 25, NEARLY = 2;
-    if (toPlain && std::abs(tcb.tension - PLAIN) < NEARLY && std::abs(tcb.bias - PLAIN) < NEARLY)
-        tcb.tension = tcb.bias = PLAIN;
+    if (toPlain && std::abs(tension - PLAIN) < NEARLY && std::abs(bias - PLAIN) < NEARLY)
+        tension = bias = PLAIN;
     constexpr float NOTICEABLE = 0.1f;
-    if (std::max(std::abs(tcb.tension - former[0]), std::abs(tcb.bias - former[1])) > NOTICEABLE)
-        track.LinkKeyTCB(bend.key, bend.linkTrack) = tcb;
+    if (std::max(std::abs(tension - former.tension), std::abs(bias - former.bias)) > NOTICEABLE)
+        track.LinkKeyTCB(bend.key, bend.linkTrack).MakeUpBy(tension, bias);
 }
 
 // Keys that no motion was kept through have these values, unless the user chose others. At full tension the
@@ -229,7 +228,8 @@ struct PassagesBeside {
 
 }  // namespace
 
-void KeepCurveThroughKey(KeyTrack& track, int key, int linkTrack, const KeyDifference& difference) {
+void KeepCurveThroughKey(KeyTrack& track, int key, int linkTrack, const KeyDifference& difference,
+                         OffCurve offCurve) {
     const PlaceBetweenKeys around(track, key, linkTrack);
     if (!around.isBetween) return;
     const auto [before, after, first, last, isBetween, u] = around;
@@ -246,6 +246,8 @@ void KeepCurveThroughKey(KeyTrack& track, int key, int linkTrack, const KeyDiffe
 
     // What the key turns elsewhere passes by the rules for new keys. All share their tension.
     const Values speed = whole.SpeedAt(u);
+    if (offCurve == OffCurve::IsPosed)
+        for (int i : {before, key, after}) track.LinkKeyTCB(i, linkTrack).TakeOwn();
     const auto pass = [&](const Bend& bend, Passage wanted) {
         const Passage present = bend.Pass();
         for (std::size_t i = 0; i < stays.size(); ++i) {

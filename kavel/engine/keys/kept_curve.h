@@ -19,9 +19,14 @@ struct KeyWay {
 };
 using KeyDifference = std::function<KeyWay(int from, int to)>;
 
+// Why a key may lie beside the curve. One that was posed there turns off by its own tension and that of the
+// keys beside it, whatever these made up for.
+enum class OffCurve { ByRounding, IsPosed };
+
 // Nothing happens where the key is the first or last of the link track, or where the keys around it ease the
 // motion. Values that it leads elsewhere go by the rules for new keys, as far as those on the curve let them.
-void KeepCurveThroughKey(KeyTrack& track, int key, int linkTrack, const KeyDifference& difference);  // after
+void KeepCurveThroughKey(KeyTrack& track, int key, int linkTrack, const KeyDifference& difference,
+                         OffCurve offCurve = OffCurve::ByRounding);                                  // after
 void KeepCurveWithoutKey(KeyTrack& track, int key, int linkTrack, const KeyDifference& difference);  // before
 
 // A key that was added to move the curve elsewhere does so between its neighbours only.

@@ -29,6 +29,18 @@ struct TCBParams {
     float tension;
     float bias;
     float continuity;
+
+    // Tension and bias that make up for a key beside this one are no choice of the animator's: the key's own
+    // ones stay in mind, until somebody sets others.
+    void MakeUpBy(float tension, float bias);
+    void TakeOwn();
+
+  private:
+    struct TensionAndBias {
+        float tension, bias;
+    };
+    static constexpr TensionAndBias kNone = {-1, -1};
+    TensionAndBias own = kNone, makingUp = kNone;
 };
 
 // Tangent handles of one link of a key: per component an offset in time (ticks) and in value.

@@ -1,6 +1,8 @@
 #include "kavel/engine/structure/kept_motion.h"
 
-#include "kavel/engine/keys/kept_curve.h"
+#include <algorithm>
+#include <cmath>
+
 #include "kavel/engine/keys/key_lists.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/quaternions.h"
@@ -160,8 +162,8 @@ bool IsShapedByTension(const SkeletonRecord& record, int part, int time) {
 
 }  // namespace
 
-KeptMotion::KeptMotion(SkeletonRecord& record, int part, int time)
-    : record(record), part(part), time(time), tangents(record, part, time) {
+KeptMotion::KeptMotion(SkeletonRecord& record, int part, int time, bool isPosed)
+    : record(record), part(part), time(time), isPosed(isPosed), tangents(record, part, time) {
     const KeyTrack& track = *GetPartKeyTrack(record, part);
     if (!track.HasKeyAtTime(time)) return;
     const Key& former = track.keys[track.FindKeyAtOrBeforeTime(time)];
@@ -177,8 +179,25 @@ void KeptMotion::ForEachCurveOf(int key, LinkTrackSet linkTracks, Do action) {
             action(track, i, GetKeyDifference(record, part, i));
 }
 
+static bool IsSame(const KeyWay& a, const KeyWay& b) {
+    constexpr float kRounding = 5e-3f;
+    return a.counts == b.counts && std::ranges::equal(a.values, b.values, [](float x, float y) {
+               return std::abs(x - y) < kRounding;
+           });
+}
+
+static std::pair<KeyWay, KeyWay> GetWaysAround(const KeyTrack& track, int key, int linkTrack,
+                                               const KeyDifference& difference) {
+    return {difference(track.PrevKeyInLinkTrack(key, linkTrack), key),
+            difference(key, track.NextKeyInLinkTrack(key, linkTrack))};
+}
+
 void KeptMotion::ReleaseKey(int key) {
     ForEachCurveOf(key, LinkTrackSet::All(), [&](KeyTrack& track, int i, const KeyDifference& difference) {
+        if (isPosed) {
+            formerWays.resize(i + 1);
+            formerWays[i] = GetWaysAround(track, key, i, difference);
+        }
         if (ReleaseCurve(track, key, i, difference)) shapedBefore = shapedBefore - LinkTrackBit(i);
         // A curve that was kept through a key beside it would swing out when its end goes elsewhere.
         for (int beside : {track.PrevKeyInLinkTrack(key, i), track.NextKeyInLinkTrack(key, i)})
@@ -188,9 +207,19 @@ void KeptMotion::ReleaseKey(int key) {
 
 void KeptMotion::KeepAroundKey(int key) {
     tangents.Keep(key);
+    // Keys that made up for others beside one that now goes elsewhere, or is held in another way, would fling
+    // the motion there.
+    ForEachCurveOf(key, LinkTrackSet::All(), [&](KeyTrack& track, int i, const KeyDifference& difference) {
+        if (i >= int(formerWays.size())) return;
+        const auto [before, after] = GetWaysAround(track, key, i, difference);
+        if (IsSame(before, formerWays[i].first) && IsSame(after, formerWays[i].second)) return;
+        for (int k : {track.PrevKeyInLinkTrack(key, i), key, track.NextKeyInLinkTrack(key, i)})
+            track.LinkKeyTCB(k, i).TakeOwn();
+    });
     const LinkTrackSet isNewIn = LinkTrackSet::All() - shapedBefore;
+    const OffCurve offCurve = isPosed ? OffCurve::IsPosed : OffCurve::ByRounding;
     ForEachCurveOf(key, isNewIn, [&](KeyTrack& track, int i, const KeyDifference& difference) {
-        KeepCurveThroughKey(track, key, i, difference);
+        KeepCurveThroughKey(track, key, i, difference, offCurve);
     });
     ForEachCurveOf(key, LinkTrackSet::All(), [&](KeyTrack& track, int i, const KeyDifference& difference) {
         for (const auto& [beside, linkTrack] : releasedBeside)

@@ -3,8 +3,10 @@
 // the part goes on as it was: an arm whose hand is turned.
 #pragma once
 
+#include <utility>
 #include <vector>
 
+#include "kavel/engine/keys/kept_curve.h"
 #include "kavel/engine/keys/number_set.h"
 #include "kavel/engine/structure/key_tangents.h"
 
@@ -31,7 +33,8 @@ void KeepMotionBesideKey(SkeletonRecord& record, int part, int time, int linkTra
 
 class KeptMotion {
   public:
-    KeptMotion(SkeletonRecord& record, int part, int time);  // before the key is set
+    // Before the key is set. Posed: it takes the part elsewhere.
+    KeptMotion(SkeletonRecord& record, int part, int time, bool isPosed);
 
     void ReleaseKey(int key);  // which is about to get other values
     void KeepAroundKey(int key);
@@ -44,11 +47,13 @@ class KeptMotion {
     SkeletonRecord& record;
     int part;
     int time;
+    bool isPosed;
     LinkTrackSet shapedBefore;  // the link tracks in which a key lay there that shaped the motion
     struct KeyInLinkTrack {
         int key, linkTrack;
     };
     std::vector<KeyInLinkTrack> releasedBeside;
+    std::vector<std::pair<KeyWay, KeyWay>> formerWays;  // to the replaced key and on from it, by link track
     KeptTangents tangents;
 };
 

@@ -61,7 +61,8 @@ enum KeyTag : std::uint16_t {
     kSeparateTracks = 350,
     kXtras = 351,
     kXtraTracks = 352,
-    kPosers = 353
+    kPosers = 353,
+    kOwnTension = 354
 };
 
 // From which version on a file holds what.
@@ -143,6 +144,32 @@ void WritePosers(SkeletonRecord& record) {
     ForEachKeyList(record, [](const auto& list) {
         FileStream.WriteInt(list.track->GetNumKeys());
         for (const Key& key : list.track->keys) FileStream.WriteInt(int(key.posedBy));
+    });
+}
+
+// Tension and bias of keys that make up for others beside them. Only scenes keep them, too.
+void WriteOwnTension(const SkeletonRecord& record) {
+    struct Own {
+        int key, linkTrack;
+        TCBParams tcb;
+    };
+    ForEachKeyList(record, [](const auto& list) {
+        const KeyTrack& track = *list.track;
+        std::vector<Own> found;
+        for (int i = 0; i < track.GetNumKeys(); ++i)
+            for (int l = 0; l < (track.separateTracks ? track.linkTrackCount : 1); ++l) {
+                const TCBParams shown = track.GetLinkKeyTCB(i, l);
+                Own own = {i, l, shown};
+                own.tcb.TakeOwn();
+                if (own.tcb.tension != shown.tension || own.tcb.bias != shown.bias) found.push_back(own);
+            }
+        FileStream.WriteInt(int(found.size()));
+        for (const Own& own : found) {
+            FileStream.WriteInt(own.key);
+            FileStream.WriteInt(own.linkTrack);
+            FileStream.WriteFloat(own.tcb.tension);
+            FileStream.WriteFloat(own.tcb.bias);
+        }
     });
 }
 
@@ -234,6 +261,26 @@ void ReadPosers(SkeletonRecord& record) {
         for (int i = 0; i < count && FileStream.BytesLeft() > 0; ++i) {
             const int poser = ReadInt();
             if (isKnown) SetPoser(*list.track, i, poser);
+        }
+    });
+}
+
+void ReadOwnTension(SkeletonRecord& record) {
+    ForEachKeyList(record, [](auto& list) {
+        KeyTrack& track = *list.track;
+        for (int left = FileStream.BytesLeft() > 0 ? ReadInt() : 0; left > 0 && FileStream.BytesLeft() > 0;
+             --left) {
+            const int key = ReadInt(), linkTrack = ReadInt();
+            float own[2] = {};
+            ReadFloats(own);
+            const bool isThere = key >= 0 && key < track.GetNumKeys() && linkTrack >= 0 &&
+                                 linkTrack < (track.separateTracks ? track.linkTrackCount : 1);
+            if (!isThere) continue;
+            TCBParams& tcb = track.LinkKeyTCB(key, linkTrack);
+            const TCBParams shown = tcb;
+            tcb.tension = std::clamp(own[0], 0.0f, 50.0f);
+            tcb.bias = std::clamp(own[1], 0.0f, 50.0f);
+            tcb.MakeUpBy(shown.tension, shown.bias);
         }
     });
 }
@@ -457,6 +504,8 @@ void WriteKeys(SkeletonRecord& record) {
     });
     WriteTagged(kFlowPath, [&] { WriteFlowPath(record); });
     if (FileStream.GetMode() == IOProcessor::Scene) WriteTagged(kPosers, [&] { WritePosers(record); });
+    if (FileStream.GetMode() == IOProcessor::Scene)
+        WriteTagged(kOwnTension, [&] { WriteOwnTension(record); });
     WriteTagged(kEnd);
 }
 
@@ -547,6 +596,9 @@ SectionResult ReadKeys(SkeletonRecord& record, int tag) {
             break;
         case kPosers:
             ReadPosers(record);
+            break;
+        case kOwnTension:
+            ReadOwnTension(record);
             break;
         case kOldPoints:
             DropOldPoints();

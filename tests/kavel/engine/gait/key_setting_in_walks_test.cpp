@@ -222,6 +222,35 @@ TEST(KeySetting, ABodyGoesToAPoseAndBackOverSomeFrames) {
     }
 }
 
+// Where he clears the gait's keys for it, the ones that he set to hold the rest make up for keys that are
+// gone.
+TEST(KeySetting, ABodyGoesEvenlyToAPoseBetweenKeysThatHoldTheRest) {
+    constexpr float kEven = 0.045f;  // by which its speed changes in a frame, in leg lengths
+    constexpr int kPose = 16, kEnd = 36;
+    for (int first = 60; first < 70; ++first) {
+        SCOPED_TRACE(first);
+        SkeletonRecord figure(true, false);
+        SetFootsteps(figure, Walking, 10);
+        GenerateFootstepAnimation(figure);
+        const float leg = figure.legs[0].totalLength;
+        const auto edit = [&](int frame, int setting, float way = 0) {
+            SnapshotAt(figure, frame * kFrame);
+            OffsetComPosition(figure, 0, way * leg, 0, frame * kFrame);
+            SetPartKeyAtTime(figure, part::Vertical, frame * kFrame, setting, LinkTrackBit(0));
+        };
+        for (const int frame : {first, first + kEnd}) edit(frame, SetKeyAndUpdate);
+        for (int i = first + kEnd - 1; i > first; --i) edit(i, RemoveKey);
+        edit(first + kPose, SetKeyAndUpdate, -0.33f);
+        std::vector<float> heights;
+        for (int i = first - 2; i <= first + kEnd + 2; ++i) {
+            SnapshotAt(figure, i * kFrame);
+            heights.push_back(figure.comMatrix.origin.y);
+        }
+        for (std::size_t i = 1; i + 1 < heights.size(); ++i)
+            EXPECT_LT(std::abs(heights[i - 1] + heights[i + 1] - 2 * heights[i]), kEven * leg) << i;
+    }
+}
+
 // So does a foot that is lifted higher while it swings. Without the pose it swings as before.
 TEST(KeySetting, AFootGoesToAPoseInItsSwingAndBackOverSomeFrames) {
     constexpr float kFastest = 0.55f;  // a knee within a frame; people's turn by half of that

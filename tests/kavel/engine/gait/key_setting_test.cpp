@@ -316,6 +316,29 @@ TEST(KeySetting, AHandThatIsTurnedLeavesTheArmOnItsWay) {
         EXPECT_LT(Distance(now[i], before[i]), 0.04f * arm.totalLength) << i;
 }
 
+TEST(KeySetting, AHandSlidesAsEvenlyWhereEachPoseIsHeldAtOnceAsWhereAllAreHeldLater) {
+    constexpr int kEnd = 90;
+    const int frames[] = {25, 35, 45, 55, 65};
+    Motion motions[2];
+    for (const bool isAtOnce : {false, true}) {
+        const auto figure = KeylessFigure();
+        for (const int frame : {0, kEnd}) KeyTurnedArm(*figure, frame, {0, 0.2f, frame * 0.002f});
+        const auto hold = [&](int frame) {
+            SnapshotAt(*figure, frame * kFrame);
+            HoldEnd(*figure, part::RightArm);
+            KeyTurnedArm(*figure, frame, {});
+        };
+        for (const int frame : frames) {
+            SnapshotAt(*figure, 0);
+            KeyTurnedArm(*figure, frame, {0.3f, 0, float(frame) * 0.02f});
+            if (isAtOnce) hold(frame);
+        }
+        if (!isAtOnce) std::ranges::for_each(frames, hold);
+        motions[isAtOnce] = GetMotion(*figure, kEnd);
+    }
+    EXPECT_LT(FarthestApart(motions[0], motions[1]), 0.1f);
+}
+
 TEST(KeySetting, AKeyThatHoldsAHandOnLeavesTheWayToItsPlace) {
     constexpr int kEnd = 50, kHand = 3;
     for (const auto& [order, isSeparate] :

@@ -105,8 +105,9 @@ TEST_F(SavedRigs, RigsOfAllKindsComeBackTogether) {
     ExpectToComeBack();
 }
 
-// A foot that was turned as it came down leaves the ground where it did, whatever is keyed afterwards. A
-// clip's file is read in the middle of the scene.
+// A foot that was turned as it came down leaves the ground where it did, whatever is keyed afterwards, and a
+// key that only holds a pose leads to the next one by its own tension. A clip's file is read in the middle of
+// the scene.
 TEST_F(SavedRigs, FollowTheirFootstepsAsBefore) {
     Places expected;
     for (const bool isOpened : {false, true}) {
@@ -120,10 +121,15 @@ TEST_F(SavedRigs, FollowTheirFootstepsAsBefore) {
         rig->sources.mixer->trackgroups[0]->tracks[0]->AppendClip(clip.c_str(), 0, 0);
         INode* thigh = rig->GetNode(part::LeftLeg, 0);
         core->SetTime(0);
-        rig->SetKavelRotation(Quat(-0.22f, -0.14f, -0.23f, 0.94f) * rig->GetKavelRotation(0, thigh, 0), 0,
-                              thigh, 1);
+        rig->SetKavelRotation(Quat(-0.22f, -0.14f, -0.23f, 0.94f) * rig->GetKavelRotation(0, thigh, 0), 0, thigh, 1);
+        const int keyed = TicksPerSecond / 2, posed = keyed + 2 * GetTicksPerFrame();
+        rig->SetKavelRotation(rig->GetKavelRotation(keyed, rig->GetNode(part::Spine, 0), 0), keyed,
+                              rig->GetNode(part::Spine, 0), 1);
         if (isOpened) SaveAndOpen();
         rig = CollectSceneRigs().front();
+        rig->SetKavelRotation(
+            Quat(0, 0.3f, 0, 0.95f) * rig->GetKavelRotation(posed, rig->GetNode(part::Spine, 0), 0), posed,
+            rig->GetNode(part::Spine, 0), 1);
         rig->SetKavelPosition(rig->GetKavelPosition(TicksPerSecond / 3, rig->GetNode(part::Horizontal, 0)),
                               TicksPerSecond / 3, rig->GetNode(part::Horizontal, 0), true);
         if (!isOpened) expected = WherePlaced();
