@@ -122,8 +122,8 @@ void HoldCopiedFeet(SkeletonRecord& record, SkeletonRecord& source, int from) {
     });
 }
 
-// Who landed on both feet may land on one of them now, and has no key there: he would fly on. He is as high as
-// between the keys beside it.
+// Who landed on both feet may land on one of them now, and has no key there: he would fly on. He is as high
+// as between the keys beside it.
 void KeyLostLandings(SkeletonRecord& record) {
     VerticalKeyList& keys = record.verticalKeys;
     const KeyTrack former = *keys.track;
