@@ -372,6 +372,15 @@ TEST_F(ChosenGaits, StandAndSwingWhereTheyOnceDidNot) {
         {"ada = (kavel.createNew 180 -35 [0, 0, 0] toes:1 toeLinks:1).controller",
          "addRow ada #walk 6 -0.34 -0.34 0", "makeMotion ada", "fall ada 35f 18", "rate 25", "renew ada 1 4",
          "fall ada 67f 81"},
+        // A foot comes down where it stood before, once what lay in between is gone.
+        {"ada = (kavel.createNew 1.8 0 [0, 0, 0]).controller", "addRow ada #walk 5 -0.54 -0.54 0",
+         "addRow ada #walk 7 0.84 0.84 0.09", "makeMotion ada", "fall ada 12f 0.378", "insertSteps ada 3 2",
+         "makeMotion ada", "closeGap ada 4 4"},
+        // Who jumped onto both feet runs on one of them behind the copy.
+        {"ada = (kavel.createNew 60 0 [0, 0, 0] toes:3 toeLinks:2).controller",
+         "addRow ada #run 2 1.29 1.29 2.1", "addRow ada #jump 6 1.74 1.74 0",
+         "addRow ada #run 7 1.13 1.13 -1.5", "makeMotion ada", "rate 60", "step ada 8 start -4",
+         "paste ada 8 11 7"},
         // From a run into a walk the knees bend far.
         {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #run 6 1.8 1.8 0",
          "addRow ada #walk 6 0.9 0.9 0", "makeMotion ada", "closeGap ada 5 4"},

@@ -122,6 +122,19 @@ void HoldCopiedFeet(SkeletonRecord& record, SkeletonRecord& source, int from) {
     });
 }
 
+// Who landed on both feet may land on one of them now, and has no key there: he would fly on. He is as high
+// as between the keys beside it.
+void KeyLostLandings(SkeletonRecord& record) {
+    VerticalKeyList& keys = record.verticalKeys;
+    const KeyTrack former = *keys.track;
+    if (!SetVerticalKeysAtStepBoundaries(record)) return;
+    for (int k = 1; k + 1 < int(keys.records.size()); ++k)
+        if (!former.HasKeyAtTime(keys.track->keys[k].time))
+            for (const auto height : {&VerticalKeyRecord::heightFraction, &VerticalKeyRecord::legFraction})
+                keys.records.Edit(k).*height =
+                    std::max(keys.records[k - 1].*height, keys.records[k + 1].*height);
+}
+
 // The keys follow footsteps that were put in place of others between two times.
 void FitKeysToNewFootsteps(SkeletonRecord& record, int from, int to) {
     FootprintTrack& footsteps = record.footsteps;
@@ -131,6 +144,7 @@ void FitKeysToNewFootsteps(SkeletonRecord& record, int from, int to) {
     RebuildFootstepMatrices(footsteps);
     footsteps.activeSteps.SetAll();
     SwingPastLostFootsteps(record);
+    KeyLostLandings(record);
     UpdateKeyFootstepPhases(record);  // copied keys know what the feet did where they come from
     KeepHeldFeet(record, from);
     BeginWithFeetInAir(record);

@@ -412,7 +412,7 @@ std::optional<NewWays> SwingWays::LeaveWaysAstray(SkeletonRecord& record) const 
             const auto placeOf = [&](int i) { return record.footsteps.positions[steps[i].step]; };
             const bool isHurried = duration < kMuchLess * was.duration && was.duration - duration >= kStep;
             const bool isCrowded = isHurried && AreCrowded(*keys.track, firstKey, nextKey);
-            const double shortest = isCrowded || was.length > 2 * kOnTheSpot ? kStays : kOnTheSpot;
+            const double shortest = isCrowded ? 0 : was.length > 2 * kOnTheSpot ? kStays : kOnTheSpot;
             if (Distance(placeOf(slot), placeOf(slot + 1)) < shortest * leg.totalLength) continue;
             const Way now = Measure(record, side, swing);
             if (IsAsBefore(now, duration, was)) continue;
