@@ -188,41 +188,80 @@ TEST_F(ChosenGaits, RaiseAHandAsRecordedWhateverTheFootstepsDo) {
     }
 }
 
-// A recorded body is higher in a run's flight than in the walk that is behind the cut.
-TEST_F(ChosenGaits, ComeDownEvenlyFromARunIntoARecordedWalk) {
+// Bodies whose keys others made than the gait go evenly also where these come nearer to each other.
+TEST_F(ChosenGaits, GoUpAndDownEvenlyWhereRecordingsGetShorter) {
     constexpr double kMostEven = 0.06;  // leg lengths that its way changes by within a frame
-    Play({"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #run 5 1.13 1.13 0",
-          "addRow ada #walk 5 0.76 0.76 0", "makeMotion ada", "kavel.convertToFreeForm ada keyPerFrame:true",
-          "kavel.convertToFootSteps ada", "closeGap ada 4 2"},
-         "");
+    const Lines motions[] = {
+        // The body is higher in a run's flight than in the walk that is behind the cut.
+        {"addRow ada #run 5 1.13 1.13 0", "addRow ada #walk 5 0.76 0.76 0", "makeMotion ada",
+         "kavel.convertToFreeForm ada keyPerFrame:true", "kavel.convertToFootSteps ada", "closeGap ada 4 2"},
+        // Frames of the way down into a crouch come to lie less than a frame apart.
+        {"addRow ada #walk 10 0.62 0.62 0", "makeMotion ada",
+         "for t in #[43f, 82f] { within animate:true time:t { kavel.setKey (kavel.getNode ada #vertical) "
+         "true "
+         "true true } }",
+         "v = kavel.getVerticalControl ada; kavel.selectKeys v 44f 81f; kavel.deleteKeys v #selection",
+         "within animate:true time:55f { p = ada.rootNode.position; "
+         "kavel.setTransform ada.rootNode #pos [p[1], p[2], p[3] - 22] true }",
+         "kavel.convertToFreeForm ada keyPerFrame:true", "kavel.convertToFootSteps ada",
+         "s = kavel.getKey (stepsOf ada) 5; s.time = s.time - 4f"},
+        // A high jump comes before the cut, and a hop behind it.
+        {"addRow ada #jump 8 1.3 1.3 0", "makeMotion ada",
+         "s = kavel.getKey (stepsOf ada) 6; s.time = s.time + 5f",
+         "kavel.convertToFreeForm ada keyPerFrame:false", "kavel.convertToFootSteps ada", "closeGap ada 3 4"},
+    };
     const auto getHeight = [](int frame) {
         EvaluatePosture(*Record(), frame * GetTicksPerFrame(), 1);
         return double(Record()->comMatrix.origin.y);
     };
-    for (int frame = 20; frame < 40; ++frame)
-        EXPECT_LT(std::abs(getHeight(frame - 1) + getHeight(frame + 1) - 2 * getHeight(frame)),
-                  kMostEven * Record()->legs[0].totalLength)
-            << "at frame " << frame;
+    for (const Lines& motion : motions) {
+        SCOPED_TRACE(motion.front());
+        Play({"ada = (kavel.createNew 180 0 [0, 0, 0]).controller"}, "");
+        for (const auto& line : motion) DoLine(line);
+        for (int frame = 10; frame < 60; ++frame)
+            EXPECT_LT(std::abs(getHeight(frame - 1) + getHeight(frame + 1) - 2 * getHeight(frame)),
+                      kMostEven * Record()->legs[0].totalLength)
+                << "at frame " << frame;
+    }
 }
 
-// Where half a jump is gone, the arms swing otherwise a moment behind their pose.
-TEST_F(ChosenGaits, SwingOnFromPosesIntoAnotherGait) {
+TEST_F(ChosenGaits, SwingOnIntoAnotherGait) {
     constexpr double kFastest = 0.2;  // leg lengths in a frame
-    Play({"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #walk 4 0.7 0.7 0",
-          "addRow ada #jump 4 1.2 1.2 0", "addRow ada #walk 4 0.7 0.7 0", "makeMotion ada",
+    struct Joint {
+        Lines lines;
+        int first, last;
+    };
+    const Joint joints[] = {
+        // Where half a jump is gone, the arms swing otherwise a moment behind their pose.
+        {{"addRow ada #walk 4 0.7 0.7 0", "addRow ada #jump 4 1.2 1.2 0", "addRow ada #walk 4 0.7 0.7 0",
+          "makeMotion ada",
           "for p in #[#larm, #rarm] { within animate:true time:82f { kavel.setKey (kavel.getNode ada p) true "
           "true true } }",
           "closeGap ada 4 2"},
-         "");
-    std::array<Vec, 2> former;
-    for (int frame = 45; frame <= 65; ++frame) {
-        EvaluatePosture(*Record(), frame * GetTicksPerFrame(), 1);
-        RunForwardKinematics(*Record(), true);
-        for (int side = 0; side < 2; ++side) {
-            const Vec hand = Record()->arms[side].hand.worldMatrix.origin - Record()->comMatrix.origin;
-            const double way = frame > 45 ? Distance(hand, former[side]) : 0;
-            EXPECT_LT(way, kFastest * Record()->legs[0].totalLength) << "at frame " << frame;
-            former[side] = hand;
+         45,
+         65},
+        // A recorded foot that gets little time for its swing is no reason to swing anew with all else.
+        {{"addRow ada #run 5 1.39 1.39 0", "addRow ada #walk 5 0.8 0.8 0", "makeMotion ada",
+          "kavel.convertToFreeForm ada keyPerFrame:true", "kavel.convertToFootSteps ada",
+          "s = kavel.getKey (stepsOf ada) 5; s.time = s.time + 3f",
+          "choose ada 6 10; kavel.moveKeys (stepsOf ada) -6f #selection"},
+         26,
+         46},
+    };
+    for (const auto& [lines, first, last] : joints) {
+        SCOPED_TRACE(lines.front());
+        Play({"ada = (kavel.createNew 180 0 [0, 0, 0] legLinks:4).controller"}, "");
+        for (const auto& line : lines) DoLine(line);
+        std::array<Vec, 2> former;
+        for (int frame = first; frame <= last; ++frame) {
+            EvaluatePosture(*Record(), frame * GetTicksPerFrame(), 1);
+            RunForwardKinematics(*Record(), true);
+            for (int side = 0; side < 2; ++side) {
+                const Vec hand = Record()->arms[side].hand.worldMatrix.origin - Record()->comMatrix.origin;
+                const double way = frame > first ? Distance(hand, former[side]) : 0;
+                EXPECT_LT(way, kFastest * Record()->legs[0].totalLength) << "at frame " << frame;
+                former[side] = hand;
+            }
         }
     }
 }

@@ -146,10 +146,12 @@ void MergeVerticalKeys(VerticalKeyList& out, const VerticalKeyList& former,
                    std::abs(out.track->keys[k].time - time) < KavGetTicksPerFrame();
         };
         if (!isNear(i - 1) && !isNear(i + 1)) continue;
-        // Where the body was posed there, it is so at the new key.
+        // Where the body was posed there, it is so at the new key. In a recording the next one has its own
+        // pose.
         const int next = isNear(i - 1) ? i - 1 : i + 1;
         const VerticalKeyRecord own = out.records[i];
-        if (out.track->keys[i].posedBy == PosedBy::Animator && !IsInFlight(own) &&
+        if (out.track->keys[i].posedBy == PosedBy::Animator &&
+            out.track->keys[next].posedBy != PosedBy::Animator && !IsInFlight(own) &&
             !IsInFlight(out.records[next])) {
             for (const auto height : {&VerticalKeyRecord::comHeight, &VerticalKeyRecord::height,
                                       &VerticalKeyRecord::legFraction, &VerticalKeyRecord::heightFraction})
@@ -291,6 +293,25 @@ void DropSwingBeside(LimbKeyList& arm, const LimbKeyList& former, const FormerWa
         arm.DeleteKey(last);
 }
 
+// A recorded part that gets new keys goes on from where it is, and back to where it was: these may swing
+// otherwise, and it would leap from one frame to the next.
+template <typename List>
+void JoinRecorded(List& out, const List& former, const FootstepChangeRange& range) {
+    constexpr int kShortestWay = 7 * kGaitFrame;
+    const KeyTrack& track = *former.track;
+    const auto keep = [&](int key, int from, int to) {
+        for (int k = int(out.records.size()) - 1; k >= 0; --k)
+            if (from <= out.track->keys[k].time && out.track->keys[k].time <= to) out.DeleteKey(k);
+        InsertKeyOf(out, former, key);
+    };
+    const int first = track.FindKeyAtOrAfterTime(range.start), last = track.FindKeyAtOrBeforeTime(range.end);
+    if (last <= first) return;
+    const int start = track.keys[first].time, end = track.keys[last].time;
+    if (end - start < 2 * kShortestWay) return;
+    if (first > 0 && IsRecorded(track, first)) keep(first, range.start, start + kShortestWay);
+    if (last + 1 < track.GetNumKeys() && IsRecorded(track, last)) keep(last, end - kShortestWay, range.end);
+}
+
 void MergeUpperBodyInRange(SkeletonRecord& out, const SkeletonRecord& record,
                            const SkeletonRecord& regenerated) {
     constexpr int kLongestWay = 10 * kGaitFrame;  // a raised arm comes down without haste
@@ -298,6 +319,7 @@ void MergeUpperBodyInRange(SkeletonRecord& out, const SkeletonRecord& record,
     const FormerWalk walk(record);
     const auto merge = [&](auto& list, const auto& former, const auto& other) {
         MergeKeys(list, former, other, range);
+        JoinRecorded(list, former, range.range);
         KeepOwnKeys(list, former, walk, range, kLongestWay);
     };
     for (int i = 0; i < out.armCount && record.armCount == regenerated.armCount; ++i) {

@@ -44,6 +44,22 @@ std::optional<CutGap> FindCutGap(const FootprintTrack& footsteps) {
     return gap;
 }
 
+float GetKeyedHeight(const VerticalKeyList& heights, int time) {
+    const SharedList<Key>& keys = heights.track->keys;
+    const int k = std::max(heights.track->FindKeyAtOrBeforeTime(time), 0), next = k + 1;
+    if (next == int(keys.size())) return heights.records[k].legFraction;
+    const float part = float(time - keys[k].time) / float(keys[next].time - keys[k].time);
+    return std::lerp(heights.records[k].legFraction, heights.records[next].legFraction, part);
+}
+
+// Who jumps high and then hops would drop in mid-flight. A recorded body goes on where it is as high.
+bool FliesOnAsHigh(const VerticalKeyList& heights, const CutGap& gap) {
+    constexpr float kAlike = 0.07f;  // in leg lengths
+    const int time = (gap.was.Start() + gap.NextLanding()) / 2;
+    return gap.isRecorded ||
+           std::abs(GetKeyedHeight(heights, time) - GetKeyedHeight(heights, time + gap.gone)) < kAlike;
+}
+
 // Whether one that stood from the beginning, and left the ground first, lands next. Who runs there runs on.
 bool BeginsWith(const std::vector<GaitTransition>& former, const CutGap& gap, int landing) {
     const auto lands = std::ranges::lower_bound(former, gap.was.End(), {}, &GaitTransition::time);
@@ -58,8 +74,8 @@ bool BeginsWith(const std::vector<GaitTransition>& former, const CutGap& gap, in
 
 // Whether the footstep behind the gap comes as the next one of those before it: he is on his way there, and
 // it is the other foot's turn.
-bool FitTogether(const FootprintTrack& footsteps, const CutGap& gap) {
-    const std::vector<GaitTransition>& former = footsteps.savedTransitions;
+bool FitTogether(const SkeletonRecord& record, const CutGap& gap) {
+    const std::vector<GaitTransition>& former = record.footsteps.savedTransitions;
     constexpr int kBothFeet = 3;
     std::vector<int> times, feet;  // that land
     int next = -1;                 // the first one behind the gap
@@ -70,7 +86,7 @@ bool FitTogether(const FootprintTrack& footsteps, const CutGap& gap) {
         times.push_back(former[i].time - (next < 0 ? 0 : gap.gone));
         feet.push_back(landing);
     }
-    if (next == 0) return BeginsWith(former, gap, feet[0]);
+    if (next == 0) return BeginsWith(former, gap, feet[0]) && FliesOnAsHigh(record.verticalKeys, gap);
     if (next < 0) return false;
     // One stride before the gap and one behind it, as far as there are any, take as long as the one between.
     const int first = std::max(next - 2, 0), last = std::min(next + 1, int(times.size()) - 1);
@@ -193,6 +209,15 @@ int GetTimeOfSameHeight(const VerticalKeyList& heights, int time, const CutGap& 
     return best;
 }
 
+// How long a recorded body needs to come from where it is to where it goes on, if that isn't as high: an
+// animator may have lowered it there.
+int GetTimeToOtherHeight(const VerticalKeyList& heights, int from, int to) {
+    constexpr float kAlike = 0.05f, kPace = 0.035f;  // in leg lengths, and a frame
+    const float apart =
+        std::abs(GetKeyedHeight(heights, from - KavGetTicksPerFrame()) - GetKeyedHeight(heights, to));
+    return apart < kAlike ? 0 : int(apart / kPace * kGaitFrame);
+}
+
 // The poses before and behind such strides are alike, but for a little: that joins in a moment, once the last
 // foot has left the ground. The body's height belongs to its feet, and until they land it goes straight on.
 template <typename List>
@@ -208,7 +233,10 @@ void JoinAround(List& list, int time, const CutGap& gap) {
     const int to = time + gap.gone;
     const bool cutsApart = !isBody && CutsPosesApart(*list.track, time, to);
     if (cutsApart) moment = kLongestWay / 2;
-    const int from = cutsApart ? time - moment : std::min(std::max(time - moment, liftOff + 1), time);
+    bool leadsOver = cutsApart;
+    if constexpr (std::is_same_v<List, VerticalKeyList>)
+        if (gap.isRecorded) leadsOver = (moment = GetTimeToOtherHeight(list, time, to)) > 0;
+    const int from = leadsOver ? time - moment : std::min(std::max(time - moment, liftOff + 1), time);
     const int end = std::max(list.track->GetLastKeyTime(), to);  // the last pose stays
     const int until = std::min(to + moment, end);
     CutTime(list, {time, to}, {from, until}, FindKeyAtCut(*list.track, time, gap.gone, {from, until}),
@@ -319,7 +347,7 @@ std::optional<CutGap> FindCutStrides(SkeletonRecord& record) {
         IsRecorded(record, *record.horizontalKeys.track, gap->was) && HasKeysOfStrides(record, gap->was);
     // Where more time is left than to the other footsteps people leap over it.
     const bool isMoment = gap->NextLanding() - gap->was.Start() < kMoment;
-    if (!(cut.isRecorded && isMoment) && !FitTogether(record.footsteps, cut)) return {};
+    if (!(cut.isRecorded && isMoment) && !FitTogether(record, cut)) return {};
     return cut;
 }
 
