@@ -1,8 +1,10 @@
 // Random figures lose footsteps, and the gaps are closed: arms that waved there, and bodies that crouched and
 // leant, once went wrong.
+#include <array>
 #include <cmath>
 #include <cstdlib>
 #include <utility>
+#include <vector>
 
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_evaluation.h"
@@ -168,6 +170,61 @@ TEST_F(ChosenGaits, GetUpFromACrouchWhereAGapCloses) {
     };
     EXPECT_LT(height(45), 65);
     for (int frame = 45; frame < 60; ++frame) EXPECT_LT(height(frame + 1) - height(frame), 7) << frame;
+}
+
+// Footsteps around a crouch go, or behind a rest, and those behind them come nearer: also where they can't
+// come earlier, or only one jump is left. Hips fell by a quarter of a leg within a frame, feet leapt by a
+// whole one.
+TEST_F(ChosenGaits, GoEvenlyWhereFootstepsAroundACrouchOrARestGo) {
+    constexpr double kHips = 9, kFeet = 20;  // how much they change their way within a frame
+    const std::string begin = "ada = (kavel.createNew 180 0 [0, 0, 0]).controller";
+    const auto crouch = [](const char* frame, const char* height) {
+        return std::string("within animate:true time:") + frame + " { p = ada.rootNode.position; " +
+               "kavel.setTransform ada.rootNode #pos [p[1], p[2], " + height + "] true }";
+    };
+    const std::pair<Lines, const char*> gaps[] = {
+        {{"addRow ada #walk 14 0.4 0.4 16", "makeMotion ada",
+          "v = kavel.getVerticalControl ada; kavel.selectKeys v 62f 103f; kavel.deleteKeys v #selection",
+          crouch("75f", "106"), crouch("90f", "106")},
+         "first = 5; next = 7"},
+        {{"addRow ada #walk 6 0.6 0.6 0", "addRow ada #jump 2 1.2 1.2 0", "addRow ada #run 6 1.1 1.1 0",
+          "makeMotion ada", crouch("124f", "p[3] - 25")},
+         "first = 7; next = 11"},
+        {{"addRow ada #walk 5 0.7 0.7 0", "addRow ada #jump 2 1.1 1.1 0", "addRow ada #walk 6 0.7 0.7 0",
+          "makeMotion ada", crouch("129f", "p[3] - 25")},
+         "first = 8; next = 11"},
+        {{"addRow ada #run 9 1.45 1.45 0", "makeMotion ada",
+          "choose ada 7 9; kavel.moveKeys (stepsOf ada) 60f #selection; "
+          "for i in #[6, 5] { k = kavel.getKey (stepsOf ada) i; k.duration = k.duration + 60f }"},
+         "first = 6; next = 8"},
+    };
+    for (auto [lines, gap] : gaps) {
+        SCOPED_TRACE(lines.front() + "; " + gap);
+        lines.insert(lines.begin(), begin);
+        Play(lines, "");
+        DoLine(gap);
+        DoLine(
+            "steps = stepsOf ada; from = kavel.getKey steps next; to = kavel.getKey steps first; "
+            "later = to.time - from.time; a = from.transform[4]; b = to.transform[4]; "
+            "choose ada first (next - 1); kavel.deleteKeys steps #selection\n"
+            "for i in range first (keyCount steps) { k = kavel.getKey steps i; m = k.transform; p = m[4]; "
+            "k.transform = matrix3 m[1] m[2] m[3] [p[1] + b[1] - a[1], p[2], p[3] + b[3] - a[3]] }\n"
+            "choose ada first (keyCount steps); kavel.moveKeys steps later #selection; ada.footstepMode = "
+            "false");
+        std::vector<std::array<Vec, 3>> places;
+        for (int time = 0; time <= Record()->footsteps.GetEndTime(); time += GetTicksPerFrame()) {
+            EvaluatePosture(*Record(), time, 1);
+            RunForwardKinematics(*Record(), true);
+            places.push_back({Record()->comMatrix.origin, Record()->legs[0].hand.worldMatrix.origin,
+                              Record()->legs[1].hand.worldMatrix.origin});
+        }
+        for (std::size_t i = 2; i < places.size(); ++i)
+            for (int part = 0; part < 3; ++part)
+                EXPECT_LT(Distance(places[i][part] - places[i - 1][part],
+                                   places[i - 1][part] - places[i - 2][part]),
+                          part == 0 ? kHips : kFeet)
+                    << "part " << part << " at frame " << i;
+    }
 }
 
 // Who leans far over such a gap leans as far as his legs allow, and sinks no deeper for that: his hips were

@@ -75,22 +75,27 @@ std::vector<int> GetTimes(const KeyTrack& track) {
     return times;
 }
 
-// Where a crouch comes near to a key of the gait it leads over into that at a pace.
+// Where a crouch comes near to keys of the gait it leads over into these at a pace. Over footsteps that are
+// gone all of them count as flying, but are no higher than he stands.
 void RiseFromNearerPoses(SkeletonRecord& record, const std::vector<int>& formerTimes) {
+    constexpr float kOnTiptoe = 1.05f;
     VerticalKeyList& list = record.verticalKeys;
     const SharedList<Key>& keys = list.track->keys;
+    const int count = int(keys.size());
     if (adaptLocks[AdaptLockVertical] || keys.size() != formerTimes.size()) return;
-    const auto isOf = [&](int k, PosedBy poser) {
-        return k >= 0 && k < int(keys.size()) && keys[k].posedBy == poser && !IsInFlight(list.records[k]);
-    };
-    for (int k = 0; k < int(keys.size()); ++k)
-        for (const int pose : {k - 1, k + 1}) {
-            if (!isOf(k, PosedBy::Gait) || !isOf(pose, PosedBy::Animator)) continue;
-            const int away = std::abs(keys[k].time - keys[pose].time);
-            if (away >= std::abs(formerTimes[k] - formerTimes[pose])) continue;
-            const float highest = list.records[pose].legFraction + kPaceFromPose * float(away);
-            if (list.records[k].legFraction > highest) list.records.Edit(k).legFraction = highest;
-        }
+    for (int pose = 0; pose < count; ++pose) {
+        const float height = list.records[pose].legFraction;
+        if (keys[pose].posedBy != PosedBy::Animator || height > kOnTiptoe) continue;
+        for (const int next : {-1, 1})
+            for (int k = pose + next; k >= 0 && k < count; k += next) {
+                const int away = std::abs(keys[k].time - keys[pose].time);
+                if (keys[k].posedBy != PosedBy::Gait || list.records[k].legFraction > kOnTiptoe ||
+                    away >= std::abs(formerTimes[k] - formerTimes[pose]))
+                    break;
+                const float highest = height + kPaceFromPose * float(away);
+                if (list.records[k].legFraction > highest) list.records.Edit(k).legFraction = highest;
+            }
+    }
 }
 
 SqueezedTimes MoveKeys(SkeletonRecord& record, const FootstepChanges& changes) {

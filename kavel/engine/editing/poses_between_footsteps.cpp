@@ -363,7 +363,7 @@ void DropPosesWithoutTime(SkeletonRecord& record) {
                 if (posed.Start() < time && time < posed.End()) list.DeleteKey(k);
             }
         };
-        if (WalksInAir(record, posed.Start(), posed.End())) {
+        if (WalksUprightInAir(record, posed.Start(), posed.End())) {
             for (LimbRecord& leg : record.legs)
                 if (IsPosedElsewhereInSwing(leg.keys, posed)) drop(leg.keys);
             continue;

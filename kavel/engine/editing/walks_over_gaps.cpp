@@ -154,11 +154,23 @@ Vec WalksOverGaps::GetWay(const SkeletonRecord& record, const Walk& walk) {
            placeOf(walk.footstep, [](const StepEntry& step) { return step.End(); });
 }
 
+// Feet that followed the body got further keys where they would have gone through the ground.
+void WalksOverGaps::DropLiftsOnFormerWay(SkeletonRecord& record, const Walk& walk) {
+    for (int side = 0; side < 2; ++side) {
+        LimbKeyList& leg = record.legs[side].keys;
+        const int first = leg.track->FindKeyAfterTime(GetLiftOff(record.footsteps, side, walk.end));
+        for (int k = leg.track->FindKeyAtOrAfterTime(walk.end) - 1; k >= first; --k)
+            if (!IsHeld(leg.records[k]) && !walk.feet[side].contains(leg.track->keys[k].time))
+                leg.DeleteKey(k);
+    }
+}
+
 void WalksOverGaps::GoToFootsteps(SkeletonRecord& record) const {
     constexpr float kNear = 1e-3f, kSeat = 0.5f;  // in leg lengths
     constexpr float kSetsOff = 10 * kGaitFrame;
     const float legLength = GetLegLength(record);
     for (const Walk& walk : walks) LowerFeetOverGaps(record, walk.start, std::ranges::max(walk.landings));
+    for (const Walk& walk : walks) DropLiftsOnFormerWay(record, walk);
     for (const Walk& walk : walks) {
         const Vec former = OnGround(Turned(GetBody(record, Middle(walk.start, walk.end)), walk.way));
         const Vec now = GetWay(record, walk);

@@ -36,6 +36,7 @@ class WalksOverGaps {
     };
 
     static Vec GetWay(const SkeletonRecord& record, const Walk& walk);
+    static void DropLiftsOnFormerWay(SkeletonRecord& record, const Walk& walk);
 
     std::vector<Walk> walks;
 };

@@ -52,6 +52,17 @@ void KeepWaysToPoses(List& list, const std::vector<int>& formerTimes,
     for (int k = 0; k < int(times.size()); ++k) list.track->SetKeyTime(k, times[k]);
 }
 
+// A pose that goes along with a landing has left those before it behind, where that time is gone.
+void LeavePosesInOrder(KeyTrack& track, const std::vector<std::optional<int>>& withLandings) {
+    int landing = INT_MAX;
+    for (int k = track.GetNumKeys() - 1; k >= 0; --k) {
+        if (withLandings[k])
+            landing = std::min(landing, track.keys[k].time);
+        else if (track.keys[k].time > landing)
+            track.SetKeyTime(k, landing);
+    }
+}
+
 template <typename List>
 void ApplyKeyFootstepPhasesToTrack(List& list, const FootprintTrack& footsteps, const std::vector<int>& times,
                                    const RetimedFootsteps& retimed, const PosesOfLandings& landings,
@@ -92,6 +103,7 @@ void ApplyKeyFootstepPhasesToTrack(List& list, const FootprintTrack& footsteps, 
                                  std::is_same_v<List, ChainKeyList>;
     if constexpr (isUpperBody)
         if (!isPosed && !adaptLocks[AdaptLockTime]) KeepWaysToPoses(list, formerTimes, withLandings);
+    if (!adaptLocks[AdaptLockTime]) LeavePosesInOrder(*list.track, withLandings);
     list.PutKeysInOrder();
 }
 

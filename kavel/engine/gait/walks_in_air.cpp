@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/gait/upper_body_generation.h"
 #include "kavel/engine/keys/footstep_periods.h"
 #include "kavel/engine/keys/footstep_timing.h"
@@ -21,6 +22,20 @@ namespace {
 float GetRiseOfJump(const SkeletonRecord& record, int duration) {
     const float time = float(duration);
     return GravityPerTick(record) * time * time / 8 / GetLegLength(record);
+}
+
+// Whether such keys have the body sit, kneel or duck between two times.
+template <typename Condition>
+bool IsLow(const SkeletonRecord& record, int start, int end, const Condition& isSuch) {
+    // Of the height that it stands at. A gait bends the knees so far only from a run into a walk.
+    constexpr float kLowest = 0.7f;
+    const VerticalKeyList& heights = record.verticalKeys;
+    for (int k = 0; k < int(heights.records.size()); ++k) {
+        const Key& key = heights.track->keys[k];
+        if (start < key.time && key.time < end && isSuch(key) && heights.records[k].legFraction < kLowest)
+            return true;
+    }
+    return false;
 }
 
 // What a leg does where footsteps were deleted.
@@ -89,16 +104,12 @@ bool GoesOnAsInGait(const SkeletonRecord& record, int start, int end) {
 }
 
 bool WalksInAir(const SkeletonRecord& record, int start, int end) {
-    // Of the height that it stands at. A gait bends the knees so far only from a run into a walk.
-    constexpr float kLowest = 0.7f;
-    const VerticalKeyList& heights = record.verticalKeys;
-    for (int k = 0; k < int(heights.records.size()); ++k) {
-        const Key& key = heights.track->keys[k];
-        if (start < key.time && key.time < end && key.posedBy != PosedBy::Gait &&
-            heights.records[k].legFraction < kLowest)
-            return false;
-    }
-    return GoesOnAsInGait(record, start, end);
+    return !IsLow(record, start, end, IsNobodys) && GoesOnAsInGait(record, start, end);
+}
+
+bool WalksUprightInAir(const SkeletonRecord& record, int start, int end) {
+    return !IsLow(record, start, end, [](const Key& key) { return key.posedBy != PosedBy::Gait; }) &&
+           GoesOnAsInGait(record, start, end);
 }
 
 bool IsTooLongToJump(const SkeletonRecord& record, int duration) {

@@ -292,7 +292,7 @@ void AdaptFreeKey(SkeletonRecord& record, LimbRecord& leg, int side, int k, int 
     EvaluateAtKey(record, leg, k);
     key.ikTarget = AnkleOnFootsteps(record, leg, key);
     // Held where no leg reaches, since the footsteps around it went elsewhere: it stays with the body.
-    constexpr float kFarthest = 1;  // in leg lengths
+    constexpr float kFarthest = 1.02f;  // in leg lengths: before that it only stretches
     const bool isLeftBehind = key.ikSpace != 0 && Distance(key.ikTarget, BaseOfFreeFoot(record, leg).origin) >
                                                       kFarthest * leg.totalLength;
     // What holds a foot wholly poses its leg, too.
