@@ -305,8 +305,8 @@ void PrintWatched(const char* what, const Frames& seen) {
     }
 }
 
-// The place that is farthest off. What moves may be early or late by a share of its way to the next place. Knees go
-// farther than what bends them.
+// The place that is farthest off. What moves may be early or late by a share of its way to the next place.
+// Knees go farther than what bends them.
 std::string Compare(const Frames& mix, const Frames& result, float tolerance, float late) {
     float farthest = tolerance;
     size_t node = 0, frame = 0;
@@ -331,8 +331,8 @@ std::string Compare(const Frames& mix, const Frames& result, float tolerance, fl
     return text.str();
 }
 
-// Which foot a body follows through a transition may hang by a hair. It then goes on beside where it was. So does a
-// foot that stands as far out as its leg reaches, or takes a step.
+// Which foot a body follows through a transition may hang by a hair. It then goes on beside where it was. So
+// does a foot that stands as far out as its leg reaches, or takes a step.
 void FollowBody(const Frames& mix, float farthest, Frames& result) {
     const auto follow = [&](const char* leading, const std::regex& others) {
         const size_t leader = mix.NodeCalled(leading);
@@ -350,8 +350,8 @@ void FollowBody(const Frames& mix, float farthest, Frames& result) {
 }
 
 // Clips of a layer track begin and end at once, and so do those whose transition would end before it begins.
-// Those that stand still in a transition stop or begin at once, and so does what is weighted anew from one frame
-// to the next.
+// Those that stand still in a transition stop or begin at once, and so does what is weighted anew from one
+// frame to the next.
 bool MayJumpAt(const BaseMixer& mixer, int t) {
     bool may = false;
     const int frame = GetTicksPerFrame(), near = 2 * frame;
@@ -359,7 +359,8 @@ bool MayJumpAt(const BaseMixer& mixer, int t) {
     const auto allowWeights = [&](const WeightCurve& weights, int start) {
         constexpr float kSudden = 0.25f;
         for (int at = t - near - start; at < t + near - start; at += frame)
-            may = may || std::abs(weights.GetWeightAtTime(at + frame) - weights.GetWeightAtTime(at)) > kSudden;
+            may =
+                may || std::abs(weights.GetWeightAtTime(at + frame) - weights.GetWeightAtTime(at)) > kSudden;
     };
     mixer.ForEachTrack([&](const MXtrack& track) {
         allowWeights(track.weightCurve, 0);

@@ -36,8 +36,8 @@ std::vector<double> FadeLeast(const std::vector<double>& shares) {
     return means;
 }
 
-// What is left of each way, by its share or by its length, whichever is more: a stretched leg that lacks a hair
-// of a short way takes no more than that from the long ones beside it.
+// What is left of each way, by its share or by its length, whichever is more: a stretched leg that lacks a
+// hair of a short way takes no more than that from the long ones beside it.
 std::vector<double> Fade(const std::vector<double>& shares, const std::vector<Point>& ways) {
     std::vector<double> lacking;  // below 0
     for (std::size_t k = 0; k < shares.size(); ++k) lacking.push_back((shares[k] - 1) * Length(ways[k]));

@@ -197,7 +197,8 @@ void FollowedEdits::Finish(const SkeletonRecord& record) {
 
 KeysSolvedAnew::KeysSolvedAnew(const SkeletonRecord& record) : record(record) {
     const std::unique_ptr<SkeletonRecord> layer = CopyLayer(record);
-    row = RecentRows::Get().Find([&](const FootstepEditRow& row) { return HaveSameKeys(*row.after, *layer); });
+    row =
+        RecentRows::Get().Find([&](const FootstepEditRow& row) { return HaveSameKeys(*row.after, *layer); });
 }
 
 KeysSolvedAnew::~KeysSolvedAnew() {

@@ -90,7 +90,8 @@ TEST_F(MotionFiles, LetGoOfMissingObjectsOnAllLayers) {
     KavMaster& model = MakeMovingRig();
     for (const int limb : {part::LeftArm, part::LeftLeg}) {
         model.GetNode(limb, 0)->Controller()->ReplaceReference(1, AddBox("Ball", {30, 20, 40}));
-        for (const int time : {0, 2400}) model.SetPlantedKey(time, model.GetNode(limb, limb == part::LeftArm ? 3 : 2));
+        for (const int time : {0, 2400})
+            model.SetPlantedKey(time, model.GetNode(limb, limb == part::LeftArm ? 3 : 2));
     }
     KavMaster &rig = MakeRig(), &layered = MakeRig();
     Save(model);
