@@ -15,6 +15,23 @@
 
 namespace {
 
+// How much the body and the feet change their way within a frame.
+void ExpectEvenWays(SkeletonRecord& record, double body, double feet) {
+    std::vector<std::array<Vec, 3>> places;
+    for (int time = 0; time <= record.footsteps.GetEndTime(); time += GetTicksPerFrame()) {
+        EvaluatePosture(record, time, 1);
+        RunForwardKinematics(record, true);
+        places.push_back({record.comMatrix.origin, record.legs[0].hand.worldMatrix.origin,
+                          record.legs[1].hand.worldMatrix.origin});
+    }
+    for (std::size_t i = 2; i < places.size(); ++i)
+        for (int part = 0; part < 3; ++part)
+            EXPECT_LT(Distance(places[i][part] - places[i - 1][part],
+                               places[i - 1][part] - places[i - 2][part]),
+                      part == 0 ? body : feet)
+                << "part " << part << " at frame " << i;
+}
+
 // An arm that is raised over the gap, up to the landing behind it, is still raised there: it fell within a
 // frame. It comes up in the time that is left.
 TEST_F(ChosenGaits, RaiseArmsUpToALandingWhereAGapBeforeItCloses) {
@@ -176,7 +193,6 @@ TEST_F(ChosenGaits, GetUpFromACrouchWhereAGapCloses) {
 // come earlier, or only one jump is left. Hips fell by a quarter of a leg within a frame, feet leapt by a
 // whole one.
 TEST_F(ChosenGaits, GoEvenlyWhereFootstepsAroundACrouchOrARestGo) {
-    constexpr double kHips = 9, kFeet = 20;  // how much they change their way within a frame
     const std::string begin = "ada = (kavel.createNew 180 0 [0, 0, 0]).controller";
     const auto crouch = [](const char* frame, const char* height) {
         return std::string("within animate:true time:") + frame + " { p = ada.rootNode.position; " +
@@ -211,20 +227,32 @@ TEST_F(ChosenGaits, GoEvenlyWhereFootstepsAroundACrouchOrARestGo) {
             "k.transform = matrix3 m[1] m[2] m[3] [p[1] + b[1] - a[1], p[2], p[3] + b[3] - a[3]] }\n"
             "choose ada first (keyCount steps); kavel.moveKeys steps later #selection; ada.footstepMode = "
             "false");
-        std::vector<std::array<Vec, 3>> places;
-        for (int time = 0; time <= Record()->footsteps.GetEndTime(); time += GetTicksPerFrame()) {
-            EvaluatePosture(*Record(), time, 1);
-            RunForwardKinematics(*Record(), true);
-            places.push_back({Record()->comMatrix.origin, Record()->legs[0].hand.worldMatrix.origin,
-                              Record()->legs[1].hand.worldMatrix.origin});
-        }
-        for (std::size_t i = 2; i < places.size(); ++i)
-            for (int part = 0; part < 3; ++part)
-                EXPECT_LT(Distance(places[i][part] - places[i - 1][part],
-                                   places[i - 1][part] - places[i - 2][part]),
-                          part == 0 ? kHips : kFeet)
-                    << "part " << part << " at frame " << i;
+        ExpectEvenWays(*Record(), 9, 20);
     }
+}
+
+// A foot that was held in the air before footsteps came nearer leapt by a third of a leg for a frame.
+TEST_F(ChosenGaits, HoldFeetInTheAirWhereFootstepsComeNearer) {
+    Begin();
+    run_script(R"(
+        ada = (kavel.createNew 180 0 [0, 0, 0]).controller
+        addRow ada #run 10 1.1 1.1 0
+        makeMotion ada
+        kavel.convertToFreeForm ada keyPerFrame:true
+        kavel.convertToFootSteps ada keyPerFrame:true
+        ada.footstepMode = true
+        for i in range 1 10 {
+            step = kavel.getKey (stepsOf ada) (11 - i)
+            time = step.time
+            duration = step.duration
+            step.time = time * 1.2
+            step.duration = duration * 1.2
+        }
+        choose ada 5 6
+        kavel.deleteKeys (stepsOf ada) #selection
+        moveStepsFrom ada 5 0f [-110, 0, 0]
+        ada.footstepMode = false)");
+    ExpectEvenWays(*Record(), 15, 30);
 }
 
 // Who leans far over such a gap leans as far as his legs allow, and sinks no deeper for that: his hips were

@@ -505,7 +505,9 @@ void AdaptLegKeyToFootsteps(SkeletonRecord& record, int side, int k) {
     leg.current = leg.keys.records[k];
     // Who sits or kneels between footsteps has his feet where he planted them. Each key for itself would go
     // along with the footsteps beside it, and the feet would leap from one to the next.
-    if (record.footsteps.IsInFreeFormPeriod(time) && StaysPlanted(leg, k))
+    // One that holds on elsewhere knows where the key before has its place.
+    const bool holdsOnElsewhere = IsHeld(leg.current) && !leg.current.ikJoinedPivot;
+    if (record.footsteps.IsInFreeFormPeriod(time) && (holdsOnElsewhere || StaysPlanted(leg, k)))
         ComputeLimbPivotAtTime(record, leg, time);
     if (!(leg.current.endPosition == formerEnd)) SolveLegIK(leg, turns);
     leg.keys.records.Edit(k) = leg.current;
