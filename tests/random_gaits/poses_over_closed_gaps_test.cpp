@@ -26,9 +26,9 @@ void ExpectEvenWays(SkeletonRecord& record, double body, double feet) {
     }
     for (std::size_t i = 2; i < places.size(); ++i)
         for (int part = 0; part < 3; ++part)
-            EXPECT_LT(Distance(places[i][part] - places[i - 1][part],
-                               places[i - 1][part] - places[i - 2][part]),
-                      part == 0 ? body : feet)
+            EXPECT_LT(
+                Distance(places[i][part] - places[i - 1][part], places[i - 1][part] - places[i - 2][part]),
+                part == 0 ? body : feet)
                 << "part " << part << " at frame " << i;
 }
 
