@@ -7,7 +7,7 @@
 
 #include "kavel/copypaste/track_copies.h"
 #include "kavel/engine/editing/part_rekeying.h"
-#include "kavel/engine/gait/footstep_com_keys.h"
+#include "kavel/engine/gait/body/footstep_com_keys.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/legs/limb_key_solving.h"
 #include "kavel/engine/gait/own_figure.h"

@@ -3,7 +3,7 @@
 
 #include <algorithm>
 
-#include "kavel/engine/gait/footstep_com_keys.h"
+#include "kavel/engine/gait/body/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/math/matrices.h"

@@ -5,7 +5,7 @@
 
 #include "kavel/curves/curve_handler.h"
 #include "kavel/curves/shown_values.h"
-#include "kavel/engine/gait/footstep_com_keys.h"
+#include "kavel/engine/gait/body/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/keys/part_ids.h"

@@ -4,10 +4,10 @@
 #include <iterator>
 
 #include "kavel/curves/shown_values.h"
+#include "kavel/engine/gait/body/vertical_key_heights.h"
 #include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
-#include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/key_record_operations.h"
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/math/matrices.h"

@@ -4,7 +4,7 @@
 #include <iterator>
 #include <vector>
 
-#include "kavel/engine/gait/footstep_com_keys.h"
+#include "kavel/engine/gait/body/footstep_com_keys.h"
 #include "kavel/engine/gait/values_by_time.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/vectors.h"

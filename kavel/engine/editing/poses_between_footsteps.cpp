@@ -5,11 +5,11 @@
 #include <cstdlib>
 #include <vector>
 
-#include "kavel/engine/gait/body_key_lists.h"
+#include "kavel/engine/gait/body/body_key_lists.h"
+#include "kavel/engine/gait/body/walks_in_air.h"
 #include "kavel/engine/gait/footstep_times.h"
 #include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/gait/upper_body_generation.h"
-#include "kavel/engine/gait/walks_in_air.h"
 #include "kavel/engine/keys/footstep_periods.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/matrices.h"

@@ -4,9 +4,9 @@
 #include <climits>
 #include <cstdlib>
 
-#include "kavel/engine/gait/footstep_com_keys.h"
+#include "kavel/engine/gait/body/footstep_com_keys.h"
+#include "kavel/engine/gait/body/vertical_key_heights.h"
 #include "kavel/engine/gait/footstep_generation.h"
-#include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/all_key_lists.h"

@@ -6,8 +6,8 @@
 #include <vector>
 
 #include "kavel/engine/editing/merged_keys.h"
-#include "kavel/engine/gait/footstep_com_keys.h"
-#include "kavel/engine/gait/vertical_key_heights.h"
+#include "kavel/engine/gait/body/footstep_com_keys.h"
+#include "kavel/engine/gait/body/vertical_key_heights.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/rig/adapt_locks.h"

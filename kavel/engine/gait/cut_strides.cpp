@@ -8,8 +8,8 @@
 #include <type_traits>
 #include <vector>
 
-#include "kavel/engine/gait/body_key_lists.h"
-#include "kavel/engine/gait/footstep_com_keys.h"
+#include "kavel/engine/gait/body/body_key_lists.h"
+#include "kavel/engine/gait/body/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_keys.h"
 #include "kavel/engine/gait/footstep_times.h"
 #include "kavel/engine/gait/key_density.h"

@@ -5,11 +5,12 @@
 #include <utility>
 #include <vector>
 
-#include "kavel/engine/gait/body_key_lists.h"
-#include "kavel/engine/gait/body_segments.h"
-#include "kavel/engine/gait/com_generation.h"
-#include "kavel/engine/gait/com_within_reach.h"
-#include "kavel/engine/gait/even_body_keys.h"
+#include "kavel/engine/gait/body/body_key_lists.h"
+#include "kavel/engine/gait/body/body_segments.h"
+#include "kavel/engine/gait/body/com_generation.h"
+#include "kavel/engine/gait/body/com_within_reach.h"
+#include "kavel/engine/gait/body/even_body_keys.h"
+#include "kavel/engine/gait/body/vertical_key_heights.h"
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_times.h"
 #include "kavel/engine/gait/footstep_update.h"
@@ -22,7 +23,6 @@
 #include "kavel/engine/gait/legs/swinging_foot_lift.h"
 #include "kavel/engine/gait/own_figure.h"
 #include "kavel/engine/gait/upper_body_generation.h"
-#include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/scalars.h"

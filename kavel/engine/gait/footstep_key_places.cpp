@@ -8,15 +8,15 @@
 #include <utility>
 #include <vector>
 
-#include "kavel/engine/gait/body_key_lists.h"
+#include "kavel/engine/gait/body/body_key_lists.h"
+#include "kavel/engine/gait/body/former_flights.h"
+#include "kavel/engine/gait/body/vertical_key_heights.h"
 #include "kavel/engine/gait/footstep_keys.h"
 #include "kavel/engine/gait/footstep_times.h"
-#include "kavel/engine/gait/former_flights.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/legs/leg_key_timing.h"
 #include "kavel/engine/gait/own_figure.h"
 #include "kavel/engine/gait/time_within_stride.h"
-#include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/gait/ways_to_poses.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/rig/adapt_locks.h"

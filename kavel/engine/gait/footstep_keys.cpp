@@ -2,8 +2,8 @@
 
 #include <utility>
 
+#include "kavel/engine/gait/body/vertical_key_heights.h"
 #include "kavel/engine/gait/key_setting.h"
-#include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/limbs/limb_pivots.h"

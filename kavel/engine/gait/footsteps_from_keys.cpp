@@ -6,7 +6,9 @@
 #include <optional>
 #include <vector>
 
-#include "kavel/engine/gait/footstep_com_keys.h"
+#include "kavel/engine/gait/body/footstep_com_keys.h"
+#include "kavel/engine/gait/body/retimed_flights.h"
+#include "kavel/engine/gait/body/vertical_key_heights.h"
 #include "kavel/engine/gait/footstep_extraction.h"
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/footstep_key_places.h"
@@ -21,9 +23,7 @@
 #include "kavel/engine/gait/legs/strayed_leg_keys.h"
 #include "kavel/engine/gait/legs/swinging_foot_lift.h"
 #include "kavel/engine/gait/own_figure.h"
-#include "kavel/engine/gait/retimed_flights.h"
 #include "kavel/engine/gait/values_by_time.h"
-#include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/footstep_periods.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"

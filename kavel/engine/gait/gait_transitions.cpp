@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "kavel/engine/gait/body_segments.h"
+#include "kavel/engine/gait/body/body_segments.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/key_track.h"
 #include "kavel/engine/rig/footprint_track.h"

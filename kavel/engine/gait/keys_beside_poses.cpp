@@ -7,7 +7,7 @@
 #include <iterator>
 #include <ranges>
 
-#include "kavel/engine/gait/vertical_key_heights.h"
+#include "kavel/engine/gait/body/vertical_key_heights.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/skeleton_record.h"
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "kavel/engine/gait/com_generation.h"
+#include "kavel/engine/gait/body/com_generation.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/generated_angles.h"
 #include "kavel/engine/gait/legs/leg_generation.h"

@@ -7,7 +7,7 @@
 #include "kavel/copypaste/layer_commands.h"
 #include "kavel/copypaste/retargeting.h"
 #include "kavel/engine/editing/recognised_gait.h"
-#include "kavel/engine/gait/footstep_com_keys.h"
+#include "kavel/engine/gait/body/footstep_com_keys.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/key_records.h"

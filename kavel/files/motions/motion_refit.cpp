@@ -7,8 +7,9 @@
 #include <vector>
 
 #include "kavel/engine/editing/prop_hand_switches.h"
-#include "kavel/engine/gait/com_generation.h"
-#include "kavel/engine/gait/footstep_com_keys.h"
+#include "kavel/engine/gait/body/com_generation.h"
+#include "kavel/engine/gait/body/footstep_com_keys.h"
+#include "kavel/engine/gait/body/vertical_key_heights.h"
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/footstep_keys.h"
 #include "kavel/engine/gait/footstep_reshaping.h"
@@ -19,7 +20,6 @@
 #include "kavel/engine/gait/legs/limb_key_solving.h"
 #include "kavel/engine/gait/legs/planted_pivot.h"
 #include "kavel/engine/gait/upper_body_generation.h"
-#include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"

@@ -1,6 +1,6 @@
 // The keys of the centre of mass in the viewports: points on its path that the user selects and moves.
+#include "kavel/engine/gait/body/vertical_key_heights.h"
 #include "kavel/engine/gait/key_posers.h"
-#include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"

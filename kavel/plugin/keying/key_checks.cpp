@@ -1,7 +1,7 @@
 // Whether keys and footsteps can be used as they are, and what is done about those that can't.
 #include <string>
 
-#include "kavel/engine/gait/footstep_com_keys.h"
+#include "kavel/engine/gait/body/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_update.h"

@@ -5,9 +5,9 @@
 #include <vector>
 
 #include "kavel/curves/curve_handler.h"
+#include "kavel/engine/gait/body/retimed_flights.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/legs/strayed_leg_keys.h"
-#include "kavel/engine/gait/retimed_flights.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_arithmetic.h"

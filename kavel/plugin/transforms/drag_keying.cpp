@@ -7,7 +7,7 @@
 
 #include "kavel/engine/editing/footstep_changes.h"
 #include "kavel/engine/editing/prop_hand_switches.h"
-#include "kavel/engine/gait/footstep_com_keys.h"
+#include "kavel/engine/gait/body/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"

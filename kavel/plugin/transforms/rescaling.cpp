@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "kavel/copypaste/copy_collections.h"
-#include "kavel/engine/gait/footstep_com_keys.h"
+#include "kavel/engine/gait/body/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/keys/key_records.h"

@@ -1,6 +1,6 @@
 // Fewer keys, and the same motion.
 
-#include "kavel/engine/gait/footstep_com_keys.h"
+#include "kavel/engine/gait/body/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/rig/skeleton_record.h"

@@ -4,11 +4,11 @@
 #include <climits>
 #include <cmath>
 
+#include "kavel/engine/gait/body/vertical_key_heights.h"
+#include "kavel/engine/gait/body/walks_in_air.h"
 #include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/gait/legs/leg_generation.h"
 #include "kavel/engine/gait/legs/swing_ways.h"
-#include "kavel/engine/gait/vertical_key_heights.h"
-#include "kavel/engine/gait/walks_in_air.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"

@@ -3,13 +3,13 @@
 #include <algorithm>
 #include <cmath>
 
+#include "kavel/engine/gait/body/vertical_key_heights.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/legs/leg_generation.h"
 #include "kavel/engine/gait/legs/limb_key_solving.h"
 #include "kavel/engine/gait/legs/planted_pivot.h"
-#include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/foot_contact.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"

@@ -5,7 +5,7 @@
 #include <cmath>
 #include <vector>
 
-#include "kavel/engine/gait/com_generation.h"
+#include "kavel/engine/gait/body/com_generation.h"
 #include "kavel/engine/gait/legs/feet_on_footsteps.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/legs/swinging_foot_lift.h"

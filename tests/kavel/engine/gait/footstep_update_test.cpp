@@ -8,7 +8,7 @@
 #include <functional>
 #include <vector>
 
-#include "kavel/engine/gait/footstep_com_keys.h"
+#include "kavel/engine/gait/body/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/generated_angles.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"

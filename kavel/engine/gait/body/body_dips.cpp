@@ -1,4 +1,4 @@
-#include "kavel/engine/gait/body_dips.h"
+#include "kavel/engine/gait/body/body_dips.h"
 
 #include <algorithm>
 #include <cmath>
@@ -6,8 +6,8 @@
 #include <numeric>
 #include <utility>
 
+#include "kavel/engine/gait/body/vertical_key_heights.h"
 #include "kavel/engine/gait/keys_beside_poses.h"
-#include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/rig/footstep_frames.h"
 #include "kavel/engine/rig/footstep_phases.h"

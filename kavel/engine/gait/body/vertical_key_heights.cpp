@@ -1,4 +1,4 @@
-#include "kavel/engine/gait/vertical_key_heights.h"
+#include "kavel/engine/gait/body/vertical_key_heights.h"
 
 #include <algorithm>
 #include <array>
@@ -6,8 +6,8 @@
 #include <cstdint>
 #include <numeric>
 
-#include "kavel/engine/gait/body_dips.h"
-#include "kavel/engine/gait/com_generation.h"
+#include "kavel/engine/gait/body/body_dips.h"
+#include "kavel/engine/gait/body/com_generation.h"
 #include "kavel/engine/gait/keys_beside_poses.h"
 #include "kavel/engine/gait/legs/leg_generation.h"
 #include "kavel/engine/gait/legs/swinging_foot_lift.h"
@@ -33,7 +33,7 @@ namespace kavel {
 namespace {
 
 constexpr int kRedundant = 10 * kGaitFrame;
-constexpr float kFlat = 50;  // tension
+constexpr float kFlat = 50;               // tension
 constexpr float kDeepestForKnee = 0.25f;  // of the leg's length
 
 // How far a key's body comes down to where its legs reach, and what its height is measured from.

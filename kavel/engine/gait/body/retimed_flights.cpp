@@ -1,11 +1,11 @@
-#include "kavel/engine/gait/retimed_flights.h"
+#include "kavel/engine/gait/body/retimed_flights.h"
 
 #include <algorithm>
 #include <climits>
 #include <cstdlib>
 
+#include "kavel/engine/gait/body/former_flights.h"
 #include "kavel/engine/gait/footstep_times.h"
-#include "kavel/engine/gait/former_flights.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/footstep_phases.h"

@@ -1,4 +1,4 @@
-#include "kavel/engine/gait/com_within_reach.h"
+#include "kavel/engine/gait/body/com_within_reach.h"
 
 #include <algorithm>
 #include <cmath>
@@ -6,7 +6,7 @@
 #include <ranges>
 #include <vector>
 
-#include "kavel/engine/gait/com_generation.h"
+#include "kavel/engine/gait/body/com_generation.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"

@@ -1,10 +1,10 @@
-#include "kavel/engine/gait/former_flights.h"
+#include "kavel/engine/gait/body/former_flights.h"
 
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
 
-#include "kavel/engine/gait/vertical_key_heights.h"
+#include "kavel/engine/gait/body/vertical_key_heights.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "platform/host/base/interval.h"

@@ -1,4 +1,4 @@
-#include "kavel/engine/gait/footstep_com_keys.h"
+#include "kavel/engine/gait/body/footstep_com_keys.h"
 
 #include <algorithm>
 #include <array>
@@ -7,12 +7,12 @@
 #include <optional>
 #include <utility>
 
-#include "kavel/engine/gait/com_generation.h"
+#include "kavel/engine/gait/body/com_generation.h"
+#include "kavel/engine/gait/body/vertical_key_heights.h"
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/gait/keys_beside_poses.h"
 #include "kavel/engine/gait/values_by_time.h"
-#include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"

@@ -29,8 +29,8 @@ std::vector<float> GetWantedHeights(const SkeletonRecord& record);
 void KeepWantedHeights(SkeletonRecord& record, const std::vector<float>& wanted);
 // The same for the keys of a time range, with the reach of the legs and what depends on the heights.
 void UpdateVerticalKeysAndLegReach(SkeletonRecord& record, int from, int to, int mode);
-// Each key's height from that in leg lengths over the ground. Within reach, a body that its legs supported comes down
-// where a foot would hang above its footstep.
+// Each key's height from that in leg lengths over the ground. Within reach, a body that its legs supported
+// comes down where a foot would hang above its footstep.
 enum class HeightOf { LegLengths, LegLengthsWithinReach };
 void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightOf heightOf);
 

@@ -1,4 +1,4 @@
-#include "kavel/engine/gait/walks_in_air.h"
+#include "kavel/engine/gait/body/walks_in_air.h"
 
 #include <algorithm>
 #include <vector>

@@ -1,4 +1,4 @@
-#include "kavel/engine/gait/even_body_keys.h"
+#include "kavel/engine/gait/body/even_body_keys.h"
 
 #include <algorithm>
 

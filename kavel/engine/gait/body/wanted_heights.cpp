@@ -1,4 +1,4 @@
-#include "kavel/engine/gait/wanted_heights.h"
+#include "kavel/engine/gait/body/wanted_heights.h"
 
 #include <algorithm>
 #include <cmath>

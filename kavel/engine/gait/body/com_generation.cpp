@@ -1,9 +1,9 @@
-#include "kavel/engine/gait/com_generation.h"
+#include "kavel/engine/gait/body/com_generation.h"
 
 #include <algorithm>
 #include <cmath>
 
-#include "kavel/engine/gait/com_within_reach.h"
+#include "kavel/engine/gait/body/com_within_reach.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"
