@@ -1,6 +1,7 @@
 // Footsteps get motion, lose it, and go.
 #include <algorithm>
 #include <array>
+#include <climits>
 #include <utility>
 #include <vector>
 
@@ -198,6 +199,21 @@ void KeepPlaces(FootprintTrack& found, const FootprintTrack& former) {
     }
 }
 
+// The motion begins with the first footstep that is left, and ends with the last one. From beyond these the
+// body would fly there, and crouch as it lands.
+void EndMotionWithFootsteps(KavMaster& master, const BitArray& doomed) {
+    SkeletonRecord& record = *master.records.record;
+    int start = INT_MAX, end = 0;
+    for (int i = 0; i < record.footsteps.count; ++i) {
+        if (doomed.Test(i)) continue;
+        start = std::min(start, record.footsteps.EntryOf(i).start);
+        end = std::max(end, record.footsteps.EntryOf(i).End());
+    }
+    if (start >= end) return;
+    for (int time : {start, end}) KeyAllPartsAt(master, time);
+    DeleteKeysOutside(record, start, end);
+}
+
 void RemoveFootsteps(KavMaster& master, const BitArray& doomed) {
     SkeletonRecord& record = *master.records.record;
     const OnFormerFigure figure(record, master.figure.former.get());
@@ -211,6 +227,7 @@ void RemoveFootsteps(KavMaster& master, const BitArray& doomed) {
     const std::array<LimbKeyList, 2> formerLegs = GetLegKeys(record);
     const WantedHeights heights(record);
     if (haveMotion) PoseGapsTooLongToJump(record, doomed);
+    if (haveMotion) EndMotionWithFootsteps(master, doomed);
     for (int i = track.count - 1; i >= 0; --i) {
         if (!doomed.Test(i)) continue;
         track.Select(i, false);

@@ -381,6 +381,10 @@ TEST_F(ChosenGaits, StandAndSwingWhereTheyOnceDidNot) {
          "addRow ada #run 2 1.29 1.29 2.1", "addRow ada #jump 6 1.74 1.74 0",
          "addRow ada #run 7 1.13 1.13 -1.5", "makeMotion ada", "rate 60", "step ada 8 start -4",
          "paste ada 8 11 7"},
+        // A walk loses its first footsteps, and begins in the middle of a stride.
+        {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #walk 3 0.49 0.49 0",
+         "addRow ada #walk 4 -0.43 -0.43 0", "makeMotion ada", "delete (kavel.getKey (stepsOf ada) 2)",
+         "delete (kavel.getKey (stepsOf ada) 1)"},
         // From a run into a walk the knees bend far.
         {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #run 6 1.8 1.8 0",
          "addRow ada #walk 6 0.9 0.9 0", "makeMotion ada", "closeGap ada 5 4"},

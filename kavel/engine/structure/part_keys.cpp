@@ -234,6 +234,12 @@ void ClearPartAnimation(SkeletonRecord& record, int id, int link) {
     if (chain) clear(chain->keys);
 }
 
+void DeleteKeysOutside(SkeletonRecord& record, int start, int end) {
+    ForEachKeyList(record, [&](auto& list) {
+        if (list.track) list.DeleteInvalidKeys(start, end, true);
+    });
+}
+
 void DeleteInvalidKeys(SkeletonRecord& record) {
     int start = 0, end = 0;
     const bool inFootsteps = !record.freeForm;

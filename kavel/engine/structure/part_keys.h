@@ -26,6 +26,8 @@ void ScaleSelectedTailKeys(SkeletonRecord& record, float factor, int component);
 // footsteps and all keys of the rig.
 void ClearPartAnimation(SkeletonRecord& record, int part, int link);
 
+// Props are left alone.
+void DeleteKeysOutside(SkeletonRecord& record, int start, int end);
 // Deletes keys that lie at one time with their neighbour and, in footstep mode, those outside the footsteps'
 // time. Props are left alone.
 void DeleteInvalidKeys(SkeletonRecord& record);
