@@ -209,6 +209,15 @@ TEST_F(ChosenGaits, GoEvenlyWhereFootstepsAroundACrouchOrARestGo) {
         {{"addRow ada #walk 5 0.7 0.7 0", "addRow ada #jump 2 1.1 1.1 0", "addRow ada #walk 6 0.7 0.7 0",
           "makeMotion ada", crouch("129f", "p[3] - 25")},
          "first = 8; next = 11"},
+        // A level crouch on stairs stays level, and of two poses that come together one is left.
+        {{"addRow ada #walk 14 0.4 0.4 -5.4", "makeMotion ada",
+          "v = kavel.getVerticalControl ada; kavel.selectKeys v 55f 140f; kavel.deleteKeys v #selection",
+          crouch("60f", "37"), crouch("135f", "37")},
+         "first = 4; next = 6"},
+        {{"addRow ada #walk 14 0.53 0.53 13.5", "makeMotion ada",
+          "v = kavel.getVerticalControl ada; kavel.selectKeys v 40f 95f; kavel.deleteKeys v #selection",
+          crouch("45f", "90"), crouch("90f", "90")},
+         "first = 6; next = 8"},
         {{"addRow ada #run 9 1.45 1.45 0", "makeMotion ada",
           "choose ada 7 9; kavel.moveKeys (stepsOf ada) 60f #selection; "
           "for i in #[6, 5] { k = kavel.getKey (stepsOf ada) i; k.duration = k.duration + 60f }"},

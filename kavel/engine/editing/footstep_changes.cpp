@@ -10,6 +10,7 @@
 #include <utility>
 #include <vector>
 
+#include "kavel/engine/editing/heights_beside_poses.h"
 #include "kavel/engine/editing/legs_at_end.h"
 #include "kavel/engine/editing/merged_keys.h"
 #include "kavel/engine/editing/posed_body.h"
@@ -75,34 +76,12 @@ std::vector<int> GetTimes(const KeyTrack& track) {
     return times;
 }
 
-// Where a crouch comes near to keys of the gait it leads over into these at a pace. Over footsteps that are
-// gone all of them count as flying, but are no higher than he stands.
-void RiseFromNearerPoses(SkeletonRecord& record, const std::vector<int>& formerTimes) {
-    constexpr float kOnTiptoe = 1.05f;
-    VerticalKeyList& list = record.verticalKeys;
-    const SharedList<Key>& keys = list.track->keys;
-    const int count = int(keys.size());
-    if (adaptLocks[AdaptLockVertical] || keys.size() != formerTimes.size()) return;
-    for (int pose = 0; pose < count; ++pose) {
-        const float height = list.records[pose].legFraction;
-        if (keys[pose].posedBy != PosedBy::Animator || height > kOnTiptoe) continue;
-        for (const int next : {-1, 1})
-            for (int k = pose + next; k >= 0 && k < count; k += next) {
-                const int away = std::abs(keys[k].time - keys[pose].time);
-                if (keys[k].posedBy != PosedBy::Gait || list.records[k].legFraction > kOnTiptoe ||
-                    away >= std::abs(formerTimes[k] - formerTimes[pose]))
-                    break;
-                const float highest = height + kPaceFromPose * float(away);
-                if (list.records[k].legFraction > highest) list.records.Edit(k).legFraction = highest;
-            }
-    }
-}
-
 SqueezedTimes MoveKeys(SkeletonRecord& record, const FootstepChanges& changes) {
     const KeyTrack& path = *record.horizontalKeys.track;
-    const std::vector<int> formerTimes = GetTimes(path), formerHeights = GetTimes(*record.verticalKeys.track);
+    const std::vector<int> formerTimes = GetTimes(path);
+    const HeightsBesidePoses heights(record.verticalKeys);
     ApplyKeyFootstepPhases(record, changes.newTimes);
-    RiseFromNearerPoses(record, formerHeights);
+    if (!adaptLocks[AdaptLockVertical]) heights.LeadOverToPoses(record.verticalKeys);
     SqueezedTimes squeezed;
     if (!adaptLocks[AdaptLockHorizontal] && !adaptLocks[AdaptLockFreeForm])
         for (const auto& [first, last] : FindSqueezedKeys(path, formerTimes))
