@@ -203,14 +203,16 @@ void KeepPlaces(FootprintTrack& found, const FootprintTrack& former) {
 // body would fly there, and crouch as it lands.
 void EndMotionWithFootsteps(KavMaster& master, const BitArray& doomed) {
     SkeletonRecord& record = *master.records.record;
+    const FootprintTrack& track = record.footsteps;
     int start = INT_MAX, end = 0;
-    for (int i = 0; i < record.footsteps.count; ++i) {
+    for (int i = 0; i < track.count; ++i) {
         if (doomed.Test(i)) continue;
-        start = std::min(start, record.footsteps.EntryOf(i).start);
-        end = std::max(end, record.footsteps.EntryOf(i).End());
+        start = std::min(start, track.EntryOf(i).start);
+        end = std::max(end, track.EntryOf(i).End());
     }
     if (start >= end) return;
-    for (int time : {start, end}) KeyAllPartsAt(master, time);
+    if (start > track.GetStartTime()) KeyAllPartsAt(master, start);
+    if (end < track.GetEndTime()) KeyAllPartsAt(master, end);
     DeleteKeysOutside(record, start, end);
 }
 
