@@ -229,7 +229,8 @@ void RemoveFootsteps(KavMaster& master, const BitArray& doomed) {
     const std::array<LimbKeyList, 2> formerLegs = GetLegKeys(record);
     const WantedHeights heights(record);
     if (haveMotion) PoseGapsTooLongToJump(record, doomed);
-    if (haveMotion) EndMotionWithFootsteps(master, doomed);
+    // One footstep makes no walk: the motion goes on without.
+    if (haveMotion && left > 1) EndMotionWithFootsteps(master, doomed);
     for (int i = track.count - 1; i >= 0; --i) {
         if (!doomed.Test(i)) continue;
         track.Select(i, false);

@@ -276,10 +276,16 @@ TEST_F(WalkingRig, LosesFootstepsThatAreDeleted) {
                 << k;
         theHold.Undo();
     }
-    DeleteFootsteps(rig, AllFootsteps);
-    EXPECT_EQ(Track().count, 0);
-    EXPECT_EQ(rig.records.record->freeForm, 1);
-    theHold.Undo();
+    const auto countKeys = [&] { return rig.records.record->verticalKeys.track->GetNumKeys(); };
+    const int keys = countKeys();
+    for (int first : {0, 1}) {  // one alone makes no walk, and the motion goes on without
+        Select(first, 9);
+        DeleteFootsteps(rig, SelectedFootsteps);
+        EXPECT_EQ(Track().count, 0);
+        EXPECT_EQ(rig.records.record->freeForm, 1);
+        EXPECT_EQ(countKeys(), keys);
+        theHold.Undo();
+    }
 
     // New ones go without a trace, but never all of them, nor one that has motion.
     User::log.clear();
