@@ -135,14 +135,13 @@ void KeyLostLandings(SkeletonRecord& record) {
                     std::max(keys.records[k - 1].*height, keys.records[k + 1].*height);
 }
 
-// Copies bring the keys of strides that began before them, or went on. Where the motion begins or ends now,
-// the body sets off and comes to rest on its path like any other: it would do so within a frame.
-void KeyPlacesAtEnds(SkeletonRecord& record) {
+// Copies bring the keys of strides that began before them. Where the motion begins now, the body sets off on
+// its path like any other: it would do so within a frame.
+void KeyPlaceAtStart(SkeletonRecord& record) {
     HorizontalKeyList& list = record.horizontalKeys;
-    if (list.records.empty()) return;
-    const int start = record.footsteps.GetStartTime(), end = record.footsteps.GetEndTime();
-    if (list.track->keys.front().time > start) list.InsertKeyAtTime(list.records.front(), start);
-    if (list.track->keys.back().time < end) list.InsertKeyAtTime(list.records.back(), end);
+    const int start = record.footsteps.GetStartTime();
+    if (!list.records.empty() && list.track->keys.front().time > start)
+        list.InsertKeyAtTime(list.records.front(), start);
 }
 
 // The keys follow footsteps that were put in place of others between two times.
@@ -158,7 +157,7 @@ void FitKeysToNewFootsteps(SkeletonRecord& record, int from, int to) {
     UpdateKeyFootstepPhases(record);  // copied keys know what the feet did where they come from
     KeepHeldFeet(record, from);
     BeginWithFeetInAir(record);
-    KeyPlacesAtEnds(record);
+    KeyPlaceAtStart(record);
     JoinBesidePath(record.horizontalKeys, from, to);
     UpdateFootstepMotion(record, 0, footsteps.count - 1);
     RenewLostSwings(record);
