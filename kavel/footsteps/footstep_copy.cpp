@@ -4,7 +4,9 @@
 #include <utility>
 
 #include "kavel/engine/editing/motion_ranges.h"
+#include "kavel/engine/gait/body/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_reshaping.h"
+#include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/skeleton_copies.h"
@@ -44,6 +46,23 @@ void CopyProportions(const FootprintTrack& from, FootprintTrack& to) {
     CopyMeasures(to, from);
 }
 
+// As the last one ends the body is on its way to the next footstep, which isn't copied. On a path that ends
+// there it would wait for the foot to leave.
+void GoOnToEnd(const SkeletonRecord& from, SkeletonRecord& to, int start) {
+    HorizontalKeyList& path = to.horizontalKeys;
+    const SharedList<Key>& keys = path.track->keys;
+    const int end = to.footsteps.GetEndTime();
+    if (path.records.empty() || keys.back().time >= end) return;
+    HorizontalKeyRecord key = path.records.back();
+    key.position = GetHorizontalPositionAtTime(from.horizontalKeys, start + end);
+    path.InsertKeyAtTime(key, end);
+    BuildFootstepMotionInScratch(to);
+    const int landing = to.footsteps.EntryOf(to.footsteps.count - 1).start;
+    for (int k = path.track->FindKeyAfterTime(landing); k < int(keys.size()); ++k)
+        StoreHorizontalKeyPolar(path.records.Edit(k), keys[k].time, to.scratch->horizontalKeys,
+                                GetLegLength(to), to.scratch->turnKeys);
+}
+
 void CopyFootsteps(const SkeletonRecord& from, SkeletonRecord& to, int first, int last) {
     CopyStructureAndPosture(to, from, true);
     to.freeForm = to.footsteps.allFreeForm = 0;
@@ -53,6 +72,7 @@ void CopyFootsteps(const SkeletonRecord& from, SkeletonRecord& to, int first, in
         if (!from.footsteps.activeSteps.Test(first + i)) to.footsteps.activeSteps.Clear(i);
     to.footsteps.StoreEndTime(to);
     CopyProportions(from.footsteps, to.footsteps);
+    GoOnToEnd(from, to, from.footsteps.EntryOf(first).start);
 }
 
 // The legs may have another build, of which the keys know nothing.

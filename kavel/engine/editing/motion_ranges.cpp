@@ -135,6 +135,15 @@ void KeyLostLandings(SkeletonRecord& record) {
                     std::max(keys.records[k - 1].*height, keys.records[k + 1].*height);
 }
 
+// Copies bring the keys of strides that began before them. Where the motion begins now, the body sets off on
+// its path like any other: it would do so within a frame.
+void KeyPlaceAtStart(SkeletonRecord& record) {
+    HorizontalKeyList& list = record.horizontalKeys;
+    const int start = record.footsteps.GetStartTime();
+    if (!list.records.empty() && list.track->keys.front().time > start)
+        list.InsertKeyAtTime(list.records.front(), start);
+}
+
 // The keys follow footsteps that were put in place of others between two times.
 void FitKeysToNewFootsteps(SkeletonRecord& record, int from, int to) {
     FootprintTrack& footsteps = record.footsteps;
@@ -148,6 +157,7 @@ void FitKeysToNewFootsteps(SkeletonRecord& record, int from, int to) {
     UpdateKeyFootstepPhases(record);  // copied keys know what the feet did where they come from
     KeepHeldFeet(record, from);
     BeginWithFeetInAir(record);
+    KeyPlaceAtStart(record);
     JoinBesidePath(record.horizontalKeys, from, to);
     UpdateFootstepMotion(record, 0, footsteps.count - 1);
     RenewLostSwings(record);
