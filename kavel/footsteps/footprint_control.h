@@ -195,7 +195,7 @@ class FootprintControl : public Control, public EventUser, public IKeyControl, p
     Outcome FollowTimes(const UnfinishedEdit& edit);
     void FollowWritten(bool areTimesChanged);
     bool FollowEdits(const EditedFootsteps& edited, const UnfinishedEdit& edit);
-    bool ApplyTimes(ChangedFootsteps changed, const UnfinishedEdit& edit);
+    bool ApplyTimes(ChangedFootsteps changed, const UnfinishedEdit& edit, const FootprintTrack* keyed);
     ChangedFootsteps WidenToFormerPlaces(ChangedFootsteps changed) const;
     void RestoreRig();
     void FinishTimeEdit(Control* changed);

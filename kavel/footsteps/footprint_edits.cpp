@@ -194,27 +194,28 @@ FootprintControl::Outcome FootprintControl::FollowTimes(const UnfinishedEdit& ed
 
 // Those before it in the row are followed along with it, unless that would be refused.
 bool FootprintControl::FollowEdits(const EditedFootsteps& edited, const UnfinishedEdit& edit) {
-    const auto follow = [&](const EditedFootsteps& footsteps) {
+    const auto follow = [&](const EditedFootsteps& footsteps, const FootprintTrack* keyed) {
         const auto& [retimed, moved] = footsteps;
-        if (retimed && !ApplyTimes({retimed->first, retimed->last}, edit)) return false;
+        if (retimed && !ApplyTimes({retimed->first, retimed->last}, edit, keyed)) return false;
         if (moved) FollowMovedFootsteps(*master->records.record, moved->first, moved->last);
         return true;
     };
     SkeletonRecord& record = *master->records.record;
     const bool isInRow = !edit.newTimes && !edit.isKeyedMotionMoved && FollowsFootsteps(record) && former &&
                          HaveSameFeet(*former, record.footsteps);
-    if (!isInRow) return follow(edited);
+    if (!isInRow) return follow(edited, nullptr);
     const LayersCopy unfollowed(record);
     FollowedEdits row(record, *former, edited);
-    if (follow(row.ToFollow())) {
+    if (follow(row.ToFollow(), &row.Former())) {
         row.Finish(record);
         return true;
     }
     master->records.record = &CopyAllLayers(record, *unfollowed.current);
-    return follow(edited);
+    return follow(edited, nullptr);
 }
 
-bool FootprintControl::ApplyTimes(ChangedFootsteps changed, const UnfinishedEdit& edit) {
+bool FootprintControl::ApplyTimes(ChangedFootsteps changed, const UnfinishedEdit& edit,
+                                  const FootprintTrack* keyed) {
     SkeletonRecord& record = *master->records.record;
     std::optional<MotionBehindFigure> motion;
     if (record.figureMode) motion.emplace(record);
@@ -228,6 +229,7 @@ bool FootprintControl::ApplyTimes(ChangedFootsteps changed, const UnfinishedEdit
     track.Rebuild();
     changes.regenerates = !track.TransitionsUnchanged();
     changes.newTimes = edit.newTimes;
+    changes.former = keyed;
     // Keys that were mapped with the footsteps follow them whatever the lock says.
     const AdaptLockScope times(AdaptLockTime, adaptLocks[AdaptLockTime] && !edit.isKeyedMotionMoved);
     return ApplyFootstepChanges(record, changes);

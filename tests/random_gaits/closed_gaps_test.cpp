@@ -493,4 +493,44 @@ TEST_F(ChosenGaits, WalkAsMadeAnewWhereFootstepsWereMovedUpOneByOne) {
     }
 }
 
+// The body of a recorded person is as high as he was, whatever becomes of his footsteps. It sank to half its
+// height where it was taken too far ahead of the feet, and a little whenever a foot rolled over its toes: up
+// to a second beside the edit, where it leapt back.
+TEST_F(ChosenGaits, GoAsHighAsRecordedOverEditedFootsteps) {
+    const auto getLowest = [] {
+        float lowest = INFINITY;
+        for (int time = 0; time < Record()->footsteps.GetEndTime(); time += GetTicksPerFrame()) {
+            EvaluatePosture(*Record(), time, 1);
+            lowest = std::min(lowest, Record()->comMatrix.origin.y);
+        }
+        return lowest;
+    };
+    const Lines person = {
+        "ada = (kavel.createNew 180 0 [0, 0, 0]).controller",
+        "tolerance = mocap.fsExtractionTol; mocap.fsExtractionTol = 0.3",
+        "mocap.fsExtractionMode = 1; mocap.loop = true; mocap.loopFrameCount = 2",
+        "kavel.loadMocapFile ada \"person.bvh\"",
+        "mocap.fsExtractionMode = 0; mocap.loop = false; mocap.fsExtractionTol = tolerance"};
+    struct Edit {
+        Lines lines;
+        double sinks;  // at most, in leg lengths
+    };
+    const Edit edits[] = {
+        {{"closeGap ada 2 4"}, 0.03},
+        {{"steps = stepsOf ada; a = kavel.getKey steps 4; b = kavel.getKey steps 6; later = a.time - b.time; "
+          "way = a.transform[4][2] - b.transform[4][2]; for i in range 1 2 { delete (kavel.getKey steps 4) }",
+          "for i in range 1 5 { moveStepsFrom ada 4 (later / 5) [0, way / 5, 0] }"},
+         0.08},
+        {{"s = kavel.getKey (stepsOf ada) 8; s.duration = s.duration - 8f"}, 0.01},
+    };
+    for (const auto& [lines, sinks] : edits) {
+        SCOPED_TRACE(lines.back());
+        Begin();
+        for (const std::string& line : person) DoLine(line);
+        const float lowest = getLowest();
+        for (const std::string& line : lines) DoLine(line);
+        EXPECT_GT(getLowest(), lowest - sinks * Record()->legs[0].totalLength);
+    }
+}
+
 }  // namespace

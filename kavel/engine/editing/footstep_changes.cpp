@@ -154,20 +154,25 @@ const SkeletonRecord& RegenerateMotionAround(SkeletonRecord& record, const Foots
 
 // The body may still be as high over its footsteps as it was, if that was no flight, and is meant to be as
 // high as before. A key that now lies higher comes down with the next update, since a foot would hang above
-// its footstep.
+// its footstep. A recorded body is as high as it was over a foot that rolls over its toes, also where it had
+// no such foot before.
 void StoreHeightsWithinReach(SkeletonRecord& record) {
-    constexpr float kOnTiptoe = 1.05f;
+    constexpr float kOnTiptoe = 1.05f, kOverToes = 1.35f;
     SharedList<VerticalKeyRecord>& keys = record.verticalKeys.records;
-    std::vector<float> highest;
-    const auto isPosedIn = [](const KeyTrack& track, int time) {
-        return track.HasKeyAtTime(time) &&
-               track.keys[track.FindKeyAtOrBeforeTime(time)].posedBy == PosedBy::Animator;
+    const KeyTrack& track = *record.verticalKeys.track;
+    const auto isPosed = [&record](int time) {
+        const KeyTrack& path = *record.horizontalKeys.track;
+        return path.HasKeyAtTime(time) &&
+               path.keys[path.FindKeyAtOrBeforeTime(time)].posedBy == PosedBy::Animator;
     };
+    std::vector<float> highest;
     for (std::size_t i = 0; i < keys.size(); ++i) {
-        const int time = record.verticalKeys.track->keys[i].time;
-        const bool isPose =
-            isPosedIn(*record.verticalKeys.track, time) || isPosedIn(*record.horizontalKeys.track, time);
-        highest.push_back(std::clamp(keys[i].heightFraction, 1.0f, isPose ? INFINITY : kOnTiptoe));
+        const float former = std::max(keys[i].heightFraction, 1.0f);
+        const bool isPose = track.keys[i].posedBy == PosedBy::Animator || isPosed(track.keys[i].time);
+        const bool isRecorded = IsNobodys(track.keys[i]);
+        highest.push_back(isPose       ? former
+                          : isRecorded ? std::max(former, kOverToes)
+                                       : std::min(former, kOnTiptoe));
     }
     const std::vector<float> wanted = GetWantedHeights(record);
     StoreVerticalKeyHeights(record);
@@ -414,7 +419,7 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
     SqueezedTimes squeezed;
     if (cut) {
         if (!cut->isRecorded) gaps.ReturnAround(record, cut->was);
-        CutStrides(record, *cut);
+        CutStrides(record, *cut, changes.former ? *changes.former : record.footsteps);
     } else {
         if (!changes.bodyStays && !IsPartLocked()) DropPosesWithoutTime(record);
         if (!changes.bodyStays && !adaptLocks[AdaptLockTime]) LeaveFormerFirstWays(record);

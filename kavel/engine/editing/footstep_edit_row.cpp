@@ -148,7 +148,7 @@ bool HaveSamePlaces(const FootprintTrack& footsteps, const FootprintTrack& befor
 
 FollowedEdits::FollowedEdits(SkeletonRecord& record, const FootprintTrack& former,
                              const EditedFootsteps& edited)
-    : row(std::make_shared<FootstepEditRow>()) {
+    : row(std::make_shared<FootstepEditRow>()), keyedFootsteps(&former) {
     std::unique_ptr<SkeletonRecord> now = CopyLayer(record);
     now->footsteps = former;
     const auto last = RecentRows::Get().Find([&](const FootstepEditRow& row) {
@@ -178,6 +178,7 @@ FollowedEdits::FollowedEdits(SkeletonRecord& record, const FootprintTrack& forme
     // Where footsteps only make room, or lie elsewhere, each edit keeps what the last one has made.
     if (sameTimes || samePlaces || row->cutsStrides) {
         toFollow = row->edited;
+        keyedFootsteps = &row->before->footsteps;
     } else {
         TakeKeys(record, *now);
         TakeGait(record.footsteps, now->footsteps);

@@ -96,8 +96,9 @@ std::vector<KeyRow> FindPosesOfBody(const List& list, const Stays& stays) {
 // All former keys stay; new ones between them keep to the former heights. What the feet do is new everywhere.
 // Only the heights of a flight are none to stand at: where a foot is down now, they are new, too, and in what
 // is left of that flight.
-void MergeVerticalKeys(VerticalKeyList& out, const VerticalKeyList& former,
-                       const VerticalKeyList& regenerated, const FormerWalk& walk, const NewRange& range) {
+void MergeVerticalKeys(VerticalKeyList& out, const SkeletonRecord& record, const VerticalKeyList& regenerated,
+                       const FormerWalk& walk, const NewRange& range) {
+    const VerticalKeyList& former = record.verticalKeys;
     const FootprintTrack& footsteps = range.footsteps;
     out.Assign(former);
     if (regenerated.records.empty()) return;
@@ -122,6 +123,11 @@ void MergeVerticalKeys(VerticalKeyList& out, const VerticalKeyList& former,
         const float fraction = length < 1 ? 0 : float(time - start) / float(length);
         const VerticalKeyRecord &from = former.records[before], &to = former.records[after];
         if (endsFlight(time) && (IsInFlight(from) || IsInFlight(to))) continue;
+        // A recording has gone that way: the gait's legs would reach less far than its feet, which roll.
+        if (IsRecorded(record, *former.track, {start, start + length})) {
+            out.DeleteKey(place);
+            continue;
+        }
         VerticalKeyRecord& key = out.records.Edit(place);
         for (const auto height :
              {&VerticalKeyRecord::comHeight, &VerticalKeyRecord::height, &VerticalKeyRecord::legFraction})
@@ -243,7 +249,7 @@ void MergeBodyAndLegsInRange(SkeletonRecord& out, const SkeletonRecord& record,
         merge(list, former, other);
         if (takesAll) KeepOwnKeys(list, former, walk, range);
     };
-    MergeVerticalKeys(out.verticalKeys, record.verticalKeys, regenerated.verticalKeys, walk, range);
+    MergeVerticalKeys(out.verticalKeys, record, regenerated.verticalKeys, walk, range);
     mergePosed(out.pelvisKeys, record.pelvisKeys, regenerated.pelvisKeys);
     for (int i = 0; i < 2; ++i) {
         LimbKeyList& keys = out.legs[i].keys;

@@ -10,6 +10,7 @@
 
 #include "kavel/engine/gait/body/body_key_lists.h"
 #include "kavel/engine/gait/body/footstep_com_keys.h"
+#include "kavel/engine/gait/body/vertical_key_heights.h"
 #include "kavel/engine/gait/footstep_keys.h"
 #include "kavel/engine/gait/footstep_times.h"
 #include "kavel/engine/gait/key_density.h"
@@ -36,8 +37,16 @@ std::optional<CutGap> FindCutGap(const FootprintTrack& footsteps) {
         const int time = GetTransitionTime(footsteps, i);
         if (time == kGoneTransition) return {};
         const int earlier = former[i].time - time;
-        if (!gap && earlier > 0 && i > 0 && former[i - 1].support == 0)
+        if (!gap && earlier > 0 && i > 0 && former[i - 1].support == 0) {
             gap = CutGap{{former[i - 1].time, former[i].time}, earlier, landing};
+            for (int side = 0; side < 2; ++side) {
+                // A foot that doesn't land then may stand since that very time on a footstep before the gap.
+                const int earliest = time + (former[i].support >> side & 1 ? 0 : 1);
+                const StepList& steps = footsteps.sideLists[side];
+                const auto next = std::ranges::lower_bound(steps, earliest, {}, &StepEntry::start);
+                gap->nextSteps[side] = int(next - steps.begin());
+            }
+        }
         if (earlier != (gap ? gap->gone : 0)) return {};
         if (!former[i].liftOff) landing = former[i].time;
     }
@@ -245,8 +254,8 @@ void JoinAround(List& list, int time, const CutGap& gap) {
 
 // What a foot does on its footsteps stays. It went on to those that are gone: its way between the ones around
 // the gap is to be made anew.
-void CutWayOfFoot(LimbKeyList& leg, const StepList& steps, int time, const CutGap& gap) {
-    const auto next = std::ranges::lower_bound(steps, gap.NextLanding(), {}, &StepEntry::start);
+void CutWayOfFoot(LimbKeyList& leg, const StepList& steps, int nextStep, int time, const CutGap& gap) {
+    const auto next = steps.begin() + nextStep;
     const int left = next == steps.begin() ? leg.track->GetFirstKeyTime() : std::prev(next)->End();
     int from = std::max(time, left + 1);
     if (next != steps.end())
@@ -292,8 +301,7 @@ void StoreWaysOfFeet(SkeletonRecord& record, const CutGap& gap) {
     constexpr int kBeside = 2;  // footsteps of that foot
     for (int side = 0; side < 2; ++side) {
         const StepList& steps = record.footsteps.sideLists[side];
-        const int next =
-            int(std::ranges::lower_bound(steps, gap.NextLanding(), {}, &StepEntry::start) - steps.begin());
+        const int next = gap.nextSteps[side];
         const int first = std::max(next - 1 - kBeside, 0),
                   last = std::min(next + kBeside, int(steps.size()) - 1);
         if (steps.empty()) continue;
@@ -309,31 +317,24 @@ void StoreWaysOfFeet(SkeletonRecord& record, const CutGap& gap) {
     }
 }
 
-// Whether the footsteps behind the cut have come nearer, too, as the body did.
-bool HaveComeNearer(const SkeletonRecord& record, const CutGap& gap, const Vec& way) {
-    const Vec body = GetPlaceAt(record.horizontalKeys, gap.was.End());
-    for (int i = 0; i < record.footsteps.count; ++i) {
-        if (record.footsteps.EntryOf(i).start < gap.NextLanding()) continue;
-        const Vec fromBody = Level(record.footsteps.positions[i] - body);
-        return Length(fromBody + way) < Length(fromBody);
-    }
-    return false;
-}
-
-// The footsteps behind the cut may still lie where they did, and are to come nearer. Once they lie as near as
-// the body came it goes over them as it was recorded. Beside the gap it was elsewhere on its way, the more so
-// beside the first footstep or the last one.
+// The body goes over the footsteps behind the cut as it was recorded once they have come as near as it did.
+// They may still lie where they did, or be on their way: beside the gap it was elsewhere on its own, the more
+// so beside the first footstep or the last one.
 void StorePlacesOverFootsteps(SkeletonRecord& record, const CutGap& gap, int time, const Vec& way,
-                              bool areNearer) {
+                              const FootprintTrack& former) {
     HorizontalKeyList& path = record.horizontalKeys;
     FootprintTrack& footsteps = record.footsteps;
     const auto positions = footsteps.positions;
     for (int k = 0; k < int(path.records.size()); ++k)
         if (path.track->keys[k].time >= time) path.records.Edit(k).position -= way;
-    for (int i = 0; i < footsteps.count; ++i)
-        if (!areNearer && footsteps.EntryOf(i).start >= gap.NextLanding()) footsteps.positions[i] -= way;
+    for (int i = 0; i < footsteps.count; ++i) {
+        const StepEntry& wasStep = former.sideLists[int(footsteps.sides[i])][footsteps.sideSlots[i]];
+        footsteps.positions[i] = former.positions[wasStep.step];
+        if (footsteps.sideSlots[i] >= gap.nextSteps[int(footsteps.sides[i])]) footsteps.positions[i] -= way;
+    }
     RefitComKeysToFootsteps(record);
     StoreWaysOfFeet(record, gap);
+    UpdateVerticalKeyHeights(record);
     footsteps.positions = positions;
 }
 
@@ -351,22 +352,21 @@ std::optional<CutGap> FindCutStrides(SkeletonRecord& record) {
     return cut;
 }
 
-void CutStrides(SkeletonRecord& record, const CutGap& gap) {
+void CutStrides(SkeletonRecord& record, const CutGap& gap, const FootprintTrack& former) {
     FootprintTrack& footsteps = record.footsteps;
     const int time = RoundToFrame((gap.was.Start() + gap.NextLanding()) / 2);
     const int joint = GetTimeOfCut(*record.horizontalKeys.track, time, gap, GetFarthestOfBody(gap));
     const Vec way = GetWayOfStrides(record.horizontalKeys, joint, joint + gap.gone);
     const bool walksOn = WalksOnOver(record.horizontalKeys, gap.was);
-    const bool areNearer = HaveComeNearer(record, gap, way);
     ForEachBodyKeyList(record, [&](auto& list) { JoinAround(list, time, gap); });
     for (int side = 0; side < 2; ++side)
-        CutWayOfFoot(record.legs[side].keys, footsteps.sideLists[side], time, gap);
+        CutWayOfFoot(record.legs[side].keys, footsteps.sideLists[side], gap.nextSteps[side], time, gap);
     for (int i = 0; i < footsteps.count; ++i)
         if (footsteps.EntryOf(i).End() == gap.was.Start()) footsteps.freeFormSteps.Clear(i);
     footsteps.StoreFreeFormPeriods();
     UpdateKeyFootstepPhases(record);
     if (gap.isRecorded && walksOn && !adaptLocks[AdaptLockHorizontal])
-        StorePlacesOverFootsteps(record, gap, joint, way, areNearer);
+        StorePlacesOverFootsteps(record, gap, joint, way, former);
 }
 
 }  // namespace kavel

@@ -2,12 +2,14 @@
 // them come that much earlier.
 #pragma once
 
+#include <array>
 #include <optional>
 
 #include "platform/host/base/interval.h"
 
 namespace kavel {
 
+struct FootprintTrack;
 struct SkeletonRecord;
 
 // Both feet were off the ground there, as far as footsteps tell.
@@ -15,8 +17,9 @@ struct CutGap {
     int NextLanding() const { return was.End() - gone; }
 
     Interval was;
-    int gone;         // how much earlier all footsteps behind it come
-    int lastLanding;  // before it
+    int gone;                           // how much earlier all footsteps behind it come
+    int lastLanding;                    // before it
+    std::array<int, 2> nextSteps = {};  // behind it, by side: places in its list
     bool isRecorded = false;
 };
 
@@ -25,7 +28,7 @@ std::optional<CutGap> FindCutStrides(SkeletonRecord& record);
 
 // Takes the frames of such strides out of all keys, and has those behind them come earlier, too: in the
 // moment that is left there the rig would dash through all that was posed. The ways of the feet there lose
-// their keys.
-void CutStrides(SkeletonRecord& record, const CutGap& gap);
+// their keys. former: the footsteps when these keys went over them.
+void CutStrides(SkeletonRecord& record, const CutGap& gap, const FootprintTrack& former);
 
 }  // namespace kavel
