@@ -377,6 +377,7 @@ void GenerateComKeysFromSegments(SkeletonRecord& record) {
     }
     InsertAirborneComKeys(record, 0, record.motionEndFrame);
     RemoveReplaceableHorizontalKeys(horizontal, record.turnKeys, 1, lastInner(), record.footsteps);
+    RemoveNeedlessKeysBesideFlights(record);
     FaceWhereFeetStand(record);
     InsertComKeysWithinReach(record);
     GoEvenlyBetweenCloseKeys(record);

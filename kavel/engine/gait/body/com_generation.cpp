@@ -352,6 +352,23 @@ void InsertAirborneComKeys(SkeletonRecord& record, int from, int to) {
     }
 }
 
+void RemoveNeedlessKeysBesideFlights(SkeletonRecord& record) {
+    constexpr int kMoment = 3 * kGaitFrame;
+    constexpr int kOverFoot = -1;
+    HorizontalKeyList& path = record.horizontalKeys;
+    const SharedList<Key>& keys = path.track->keys;
+    const auto isBesideFlight = [&](int k, int beside) {
+        const int support = path.records[beside].supportState;
+        return (support == TouchDown || support == LiftOff) &&
+               std::abs(keys[beside].time - keys[k].time) <= kMoment;
+    };
+    for (int k = int(path.records.size()) - 3; k > 0; --k)
+        if (path.records[k].supportState == kOverFoot &&
+            (isBesideFlight(k, k - 1) || isBesideFlight(k, k + 1)) && !IsPosedBehind(record, k - 1) &&
+            !IsPosedBehind(record, k))
+            path.DeleteKey(k);
+}
+
 // Whether feet leave the ground, come down or stand beside a jump. One of them may do so a moment before the
 // other one.
 static bool StandsBesideJump(const std::vector<StepSegment>& segments, size_t i) {

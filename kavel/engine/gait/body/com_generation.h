@@ -37,6 +37,8 @@ void InsertComKeysAtTransition(SkeletonRecord& record, int segment, int mode, co
                                bool append, int segmentCount, int time);
 // The same where a flight begins or ends.
 void InsertAirborneComKeys(SkeletonRecord& record, int from, int to);
+// Who lands on one foot, and a moment later on the other one, doesn't stop over the first: its key goes.
+void RemoveNeedlessKeysBesideFlights(SkeletonRecord& record);
 // Between flights the body turns evenly. Who turns in a jump faces where his feet stand all the same, and
 // leads them by little.
 void FaceWhereFeetStand(SkeletonRecord& record);

@@ -537,6 +537,36 @@ TEST(FootstepGeneration, WhoseFootIsLateSinksNoDeeperThanInALunge) {
     }
 }
 
+// Two events of a gait that are but a moment apart don't place the body each by itself: hips would jerk.
+TEST(FootstepGeneration, HipsGoEvenlyThroughEventsThatAreAMomentApart) {
+    constexpr float kHardest = 0.025f;  // a change of speed, in leg lengths and frames
+    constexpr int kLanding = 2;
+    struct {
+        Gait gait;
+        int footstep, start;  // the one that comes down right after another event
+    } const cases[] = {{Running, kLanding + 1, 17 * kFrame}, {Walking, kLanding, 35 * kFrame}};
+    for (const auto& [gait, footstep, start] : cases) {
+        SkeletonRecord rig(true, false);
+        SetFootsteps(rig, gait, 1);
+        AddFootsteps(rig, Walking, 5);
+        StepEntry& step = rig.footsteps.EntryOf(footstep);
+        step.duration += step.start - start;
+        step.start = start;
+        GenerateFootstepAnimation(rig);
+        Vec place, way;
+        for (int time = 0; time < rig.motionEndFrame; time += kFrame) {
+            EvaluatePosture(rig, time, 1);
+            const Vec now = Level(rig.comMatrix.origin - Point()) * (1 / rig.legs[0].totalLength);
+            const Vec next = now - place;
+            if (time > kFrame) {
+                EXPECT_LT(Length(next - way), kHardest) << gait << " at frame " << time / kFrame;
+            }
+            place = now;
+            way = next;
+        }
+    }
+}
+
 // Hopping, limping, standing, a single footstep, none at all.
 TEST(FootstepGeneration, AnyFootstepsGiveAMotion) {
     std::mt19937 random(1);
