@@ -60,6 +60,18 @@ bool CanBeWritten(const std::string& path) {
     return true;
 }
 
+// Asked once for all that are there, before anything is converted.
+bool MayReplaceFiles(const BatchRun& batch) {
+    std::string names;
+    for (const std::string& file : batch.files)
+        if (const std::string path = OutputPath(batch, file); FileExists(path))
+            names += (names.empty() ? "\n" : ", ") + path.substr(batch.folder.size() + 1);
+    return names.empty() ||
+           MessageBox(GetCOREInterface()->MainWindow(), (GetText(text::ReplaceMotionFiles) + names).c_str(),
+                      GetText(text::Title).c_str(),
+                      MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2 | MB_TASKMODAL) == IDYES;
+}
+
 // Until there are files, and a folder that takes the motions.
 bool PrepareBatch(MocapImport& import, BatchRun& batch) {
     while (AskForBatch(import, batch)) {
@@ -69,7 +81,7 @@ bool PrepareBatch(MocapImport& import, BatchRun& batch) {
             Tell(text::ChooseCapturesFirst);
         } else if (!CanBeWritten(OutputPath(batch, batch.files[0]))) {
             Tell(text::FolderNotWritable);
-        } else {
+        } else if (MayReplaceFiles(batch)) {
             return true;
         }
     }

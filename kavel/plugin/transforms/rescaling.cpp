@@ -36,6 +36,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/master/node_tables.h"
+#include "kavel/plugin/master/notification_state.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/modes/figure_mode.h"
 #include "kavel/plugin/modes/mode_steps.h"
@@ -93,7 +94,7 @@ KeptGround::~KeptGround() {
 
 void RescaleFigure(KavMaster& rig, float scale, bool scaleStrides) {
     if (!rig.records.record) return;
-    const float height = ComputeFigureHeight(*rig.records.record) * scale;
+    const float height = rig.GetHeight() * scale;
     const int now = GetCOREInterface()->GetTime();
     const bool keepGround = HasNoFootsteps(rig);
     const Rotation turn = rig.records.record->turnCurrent.rotation;
@@ -213,6 +214,7 @@ void RescaleMotion(SkeletonRecord& motion, float factor) {
 // The whole scene grows about its origin, and the ways that the rig goes with it.
 void KavMaster::RescaleWorldUnits(float factor) {
     if (!records.record || factor <= 0) return;
+    const SolvingWaits keysStay;  // whoever holds on to this rig, or is held, has other units until it grows, too
     const KeptSubAnimOptions options(*this);
     const OwnMotion own(*this);
     sources.mixer->ScalePlace(factor);

@@ -170,11 +170,19 @@ TEST_F(CapturePage, ConvertsSeveralCaptures) {
         User::Press(dialog, batch_dialog::AskOnce);  // leaves the folder that was typed
         User::Press(dialog, IDOK);
     });
+    User::AnswerBox(IDNO);
+    std::string kept;
+    User::InDialog(batch_dialog::Dialog, [&](HWND dialog) {
+        kept = ReadAll(folder + "/person.kav");
+        User::Press(dialog, IDOK);
+    });
+    User::AnswerBox(IDYES);
     User::InDialog(conversion_dialog::Dialog, [](HWND dialog) { User::Press(dialog, IDOK); });
     ASSERT_TRUE(rig.LoadMocapFile(file.c_str(), false, false, 0));
     const int frames = GetWorkRecord(WorkRecord::MotionCapture).motionEndFrame;
     GetMocapImport().bufferOnly = 1;  // the files get the motion all the same
     ASSERT_TRUE(Press(capture_page::ConvertSeveral));
+    EXPECT_EQ(kept, "an older file") << "until the user agrees";
     EXPECT_TRUE(GetMocapImport().bufferOnly);
     EXPECT_FALSE(GetMocapImport().batchMode);
     const std::string log = ReadAll(folder + "/ErrLog.txt");

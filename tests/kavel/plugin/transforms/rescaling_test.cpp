@@ -1,5 +1,7 @@
 // A scene in other units looks as before, wherever its rigs are.
 #include <functional>
+#include <memory>
+#include <vector>
 
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -14,9 +16,11 @@
 #include "kavel/plugin/modes/motion_modes.h"
 #include "kavel/plugin/transforms/rescaling.h"
 #include "kavel/plugin/transforms/whole_rig_moves.h"
+#include "platform/host/controllers/keyed_controllers.h"
 #include "platform/host/core/class_desc.h"
 #include "platform/host/edit/animate.h"
 #include "platform/host/scene/node.h"
+#include "tests/fixtures/figure.h"
 #include "tests/fixtures/rig_test.h"
 #include "tests/fixtures/seen_motion.h"
 
@@ -43,10 +47,17 @@ class SceneUnits : public RigTest {
         EnterMotionFlowMode(rig);
         return rig;
     }
+    static void ExpectSame(const SeenMotion& before, KavMaster& rig, float unit) {
+        const SeenMotion after(rig);
+        for (size_t t = 0; t < before.places.size(); ++t)
+            for (size_t i = 0; i < before.places[t].size(); ++i)
+                EXPECT_LT(Length(after.places[t][i] - before.places[t][i] * unit), 0.3f * unit)
+                    << "node " << i << " at " << t;
+    }
+    static constexpr float METRES = 0.01f;
 };
 
 TEST_F(SceneUnits, ChangeOnlyTheNumbers) {
-    constexpr float METRES = 0.01f;
     const auto clip = [&] {
         const std::string path = testing::TempDir() + "walk.kav";
         MakeWalkingRig().SaveKavFile(path.c_str(), false, false, nullptr, nullptr);
@@ -73,6 +84,15 @@ TEST_F(SceneUnits, ChangeOnlyTheNumbers) {
         {"standing", [&]() -> KavMaster& { return MakeDistantRig(); }},
         {"walking", [&]() -> KavMaster& { return MakeDistantRig(Walking); }},
         {"running", [&]() -> KavMaster& { return MakeDistantRig(Running); }},
+        {"with parts that extra tracks shift",
+         [&]() -> KavMaster& {
+             KavMaster& rig = MakeMovingRig();
+             const std::unique_ptr<Control> shift(CreateInterpPosition());
+             Point3 by(4, 3, 11);
+             shift->SetValue(0, &by);
+             rig.CreatePosSubAnims(shift.get(), false);
+             return rig;
+         }},
         {"moved as a whole",
          [&]() -> KavMaster& {
              KavMaster& rig = MakeDistantRig(Walking);
@@ -144,13 +164,38 @@ TEST_F(SceneUnits, ChangeOnlyTheNumbers) {
         KavMaster& rig = make();
         const SeenMotion before(rig);
         rig.RescaleWorldUnits(METRES);
-        const SeenMotion after(rig);
-        for (size_t t = 0; t < before.places.size(); ++t)
-            for (size_t i = 0; i < before.places[t].size(); ++i)
-                EXPECT_LT(Length(after.places[t][i] - before.places[t][i] * METRES), 0.3f * METRES)
-                    << "node " << i << " at " << t;
+        ExpectSame(before, rig, METRES);
     }
     modeSwitches.ScaleStrideMode = 1;
+}
+
+// Rigs grow one after the other. In between a hand would reach for a place that is a hundred times as far
+// away.
+TEST_F(SceneUnits, LeaveHandsInHands) {
+    for (const bool followerIsFirst : {false, true}) {
+        SCOPED_TRACE(followerIsFirst ? "the follower grows first" : "the other one grows first");
+        std::vector<KavMaster*> rigs = {&MakeRig(), &MakeRig({}, {70, 0, 0}, 180)};
+        for (KavMaster* rig : rigs) {
+            rig->records.record->freeForm = rig->records.record->footsteps.allFreeForm = 1;
+            for (const int t : {0, TicksPerSecond / 2, TicksPerSecond}) KeyAllParts(*rig->records.record, t);
+        }
+        KavMaster& follower = *rigs[followerIsFirst ? 0 : 1];
+        INode* hand = follower.GetNode(part::RightArm, 3);
+        core->Select(hand);
+        follower.SetOsObject(rigs[followerIsFirst ? 1 : 0]->GetNode(part::LeftArm, 3));
+        {
+            const AnimateScope animate(true);
+            for (const int t : {0, TicksPerSecond}) follower.SetPlantedKey(t, hand);
+        }
+        const SeenMotion before(follower);
+        float scale = 1;
+        for (const float factor : {METRES, 1 / METRES}) {
+            for (KavMaster* rig : rigs) rig->RescaleWorldUnits(factor);
+            scale *= factor;
+            ExpectSame(before, follower, scale);
+        }
+        core->ResetScene();
+    }
 }
 
 using CarriedFigure = RigTest;
