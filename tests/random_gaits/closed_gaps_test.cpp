@@ -99,6 +99,28 @@ TEST_F(ChosenGaits, JumpOnceOverAGapThatCloses) {
         }
 }
 
+// Where a gap gets shorter, but stays one, he would fly at his former pace and dash over the next footstep.
+TEST_F(ChosenGaits, GoEvenlyOverAGapThatGetsShorter) {
+    constexpr double kFastest = 0.2;  // leg lengths a frame: he has to go at 0.15
+    Play({"ada = (kavel.createNew 180 0 [0, 0, 0] legLinks:4).controller", "addRow ada #walk 5 0.75 0.75 0",
+          "addRow ada #run 9 1.78 1.78 0", "makeMotion ada"},
+         "");
+    for (const char* line : {"delete (kavel.getKey (stepsOf ada) 7)", "delete (kavel.getKey (stepsOf ada) 7)",
+                             "moveStepsFrom ada 7 (0f - 11f) [0, 0, 0]"})
+        DoLine(line);
+    const SkeletonRecord& record = *Record();
+    Point former;
+    for (int time = 0; time <= record.footsteps.GetEndTime(); time += GetTicksPerFrame()) {
+        EvaluatePosture(*Record(), time, 1);
+        const Point place = record.comMatrix.origin;
+        if (time > 0) {
+            EXPECT_LT(Length(Level(place - former)), kFastest * record.legs[0].totalLength)
+                << "at frame " << time / GetTicksPerFrame();
+        }
+        former = place;
+    }
+}
+
 // Whoever hardly rises between his strides doesn't leap over the gap either.
 TEST_F(ChosenGaits, FlyAsTheyRanOverAGapThatCloses) {
     constexpr float kRises = 0.3f, kHigher = 0.02f;  // of a new run's flights; leg lengths

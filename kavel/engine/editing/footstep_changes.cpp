@@ -46,6 +46,7 @@
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/free_form_periods.h"
 #include "kavel/engine/rig/key_track_setup.h"
+#include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
@@ -201,7 +202,7 @@ class FormerGaps {
     }
 
     void ReturnToFootsteps(SkeletonRecord& record) const {
-        const std::set<int> closed = FindClosed(record.footsteps);
+        const std::set<int> closed = FindClosed(record);
         if (closed.empty()) return;
         const SharedList<Key>& keys = record.horizontalKeys.track->keys;
         const auto wasOverGap = [&](int k) {
@@ -223,9 +224,33 @@ class FormerGaps {
     }
 
   private:
+    // Over a gap that got shorter, but is still one, whoever went on as he did may have to dash to the next
+    // footstep.
+    static bool IsInHaste(SkeletonRecord& record, int gap) {
+        constexpr double kFaster = 1.03;
+        const HorizontalKeyList& path = record.horizontalKeys;
+        const SharedList<Key>& keys = path.track->keys;
+        UpdateFootstepMotionInScratch(record);
+        const auto getAhead = [&](int k) {
+            return std::cos(path.records[k].polarAngle) * path.records[k].polarDistance *
+                   GetLegLength(record);
+        };
+        double fastest = 0, fastestOfGait = 0;
+        for (int k = 0; k + 1 < int(keys.size()); ++k) {
+            if (keys[k].footstepIndex > gap + 1 || keys[k + 1].footstepIndex < gap) continue;
+            const double way = Length(Level(GetPlaceOverFootsteps(record, keys[k + 1].time) -
+                                            GetPlaceOverFootsteps(record, keys[k].time)));
+            const int ticks = std::max(keys[k + 1].time - keys[k].time, 1);
+            fastest = std::max(fastest, (way + getAhead(k + 1) - getAhead(k)) / ticks);
+            fastestOfGait = std::max(fastestOfGait, way / ticks);
+        }
+        return fastest > kFaster * fastestOfGait;
+    }
+
     // By the former gait transitions that they began with.
-    std::set<int> FindClosed(const FootprintTrack& footsteps) const {
+    std::set<int> FindClosed(SkeletonRecord& record) const {
         constexpr int kLongestJump = 21 * kGaitFrame;
+        const FootprintTrack& footsteps = record.footsteps;
         std::set<int> closed;
         const std::vector<GaitTransition>& former = footsteps.savedTransitions;
         const auto stepOf = [&](const GaitTransition& transition) -> const StepEntry* {
@@ -246,7 +271,7 @@ class FormerGaps {
             const bool isOpen = VisitFreeFormPeriods(footsteps, [=](const FreeFormPeriod& period) {
                 return start <= period.start && period.start < end;
             });
-            if (!isOpen) closed.insert(i);
+            if (!isOpen || (end - start < was && IsInHaste(record, i))) closed.insert(i);
         }
         return closed;
     }
