@@ -144,8 +144,9 @@ int FootprintTrack::ComputeNewStepStart(int index, int side, int gait, int airDu
             const bool mayAdjust = stands && mayStandLonger(1 - side);
             if (!ownIsLatest) {
                 const int start = other->End() - doubleSupport;
-                // A foot that has hardly left the ground can't be on its next footstep yet.
-                const int shortest = wasFree ? swing : mayAdjust ? std::max(swing / 2, 1) : 1;
+                // A foot that is still swinging can't be on its next footstep yet, where a recording ends in
+                // mid-stride: the body is too far behind, and would crouch to reach it.
+                const int shortest = wasFree ? swing : mayAdjust ? std::max(swing * 5 / 6, 1) : 1;
                 if (start >= lifted + shortest) return start;
             }
             if (adjust && mayAdjust)
