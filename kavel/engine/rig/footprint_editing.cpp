@@ -122,6 +122,11 @@ int FootprintTrack::ComputeNewStepStart(int index, int side, int gait, int airDu
         return !activeSteps.Test(step) || &EntryOf(step) == &sideLists[foot].back();
     };
 
+    // Where a recording ends the foot that has just come down stands as long as in the run that follows.
+    if (gait == Running && adjust && !ownIsLatest && mayStandLonger(1 - side) &&
+        other->duration < groundDuration / 2)
+        other->duration = groundDuration;
+
     // Who runs or jumps from a stand pushes off with both feet, also where one would leave a moment earlier.
     constexpr int kMoment = 4 * kGaitFrame;
     if (gait != Walking && adjust && own && other && mayStandLonger(ownIsLatest ? 1 - side : side)) {

@@ -128,7 +128,7 @@ TEST(FootprintEditing, NewFootstepsContinueTheGait) {
     } cases[] = {
         {"walk: before the other foot leaves", {{0, 0, 18}, {1, 12, 18}}, 0, Walking, 0, kGround, false, 27},
         {"walk: the same foot again", {{0, 0, 18}, {1, 12, 18}}, 1, Walking, 0, kGround, false, 42},
-        {"walk: after half a swing", {{1, 0, 20}, {0, 2, 27}}, 1, Walking, 0, kGround, false, 26},
+        {"walk: after most of a swing", {{1, 0, 20}, {0, 2, 31}}, 1, Walking, 0, kGround, false, 30},
         {"walk: not just after that", {{1, 0, 20}, {0, 2, 22}}, 1, Walking, 0, kGround, false, 32},
         {"walk: not while it stands itself", {{1, 0, 23}, {0, 2, 22}}, 1, Walking, 0, kGround, false, 35},
         {"run: in the air first", {{1, 10, 6}}, 1, Running, 9, 6, false, 25},
