@@ -141,7 +141,8 @@ int FootprintTrack::ComputeNewStepStart(int index, int side, int gait, int airDu
             const int swing = groundDuration - 2 * doubleSupport;
             // A foot that was posed freely until the other one came down sets off then, and needs its time.
             const bool wasFree = !ownIsLatest && IsInFreeFormPeriod(other->start - 1);
-            const int lifted = wasFree ? other->start : own ? own->End() : INT_MIN;
+            // Where it has had no footstep nobody knows how far it is on its way.
+            const int lifted = wasFree || !own ? other->start : own->End();
             // The other foot stands until this one has come down, or the figure would hop, as it does where
             // the other one is up already.
             const bool stands =
