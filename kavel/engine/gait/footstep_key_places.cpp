@@ -67,8 +67,7 @@ void LeavePosesInOrder(KeyTrack& track, const std::vector<std::optional<int>>& w
 template <typename List>
 void ApplyKeyFootstepPhasesToTrack(List& list, const FootprintTrack& footsteps, const std::vector<int>& times,
                                    const RetimedFootsteps& retimed, const PosesOfLandings& landings,
-                                   const NewTimes& newTimes, KeysOfTransitions merged,
-                                   const auto& recorded) {
+                                   const NewTimes& newTimes, KeysOfTransitions merged, const auto& recorded) {
     const int count = int(times.size());
     const bool isPosed = newTimes && IsPosedInRetimedStride(*list.track, footsteps, times);
     std::vector<int> formerTimes;

@@ -122,18 +122,22 @@ int FootprintTrack::ComputeNewStepStart(int index, int side, int gait, int airDu
         return !activeSteps.Test(step) || &EntryOf(step) == &sideLists[foot].back();
     };
 
-    // Where a recording ends the foot that has just come down stands as long as in the run that follows.
-    if (gait == Running && adjust && !ownIsLatest && mayStandLonger(1 - side) &&
-        other->duration < groundDuration / 2)
-        other->duration = groundDuration;
-
     // Who runs or jumps from a stand pushes off with both feet, also where one would leave a moment earlier.
     constexpr int kMoment = 4 * kGaitFrame;
     if (gait != Walking && adjust && own && other && mayStandLonger(ownIsLatest ? 1 - side : side)) {
         StepEntry& first = ownIsLatest ? *other : *own;
         const StepEntry& latest = ownIsLatest ? *own : *other;
-        if (first.End() > latest.start && first.End() > latest.End() - kMoment)
+        const int together = first.End() - std::max(first.start, latest.start);
+        if (together > kMoment && first.End() > latest.End() - kMoment)
             first.duration = latest.End() - first.start;
+    }
+    // Who runs on from a walk swings the foot that has just left the ground first, and stands on the other
+    // one.
+    if (gait == Running && adjust && own && !ownIsLatest && mayStandLonger(1 - side)) {
+        const int swing = groundDuration + 2 * airDuration, together = own->End() - other->start;
+        const bool isWalk = own->start < other->start - kMoment && 0 < together && together <= kMoment;
+        if (isWalk && other->End() + airDuration < own->End() + swing * 3 / 4)
+            other->duration = own->End() + swing - airDuration - other->start;
     }
 
     switch (gait) {
@@ -152,7 +156,7 @@ int FootprintTrack::ComputeNewStepStart(int index, int side, int gait, int airDu
                 const int start = other->End() - doubleSupport;
                 // A foot that is still swinging can't be on its next footstep yet, where a recording ends in
                 // mid-stride: the body is too far behind, and would crouch to reach it.
-                const int shortest = wasFree ? swing : mayAdjust ? std::max(swing * 5 / 6, 1) : 1;
+                const int shortest = wasFree ? swing : mayAdjust ? std::max(swing * 3 / 4, 1) : 1;
                 if (start >= lifted + shortest) return start;
             }
             if (adjust && mayAdjust)

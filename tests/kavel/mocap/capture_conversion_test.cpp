@@ -507,6 +507,36 @@ TEST_F(Recordings, GoOnEvenlyFromKeysInEveryFrame) {
     }
 }
 
+// Where a recording ends in mid-stride the foot in the air has time for its new footstep: the body crouched
+// to reach it, or the foot rushed, or flicked back as it landed.
+TEST_F(Recordings, GoOnFromTheMiddleOfAStride) {
+    constexpr float kSinks = 7, kRushes = 13;  // who runs sets off from lower down
+    const struct {
+        int gait, frames;
+        LoadedKeys keys;
+    } cases[] = {
+        {Walking, 57, AllKeys}, {Walking, 72, AllKeys}, {Running, 79, AllKeys}, {Walking, 42, FewKeys}};
+    for (const auto& [gait, frames, keys] : cases) {
+        SCOPED_TRACE(testing::Message() << "gait " << gait << " behind frame " << frames);
+        KavMaster& rig = MakeRecordedWalker(frames, keys);
+        const auto getHeight = [&rig](int frame) { return Place(rig, part::Pelvis, 0, frame).z; };
+        float lowest = getHeight(0);
+        for (int frame = 0; frame < 30; ++frame) lowest = std::min(lowest, getHeight(frame));
+        rig.SetFSGaitMode(gait);
+        GetFootstepCreationSettings().gait = gait;
+        rig.AddMultipleFootprints(*GetMultFprintParams(gait));
+        rig.NewFootprintKeys();
+        for (int frame = frames - 20; frame < frames + 15; ++frame) {
+            if (gait == Walking) EXPECT_GT(getHeight(frame), lowest - kSinks) << frame;
+            for (const int leg : {part::LeftLeg, part::RightLeg}) {
+                const Point3 change = Place(rig, leg, 2, frame + 1) + Place(rig, leg, 2, frame - 1) -
+                                      2 * Place(rig, leg, 2, frame);
+                EXPECT_LT(Length(change), kRushes) << "part " << leg << " at " << frame;
+            }
+        }
+    }
+}
+
 // Feet that have longer for their way went beyond the footstep, and the knee snapped as they came back.
 TEST_F(Recordings, LandOnFootstepsThatComeLater) {
     KavMaster& rig = MakeRecordedWalker(91);
