@@ -527,7 +527,9 @@ TEST_F(Recordings, GoOnFromTheMiddleOfAStride) {
         rig.AddMultipleFootprints(*GetMultFprintParams(gait));
         rig.NewFootprintKeys();
         for (int frame = frames - 20; frame < frames + 15; ++frame) {
-            if (gait == Walking) EXPECT_GT(getHeight(frame), lowest - kSinks) << frame;
+            if (gait == Walking) {
+                EXPECT_GT(getHeight(frame), lowest - kSinks) << frame;
+            }
             for (const int leg : {part::LeftLeg, part::RightLeg}) {
                 const Point3 change = Place(rig, leg, 2, frame + 1) + Place(rig, leg, 2, frame - 1) -
                                       2 * Place(rig, leg, 2, frame);
@@ -535,6 +537,31 @@ TEST_F(Recordings, GoOnFromTheMiddleOfAStride) {
             }
         }
     }
+}
+
+// Behind strides that are put in, a recorded foot rolls off its footstep as it did. It snapped to its next
+// swing.
+TEST_F(Recordings, GoOnBehindNewStrides) {
+    constexpr float kSnaps = 9;
+    KavMaster& rig = MakeRecordedWalker(91);
+    run_script(
+        "com = (findNode \"Kavel01\").controller; steps = (kavel.getNode com #footprints).controller\n"
+        "com.footstepMode = true\n"
+        "for i in range 5 (keyCount steps) { (kavel.getKey steps i).selected = true }\n"
+        "kavel.moveKeys steps 60f #selection\n"
+        "for i in range 5 (keyCount steps) { step = kavel.getKey steps i; m = step.transform; "
+        "step.transform = matrix3 m[1] m[2] m[3] [m[4][1], m[4][2] - 264, m[4][3]] }\n"
+        "kavel.fsAddSide = 0; row = kavel.getMultipleFSParams #walk; row.numFootsteps = 4; "
+        "row.multiInsertInTime = true\n"
+        "within time:58f { kavel.addMultipleFootprints com row }\n"
+        "kavel.newFootprintKeys com; com.footstepMode = false");
+    ASSERT_EQ(rig.records.record->footsteps.count, 10);
+    for (const int leg : {part::LeftLeg, part::RightLeg})
+        for (int frame = 110; frame < 145; ++frame) {
+            const Point3 change =
+                Place(rig, leg, 1, frame + 1) + Place(rig, leg, 1, frame - 1) - 2 * Place(rig, leg, 1, frame);
+            EXPECT_LT(Length(change), kSnaps) << "part " << leg << " at " << frame;
+        }
 }
 
 // Feet that have longer for their way went beyond the footstep, and the knee snapped as they came back.
