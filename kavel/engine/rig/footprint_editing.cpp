@@ -127,9 +127,9 @@ int FootprintTrack::ComputeNewStepStart(int index, int side, int gait, int airDu
     if (gait != Walking && adjust && own && other && mayStandLonger(ownIsLatest ? 1 - side : side)) {
         StepEntry& first = ownIsLatest ? *other : *own;
         const StepEntry& latest = ownIsLatest ? *own : *other;
-        const int together = first.End() - std::max(first.start, latest.start);
-        if (together > kMoment && first.End() > latest.End() - kMoment)
-            first.duration = latest.End() - first.start;
+        const bool stands = first.End() - latest.start > kMoment ||
+                            (first.End() > latest.start && latest.start - first.start < kMoment);
+        if (stands && first.End() > latest.End() - kMoment) first.duration = latest.End() - first.start;
     }
     // Who runs on from a walk swings the foot that has just left the ground first, and stands on the other
     // one.
@@ -154,9 +154,10 @@ int FootprintTrack::ComputeNewStepStart(int index, int side, int gait, int airDu
             const bool mayAdjust = stands && mayStandLonger(1 - side);
             if (!ownIsLatest) {
                 const int start = other->End() - doubleSupport;
-                // A foot that is still swinging can't be on its next footstep yet, where a recording ends in
-                // mid-stride: the body is too far behind, and would crouch to reach it.
-                const int shortest = wasFree ? swing : mayAdjust ? std::max(swing * 3 / 4, 1) : 1;
+                // A foot in mid-stride, as where a recording ends, can't be on its next footstep yet: the
+                // body would crouch to reach it.
+                const int inStride = std::max({swing / 2, std::min(swing * 3 / 4, 9 * kGaitFrame), 1});
+                const int shortest = wasFree ? swing : mayAdjust ? inStride : 1;
                 if (start >= lifted + shortest) return start;
             }
             if (adjust && mayAdjust)
