@@ -153,8 +153,10 @@ void ApplyKeyFootstepPhases(SkeletonRecord& record, const NewTimes& newTimes) {
     const FormerFlights flights(record);
     const RetimedFootsteps retimed(record.footsteps);
     const PosesOfLandings landings(record.footsteps);
-    const bool isRecording = std::ranges::any_of(
-        record.horizontalKeys.track->keys, [](const Key& key) { return key.posedBy == PosedBy::Recording; });
+    const KeyTrack* const path = record.horizontalKeys.track.get();
+    const bool isRecording = path && std::ranges::any_of(path->keys, [](const Key& key) {
+                                 return key.posedBy == PosedBy::Recording;
+                             });
     const auto recorded = [isRecording](const KeyTrack& track, int key) {
         return IsRecorded(track, key) || (isRecording && IsNobodys(track.keys[key]));
     };
