@@ -133,7 +133,7 @@ int FootprintTrack::ComputeNewStepStart(int index, int side, int gait, int airDu
     }
     // Who runs on from a walk swings the foot that has just left the ground first, and stands on the other
     // one.
-    if (gait == Running && adjust && own && !ownIsLatest && mayStandLonger(1 - side)) {
+    if (gait == Running && adjust && own && !ownIsLatest && index == count) {
         const int swing = groundDuration + 2 * airDuration, together = own->End() - other->start;
         const bool isWalk = own->start < other->start - kMoment && 0 < together && together <= kMoment;
         if (isWalk && other->End() + airDuration < own->End() + swing * 3 / 4)
