@@ -209,6 +209,11 @@ TEST_F(ChosenGaits, GoUpAndDownEvenlyWhereRecordingsGetShorter) {
         {"addRow ada #jump 8 1.3 1.3 0", "makeMotion ada",
          "s = kavel.getKey (stepsOf ada) 6; s.time = s.time + 5f",
          "kavel.convertToFreeForm ada keyPerFrame:false", "kavel.convertToFootSteps ada", "closeGap ada 3 4"},
+        // A foot pushes off together with the other one, where it did so earlier.
+        {"addRow ada #jump 8 1.3 1.3 0", "makeMotion ada",
+         "s = kavel.getKey (stepsOf ada) 4; s.duration = s.duration - 2f",
+         "kavel.convertToFreeForm ada keyPerFrame:true", "kavel.convertToFootSteps ada",
+         "s = kavel.getKey (stepsOf ada) 4; s.duration = s.duration + 2f"},
     };
     const auto getHeight = [](int frame) {
         EvaluatePosture(*Record(), frame * GetTicksPerFrame(), 1);
@@ -223,6 +228,28 @@ TEST_F(ChosenGaits, GoUpAndDownEvenlyWhereRecordingsGetShorter) {
                       kMostEven * Record()->legs[0].totalLength)
                 << "at frame " << frame;
     }
+}
+
+// A body that was recorded behind its feet comes over them on the last footstep, which now lasts longer.
+TEST_F(ChosenGaits, ComeToRestLittleByLittle) {
+    constexpr double kMostEven = 5;
+    Play({"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #walk 8 0.75 0.75 0",
+          "makeMotion ada"},
+         "");
+    for (int frame = 10; frame < 150; frame += 10)
+        DoLine("within animate:true time:" + std::to_string(frame) +
+               "f { p = ada.rootNode.position; "
+               "kavel.setTransform ada.rootNode #pos [p[1] - 10, p[2], p[3]] true }");
+    DoLine("kavel.convertToFreeForm ada keyPerFrame:true");
+    DoLine("kavel.convertToFootSteps ada");
+    DoLine("s = kavel.getKey (stepsOf ada) (keyCount (stepsOf ada)); s.duration = s.duration + 3f");
+    const auto getPlace = [](int frame) {
+        EvaluatePosture(*Record(), frame * GetTicksPerFrame(), 1);
+        return double(Record()->comMatrix.origin.x);
+    };
+    for (int frame = 80; (frame + 1) * GetTicksPerFrame() < Record()->footsteps.GetEndTime(); ++frame)
+        EXPECT_LT(std::abs(getPlace(frame - 1) + getPlace(frame + 1) - 2 * getPlace(frame)), kMostEven)
+            << "at frame " << frame;
 }
 
 TEST_F(ChosenGaits, SwingOnIntoAnotherGait) {

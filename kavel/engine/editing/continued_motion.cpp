@@ -113,7 +113,8 @@ void ReplaceMotionFromTime(SkeletonRecord& destination, const SkeletonRecord& so
         }
         const int landing = GetLandingOnFormerStep(destination.footsteps, i, time);
         // At another frame rate a foot is flat a little earlier or later. Neither of these keys may be lost.
-        const int touchDown = std::min(GetTouchDown(destination.footsteps, i, time), landing);
+        // One that swings to a former footstep goes there on its own way.
+        const int touchDown = landing > time ? landing : GetTouchDown(destination.footsteps, i, time);
         ReplaceKeysFromTime(destination.legs[i].keys, source.legs[i].keys, landing, touchDown);
     }
     for (int i = 0; i < destination.armCount; ++i) replace(destination.arms[i].keys, source.arms[i].keys);

@@ -1,6 +1,7 @@
 #include "kavel/engine/editing/regenerated_motion.h"
 
 #include <algorithm>
+#include <climits>
 #include <cstdlib>
 #include <vector>
 
@@ -176,12 +177,24 @@ void MergeVerticalKeys(VerticalKeyList& out, const SkeletonRecord& record, const
 }
 
 // Between the keys of two stands a foot would roll at other times, or not at all: one that came down before
-// the range stands as it did until it leaves, and one that came down within it is new until then.
-FootstepChangeRange WithWholeStands(const FootstepChangeRange& range, const StepList& steps) {
+// the range stands as it did until it leaves, and one that came down within it is new until then. A recorded
+// one behind new footsteps rolls as it did: it would leap to its next swing.
+FootstepChangeRange WithWholeStands(const FootstepChangeRange& range, const SkeletonRecord& record,
+                                    int side) {
+    const FootprintTrack& footsteps = record.footsteps;
+    int lastNew = INT_MAX;
+    for (int i = 0; i < footsteps.count; ++i)
+        if (!footsteps.activeSteps.Test(i)) lastNew = footsteps.EntryOf(i).start;
     FootstepChangeRange own = range;
-    for (const StepEntry& step : steps) {
+    for (const StepEntry& step : footsteps.sideLists[side]) {
         if (step.start < range.start && range.start <= step.End()) own.start = step.End() + 1;
-        if (range.start <= step.start && step.start < range.end) own.end = std::max(own.end, step.End());
+        if (step.start < range.start || step.start >= range.end) continue;
+        const Interval stand(step.start, step.End());
+        if (step.start > lastNew && IsRecorded(record, *record.legs[side].keys.track, stand)) {
+            own.end = step.start - 1;
+            break;
+        }
+        own.end = std::max(own.end, step.End());
     }
     return own;
 }
@@ -254,7 +267,7 @@ void MergeBodyAndLegsInRange(SkeletonRecord& out, const SkeletonRecord& record,
     for (int i = 0; i < 2; ++i) {
         LimbKeyList& keys = out.legs[i].keys;
         if (takesAll) {
-            const FootstepChangeRange own = WithWholeStands(out.changeRange, record.footsteps.sideLists[i]);
+            const FootstepChangeRange own = WithWholeStands(out.changeRange, record, i);
             MergeLegKeys(keys, record.legs[i].keys, regenerated.legs[i].keys, {own, record.footsteps}, i);
         } else {
             keys.Assign(record.legs[i].keys);

@@ -127,8 +127,17 @@ int FootprintTrack::ComputeNewStepStart(int index, int side, int gait, int airDu
     if (gait != Walking && adjust && own && other && mayStandLonger(ownIsLatest ? 1 - side : side)) {
         StepEntry& first = ownIsLatest ? *other : *own;
         const StepEntry& latest = ownIsLatest ? *own : *other;
-        if (first.End() > latest.start && first.End() > latest.End() - kMoment)
-            first.duration = latest.End() - first.start;
+        const bool stands = first.End() - latest.start > kMoment ||
+                            (first.End() > latest.start && latest.start - first.start < kMoment);
+        if (stands && first.End() > latest.End() - kMoment) first.duration = latest.End() - first.start;
+    }
+    // Who runs on from a walk swings the foot that has just left the ground first, and stands on the other
+    // one.
+    if (gait == Running && adjust && own && !ownIsLatest && index == count) {
+        const int swing = groundDuration + 2 * airDuration, together = own->End() - other->start;
+        const bool isWalk = own->start < other->start - kMoment && 0 < together && together <= kMoment;
+        if (isWalk && other->End() + airDuration < own->End() + swing * 3 / 4)
+            other->duration = own->End() + swing - airDuration - other->start;
     }
 
     switch (gait) {
@@ -136,7 +145,8 @@ int FootprintTrack::ComputeNewStepStart(int index, int side, int gait, int airDu
             const int swing = groundDuration - 2 * doubleSupport;
             // A foot that was posed freely until the other one came down sets off then, and needs its time.
             const bool wasFree = !ownIsLatest && IsInFreeFormPeriod(other->start - 1);
-            const int lifted = wasFree ? other->start : own ? own->End() : INT_MIN;
+            // Where it has had no footstep nobody knows how far it is on its way.
+            const int lifted = wasFree || !own ? other->start : own->End();
             // The other foot stands until this one has come down, or the figure would hop, as it does where
             // the other one is up already.
             const bool stands =
@@ -144,8 +154,10 @@ int FootprintTrack::ComputeNewStepStart(int index, int side, int gait, int airDu
             const bool mayAdjust = stands && mayStandLonger(1 - side);
             if (!ownIsLatest) {
                 const int start = other->End() - doubleSupport;
-                // A foot that has hardly left the ground can't be on its next footstep yet.
-                const int shortest = wasFree ? swing : mayAdjust ? std::max(swing / 2, 1) : 1;
+                // A foot in mid-stride, as where a recording ends, can't be on its next footstep yet: the
+                // body would crouch to reach it.
+                const int inStride = std::max({swing / 2, std::min(swing * 3 / 4, 9 * kGaitFrame), 1});
+                const int shortest = wasFree ? swing : mayAdjust ? inStride : 1;
                 if (start >= lifted + shortest) return start;
             }
             if (adjust && mayAdjust)

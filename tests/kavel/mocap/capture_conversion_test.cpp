@@ -507,6 +507,63 @@ TEST_F(Recordings, GoOnEvenlyFromKeysInEveryFrame) {
     }
 }
 
+// Where a recording ends in mid-stride the foot in the air has time for its new footstep: the body crouched
+// to reach it, or the foot rushed, or flicked back as it landed.
+TEST_F(Recordings, GoOnFromTheMiddleOfAStride) {
+    constexpr float kSinks = 7, kRushes = 13;  // who runs sets off from lower down
+    const struct {
+        int gait, frames;
+        LoadedKeys keys;
+    } cases[] = {
+        {Walking, 57, AllKeys}, {Walking, 72, AllKeys}, {Running, 79, AllKeys}, {Walking, 42, FewKeys}};
+    for (const auto& [gait, frames, keys] : cases) {
+        SCOPED_TRACE(testing::Message() << "gait " << gait << " behind frame " << frames);
+        KavMaster& rig = MakeRecordedWalker(frames, keys);
+        const auto getHeight = [&rig](int frame) { return Place(rig, part::Pelvis, 0, frame).z; };
+        float lowest = getHeight(0);
+        for (int frame = 0; frame < 30; ++frame) lowest = std::min(lowest, getHeight(frame));
+        rig.SetFSGaitMode(gait);
+        GetFootstepCreationSettings().gait = gait;
+        rig.AddMultipleFootprints(*GetMultFprintParams(gait));
+        rig.NewFootprintKeys();
+        for (int frame = frames - 20; frame < frames + 15; ++frame) {
+            if (gait == Walking) {
+                EXPECT_GT(getHeight(frame), lowest - kSinks) << frame;
+            }
+            for (const int leg : {part::LeftLeg, part::RightLeg}) {
+                const Point3 change = Place(rig, leg, 2, frame + 1) + Place(rig, leg, 2, frame - 1) -
+                                      2 * Place(rig, leg, 2, frame);
+                EXPECT_LT(Length(change), kRushes) << "part " << leg << " at " << frame;
+            }
+        }
+    }
+}
+
+// Behind strides that are put in, a recorded foot rolls off its footstep as it did. It snapped to its next
+// swing.
+TEST_F(Recordings, GoOnBehindNewStrides) {
+    constexpr float kSnaps = 9;
+    KavMaster& rig = MakeRecordedWalker(91);
+    run_script(
+        "com = (findNode \"Kavel01\").controller; steps = (kavel.getNode com #footprints).controller\n"
+        "com.footstepMode = true\n"
+        "for i in range 5 (keyCount steps) { (kavel.getKey steps i).selected = true }\n"
+        "kavel.moveKeys steps 60f #selection\n"
+        "for i in range 5 (keyCount steps) { step = kavel.getKey steps i; m = step.transform; "
+        "step.transform = matrix3 m[1] m[2] m[3] [m[4][1], m[4][2] - 264, m[4][3]] }\n"
+        "kavel.fsAddSide = 0; row = kavel.getMultipleFSParams #walk; row.numFootsteps = 4; "
+        "row.multiInsertInTime = true\n"
+        "within time:58f { kavel.addMultipleFootprints com row }\n"
+        "kavel.newFootprintKeys com; com.footstepMode = false");
+    ASSERT_EQ(rig.records.record->footsteps.count, 10);
+    for (const int leg : {part::LeftLeg, part::RightLeg})
+        for (int frame = 110; frame < 145; ++frame) {
+            const Point3 change =
+                Place(rig, leg, 1, frame + 1) + Place(rig, leg, 1, frame - 1) - 2 * Place(rig, leg, 1, frame);
+            EXPECT_LT(Length(change), kSnaps) << "part " << leg << " at " << frame;
+        }
+}
+
 // Feet that have longer for their way went beyond the footstep, and the knee snapped as they came back.
 TEST_F(Recordings, LandOnFootstepsThatComeLater) {
     KavMaster& rig = MakeRecordedWalker(91);

@@ -263,14 +263,14 @@ void PlaceOverFootsteps(SkeletonRecord& record, int from) {
     const HorizontalKeyList& reference = record.scratch->horizontalKeys;
     if (reference.records.empty()) return;
     HorizontalKeyList& list = record.horizontalKeys;
+    // What is beside that way by then, as a recording is, comes there little by little.
+    const int end = list.track->GetLastKeyTime();
     for (int k = list.track->FindKeyAtOrAfterTime(from); k < int(list.records.size()); ++k) {
         const int time = list.track->keys[k].time;
         if (IsLockedInFreeForm(record, time)) continue;
         HorizontalKeyRecord& key = list.records.Edit(k);
-        const Point place = ReferencePositionAt(reference, time);
-        key.position.x = place.x;
-        key.position.z = place.z;
-        key.polarAngle = key.polarDistance = 0;
+        key.polarDistance *= time < end ? float(end - time) / float(end - from) : 0;
+        PlaceByPolar(key, time, reference, GetLegLength(record), record.scratch->turnKeys);
     }
     const int first = list.track->FindKeyAtOrAfterTime(from);
     if (first < 1 || !record.footsteps.IsInFreeFormPeriod(list.track->keys[first - 1].time)) return;

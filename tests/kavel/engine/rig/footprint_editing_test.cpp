@@ -128,9 +128,10 @@ TEST(FootprintEditing, NewFootstepsContinueTheGait) {
     } cases[] = {
         {"walk: before the other foot leaves", {{0, 0, 18}, {1, 12, 18}}, 0, Walking, 0, kGround, false, 27},
         {"walk: the same foot again", {{0, 0, 18}, {1, 12, 18}}, 1, Walking, 0, kGround, false, 42},
-        {"walk: after half a swing", {{1, 0, 20}, {0, 2, 27}}, 1, Walking, 0, kGround, false, 26},
+        {"walk: after most of a swing", {{1, 0, 20}, {0, 2, 31}}, 1, Walking, 0, kGround, false, 30},
         {"walk: not just after that", {{1, 0, 20}, {0, 2, 22}}, 1, Walking, 0, kGround, false, 32},
         {"walk: not while it stands itself", {{1, 0, 23}, {0, 2, 22}}, 1, Walking, 0, kGround, false, 35},
+        {"walk: a foot without any", {{1, 10, 4}}, 0, Walking, 0, kGround, false, 22},
         {"run: in the air first", {{1, 10, 6}}, 1, Running, 9, 6, false, 25},
         {"run: whichever foot", {{0, 0, 6}, {1, 10, 6}}, 0, Running, 9, 6, false, 25},
         {"jump: both land together", {{0, 0, 5}}, 1, Jumping, 15, 5, false, 0},
@@ -195,6 +196,18 @@ TEST(FootprintEditing, WhoStandsPushesOffWithBothFeet) {
         EXPECT_EQ(firstEnds(gait, 59), 60);
         EXPECT_EQ(firstEnds(gait, 50), 50) << "on one foot";
     }
+}
+
+// A recording may end as it has just come down.
+TEST(FootprintEditing, WhoRunsOnFromAWalkStandsWhileTheOtherFootSwings) {
+    const auto lastEnds = [](int duration) {
+        FootprintTrack track = MakeFootsteps({{0, 0, 17}, {1, 15, duration}});
+        track.ComputeNewStepStart(2, 0, Running, 5 * kFrame, 10 * kFrame, 0, true, false);
+        EXPECT_EQ(track.EntryOf(0).End(), 17 * kFrame);
+        return track.EntryOf(1).End() / kFrame;
+    };
+    EXPECT_EQ(lastEnds(3), 17 + 20 - 5);
+    EXPECT_EQ(lastEnds(12), 27) << "long enough";
 }
 
 TEST(FootprintEditing, AFigureBeginsOnTwoFootsteps) {
