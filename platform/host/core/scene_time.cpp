@@ -7,7 +7,9 @@
 #include "platform/host/core/core_interface.h"
 #include "platform/host/core/notify.h"
 #include "platform/host/edit/hold.h"
+#include "platform/host/panels/spinner.h"
 #include "platform/host/scene/references.h"
+#include "platform/windows/window_record.h"
 
 namespace {
 
@@ -33,11 +35,21 @@ int GetTicksPerFrame() {
     return ticksPerFrame;
 }
 
+// Fields show times in frames.
+static void ShowTimesAnew() {
+    for (HWND window : AllWindows())
+        if (ISpinnerControl* spinner = GetISpinner(window)) {
+            spinner->ShowText();
+            ReleaseISpinner(spinner);
+        }
+}
+
 void SetFrameRate(int framesPerSecond) {
     if (framesPerSecond <= 0 || framesPerSecond > TicksPerSecond) return;
     int ticks = TicksPerSecond / framesPerSecond;
     if (ticks == ticksPerFrame) return;
     ticksPerFrame = ticks;
+    ShowTimesAnew();
     BroadcastNotification(NOTIFY_TICKS_PER_FRAME);
 }
 
@@ -45,7 +57,9 @@ void RestoreSceneTime(int t, Interval range, int ticks) {
     SceneTime& time = TheTime();
     time.now = t;
     if (!range.IsEmpty()) time.range = range;
-    if (ticks > 0 && ticks <= TicksPerSecond) ticksPerFrame = ticks;
+    if (ticks <= 0 || ticks > TicksPerSecond) return;
+    ticksPerFrame = ticks;
+    ShowTimesAnew();
 }
 
 void TellTime() {

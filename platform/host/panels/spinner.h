@@ -32,6 +32,7 @@ class ISpinnerControl : public CustomControl {
     float FloatValue() const { return float(value); }
     void SetNoValue(bool on);  // the field is blank
     bool HasNoValue() const { return noValue; }
+    void ShowText() const;  // anew, once frames have another length
 
     // What the user does: a drag, each step of which counts from the value at the press; typing into the field.
     void Drag(const double* steps, int count, bool accept);
@@ -48,7 +49,6 @@ class ISpinnerControl : public CustomControl {
     void Change(double wanted);
     void Spin(double wanted);
     void EndDrag(bool accept);
-    void ShowText() const;
 
     HWND edit = nullptr;
     int kind = SPINNER_INT;

@@ -1,6 +1,8 @@
 #include <string>
 #include <tuple>
 
+#include "platform/host/base/interval.h"
+#include "platform/host/core/scene_time.h"
 #include "platform/host/panels/buttons.h"
 #include "platform/host/panels/fields.h"
 #include "platform/host/panels/look.h"
@@ -139,6 +141,17 @@ TEST_F(Controls, SpinnerKindsShowTheirValuesAsTheUserReadsThem) {
         EXPECT_EQ(spinner->FloatValue(), float(std::max(c.value, c.kind == SPINNER_POSITIVE_FLOAT ? 0 : -1e30)));
         ReleaseISpinner(spinner);
     }
+}
+
+TEST_F(Controls, SpinnersFollowTheFrameRate) {
+    ISpinnerControl* spinner = GetISpinner(GetDlgItem(page, SPINNER));
+    spinner->AttachEdit(GetDlgItem(page, EDIT), SPINNER_TIME);
+    spinner->ShowValue(TicksPerSecond);
+    for (const int rate : {25, 30}) {
+        SetFrameRate(rate);
+        EXPECT_EQ(TextOf(EDIT), std::to_string(rate));
+    }
+    ReleaseISpinner(spinner);
 }
 
 TEST_F(Controls, ButtonsToggleAndThenTellAlsoFromTheirToolbar) {
