@@ -460,6 +460,21 @@ TEST_F(Undo, KeepsAPoseWhileOthersLookAway) {
     EXPECT_LT(Length(look(0) - keyed), 0.01f) << "the time went on";
 }
 
+TEST_F(Undo, KeepsAPoseWhileAScriptKeysAnotherRigAtOtherTimes) {
+    KavMaster &posed = MakeMovingRig(), &other = MakeMovingRig();
+    INode* hand = posed.GetNode(part::RightArm, 3);
+    core->Select(hand);
+    posed.SetOsObject(other.GetNode(part::LeftArm, 3));  // whose edits it follows
+    for (int time : {0, 30 * FRAME}) posed.SetPlantedKey(time, hand);
+    core->SetTime(20 * FRAME);
+    core->Select(posed.GetNode(part::Spine, 0));
+    HostUser::Drag(Interface::TOOL_ROTATE, {Point3(0, 20, 0)});
+    const Matrix3 turned = posed.GetNode(part::Spine, 0)->WorldMatrix(20 * FRAME);
+    run_script("leg = kavel.getNode (findNode \"Kavel02\").controller #lleg link:3\n"
+               "for t in #[0f, 30f] { within animate:true time:t { kavel.setPlantedKey leg } }");
+    EXPECT_TRUE(posed.GetNode(part::Spine, 0)->WorldMatrix(20 * FRAME).Equals(turned, 0.01f));
+}
+
 // The one holds on to the other's hand.
 TEST_F(Undo, BringsBackRigsThatFollow) {
     KavMaster &lead = MakeMovingRig(), &follower = MakeMovingRig();
