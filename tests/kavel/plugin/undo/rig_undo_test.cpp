@@ -460,7 +460,7 @@ TEST_F(Undo, KeepsAPoseWhileOthersLookAway) {
     EXPECT_LT(Length(look(0) - keyed), 0.01f) << "the time went on";
 }
 
-TEST_F(Undo, KeepsAPoseWhileAScriptKeysAnotherRigAtOtherTimes) {
+TEST_F(Undo, KeepsAPoseWhileAScriptEditsAnotherRig) {
     KavMaster &posed = MakeMovingRig(), &other = MakeMovingRig();
     INode* hand = posed.GetNode(part::RightArm, 3);
     core->Select(hand);
@@ -470,9 +470,12 @@ TEST_F(Undo, KeepsAPoseWhileAScriptKeysAnotherRigAtOtherTimes) {
     core->Select(posed.GetNode(part::Spine, 0));
     HostUser::Drag(Interface::TOOL_ROTATE, {Point3(0, 20, 0)});
     const Matrix3 turned = posed.GetNode(part::Spine, 0)->WorldMatrix(20 * FRAME);
-    run_script("leg = kavel.getNode (findNode \"Kavel02\").controller #lleg link:3\n"
-               "for t in #[0f, 30f] { within animate:true time:t { kavel.setPlantedKey leg } }");
-    EXPECT_TRUE(posed.GetNode(part::Spine, 0)->WorldMatrix(20 * FRAME).Equals(turned, 0.01f));
+    run_script("rig = findNode \"Kavel02\"; leg = kavel.getNode rig.controller #lleg link:3");
+    for (const char* edit : {"for t in #[0f, 30f] { within animate:true time:t { kavel.setPlantedKey leg } }",
+                             "delete rig"}) {
+        run_script(edit);
+        EXPECT_TRUE(posed.GetNode(part::Spine, 0)->WorldMatrix(20 * FRAME).Equals(turned, 0.01f)) << edit;
+    }
 }
 
 // The one holds on to the other's hand.
