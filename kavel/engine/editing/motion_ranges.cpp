@@ -135,6 +135,16 @@ void KeyLostLandings(SkeletonRecord& record) {
                     std::max(keys.records[k - 1].*height, keys.records[k + 1].*height);
 }
 
+// Copies bring the keys of strides that began before them, or went on. Where the motion begins or ends now,
+// the body sets off and comes to rest on its path like any other: it would do so within a frame.
+void KeyPlacesAtEnds(SkeletonRecord& record) {
+    HorizontalKeyList& list = record.horizontalKeys;
+    if (list.records.empty()) return;
+    const int start = record.footsteps.GetStartTime(), end = record.footsteps.GetEndTime();
+    if (list.track->keys.front().time > start) list.InsertKeyAtTime(list.records.front(), start);
+    if (list.track->keys.back().time < end) list.InsertKeyAtTime(list.records.back(), end);
+}
+
 // The keys follow footsteps that were put in place of others between two times.
 void FitKeysToNewFootsteps(SkeletonRecord& record, int from, int to) {
     FootprintTrack& footsteps = record.footsteps;
@@ -148,6 +158,7 @@ void FitKeysToNewFootsteps(SkeletonRecord& record, int from, int to) {
     UpdateKeyFootstepPhases(record);  // copied keys know what the feet did where they come from
     KeepHeldFeet(record, from);
     BeginWithFeetInAir(record);
+    KeyPlacesAtEnds(record);
     JoinBesidePath(record.horizontalKeys, from, to);
     UpdateFootstepMotion(record, 0, footsteps.count - 1);
     RenewLostSwings(record);

@@ -169,6 +169,27 @@ TEST_F(CopiedFootsteps, MayTakeThePlaceOfTheFirstTwo) {
     EXPECT_GT(record.comMatrix.origin.y, record.legs[0].totalLength);
 }
 
+// Strides out of the middle become the walk's end, or its start. The hips halted there within a frame.
+TEST_F(CopiedFootsteps, SetOffAndComeToRestEvenly) {
+    SkeletonRecord& record = *rig.records.record;
+    const int frame = GetTicksPerFrame(), last = Track().count - 1;
+    const auto hipsAt = [&](int time) {
+        EvaluatePosture(record, time, 1);
+        return Level(record.comMatrix.origin - Point());
+    };
+    for (int target : {0, last}) {
+        if (Track().sides[target] != Track().sides[3]) target += target == 0 ? 1 : -1;
+        BeginFootstepPaste(rig, false);
+        DropOn(target);
+        ASSERT_EQ(rig.footsteps.footstepsChanged, 0);
+        for (int time = 2 * frame; time <= Track().GetEndTime(); time += frame) {
+            const Vec faster = hipsAt(time) - hipsAt(time - frame) * 2 + hipsAt(time - 2 * frame);
+            EXPECT_LT(Length(faster), 0.02 * record.legs[0].totalLength) << target << " " << time / frame;
+        }
+        theHold.Undo();
+    }
+}
+
 TEST_F(CopiedFootsteps, LeaveOtherEditsAloneWhereTheyFoundNoTime) {
     Track().ClearSelection();
     for (int i = 0; i <= 3; ++i) Track().Select(i, true);

@@ -369,6 +369,28 @@ TEST_F(WalkingRig, StandsLongEnoughForTheNextEditWhereverKeysOfItsFeetGo) {
     EXPECT_EQ(shortest->as_time(), 2 * FRAME);
 }
 
+// A footstep comes so late that both feet are in the air for a frame: the hips stopped there, or went back.
+TEST_F(WalkingRig, WalksOnWhereItLeavesTheGroundForAFrame) {
+    SkeletonRecord& record = *rig.records.record;
+    for (const int step : {2, 3, 4}) {
+        Select(step, step);
+        HostUser::DragKeys(&Control(),
+                           {Track().EntryOf(step - 1).End() + FRAME - Track().EntryOf(step).start});
+        Vec former, formerWay;
+        for (int time = 0; time <= Track().GetEndTime(); time += FRAME) {
+            EvaluatePosture(record, time, 1);
+            const Vec place = Level(record.comMatrix.origin - Point()), way = place - former;
+            if (time >= 2 * FRAME) {
+                EXPECT_LT(Length(way - formerWay), 0.035 * GetLegLength(record))
+                    << step << " " << time / FRAME;
+            }
+            former = place;
+            formerWay = way;
+        }
+        theHold.Undo();
+    }
+}
+
 // Nothing stays of a drag that the rig can't follow, and the user hears why.
 TEST_F(WalkingRig, RefusesImpossibleTimes) {
     const struct {

@@ -223,24 +223,33 @@ void InsertComKeysAtTransition(SkeletonRecord& record, int segment, int mode, co
 
 // How far from its place over the feet the body leaves the ground or comes down. Feet that stand far apart
 // both have to reach it. Between two steps of a run it flies no faster than runners do, however briefly: it
-// is no nearer than that on the way to the feet on the other side of the flight.
+// is no nearer than that on the way to the feet on the other side of the flight. Nor does it stop: who walks
+// on, and leaves the ground for a moment, is far ahead of his feet already.
 struct DistanceFromSupport {
     float nearest, farthest;
     Vec way;  // to the other feet
 };
 
 static DistanceFromSupport GetDistanceFromSupport(const SkeletonRecord& record, const SupportingFeet& feet,
-                                                  const SupportingFeet& acrossFlight, int flight) {
-    constexpr float kFastest = 0.15f, kLongest = 0.65f;  // in leg lengths: a frame, and at most
+                                                  const SupportingFeet& acrossFlight, int flight,
+                                                  const Point* takeOff) {
+    constexpr float kFastest = 0.15f, kSlowest = 0.06f;  // in leg lengths a frame
+    constexpr float kLongest = 0.65f;                    // in leg lengths
     const Vec stride = Level(acrossFlight.place - feet.place);
     if (feet.count == 2) {
         const float stance = std::hypot(feet.apart.x, feet.apart.z) - 2 * record.pelvisDims[CentreToHip];
         return {0, std::clamp(record.halfLegLength - stance / 2, 0.0f, record.halfLegLength), {}};
     }
     const float legLength = GetLegLength(record);
-    const float flown = kFastest * legLength * float(flight) / float(kGaitFrame);
-    const float needed = std::clamp((float(Length(stride)) - flown) / 2, 0.0f, kLongest * legLength);
-    return {needed, std::max(needed, record.halfLegLength), Unit(stride)};
+    const float frames = float(flight) / float(kGaitFrame);
+    const Vec way = Unit(stride);
+    float needed = (float(Length(stride)) - kFastest * legLength * frames) / 2;
+    if (takeOff) {
+        const float left = float(Dot(Level(*takeOff - feet.place), way));
+        needed = std::min(needed, left - kSlowest * legLength * frames);
+    }
+    needed = std::clamp(needed, 0.0f, kLongest * legLength);
+    return {needed, std::max(needed, record.halfLegLength), way};
 }
 
 // Before a flight of a few frames the path runs on ahead of the feet that still stand, and where it turns
@@ -315,8 +324,11 @@ void InsertAirborneComKeys(SkeletonRecord& record, int from, int to) {
         const SupportingFeet feet(record.footsteps, segment);
         const StepSegment& across =
             segments[takeOff ? std::min(i + 2, segments.size() - 1) : std::max<size_t>(i, 2) - 2];
+        const bool isKnown = landing && horizontalKeys.track->HasKeyAtTime(across.time);
+        const int left = horizontalKeys.track->FindKeyAtOrBeforeTime(across.time);
         const DistanceFromSupport distance = GetDistanceFromSupport(
-            record, feet, SupportingFeet(record.footsteps, across), std::abs(across.time - time));
+            record, feet, SupportingFeet(record.footsteps, across), std::abs(across.time - time),
+            isKnown ? &horizontalKeys.records[left].position : nullptr);
         const int beside = keyBeside(*horizontalKeys.track);
         if (record.footsteps.IsInFreeFormPeriod(time + (takeOff ? frame : -frame)))
             record.comMatrix.origin = GoOnBesideFreeForm(record, beside, time, feet.ahead);
