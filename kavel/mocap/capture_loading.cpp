@@ -54,7 +54,8 @@ void TellUnknownNames(const std::string& path, const CaptureReading& reading, bo
     if (reading.unknown.empty() || quiet || ResolveQuietPromptMode(AskUser) != AskUser) return;
     std::string names;
     for (const std::string& name : reading.unknown) names += (names.empty() ? "" : ", ") + name;
-    TellCaptureProblem(path, GetText(isMarkerFile ? text::MarkersUnused : text::JointsUnused) + "\n" + names + "\n", false);
+    TellCaptureProblem(
+        path, GetText(isMarkerFile ? text::MarkersUnused : text::JointsUnused) + "\n" + names + "\n", false);
 }
 
 // The capture that was loaded before, and what the settings say of it. It comes back unless the new one is

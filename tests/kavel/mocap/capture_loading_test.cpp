@@ -540,7 +540,8 @@ TEST_F(Recordings, ThatCantBeUsedAreToldAndChangeNothing) {
         run_script(range);
         for (const bool isLoaded : {false, true}) {
             User::Reset();
-            EXPECT_FALSE(isLoaded ? rig.ConvertFromBuffer() : rig.LoadMocapFile(file.c_str(), false, true, 0));
+            EXPECT_FALSE(isLoaded ? rig.ConvertFromBuffer()
+                                  : rig.LoadMocapFile(file.c_str(), false, true, 0));
             ASSERT_FALSE(User::log.empty());
             EXPECT_EQ(User::log.back().text,
                       "person.bvh\nNone of its 5 frames lies in the range that is to be converted.");

@@ -471,8 +471,8 @@ TEST_F(Undo, KeepsAPoseWhileAScriptEditsAnotherRig) {
     HostUser::Drag(Interface::TOOL_ROTATE, {Point3(0, 20, 0)});
     const Matrix3 turned = posed.GetNode(part::Spine, 0)->WorldMatrix(20 * FRAME);
     run_script("rig = findNode \"Kavel02\"; leg = kavel.getNode rig.controller #lleg link:3");
-    for (const char* edit : {"for t in #[0f, 30f] { within animate:true time:t { kavel.setPlantedKey leg } }",
-                             "delete rig"}) {
+    for (const char* edit :
+         {"for t in #[0f, 30f] { within animate:true time:t { kavel.setPlantedKey leg } }", "delete rig"}) {
         run_script(edit);
         EXPECT_TRUE(posed.GetNode(part::Spine, 0)->WorldMatrix(20 * FRAME).Equals(turned, 0.01f)) << edit;
     }
@@ -515,8 +515,8 @@ TEST_F(UndoWithPanel, KeepsPosesOfOthersWhereAnEditGoesToAnotherTime) {
     core->Select(edited.GetNode(part::LeftArm, 3));
     edited.SetOsObject(AddBox("Ball", {40, 30, 110}));
     const std::string file = TemporaryFolder() + "/with_objects.kav";
-    run_script(("rig = (findNode \"" + std::string(edited.GetRootName()) + "\").controller; file = \"" + file +
-                "\"; kavel.saveKavFile rig file #saveTavoObjects")
+    run_script(("rig = (findNode \"" + std::string(edited.GetRootName()) + "\").controller; file = \"" +
+                file + "\"; kavel.saveKavFile rig file #saveTavoObjects")
                    .c_str());
     core->SetTime(30 * FRAME);
     core->Select(posed.GetNode(part::Spine, 0));
@@ -524,8 +524,7 @@ TEST_F(UndoWithPanel, KeepsPosesOfOthersWhereAnEditGoesToAnotherTime) {
     const RigImage before(posed);
     Open(edited);
     const std::pair<const char*, std::function<void()>> edits[] = {
-        {"a key",
-         [&] { HostUser::TypeValue(OpenPage(PageKeyInfo), key_info_page::TimeSpinner, "20"); }},
+        {"a key", [&] { HostUser::TypeValue(OpenPage(PageKeyInfo), key_info_page::TimeSpinner, "20"); }},
         {"a motion", [] { run_script("kavel.loadKavFile rig file #loadTavoObjects"); }},
     };
     for (const auto& [name, edit] : edits) {
