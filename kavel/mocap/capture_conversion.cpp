@@ -4,6 +4,7 @@
 // conversion that fails or is stopped leaves no trace.
 #include <algorithm>
 #include <limits>
+#include <string>
 #include <utility>
 
 #include "kavel/engine/editing/motion_ranges.h"
@@ -51,9 +52,11 @@
 #include "kavel/mocap/markers/marker_frames.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/mocap/prop_conversion.h"
+#include "kavel/mocap/resources.h"
 #include "kavel/mocap/talent_pose.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
 
 namespace kavel {
@@ -110,7 +113,7 @@ class Conversion {
 
     bool Run() {
         if (isCapture && (!import.capture || import.capture->frameCount < 1)) return false;
-        if (isCapture) ChooseFrames();
+        if (isCapture && !ChooseFrames()) return false;
         MakeSource();
         SyncLinkTrackCounts(*source);
         source->dynamicsType = captureSettings.MocapVariableDynamics ? 1 : rig.dynamicsType;
@@ -133,15 +136,20 @@ class Conversion {
     }
 
     // The range is one of the file. A loop makes the motion longer, and the range then shows that; it is the
-    // former one until the user changes it.
-    void ChooseFrames() {
-        ConvertedRange& range = import.convertedRange;
-        if (import.endFrame <= 0) import.endFrame = frame * import.capture->frameCount;
+    // former one until the user changes it. False, and told, without a frame in it.
+    bool ChooseFrames() {
+        const int frameCount = import.capture->frameCount;
+        if (import.endFrame <= 0) import.endFrame = frame * frameCount;
+        ConvertedRange range = import.convertedRange;
         const bool isFormer = range.capture == import.capture && range.shownStart == import.startFrame &&
                               range.shownEnd == import.endFrame;
         if (!isFormer) range = {import.capture, import.startFrame / frame, import.endFrame / frame};
-        if (import.batchMode && !import.askPerFile) range = {import.capture, 0, import.capture->frameCount};
-        if (range.last <= range.first) range.last = range.first + 1;
+        if (import.batchMode && !import.askPerFile) range = {import.capture, 0, frameCount};
+        if (range.first >= std::min(range.last, frameCount)) {
+            const std::string text = LoadResourceText(text::NoFrameInRange, std::to_string(frameCount));
+            TellCaptureProblem(import.sourceFileName, text, quiet);
+            return false;
+        }
 
         Capture chosen = CropCaptureFrames(*import.capture, range.first, range.last);
         if (const int loops = CountLoops(chosen.frameCount)) {
@@ -151,7 +159,9 @@ class Conversion {
         if (!chosen.hasMarkerData) PutOnGround(chosen);
         range.shownStart = import.startFrame;
         range.shownEnd = import.endFrame;
+        import.convertedRange = range;
         import.converted = std::make_shared<const Capture>(std::move(chosen));
+        return true;
     }
 
     void MakeSource() {

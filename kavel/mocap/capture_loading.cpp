@@ -49,23 +49,13 @@ std::string Describe(const CaptureProblem& problem) {
     return problem.line ? LoadResourceText(text::LineNumber, std::to_string(problem.line)) + text : text;
 }
 
-// What is wrong with a file. Scripts that load quietly find it in the log.
-void Tell(const std::string& path, const std::string& text, bool quiet) {
-    Interface* host = GetCOREInterface();
-    const std::string message = NameOf(path) + "\n" + text;
-    if (quiet || ResolveQuietPromptMode(AskUser) != AskUser)
-        host->Log(quiet ? Interface::LOG_WARNING : Interface::LOG_ERROR, true, GetText(text::Title).c_str(),
-                  "%s", message.c_str());
-    else
-        MessageBox(host->MainWindow(), message.c_str(), GetText(text::Title).c_str(), MB_ICONEXCLAMATION);
-}
-
 // Unknown names are no fault: what they stand for is left out.
 void TellUnknownNames(const std::string& path, const CaptureReading& reading, bool isMarkerFile, bool quiet) {
     if (reading.unknown.empty() || quiet || ResolveQuietPromptMode(AskUser) != AskUser) return;
     std::string names;
     for (const std::string& name : reading.unknown) names += (names.empty() ? "" : ", ") + name;
-    Tell(path, GetText(isMarkerFile ? text::MarkersUnused : text::JointsUnused) + "\n" + names + "\n", false);
+    TellCaptureProblem(
+        path, GetText(isMarkerFile ? text::MarkersUnused : text::JointsUnused) + "\n" + names + "\n", false);
 }
 
 // The capture that was loaded before, and what the settings say of it. It comes back unless the new one is
@@ -141,7 +131,7 @@ bool ReadCaptureFile(MocapImport& import, const char* path, bool isMarkerFile, b
     CaptureReading reading = isMarkerFile ? ReadMarkerFile(path, options) : ReadBvhFile(path, options);
     TellUnknownNames(path, reading, isMarkerFile, quiet);
     if (!reading.capture) {
-        Tell(path, Describe(reading.problem), quiet);
+        TellCaptureProblem(path, Describe(reading.problem), quiet);
         return false;
     }
     reading.capture->ticksPerFrame = KavGetTicksPerFrame();
@@ -152,6 +142,16 @@ bool ReadCaptureFile(MocapImport& import, const char* path, bool isMarkerFile, b
 }
 
 }  // namespace
+
+void TellCaptureProblem(const std::string& path, const std::string& text, bool quiet) {
+    Interface* host = GetCOREInterface();
+    const std::string message = NameOf(path) + "\n" + text;
+    if (quiet || ResolveQuietPromptMode(AskUser) != AskUser)
+        host->Log(quiet ? Interface::LOG_WARNING : Interface::LOG_ERROR, true, GetText(text::Title).c_str(),
+                  "%s", message.c_str());
+    else
+        MessageBox(host->MainWindow(), message.c_str(), GetText(text::Title).c_str(), MB_ICONEXCLAMATION);
+}
 
 int ReadCaptureAgain(MocapImport& import) {
     const std::string path = import.capture->sourceFileName;
@@ -199,8 +199,8 @@ CaptureLoad MocapImport::LoadCaptureFile(KavMaster& master, const char* path,
     endFrame = capture ? frame * capture->frameCount : GetMotionEndTime(*master.records.record);
     const bool mayAsk = options.askRange && convert && ResolveQuietPromptMode(AskUser) == AskUser;
     if (!mayAsk && !batchMode) {
+        startFrame = chosenRange.start;
         if (chosenRange.end > 0) endFrame = std::min(endFrame, chosenRange.end);
-        startFrame = std::clamp(chosenRange.start, 0, std::max(endFrame - frame, 0));
     }
     if (mayAsk && !AskHowToConvert(*this)) return CaptureLoad::Cancelled;
     if (!LoadTalentFiles(*this)) return CaptureLoad::Cancelled;

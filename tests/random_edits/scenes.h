@@ -344,6 +344,19 @@ inline const Subject kSubjects[] = {
      "^time|motionFlow|\\$script|\\$snippet|\\$way| (418|226|233|234) |\\$drawn|menu (clip|arrow)"},
     {{"cy = third (kavel.getNode $rig #larm link:4)", "mixed $rig"},
      "^time|mixer|\\$mclip|\\$mtrack|\\$tg|^mix |dragclip|grab|menu (edge|name|band)| (425|564) "},
+    // One rig has a pose without keys, while the other one is edited.
+    {{"animate off", "click $other $heldpart then drag turn 20 0 0", "click $rig 0.3"}, ""},
+    // Most edits are refused.
+    {{"outing $rig"}, ""},
+    {{"mixed $rig"}, ""},
+    {{"share", "outing $rig", "outing $other", "press 418 2089"},
+     "shared|motionFlow|\\$script|\\$snippet|\\$way|figured| (418|226|233|234|420) |\\$drawn|undo"},
+    {{"hold (kavel.getNode $rig $end) (kavel.getNode $other #larm link:4)",
+      "hold (kavel.getNode $other $end) (kavel.getNode $rig $end)",
+      "cy = third (kavel.getNode $rig #larm link:4)",
+      "hold (kavel.getNode $rig $end) (kavel.getNode cy #rarm link:4)"},
+     "^(move|turn|drag|keys|later|section|time|undo|redo)|hold |tach |cy |\\$limb|figured|[lL]ayer|rate"},
+    {{"rate $15..60"}, "rate|time|Time|[fF]rame|KavFile|record|undo|redo|^(keys|section|step|stride|later)"},
     {{"record $rig"}, "mocap|apture|Buffer|record|alent| 275 "},
 };
 

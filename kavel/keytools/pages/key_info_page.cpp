@@ -34,6 +34,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/transforms/edited_posture.h"
+#include "kavel/plugin/undo/edit_time.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/held_control.h"
 #include "kavel/ui/motion_page.h"
@@ -201,25 +202,6 @@ KavSlaveControl* ShownKeyControl(KavMaster& rig) {
     return keys && shown.currentKey < keys.track->GetNumKeys() ? control : nullptr;
 }
 
-// The page goes on showing the key that was moved: undo and redo take the user along, unless he has gone on
-// since.
-class MovedKeyTime : public RestoreObj {
-  public:
-    MovedKeyTime(int before, int after) : before(before), after(after) {}
-
-    void Restore(int) override { Go(after, before); }
-    void Redo() override { Go(before, after); }
-
-  private:
-    static void Go(int from, int to) {
-        theHold.WhenRestored([from, to] {
-            if (GetCOREInterface()->GetTime() == from) GetCOREInterface()->SetTime(to);
-        });
-    }
-
-    const int before, after;
-};
-
 int ReadKeyTime() {
     return int(ReadSpinner(PageKeyInfo, key_info_page::TimeSpinner));
 }
@@ -227,9 +209,7 @@ int ReadKeyTime() {
 void FinishKeyTimeEdit(KavSlaveControl& control) {
     const int time = ReadKeyTime();
     FinishRetiming(control);
-    if (!theHold.Holding()) return;  // the key can't be there
-    theHold.Put(new MovedKeyTime(GetCOREInterface()->GetTime(), time));
-    GetCOREInterface()->SetTime(time);
+    if (theHold.Holding()) GoToTimeOfEdit(time);  // else the key can't be there
 }
 
 void EditKeyTime(KavMaster& rig, unsigned message, WPARAM wParam) {

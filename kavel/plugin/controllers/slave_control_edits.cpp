@@ -111,7 +111,7 @@ void KavSlaveControl::ForgetTarget() {
         LetGoOfFollowedNode(*master, part);
     }
     UpdateDependentIKObjectKeys(*master);
-    ForgetPose(*master);
+    ForgetPoseOfKeys(*master);
 }
 
 void KavSlaveControl::TargetMoved() {

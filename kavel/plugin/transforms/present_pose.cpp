@@ -16,11 +16,11 @@ namespace {
 
 std::optional<int> shownTime;  // where it isn't the host's
 
+}  // namespace
+
 int GetShownTime() {
     return shownTime.value_or(GetCOREInterface()->GetTime());
 }
-
-}  // namespace
 
 OtherEditTime::OtherEditTime(int time) : former(std::exchange(shownTime, shownTime.value_or(time))) {}
 

@@ -62,6 +62,9 @@ class OtherEditTime {
     std::optional<int> former;
 };
 
+// Where the user is: the host's time, or the one that a script's edit has left.
+int GetShownTime();
+
 // The rig's posture isn't what the keys say.
 bool ShowsEditedPose(const KavMaster& master);
 

@@ -151,7 +151,7 @@ class ForgottenChange : public RestoreObj {
         EvaluationState& evaluation = rig.evaluation;
         if (!formerPose || evaluation.presentPose || ShowsEditedPose(rig) || !formerPose->CanBeShown())
             return;
-        if (formerPose->time == GetCOREInterface()->GetTime()) formerPose->Show(rig);
+        if (formerPose->time == GetShownTime()) formerPose->Show(rig);
     }
 
     static std::vector<ForgottenChange*>& Waiting() {

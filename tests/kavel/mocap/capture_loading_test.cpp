@@ -534,6 +534,22 @@ TEST_F(Recordings, ThatCantBeUsedAreToldAndChangeNothing) {
         EXPECT_TRUE(GetMocapImport().hasCaptureData);
     }
     WriteAll(file, whole);
+    // Nor can a range that none of its frames lie in.
+    for (const char* range : {"mocap.startFrame = 5f", "mocap.startFrame = 2f; mocap.endFrame = 2f"}) {
+        SCOPED_TRACE(range);
+        run_script(range);
+        for (const bool isLoaded : {false, true}) {
+            User::Reset();
+            EXPECT_FALSE(isLoaded ? rig.ConvertFromBuffer()
+                                  : rig.LoadMocapFile(file.c_str(), false, true, 0));
+            ASSERT_FALSE(User::log.empty());
+            EXPECT_EQ(User::log.back().text,
+                      "person.bvh\nNone of its 5 frames lies in the range that is to be converted.");
+            ExpectSame(before, RigImage(rig));
+            EXPECT_EQ(GetMocapImport().capture, capture);
+        }
+        run_script("mocap.startFrame = mocap.endFrame = 0");
+    }
     core->SetQuiet(true);
     WriteAll(file, with("Frames: 20", "Frames: 0"));
     core->ClearLog();

@@ -8,6 +8,7 @@
 #include "kavel/figure/arms_and_digits.h"
 #include "kavel/figure/link_counts.h"
 #include "kavel/figure/xtra_chains.h"
+#include "kavel/keytools/resources.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/modes/figure_mode.h"
@@ -20,6 +21,8 @@
 #include "platform/host/edit/animate.h"
 #include "platform/host/edit/drag.h"
 #include "platform/host/host_user.h"
+#include "platform/host/script/parser.h"
+#include "platform/windows/runtime.h"
 #include "platform/windows/user.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/panel_test.h"
@@ -457,6 +460,24 @@ TEST_F(Undo, KeepsAPoseWhileOthersLookAway) {
     EXPECT_LT(Length(look(0) - keyed), 0.01f) << "the time went on";
 }
 
+TEST_F(Undo, KeepsAPoseWhileAScriptEditsAnotherRig) {
+    KavMaster &posed = MakeMovingRig(), &other = MakeMovingRig();
+    INode* hand = posed.GetNode(part::RightArm, 3);
+    core->Select(hand);
+    posed.SetOsObject(other.GetNode(part::LeftArm, 3));  // whose edits it follows
+    for (int time : {0, 30 * FRAME}) posed.SetPlantedKey(time, hand);
+    core->SetTime(20 * FRAME);
+    core->Select(posed.GetNode(part::Spine, 0));
+    HostUser::Drag(Interface::TOOL_ROTATE, {Point3(0, 20, 0)});
+    const Matrix3 turned = posed.GetNode(part::Spine, 0)->WorldMatrix(20 * FRAME);
+    run_script("rig = findNode \"Kavel02\"; leg = kavel.getNode rig.controller #lleg link:3");
+    for (const char* edit :
+         {"for t in #[0f, 30f] { within animate:true time:t { kavel.setPlantedKey leg } }", "delete rig"}) {
+        run_script(edit);
+        EXPECT_TRUE(posed.GetNode(part::Spine, 0)->WorldMatrix(20 * FRAME).Equals(turned, 0.01f)) << edit;
+    }
+}
+
 // The one holds on to the other's hand.
 TEST_F(Undo, BringsBackRigsThatFollow) {
     KavMaster &lead = MakeMovingRig(), &follower = MakeMovingRig();
@@ -486,6 +507,34 @@ TEST_F(UndoWithPanel, PutsALinkedRigBackWhereItStood) {
     INode* box = AddBox("Cart", {40, 30, 110});
     Open(rig);
     ExpectUndoable(rig, [&] { box->Attach(rig.GetNode(part::Horizontal, 0), true); });
+}
+
+// Some edits go to another time, where a pose without keys is lost. Undo comes back.
+TEST_F(UndoWithPanel, KeepsPosesOfOthersWhereAnEditGoesToAnotherTime) {
+    KavMaster &posed = MakeMovingRig(), &edited = MakeMovingRig();
+    core->Select(edited.GetNode(part::LeftArm, 3));
+    edited.SetOsObject(AddBox("Ball", {40, 30, 110}));
+    const std::string file = TemporaryFolder() + "/with_objects.kav";
+    run_script(("rig = (findNode \"" + std::string(edited.GetRootName()) + "\").controller; file = \"" +
+                file + "\"; kavel.saveKavFile rig file #saveTavoObjects")
+                   .c_str());
+    core->SetTime(30 * FRAME);
+    core->Select(posed.GetNode(part::Spine, 0));
+    HostUser::Drag(Interface::TOOL_ROTATE, {Point3(0, 20, 0)});
+    const RigImage before(posed);
+    Open(edited);
+    const std::pair<const char*, std::function<void()>> edits[] = {
+        {"a key", [&] { HostUser::TypeValue(OpenPage(PageKeyInfo), key_info_page::TimeSpinner, "20"); }},
+        {"a motion", [] { run_script("kavel.loadKavFile rig file #loadTavoObjects"); }},
+    };
+    for (const auto& [name, edit] : edits) {
+        SCOPED_TRACE(name);
+        edit();
+        EXPECT_NE(core->GetTime(), 30 * FRAME);
+        ASSERT_TRUE(theHold.Undo());
+        EXPECT_EQ(core->GetTime(), 30 * FRAME);
+        ExpectSame(before, RigImage(posed));
+    }
 }
 
 // Scripts ask for other times than the one that is shown.
