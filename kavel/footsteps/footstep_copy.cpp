@@ -5,6 +5,7 @@
 
 #include "kavel/engine/editing/motion_ranges.h"
 #include "kavel/engine/gait/body/footstep_com_keys.h"
+#include "kavel/engine/gait/body/vertical_key_heights.h"
 #include "kavel/engine/gait/footstep_reshaping.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/rig/footprint_geometry.h"
@@ -61,6 +62,8 @@ void GoOnToEnd(const SkeletonRecord& from, SkeletonRecord& to, int start) {
     for (int k = path.track->FindKeyAfterTime(landing); k < int(keys.size()); ++k)
         StoreHorizontalKeyPolar(path.records.Edit(k), keys[k].time, to.scratch->horizontalKeys,
                                 GetLegLength(to), to.scratch->turnKeys);
+    // Ahead of the foot it is as high as it was, too.
+    UpdateVerticalKeyHeights(to, to.verticalKeys.track->FindKeyAfterTime(landing));
 }
 
 void CopyFootsteps(const SkeletonRecord& from, SkeletonRecord& to, int first, int last) {

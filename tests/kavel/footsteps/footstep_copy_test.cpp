@@ -170,7 +170,7 @@ TEST_F(CopiedFootsteps, MayTakeThePlaceOfTheFirstTwo) {
 }
 
 // Strides out of the middle become the walk's start, or its end, where it goes on as it did. The hips halted
-// there within a frame.
+// there within a frame, or sank ahead of the foot.
 TEST_F(CopiedFootsteps, SetOffEvenlyAndGoOnToTheEnd) {
     SkeletonRecord& record = *rig.records.record;
     const int frame = GetTicksPerFrame(), last = Track().count - 1;
@@ -181,7 +181,11 @@ TEST_F(CopiedFootsteps, SetOffEvenlyAndGoOnToTheEnd) {
     const auto aheadAtEndOf = [&](int footstep) {
         return hipsAt(Track().EntryOf(footstep).End()).x - Track().positions[footstep].x;
     };
-    const double copied = aheadAtEndOf(6);
+    const auto heightAtEndOf = [&](int footstep) {
+        EvaluatePosture(record, Track().EntryOf(footstep).End(), 1);
+        return record.comMatrix.origin.y;
+    };
+    const double copied = aheadAtEndOf(6), height = heightAtEndOf(6);
     for (int target : {0, last}) {
         if (Track().sides[target] != Track().sides[3]) target += target == 0 ? 1 : -1;
         BeginFootstepPaste(rig, false);
@@ -192,6 +196,7 @@ TEST_F(CopiedFootsteps, SetOffEvenlyAndGoOnToTheEnd) {
             EXPECT_LT(Length(faster), 0.02 * record.legs[0].totalLength) << target << " " << time / frame;
         }
         EXPECT_NEAR(aheadAtEndOf(Track().count - 1), copied, 2) << target;
+        EXPECT_NEAR(heightAtEndOf(Track().count - 1), height, 2) << target;
         theHold.Undo();
     }
 }
