@@ -77,12 +77,53 @@ std::vector<int> GetTimes(const KeyTrack& track) {
     return times;
 }
 
+// A recorded body has less time between two events of its gait that came near to each other. It rises and
+// sinks no faster than it ever did, so that it doesn't leap there: a shorter hop is a lower one.
+class RecordedPace {
+  public:
+    explicit RecordedPace(const VerticalKeyList& list) {
+        for (int k = 1; k < int(list.records.size()); ++k)
+            if (const int ticks = GetTicksTo(list, k); ticks > 0)
+                fastest = std::max(fastest, std::abs(GetRiseTo(list, k)) / float(ticks));
+    }
+    void Keep(VerticalKeyList& list) const {
+        const auto lower = [&](int k, float by) {
+            if (by > kNoticeable) list.records.Edit(k).legFraction -= by;
+        };
+        const int count = int(list.records.size());
+        for (int k = 1; k < count; ++k)
+            if (const int ticks = GetTicksTo(list, k); ticks > 0)
+                lower(k, GetRiseTo(list, k) - fastest * float(ticks));
+        for (int k = count - 1; k > 0; --k)
+            if (const int ticks = GetTicksTo(list, k); ticks > 0)
+                lower(k - 1, -GetRiseTo(list, k) - fastest * float(ticks));
+    }
+
+  private:
+    static constexpr float kNoticeable = 0.001f;  // in leg lengths
+
+    static float GetRiseTo(const VerticalKeyList& list, int key) {
+        return list.records[key].legFraction - list.records[key - 1].legFraction;
+    }
+    // From the key before it; 0 when these aren't both recorded.
+    static int GetTicksTo(const VerticalKeyList& list, int key) {
+        const SharedList<Key>& keys = list.track->keys;
+        return IsNobodys(keys[key - 1]) && IsNobodys(keys[key]) ? keys[key].time - keys[key - 1].time : 0;
+    }
+
+    float fastest = 0;
+};
+
 SqueezedTimes MoveKeys(SkeletonRecord& record, const FootstepChanges& changes) {
     const KeyTrack& path = *record.horizontalKeys.track;
     const std::vector<int> formerTimes = GetTimes(path);
     const HeightsBesidePoses heights(record.verticalKeys);
+    const RecordedPace pace(record.verticalKeys);
     ApplyKeyFootstepPhases(record, changes.newTimes);
-    if (!adaptLocks[AdaptLockVertical]) heights.LeadOverToPoses(record.verticalKeys);
+    if (!adaptLocks[AdaptLockVertical]) {
+        pace.Keep(record.verticalKeys);
+        heights.LeadOverToPoses(record.verticalKeys);
+    }
     SqueezedTimes squeezed;
     if (!adaptLocks[AdaptLockHorizontal] && !adaptLocks[AdaptLockFreeForm])
         for (const auto& [first, last] : FindSqueezedKeys(path, formerTimes))

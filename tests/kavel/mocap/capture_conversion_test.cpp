@@ -580,6 +580,31 @@ TEST_F(Recordings, LandOnFootstepsThatComeLater) {
         }
 }
 
+// Who hops has less time to rise where his feet leave the ground nearer to each other: he leapt up within a
+// frame.
+TEST_F(Recordings, RiseNoFasterWhereAFootStandsLonger) {
+    RecordedPerson person;
+    person.speed = 0;
+    person.hops = true;
+    Record(person, 121, 1 / 30.0);
+    GetMocapImport().fsExtractionMode = 1;
+    KavMaster& rig = MakeRig();
+    ASSERT_TRUE(Load(rig));
+    const auto getFastest = [&] {
+        float fastest = 0;
+        for (int frame = 0; frame < rig.records.record->motionEndFrame / TICKS; ++frame)
+            fastest = std::max(fastest, std::abs(Place(rig, part::Pelvis, 0, frame + 1).z -
+                                                 Place(rig, part::Pelvis, 0, frame).z));
+        return fastest;
+    };
+    const float recorded = getFastest();
+    run_script(
+        "com = (findNode \"Kavel01\").controller; com.footstepMode = true\n"
+        "step = kavel.getKey (kavel.getNode com #footprints).controller 3\n"
+        "step.duration = step.duration + 4f; com.footstepMode = false");
+    EXPECT_LT(getFastest(), 1.2f * recorded);
+}
+
 TEST_F(Recordings, GoOnFromWhereTheyEnd) {
     const RecordedPerson person;
     Record(person, 31, 1 / 30.0);  // one stride

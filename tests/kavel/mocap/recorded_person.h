@@ -92,16 +92,17 @@ struct RecordedPerson {
         return text;
     }
 
-    double speed = 120;     // centimetres in a second
-    double heading = 0;     // to the left, in radians
-    double height = 0;      // of the floor
-    double spinsAt = -1;    // seconds: a whole turn to the left, in as many as SPIN
+    double speed = 120;         // centimetres in a second
+    double heading = 0;         // to the left, in radians
+    double height = 0;          // of the floor
+    double spinsAt = -1;        // seconds: a whole turn to the left, in as many as SPIN
     bool beginsAtRest = false;  // the first frame shows the pose that the skeleton begins with
+    bool hops = false;          // on both feet; the right one is the last to leave the ground
     bool armsHang = false;      // in the pose that the skeleton begins with; else they are stretched out
 
     static constexpr double SPINE = 18, NECK = 9, HEAD = 20, COLLAR = 3, SHOULDER = 19, UPPER_ARM = 29,
                             FOREARM = 25, HAND = 10, HIP = 9, THIGH = 43, SHIN = 42, SOLE = 8, FOOT = 14;
-    static constexpr double STRIDE = 1, SPIN = 0.7;  // seconds
+    static constexpr double STRIDE = 1, SPIN = 0.7, HOP = 1;  // seconds
     static constexpr double LOWERED = 1.35, ELBOW = 0.4;
 
   private:
@@ -124,8 +125,13 @@ struct RecordedPerson {
         const double turned = std::clamp((seconds - spinsAt) / SPIN, 0.0, 1.0), circle = 2 * std::acos(-1.0);
         return heading + circle * turned - std::sin(circle * turned);
     }
+    double HipHeightAt(double seconds) const {
+        return hops ? SOLE + (0.9 + 0.2 * std::sin(2 * std::acos(-1.0) * seconds / HOP)) * (THIGH + SHIN)
+                    : HipHeight();
+    }
     Point3 RootAt(double seconds) const {
-        return Turn({0, 0, float(speed * seconds)}, heading) + Point3(0, float(height + HipHeight()), 0);
+        return Turn({0, 0, float(speed * seconds)}, heading) +
+               Point3(0, float(height + HipHeightAt(seconds)), 0);
     }
     static Point3 Turn(const Point3& p, double heading) {
         const float c = float(std::cos(heading)), s = float(std::sin(heading));
@@ -140,9 +146,12 @@ struct RecordedPerson {
             const double phase = PhaseOf(side, seconds);
             const double swing = phase < 0.5 ? 0 : 2 * phase - 1;  // of the way through the air
             const double eased = swing - std::sin(2 * pi * swing) / (2 * pi);
-            const double z =
-                phase < 0.5 ? step * (0.5 - 2 * phase) : step * (-0.5 - (2 * phase - 1) + 2 * eased);
-            const double y = -(HipHeight() - SOLE) + 12 * std::pow(std::sin(pi * swing), 2);
+            const double longest = (side ? 0.85 : 0.97) * (THIGH + SHIN);
+            const double z = hops          ? 0
+                             : phase < 0.5 ? step * (0.5 - 2 * phase)
+                                           : step * (-0.5 - (2 * phase - 1) + 2 * eased);
+            const double y = hops ? -std::min(HipHeightAt(seconds) - SOLE, longest)
+                                  : -(HipHeight() - SOLE) + 12 * std::pow(std::sin(pi * swing), 2);
             const double reach = std::hypot(y, z);
             const auto angle = [](double near, double far, double opposite) {
                 return std::acos(std::clamp(
