@@ -56,7 +56,9 @@ void PosedBody::FollowFootsteps(SkeletonRecord& record) const {
             beside = std::max(beside, std::next(former)->second.polarDistance);
         const Vec way = former->second.position - key.position;
         if (Length(way) > kElsewhere * GetLegLength(record)) return;
-        ways[former->first] = way * std::clamp((beside - kLittle) / (kFar - kLittle), 0.0f, 1.0f);
+        const bool isOfGait = path.track->keys[k].posedBy == PosedBy::Gait;
+        ways[former->first] =
+            isOfGait ? way * std::clamp((beside - kLittle) / (kFar - kLittle), 0.0f, 1.0f) : way;
     }
     if (ways.IsEmpty()) return;
     for (size_t k = 0; k < path.records.size(); ++k) {

@@ -214,7 +214,8 @@ void RescaleMotion(SkeletonRecord& motion, float factor) {
 // The whole scene grows about its origin, and the ways that the rig goes with it.
 void KavMaster::RescaleWorldUnits(float factor) {
     if (!records.record || factor <= 0) return;
-    const SolvingWaits keysStay;  // whoever holds on to this rig, or is held, has other units until it grows, too
+    const SolvingWaits
+        keysStay;  // whoever holds on to this rig, or is held, has other units until it grows, too
     const KeptSubAnimOptions options(*this);
     const OwnMotion own(*this);
     sources.mixer->ScalePlace(factor);
