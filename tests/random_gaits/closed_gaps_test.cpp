@@ -555,4 +555,43 @@ TEST_F(ChosenGaits, GoAsHighAsRecordedOverEditedFootsteps) {
     }
 }
 
+// Where recorded footsteps are gone, and the others come nearer, each foot stayed where it had stood or went
+// along with the body, whichever its key did: it leapt by most of a leg's length from one to the next.
+TEST_F(ChosenGaits, GoEvenlyOverGapsInRecordingsThatGetShorter) {
+    constexpr double kKick = 0.15;  // in leg lengths
+    for (const int first : {3, 6}) {
+        SCOPED_TRACE(first);
+        Begin();
+        const std::string step = std::to_string(first), next = std::to_string(first + 3);
+        for (const std::string& line : {
+                 std::string("ada = (kavel.createNew 180 0 [0, 0, 0]).controller"),
+                 std::string("tolerance = mocap.fsExtractionTol; mocap.fsExtractionTol = 0.3"),
+                 std::string("mocap.fsExtractionMode = 1; mocap.loop = true; mocap.loopFrameCount = 2"),
+                 std::string("kavel.loadMocapFile ada \"person.bvh\""),
+                 std::string("mocap.fsExtractionMode = 0; mocap.loop = false; "
+                             "mocap.fsExtractionTol = tolerance"),
+                 "steps = stepsOf ada; a = (kavel.getKey steps " + step +
+                     ").transform[4]; b = (kavel.getKey steps " + next + ").transform[4]",
+                 "for i in range 1 3 { delete (kavel.getKey steps " + step + ") }",
+                 "moveStepsFrom ada " + step + " 0t [a[1] - b[1], a[2] - b[2], 0]",
+             })
+            DoLine(line);
+        const auto feetAt = [](int time) {
+            EvaluatePosture(*Record(), time, 1);
+            RunForwardKinematics(*Record(), true);
+            return std::array<Vec, 2>{Record()->legs[0].hand.worldMatrix.origin,
+                                      Record()->legs[1].hand.worldMatrix.origin};
+        };
+        const int frame = GetTicksPerFrame(), end = Record()->footsteps.GetEndTime();
+        double hardest = 0;
+        for (int time = frame; time < end; time += frame) {
+            const std::array<Vec, 2> last = feetAt(time - frame), now = feetAt(time),
+                                     following = feetAt(time + frame);
+            for (int side = 0; side < 2; ++side)
+                hardest = std::max(hardest, Length(last[side] + following[side] - now[side] * 2));
+        }
+        EXPECT_LT(hardest, kKick * Record()->legs[0].totalLength);
+    }
+}
+
 }  // namespace

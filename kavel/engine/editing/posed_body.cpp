@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "kavel/engine/gait/body/footstep_com_keys.h"
+#include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/gait/values_by_time.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/vectors.h"
@@ -56,9 +57,11 @@ void PosedBody::FollowFootsteps(SkeletonRecord& record) const {
             beside = std::max(beside, std::next(former)->second.polarDistance);
         const Vec way = former->second.position - key.position;
         if (Length(way) > kElsewhere * GetLegLength(record)) return;
-        const bool isOfGait = path.track->keys[k].posedBy == PosedBy::Gait;
+        const PosedBy posedBy = path.track->keys[k].posedBy;
+        const bool isPosed = posedBy == PosedBy::Animator ||
+                             (posedBy == PosedBy::Unknown && !IsRecorded(*path.track, int(k)));
         ways[former->first] =
-            isOfGait ? way * std::clamp((beside - kLittle) / (kFar - kLittle), 0.0f, 1.0f) : way;
+            isPosed ? way : way * std::clamp((beside - kLittle) / (kFar - kLittle), 0.0f, 1.0f);
     }
     if (ways.IsEmpty()) return;
     for (size_t k = 0; k < path.records.size(); ++k) {

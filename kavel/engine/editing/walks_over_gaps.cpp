@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <iterator>
 #include <map>
 
 #include "kavel/engine/gait/body/footstep_com_keys.h"
@@ -64,10 +65,10 @@ int GetLanding(const FootprintTrack& footsteps, int side, int landing, int first
     return landing;
 }
 
-// Of a key: where it holds the foot, or that is by itself.
+// Of a key: where it holds the ankle, or that is by itself.
 Vec GetFoot(SkeletonRecord& record, int side, int k) {
     const LimbKeyList& keys = record.legs[side].keys;
-    if (IsHeld(keys.records[k])) return OnGround(keys.records[k].firstPivot);
+    if (IsHeld(keys.records[k])) return OnGround(keys.records[k].ikTarget);
     EvaluatePosture(record, keys.track->keys[k].time, 1);
     RunForwardKinematics(record, true);
     return OnGround(record.legs[side].hand.worldMatrix.origin);
@@ -120,14 +121,15 @@ WalksOverGaps::WalksOverGaps(SkeletonRecord& record, int firstMoved, int lastMov
         for (int side = 0; side < 2 && firstMoved <= period.next; ++side)
             walk.landings[side] = GetLanding(record.footsteps, side, landing, firstMoved, lastMoved);
         walk.way = Turned(InverseRigid(GetBody(record, Middle(walk.start, walk.end))), GetWay(record, walk));
-        for (int side = 0; side < 2; ++side)
-            ForEachKeyBetween(
-                *record.legs[side].keys.track, GetLiftOff(record.footsteps, side, walk.end), walk.end,
-                [&](int k) {
-                    const int time = record.legs[side].keys.track->keys[k].time;
-                    const Vec place = GetFoot(record, side, k);
-                    walk.feet[side][time] = {place, InverseRigid(GetBody(record, time)) * Point(place)};
-                });
+        for (int side = 0; side < 2; ++side) {
+            const LimbKeyList& leg = record.legs[side].keys;
+            const int liftOff = GetLiftOff(record.footsteps, side, walk.end);
+            ForEachKeyBetween(*leg.track, liftOff, walk.landings[side], [&](int k) {
+                const int time = leg.track->keys[k].time;
+                const Vec place = GetFoot(record, side, k);
+                walk.feet[side][time] = {place, InverseRigid(GetBody(record, time)) * Point(place)};
+            });
+        }
         walks.push_back(walk);
         return false;
     });
@@ -163,6 +165,15 @@ void WalksOverGaps::DropLiftsOnFormerWay(SkeletonRecord& record, const Walk& wal
             if (!IsHeld(leg.records[k]) && !walk.feet[side].contains(leg.track->keys[k].time))
                 leg.DeleteKey(k);
     }
+}
+
+// Since the key before.
+bool WalksOverGaps::StoodStill(const FootKeys& feet, FootKeys::const_iterator foot, float legLength) {
+    constexpr double kStill = 0.03;  // leg lengths in a thirtieth of a second
+    if (foot == feet.begin()) return false;
+    const auto before = std::prev(foot);
+    const double frames = double(foot->first - before->first) / kGaitFrame;
+    return Distance(foot->second.place, before->second.place) < kStill * legLength * frames;
 }
 
 void WalksOverGaps::GoToFootsteps(SkeletonRecord& record) const {
@@ -215,22 +226,34 @@ void WalksOverGaps::GoToFootsteps(SkeletonRecord& record) const {
             ReapplyVerticalKeyHeights(record, start, end, HeightOf::LegLengthsWithinReach);
         for (int side = 0; side < 2; ++side) {
             LimbRecord& leg = record.legs[side];
-            Vec standing;  // a foot on the ground stays where it came down
-            bool stood = false;
             const int liftOff = GetLiftOff(record.footsteps, side, walk.end);
+            // A foot on the ground stays where it came down, and sets off from there, wherever the body went.
+            Vec standing, strayed;
+            bool stood = false;
+            int last = liftOff;
             ForEachKeyBetween(*leg.keys.track, liftOff, walk.end, [&](int k) {
                 const auto foot = walk.feet[side].find(leg.keys.track->keys[k].time);
                 if (foot == walk.feet[side].end()) return;
-                const Vec former = foot->second.place, way = feet[side][foot->first] - former;
-                const bool stands = IsHeld(leg.keys.records[k]);
-                if (!stands || !stood) standing = way;
+                const int time = foot->first;
+                const Vec former = foot->second.place, way = feet[side][time] - former;
+                const float away = std::min(float(time - last) / kSetsOff, 1.0f);
+                const bool isHeld = IsHeld(leg.keys.records[k]);
+                const bool stands = isHeld || (stood && StoodStill(walk.feet[side], foot, legLength));
+                Vec moved = way + strayed * (1 - away);
+                if (stands) {
+                    if (!stood) standing = moved;
+                    moved = standing;
+                    strayed = standing - way;
+                    last = time;
+                }
                 stood = stands;
                 if (IsHeldByIKObject(leg, leg.keys.records[k])) return;
-                // It sets off from its footstep, wherever the body went.
-                const float away = float(leg.keys.track->keys[k].time - liftOff) / kSetsOff;
-                const Vec missing = (former + standing - GetFoot(record, side, k)) * std::min(away, 1.0f);
+                // Near the footstep that it leaves its key takes it along with that.
+                const bool leavesFootstep = last == liftOff && away < 1;
+                if (leavesFootstep) AdaptLegKeyToFootsteps(record, side, k);
+                const Vec missing = (former + moved - GetFoot(record, side, k)) * (leavesFootstep ? away : 1);
                 if (Length(missing) < kNear * legLength) return;
-                if (stands) {
+                if (isHeld) {
                     GetBody(record, leg.keys.track->keys[k].time);
                     RunForwardKinematics(record, true);
                     LimbKeyRecord& key = leg.keys.records.Edit(k);
@@ -245,18 +268,24 @@ void WalksOverGaps::GoToFootsteps(SkeletonRecord& record) const {
                 }
             });
             // It goes on from there to its own footstep.
-            const int last = leg.keys.track->FindKeyAtOrAfterTime(walk.end) - 1,
+            const int lastKey = leg.keys.track->FindKeyAtOrAfterTime(walk.end) - 1,
                       landing = walk.landings[side];
-            const auto foot =
-                last < 0 ? walk.feet[side].end() : walk.feet[side].find(leg.keys.track->keys[last].time);
+            const auto foot = lastKey < 0 ? walk.feet[side].end()
+                                          : walk.feet[side].find(leg.keys.track->keys[lastKey].time);
             if (foot == walk.feet[side].end()) continue;
-            const int time = foot->first;
-            const Vec strayed =
-                GetFoot(record, side, last) - OnGround(GetBody(record, time) * foot->second.besideBody);
+            int from = foot->first;
+            strayed =
+                GetFoot(record, side, lastKey) - OnGround(GetBody(record, from) * foot->second.besideBody);
             ForEachKeyBetween(*leg.keys.track, walk.end - 1, landing, [&](int k) {
                 if (IsHeld(leg.keys.records[k])) return;
-                const int left = landing - leg.keys.track->keys[k].time;
-                MoveSwingingFoot(record, side, k, strayed * (float(left) / float(landing - time)));
+                const int time = leg.keys.track->keys[k].time;
+                const auto foot = walk.feet[side].find(time);
+                stood &= foot != walk.feet[side].end() && StoodStill(walk.feet[side], foot, legLength);
+                if (stood) {
+                    strayed = foot->second.place + standing - GetFoot(record, side, k);
+                    from = time;
+                }
+                MoveSwingingFoot(record, side, k, strayed * (float(landing - time) / float(landing - from)));
                 StoreEditedLimbKey(record, leg, k);
             });
         }

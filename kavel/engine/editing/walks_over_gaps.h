@@ -26,16 +26,18 @@ class WalksOverGaps {
         Vec place;
         Point besideBody;
     };
+    using FootKeys = std::map<int, FootKey>;  // by time
     struct Walk {
         int footstep, next;  // around it
         int start, end;
-        std::array<int, 2> landings;                 // of each foot
-        bool sits;                                   // or kneels
-        Vec way;                                     // seen from the body half-way
-        std::array<std::map<int, FootKey>, 2> feet;  // by time
+        std::array<int, 2> landings;  // of each foot
+        bool sits;                    // or kneels
+        Vec way;                      // seen from the body half-way
+        std::array<FootKeys, 2> feet;
     };
 
     static Vec GetWay(const SkeletonRecord& record, const Walk& walk);
+    static bool StoodStill(const FootKeys& feet, FootKeys::const_iterator foot, float legLength);
     static void DropLiftsOnFormerWay(SkeletonRecord& record, const Walk& walk);
 
     std::vector<Walk> walks;

@@ -91,6 +91,7 @@ bool GoesOnAsInGait(const SkeletonRecord& record, int start, int end) {
     const GaitPoses gait(record);
     int walking = 0, posed = 0;
     const auto count = [&](const auto& list) {
+        if (IsRecorded(record, *list.track, {start, end})) return;  // no poses
         for (int k = 0; k < int(list.records.size()); ++k) {
             const Key& key = list.track->keys[k];
             if (isWithin(key) && key.posedBy != PosedBy::Animator)
