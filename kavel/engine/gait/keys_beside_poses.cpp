@@ -6,13 +6,27 @@
 #include <cstdlib>
 #include <iterator>
 #include <ranges>
+#include <vector>
 
+#include "kavel/engine/gait/body/body_dips.h"
 #include "kavel/engine/gait/body/vertical_key_heights.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/skeleton_record.h"
 
 namespace kavel {
 namespace {
+
+// Those that are near enough to follow a pose, with how far away they are.
+template <typename Action>
+void ForEachKeyAround(const SharedList<Key>& keys, int key, const Action& action) {
+    constexpr int kFarthest = 15 * kGaitFrame;
+    for (const int way : {-1, 1})
+        for (int k = key + way; k >= 0 && k < int(keys.size()); k += way) {
+            const int away = std::abs(keys[k].time - keys[key].time);
+            if (away > kFarthest) break;
+            action(k, away);
+        }
+}
 
 auto GetKeysNear(const SharedList<Key>& keys, int key) {
     const int time = keys[key].time;
@@ -55,19 +69,39 @@ float GetWayFromPose(int time) {
 }
 
 float GetHighestBesidePoses(const SkeletonRecord& record, int key) {
-    constexpr int kFarthest = 15 * kGaitFrame;
     const VerticalKeyList& list = record.verticalKeys;
     const SharedList<Key>& keys = list.track->keys;
     float highest = INFINITY;
     if (keys[key].posedBy != PosedBy::Gait) return highest;
-    for (const int way : {-1, 1})
-        for (int k = key + way; k >= 0 && k < int(keys.size()); k += way) {
-            const int away = std::abs(keys[k].time - keys[key].time);
-            if (away > kFarthest) break;
-            if (IsFollowed(record, k))
-                highest = std::min(highest, list.records[k].legFraction + GetWayFromPose(away));
-        }
+    ForEachKeyAround(keys, key, [&](int k, int away) {
+        if (IsFollowed(record, k))
+            highest = std::min(highest, list.records[k].legFraction + GetWayFromPose(away));
+    });
     return highest;
+}
+
+void RecognisePosedHeights(SkeletonRecord& record) {
+    constexpr float kLowered = 0.01f, kExact = 0.001f;  // in leg lengths
+    if (record.freeForm || record.footsteps.count == 0) return;
+    const VerticalKeyList& list = record.verticalKeys;
+    SharedList<Key>& keys = list.track->keys;
+    const int count = int(list.records.size());
+    std::vector<float> heights;
+    for (int k = 0; k < count; ++k) heights.push_back(GetDipOfKey(record, k).height / StandingLength(record));
+    const auto isLowered = [&](int k) { return heights[k] < list.records[k].legFraction - kLowered; };
+    for (int pose = 0; pose < count; ++pose) {
+        if (IsInRecording(keys, pose)) continue;
+        const auto getWay = [&](int away) { return list.records[pose].legFraction + GetWayFromPose(away); };
+        bool isFollowed = false;
+        ForEachKeyAround(keys, pose, [&](int k, int away) {
+            if (isLowered(k) && std::abs(heights[k] - getWay(away)) < kExact) isFollowed = true;
+        });
+        if (!isFollowed) continue;
+        keys.Set(pose, &Key::posedBy, PosedBy::Animator);
+        ForEachKeyAround(keys, pose, [&](int k, int away) {  // legs may have brought it down still more
+            if (isLowered(k) && heights[k] < getWay(away) + kExact) keys.Set(k, &Key::posedBy, PosedBy::Gait);
+        });
+    }
 }
 
 }  // namespace kavel

@@ -8,6 +8,7 @@
 #include "kavel/copypaste/retargeting.h"
 #include "kavel/engine/editing/recognised_gait.h"
 #include "kavel/engine/gait/body/footstep_com_keys.h"
+#include "kavel/engine/gait/keys_beside_poses.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/key_records.h"
@@ -117,6 +118,10 @@ bool FitToFigure(KavMaster& master, const MotionLoad& load, bool isOld) {
     const FormerFigure& former =
         StoreFormerFigure(fileReading.FileVersion < kFigureVersion ? record : GetFileFigureRecord());
     const bool isOther = HasFigureChanged(record, former);
+    {
+        const OnFormerLegs legs(record, former);
+        RecognisePosedHeights(record);
+    }
     FitLegKeysToLinks(record, former);
     RefitMotionToFigure(record, &master, load.scaleStrides, load.options.ZeroFootHeight, isOld);
     if (load.scalesStart) start.Apply(master, record, load.options.ZeroFootHeight);
@@ -152,6 +157,7 @@ bool ReadIntoFileFigure(KavMaster& master, const char* path, const MotionLoad& l
     if (isOld || load.options.ZeroFootHeight) {
         FitToFigure(master, load, isOld);
     } else {
+        RecognisePosedHeights(record);
         KeyedSteps(record).Restore();
     }
     return true;

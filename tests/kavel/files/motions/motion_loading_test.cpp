@@ -52,6 +52,24 @@ TEST_F(MotionFiles, MoveRigsOfOtherHeights) {
     }
 }
 
+// The gait's keys beside it lead there and back: files don't say whose they are.
+TEST_F(MotionFiles, MoveRigsOfOtherHeightsIntoACrouchAsSmoothly) {
+    for (const int frame : {62, 64, 70, 80}) {
+        KavMaster& model = MakeWalkingRig(8);
+        INode* body = model.GetNode(part::Horizontal, 0);
+        const int time = frame * GetTicksPerFrame();
+        model.SetKavelPosition(body->WorldMatrix(time).Translation() - Point3(0, 0, 35), time, body, 1);
+        Save(model);
+        const SeenMotion wanted(model, 50, 40);
+        for (const float height : {240.f, 120.f}) {
+            SCOPED_TRACE(std::to_string(height) + " at frame " + std::to_string(frame));
+            KavMaster& rig = MakeRig({.height = height});
+            ASSERT_TRUE(Load(rig));
+            ExpectScaled(SeenMotion(rig, 50, 40), wanted, height / 180, 0.02f * height);
+        }
+    }
+}
+
 // Not with the wide steps of a giant, nor with what was seen before.
 TEST_F(MotionFiles, OfFootstepsAloneMoveRigsOfOtherHeightsToo) {
     const std::string steps = TemporaryFolder() + "/steps.stp";
