@@ -489,10 +489,11 @@ void AdaptLegKeyToFootsteps(SkeletonRecord& record, int side, int k) {
     UpdateLegKeyWorldFromBody(record, side, k);
     LimbKeyRecord& key = leg.keys.records.Edit(k);
     const Rotation withBody = key.pose.orientation;
-    FootstepKeyToWorld(key, record.footsteps, side, leg.totalLength, time);
-    const float weight = planted ? 1 : FootstepWeight(record, side, key, time);
+    const bool hasFootsteps = !record.footsteps.sideLists[side].empty();
+    if (hasFootsteps) FootstepKeyToWorld(key, record.footsteps, side, leg.totalLength, time);
+    const float weight = planted ? 1 : hasFootsteps ? FootstepWeight(record, side, key, time) : 0;
     // Who lies there was posed so: the feet turn with the body, not with the footsteps.
-    if (record.footsteps.IsInFreeFormPeriod(time) && weight == 0)
+    if (!hasFootsteps || (record.footsteps.IsInFreeFormPeriod(time) && weight == 0))
         UpdateLegKeyWorldFromBody(record, side, k);
     else {
         if (!planted) HeadFootWithBody(key.pose, withBody, weight);

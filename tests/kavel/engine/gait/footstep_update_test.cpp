@@ -339,5 +339,25 @@ TEST_F(FootstepUpdate, RigsThatDontFollowFootstepsAreLeftAlone) {
     ExpectPoses([](Vec&) {}, kClose);
 }
 
+// A foot whose footsteps are all gone goes along with the body: there is nothing else to follow.
+TEST(FootWithoutFootsteps, StaysBesideTheBody) {
+    SkeletonRecord rig(true, false);
+    SetFootsteps(rig, Walking, 6);
+    GenerateFootstepAnimation(rig);
+    const LimbRecord& leg = rig.legs[0];
+    const auto footAt = [&](int key) {
+        EvaluatePosture(rig, leg.keys.track->keys[key].time, 1);
+        RunForwardKinematics(rig, true);
+        return leg.hand.worldMatrix.origin;
+    };
+    std::vector<Point> places;
+    for (int k = 0; k < int(leg.keys.records.size()); ++k) places.push_back(footAt(k));
+    while (!rig.footsteps.sideLists[0].empty()) rig.footsteps.DeleteStep(rig.footsteps.sideLists[0][0].step);
+    for (int k = 0; k < int(places.size()); ++k) {
+        AdaptLegKeyToFootsteps(rig, 0, k);
+        EXPECT_LT(Distance(footAt(k), places[k]), 0.02f * leg.totalLength) << k;
+    }
+}
+
 }  // namespace
 }  // namespace kavel
