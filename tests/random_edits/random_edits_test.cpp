@@ -503,13 +503,19 @@ TEST_F(RandomEdits, BreakNoRule) {
     EXPECT_TRUE(known.empty());
 }
 
-TEST_F(RandomEdits, StayMended) {
-    for (const Lines& lines : kMendedRows) {
+// In parts, which can run side by side.
+constexpr int kParts = 4;
+class MendedRows : public RandomEdits, public testing::WithParamInterface<int> {};
+
+TEST_P(MendedRows, BreakNoRule) {
+    for (int row = GetParam(); row < int(std::size(kMendedRows)); row += kParts) {
+        const Lines& lines = kMendedRows[row];
         examineFrom = int(lines.size()) - 1;
         for (const Finding& finding : RunLines(lines, true, true))
             ADD_FAILURE() << lines.front() << " ... " << lines.back() << "\n"
                           << finding.Signature() << ": " << finding.detail;
     }
 }
+INSTANTIATE_TEST_SUITE_P(Part, MendedRows, testing::Range(0, kParts));
 
 }  // namespace

@@ -480,6 +480,7 @@ void UpdateLegKeysFromFootsteps(SkeletonRecord& record, int from, int to) {
 }
 
 void AdaptLegKeyToFootsteps(SkeletonRecord& record, int side, int k) {
+    if (record.footsteps.sideLists[side].empty()) return;  // the foot goes along with the body
     LimbRecord& leg = record.legs[side];
     const int time = leg.keys.track->keys[k].time;
     const bool planted = record.footsteps.GetPhaseAt(side, time) < InAir;
@@ -489,11 +490,10 @@ void AdaptLegKeyToFootsteps(SkeletonRecord& record, int side, int k) {
     UpdateLegKeyWorldFromBody(record, side, k);
     LimbKeyRecord& key = leg.keys.records.Edit(k);
     const Rotation withBody = key.pose.orientation;
-    const bool hasFootsteps = !record.footsteps.sideLists[side].empty();
-    if (hasFootsteps) FootstepKeyToWorld(key, record.footsteps, side, leg.totalLength, time);
-    const float weight = planted ? 1 : hasFootsteps ? FootstepWeight(record, side, key, time) : 0;
+    FootstepKeyToWorld(key, record.footsteps, side, leg.totalLength, time);
+    const float weight = planted ? 1 : FootstepWeight(record, side, key, time);
     // Who lies there was posed so: the feet turn with the body, not with the footsteps.
-    if (!hasFootsteps || (record.footsteps.IsInFreeFormPeriod(time) && weight == 0))
+    if (record.footsteps.IsInFreeFormPeriod(time) && weight == 0)
         UpdateLegKeyWorldFromBody(record, side, k);
     else {
         if (!planted) HeadFootWithBody(key.pose, withBody, weight);
