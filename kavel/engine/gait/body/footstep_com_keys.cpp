@@ -473,6 +473,13 @@ void FollowPosesAside(SkeletonRecord& record, const Interval& changed) {
     }
 }
 
+void FollowPosesWithin(SkeletonRecord& record, const Interval& range) {
+    const SharedList<Key> path = record.horizontalKeys.track->keys;
+    for (const Key& key : path)
+        if (key.posedBy == PosedBy::Animator && range.InInterval(key.time))
+            FollowPosesAside(record, {key.time, key.time});
+}
+
 void JoinBesidePoses(HorizontalKeyList& list, const FootprintTrack& footsteps, int from, int to) {
     VisitFreeFormPeriods(footsteps, [&](const FreeFormPeriod& period) {
         if (period.start <= from || period.end >= to) return false;
