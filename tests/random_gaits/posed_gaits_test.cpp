@@ -141,6 +141,24 @@ TEST_F(ChosenGaits, GoAsideAndBackEvenlyWhereFootstepsComeBeforeThat) {
         }
 }
 
+// The gait has a key at 69, where the body would be on its way again.
+TEST_F(ChosenGaits, StayAsideFromOnePoseToTheNext) {
+    for (const auto& [first, second] : {std::pair{67, 71}, {66, 70}, {68, 73}}) {
+        SCOPED_TRACE(first);
+        Lines lines = {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #walk 8 0.75 0.75 0",
+                       "makeMotion ada"};
+        for (const int frame : {first, second})
+            lines.push_back("within animate:true time:" + std::to_string(frame) +
+                            "f { p = kavel.getTransform ada.rootNode #pos; "
+                            "kavel.setTransform ada.rootNode #pos [p[1], 10, p[3]] true }");
+        Play(lines, "");
+        for (int frame = first; frame <= second; ++frame) {
+            EvaluatePosture(*Record(), frame * GetTicksPerFrame(), 1);
+            EXPECT_NEAR(std::abs(Record()->comMatrix.origin.z), 10, 2) << frame;
+        }
+    }
+}
+
 // Also where the keys that hold it were those of its swing.
 TEST_F(ChosenGaits, HoldOnWithAHandWhenFootstepsComeBeforeThat) {
     Play({"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #walk 8 0.75 0.75 0",
