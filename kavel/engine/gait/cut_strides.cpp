@@ -359,8 +359,14 @@ void CutStrides(SkeletonRecord& record, const CutGap& gap, const FootprintTrack&
     const Vec way = GetWayOfStrides(record.horizontalKeys, joint, joint + gap.gone);
     const bool walksOn = WalksOnOver(record.horizontalKeys, gap.was);
     ForEachBodyKeyList(record, [&](auto& list) { JoinAround(list, time, gap); });
-    for (int side = 0; side < 2; ++side)
-        CutWayOfFoot(record.legs[side].keys, footsteps.sideLists[side], gap.nextSteps[side], time, gap);
+    for (int side = 0; side < 2; ++side) {
+        LimbKeyList& leg = record.legs[side].keys;
+        const StepList& steps = footsteps.sideLists[side];
+        if (steps.empty())  // it goes along with the body, as a hand does
+            JoinAround(leg, time, gap);
+        else
+            CutWayOfFoot(leg, steps, gap.nextSteps[side], time, gap);
+    }
     for (int i = 0; i < footsteps.count; ++i)
         if (footsteps.EntryOf(i).End() == gap.was.Start()) footsteps.freeFormSteps.Clear(i);
     footsteps.StoreFreeFormPeriods();
