@@ -344,8 +344,7 @@ std::optional<CutGap> FindCutStrides(SkeletonRecord& record) {
     const std::optional<CutGap> gap = adaptLocks[AdaptLockTime] ? std::nullopt : FindCutGap(record.footsteps);
     if (!gap || !IsClosed(*gap) || !StridesOn(record, gap->was)) return {};
     CutGap cut = *gap;
-    cut.isRecorded =
-        IsRecorded(record, *record.horizontalKeys.track, gap->was) && HasKeysOfStrides(record, gap->was);
+    cut.isRecorded = IsRecorded(*record.horizontalKeys.track, gap->was) && HasKeysOfStrides(record, gap->was);
     // Where more time is left than to the other footsteps people leap over it.
     const bool isMoment = gap->NextLanding() - gap->was.Start() < kMoment;
     if (!(cut.isRecorded && isMoment) && !FitTogether(record, cut)) return {};
