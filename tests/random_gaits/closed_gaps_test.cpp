@@ -604,7 +604,8 @@ TEST_F(ChosenGaits, GoOnOneFootWhereTheOtherHasLostItsFootsteps) {
          "mocap.fsExtractionMode = 1; mocap.loop = false; mocap.endFrame = 89f",
          "kavel.loadMocapFile ada \"person.bvh\"",
          "mocap.fsExtractionMode = 0; mocap.fsExtractionTol = tolerance; mocap.endFrame = last",
-         "for i in range 1 5 { delete (kavel.getKey (stepsOf ada) 2) }", "moveStepsFrom ada 2 0t [0, 270, 0]"},
+         "for i in range 1 5 { delete (kavel.getKey (stepsOf ada) 2) }",
+         "moveStepsFrom ada 2 0t [0, 270, 0]"},
         {"rate 25", "ada = (kavel.createNew 1.8 0 [0, 0, 0]).controller", "addRow ada #jump 4 1.2 1.2 0",
          "makeMotion ada", "delete (kavel.getKey (stepsOf ada) 2)", "delete (kavel.getKey (stepsOf ada) 3)",
          "moveStepsFrom ada 2 -7f [0, 0, 0]"},
@@ -624,7 +625,8 @@ TEST_F(ChosenGaits, GoOnOneFootWhereTheOtherHasLostItsFootsteps) {
         };
         double farthest = 0;
         const int frame = GetTicksPerFrame();
-        for (int time = rig.footsteps.GetStartTime() + frame; time <= rig.footsteps.GetEndTime(); time += frame)
+        for (int time = rig.footsteps.GetStartTime() + frame; time <= rig.footsteps.GetEndTime();
+             time += frame)
             farthest = std::max(farthest, Distance(footAt(time), footAt(time - frame)));
         EXPECT_LT(farthest, kLeap * leg.totalLength);
     }
