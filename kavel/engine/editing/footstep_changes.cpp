@@ -373,6 +373,7 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
     if (cut) {
         LeaveLiftsOver(record, *cut);
         SwingAnew(record, {changes.first, changes.last});
+        if (ways) ways->KeepPosesBefore(record, cut->nextSteps);
     }
     if (ways) RenewWaysAstray(record, *ways, !isBodyOnItsWay);
     int from = 0, to = record.motionEndFrame;
