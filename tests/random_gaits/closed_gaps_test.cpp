@@ -407,6 +407,8 @@ TEST_F(ChosenGaits, SwingAsNewWhereFootstepsWereMovedOneByOne) {
          {"closeGap ada 13 2"}},
         {{"addRow ada #walk 5 0.77 0.77 0", "addRow ada #walk 8 0.7 0.7 18"}, {"closeGap ada 6 2"}},
         {{"addRow ada #walk 5 0.77 0.77 0", "addRow ada #walk 8 0.7 0.7 -18"}, {"closeGap ada 7 2"}},
+        // On the way to its next footstep the foot only had to be lifted a little.
+        {{"addRow ada #walk 4 -0.44 -0.44 0", "addRow ada #walk 7 0.68 0.68 0"}, {"closeGap ada 3 2"}},
         // The last foot comes up beside the other one.
         {{"addRow ada #walk 6 0.5 0.5 25"}, {move("3 6", "i", "[40, 0]")}},
         {{"addRow ada #walk 6 0.35 0.35 25"}, {move("3 6", "i", "[100, 0]")}},
