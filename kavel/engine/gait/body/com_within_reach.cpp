@@ -171,7 +171,7 @@ void GoEvenlyBetweenCloseKeys(SkeletonRecord& record) {
         Point position = path.records[k].position + way;
         const auto at = std::ranges::equal_range(segments, keys[k].time, {}, &StepSegment::time);
         for (auto event = at.begin(); event != at.end(); ++event)
-            position = WithinReach(record, event - segments.begin(), position, Legs::Stretched);
+            position = WithinReach(record, event - segments.begin(), position);
         path.records.Edit(k).position = position;
     };
     for (int i = 0; i < kTimes; ++i)
