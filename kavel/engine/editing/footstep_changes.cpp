@@ -161,13 +161,20 @@ void StoreHeightsWithinReach(SkeletonRecord& record) {
         return path.HasKeyAtTime(time) &&
                path.keys[path.FindKeyAtOrBeforeTime(time)].posedBy == PosedBy::Animator;
     };
+    const auto rolls = [&footsteps = record.footsteps](int time) {
+        return std::ranges::any_of(std::array{0, 1}, [&](int side) {
+            if (footsteps.sideLists[side].empty() || footsteps.GetPhaseAt(side, time) >= InAir) return false;
+            const StepEntry& step = footsteps.EntryOf(footsteps.GetFootstepIndexAt(side, time));
+            return 2 * time > step.start + step.End();
+        });
+    };
     std::vector<float> highest;
     for (std::size_t i = 0; i < keys.size(); ++i) {
         const float former = std::max(keys[i].heightFraction, 1.0f);
         const bool isPose = track.keys[i].posedBy == PosedBy::Animator || isPosed(track.keys[i].time);
         const bool isRecorded = IsNobodys(track.keys[i]);
         highest.push_back(isPose       ? former
-                          : isRecorded ? std::max(former, kOverToes)
+                          : isRecorded ? std::max(former, rolls(track.keys[i].time) ? kOverToes : 1)
                                        : std::min(former, kOnTiptoe));
     }
     const std::vector<float> wanted = GetWantedHeights(record);
