@@ -108,13 +108,6 @@ bool FitTogether(const SkeletonRecord& record, const CutGap& gap) {
     return true;
 }
 
-// No stride takes less.
-constexpr int kMoment = 10 * kGaitFrame;
-
-bool IsClosed(const CutGap& gap) {
-    return gap.was.Length() > kMoment && 2 * gap.gone > gap.was.Length();
-}
-
 // A stride that only got more time got more than half of what it has: its keys lie farther apart than others,
 // and with less time they come near again. Feet may have got another way there, and arms may have most of
 // their few keys at the end of a recording: not both.
@@ -126,23 +119,25 @@ bool HasKeysOfStrides(SkeletonRecord& record, const Interval& time) {
     return std::max(body.Get(), legs.Get()) > kStretched;
 }
 
-// Without its footsteps a stride looks like a flight in which nobody rises. Who lies or sits there is lower.
-bool StridesOn(const SkeletonRecord& record, const Interval& time) {
-    constexpr float kLowest = 0.7f;  // of the height that it stands at: no gait bends the knees so far
+// Without its footsteps a stride looks like a flight in which nobody rises.
+bool IsFlight(const VerticalKeyList& heights, const Interval& time, float gravity) {
     constexpr float kHardly = 0.3f;  // of the height that somebody would fly to
-    const VerticalKeyList& heights = record.verticalKeys;
-    if (heights.records.empty()) return false;
-    for (int k = 0; k < int(heights.records.size()); ++k) {
-        const int t = heights.track->keys[k].time;
-        if (time.Start() < t && t < time.End() && heights.records[k].legFraction < kLowest) return false;
-    }
     const auto heightAt = [&heights](int t) {
         return heights.records[std::max(heights.track->FindKeyAtOrBeforeTime(t), 0)].comHeight;
     };
     const float duration = float(time.Length());
-    const float flight = GravityPerTick(record) * duration * duration / 8;
     const int middle = time.Start() + int(time.Length()) / 2;
-    return heightAt(middle) - (heightAt(time.Start()) + heightAt(time.End())) / 2 < kHardly * flight;
+    return heightAt(middle) - (heightAt(time.Start()) + heightAt(time.End())) / 2 >=
+           kHardly * gravity * duration * duration / 8;
+}
+
+bool LiesOrSits(const VerticalKeyList& heights, const Interval& time) {
+    constexpr float kLowest = 0.7f;  // of the height that it stands at: no gait bends the knees so far
+    for (int k = 0; k < int(heights.records.size()); ++k) {
+        const int t = heights.track->keys[k].time;
+        if (time.Start() < t && t < time.End() && heights.records[k].legFraction < kLowest) return true;
+    }
+    return false;
 }
 
 // The keys around the time that is gone go, too, but for the one named and those that an animator posed.
@@ -341,15 +336,18 @@ void StorePlacesOverFootsteps(SkeletonRecord& record, const CutGap& gap, int tim
 }  // namespace
 
 std::optional<CutGap> FindCutStrides(SkeletonRecord& record) {
-    const std::optional<CutGap> gap = adaptLocks[AdaptLockTime] ? std::nullopt : FindCutGap(record.footsteps);
-    if (!gap || !IsClosed(*gap) || !StridesOn(record, gap->was)) return {};
-    CutGap cut = *gap;
-    cut.isRecorded =
+    constexpr int kShortest = 10 * kGaitFrame;  // no stride takes less
+    std::optional<CutGap> gap = adaptLocks[AdaptLockTime] ? std::nullopt : FindCutGap(record.footsteps);
+    const VerticalKeyList& heights = record.verticalKeys;
+    if (!gap || gap->was.Length() <= kShortest || heights.records.empty() ||
+        IsFlight(heights, gap->was, GravityPerTick(record)))
+        return {};
+    gap->isRecorded =
         IsRecorded(record, *record.horizontalKeys.track, gap->was) && HasKeysOfStrides(record, gap->was);
-    // Where more time is left than to the other footsteps people leap over it.
-    const bool isMoment = gap->NextLanding() - gap->was.Start() < kMoment;
-    if (!(cut.isRecorded && isMoment) && !FitTogether(record, cut)) return {};
-    return cut;
+    // A film is cut wherever somebody wants it. What gaits do has to go on in step.
+    if (!gap->isRecorded && !(gap->IsClosed() && !LiesOrSits(heights, gap->was) && FitTogether(record, *gap)))
+        return {};
+    return gap;
 }
 
 void CutStrides(SkeletonRecord& record, const CutGap& gap, const FootprintTrack& former) {
