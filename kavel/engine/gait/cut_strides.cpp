@@ -259,8 +259,14 @@ void CutWayOfFoot(LimbKeyList& leg, const StepList& steps, int nextStep, int tim
         for (const Key& key : leg.track->keys)
             if (key.posedBy == PosedBy::Animator) from = std::max(from, key.time + 1);
     const Interval gone(from, from + gap.gone);
-    CutTime(leg, gone,
-            next == steps.end() ? gone : Interval(std::min(left + 1, from), next->start + gap.gone));
+    const int first = std::min(left + 1, from);
+    if (next != steps.end()) {
+        CutTime(leg, gone, {first, next->start + gap.gone});
+    } else {
+        const int moment = GetTimeToJoin(leg, from, int(gone.End()));
+        const int end = std::max(leg.track->GetLastKeyTime(), int(gone.End()));
+        CutTime(leg, gone, {std::max(from - moment, first), std::min(int(gone.End()) + moment, end)});
+    }
 }
 
 Point GetPlaceAt(const HorizontalKeyList& path, int time) {
