@@ -6,9 +6,10 @@
 #include <vector>
 
 #include "kavel/engine/gait/key_posers.h"
+#include "kavel/engine/gait/legs/foot_depth.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
+#include "kavel/engine/gait/legs/moved_feet.h"
 #include "kavel/engine/gait/legs/swing_ways.h"
-#include "kavel/engine/gait/legs/swinging_foot_lift.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"
