@@ -24,6 +24,7 @@
 #include "kavel/engine/rig/airborne_period.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/object_space_keys.h"
 
 namespace kavel {
 namespace {
@@ -247,6 +248,13 @@ void JoinAround(List& list, int time, const CutGap& gap) {
             cutsApart || GoOnBehind(*list.track, to, until) ? OwnKeysAround::Go : OwnKeysAround::Stay);
 }
 
+// A foot stood on footsteps that are gone: as others come nearer it goes along with the body.
+void LetGoBehind(LimbKeyList& leg, int time) {
+    for (int k = 0; k < int(leg.records.size()); ++k)
+        if (const Key& key = leg.track->keys[k]; key.time > time && key.posedBy != PosedBy::Animator)
+            FreeLimbKey(leg.records.Edit(k));
+}
+
 // What a foot does on its footsteps stays. It went on to those that are gone: its way between the ones around
 // the gap is to be made anew.
 void CutWayOfFoot(LimbKeyList& leg, const StepList& steps, int nextStep, int time, const CutGap& gap) {
@@ -259,14 +267,9 @@ void CutWayOfFoot(LimbKeyList& leg, const StepList& steps, int nextStep, int tim
         for (const Key& key : leg.track->keys)
             if (key.posedBy == PosedBy::Animator) from = std::max(from, key.time + 1);
     const Interval gone(from, from + gap.gone);
-    const int first = std::min(left + 1, from);
-    if (next != steps.end()) {
-        CutTime(leg, gone, {first, next->start + gap.gone});
-    } else {
-        const int moment = GetTimeToJoin(leg, from, int(gone.End()));
-        const int end = std::max(leg.track->GetLastKeyTime(), int(gone.End()));
-        CutTime(leg, gone, {std::max(from - moment, first), std::min(int(gone.End()) + moment, end)});
-    }
+    CutTime(leg, gone,
+            next == steps.end() ? gone : Interval(std::min(left + 1, from), next->start + gap.gone));
+    if (next == steps.end()) LetGoBehind(leg, left);
 }
 
 Point GetPlaceAt(const HorizontalKeyList& path, int time) {
