@@ -131,8 +131,7 @@ void LeaveFormerFirstWays(SkeletonRecord& record) {
         if (steps.empty() || landing == keys.end()) continue;
         const int first = leg.track->GetFirstKeyTime(), was = (*landing).time - first,
                   is = steps[0].start - first;
-        if (is >= kMuchSooner * was || was - is < kStep ||
-            !IsRecorded(record, *leg.track, {first, first + was}))
+        if (is >= kMuchSooner * was || was - is < kStep || !IsRecorded(*leg.track, {first, first + was}))
             continue;
         for (int k = leg.track->FindKeyAtOrAfterTime(first + was) - 1; k > 0; --k)
             if (keys[k].posedBy != PosedBy::Animator) leg.DeleteKey(k);

@@ -227,6 +227,7 @@ void WalksOverGaps::GoToFootsteps(SkeletonRecord& record) const {
         if (!adaptLocks[AdaptLockVertical])
             ReapplyVerticalKeyHeights(record, start, end, HeightOf::LegLengthsWithinReach);
         for (int side = 0; side < 2; ++side) {
+            if (record.footsteps.sideLists[side].empty()) continue;  // the foot goes along with the body
             LimbRecord& leg = record.legs[side];
             const int liftOff = GetLiftOff(record.footsteps, side, walk.end);
             // A foot on the ground stays where it came down, and sets off from there, wherever the body went.

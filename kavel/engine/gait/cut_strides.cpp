@@ -351,8 +351,7 @@ std::optional<CutGap> FindCutStrides(SkeletonRecord& record) {
     if (!gap || gap->was.Length() <= kShortest || heights.records.empty() ||
         IsFlight(heights, gap->was, GravityPerTick(record)))
         return {};
-    gap->isRecorded =
-        IsRecorded(record, *record.horizontalKeys.track, gap->was) && HasKeysOfStrides(record, gap->was);
+    gap->isRecorded = IsRecorded(*record.horizontalKeys.track, gap->was) && HasKeysOfStrides(record, gap->was);
     // A film is cut wherever somebody wants it. What gaits do has to go on in step.
     if (!gap->isRecorded && !(gap->IsClosed() && !LiesOrSits(heights, gap->was) && FitTogether(record, *gap)))
         return {};
@@ -366,8 +365,14 @@ void CutStrides(SkeletonRecord& record, const CutGap& gap, const FootprintTrack&
     const Vec way = GetWayOfStrides(record.horizontalKeys, joint, joint + gap.gone);
     const bool walksOn = WalksOnOver(record.horizontalKeys, gap.was);
     ForEachBodyKeyList(record, [&](auto& list) { JoinAround(list, time, gap); });
-    for (int side = 0; side < 2; ++side)
-        CutWayOfFoot(record.legs[side].keys, footsteps.sideLists[side], gap.nextSteps[side], time, gap);
+    for (int side = 0; side < 2; ++side) {
+        LimbKeyList& leg = record.legs[side].keys;
+        const StepList& steps = footsteps.sideLists[side];
+        if (steps.empty())  // it goes along with the body, as a hand does
+            JoinAround(leg, time, gap);
+        else
+            CutWayOfFoot(leg, steps, gap.nextSteps[side], time, gap);
+    }
     for (int i = 0; i < footsteps.count; ++i)
         if (footsteps.EntryOf(i).End() == gap.was.Start()) footsteps.freeFormSteps.Clear(i);
     footsteps.StoreFreeFormPeriods();

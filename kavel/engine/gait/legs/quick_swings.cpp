@@ -86,7 +86,7 @@ class QuickSwing {
 
     bool IsPosed(int k) const {
         return IsOwn(keys.track->keys[k],
-                     [&] { return IsFarFromWay(keys.records[k]) || IsRecorded(*keys.track, k); });
+                     [&] { return IsFarFromWay(keys.records[k]) || IsKeyedFrameByFrame(*keys.track, k); });
     }
 
     void Apply(const Change& change) {
