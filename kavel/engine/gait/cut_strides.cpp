@@ -351,7 +351,8 @@ std::optional<CutGap> FindCutStrides(SkeletonRecord& record) {
     if (!gap || gap->was.Length() <= kShortest || heights.records.empty() ||
         IsFlight(heights, gap->was, GravityPerTick(record)))
         return {};
-    gap->isRecorded = IsRecorded(*record.horizontalKeys.track, gap->was) && HasKeysOfStrides(record, gap->was);
+    gap->isRecorded =
+        IsRecorded(*record.horizontalKeys.track, gap->was) && HasKeysOfStrides(record, gap->was);
     // A film is cut wherever somebody wants it. What gaits do has to go on in step.
     if (!gap->isRecorded && !(gap->IsClosed() && !LiesOrSits(heights, gap->was) && FitTogether(record, *gap)))
         return {};

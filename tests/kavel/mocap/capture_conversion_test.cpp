@@ -334,8 +334,8 @@ TEST_F(Recordings, JumpOnWhereAStandBetweenJumpsWasCutOut) {
     }
 }
 
-// Strides go so beside the ends, too, whether the footsteps behind the gap first come earlier or nearer. Where they only
-// come nearer somebody waits for them.
+// Strides go so beside the ends, too, whether the footsteps behind the gap first come earlier or nearer.
+// Where they only come nearer somebody waits for them.
 TEST_F(Recordings, LeapNowhereWhereStridesBesideTheirEndsAreCutOut) {
     constexpr float kFastest = 7.5f, kFastestFoot = 35;  // centimetres in a frame; the body goes 4
     enum Edit { Earlier, Nearer };
