@@ -24,6 +24,7 @@
 #include "kavel/engine/rig/airborne_period.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/object_space_keys.h"
 
 namespace kavel {
 namespace {
@@ -108,13 +109,6 @@ bool FitTogether(const SkeletonRecord& record, const CutGap& gap) {
     return true;
 }
 
-// No stride takes less.
-constexpr int kMoment = 10 * kGaitFrame;
-
-bool IsClosed(const CutGap& gap) {
-    return gap.was.Length() > kMoment && 2 * gap.gone > gap.was.Length();
-}
-
 // A stride that only got more time got more than half of what it has: its keys lie farther apart than others,
 // and with less time they come near again. Feet may have got another way there, and arms may have most of
 // their few keys at the end of a recording: not both.
@@ -126,23 +120,25 @@ bool HasKeysOfStrides(SkeletonRecord& record, const Interval& time) {
     return std::max(body.Get(), legs.Get()) > kStretched;
 }
 
-// Without its footsteps a stride looks like a flight in which nobody rises. Who lies or sits there is lower.
-bool StridesOn(const SkeletonRecord& record, const Interval& time) {
-    constexpr float kLowest = 0.7f;  // of the height that it stands at: no gait bends the knees so far
+// Without its footsteps a stride looks like a flight in which nobody rises.
+bool IsFlight(const VerticalKeyList& heights, const Interval& time, float gravity) {
     constexpr float kHardly = 0.3f;  // of the height that somebody would fly to
-    const VerticalKeyList& heights = record.verticalKeys;
-    if (heights.records.empty()) return false;
-    for (int k = 0; k < int(heights.records.size()); ++k) {
-        const int t = heights.track->keys[k].time;
-        if (time.Start() < t && t < time.End() && heights.records[k].legFraction < kLowest) return false;
-    }
     const auto heightAt = [&heights](int t) {
         return heights.records[std::max(heights.track->FindKeyAtOrBeforeTime(t), 0)].comHeight;
     };
     const float duration = float(time.Length());
-    const float flight = GravityPerTick(record) * duration * duration / 8;
     const int middle = time.Start() + int(time.Length()) / 2;
-    return heightAt(middle) - (heightAt(time.Start()) + heightAt(time.End())) / 2 < kHardly * flight;
+    return heightAt(middle) - (heightAt(time.Start()) + heightAt(time.End())) / 2 >=
+           kHardly * gravity * duration * duration / 8;
+}
+
+bool LiesOrSits(const VerticalKeyList& heights, const Interval& time) {
+    constexpr float kLowest = 0.7f;  // of the height that it stands at: no gait bends the knees so far
+    for (int k = 0; k < int(heights.records.size()); ++k) {
+        const int t = heights.track->keys[k].time;
+        if (time.Start() < t && t < time.End() && heights.records[k].legFraction < kLowest) return true;
+    }
+    return false;
 }
 
 // The keys around the time that is gone go, too, but for the one named and those that an animator posed.
@@ -253,6 +249,13 @@ void JoinAround(List& list, int time, const CutGap& gap) {
             cutsApart || GoOnBehind(*list.track, to, until) ? OwnKeysAround::Go : OwnKeysAround::Stay);
 }
 
+// A foot stood on footsteps that are gone: as others come nearer it goes along with the body.
+void LetGoBehind(LimbKeyList& leg, int time) {
+    for (int k = 0; k < int(leg.records.size()); ++k)
+        if (const Key& key = leg.track->keys[k]; key.time > time && key.posedBy != PosedBy::Animator)
+            FreeLimbKey(leg.records.Edit(k));
+}
+
 // What a foot does on its footsteps stays. It went on to those that are gone: its way between the ones around
 // the gap is to be made anew. To an animator's poses on that it goes as it did, and on from there.
 void CutWayOfFoot(LimbKeyList& leg, const StepList& steps, int nextStep, int time, const CutGap& gap) {
@@ -272,6 +275,7 @@ void CutWayOfFoot(LimbKeyList& leg, const StepList& steps, int nextStep, int tim
         if (!IsPosed(*leg.track, gone.End(), next->start + gap.gone)) around.SetEnd(next->start + gap.gone);
     }
     CutTime(leg, gone, around);
+    if (next == steps.end()) LetGoBehind(leg, left);
 }
 
 Point GetPlaceAt(const HorizontalKeyList& path, int time) {
@@ -405,14 +409,18 @@ void StorePosedWaysOfFeet(SkeletonRecord& record, const CutGap& gap, Vec way, co
 }  // namespace
 
 std::optional<CutGap> FindCutStrides(SkeletonRecord& record) {
-    const std::optional<CutGap> gap = adaptLocks[AdaptLockTime] ? std::nullopt : FindCutGap(record.footsteps);
-    if (!gap || !IsClosed(*gap) || !StridesOn(record, gap->was)) return {};
-    CutGap cut = *gap;
-    cut.isRecorded = IsRecorded(*record.horizontalKeys.track, gap->was) && HasKeysOfStrides(record, gap->was);
-    // Where more time is left than to the other footsteps people leap over it.
-    const bool isMoment = gap->NextLanding() - gap->was.Start() < kMoment;
-    if (!(cut.isRecorded && isMoment) && !FitTogether(record, cut)) return {};
-    return cut;
+    constexpr int kShortest = 10 * kGaitFrame;  // no stride takes less
+    std::optional<CutGap> gap = adaptLocks[AdaptLockTime] ? std::nullopt : FindCutGap(record.footsteps);
+    const VerticalKeyList& heights = record.verticalKeys;
+    if (!gap || gap->was.Length() <= kShortest || heights.records.empty() ||
+        IsFlight(heights, gap->was, GravityPerTick(record)))
+        return {};
+    gap->isRecorded =
+        IsRecorded(*record.horizontalKeys.track, gap->was) && HasKeysOfStrides(record, gap->was);
+    // A film is cut wherever somebody wants it. What gaits do has to go on in step.
+    if (!gap->isRecorded && !(gap->IsClosed() && !LiesOrSits(heights, gap->was) && FitTogether(record, *gap)))
+        return {};
+    return gap;
 }
 
 void CutStrides(SkeletonRecord& record, const CutGap& gap, const FootprintTrack& former) {
