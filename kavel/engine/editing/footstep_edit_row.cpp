@@ -21,7 +21,8 @@ struct FootstepEditRow {
     std::unique_ptr<const SkeletonRecord> after;  // the last edit
     EditedFootsteps edited;
     std::array<int, AdaptLockCount> locks;
-    bool cutsStrides = false;  // footsteps that then get other times again find them gone
+    bool cutsStrides = false;
+    bool closesGap = false;  // footsteps that then get other times again find its strides gone
 };
 
 namespace {
@@ -153,7 +154,7 @@ FollowedEdits::FollowedEdits(SkeletonRecord& record, const FootprintTrack& forme
     now->footsteps = former;
     const auto last = RecentRows::Get().Find([&](const FootstepEditRow& row) {
         return IsBeside(row.edited.retimed, edited.retimed) && IsBeside(row.edited.moved, edited.moved) &&
-               !(edited.retimed && row.cutsStrides) && row.locks == GetAdaptLocks() &&
+               !(edited.retimed && row.closesGap) && row.locks == GetAdaptLocks() &&
                HaveSameKeys(*row.after, *now);
     });
     if (last) {
@@ -187,7 +188,9 @@ FollowedEdits::FollowedEdits(SkeletonRecord& record, const FootprintTrack& forme
 
 void FollowedEdits::StoreWhetherCut(SkeletonRecord& record) {
     record.footsteps.SaveTransitions();
-    row->cutsStrides = row->edited.retimed && FindCutStrides(record);
+    const std::optional<CutGap> gap = row->edited.retimed ? FindCutStrides(record) : std::nullopt;
+    row->cutsStrides = gap.has_value();
+    row->closesGap = gap && gap->IsClosed();
 }
 
 void FollowedEdits::Finish(const SkeletonRecord& record) {

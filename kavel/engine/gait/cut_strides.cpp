@@ -24,6 +24,7 @@
 #include "kavel/engine/rig/airborne_period.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/object_space_keys.h"
 
 namespace kavel {
 namespace {
@@ -108,13 +109,6 @@ bool FitTogether(const SkeletonRecord& record, const CutGap& gap) {
     return true;
 }
 
-// No stride takes less.
-constexpr int kMoment = 10 * kGaitFrame;
-
-bool IsClosed(const CutGap& gap) {
-    return gap.was.Length() > kMoment && 2 * gap.gone > gap.was.Length();
-}
-
 // A stride that only got more time got more than half of what it has: its keys lie farther apart than others,
 // and with less time they come near again. Feet may have got another way there, and arms may have most of
 // their few keys at the end of a recording: not both.
@@ -126,23 +120,25 @@ bool HasKeysOfStrides(SkeletonRecord& record, const Interval& time) {
     return std::max(body.Get(), legs.Get()) > kStretched;
 }
 
-// Without its footsteps a stride looks like a flight in which nobody rises. Who lies or sits there is lower.
-bool StridesOn(const SkeletonRecord& record, const Interval& time) {
-    constexpr float kLowest = 0.7f;  // of the height that it stands at: no gait bends the knees so far
+// Without its footsteps a stride looks like a flight in which nobody rises.
+bool IsFlight(const VerticalKeyList& heights, const Interval& time, float gravity) {
     constexpr float kHardly = 0.3f;  // of the height that somebody would fly to
-    const VerticalKeyList& heights = record.verticalKeys;
-    if (heights.records.empty()) return false;
-    for (int k = 0; k < int(heights.records.size()); ++k) {
-        const int t = heights.track->keys[k].time;
-        if (time.Start() < t && t < time.End() && heights.records[k].legFraction < kLowest) return false;
-    }
     const auto heightAt = [&heights](int t) {
         return heights.records[std::max(heights.track->FindKeyAtOrBeforeTime(t), 0)].comHeight;
     };
     const float duration = float(time.Length());
-    const float flight = GravityPerTick(record) * duration * duration / 8;
     const int middle = time.Start() + int(time.Length()) / 2;
-    return heightAt(middle) - (heightAt(time.Start()) + heightAt(time.End())) / 2 < kHardly * flight;
+    return heightAt(middle) - (heightAt(time.Start()) + heightAt(time.End())) / 2 >=
+           kHardly * gravity * duration * duration / 8;
+}
+
+bool LiesOrSits(const VerticalKeyList& heights, const Interval& time) {
+    constexpr float kLowest = 0.7f;  // of the height that it stands at: no gait bends the knees so far
+    for (int k = 0; k < int(heights.records.size()); ++k) {
+        const int t = heights.track->keys[k].time;
+        if (time.Start() < t && t < time.End() && heights.records[k].legFraction < kLowest) return true;
+    }
+    return false;
 }
 
 // The keys around the time that is gone go, too, but for the one named and those that an animator posed.
@@ -235,7 +231,8 @@ void JoinAround(List& list, int time, const CutGap& gap) {
                             std::is_same_v<List, VerticalKeyList> || std::is_same_v<List, TurnKeyList>;
     if constexpr (std::is_same_v<List, VerticalKeyList>)
         if (gap.isRecorded) time = GetTimeOfSameHeight(list, time, gap);
-    time = GetTimeOfCut(*list.track, time, gap, isBody ? GetFarthestOfBody(gap) : gap.gone + kLongestWay);
+    const int farthest = isBody ? GetFarthestOfBody(gap) : gap.gone + kLongestWay;
+    time = GetTimeOfCut(*list.track, time, gap, time - farthest, time + farthest);
     const int liftOff = gap.was.Start();
     int moment = std::is_same_v<List, VerticalKeyList> ? 0 : GetTimeToJoin(list, time, time + gap.gone);
     if (std::is_same_v<List, HorizontalKeyList>) moment = std::max(moment, (gap.NextLanding() - liftOff) / 2);
@@ -252,20 +249,33 @@ void JoinAround(List& list, int time, const CutGap& gap) {
             cutsApart || GoOnBehind(*list.track, to, until) ? OwnKeysAround::Go : OwnKeysAround::Stay);
 }
 
+// A foot stood on footsteps that are gone: as others come nearer it goes along with the body.
+void LetGoBehind(LimbKeyList& leg, int time) {
+    for (int k = 0; k < int(leg.records.size()); ++k)
+        if (const Key& key = leg.track->keys[k]; key.time > time && key.posedBy != PosedBy::Animator)
+            FreeLimbKey(leg.records.Edit(k));
+}
+
 // What a foot does on its footsteps stays. It went on to those that are gone: its way between the ones around
-// the gap is to be made anew.
+// the gap is to be made anew. To an animator's poses on that it goes as it did, and on from there.
 void CutWayOfFoot(LimbKeyList& leg, const StepList& steps, int nextStep, int time, const CutGap& gap) {
     const auto next = steps.begin() + nextStep;
     const int left = next == steps.begin() ? leg.track->GetFirstKeyTime() : std::prev(next)->End();
     int from = std::max(time, left + 1);
     if (next != steps.end())
-        from = std::min(from, next->start);
+        from = GetTimeOfCut(*leg.track, std::min(from, next->start), gap, std::min(left + 1, next->start),
+                            next->start);
     else  // it ends as somebody posed it
         for (const Key& key : leg.track->keys)
             if (key.posedBy == PosedBy::Animator) from = std::max(from, key.time + 1);
     const Interval gone(from, from + gap.gone);
-    CutTime(leg, gone,
-            next == steps.end() ? gone : Interval(std::min(left + 1, from), next->start + gap.gone));
+    Interval around = gone;
+    if (next != steps.end()) {
+        if (!IsPosed(*leg.track, left + 1, from)) around.SetStart(std::min(left + 1, from));
+        if (!IsPosed(*leg.track, gone.End(), next->start + gap.gone)) around.SetEnd(next->start + gap.gone);
+    }
+    CutTime(leg, gone, around);
+    if (next == steps.end()) LetGoBehind(leg, left);
 }
 
 Point GetPlaceAt(const HorizontalKeyList& path, int time) {
@@ -317,56 +327,125 @@ void StoreWaysOfFeet(SkeletonRecord& record, const CutGap& gap) {
     }
 }
 
-// The body goes over the footsteps behind the cut as it was recorded once they have come as near as it did.
-// They may still lie where they did, or be on their way: beside the gap it was elsewhere on its own, the more
-// so beside the first footstep or the last one.
+const Point& GetFormerPlace(const FootprintTrack& footsteps, int footstep, const FootprintTrack& former) {
+    return former
+        .positions[former.sideLists[int(footsteps.sides[footstep])][footsteps.sideSlots[footstep]].step];
+}
+
+// Where the footsteps lie once those behind the cut have come as near as the strides between led. They may
+// still lie where they did, or be on their way.
+void PlaceFootstepsAsCut(SkeletonRecord& record, const CutGap& gap, const Vec& way,
+                         const FootprintTrack& former) {
+    FootprintTrack& footsteps = record.footsteps;
+    for (int i = 0; i < footsteps.count; ++i) {
+        footsteps.positions[i] = GetFormerPlace(footsteps, i, former);
+        if (footsteps.sideSlots[i] >= gap.nextSteps[int(footsteps.sides[i])]) footsteps.positions[i] -= way;
+    }
+}
+
+// The body goes over the footsteps behind the cut as it was recorded once they have come nearer: beside the
+// gap it was elsewhere on its own, the more so beside the first footstep or the last one.
 void StorePlacesOverFootsteps(SkeletonRecord& record, const CutGap& gap, int time, const Vec& way,
                               const FootprintTrack& former) {
     HorizontalKeyList& path = record.horizontalKeys;
-    FootprintTrack& footsteps = record.footsteps;
-    const auto positions = footsteps.positions;
+    const auto positions = record.footsteps.positions;
     for (int k = 0; k < int(path.records.size()); ++k)
         if (path.track->keys[k].time >= time) path.records.Edit(k).position -= way;
-    for (int i = 0; i < footsteps.count; ++i) {
-        const StepEntry& wasStep = former.sideLists[int(footsteps.sides[i])][footsteps.sideSlots[i]];
-        footsteps.positions[i] = former.positions[wasStep.step];
-        if (footsteps.sideSlots[i] >= gap.nextSteps[int(footsteps.sides[i])]) footsteps.positions[i] -= way;
-    }
+    PlaceFootstepsAsCut(record, gap, way, former);
     RefitComKeysToFootsteps(record);
     StoreWaysOfFeet(record, gap);
     UpdateVerticalKeyHeights(record);
-    footsteps.positions = positions;
+    record.footsteps.positions = positions;
+}
+
+// How far they rise, as stairs do.
+float GetRiseOfStrides(const SkeletonRecord& record, const CutGap& gap, const Vec& way,
+                       const FootprintTrack& former) {
+    const FootprintTrack& footsteps = record.footsteps;
+    int next = 0;
+    while (next < footsteps.count && footsteps.sideSlots[next] < gap.nextSteps[int(footsteps.sides[next])])
+        ++next;
+    if (next == 0 || next == footsteps.count) return 0;
+    const Vec over = GetFormerPlace(footsteps, next, former) - GetFormerPlace(footsteps, next - 1, former);
+    const double length = Length(Level(over));
+    return length > 0 ? over.y * float(std::min(Length(way) / length, 1.0)) : 0;
+}
+
+// A foot that an animator posed on its way over the cut is there as it was from the body. On its footsteps
+// that is another place now.
+void StorePosedWaysOfFeet(SkeletonRecord& record, const CutGap& gap, Vec way, const FootprintTrack& former) {
+    struct PosedKey {
+        int side, key;
+    };
+    std::vector<PosedKey> posed;
+    for (int side = 0; side < 2; ++side) {
+        const StepList& steps = record.footsteps.sideLists[side];
+        const LimbKeyList& leg = record.legs[side].keys;
+        const int next = gap.nextSteps[side];
+        if (next == 0 || next == int(steps.size())) continue;
+        const int first = leg.track->FindKeyAfterTime(steps[next - 1].End()),
+                  end = leg.track->FindKeyAtOrAfterTime(steps[next].start);
+        if (!IsPosed(*leg.track, steps[next - 1].End() + 1, steps[next].start)) continue;
+        for (int k = first; k < end; ++k)
+            if (leg.records[k].ikSpace == 0 && leg.records[k].ikBlend == 0) posed.push_back({side, k});
+    }
+    if (posed.empty()) return;
+    const auto positions = record.footsteps.positions;
+    way.y = GetRiseOfStrides(record, gap, way, former);
+    PlaceFootstepsAsCut(record, gap, way, former);
+    ReapplyComKeysToFootsteps(record);
+    if (!adaptLocks[AdaptLockVertical])
+        ReapplyVerticalKeyHeights(record, 0, record.motionEndFrame, HeightOf::LegLengths);
+    for (const auto [side, k] : posed) {
+        LimbRecord& leg = record.legs[side];
+        LimbKeyRecord& key = leg.keys.records.Edit(k);
+        key.endPosition = key.keyedPosition;
+        key.endPosition *= leg.totalLength;
+        StoreLegKeyOnFootsteps(record, side, k);
+    }
+    record.footsteps.positions = positions;
 }
 
 }  // namespace
 
 std::optional<CutGap> FindCutStrides(SkeletonRecord& record) {
-    const std::optional<CutGap> gap = adaptLocks[AdaptLockTime] ? std::nullopt : FindCutGap(record.footsteps);
-    if (!gap || !IsClosed(*gap) || !StridesOn(record, gap->was)) return {};
-    CutGap cut = *gap;
-    cut.isRecorded =
-        IsRecorded(record, *record.horizontalKeys.track, gap->was) && HasKeysOfStrides(record, gap->was);
-    // Where more time is left than to the other footsteps people leap over it.
-    const bool isMoment = gap->NextLanding() - gap->was.Start() < kMoment;
-    if (!(cut.isRecorded && isMoment) && !FitTogether(record, cut)) return {};
-    return cut;
+    constexpr int kShortest = 10 * kGaitFrame;  // no stride takes less
+    std::optional<CutGap> gap = adaptLocks[AdaptLockTime] ? std::nullopt : FindCutGap(record.footsteps);
+    const VerticalKeyList& heights = record.verticalKeys;
+    if (!gap || gap->was.Length() <= kShortest || heights.records.empty() ||
+        IsFlight(heights, gap->was, GravityPerTick(record)))
+        return {};
+    gap->isRecorded =
+        IsRecorded(*record.horizontalKeys.track, gap->was) && HasKeysOfStrides(record, gap->was);
+    // A film is cut wherever somebody wants it. What gaits do has to go on in step.
+    if (!gap->isRecorded && !(gap->IsClosed() && !LiesOrSits(heights, gap->was) && FitTogether(record, *gap)))
+        return {};
+    return gap;
 }
 
 void CutStrides(SkeletonRecord& record, const CutGap& gap, const FootprintTrack& former) {
     FootprintTrack& footsteps = record.footsteps;
     const int time = RoundToFrame((gap.was.Start() + gap.NextLanding()) / 2);
-    const int joint = GetTimeOfCut(*record.horizontalKeys.track, time, gap, GetFarthestOfBody(gap));
+    const int farthest = GetFarthestOfBody(gap);
+    const int joint = GetTimeOfCut(*record.horizontalKeys.track, time, gap, time - farthest, time + farthest);
     const Vec way = GetWayOfStrides(record.horizontalKeys, joint, joint + gap.gone);
     const bool walksOn = WalksOnOver(record.horizontalKeys, gap.was);
     ForEachBodyKeyList(record, [&](auto& list) { JoinAround(list, time, gap); });
-    for (int side = 0; side < 2; ++side)
-        CutWayOfFoot(record.legs[side].keys, footsteps.sideLists[side], gap.nextSteps[side], time, gap);
+    for (int side = 0; side < 2; ++side) {
+        LimbKeyList& leg = record.legs[side].keys;
+        const StepList& steps = footsteps.sideLists[side];
+        if (steps.empty())  // it goes along with the body, as a hand does
+            JoinAround(leg, time, gap);
+        else
+            CutWayOfFoot(leg, steps, gap.nextSteps[side], time, gap);
+    }
     for (int i = 0; i < footsteps.count; ++i)
         if (footsteps.EntryOf(i).End() == gap.was.Start()) footsteps.freeFormSteps.Clear(i);
     footsteps.StoreFreeFormPeriods();
     UpdateKeyFootstepPhases(record);
     if (gap.isRecorded && walksOn && !adaptLocks[AdaptLockHorizontal])
         StorePlacesOverFootsteps(record, gap, joint, way, former);
+    if (!gap.isRecorded) StorePosedWaysOfFeet(record, gap, walksOn ? way : Vec(), former);
 }
 
 }  // namespace kavel

@@ -15,6 +15,7 @@ struct SkeletonRecord;
 // Both feet were off the ground there, as far as footsteps tell.
 struct CutGap {
     int NextLanding() const { return was.End() - gone; }
+    bool IsClosed() const { return 2 * gone > was.Length(); }  // or nearly so
 
     Interval was;
     int gone;                           // how much earlier all footsteps behind it come

@@ -9,7 +9,6 @@
 #include "kavel/engine/gait/body/body_segments.h"
 #include "kavel/engine/gait/body/com_generation.h"
 #include "kavel/engine/gait/body/com_within_reach.h"
-#include "kavel/engine/gait/body/even_body_keys.h"
 #include "kavel/engine/gait/body/vertical_key_heights.h"
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_times.h"
@@ -380,7 +379,6 @@ void GenerateComKeysFromSegments(SkeletonRecord& record) {
     RemoveNeedlessKeysBesideFlights(record);
     FaceWhereFeetStand(record);
     InsertComKeysWithinReach(record);
-    GoEvenlyBetweenCloseKeys(record);
     ClearHorizontalKeyMarks(horizontal);
     record.turnKeys.EnforceQuatContinuity();
     UpdateHorizontalKeyFacing(horizontal, record.turnKeys, GetLegLength(record));

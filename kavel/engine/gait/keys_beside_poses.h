@@ -10,18 +10,16 @@ namespace kavel {
 struct SkeletonRecord;
 
 constexpr int kBesidePose = 5 * kGaitFrame;
-// With a key in nearly every frame a recording tells the body's way itself, also where some of them are
-// posed.
-bool IsInRecording(const SharedList<Key>& keys, int key);
-// Whoever poses the body frame by frame tells its way himself, too.
-bool IsLonePose(const SharedList<Key>& keys, int key);
+// Whoever poses the body frame by frame tells its way himself, as a recording does, also where some of that
+// is posed.
+bool IsLonePose(const KeyTrack& track, int key);
 // How far the body gets from a pose in a time, in leg lengths: it sets off slowly.
 float GetWayFromPose(int time);
 
 // How high a key of the body's height may be beside such poses, in leg lengths over the ground; infinite
 // without any. Only poses have a part in that, so that other keys change nothing.
 float GetHighestBesidePoses(const SkeletonRecord& record, int key);
-// Of a motion from a file nobody knows who posed it. On the figure that it was made for, keys that were
+// Former motion files don't tell who posed a key. On the figure that it was made for, keys that were
 // lowered just that far tell that they are the gait's, and which pose they follow.
 void RecognisePosedHeights(SkeletonRecord& record);
 

@@ -302,8 +302,40 @@ TEST_F(Recordings, WalkOnWhereAStrideWasCutOut) {
     }
 }
 
-// So beside its ends, too, whether the footsteps behind the gap first come earlier or nearer. Where they only
-// come nearer somebody waits for them.
+// So does a stand between two jumps, however low somebody crouched there: he hopped once more in the moment
+// that was left, and his feet leapt.
+TEST_F(Recordings, JumpOnWhereAStandBetweenJumpsWasCutOut) {
+    constexpr int kHop = 30, kLast = 100;
+    constexpr float kNear = 6;
+    RecordedPerson person;
+    person.speed = 0;
+    person.hops = true;
+    person.bob = 0.3;
+    for (const bool areKeysFew : {false, true}) {
+        SCOPED_TRACE(areKeysFew ? "few keys" : "all keys");
+        Record(person, 5 * kHop + 1, 1 / 30.0);
+        GetMocapImport().fsExtractionMode = 1;
+        GetMocapImport().reduceKeys = areKeysFew;
+        KavMaster& rig = MakeRig();
+        ASSERT_TRUE(Load(rig));
+        run_script(areKeysFew ? "com = (findNode \"Kavel02\").controller"
+                              : "com = (findNode \"Kavel01\").controller");
+        run_script(
+            "steps = (kavel.getNode com #footprints).controller; com.footstepMode = true\n"
+            "for i in range 1 2 { delete (kavel.getKey steps 4) }\n"
+            "for i in range 1 (keyCount steps) { (kavel.getKey steps i).selected = i > 3 }\n"
+            "kavel.moveKeys steps (-30f) #selection; com.footstepMode = false");
+        for (int frame = 0; frame < kLast; ++frame) {
+            const RecordedPerson::Joints joints = person.At(frame / 30.0);
+            ExpectAt(rig, part::Pelvis, 0, frame, joints.root, kNear);
+            for (int side = 0; side < 2; ++side)
+                ExpectAt(rig, side ? part::LeftLeg : part::RightLeg, 2, frame, joints.legs[side].end, kNear);
+        }
+    }
+}
+
+// Strides go so beside the ends, too, whether the footsteps behind the gap first come earlier or nearer.
+// Where they only come nearer somebody waits for them.
 TEST_F(Recordings, LeapNowhereWhereStridesBesideTheirEndsAreCutOut) {
     constexpr float kFastest = 7.5f, kFastestFoot = 35;  // centimetres in a frame; the body goes 4
     enum Edit { Earlier, Nearer };

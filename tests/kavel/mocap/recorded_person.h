@@ -98,6 +98,7 @@ struct RecordedPerson {
     double spinsAt = -1;        // seconds: a whole turn to the left, in as many as SPIN
     bool beginsAtRest = false;  // the first frame shows the pose that the skeleton begins with
     bool hops = false;          // on both feet; the right one is the last to leave the ground
+    double bob = 0.2;           // of the hips while he hops, in leg lengths
     bool armsHang = false;      // in the pose that the skeleton begins with; else they are stretched out
 
     static constexpr double SPINE = 18, NECK = 9, HEAD = 20, COLLAR = 3, SHOULDER = 19, UPPER_ARM = 29,
@@ -126,7 +127,7 @@ struct RecordedPerson {
         return heading + circle * turned - std::sin(circle * turned);
     }
     double HipHeightAt(double seconds) const {
-        return hops ? SOLE + (0.9 + 0.2 * std::sin(2 * std::acos(-1.0) * seconds / HOP)) * (THIGH + SHIN)
+        return hops ? SOLE + (0.9 + bob * std::sin(2 * std::acos(-1.0) * seconds / HOP)) * (THIGH + SHIN)
                     : HipHeight();
     }
     Point3 RootAt(double seconds) const {

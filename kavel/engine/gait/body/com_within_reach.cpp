@@ -63,9 +63,9 @@ float GetFarthest(const SkeletonRecord& record, size_t event, Legs legs, float f
     const StepSegment& segment = track.segments[event];
     if (legs == Legs::Relaxed && EndsOnOtherFoot(track, event)) return kOutOfReach;
     const bool comesToRest = ComesToRest(track, event);
+    if (feetFromMiddle > kOutOfReach && !comesToRest) return INFINITY;
     if (legs == Legs::Stretched || IsBesideFlight(track, event))
         return segment.flightMark || comesToRest ? kLeap : kLunge;
-    if (feetFromMiddle > kOutOfReach && !comesToRest) return INFINITY;
     if (segment.phase0 == LiftOff || segment.phase1 == LiftOff) return kLeaving;
     const float rise = GetRiseOfLanding(track, segment) / GetLegLength(record);
     const float hip = kHip - std::clamp(rise, 0.0f, kHip);
@@ -110,7 +110,7 @@ void GoNoHarder(SkeletonRecord& record, const std::map<int, Vec>& moved) {
         std::vector<size_t> events;  // at its time
     };
     std::vector<FreeKey> freeKeys;
-    for (int k = 1; k + 2 < int(path.records.size()); ++k) {  // by the last two it comes to rest
+    for (int k = 1; k + 1 < int(path.records.size()); ++k) {
         if (IsPosedBehind(record, k - 1) || IsPosedBehind(record, k)) continue;
         const auto at = std::ranges::equal_range(segments, keys[k].time, {}, &StepSegment::time);
         const auto first = at.begin() - std::min(kBeside, long(at.begin() - segments.begin()));
@@ -146,6 +146,43 @@ void GoNoHarder(SkeletonRecord& record, const std::map<int, Vec>& moved) {
             if (Distance(easier, position) > kNoticeable * length) isEven = false;
         }
     }
+}
+
+// From a key to the next one.
+Vec GetVelocity(const HorizontalKeyList& path, int key) {
+    const int ticks = path.track->keys[key + 1].time - path.track->keys[key].time;
+    return Level(path.records[key + 1].position - path.records[key].position) *
+           (1 / float(std::max(ticks, 1)));
+}
+
+// Keys a moment apart, of which one lies over a foot and one on the way there, would jerk the body from one
+// place to the other: it goes on between them as it does around them, as far as the legs reach.
+void GoEvenlyBetweenCloseKeys(SkeletonRecord& record) {
+    constexpr int kClose = 3 * kGaitFrame;
+    constexpr double kNoticeable = 0.1;
+    constexpr int kTimes = 4;  // they may lie in rows
+    const std::vector<StepSegment>& segments = record.footsteps.segments;
+    HorizontalKeyList& path = record.horizontalKeys;
+    const SharedList<Key>& keys = path.track->keys;
+    std::vector<int> close;  // to the next one
+    for (int k = 1; k + 2 < int(path.records.size()); ++k)
+        if (keys[k + 1].time - keys[k].time <= kClose) close.push_back(k);
+    const auto move = [&](int k, const Vec& way) {
+        Point position = path.records[k].position + way;
+        const auto at = std::ranges::equal_range(segments, keys[k].time, {}, &StepSegment::time);
+        for (auto event = at.begin(); event != at.end(); ++event)
+            position = WithinReach(record, event - segments.begin(), position);
+        path.records.Edit(k).position = position;
+    };
+    for (int i = 0; i < kTimes; ++i)
+        for (const int k : close) {
+            const Vec velocity = (GetVelocity(path, k - 1) + GetVelocity(path, k + 1)) * 0.5f;
+            const Vec way = velocity * float(keys[k + 1].time - keys[k].time);
+            const Vec change = (way - Level(path.records[k + 1].position - path.records[k].position)) * 0.5f;
+            if (2 * Length(change) <= kNoticeable * Length(way)) continue;
+            move(k, change * -1);
+            move(k + 1, change);
+        }
 }
 
 // Keys where one foot stands, and the other one comes down or leaves. Tells which way these went, by time.
@@ -237,6 +274,7 @@ void InsertComKeysWithinReach(SkeletonRecord& record) {
         GoAlongBeside(record, moved, placed);
     }
     GoNoHarder(record, placed);
+    GoEvenlyBetweenCloseKeys(record);
 }
 
 }  // namespace kavel

@@ -18,13 +18,6 @@ float GetSpeed(const HorizontalKeyList& path, int a, int b) {
            float(std::max(ticks, 1));
 }
 
-// From a key to the next one.
-Vec GetVelocity(const HorizontalKeyList& path, int key) {
-    const int ticks = path.track->keys[key + 1].time - path.track->keys[key].time;
-    return Level(path.records[key + 1].position - path.records[key].position) *
-           (1 / float(std::max(ticks, 1)));
-}
-
 // So that the body goes no faster from one key to the other. Where the motion begins or ends there, it sets
 // off or comes to rest nearer to the others.
 void GoNoFaster(HorizontalKeyList& path, int first, int last, float fastest) {
@@ -43,26 +36,6 @@ float GetSpeedAround(const HorizontalKeyList& path, int first, int last) {
 }
 
 }  // namespace
-
-void GoEvenlyBetweenCloseKeys(SkeletonRecord& record) {
-    constexpr double kNoticeable = 0.1;
-    constexpr int kTimes = 4;  // they may lie in rows
-    HorizontalKeyList& path = record.horizontalKeys;
-    const SharedList<Key>& keys = path.track->keys;
-    std::vector<int> close;  // to the next one
-    for (int k = 1; k + 2 < int(path.records.size()); ++k)
-        if (keys[k + 1].time - keys[k].time <= kClose) close.push_back(k);
-    for (int i = 0; i < kTimes; ++i)
-        for (const int k : close) {
-            const Point &from = path.records[k].position, &to = path.records[k + 1].position;
-            const Vec velocity = (GetVelocity(path, k - 1) + GetVelocity(path, k + 1)) * 0.5f;
-            const Vec way = velocity * float(keys[k + 1].time - keys[k].time);
-            const Vec change = (way - Level(to - from)) * 0.5f;
-            if (2 * Length(change) <= kNoticeable * Length(way)) continue;
-            path.records.Edit(k).position -= change;
-            path.records.Edit(k + 1).position += change;
-        }
-}
 
 std::vector<std::pair<int, int>> FindSqueezedKeys(const KeyTrack& path, const std::vector<int>& formerTimes) {
     const SharedList<Key>& keys = path.keys;

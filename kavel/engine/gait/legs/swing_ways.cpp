@@ -6,9 +6,9 @@
 
 #include "kavel/engine/gait/key_density.h"
 #include "kavel/engine/gait/key_posers.h"
+#include "kavel/engine/gait/legs/foot_depth.h"
 #include "kavel/engine/gait/legs/leg_generation.h"
 #include "kavel/engine/gait/legs/quick_swings.h"
-#include "kavel/engine/gait/legs/swinging_foot_lift.h"
 #include "kavel/engine/gait/own_figure.h"
 #include "kavel/engine/keys/footstep_periods.h"
 #include "kavel/engine/keys/footstep_timing.h"
@@ -42,10 +42,8 @@ PosedBy GetPoser(const LimbKeyList& keys, int firstKey, int endKey) {
     for (int k = firstKey; k < endKey; ++k) {
         const LimbKeyRecord& key = keys.records[k];
         if (key.footstepPhase != InAir) continue;
-        const PosedBy posedBy = keys.track->keys[k].posedBy;
-        if (posedBy == PosedBy::Animator || (posedBy == PosedBy::Unknown && IsFarFromWay(key)))
-            return PosedBy::Animator;
-        if (posedBy == PosedBy::Unknown) poser = PosedBy::Unknown;
+        if (IsOwn(keys.track->keys[k], [&] { return IsFarFromWay(key); })) return PosedBy::Animator;
+        if (IsNobodys(keys.track->keys[k])) poser = PosedBy::Unknown;
     }
     return poser;
 }
@@ -88,7 +86,7 @@ bool DeletePoses(LimbKeyList& keys, int firstKey, int endKey) {
     int ofGait = 0, unknown = 0;
     for (int k = firstKey; k < endKey; ++k) {
         ofGait += keys.track->keys[k].posedBy == PosedBy::Gait;
-        unknown += keys.track->keys[k].posedBy == PosedBy::Unknown;
+        unknown += IsNobodys(keys.track->keys[k]);
     }
     if (ofGait == 0 || unknown > 0) return false;
     for (int k = endKey - 1; k >= firstKey; --k)
@@ -196,6 +194,21 @@ SwingWays SwingWays::ToRetimed(const SkeletonRecord& record, const FootprintTrac
         }
     }
     return ways;
+}
+
+void SwingWays::KeepPosesBefore(SkeletonRecord& record, const std::array<int, 2>& nextSteps) {
+    const OnOwnFigure own(record);
+    for (int side = 0; side < 2; ++side) {
+        const StepList& steps = record.footsteps.sideLists[side];
+        const LimbKeyList& keys = record.legs[side].keys;
+        const int next = nextSteps[side];
+        if (next == 0 || next >= int(std::min(steps.size(), former[side].size()))) continue;
+        const Swing swing = {steps[next - 1].End(), steps[next].start};
+        const auto [firstKey, nextKey, isPlain] = FindSwingKeys(keys, swing.start, swing.end);
+        if (GetPoser(keys, firstKey, nextKey) != PosedBy::Animator) continue;
+        former[side][next - 1] = Measure(record, side, swing);
+        former[side][next - 1].duration = swing.end - swing.start;
+    }
 }
 
 bool SwingWays::IsAstray(const Way& now, const Way& was, PosedBy poser) {
@@ -381,8 +394,7 @@ static bool IsAsRecorded(const SkeletonRecord& record, int side, int start, int 
     constexpr double kHurried = 1.4;
     const Interval time(start, end);
     const KeyTrack& leg = *record.legs[side].keys.track;
-    if (!IsRecorded(record, *record.horizontalKeys.track, time) || !IsRecorded(record, leg, time))
-        return false;
+    if (!IsRecorded(*record.horizontalKeys.track, time) || !IsRecorded(leg, time)) return false;
     KeyDensity density(time);
     density.Add(leg);
     density.Add(*record.horizontalKeys.track);
@@ -444,7 +456,10 @@ std::optional<NewWays> SwingWays::LeaveWaysAstray(SkeletonRecord& record) const 
             for (int k = nextKey - 1; k >= firstKey; --k)
                 if (isAstray || (isAmongOthers && keys.track->keys[k].posedBy == PosedBy::Gait))
                     keys.DeleteKey(k);
-            if (isAmongOthers &&
+            const bool haveTheirTime =
+                GetTimeToPoses(*keys.track, firstKey, keys.track->FindKeyAtOrAfterTime(swing.end)) >=
+                former[side][slot].toPoses;
+            if (isAmongOthers && !haveTheirTime &&
                 Kicks(Measure(record, side, swing), duration, wasLonger ? Way() : former[side][slot]))
                 DeleteKeysBetween(keys, swing);
             const int reached = steps[slot + 1].step;

@@ -567,6 +567,36 @@ TEST(FootstepGeneration, HipsGoEvenlyThroughEventsThatAreAMomentApart) {
     }
 }
 
+// A runner whose foot stands until the other one comes down nearly flies no more. He neither lags behind his
+// feet, so that he must crouch, nor is he flung from one to the other.
+TEST(FootstepGeneration, RunnersGoEvenlyOverLongStepsWithoutAFlight) {
+    constexpr float kLowest = 0.7f, kHardest = 0.08f;  // in leg lengths, and in these and frames
+    for (const float stride : {1.3f, 1.5f})
+        for (const int fromEnd : {2, 4}) {
+            SCOPED_TRACE(testing::Message() << stride << ", " << fromEnd << " from the end");
+            SkeletonRecord rig(true, false);
+            SetFootsteps(rig, Running, 8);
+            FootprintTrack& track = rig.footsteps;
+            const float leg = rig.legs[0].totalLength;
+            for (int i = 2; i < track.count; ++i) track.positions[i].x = float(i - 1) * stride * leg;
+            SetFootstepMatrices(track);
+            StepEntry& step = track.EntryOf(track.count - fromEnd);
+            step.duration = track.EntryOf(track.count - fromEnd + 1).start - kFrame - step.start;
+            GenerateFootstepAnimation(rig);
+            Vec place, way;
+            for (int time = 0; time < rig.motionEndFrame; time += kFrame) {
+                EvaluatePosture(rig, time, 1);
+                EXPECT_GT(rig.comMatrix.origin.y, kLowest * leg) << "at frame " << time / kFrame;
+                const Vec now = Level(rig.comMatrix.origin - Point()) * (1 / leg), next = now - place;
+                if (time > kFrame) {
+                    EXPECT_LT(Length(next - way), kHardest) << "at frame " << time / kFrame;
+                }
+                place = now;
+                way = next;
+            }
+        }
+}
+
 // Hopping, limping, standing, a single footstep, none at all.
 TEST(FootstepGeneration, AnyFootstepsGiveAMotion) {
     std::mt19937 random(1);
