@@ -400,6 +400,26 @@ TEST_F(Conversions, KeepTheHeightOfAJump) {
     }
 }
 
+// Nobody sees what lies behind the last footstep until the motion is free again.
+TEST_F(Conversions, KeepTheHeightOfALeapBehindTheLastFootstep) {
+    KavMaster& rig = MakeRig();
+    SkeletonRecord& record = *rig.records.record;
+    SetFootsteps(record, Jumping, 6);
+    GenerateFootstepAnimation(record);
+    rig.evaluation.evalValid = 0;
+    const int end = record.motionEndFrame, up = end + TicksPerSecond / 2;
+    rig.ConvertToFreeForm(false);
+    INode* const root = rig.GetNode(part::Vertical, 0);
+    const Point3 place = rig.GetKavelPosition(end, root);
+    const AnimateScope animate(true);
+    rig.SetKavelPosition(place + Point3(0, 0, 60), up, root, 1);
+    for (int leg : {part::LeftLeg, part::RightLeg}) rig.SetFreeKey(up, rig.GetNode(leg, 2));
+    EXPECT_EQ(ConvertToFootSteps(rig), 1);
+    EXPECT_LT(rig.GetKavelPosition(up, root).z, place.z + 20);
+    rig.ConvertToFreeForm(false);
+    EXPECT_NEAR(rig.GetKavelPosition(up, root).z, place.z + 60, 0.1f);
+}
+
 // Between a step and a kick.
 TEST_F(Conversions, LeaveAFootThatOnlyTouchesTheGround) {
     KavMaster& rig = MakeWalkingRig();
