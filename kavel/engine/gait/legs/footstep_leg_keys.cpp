@@ -230,13 +230,15 @@ void KeepSwingingKneeOpen(const LimbRecord& leg, const Point& keyed, Point& ankl
         ankle = Lerp(from, keyed, float(i) / kParts);
 }
 
-// Behind its last footstep a foot goes nowhere, but where an animator puts it.
+// Behind its last footstep a foot goes nowhere, but where an animator puts it, or a recorded one went.
 bool GoesNowhere(const SkeletonRecord& record, const LimbRecord& leg, int side, int time) {
     const int last = record.footsteps.sideLists[side].back().End();
     const LimbKeyList& keys = leg.keys;
     if (time <= last || !keys.track->HasKeyAtTime(last)) return false;
     const int own = keys.track->FindKeyAtOrBeforeTime(time);
-    return !IsOwn(keys.track->keys[own], [&] { return IsFarFromWay(keys.records[own]); });
+    return !IsOwn(keys.track->keys[own], [&] {
+        return IsFarFromWay(keys.records[own]) || IsRecorded(record, *keys.track, {last, time});
+    });
 }
 
 // However soon the motion ends, such a foot goes no faster than one that has just been lifted, and stays
