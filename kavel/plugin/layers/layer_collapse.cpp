@@ -147,8 +147,7 @@ void LayerBaking::TellPoserOfFoot(int part, int time) {
     PosedBy poser = keys.keys[std::max(keys.FindKeyAtOrBeforeTime(time), 0)].posedBy;
     if (!keys.HasKeyAtTime(time)) poser = std::min(poser, PosedBy::Gait);
     KeyTrack& track = *GetPartKeyTrack(baked, part);
-    if (track.HasKeyAtTime(time))
-        track.keys.Set(track.FindKeyAtOrBeforeTime(time), &Key::posedBy, poser);
+    if (track.HasKeyAtTime(time)) track.keys.Set(track.FindKeyAtOrBeforeTime(time), &Key::posedBy, poser);
 }
 
 void LayerBaking::KeyPart(int part, int time, LinkTrackSet linkTracks, bool isKeyOfLayer) {

@@ -298,7 +298,8 @@ TEST_F(Conversions, LeaveAFootWhereItWasLiftedFromItsFootstep) {
     ExpectScaled(SeenMotion(rig, 0, last), before, 1, 1);
 }
 
-// A body that goes too far pulls a foot off the ground that is still held. It touches that once more, for a frame.
+// A body that goes too far pulls a foot off the ground that is still held. It touches that once more, for a
+// frame.
 TEST_F(Conversions, LeaveAFootWhereItStoodBefore) {
     constexpr int FRAME = 160, PULLED = 60 * FRAME, UP = 70 * FRAME, TOUCH = 75 * FRAME, LAST = 90 * FRAME;
     KavMaster& rig = MakeRig();

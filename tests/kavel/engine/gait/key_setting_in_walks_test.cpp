@@ -402,7 +402,8 @@ TEST(KeySetting, ARecordedFlightGoesAsBeforeWithOneKeyMore) {
         SetPartKeyAtTime(jump, part::Vertical, time, SetKeyAndUpdate, LinkTrackSet::All());
         const std::vector<float> now = getHeights();
         for (std::size_t i = 0; i < now.size(); ++i)
-            EXPECT_NEAR(now[i], before[i], 0.01f * jump.legs[0].totalLength) << i << ", key " << time / kFrame;
+            EXPECT_NEAR(now[i], before[i], 0.01f * jump.legs[0].totalLength)
+                << i << ", key " << time / kFrame;
     }
 }
 
