@@ -17,15 +17,16 @@
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/generated_angles.h"
+#include "kavel/engine/gait/legs/feet_between_poses.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/legs/leg_generation.h"
 #include "kavel/engine/gait/legs/swing_ways.h"
-#include "kavel/engine/gait/legs/swinging_foot_lift.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/airborne_dynamics.h"
 #include "kavel/engine/posture/euler_values.h"
+#include "kavel/engine/posture/limbs/limb_target.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -148,6 +149,18 @@ void FreeLegKeys(SkeletonRecord& record, int footstep) {
     }
 }
 
+// A foot whose footsteps are all gone goes along with the body, also where it stood on one of them.
+void FreeFeetWithoutFootsteps(SkeletonRecord& record) {
+    for (int side = 0; side < 2; ++side) {
+        LimbRecord& leg = record.legs[side];
+        if (!record.footsteps.sideLists[side].empty()) continue;
+        for (int k = 0; k < int(leg.keys.records.size()); ++k)
+            if (leg.keys.track->keys[k].posedBy != PosedBy::Animator &&
+                !IsHeldByIKObject(leg, leg.keys.records[k]))
+                FreeLimbKey(leg.keys.records.Edit(k));
+    }
+}
+
 std::vector<StepEntry> StandsOn(const FootprintTrack& track, const BitArray& footsteps) {
     std::vector<StepEntry> stands;
     for (int i = 0; i < track.count; ++i)
@@ -246,6 +259,7 @@ void RemoveFootsteps(KavMaster& master, const BitArray& doomed) {
     LowerFeetOverGaps(record, 0, record.motionEndFrame);
     KeepPlaces(track, former);
     if (!record.freeForm) {
+        FreeFeetWithoutFootsteps(record);
         MakeRoomBesideFlights(record, formerStands);
         FlyEvenly(record, [&formerStands](const AirbornePeriod& flight) {
             return std::ranges::any_of(formerStands, [&flight](const StepEntry& stand) {

@@ -594,4 +594,40 @@ TEST_F(ChosenGaits, GoEvenlyOverGapsInRecordingsThatGetShorter) {
     }
 }
 
+// A foot whose footsteps are all gone goes along with the body. Where it had stood on them it stayed behind
+// when the others came nearer, and leapt by more than a leg's length.
+TEST_F(ChosenGaits, GoOnOneFootWhereTheOtherHasLostItsFootsteps) {
+    constexpr double kLeap = 0.2;  // in leg lengths, beside the hip in a frame
+    const Lines rows[] = {
+        {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller",
+         "tolerance = mocap.fsExtractionTol; last = mocap.endFrame; mocap.fsExtractionTol = 0.3",
+         "mocap.fsExtractionMode = 1; mocap.loop = false; mocap.endFrame = 89f",
+         "kavel.loadMocapFile ada \"person.bvh\"",
+         "mocap.fsExtractionMode = 0; mocap.fsExtractionTol = tolerance; mocap.endFrame = last",
+         "for i in range 1 5 { delete (kavel.getKey (stepsOf ada) 2) }", "moveStepsFrom ada 2 0t [0, 270, 0]"},
+        {"rate 25", "ada = (kavel.createNew 1.8 0 [0, 0, 0]).controller", "addRow ada #jump 4 1.2 1.2 0",
+         "makeMotion ada", "delete (kavel.getKey (stepsOf ada) 2)", "delete (kavel.getKey (stepsOf ada) 3)",
+         "moveStepsFrom ada 2 -7f [0, 0, 0]"},
+    };
+    for (const Lines& row : rows) {
+        SCOPED_TRACE(row[1]);
+        Begin();
+        for (const std::string& line : row) DoLine(line);
+        SkeletonRecord& rig = *Record();
+        ASSERT_EQ(rig.footsteps.count, 2);
+        const LimbRecord& leg = rig.legs[rig.footsteps.sideLists[0].empty() ? 0 : 1];
+        ASSERT_TRUE(rig.footsteps.sideLists[&leg - rig.legs].empty());
+        const auto footAt = [&](int time) {
+            EvaluatePosture(rig, time, 1);
+            RunForwardKinematics(rig, true);
+            return leg.hand.worldMatrix.origin - leg.baseWorld.origin;
+        };
+        double farthest = 0;
+        const int frame = GetTicksPerFrame();
+        for (int time = rig.footsteps.GetStartTime() + frame; time <= rig.footsteps.GetEndTime(); time += frame)
+            farthest = std::max(farthest, Distance(footAt(time), footAt(time - frame)));
+        EXPECT_LT(farthest, kLeap * leg.totalLength);
+    }
+}
+
 }  // namespace

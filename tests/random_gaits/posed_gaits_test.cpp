@@ -188,6 +188,31 @@ TEST_F(ChosenGaits, RaiseAHandAsRecordedWhateverTheFootstepsDo) {
     }
 }
 
+// Recorded arms swing on evenly into strides that are put in, also with few keys: hands jerked at both ends
+// of these.
+TEST_F(ChosenGaits, SwingRecordedArmsOnWhereStridesArePutIn) {
+    constexpr double kJerks = 0.03;  // leg lengths that a hand's way changes by within a frame
+    Begin();
+    for (const char* line :
+         {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller",
+          "tolerance = mocap.fsExtractionTol; mocap.fsExtractionTol = 0.3; mocap.fsExtractionMode = 1",
+          "kavel.loadMocapFile ada \"person.bvh\"",
+          "mocap.fsExtractionMode = 0; mocap.fsExtractionTol = tolerance", "insertSteps ada 2 2",
+          "makeMotion ada"})
+        DoLine(line);
+    const auto handAt = [](int side, int frame) {
+        EvaluatePosture(*Record(), frame * GetTicksPerFrame(), 1);
+        RunForwardKinematics(*Record(), true);
+        return Record()->arms[side].hand.worldMatrix.origin - Record()->comMatrix.origin;
+    };
+    const int end = Record()->footsteps.GetEndTime() / GetTicksPerFrame();
+    for (int side = 0; side < 2; ++side)
+        for (int frame = 1; frame + 1 < end; ++frame)
+            EXPECT_LT(Length(handAt(side, frame - 1) + handAt(side, frame + 1) - handAt(side, frame) * 2),
+                      kJerks * Record()->legs[0].totalLength)
+                << "side " << side << " at frame " << frame;
+}
+
 // Bodies whose keys others made than the gait go evenly also where these come nearer to each other.
 TEST_F(ChosenGaits, GoUpAndDownEvenlyWhereRecordingsGetShorter) {
     constexpr double kMostEven = 0.06;  // leg lengths that its way changes by within a frame

@@ -15,6 +15,7 @@
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/footstep_keys.h"
 #include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/legs/leg_generation.h"
 #include "kavel/engine/gait/legs/quick_swings.h"
@@ -99,8 +100,7 @@ void ReplaceMotionFromTime(SkeletonRecord& destination, const SkeletonRecord& so
     // A recorded body was as high there as its legs have it, which no gait knows.
     VerticalKeyList& heights = destination.verticalKeys;
     const int key = heights.track->FindKeyAtOrBeforeTime(time);
-    const bool isRecorded =
-        heights.track->HasKeyAtTime(time) && heights.track->keys[key].posedBy == PosedBy::Unknown;
+    const bool isRecorded = heights.track->HasKeyAtTime(time) && IsNobodys(heights.track->keys[key]);
     const int above = isRecorded ? time + 1 : time;
     ReplaceKeysFromTime(heights, source.verticalKeys, above, above, isPosed);
     if (isPosed) LandAsPosed(destination.verticalKeys, source.verticalKeys, time);
@@ -271,7 +271,7 @@ void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch,
     if (!footsteps.IsInFreeFormPeriod(time - KavGetTicksPerFrame()))  // nobody walked there
         GoOnFromRecording(record, going);
     const KeyTrack& path = *record.horizontalKeys.track;
-    if (!IsRecorded(path, path.FindKeyAtOrBeforeTime(time))) posed.FollowFootsteps(record);
+    if (!IsKeyedFrameByFrame(path, path.FindKeyAtOrBeforeTime(time))) posed.FollowFootsteps(record);
     JoinBesidePoses(record.horizontalKeys, footsteps, going, INT_MAX);
     if (poses) reached.Keep(record);
     UpdateFootstepMotion(record, first, footsteps.count - 1);

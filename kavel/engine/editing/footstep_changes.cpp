@@ -2,29 +2,25 @@
 
 #include <algorithm>
 #include <array>
-#include <climits>
 #include <cmath>
-#include <map>
 #include <optional>
-#include <set>
 #include <utility>
 #include <vector>
 
+#include "kavel/engine/editing/former_gaps.h"
 #include "kavel/engine/editing/heights_beside_poses.h"
 #include "kavel/engine/editing/legs_at_end.h"
-#include "kavel/engine/editing/merged_keys.h"
 #include "kavel/engine/editing/posed_body.h"
 #include "kavel/engine/editing/poses_between_footsteps.h"
 #include "kavel/engine/editing/poses_within_reach.h"
+#include "kavel/engine/editing/recorded_pace.h"
 #include "kavel/engine/editing/regenerated_motion.h"
 #include "kavel/engine/editing/renewed_ways.h"
 #include "kavel/engine/editing/walks_over_gaps.h"
-#include "kavel/engine/gait/body/com_generation.h"
 #include "kavel/engine/gait/body/even_body_keys.h"
 #include "kavel/engine/gait/body/footstep_com_keys.h"
 #include "kavel/engine/gait/body/vertical_key_heights.h"
 #include "kavel/engine/gait/body/walks_in_air.h"
-#include "kavel/engine/gait/body/wanted_heights.h"
 #include "kavel/engine/gait/cut_strides.h"
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_times.h"
@@ -35,21 +31,16 @@
 #include "kavel/engine/gait/legs/leg_generation.h"
 #include "kavel/engine/gait/legs/swing_ways.h"
 #include "kavel/engine/gait/own_figure.h"
-#include "kavel/engine/gait/values_by_time.h"
 #include "kavel/engine/keys/footstep_periods.h"
 #include "kavel/engine/keys/footstep_timing.h"
-#include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/footstep_phases.h"
-#include "kavel/engine/rig/free_form_periods.h"
 #include "kavel/engine/rig/key_track_setup.h"
-#include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/part_keys.h"
 
 namespace kavel {
@@ -76,43 +67,6 @@ std::vector<int> GetTimes(const KeyTrack& track) {
     for (const Key& key : track.keys) times.push_back(key.time);
     return times;
 }
-
-// A recorded body has less time between two events of its gait that came near to each other. It rises and
-// sinks no faster than it ever did, so that it doesn't leap there: a shorter hop is a lower one.
-class RecordedPace {
-  public:
-    explicit RecordedPace(const VerticalKeyList& list) {
-        for (int k = 1; k < int(list.records.size()); ++k)
-            if (const int ticks = GetTicksTo(list, k); ticks > 0)
-                fastest = std::max(fastest, std::abs(GetRiseTo(list, k)) / float(ticks));
-    }
-    void Keep(VerticalKeyList& list) const {
-        const auto lower = [&](int k, float by) {
-            if (by > kNoticeable) list.records.Edit(k).legFraction -= by;
-        };
-        const int count = int(list.records.size());
-        for (int k = 1; k < count; ++k)
-            if (const int ticks = GetTicksTo(list, k); ticks > 0)
-                lower(k, GetRiseTo(list, k) - fastest * float(ticks));
-        for (int k = count - 1; k > 0; --k)
-            if (const int ticks = GetTicksTo(list, k); ticks > 0)
-                lower(k - 1, -GetRiseTo(list, k) - fastest * float(ticks));
-    }
-
-  private:
-    static constexpr float kNoticeable = 0.001f;  // in leg lengths
-
-    static float GetRiseTo(const VerticalKeyList& list, int key) {
-        return list.records[key].legFraction - list.records[key - 1].legFraction;
-    }
-    // From the key before it; 0 when these aren't both recorded.
-    static int GetTicksTo(const VerticalKeyList& list, int key) {
-        const SharedList<Key>& keys = list.track->keys;
-        return IsNobodys(keys[key - 1]) && IsNobodys(keys[key]) ? keys[key].time - keys[key - 1].time : 0;
-    }
-
-    float fastest = 0;
-};
 
 SqueezedTimes MoveKeys(SkeletonRecord& record, const FootstepChanges& changes) {
     const KeyTrack& path = *record.horizontalKeys.track;
@@ -177,8 +131,7 @@ void LeaveFormerFirstWays(SkeletonRecord& record) {
         if (steps.empty() || landing == keys.end()) continue;
         const int first = leg.track->GetFirstKeyTime(), was = (*landing).time - first,
                   is = steps[0].start - first;
-        if (is >= kMuchSooner * was || was - is < kStep ||
-            !IsRecorded(record, *leg.track, {first, first + was}))
+        if (is >= kMuchSooner * was || was - is < kStep || !IsRecorded(*leg.track, {first, first + was}))
             continue;
         for (int k = leg.track->FindKeyAtOrAfterTime(first + was) - 1; k > 0; --k)
             if (keys[k].posedBy != PosedBy::Animator) leg.DeleteKey(k);
@@ -225,130 +178,6 @@ void StoreHeightsWithinReach(SkeletonRecord& record) {
             key.heightFraction = std::min(key.heightFraction, highest[i]);
     }
 }
-
-// Over a gap the body goes on as it did, and its keys lie beside the straight way there, as do the one before
-// and the one behind them. Where footsteps carry it again that is no pose: it goes on their way.
-class FormerGaps {
-  public:
-    explicit FormerGaps(const SkeletonRecord& record) {
-        for (const LimbRecord& leg : record.legs)
-            for (const Key& key : leg.keys.track->keys)
-                if (key.footstepPeriodKind == InFreeFormPeriod) starts.insert(key.footstepPeriodStart);
-        HorizontalKeyList path;
-        path.Assign(record.horizontalKeys);
-        TakePosesAlongPath(path);
-        for (int k = 0; k < int(path.records.size()); ++k)
-            if (const Key& key = path.track->keys[k]; IsOwn(key, [&] { return IsRecorded(*path.track, k); }))
-                poses[{key.footstepIndex, key.footstepFraction}] = path.records[k];
-    }
-
-    void ReturnToFootsteps(SkeletonRecord& record) const {
-        const std::set<int> closed = FindClosed(record);
-        if (closed.empty()) return;
-        const SharedList<Key>& keys = record.horizontalKeys.track->keys;
-        const auto wasOverGap = [&](int k) {
-            return k >= 0 && k < int(keys.size()) && closed.contains(keys[k].footstepIndex);
-        };
-        ReturnToWay(
-            record, [&](int k) { return wasOverGap(k - 1) || wasOverGap(k) || wasOverGap(k + 1); },
-            wasOverGap);
-    }
-
-    // Where strides are to be cut out the gait's other keys have never left their way.
-    void ReturnAround(SkeletonRecord& record, const Interval& gap) const {
-        constexpr int kAround = 30 * kGaitFrame;
-        const SharedList<Key>& keys = record.horizontalKeys.track->keys;
-        const auto isAround = [&](int k) {
-            return gap.Start() - kAround < keys[k].time && keys[k].time < gap.End() + kAround;
-        };
-        ReturnToWay(record, isAround, isAround);
-    }
-
-  private:
-    // Over a gap that got shorter, but is still one, whoever went on as he did may have to dash to the next
-    // footstep.
-    static bool IsInHaste(SkeletonRecord& record, int gap) {
-        constexpr double kFaster = 1.03;
-        const HorizontalKeyList& path = record.horizontalKeys;
-        const SharedList<Key>& keys = path.track->keys;
-        UpdateFootstepMotionInScratch(record);
-        const auto getAhead = [&](int k) {
-            return std::cos(path.records[k].polarAngle) * path.records[k].polarDistance *
-                   GetLegLength(record);
-        };
-        double fastest = 0, fastestOfGait = 0;
-        for (int k = 0; k + 1 < int(keys.size()); ++k) {
-            if (keys[k].footstepIndex > gap + 1 || keys[k + 1].footstepIndex < gap) continue;
-            const double way = Length(Level(GetPlaceOverFootsteps(record, keys[k + 1].time) -
-                                            GetPlaceOverFootsteps(record, keys[k].time)));
-            const int ticks = std::max(keys[k + 1].time - keys[k].time, 1);
-            fastest = std::max(fastest, (way + getAhead(k + 1) - getAhead(k)) / ticks);
-            fastestOfGait = std::max(fastestOfGait, way / ticks);
-        }
-        return fastest > kFaster * fastestOfGait;
-    }
-
-    // By the former gait transitions that they began with.
-    std::set<int> FindClosed(SkeletonRecord& record) const {
-        constexpr int kLongestJump = 21 * kGaitFrame;
-        const FootprintTrack& footsteps = record.footsteps;
-        std::set<int> closed;
-        const std::vector<GaitTransition>& former = footsteps.savedTransitions;
-        const auto stepOf = [&](const GaitTransition& transition) -> const StepEntry* {
-            const StepList& steps = footsteps.sideLists[transition.eventSide];
-            const int slot = transition.eventSide ? transition.slot1 : transition.slot0;
-            return slot >= 0 && slot < int(steps.size()) ? &steps[slot] : nullptr;
-        };
-        for (int i = 0; i < int(former.size()); ++i) {
-            if (former[i].support != 0) continue;
-            const StepEntry* const left = stepOf(former[i]);
-            if (!left) continue;
-            // Behind the footstep that it led to lies another one.
-            const StepEntry* const reached = i + 1 < int(former.size()) ? stepOf(former[i + 1]) : nullptr;
-            const int start = left->End(), end = reached ? reached->start : INT_MAX;
-            const int was = i + 1 < int(former.size()) ? former[i + 1].time - former[i].time : 0;
-            const bool wasJump = was < kLongestJump || end - start > was / 2;
-            if (wasJump && !starts.contains(former[i].time)) continue;
-            const bool isOpen = VisitFreeFormPeriods(footsteps, [=](const FreeFormPeriod& period) {
-                return start <= period.start && period.start < end;
-            });
-            if (!isOpen || (end - start < was && IsInHaste(record, i))) closed.insert(i);
-        }
-        return closed;
-    }
-
-    void ReturnToWay(SkeletonRecord& record, const auto& returns, const auto& losesAside) const {
-        HorizontalKeyList& path = record.horizontalKeys;
-        const SharedList<Key>& keys = path.track->keys;
-        const int count = int(path.records.size());
-        int from = INT_MAX, to = 0;
-        for (int k = 0; k < count; ++k) {
-            if (!returns(k)) continue;
-            HorizontalKeyRecord& key = path.records.Edit(k);
-            const auto pose = poses.find({keys[k].footstepIndex, keys[k].footstepFraction});
-            if (pose != poses.end()) {
-                key.polarAngle = pose->second.polarAngle;
-                key.polarDistance = pose->second.polarDistance;
-            } else {
-                const float aside = losesAside(k) ? 0 : std::sin(key.polarAngle) * key.polarDistance;
-                key.polarAngle = std::copysign(kPi / 2, aside);
-                key.polarDistance = std::abs(aside);
-            }
-            from = std::min(from, keys[k].time);
-            to = keys[k].time;
-        }
-        // The keys beside a pose may have come nearer to it.
-        for (int k = 1; k + 1 < count; ++k) {
-            if (keys[k].posedBy != PosedBy::Animator || keys[k].time < from || keys[k].time > to) continue;
-            JoinBesidePath(path, keys[k - 1].time, keys[k].time - 1);
-            JoinBesidePath(path, keys[k].time + 1, keys[k + 1].time);
-        }
-        if (from <= to) JoinBesidePoses(path, record.footsteps, from, to);
-    }
-
-    std::set<int> starts;
-    std::map<std::pair<int, float>, HorizontalKeyRecord> poses;  // by their places in the gait
-};
 
 // Where the last footsteps were deleted the body ends ahead of its feet, mostly in mid-stride. When the edit
 // leaves it the time to come to rest there, or another foot on the ground, it stands over them.

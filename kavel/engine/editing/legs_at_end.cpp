@@ -9,6 +9,7 @@
 #include "kavel/engine/editing/merged_keys.h"
 #include "kavel/engine/editing/merged_leg_keys.h"
 #include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/key_track_setup.h"
@@ -39,9 +40,8 @@ FootstepChangeRange FindNewTimes(const SkeletonRecord& record, int side) {
     if (std::abs(is - was) < KavGetTicksPerFrame()) return {};
     const auto behind = track.keys.begin() + track.FindKeyAfterTime(last.End());
     const bool isLocked = adaptLocks[side == 0 ? AdaptLockRightLeg : AdaptLockLeftLeg];
-    const bool mayGo = !isLocked && std::all_of(behind, track.keys.end(), [](const Key& key) {
-        return key.posedBy != PosedBy::Unknown;
-    });
+    const bool mayGo =
+        !isLocked && std::all_of(behind, track.keys.end(), [](const Key& key) { return !IsNobodys(key); });
     return {.start = last.End() + 1, .end = INT_MAX, .active = mayGo};
 }
 

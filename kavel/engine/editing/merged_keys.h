@@ -122,10 +122,9 @@ std::vector<KeyRow> FindOwnKeys(const List& list, const FormerWalk& walk, const 
     const int end = std::min(list.track->FindKeyAfterTime(range.end) + kKeysBeside, count);
     bool isRecorded = false;
     for (int k = begin; k < end && !isRecorded; ++k)
-        isRecorded = keys[k].posedBy == PosedBy::Unknown && IsRecorded(*list.track, k);
+        isRecorded = IsNobodys(keys[k]) && IsRecorded(*list.track, k);
     const auto walksOn = [&](int k) {
-        return isRecorded && keys[k].posedBy == PosedBy::Unknown &&
-               walk.gait.Include(list.records[k], Gaits::All);
+        return isRecorded && IsNobodys(keys[k]) && walk.gait.Include(list.records[k], Gaits::All);
     };
 
     const auto isOfGait = [&](int k) {

@@ -57,9 +57,7 @@ void PosedBody::FollowFootsteps(SkeletonRecord& record) const {
             beside = std::max(beside, std::next(former)->second.polarDistance);
         const Vec way = former->second.position - key.position;
         if (Length(way) > kElsewhere * GetLegLength(record)) return;
-        const PosedBy posedBy = path.track->keys[k].posedBy;
-        const bool isPosed =
-            posedBy == PosedBy::Animator || (posedBy == PosedBy::Unknown && !IsRecorded(*path.track, int(k)));
+        const bool isPosed = IsOwn(path.track->keys[k], [&] { return !IsRecorded(*path.track, int(k)); });
         ways[former->first] =
             isPosed ? way : way * std::clamp((beside - kLittle) / (kFar - kLittle), 0.0f, 1.0f);
     }

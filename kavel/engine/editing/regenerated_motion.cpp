@@ -125,7 +125,7 @@ void MergeVerticalKeys(VerticalKeyList& out, const SkeletonRecord& record, const
         const VerticalKeyRecord &from = former.records[before], &to = former.records[after];
         if (endsFlight(time) && (IsInFlight(from) || IsInFlight(to))) continue;
         // A recording has gone that way: the gait's legs would reach less far than its feet, which roll.
-        if (IsRecorded(record, *former.track, {start, start + length})) {
+        if (IsRecorded(*former.track, {start, start + length})) {
             out.DeleteKey(place);
             continue;
         }
@@ -190,7 +190,7 @@ FootstepChangeRange WithWholeStands(const FootstepChangeRange& range, const Skel
         if (step.start < range.start && range.start <= step.End()) own.start = step.End() + 1;
         if (step.start < range.start || step.start >= range.end) continue;
         const Interval stand(step.start, step.End());
-        if (step.start > lastNew && IsRecorded(record, *record.legs[side].keys.track, stand)) {
+        if (step.start > lastNew && IsRecorded(*record.legs[side].keys.track, stand)) {
             own.end = step.start - 1;
             break;
         }

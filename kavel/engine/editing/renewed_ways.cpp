@@ -59,7 +59,7 @@ class RecordedStands {
                 const bool swingsAnew =
                     i + 1 < steps.size() &&
                     track.FindKeyAfterTime(stand.End()) == track.FindKeyAtOrAfterTime(steps[i + 1].start);
-                if (!swingsAnew && IsRecorded(record, track, stand)) stands[side].push_back(stand);
+                if (!swingsAnew && IsRecorded(track, stand)) stands[side].push_back(stand);
             }
         }
     }

@@ -9,7 +9,9 @@
 #include "kavel/engine/gait/body/footstep_com_keys.h"
 #include "kavel/engine/gait/body/vertical_key_heights.h"
 #include "kavel/engine/gait/body/walks_in_air.h"
+#include "kavel/engine/gait/legs/feet_between_poses.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
+#include "kavel/engine/gait/legs/moved_feet.h"
 #include "kavel/engine/gait/legs/swinging_foot_lift.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
@@ -225,6 +227,7 @@ void WalksOverGaps::GoToFootsteps(SkeletonRecord& record) const {
         if (!adaptLocks[AdaptLockVertical])
             ReapplyVerticalKeyHeights(record, start, end, HeightOf::LegLengthsWithinReach);
         for (int side = 0; side < 2; ++side) {
+            if (record.footsteps.sideLists[side].empty()) continue;  // the foot goes along with the body
             LimbRecord& leg = record.legs[side];
             const int liftOff = GetLiftOff(record.footsteps, side, walk.end);
             // A foot on the ground stays where it came down, and sets off from there, wherever the body went.

@@ -344,8 +344,7 @@ std::optional<CutGap> FindCutStrides(SkeletonRecord& record) {
     const std::optional<CutGap> gap = adaptLocks[AdaptLockTime] ? std::nullopt : FindCutGap(record.footsteps);
     if (!gap || !IsClosed(*gap) || !StridesOn(record, gap->was)) return {};
     CutGap cut = *gap;
-    cut.isRecorded =
-        IsRecorded(record, *record.horizontalKeys.track, gap->was) && HasKeysOfStrides(record, gap->was);
+    cut.isRecorded = IsRecorded(*record.horizontalKeys.track, gap->was) && HasKeysOfStrides(record, gap->was);
     // Where more time is left than to the other footsteps people leap over it.
     const bool isMoment = gap->NextLanding() - gap->was.Start() < kMoment;
     if (!(cut.isRecorded && isMoment) && !FitTogether(record, cut)) return {};
@@ -359,8 +358,14 @@ void CutStrides(SkeletonRecord& record, const CutGap& gap, const FootprintTrack&
     const Vec way = GetWayOfStrides(record.horizontalKeys, joint, joint + gap.gone);
     const bool walksOn = WalksOnOver(record.horizontalKeys, gap.was);
     ForEachBodyKeyList(record, [&](auto& list) { JoinAround(list, time, gap); });
-    for (int side = 0; side < 2; ++side)
-        CutWayOfFoot(record.legs[side].keys, footsteps.sideLists[side], gap.nextSteps[side], time, gap);
+    for (int side = 0; side < 2; ++side) {
+        LimbKeyList& leg = record.legs[side].keys;
+        const StepList& steps = footsteps.sideLists[side];
+        if (steps.empty())  // it goes along with the body, as a hand does
+            JoinAround(leg, time, gap);
+        else
+            CutWayOfFoot(leg, steps, gap.nextSteps[side], time, gap);
+    }
     for (int i = 0; i < footsteps.count; ++i)
         if (footsteps.EntryOf(i).End() == gap.was.Start()) footsteps.freeFormSteps.Clear(i);
     footsteps.StoreFreeFormPeriods();

@@ -67,7 +67,7 @@ void LeavePosesInOrder(KeyTrack& track, const std::vector<std::optional<int>>& w
 template <typename List>
 void ApplyKeyFootstepPhasesToTrack(List& list, const FootprintTrack& footsteps, const std::vector<int>& times,
                                    const RetimedFootsteps& retimed, const PosesOfLandings& landings,
-                                   const NewTimes& newTimes, KeysOfTransitions merged, const auto& recorded) {
+                                   const NewTimes& newTimes, KeysOfTransitions merged) {
     const int count = int(times.size());
     const bool isPosed = newTimes && IsPosedInRetimedStride(*list.track, footsteps, times);
     std::vector<int> formerTimes;
@@ -95,7 +95,7 @@ void ApplyKeyFootstepPhasesToTrack(List& list, const FootprintTrack& footsteps, 
             list.track->SetKeyTime(i, *withLandings[i]);
         else if (index == count - 1)
             list.track->SetKeyTime(i, start + int(length * double(key.footstepFraction) + kRoundingError));
-        else if (merged == KeysOfTransitions::Merge && std::abs(offset) < 1 && !recorded(*list.track, i))
+        else if (merged == KeysOfTransitions::Merge && std::abs(offset) < 1 && !IsRecorded(*list.track, i))
             list.track->SetKeyTime(i, start);
         else
             list.track->SetKeyTime(i, retimed.TimeOf(former.time + offset));
@@ -153,19 +153,12 @@ void ApplyKeyFootstepPhases(SkeletonRecord& record, const NewTimes& newTimes) {
     const FormerFlights flights(record);
     const RetimedFootsteps retimed(record.footsteps);
     const PosesOfLandings landings(record.footsteps);
-    const KeyTrack* const path = record.horizontalKeys.track.get();
-    const bool isRecording = path && std::ranges::any_of(path->keys, [](const Key& key) {
-                                 return key.posedBy == PosedBy::Recording;
-                             });
-    const auto recorded = [isRecording](const KeyTrack& track, int key) {
-        return IsRecorded(track, key) || (isRecording && IsNobodys(track.keys[key]));
-    };
     ForEachBodyKeyList(record, [&](auto& list) {
         using List = std::remove_reference_t<decltype(list)>;
         constexpr bool isWay =
             std::is_same_v<List, HorizontalKeyList> || std::is_same_v<List, VerticalKeyList>;
         ApplyKeyFootstepPhasesToTrack(list, record.footsteps, times, retimed, landings, newTimes,
-                                      isWay ? KeysOfTransitions::Merge : KeysOfTransitions::Stay, recorded);
+                                      isWay ? KeysOfTransitions::Merge : KeysOfTransitions::Stay);
     });
     KeepPosedHeights(record);
     RetimeLegKeysToFootsteps(record);

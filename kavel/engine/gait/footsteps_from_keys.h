@@ -7,7 +7,6 @@
 
 namespace kavel {
 
-struct FootprintTrack;
 struct FootstepSearchSettings;
 struct SkeletonRecord;
 
@@ -20,10 +19,6 @@ void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, const FootstepSear
                                       bool force);
 // After keys only moved in time: the footsteps stay in their places, whatever gait they make now.
 void UpdateAnimationAfterKeysMoved(SkeletonRecord& record, const FootstepSearchSettings& search);
-
-// Then, where time is gone since the former footsteps, the body hurries on from one to the next. Each foot
-// comes down when its leg reaches that, and is lifted before the leg is too short.
-void StandWithinReach(SkeletonRecord& record, const FootprintTrack& former);
 
 // Run it after these parts got other tracks, or none. Only where the feet or their way have changed footsteps
 // are found anew: all others stay as the user laid them, and so do those that have no motion yet, or whose

@@ -57,25 +57,35 @@ bool IsHeldAnew(const SkeletonRecord& record, int part, int time) {
 
 bool IsRecorded(const KeyTrack& track, int key) {
     const SharedList<Key>& keys = track.keys;
+    if (key >= 0 && keys[key].posedBy == PosedBy::Recording) return true;
     for (int first = std::max(key - 2, 0); first <= key && first + 2 < int(keys.size()); ++first)
         if (keys[first + 2].time - keys[first].time < 4 * kGaitFrame) return true;
     return false;
 }
 
-bool IsRecorded(const SkeletonRecord& record, const KeyTrack& track, const Interval& time) {
+bool IsRecorded(const KeyTrack& track, const Interval& time) {
     constexpr int kFarthest = 3 * kGaitFrame;
-    const KeyTrack& path = *record.horizontalKeys.track;
-    const int onPath = path.FindKeyAtOrBeforeTime(time.Start());
-    const bool mayBeFew = onPath >= 0 && path.keys[onPath].posedBy == PosedBy::Recording;
     const SharedList<Key>& keys = track.keys;
     const auto goesOn = [&](int k) {
         return keys[k + 1].time - keys[k].time <= kFarthest ||
-               (mayBeFew && IsNobodys(keys[k]) && IsNobodys(keys[k + 1]));
+               (keys[k].posedBy == PosedBy::Recording && keys[k + 1].posedBy == PosedBy::Recording);
     };
     int k = track.FindKeyAtOrBeforeTime(time.Start());
     if (k < 0 || keys[k].time > time.Start()) return false;
     while (k + 1 < track.GetNumKeys() && keys[k].time < time.End() && goesOn(k)) ++k;
     return keys[k].time >= time.End();
+}
+
+bool IsKeyedFrameByFrame(const KeyTrack& track, int key) {
+    constexpr int kAround = 5 * kGaitFrame;
+    constexpr int kFewest = 4;  // on one side at least: such keys may begin or end there
+    if (key < 0) return false;
+    const SharedList<Key>& keys = track.keys;
+    int before = 0, after = 0;
+    while (key - before > 0 && keys[key].time - keys[key - before - 1].time <= kAround) ++before;
+    while (key + after + 1 < int(keys.size()) && keys[key + after + 1].time - keys[key].time <= kAround)
+        ++after;
+    return std::max(before, after) >= kFewest;
 }
 
 bool IsPosedAnew(SkeletonRecord& record, int part, int time) {
@@ -107,8 +117,9 @@ void TellHeld(SkeletonRecord& record, int part, int time) {
 }
 
 void TellRecorded(SkeletonRecord& record) {
-    ForgetPosers(record);
-    for (Key& key : record.horizontalKeys.track->keys.EditAll()) key.posedBy = PosedBy::Recording;
+    ForEachKeyList(record, [](auto& list) {
+        for (Key& key : list.track->keys.EditAll()) key.posedBy = PosedBy::Recording;
+    });
 }
 
 void ForgetPosers(SkeletonRecord& record) {

@@ -9,6 +9,7 @@ namespace kavel {
 
 struct SkeletonRecord;
 
+// Of a recording, or of a motion from a file, which doesn't tell.
 inline bool IsNobodys(const Key& key) {
     return key.posedBy <= PosedBy::Unknown;
 }
@@ -19,12 +20,17 @@ bool IsOwn(const Key& key, const Guess& looksPosed) {
     return IsNobodys(key) ? looksPosed() : key.posedBy == PosedBy::Animator;
 }
 
-// A recorded part has a key in nearly every frame.
+// Whether a key is a recording's. That is no pose: it only says where the part was by then. Captures mark
+// their keys, which may be few. Files and older scenes don't: there a recorded part has a key in nearly every
+// frame, as has one that an animator poses frame by frame.
 bool IsRecorded(const KeyTrack& track, int key);
 
-// All that time. Its keys are no poses: each only says where the part was by then. That holds also where it
-// has lost some, or got time before. Where the body's path is a recording's, they may be few.
-bool IsRecorded(const SkeletonRecord& record, const KeyTrack& track, const Interval& time);
+// All that time, also where the part has lost some of its keys, or got time before.
+bool IsRecorded(const KeyTrack& track, const Interval& time);
+
+// With keys in nearly every frame around it, a recording's or an animator's, a key tells the part's way itself:
+// others don't follow it, and whoever changes it alone moves the part for that frame only.
+bool IsKeyedFrameByFrame(const KeyTrack& track, int key);
 
 // Whether the current posture takes a part elsewhere than its keys have it at the time. Whoever keys it as
 // they show it anyway poses nothing.
@@ -37,7 +43,7 @@ void TellPosed(SkeletonRecord& record, int part, int key);
 // beside it before or later. Legs and the body itself go on following their footsteps.
 void TellHeld(SkeletonRecord& record, int part, int time);
 
-// No animator posed what somebody did.
+// Of a capture: no animator posed what somebody did.
 void TellRecorded(SkeletonRecord& record);
 
 // Of a motion from a file.

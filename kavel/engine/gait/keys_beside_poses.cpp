@@ -2,14 +2,13 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstddef>
 #include <cstdlib>
-#include <iterator>
 #include <ranges>
 #include <vector>
 
 #include "kavel/engine/gait/body/body_dips.h"
 #include "kavel/engine/gait/body/vertical_key_heights.h"
+#include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/skeleton_record.h"
 
@@ -41,22 +40,15 @@ bool IsFollowed(const SkeletonRecord& record, int pose) {
     const int time = record.verticalKeys.track->keys[pose].time;
     const bool flies = IsInFlight(key) && key.dynamicsBlend > 0 && !IsFreeFormAtTime(record, time);
     const auto isEdge = [](int phase) { return phase == TouchDown || phase == LiftOff; };
-    return IsLonePose(record.verticalKeys.track->keys, pose) && !flies &&
-           std::ranges::none_of(key.phase, isEdge);
+    return IsLonePose(*record.verticalKeys.track, pose) && !flies && std::ranges::none_of(key.phase, isEdge);
 }
 
 }  // namespace
 
-bool IsInRecording(const SharedList<Key>& keys, int key) {
-    constexpr int kFewest = 4;  // on one side at least: a recording may begin or end there
-    const auto near = GetKeysNear(keys, key);
-    const auto before = keys.begin() + key - near.begin();
-    return std::max<std::ptrdiff_t>(before, std::ssize(near) - before - 1) >= kFewest;
-}
-
-bool IsLonePose(const SharedList<Key>& keys, int key) {
+bool IsLonePose(const KeyTrack& track, int key) {
+    const SharedList<Key>& keys = track.keys;
     const auto isPose = [](const Key& other) { return other.posedBy == PosedBy::Animator; };
-    return isPose(keys[key]) && !IsInRecording(keys, key) &&
+    return isPose(keys[key]) && !IsKeyedFrameByFrame(track, key) &&
            std::ranges::count_if(GetKeysNear(keys, key), isPose) == 1;
 }
 
@@ -90,7 +82,7 @@ void RecognisePosedHeights(SkeletonRecord& record) {
     for (int k = 0; k < count; ++k) heights.push_back(GetDipOfKey(record, k).height / StandingLength(record));
     const auto isLowered = [&](int k) { return heights[k] < list.records[k].legFraction - kLowered; };
     for (int pose = 0; pose < count; ++pose) {
-        if (IsInRecording(keys, pose)) continue;
+        if (IsKeyedFrameByFrame(*list.track, pose)) continue;
         const auto getWay = [&](int away) { return list.records[pose].legFraction + GetWayFromPose(away); };
         bool isFollowed = false;
         ForEachKeyAround(keys, pose, [&](int k, int away) {

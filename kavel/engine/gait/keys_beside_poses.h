@@ -10,11 +10,9 @@ namespace kavel {
 struct SkeletonRecord;
 
 constexpr int kBesidePose = 5 * kGaitFrame;
-// With a key in nearly every frame a recording tells the body's way itself, also where some of them are
-// posed.
-bool IsInRecording(const SharedList<Key>& keys, int key);
-// Whoever poses the body frame by frame tells its way himself, too.
-bool IsLonePose(const SharedList<Key>& keys, int key);
+// Whoever poses the body frame by frame tells its way himself, as a recording does, also where some of that
+// is posed.
+bool IsLonePose(const KeyTrack& track, int key);
 // How far the body gets from a pose in a time, in leg lengths: it sets off slowly.
 float GetWayFromPose(int time);
 

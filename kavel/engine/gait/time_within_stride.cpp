@@ -71,7 +71,7 @@ static bool IsEvenStride(const SkeletonRecord& record, const Interval& stride, c
             return false;
     }
     return std::ranges::all_of(record.legs, [&](const LimbRecord& leg) {
-        return HasOnlyKeysOfGait(*leg.keys.track, stride) || IsRecorded(record, *leg.keys.track, gone);
+        return HasOnlyKeysOfGait(*leg.keys.track, stride) || IsRecorded(*leg.keys.track, gone);
     });
 }
 
@@ -85,8 +85,7 @@ static Interval FindRecordedStrides(const SkeletonRecord& record, const Interval
     Interval strides = FindStridesAround(footsteps, gone).time;
     while (!strides.IsEmpty() && strides.Length() < 2 * gone.Length())
         strides = FindStridesAround(footsteps, {strides.Start() - 1, strides.End() + 1}).time;
-    return !strides.IsEmpty() && IsRecorded(record, *record.horizontalKeys.track, strides) ? strides
-                                                                                           : Interval();
+    return !strides.IsEmpty() && IsRecorded(*record.horizontalKeys.track, strides) ? strides : Interval();
 }
 
 NewTimes GetTimesOfQuickerStride(const SkeletonRecord& record, const Interval& gone) {

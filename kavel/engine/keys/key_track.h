@@ -59,9 +59,9 @@ void InitKeyTangentSlopes(KeyTangents& tangents);
 // How a key holds the hand or foot of its limb.
 enum HoldKind : int { HoldsNothing, HoldsSliding, HoldsPlanted, HoldsInBody };
 
-// Who posed a part at a key. For other footsteps a gait's keys are made anew, an animator's stay his. Of
-// recordings and motions from files nobody knows, but the body's path remembers that it was recorded. A key
-// that is put in between two others is no more the animator's than either of them.
+// Who posed a part at a key. For other footsteps a gait's keys are made anew, an animator's stay his. Nobody
+// posed a recording's, and of motions from files it isn't known. A key that is put in between two others is
+// no more the animator's than either of them.
 enum class PosedBy { Recording = -1, Unknown, Gait, Animator };
 
 // Everything that moves with a key lies in it. Its place in the track is its number in files.

@@ -14,6 +14,7 @@
 #include "kavel/engine/gait/legs/leg_key_timing.h"
 #include "kavel/engine/gait/legs/standing_feet.h"
 #include "kavel/engine/gait/own_figure.h"
+#include "kavel/engine/gait/retimed_stands.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footstep_phases.h"

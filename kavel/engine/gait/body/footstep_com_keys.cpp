@@ -367,10 +367,10 @@ void AddPlacesWithinReach(SkeletonRecord& record, int* from, int* to) {
 void TakePosesAlongPath(HorizontalKeyList& list) {
     ValuesByTime<Vec> moved;
     const SharedList<Key>& keys = list.track->keys;
-    const auto followsPose = [&keys](std::size_t k) {
+    const auto followsPose = [&](std::size_t k) {
         const auto isPose = [&](std::size_t other) {
             return other < keys.size() && std::abs(keys[other].time - keys[k].time) <= kBesidePose &&
-                   IsLonePose(keys, int(other));
+                   IsLonePose(*list.track, int(other));
         };
         return isPose(k - 1) || isPose(k + 1);
     };
@@ -413,7 +413,7 @@ void GoOnFromRecording(SkeletonRecord& record, int from) {
     int first = list.track->FindKeyAtOrAfterTime(from);
     while (first < int(keys.size()) && IsNobodys(keys[first])) ++first;
     if (first < 1 || !IsNobodys(keys[first - 1])) return;
-    if (IsRecorded(*list.track, first - 1)) {
+    if (IsKeyedFrameByFrame(*list.track, first - 1)) {
         BuildFootstepMotionInScratch(record);
         for (int k = 0; k < first; ++k)
             StoreHorizontalKeyPolar(list.records.Edit(k), keys[k].time, record.scratch->horizontalKeys,
@@ -446,7 +446,7 @@ void FollowPosesAside(SkeletonRecord& record, const Interval& changed) {
     // A pose beside the changed one may no longer stand alone, or do so again.
     const int first = list.track->FindKeyAtOrAfterTime(changed.Start() - 2 * kBesidePose);
     for (int k = first; k < int(keys.size()) && keys[k].time <= changed.End() + 2 * kBesidePose; ++k) {
-        if (keys[k].posedBy != PosedBy::Gait || !isBesidePose(k) || IsInRecording(keys, k) ||
+        if (keys[k].posedBy != PosedBy::Gait || !isBesidePose(k) || IsKeyedFrameByFrame(*list.track, k) ||
             IsFreeFormAtTime(record, keys[k].time))
             continue;
         // Where the gait has the body, as its next keys on both sides tell.
@@ -458,7 +458,7 @@ void FollowPosesAside(SkeletonRecord& record, const Interval& changed) {
         Vec place = (from + to) * 0.5f;
         const Vec former = PlaceBesidePath(list.records[k]);
         for (const int pose : {k - 1, k + 1}) {
-            if (pose < 0 || pose >= int(keys.size()) || !IsLonePose(keys, pose)) continue;
+            if (pose < 0 || pose >= int(keys.size()) || !IsLonePose(*list.track, pose)) continue;
             const int away = std::abs(keys[pose].time - keys[k].time);
             const Vec posed = PlaceBesidePath(list.records[pose]), way = place - posed;
             const double reached = GetWayFromPose(away);

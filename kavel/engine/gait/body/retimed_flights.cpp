@@ -6,6 +6,7 @@
 
 #include "kavel/engine/gait/body/former_flights.h"
 #include "kavel/engine/gait/footstep_times.h"
+#include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/footstep_phases.h"
@@ -67,11 +68,11 @@ void FlyWithRetimedSteps(SkeletonRecord& record) {
 
 KeysSetForFlights::KeysSetForFlights(const SkeletonRecord& record) {
     const SharedList<Key>& keys = record.verticalKeys.track->keys;
-    const auto isNobodys = [&](int k) { return keys[k].posedBy == PosedBy::Unknown; };
     for (int k = 1; k + 1 < int(keys.size()); ++k) {
         if (!keys[k].footstepLocked) continue;
         if (keys[k].posedBy == PosedBy::Gait) ofGait.push_back(keys[k].time);
-        if (isNobodys(k) && !isNobodys(k - 1) && !isNobodys(k + 1)) nobodys.push_back(keys[k].time);
+        if (IsNobodys(keys[k]) && !IsNobodys(keys[k - 1]) && !IsNobodys(keys[k + 1]))
+            nobodys.push_back(keys[k].time);
     }
 }
 

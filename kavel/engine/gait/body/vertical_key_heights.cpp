@@ -8,9 +8,10 @@
 
 #include "kavel/engine/gait/body/body_dips.h"
 #include "kavel/engine/gait/body/com_generation.h"
+#include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/gait/keys_beside_poses.h"
+#include "kavel/engine/gait/legs/foot_depth.h"
 #include "kavel/engine/gait/legs/leg_generation.h"
-#include "kavel/engine/gait/legs/swinging_foot_lift.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/scalars.h"
@@ -385,9 +386,9 @@ bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to) {
     VerticalKeyList& list = record.verticalKeys;
     const SharedList<Key>& keys = list.track->keys;
     // Who lowers a recording key by key would lower these twice.
-    const auto isPosedInRecording = [&keys](int k) {
+    const auto isPosedInRecording = [&](int k) {
         return k >= 0 && k < int(keys.size()) && keys[k].posedBy == PosedBy::Animator &&
-               IsInRecording(keys, k);
+               IsKeyedFrameByFrame(*list.track, k);
     };
     const std::vector<float> hovers = GetHeightsOfShortLegs(record, from, to);
     const HeightsOfPoses poses(record);

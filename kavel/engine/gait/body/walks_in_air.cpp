@@ -43,17 +43,16 @@ struct LegOverGap {
     LegOverGap(const LimbKeyList& keys, int start, int end) {
         bool isTold = true;  // who posed the motion: otherwise that is for the other parts to say
         for (int k = 0; k < int(keys.records.size()); ++k) {
-            const int time = keys.track->keys[k].time;
-            const PosedBy poser = keys.track->keys[k].posedBy;
-            if (time <= start || time >= end)
-                isTold &= poser != PosedBy::Unknown || keys.records[k].footstepPhase != InAir;
-            else if (poser == PosedBy::Gait)
+            const Key& key = keys.track->keys[k];
+            if (key.time <= start || key.time >= end)
+                isTold &= !IsNobodys(key) || keys.records[k].footstepPhase != InAir;
+            else if (key.posedBy == PosedBy::Gait)
                 walksOn = true;
             else
                 posed.push_back(k);
         }
         if (isTold) return;
-        std::erase_if(posed, [&](int k) { return keys.track->keys[k].posedBy == PosedBy::Unknown; });
+        std::erase_if(posed, [&](int k) { return IsNobodys(keys.track->keys[k]); });
     }
 
     bool walksOn = false;    // as its gait had it
@@ -91,7 +90,7 @@ bool GoesOnAsInGait(const SkeletonRecord& record, int start, int end) {
     const GaitPoses gait(record);
     int walking = 0, posed = 0;
     const auto count = [&](const auto& list) {
-        if (IsRecorded(record, *list.track, {start, end})) return;  // no poses
+        if (IsRecorded(*list.track, {start, end})) return;  // no poses
         for (int k = 0; k < int(list.records.size()); ++k) {
             const Key& key = list.track->keys[k];
             if (isWithin(key) && key.posedBy != PosedBy::Animator)

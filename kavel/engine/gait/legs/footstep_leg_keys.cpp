@@ -4,17 +4,12 @@
 #include <climits>
 #include <cmath>
 
-#include "kavel/engine/gait/body/vertical_key_heights.h"
-#include "kavel/engine/gait/body/walks_in_air.h"
-#include "kavel/engine/gait/key_posers.h"
+#include "kavel/engine/gait/legs/free_foot_place.h"
 #include "kavel/engine/gait/legs/leg_generation.h"
-#include "kavel/engine/gait/legs/swing_ways.h"
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/body_on_legs.h"
-#include "kavel/engine/posture/limbs/limb_key_evaluation.h"
 #include "kavel/engine/posture/limbs/limb_kinematics.h"
 #include "kavel/engine/posture/limbs/limb_pivots.h"
 #include "kavel/engine/posture/limbs/limb_target.h"
@@ -22,7 +17,6 @@
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/footstep_frames.h"
 #include "kavel/engine/rig/footstep_phases.h"
-#include "kavel/engine/rig/free_form_periods.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/rotation_mode.h"
 
@@ -32,9 +26,6 @@ namespace {
 
 constexpr float kNoBlend = 1e-7f;
 
-// For so long at both ends of a flight a foot is released.
-constexpr int kRelease = 10 * kGaitFrame, kReleaseBesidePose = 5 * kGaitFrame;
-
 void FrameForKey(const FootprintTrack& track, int side, int time, Matrix& frame) {
     GetFootstepFrameAt(track, side, time, frame);
     if (generatingFootstepMotion) frame.origin.y = 0;
@@ -43,11 +34,6 @@ void FrameForKey(const FootprintTrack& track, int side, int time, Matrix& frame)
 // Also a foot on the ground may stand there by its rotations alone, as that of a leg that follows an object.
 bool IsFree(const LimbKeyRecord& key) {
     return key.ikBlend <= kNoBlend && (key.footstepPhase == InAir || !generatingFootstepMotion);
-}
-
-// Where the leg begins by itself: an extra track that moves that takes a free foot along.
-Matrix BaseOfFreeFoot(const SkeletonRecord& record, const LimbRecord& leg) {
-    return record.comMatrix * leg.baseInBody;
 }
 
 void EvaluateAtKey(SkeletonRecord& record, const LimbRecord& leg, int key) {
@@ -75,37 +61,6 @@ void ChangeKeysBetween(LimbKeyList& list, int from, int to, Change changeKey) {
         EnforceContinuityNear(list, k);
     }
     EnforceContinuity(list);
-}
-
-// 1 for a foot within a quarter of the leg's length of its footstep frame, 0 from half of it.
-float HeightWeight(float relativeHeight) {
-    return 1 - std::clamp((relativeHeight - 0.25f) * 4, 0.0f, 1.0f);
-}
-
-// 1 while a foot is down; in a flight 1 at its ends and 0 away from them. Before its first footstep and
-// behind its last one, or one beside a period in free form, a foot comes from nowhere else and goes nowhere:
-// away from the footstep it stays with the body. Who poses freely needs the time for that, who walks on over
-// a gap swings it as in any other stride.
-float FlightWeight(const SkeletonRecord& record, int side, int time) {
-    const FootprintTrack& track = record.footsteps;
-    int start = 0, end = 0, previous = 0, next = 0;
-    track.GetSurroundingSteps(side, time, &start, &end, &previous, &next);
-    const auto awayFrom = [&](int footstep) {
-        const StepEntry& step = track.EntryOf(footstep);
-        return std::max(step.start - time, time - step.End());
-    };
-    int away = std::min(awayFrom(previous), awayFrom(next)), release = kRelease;
-    const auto isPosedBetween = [&](const FreeFormPeriod& period) {
-        if (period.end <= start || end <= period.start) return false;
-        const bool isReleasing = 0 < away && away < kRelease;
-        if (isReleasing && !WalksInAir(record, period.start, period.end)) release = kReleaseBesidePose;
-        return true;
-    };
-    if (!VisitFreeFormPeriods(track, isPosedBetween) && previous != next) {
-        track.GetSurroundingSteps(1 - side, time, &start, &end, &previous, &next);
-        away = std::min({away, awayFrom(previous), awayFrom(next)});
-    }
-    return 1 - std::clamp(float(away) / float(release), 0.0f, 1.0f);
 }
 
 // A foot that goes with the body, not with its footsteps, turns aside with it; it keeps their slope.
@@ -204,87 +159,6 @@ void AdaptPlantedKey(SkeletonRecord& record, LimbRecord& leg, int k, int time) {
     leg.keys.records.Edit(k) = leg.current;
 }
 
-// A foot that swings ahead of a body that came down for a long step, or is yet to land, is on its way yet.
-// Stretched out for its place there, the knee would snap straight in the air and bend again before the foot
-// comes down. One that was keyed so far away stays.
-void KeepSwingingKneeBent(const SkeletonRecord& record, const LimbRecord& leg, int time, const Point& former,
-                          Point& ankle) {
-    constexpr float kMostBent = 0.93f;  // of the leg's length
-    const float length = float(Length(ankle));
-    const FootprintTrack& track = record.footsteps;
-    const bool isFlying = track.GetPhaseAt(0, time) >= InAir && track.GetPhaseAt(1, time) >= InAir;
-    const float reach = isFlying ? 0 : 1 - GetLoweringAt(record, time);
-    const float longest = std::max(std::max(reach, kMostBent) * leg.totalLength, float(Length(former)));
-    if (length <= longest) return;
-    for (int axis = 0; axis < 3; ++axis) ankle[axis] *= longest / length;
-}
-
-// A body that comes down for a long step, or lands, takes a foot along that swings high over the ground.
-// Between the hip and its place there the knee would fold up, and the leg turn over.
-void KeepSwingingKneeOpen(const LimbRecord& leg, const Point& keyed, Point& ankle) {
-    constexpr double kMostFolded = 0.45;  // of the leg's length
-    constexpr int kParts = 20;
-    const double shortest = std::min(kMostFolded * leg.totalLength, Length(keyed));
-    const Point from = ankle;
-    for (int i = 1; i <= kParts && Length(ankle) < shortest; ++i)
-        ankle = Lerp(from, keyed, float(i) / kParts);
-}
-
-// What a foot does behind its last footstep: it goes nowhere, but where an animator puts it, or a recorded
-// one went.
-enum class LastWay { None, Nowhere, Posed, Recorded };
-
-LastWay FindLastWay(const SkeletonRecord& record, const LimbRecord& leg, int side, int time) {
-    const int last = record.footsteps.sideLists[side].back().End();
-    const LimbKeyList& keys = leg.keys;
-    if (time <= last || !keys.track->HasKeyAtTime(last)) return LastWay::None;
-    const int own = keys.track->FindKeyAtOrBeforeTime(time);
-    const Key& key = keys.track->keys[own];
-    if (IsNobodys(key) && IsRecorded(record, *keys.track, {last, time})) return LastWay::Recorded;
-    return IsOwn(key, [&] { return IsFarFromWay(keys.records[own]); }) ? LastWay::Posed : LastWay::Nowhere;
-}
-
-// However soon the motion ends, such a foot goes no faster than one that has just been lifted, and stays
-// behind for as long as the knee needs to bend. Recorded ones may be quicker than those of a gait.
-void BendInTime(const SkeletonRecord& record, const LimbRecord& leg, int side, int time, LastWay way,
-                Point& ankle) {
-    constexpr float kFastest = 0.35f, kFarthest = 0.15f;  // in a thirtieth of a second; in leg lengths
-    constexpr float kQuicker = 1.6f;
-    constexpr int kParts = 20;
-    const int last = record.footsteps.sideLists[side].back().End();
-    const LimbKeyRecord& lifted = leg.keys.records[leg.keys.track->FindKeyAtOrBeforeTime(last)];
-    const float stretched = std::min(float(Length(lifted.endPosition)) / leg.totalLength, 1.0f);
-    const float frames = (way == LastWay::Recorded ? kQuicker : 1) * float(time - last) / kGaitFrame;
-    const float bent = kFastest * frames;
-    const float shortest = leg.totalLength * std::sin(std::max(std::asin(stretched) - bent / 2, 0.0f));
-    const Point from = ankle, behind = InverseRigid(BaseOfFreeFoot(record, leg)) * lifted.ikTarget;
-    const float farthest = kFarthest * frames * leg.totalLength;
-    for (int i = 1; i <= kParts && (Length(ankle) < shortest || Distance(ankle, behind) > farthest); ++i)
-        ankle = Lerp(from, behind, float(i) / kParts);
-}
-
-// How far a foot that was keyed near the ground follows its footsteps.
-float FootstepWeight(const SkeletonRecord& record, int side, const LimbKeyRecord& key, int time) {
-    return FlightWeight(record, side, time) * HeightWeight(key.footstepPoint.y);
-}
-
-// The ankle of a free key in the leg's space: between where it was keyed and onFootsteps, which is in the
-// world. It always starts from there, so that a footstep that is moved back takes the foot back.
-Point PlaceFreeFoot(const SkeletonRecord& record, const LimbRecord& leg, int side, const LimbKeyRecord& key,
-                    int time, const Point& onFootsteps) {
-    Point own = key.keyedPosition;
-    own *= leg.totalLength;
-    Point ankle = InverseRigid(BaseOfFreeFoot(record, leg)) * onFootsteps;
-    // In the end it is below the body, wherever other footsteps took that from its last one.
-    const LastWay way = FindLastWay(record, leg, side, time);
-    const bool isEnd = way == LastWay::Nowhere && time == leg.keys.track->GetLastKeyTime();
-    ankle = isEnd ? own : Lerp(own, ankle, FootstepWeight(record, side, key, time));
-    KeepSwingingKneeBent(record, leg, time, own, ankle);
-    KeepSwingingKneeOpen(leg, own, ankle);
-    if (way == LastWay::Nowhere || way == LastWay::Recorded) BendInTime(record, leg, side, time, way, ankle);
-    return ankle;
-}
-
 // A foot that is still held, as after a lift-off, keeps the place of its pivot instead.
 Point AnkleOnFootsteps(SkeletonRecord& record, LimbRecord& leg, const LimbKeyRecord& key) {
     if (key.ikSpace == 0) return key.firstPivot;
@@ -301,13 +175,14 @@ void AdaptFreeKey(SkeletonRecord& record, LimbRecord& leg, int side, int k, int 
     key.ikTarget = AnkleOnFootsteps(record, leg, key);
     // Held where no leg reaches, since the footsteps around it went elsewhere: it stays with the body.
     constexpr float kFarthest = 1.02f;  // in leg lengths: before that it only stretches
-    const bool isLeftBehind = key.ikSpace != 0 && Distance(key.ikTarget, BaseOfFreeFoot(record, leg).origin) >
-                                                      kFarthest * leg.totalLength;
+    const bool isLeftBehind =
+        key.ikSpace != 0 &&
+        Distance(key.ikTarget, GetBaseOfFreeFoot(record, leg).origin) > kFarthest * leg.totalLength;
     // What holds a foot wholly poses its leg, too.
     const bool isHeld = key.ikSpace != 0 && key.ikBlend >= 1 && !isLeftBehind;
-    key.endPosition = isHeld ? InverseRigid(BaseOfFreeFoot(record, leg)) * key.ikTarget
+    key.endPosition = isHeld ? InverseRigid(GetBaseOfFreeFoot(record, leg)) * key.ikTarget
                              : PlaceFreeFoot(record, leg, side, key, time, key.ikTarget);
-    const float weight = FootstepWeight(record, side, key, time);
+    const float weight = GetFootstepWeight(record, side, key, time);
     leg.current = key;
     if (weight > 0 || !(leg.current.endPosition == former)) SolveLimbIK(leg);
     LimbForwardKinematics(leg);
@@ -319,7 +194,7 @@ void AdaptFreeKey(SkeletonRecord& record, LimbRecord& leg, int side, int k, int 
         return;
     }
     if (!IsFree(key) || weight >= 1) return;
-    key.ikTarget = BaseOfFreeFoot(record, leg) * key.endPosition;
+    key.ikTarget = GetBaseOfFreeFoot(record, leg) * key.endPosition;
     if (key.ikSpace == 0) key.firstPivot = key.ikTarget;
 }
 
@@ -337,7 +212,7 @@ bool IsOnItsWay(const SkeletonRecord& record, const LimbRecord& leg, int side, c
     constexpr float kNear = 0.03f;  // in leg lengths
     const Point place = PlaceFreeFoot(record, leg, side, key, time,
                                       GetKeyedPlace(key, record.footsteps, side, leg.totalLength, time));
-    const Matrix base = BaseOfFreeFoot(record, leg);
+    const Matrix base = GetBaseOfFreeFoot(record, leg);
     const Vec off = base * key.endPosition - base * place;
     const float near = kNear * leg.totalLength;
     return std::hypot(off.x, off.z) < near && off.y > -near;
@@ -391,7 +266,7 @@ void UpdateLegKeyWorldFromBody(SkeletonRecord& record, int side, int key) {
     LimbRecord& leg = record.legs[side];
     LimbKeyRecord& k = leg.keys.records.Edit(key);
     EvaluateAtKey(record, leg, key);
-    if (IsFree(k)) k.ikTarget = BaseOfFreeFoot(record, leg) * k.endPosition;
+    if (IsFree(k)) k.ikTarget = GetBaseOfFreeFoot(record, leg) * k.endPosition;
     k.pose.orientation = MatrixMultiplyQuat(record.comMatrix, k.pose.rotation);
 }
 
@@ -451,7 +326,7 @@ void StoreLegKeyBetweenOthers(SkeletonRecord& record, int side, int key) {
         const LimbKeyRecord& beside = leg.keys.records[k];
         const int time = times[k].time;
         EvaluateAtKey(record, leg, k);
-        Point held = BaseOfFreeFoot(record, leg) * beside.endPosition;
+        Point held = GetBaseOfFreeFoot(record, leg) * beside.endPosition;
         Vec toAnkle, keyedToAnkle;
         LimbKeyRecord onFootsteps = beside;
         FootstepKeyToWorld(onFootsteps, track, side, leg.totalLength, time);
@@ -499,7 +374,7 @@ void AdaptLegKeyToFootsteps(SkeletonRecord& record, int side, int k) {
     LimbKeyRecord& key = leg.keys.records.Edit(k);
     const Rotation withBody = key.pose.orientation;
     FootstepKeyToWorld(key, record.footsteps, side, leg.totalLength, time);
-    const float weight = planted ? 1 : FootstepWeight(record, side, key, time);
+    const float weight = planted ? 1 : GetFootstepWeight(record, side, key, time);
     // Who lies there was posed so: the feet turn with the body, not with the footsteps.
     if (record.footsteps.IsInFreeFormPeriod(time) && weight == 0)
         UpdateLegKeyWorldFromBody(record, side, k);

@@ -6,9 +6,10 @@
 #include <vector>
 
 #include "kavel/engine/gait/key_posers.h"
+#include "kavel/engine/gait/legs/foot_depth.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
+#include "kavel/engine/gait/legs/moved_feet.h"
 #include "kavel/engine/gait/legs/swing_ways.h"
-#include "kavel/engine/gait/legs/swinging_foot_lift.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"
@@ -85,7 +86,7 @@ class QuickSwing {
 
     bool IsPosed(int k) const {
         return IsOwn(keys.track->keys[k],
-                     [&] { return IsFarFromWay(keys.records[k]) || IsRecorded(*keys.track, k); });
+                     [&] { return IsFarFromWay(keys.records[k]) || IsKeyedFrameByFrame(*keys.track, k); });
     }
 
     void Apply(const Change& change) {

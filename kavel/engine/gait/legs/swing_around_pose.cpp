@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/gait/keys_beside_poses.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/legs/leg_generation.h"
@@ -54,7 +55,7 @@ void SwingAroundPose::Follow() const {
     const KeptPosture posed(record);
     const KeyTrack& track = *record.legs[side].keys.track;
     const int pose = track.FindKeyAtOrBeforeTime(time);
-    if (IsInRecording(track.keys, pose)) return;  // each key is moved by itself
+    if (IsKeyedFrameByFrame(track, pose)) return;  // each key is moved by itself
     for (int way : {-1, 1}) FollowOn(pose, way);
 }
 

@@ -6,9 +6,9 @@
 
 #include "kavel/engine/gait/key_density.h"
 #include "kavel/engine/gait/key_posers.h"
+#include "kavel/engine/gait/legs/foot_depth.h"
 #include "kavel/engine/gait/legs/leg_generation.h"
 #include "kavel/engine/gait/legs/quick_swings.h"
-#include "kavel/engine/gait/legs/swinging_foot_lift.h"
 #include "kavel/engine/gait/own_figure.h"
 #include "kavel/engine/keys/footstep_periods.h"
 #include "kavel/engine/keys/footstep_timing.h"
@@ -42,10 +42,8 @@ PosedBy GetPoser(const LimbKeyList& keys, int firstKey, int endKey) {
     for (int k = firstKey; k < endKey; ++k) {
         const LimbKeyRecord& key = keys.records[k];
         if (key.footstepPhase != InAir) continue;
-        const PosedBy posedBy = keys.track->keys[k].posedBy;
-        if (posedBy == PosedBy::Animator || (posedBy == PosedBy::Unknown && IsFarFromWay(key)))
-            return PosedBy::Animator;
-        if (posedBy == PosedBy::Unknown) poser = PosedBy::Unknown;
+        if (IsOwn(keys.track->keys[k], [&] { return IsFarFromWay(key); })) return PosedBy::Animator;
+        if (IsNobodys(keys.track->keys[k])) poser = PosedBy::Unknown;
     }
     return poser;
 }
@@ -88,7 +86,7 @@ bool DeletePoses(LimbKeyList& keys, int firstKey, int endKey) {
     int ofGait = 0, unknown = 0;
     for (int k = firstKey; k < endKey; ++k) {
         ofGait += keys.track->keys[k].posedBy == PosedBy::Gait;
-        unknown += keys.track->keys[k].posedBy == PosedBy::Unknown;
+        unknown += IsNobodys(keys.track->keys[k]);
     }
     if (ofGait == 0 || unknown > 0) return false;
     for (int k = endKey - 1; k >= firstKey; --k)
@@ -381,8 +379,7 @@ static bool IsAsRecorded(const SkeletonRecord& record, int side, int start, int 
     constexpr double kHurried = 1.4;
     const Interval time(start, end);
     const KeyTrack& leg = *record.legs[side].keys.track;
-    if (!IsRecorded(record, *record.horizontalKeys.track, time) || !IsRecorded(record, leg, time))
-        return false;
+    if (!IsRecorded(*record.horizontalKeys.track, time) || !IsRecorded(leg, time)) return false;
     KeyDensity density(time);
     density.Add(leg);
     density.Add(*record.horizontalKeys.track);
