@@ -21,6 +21,7 @@
 #include "kavel/engine/structure/kept_posture.h"
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/engine/structure/part_copies.h"
+#include "kavel/engine/structure/rotation_mode.h"
 #include "kavel/engine/structure/skeleton_structure.h"
 #include "kavel/files/motions/former_figure.h"
 #include "kavel/files/motions/motion_refit.h"
@@ -144,6 +145,7 @@ static void AdoptShownAnimation(KavMaster& rig, KavMaster& reference) {
 // Feet of another length stand where the other's did, on legs that are bent otherwise than these: their keys
 // know both, and a motion file tells by it whether a foot still holds its place.
 static void BendHeldLegs(SkeletonRecord& record) {
+    const SolvedLegs legs(record);
     for (LimbRecord& leg : record.legs) {
         if (HasLimbIKObjectMatrix(leg)) continue;
         for (std::size_t k = 0; k < leg.keys.records.size(); ++k) {

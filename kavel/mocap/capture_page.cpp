@@ -61,21 +61,10 @@ void ShowOtherDisplay(KavMaster& master) {
     RedrawNow();
 }
 
-// An undo step if it succeeds, else nothing.
-template <typename Edit>
-void Run(KavMaster& master, int undoText, Edit edit) {
-    theHold.Begin();
-    SaveUndo(master, UNDO_MOCAP_RECORDS);
-    if (edit())
-        AcceptUndo(undoText);
-    else
-        theHold.Cancel();
-}
-
 void SwitchTalentMode(KavMaster& master, bool on) {
     SkeletonRecord& record = *master.records.record;
     MocapImport& import = GetMocapImport();
-    Run(master, text::TalentFigureModeUndo, [&] {
+    EditOrTakeBack(master, text::TalentFigureModeUndo, UNDO_MOCAP_RECORDS, [&] {
         record.talentFigMode = on;
         UpdateLocalCoordinates(master);
         UpdateCapturePage(master);
@@ -92,7 +81,7 @@ void SwitchTalentMode(KavMaster& master, bool on) {
 void AdjustTalentPose(KavMaster& master) {
     MocapImport& import = GetMocapImport();
     const int now = GetCOREInterface()->GetTime();
-    Run(master, text::AdjustTalentPose, [&] {
+    EditOrTakeBack(master, text::AdjustTalentPose, UNDO_MOCAP_RECORDS, [&] {
         return CaptureTalentPose(import, master, now) && ConvertMotionCapture(import, master, false);
     });
     ShowChange(master);
@@ -106,9 +95,12 @@ void Command(KavMaster& master, int button) {
             OpenCaptureFileDialog(master, true);
             return UpdateCapturePage(master);
         case capture_page::ConvertAgain:
-            return Run(master, text::ConvertCapture, [&] { return ReconvertCapture(import, master, false); });
+            EditOrTakeBack(master, text::ConvertCapture, UNDO_MOCAP_RECORDS,
+                           [&] { return ReconvertCapture(import, master, false); });
+            return;
         case capture_page::PastePosture:
-            return Run(master, text::PasteCapture, [&] { return master.PasteFromBuffer(); });
+            EditOrTakeBack(master, text::PasteCapture, UNDO_MOCAP_RECORDS, [&] { return master.PasteFromBuffer(); });
+            return;
         case capture_page::ShowFigure:
             master.display.displayBuffer =
                 IsToolbarChecked(PageMotionCapture, capture_page::FileToolbar, button);

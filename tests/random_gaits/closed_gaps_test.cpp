@@ -407,6 +407,8 @@ TEST_F(ChosenGaits, SwingAsNewWhereFootstepsWereMovedOneByOne) {
          {"closeGap ada 13 2"}},
         {{"addRow ada #walk 5 0.77 0.77 0", "addRow ada #walk 8 0.7 0.7 18"}, {"closeGap ada 6 2"}},
         {{"addRow ada #walk 5 0.77 0.77 0", "addRow ada #walk 8 0.7 0.7 -18"}, {"closeGap ada 7 2"}},
+        // On the way to its next footstep the foot only had to be lifted a little.
+        {{"addRow ada #walk 4 -0.44 -0.44 0", "addRow ada #walk 7 0.68 0.68 0"}, {"closeGap ada 3 2"}},
         // The last foot comes up beside the other one.
         {{"addRow ada #walk 6 0.5 0.5 25"}, {move("3 6", "i", "[40, 0]")}},
         {{"addRow ada #walk 6 0.35 0.35 25"}, {move("3 6", "i", "[100, 0]")}},
@@ -604,7 +606,8 @@ TEST_F(ChosenGaits, GoOnOneFootWhereTheOtherHasLostItsFootsteps) {
          "mocap.fsExtractionMode = 1; mocap.loop = false; mocap.endFrame = 89f",
          "kavel.loadMocapFile ada \"person.bvh\"",
          "mocap.fsExtractionMode = 0; mocap.fsExtractionTol = tolerance; mocap.endFrame = last",
-         "for i in range 1 5 { delete (kavel.getKey (stepsOf ada) 2) }", "moveStepsFrom ada 2 0t [0, 270, 0]"},
+         "for i in range 1 5 { delete (kavel.getKey (stepsOf ada) 2) }",
+         "moveStepsFrom ada 2 0t [0, 270, 0]"},
         {"rate 25", "ada = (kavel.createNew 1.8 0 [0, 0, 0]).controller", "addRow ada #jump 4 1.2 1.2 0",
          "makeMotion ada", "delete (kavel.getKey (stepsOf ada) 2)", "delete (kavel.getKey (stepsOf ada) 3)",
          "moveStepsFrom ada 2 -7f [0, 0, 0]"},
@@ -624,7 +627,8 @@ TEST_F(ChosenGaits, GoOnOneFootWhereTheOtherHasLostItsFootsteps) {
         };
         double farthest = 0;
         const int frame = GetTicksPerFrame();
-        for (int time = rig.footsteps.GetStartTime() + frame; time <= rig.footsteps.GetEndTime(); time += frame)
+        for (int time = rig.footsteps.GetStartTime() + frame; time <= rig.footsteps.GetEndTime();
+             time += frame)
             farthest = std::max(farthest, Distance(footAt(time), footAt(time - frame)));
         EXPECT_LT(farthest, kLeap * leg.totalLength);
     }

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <utility>
 
+#include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
@@ -94,7 +95,8 @@ TEST_F(ChosenGaits, KickAsPosedWhereOtherFootstepsMove) {
     }
 }
 
-// A motion file doesn't tell whose a foot's way from its last footstep is. The body stands still meanwhile.
+// A former motion file doesn't tell whose a foot's way from its last footstep is. The body stands still
+// meanwhile.
 TEST_F(ChosenGaits, KickInLoadedMotionsSoonAfterTheLastFootstep) {
     for (const char* const gait : {"#walk 6 0.75 0.75 0", "#run 6 1.2 1.2 0"}) {
         SCOPED_TRACE(gait);
@@ -112,6 +114,7 @@ TEST_F(ChosenGaits, KickInLoadedMotionsSoonAfterTheLastFootstep) {
             return Record()->legs[side].hand.worldMatrix.origin - Record()->comMatrix.origin;
         };
         const Vec before = getFoot();
+        ForgetPosers(*Record());
         for (const char* const line : {"reload ada", "addRow ada #walk 4 0.75 0.75 0", "makeMotion ada"})
             DoLine(line);
         EXPECT_LT(Distance(getFoot(), before), 0.1 * Record()->legs[0].totalLength);
@@ -356,8 +359,10 @@ TEST_F(ChosenGaits, KeepSmallPosesOfLoadedMotions) {
     const auto placesAfter = [](const std::string& pose, const std::string& edit, int frame) {
         Play({"ada = (kavel.createNew 180 0 [0, 0, 0] toes:1 toeLinks:1).controller",
               "addRow ada #walk 12 0.7 0.7 0", "makeMotion ada",
-              "within animate:true time:99f { " + pose + " }", "reload ada", edit},
+              "within animate:true time:99f { " + pose + " }"},
              "");
+        ForgetPosers(*Record());  // as in former files
+        for (const std::string& line : {std::string("reload ada"), edit}) DoLine(line);
         EvaluatePosture(*Record(), frame * GetTicksPerFrame(), 1);
         RunForwardKinematics(*Record(), true);
         const HandFootRecord& foot = Record()->legs[0].hand;
@@ -373,6 +378,61 @@ TEST_F(ChosenGaits, KeepSmallPosesOfLoadedMotions) {
             for (std::size_t i = 0; i < plain.size(); ++i)
                 farthest = std::max<double>(farthest, Distance(posed[i], plain[i]));
             EXPECT_GT(farthest, 2);
+        }
+    }
+}
+
+// Motion files tell who posed each key, also where a pose lies near the gait's own, or in a last flight.
+TEST_F(ChosenGaits, KeepPosesOfLoadedMotionsOnFiguresOfAnySize) {
+    const Lines rows[] = {
+        {"addRow ada #walk 8 1.06 1.06 0", "crouch 37f 2", "bendPath ada 2 3 -5"},
+        {"addRow ada #walk 6 1.08 1.08 0", "crouch 38f 2", "scalePath ada 2 3 92"},
+        {"addRow ada #jump 6 1.1 1.1 0", "kick #rleg 36f", "step ada 4 end -4"},
+        {"addRow ada #run 5 1.48 1.48 0", "kick #rleg 39f", "bendPath ada 2 3 -12"},
+    };
+    const auto create = [](int height) {
+        Begin();
+        DoLine("ada = (kavel.createNew " + std::to_string(height) + " 0 [0, 0, 0]).controller");
+    };
+    const auto getPlaces = [] {  // of the body and its feet, in leg lengths
+        std::vector<Vec> places;
+        SkeletonRecord& rig = *Record();
+        for (int time = 0; time < rig.footsteps.GetEndTime(); time += GetTicksPerFrame()) {
+            EvaluatePosture(rig, time, 1);
+            RunForwardKinematics(rig, true);
+            const float scale = 1 / rig.legs[0].totalLength;
+            places.push_back(Vec{0, rig.comMatrix.origin.y, 0} * scale);
+            for (const LimbRecord& leg : rig.legs)
+                places.push_back((leg.hand.worldMatrix.origin - rig.comMatrix.origin) * scale);
+        }
+        return places;
+    };
+    for (const Lines& row : rows) {
+        create(180);
+        DoLine(
+            "function lift node way { p = node.position; kavel.setTransform node #pos [p[1], p[2], p[3] + "
+            "way] "
+            "true }");
+        DoLine(
+            "function crouch frame way { within animate:true time:frame { lift ada.rootNode (0 - way) } }");
+        DoLine(
+            "function kick leg frame { within animate:true time:frame { lift (kavel.getNode ada leg link:3) "
+            "25 } }");
+        for (const std::string& line : {row[0], std::string("makeMotion ada"), row[1],
+                                        std::string("kavel.saveKavFile ada \"posed.kav\""), row[2]})
+            DoLine(line);
+        const std::vector<Vec> wanted = getPlaces();
+        for (const int height : {180, 120, 240}) {
+            SCOPED_TRACE(row[0] + " at height " + std::to_string(height));
+            create(height);
+            for (const std::string& line : {std::string("kavel.loadKavFile ada \"posed.kav\""), row[2]})
+                DoLine(line);
+            const std::vector<Vec> found = getPlaces();
+            ASSERT_EQ(found.size(), wanted.size());
+            double farthest = 0;
+            for (std::size_t i = 0; i < found.size(); ++i)
+                farthest = std::max(farthest, Distance(found[i], wanted[i]));
+            EXPECT_LT(farthest, 0.03);
         }
     }
 }

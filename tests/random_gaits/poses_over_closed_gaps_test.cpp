@@ -137,6 +137,49 @@ TEST_F(ChosenGaits, StayPosedBesideAGapThatCloses) {
     EXPECT_GT(std::abs(measure(99).first - asideBehind), 0.7 * std::abs(posedAside - aside));
 }
 
+// Who kicks on his way to a footstep that goes, or from one to the next behind it, kicks as high on the way
+// that is left, whether the others come earlier or nearer first.
+TEST_F(ChosenGaits, KickBesideAGapThatCloses) {
+    struct Kick {
+        const char *row, *foot;
+        int frame, after;
+    };
+    const Kick kicks[] = {
+        {"#run 12 1.4 1.4 0", "#rleg", 26, 26},
+        {"#run 12 1.4 1.4 0", "#rleg", 57, 27},
+        {"#run 12 1.4 1.4 0", "#lleg", 73, 43},
+        {"#walk 12 0.6 0.6 14", "#rleg", 42, 42},
+    };
+    const char* closings[] = {
+        "moveStepsFrom ada 4 (0f - 30f) [0, 0, 0]\nmoveStepsFrom ada 4 0f way",
+        "moveStepsFrom ada 4 0f way\nmoveStepsFrom ada 4 (0f - 30f) [0, 0, 0]",
+    };
+    for (const Kick& kick : kicks)
+        for (const char* closing : closings) {
+            SCOPED_TRACE(testing::Message() << kick.row << " " << kick.frame << " " << closing);
+            const std::string frame = std::to_string(kick.frame) + "f";
+            Play({"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", std::string("addRow ada ") + kick.row,
+                  "makeMotion ada"},
+                 "");
+            DoLine(std::string("foot = kavel.getNode ada ") + kick.foot +
+                   " link:3; within animate:true time:" + frame + " { p = kavel.getTransform foot #pos; " +
+                   "kavel.setTransform foot #pos [p[1] + 6, p[2], p[3] + 25] true }");
+            const int side = kick.foot == std::string("#lleg");
+            const auto getFoot = [side](int time) {
+                EvaluatePosture(*Record(), time * GetTicksPerFrame(), 1);
+                RunForwardKinematics(*Record(), true);
+                return Vec(Record()->legs[side].hand.worldMatrix.origin - Record()->comMatrix.origin);
+            };
+            const Vec kicked = getFoot(kick.frame);
+            DoLine(std::string("a = (kavel.getKey (stepsOf ada) 4).transform[4]; "
+                               "b = (kavel.getKey (stepsOf ada) 6).transform[4]; "
+                               "way = [a[1] - b[1], a[2] - b[2], a[3] - b[3]]; "
+                               "for i in range 1 2 { delete (kavel.getKey (stepsOf ada) 4) }\n") +
+                   closing + "\nada.footstepMode = false");
+            EXPECT_LT(Distance(getFoot(kick.after), kicked), 9);
+        }
+}
+
 // So does who sits down and leans over footsteps that go, or one of them, on those that take their place.
 TEST_F(ChosenGaits, StayPosedOverAGapThatCloses) {
     const Lines walk = {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller",

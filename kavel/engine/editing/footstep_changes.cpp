@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <optional>
+#include <ranges>
 #include <utility>
 #include <vector>
 
@@ -278,6 +279,22 @@ bool NeedsKeyOverLastFoot(SkeletonRecord& record) {
     return FindKeyOverLastFoot(record.scratch->horizontalKeys, stand.Start()) >= 0;
 }
 
+// A foot whose way lost its keys with strides that were cut out is lifted over the ground there once it
+// follows its footsteps. That is no swing yet.
+void LeaveLiftsOver(SkeletonRecord& record, const CutGap& gap) {
+    for (int side = 0; side < 2; ++side) {
+        LimbKeyList& leg = record.legs[side].keys;
+        const StepList& steps = record.footsteps.sideLists[side];
+        const int next = gap.nextSteps[side];
+        if (next == 0 || next >= int(steps.size())) continue;
+        const int first = leg.track->FindKeyAfterTime(steps[next - 1].End()),
+                  end = leg.track->FindKeyAtOrAfterTime(steps[next].start);
+        const auto isLift = [&leg](int k) { return leg.track->keys[k].posedBy == PosedBy::Gait; };
+        if (std::ranges::all_of(std::views::iota(std::min(first, end), end), isLift))
+            for (int k = end - 1; k >= first; --k) leg.DeleteKey(k);
+    }
+}
+
 // Where swings to these footsteps have lost their keys.
 void SwingAnew(SkeletonRecord& record, const FootstepRow& footsteps) {
     const FootstepSpan span = GetSpanToRenew(record, footsteps.first, footsteps.last);
@@ -352,7 +369,11 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
         UpdateFootstepMotion(record, std::max(changes.first - next, 0),
                              std::min(changes.last + next, record.footsteps.count - 1));
     const bool isBodyOnItsWay = isCut || changes.newTimes || IsPartLocked();
-    if (isCut) SwingAnew(record, {changes.first, changes.last});
+    if (cut) {
+        LeaveLiftsOver(record, *cut);
+        SwingAnew(record, {changes.first, changes.last});
+        if (ways) ways->KeepPosesBefore(record, cut->nextSteps);
+    }
     if (ways) RenewWaysAstray(record, *ways, !isBodyOnItsWay);
     int from = 0, to = record.motionEndFrame;
     if (!isWholeTrackMoved) GetFootstepSpanTimes(record, changes.first, changes.last, &from, &to);

@@ -8,6 +8,7 @@
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/key_posers.h"
+#include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/pose_turns.h"
 #include "kavel/engine/gait/upper_body_generation.h"
 #include "kavel/engine/keys/footstep_timing.h"
@@ -188,7 +189,8 @@ void TellPosesOfUpperBody(SkeletonRecord& record) {
 }  // namespace
 
 void RecogniseGait(SkeletonRecord& record) {
-    if (record.footsteps.count == 0 || !FollowsFootsteps(record)) return;
+    if (record.footsteps.count == 0 || record.freeForm || record.figureMode) return;
+    const WithoutNewFootsteps own(record);
     SkeletonRecord& gait = GetWorkRecord(WorkRecord::FootstepKeys);
     CopyStructureAndPosture(gait, record, true);
     gait.footsteps.CopyFrom(record.footsteps);

@@ -235,7 +235,8 @@ void JoinAround(List& list, int time, const CutGap& gap) {
                             std::is_same_v<List, VerticalKeyList> || std::is_same_v<List, TurnKeyList>;
     if constexpr (std::is_same_v<List, VerticalKeyList>)
         if (gap.isRecorded) time = GetTimeOfSameHeight(list, time, gap);
-    time = GetTimeOfCut(*list.track, time, gap, isBody ? GetFarthestOfBody(gap) : gap.gone + kLongestWay);
+    const int farthest = isBody ? GetFarthestOfBody(gap) : gap.gone + kLongestWay;
+    time = GetTimeOfCut(*list.track, time, gap, time - farthest, time + farthest);
     const int liftOff = gap.was.Start();
     int moment = std::is_same_v<List, VerticalKeyList> ? 0 : GetTimeToJoin(list, time, time + gap.gone);
     if (std::is_same_v<List, HorizontalKeyList>) moment = std::max(moment, (gap.NextLanding() - liftOff) / 2);
@@ -253,19 +254,24 @@ void JoinAround(List& list, int time, const CutGap& gap) {
 }
 
 // What a foot does on its footsteps stays. It went on to those that are gone: its way between the ones around
-// the gap is to be made anew.
+// the gap is to be made anew. To an animator's poses on that it goes as it did, and on from there.
 void CutWayOfFoot(LimbKeyList& leg, const StepList& steps, int nextStep, int time, const CutGap& gap) {
     const auto next = steps.begin() + nextStep;
     const int left = next == steps.begin() ? leg.track->GetFirstKeyTime() : std::prev(next)->End();
     int from = std::max(time, left + 1);
     if (next != steps.end())
-        from = std::min(from, next->start);
+        from = GetTimeOfCut(*leg.track, std::min(from, next->start), gap, std::min(left + 1, next->start),
+                            next->start);
     else  // it ends as somebody posed it
         for (const Key& key : leg.track->keys)
             if (key.posedBy == PosedBy::Animator) from = std::max(from, key.time + 1);
     const Interval gone(from, from + gap.gone);
-    CutTime(leg, gone,
-            next == steps.end() ? gone : Interval(std::min(left + 1, from), next->start + gap.gone));
+    Interval around = gone;
+    if (next != steps.end()) {
+        if (!IsPosed(*leg.track, left + 1, from)) around.SetStart(std::min(left + 1, from));
+        if (!IsPosed(*leg.track, gone.End(), next->start + gap.gone)) around.SetEnd(next->start + gap.gone);
+    }
+    CutTime(leg, gone, around);
 }
 
 Point GetPlaceAt(const HorizontalKeyList& path, int time) {
@@ -317,25 +323,83 @@ void StoreWaysOfFeet(SkeletonRecord& record, const CutGap& gap) {
     }
 }
 
-// The body goes over the footsteps behind the cut as it was recorded once they have come as near as it did.
-// They may still lie where they did, or be on their way: beside the gap it was elsewhere on its own, the more
-// so beside the first footstep or the last one.
+const Point& GetFormerPlace(const FootprintTrack& footsteps, int footstep, const FootprintTrack& former) {
+    return former
+        .positions[former.sideLists[int(footsteps.sides[footstep])][footsteps.sideSlots[footstep]].step];
+}
+
+// Where the footsteps lie once those behind the cut have come as near as the strides between led. They may
+// still lie where they did, or be on their way.
+void PlaceFootstepsAsCut(SkeletonRecord& record, const CutGap& gap, const Vec& way,
+                         const FootprintTrack& former) {
+    FootprintTrack& footsteps = record.footsteps;
+    for (int i = 0; i < footsteps.count; ++i) {
+        footsteps.positions[i] = GetFormerPlace(footsteps, i, former);
+        if (footsteps.sideSlots[i] >= gap.nextSteps[int(footsteps.sides[i])]) footsteps.positions[i] -= way;
+    }
+}
+
+// The body goes over the footsteps behind the cut as it was recorded once they have come nearer: beside the
+// gap it was elsewhere on its own, the more so beside the first footstep or the last one.
 void StorePlacesOverFootsteps(SkeletonRecord& record, const CutGap& gap, int time, const Vec& way,
                               const FootprintTrack& former) {
     HorizontalKeyList& path = record.horizontalKeys;
-    FootprintTrack& footsteps = record.footsteps;
-    const auto positions = footsteps.positions;
+    const auto positions = record.footsteps.positions;
     for (int k = 0; k < int(path.records.size()); ++k)
         if (path.track->keys[k].time >= time) path.records.Edit(k).position -= way;
-    for (int i = 0; i < footsteps.count; ++i) {
-        const StepEntry& wasStep = former.sideLists[int(footsteps.sides[i])][footsteps.sideSlots[i]];
-        footsteps.positions[i] = former.positions[wasStep.step];
-        if (footsteps.sideSlots[i] >= gap.nextSteps[int(footsteps.sides[i])]) footsteps.positions[i] -= way;
-    }
+    PlaceFootstepsAsCut(record, gap, way, former);
     RefitComKeysToFootsteps(record);
     StoreWaysOfFeet(record, gap);
     UpdateVerticalKeyHeights(record);
-    footsteps.positions = positions;
+    record.footsteps.positions = positions;
+}
+
+// How far they rise, as stairs do.
+float GetRiseOfStrides(const SkeletonRecord& record, const CutGap& gap, const Vec& way,
+                       const FootprintTrack& former) {
+    const FootprintTrack& footsteps = record.footsteps;
+    int next = 0;
+    while (next < footsteps.count && footsteps.sideSlots[next] < gap.nextSteps[int(footsteps.sides[next])])
+        ++next;
+    if (next == 0 || next == footsteps.count) return 0;
+    const Vec over = GetFormerPlace(footsteps, next, former) - GetFormerPlace(footsteps, next - 1, former);
+    const double length = Length(Level(over));
+    return length > 0 ? over.y * float(std::min(Length(way) / length, 1.0)) : 0;
+}
+
+// A foot that an animator posed on its way over the cut is there as it was from the body. On its footsteps
+// that is another place now.
+void StorePosedWaysOfFeet(SkeletonRecord& record, const CutGap& gap, Vec way, const FootprintTrack& former) {
+    struct PosedKey {
+        int side, key;
+    };
+    std::vector<PosedKey> posed;
+    for (int side = 0; side < 2; ++side) {
+        const StepList& steps = record.footsteps.sideLists[side];
+        const LimbKeyList& leg = record.legs[side].keys;
+        const int next = gap.nextSteps[side];
+        if (next == 0 || next == int(steps.size())) continue;
+        const int first = leg.track->FindKeyAfterTime(steps[next - 1].End()),
+                  end = leg.track->FindKeyAtOrAfterTime(steps[next].start);
+        if (!IsPosed(*leg.track, steps[next - 1].End() + 1, steps[next].start)) continue;
+        for (int k = first; k < end; ++k)
+            if (leg.records[k].ikSpace == 0 && leg.records[k].ikBlend == 0) posed.push_back({side, k});
+    }
+    if (posed.empty()) return;
+    const auto positions = record.footsteps.positions;
+    way.y = GetRiseOfStrides(record, gap, way, former);
+    PlaceFootstepsAsCut(record, gap, way, former);
+    ReapplyComKeysToFootsteps(record);
+    if (!adaptLocks[AdaptLockVertical])
+        ReapplyVerticalKeyHeights(record, 0, record.motionEndFrame, HeightOf::LegLengths);
+    for (const auto [side, k] : posed) {
+        LimbRecord& leg = record.legs[side];
+        LimbKeyRecord& key = leg.keys.records.Edit(k);
+        key.endPosition = key.keyedPosition;
+        key.endPosition *= leg.totalLength;
+        StoreLegKeyOnFootsteps(record, side, k);
+    }
+    record.footsteps.positions = positions;
 }
 
 }  // namespace
@@ -354,7 +418,8 @@ std::optional<CutGap> FindCutStrides(SkeletonRecord& record) {
 void CutStrides(SkeletonRecord& record, const CutGap& gap, const FootprintTrack& former) {
     FootprintTrack& footsteps = record.footsteps;
     const int time = RoundToFrame((gap.was.Start() + gap.NextLanding()) / 2);
-    const int joint = GetTimeOfCut(*record.horizontalKeys.track, time, gap, GetFarthestOfBody(gap));
+    const int farthest = GetFarthestOfBody(gap);
+    const int joint = GetTimeOfCut(*record.horizontalKeys.track, time, gap, time - farthest, time + farthest);
     const Vec way = GetWayOfStrides(record.horizontalKeys, joint, joint + gap.gone);
     const bool walksOn = WalksOnOver(record.horizontalKeys, gap.was);
     ForEachBodyKeyList(record, [&](auto& list) { JoinAround(list, time, gap); });
@@ -372,6 +437,7 @@ void CutStrides(SkeletonRecord& record, const CutGap& gap, const FootprintTrack&
     UpdateKeyFootstepPhases(record);
     if (gap.isRecorded && walksOn && !adaptLocks[AdaptLockHorizontal])
         StorePlacesOverFootsteps(record, gap, joint, way, former);
+    if (!gap.isRecorded) StorePosedWaysOfFeet(record, gap, walksOn ? way : Vec(), former);
 }
 
 }  // namespace kavel

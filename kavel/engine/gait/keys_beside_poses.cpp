@@ -9,6 +9,7 @@
 #include "kavel/engine/gait/body/body_dips.h"
 #include "kavel/engine/gait/body/vertical_key_heights.h"
 #include "kavel/engine/gait/key_posers.h"
+#include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/skeleton_record.h"
 
@@ -75,6 +76,7 @@ float GetHighestBesidePoses(const SkeletonRecord& record, int key) {
 void RecognisePosedHeights(SkeletonRecord& record) {
     constexpr float kLowered = 0.01f, kExact = 0.001f;  // in leg lengths
     if (record.freeForm || record.footsteps.count == 0) return;
+    const WithoutNewFootsteps own(record);
     const VerticalKeyList& list = record.verticalKeys;
     SharedList<Key>& keys = list.track->keys;
     const int count = int(list.records.size());

@@ -36,15 +36,9 @@ std::vector<OwnPoses> FindOwnPoses(const KeyTrack& track) {
     return rows;
 }
 
-bool IsPosed(const KeyTrack& track, int from, int to) {
-    return std::ranges::any_of(track.keys, [=](const Key& key) {
-        return key.posedBy == PosedBy::Animator && from <= key.time && key.time < to;
-    });
-}
-
 }  // namespace
 
-int GetTimeOfCut(const KeyTrack& track, int time, const CutGap& gap, int farthest) {
+int GetTimeOfCut(const KeyTrack& track, int time, const CutGap& gap, int earliest, int latest) {
     const int gone = gap.gone, landing = gap.NextLanding(), halfStride = (landing - gap.lastLanding) / 2;
     const int frame = KavGetTicksPerFrame();
     const std::vector<OwnPoses> rows = FindOwnPoses(track);
@@ -71,10 +65,16 @@ int GetTimeOfCut(const KeyTrack& track, int time, const CutGap& gap, int farthes
     };
     int best = time;
     auto least = getLoss(time);
-    for (int cut = time - farthest / frame * frame; cut <= time + farthest; cut += frame)
+    for (int cut = time - (time - earliest) / frame * frame; cut <= latest; cut += frame)
         if (const auto loss = getLoss(cut); cut > track.GetFirstKeyTime() && loss < least)
             best = cut, least = loss;
     return best;
+}
+
+bool IsPosed(const KeyTrack& track, int from, int to) {
+    return std::ranges::any_of(track.keys, [=](const Key& key) {
+        return key.posedBy == PosedBy::Animator && from <= key.time && key.time < to;
+    });
 }
 
 bool CutsPosesApart(const KeyTrack& track, int from, int to) {

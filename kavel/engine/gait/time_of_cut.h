@@ -12,7 +12,10 @@ constexpr int kLongestWay = 12 * kGaitFrame;  // to a pose, and on from there, t
 
 // Strides are alike, so that a part may be cut a little earlier or later as well. What an animator posed over
 // the footsteps that are gone goes with them. All else stays whole, and keeps its ways.
-int GetTimeOfCut(const KeyTrack& track, int time, const CutGap& gap, int farthest);
+int GetTimeOfCut(const KeyTrack& track, int time, const CutGap& gap, int earliest, int latest);
+
+// Whether an animator posed the part there, the end not included.
+bool IsPosed(const KeyTrack& track, int from, int to);
 
 // Whether poses go of which others stay right beside them: a hand would leap there.
 bool CutsPosesApart(const KeyTrack& track, int from, int to);

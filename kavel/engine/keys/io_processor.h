@@ -101,7 +101,7 @@ class IOProcessor {
         ISave* save = nullptr;
     };
 
-        bool NextLine(std::string* line);
+    bool NextLine(std::string* line);
     bool NextString(std::string* text);
     bool ReadBytes(void* bytes, std::size_t count);
     void WriteBytes(const void* bytes, std::size_t count);

@@ -60,8 +60,8 @@ void InitKeyTangentSlopes(KeyTangents& tangents);
 enum HoldKind : int { HoldsNothing, HoldsSliding, HoldsPlanted, HoldsInBody };
 
 // Who posed a part at a key. For other footsteps a gait's keys are made anew, an animator's stay his. Nobody
-// posed a recording's, and of motions from files it isn't known. A key that is put in between two others is
-// no more the animator's than either of them.
+// posed a recording's, and of motions from former files it isn't known. A key that is put in between two
+// others is no more the animator's than either of them.
 enum class PosedBy { Recording = -1, Unknown, Gait, Animator };
 
 // Everything that moves with a key lies in it. Its place in the track is its number in files.
@@ -76,10 +76,10 @@ struct Key {
     std::vector<KeyTangents> linkTangents;  // per link, only in tracks that keep tangents
     KeyTangents tangents;                   // of the whole key, where the track has them
 
-    PosedBy posedBy = PosedBy::Unknown;  // scenes have it
+    PosedBy posedBy = PosedBy::Unknown;
 
     // Link tracks and selection.
-    int partlyDeleted = 0;               // gone from some of its link tracks
+    int partlyDeleted = 0;  // gone from some of its link tracks
     bool selected = false;
     BitArray linkSelected{kMaxLinkTracks};
     int linkTimes[kMaxLinkTracks] = {};  // its time in each link track, while link times are edited

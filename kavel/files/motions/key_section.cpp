@@ -139,11 +139,55 @@ void WriteChain(int tag, ChainRecord& chain) {
     WritePart(tag, *chain.keys.track, [&] { WriteChainKeyList(chain); });
 }
 
-// Who posed each part at its keys. Former versions skip it, and motion files don't tell.
+// Who posed each part at its keys. Former versions skip it in scenes.
 void WritePosers(SkeletonRecord& record) {
     ForEachKeyList(record, [](const auto& list) {
         FileStream.WriteInt(list.track->GetNumKeys());
         for (const Key& key : list.track->keys) FileStream.WriteInt(int(key.posedBy));
+    });
+}
+
+// Motion files tell it, too, of the parts that go otherwise over other footsteps.
+std::vector<KeyTrack*> GetPosedTracks(SkeletonRecord& record) {
+    std::vector<KeyTrack*> tracks;
+    const auto add = [&tracks](auto& list) { tracks.push_back(&*list.track); };
+    add(record.horizontalKeys);
+    add(record.turnKeys);
+    add(record.verticalKeys);
+    add(record.pelvisKeys);
+    add(record.headKeys);
+    add(record.spine.keys);
+    for (LimbRecord& leg : record.legs) add(leg.keys);
+    for (LimbRecord& arm : record.Arms()) add(arm.keys);
+    return tracks;
+}
+
+// A row of keys that one of them posed. Former versions can't skip a new part of a motion file, but pass over
+// the points that some older ones had there: each a number and three values.
+struct PosedKeys {
+    int posedBy = 0;
+    float track = 0, first = 0, end = 0;
+};
+
+void WritePosedKeys(SkeletonRecord& record) {
+    std::vector<PosedKeys> posed;
+    const std::vector<KeyTrack*> tracks = GetPosedTracks(record);
+    for (std::size_t i = 0; i < tracks.size(); ++i) {
+        const SharedList<Key>& keys = tracks[i]->keys;
+        for (int first = 0, end = 0; first < int(keys.size()); first = end) {
+            const PosedBy posedBy = keys[first].posedBy;
+            while (end < int(keys.size()) && keys[end].posedBy == posedBy) ++end;
+            if (posedBy != PosedBy::Unknown)
+                posed.push_back({int(posedBy), float(i), float(first), float(end)});
+        }
+    }
+    if (posed.empty()) return;
+    WriteTagged(kOldPoints, [&posed] {
+        FileStream.WriteInt(int(posed.size()));
+        for (const PosedKeys& keys : posed) {
+            FileStream.WriteInt(keys.posedBy);
+            for (const float value : {keys.track, keys.first, keys.end}) FileStream.WriteFloat(value);
+        }
     });
 }
 
@@ -403,12 +447,21 @@ void ReadFlowPath(SkeletonRecord& record) {
     for (int i = 0; i < int(path.records.size()); ++i) path.track->InsertKey(i, i);
 }
 
-void DropOldPoints() {
-    float dropped[3];
+void ReadPosedKeys(SkeletonRecord& record) {
+    const std::vector<KeyTrack*> tracks = GetPosedTracks(record);
+    const bool isTold = fileReading.FileVersion == kNewestFileVersion;  // older ones have points there
     for (int count = ReadInt(); count > 0 && FileStream.IsGood(); --count) {
-        ReadInt();
-        ReadFloats(dropped);
+        PosedKeys keys;
+        FileStream.ReadInt(&keys.posedBy);
+        for (float* value : {&keys.track, &keys.first, &keys.end}) FileStream.ReadFloat(value);
+        if (!isTold || !(keys.track >= 0 && keys.track < float(tracks.size()))) continue;
+        KeyTrack& track = *tracks[std::size_t(keys.track)];
+        const float all = float(track.GetNumKeys());
+        if (!(keys.first >= 0 && keys.first < all && keys.end >= 0)) continue;
+        const int end = int(std::min(keys.end, all));
+        for (int k = int(keys.first); k < end; ++k) SetPoser(track, k, keys.posedBy);
     }
+    fileReading.TellsPosers |= isTold;
 }
 
 // Records and track of a part are stored apart. Where a file holds more of one than of the other, only pairs
@@ -503,9 +556,12 @@ void WriteKeys(SkeletonRecord& record) {
         FileStream.WriteInt(record.inPlaceKind);
     });
     WriteTagged(kFlowPath, [&] { WriteFlowPath(record); });
-    if (FileStream.GetMode() == IOProcessor::Scene) WriteTagged(kPosers, [&] { WritePosers(record); });
-    if (FileStream.GetMode() == IOProcessor::Scene)
+    if (FileStream.GetMode() == IOProcessor::Scene) {
+        WriteTagged(kPosers, [&] { WritePosers(record); });
         WriteTagged(kOwnTension, [&] { WriteOwnTension(record); });
+    } else {
+        WritePosedKeys(record);
+    }
     WriteTagged(kEnd);
 }
 
@@ -601,7 +657,7 @@ SectionResult ReadKeys(SkeletonRecord& record, int tag) {
             ReadOwnTension(record);
             break;
         case kOldPoints:
-            DropOldPoints();
+            ReadPosedKeys(record);
             break;
         case kOldNumber:
             ReadInt();

@@ -120,7 +120,7 @@ bool FitToFigure(KavMaster& master, const MotionLoad& load, bool isOld) {
     const bool isOther = HasFigureChanged(record, former);
     {
         const OnFormerLegs legs(record, former);
-        RecognisePosedHeights(record);
+        if (!fileReading.TellsPosers) RecognisePosedHeights(record);
     }
     FitLegKeysToLinks(record, former);
     RefitMotionToFigure(record, &master, load.scaleStrides, load.options.ZeroFootHeight, isOld);
@@ -157,7 +157,7 @@ bool ReadIntoFileFigure(KavMaster& master, const char* path, const MotionLoad& l
     if (isOld || load.options.ZeroFootHeight) {
         FitToFigure(master, load, isOld);
     } else {
-        RecognisePosedHeights(record);
+        if (!fileReading.TellsPosers) RecognisePosedHeights(record);
         KeyedSteps(record).Restore();
     }
     return true;
@@ -188,6 +188,7 @@ bool LoadMotion(KavMaster& master, const char* path, const MotionLoad& load) {
     if (load.layer == 0) retargeted = FindRetargetedLimbs(master, base);
     if (!ReadMotionFile(base, path, &table, &places, how)) return false;
 
+    const bool tellsPosers = fileReading.TellsPosers;
     const bool hasFigure = fileReading.FileVersion >= kFigureVersion;
     const bool keepsFigure = load.layer > 0 || !load.options.MatchFileStructure;
     if (hasFigure && keepsFigure) TakeXtrasByName(base, xtras, table, ofFile, load.layer);
@@ -242,7 +243,7 @@ bool LoadMotion(KavMaster& master, const char* path, const MotionLoad& load) {
         if (file) retargeted = FindRetargetedLimbs(master, *file);
         for (SkeletonRecord& layer : LayersAbove(base)) RetargetAgain(master, layer, retargeted);
     }
-    if (load.layer <= 0) RecogniseGait(base);
+    if (load.layer <= 0 && !tellsPosers) RecogniseGait(base);
     return true;
 }
 

@@ -9,6 +9,7 @@
 #include "kavel/keytools/host_tool.h"
 #include "kavel/mocap/capture_page.h"
 #include "kavel/mocap/mocap_import.h"
+#include "kavel/mocap/resources.h"
 #include "kavel/mocap/talent_pose.h"
 #include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/master/change_notification.h"
@@ -205,9 +206,11 @@ void KavMaster::ConvertToFootSteps(bool keyPerFrame, bool flattenToZ) {
 
 int KavMaster::ConvertFromBuffer() {
     if (!MayTakeCapture(*this)) return 0;
-    SaveUndo(*this, UNDO_MOCAP_RECORDS);  // before the conversion clears the rig
-    GetMocapImport().chosenRange = {};    // it was meant for this capture
-    const int isTaken = ConvertMotionCapture(GetMocapImport(), *this, false);
+    const PluginCall keepsRig;  // the user can delete it during the conversion
+    MocapImport& import = GetMocapImport();
+    import.chosenRange = {};  // it was meant for this capture
+    const bool isTaken = EditOrTakeBack(*this, text::ConvertCapture, UNDO_MOCAP_RECORDS,
+                                        [&] { return ConvertMotionCapture(import, *this, false); });
     if (isTaken) Redraw();
     return isTaken;
 }
@@ -249,11 +252,12 @@ void KavMaster::SetTalentFigMode(int on) {
 void KavMaster::AdjustTalentPose() {
     if (!MayTakeCapture(*this)) return;
     const PluginCall keepsRig;
-    SaveUndo(*this, UNDO_MOCAP_RECORDS);
+    MocapImport& import = GetMocapImport();
     const int now = GetCOREInterface()->GetTime();
-    CaptureTalentPose(GetMocapImport(), *this, now);
-    ConvertMotionCapture(GetMocapImport(), *this, false);
-    TellRigChanged(*this, RigChange::Motion);
+    const bool isDone = EditOrTakeBack(*this, text::AdjustTalentPose, UNDO_MOCAP_RECORDS, [&] {
+        return CaptureTalentPose(import, *this, now) && ConvertMotionCapture(import, *this, false);
+    });
+    if (isDone) TellRigChanged(*this, RigChange::Motion);
 }
 
 bool KavMaster::IsKavelDeleted() {

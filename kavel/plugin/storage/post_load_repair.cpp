@@ -15,6 +15,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/layers.h"
 #include "kavel/figure/node_changes.h"
 #include "kavel/figure/node_hierarchy.h"
 #include "kavel/figure/rig_nodes.h"
@@ -377,12 +378,26 @@ void CheckRigsAfterLoad(ILoad& load) {
     if (!std::exchange(sceneStorage.rigCheckPending, true)) load.AddPostLoad(new RigCheck);
 }
 
+void DropRecord(KavMaster& rig) {
+    SkeletonRecord* record = std::exchange(rig.records.record, nullptr);
+    if (!record) return;
+    DeleteOtherLayers(*record);
+    delete record;
+}
+
 KavelPostLoad::KavelPostLoad(KavMaster& owner) : master(&owner) {}
 
 void KavelPostLoad::proc(ILoad* load) {
     std::unique_ptr<KavelPostLoad> self(this);
     auto* rig = static_cast<KavMaster*>(master.Get());
-    const bool isRig = rig && rig->records.record && rig->GetNode(part::Horizontal, 0);
+    INode* centre = rig && rig->records.record ? rig->GetNode(part::Horizontal, 0) : nullptr;
+    // Of nodes that the scene had already, a merge may have left out this rig's: it has got those of another one.
+    if (centre && IsRigNode(centre) && GetNodeMaster(centre) != rig) {
+        DropRecord(*rig);
+        centre = nullptr;
+        damaged = true;
+    }
+    const bool isRig = centre != nullptr;
     if (std::exchange(damaged, false)) ReportDamage();
     if (!isRig) return;
     if (isRepaired) return ShowModes(*rig);

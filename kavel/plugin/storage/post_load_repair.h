@@ -17,6 +17,9 @@ class KavMaster;
 // a damaged file may lack their master.
 void CheckRigsAfterLoad(ILoad& load);
 
+// Of a rig that isn't whole. It would be taken for one, and saved so.
+void DropRecord(KavMaster& rig);
+
 class KavelPostLoad : public PostLoadCallback {
   public:
     explicit KavelPostLoad(KavMaster& master);

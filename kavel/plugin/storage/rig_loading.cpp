@@ -495,13 +495,6 @@ void RigReader::Finish() {
     master.xref.xrefLocked = master.xref.xrefState && HasReferencedMotion(*base);
 }
 
-void DropRecord(KavMaster& master) {
-    SkeletonRecord* record = std::exchange(master.records.record, nullptr);
-    if (!record) return;
-    DeleteOtherLayers(*record);
-    delete record;
-}
-
 }  // namespace
 
 IOResult KavMaster::Load(ILoad* load) {
@@ -521,7 +514,6 @@ IOResult KavMaster::Load(ILoad* load) {
     fileReading.FileVersion = kNewestFileVersion;
     if (isWhole) return IO_OK;
 
-    // Half a rig would be taken for a whole one, and saved so.
     repair->damaged = !reader.hasNoRig;
     DropRecord(*this);
     return IO_ERROR;

@@ -19,6 +19,7 @@
 #include "kavel/footsteps/footstep_creation.h"
 #include "kavel/keytools/selected_part.h"
 #include "kavel/motionflow/moflow.h"
+#include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
@@ -458,6 +459,14 @@ RigEdit::RigEdit(KavMaster& master, int undoName, unsigned flags)
 
 RigEdit::~RigEdit() {
     if (isOwnStep) theHold.Accept(LoadResourceCStr(undoName).Data());
+}
+
+bool EditOrTakeBack(KavMaster& master, int undoName, unsigned flags, const std::function<bool()>& edit) {
+    theHold.Begin();
+    SaveUndo(master, flags);
+    const bool isDone = edit();
+    isDone ? AcceptUndo(undoName) : theHold.Cancel();
+    return isDone;
 }
 
 }  // namespace kavel

@@ -6,6 +6,7 @@
 // references), the preferred clips, what is selected in the panel.
 #pragma once
 
+#include <functional>
 #include <memory>
 
 #include "platform/host/edit/hold.h"
@@ -76,6 +77,10 @@ class RigEdit {
     int undoName;
     bool isOwnStep;
 };
+
+// An edit that may fail or be stopped by the user: then nothing of it is left. Otherwise it is a step like the above.
+// Answers what the edit does.
+bool EditOrTakeBack(KavMaster& master, int undoName, unsigned flags, const std::function<bool()>& edit);
 
 // Several edits that are one step to undo, under the name of the last. A mode that is entered from another
 // one leaves that first, for instance.

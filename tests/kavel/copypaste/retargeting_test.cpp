@@ -25,6 +25,7 @@
 #include "tests/fixtures/panel_test.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
+#include "tests/fixtures/seen_motion.h"
 
 namespace kavel {
 namespace {
@@ -371,6 +372,21 @@ TEST_F(Retargeting, AFootStaysLevelWhereTheLegOfTheReferenceHasALinkMore) {
     const auto soleOf = [&rig](int time) { return rig.GetNode(part::LeftLeg, 2)->WorldMatrix(time).Row(0); };
     for (int time = 0; time <= 9600; time += 1600)
         EXPECT_LT(Length(soleOf(time) - soleOf(0)), 0.001f) << time;
+}
+
+// Its keys are solved anew for the follower's legs.
+TEST_F(Retargeting, ARunByAnglesIsTheSameFromAFile) {
+    KavMaster &reference = MakeRig(), &rig = MakeRig({.height = 90});
+    for (int leg : {part::LeftLeg, part::RightLeg}) reference.SetEulerActive(leg, 1);
+    SetFootsteps(*reference.records.record, Running, 10);
+    GenerateFootstepAnimation(*reference.records.record);
+    EXPECT_EQ(rig.SetRetargetRefKav(reference.GetNode(part::Head, 0)), 1);
+    const SeenMotion before(rig, 0, 90);
+    const std::string file = TemporaryFolder() + "/run.kav";
+    ASSERT_TRUE(rig.SaveKavFile(file.c_str(), false, false, nullptr, nullptr));
+    ASSERT_TRUE(rig.LoadStpFile(file.c_str(), true, false, false, false, false, false, false, false, false, false,
+                                nullptr, nullptr));
+    ExpectScaled(SeenMotion(rig, 0, 90), before, 1, 0.05f);
 }
 
 TEST_F(Retargeting, APropThatHasNoKeysInTheReferenceHangsOnItsHandAgain) {

@@ -409,7 +409,7 @@ TEST_F(Recordings, LeaveNoTraceWhenTheyAreStopped) {
         seen = CurrentProgress().percent;
         HostUser::CancelProgress();
     };
-    const unsigned timer = timeSetEvent(1, 1, stop, 0, true);
+    unsigned timer = timeSetEvent(1, 1, stop, 0, true);
     User::AnswerBox(IDOK);  // about the joint that the rig doesn't know
     User::AnswerBox(IDYES);
     EXPECT_FALSE(rig.LoadMocapFile(file.c_str(), false, true, 0));
@@ -419,6 +419,23 @@ TEST_F(Recordings, LeaveNoTraceWhenTheyAreStopped) {
     EXPECT_FALSE(GetMocapImport().capture);
     EXPECT_FALSE(CurrentProgress().shown);
     ASSERT_TRUE(Load(rig)) << "the next one works";
+
+    const RigImage loaded(rig);
+    const auto converted = GetMocapImport().converted;
+    for (const char* again : {"kavel.convertFromBuffer (findNode \"Kavel01\").controller",
+                              "kavel.adjustTalentPose (findNode \"Kavel01\").controller"}) {
+        SCOPED_TRACE(again);
+        seen = 0;
+        const unsigned steps = theHold.StepsMade();
+        timer = timeSetEvent(1, 1, stop, 0, true);
+        User::AnswerBox(IDYES);
+        run_script(again);
+        timeKillEvent(timer);
+        EXPECT_GE(seen, 30);
+        EXPECT_EQ(theHold.StepsMade(), steps);
+        EXPECT_EQ(GetMocapImport().converted, converted);
+        ExpectSame(loaded, RigImage(rig));
+    }
 }
 
 // The progress display lets the user go on working, even in another scene.

@@ -12,6 +12,7 @@
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/gait/keys_beside_poses.h"
+#include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/values_by_time.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
@@ -191,6 +192,7 @@ void UpdateFootstepMotionInScratch(SkeletonRecord& record) {
 }
 
 void RefitComKeysToFootsteps(SkeletonRecord& record) {
+    const WithoutNewFootsteps own(record);
     BuildFootstepMotionInScratch(record);
     const SkeletonRecord& reference = *record.scratch;
     StoreTurnKeyOffsets(record.turnKeys, reference.turnKeys);
@@ -199,6 +201,7 @@ void RefitComKeysToFootsteps(SkeletonRecord& record) {
 }
 
 void ReapplyComKeysToFootsteps(SkeletonRecord& record) {
+    const WithoutNewFootsteps own(record);
     BuildFootstepMotionInScratch(record);
     const SkeletonRecord& reference = *record.scratch;
     const float legLength = GetLegLength(record);

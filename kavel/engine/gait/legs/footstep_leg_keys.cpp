@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <climits>
 #include <cmath>
+#include <utility>
 
 #include "kavel/engine/gait/legs/free_foot_place.h"
 #include "kavel/engine/gait/legs/leg_generation.h"
@@ -448,6 +449,23 @@ FootprintTrack GetKeyedFootsteps(const SkeletonRecord& record) {
         if (!track.activeSteps.Test(i) && !isKeyed(i)) track.DeleteStep(i);
     track.Rebuild();
     return track;
+}
+
+WithoutNewFootsteps::WithoutNewFootsteps(SkeletonRecord& record) : record(record) {
+    if (!record.footsteps.HasInactiveFootsteps()) return;
+    FootprintTrack keyed = GetKeyedFootsteps(record);
+    if (keyed.count == 0) return;
+    for (int side = 0; side < 2; ++side) {  // who stood at the end of the motion stands until the new ones begin
+        if (keyed.sideLists[side].empty()) continue;
+        StepEntry& last = keyed.sideLists[side].back();
+        const int end = record.legs[side].keys.track->GetLastKeyTime();
+        if (end > last.start) last.duration = std::min(last.duration, end - last.start);
+    }
+    all = std::make_unique<FootprintTrack>(std::exchange(record.footsteps, std::move(keyed)));
+}
+
+WithoutNewFootsteps::~WithoutNewFootsteps() {
+    if (all) record.footsteps = std::move(*all);
 }
 
 void KeepKeyedFeet(SkeletonRecord& record, const std::array<LimbKeyList, 2>& formerKeys,

@@ -5,6 +5,7 @@
 #pragma once
 
 #include <array>
+#include <memory>
 #include <vector>
 
 #include "kavel/engine/math/values.h"
@@ -50,6 +51,20 @@ bool SinksAboutFormerPivot(const LimbRecord& leg, int key, const Point& ownPlace
 
 // The footsteps that the legs were keyed on. One that was only deactivated still has its keys.
 FootprintTrack GetKeyedFootsteps(const SkeletonRecord& record);
+
+// New footsteps have no part in the motion until they get keys. As long as this lives, the record has only those of
+// its motion.
+class WithoutNewFootsteps {
+  public:
+    explicit WithoutNewFootsteps(SkeletonRecord& record);
+    ~WithoutNewFootsteps();
+    WithoutNewFootsteps(const WithoutNewFootsteps&) = delete;
+    WithoutNewFootsteps& operator=(const WithoutNewFootsteps&) = delete;
+
+  private:
+    SkeletonRecord& record;
+    std::unique_ptr<FootprintTrack> all;
+};
 
 // After other footsteps came or went, which the footsteps' frames depend on: where and how a foot was keyed
 // on the former ones stays its place, however it was lifted or rolled to fit the body's motion.

@@ -196,6 +196,21 @@ SwingWays SwingWays::ToRetimed(const SkeletonRecord& record, const FootprintTrac
     return ways;
 }
 
+void SwingWays::KeepPosesBefore(SkeletonRecord& record, const std::array<int, 2>& nextSteps) {
+    const OnOwnFigure own(record);
+    for (int side = 0; side < 2; ++side) {
+        const StepList& steps = record.footsteps.sideLists[side];
+        const LimbKeyList& keys = record.legs[side].keys;
+        const int next = nextSteps[side];
+        if (next == 0 || next >= int(std::min(steps.size(), former[side].size()))) continue;
+        const Swing swing = {steps[next - 1].End(), steps[next].start};
+        const auto [firstKey, nextKey, isPlain] = FindSwingKeys(keys, swing.start, swing.end);
+        if (GetPoser(keys, firstKey, nextKey) != PosedBy::Animator) continue;
+        former[side][next - 1] = Measure(record, side, swing);
+        former[side][next - 1].duration = swing.end - swing.start;
+    }
+}
+
 bool SwingWays::IsAstray(const Way& now, const Way& was, PosedBy poser) {
     if (poser == PosedBy::Animator) return false;
     if (poser == PosedBy::Gait) {  // none goes so
@@ -441,7 +456,10 @@ std::optional<NewWays> SwingWays::LeaveWaysAstray(SkeletonRecord& record) const 
             for (int k = nextKey - 1; k >= firstKey; --k)
                 if (isAstray || (isAmongOthers && keys.track->keys[k].posedBy == PosedBy::Gait))
                     keys.DeleteKey(k);
-            if (isAmongOthers &&
+            const bool haveTheirTime =
+                GetTimeToPoses(*keys.track, firstKey, keys.track->FindKeyAtOrAfterTime(swing.end)) >=
+                former[side][slot].toPoses;
+            if (isAmongOthers && !haveTheirTime &&
                 Kicks(Measure(record, side, swing), duration, wasLonger ? Way() : former[side][slot]))
                 DeleteKeysBetween(keys, swing);
             const int reached = steps[slot + 1].step;

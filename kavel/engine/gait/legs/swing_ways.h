@@ -45,6 +45,10 @@ class SwingWays {
     static SwingWays ToRetimed(const SkeletonRecord& record, const FootprintTrack& former,
                                const std::array<std::vector<int>, 2>& draggedTo);
 
+    // Where strides were cut out before these footsteps, by side and slot: poses that are left there have the
+    // time that they had.
+    void KeepPosesBefore(SkeletonRecord& record, const std::array<int, 2>& nextSteps);
+
     // After the edit. Swings that lead astray lose their keys: RenewLostSwings makes them anew.
     std::optional<NewWays> LeaveWaysAstray(SkeletonRecord& record) const;
 

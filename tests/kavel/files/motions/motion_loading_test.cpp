@@ -3,6 +3,7 @@
 #include <random>
 
 #include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/prop_keys.h"
@@ -52,13 +53,14 @@ TEST_F(MotionFiles, MoveRigsOfOtherHeights) {
     }
 }
 
-// The gait's keys beside it lead there and back: files don't say whose they are.
+// The gait's keys beside it lead there and back: former files don't say whose they are.
 TEST_F(MotionFiles, MoveRigsOfOtherHeightsIntoACrouchAsSmoothly) {
     for (const int frame : {62, 64, 70, 80}) {
         KavMaster& model = MakeWalkingRig(8);
         INode* body = model.GetNode(part::Horizontal, 0);
         const int time = frame * GetTicksPerFrame();
         model.SetKavelPosition(body->WorldMatrix(time).Translation() - Point3(0, 0, 35), time, body, 1);
+        if (frame % 4 == 0) ForgetPosers(*model.records.record);
         Save(model);
         const SeenMotion wanted(model, 50, 40);
         for (const float height : {240.f, 120.f}) {
@@ -272,8 +274,10 @@ TEST_F(MotionFiles, LeaveFeetHangingWhereTheyDid) {
         KavMaster& rig = MakeRig({.height = 360});
         ASSERT_TRUE(Load(rig));
         ExpectScaled(SeenMotion(rig), SeenMotion(model), 2, 0.5f);
-        const FootprintTrack &steps = rig.records.record->footsteps, &former = model.records.record->footsteps;
-        for (int i = 0; i < steps.count; ++i) EXPECT_NEAR(steps.positions[i].x, 2 * former.positions[i].x, 0.01f);
+        const FootprintTrack &steps = rig.records.record->footsteps,
+                             &former = model.records.record->footsteps;
+        for (int i = 0; i < steps.count; ++i)
+            EXPECT_NEAR(steps.positions[i].x, 2 * former.positions[i].x, 0.01f);
     }
 }
 

@@ -11,6 +11,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/motions/motion_saving.h"
+#include "kavel/footsteps/creation_settings.h"
 #include "kavel/footsteps/footstep_copy.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/plugin/master/node_tables.h"
@@ -135,6 +136,29 @@ TEST_F(SavedRigs, FollowTheirFootstepsAsBefore) {
         if (!isOpened) expected = WherePlaced();
     }
     ExpectSamePlaces(expected, WherePlaced());
+}
+
+// They have no part in the motion until then.
+TEST_F(SavedRigs, GoOntoNewFootstepsAsBefore) {
+    enum Road { Kept, InScene, InMotionFile };
+    const std::string motion = testing::TempDir() + "new_footsteps.kav";
+    Places expected;
+    for (const Road road : {Kept, InScene, InMotionFile}) {
+        core->ResetScene();
+        KavMaster* rig = &MakeWalkingRig(5);
+        rig->AddMultipleFootprints(*GetMultFprintParams(Running));
+        if (road == InScene) SaveAndOpen();
+        rig = CollectSceneRigs().front();
+        if (road == InMotionFile) {
+            ASSERT_TRUE(rig->SaveKavFile(motion.c_str(), false, false, nullptr, nullptr));
+            ASSERT_TRUE(rig->LoadStpFile(motion.c_str(), true, false, false, false, false, false, false, false, false,
+                                         false, nullptr, nullptr));
+        }
+        EXPECT_TRUE(rig->records.record->footsteps.HasInactiveFootsteps());
+        rig->NewFootprintKeys();
+        if (road == Kept) expected = WherePlaced();
+        ExpectSamePlaces(expected, WherePlaced());
+    }
 }
 
 // Where footsteps are edited, only keys that nobody posed are made anew.
@@ -338,6 +362,22 @@ TEST_F(SavedRigs, MoveInAnotherSceneAsInTheirOwn) {
     expected.merge(WherePlaced());
     ASSERT_TRUE(core->MergeScene(path.c_str(), Interface::MERGE_ALONGSIDE)) << SceneFileError();
     ExpectSamePlaces(expected, WherePlaced());
+}
+
+// The merge leaves out what the scene has. A tail alone is no rig.
+TEST_F(SavedRigs, LeaveARigOfTheSameNameAsItIs) {
+    MakeMovingRig({.height = 150, .tailLinks = 3});
+    ASSERT_TRUE(core->SaveScene(path.c_str())) << SceneFileError();
+    core->ResetScene();
+    KavMaster& rig = MakeWalkingRig();
+    const RigImage before(rig);
+    const Places places = WherePlaced();
+    ASSERT_TRUE(core->MergeScene(path.c_str(), Interface::MERGE_SKIP)) << SceneFileError();
+    ExpectSame(before, RigImage(rig));
+    Places after = WherePlaced();
+    std::erase_if(after, [](const auto& node) { return node.first.find("Tail") != std::string::npos; });
+    ExpectSamePlaces(places, after);
+    EXPECT_EQ(CollectSceneRigs(), std::vector<KavMaster*>{&rig});
 }
 
 TEST_F(SavedRigs, AreWholeWhereOnlyAPartWasSelected) {
