@@ -149,20 +149,31 @@ TEST_F(ChosenGaits, FlyAsTheyRanOverAGapThatCloses) {
     EXPECT_LT(getHighest(), before + kHigher * record.legs[0].totalLength);
 }
 
-// The arms have no time for the jumps that are gone, also where a foot is posed.
+// The arms have no time for the jumps that are gone, also where a foot is posed, or where one jump lands with
+// the footsteps of two.
 TEST_F(ChosenGaits, SwingArmsAnewWhereAGapBetweenJumpsWasClosed) {
-    Play({"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #jump 8 1 1 0", "makeMotion ada",
-          "foot = kavel.getNode ada #rleg link:3",
-          "within animate:true time:51f { p = kavel.getTransform foot #pos; "
-          "kavel.setTransform foot #pos [p[1], p[2] - 6, p[3] + 6] true }"},
-         "");
-    DoLine("closeGap ada 3 2");
-    const StepList& steps = Record()->footsteps.sideLists[0];
-    for (const LimbRecord& arm : Record()->Arms())
-        for (const Key& key : arm.keys.track->keys)
-            EXPECT_TRUE(std::ranges::any_of(steps, [&key](const StepEntry& step) {
-                return key.time == step.start || key.time == step.End();
-            })) << key.time;
+    const char* closings[] = {
+        "closeGap ada 3 2",
+        "a = kavel.getKey (stepsOf ada) 4; b = kavel.getKey (stepsOf ada) 6; later = a.time - b.time; "
+        "way = a.transform[4][1] - b.transform[4][1]; "
+        "for i in range 1 2 { delete (kavel.getKey (stepsOf ada) 4) }\n"
+        "moveStepsFrom ada 4 0f [way, 0, 0]\nmoveStepsFrom ada 4 later [0, 0, 0]\nada.footstepMode = false",
+    };
+    for (const char* closing : closings) {
+        SCOPED_TRACE(closing);
+        Play({"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #jump 8 1 1 0",
+              "makeMotion ada", "foot = kavel.getNode ada #rleg link:3",
+              "within animate:true time:51f { p = kavel.getTransform foot #pos; "
+              "kavel.setTransform foot #pos [p[1], p[2] - 6, p[3] + 6] true }"},
+             "");
+        DoLine(closing);
+        const StepList& steps = Record()->footsteps.sideLists[0];
+        for (const LimbRecord& arm : Record()->Arms())
+            for (const Key& key : arm.keys.track->keys)
+                EXPECT_TRUE(std::ranges::any_of(steps, [&key](const StepEntry& step) {
+                    return key.time == step.start || key.time == step.End();
+                })) << key.time;
+    }
 }
 
 struct Unevenness {

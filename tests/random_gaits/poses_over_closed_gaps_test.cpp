@@ -138,21 +138,25 @@ TEST_F(ChosenGaits, StayPosedBesideAGapThatCloses) {
 }
 
 // Who kicks on his way to a footstep that goes, or from one to the next behind it, kicks as high on the way
-// that is left, whether the others come earlier or nearer first.
+// that is left, whether the others come earlier or nearer first, and also where he hops over the gap now.
 TEST_F(ChosenGaits, KickBesideAGapThatCloses) {
     struct Kick {
         const char *row, *foot;
         int frame, after;
+        const char *next = "6", *earlier = "30f";
     };
     const Kick kicks[] = {
         {"#run 12 1.4 1.4 0", "#rleg", 26, 26},
         {"#run 12 1.4 1.4 0", "#rleg", 57, 27},
         {"#run 12 1.4 1.4 0", "#lleg", 73, 43},
         {"#walk 12 0.6 0.6 14", "#rleg", 42, 42},
+        {"#run 12 1.4 1.4 0", "#rleg", 28, 28, "7", "45f"},
+        {"#run 12 1.4 1.4 0", "#lleg", 26, 26, "7", "45f"},
+        {"#run 12 1.4 1.4 0", "#rleg", 28, 28, "5", "15f"},
     };
     const char* closings[] = {
-        "moveStepsFrom ada 4 (0f - 30f) [0, 0, 0]\nmoveStepsFrom ada 4 0f way",
-        "moveStepsFrom ada 4 0f way\nmoveStepsFrom ada 4 (0f - 30f) [0, 0, 0]",
+        "moveStepsFrom ada 4 (0f - earlier) [0, 0, 0]\nmoveStepsFrom ada 4 0f way",
+        "moveStepsFrom ada 4 0f way\nmoveStepsFrom ada 4 (0f - earlier) [0, 0, 0]",
     };
     for (const Kick& kick : kicks)
         for (const char* closing : closings) {
@@ -171,10 +175,11 @@ TEST_F(ChosenGaits, KickBesideAGapThatCloses) {
                 return Vec(Record()->legs[side].hand.worldMatrix.origin - Record()->comMatrix.origin);
             };
             const Vec kicked = getFoot(kick.frame);
+            DoLine(std::string("next = ") + kick.next + "; earlier = " + kick.earlier);
             DoLine(std::string("a = (kavel.getKey (stepsOf ada) 4).transform[4]; "
-                               "b = (kavel.getKey (stepsOf ada) 6).transform[4]; "
+                               "b = (kavel.getKey (stepsOf ada) next).transform[4]; "
                                "way = [a[1] - b[1], a[2] - b[2], a[3] - b[3]]; "
-                               "for i in range 1 2 { delete (kavel.getKey (stepsOf ada) 4) }\n") +
+                               "for i in range 5 next { delete (kavel.getKey (stepsOf ada) 4) }\n") +
                    closing + "\nada.footstepMode = false");
             EXPECT_LT(Distance(getFoot(kick.after), kicked), 9);
         }

@@ -103,7 +103,8 @@ bool IsInAir(const FootprintTrack& footsteps, int time) {
 // time for it. What an animator had them and the body do there goes with the gap, unless that is a single
 // pose with time for the ways from his last one and on to the next; in a jump that gets quicker it stays.
 // Where the gait's keys around a pose have no time left to swing from one to the next, those go that it lies
-// beside: the arm still swings on from it to the other.
+// beside: the arm still swings on from it to the other. Nor is there time to swing back between two landings
+// that became one.
 void DropSwingsWithoutTime(SkeletonRecord& record, const Interval& flight, int length, bool isPosed) {
     constexpr int kShortestSwing = 7 * kGaitFrame;
     const bool wasGap = isPosed || (length == 0 && flight.Length() >= 2 * kShortestPose);
@@ -121,15 +122,17 @@ void DropSwingsWithoutTime(SkeletonRecord& record, const Interval& flight, int l
         int last = first - 1, behind = next;
         while (last >= 0 && isOwn(last)) --last;
         while (behind < int(keys.size()) && isOwn(behind)) ++behind;
+        const auto getTimeLeft = [&](int from, int to) {
+            return retimed.TimeOf(keys[to].time) - retimed.TimeOf(keys[from].time);
+        };
         const auto loseTime = [&](int from, int to) {
             return from >= 0 && to < int(keys.size()) && keys[to].time - keys[from].time >= kShortestSwing &&
-                   retimed.TimeOf(keys[to].time) - retimed.TimeOf(keys[from].time) < kShortestSwing;
+                   getTimeLeft(from, to) < kShortestSwing;
         };
         const bool areOwnAround = last < first - 1 && behind > next;
         const bool losePoses = isClosed && (poses > 1 || (areOwnAround && loseTime(first - 1, next)));
         const auto isBeside = [&](int k, int pose) {
-            const int way = retimed.TimeOf(keys[k].time) - retimed.TimeOf(keys[pose].time);
-            return 2 * std::abs(way) < kShortestSwing;
+            return 2 * std::abs(getTimeLeft(pose, k)) < kShortestSwing;
         };
         bool losesLast = false, losesNext = false;
         for (int k = last + 1; k < behind && swings && loseTime(last, behind); ++k) {
@@ -137,6 +140,10 @@ void DropSwingsWithoutTime(SkeletonRecord& record, const Interval& flight, int l
             losesLast |= last > 0 && isBeside(last, k);
             losesNext |= behind + 1 < int(keys.size()) && isBeside(behind, k);
         }
+        const bool isBetweenSwings =
+            swings && last == first - 1 && last > 0 && behind == next && behind + 1 < int(keys.size());
+        if (isBetweenSwings && length == 0 && getTimeLeft(last - 1, behind + 1) < 3 * kShortestSwing)
+            losesLast = losesNext = true;
         if (losesNext) list.DeleteKey(behind);
         for (int k = next - 1; k >= first; --k)
             if (isOwn(k) ? losePoses : swings || isClosed) list.DeleteKey(k);

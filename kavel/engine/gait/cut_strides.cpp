@@ -83,7 +83,7 @@ bool BeginsWith(const std::vector<GaitTransition>& former, const CutGap& gap, in
 }
 
 // Whether the footstep behind the gap comes as the next one of those before it: he is on his way there, and
-// it is the other foot's turn.
+// it is the other foot's turn, or he hops over the gap.
 bool FitTogether(const SkeletonRecord& record, const CutGap& gap) {
     const std::vector<GaitTransition>& former = record.footsteps.savedTransitions;
     constexpr int kBothFeet = 3;
@@ -101,8 +101,8 @@ bool FitTogether(const SkeletonRecord& record, const CutGap& gap) {
     // One stride before the gap and one behind it, as far as there are any, take as long as the one between.
     const int first = std::max(next - 2, 0), last = std::min(next + 1, int(times.size()) - 1);
     for (int i = first; i < last; ++i) {
-        if (feet[i] == kBothFeet ? feet[i + 1] != kBothFeet : feet[i + 1] != (kBothFeet & ~feet[i]))
-            return false;
+        const bool isHop = i + 1 == next && feet[i] == feet[i + 1];
+        if (!isHop && feet[i + 1] != (feet[i] == kBothFeet ? kBothFeet : kBothFeet & ~feet[i])) return false;
         const int stride = times[i + 1] - times[i], between = times[next] - times[next - 1];
         if (4 * std::abs(stride - between) > between) return false;
     }
@@ -256,10 +256,39 @@ void LetGoBehind(LimbKeyList& leg, int time) {
             FreeLimbKey(leg.records.Edit(k));
 }
 
+// The foot that lands twice in a row, where an odd number of footsteps was cut out.
+std::optional<int> FindHoppingFoot(const FootprintTrack& footsteps, const CutGap& gap) {
+    std::array<bool, 2> landsLast = {}, landsNext = {};
+    for (int side = 0; side < 2; ++side) {
+        const StepList& steps = footsteps.sideLists[side];
+        const int next = gap.nextSteps[side];
+        landsLast[side] = next > 0 && steps[next - 1].start == gap.lastLanding;
+        landsNext[side] = next < int(steps.size()) && steps[next].start == gap.NextLanding();
+    }
+    if (gap.isRecorded || landsLast[0] == landsLast[1]) return {};
+    const int side = landsLast[1] ? 1 : 0;
+    return landsNext[side] && !landsNext[1 - side] ? std::optional(side) : std::nullopt;
+}
+
+// Between these landings its poses keep time for the way on from those before the cut, and to those behind
+// it.
+void LeaveTimeForWays(LimbKeyList& leg, const Interval& swing, int cut) {
+    constexpr float kAlmostHalf = 0.45f;
+    const int way = std::min(int(kAlmostHalf * float(swing.Length())), kLongestWay / 2);
+    for (int k = 0; k < int(leg.records.size()); ++k) {
+        const Key& key = leg.track->keys[k];
+        if (key.posedBy != PosedBy::Animator || key.time <= swing.Start() || swing.End() <= key.time)
+            continue;
+        leg.track->SetKeyTime(k, key.time < cut ? std::min(key.time, swing.End() - way)
+                                                : std::max(key.time, swing.Start() + way));
+    }
+}
+
 // What a foot does on its footsteps stays. It went on to those that are gone: its way between the ones around
 // the gap is to be made anew. To an animator's poses on that it goes as it did, and on from there.
-void CutWayOfFoot(LimbKeyList& leg, const StepList& steps, int nextStep, int time, const CutGap& gap) {
-    const auto next = steps.begin() + nextStep;
+void CutWayOfFoot(LimbKeyList& leg, const FootprintTrack& footsteps, int side, int time, const CutGap& gap) {
+    const StepList& steps = footsteps.sideLists[side];
+    const auto next = steps.begin() + gap.nextSteps[side];
     const int left = next == steps.begin() ? leg.track->GetFirstKeyTime() : std::prev(next)->End();
     int from = std::max(time, left + 1);
     if (next != steps.end())
@@ -270,11 +299,15 @@ void CutWayOfFoot(LimbKeyList& leg, const StepList& steps, int nextStep, int tim
             if (key.posedBy == PosedBy::Animator) from = std::max(from, key.time + 1);
     const Interval gone(from, from + gap.gone);
     Interval around = gone;
+    const std::optional<int> hopping = FindHoppingFoot(footsteps, gap);
     if (next != steps.end()) {
-        if (!IsPosed(*leg.track, left + 1, from)) around.SetStart(std::min(left + 1, from));
-        if (!IsPosed(*leg.track, gone.End(), next->start + gap.gone)) around.SetEnd(next->start + gap.gone);
+        // Out of step the gait's keys around his poses may be of footsteps that are gone.
+        if (hopping || !IsPosed(*leg.track, left + 1, from)) around.SetStart(std::min(left + 1, from));
+        if (hopping || !IsPosed(*leg.track, gone.End(), next->start + gap.gone))
+            around.SetEnd(next->start + gap.gone);
     }
     CutTime(leg, gone, around);
+    if (hopping == side) LeaveTimeForWays(leg, {left, next->start}, from);
     if (next == steps.end()) LetGoBehind(leg, left);
 }
 
@@ -437,7 +470,7 @@ void CutStrides(SkeletonRecord& record, const CutGap& gap, const FootprintTrack&
         if (steps.empty())  // it goes along with the body, as a hand does
             JoinAround(leg, time, gap);
         else
-            CutWayOfFoot(leg, steps, gap.nextSteps[side], time, gap);
+            CutWayOfFoot(leg, footsteps, side, time, gap);
     }
     for (int i = 0; i < footsteps.count; ++i)
         if (footsteps.EntryOf(i).End() == gap.was.Start()) footsteps.freeFormSteps.Clear(i);
