@@ -121,6 +121,47 @@ TEST_F(ChosenGaits, KickInLoadedMotionsSoonAfterTheLastFootstep) {
     }
 }
 
+// A key of the gait lies a frame or two beside the pose. Hips leapt back from it by up to a quarter of a leg.
+TEST_F(ChosenGaits, GoAsideAndBackEvenlyWhereFootstepsComeBeforeThat) {
+    constexpr double kTurned = 5.5;  // from one frame to the next: 3 as posed
+    for (const char* pose : {"68f [0, 12, 0]", "83f [0, 12, 0]", "85f [12, 0, 0]"})
+        for (const std::string edit : {"insertSteps ada 4 2", "moveStepsFrom ada 6 5f [0, 0, 0]"}) {
+            SCOPED_TRACE(pose + (", " + edit));
+            Play({"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #walk 12 0.75 0.75 0",
+                  "makeMotion ada",
+                  "function pose frame way { within animate:true time:frame { p = kavel.getTransform "
+                  "ada.rootNode #pos; kavel.setTransform ada.rootNode #pos [p[1] + way[1], p[2] + way[2], "
+                  "p[3]] true } }",
+                  std::string("pose ") + pose, edit, "makeMotion ada"},
+                 "");
+            std::vector<Vec> places;
+            for (int frame = 55; frame < 130; ++frame) {
+                EvaluatePosture(*Record(), frame * GetTicksPerFrame(), 1);
+                places.push_back(Record()->comMatrix.origin);
+            }
+            for (std::size_t i = 2; i < places.size(); ++i)
+                EXPECT_LT(Length(places[i] - places[i - 1] * 2 + places[i - 2]), kTurned) << 54 + i;
+        }
+}
+
+// The gait has a key at 69, where the body would be on its way again.
+TEST_F(ChosenGaits, StayAsideFromOnePoseToTheNext) {
+    for (const auto& [first, second] : {std::pair{67, 71}, {66, 70}, {68, 73}}) {
+        SCOPED_TRACE(first);
+        Lines lines = {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #walk 8 0.75 0.75 0",
+                       "makeMotion ada"};
+        for (const int frame : {first, second})
+            lines.push_back("within animate:true time:" + std::to_string(frame) +
+                            "f { p = kavel.getTransform ada.rootNode #pos; "
+                            "kavel.setTransform ada.rootNode #pos [p[1], 10, p[3]] true }");
+        Play(lines, "");
+        for (int frame = first; frame <= second; ++frame) {
+            EvaluatePosture(*Record(), frame * GetTicksPerFrame(), 1);
+            EXPECT_NEAR(std::abs(Record()->comMatrix.origin.z), 10, 2) << frame;
+        }
+    }
+}
+
 // Also where the keys that hold it were those of its swing.
 TEST_F(ChosenGaits, HoldOnWithAHandWhenFootstepsComeBeforeThat) {
     Play({"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #walk 8 0.75 0.75 0",

@@ -28,6 +28,7 @@
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/generated_angles.h"
 #include "kavel/engine/gait/key_posers.h"
+#include "kavel/engine/gait/keys_beside_poses.h"
 #include "kavel/engine/gait/legs/feet_on_footsteps.h"
 #include "kavel/engine/gait/legs/leg_generation.h"
 #include "kavel/engine/gait/legs/swing_ways.h"
@@ -370,6 +371,11 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
     if (!changes.bodyStays) poses.Keep(record);
     // With another gait the body also comes to the next footsteps on another way.
     const int next = isWholeTrackMoved ? record.footsteps.count : 2;
+    if (!changes.bodyStays && !IsPartLocked() && FollowsFootsteps(record)) {
+        int start = 0, end = 0;
+        GetFootstepSpanTimes(record, changes.first, changes.last, &start, &end);
+        FollowPosesWithin(record, {start - kBesidePose, end + kBesidePose});
+    }
     if (changes.bodyStays)
         UpdateFootstepMotion(record, -1, -1);
     else

@@ -8,6 +8,7 @@
 #include "kavel/engine/editing/merged_keys.h"
 #include "kavel/engine/gait/body/footstep_com_keys.h"
 #include "kavel/engine/gait/body/vertical_key_heights.h"
+#include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/rig/adapt_locks.h"
@@ -149,10 +150,12 @@ void PosesWithinReach::Keep(SkeletonRecord& record) const {
                    return isHighEnough(height.time, beside * part, posed);
                });
     };
+    // A recorded body has a way of its own, which is no pose: it would leap where single keys leave that.
+    const auto isRecorded = [&](int k) { return IsNobodys(times[k]) && IsRecorded(*path.track, k); };
     std::vector<KeyRow> nearer;
     for (int k = 0; k < int(times.size()); ++k) {
         const int time = times[k].time;
-        if (!isBesideWay(path.records[k]) || record.footsteps.IsInFreeFormPeriod(time) ||
+        if (isRecorded(k) || !isBesideWay(path.records[k]) || record.footsteps.IsInFreeFormPeriod(time) ||
             !IsCarriedOtherwise(record, time))
             continue;
         const Vec pose = path.records[k].position - GetPlaceOverFootsteps(record, time);

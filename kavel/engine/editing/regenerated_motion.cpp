@@ -413,6 +413,7 @@ void RenewMotion(SkeletonRecord& record, const FootstepSpan& span, const std::ar
     record.footsteps.activeSteps.SetAll();
     record.footsteps.Rebuild();
     RecordKeyFootstepPhases(record);
+    FollowPosesWithin(record, {span.start, span.end});
     FlyEvenly(record, [&](const AirbornePeriod& flight) {
         const auto isSame = [&flight](const AirbornePeriod& other) {
             return other.liftOffTime == flight.liftOffTime && other.landingTime == flight.landingTime;

@@ -26,6 +26,7 @@
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/airborne_dynamics.h"
+#include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/posture/head_target.h"
 #include "kavel/engine/posture/limbs/limb_evaluation.h"
@@ -130,6 +131,14 @@ void KeyPelvis(KeyEdit& edit) {
     edit.RecomputeTangents(edit.part, edit.linkTracks);
 }
 
+// A new key follows gravity as much as those around it: in a recorded flight the body would fly off there.
+float GetGravityAt(SkeletonRecord& record, int time) {
+    if (record.verticalKeys.records.empty()) return 1;
+    VerticalKeyRecord keyed;
+    EvaluateVerticalAtTime(record, record.verticalKeys, keyed, time);
+    return keyed.dynamicsBlend;
+}
+
 void KeyVertical(KeyEdit& edit) {
     SkeletonRecord& record = edit.record;
     VerticalKeyRecord& pose = record.verticalCurrent;
@@ -141,7 +150,7 @@ void KeyVertical(KeyEdit& edit) {
                                : GetWantedHeight(record, edit.time, pose.comHeight,
                                                  edit.isPosed ? BodyIs::Posed : BodyIs::AsBefore);
         if (edit.change == Change::Insert && !KeepVerticalBlendOnKey)
-            pose.dynamicsBlend = record.dynamicsType == 0 ? 1 : 0;
+            pose.dynamicsBlend = record.dynamicsType == 0 ? GetGravityAt(record, edit.time) : 0;
         // The pose may be of another time, when the feet left the ground.
         for (int side = 0; side < 2 && !record.freeForm && record.footsteps.count > 0; ++side)
             pose.phase[side] = record.footsteps.GetPhaseAt(side, edit.time);

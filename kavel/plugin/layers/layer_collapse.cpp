@@ -86,6 +86,7 @@ class LayerBaking {
     // Feet that run stand flat until the last frame. Off the ground, where the layer has them, only keys tell
     // them so.
     void KeyFeetThatRollOff(int leg);
+    void TellPoserOfFoot(int part, int time);
     void TakePosture();
     void TakeCurves(int part);
     bool LeavesPivot(int part, int key);
@@ -136,6 +137,19 @@ bool StaysAsBelow(const LimbRecord& onLayer, const LimbRecord& below) {
     return Distance(GetLimbEndPosition(onLayer), GetLimbEndPosition(below)) < NEAR * below.totalLength;
 }
 
+// Who moves the body alone poses no foot: one that stays in its place goes on following its footsteps.
+void LayerBaking::TellPoserOfFoot(int part, int time) {
+    constexpr float NEAR = 0.005f;  // of the leg's length
+    const LimbRecord &onLayer = *GetLimbRecordOfPart(layer, part), &limb = *GetLimbRecordOfPart(below, part);
+    const KeyTrack& keys = *limb.keys.track;
+    if (!IsLegLimb(limb) || keys.keys.empty()) return;
+    if (Distance(GetLimbEndPosition(onLayer), GetLimbEndPosition(limb)) >= NEAR * limb.totalLength) return;
+    PosedBy poser = keys.keys[std::max(keys.FindKeyAtOrBeforeTime(time), 0)].posedBy;
+    if (!keys.HasKeyAtTime(time)) poser = std::min(poser, PosedBy::Gait);
+    KeyTrack& track = *GetPartKeyTrack(baked, part);
+    if (track.HasKeyAtTime(time)) track.keys.Set(track.FindKeyAtOrBeforeTime(time), &Key::posedBy, poser);
+}
+
 void LayerBaking::KeyPart(int part, int time, LinkTrackSet linkTracks, bool isKeyOfLayer) {
     LimbRecord* limb = GetLimbRecordOfPart(baked, part);
     if (limb && master) UpdateIKObjectMatrices(*master, time);
@@ -179,6 +193,7 @@ void LayerBaking::KeyPart(int part, int time, LinkTrackSet linkTracks, bool isKe
         SetPartKeyAtTime(baked, part, time, SetKeyOnly, linkTracks);
         if (isSolvedOnLayer || StaysAsBelow(limbOfLayer, limbBelow))
             CopyHold(isSolvedOnLayer ? limbOfLayer : limbBelow, *limb, time);
+        TellPoserOfFoot(part, time);
         return;
     }
     limb->current = limbBelow.current;

@@ -612,6 +612,58 @@ TEST_F(Recordings, LandOnFootstepsThatComeLater) {
         }
 }
 
+// Recorded hips needn't be where a gait would have them. That is no pose, which would have to come nearer to
+// a foot that lands sooner: they leapt there for single frames.
+TEST_F(Recordings, GoOnBehindAFootThatLandsSooner) {
+    RecordedPerson person;
+    person.speed = 150;
+    person.leads = -28;
+    Record(person, 4 * 91);
+    GetMocapImport().fsExtractionMode = 1;
+    KavMaster& rig = MakeRig();
+    ASSERT_TRUE(Load(rig));
+    Retime(rig, 3, -7, 0);
+    for (int frame = 10; frame < 70; ++frame) {
+        const Point3 change = Place(rig, part::Pelvis, 0, frame + 1) +
+                              Place(rig, part::Pelvis, 0, frame - 1) - 2 * Place(rig, part::Pelvis, 0, frame);
+        EXPECT_LT(Length(change), 1) << frame;
+    }
+}
+
+// Only the body was posed: the feet still follow their footsteps.
+TEST_F(Recordings, SwingEvenlyOnceALayerMovedTheBody) {
+    constexpr float kRushes = 21;  // centimetres in a frame
+    KavMaster& rig = MakeRecordedWalker(91);
+    run_script(
+        "com = (findNode \"Kavel01\").controller; kavel.createLayer com 1 \"body\"\n"
+        "function move frame down { within animate:true time:frame { p = com.rootNode.position; "
+        "kavel.setTransform com.rootNode #pos [p[1], p[2], p[3] - down] true } }\n"
+        "move 20f 0; move 60f 0; move 40f 6\n"
+        "for leg in #[#lleg, #rleg] { kavel.setLimbRetargetState (kavel.getNode com leg) true }\n"
+        "kavel.RetargetToBaseLayer com false; kavel.collapseAtLayer com 0");
+    Retime(rig, 2, 0, 3);
+    for (const int leg : {part::LeftLeg, part::RightLeg})
+        for (int frame = 0; frame < 80; ++frame)
+            EXPECT_LT(Length(Place(rig, leg, 2, frame + 1) - Place(rig, leg, 2, frame)), kRushes)
+                << "part " << leg << " at " << frame;
+}
+
+// A foot that stands longer on its last footstep has less time for what is left of its way: it flicked back.
+TEST_F(Recordings, SwingOnBehindTheLastFootstep) {
+    RecordedPerson person;
+    person.leads = 12;
+    Record(person, 4 * 80);
+    GetMocapImport().fsExtractionMode = 1;
+    KavMaster& rig = MakeRig();
+    ASSERT_TRUE(Load(rig));
+    Retime(rig, 5, 0, 4);
+    for (const int leg : {part::LeftLeg, part::RightLeg})
+        for (int frame = 60; frame < 79; ++frame) {
+            const Point3 way = Place(rig, leg, 2, frame + 1) - Place(rig, leg, 2, frame);
+            EXPECT_LT(way.y, 2) << "back: part " << leg << " at " << frame;  // the person walks towards -y
+        }
+}
+
 // Who hops has less time to rise where his feet leave the ground nearer to each other: he leapt up within a
 // frame.
 TEST_F(Recordings, RiseNoFasterWhereAFootStandsLonger) {

@@ -95,6 +95,7 @@ struct RecordedPerson {
     double speed = 120;         // centimetres in a second
     double heading = 0;         // to the left, in radians
     double height = 0;          // of the floor
+    double leads = 0;           // centimetres by which the hips are ahead
     double spinsAt = -1;        // seconds: a whole turn to the left, in as many as SPIN
     bool beginsAtRest = false;  // the first frame shows the pose that the skeleton begins with
     bool hops = false;          // on both feet; the right one is the last to leave the ground
@@ -149,8 +150,8 @@ struct RecordedPerson {
             const double eased = swing - std::sin(2 * pi * swing) / (2 * pi);
             const double longest = (side ? 0.85 : 0.97) * (THIGH + SHIN);
             const double z = hops          ? 0
-                             : phase < 0.5 ? step * (0.5 - 2 * phase)
-                                           : step * (-0.5 - (2 * phase - 1) + 2 * eased);
+                             : phase < 0.5 ? step * (0.5 - 2 * phase) - leads
+                                           : step * (-0.5 - (2 * phase - 1) + 2 * eased) - leads;
             const double y = hops ? -std::min(HipHeightAt(seconds) - SOLE, longest)
                                   : -(HipHeight() - SOLE) + 12 * std::pow(std::sin(pi * swing), 2);
             const double reach = std::hypot(y, z);

@@ -8,6 +8,7 @@
 
 #include "kavel/mocap/mocap_import.h"
 #include "platform/host/scene/node.h"
+#include "platform/host/script/parser.h"
 #include "platform/windows/runtime.h"
 #include "tests/fixtures/rig_test.h"
 #include "tests/kavel/files/whole_file.h"
@@ -37,6 +38,18 @@ class RecordingTest : public RigTest {
         KavMaster& rig = MakeRig();
         EXPECT_TRUE(Load(rig));
         return rig;
+    }
+
+    // A footstep, counted from 1, begins and ends so many frames later.
+    static void Retime(KavMaster& rig, int footstep, int start, int end) {
+        const auto number = [](int value) { return "(" + std::to_string(value) + ")"; };
+        run_script(("com = (findNode \"" + std::string(rig.GetRootName()) +
+                    "\").controller; steps = (kavel.getNode com #footprints).controller\n"
+                    "com.footstepMode = true; step = kavel.getKey steps " +
+                    number(footstep) + "; end = step.time + step.duration + 1f * " + number(end) +
+                    "; step.time = step.time + 1f * " + number(start) + "\nstep = kavel.getKey steps " +
+                    number(footstep) + "; step.duration = end - step.time; com.footstepMode = false")
+                       .c_str());
     }
 
     static Point3 Place(KavMaster& rig, int part, int link, int frame) {

@@ -298,7 +298,8 @@ TEST_F(Conversions, LeaveAFootWhereItWasLiftedFromItsFootstep) {
     ExpectScaled(SeenMotion(rig, 0, last), before, 1, 1);
 }
 
-// A body that goes too far pulls a foot off the ground that is still held. It touches that once more, for a frame.
+// A body that goes too far pulls a foot off the ground that is still held. It touches that once more, for a
+// frame.
 TEST_F(Conversions, LeaveAFootWhereItStoodBefore) {
     constexpr int FRAME = 160, PULLED = 60 * FRAME, UP = 70 * FRAME, TOUCH = 75 * FRAME, LAST = 90 * FRAME;
     KavMaster& rig = MakeRig();
@@ -398,6 +399,26 @@ TEST_F(Conversions, KeepTheHeightOfAJump) {
             EXPECT_NEAR(after[f], before[f], keyPerFrame ? 0.05f : 3)
                 << "key per frame " << keyPerFrame << " " << f;
     }
+}
+
+// Nobody sees what lies behind the last footstep until the motion is free again.
+TEST_F(Conversions, KeepTheHeightOfALeapBehindTheLastFootstep) {
+    KavMaster& rig = MakeRig();
+    SkeletonRecord& record = *rig.records.record;
+    SetFootsteps(record, Jumping, 6);
+    GenerateFootstepAnimation(record);
+    rig.evaluation.evalValid = 0;
+    const int end = record.motionEndFrame, up = end + TicksPerSecond / 2;
+    rig.ConvertToFreeForm(false);
+    INode* const root = rig.GetNode(part::Vertical, 0);
+    const Point3 place = rig.GetKavelPosition(end, root);
+    const AnimateScope animate(true);
+    rig.SetKavelPosition(place + Point3(0, 0, 60), up, root, 1);
+    for (int leg : {part::LeftLeg, part::RightLeg}) rig.SetFreeKey(up, rig.GetNode(leg, 2));
+    EXPECT_EQ(ConvertToFootSteps(rig), 1);
+    EXPECT_LT(rig.GetKavelPosition(up, root).z, place.z + 20);
+    rig.ConvertToFreeForm(false);
+    EXPECT_NEAR(rig.GetKavelPosition(up, root).z, place.z + 60, 0.1f);
 }
 
 // Between a step and a kick.

@@ -445,6 +445,12 @@ void FollowPosesAside(SkeletonRecord& record, const Interval& changed) {
                });
     };
     const auto isOnItsWay = [&](int k) { return keys[k].posedBy == PosedBy::Gait && !isBesidePose(k); };
+    // From one to the other nobody goes back to the gait's way for a moment.
+    const auto isBetweenPoses = [&](int k) {
+        return k > 0 && k + 1 < int(keys.size()) && keys[k - 1].posedBy == PosedBy::Animator &&
+               keys[k + 1].posedBy == PosedBy::Animator &&
+               keys[k + 1].time - keys[k - 1].time <= 2 * kBesidePose;
+    };
     UpdateFootstepMotionInScratch(record);
     // A pose beside the changed one may no longer stand alone, or do so again.
     const int first = list.track->FindKeyAtOrAfterTime(changed.Start() - 2 * kBesidePose);
@@ -468,12 +474,25 @@ void FollowPosesAside(SkeletonRecord& record, const Interval& changed) {
             if (away <= kBesidePose && Length(way) > reached)
                 place = posed + way * float(reached / Length(way));
         }
+        if (isBetweenPoses(k)) {
+            const int start = keys[k - 1].time, length = std::max(keys[k + 1].time - start, 1);
+            place = Lerp(PlaceBesidePath(list.records[k - 1]), PlaceBesidePath(list.records[k + 1]),
+                         float(keys[k].time - start) / float(length));
+        }
         if (Length(place - former) < kNoticeable) continue;
         HorizontalKeyRecord& key = list.records.Edit(k);
         PutBesidePath(key, place);
         PlaceByPolar(key, keys[k].time, record.scratch->horizontalKeys, GetLegLength(record),
                      record.scratch->turnKeys);
     }
+}
+
+void FollowPosesWithin(SkeletonRecord& record, const Interval& range) {
+    if (adaptLocks[AdaptLockHorizontal]) return;
+    const SharedList<Key> path = record.horizontalKeys.track->keys;
+    for (const Key& key : path)
+        if (key.posedBy == PosedBy::Animator && range.InInterval(key.time))
+            FollowPosesAside(record, {key.time, key.time});
 }
 
 void JoinBesidePoses(HorizontalKeyList& list, const FootprintTrack& footsteps, int from, int to) {

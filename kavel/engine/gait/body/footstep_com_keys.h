@@ -61,6 +61,8 @@ void JoinBesidePoses(HorizontalKeyList& list, const FootprintTrack& footsteps, i
 // An animator who takes the body aside means the way there and back, too: the gait's keys right beside a
 // changed pose follow it.
 void FollowPosesAside(SkeletonRecord& record, const Interval& changed);
+// So do those that other footsteps gave a new place or time.
+void FollowPosesWithin(SkeletonRecord& record, const Interval& range);
 
 // Where footsteps that the body follows already lead it, without any pose.
 Point GetPlaceOverFootsteps(const SkeletonRecord& record, int time);

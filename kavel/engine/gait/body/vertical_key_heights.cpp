@@ -519,7 +519,12 @@ ComHeights SampleComHeights(SkeletonRecord& record) {
     ComHeights heights;
     const SharedList<Key>& keys = record.verticalKeys.track->keys;
     const int frame = KavGetTicksPerFrame();
-    const auto heightAt = [&record](int time) {
+    VerticalKeyRecord keyed;
+    const auto heightAt = [&](int time) {
+        if (time < record.footsteps.GetStartTime() || time > record.footsteps.GetEndTime()) {
+            EvaluateVerticalAtTime(record, record.verticalKeys, keyed, time);
+            return keyed.comHeight;
+        }
         EvaluatePosture(record, time, 1);
         return record.comMatrix.origin.y;
     };

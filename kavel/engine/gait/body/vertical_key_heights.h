@@ -53,7 +53,8 @@ void StandStillBesideFreeForm(SkeletonRecord& record, int from = 0, int to = INT
 
 // The body's height in each frame from the first vertical key to the last and at each key, which may lie
 // between frames, and keys that give it these heights by themselves. So a motion keeps its flights when the
-// dynamics that shape them end.
+// dynamics that shape them end. Before the first footstep and behind the last one nobody is shown moving:
+// there the keys alone tell the height.
 struct ComHeights {
     std::vector<float> atFrames, atKeys;
 };

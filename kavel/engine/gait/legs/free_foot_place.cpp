@@ -77,24 +77,33 @@ void KeepSwingingKneeOpen(const LimbRecord& leg, const Point& keyed, Point& ankl
         ankle = Lerp(from, keyed, float(i) / kParts);
 }
 
-// Behind its last footstep a foot goes nowhere, but where an animator puts it.
-bool GoesNowhere(const SkeletonRecord& record, const LimbRecord& leg, int side, int time) {
+// What a foot does behind its last footstep: it goes nowhere, but where an animator puts it, or a recorded
+// one went.
+enum class LastWay { None, Nowhere, Posed, Recorded };
+
+LastWay FindLastWay(const SkeletonRecord& record, const LimbRecord& leg, int side, int time) {
     const int last = record.footsteps.sideLists[side].back().End();
     const LimbKeyList& keys = leg.keys;
-    if (time <= last || !keys.track->HasKeyAtTime(last)) return false;
+    if (time <= last || !keys.track->HasKeyAtTime(last)) return LastWay::None;
     const int own = keys.track->FindKeyAtOrBeforeTime(time);
-    return !IsOwn(keys.track->keys[own], [&] { return IsFarFromWay(keys.records[own]); });
+    const Key& key = keys.track->keys[own];
+    if (IsNobodys(key) && IsRecorded(*keys.track, Interval(last, time))) return LastWay::Recorded;
+    const bool isOwn = IsOwn(key, [&] { return IsFarFromWay(keys.records[own]); });
+    return isOwn ? LastWay::Posed : LastWay::Nowhere;
 }
 
 // However soon the motion ends, such a foot goes no faster than one that has just been lifted, and stays
-// behind for as long as the knee needs to bend.
-void BendInTime(const SkeletonRecord& record, const LimbRecord& leg, int side, int time, Point& ankle) {
+// behind for as long as the knee needs to bend. Recorded ones may be quicker than those of a gait.
+void BendInTime(const SkeletonRecord& record, const LimbRecord& leg, int side, int time, LastWay way,
+                Point& ankle) {
     constexpr float kFastest = 0.35f, kFarthest = 0.15f;  // in a thirtieth of a second; in leg lengths
+    constexpr float kQuicker = 1.6f;
     constexpr int kParts = 20;
     const int last = record.footsteps.sideLists[side].back().End();
     const LimbKeyRecord& lifted = leg.keys.records[leg.keys.track->FindKeyAtOrBeforeTime(last)];
     const float stretched = std::min(float(Length(lifted.endPosition)) / leg.totalLength, 1.0f);
-    const float frames = float(time - last) / kGaitFrame, bent = kFastest * frames;
+    const float frames = (way == LastWay::Recorded ? kQuicker : 1) * float(time - last) / kGaitFrame;
+    const float bent = kFastest * frames;
     const float shortest = leg.totalLength * std::sin(std::max(std::asin(stretched) - bent / 2, 0.0f));
     const Point from = ankle, behind = InverseRigid(GetBaseOfFreeFoot(record, leg)) * lifted.ikTarget;
     const float farthest = kFarthest * frames * leg.totalLength;
@@ -118,12 +127,12 @@ Point PlaceFreeFoot(const SkeletonRecord& record, const LimbRecord& leg, int sid
     own *= leg.totalLength;
     Point ankle = InverseRigid(GetBaseOfFreeFoot(record, leg)) * onFootsteps;
     // In the end it is below the body, wherever other footsteps took that from its last one.
-    const bool goesNowhere = GoesNowhere(record, leg, side, time);
-    const bool isEnd = goesNowhere && time == leg.keys.track->GetLastKeyTime();
+    const LastWay way = FindLastWay(record, leg, side, time);
+    const bool isEnd = way == LastWay::Nowhere && time == leg.keys.track->GetLastKeyTime();
     ankle = isEnd ? own : Lerp(own, ankle, GetFootstepWeight(record, side, key, time));
     KeepSwingingKneeBent(record, leg, time, own, ankle);
     KeepSwingingKneeOpen(leg, own, ankle);
-    if (goesNowhere) BendInTime(record, leg, side, time, ankle);
+    if (way == LastWay::Nowhere || way == LastWay::Recorded) BendInTime(record, leg, side, time, way, ankle);
     return ankle;
 }
 

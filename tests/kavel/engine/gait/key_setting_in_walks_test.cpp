@@ -381,6 +381,32 @@ TEST(KeySetting, AFootStepsAsBeforeWithOneKeyMore) {
     }
 }
 
+// Its keys say how high the body is, without any gravity. One more must not let it fly off from there.
+TEST(KeySetting, ARecordedFlightGoesAsBeforeWithOneKeyMore) {
+    SkeletonRecord jump(true, false);
+    SetFootsteps(jump, Jumping, 4);
+    GenerateFootstepAnimation(jump);
+    for (VerticalKeyRecord& key : jump.verticalKeys.records.EditAll()) key.dynamicsBlend = 0;
+    const int liftOff = jump.footsteps.sideLists[0][0].End(), landing = jump.footsteps.sideLists[0][1].start;
+    const auto getHeights = [&] {
+        std::vector<float> heights;
+        for (int time = liftOff; time <= landing; time += kFrame) {
+            EvaluatePosture(jump, time, 1);
+            heights.push_back(jump.comMatrix.origin.y);
+        }
+        return heights;
+    };
+    const std::vector<float> before = getHeights();
+    for (int time = liftOff + kFrame; time < landing; time += 4 * kFrame) {
+        EvaluatePosture(jump, time, 1);
+        SetPartKeyAtTime(jump, part::Vertical, time, SetKeyAndUpdate, LinkTrackSet::All());
+        const std::vector<float> now = getHeights();
+        for (std::size_t i = 0; i < now.size(); ++i)
+            EXPECT_NEAR(now[i], before[i], 0.01f * jump.legs[0].totalLength)
+                << i << ", key " << time / kFrame;
+    }
+}
+
 // A key of the body goes with the footsteps from where it was set, whatever was done to them before.
 TEST(KeySetting, BodyKeysStartFromTheFootstepsAsTheyAre) {
     constexpr int kEdited = 50 * kFrame;
