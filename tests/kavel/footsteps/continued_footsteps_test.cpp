@@ -92,16 +92,25 @@ function takeToFigure rig height {
         run_script("makeKeys (findNode \"Kavel01\").controller");
         return std::array{former, getMotion()};
     };
-    for (const char* gait : {"#walk", "#run"})
-        for (const char* change :
-             {"rig.figureMode = true; rig.height = 110; rig.figureMode = false",
-              "rig.figureMode = true; rig.legLinks = 4; rig.figureMode = false", "takeToFigure rig 60",
-              "takeToFigure rig 180", "kavel.mirrorInPlace rig"}) {
+    const std::string standsLonger =
+        "rig.footstepMode = true; step = kavel.getKey (kavel.getNode rig #footprints).controller 2; "
+        "step.duration = step.duration + 320t; rig.footstepMode = false";
+    const std::string changes[] = {"rig.figureMode = true; rig.height = 110; rig.figureMode = false",
+                                   "rig.figureMode = true; rig.legLinks = 4; rig.figureMode = false",
+                                   "takeToFigure rig 60",
+                                   "takeToFigure rig 180",
+                                   "kavel.mirrorInPlace rig",
+                                   standsLonger};
+    for (const std::string gait : {"#walk", "#run"})
+        for (const std::string& change : changes) {
             const auto expected = play(gait, change, false), found = play(gait, change, true);
-            for (const bool hasKeys : {false, true})
+            for (const bool hasKeys : {false, true}) {
+                // The body follows edited footsteps only once all of them have keys.
+                if (!hasKeys && change == standsLonger) continue;
                 for (size_t i = 0; i < expected[hasKeys].size(); ++i)
                     ASSERT_LT(Length(found[hasKeys][i] - expected[hasKeys][i]), 0.3f)
                         << gait << ", " << change << (hasKeys ? ", with keys" : "") << ", place " << i;
+            }
         }
 }
 

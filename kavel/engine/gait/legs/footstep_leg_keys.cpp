@@ -464,8 +464,8 @@ void WithoutNewFootsteps::TakeOut() {
     if (!record.footsteps.HasInactiveFootsteps()) return;
     FootprintTrack keyed = GetKeyedFootsteps(record);
     if (keyed.count == 0) return;
-    for (int side = 0; side < 2;
-         ++side) {  // who stood at the end of the motion stands until the new ones begin
+    // Who stood at the end of the motion stands until the new ones begin.
+    for (int side = 0; side < 2; ++side) {
         if (keyed.sideLists[side].empty()) continue;
         StepEntry& last = keyed.sideLists[side].back();
         const int end = record.legs[side].keys.track->GetLastKeyTime();
