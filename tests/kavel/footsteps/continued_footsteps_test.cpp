@@ -92,25 +92,31 @@ function takeToFigure rig height {
         run_script("makeKeys (findNode \"Kavel01\").controller");
         return std::array{former, getMotion()};
     };
-    const std::string standsLonger =
-        "rig.footstepMode = true; step = kavel.getKey (kavel.getNode rig #footprints).controller 2; "
-        "step.duration = step.duration + 320t; rig.footstepMode = false";
-    const std::string changes[] = {"rig.figureMode = true; rig.height = 110; rig.figureMode = false",
-                                   "rig.figureMode = true; rig.legLinks = 4; rig.figureMode = false",
-                                   "takeToFigure rig 60",
-                                   "takeToFigure rig 180",
-                                   "kavel.mirrorInPlace rig",
-                                   standsLonger};
+    struct Change {
+        std::string script;
+        bool editsFootsteps = false;  // which the body follows once all have keys
+    };
+    const std::string steps = "rig.footstepMode = true; steps = (kavel.getNode rig #footprints).controller; ";
+    const Change changes[] = {
+        {"rig.figureMode = true; rig.height = 110; rig.figureMode = false"},
+        {"rig.figureMode = true; rig.legLinks = 4; rig.figureMode = false"},
+        {"takeToFigure rig 60"},
+        {"takeToFigure rig 180"},
+        {"kavel.mirrorInPlace rig"},
+        {steps +
+             "step = kavel.getKey steps 2; step.duration = step.duration + 320t; rig.footstepMode = false",
+         true},
+        {steps + "for i in range 1 (keyCount steps) { (kavel.getKey steps i).selected = i < 3 }; "
+                 "kavel.bendFootprints rig 15; rig.footstepMode = false",
+         true},
+    };
     for (const std::string gait : {"#walk", "#run"})
-        for (const std::string& change : changes) {
+        for (const auto& [change, editsFootsteps] : changes) {
             const auto expected = play(gait, change, false), found = play(gait, change, true);
-            for (const bool hasKeys : {false, true}) {
-                // The body follows edited footsteps only once all of them have keys.
-                if (!hasKeys && change == standsLonger) continue;
-                for (size_t i = 0; i < expected[hasKeys].size(); ++i)
+            for (const bool hasKeys : {false, true})
+                for (size_t i = 0; i < expected[hasKeys].size() && hasKeys >= editsFootsteps; ++i)
                     ASSERT_LT(Length(found[hasKeys][i] - expected[hasKeys][i]), 0.3f)
                         << gait << ", " << change << (hasKeys ? ", with keys" : "") << ", place " << i;
-            }
         }
 }
 
