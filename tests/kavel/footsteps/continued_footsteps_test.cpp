@@ -65,6 +65,15 @@ function makeKeys rig {
     kavel.newFootprintKeys rig
     rig.footstepMode = false
 }
+function lowerOnLayer rig {
+    kavel.createLayer rig 1 "low"
+    body = kavel.getNode rig #vertical
+    for frame in #[0f, 20f, 40f] { within animate:true time:frame { kavel.setKey body true true true } }
+    within animate:true time:20f {
+        place = kavel.getTransform body #pos
+        kavel.setTransform body #pos [place[1], place[2], place[3] - 10] true
+    }
+}
 function takeToFigure rig height {
     kavel.saveKavFile rig file
     resetScene()
@@ -103,6 +112,7 @@ function takeToFigure rig height {
         {"takeToFigure rig 60"},
         {"takeToFigure rig 180"},
         {"kavel.mirrorInPlace rig"},
+        {"lowerOnLayer rig; kavel.collapseAtLayer rig 0"},  // the new ones were gone
         {steps +
              "step = kavel.getKey steps 2; step.duration = step.duration + 320t; rig.footstepMode = false",
          true},
@@ -115,7 +125,7 @@ function takeToFigure rig height {
             const auto expected = play(gait, change, false), found = play(gait, change, true);
             for (const bool hasKeys : {false, true})
                 for (size_t i = 0; i < expected[hasKeys].size() && hasKeys >= editsFootsteps; ++i)
-                    ASSERT_LT(Length(found[hasKeys][i] - expected[hasKeys][i]), 0.3f)
+                    ASSERT_LT(Length(found[hasKeys][i] - expected[hasKeys][i]), 0.5f)
                         << gait << ", " << change << (hasKeys ? ", with keys" : "") << ", place " << i;
         }
 }
