@@ -557,6 +557,25 @@ TEST_F(ChosenGaits, GoAsHighAsRecordedOverEditedFootsteps) {
     }
 }
 
+// How much a foot's way changes within a frame at most, in leg lengths.
+double GetHardestKick() {
+    const auto feetAt = [](int time) {
+        EvaluatePosture(*Record(), time, 1);
+        RunForwardKinematics(*Record(), true);
+        return std::array<Vec, 2>{Record()->legs[0].hand.worldMatrix.origin,
+                                  Record()->legs[1].hand.worldMatrix.origin};
+    };
+    const int frame = GetTicksPerFrame(), end = Record()->footsteps.GetEndTime();
+    double hardest = 0;
+    for (int time = frame; time < end; time += frame) {
+        const std::array<Vec, 2> last = feetAt(time - frame), now = feetAt(time),
+                                 following = feetAt(time + frame);
+        for (int side = 0; side < 2; ++side)
+            hardest = std::max(hardest, Length(last[side] + following[side] - now[side] * 2));
+    }
+    return hardest / Record()->legs[0].totalLength;
+}
+
 // Where recorded footsteps are gone, and the others come nearer, each foot stayed where it had stood or went
 // along with the body, whichever its key did: it leapt by most of a leg's length from one to the next.
 TEST_F(ChosenGaits, GoEvenlyOverGapsInRecordingsThatGetShorter) {
@@ -578,22 +597,30 @@ TEST_F(ChosenGaits, GoEvenlyOverGapsInRecordingsThatGetShorter) {
                  "moveStepsFrom ada " + step + " 0t [a[1] - b[1], a[2] - b[2], 0]",
              })
             DoLine(line);
-        const auto feetAt = [](int time) {
-            EvaluatePosture(*Record(), time, 1);
-            RunForwardKinematics(*Record(), true);
-            return std::array<Vec, 2>{Record()->legs[0].hand.worldMatrix.origin,
-                                      Record()->legs[1].hand.worldMatrix.origin};
-        };
-        const int frame = GetTicksPerFrame(), end = Record()->footsteps.GetEndTime();
-        double hardest = 0;
-        for (int time = frame; time < end; time += frame) {
-            const std::array<Vec, 2> last = feetAt(time - frame), now = feetAt(time),
-                                     following = feetAt(time + frame);
-            for (int side = 0; side < 2; ++side)
-                hardest = std::max(hardest, Length(last[side] + following[side] - now[side] * 2));
-        }
-        EXPECT_LT(hardest, kKick * Record()->legs[0].totalLength);
+        EXPECT_LT(GetHardestKick(), kKick);
     }
+}
+
+// Legs that a layer takes along with the body have poses in every frame, though nobody posed them: feet leapt
+// back and forth between these once a gap closed.
+TEST_F(ChosenGaits, GoEvenlyOverGapsInRecordingsThatALayerLowered) {
+    constexpr double kKick = 0.2;  // in leg lengths
+    Begin();
+    for (const char* line :
+         {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller",
+          "tolerance = mocap.fsExtractionTol; mocap.fsExtractionTol = 0.3; mocap.fsExtractionMode = 1",
+          "kavel.loadMocapFile ada \"person.bvh\"",
+          "mocap.fsExtractionMode = 0; mocap.fsExtractionTol = tolerance", "lowerOnLayer ada 16f 5",
+          "kavel.setCurrentLayer ada 1",
+          "for leg in #[#lleg, #rleg] { kavel.setLimbRetargetState (kavel.getNode ada leg) true }",
+          "kavel.RetargetToBaseLayer ada false", "kavel.collapseAtLayer ada 0",
+          "steps = stepsOf ada; a = kavel.getKey steps 3; b = kavel.getKey steps 5",
+          "later = (a.time - b.time) / 5; p = a.transform[4]; q = b.transform[4]",
+          "way = [(p[1] - q[1]) / 5, (p[2] - q[2]) / 5, 0]",
+          "for i in range 1 2 { delete (kavel.getKey steps 3) }",
+          "for i in range 1 5 { moveStepsFrom ada 3 later way }"})
+        DoLine(line);
+    EXPECT_LT(GetHardestKick(), kKick);
 }
 
 // A foot whose footsteps are all gone goes along with the body. Where it had stood on them it stayed behind

@@ -392,6 +392,13 @@ TEST_F(ChosenGaits, StandAndSwingWhereTheyOnceDidNot) {
         // From a run into a walk the knees bend far.
         {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #run 6 1.8 1.8 0",
          "addRow ada #walk 6 0.9 0.9 0", "makeMotion ada", "closeGap ada 5 4"},
+        // Down a slope a copy ends in the middle of a stride, where its body had no key.
+        {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #walk 6 0.78 0.78 0",
+         "tilt ada 0.96593 -0.25882", "makeMotion ada", "paste ada 2 6 2", "paste ada 1 4 8"},
+        // Who gets up where he fell has his foot there still, until its next footstep moves away.
+        {"rate 60", "ada = (kavel.createNew 250 -35 [0, 0, 0] legLinks:4).controller",
+         "addRow ada #walk 6 -0.45 -0.45 0", "makeMotion ada", "fall ada 69f 60", "rate 25",
+         "addRow ada #walk 4 0.48 0.48 -16.2", "makeMotion ada", "step ada 4 move 17.5 -5 0"},
     };
     for (const Lines& row : rows) {
         SCOPED_TRACE(row[1] + " ... " + row.back());

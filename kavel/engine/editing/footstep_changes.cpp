@@ -162,12 +162,15 @@ void StoreHeightsWithinReach(SkeletonRecord& record) {
         return path.HasKeyAtTime(time) &&
                path.keys[path.FindKeyAtOrBeforeTime(time)].posedBy == PosedBy::Animator;
     };
-    const auto rolls = [&footsteps = record.footsteps](int time) {
-        return std::ranges::any_of(std::array{0, 1}, [&](int side) {
-            if (footsteps.sideLists[side].empty() || footsteps.GetPhaseAt(side, time) >= InAir) return false;
+    // The longer a foot has stood, the farther it has rolled.
+    const auto getHighestOverFeet = [&footsteps = record.footsteps](int time) {
+        float rolled = 0;
+        for (int side = 0; side < 2; ++side) {
+            if (footsteps.sideLists[side].empty() || footsteps.GetPhaseAt(side, time) >= InAir) continue;
             const StepEntry& step = footsteps.EntryOf(footsteps.GetFootstepIndexAt(side, time));
-            return 2 * time > step.start + step.End();
-        });
+            rolled = std::max(rolled, 2 * float(time - step.start) / float(std::max(step.duration, 1)));
+        }
+        return std::lerp(1.0f, kOverToes, std::min(rolled, 1.0f));
     };
     std::vector<float> highest;
     for (std::size_t i = 0; i < keys.size(); ++i) {
@@ -175,7 +178,7 @@ void StoreHeightsWithinReach(SkeletonRecord& record) {
         const bool isPose = track.keys[i].posedBy == PosedBy::Animator || isPosed(track.keys[i].time);
         const bool isRecorded = IsNobodys(track.keys[i]);
         highest.push_back(isPose       ? former
-                          : isRecorded ? std::max(former, rolls(track.keys[i].time) ? kOverToes : 1)
+                          : isRecorded ? std::max(former, getHighestOverFeet(track.keys[i].time))
                                        : std::min(former, kOnTiptoe));
     }
     const std::vector<float> wanted = GetWantedHeights(record);

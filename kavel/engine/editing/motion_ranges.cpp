@@ -123,16 +123,17 @@ void HoldCopiedFeet(SkeletonRecord& record, SkeletonRecord& source, int from) {
 }
 
 // Who landed on both feet may land on one of them now, and has no key there: he would fly on. He is as high
-// as between the keys beside it.
+// as between the keys beside it, and at the end as high as before.
 void KeyLostLandings(SkeletonRecord& record) {
     VerticalKeyList& keys = record.verticalKeys;
     const KeyTrack former = *keys.track;
     if (!SetVerticalKeysAtStepBoundaries(record)) return;
-    for (int k = 1; k + 1 < int(keys.records.size()); ++k)
+    const int last = int(keys.records.size()) - 1;
+    for (int k = 1; k <= last; ++k)
         if (!former.HasKeyAtTime(keys.track->keys[k].time))
             for (const auto height : {&VerticalKeyRecord::heightFraction, &VerticalKeyRecord::legFraction})
                 keys.records.Edit(k).*height =
-                    std::max(keys.records[k - 1].*height, keys.records[k + 1].*height);
+                    std::max(keys.records[k - 1].*height, keys.records[k < last ? k + 1 : k - 1].*height);
 }
 
 // Copies bring the keys of strides that began before them. Where the motion begins now, the body sets off on

@@ -1,6 +1,7 @@
 #include "kavel/plugin/layers/layer_collapse.h"
 
 #include <algorithm>
+#include <array>
 #include <map>
 #include <optional>
 #include <set>
@@ -427,6 +428,25 @@ void StandUntil(SkeletonRecord& record, int time) {
     UpdateKeyFootstepPhases(record);
 }
 
+// Recorded legs come along with a body that a layer moves. Their keys are no poses for that: with these at
+// every frame no foot would go evenly once its footsteps change.
+class RecordedLegs {
+  public:
+    explicit RecordedLegs(const SkeletonRecord& record) {
+        for (int side = 0; side < 2; ++side)
+            for (const Key& key : record.legs[side].keys.track->keys)
+                if (key.posedBy == PosedBy::Recording) times[side].insert(key.time);
+    }
+    void TellIn(SkeletonRecord& record) const {
+        for (int side = 0; side < 2; ++side)
+            for (Key& key : record.legs[side].keys.track->keys.EditAll())
+                if (times[side].contains(key.time)) key.posedBy = PosedBy::Recording;
+    }
+
+  private:
+    std::array<std::set<int>, 2> times;
+};
+
 }  // namespace
 
 void KeyLayeredPostureOntoScratch(SkeletonRecord& layer, KavMaster* master) {
@@ -447,7 +467,9 @@ void KeyLayeredPostureOntoScratch(SkeletonRecord& layer, KavMaster* master) {
         baking.KeyAtTimesOf(layer);
     }
     if (!below.layerBelow) baking.LetGoOfLeftPivots();
+    const RecordedLegs recorded(below);
     CopySkeletonRecord(below, baking.GetResult());
+    recorded.TellIn(below);
     for (int limb : kLimbs)
         GetLimbRecordOfPart(below, limb)->retargetState =
             GetLimbRecordOfPart(baking.GetResult(), limb)->retargetState;

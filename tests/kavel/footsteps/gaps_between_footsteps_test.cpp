@@ -243,6 +243,73 @@ TEST_F(WalkingRig, SwingsItsPosedArmOnWhereAGapIsClosed) {
     ExpectToWalkStraightOn();
 }
 
+// From a walk to a run the strides differ. The foot has as much time for its kick as it had, and those
+// behind it may come one by one.
+TEST_F(WalkingRig, KicksBesideAGapThatIsClosedWhereItBeginsToRun) {
+    run_script(R"(
+        function walkAndRun {
+            rig = (kavel.createNew 180 0 [0, 0, 0]).controller
+            rig.footstepMode = true
+            for gait in #[#walk, #run] {
+                row = kavel.getMultipleFSParams gait
+                row.numFootsteps = 6
+                row.paramStrideLength1 = if gait == #run { 1.2 } else { 0.75 }
+                row.paramStrideLength2 = row.paramStrideLength1
+                kavel.addMultipleFootprints rig row
+            }
+            kavel.newFootprintKeys rig
+            rig.footstepMode = false
+            return rig
+        }
+        function kick foot time {
+            within animate:true time:time {
+                p = foot.position
+                kavel.setTransform foot #pos [p[1] + 20, p[2], p[3] + 25] true
+            }
+        }
+        function closeGap rig first count atOnce {
+            rig.footstepMode = true
+            steps = (kavel.getNode rig #footprints).controller
+            from = kavel.getKey steps (first + count)
+            to = kavel.getKey steps first
+            time = to.time - from.time
+            way = to.transform[4][1] - from.transform[4][1]
+            for i in range 1 count { delete (kavel.getKey steps first) }
+            for i in range 1 (keyCount steps) { (kavel.getKey steps i).selected = i >= first }
+            if atOnce { kavel.moveKeys steps time #selection }
+            for i in range first (keyCount steps) {
+                step = kavel.getKey steps i
+                if not atOnce { step.time = step.time + time }
+                m = step.transform
+                step.transform = matrix3 m[1] m[2] m[3] [m[4][1] + way, m[4][2], m[4][3]]
+            }
+            rig.footstepMode = false
+        })");
+    const struct {
+        const char* name;
+        const char* foot;
+        int kick, now;  // frames
+        const char* close;
+    } kicks[] = {
+        {"before it", "kavel.getNode rig #lleg link:3", 90, 90, "closeGap rig 7 4 true"},
+        {"behind it", "kavel.getNode rig #rleg link:3", 169, 109, "closeGap rig 7 4 false"},
+    };
+    for (const auto& kick : kicks) {
+        SCOPED_TRACE(kick.name);
+        run_script("rig = walkAndRun()");
+        INode* const body = run_script("kavel.getNode rig #horizontal")->as_node();
+        INode* const foot = run_script(kick.foot)->as_node();
+        const auto fromBody = [&](int frame) {
+            return foot->WorldMatrix(frame * FRAME).Translation() -
+                   body->WorldMatrix(frame * FRAME).Translation();
+        };
+        run_script(("kick (" + std::string(kick.foot) + ") " + std::to_string(kick.kick) + "f").c_str());
+        const Point3 kicked = fromBody(kick.kick);
+        run_script(kick.close);
+        EXPECT_LT(Length(fromBody(kick.now) - kicked), 3);
+    }
+}
+
 // They come one by one, and far from the others until then.
 TEST_F(WalkingRig, StaysUprightWhereGapsAreClosed) {
     run_script(R"(

@@ -380,6 +380,32 @@ TEST_F(WalkingRig, KeepsAFootAboveTheGroundThatLostAllItsFootsteps) {
     ExpectSoundGait(*rig.records.record, LegReach::AsFarAsItGoes);
 }
 
+// It stood beside the other one, before stairs.
+TEST_F(WalkingRig, LiftsAFootOverTheGroundThatLostItsFirstFootstep) {
+    constexpr float kVisible = 1;  // in units, of a rig that is 180 high
+    SkeletonRecord& record = *rig.records.record;
+    for (const int gait : {Walking, Running}) {
+        DeleteFootsteps(rig, AllFootsteps);
+        rig.SetFSGaitMode(gait);
+        MultFprintParams& row = *GetMultFprintParams(gait);
+        row.numFootsteps = 8;
+        row.actualStrideHeight1 = row.actualStrideHeight2 = 12;
+        rig.AddMultipleFootprints(row);
+        rig.NewFootprintKeys();
+        const int side = Track().sides[1];
+        const float ground = Track().positions[1].y;
+        Select(1, 1);
+        DeleteFootsteps(rig, SelectedFootsteps);
+        for (int t = 0; t < Track().sideLists[side].front().start; t += FRAME) {
+            EvaluatePosture(record, t, 1);
+            RunForwardKinematics(record, true);
+            for (int corner = 1; corner <= 6; ++corner)
+                EXPECT_GT(GetFootPivotPosition(record.legs[side], corner, 0, 0, false).y, ground - kVisible)
+                    << "gait " << gait << " at frame " << t / FRAME;
+        }
+    }
+}
+
 TEST_F(WalkingRig, StaysOnASlopeWhenFootstepsGo) {
     constexpr float SLOPE = 0.2f, HUNDREDTH = 1.8f;  // of the height
     FootprintTrack& track = Track();

@@ -51,19 +51,24 @@ float GetHeightOfShortLeg(SkeletonRecord& record, int side, int time) {
 
 float GetDepthUnderFootsteps(SkeletonRecord& record, int side, int time) {
     LimbRecord& leg = record.legs[side];
-    EvaluateBodyOnLegs(record, time, 1);
     const FootprintTrack& track = record.footsteps;
     const StepList& steps = track.sideLists[side];
     int start = 0, end = 0, previous = 0, next = 0;
     track.GetSurroundingSteps(steps.empty() ? 1 - side : side, time, &start, &end, &previous, &next);
     const bool comesFromNowhere = !steps.empty() && time < steps.front().start;
+    float first = 0;  // how high the foot is as the motion begins
+    if (comesFromNowhere) {
+        EvaluateBodyOnLegs(record, track.GetStartTime(), 1);
+        first = GetHeightOfFootOver(leg, [](const Point&) { return 0.0f; });
+    }
+    EvaluateBodyOnLegs(record, time, 1);
     const int other = std::max(track.GetFootstepIndexAt(1 - side, time), 0);
     if (comesFromNowhere) previous = other;
     if (!steps.empty() && time > steps.back().End()) next = other;
     return -GetHeightOfFootOver(leg, [&](const Point& point) {
         const float a = HeightOfFootstepAt(track, previous, point),
                     b = HeightOfFootstepAt(track, next, point);
-        return std::min(comesFromNowhere ? 2 * a - b : a, b);
+        return std::min(comesFromNowhere ? std::max(2 * a - b, std::min(first, a)) : a, b);
     });
 }
 

@@ -16,8 +16,8 @@ float GetHeightOfFootOver(LimbRecord& leg, const std::function<float(const Point
 float GetHeightOfShortLeg(SkeletonRecord& record, int side, int time);
 
 // How far a swinging foot is below the lower of the footsteps around it. Before its first one it may come
-// from a stair that is as much below the other foot's; behind its last one it comes beside that. One without
-// footsteps goes beside those of the other foot.
+// from a stair that is as much below the other foot's, if it is down there as the motion begins; behind its
+// last one it comes beside that. One without footsteps goes beside those of the other foot.
 float GetDepthUnderFootsteps(SkeletonRecord& record, int side, int time);
 
 // The same over the stairs that it climbs, which only footsteps tell of; negative above them.

@@ -122,10 +122,9 @@ bool IsAboutToLeave(const LimbKeyList& list, int k) {
            former.pivotDigit == key.pivotDigit;
 }
 
-// A foot that was held where the animator put it, and comes down on its next footstep, stands there anew.
+// A foot that was held until it comes down on its next footstep, as an animator had it, stands there anew.
 bool LandsFromHold(const LimbKeyList& list, int k) {
-    return k > 0 && list.records[k].footstepPhase == TouchDown &&
-           list.records[k - 1].footstepPhase == InAir && IsHeld(list.records[k - 1]);
+    return k > 0 && list.records[k].footstepPhase == TouchDown && IsHeld(list.records[k - 1]);
 }
 
 // At its place, which may be that of the key before.

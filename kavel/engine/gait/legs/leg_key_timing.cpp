@@ -193,7 +193,8 @@ int GetRoomBesidePoses(const SharedList<Key>& keys, const Key& posed, int length
 // A foot may still be in the air when the animator's poses begin, or be so behind them. These have times of
 // their own, and a key of the swing around them keeps to its part of it. Where most of its time is gone, the
 // foot only goes the end of its way that lies next to them: nothing for a key that belonged to the rest. It
-// doesn't dash there, but arrives a moment later.
+// doesn't dash there, but arrives a moment later. With more time an animator's pose of the foot stays as far
+// from its own footsteps: these may follow.
 std::optional<int> KeepBesidePoses(const FootprintTrack& track, int side, const SharedList<Key>& keys,
                                    const Key& key, const Interval& swing, int time) {
     constexpr double kMost = 0.6;
@@ -216,6 +217,7 @@ std::optional<int> KeepBesidePoses(const FootprintTrack& track, int side, const 
             const double part = (former - was.Start()) / std::max(wasLong, 1);
             return is.Start() + int(std::clamp(part, 0.0, 1.0) * isLong + 0.5);
         }
+        if (isLong > wasLong && key.posedBy == PosedBy::Animator) return time;
         const int lacking = std::clamp(std::min(wasLong, kShortestSwing) - isLong, 0,
                                        GetRoomBesidePoses(keys, posed, length, isBefore) / 2);
         const int beside = int(std::abs(former - (isBefore ? was.End() : was.Start())) + 0.5);

@@ -406,6 +406,7 @@ std::optional<NewWays> SwingWays::LeaveWaysAstray(SkeletonRecord& record) const 
     constexpr double kStays = 0.1;
     constexpr double kMuchLess = 0.55;  // time or way, as where another step went
     constexpr int kStep = 8 * kGaitFrame, kWay = 3 * kGaitFrame;
+    constexpr int kEnough = 6 * kGaitFrame;  // for a way to a pose, or on from there
     constexpr double kStride = 1.5;
     constexpr int kLongestOnFootsteps = 34 * kGaitFrame;
     const OnOwnFigure own(record);
@@ -458,7 +459,7 @@ std::optional<NewWays> SwingWays::LeaveWaysAstray(SkeletonRecord& record) const 
                     keys.DeleteKey(k);
             const bool haveTheirTime =
                 GetTimeToPoses(*keys.track, firstKey, keys.track->FindKeyAtOrAfterTime(swing.end)) >=
-                former[side][slot].toPoses;
+                std::min(former[side][slot].toPoses, kEnough);
             if (isAmongOthers && !haveTheirTime &&
                 Kicks(Measure(record, side, swing), duration, wasLonger ? Way() : former[side][slot]))
                 DeleteKeysBetween(keys, swing);
