@@ -340,21 +340,6 @@ void FootprintControl::WriteKey(int i, KeyRecord* record) {
                   step.duration != formerTimes.duration);
 }
 
-void FootprintControl::FollowWritten(bool areTimesChanged) {
-    SkeletonRecord& record = *master->records.record;
-    if (record.freeForm || record.footsteps.HasInactiveFootsteps()) return;
-    const LayersCopy unfollowed(record);
-    const FootstepRow footsteps = {written.first, written.last};
-    EditedFootsteps edited = {.moved = footsteps};
-    if (areTimesChanged) {
-        SnapFootstepTimes(record.footsteps);
-        edited.retimed = footsteps;
-    }
-    if (FollowEdits(edited, {})) return;
-    master->records.record = &CopyAllLayers(record, *unfollowed.current);
-    FollowMovedFootsteps(*master->records.record, written.first, written.last);
-}
-
 // Footsteps are made by the commands alone: the record goes into the one that starts at its time.
 int FootprintControl::AppendKey(KeyRecord* record) {
     const int i = record ? KeyIndex(record->time) : -1;

@@ -192,6 +192,21 @@ FootprintControl::Outcome FootprintControl::FollowTimes(const UnfinishedEdit& ed
     return !CheckFootstepsAndKeys(*master, OF_EDIT, 0) && isApplied ? Outcome::Done : Outcome::Refused;
 }
 
+void FootprintControl::FollowWritten(bool areTimesChanged) {
+    SkeletonRecord& record = *master->records.record;
+    if (record.freeForm || !ShrinkToActive(record.footsteps, written)) return;
+    const LayersCopy unfollowed(record);
+    const FootstepRow footsteps = {written.first, written.last};
+    EditedFootsteps edited = {.moved = footsteps};
+    if (areTimesChanged) {
+        SnapFootstepTimes(record.footsteps);
+        edited.retimed = footsteps;
+    }
+    if (FollowEdits(edited, {})) return;
+    master->records.record = &CopyAllLayers(record, *unfollowed.current);
+    FollowMovedFootsteps(*master->records.record, written.first, written.last);
+}
+
 // Those before it in the row are followed along with it, unless that would be refused.
 bool FootprintControl::FollowEdits(const EditedFootsteps& edited, const UnfinishedEdit& edit) {
     const auto follow = [&](const EditedFootsteps& footsteps, const FootprintTrack* keyed) {

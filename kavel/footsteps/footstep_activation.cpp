@@ -308,6 +308,10 @@ void KavMaster::NewFootprintKeys() {
 
     record.verticalCurrent.dynamicsBlend = record.dynamicsType == 0 ? 1 : 0;
     for (int part : kLimbs) FreeLimbKey(GetLimbRecordOfPart(record, part)->current);
+    if (!record.freeForm) {  // footsteps that were edited meanwhile
+        const WithoutNewFootsteps own(record);
+        UpdateFootstepMotion(record, -1, -1);
+    }
     {
         const QuaternionsOnly quaternions(record);
         const FootprintTrack former = GetKeyedFootsteps(record);

@@ -96,7 +96,8 @@ class LegKeysRefit {
                 EvaluatePosture(record_, leg.keys.track->keys[k].time, 1);
                 LimbKeyRecord& key = leg.keys.records.Edit(k);
                 const bool isOnObject = key.ikSpace == kObjectSpace && HasLimbIKObjectMatrix(leg);
-                if (!isOnObject) key.ikTarget = leg.baseWorld * key.endPosition;  // else the object carries it
+                if (!isOnObject)
+                    key.ikTarget = leg.baseWorld * key.endPosition;  // else the object carries it
             }
             leg.keys.EnforceQuatContinuity();
             leg.keys.EnforceLinkQuatContinuity();
@@ -145,7 +146,8 @@ void LowerBodyAndHands(SkeletonRecord& record, float way) {
     }
 }
 
-// Until the lower foot is on the ground then. The other one may push off with toes that don't bend, and reach below it.
+// Until the lower foot is on the ground then. The other one may push off with toes that don't bend, and reach
+// below it.
 void DropKeysToFootLevel(SkeletonRecord& record, int time) {
     // At a key the legs are posed by themselves. Between keys nothing holds them while they are refitted.
     const LegsByAngles onObjects(record, LegsByAngles::OnObjects);
@@ -185,7 +187,8 @@ void ScaleHeightsOver(const std::vector<float>& soles, SkeletonRecord& record, f
 void ScalePropKeys(SkeletonRecord& record, float ratio, int firstOffset = PropOnCentreOfMass) {
     for (int i = 0; i < 3; ++i) {
         if (!record.propExists[i]) continue;
-        for (PropKeyRecord& key : record.props[i].keys.records.EditAll()) ScalePropOffsets(key, ratio, firstOffset);
+        for (PropKeyRecord& key : record.props[i].keys.records.EditAll())
+            ScalePropOffsets(key, ratio, firstOffset);
     }
 }
 
@@ -360,17 +363,21 @@ void RefitAnimationToFigure(SkeletonRecord& record, const FormerFigure& former, 
 
 static std::optional<KeyedSteps> RefitOnFootsteps(SkeletonRecord& record, const FormerFigure& former,
                                                   bool scaleAll, bool zeroFootHeight) {
+    if (scaleAll) {
+        const OnFormerLegs legs(record, former);
+        SaveFootstepComOffsets(record);
+    }
+    WithoutNewFootsteps own(record);
     int first = 0, last = 0;
     GetKeyRange(record, &first, &last);
-    // A horse link keeps the legs bent: the body belongs lower over its footsteps than without one, and as much lower
-    // between them.
+    // A horse link keeps the legs bent: the body belongs lower over its footsteps than without one, and as
+    // much lower between them.
     const float bend = LegReach(record.legs[0].hasExtraLink) / LegReach(former.legs[0].hasExtraLink);
     std::vector<float> wantedHeights = GetWantedHeights(record);
     // Keys are kept relative to the footsteps, in the measures of the former figure.
     std::optional<KeyedSteps> steps;
     {
         const OnFormerLegs legs(record, former);
-        if (scaleAll) SaveFootstepComOffsets(record);
         BuildAirbornePeriods(record);
         RefitComKeysToFootsteps(record);
         steps.emplace(record);
@@ -400,13 +407,14 @@ static std::optional<KeyedSteps> RefitOnFootsteps(SkeletonRecord& record, const 
 
     if (zeroFootHeight) {
         // The body goes down as far as the footsteps, wherever on them the feet are.
-        LowerBodyAndHands(record, GetStartHeight(track));
-        track.ZeroFirstStepHeight();
-        RebuildFootstepMatrices(track);
+        own.ChangeAll([&record, &track] {
+            LowerBodyAndHands(record, GetStartHeight(track));
+            track.ZeroFirstStepHeight();
+        });
     }
     if (scaleAll) {
         CopyMeasures(track, measures);
-        AdaptToProportionChange(record, true);
+        own.ChangeAll([&record] { AdaptToProportionChange(record, true); });
     }
     if (fileReading.FileVersion < FIRST_WITH_WHOLE_MOTION) {
         UpdateAllFootstepMotion(record);
@@ -466,6 +474,7 @@ void RefitMotionAfterFigureChange(SkeletonRecord& record, const FormerFigure& fo
         const QuaternionsOnly quaternions(record);
         steps = RefitOnFootsteps(record, former, scaleAll, zeroFootHeight);
     }
+    const WithoutNewFootsteps own(record);
     RefreshTurnAngles(record, 0, record.motionEndFrame);
     if (!steps) return;
     steps->Restore();

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <map>
+#include <optional>
 #include <set>
 
 #include "kavel/engine/gait/body/vertical_key_heights.h"
@@ -455,6 +456,8 @@ void KeyLayeredPostureOntoScratch(SkeletonRecord& layer, KavMaster* master) {
     if (getsFirstKeys) below.freeForm = below.footsteps.allFreeForm = 1;  // else it moves on footsteps only
     int first = 0, last = 0;  // of this layer: others may go on for longer above it
     if (!below.layerBelow && GetKeyRange(layer, &first, &last)) StandUntil(below, last);
+    std::optional<WithoutNewFootsteps> own;
+    if (!below.layerBelow) own.emplace(below);
     LayerBaking baking(layer, GetWorkRecord(WorkRecord::LayerCollapse), master);
     SkeletonRecord everyFrame(true, false);
     if (!below.layerBelow) LayerBaking(layer, everyFrame, master).KeyInEveryFrame();

@@ -1,6 +1,8 @@
 // New footsteps go on from those that have motion, or come between them: so does the rig.
 #include <array>
 #include <cmath>
+#include <string>
+#include <vector>
 
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
@@ -12,6 +14,7 @@
 #include "kavel/footsteps/footprint_control.h"
 #include "kavel/footsteps/footstep_commands.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/master/rig_lookup.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/host/edit/drag.h"
@@ -23,6 +26,8 @@
 
 namespace kavel {
 namespace {
+
+using NewFootsteps = PluginTest;
 
 TEST_F(Footsteps, GoOnFromThoseThatHaveMotion) {
     AddRow(Walking, 6);
@@ -42,6 +47,87 @@ TEST_F(Footsteps, GoOnFromThoseThatHaveMotion) {
     drag.Step([&] { control.ScaleTime(Interval(0, Track().GetEndTime()), 3); });
     drag.Accept();
     ExpectSoundGait(*rig.records.record, LegReach::AsFarAsItGoes);
+}
+
+// Whatever becomes of the figure meanwhile: hips sank by a quarter where new footsteps follow.
+TEST_F(NewFootsteps, HaveNoPartInTheMotionUntilTheyHaveKeys) {
+    run_script(("file = \"" + testing::TempDir() + "steps.kav\"").c_str());
+    run_script(R"(
+function add rig gait count {
+    rig.footstepMode = true
+    row = kavel.getMultipleFSParams gait
+    row.numFootsteps = count
+    kavel.addMultipleFootprints rig row
+    rig.footstepMode = false
+}
+function makeKeys rig {
+    rig.footstepMode = true
+    kavel.newFootprintKeys rig
+    rig.footstepMode = false
+}
+function lowerOnLayer rig {
+    kavel.createLayer rig 1 "low"
+    body = kavel.getNode rig #vertical
+    for frame in #[0f, 20f, 40f] { within animate:true time:frame { kavel.setKey body true true true } }
+    within animate:true time:20f {
+        place = kavel.getTransform body #pos
+        kavel.setTransform body #pos [place[1], place[2], place[3] - 10] true
+    }
+}
+function takeToFigure rig height {
+    kavel.saveKavFile rig file
+    resetScene()
+    kavel.loadKavFile (kavel.createNew height 0 [0, 0, 0]).controller file
+})");
+    using Motion = std::vector<Point3>;
+    const auto getMotion = [] {
+        KavMaster& rig = *CollectSceneRigs().at(0);
+        Motion motion;
+        for (int time = 0; time <= 120 * 160; time += 5 * 160)
+            for (const int part : {part::Horizontal, part::RightLeg, part::LeftLeg, part::Head})
+                motion.push_back(rig.GetNode(part, 0)->WorldMatrix(time).Translation());
+        for (int time = 0; time <= 120 * 160; time += 5 * 160)
+            for (const int leg : {part::RightLeg, part::LeftLeg})
+                motion.push_back(rig.GetNode(leg, 2)->WorldMatrix(time).Translation());
+        return motion;
+    };
+    const auto play = [&getMotion](const std::string& gait, const std::string& change, bool isAddedBefore) {
+        const std::string more = "add (findNode \"Kavel01\").controller #walk 4\n";
+        run_script(("resetScene(); rig = (kavel.createNew 180 0 [0, 0, 0]).controller; add rig " + gait +
+                    " 5; makeKeys rig\n" + (isAddedBefore ? more : "") + change)
+                       .c_str());
+        const Motion former = getMotion();
+        if (!isAddedBefore) run_script(more.c_str());
+        run_script("makeKeys (findNode \"Kavel01\").controller");
+        return std::array{former, getMotion()};
+    };
+    struct Change {
+        std::string script;
+        bool editsFootsteps = false;  // which the body follows once all have keys
+    };
+    const std::string steps = "rig.footstepMode = true; steps = (kavel.getNode rig #footprints).controller; ";
+    const Change changes[] = {
+        {"rig.figureMode = true; rig.height = 110; rig.figureMode = false"},
+        {"rig.figureMode = true; rig.legLinks = 4; rig.figureMode = false"},
+        {"takeToFigure rig 60"},
+        {"takeToFigure rig 180"},
+        {"kavel.mirrorInPlace rig"},
+        {"lowerOnLayer rig; kavel.collapseAtLayer rig 0"},  // the new ones were gone
+        {steps +
+             "step = kavel.getKey steps 2; step.duration = step.duration + 320t; rig.footstepMode = false",
+         true},
+        {steps + "for i in range 1 (keyCount steps) { (kavel.getKey steps i).selected = i < 3 }; "
+                 "kavel.bendFootprints rig 15; rig.footstepMode = false",
+         true},
+    };
+    for (const std::string gait : {"#walk", "#run"})
+        for (const auto& [change, editsFootsteps] : changes) {
+            const auto expected = play(gait, change, false), found = play(gait, change, true);
+            for (const bool hasKeys : {false, true})
+                for (size_t i = 0; i < expected[hasKeys].size() && hasKeys >= editsFootsteps; ++i)
+                    ASSERT_LT(Length(found[hasKeys][i] - expected[hasKeys][i]), 0.5f)
+                        << gait << ", " << change << (hasKeys ? ", with keys" : "") << ", place " << i;
+        }
 }
 
 // Where footsteps end the feet lie flat, also if one stands ahead of the other: they roll on over the toes.

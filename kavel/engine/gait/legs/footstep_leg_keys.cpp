@@ -18,6 +18,7 @@
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/footstep_frames.h"
 #include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/rotation_mode.h"
 
@@ -451,10 +452,19 @@ FootprintTrack GetKeyedFootsteps(const SkeletonRecord& record) {
 }
 
 WithoutNewFootsteps::WithoutNewFootsteps(SkeletonRecord& record) : record(record) {
+    TakeOut();
+}
+
+WithoutNewFootsteps::~WithoutNewFootsteps() {
+    PutBack();
+}
+
+void WithoutNewFootsteps::TakeOut() {
     if (!record.footsteps.HasInactiveFootsteps()) return;
     FootprintTrack keyed = GetKeyedFootsteps(record);
     if (keyed.count == 0) return;
-    for (int side = 0; side < 2; ++side) {  // who stood at the end of the motion stands until the new ones begin
+    // Who stood at the end of the motion stands until the new ones begin.
+    for (int side = 0; side < 2; ++side) {
         if (keyed.sideLists[side].empty()) continue;
         StepEntry& last = keyed.sideLists[side].back();
         const int end = record.legs[side].keys.track->GetLastKeyTime();
@@ -463,8 +473,20 @@ WithoutNewFootsteps::WithoutNewFootsteps(SkeletonRecord& record) : record(record
     all = std::make_unique<FootprintTrack>(std::exchange(record.footsteps, std::move(keyed)));
 }
 
-WithoutNewFootsteps::~WithoutNewFootsteps() {
-    if (all) record.footsteps = std::move(*all);
+void WithoutNewFootsteps::PutBack() {
+    if (!all) return;
+    const FootprintTrack keyed = std::exchange(record.footsteps, std::move(*all));
+    all.reset();
+    FootprintTrack& track = record.footsteps;
+    for (int i = 0, k = 0; i < track.count && k < keyed.count; ++i) {
+        if (track.sides[i] != keyed.sides[k] || track.EntryOf(i).start != keyed.EntryOf(k).start) continue;
+        track.positions[i] = keyed.positions[k];
+        track.headings[i] = keyed.headings[k];
+        track.matrices[i] = keyed.matrices[k];
+        ++k;
+    }
+    CopyMeasures(track, keyed);
+    track.allFreeForm = keyed.allFreeForm;
 }
 
 void KeepKeyedFeet(SkeletonRecord& record, const std::array<LimbKeyList, 2>& formerKeys,
@@ -511,6 +533,7 @@ static bool RollsBack(const Rotation& turn, bool isOnHeel) {
 }
 
 KeyedSteps::KeyedSteps(SkeletonRecord& record) : record_(&record) {
+    const WithoutNewFootsteps own(record);
     const FootprintTrack& track = record.footsteps;
     for (int side = 0; side < 2; ++side) {
         const LimbRecord& leg = record.legs[side];
@@ -553,6 +576,7 @@ KeyedSteps::KeyedSteps(SkeletonRecord& record) : record_(&record) {
 }
 
 void KeyedSteps::Restore() const {
+    const WithoutNewFootsteps own(*record_);
     const auto keyOf = [this](const auto& foot) -> LimbKeyRecord* {
         LimbKeyList& keys = record_->legs[foot.side].keys;
         const bool isThere =

@@ -52,8 +52,8 @@ bool SinksAboutFormerPivot(const LimbRecord& leg, int key, const Point& ownPlace
 // The footsteps that the legs were keyed on. One that was only deactivated still has its keys.
 FootprintTrack GetKeyedFootsteps(const SkeletonRecord& record);
 
-// New footsteps have no part in the motion until they get keys. As long as this lives, the record has only those of
-// its motion.
+// New footsteps have no part in the motion until they get keys. As long as this lives, the record has only
+// those of its motion.
 class WithoutNewFootsteps {
   public:
     explicit WithoutNewFootsteps(SkeletonRecord& record);
@@ -61,7 +61,18 @@ class WithoutNewFootsteps {
     WithoutNewFootsteps(const WithoutNewFootsteps&) = delete;
     WithoutNewFootsteps& operator=(const WithoutNewFootsteps&) = delete;
 
+    // Changes that all footsteps go along with, the new ones too.
+    template <typename Change>
+    void ChangeAll(const Change& change) {
+        PutBack();
+        change();
+        TakeOut();
+    }
+
   private:
+    void TakeOut();
+    void PutBack();  // those of the motion where they are by now
+
     SkeletonRecord& record;
     std::unique_ptr<FootprintTrack> all;
 };
