@@ -99,7 +99,8 @@ void Command(KavMaster& master, int button) {
                            [&] { return ReconvertCapture(import, master, false); });
             return;
         case capture_page::PastePosture:
-            EditOrTakeBack(master, text::PasteCapture, UNDO_MOCAP_RECORDS, [&] { return master.PasteFromBuffer(); });
+            EditOrTakeBack(master, text::PasteCapture, UNDO_MOCAP_RECORDS,
+                           [&] { return master.PasteFromBuffer(); });
             return;
         case capture_page::ShowFigure:
             master.display.displayBuffer =

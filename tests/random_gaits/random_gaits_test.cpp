@@ -385,7 +385,8 @@ TEST_F(ChosenGaits, StandAndSwingWhereTheyOnceDidNot) {
         {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #walk 3 0.49 0.49 0",
          "addRow ada #walk 4 -0.43 -0.43 0", "makeMotion ada", "delete (kavel.getKey (stepsOf ada) 2)",
          "delete (kavel.getKey (stepsOf ada) 1)"},
-        // Who got up in the air, with keys of his own there, is no higher than his legs where he lands sooner.
+        // Who got up in the air, with keys of his own there, is no higher than his legs where he lands
+        // sooner.
         {"rate 24", "ada = (kavel.createNew 250 -35 [0, 0, 0] toes:3 toeLinks:2).controller",
          "addRow ada #run 6 1.19 1.19 0", "insertSteps ada 4 2", "makeMotion ada", "fall ada 35f 80",
          "step ada 7 start -4"},

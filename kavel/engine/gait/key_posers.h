@@ -28,8 +28,8 @@ bool IsRecorded(const KeyTrack& track, int key);
 // All that time, also where the part has lost some of its keys, or got time before.
 bool IsRecorded(const KeyTrack& track, const Interval& time);
 
-// With keys in nearly every frame around it, a recording's or an animator's, a key tells the part's way itself:
-// others don't follow it, and whoever changes it alone moves the part for that frame only.
+// With keys in nearly every frame around it, a recording's or an animator's, a key tells the part's way
+// itself: others don't follow it, and whoever changes it alone moves the part for that frame only.
 bool IsKeyedFrameByFrame(const KeyTrack& track, int key);
 
 // Whether the current posture takes a part elsewhere than its keys have it at the time. Whoever keys it as

@@ -391,7 +391,8 @@ void KavelPostLoad::proc(ILoad* load) {
     std::unique_ptr<KavelPostLoad> self(this);
     auto* rig = static_cast<KavMaster*>(master.Get());
     INode* centre = rig && rig->records.record ? rig->GetNode(part::Horizontal, 0) : nullptr;
-    // Of nodes that the scene had already, a merge may have left out this rig's: it has got those of another one.
+    // Of nodes that the scene had already, a merge may have left out this rig's: it has got those of another
+    // one.
     if (centre && IsRigNode(centre) && GetNodeMaster(centre) != rig) {
         DropRecord(*rig);
         centre = nullptr;

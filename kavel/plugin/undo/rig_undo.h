@@ -78,8 +78,8 @@ class RigEdit {
     bool isOwnStep;
 };
 
-// An edit that may fail or be stopped by the user: then nothing of it is left. Otherwise it is a step like the above.
-// Answers what the edit does.
+// An edit that may fail or be stopped by the user: then nothing of it is left. Otherwise it is a step like
+// the above. Answers what the edit does.
 bool EditOrTakeBack(KavMaster& master, int undoName, unsigned flags, const std::function<bool()>& edit);
 
 // Several edits that are one step to undo, under the name of the last. A mode that is entered from another

@@ -384,8 +384,8 @@ TEST_F(Retargeting, ARunByAnglesIsTheSameFromAFile) {
     const SeenMotion before(rig, 0, 90);
     const std::string file = TemporaryFolder() + "/run.kav";
     ASSERT_TRUE(rig.SaveKavFile(file.c_str(), false, false, nullptr, nullptr));
-    ASSERT_TRUE(rig.LoadStpFile(file.c_str(), true, false, false, false, false, false, false, false, false, false,
-                                nullptr, nullptr));
+    ASSERT_TRUE(rig.LoadStpFile(file.c_str(), true, false, false, false, false, false, false, false, false,
+                                false, nullptr, nullptr));
     ExpectScaled(SeenMotion(rig, 0, 90), before, 1, 0.05f);
 }
 

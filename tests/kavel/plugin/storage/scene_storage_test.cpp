@@ -151,8 +151,8 @@ TEST_F(SavedRigs, GoOntoNewFootstepsAsBefore) {
         rig = CollectSceneRigs().front();
         if (road == InMotionFile) {
             ASSERT_TRUE(rig->SaveKavFile(motion.c_str(), false, false, nullptr, nullptr));
-            ASSERT_TRUE(rig->LoadStpFile(motion.c_str(), true, false, false, false, false, false, false, false, false,
-                                         false, nullptr, nullptr));
+            ASSERT_TRUE(rig->LoadStpFile(motion.c_str(), true, false, false, false, false, false, false,
+                                         false, false, false, nullptr, nullptr));
         }
         EXPECT_TRUE(rig->records.record->footsteps.HasInactiveFootsteps());
         rig->NewFootprintKeys();
