@@ -97,6 +97,8 @@ function takeToFigure rig height {
                     " 5; makeKeys rig\n" + (isAddedBefore ? more : "") + change)
                        .c_str());
         const Motion former = getMotion();
+        const SkeletonRecord& record = *CollectSceneRigs().at(0)->records.record;
+        EXPECT_EQ(record.motionEndFrame, record.footsteps.GetEndTime()) << gait << ", " << change;
         if (!isAddedBefore) run_script(more.c_str());
         run_script("makeKeys (findNode \"Kavel01\").controller");
         return std::array{former, getMotion()};

@@ -487,6 +487,7 @@ void WithoutNewFootsteps::PutBack() {
     }
     CopyMeasures(track, keyed);
     track.allFreeForm = keyed.allFreeForm;
+    track.StoreEndTime(record);
 }
 
 void KeepKeyedFeet(SkeletonRecord& record, const std::array<LimbKeyList, 2>& formerKeys,
