@@ -26,7 +26,6 @@
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/airborne_dynamics.h"
 #include "kavel/engine/posture/euler_values.h"
-#include "kavel/engine/posture/limbs/limb_target.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -149,18 +148,6 @@ void FreeLegKeys(SkeletonRecord& record, int footstep) {
     }
 }
 
-// A foot whose footsteps are all gone goes along with the body, also where it stood on one of them.
-void FreeFeetWithoutFootsteps(SkeletonRecord& record) {
-    for (int side = 0; side < 2; ++side) {
-        LimbRecord& leg = record.legs[side];
-        if (!record.footsteps.sideLists[side].empty()) continue;
-        for (int k = 0; k < int(leg.keys.records.size()); ++k)
-            if (leg.keys.track->keys[k].posedBy != PosedBy::Animator &&
-                !IsHeldByIKObject(leg, leg.keys.records[k]))
-                FreeLimbKey(leg.keys.records.Edit(k));
-    }
-}
-
 std::vector<StepEntry> StandsOn(const FootprintTrack& track, const BitArray& footsteps) {
     std::vector<StepEntry> stands;
     for (int i = 0; i < track.count; ++i)
@@ -259,7 +246,8 @@ void RemoveFootsteps(KavMaster& master, const BitArray& doomed) {
     LowerFeetOverGaps(record, 0, record.motionEndFrame);
     KeepPlaces(track, former);
     if (!record.freeForm) {
-        FreeFeetWithoutFootsteps(record);
+        for (int side = 0; side < 2; ++side)
+            if (track.sideLists[side].empty()) LetGoOfFootsteps(record.legs[side], INT_MIN);
         MakeRoomBesideFlights(record, formerStands);
         FlyEvenly(record, [&formerStands](const AirbornePeriod& flight) {
             return std::ranges::any_of(formerStands, [&flight](const StepEntry& stand) {
@@ -302,13 +290,14 @@ void KavMaster::NewFootprintKeys() {
     const WaitCursor wait;
     SaveUndo(*this, 0);
     // A figure that was posed freely until now gets all of its motion from the footsteps.
-    const KeptPoses poses = record.freeForm ? KeptPoses::BesideMotion : KeptPoses::All;
+    const bool wasFreeForm = record.freeForm;
+    const KeptPoses poses = wasFreeForm ? KeptPoses::BesideMotion : KeptPoses::All;
     record.freeForm = track.allFreeForm = 0;
     SnapFootstepsAndKeys(record);
 
     record.verticalCurrent.dynamicsBlend = record.dynamicsType == 0 ? 1 : 0;
     for (int part : kLimbs) FreeLimbKey(GetLimbRecordOfPart(record, part)->current);
-    if (!record.freeForm) {  // footsteps that were edited meanwhile
+    if (!wasFreeForm) {  // footsteps that were edited meanwhile
         const WithoutNewFootsteps own(record);
         UpdateFootstepMotion(record, -1, -1);
     }

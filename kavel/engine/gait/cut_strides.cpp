@@ -1,6 +1,7 @@
 #include "kavel/engine/gait/cut_strides.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <cstdlib>
 #include <iterator>
@@ -24,7 +25,6 @@
 #include "kavel/engine/rig/airborne_period.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/object_space_keys.h"
 
 namespace kavel {
 namespace {
@@ -249,13 +249,6 @@ void JoinAround(List& list, int time, const CutGap& gap) {
             cutsApart || GoOnBehind(*list.track, to, until) ? OwnKeysAround::Go : OwnKeysAround::Stay);
 }
 
-// A foot stood on footsteps that are gone: as others come nearer it goes along with the body.
-void LetGoBehind(LimbKeyList& leg, int time) {
-    for (int k = 0; k < int(leg.records.size()); ++k)
-        if (const Key& key = leg.track->keys[k]; key.time > time && key.posedBy != PosedBy::Animator)
-            FreeLimbKey(leg.records.Edit(k));
-}
-
 // The foot that lands twice in a row, where an odd number of footsteps was cut out.
 std::optional<int> FindHoppingFoot(const FootprintTrack& footsteps, const CutGap& gap) {
     std::array<bool, 2> landsLast = {}, landsNext = {};
@@ -286,7 +279,8 @@ void LeaveTimeForWays(LimbKeyList& leg, const Interval& swing, int cut) {
 
 // What a foot does on its footsteps stays. It went on to those that are gone: its way between the ones around
 // the gap is to be made anew. To an animator's poses on that it goes as it did, and on from there.
-void CutWayOfFoot(LimbKeyList& leg, const FootprintTrack& footsteps, int side, int time, const CutGap& gap) {
+void CutWayOfFoot(LimbRecord& limb, const FootprintTrack& footsteps, int side, int time, const CutGap& gap) {
+    LimbKeyList& leg = limb.keys;
     const StepList& steps = footsteps.sideLists[side];
     const auto next = steps.begin() + gap.nextSteps[side];
     const int left = next == steps.begin() ? leg.track->GetFirstKeyTime() : std::prev(next)->End();
@@ -308,7 +302,7 @@ void CutWayOfFoot(LimbKeyList& leg, const FootprintTrack& footsteps, int side, i
     }
     CutTime(leg, gone, around);
     if (hopping == side) LeaveTimeForWays(leg, {left, next->start}, from);
-    if (next == steps.end()) LetGoBehind(leg, left);
+    if (next == steps.end()) LetGoOfFootsteps(limb, left + 1);
 }
 
 Point GetPlaceAt(const HorizontalKeyList& path, int time) {
@@ -465,10 +459,9 @@ void CutStrides(SkeletonRecord& record, const CutGap& gap, const FootprintTrack&
     const bool walksOn = WalksOnOver(record.horizontalKeys, gap.was);
     ForEachBodyKeyList(record, [&](auto& list) { JoinAround(list, time, gap); });
     for (int side = 0; side < 2; ++side) {
-        LimbKeyList& leg = record.legs[side].keys;
-        const StepList& steps = footsteps.sideLists[side];
-        if (steps.empty())  // it goes along with the body, as a hand does
-            JoinAround(leg, time, gap);
+        LimbRecord& leg = record.legs[side];
+        if (footsteps.sideLists[side].empty())  // it goes along with the body, as a hand does
+            JoinAround(leg.keys, time, gap);
         else
             CutWayOfFoot(leg, footsteps, side, time, gap);
     }

@@ -20,6 +20,7 @@
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/engine/structure/rotation_mode.h"
 
 namespace kavel {
@@ -488,6 +489,15 @@ void WithoutNewFootsteps::PutBack() {
     CopyMeasures(track, keyed);
     track.allFreeForm = keyed.allFreeForm;
     track.StoreEndTime(record);
+}
+
+void LetGoOfFootsteps(LimbRecord& leg, int from) {
+    for (int k = 0; k < int(leg.keys.records.size()); ++k) {
+        const Key& key = leg.keys.track->keys[k];
+        if (key.time >= from && key.posedBy != PosedBy::Animator &&
+            !IsHeldByIKObject(leg, leg.keys.records[k]))
+            FreeLimbKey(leg.keys.records.Edit(k));
+    }
 }
 
 void KeepKeyedFeet(SkeletonRecord& record, const std::array<LimbKeyList, 2>& formerKeys,
