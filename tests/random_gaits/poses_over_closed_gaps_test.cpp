@@ -185,6 +185,22 @@ TEST_F(ChosenGaits, KickBesideAGapThatCloses) {
         }
 }
 
+// Several poses in a row lay at one time where he hops over the gap, and the edit was refused.
+TEST_F(ChosenGaits, HopOverAGapWithSeveralPosesInARow) {
+    for (const char* frames : {"24 27", "26 28", "38 39"}) {
+        SCOPED_TRACE(frames);
+        Play({"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "addRow ada #run 12 1.4 1.4 0",
+              "makeMotion ada", "foot = kavel.getNode ada #lleg link:3"},
+             "");
+        DoLine(std::string("for f in range ") + frames +
+               " { within animate:true time:(f * 1f) { p = kavel.getTransform foot #pos; "
+               "kavel.setTransform foot #pos [p[1] + 6, p[2], p[3] + 15 + f] true } }");
+        const int end = Record()->footsteps.GetEndTime();
+        DoLine("delete (kavel.getKey (stepsOf ada) 4)\nmoveStepsFrom ada 4 -15f [0, 0, 0]");
+        EXPECT_EQ(Record()->footsteps.GetEndTime(), end - 15 * GetTicksPerFrame());
+    }
+}
+
 // So does who sits down and leans over footsteps that go, or one of them, on those that take their place.
 TEST_F(ChosenGaits, StayPosedOverAGapThatCloses) {
     const Lines walk = {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller",

@@ -264,17 +264,27 @@ std::optional<int> FindHoppingFoot(const FootprintTrack& footsteps, const CutGap
 }
 
 // Between these landings its poses keep time for the way on from those before the cut, and to those behind
-// it.
+// it. Several of them come nearer to each other.
 void LeaveTimeForWays(LimbKeyList& leg, const Interval& swing, int cut) {
-    constexpr float kAlmostHalf = 0.45f;
-    const int way = std::min(int(kAlmostHalf * float(swing.Length())), kLongestWay / 2);
+    constexpr double kAlmostHalf = 0.45;
+    std::vector<int> before, behind;
     for (int k = 0; k < int(leg.records.size()); ++k) {
         const Key& key = leg.track->keys[k];
-        if (key.posedBy != PosedBy::Animator || key.time <= swing.Start() || swing.End() <= key.time)
-            continue;
-        leg.track->SetKeyTime(k, key.time < cut ? std::min(key.time, swing.End() - way)
-                                                : std::max(key.time, swing.Start() + way));
+        if (key.posedBy == PosedBy::Animator && swing.Start() < key.time && key.time < swing.End())
+            (key.time < cut ? before : behind).push_back(k);
     }
+    const int way = std::min(int(kAlmostHalf * double(swing.Length())), kLongestWay / 2);
+    const auto comeNearer = [&](const std::vector<int>& poses, int to, int farthest) {
+        const int longest = int(swing.Length()) - way;
+        if (farthest <= longest) return;
+        for (const int k : poses) {
+            const double away = leg.track->keys[k].time - to;
+            leg.track->SetKeyTime(k, to + int(std::lround(away * longest / farthest)));
+        }
+    };
+    if (!before.empty())
+        comeNearer(before, swing.Start(), leg.track->keys[before.back()].time - swing.Start());
+    if (!behind.empty()) comeNearer(behind, swing.End(), swing.End() - leg.track->keys[behind.front()].time);
 }
 
 // What a foot does on its footsteps stays. It went on to those that are gone: its way between the ones around
