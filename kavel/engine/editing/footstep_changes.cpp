@@ -14,7 +14,6 @@
 #include "kavel/engine/editing/posed_body.h"
 #include "kavel/engine/editing/poses_between_footsteps.h"
 #include "kavel/engine/editing/poses_within_reach.h"
-#include "kavel/engine/editing/recorded_pace.h"
 #include "kavel/engine/editing/regenerated_motion.h"
 #include "kavel/engine/editing/renewed_ways.h"
 #include "kavel/engine/editing/walks_over_gaps.h"
@@ -74,12 +73,8 @@ SqueezedTimes MoveKeys(SkeletonRecord& record, const FootstepChanges& changes) {
     const KeyTrack& path = *record.horizontalKeys.track;
     const std::vector<int> formerTimes = GetTimes(path);
     const HeightsBesidePoses heights(record.verticalKeys);
-    const RecordedPace pace(record.verticalKeys);
     ApplyKeyFootstepPhases(record, changes.newTimes);
-    if (!adaptLocks[AdaptLockVertical]) {
-        pace.Keep(record.verticalKeys);
-        heights.LeadOverToPoses(record.verticalKeys);
-    }
+    if (!adaptLocks[AdaptLockVertical]) heights.LeadOverToPoses(record.verticalKeys);
     SqueezedTimes squeezed;
     if (!adaptLocks[AdaptLockHorizontal] && !adaptLocks[AdaptLockFreeForm])
         for (const auto& [first, last] : FindSqueezedKeys(path, formerTimes))
