@@ -9,7 +9,6 @@
 #include <vector>
 
 #include "kavel/engine/editing/former_gaps.h"
-#include "kavel/engine/editing/heights_beside_poses.h"
 #include "kavel/engine/editing/legs_at_end.h"
 #include "kavel/engine/editing/posed_body.h"
 #include "kavel/engine/editing/poses_between_footsteps.h"
@@ -72,9 +71,7 @@ std::vector<int> GetTimes(const KeyTrack& track) {
 SqueezedTimes MoveKeys(SkeletonRecord& record, const FootstepChanges& changes) {
     const KeyTrack& path = *record.horizontalKeys.track;
     const std::vector<int> formerTimes = GetTimes(path);
-    const HeightsBesidePoses heights(record.verticalKeys);
     ApplyKeyFootstepPhases(record, changes.newTimes);
-    if (!adaptLocks[AdaptLockVertical]) heights.LeadOverToPoses(record.verticalKeys);
     SqueezedTimes squeezed;
     if (!adaptLocks[AdaptLockHorizontal] && !adaptLocks[AdaptLockFreeForm])
         for (const auto& [first, last] : FindSqueezedKeys(path, formerTimes))
