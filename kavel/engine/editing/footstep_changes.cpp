@@ -9,7 +9,6 @@
 #include <vector>
 
 #include "kavel/engine/editing/former_gaps.h"
-#include "kavel/engine/editing/legs_at_end.h"
 #include "kavel/engine/editing/posed_body.h"
 #include "kavel/engine/editing/poses_between_footsteps.h"
 #include "kavel/engine/editing/poses_within_reach.h"
@@ -133,12 +132,11 @@ void LeaveFormerFirstWays(SkeletonRecord& record) {
 }
 
 // Takes the motion around the footsteps from a new one.
-const SkeletonRecord& RegenerateMotionAround(SkeletonRecord& record, const FootstepChanges& changes) {
+void RegenerateMotionAround(SkeletonRecord& record, const FootstepChanges& changes) {
     int from = 0, to = 0;
     GetFootstepRangeTimes(record, changes.first, std::min(changes.last, record.footsteps.count - 1), &from,
                           &to);
-    return RegenerateMotion(record, from, to,
-                            changes.endChanged ? TakenKeys::MissingToEnd : TakenKeys::Missing);
+    RegenerateMotion(record, from, to, changes.endChanged ? TakenKeys::MissingToEnd : TakenKeys::Missing);
 }
 
 // The body may still be as high over its footsteps as it was, if that was no flight, and is meant to be as
@@ -354,10 +352,8 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
     if (isCut) ReapplyComKeysToFootsteps(record);
     const PosedBody posed(record);
     const PosesWithinReach poses(record);
-    const SkeletonRecord* gait = nullptr;
-    if (regenerates && record.footsteps.count > 0) gait = &RegenerateMotionAround(record, changes);
+    if (regenerates && record.footsteps.count > 0) RegenerateMotionAround(record, changes);
     if (!AreKeysInOrder(record)) return false;
-    EndLegsAsNew(record, gait);
     if (regenerates)
         FinishRegeneratedMotion(record, changes.bodyStays, posed);
     else if (changes.bodyStays)
