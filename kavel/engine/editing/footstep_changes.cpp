@@ -15,7 +15,6 @@
 #include "kavel/engine/editing/regenerated_motion.h"
 #include "kavel/engine/editing/renewed_ways.h"
 #include "kavel/engine/editing/walks_over_gaps.h"
-#include "kavel/engine/gait/body/even_body_keys.h"
 #include "kavel/engine/gait/body/footstep_com_keys.h"
 #include "kavel/engine/gait/body/vertical_key_heights.h"
 #include "kavel/engine/gait/body/walks_in_air.h"
@@ -57,47 +56,10 @@ bool HadTimesBetweenFrames(const FootprintTrack& track) {
     });
 }
 
-// Keys of the body that came near to each other with their footsteps, from when to when. It would jump from
-// one to the next.
-using SqueezedTimes = std::vector<Interval>;
-
-std::vector<int> GetTimes(const KeyTrack& track) {
-    std::vector<int> times;
-    for (const Key& key : track.keys) times.push_back(key.time);
-    return times;
-}
-
-SqueezedTimes MoveKeys(SkeletonRecord& record, const FootstepChanges& changes) {
-    const KeyTrack& path = *record.horizontalKeys.track;
-    const std::vector<int> formerTimes = GetTimes(path);
+void MoveKeys(SkeletonRecord& record, const FootstepChanges& changes) {
     ApplyKeyFootstepPhases(record, changes.newTimes);
-    SqueezedTimes squeezed;
-    if (!adaptLocks[AdaptLockHorizontal] && !adaptLocks[AdaptLockFreeForm])
-        for (const auto& [first, last] : FindSqueezedKeys(path, formerTimes))
-            squeezed.push_back(Interval(path.keys[first].time, path.keys[last].time));
     if (record.footsteps.count == 0) RescaleKeyTimesToTicksPerFrame(record);
     DeleteInvalidKeys(record);
-    return squeezed;
-}
-
-void GoEvenly(SkeletonRecord& record, const SqueezedTimes& squeezed) {
-    HorizontalKeyList& path = record.horizontalKeys;
-    std::vector<std::pair<int, int>> keys;
-    for (const Interval& times : squeezed) {
-        const int first = path.track->FindKeyAtOrAfterTime(times.Start());
-        const int last = path.track->FindKeyAtOrBeforeTime(times.End());
-        if (first < last) keys.push_back({first, last});
-    }
-    GoEvenlyBetweenSqueezedKeys(path, keys);
-}
-
-// Where the footsteps place the body again afterwards, it is to go evenly there.
-void GoEvenlyOverFootsteps(SkeletonRecord& record, const SqueezedTimes& squeezed) {
-    if (squeezed.empty()) return;
-    const OnOwnFigure own(record);
-    ReapplyComKeysToFootsteps(record);
-    GoEvenly(record, squeezed);
-    RefitComKeysToFootsteps(record);
 }
 
 // A foot that came down a moment after the start may do so later now, with no key of its way there.
@@ -329,21 +291,16 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
         ways = SwingWays::ToEdited(record, {changes.first, changes.last});
     const std::optional<CutGap> cut = changes.bodyStays ? std::nullopt : FindCutStrides(record);
     const bool isCut = cut.has_value();
-    SqueezedTimes squeezed;
     if (cut) {
         if (!cut->isRecorded) gaps.ReturnAround(record, cut->was);
         CutStrides(record, *cut, changes.former ? *changes.former : record.footsteps);
     } else {
         if (!changes.bodyStays && !IsPartLocked()) DropPosesWithoutTime(record);
         if (!changes.bodyStays && !adaptLocks[AdaptLockTime]) LeaveFormerFirstWays(record);
-        squeezed = MoveKeys(record, changes);
+        MoveKeys(record, changes);
     }
     const bool regenerates =
         changes.regenerates || LacksFirstWay(record) || (!changes.bodyStays && NeedsKeyOverLastFoot(record));
-    if (regenerates || changes.bodyStays)
-        GoEvenly(record, squeezed);
-    else
-        GoEvenlyOverFootsteps(record, squeezed);
     if (!changes.bodyStays) EndWalksInAir(record);
     const OnOwnFigure own(record);  // held feet are solved for it, once they have their footsteps again
     if (!changes.bodyStays) last.ComeToRest(record);
@@ -358,7 +315,6 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
         FinishRegeneratedMotion(record, changes.bodyStays, posed);
     else if (changes.bodyStays)
         RefitComKeysToFootsteps(record);
-    if (regenerates && !changes.bodyStays) GoEvenlyOverFootsteps(record, squeezed);
     if (!changes.bodyStays) poses.Keep(record);
     // With another gait the body also comes to the next footsteps on another way.
     const int next = isWholeTrackMoved ? record.footsteps.count : 2;
