@@ -18,7 +18,6 @@
 #include "kavel/engine/gait/legs/leg_key_timing.h"
 #include "kavel/engine/gait/own_figure.h"
 #include "kavel/engine/gait/time_within_stride.h"
-#include "kavel/engine/gait/ways_to_poses.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/airborne_period.h"
@@ -41,18 +40,6 @@ bool IsPosedInRetimedStride(const KeyTrack& track, const FootprintTrack& footste
 // those of the body's way anew.
 enum class KeysOfTransitions { Merge, Stay };
 
-template <typename List>
-void KeepWaysToPoses(List& list, const std::vector<int>& formerTimes,
-                     const std::vector<std::optional<int>>& withLandings) {
-    if (std::ranges::find(list.track->keys, PosedBy::Animator, &Key::posedBy) == list.track->keys.end())
-        return;
-    std::vector<bool> areAtSteps;
-    for (int k = 0; k < list.track->GetNumKeys(); ++k)
-        areAtSteps.push_back(withLandings[k] || list.track->keys[k].footstepFraction == 0);
-    const std::vector<int> times = GetTimesWithWaysToPoses(*list.track, formerTimes, areAtSteps);
-    for (int k = 0; k < int(times.size()); ++k) list.track->SetKeyTime(k, times[k]);
-}
-
 // A pose that goes along with a landing has left those before it behind, where that time is gone.
 void LeavePosesInOrder(KeyTrack& track, const std::vector<std::optional<int>>& withLandings) {
     int landing = INT_MAX;
@@ -70,12 +57,8 @@ void ApplyKeyFootstepPhasesToTrack(List& list, const FootprintTrack& footsteps, 
                                    const NewTimes& newTimes, KeysOfTransitions merged) {
     const int count = int(times.size());
     const bool isPosed = newTimes && IsPosedInRetimedStride(*list.track, footsteps, times);
-    std::vector<int> formerTimes;
     std::vector<std::optional<int>> withLandings;
-    for (const Key& key : list.track->keys) {
-        formerTimes.push_back(key.time);
-        withLandings.push_back(landings.TimeOf(*list.track, key));
-    }
+    for (const Key& key : list.track->keys) withLandings.push_back(landings.TimeOf(*list.track, key));
     for (int i = 0; i < list.track->GetNumKeys(); ++i) {
         const Key& key = list.track->keys[i];
         const int index = key.footstepIndex;
@@ -100,10 +83,6 @@ void ApplyKeyFootstepPhasesToTrack(List& list, const FootprintTrack& footsteps, 
         else
             list.track->SetKeyTime(i, retimed.TimeOf(former.time + offset));
     }
-    constexpr bool isUpperBody = std::is_same_v<List, LimbKeyList> || std::is_same_v<List, HeadKeyList> ||
-                                 std::is_same_v<List, ChainKeyList>;
-    if constexpr (isUpperBody)
-        if (!isPosed && !adaptLocks[AdaptLockTime]) KeepWaysToPoses(list, formerTimes, withLandings);
     if (!adaptLocks[AdaptLockTime]) LeavePosesInOrder(*list.track, withLandings);
     list.PutKeysInOrder();
 }
