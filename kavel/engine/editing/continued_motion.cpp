@@ -18,7 +18,6 @@
 #include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/legs/leg_generation.h"
-#include "kavel/engine/gait/legs/quick_swings.h"
 #include "kavel/engine/gait/legs/swinging_foot_lift.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/posture/airborne_dynamics.h"
@@ -281,7 +280,6 @@ void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch,
     BuildAirbornePeriods(record);
     AdaptMotionToFootsteps(record, 0, footsteps.GetEndTime());
     LiftSwingingFeet(record, 0, footsteps.GetEndTime(), Swings::Edited);
-    EaseQuickSwings(record, 0, footsteps.GetEndTime());
 }
 
 }  // namespace kavel

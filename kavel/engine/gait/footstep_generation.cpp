@@ -18,7 +18,6 @@
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/legs/leg_footstep_fitting.h"
 #include "kavel/engine/gait/legs/leg_generation.h"
-#include "kavel/engine/gait/legs/quick_swings.h"
 #include "kavel/engine/gait/legs/swinging_foot_lift.h"
 #include "kavel/engine/gait/own_figure.h"
 #include "kavel/engine/gait/upper_body_generation.h"
@@ -291,7 +290,6 @@ void GenerateFootstepAnimation(SkeletonRecord& record) {
     };
     ForEachGaitKeyList(record, mark);
     for (LimbRecord& leg : record.legs) mark(leg.keys);
-    EaseQuickSwings(record, 0, end);
     EvaluatePosture(record, 0, 0);
     for (int i = 0; i < track.count; ++i) {
         track.activeSteps.Set(i);

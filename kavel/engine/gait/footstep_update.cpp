@@ -12,7 +12,6 @@
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/legs/leg_footstep_fitting.h"
 #include "kavel/engine/gait/legs/leg_generation.h"
-#include "kavel/engine/gait/legs/quick_swings.h"
 #include "kavel/engine/gait/legs/swinging_foot_lift.h"
 #include "kavel/engine/gait/own_figure.h"
 #include "kavel/engine/keys/footstep_timing.h"
@@ -122,16 +121,13 @@ static void SettleMotion(SkeletonRecord& record, int from, int to, const Interva
         MakeRotationsContinuous(record);
         BuildAirbornePeriods(record);
         GetWidenedKeyRange(record, from, to, &from, &to);
-        IncludeQuickSwings(record, &from, &to);
         if (!followsHeights) StoreVerticalKeyHeightsBetween(record, from, to);
         KeepSwingingFeetUp(record, from, to, newHeights, edited);
-        EaseQuickSwings(record, from, to);
     }
     RefreshTurnAngles(record, from, to);
     if (!record.turnKeys.eulerMode) return;
     const SolvedLegs legs(record);
     LiftSwingingFeet(record, from, to, Swings::Edited, edited, {});  // again, on the body's new way
-    EaseQuickSwings(record, from, to);
 }
 
 void SettleFootstepMotion(SkeletonRecord& record, int from, int to) {

@@ -4,7 +4,6 @@
 
 #include "kavel/engine/gait/body/vertical_key_heights.h"
 #include "kavel/engine/gait/footstep_update.h"
-#include "kavel/engine/gait/legs/quick_swings.h"
 #include "kavel/engine/gait/legs/swinging_foot_lift.h"
 #include "kavel/engine/keys/key_track.h"
 #include "kavel/engine/keys/part_ids.h"
@@ -40,13 +39,11 @@ void SmoothNewKeys(SkeletonRecord& record, int part, const NewKeys& newKeys) {
 void FollowBody(SkeletonRecord& record, const NewKeys& newKeys) {
     int from = 0, to = 0;
     GetWidenedKeyRange(record, newKeys.from, std::min(newKeys.to, record.motionEndFrame), &from, &to);
-    IncludeQuickSwings(record, &from, &to);
     FollowBodysAngles(record, from, to);
     if (record.freeForm) return;
     const SolvedLegs legs(record);
     // Again: swinging legs lost that when they were made anew over the body's way.
     LiftSwingingFeet(record, from, to, Swings::Edited);
-    EaseQuickSwings(record, from, to);
 }
 
 }  // namespace

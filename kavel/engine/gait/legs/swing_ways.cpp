@@ -8,7 +8,6 @@
 #include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/gait/legs/foot_depth.h"
 #include "kavel/engine/gait/legs/leg_generation.h"
-#include "kavel/engine/gait/legs/quick_swings.h"
 #include "kavel/engine/gait/own_figure.h"
 #include "kavel/engine/keys/footstep_periods.h"
 #include "kavel/engine/keys/footstep_timing.h"
@@ -363,12 +362,6 @@ std::array<std::vector<bool>, 2> SwingWays::FindUnlikeNew(SkeletonRecord& record
     if (made.empty()) return unlike;
     for (const MadeSwing& swing : made) DeleteKeysBetween(record.legs[swing.side].keys, swing.swing);
     RenewLostSwings(record);
-    if (stays[0].empty()) {  // feet that followed their footsteps were eased, too
-        Swing all = made.front().swing;
-        for (const MadeSwing& swing : made)
-            all = {std::min(all.start, swing.swing.start), std::max(all.end, swing.swing.end)};
-        EaseQuickSwings(record, all.start, all.end);
-    }
     for (const MadeSwing& swing : made) {
         const std::vector<Vec> way = GetWay(record, swing.side, swing.swing);
         const float legLength = record.legs[swing.side].totalLength;
