@@ -9,7 +9,6 @@
 #include <vector>
 
 #include "kavel/engine/gait/body/body_key_lists.h"
-#include "kavel/engine/gait/body/former_flights.h"
 #include "kavel/engine/gait/body/vertical_key_heights.h"
 #include "kavel/engine/gait/footstep_keys.h"
 #include "kavel/engine/gait/footstep_times.h"
@@ -129,7 +128,6 @@ void RecordKeyFootstepPhases(SkeletonRecord& record) {
 
 void ApplyKeyFootstepPhases(SkeletonRecord& record, const NewTimes& newTimes) {
     const std::vector<int> times = GetTransitionTimes(record.footsteps);
-    const FormerFlights flights(record);
     const RetimedFootsteps retimed(record.footsteps);
     const PosesOfLandings landings(record.footsteps);
     ForEachBodyKeyList(record, [&](auto& list) {
@@ -141,7 +139,6 @@ void ApplyKeyFootstepPhases(SkeletonRecord& record, const NewTimes& newTimes) {
     });
     KeepPosedHeights(record);
     RetimeLegKeysToFootsteps(record);
-    if (!adaptLocks[AdaptLockVertical]) flights.FitHeights(record);
 
     SharedList<VerticalKeyRecord>& heights = record.verticalKeys.records;
     std::vector<bool> flew;

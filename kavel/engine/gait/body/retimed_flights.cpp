@@ -4,7 +4,6 @@
 #include <climits>
 #include <cstdlib>
 
-#include "kavel/engine/gait/body/former_flights.h"
 #include "kavel/engine/gait/footstep_times.h"
 #include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/keys/footstep_timing.h"
@@ -60,9 +59,7 @@ void FlyWithRetimedSteps(SkeletonRecord& record) {
         if (passes) stay(goesAlong[k] ? k : k - 1);
         k = passes ? 1 : k + 1;
     }
-    const FormerFlights flights(record);
     for (int k = 0; k < count; ++k) list.track->SetKeyTime(k, times[k]);
-    if (!adaptLocks[AdaptLockVertical]) flights.FitHeights(record);
     list.DeleteInvalidKeys(0, INT_MAX, false);
 }
 
