@@ -9,7 +9,6 @@
 #include "kavel/engine/editing/paired_key_lists.h"
 #include "kavel/engine/editing/posed_body.h"
 #include "kavel/engine/editing/poses_over_footsteps.h"
-#include "kavel/engine/editing/poses_within_reach.h"
 #include "kavel/engine/gait/body/footstep_com_keys.h"
 #include "kavel/engine/gait/body/vertical_key_heights.h"
 #include "kavel/engine/gait/footstep_generation.h"
@@ -212,7 +211,6 @@ void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch,
     // A figure that was posed freely until now gets all of its motion from the footsteps.
     const bool hadMotion = footsteps.activeSteps.AnySet();
     const FormerWalk walk(record);
-    const PosesWithinReach reached(record, walk.footsteps);
     std::optional<PosesOverFootsteps> poses;
     if (hadMotion) poses.emplace(record, walk, time);
     scratch.footsteps.CopyFrom(footsteps);
@@ -272,7 +270,6 @@ void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch,
     const KeyTrack& path = *record.horizontalKeys.track;
     if (!IsKeyedFrameByFrame(path, path.FindKeyAtOrBeforeTime(time))) posed.FollowFootsteps(record);
     JoinBesidePoses(record.horizontalKeys, footsteps, going, INT_MAX);
-    if (poses) reached.Keep(record);
     UpdateFootstepMotion(record, first, footsteps.count - 1);
     RenewLostSwings(record);
     RefreshEulerParts(record, {time});

@@ -11,7 +11,6 @@
 #include "kavel/engine/editing/former_gaps.h"
 #include "kavel/engine/editing/posed_body.h"
 #include "kavel/engine/editing/poses_between_footsteps.h"
-#include "kavel/engine/editing/poses_within_reach.h"
 #include "kavel/engine/editing/regenerated_motion.h"
 #include "kavel/engine/editing/renewed_ways.h"
 #include "kavel/engine/editing/walks_over_gaps.h"
@@ -308,14 +307,12 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
     if (!changes.bodyStays && !isCut) gaps.ReturnToFootsteps(record);
     if (isCut) ReapplyComKeysToFootsteps(record);
     const PosedBody posed(record);
-    const PosesWithinReach poses(record);
     if (regenerates && record.footsteps.count > 0) RegenerateMotionAround(record, changes);
     if (!AreKeysInOrder(record)) return false;
     if (regenerates)
         FinishRegeneratedMotion(record, changes.bodyStays, posed);
     else if (changes.bodyStays)
         RefitComKeysToFootsteps(record);
-    if (!changes.bodyStays) poses.Keep(record);
     // With another gait the body also comes to the next footsteps on another way.
     const int next = isWholeTrackMoved ? record.footsteps.count : 2;
     if (!changes.bodyStays && !IsPartLocked() && FollowsFootsteps(record)) {
@@ -347,7 +344,6 @@ void FollowMovedFootsteps(SkeletonRecord& record, int first, int last) {
     const std::array<std::vector<Vec>, 2> formerLandings = GetLandings(record);
     std::optional<WalksOverGaps> walks;
     if (!IsPartLocked() && !adaptLocks[AdaptLockFreeForm]) walks.emplace(record, first, last);
-    if (!IsPartLocked()) PosesWithinReach::OfMovedFootsteps(record).Keep(record);
     UpdateFootstepMotion(record, first, last);
     if (walks) walks->GoToFootsteps(record);
     RenewWaysAstray(record, ways, false);

@@ -256,32 +256,6 @@ TEST_F(PosedRig, SitsBetweenFootstepsThatMoveApart) {
         EXPECT_LT(Length(BodyAt(frame) - former[frame - start]), 1) << "back again at frame " << frame;
 }
 
-// Over the foot ahead, before the other one came to stay on the ground.
-TEST_F(RestingRig, StandsOnItsLastFootstepsWhenItWasPosedAhead) {
-    struct Pose {
-        float ahead, height;
-    };
-    constexpr Pose POSES[] = {{8, 0.85f}, {25, 0.75f}};
-    const int last = Track().count - 1, landing = Track().EntryOf(last).start / FRAME;
-    const int rests = Track().EntryOf(last).End() / FRAME + 32;
-    const float height = BodyAt(rests).z;
-    for (const Pose& pose : POSES) {
-        const unsigned former = theHold.StepsMade();
-        SetFootstepMode(false);
-        PutBody(landing + 10, BodyAt(landing + 10) + Point3(pose.ahead, 0, 0));
-        SetFootstepMode(true);
-        for (const int i : {last, last - 1}) {
-            FootstepKey step;
-            Control().ReadKey(i, &step);
-            step.duration = rests * FRAME - step.time;
-            Control().WriteKey(i, &step);
-        }
-        for (int frame = landing; frame <= rests; ++frame)
-            EXPECT_GT(BodyAt(frame).z, pose.height * height) << pose.ahead << " ahead at " << frame;
-        for (unsigned steps = theHold.StepsMade() - former; steps > 0; --steps) theHold.Undo();
-    }
-}
-
 TEST_F(PosedRig, HoldsItsFeetFromTheSameMomentWhenItLastsLonger) {
     const std::array feet = {rig.GetNode(part::LeftLeg, 2), rig.GetNode(part::RightLeg, 2)};
     for (INode* foot : feet) rig.SetPlantedKey((start + 1) * FRAME, foot);
