@@ -19,7 +19,6 @@
 #include "kavel/engine/gait/legs/leg_generation.h"
 #include "kavel/engine/gait/legs/leg_key_timing.h"
 #include "kavel/engine/gait/legs/limb_key_solving.h"
-#include "kavel/engine/gait/legs/steps_nearer_by.h"
 #include "kavel/engine/gait/legs/strayed_leg_keys.h"
 #include "kavel/engine/gait/own_figure.h"
 #include "kavel/engine/gait/retimed_stands.h"
@@ -340,7 +339,6 @@ void FollowLegKeys(SkeletonRecord& record, const FootstepSearchSettings& search,
         KeepPlaces(track, former, formerSteps);
         if (onlyMoved) EndWithFootsteps(record, former.GetEndTime());
         taken = TakeKeysToTheirFootsteps(record, former, formerSteps);
-        if (onlyMoved && retimed) StepNearerBy(record, former);
     }
     if (onlyMoved || (track.TransitionsUnchanged() && !force)) {
         for (const auto& [side, key] : taken) AdaptLegKeyToFootsteps(record, side, key);

@@ -217,24 +217,6 @@ TEST_F(WalkingRig, ReachesAFootstepThatComesEarlier) {
     ExpectSoundGait(*rig.records.record);
 }
 
-// Its foot has four frames for a whole stride then.
-TEST_F(WalkingRig, FoldsNoKneeWithinAFrameToReachAFootstepInTime) {
-    constexpr float FASTEST = 0.5f;  // radians
-    Select(3, 3);
-    HostUser::DragKeys(&Control(), {-7 * FRAME});
-    SkeletonRecord& record = *rig.records.record;
-    const int side = int(Track().sides[3]);
-    float former = 0;
-    for (int time = 0; time <= Track().GetEndTime(); time += FRAME) {
-        EvaluatePosture(record, time, 1);
-        const float knee = record.legs[side].current.joint[ElbowOrKnee];
-        if (time > 0) {
-            EXPECT_NEAR(knee, former, FASTEST) << "at frame " << time / FRAME;
-        }
-        former = knee;
-    }
-}
-
 // Feet that come to land together, or pass each other, leave the time of a pose for a while.
 TEST_F(WalkingRig, ShowsItsPosesAgainOnceFootstepsAreBackInTime) {
     INode& hand = *rig.GetNode(part::RightArm, 3);
