@@ -20,7 +20,6 @@
 #include "kavel/engine/gait/legs/feet_between_poses.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/legs/leg_generation.h"
-#include "kavel/engine/gait/legs/swing_ways.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/vectors.h"
@@ -71,9 +70,7 @@ NewKeys GenerateBetweenActive(KavMaster& master, int a, int b) {
     const FootstepSpan span = GetSpanToRenew(record, a, b);
     KeyHeldHands(master, span.start - KavGetTicksPerFrame());
     KeyHeldHands(master, span.end + KavGetTicksPerFrame());
-    const SwingWays former = SwingWays::ToNew(record, {a, b});
     RenewMotion(record, span);
-    former.LeaveWaysAstray(record);
     RenewLostSwings(record);
     return {span.start, span.end};
 }

@@ -28,8 +28,4 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
 // The same for footsteps that got other places alone.
 void FollowMovedFootsteps(SkeletonRecord& record, int first, int last);
 
-// The same for footsteps that got other times by leg keys, which were dragged to these times, by side.
-void SwingToRetimedFootsteps(SkeletonRecord& record, const FootprintTrack& former,
-                             const std::array<std::vector<int>, 2>& draggedTo);
-
 }  // namespace kavel

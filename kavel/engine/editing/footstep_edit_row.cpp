@@ -7,7 +7,6 @@
 #include <utility>
 #include <vector>
 
-#include "kavel/engine/gait/cut_strides.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/all_key_lists.h"
@@ -21,8 +20,6 @@ struct FootstepEditRow {
     std::unique_ptr<const SkeletonRecord> after;  // the last edit
     EditedFootsteps edited;
     std::array<int, AdaptLockCount> locks;
-    bool cutsStrides = false;
-    bool closesGap = false;  // footsteps that then get other times again find its strides gone
 };
 
 namespace {
@@ -154,7 +151,7 @@ FollowedEdits::FollowedEdits(SkeletonRecord& record, const FootprintTrack& forme
     now->footsteps = former;
     const auto last = RecentRows::Get().Find([&](const FootstepEditRow& row) {
         return IsBeside(row.edited.retimed, edited.retimed) && IsBeside(row.edited.moved, edited.moved) &&
-               !(edited.retimed && row.closesGap) && row.locks == GetAdaptLocks() &&
+               row.locks == GetAdaptLocks() &&
                HaveSameKeys(*row.after, *now);
     });
     if (last) {
@@ -166,31 +163,20 @@ FollowedEdits::FollowedEdits(SkeletonRecord& record, const FootprintTrack& forme
     Add(row->edited.retimed, edited.retimed);
     Add(row->edited.moved, edited.moved);
     toFollow = edited;
-    if (!last) {
-        StoreWhetherCut(record);
-        return;
-    }
+    if (!last) return;
     const bool sameTimes = HaveSameTimes(record.footsteps, row->before->footsteps);
     const bool samePlaces = HaveSamePlaces(record.footsteps, row->before->footsteps);
     if (sameTimes && samePlaces) row->edited = {};
     TakeKeys(record, *row->before);
     TakeGait(record.footsteps, row->before->footsteps);
-    StoreWhetherCut(record);
     // Where footsteps only make room, or lie elsewhere, each edit keeps what the last one has made.
-    if (sameTimes || samePlaces || row->cutsStrides) {
+    if (sameTimes || samePlaces) {
         toFollow = row->edited;
         keyedFootsteps = &row->before->footsteps;
     } else {
         TakeKeys(record, *now);
         TakeGait(record.footsteps, now->footsteps);
     }
-}
-
-void FollowedEdits::StoreWhetherCut(SkeletonRecord& record) {
-    record.footsteps.SaveTransitions();
-    const std::optional<CutGap> gap = row->edited.retimed ? FindCutStrides(record) : std::nullopt;
-    row->cutsStrides = gap.has_value();
-    row->closesGap = gap && gap->IsClosed();
 }
 
 void FollowedEdits::Finish(const SkeletonRecord& record) {

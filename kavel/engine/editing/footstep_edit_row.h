@@ -8,7 +8,7 @@
 #include <memory>
 #include <optional>
 
-#include "kavel/engine/gait/legs/swing_ways.h"
+#include "kavel/engine/gait/footstep_times.h"
 
 namespace kavel {
 
@@ -34,8 +34,6 @@ class FollowedEdits {
     void Finish(const SkeletonRecord& record);  // they have
 
   private:
-    void StoreWhetherCut(SkeletonRecord& record);
-
     std::shared_ptr<FootstepEditRow> row;
     EditedFootsteps toFollow;
     const FootprintTrack* keyedFootsteps;

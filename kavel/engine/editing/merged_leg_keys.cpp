@@ -1,5 +1,6 @@
 #include "kavel/engine/editing/merged_leg_keys.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstdlib>
 #include <vector>
@@ -20,6 +21,10 @@ struct Swing {
         while (last + 1 < count && isInAir(last + 1)) ++last;
         start = list.track->keys[std::max(first - 1, 0)].time;
         end = list.track->keys[std::min(last + 1, count - 1)].time;
+    }
+    bool IsOfGait(const LimbKeyList& list) const {
+        return std::all_of(list.track->keys.begin() + first, list.track->keys.begin() + last + 1,
+                           [](const Key& key) { return key.posedBy == PosedBy::Gait; });
     }
     float PartAt(int time) const { return float(time - start) / float(std::max(end - start, 1)); }
 
@@ -59,12 +64,14 @@ void KeepWayFromPosedFoot(LimbKeyList& out, const LimbKeyList& former, const New
     }
 }
 
-// A leg that leaves the ground and comes down when it did swings as it did, with all keys.
+// A leg that leaves the ground and comes down when it did swings as it did, with all keys, unless these are the
+// gait's, which has new ones.
 void KeepUnchangedSwings(LimbKeyList& out, const LimbKeyList& former, const NewRange& range) {
     for (int k = 0; k < int(former.records.size()); ++k) {
         if (former.records[k].footstepPhase != InAir) continue;
         const Swing swing(former, k);
         k = swing.last;
+        if (swing.IsOfGait(former)) continue;
         const int next = out.track->FindKeyAfterTime(swing.start);
         if (next >= int(out.records.size()) || out.records[next].footstepPhase != InAir) continue;
         const Swing now(out, next);
@@ -171,6 +178,7 @@ void MergeLegKeys(LimbKeyList& out, const LimbKeyList& former, const LimbKeyList
         const auto distance = [&](int k) {
             return std::abs(swing.PartAt(former.track->keys[k].time) - part);
         };
+        if (swing.IsOfGait(former)) continue;
         same = -1;  // of those that are gone: the others stay where they are
         for (int k = swing.first; k <= swing.last; ++k)
             if (range.Contains(former.track->keys[k].time) && (same < 0 || distance(k) < distance(same)))

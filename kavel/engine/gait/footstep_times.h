@@ -12,6 +12,11 @@ struct Key;
 struct KeyTrack;
 struct SkeletonRecord;
 
+// By their places in the track.
+struct FootstepRow {
+    int first, last;
+};
+
 // With the steps of each foot up to the footsteps around the range: from the end of the step before to the
 // start of the one behind it. Without a valid range all footsteps.
 void GetFootstepRangeTimes(const SkeletonRecord& record, int first, int last, int* start, int* end);

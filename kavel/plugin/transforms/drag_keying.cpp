@@ -142,7 +142,6 @@ void FollowRetimedKeys(SkeletonRecord& record, int draggedPart, const RetimedPar
     const bool keepsPhases = isLeg && HasSelectedStepEdge(record, draggedPart);
     const bool recordPhases = footsteps.count > 0 && !keepsPhases;
     const FootprintTrack former = footsteps;
-    const std::array<std::vector<int>, 2> draggedTo = GetTimesOfMovedKeys(record);
     // Copies step where their poses put the feet.
     retimed.clonesPlaced ? UpdateAnimationAfterFootstepEdit(record, GetMocapImport(), false)
                          : UpdateAnimationAfterKeysMoved(record, GetMocapImport());
@@ -158,7 +157,6 @@ void FollowRetimedKeys(SkeletonRecord& record, int draggedPart, const RetimedPar
     UpdateFootstepMotion(record, -1, -1);
     if (retimed.clonesPlaced) return;
     StandWithinReach(record, former);
-    SwingToRetimedFootsteps(record, former, draggedTo);
 }
 
 void RekeyProps(SkeletonRecord& record, int draggedPart) {

@@ -6,7 +6,6 @@
 #include "kavel/engine/gait/body/vertical_key_heights.h"
 #include "kavel/engine/gait/body/walks_in_air.h"
 #include "kavel/engine/gait/key_posers.h"
-#include "kavel/engine/gait/legs/swing_ways.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"
@@ -85,11 +84,9 @@ LastWay FindLastWay(const SkeletonRecord& record, const LimbRecord& leg, int sid
     const int last = record.footsteps.sideLists[side].back().End();
     const LimbKeyList& keys = leg.keys;
     if (time <= last || !keys.track->HasKeyAtTime(last)) return LastWay::None;
-    const int own = keys.track->FindKeyAtOrBeforeTime(time);
-    const Key& key = keys.track->keys[own];
+    const Key& key = keys.track->keys[keys.track->FindKeyAtOrBeforeTime(time)];
     if (IsNobodys(key) && IsRecorded(*keys.track, Interval(last, time))) return LastWay::Recorded;
-    const bool isOwn = IsOwn(key, [&] { return IsFarFromWay(keys.records[own]); });
-    return isOwn ? LastWay::Posed : LastWay::Nowhere;
+    return key.posedBy == PosedBy::Animator ? LastWay::Posed : LastWay::Nowhere;
 }
 
 // However soon the motion ends, such a foot goes no faster than one that has just been lifted, and stays

@@ -1,0 +1,103 @@
+#include "kavel/engine/editing/renewed_gait.h"
+
+#include <algorithm>
+#include <array>
+#include <climits>
+#include <optional>
+#include <vector>
+
+#include "kavel/engine/editing/posed_body.h"
+#include "kavel/engine/editing/regenerated_motion.h"
+#include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/gait/generated_angles.h"
+#include "kavel/engine/gait/key_posers.h"
+#include "kavel/engine/gait/legs/leg_generation.h"
+#include "kavel/engine/posture/euler_values.h"
+#include "kavel/engine/rig/adapt_locks.h"
+#include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/leg_length.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+
+namespace kavel {
+namespace {
+
+bool IsPartLocked() {
+    return std::ranges::any_of(std::array{AdaptLockHorizontal, AdaptLockVertical, AdaptLockTurn,
+                                          AdaptLockLeftLeg, AdaptLockRightLeg},
+                               [](AdaptLock lock) { return adaptLocks[lock] != 0; });
+}
+
+bool HasRecordedKeys(const SkeletonRecord& record, const FootstepSpan& span) {
+    const auto isRecorded = [&span](const KeyTrack& track) {
+        return std::ranges::any_of(track.keys, [&span](const Key& key) {
+            return span.start <= key.time && key.time <= span.end && IsNobodys(key);
+        });
+    };
+    return isRecorded(*record.horizontalKeys.track) || isRecorded(*record.legs[0].keys.track) ||
+           isRecorded(*record.legs[1].keys.track);
+}
+
+}  // namespace
+
+bool RenewGait(SkeletonRecord& record, const FootstepRow& changed) {
+    if (IsPartLocked() || !FollowsFootsteps(record)) return false;
+    constexpr int kBeside = 3;  // footsteps whose strides lead to the changed ones, and back
+    FootstepSpan span = GetSpanToRenew(record, std::max(changed.first - kBeside, 0),
+                                       std::min(changed.last + kBeside, record.footsteps.count - 1));
+    if (HasRecordedKeys(record, span)) return false;
+    if (span.end < record.motionEndFrame) span.end = std::min(span.end, record.motionEndFrame - 1);
+    {
+        const QuaternionsOnly quaternions(record);
+        RenewMotion(record, span);
+        RenewLostSwings(record);
+    }
+    SettleFootstepMotion(record, span.start, span.end);
+    TakeGeneratedAngles(record, {span.start, span.end});
+    return true;
+}
+
+FootstepRow GetRetimedStrides(const FootprintTrack& footsteps) {
+    const std::vector<GaitTransition>& former = footsteps.savedTransitions;
+    const std::vector<int> times = GetTransitionTimes(footsteps);
+    Interval retimed(INT_MAX, 0);
+    for (std::size_t i = 1; i < times.size(); ++i)
+        if (times[i] - times[i - 1] != former[i].time - former[i - 1].time)
+            retimed = {std::min(retimed.Start(), times[i - 1]), std::max(retimed.End(), times[i])};
+    FootstepRow row = {footsteps.count - 1, 0};
+    for (int i = 0; i < footsteps.count; ++i) {
+        const StepEntry& step = footsteps.EntryOf(i);
+        if (step.End() >= retimed.Start()) row.first = std::min(row.first, i);
+        if (step.start <= retimed.End()) row.last = std::max(row.last, i);
+    }
+    return row;
+}
+
+Landings::Landings(const SkeletonRecord& record) {
+    for (int side = 0; side < 2; ++side) {
+        const LimbKeyList& leg = record.legs[side].keys;
+        for (int k = 0; k < int(leg.records.size()); ++k)
+            if (leg.records[k].footstepPhase == TouchDown)
+                places[record.footsteps.GetFootstepIndexAt(side, leg.track->keys[k].time)] =
+                    leg.records[k].ikTarget;
+    }
+}
+
+std::optional<FootstepRow> Landings::FindMovedApart(const SkeletonRecord& record) const {
+    const float far = 0.9f * GetLegLength(record);
+    const Landings now(record);
+    std::optional<FootstepRow> apart;
+    std::optional<Vec> before;
+    for (const auto& [footstep, place] : now.places) {
+        const auto former = places.find(footstep);
+        if (former == places.end()) continue;
+        const Vec moved = place - former->second;
+        if (before && Distance(moved, *before) > far &&
+            !AreOutOfReach(record, record.footsteps.EntryOf(footstep - 1), record.footsteps.EntryOf(footstep)))
+            apart = {apart ? apart->first : footstep - 1, footstep};
+        before = moved;
+    }
+    return apart;
+}
+
+}  // namespace kavel
