@@ -6,7 +6,6 @@
 #include <vector>
 
 #include "kavel/engine/editing/continued_motion.h"
-#include "kavel/engine/editing/poses_between_footsteps.h"
 #include "kavel/engine/editing/regenerated_motion.h"
 #include "kavel/engine/gait/body/footstep_com_keys.h"
 #include "kavel/engine/gait/body/vertical_key_heights.h"
@@ -303,7 +302,6 @@ void KavMaster::NewFootprintKeys() {
         const FootprintTrack former = GetKeyedFootsteps(record);
         EndWalksInAir(record);
         KeepKeyedFeet(record, GetLegKeys(record), former);
-        FitPosesBetweenFootsteps(record, former);
     }
     for (const auto& [first, last] : FindRowsWithoutMotion(track))
         TakeGeneratedAngles(record, last == track.count - 1 ? GenerateToEnd(*this, first, poses)

@@ -7,8 +7,6 @@
 #include "kavel/engine/editing/merged_keys.h"
 #include "kavel/engine/editing/merged_leg_keys.h"
 #include "kavel/engine/editing/paired_key_lists.h"
-#include "kavel/engine/editing/posed_body.h"
-#include "kavel/engine/editing/poses_over_footsteps.h"
 #include "kavel/engine/gait/body/footstep_com_keys.h"
 #include "kavel/engine/gait/body/vertical_key_heights.h"
 #include "kavel/engine/gait/footstep_generation.h"
@@ -86,9 +84,7 @@ void LandAsPosed(VerticalKeyList& list, const VerticalKeyList& source, int landi
     list.InsertKeyAtTime(key, landing);
 }
 
-// After a long stand the foot that is in the air goes on when the body does.
-void ReplaceMotionFromTime(SkeletonRecord& destination, const SkeletonRecord& source, int time,
-                           int endOfStand) {
+void ReplaceMotionFromTime(SkeletonRecord& destination, const SkeletonRecord& source, int time) {
     const bool isPosed = destination.footsteps.IsInFreeFormPeriod(time - KavGetTicksPerFrame());
     const auto replace = [=](auto& list, const auto& keys) {
         ReplaceKeysFromTime(list, keys, time, time, isPosed);
@@ -103,12 +99,6 @@ void ReplaceMotionFromTime(SkeletonRecord& destination, const SkeletonRecord& so
     ReplaceKeysFromTime(heights, source.verticalKeys, above, above, isPosed);
     if (isPosed) LandAsPosed(destination.verticalKeys, source.verticalKeys, time);
     for (int i = 0; i < 2; ++i) {
-        if (endOfStand >= time && destination.footsteps.GetPhaseAt(i, endOfStand) == InAir) {
-            // Without the next key of its way it would leave at once.
-            const int left = endOfStand + kAfterStand;
-            ReplaceKeysFromTime(destination.legs[i].keys, source.legs[i].keys, left, left);
-            continue;
-        }
         const int landing = GetLandingOnFormerStep(destination.footsteps, i, time);
         // At another frame rate a foot is flat a little earlier or later. Neither of these keys may be lost.
         // One that swings to a former footstep goes there on its own way.
@@ -211,8 +201,6 @@ void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch,
     // A figure that was posed freely until now gets all of its motion from the footsteps.
     const bool hadMotion = footsteps.activeSteps.AnySet();
     const FormerWalk walk(record);
-    std::optional<PosesOverFootsteps> poses;
-    if (hadMotion) poses.emplace(record, walk, time);
     scratch.footsteps.CopyFrom(footsteps);
     ClearAllKeyLists(scratch);
     GenerateFootstepAnimation(scratch);
@@ -246,16 +234,10 @@ void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch,
     KeepAppendages(scratch, record);
     BeginWithFormerArms(record, scratch, keepOwn, time);
     ForgetSwingsOfStandingFeet(record);
-    int going = time, endOfStand = time - 1;
-    if (poses) {
-        poses->Keep(scratch, record);
-        going = poses->GetEndOfPlaces() + 1;
-        endOfStand = poses->GetEndOfStand();
-    }
-    ReplaceMotionFromTime(record, scratch, time, endOfStand);
+    ReplaceMotionFromTime(record, scratch, time);
     footsteps.Rebuild();
     UpdateKeyFootstepPhases(record);  // the foot may stand longer than it did when they were set
-    KeepUnfinishedSwings(record, endOfStand < time ? time : endOfStand + kAfterStand);
+    KeepUnfinishedSwings(record, time);
     BuildAirbornePeriods(record);
     int first = footsteps.count;
     for (int side = 0; side < 2; ++side) {
@@ -264,12 +246,11 @@ void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch,
         first = std::min(first, step);
     }
     footsteps.activeSteps.SetAll();
-    const PosedBody posed(record);
     if (!footsteps.IsInFreeFormPeriod(time - KavGetTicksPerFrame()))  // nobody walked there
-        GoOnFromRecording(record, going);
+        GoOnFromRecording(record, time);
     const KeyTrack& path = *record.horizontalKeys.track;
-    if (!IsKeyedFrameByFrame(path, path.FindKeyAtOrBeforeTime(time))) posed.FollowFootsteps(record);
-    JoinBesidePoses(record.horizontalKeys, footsteps, going, INT_MAX);
+    if (!IsKeyedFrameByFrame(path, path.FindKeyAtOrBeforeTime(time))) RefitComKeysToFootsteps(record);
+    JoinBesidePoses(record.horizontalKeys, footsteps, time, INT_MAX);
     UpdateFootstepMotion(record, first, footsteps.count - 1);
     RenewLostSwings(record);
     RefreshEulerParts(record, {time});

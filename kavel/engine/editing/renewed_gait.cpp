@@ -6,7 +6,6 @@
 #include <optional>
 #include <vector>
 
-#include "kavel/engine/editing/posed_body.h"
 #include "kavel/engine/editing/regenerated_motion.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/generated_angles.h"
@@ -92,8 +91,7 @@ std::optional<FootstepRow> Landings::FindMovedApart(const SkeletonRecord& record
         const auto former = places.find(footstep);
         if (former == places.end()) continue;
         const Vec moved = place - former->second;
-        if (before && Distance(moved, *before) > far &&
-            !AreOutOfReach(record, record.footsteps.EntryOf(footstep - 1), record.footsteps.EntryOf(footstep)))
+        if (before && Distance(moved, *before) > far)
             apart = {apart ? apart->first : footstep - 1, footstep};
         before = moved;
     }

@@ -26,7 +26,6 @@ class Landings {
   public:
     explicit Landings(const SkeletonRecord& record);
     // The footsteps around strides that are much longer or shorter now: feet roll and swing otherwise there.
-    // While they are out of reach no way would be right.
     std::optional<FootstepRow> FindMovedApart(const SkeletonRecord& record) const;
 
   private:
