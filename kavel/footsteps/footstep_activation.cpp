@@ -63,7 +63,7 @@ std::array<LimbKeyList, 2> GetLegKeys(const SkeletonRecord& record) {
 }
 
 // Of the footsteps from a to b, behind which others have motion: it is made anew there and joined to theirs.
-NewKeys GenerateBetweenActive(KavMaster& master, int a, int b) {
+NewKeys GenerateBesideActive(KavMaster& master, int a, int b) {
     SkeletonRecord& record = *master.records.record;
     const QuaternionsOnly quaternions(record);
     const FootstepSpan span = GetSpanToRenew(record, a, b);
@@ -85,17 +85,17 @@ std::vector<std::pair<int, int>> FindRowsWithoutMotion(const FootprintTrack& tra
     return rows;
 }
 
-// Of a footstep and all behind it.
-NewKeys GenerateToEnd(KavMaster& master, int first, KeptPoses poses) {
+// In place of whatever the rig did from there on.
+NewKeys GenerateFirstMotion(KavMaster& master) {
     SkeletonRecord& record = *master.records.record;
     const QuaternionsOnly quaternions(record);
     int from = 0, to = 0;
     record.footsteps.StoreEndTime(record);
-    GetFootstepRangeTimes(record, first, record.footsteps.count - 1, &from, &to);
+    GetFootstepRangeTimes(record, 0, record.footsteps.count - 1, &from, &to);
     const LastPoses kept(master, from);
     SkeletonRecord& scratch = GetWorkRecord(WorkRecord::FootstepKeys);
     CopyStructureAndPosture(scratch, record, true);
-    RebuildMotionFromFootsteps(record, scratch, from, poses);
+    RebuildMotionFromFootsteps(record, scratch, from);
     return {from};
 }
 
@@ -287,7 +287,6 @@ void KavMaster::NewFootprintKeys() {
     SaveUndo(*this, 0);
     // A figure that was posed freely until now gets all of its motion from the footsteps.
     const bool wasFreeForm = record.freeForm;
-    const KeptPoses poses = wasFreeForm ? KeptPoses::BesideMotion : KeptPoses::All;
     record.freeForm = track.allFreeForm = 0;
     SnapFootstepsAndKeys(record);
 
@@ -303,9 +302,9 @@ void KavMaster::NewFootprintKeys() {
         EndWalksInAir(record);
         KeepKeyedFeet(record, GetLegKeys(record), former);
     }
+    if (!track.activeSteps.AnySet()) TakeGeneratedAngles(record, GenerateFirstMotion(*this));
     for (const auto& [first, last] : FindRowsWithoutMotion(track))
-        TakeGeneratedAngles(record, last == track.count - 1 ? GenerateToEnd(*this, first, poses)
-                                                            : GenerateBetweenActive(*this, first, last));
+        TakeGeneratedAngles(record, GenerateBesideActive(*this, first, last));
     TellRigChanged(*this, RigChange::Motion);
 }
 

@@ -190,11 +190,6 @@ void MergeLegKeys(LimbKeyList& out, const LimbKeyList& former, const LimbKeyList
     KeepPosesInAir(out, former, range, side);
 }
 
-void KeepOwnLegKeys(LimbKeyList& out, const LimbKeyList& former, const NewRange& range, int side) {
-    KeepPosesOnFootsteps(out, former, range);
-    KeepPosesInAir(out, former, range, side);
-}
-
 void BeginAsNew(LimbKeyList& out, const LimbRecord& regenerated, const FootprintTrack& footsteps, int side) {
     if (footsteps.sideLists[side].empty() || out.records.empty()) return;
     const int landing = footsteps.sideLists[side].front().start;

@@ -13,9 +13,6 @@ struct NewRange;
 void MergeLegKeys(LimbKeyList& out, const LimbKeyList& former, const LimbKeyList& regenerated,
                   const NewRange& range, int side);
 
-// What the animator had a foot do, on its way or where it stands, stays as long as it still is there.
-void KeepOwnLegKeys(LimbKeyList& out, const LimbKeyList& former, const NewRange& range, int side);
-
 // A foot that stood at the start and comes down later now has no key of its way there: it would be dragged
 // along as it lands.
 void BeginAsNew(LimbKeyList& out, const LimbRecord& regenerated, const FootprintTrack& footsteps, int side);

@@ -118,6 +118,8 @@ void MergeVerticalKeys(VerticalKeyList& out, const SkeletonRecord& record, const
         const int place = TakeKey(out, regenerated, i, range);
         if (place < 0 || former.records.empty()) continue;
         const int time = regenerated.track->keys[i].time;
+        // Before and behind the former motion nobody was as high as anywhere yet.
+        if (time < former.track->GetFirstKeyTime() || former.track->GetLastKeyTime() < time) continue;
         const int before = former.track->FindKeyAtOrBeforeTime(time);
         const int after = std::min(former.track->FindKeyAfterTime(time), int(former.records.size()) - 1);
         const int start = former.track->keys[before].time, length = former.track->keys[after].time - start;
@@ -185,12 +187,14 @@ FootstepChangeRange WithWholeStands(const FootstepChangeRange& range, const Skel
     int lastNew = INT_MAX;
     for (int i = 0; i < footsteps.count; ++i)
         if (!footsteps.activeSteps.Test(i)) lastNew = footsteps.EntryOf(i).start;
+    const KeyTrack& keys = *record.legs[side].keys.track;
     FootstepChangeRange own = range;
     for (const StepEntry& step : footsteps.sideLists[side]) {
-        if (step.start < range.start && range.start <= step.End()) own.start = step.End() + 1;
+        if (step.start < range.start && range.start <= step.End())
+            own.start = keys.keys[keys.FindKeyAtOrBeforeTime(step.End())].time + 1;
         if (step.start < range.start || step.start >= range.end) continue;
         const Interval stand(step.start, step.End());
-        if (step.start > lastNew && IsRecorded(*record.legs[side].keys.track, stand)) {
+        if (step.start > lastNew && IsRecorded(keys, stand)) {
             own.end = step.start - 1;
             break;
         }

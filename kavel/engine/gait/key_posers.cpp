@@ -71,7 +71,7 @@ bool IsRecorded(const KeyTrack& track, const Interval& time) {
                (keys[k].posedBy == PosedBy::Recording && keys[k + 1].posedBy == PosedBy::Recording);
     };
     int k = track.FindKeyAtOrBeforeTime(time.Start());
-    if (k < 0 || keys[k].time > time.Start()) return false;
+    if (time.Length() <= 0 || k < 0 || keys[k].time > time.Start()) return false;
     while (k + 1 < track.GetNumKeys() && keys[k].time < time.End() && goesOn(k)) ++k;
     return keys[k].time >= time.End();
 }
