@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <climits>
+#include <cmath>
 #include <cstdlib>
 #include <vector>
 
@@ -54,37 +55,6 @@ void MergeBodyKeys(List& out, const List& former, const List& regenerated, const
     InsertKeyOf(out, former, former.track->FindKeyAtOrBeforeTime(landing));
 }
 
-// Which keys belong to a flight that a footstep parts now. Their heights are those of the longer one.
-std::vector<bool> FindPartedFlights(const VerticalKeyList& list, const FootprintTrack& footsteps) {
-    const int count = int(list.records.size());
-    std::vector<bool> isParted(count);
-    if (adaptLocks[AdaptLockVertical]) return isParted;
-    for (int first = 0, end = 0; first < count; first = end + 1) {
-        for (end = first; end < count && IsInFlight(list.records[end]);) ++end;
-        if (first == 0 || end == first || end == count) continue;
-        const int liftOff = list.track->keys[first - 1].time, landing = list.track->keys[end].time;
-        const auto isWithin = [=](const StepEntry& step) {
-            return liftOff < step.start && step.start < landing;
-        };
-        for (const StepList& steps : footsteps.sideLists)
-            if (std::ranges::any_of(steps, isWithin))
-                std::fill(isParted.begin() + first, isParted.begin() + end, true);
-    }
-    return isParted;
-}
-
-// Of the gait's keys that a stand spreads over its time as it gets longer: the gait has none there then. Who
-// poses the body would find it leap to one beside his.
-bool IsLeftOnStand(const VerticalKeyList& list, int key, const VerticalKeyList& regenerated,
-                   const FootprintTrack& footsteps) {
-    constexpr int kLongStand = 30 * kGaitFrame;
-    const int time = list.track->keys[key].time, next = regenerated.track->FindKeyAfterTime(time);
-    return list.track->keys[key].posedBy == PosedBy::Gait && !regenerated.track->HasKeyAtTime(time) &&
-           next > 0 && next < int(regenerated.records.size()) &&
-           regenerated.track->keys[next].time - regenerated.track->keys[next - 1].time > kLongStand &&
-           footsteps.GetPhaseAt(0, time) == OnGround && footsteps.GetPhaseAt(1, time) == OnGround;
-}
-
 // Poses of the body that an animator keyed over footsteps, also where these are gone meanwhile.
 template <typename List, typename Stays>
 std::vector<KeyRow> FindPosesOfBody(const List& list, const Stays& stays) {
@@ -94,86 +64,41 @@ std::vector<KeyRow> FindPosesOfBody(const List& list, const Stays& stays) {
     return rows;
 }
 
-// All former keys stay; new ones between them keep to the former heights. What the feet do is new everywhere.
-// Only the heights of a flight are none to stand at: where a foot is down now, they are new, too, and in what
-// is left of that flight.
-void MergeVerticalKeys(VerticalKeyList& out, const SkeletonRecord& record, const VerticalKeyList& regenerated,
-                       const FormerWalk& walk, const NewRange& range) {
-    const VerticalKeyList& former = record.verticalKeys;
-    const FootprintTrack& footsteps = range.footsteps;
+// New keys between the former ones keep to their heights. Before and behind these nobody was as high as
+// anywhere yet.
+void AddMissingHeights(VerticalKeyList& out, const VerticalKeyList& former, const VerticalKeyList& regenerated,
+                       const NewRange& range) {
     out.Assign(former);
-    if (regenerated.records.empty()) return;
-    const std::vector<bool> isParted = FindPartedFlights(former, footsteps);
-    const auto endsFlight = [&](int time) {
-        return !adaptLocks[AdaptLockVertical] &&
-               (footsteps.GetPhaseAt(0, time) < InAir || footsteps.GetPhaseAt(1, time) < InAir);
-    };
-    for (int i = int(out.records.size()) - 1; i >= 0; --i) {
-        const int time = out.track->keys[i].time;
-        if (range.Contains(time) && ((IsInFlight(out.records[i]) && (isParted[i] || endsFlight(time))) ||
-                                     IsLeftOnStand(out, i, regenerated, footsteps)))
-            out.DeleteKey(i);
-    }
     for (int i = 0; i < int(regenerated.records.size()); ++i) {
         const int place = TakeKey(out, regenerated, i, range);
-        if (place < 0 || former.records.empty()) continue;
-        const int time = regenerated.track->keys[i].time;
-        // Before and behind the former motion nobody was as high as anywhere yet.
-        if (time < former.track->GetFirstKeyTime() || former.track->GetLastKeyTime() < time) continue;
-        const int before = former.track->FindKeyAtOrBeforeTime(time);
-        const int after = std::min(former.track->FindKeyAfterTime(time), int(former.records.size()) - 1);
-        const int start = former.track->keys[before].time, length = former.track->keys[after].time - start;
-        const float fraction = length < 1 ? 0 : float(time - start) / float(length);
-        const VerticalKeyRecord &from = former.records[before], &to = former.records[after];
-        if (endsFlight(time) && (IsInFlight(from) || IsInFlight(to))) continue;
-        // A recording has gone that way: the gait's legs would reach less far than its feet, which roll.
-        if (IsRecorded(*former.track, {start, start + length})) {
-            out.DeleteKey(place);
-            continue;
-        }
+        if (place <= 0 || place + 1 >= int(out.records.size())) continue;
+        const auto getTime = [&out](int k) { return out.track->keys[k].time; };
+        const VerticalKeyRecord &from = out.records[place - 1], &to = out.records[place + 1];
+        const float part =
+            float(getTime(place) - getTime(place - 1)) / float(getTime(place + 1) - getTime(place - 1));
         VerticalKeyRecord& key = out.records.Edit(place);
         for (const auto height :
              {&VerticalKeyRecord::comHeight, &VerticalKeyRecord::height, &VerticalKeyRecord::legFraction})
-            key.*height = from.*height + (to.*height - from.*height) * fraction;
+            key.*height = std::lerp(from.*height, to.*height, part);
     }
-    // Who was posed over footsteps that were gone meanwhile counts as flying, but is no higher than he
-    // stands.
-    constexpr float kOnTiptoe = 1.05f;
-    const auto isPose = [&](int k) {
-        const int time = former.track->keys[k].time;
-        return IsInFlight(former.records[k]) && former.records[k].legFraction <= kOnTiptoe &&
-               (isParted[k] || endsFlight(time)) && range.Contains(time);
-    };
-    KeepRows(out, former, FindPosesOfBody(former, isPose), walk, range);
-    // Events that changed their order may leave a former key less than a frame beside a new one: the body
-    // would jump.
-    for (int i = int(out.records.size()) - 1; i >= 0; --i) {
-        const int time = out.track->keys[i].time;
-        if (!range.Contains(time) || regenerated.track->HasKeyAtTime(time)) continue;
-        const auto isNear = [&](int k) {
-            return k >= 0 && k < int(out.records.size()) &&
-                   std::abs(out.track->keys[k].time - time) < KavGetTicksPerFrame();
-        };
-        if (!isNear(i - 1) && !isNear(i + 1)) continue;
-        // Where the body was posed there, it is so at the new key. In a recording the next one has its own
-        // pose.
-        const int next = isNear(i - 1) ? i - 1 : i + 1;
-        const VerticalKeyRecord own = out.records[i];
-        if (out.track->keys[i].posedBy == PosedBy::Animator &&
-            out.track->keys[next].posedBy != PosedBy::Animator && !IsInFlight(own) &&
-            !IsInFlight(out.records[next])) {
-            for (const auto height : {&VerticalKeyRecord::comHeight, &VerticalKeyRecord::height,
-                                      &VerticalKeyRecord::legFraction, &VerticalKeyRecord::heightFraction})
-                out.records.Edit(next).*height = own.*height;
-            out.track->keys.Set(next, &Key::posedBy, PosedBy::Animator);
-        }
-        out.DeleteKey(i);
+}
+
+// What the feet do is new everywhere.
+void MergeVerticalKeys(VerticalKeyList& out, const VerticalKeyList& former, const VerticalKeyList& regenerated,
+                       const FormerWalk& walk, const NewRange& range, TakenKeys taken) {
+    if (taken == TakenKeys::All) {
+        MergeKeys(out, former, regenerated, range);
+        const auto isWithin = [&](int k) { return range.Contains(former.track->keys[k].time); };
+        KeepRows(out, former, FindPosesOfBody(former, isWithin), walk, range);
+    } else {
+        AddMissingHeights(out, former, regenerated, range);
     }
+    if (regenerated.records.empty()) return;
     for (std::size_t i = 0; i < out.records.size(); ++i) {
         const int time = out.track->keys[i].time, k = regenerated.track->FindKeyAtOrBeforeTime(time);
         for (int side = 0; side < 2; ++side) {
             out.records.Edit(i).spare8[side] = regenerated.records[k].spare8[side];
-            out.records.Edit(i).phase[side] = footsteps.GetPhaseAt(side, time);
+            out.records.Edit(i).phase[side] = range.footsteps.GetPhaseAt(side, time);
         }
     }
 }
@@ -266,7 +191,7 @@ void MergeBodyAndLegsInRange(SkeletonRecord& out, const SkeletonRecord& record,
         merge(list, former, other);
         if (takesAll) KeepOwnKeys(list, former, walk, range);
     };
-    MergeVerticalKeys(out.verticalKeys, record, regenerated.verticalKeys, walk, range);
+    MergeVerticalKeys(out.verticalKeys, record.verticalKeys, regenerated.verticalKeys, walk, range, taken);
     mergePosed(out.pelvisKeys, record.pelvisKeys, regenerated.pelvisKeys);
     for (int i = 0; i < 2; ++i) {
         LimbKeyList& keys = out.legs[i].keys;
