@@ -128,33 +128,6 @@ FootstepChangeRange WithWholeStands(const FootstepChangeRange& range, const Skel
     return own;
 }
 
-// Over footsteps that were gone the gait's keys led the body from one to the next at a pace of its own: its
-// poses there are told from that way. At its ends, and elsewhere, they may have taken the place of such a
-// key.
-void TakePosesOverGaps(HorizontalKeyList& former, const SkeletonRecord& record,
-                       const SkeletonRecord& regenerated, const FootprintTrack& footsteps) {
-    HorizontalKeyList gait;
-    gait.Assign(record.horizontalKeys);
-    for (int k = int(gait.records.size()) - 1; k >= 0; --k)
-        if (gait.track->keys[k].posedBy == PosedBy::Animator) gait.DeleteKey(k);
-    const KeyTrack& times = *regenerated.horizontalKeys.track;
-    const auto isOverGap = [&](int time) {
-        if (footsteps.GetPhaseAt(0, time) < InAir || footsteps.GetPhaseAt(1, time) < InAir) return false;
-        const int next = gait.track->FindKeyAfterTime(time);
-        if (next < 1 || next >= int(gait.records.size())) return false;
-        const int last = times.FindKeyAtOrAfterTime(gait.track->keys[next].time);
-        for (int k = times.FindKeyAfterTime(gait.track->keys[next - 1].time); k < last; ++k)
-            if (!former.track->HasKeyAtTime(times.keys[k].time)) return true;
-        return false;
-    };
-    for (int k = 0; k < int(former.records.size()); ++k) {
-        const Key& key = former.track->keys[k];
-        if (key.posedBy == PosedBy::Animator && isOverGap(key.time))
-            StoreHorizontalKeyPolar(former.records.Edit(k), key.time, gait, GetLegLength(record),
-                                    regenerated.turnKeys);
-    }
-}
-
 // A body that was posed beside its way stays as far beside it, also where that leads elsewhere now.
 void KeepPlaces(HorizontalKeyList& out, const SkeletonRecord& record, const SkeletonRecord& regenerated,
                 const FormerWalk& walk, const NewRange& range) {
@@ -162,7 +135,6 @@ void KeepPlaces(HorizontalKeyList& out, const SkeletonRecord& record, const Skel
     former.Assign(record.horizontalKeys);
     StoreHorizontalKeyPolars(former, regenerated.horizontalKeys, GetLegLength(record), regenerated.turnKeys);
     TakePosesAlongPath(former);
-    TakePosesOverGaps(former, record, regenerated, walk.footsteps);
     const auto isWithin = [&](int k) { return range.Contains(former.track->keys[k].time); };
     KeepRows(out, former, FindPosesOfBody(former, isWithin), walk, range);
     // The way to new footsteps begins before them. Who was beside the one that they change stays where he is.
@@ -230,36 +202,6 @@ void MergeBodyAndLegsInRange(SkeletonRecord& out, const SkeletonRecord& record,
     if (record.tailExists > 0) mergePosed(out.tail.keys, record.tail.keys, regenerated.tail.keys);
 }
 
-// An arm that swung for a footstep which is gone has no time for that right before the first new key.
-void DropSwingBeside(LimbKeyList& arm, const LimbKeyList& former, const FormerWalk& walk, int start) {
-    constexpr int kClosest = 5 * kGaitFrame;  // in a gait
-    const int next = arm.track->FindKeyAtOrAfterTime(start), last = next - 1;
-    if (last < 1 || next >= int(arm.records.size())) return;
-    const int time = arm.track->keys[next].time;
-    if (time - arm.track->keys[last].time < kClosest && !former.track->HasKeyAtTime(time) &&
-        !IsOwn(arm.track->keys[last], [&] { return !walk.gait.Include(arm.records[last]); }))
-        arm.DeleteKey(last);
-}
-
-// A recorded part that gets new keys goes on from where it is, and back to where it was: these may swing
-// otherwise, and it would leap from one frame to the next.
-template <typename List>
-void JoinRecorded(List& out, const List& former, const FootstepChangeRange& range) {
-    constexpr int kShortestWay = 7 * kGaitFrame;
-    const KeyTrack& track = *former.track;
-    const auto keep = [&](int key, int from, int to) {
-        for (int k = int(out.records.size()) - 1; k >= 0; --k)
-            if (from <= out.track->keys[k].time && out.track->keys[k].time <= to) out.DeleteKey(k);
-        InsertKeyOf(out, former, key);
-    };
-    const int first = track.FindKeyAtOrAfterTime(range.start), last = track.FindKeyAtOrBeforeTime(range.end);
-    if (last <= first) return;
-    const int start = track.keys[first].time, end = track.keys[last].time;
-    if (end - start < 2 * kShortestWay) return;
-    if (first > 0 && IsRecorded(track, first)) keep(first, range.start, start + kShortestWay);
-    if (last + 1 < track.GetNumKeys() && IsRecorded(track, last)) keep(last, end - kShortestWay, range.end);
-}
-
 void MergeUpperBodyInRange(SkeletonRecord& out, const SkeletonRecord& record,
                            const SkeletonRecord& regenerated) {
     constexpr int kLongestWay = 10 * kGaitFrame;  // a raised arm comes down without haste
@@ -267,12 +209,10 @@ void MergeUpperBodyInRange(SkeletonRecord& out, const SkeletonRecord& record,
     const FormerWalk walk(record);
     const auto merge = [&](auto& list, const auto& former, const auto& other) {
         MergeKeys(list, former, other, range);
-        JoinRecorded(list, former, range.range);
         KeepOwnKeys(list, former, walk, range, kLongestWay);
     };
     for (int i = 0; i < out.armCount && record.armCount == regenerated.armCount; ++i) {
         merge(out.arms[i].keys, record.arms[i].keys, regenerated.arms[i].keys);
-        DropSwingBeside(out.arms[i].keys, record.arms[i].keys, walk, range.range.start);
     }
     merge(out.headKeys, record.headKeys, regenerated.headKeys);
     merge(out.spine.keys, record.spine.keys, regenerated.spine.keys);
