@@ -8,6 +8,7 @@
 #include "kavel/engine/editing/renewed_gait.h"
 #include "kavel/engine/gait/body/footstep_com_keys.h"
 #include "kavel/engine/gait/body/vertical_key_heights.h"
+#include "kavel/engine/gait/body/walks_in_air.h"
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_times.h"
 #include "kavel/engine/gait/footstep_update.h"
@@ -64,7 +65,8 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
     record.footsteps.StoreEndTime(record);
     MoveKeys(record, changes.newTimes);
     if (!AreKeysInOrder(record)) return false;
-    const FootstepRow retimed = GetRetimedStrides(record.footsteps);
+    EndWalksInAir(record);
+    const ChangedStrides retimed = GetRetimedStrides(record.footsteps);
     const OnOwnFigure own(record);  // held feet are solved for it, once they have their footsteps again
     if (changes.regenerates && record.footsteps.count > 0) AddMissingKeys(record, changes);
     if (!AreKeysInOrder(record)) return false;
@@ -79,7 +81,7 @@ void FollowMovedFootsteps(SkeletonRecord& record, int first, int last) {
     if (!FollowsFootsteps(record)) return;
     const Landings former(record);
     UpdateFootstepMotion(record, first, last);
-    if (const std::optional<FootstepRow> apart = former.FindMovedApart(record)) RenewGait(record, *apart);
+    if (const std::optional<ChangedStrides> apart = former.FindMovedApart(record)) RenewGait(record, *apart);
 }
 
 }  // namespace kavel

@@ -238,8 +238,10 @@ void MergeRegeneratedMotion(SkeletonRecord& record, SkeletonRecord& regenerated,
 
     // The upper body is only new where there was no motion yet.
     if (taken == TakenKeys::All) {
-        if (range.end > record.motionEndFrame) range.start = record.motionEndFrame;
-        if (range.start < firstStep) range.end = firstStep;
+        if (record.footsteps.HasInactiveFootsteps()) {
+            if (range.end > record.motionEndFrame) range.start = record.motionEndFrame;
+            if (range.start < firstStep) range.end = firstStep;
+        }
         MergeUpperBodyInRange(out, record, regenerated);
     } else {
         CopyUpperBodyKeyLists(record, out);

@@ -11,6 +11,7 @@
 #include "kavel/engine/gait/generated_angles.h"
 #include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/gait/legs/leg_generation.h"
+#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/footstep_phases.h"
@@ -37,39 +38,64 @@ bool HasRecordedKeys(const SkeletonRecord& record, const FootstepSpan& span) {
            isRecorded(*record.legs[1].keys.track);
 }
 
+class UpperBody {
+  public:
+    explicit UpperBody(const SkeletonRecord& record) {
+        for (int i = 0; i < record.armCount; ++i) arms[i].Assign(record.arms[i].keys);
+        spine.Assign(record.spine.keys);
+        head.Assign(record.headKeys);
+    }
+    void Restore(SkeletonRecord& record) const {
+        for (int i = 0; i < record.armCount; ++i) record.arms[i].keys.Assign(arms[i]);
+        record.spine.keys.Assign(spine);
+        record.headKeys.Assign(head);
+    }
+
+  private:
+    std::array<LimbKeyList, 2> arms;
+    ChainKeyList spine;
+    HeadKeyList head;
+};
+
 }  // namespace
 
-bool RenewGait(SkeletonRecord& record, const FootstepRow& changed) {
-    if (IsPartLocked() || !FollowsFootsteps(record)) return false;
+void RenewGait(SkeletonRecord& record, const ChangedStrides& changed) {
+    if (IsPartLocked() || !FollowsFootsteps(record)) return;
     constexpr int kBeside = 3;  // footsteps whose strides lead to the changed ones, and back
-    FootstepSpan span = GetSpanToRenew(record, std::max(changed.first - kBeside, 0),
-                                       std::min(changed.last + kBeside, record.footsteps.count - 1));
-    if (HasRecordedKeys(record, span)) return false;
+    FootstepSpan span = GetSpanToRenew(record, std::max(changed.footsteps.first - kBeside, 0),
+                                       std::min(changed.footsteps.last + kBeside, record.footsteps.count - 1));
+    if (HasRecordedKeys(record, span)) return;
     if (span.end < record.motionEndFrame) span.end = std::min(span.end, record.motionEndFrame - 1);
     {
         const QuaternionsOnly quaternions(record);
+        const UpperBody upperBody(record);
         RenewMotion(record, span);
+        if (!changed.closesGap) upperBody.Restore(record);
         RenewLostSwings(record);
     }
     SettleFootstepMotion(record, span.start, span.end);
     TakeGeneratedAngles(record, {span.start, span.end});
-    return true;
 }
 
-FootstepRow GetRetimedStrides(const FootprintTrack& footsteps) {
+ChangedStrides GetRetimedStrides(const FootprintTrack& footsteps) {
     const std::vector<GaitTransition>& former = footsteps.savedTransitions;
     const std::vector<int> times = GetTransitionTimes(footsteps);
-    Interval retimed(INT_MAX, 0);
-    for (std::size_t i = 1; i < times.size(); ++i)
-        if (times[i] - times[i - 1] != former[i].time - former[i - 1].time)
-            retimed = {std::min(retimed.Start(), times[i - 1]), std::max(retimed.End(), times[i])};
-    FootstepRow row = {footsteps.count - 1, 0};
+    constexpr int kStep = 10 * kGaitFrame;  // the shortest one
+    int from = INT_MAX, to = 0;
+    ChangedStrides changed = {{footsteps.count - 1, 0}};
+    for (std::size_t i = 1; i < times.size(); ++i) {
+        const int lost = former[i].time - former[i - 1].time - (times[i] - times[i - 1]);
+        if (lost == 0) continue;
+        from = std::min(from, times[i - 1]), to = std::max(to, times[i]);
+        changed.closesGap |= lost > kStep;
+    }
+    auto& [first, last] = changed.footsteps;
     for (int i = 0; i < footsteps.count; ++i) {
         const StepEntry& step = footsteps.EntryOf(i);
-        if (step.End() >= retimed.Start()) row.first = std::min(row.first, i);
-        if (step.start <= retimed.End()) row.last = std::max(row.last, i);
+        if (step.End() >= from) first = std::min(first, i);
+        if (step.start <= to) last = std::max(last, i);
     }
-    return row;
+    return changed;
 }
 
 Landings::Landings(const SkeletonRecord& record) {
@@ -82,17 +108,17 @@ Landings::Landings(const SkeletonRecord& record) {
     }
 }
 
-std::optional<FootstepRow> Landings::FindMovedApart(const SkeletonRecord& record) const {
+std::optional<ChangedStrides> Landings::FindMovedApart(const SkeletonRecord& record) const {
     const float far = 0.9f * GetLegLength(record);
     const Landings now(record);
-    std::optional<FootstepRow> apart;
+    std::optional<ChangedStrides> apart;
     std::optional<Vec> before;
     for (const auto& [footstep, place] : now.places) {
         const auto former = places.find(footstep);
         if (former == places.end()) continue;
         const Vec moved = place - former->second;
         if (before && Distance(moved, *before) > far)
-            apart = {apart ? apart->first : footstep - 1, footstep};
+            apart = {{apart ? apart->footsteps.first : footstep - 1, footstep}};
         before = moved;
     }
     return apart;

@@ -13,20 +13,25 @@ namespace kavel {
 struct FootprintTrack;
 struct SkeletonRecord;
 
-// Around these footsteps. False, and nothing happens, where a part's keys are locked, or recorded: these only
-// follow their footsteps.
-bool RenewGait(SkeletonRecord& record, const FootstepRow& changed);
+struct ChangedStrides {
+    FootstepRow footsteps;    // around them
+    bool closesGap = false;  // steps that were made there are gone
+};
 
-// The footsteps around strides that last longer or shorter than in the saved gait. Whoever goes on later, or
-// elsewhere, strides as he did.
-FootstepRow GetRetimedStrides(const FootprintTrack& footsteps);
+// Nothing happens where a part's keys are locked, or recorded: these only follow their footsteps. So do arms,
+// spine and head, but for those that swung for steps which are gone.
+void RenewGait(SkeletonRecord& record, const ChangedStrides& changed);
+
+// Those that last longer or shorter than in the saved gait. Whoever goes on later, or elsewhere, strides as he
+// did.
+ChangedStrides GetRetimedStrides(const FootprintTrack& footsteps);
 
 // Where feet come down, by their keys.
 class Landings {
   public:
     explicit Landings(const SkeletonRecord& record);
-    // The footsteps around strides that are much longer or shorter now: feet roll and swing otherwise there.
-    std::optional<FootstepRow> FindMovedApart(const SkeletonRecord& record) const;
+    // Strides that are much longer or shorter now: feet roll and swing otherwise there.
+    std::optional<ChangedStrides> FindMovedApart(const SkeletonRecord& record) const;
 
   private:
     std::map<int, Vec> places;  // by footstep

@@ -38,37 +38,9 @@ bool IsLow(const SkeletonRecord& record, int start, int end, const Condition& is
     return false;
 }
 
-// What a leg does where footsteps were deleted.
-struct LegOverGap {
-    LegOverGap(const LimbKeyList& keys, int start, int end) {
-        bool isTold = true;  // who posed the motion: otherwise that is for the other parts to say
-        for (int k = 0; k < int(keys.records.size()); ++k) {
-            const Key& key = keys.track->keys[k];
-            if (key.time <= start || key.time >= end)
-                isTold &= !IsNobodys(key) || keys.records[k].footstepPhase != InAir;
-            else if (key.posedBy == PosedBy::Gait)
-                walksOn = true;
-            else
-                posed.push_back(k);
-        }
-        if (isTold) return;
-        std::erase_if(posed, [&](int k) { return IsNobodys(keys.track->keys[k]); });
-    }
-
-    bool walksOn = false;    // as its gait had it
-    std::vector<int> posed;  // the keys that are somebody's own
-};
-
-// What a leg does over a gap that gets shorter. In a moment, or when most of its time is gone, it would dash
-// through all of that.
-bool HasTimeLeft(const LimbKeyList& leg, const FreeFormPeriod& period) {
-    constexpr int kShortest = 10 * kGaitFrame;
-    const int length = period.end - period.start;
-    return std::ranges::none_of(leg.track->keys, [&](const Key& key) {
-        const int former = key.footstepPeriodLength;
-        return key.footstepPeriodKind == InFreeFormPeriod && period.start < key.time &&
-               key.time < period.end + KavGetTicksPerFrame() && length < former &&
-               (length < kShortest || 2 * length < former);
+bool HasKeysOfGait(const LimbKeyList& leg, const FreeFormPeriod& period) {
+    return std::ranges::any_of(leg.track->keys, [&period](const Key& key) {
+        return period.start < key.time && key.time <= period.end && key.posedBy == PosedBy::Gait;
     });
 }
 
@@ -124,34 +96,11 @@ bool IsLeap(const SkeletonRecord& record, int duration) {
 
 void EndWalksInAir(SkeletonRecord& record) {
     FootprintTrack& footsteps = record.footsteps;
-    if (!footsteps.freeFormSteps.AnySet() || adaptLocks[AdaptLockTime]) return;
     std::vector<int> ended;
     VisitFreeFormPeriods(footsteps, [&](const FreeFormPeriod& period) {
-        const int end = period.end + KavGetTicksPerFrame();
-        const int length = period.end - period.start;
-        const bool hasTimeLeft =
-            HasTimeLeft(record.legs[0].keys, period) && HasTimeLeft(record.legs[1].keys, period);
-        if (IsTooLongToJump(record, length) || (hasTimeLeft && !IsLeap(record, length))) return false;
-        // Where footsteps come near, or are set down in it, there may be no key of a leg left. A jump that
-        // somebody poses freely was one before.
-        const auto wasJump = [&](const Key& key) {
-            return period.start < key.time && key.time < end && key.footstepPeriodKind == InFreeFormPeriod &&
-                   IsLeap(record, key.footstepPeriodLength);
-        };
-        const LegOverGap overGap[] = {{record.legs[0].keys, period.start, end},
-                                      {record.legs[1].keys, period.start, end}};
-        const auto isPosed = [&](int side) {
-            const LimbKeyList& leg = record.legs[side].keys;
-            return HasTimeLeft(leg, period) && (std::ranges::any_of(leg.track->keys, wasJump) ||
-                                                (!overGap[side].walksOn && !overGap[side].posed.empty()));
-        };
-        if (isPosed(0) || isPosed(1) || !WalksInAir(record, period.start, end)) return false;
-        ended.push_back(period.footstep);
-        // A pose among the keys of a gait is the animator's on the way that the foot jumps now, too.
-        for (int side = 0; side < 2; ++side)
-            if (overGap[side].walksOn)
-                for (const int k : overGap[side].posed)
-                    record.legs[side].keys.track->keys.Set(k, &Key::posedBy, PosedBy::Animator);
+        const bool walksOn =
+            HasKeysOfGait(record.legs[0].keys, period) || HasKeysOfGait(record.legs[1].keys, period);
+        if (walksOn && !IsTooLongToJump(record, period.end - period.start)) ended.push_back(period.footstep);
         return false;
     });
     for (int footstep : ended) footsteps.freeFormSteps.Clear(footstep);
