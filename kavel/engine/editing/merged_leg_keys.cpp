@@ -22,23 +22,13 @@ struct Swing {
         start = list.track->keys[std::max(first - 1, 0)].time;
         end = list.track->keys[std::min(last + 1, count - 1)].time;
     }
-    bool IsOfGait(const LimbKeyList& list) const {
-        return std::all_of(list.track->keys.begin() + first, list.track->keys.begin() + last + 1,
-                           [](const Key& key) { return key.posedBy == PosedBy::Gait; });
+    bool IsRecorded(const LimbKeyList& list) const {
+        return std::any_of(list.track->keys.begin() + first, list.track->keys.begin() + last + 1, IsNobodys);
     }
-    float PartAt(int time) const { return float(time - start) / float(std::max(end - start, 1)); }
 
     int first, last;
     int start, end;
 };
-
-int CountSwings(const LimbKeyList& list) {
-    int swings = 0;
-    for (std::size_t k = 0; k < list.records.size(); ++k)
-        swings +=
-            list.records[k].footstepPhase == InAir && (k == 0 || list.records[k - 1].footstepPhase != InAir);
-    return swings;
-}
 
 // A foot that is held until a moment before a footstep, as the animator posed it, leaves the ground behind
 // that. The footsteps alone know of no such swing: it keeps its keys, or the foot would be held on.
@@ -64,14 +54,13 @@ void KeepWayFromPosedFoot(LimbKeyList& out, const LimbKeyList& former, const New
     }
 }
 
-// A leg that leaves the ground and comes down when it did swings as it did, with all keys, unless these are the
-// gait's, which has new ones.
+// A recorded leg that leaves the ground and comes down when it did swings as it did, with all keys.
 void KeepUnchangedSwings(LimbKeyList& out, const LimbKeyList& former, const NewRange& range) {
     for (int k = 0; k < int(former.records.size()); ++k) {
         if (former.records[k].footstepPhase != InAir) continue;
         const Swing swing(former, k);
         k = swing.last;
-        if (swing.IsOfGait(former)) continue;
+        if (!swing.IsRecorded(former)) continue;
         const int next = out.track->FindKeyAfterTime(swing.start);
         if (next >= int(out.records.size()) || out.records[next].footstepPhase != InAir) continue;
         const Swing now(out, next);
@@ -121,11 +110,7 @@ void KeepPosesInAir(LimbKeyList& out, const LimbKeyList& former, const NewRange&
     const auto nextStep = [&](int k) {
         return std::ranges::find_if(steps, [&](const StepEntry& step) { return step.start > keys[k].time; });
     };
-    const auto hasTime = [&](int k, int time) {
-        const int same = former.track->FindKeyAtOrBeforeTime(time);
-        if (keys[same].time == time && former.records[same].footstepPhase != InAir) return true;
-        return std::abs(time - keys[k].time) >= kBeside;
-    };
+    const auto hasTime = [&](int k, int time) { return std::abs(time - keys[k].time) >= kBeside; };
     const auto isKept = [&](int k) {
         if (keys[k].posedBy != PosedBy::Animator || former.records[k].footstepPhase != InAir ||
             !range.Contains(keys[k].time) || StandsOrLeavesAt(steps, keys[k].time))
@@ -158,35 +143,11 @@ void KeepPosesInAir(LimbKeyList& out, const LimbKeyList& former, const NewRange&
 
 void MergeLegKeys(LimbKeyList& out, const LimbKeyList& former, const LimbKeyList& regenerated,
                   const NewRange& range, int side) {
-    constexpr float kAsFar = 0.3f;  // of the way
     MergeKeys(out, former, regenerated, range);
     if (former.records.empty()) return;
     KeepWayFromPosedFoot(out, former, range);
     KeepUnchangedSwings(out, former, range);
     KeepPosesOnFootsteps(out, former, range);
-    const bool hasMoreSwings = CountSwings(out) > CountSwings(former);
-    for (int i = 0; i < int(out.records.size()); ++i) {
-        const int time = out.track->keys[i].time;
-        if (!range.Contains(time) || out.records[i].footstepPhase != InAir) continue;
-        int same = former.track->FindKeyAtOrBeforeTime(time);
-        if (former.records[same].footstepPhase != InAir)
-            same = std::min(former.track->FindKeyAfterTime(time), int(former.records.size()) - 1);
-        if (former.records[same].footstepPhase != InAir) continue;
-        const Swing swing(former, same), next(out, i);
-        if (hasMoreSwings && (next.start != swing.start || next.end != swing.end)) continue;
-        const float part = next.PartAt(time);
-        const auto distance = [&](int k) {
-            return std::abs(swing.PartAt(former.track->keys[k].time) - part);
-        };
-        if (swing.IsOfGait(former)) continue;
-        same = -1;  // of those that are gone: the others stay where they are
-        for (int k = swing.first; k <= swing.last; ++k)
-            if (range.Contains(former.track->keys[k].time) && (same < 0 || distance(k) < distance(same)))
-                same = k;
-        if (same < 0 || distance(same) >= kAsFar) continue;
-        out.records.Edit(i) = former.records[same];
-        out.track->keys.Set(i, &Key::posedBy, former.track->keys[same].posedBy);
-    }
     KeepPosesInAir(out, former, range, side);
 }
 
