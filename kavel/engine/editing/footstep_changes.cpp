@@ -73,7 +73,7 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
     if (changes.bodyStays) RefitComKeysToFootsteps(record);
     isWholeTrackMoved ? UpdateFootstepMotion(record, -1, -1)
                       : UpdateFootstepMotion(record, changes.first, changes.last);
-    if ((changes.regenerates || retimed.closesGap) && !changes.bodyStays) RenewGait(record, retimed);
+    if ((changes.regenerates || retimed.isOtherGait) && !changes.bodyStays) RenewGait(record, retimed);
     return true;
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <climits>
+#include <cstdlib>
 #include <optional>
 #include <vector>
 
@@ -88,6 +89,7 @@ ChangedStrides GetRetimedStrides(const FootprintTrack& footsteps) {
         if (lost == 0) continue;
         from = std::min(from, times[i - 1]), to = std::max(to, times[i]);
         changed.closesGap |= lost > kStep;
+        changed.isOtherGait |= std::abs(lost) > kStep;
     }
     auto& [first, last] = changed.footsteps;
     for (int i = 0; i < footsteps.count; ++i) {

@@ -15,7 +15,8 @@ struct SkeletonRecord;
 
 struct ChangedStrides {
     FootstepRow footsteps;    // around them
-    bool closesGap = false;  // steps that were made there are gone
+    bool isOtherGait = false;  // by far, or another foot is lifted first
+    bool closesGap = false;    // steps that were made there are gone
 };
 
 // Nothing happens where a part's keys are locked, or recorded: these only follow their footsteps. So do arms,

@@ -100,7 +100,7 @@ void EndWalksInAir(SkeletonRecord& record) {
     VisitFreeFormPeriods(footsteps, [&](const FreeFormPeriod& period) {
         const bool walksOn =
             HasKeysOfGait(record.legs[0].keys, period) || HasKeysOfGait(record.legs[1].keys, period);
-        if (walksOn && !IsTooLongToJump(record, period.end - period.start)) ended.push_back(period.footstep);
+        if (walksOn && IsLeap(record, period.end - period.start)) ended.push_back(period.footstep);
         return false;
     });
     for (int footstep : ended) footsteps.freeFormSteps.Clear(footstep);
