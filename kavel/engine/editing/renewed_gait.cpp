@@ -39,6 +39,20 @@ bool HasRecordedKeys(const SkeletonRecord& record, const FootstepSpan& span) {
            isRecorded(*record.legs[1].keys.track);
 }
 
+// With the strides that lead to the changed ones, and back, but not over what is posed freely beside them.
+FootstepSpan GetSpanOfGait(const SkeletonRecord& record, const FootstepRow& changed) {
+    constexpr int kBeside = 3;
+    const FootprintTrack& track = record.footsteps;
+    auto [first, last] = changed;
+    const auto isPosedBehind = [&track](int footstep) { return track.freeFormSteps.Test(footstep); };
+    while (first > std::max(changed.first - kBeside, 0) && !isPosedBehind(first - 1)) --first;
+    while (last < std::min(changed.last + kBeside, track.count - 1) && !isPosedBehind(last)) ++last;
+    FootstepSpan span = GetSpanToRenew(record, first, last);
+    if (first > 0 && isPosedBehind(first - 1)) span.start = std::max(span.start, track.EntryOf(first).start);
+    if (isPosedBehind(last)) span.end = std::min(span.end, track.EntryOf(last).End());
+    return span;
+}
+
 class UpperBody {
   public:
     explicit UpperBody(const SkeletonRecord& record) {
@@ -62,9 +76,7 @@ class UpperBody {
 
 void RenewGait(SkeletonRecord& record, const ChangedStrides& changed) {
     if (IsPartLocked() || !FollowsFootsteps(record)) return;
-    constexpr int kBeside = 3;  // footsteps whose strides lead to the changed ones, and back
-    FootstepSpan span = GetSpanToRenew(record, std::max(changed.footsteps.first - kBeside, 0),
-                                       std::min(changed.footsteps.last + kBeside, record.footsteps.count - 1));
+    FootstepSpan span = GetSpanOfGait(record, changed.footsteps);
     if (HasRecordedKeys(record, span)) return;
     if (span.end < record.motionEndFrame) span.end = std::min(span.end, record.motionEndFrame - 1);
     {
