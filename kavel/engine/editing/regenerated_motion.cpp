@@ -115,7 +115,7 @@ FootstepChangeRange WithWholeStands(const FootstepChangeRange& range, const Skel
     const KeyTrack& keys = *record.legs[side].keys.track;
     FootstepChangeRange own = range;
     for (const StepEntry& step : footsteps.sideLists[side]) {
-        if (step.start < range.start && range.start <= step.End())
+        if (step.start < range.start)
             own.start = keys.keys[keys.FindKeyAtOrBeforeTime(step.End())].time + 1;
         if (step.start < range.start || step.start >= range.end) continue;
         const Interval stand(step.start, step.End());
