@@ -10,13 +10,11 @@
 #include "kavel/engine/gait/body/footstep_com_keys.h"
 #include "kavel/engine/gait/body/vertical_key_heights.h"
 #include "kavel/engine/gait/body/walks_in_air.h"
-#include "kavel/engine/gait/body/wanted_heights.h"
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_times.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/generated_angles.h"
-#include "kavel/engine/gait/legs/feet_between_poses.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/legs/leg_generation.h"
 #include "kavel/engine/keys/footstep_timing.h"
@@ -221,9 +219,7 @@ void RemoveFootsteps(KavMaster& master, const BitArray& doomed) {
     const std::vector<StepEntry> formerStands = StandsOn(track, doomed);
     // Without footsteps left the motion stays as it is shown.
     const int left = track.count - int(formerStands.size());
-    if (haveMotion && left > 1) LowerFeetOverGaps(record, 0, record.motionEndFrame);
     const std::array<LimbKeyList, 2> formerLegs = GetLegKeys(record);
-    const WantedHeights heights(record);
     if (haveMotion) PoseGapsTooLongToJump(record, doomed);
     // One footstep makes no walk: the motion goes on without.
     if (haveMotion && left > 1) EndMotionWithFootsteps(master, doomed);
@@ -239,7 +235,6 @@ void RemoveFootsteps(KavMaster& master, const BitArray& doomed) {
     }
     const FootprintTrack former = track;
     UpdateAnimationAfterFootstepEdit(record, GetMocapImport(), true);
-    LowerFeetOverGaps(record, 0, record.motionEndFrame);
     KeepPlaces(track, former);
     if (!record.freeForm) {
         for (int side = 0; side < 2; ++side)
@@ -259,7 +254,6 @@ void RemoveFootsteps(KavMaster& master, const BitArray& doomed) {
     if (record.freeForm) return;
     RefitComKeysToFootsteps(record);
     UpdateVerticalKeyHeights(record);
-    heights.RestoreOverFootsteps(record);
     UpdateLegKeysFromFootsteps(record, 0, record.motionEndFrame);
     KeepKeyedFeet(record, formerLegs, former);
     UpdateFootstepMotion(record, 0, track.count - 1);

@@ -7,7 +7,6 @@
 #include "kavel/engine/gait/body/vertical_key_heights.h"
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/footstep_times.h"
-#include "kavel/engine/gait/legs/feet_between_poses.h"
 #include "kavel/engine/gait/legs/feet_on_footsteps.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/legs/leg_footstep_fitting.h"
@@ -97,11 +96,10 @@ static void KeepSwingingFeetUp(SkeletonRecord& record, int from, int to,
                                const std::optional<Interval>& newHeights, const Interval& edited) {
     // A key that lifts a foot changes the swing around it, so that others may be lifted too far.
     constexpr int kMostTimes = 3;
-    const LiftedFeet lifted(record);
     for (int i = 0; i < kMostTimes; ++i) {
         AdaptMotionToFootsteps(record, from, to);
         if (newHeights) LowerSnappingKnees(record, newHeights->Start(), newHeights->End());
-        if (!LiftSwingingFeet(record, from, to, Swings::Edited, edited, lifted)) break;
+        if (!LiftSwingingFeet(record, from, to, Swings::Edited, edited)) break;
     }
 }
 
@@ -127,7 +125,7 @@ static void SettleMotion(SkeletonRecord& record, int from, int to, const Interva
     RefreshTurnAngles(record, from, to);
     if (!record.turnKeys.eulerMode) return;
     const SolvedLegs legs(record);
-    LiftSwingingFeet(record, from, to, Swings::Edited, edited, {});  // again, on the body's new way
+    LiftSwingingFeet(record, from, to, Swings::Edited, edited);  // again, on the body's new way
 }
 
 void SettleFootstepMotion(SkeletonRecord& record, int from, int to) {
@@ -138,7 +136,6 @@ void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFoo
     if (!FollowsFootsteps(record)) return;
     std::optional<AdaptLockScope> freeForm;
     const OnOwnFigure own(record);
-    const bool turnsByAngles = record.turnKeys.eulerMode;  // with handles that new keys would bend
     int start = 0, end = 0, from = 0, to = 0;
     {
         const SolvedLegs legs(record);
@@ -150,8 +147,6 @@ void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFoo
         from = start, to = end;
         moved.Include(record, MovedBody::kAtAll, &from, &to);
         moved.Include(record, MovedBody::kToTheEye, &start, &end);
-        if (firstFootstep >= 0) AddPlacesWithinReach(record, &start, &end);
-        if (firstFootstep >= 0 && !turnsByAngles) AddTurnKeysOfJumps(record, &start, &end);
         from = std::min(from, start), to = std::max(to, end);
     }
     if (posed == PosedHeights::Own) freeForm.emplace(AdaptLockFreeForm);

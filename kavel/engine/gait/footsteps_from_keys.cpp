@@ -13,13 +13,11 @@
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_keys.h"
 #include "kavel/engine/gait/footstep_update.h"
-#include "kavel/engine/gait/legs/feet_between_poses.h"
 #include "kavel/engine/gait/legs/foot_depth.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/legs/leg_generation.h"
 #include "kavel/engine/gait/legs/leg_key_timing.h"
 #include "kavel/engine/gait/legs/limb_key_solving.h"
-#include "kavel/engine/gait/legs/strayed_leg_keys.h"
 #include "kavel/engine/gait/own_figure.h"
 #include "kavel/engine/gait/retimed_stands.h"
 #include "kavel/engine/gait/values_by_time.h"
@@ -313,7 +311,6 @@ void FollowLegKeys(SkeletonRecord& record, const FootstepSearchSettings& search,
     FootprintTrack& track = record.footsteps;
     if (track.count == 0) return;
     const OnOwnFigure own(record);
-    if (edit == LegEdit::KeyTimes) AdaptStrayedLegKeys(record);
     constexpr float kSamePlace = 0.1f;  // in leg lengths: there a foot that loses its keys in the air stays
     if (!force) RenewLostSwings(record, kSamePlace);
     std::vector<Interval> freeFormPeriods = track.GetStoredFreeFormPeriods();
@@ -378,7 +375,6 @@ void FollowLegKeys(SkeletonRecord& record, const FootstepSearchSettings& search,
     KeepFeetOnGround(record);
     RegenerateLegFootstepKeys(record);
     // Whoever deletes footsteps does so before that.
-    if (!force) LowerFeetOverGaps(record, 0, record.motionEndFrame);
     UpdateLegKeysFromFootsteps(record, 0, record.motionEndFrame);
     RefitComKeysToFootsteps(record);
     RecomputeFootstepMotion(record, false, 0, record.motionEndFrame);

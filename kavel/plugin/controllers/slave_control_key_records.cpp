@@ -4,7 +4,6 @@
 #include <cstring>
 #include <iterator>
 
-#include "kavel/engine/gait/legs/strayed_leg_keys.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -298,7 +297,6 @@ void KavSlaveControl::SortKeys() {
         SyncLinkKeyTimes(*master);
     } else {
         const std::vector<int> passed = FindTimesOfPassedKeys(*keys.track);
-        KeepKeysUnderStrayedOnes(*master->records.record, part);
         SortPartKeys(*master->records.record, part);
         for (const int time : passed) {
             const int key = keys.track->FindKeyAtOrBeforeTime(time);

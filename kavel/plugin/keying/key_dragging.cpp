@@ -7,7 +7,6 @@
 #include "kavel/curves/curve_handler.h"
 #include "kavel/engine/gait/body/retimed_flights.h"
 #include "kavel/engine/gait/key_setting.h"
-#include "kavel/engine/gait/legs/strayed_leg_keys.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_arithmetic.h"
@@ -146,7 +145,6 @@ void MapSingleNode(KavSlaveControl& control, TimeMap& map, unsigned flags) {
     if (isSettled && keys.track->separateTracks) {
         RegroupMovedLinks(master, *keys.track);
     } else if (isSettled) {
-        KeepKeysUnderStrayedOnes(*keys.record, control.part);
         SortPartKeys(*keys.record, control.part);
     }
     TellKeysMapped(control, isSettled);

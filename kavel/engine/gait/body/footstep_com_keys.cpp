@@ -284,36 +284,6 @@ void PlaceOverFootsteps(SkeletonRecord& record, int from) {
                          record.scratch->turnKeys);
 }
 
-void AddTurnKeysOfJumps(SkeletonRecord& record, int* from, int* to) {
-    constexpr int kNear = 3 * kGaitFrame;
-    constexpr double kElsewhere = 0.2;  // radians
-    TurnKeyList& list = record.turnKeys;
-    const TurnKeyList& reference = record.scratch->turnKeys;
-    if (adaptLocks[AdaptLockTurn] || list.records.empty()) return;
-    const int first = *from, last = *to;
-    for (size_t i = 0; i < reference.records.size(); ++i) {
-        const int time = reference.track->keys[i].time;
-        if (time < first || time > last) continue;
-        const int next = list.track->FindKeyAfterTime(time), before = next - 1;
-        if (reference.records[i].support != TouchDown || before < 0 || next >= int(list.records.size()) ||
-            IsLockedInFreeForm(record, time))
-            continue;
-        const int start = list.track->keys[before].time, end = list.track->keys[next].time;
-        if (time - start < kNear || end - time < kNear) continue;
-
-        TurnKeyRecord key = list.records[before];
-        const float part = float(time - start) / float(end - start);
-        key.relativeRotation = SlerpAligned(key.relativeRotation, list.records[next].relativeRotation, part);
-        key.rotation = key.relativeRotation * reference.records[i].rotation;
-        const double cosine = std::abs(Dot(key.rotation, ReferenceTurnAt(list, time)));
-        if (cosine > std::cos(kElsewhere / 2)) continue;
-        list.InsertKeyAtTime(key, time);
-        list.EnforceQuatContinuity();
-        *from = std::min(*from, start);
-        *to = std::max(*to, end);
-    }
-}
-
 static Vec PlaceBesidePath(const HorizontalKeyRecord& key) {
     return Vec{std::cos(key.polarAngle), std::sin(key.polarAngle), 0} * key.polarDistance;
 }
@@ -335,36 +305,6 @@ void PutBesidePath(HorizontalKeyList& list, int place) {
     const float part = length > 0 ? float(keys[place].time - start) / float(length) : 0;
     PutBesidePath(key,
                   Lerp(PlaceBesidePath(list.records[before]), PlaceBesidePath(list.records[after]), part));
-}
-
-void AddPlacesWithinReach(SkeletonRecord& record, int* from, int* to) {
-    constexpr int kNear = 3 * kGaitFrame;
-    constexpr float kElsewhere = 0.04f;  // in leg lengths
-    HorizontalKeyList& list = record.horizontalKeys;
-    const HorizontalKeyList& reference = record.scratch->horizontalKeys;
-    const SharedList<Key>& keys = list.track->keys;
-    if (adaptLocks[AdaptLockHorizontal]) return;
-    const int first = *from, last = *to;
-    for (size_t i = 0; i < reference.records.size(); ++i) {
-        const int time = reference.track->keys[i].time, phase = reference.records[i].supportState;
-        if (time < first || time > last || (phase != TouchDown && phase != LiftOff)) continue;
-        const int next = list.track->FindKeyAfterTime(time), before = next - 1;
-        if (before < 0 || next >= int(keys.size()) || keys[before].posedBy != PosedBy::Gait ||
-            keys[next].posedBy != PosedBy::Gait || IsPosedBehind(record, before))
-            continue;
-        const int start = keys[before].time, end = keys[next].time;
-        if (time - start < kNear || end - time < kNear) continue;
-
-        HorizontalKeyRecord key = list.records[before];
-        const float part = float(time - start) / float(end - start);
-        PutBesidePath(key, Lerp(PlaceBesidePath(key), PlaceBesidePath(list.records[next]), part));
-        PlaceByPolar(key, time, reference, GetLegLength(record), record.scratch->turnKeys);
-        const Vec way = Level(key.position - ReferencePositionAt(list, time));
-        if (Length(way) < kElsewhere * GetLegLength(record)) continue;
-        list.InsertKeyAtTime(key, time);
-        *from = std::min(*from, start);
-        *to = std::max(*to, end);
-    }
 }
 
 void TakePosesAlongPath(HorizontalKeyList& list) {
@@ -407,27 +347,6 @@ void JoinBesidePath(HorizontalKeyList& list, int from, int to) {
     for (int k = first; k <= last && join(k, first - 1);) ++k;
     if (last + 1 == int(keys.size())) return;
     for (int k = last; k >= first && join(k, last + 1);) --k;
-}
-
-void GoOnFromRecording(SkeletonRecord& record, int from) {
-    constexpr float kPace = 0.01f / kGaitFrame;  // in leg lengths: nobody notices
-    HorizontalKeyList& list = record.horizontalKeys;
-    const SharedList<Key>& keys = list.track->keys;
-    int first = list.track->FindKeyAtOrAfterTime(from);
-    while (first < int(keys.size()) && IsNobodys(keys[first])) ++first;
-    if (first < 1 || !IsNobodys(keys[first - 1])) return;
-    if (IsKeyedFrameByFrame(*list.track, first - 1)) {
-        BuildFootstepMotionInScratch(record);
-        for (int k = 0; k < first; ++k)
-            StoreHorizontalKeyPolar(list.records.Edit(k), keys[k].time, record.scratch->horizontalKeys,
-                                    GetLegLength(record), record.scratch->turnKeys);
-    }
-    const Vec beside = PlaceBesidePath(list.records[first - 1]);
-    for (int k = first; k < int(keys.size()) && keys[k].posedBy == PosedBy::Gait; ++k) {
-        const double left = Length(beside) - kPace * float(keys[k].time - keys[first - 1].time);
-        if (left <= 0) return;
-        PutBesidePath(list.records.Edit(k), beside * float(left / Length(beside)));
-    }
 }
 
 void FollowPosesAside(SkeletonRecord& record, const Interval& changed) {

@@ -37,13 +37,6 @@ void ReapplyComKeysToFootsteps(SkeletonRecord& record);  // reapplies
 // The posed body goes from where it is at one time to the same place over the footsteps at another.
 void MoveBodyAlongFootsteps(SkeletonRecord& record, int from, int to);
 void PlaceOverFootsteps(SkeletonRecord& record, int from);  // keys from that time on, as a new gait would
-// After reapplying: who turns in a jump now needs turn keys there that he did without. Only within the range,
-// which is widened to the keys around them: elsewhere the animator may have taken them away.
-void AddTurnKeysOfJumps(SkeletonRecord& record, int* from, int* to);
-// The same for a path of the gait that leads past feet which come down or leave far away now: on it the body
-// would sink for them.
-void AddPlacesWithinReach(SkeletonRecord& record, int* from, int* to);
-
 // Beside the path of the footsteps, as the keys around it are: recorded bodies go beside it.
 void PutBesidePath(HorizontalKeyList& list, int key);
 // Of a body whose keys lie beside another path than they were made for: a gait's keys tell how far that has
@@ -52,9 +45,6 @@ void TakePosesAlongPath(HorizontalKeyList& list);
 // New keys between two times have the body on its way. Where it is posed beside that a moment before or after
 // them it comes from there, or goes on there, at a pace: it would jump.
 void JoinBesidePath(HorizontalKeyList& list, int from, int to);
-// A recorded body is always a little beside the way of its footsteps. Where that leads elsewhere at the end,
-// for footsteps that have new keys from a time on, it goes as it was recorded, and then comes over by and by.
-void GoOnFromRecording(SkeletonRecord& record, int from);
 // As JoinBesidePath, beside all that is posed freely between the two times.
 void JoinBesidePoses(HorizontalKeyList& list, const FootprintTrack& footsteps, int from, int to);
 
