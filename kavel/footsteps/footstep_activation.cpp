@@ -296,7 +296,8 @@ void KavMaster::NewFootprintKeys() {
         EndWalksInAir(record);
         KeepKeyedFeet(record, GetLegKeys(record), former);
     }
-    if (!track.activeSteps.AnySet()) TakeGeneratedAngles(record, GenerateFirstMotion(*this));
+    if (wasFreeForm || record.horizontalKeys.records.empty())
+        TakeGeneratedAngles(record, GenerateFirstMotion(*this));
     for (const auto& [first, last] : FindRowsWithoutMotion(track))
         TakeGeneratedAngles(record, GenerateBesideActive(*this, first, last));
     TellRigChanged(*this, RigChange::Motion);
