@@ -39,25 +39,12 @@ bool IsPosedInRetimedStride(const KeyTrack& track, const FootprintTrack& footste
 // those of the body's way anew.
 enum class KeysOfTransitions { Merge, Stay };
 
-// A pose that goes along with a landing has left those before it behind, where that time is gone.
-void LeavePosesInOrder(KeyTrack& track, const std::vector<std::optional<int>>& withLandings) {
-    int landing = INT_MAX;
-    for (int k = track.GetNumKeys() - 1; k >= 0; --k) {
-        if (withLandings[k])
-            landing = std::min(landing, track.keys[k].time);
-        else if (track.keys[k].time > landing)
-            track.SetKeyTime(k, landing);
-    }
-}
-
 template <typename List>
 void ApplyKeyFootstepPhasesToTrack(List& list, const FootprintTrack& footsteps, const std::vector<int>& times,
-                                   const RetimedFootsteps& retimed, const PosesOfLandings& landings,
-                                   const NewTimes& newTimes, KeysOfTransitions merged) {
+                                   const RetimedFootsteps& retimed, const NewTimes& newTimes,
+                                   KeysOfTransitions merged) {
     const int count = int(times.size());
     const bool isPosed = newTimes && IsPosedInRetimedStride(*list.track, footsteps, times);
-    std::vector<std::optional<int>> withLandings;
-    for (const Key& key : list.track->keys) withLandings.push_back(landings.TimeOf(*list.track, key));
     for (int i = 0; i < list.track->GetNumKeys(); ++i) {
         const Key& key = list.track->keys[i];
         const int index = key.footstepIndex;
@@ -73,8 +60,6 @@ void ApplyKeyFootstepPhasesToTrack(List& list, const FootprintTrack& footsteps, 
         if (isPosed && key.footstepFraction > 0)
             list.track->SetKeyTime(i,
                                    std::clamp(newTimes(key.time), start, index < count - 1 ? end : INT_MAX));
-        else if (withLandings[i])
-            list.track->SetKeyTime(i, *withLandings[i]);
         else if (index == count - 1)
             list.track->SetKeyTime(i, start + int(length * double(key.footstepFraction) + kRoundingError));
         else if (merged == KeysOfTransitions::Merge && std::abs(offset) < 1 && !IsRecorded(*list.track, i))
@@ -82,40 +67,7 @@ void ApplyKeyFootstepPhasesToTrack(List& list, const FootprintTrack& footsteps, 
         else
             list.track->SetKeyTime(i, retimed.TimeOf(former.time + offset));
     }
-    if (!adaptLocks[AdaptLockTime]) LeavePosesInOrder(*list.track, withLandings);
     list.PutKeysInOrder();
-}
-
-// Keys that come to lie at one time become one. Where the body was posed at one of them, it still is: the
-// keys of its gait are no reason to rise from there. Nor does it end lower where a foot is lifted at the end.
-void KeepPosedHeights(SkeletonRecord& record) {
-    constexpr float kOnTiptoe = 1.05f;  // who was posed over a gap counts as flying, but is no higher
-    VerticalKeyList& list = record.verticalKeys;
-    if (!list.track) return;
-    const SharedList<Key>& keys = list.track->keys;
-    const int count = int(list.records.size());
-    for (int first = 1, last = 1; first + 1 < count; first = ++last) {
-        while (last + 1 < count && keys[last + 1].time == keys[first].time) ++last;
-        if (last == first) continue;
-        int kept = last + 1 == count ? last : -1;
-        for (int k = first; k <= last; ++k) {
-            const VerticalKeyRecord& key = list.records[k];
-            const bool isJump = (key.airborne[0] || key.airborne[1]) && key.legFraction > kOnTiptoe;
-            if (keys[k].posedBy == PosedBy::Animator && !isJump) kept = k;
-        }
-        if (kept < 0) continue;
-        const VerticalKeyRecord pose = list.records[kept];
-        const PosedBy posedBy = keys[kept].posedBy;
-        for (int k = first; k <= last; ++k) {
-            VerticalKeyRecord& key = list.records.Edit(k);
-            const float rises = (pose.legFraction - key.legFraction) * StandingLength(record);
-            key.comHeight += rises;
-            key.height += rises;
-            key.legFraction = pose.legFraction;
-            key.heightFraction = pose.heightFraction;
-            list.track->keys.Set(k, &Key::posedBy, posedBy);
-        }
-    }
 }
 
 }  // namespace
@@ -129,15 +81,13 @@ void RecordKeyFootstepPhases(SkeletonRecord& record) {
 void ApplyKeyFootstepPhases(SkeletonRecord& record, const NewTimes& newTimes) {
     const std::vector<int> times = GetTransitionTimes(record.footsteps);
     const RetimedFootsteps retimed(record.footsteps);
-    const PosesOfLandings landings(record.footsteps);
     ForEachBodyKeyList(record, [&](auto& list) {
         using List = std::remove_reference_t<decltype(list)>;
         constexpr bool isWay =
             std::is_same_v<List, HorizontalKeyList> || std::is_same_v<List, VerticalKeyList>;
-        ApplyKeyFootstepPhasesToTrack(list, record.footsteps, times, retimed, landings, newTimes,
+        ApplyKeyFootstepPhasesToTrack(list, record.footsteps, times, retimed, newTimes,
                                       isWay ? KeysOfTransitions::Merge : KeysOfTransitions::Stay);
     });
-    KeepPosedHeights(record);
     RetimeLegKeysToFootsteps(record);
 
     SharedList<VerticalKeyRecord>& heights = record.verticalKeys.records;

@@ -197,50 +197,6 @@ int RetimedFootsteps::TimeOf(double formerTime) const {
     return isBack ? frame : time;
 }
 
-PosesOfLandings::PosesOfLandings(const FootprintTrack& track) {
-    const auto [former, now] = FootEvents(track);
-    for (std::size_t i = 0; i < former.size(); ++i) {
-        Landing landing{{former[i].time, now[i].time}, {}};
-        if (former[i].isLiftOff ||
-            (!landings.empty() && (landing.time.former <= landings.back().time.former ||
-                                   landing.time.now <= landings.back().time.now)))
-            continue;
-        for (std::size_t k = 0; k < former.size(); ++k)
-            if (former[k].isLiftOff &&
-                (former[k].time >= landing.time.former) != (now[k].time >= landing.time.now))
-                landing.liftOff = {former[k].time, now[k].time};
-        landings.push_back(landing);
-    }
-    // A stride that gets longer or shorter takes its poses along as ever.
-    const auto getWay = [](const Landing& landing) { return landing.time.now - landing.time.former; };
-    for (std::size_t i = 0; i + 1 < landings.size(); ++i)
-        if (getWay(landings[i]) != getWay(landings[i + 1])) landings[i].liftOff.reset();
-}
-
-int PosesOfLandings::FindBefore(int formerTime) const {
-    const auto next = std::ranges::upper_bound(landings, formerTime, {},
-                                               [](const Landing& landing) { return landing.time.former; });
-    return int(next - landings.begin()) - 1;
-}
-
-std::optional<int> PosesOfLandings::TimeOf(const KeyTrack& keys, const Key& key) const {
-    const auto isPose = [](const Key& other) { return other.posedBy == PosedBy::Animator; };
-    const auto hasPose = [&](const auto& isThere) {
-        return std::ranges::any_of(keys.keys,
-                                   [&](const Key& other) { return isPose(other) && isThere(other.time); });
-    };
-    if (key.posedBy == PosedBy::Gait)  // else the two would meet
-        for (const auto& [time, liftOff] : landings)
-            if (liftOff && liftOff->former == key.time && hasPose([&](int t) { return t == time.former; }))
-                return liftOff->now;
-    const int i = FindBefore(key.time);
-    if (i < 0 || !landings[i].liftOff) return {};
-    const bool isBesidePose = key.posedBy == PosedBy::Gait && key.footstepFraction > 0 &&
-                              hasPose([&](int t) { return FindBefore(t) == i; });
-    if (!isPose(key) && !isBesidePose) return {};
-    return key.time + landings[i].time.now - landings[i].time.former;
-}
-
 void SnapFootstepTimes(FootprintTrack& track) {
     const int frame = GetTicksPerFrame();
     for (StepList& steps : track.sideLists) {

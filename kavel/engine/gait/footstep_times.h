@@ -52,27 +52,6 @@ class RetimedFootsteps {
     std::vector<Event> events;  // each later than the one before, formerly and now
 };
 
-// Where a foot and those that follow land at other times, and the other foot has left the ground by then or
-// no longer has, poses go along with the landing before them.
-class PosesOfLandings {
-  public:
-    explicit PosesOfLandings(const FootprintTrack& track);
-    // Of a part's key between such a landing and the next one. Without poses there the gait's keys go as all
-    // others.
-    std::optional<int> TimeOf(const KeyTrack& keys, const Key& key) const;
-
-  private:
-    struct Event {
-        int former, now;
-    };
-    struct Landing {
-        Event time;
-        std::optional<Event> liftOff;  // of the other foot, where that came to the landing's other side
-    };
-    int FindBefore(int formerTime) const;  // -1: none
-    std::vector<Landing> landings;
-};
-
 // To whole frames, as footsteps made at another frame rate need it. What lasts for more than one frame then
 // does for two, and feet that were off the ground between two steps still are.
 void SnapFootstepTimes(FootprintTrack& track);
