@@ -134,7 +134,6 @@ void StandOnNewFootsteps(SkeletonRecord& record) {
     GetKeyRange(record, &start, &end);
     UpdateLegKeysFromFootsteps(record, start, end);
     RefitComKeysToFootsteps(record);
-    StandStillBesideFreeForm(record);
     StoreVerticalKeyHeights(record);
 
     // Feet that are on the ground already stay as they are posed, also where they touch it between footsteps.

@@ -162,7 +162,6 @@ void FitKeysToNewFootsteps(SkeletonRecord& record, int from, int to) {
     JoinBesidePath(record.horizontalKeys, from, to);
     UpdateFootstepMotion(record, 0, footsteps.count - 1);
     RenewLostSwings(record);
-    StandStillBesideFreeForm(record, from, to);
     RefreshEulerParts(record, {from, INT_MAX, true});
 }
 

@@ -293,7 +293,6 @@ void RenewMotion(SkeletonRecord& record, const FootstepSpan& span, const std::ar
                std::ranges::none_of(formerFlights, isSame);
     });
     UpdateFootstepMotion(record, span.first, span.last, PosedHeights::Own);
-    StandStillBesideFreeForm(record, span.start, span.end);
 }
 
 void FlyEvenly(SkeletonRecord& record, const std::function<bool(const AirbornePeriod&)>& isChanged) {

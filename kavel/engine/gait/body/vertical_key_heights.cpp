@@ -147,48 +147,6 @@ void ComeDownOnTheWay(SkeletonRecord& record, std::vector<Lowering> lowerings,
     }
 }
 
-// The second foot may come down a moment after the first one, and far below it: the body is on its way there
-// as the first one lands. It would drop within a frame.
-void ComeDownBeforeLowerFoot(SkeletonRecord& record, std::vector<Lowering>& lowerings) {
-    constexpr float kFastest = 0.06f / kGaitFrame;  // in leg lengths
-    VerticalKeyList& list = record.verticalKeys;
-    const auto isOfGait = [&list](const Lowering& lowering) {
-        return list.track->keys[lowering.key].posedBy == PosedBy::Gait &&
-               !IsRaised(list.records[lowering.key]);
-    };
-    const auto flies = [&record](int time) {
-        return record.footsteps.GetPhaseAt(0, time) == InAir && record.footsteps.GetPhaseAt(1, time) == InAir;
-    };
-    for (int i = int(lowerings.size()) - 2; i >= 0; --i) {
-        Lowering& own = lowerings[i];
-        const Lowering& next = lowerings[i + 1];
-        const int start = own.dip.time, end = next.dip.time;
-        if (own.isBeside || !isOfGait(own) || !isOfGait(next) || flies(std::midpoint(start, end))) continue;
-        const float sinks = own.dip.height + own.ground - next.dip.height - next.ground -
-                            kFastest * float(end - start) * GetLegLength(record);
-        if (sinks <= 0) continue;
-        Lower(list, own, sinks);
-        own.dip.depth += sinks;
-        own.dip.height -= sinks;
-    }
-}
-
-void RiseOverHigherFootsteps(SkeletonRecord& record, const std::vector<Lowering>& lowerings) {
-    constexpr float kRises = 0.01f;  // in leg lengths
-    VerticalKeyList& list = record.verticalKeys;
-    for (const Lowering& landing : lowerings) {
-        const VerticalKeyRecord& key = list.records[landing.key];
-        const bool isPose = list.track->keys[landing.key].posedBy == PosedBy::Animator;
-        if (landing.isBeside || isPose || IsRaised(key)) continue;
-        const StepUp stepUp = FindStepUp(record, landing.key);
-        if (stepUp.share <= 0) continue;
-        const float sinks =
-            key.comHeight - list.records[stepUp.liftedKey].comHeight + kRises * GetLegLength(record);
-        if (sinks > 0)
-            Lower(list, landing, stepUp.share * std::min(sinks, kMostForStepUp * GetLegLength(record)));
-    }
-}
-
 // How much nearer to the ankle the hip has to be, for the knee to turn slowly enough between two times. It
 // turns the faster the straighter the leg is; bent, it would turn as fast with the hip still nearer.
 float FindLowering(const LimbRecord& leg, float kneeAtEdge, float kneeBeside, float fastest) {
@@ -229,19 +187,6 @@ std::vector<float> GetHeightsOfShortLegs(SkeletonRecord& record, int from, int t
             }
     }
     return heights;
-}
-
-// How far the curve goes beyond the heights of a key and the next one between them.
-float GetWayBeyondKeys(const VerticalKeyList& list, int key) {
-    constexpr int kParts = 8;
-    const auto [low, high] = std::minmax(list.records[key].comHeight, list.records[key + 1].comHeight);
-    float farthest = 0;
-    for (int i = 1; i < kParts; ++i) {
-        float height = low, shown = 0;
-        EvaluateVerticalPair(list, float(key) + float(i) / kParts, &height, &shown);
-        farthest = std::max({farthest, height - high, low - height});
-    }
-    return farthest;
 }
 
 }  // namespace
@@ -358,9 +303,7 @@ void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightO
         MeasureHeight(key, ground, supported);
         key.height = record.comOffset.y + key.comHeight;
     }
-    ComeDownBeforeLowerFoot(record, lowerings);
     ComeDownOnTheWay(record, lowerings, posedTimes);
-    RiseOverHigherFootsteps(record, lowerings);
 }
 
 float GetLoweringAt(const SkeletonRecord& record, int time) {
@@ -490,28 +433,6 @@ void FlattenSummits(VerticalKeyList& list) {
             list.records[k + 1].comHeight > highest)
             continue;
         list.track->keys.Edit(k).tcb.tension = kFlat;
-    }
-}
-
-void StandStillBesideFreeForm(SkeletonRecord& record, int from, int to) {
-    constexpr float kNoticeable = 0.005f;  // in leg lengths
-    constexpr float kTenser = 5;
-    VerticalKeyList& list = record.verticalKeys;
-    const SharedList<Key>& keys = list.track->keys;
-    const int end = record.footsteps.GetEndTime();
-    const auto isFreeBeside = [&](size_t k, int frames) {
-        const int time = keys[k].time + frames * KavGetTicksPerFrame();
-        return time > end || record.footsteps.IsInFreeFormPeriod(time);
-    };
-    for (size_t k = 1; k + 1 < list.records.size(); ++k) {
-        const bool liesAhead = isFreeBeside(k, 1);
-        const size_t stands = liesAhead ? k - 1 : k;  // until the next key
-        if (liesAhead == isFreeBeside(k, -1) || keys[stands + 1].time < from || keys[stands].time > to)
-            continue;
-        // What is posed freely goes another way, too: no more than it has to.
-        while (keys[k].tcb.tension < kFlat &&
-               GetWayBeyondKeys(list, int(stands)) > kNoticeable * GetLegLength(record))
-            list.track->keys.Edit(k).tcb.tension = std::min(keys[k].tcb.tension + kTenser, kFlat);
     }
 }
 

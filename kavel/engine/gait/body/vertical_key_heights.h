@@ -47,9 +47,6 @@ void RemoveRedundantVerticalKeys(SkeletonRecord& record);
 // The leg that carries the body is nearly straight at the body's highest keys. On stairs the curve would run
 // past them, and the leg would have to snap straight.
 void FlattenSummits(VerticalKeyList& list);
-// Who stands and then sits down, or has got up and stands: the body would rise beyond its height in between,
-// and the feet with it. Only beside what is new between two times.
-void StandStillBesideFreeForm(SkeletonRecord& record, int from = 0, int to = INT_MAX);
 
 // The body's height in each frame from the first vertical key to the last and at each key, which may lie
 // between frames, and keys that give it these heights by themselves. So a motion keeps its flights when the
