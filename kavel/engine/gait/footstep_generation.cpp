@@ -5,6 +5,7 @@
 #include <utility>
 #include <vector>
 
+#include "kavel/engine/gait/body/com_within_reach.h"
 #include "kavel/engine/gait/body/body_key_lists.h"
 #include "kavel/engine/gait/body/body_segments.h"
 #include "kavel/engine/gait/body/com_generation.h"
@@ -375,6 +376,7 @@ void GenerateComKeysFromSegments(SkeletonRecord& record) {
     RemoveReplaceableHorizontalKeys(horizontal, record.turnKeys, 1, lastInner(), record.footsteps);
     RemoveNeedlessKeysBesideFlights(record);
     FaceWhereFeetStand(record);
+    InsertComKeysWithinReach(record);
     ClearHorizontalKeyMarks(horizontal);
     record.turnKeys.EnforceQuatContinuity();
     UpdateHorizontalKeyFacing(horizontal, record.turnKeys, GetLegLength(record));
