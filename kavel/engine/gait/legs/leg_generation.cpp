@@ -355,8 +355,9 @@ void RenewLostSwings(SkeletonRecord& record, float stays) {
             return Distance(track.positions[left], track.positions[reached]);
         };
         for (int k = int(leg.keys.records.size()) - 2; k >= 0; --k) {
-            if (!IsSwingWithoutKeys(leg.keys, k) || wayFrom(k) < stays * leg.totalLength) continue;
             const int start = time(k), end = time(k + 1);
+            const bool isPosed = track.IsInFreeFormPeriod(start + (end - start) / 2);
+            if (!IsSwingWithoutKeys(leg.keys, k) || isPosed || wayFrom(k) < stays * leg.totalLength) continue;
             InsertMidSwingKeys(leg, start, end);
             for (int i = k + 1; time(i) < end; ++i) {
                 ShapeSwingKey(record, leg, i);
