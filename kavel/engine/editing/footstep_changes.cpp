@@ -16,6 +16,7 @@
 #include "kavel/engine/gait/own_figure.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
+#include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -63,6 +64,7 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
     if (record.freeForm || record.footsteps.allFreeForm) return true;
     const bool isWholeTrackMoved = changes.bodyStays || HadTimesBetweenFrames(record.footsteps);
     record.footsteps.StoreEndTime(record);
+    if (!changes.bodyStays && !adaptLocks[AdaptLockTime]) CutClosedGaps(record);
     MoveKeys(record, changes.newTimes);
     if (!AreKeysInOrder(record)) return false;
     EndWalksInAir(record);
