@@ -5,6 +5,7 @@
 #include <climits>
 #include <cstdlib>
 #include <optional>
+#include <type_traits>
 #include <vector>
 
 #include "kavel/engine/editing/regenerated_motion.h"
@@ -80,12 +81,13 @@ class UpperBody {
 void RenewGait(SkeletonRecord& record, const ChangedStrides& changed) {
     if (IsPartLocked() || !FollowsFootsteps(record)) return;
     FootstepSpan span = GetSpanOfGait(record, changed.footsteps);
-    if (HasRecordedKeys(record, span)) return;
+    const bool isRecorded = HasRecordedKeys(record, span);
+    if (isRecorded && !changed.closesGap) return;
     if (span.end < record.motionEndFrame) span.end = std::min(span.end, record.motionEndFrame - 1);
     {
         const QuaternionsOnly quaternions(record);
         const UpperBody upperBody(record);
-        RenewMotion(record, span);
+        if (!isRecorded) RenewMotion(record, span);
         if (!changed.closesGap) upperBody.Restore(record);
         RenewLostSwings(record);
     }
@@ -123,6 +125,9 @@ void CutClosedGaps(SkeletonRecord& record) {
         if (length - left <= kStep || left <= 0) continue;
         const double stretch = double(length) / left;
         const auto cut = [&](auto& list) {
+            // The body's place and height follow the footsteps.
+            using List = std::remove_reference_t<decltype(list)>;
+            if (std::is_same_v<List, HorizontalKeyList> || std::is_same_v<List, VerticalKeyList>) return;
             for (int k = int(list.records.size()) - 2; k > 0; --k) {
                 const int behindStart = list.track->keys[k].time - start, beforeEnd = length - behindStart;
                 if (behindStart <= 0 || beforeEnd <= 0) continue;
@@ -136,7 +141,10 @@ void CutClosedGaps(SkeletonRecord& record) {
             }
         };
         ForEachBodyKeyList(record, cut);
-        for (LimbRecord& leg : record.legs) cut(leg.keys);
+        for (LimbRecord& leg : record.legs)  // they swing anew
+            for (int k = int(leg.keys.records.size()) - 2; k > 0; --k)
+                if (const int time = leg.keys.track->keys[k].time; start < time && time < end)
+                    leg.keys.DeleteKey(k);
     }
 }
 

@@ -19,8 +19,8 @@ struct ChangedStrides {
     bool closesGap = false;    // steps that were made there are gone
 };
 
-// Nothing happens where a part's keys are locked, or recorded: these only follow their footsteps. So do arms,
-// spine and head, but for those that swung for steps which are gone.
+// Nothing happens where a part's keys are locked. Recorded ones only follow their footsteps, and feet swing over
+// a gap that closed. So do arms, spine and head, but for those that swung for steps which are gone.
 void RenewGait(SkeletonRecord& record, const ChangedStrides& changed);
 
 // Those that last longer or shorter than in the saved gait. Whoever goes on later, or elsewhere, strides as he
