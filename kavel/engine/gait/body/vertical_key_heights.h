@@ -38,6 +38,10 @@ void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightO
 // lengths.
 float GetLoweringAt(const SkeletonRecord& record, int time);
 
+// A leg that comes down or leaves the ground nearly straight would snap within a frame where the body is
+// fast. The body is lowered there; false when it is low enough. The legs have to follow.
+bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to);
+
 // Deletes keys close to another that add nothing to it.
 void RemoveRedundantVerticalKeys(SkeletonRecord& record);
 // The leg that carries the body is nearly straight at the body's highest keys. On stairs the curve would run
