@@ -15,6 +15,7 @@
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/generated_angles.h"
+#include "kavel/engine/gait/legs/feet_between_poses.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/legs/leg_generation.h"
 #include "kavel/engine/keys/footstep_timing.h"
@@ -219,6 +220,7 @@ void RemoveFootsteps(KavMaster& master, const BitArray& doomed) {
     const std::vector<StepEntry> formerStands = StandsOn(track, doomed);
     // Without footsteps left the motion stays as it is shown.
     const int left = track.count - int(formerStands.size());
+    if (haveMotion && left > 1) LowerFeetOverGaps(record, 0, record.motionEndFrame);
     const std::array<LimbKeyList, 2> formerLegs = GetLegKeys(record);
     if (haveMotion) PoseGapsTooLongToJump(record, doomed);
     // One footstep makes no walk: the motion goes on without.
@@ -235,6 +237,7 @@ void RemoveFootsteps(KavMaster& master, const BitArray& doomed) {
     }
     const FootprintTrack former = track;
     UpdateAnimationAfterFootstepEdit(record, GetMocapImport(), true);
+    LowerFeetOverGaps(record, 0, record.motionEndFrame);
     KeepPlaces(track, former);
     if (!record.freeForm) {
         for (int side = 0; side < 2; ++side)

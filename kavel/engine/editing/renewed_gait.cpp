@@ -141,10 +141,6 @@ void CutClosedGaps(SkeletonRecord& record) {
             }
         };
         ForEachBodyKeyList(record, cut);
-        for (LimbRecord& leg : record.legs)  // they swing anew
-            for (int k = int(leg.keys.records.size()) - 2; k > 0; --k)
-                if (const int time = leg.keys.track->keys[k].time; start < time && time < end)
-                    leg.keys.DeleteKey(k);
     }
 }
 

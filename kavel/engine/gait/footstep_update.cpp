@@ -8,6 +8,7 @@
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/footstep_times.h"
 #include "kavel/engine/gait/legs/feet_on_footsteps.h"
+#include "kavel/engine/gait/legs/feet_between_poses.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/legs/leg_footstep_fitting.h"
 #include "kavel/engine/gait/legs/leg_generation.h"
@@ -96,10 +97,11 @@ static void KeepSwingingFeetUp(SkeletonRecord& record, int from, int to,
                                const std::optional<Interval>& newHeights, const Interval& edited) {
     // A key that lifts a foot changes the swing around it, so that others may be lifted too far.
     constexpr int kMostTimes = 3;
+    const LiftedFeet lifted(record);
     for (int i = 0; i < kMostTimes; ++i) {
         AdaptMotionToFootsteps(record, from, to);
         if (newHeights) LowerSnappingKnees(record, newHeights->Start(), newHeights->End());
-        if (!LiftSwingingFeet(record, from, to, Swings::Edited, edited)) break;
+        if (!LiftSwingingFeet(record, from, to, Swings::Edited, edited, lifted)) break;
     }
 }
 
@@ -125,7 +127,7 @@ static void SettleMotion(SkeletonRecord& record, int from, int to, const Interva
     RefreshTurnAngles(record, from, to);
     if (!record.turnKeys.eulerMode) return;
     const SolvedLegs legs(record);
-    LiftSwingingFeet(record, from, to, Swings::Edited, edited);  // again, on the body's new way
+    LiftSwingingFeet(record, from, to, Swings::Edited, edited, {});  // again, on the body's new way
 }
 
 void SettleFootstepMotion(SkeletonRecord& record, int from, int to) {

@@ -13,6 +13,7 @@
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_keys.h"
 #include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/gait/legs/feet_between_poses.h"
 #include "kavel/engine/gait/legs/foot_depth.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/legs/leg_generation.h"
@@ -375,6 +376,7 @@ void FollowLegKeys(SkeletonRecord& record, const FootstepSearchSettings& search,
     KeepFeetOnGround(record);
     RegenerateLegFootstepKeys(record);
     // Whoever deletes footsteps does so before that.
+    if (!force) LowerFeetOverGaps(record, 0, record.motionEndFrame);
     UpdateLegKeysFromFootsteps(record, 0, record.motionEndFrame);
     RefitComKeysToFootsteps(record);
     RecomputeFootstepMotion(record, false, 0, record.motionEndFrame);

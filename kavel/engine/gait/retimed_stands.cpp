@@ -12,6 +12,7 @@
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/footstep_keys.h"
 #include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/gait/legs/feet_between_poses.h"
 #include "kavel/engine/gait/legs/foot_depth.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/legs/leg_key_timing.h"
@@ -186,6 +187,7 @@ void FollowRetimedSteps(SkeletonRecord& record) {
     UpdateKeyFootstepPhases(record);
     flights.DeleteWithoutFlight(record);
     BuildAirbornePeriods(record);
+    LowerFeetOverGaps(record, 0, record.motionEndFrame);
     const KeyedStretches keyed(record);
     UpdateLegKeysFromFootsteps(record, 0, record.motionEndFrame);
     keyed.Restore(record);

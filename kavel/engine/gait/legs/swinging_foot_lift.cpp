@@ -5,6 +5,7 @@
 #include <cmath>
 #include <vector>
 
+#include "kavel/engine/gait/legs/feet_between_poses.h"
 #include "kavel/engine/gait/legs/foot_depth.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/legs/leg_generation.h"
@@ -272,10 +273,11 @@ bool LiftAndRecordTiming(SkeletonRecord& record, const Lift& lift) {
 }  // namespace
 
 bool LiftSwingingFeet(SkeletonRecord& record, int start, int end, Swings swings) {
-    return LiftSwingingFeet(record, start, end, swings, {start, end});
+    return LiftSwingingFeet(record, start, end, swings, {start, end}, {});
 }
 
-bool LiftSwingingFeet(SkeletonRecord& record, int start, int end, Swings swings, const Interval& edited) {
+bool LiftSwingingFeet(SkeletonRecord& record, int start, int end, Swings swings, const Interval& edited,
+                      const LiftedFeet& lifted) {
     return LiftAndRecordTiming(record, [&] {
         for (int side = 0; side < 2; ++side) {
             const LimbKeyList& list = record.legs[side].keys;
@@ -286,6 +288,7 @@ bool LiftSwingingFeet(SkeletonRecord& record, int start, int end, Swings swings,
                 LiftFootBeforeTreads(record, side, list.track->keys[k].time, list.track->keys[last].time);
             }
             LiftFootBetweenKeys(record, side, {start, end}, swings);
+            if (swings == Swings::Edited) LiftFeetBetweenPoses(record, side, {start, end}, edited, lifted);
         }
     });
 }

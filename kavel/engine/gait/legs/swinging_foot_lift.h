@@ -5,6 +5,7 @@ class Interval;
 
 namespace kavel {
 
+struct LiftedFeet;
 struct SkeletonRecord;
 
 // Feet that would pass through the ground between two times. A swing may get a key for that. An edit leaves
@@ -12,7 +13,8 @@ struct SkeletonRecord;
 enum class Swings { New, Edited };
 bool LiftSwingingFeet(SkeletonRecord& record, int from, int to, Swings swings);
 // Farther away than the edit itself legs only follow the body, and where they were posed they don't.
-bool LiftSwingingFeet(SkeletonRecord& record, int from, int to, Swings swings, const Interval& edited);
+bool LiftSwingingFeet(SkeletonRecord& record, int from, int to, Swings swings, const Interval& edited,
+                      const LiftedFeet& lifted);
 // The same for a single swing that was made anew.
 void LiftNewSwing(SkeletonRecord& record, int side, int liftOff, int touchDown);
 
