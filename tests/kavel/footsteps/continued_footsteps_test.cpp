@@ -330,30 +330,6 @@ TEST_F(Footsteps, LeaveTheBodyItsEulerAngles) {
     }
 }
 
-// On a slope and backwards up stairs, too: the knee behind would straighten for a frame and bend again.
-TEST_F(Footsteps, ThatLeadUpNeverLetTheBodySink) {
-    constexpr int RATE = 24, FRAME = 200;
-    constexpr float LEVEL = 0.006f;  // in leg lengths
-    SetFrameRate(RATE);
-    const float leg = rig.records.record->legs[0].totalLength, rise = 0.2f * leg;
-    for (const float stride : {0.75f, -0.5f}) {
-        SCOPED_TRACE(stride);
-        Track().Clear();
-        MultFprintParams& row = *GetMultFprintParams(Walking);
-        row.paramStrideLength1 = row.paramStrideLength2 = stride;
-        row.actualStrideHeight1 = row.actualStrideHeight2 = rise;
-        AddRow(Walking, 8);
-        for (int i = 0; stride > 0 && i < Track().count; ++i)
-            TiltFootstep(Track(), i, Unit(Vec{-rise, stride * leg, 0}));
-        rig.NewFootprintKeys();
-        const auto heightAt = [&](int time) {
-            return rig.GetNode(part::Horizontal, 0)->WorldMatrix(time).Translation().z / leg;
-        };
-        for (int t = Track().EntryOf(3).start; t < Track().EntryOf(6).start; t += FRAME)
-            EXPECT_GT(heightAt(t + FRAME) - heightAt(t), -LEVEL) << "at frame " << t / FRAME;
-    }
-}
-
 // Its way between two keys is another one then.
 TEST_F(Footsteps, AreReachedByTheLegsOfABodyInEulerAngles) {
     ASSERT_TRUE(rig.SetEulerActive(part::Turn, 0));

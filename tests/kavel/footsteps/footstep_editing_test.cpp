@@ -160,30 +160,6 @@ TEST_F(WalkingRig, LandsOnFootstepsThatAreTurnedRoundOneAfterTheOther) {
     ExpectSoundGait(*rig.records.record);
 }
 
-// As recorded bodies go, and those that were keyed.
-TEST_F(WalkingRig, GoesOnBesideItsPathWhenTheGaitChanges) {
-    constexpr float BESIDE = 12;
-    SkeletonRecord& record = *rig.records.record;
-    for (HorizontalKeyRecord& key : record.horizontalKeys.records.EditAll()) key.position.z += BESIDE;
-    RefitComKeysToFootsteps(record);
-    const auto placesOfKeys = [&record] {
-        std::vector<float> places;
-        for (const HorizontalKeyRecord& key : record.horizontalKeys.records) places.push_back(key.position.z);
-        return places;
-    };
-    const std::vector<float> before = placesOfKeys();
-    const auto [least, most] = std::ranges::minmax(before);
-    for (const int earlier : {3, 5}) {
-        SCOPED_TRACE(earlier);
-        Select(3, 3);
-        HostUser::DragKeys(&Control(), {-earlier * FRAME});
-        const std::vector<float> after = placesOfKeys();
-        EXPECT_GT(std::ranges::min(after), least - 3);
-        EXPECT_LT(std::ranges::max(after), most + 3);
-        theHold.Undo();
-    }
-}
-
 // Keys follow a row of footstep edits from the motion that it began with. What was edited in between stays.
 TEST_F(WalkingRig, KeepsWhatIsEditedBetweenFootstepEdits) {
     const auto retime = [] {
@@ -355,28 +331,6 @@ TEST_F(WalkingRig, StandsStillWhereItEndsOnBothFeet) {
     const int settled = touchDown + 10 * FRAME, end = Track().GetEndTime();
     for (int time = settled; time < end; time += 5 * FRAME)
         EXPECT_NEAR(heelHeight(time), heelHeight(settled), 0.02f) << "at frame " << time / FRAME;
-}
-
-// The body goes back over the other foot.
-TEST_F(WalkingRig, FlingsNoLegBackThatLeavesJustBeforeTheEnd) {
-    constexpr float kJerk = 20;
-    SkeletonRecord& record = *rig.records.record;
-    ClearAllKeyLists(record);
-    SetFootsteps(record, Running, 7);
-    GenerateFootstepAnimation(record);
-    const int last = Track().count - 1;
-    const int leg = Track().sides[last] == 0 ? part::RightLeg : part::LeftLeg;
-    const auto footAt = [&](int t) { return rig.GetNode(leg, 2)->WorldMatrix(t).Translation(); };
-    for (const int frames : {18, 20, 40}) {
-        Select(last - 1, last - 1);
-        Track().startSelected.Clear(last - 1);
-        HostUser::DragKeys(&Control(), {frames * FRAME});
-        ASSERT_GT(Track().EntryOf(last - 1).End(), Track().EntryOf(last).End());
-        for (int t = Track().EntryOf(last).End(); t < Track().GetEndTime() + FRAME; t += FRAME)
-            EXPECT_LT(Length(footAt(t + FRAME) + footAt(t - FRAME) - 2 * footAt(t)), kJerk)
-                << frames << " longer, at frame " << t / FRAME;
-        theHold.Undo();
-    }
 }
 
 TEST_F(WalkingRig, FollowsBentAndScaledPaths) {

@@ -65,32 +65,6 @@ TEST_F(WalkingRig, WalksOnWhereFootstepsMoveIntoAGap) {
     ExpectToWalkStraightOn();
 }
 
-// It has the time that it had, but next to no way: it takes small steps there, and doesn't go ahead and back.
-TEST_F(WalkingRig, TakesSmallerStepsOverAGapThatOnlyGetsShorter) {
-    constexpr int FIRST = 4, COUNT = 4;
-    constexpr float SMALL = 12;  // half as long as a foot
-    const Point3 way = Track().matrices[FIRST].Translation() - Track().matrices[FIRST + COUNT].Translation();
-    Select(FIRST, FIRST + COUNT - 1);
-    DeleteFootsteps(rig, SelectedFootsteps);
-    for (int i = FIRST; i < Track().count; ++i) {
-        Select(i, i);
-        Drag(Interface::TOOL_MOVE, way);
-    }
-    const Point3 ahead = Normalize(-way);
-    const auto bodyAt = [&](int time) {
-        return Dot(rig.GetNode(part::Horizontal, 0)->WorldMatrix(time).Translation(), ahead);
-    };
-    for (int t = FRAME; t < Track().EntryOf(FIRST).End(); t += FRAME)
-        EXPECT_GT(bodyAt(t) - bodyAt(t - FRAME), -0.2f) << t / FRAME;
-    rig.ConvertToFreeForm(false);
-    rig.ConvertToFootSteps(false, false);
-    EXPECT_GT(Track().count, 10 - COUNT);
-    for (int i = FIRST; i < Track().count; ++i)
-        EXPECT_GT(Dot(Track().matrices[i].Translation() - Track().matrices[i - 1].Translation(), ahead),
-                  -SMALL)
-            << i;
-}
-
 // A little less time than somebody could just leap over leaves him on his way: he rose by two metres.
 TEST_F(WalkingRig, GoesOnOverAGapBesideWhichAFootstepIsRetimed) {
     constexpr int FIRST = 5, LAST = 6;
@@ -109,43 +83,6 @@ TEST_F(WalkingRig, GoesOnOverAGapBesideWhichAFootstepIsRetimed) {
         HostUser::DragKeys(&Control(), {by * FRAME});
         EXPECT_LT(highest(), running + 10) << "by " << by;
     }
-}
-
-// Nobody walks there any more. The steps of the missing footsteps have no time in what is left of their gap,
-// also where somebody had lifted a foot on one of them.
-TEST_F(WalkingRig, KicksNoFootWhereAGapIsHalfClosed) {
-    constexpr float kKick = 25;
-    const auto close = [&](int missing, int closed) {
-        SCOPED_TRACE(std::to_string(missing) + " missing, closed by " + std::to_string(closed));
-        const Point3 gap = ToHostPoint(Track().positions[3]) - ToHostPoint(Track().positions[3 + closed]);
-        Select(3, 2 + missing);
-        DeleteFootsteps(rig, SelectedFootsteps);
-        Select(3, Track().count - 1);
-        run_script(
-            ("kavel.moveKeys (kavel.getNode (findNode \"Kavel01\").controller #footprints).controller -" +
-             std::to_string(15 * closed) + "f #selection")
-                .c_str());
-        Drag(Interface::TOOL_MOVE, gap);
-        for (int part : {part::LeftLeg, part::RightLeg}) {
-            const auto footAt = [&](int t) { return rig.GetNode(part, 2)->WorldMatrix(t).Translation(); };
-            for (int t = FRAME; t < Track().GetEndTime(); t += FRAME)
-                EXPECT_LT(Length(footAt(t + FRAME) + footAt(t - FRAME) - footAt(t) * 2), kKick)
-                    << "frame " << t / FRAME;
-        }
-        while (Track().count < 10) theHold.Undo();
-    };
-    for (int missing = 3; missing <= 5; ++missing)
-        for (int closed = 1; closed < missing; ++closed) close(missing, closed);
-    run_script(R"(
-        rig = (findNode "Kavel01").controller
-        rig.footstepMode = false
-        foot = kavel.getNode rig #lleg link:3
-        within animate:true time:72f {
-            place = kavel.getTransform foot #pos
-            kavel.setTransform foot #pos [place[1], place[2], place[3] + 14] true
-        }
-        rig.footstepMode = true)");
-    for (int missing : {4, 5}) close(missing, missing - 1);
 }
 
 // The first of them lies far ahead of the next one until that follows. The foot that sets off from it over

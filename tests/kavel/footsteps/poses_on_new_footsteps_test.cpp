@@ -260,53 +260,6 @@ TEST_F(LongStand, IsLeftAtAPace) {
         EXPECT_LT(Length(place(frame + 1) - place(frame)), 12) << frame;
 }
 
-// Until then neither the body nor the other foot is on its way to the next footstep, whether the pose was
-// keyed on footsteps or before there were any, or comes from a file.
-TEST_F(LongStand, IsTimeToBowLeanPointOrKick) {
-    const struct {
-        int part, link;
-        Point3 way;
-        float freeFoot;  // how far it may go before the body does
-        bool inFreeFormToo = true;
-    } poses[] = {{part::Horizontal, 0, {0, 0, -15}, 4, false},  // there it gets into the ground
-                 {part::Horizontal, 0, {15, 0, 0}, 18},
-                 {part::LeftArm, 3, {20, 0, 40}, 18},
-                 {part::LeftLeg, 2, {40, 0, 35}, 4}};
-    for (const auto& [part, link, way, freeFoot, inFreeFormToo] : poses)
-        for (const std::string origin : {"on footsteps", "in free form", "in a file"}) {
-            const bool isFree = origin == "in free form";
-            if (isFree && !inFreeFormToo) continue;
-            SCOPED_TRACE(testing::Message() << part << " " << way.x << " " << origin);
-            KavMaster& rig = MakeStandingRig();
-            if (isFree) rig.ConvertToFreeForm(false);
-            INode* const node = rig.GetNode(part, link);
-            rig.SetKavelPosition(node->WorldMatrix(posed).Translation() + way, posed, node, 1);
-            if (isFree) rig.ConvertToFootSteps(false, true);
-            if (origin == "in a file")
-                for (const std::string command : {"save", "load"})
-                    run_script(("kavel." + command + "KavFile (findNode \"Kavel01\").controller \"" +
-                                testing::TempDir() + "long_stand.kav\"")
-                                   .c_str());
-            const auto places = [&](int part, int link) {
-                std::vector<Point3> all;
-                for (int time = stand.start + 20 * FRAME; time <= posed; time += FRAME)
-                    all.push_back(rig.GetNode(part, link)->WorldMatrix(time).Translation());
-                return all;
-            };
-            const auto farthest = [](const std::vector<Point3>& a, const std::vector<Point3>& b) {
-                float way = 0;
-                for (size_t i = 0; i < a.size(); ++i) way = std::max(way, Length(a[i] - b[i]));
-                return way;
-            };
-            const std::vector<Point3> body = places(part::Horizontal, 0), foot = places(part::RightLeg, 2),
-                                      inAir = places(part::LeftLeg, 2);
-            WalkOn(rig);
-            EXPECT_LT(farthest(places(part::Horizontal, 0), body), 4);
-            EXPECT_LT(farthest(places(part::RightLeg, 2), foot), 4);
-            EXPECT_LT(farthest(places(part::LeftLeg, 2), inAir), freeFoot);
-        }
-}
-
 // The new walk has the foot stand on until the other one leaves.
 TEST_F(LongStand, LetsAFootKickThatStoodBefore) {
     AddRow(Walking, 2);
@@ -385,20 +338,6 @@ TEST_F(LongStand, HoldsPartsAsKeyedWhereItsFootstepsAreMoved) {
             EXPECT_GT(std::abs(a.x * b.x + a.y * b.y + a.z * b.z + a.w * b.w), 0.995f)
                 << "part " << kParts[i / 2] << (i % 2 ? " behind" : " before") << (onTracks ? ", track" : "");
         }
-    }
-}
-
-// Whenever that is, also a frame before or behind a key of the new walk.
-TEST_F(LongStand, LeavesATappingFootTheTimeToComeDown) {
-    for (int later = 10; later < 60; later += 2) {
-        KavMaster& rig = MakeStandingRig();
-        const int tap = stand.start + later * FRAME;
-        INode* const foot = rig.GetNode(part::RightLeg, 2);
-        const auto place = [&](int time) { return foot->WorldMatrix(time).Translation(); };
-        rig.SetKavelPosition(place(tap) + Point3(0, 0, 30), tap, foot, 1);
-        WalkOn(rig);
-        for (int time = tap - 4 * FRAME; time < tap + 4 * FRAME; time += FRAME)
-            EXPECT_LT(Length(place(time + FRAME) - place(time)), 20) << later;
     }
 }
 

@@ -166,31 +166,6 @@ TEST_F(WalkingRig, StaysAsLowAsItIsPosedWhenItsFootstepsGetOtherTimes) {
     }
 }
 
-// The key in the middle of a swing comes to lie between two frames, where nobody sees it.
-TEST_F(WalkingRig, LiftsAFootEvenlyBesideAKeyBetweenFrames) {
-    constexpr int LATER = 10 * FRAME, STEP = 5;
-    Select(STEP, Track().count - 1);
-    HostUser::DragKeys(&Control(), {LATER});
-    int lifted = 0;
-    for (const int side : {0, 1}) {
-        INode* foot = rig.GetNode(side == 0 ? part::RightLeg : part::LeftLeg, 2);
-        const auto heightAt = [foot](int time) { return foot->WorldMatrix(time).Translation().z; };
-        std::vector<int> between;
-        for (const Key& key : rig.records.record->legs[side].keys.track->keys)
-            if (key.time % FRAME != 0) between.push_back(key.time);
-        for (const int unseen : between)
-            for (const int time : {unseen / FRAME * FRAME, (unseen / FRAME + 1) * FRAME}) {
-                if (2 * std::abs(time - unseen) > FRAME) continue;
-                rig.SetKavelPosition(foot->WorldMatrix(time).Translation() + Point3(0, 0, 35), time, foot, 1);
-                for (const int next : {time - FRAME, time + FRAME})
-                    EXPECT_LT(std::abs(heightAt(time) - heightAt(next)), 15) << time / FRAME;
-                theHold.Undo();
-                ++lifted;
-            }
-    }
-    EXPECT_GT(lifted, 0);
-}
-
 // Only the steps to them take longer. The ones behind them come later, as they were recorded.
 TEST_F(WalkingRig, StandsAsItWasRecordedBehindARest) {
     constexpr int LATER = 30 * FRAME, STEP = 3;

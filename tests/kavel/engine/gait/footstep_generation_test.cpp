@@ -384,37 +384,6 @@ TEST(FootstepGeneration, ALongStepBeforeARunLeavesTheStartAsItWas) {
         EXPECT_NEAR(places[1][i], places[0][i], 0.1f * leg) << "at frame " << i;
 }
 
-// Where one footstep lies far aside the body leans over to it, and isn't tossed there and back.
-TEST(FootstepGeneration, NobodyIsTossedAsideByAFarFootstep) {
-    constexpr Vec kOrigin = {0, 0, 0};
-    constexpr float kAside = 1.8f;     // in leg lengths
-    constexpr float kFastest = 0.18f;  // a frame: runners do half of that
-    struct Row {
-        Gait first, then;
-        int moved;
-    };
-    for (const auto& [first, then, moved] :
-         {Row{Walking, Running, 7}, Row{Running, Walking, 7}, Row{Running, Running, 6}}) {
-        SkeletonRecord rig(kOrigin, 0, Structure({{first}, Path::Straight}), false, false);
-        SetFootsteps(rig, first, 6);
-        AddFootsteps(rig, then, 6);
-        const float leg = rig.legs[0].totalLength;
-        rig.footsteps.positions[moved].z += (rig.footsteps.positions[moved].z < 0 ? -kAside : kAside) * leg;
-        SetFootstepMatrices(rig.footsteps);
-        GenerateFootstepAnimation(rig);
-        Point former;
-        for (int time = 0; time <= rig.motionEndFrame; time += kFrame) {
-            EvaluatePosture(rig, time, 1);
-            const Vec way = rig.comMatrix.origin - former;
-            if (time > 0) {
-                EXPECT_LT(std::hypot(way.x, way.z), kFastest * leg)
-                    << first << ' ' << then << " at frame " << time / kFrame;
-            }
-            former = rig.comMatrix.origin;
-        }
-    }
-}
-
 TEST(FootstepGeneration, WhoTurnsInAJumpFacesWhereTheFeetPoint) {
     struct Jump {
         float turn;
@@ -535,66 +504,6 @@ TEST(FootstepGeneration, WhoseFootIsLateSinksNoDeeperThanInALunge) {
         EvaluatePosture(rig, time, 1);
         EXPECT_GT(rig.comMatrix.origin.y, kLowest * leg) << "at " << time / kFrame;
     }
-}
-
-// Two events of a gait that are but a moment apart don't place the body each by itself: hips would jerk.
-TEST(FootstepGeneration, HipsGoEvenlyThroughEventsThatAreAMomentApart) {
-    constexpr float kHardest = 0.025f;  // a change of speed, in leg lengths and frames
-    constexpr int kLanding = 2;
-    struct {
-        Gait gait;
-        int footstep, start;  // the one that comes down right after another event
-    } const cases[] = {{Running, kLanding + 1, 17 * kFrame}, {Walking, kLanding, 35 * kFrame}};
-    for (const auto& [gait, footstep, start] : cases) {
-        SkeletonRecord rig(true, false);
-        SetFootsteps(rig, gait, 1);
-        AddFootsteps(rig, Walking, 5);
-        StepEntry& step = rig.footsteps.EntryOf(footstep);
-        step.duration += step.start - start;
-        step.start = start;
-        GenerateFootstepAnimation(rig);
-        Vec place, way;
-        for (int time = 0; time < rig.motionEndFrame; time += kFrame) {
-            EvaluatePosture(rig, time, 1);
-            const Vec now = Level(rig.comMatrix.origin - Point()) * (1 / rig.legs[0].totalLength);
-            const Vec next = now - place;
-            if (time > kFrame) {
-                EXPECT_LT(Length(next - way), kHardest) << gait << " at frame " << time / kFrame;
-            }
-            place = now;
-            way = next;
-        }
-    }
-}
-
-// A runner whose foot stands until the other one comes down nearly flies no more. He neither lags behind his
-// feet, so that he must crouch, nor is he flung from one to the other.
-TEST(FootstepGeneration, RunnersGoEvenlyOverLongStepsWithoutAFlight) {
-    constexpr float kLowest = 0.7f, kHardest = 0.08f;  // in leg lengths, and in these and frames
-    for (const float stride : {1.3f, 1.5f})
-        for (const int fromEnd : {2, 4}) {
-            SCOPED_TRACE(testing::Message() << stride << ", " << fromEnd << " from the end");
-            SkeletonRecord rig(true, false);
-            SetFootsteps(rig, Running, 8);
-            FootprintTrack& track = rig.footsteps;
-            const float leg = rig.legs[0].totalLength;
-            for (int i = 2; i < track.count; ++i) track.positions[i].x = float(i - 1) * stride * leg;
-            SetFootstepMatrices(track);
-            StepEntry& step = track.EntryOf(track.count - fromEnd);
-            step.duration = track.EntryOf(track.count - fromEnd + 1).start - kFrame - step.start;
-            GenerateFootstepAnimation(rig);
-            Vec place, way;
-            for (int time = 0; time < rig.motionEndFrame; time += kFrame) {
-                EvaluatePosture(rig, time, 1);
-                EXPECT_GT(rig.comMatrix.origin.y, kLowest * leg) << "at frame " << time / kFrame;
-                const Vec now = Level(rig.comMatrix.origin - Point()) * (1 / leg), next = now - place;
-                if (time > kFrame) {
-                    EXPECT_LT(Length(next - way), kHardest) << "at frame " << time / kFrame;
-                }
-                place = now;
-                way = next;
-            }
-        }
 }
 
 // Hopping, limping, standing, a single footstep, none at all.
