@@ -76,8 +76,7 @@ class UsualEdits : public RandomGaits {
             for (const Lines& lines : {kFigure, made, edit})
                 for (const std::string& line : lines) DoLine(line);
             ASSERT_TRUE(Record());
-            for (const GaitFault& fault : FaultsNow())
-                EXPECT_LT(fault.size, kSeen) << Told(fault);
+            for (const GaitFault& fault : FaultsNow()) EXPECT_LT(fault.size, kSeen) << Told(fault);
         }
     }
 };
@@ -99,9 +98,9 @@ TEST_F(UsualEdits, LeaveAWalkWithAPoseSound) {
 }
 
 TEST_F(UsualEdits, LeaveARecordingSound) {
-    ExpectSoundAfterEach(kEditsOfShortWalks, {"mocap.fsExtractionMode = 1",
-                                              "kavel.loadMocapFile ada \"person.bvh\"",
-                                              "mocap.fsExtractionMode = 0"});
+    ExpectSoundAfterEach(kEditsOfShortWalks,
+                         {"mocap.fsExtractionMode = 1", "kavel.loadMocapFile ada \"person.bvh\"",
+                          "mocap.fsExtractionMode = 0"});
 }
 
 // They run there as they would anywhere.
@@ -114,8 +113,8 @@ TEST_F(UsualEdits, MakeFootstepsInFrontOfAMotionFly) {
         DoLine(line);
     const auto rise = [](int first, int last) {
         double lowest = INFINITY, highest = 0;
-        for (int time = Record()->footsteps.EntryOf(first).start; time < Record()->footsteps.EntryOf(last).start;
-             time += GetTicksPerFrame()) {
+        for (int time = Record()->footsteps.EntryOf(first).start;
+             time < Record()->footsteps.EntryOf(last).start; time += GetTicksPerFrame()) {
             EvaluatePosture(*Record(), time, 1);
             lowest = std::min<double>(lowest, Record()->comMatrix.origin.y);
             highest = std::max<double>(highest, Record()->comMatrix.origin.y);

@@ -151,8 +151,7 @@ FollowedEdits::FollowedEdits(SkeletonRecord& record, const FootprintTrack& forme
     now->footsteps = former;
     const auto last = RecentRows::Get().Find([&](const FootstepEditRow& row) {
         return IsBeside(row.edited.retimed, edited.retimed) && IsBeside(row.edited.moved, edited.moved) &&
-               row.locks == GetAdaptLocks() &&
-               HaveSameKeys(*row.after, *now);
+               row.locks == GetAdaptLocks() && HaveSameKeys(*row.after, *now);
     });
     if (last) {
         row->before = last->before;

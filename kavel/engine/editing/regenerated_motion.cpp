@@ -66,8 +66,8 @@ std::vector<KeyRow> FindPosesOfBody(const List& list, const Stays& stays) {
 
 // New keys between the former ones keep to their heights. Before and behind these nobody was as high as
 // anywhere yet.
-void AddMissingHeights(VerticalKeyList& out, const VerticalKeyList& former, const VerticalKeyList& regenerated,
-                       const NewRange& range) {
+void AddMissingHeights(VerticalKeyList& out, const VerticalKeyList& former,
+                       const VerticalKeyList& regenerated, const NewRange& range) {
     out.Assign(former);
     for (int i = 0; i < int(regenerated.records.size()); ++i) {
         const int place = TakeKey(out, regenerated, i, range);
@@ -84,8 +84,9 @@ void AddMissingHeights(VerticalKeyList& out, const VerticalKeyList& former, cons
 }
 
 // What the feet do is new everywhere.
-void MergeVerticalKeys(VerticalKeyList& out, const VerticalKeyList& former, const VerticalKeyList& regenerated,
-                       const FormerWalk& walk, const NewRange& range, TakenKeys taken) {
+void MergeVerticalKeys(VerticalKeyList& out, const VerticalKeyList& former,
+                       const VerticalKeyList& regenerated, const FormerWalk& walk, const NewRange& range,
+                       TakenKeys taken) {
     if (taken == TakenKeys::All) {
         MergeKeys(out, former, regenerated, range);
         const auto isWithin = [&](int k) { return range.Contains(former.track->keys[k].time); };
@@ -115,8 +116,7 @@ FootstepChangeRange WithWholeStands(const FootstepChangeRange& range, const Skel
     const KeyTrack& keys = *record.legs[side].keys.track;
     FootstepChangeRange own = range;
     for (const StepEntry& step : footsteps.sideLists[side]) {
-        if (step.start < range.start)
-            own.start = keys.keys[keys.FindKeyAtOrBeforeTime(step.End())].time + 1;
+        if (step.start < range.start) own.start = keys.keys[keys.FindKeyAtOrBeforeTime(step.End())].time + 1;
         if (step.start < range.start || step.start >= range.end) continue;
         const Interval stand(step.start, step.End());
         if (step.start > lastNew && IsRecorded(keys, stand)) {

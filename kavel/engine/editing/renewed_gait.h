@@ -14,17 +14,17 @@ struct FootprintTrack;
 struct SkeletonRecord;
 
 struct ChangedStrides {
-    FootstepRow footsteps;    // around them
+    FootstepRow footsteps;     // around them
     bool isOtherGait = false;  // by far, or another foot is lifted first
     bool closesGap = false;    // steps that were made there are gone
 };
 
-// Nothing happens where a part's keys are locked. Recorded ones only follow their footsteps, and feet swing over
-// a gap that closed. So do arms, spine and head, but for those that swung for steps which are gone.
+// Nothing happens where a part's keys are locked. Recorded ones only follow their footsteps, and feet swing
+// over a gap that closed. So do arms, spine and head, but for those that swung for steps which are gone.
 void RenewGait(SkeletonRecord& record, const ChangedStrides& changed);
 
-// Those that last longer or shorter than in the saved gait. Whoever goes on later, or elsewhere, strides as he
-// did.
+// Those that last longer or shorter than in the saved gait. Whoever goes on later, or elsewhere, strides as
+// he did.
 ChangedStrides GetRetimedStrides(const FootprintTrack& footsteps);
 
 // What was keyed in the middle of a gap that closes goes with it, before the other keys get their new times:

@@ -5,10 +5,10 @@
 #include <utility>
 #include <vector>
 
-#include "kavel/engine/gait/body/com_within_reach.h"
 #include "kavel/engine/gait/body/body_key_lists.h"
 #include "kavel/engine/gait/body/body_segments.h"
 #include "kavel/engine/gait/body/com_generation.h"
+#include "kavel/engine/gait/body/com_within_reach.h"
 #include "kavel/engine/gait/body/vertical_key_heights.h"
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_times.h"
@@ -45,8 +45,8 @@ namespace kavel {
 
 namespace {
 
-constexpr float kWideStance = 6;    // in pelvis widths: a leg must stretch to reach its footstep
-constexpr float kKneeTurn = 0.6f;   // how far the knee turns with the foot
+constexpr float kWideStance = 6;   // in pelvis widths: a leg must stretch to reach its footstep
+constexpr float kKneeTurn = 0.6f;  // how far the knee turns with the foot
 constexpr float kCarriedKnee = 1.75f;
 constexpr float kStanding = 0.99f;  // of the greatest height over both feet
 

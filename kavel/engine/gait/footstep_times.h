@@ -33,7 +33,7 @@ bool LandsAMomentLater(const FootprintTrack& track, int side);
 
 // When the saved transitions happen now, by the side lists. Where feet changed their order, the first of them
 // takes the first time: the body goes through its poses as it did.
-constexpr int kGoneTransition = INT_MIN;  // its footstep is gone
+constexpr int kGoneTransition = INT_MIN;                             // its footstep is gone
 int GetTransitionTime(const FootprintTrack& track, int transition);  // as its own feet have it
 std::vector<int> GetTransitionTimes(const FootprintTrack& track);
 

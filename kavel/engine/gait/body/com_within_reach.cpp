@@ -62,8 +62,7 @@ float GetFarthest(const SkeletonRecord& record, size_t event, float feetFromMidd
     if (EndsOnOtherFoot(track, event)) return kOutOfReach;
     const bool comesToRest = ComesToRest(track, event);
     if (feetFromMiddle > kOutOfReach && !comesToRest) return INFINITY;
-    if (IsBesideFlight(track, event))
-        return segment.flightMark || comesToRest ? kLeap : kLunge;
+    if (IsBesideFlight(track, event)) return segment.flightMark || comesToRest ? kLeap : kLunge;
     if (segment.phase0 == LiftOff || segment.phase1 == LiftOff) return kLeaving;
     const float rise = GetRiseOfLanding(track, segment) / GetLegLength(record);
     const float hip = kHip - std::clamp(rise, 0.0f, kHip);
