@@ -46,13 +46,6 @@ void MergeBodyKeys(List& out, const List& former, const List& regenerated, const
     for (int i = int(out.records.size()) - 1; i >= 0; --i)
         if (range.Contains(out.track->keys[i].time) && isPosedBeside(out.track->keys[i].time))
             out.DeleteKey(i);
-    // It also lands where it was posed to.
-    const int landing = range.range.start;
-    if (!former.track->HasKeyAtTime(landing) ||
-        !range.footsteps.IsInFreeFormPeriod(landing - KavGetTicksPerFrame()))
-        return;
-    if (out.track->HasKeyAtTime(landing)) out.DeleteKey(out.track->FindKeyAtOrBeforeTime(landing));
-    InsertKeyOf(out, former, former.track->FindKeyAtOrBeforeTime(landing));
 }
 
 // Poses of the body that an animator keyed over footsteps, also where these are gone meanwhile.
@@ -107,6 +100,8 @@ void MergeVerticalKeys(VerticalKeyList& out, const VerticalKeyList& former,
 // Between the keys of two stands a foot would roll at other times, or not at all: one that came down before
 // the range stands as it did until it leaves, and one that came down within it is new until then. A recorded
 // one behind new footsteps rolls as it did: it would leap to its next swing.
+//
+// A swing through what is posed freely belongs to that, also where it begins earlier or ends later.
 FootstepChangeRange WithWholeStands(const FootstepChangeRange& range, const SkeletonRecord& record,
                                     int side) {
     const FootprintTrack& footsteps = record.footsteps;
@@ -124,6 +119,18 @@ FootstepChangeRange WithWholeStands(const FootstepChangeRange& range, const Skel
             break;
         }
         own.end = std::max(own.end, step.End());
+    }
+    const StepList& steps = footsteps.sideLists[side];
+    for (std::size_t i = 1; i < steps.size(); ++i) {
+        const int start = steps[i - 1].End(), end = steps[i].start;
+        const auto isWithin = [&](const Interval& posed) {
+            return start < posed.End() && posed.Start() < end;
+        };
+        if (!footsteps.activeSteps.Test(steps[i].step) ||
+            std::ranges::none_of(footsteps.GetStoredFreeFormPeriods(), isWithin))
+            continue;
+        if (start < own.start && own.start < end) own.start = end;
+        if (start < own.end && own.end < end) own.end = start;
     }
     return own;
 }

@@ -43,17 +43,26 @@ bool HasRecordedKeys(const SkeletonRecord& record, const FootstepSpan& span) {
            isRecorded(*record.legs[1].keys.track);
 }
 
-// With the strides that lead to the changed ones, and back, but not over what is posed freely beside them.
+// With the strides that lead to the changed ones, and back, but not over what is posed freely beside them,
+// nor over the ways of both feet to and from that.
 FootstepSpan GetSpanOfGait(const SkeletonRecord& record, const FootstepRow& changed) {
     constexpr int kBeside = 3;
     const FootprintTrack& track = record.footsteps;
     auto [first, last] = changed;
-    const auto isPosedBehind = [&track](int footstep) { return track.freeFormSteps.Test(footstep); };
-    while (first > std::max(changed.first - kBeside, 0) && !isPosedBehind(first - 1)) --first;
-    while (last < std::min(changed.last + kBeside, track.count - 1) && !isPosedBehind(last)) ++last;
+    const auto isPosedBehind = [&track](int footstep) {
+        return footstep >= 0 && footstep < track.count && track.freeFormSteps.Test(footstep);
+    };
+    const auto beginsPosed = [&](int footstep) {
+        return isPosedBehind(footstep - 1) || isPosedBehind(footstep - 2);
+    };
+    const auto endsPosed = [&](int footstep) {
+        return isPosedBehind(footstep) || isPosedBehind(footstep + 1);
+    };
+    while (first > std::max(changed.first - kBeside, 0) && !beginsPosed(first)) --first;
+    while (last < std::min(changed.last + kBeside, track.count - 1) && !endsPosed(last)) ++last;
     FootstepSpan span = GetSpanToRenew(record, first, last);
-    if (first > 0 && isPosedBehind(first - 1)) span.start = std::max(span.start, track.EntryOf(first).start);
-    if (isPosedBehind(last)) span.end = std::min(span.end, track.EntryOf(last).End());
+    if (beginsPosed(first)) span.start = std::max(span.start, track.EntryOf(first).start);
+    if (endsPosed(last)) span.end = std::min(span.end, track.EntryOf(last).End());
     return span;
 }
 
@@ -84,15 +93,15 @@ void RenewGait(SkeletonRecord& record, const ChangedStrides& changed) {
     const bool isRecorded = HasRecordedKeys(record, span);
     if (isRecorded && !changed.closesGap) return;
     if (span.end < record.motionEndFrame) span.end = std::min(span.end, record.motionEndFrame - 1);
+    const UpperBody upperBody(record);
     {
         const QuaternionsOnly quaternions(record);
-        const UpperBody upperBody(record);
         if (!isRecorded) RenewMotion(record, span);
-        if (!changed.closesGap) upperBody.Restore(record);
         RenewLostSwings(record);
     }
     SettleFootstepMotion(record, span.start, span.end);
     TakeGeneratedAngles(record, {span.start, span.end});
+    if (!changed.closesGap) upperBody.Restore(record);
 }
 
 ChangedStrides GetRetimedStrides(const FootprintTrack& footsteps) {
@@ -155,7 +164,7 @@ Landings::Landings(const SkeletonRecord& record) {
 }
 
 std::optional<ChangedStrides> Landings::FindMovedApart(const SkeletonRecord& record) const {
-    const float far = 0.9f * GetLegLength(record);
+    const float far = 0.6f * GetLegLength(record);
     const Landings now(record);
     std::optional<ChangedStrides> apart;
     std::optional<Vec> before;

@@ -85,7 +85,7 @@ class FallingRig : public PosedRig {
 // The feet that swing beside it come along at once, not only when another footstep is edited. Neither that
 // nor new footsteps change how it begins.
 TEST_F(FallingRig, KeepsWhatIsPosedBetweenFootsteps) {
-    const int last = Track().count - 1, first = start - 10, frames = end + 10 - first;
+    const int last = Track().count - 1, first = start - 10, frames = end - first;
     const SeenMotion posed(rig, first, frames);
     Select(last, last);
     HostUser::DragKeys(&Control(), {4 * FRAME});
