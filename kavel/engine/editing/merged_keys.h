@@ -62,6 +62,7 @@ void KeepInterpolation(List& out, int place, const List& former) {
     Key& key = out.track->keys.Edit(place);
     key.tcb = former.track->keys[same].tcb;
     key.linkTcb = former.track->keys[same].linkTcb;
+    key.selected = former.track->keys[same].selected;
 }
 
 template <typename List>

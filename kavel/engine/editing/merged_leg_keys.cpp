@@ -102,6 +102,21 @@ void KeepPosesOnFootsteps(LimbKeyList& out, const LimbKeyList& former, const New
     }
 }
 
+// It comes down, or leaves, as it was posed to.
+void KeepPosesAtStepEnds(LimbKeyList& out, const LimbKeyList& former, const NewRange& range) {
+    for (int i = 0; i < int(former.records.size()); ++i) {
+        const Key& key = former.track->keys[i];
+        const int phase = former.records[i].footstepPhase;
+        if (key.posedBy != PosedBy::Animator || (phase != TouchDown && phase != LiftOff) ||
+            !range.Contains(key.time) || !out.track->HasKeyAtTime(key.time))
+            continue;
+        const int same = out.track->FindKeyAtOrBeforeTime(key.time);
+        if (out.records[same].footstepPhase != phase) continue;
+        out.DeleteKey(same);
+        InsertKeyOf(out, former, i);
+    }
+}
+
 // On its way a foot may kick, or step over something. Where it leaves its footstep at another time now, or
 // comes to another one, it needs a moment to come there. However far that is: it goes along with the body.
 void KeepPosesInAir(LimbKeyList& out, const LimbKeyList& former, const NewRange& range, int side) {
@@ -148,6 +163,7 @@ void MergeLegKeys(LimbKeyList& out, const LimbKeyList& former, const LimbKeyList
     KeepWayFromPosedFoot(out, former, range);
     KeepUnchangedSwings(out, former, range);
     KeepPosesOnFootsteps(out, former, range);
+    KeepPosesAtStepEnds(out, former, range);
     KeepPosesInAir(out, former, range, side);
 }
 
