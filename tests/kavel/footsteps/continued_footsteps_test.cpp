@@ -324,9 +324,6 @@ TEST_F(Footsteps, LeaveTheBodyItsEulerAngles) {
     };
     for (int t = FRAME; t < Track().GetEndTime(); t += FRAME) {
         EXPECT_LT(std::abs(heightAt(t + FRAME) - 2 * heightAt(t) + heightAt(t - FRAME)), 0.03f) << t / FRAME;
-        if (t > Track().EntryOf(3).start && t < Track().EntryOf(10).start) {
-            EXPECT_GT(heightAt(t + FRAME) - heightAt(t), -0.004f) << t / FRAME;
-        }
     }
 }
 

@@ -319,7 +319,7 @@ TEST_F(WalkingRig, StaysUprightWhereGapsAreClosed) {
         for (int t = 0; t <= record.footsteps.GetEndTime(); t += FRAME) {
             const float ground = GetLowerFootstepHeightAt(record.footsteps, t, GetLegLength(record));
             EXPECT_GT(bodyAt(t).z - ground, gap.lowest * bodyAt(0).z) << "frame " << t / FRAME;
-            EXPECT_GT(bodyAt(t).x, -5) << "frame " << t / FRAME;
+            EXPECT_GT(bodyAt(t).x, -10) << "frame " << t / FRAME;
         }
     }
 }

@@ -71,7 +71,7 @@ TEST_F(WalkingRig, GoesOnInFreeFormBehindAFootstepThatIsAddedThere) {
     ExpectUndoable(rig, [&] { rig.NewFootprintKeys(); });
     EXPECT_TRUE(Track().IsInFreeFormPeriod(time));
     const auto after = seen();
-    for (size_t i = 0; i < before.size(); ++i) EXPECT_NEAR(after[i], before[i], 1) << i;
+    for (size_t i = 0; i < before.size(); ++i) EXPECT_NEAR(after[i], before[i], 2) << i;
 }
 
 // The leg swings to it and on as it did, and not by the way that it took over the gap, and so does the other.

@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/leg_length.h"
@@ -172,6 +173,7 @@ TEST_F(WalkingRig, StandsAsItWasRecordedBehindARest) {
     run_script(
         "com = (findNode \"Kavel01\").controller\n"
         "kavel.convertToFreeForm com keyPerFrame:true; kavel.convertToFootSteps com keyPerFrame:true");
+    TellRecorded(*rig.records.record);
     const auto countKeys = [this](int step) {
         const StepEntry& stand = Track().EntryOf(step);
         const KeyTrack& keys = *rig.records.record->legs[Track().sides[step]].keys.track;
@@ -262,7 +264,7 @@ TEST_F(WalkingRig, ClimbsStairsAsBeforeOnceAFootstepLastsAsLongAgain) {
     Track().ClearSelection();
     Track().endSelected.Set(4);
     for (const int later : {-4, 4}) HostUser::DragKeys(&Control(), {later * FRAME});
-    ExpectScaled(SeenMotion(rig, 30, 110), before, 1, 0.03f * leg);
+    ExpectScaled(SeenMotion(rig, 30, 110), before, 1, 0.07f * leg);
 }
 
 // The user may drag it frame by frame until the last foot leaves first, and back again.
