@@ -164,7 +164,7 @@ Landings::Landings(const SkeletonRecord& record) {
 }
 
 std::optional<ChangedStrides> Landings::FindMovedApart(const SkeletonRecord& record) const {
-    const float far = 0.6f * GetLegLength(record);
+    const float far = 0.9f * GetLegLength(record);
     const Landings now(record);
     std::optional<ChangedStrides> apart;
     std::optional<Vec> before;

@@ -38,10 +38,16 @@ bool IsLow(const SkeletonRecord& record, int start, int end, const Condition& is
     return false;
 }
 
-bool HasKeysOfGait(const LimbKeyList& leg, const FreeFormPeriod& period) {
-    return std::ranges::any_of(leg.track->keys, [&period](const Key& key) {
-        return period.start < key.time && key.time <= period.end && key.posedBy == PosedBy::Gait;
-    });
+// Nobody posed the legs there: they have keys of the gait, or none at all.
+bool WalksOn(const SkeletonRecord& record, const FreeFormPeriod& period) {
+    bool isKeyed = false;
+    for (const LimbRecord& leg : record.legs)
+        for (const Key& key : leg.keys.track->keys) {
+            if (key.time <= period.start || key.time > period.end) continue;
+            if (key.posedBy == PosedBy::Gait) return true;
+            isKeyed = true;
+        }
+    return !isKeyed;
 }
 
 }  // namespace
@@ -98,9 +104,8 @@ void EndWalksInAir(SkeletonRecord& record) {
     FootprintTrack& footsteps = record.footsteps;
     std::vector<int> ended;
     VisitFreeFormPeriods(footsteps, [&](const FreeFormPeriod& period) {
-        const bool walksOn =
-            HasKeysOfGait(record.legs[0].keys, period) || HasKeysOfGait(record.legs[1].keys, period);
-        if (walksOn && IsLeap(record, period.end - period.start)) ended.push_back(period.footstep);
+        if (WalksOn(record, period) && IsLeap(record, period.end - period.start))
+            ended.push_back(period.footstep);
         return false;
     });
     for (int footstep : ended) footsteps.freeFormSteps.Clear(footstep);
