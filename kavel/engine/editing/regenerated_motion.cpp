@@ -144,12 +144,13 @@ void KeepPlaces(HorizontalKeyList& out, const SkeletonRecord& record, const Skel
     TakePosesAlongPath(former);
     const auto isWithin = [&](int k) { return range.Contains(former.track->keys[k].time); };
     KeepRows(out, former, FindPosesOfBody(former, isWithin), walk, range);
-    // The way to new footsteps begins before them. Who was beside the one that they change stays where he is.
+    // The way to new footsteps begins before them. Who was beside the one that they change stays where he is,
+    // and so does a recording.
     constexpr float kOnWay = 0.01f;  // in leg lengths
     for (int k = 0; k < int(out.records.size()); ++k) {
         const Key& key = out.track->keys[k];
-        if (range.range.Contains(key.time) || key.posedBy != PosedBy::Animator) continue;
-        if (out.records[k].polarDistance > kOnWay)
+        if (range.range.Contains(key.time) || key.posedBy == PosedBy::Gait) continue;
+        if (IsNobodys(key) || out.records[k].polarDistance > kOnWay)
             StoreHorizontalKeyPolar(out.records.Edit(k), key.time, regenerated.horizontalKeys,
                                     GetLegLength(record), regenerated.turnKeys);
     }
