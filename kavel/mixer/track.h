@@ -4,8 +4,6 @@
 
 #include <algorithm>
 #include <climits>
-#include <cstdint>
-#include <map>
 #include <memory>
 #include <optional>
 
@@ -18,7 +16,6 @@
 namespace kavel {
 
 class HeldFeet;
-struct PathStretch;
 
 constexpr int kTransitionTrack = 1, kLayerTrack = 2;
 
@@ -97,8 +94,6 @@ class MXtrack : public IMXtrack8 {
     std::vector<PathCut> cuts;         // times count from the path's start
     std::shared_ptr<const HeldFeet> heldFeet;  // along it
     SharedWholeTurns wholeTurns;               // of its transitions, against what lies below
-    using Stretches = std::map<std::uint64_t, std::shared_ptr<const PathStretch>>;
-    Stretches stretches;  // of which the path is made, by what they depend on
     bool IsSeenWithin(int start, int end) const;  // by its weights, when nothing covers it
     void FindTransitions(bool excludeSelected, bool clearOverlapMarks);
     void ComputeTransitionLimits();

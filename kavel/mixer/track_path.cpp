@@ -1,16 +1,17 @@
 // The way of a rig's body through the clips of a transition track.
 //
 // It is put together from stretches: a transition, and what the entered clip then plays alone. Each is worked out as if
-// it began at the origin and looked ahead, and is kept as long as its two clips and their cut stay. So an edit costs
-// what it changes.
+// it began at the origin and looked ahead.
 #include "kavel/mixer/track_path.h"
 
 #include <algorithm>
 #include <array>
 #include <optional>
 #include <utility>
+#include <vector>
 
 #include "kavel/engine/clips/flow_path.h"
+#include "kavel/engine/clips/held_feet.h"
 #include "kavel/engine/clips/path_steps.h"
 #include "kavel/engine/clips/transition_feet.h"
 #include "kavel/engine/clips/whole_motion.h"
@@ -21,16 +22,11 @@
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/vectors.h"
-#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/mixer/mixer.h"
-#include "kavel/motionflow/fingerprint.h"
 
 namespace kavel {
 namespace {
-
-constexpr int kBodyAndLegs[] = {part::Vertical, part::Horizontal, part::Turn,
-                                part::Pelvis,   part::LeftLeg,    part::RightLeg};
 
 // While it lives, nothing of what lies below the track is seen through it.
 class FullWeight {
@@ -50,10 +46,15 @@ int GetHoldEnd(int transitionEnd, const MXclip& entered) {
     return std::max(transitionEnd, entered.globstart);
 }
 
-SharedMotion MotionOf(const MXclip& clip) {
-    const auto source = std::dynamic_pointer_cast<RsvrClip>(clip.source);
-    return source ? source->motion : nullptr;
-}
+// A transition and the clip behind it. Times count from the transition's start.
+struct PathStretch {
+    std::vector<FlowPathSample> path;  // frame by frame; feet that stand stay in place
+    std::optional<PathCut> cut;
+    FootSlide slide;
+    float into = 0;  // frame in which the transition begins
+    int plantStart[2] = {-1, -1};
+    int plantEnd[2] = {-1, -1};
+};
 
 class PathBuilding {
   public:
@@ -64,9 +65,7 @@ class PathBuilding {
           track(track),
           start(track.transitions.front().clip->globstart),
           frames((track.transitions.back().clip->globend - start + frame - 1) / frame + 1),
-          withHeight(track.transitions.front().clip->preserveHeight == 2),
-          isWhole(std::all_of(std::begin(kBodyAndLegs), std::end(kBodyAndLegs),
-                              [&](int part) { return trackgroup.filter.Get(part) != 0; })) {}
+          withHeight(track.transitions.front().clip->preserveHeight == 2) {}
 
     void Run() {
         const FullWeight feetAlone(track);  // what lies below is of another time here
@@ -74,19 +73,12 @@ class PathBuilding {
         track.heldFeet.reset();
         track.cuts.clear();
         held = std::make_shared<HeldFeet>();
-        MXtrack::Stretches former = std::exchange(track.stretches, {});
         std::vector<FlowPathSample> path;
         path.reserve(frames);
         float heading = 0;
         for (std::size_t i = 0; i < track.transitions.size(); ++i) {
             Enter(i);
-            const bool mayKeep = isWhole && HasOwnPosture(*left) && HasOwnPosture(*entered);
-            const std::uint64_t key = GetKey();
-            const auto known = former.find(key);
-            std::shared_ptr<const PathStretch> stretch =
-                mayKeep && known != former.end() ? known->second : std::make_shared<const PathStretch>(Measure());
-            if (mayKeep) track.stretches.emplace(key, stretch);
-            Append(*stretch, heading, path);
+            Append(Measure(), heading, path);
             if (i > 0) heading += turn;
             entered->headingOffset = heading;
         }
@@ -121,14 +113,6 @@ class PathBuilding {
             left->transAngle);
     }
 
-    // Parts without keys stand as the rig does, which may change.
-    static bool HasOwnPosture(const MXclip& clip) {
-        return std::all_of(std::begin(kBodyAndLegs), std::end(kBodyAndLegs), [&](int part) {
-            const KeyTrack* keys = GetPartKeyTrack(clip.Motion(), part);
-            return keys && !keys->keys.empty();
-        });
-    }
-
     int TimeOf(int k) const { return start + k * frame; }
     // A third clip may reach in, where there is no room between two transitions.
     float HeadingOf(const MXclip& clip) const {
@@ -151,25 +135,6 @@ class PathBuilding {
         clips.to.time = at.toTime.time;
         clips.to.before = at.toTime.before;
         return clips;
-    }
-
-    // Of all that the stretch depends on. The motions that it names live as long as it does.
-    std::uint64_t GetKey() const {
-        Fingerprint print;
-        AddBodyAndLegs(print, mix);
-        print.Add(frame, withHeight, first == 0, end - first, into - TimeOf(first), length, left->transFocus, turn);
-        for (const MXclip* clip : {left, entered}) {
-            print.Add(std::uint64_t(reinterpret_cast<std::uintptr_t>(&clip->Motion())));
-            print.Add(clip->trimstart, clip->trimend, clip->globstart - TimeOf(first), clip->globend - TimeOf(first));
-            print.Add(clip->timeWarpActive);
-            if (!clip->timeWarpActive) continue;
-            for (const WarpPoint& point : clip->timeWarps.points) print.Add(point.org, point.warp);
-        }
-        for (int k = first; k < entering; ++k) {
-            const BlendedClips at = ClipsAt(TimeOf(k));
-            print.Add(at.weight, at.from.time, at.from.before, at.to.time, at.to.before, at.from.heading, at.to.heading);
-        }
-        return print.Value();
     }
 
     // How much higher the body stands over the same ground in the entered clip. Before the step to that time, like the
@@ -198,7 +163,6 @@ class PathBuilding {
 
     PathStretch Measure() {
         PathStretch stretch;
-        for (const MXclip* clip : {left, entered}) stretch.motions.push_back(MotionOf(*clip));
         Walk(stretch);
         if (left != entered) HoldFeet(stretch);
         stretch.path.resize(end - first);  // the next transition may begin before this one ends
@@ -353,7 +317,6 @@ class PathBuilding {
     const int frame = KavGetTicksPerFrame();
     const int start, frames;
     const bool withHeight;
-    const bool isWhole;  // else what lies below moves legs or body
     // The present stretch.
     MXclip *left = nullptr, *entered = nullptr;
     int first = 0, end = 0;  // frames
