@@ -1,7 +1,6 @@
 // From the tracks of a mix to the posture at a time. Every track blends its clips into the parts that its
 // trackgroup drives; later tracks blend over the result of earlier ones.
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <optional>
 #include <utility>
@@ -164,44 +163,6 @@ class LentPath {
   private:
     SkeletonRecord& mix;
     MXtrack& track;
-};
-
-// Where clips are cut together between two frames of the path, a time between them lies before the cut or
-// behind it. While this lives, the path stands there.
-class PathBesideCut {
-  public:
-    PathBesideCut(std::vector<FlowPathSample>& path, const std::vector<PathCut>& cuts, int time)
-        : path(path) {
-        const int frame = KavGetTicksPerFrame();
-        for (const PathCut& cut : cuts)
-            if (!covered && time >= 0 && cut.time / frame == time / frame) StandBeside(cut, time);
-    }
-    ~PathBesideCut() {
-        for (std::size_t i = 0; covered && i < covered->size(); ++i) path[at + i] = (*covered)[i];
-    }
-    PathBesideCut(const PathBesideCut&) = delete;
-    PathBesideCut& operator=(const PathBesideCut&) = delete;
-
-  private:
-    void StandBeside(const PathCut& cut, int time) {
-        const int frame = KavGetTicksPerFrame(), within = cut.time % frame;
-        at = std::size_t(cut.time / frame);
-        if (within == 0 || at + 1 >= path.size()) return;
-        covered = std::array{path[at], path[at + 1]};
-        const bool isBefore = time < cut.time;
-        const FlowPathSample &from = isBefore ? path[at] : cut.after,
-                             &to = isBefore ? cut.before : path[at + 1];
-        const float share =
-            isBefore ? float(time % frame) / within : float(time - cut.time) / (frame - within);
-        FlowPathSample there = from;
-        there.position = Lerp(from.position, to.position, share);
-        there.rotation = SlerpAligned(from.rotation, to.rotation, share);
-        path[at] = path[at + 1] = there;
-    }
-
-    std::vector<FlowPathSample>& path;
-    std::size_t at = 0;
-    std::optional<std::array<FlowPathSample, 2>> covered;  // from there on
 };
 
 }  // namespace
@@ -378,7 +339,6 @@ void Mixer::EvaluateTransitionTrack(int t, MXtrackgroup& trackgroup, MXtrack& tr
     const MXclip& opening = *track.transitions[0].clip;
     const bool hasPath = trackgroup.filter.Get(part::Horizontal) && trackgroup.filter.Get(part::Turn);
     const int onPath = std::min(t, track.transitions.back().clip->globend) - opening.globstart;
-    const PathBesideCut besideCut(mix.flowPath, track.cuts, onPath);
     if (tilt) {
         const Rotation a = GetTilt(from.comMatrix);
         const Rotation b = GetTilt(to.comMatrix);

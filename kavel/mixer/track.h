@@ -37,13 +37,6 @@ struct ClipTransitionTimes {
     int fromStart, toEnd;  // where clips that don't play on hold, in their sources
 };
 
-// A clip that is cut off: the body at its end, and where the next one goes on from there, which may look
-// another way.
-struct PathCut {
-    int time = 0;
-    FlowPathSample before, after;
-};
-
 // Two clips, on different rows, of which the first goes over into the second.
 struct ClipTransition {
     MXclip* from;
@@ -91,7 +84,6 @@ class MXtrack : public IMXtrack8 {
     };
     std::vector<PlayedClip> transitions;
     std::vector<FlowPathSample> path;  // of a rig's body through them, a sample for each frame
-    std::vector<PathCut> cuts;         // times count from the path's start
     std::shared_ptr<const HeldFeet> heldFeet;  // along it
     SharedWholeTurns wholeTurns;               // of its transitions, against what lies below
     bool IsSeenWithin(int start, int end) const;  // by its weights, when nothing covers it

@@ -49,7 +49,6 @@ int GetHoldEnd(int transitionEnd, const MXclip& entered) {
 // A transition and the clip behind it. Times count from the transition's start.
 struct PathStretch {
     std::vector<FlowPathSample> path;  // frame by frame; feet that stand stay in place
-    std::optional<PathCut> cut;
     FootSlide slide;
     float into = 0;  // frame in which the transition begins
     int plantStart[2] = {-1, -1};
@@ -71,7 +70,6 @@ class PathBuilding {
         const FullWeight feetAlone(track);  // what lies below is of another time here
         mix.flowPath.assign(frames, FlowPathSample());
         track.heldFeet.reset();
-        track.cuts.clear();
         held = std::make_shared<HeldFeet>();
         std::vector<FlowPathSample> path;
         path.reserve(frames);
@@ -87,7 +85,6 @@ class PathBuilding {
         PlaceClips();
         track.path = std::exchange(mix.flowPath, {});
         track.heldFeet = std::move(held);
-        track.cuts = std::move(cuts);
     }
 
   private:
@@ -190,20 +187,6 @@ class PathBuilding {
                 if (at.from == left && from.isHeld) rise += (1 - weight) * GetLastRise(from, TimeOf(k));
             }
             const int sample = k - first + before;
-            if (IsCutWithin(k)) {  // one clip leads up to there, the other one goes on
-                from = {&left->Motion(), left->GlobalToSourceTime(into).time,
-                        left->GlobalToSourceTime(TimeOf(k)).before, HeadingOf(*left)};
-                IntegrateFlowStep(mix, sample, from, from, 0, withHeight);
-                to.before = entered->GlobalToSourceTime(into).time;
-                to.time = entered->GlobalToSourceTime(TimeOf(k)).time;
-                from = to;
-                if (k < end) {
-                    const FlowPathSample& there = mix.flowPath[sample];
-                    stretch.cut = PathCut{0, there, there};
-                    stretch.cut->after.position.y += rise;
-                    stretch.cut->after.rotation = GetTurnOnPath({to.clip, to.before, to.before, to.heading});
-                }
-            }
             mix.horizontalCurrent.position.y += rise;
             IntegrateFlowStep(mix, sample, from, to, weight, withHeight);
             if (!turns.empty())
@@ -225,11 +208,6 @@ class PathBuilding {
                 bodies[k - first] = BlendedTurn{GetTurnOnPath(from), GetTurnOnPath(to), weight};
         }
         return FindWholeTurns(bodies, first);
-    }
-
-    bool IsCutWithin(int k) const {
-        const bool isCut = left != entered && length == 0 && into >= entered->globstart;
-        return isCut && into <= TimeOf(k) && into > TimeOf(k - 1);
     }
 
     void HoldFeet(PathStretch& stretch) {
@@ -271,16 +249,11 @@ class PathBuilding {
     void Append(const PathStretch& stretch, float heading, std::vector<FlowPathSample>& path) {
         const Point origin = path.empty() ? Point() : path.back().position;
         const Matrix ahead = EulerToMatrix(heading, 0, 0);
-        const auto lay = [&](FlowPathSample& sample) {
+        for (const FlowPathSample& own : stretch.path) {
+            FlowPathSample& sample = path.emplace_back(own);
             TurnWay(heading, sample.position);
             sample.position += origin;
             sample.rotation = MatrixMultiplyQuat(ahead, sample.rotation);
-        };
-        for (const FlowPathSample& own : stretch.path) lay(path.emplace_back(own));
-        if (stretch.cut) {
-            PathCut& cut = cuts.emplace_back(*stretch.cut);
-            cut.time = into - start;
-            for (FlowPathSample* sample : {&cut.before, &cut.after}) lay(*sample);
         }
         if (left != entered) held->Add(path, stretch.slide, first + stretch.into, end, heading);
         const int begin = left->GlobalInpoint();
@@ -324,7 +297,6 @@ class PathBuilding {
     int into = 0, length = 0;  // of the transition: when it begins, and ticks
     float turn = 0;          // of the entered clip, against the one that is left
     std::shared_ptr<HeldFeet> held;
-    std::vector<PathCut> cuts;  // the track has none while its stretches are posed, each from the origin
     BodyOverGround overGround;
 };
 

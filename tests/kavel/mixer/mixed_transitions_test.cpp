@@ -388,9 +388,8 @@ TEST_F(Mixing, AFootIsLetGoAtTheSameTimeAtEveryFrameRate) {
     EXPECT_LT(Farthest(way, feet()), 0.5f);
 }
 
-// Of two frames at one rate it has a single one at the other. A cut lies between two frames there: the body
-// looks the one way or the other.
-TEST_F(Mixing, ShortTransitionsAndCutsAreAlikeAtEveryFrameRate) {
+// Of two frames at one rate it has a single one at the other.
+TEST_F(Mixing, ShortTransitionsAreAlikeAtEveryFrameRate) {
     constexpr int kFrames = 6;
     KavMaster &rig = MakeRig(), &standing = MakeRig();
     for (int frame : {0, 60}) KeyAllParts(*standing.records.record, frame * 160);
@@ -402,16 +401,13 @@ TEST_F(Mixing, ShortTransitionsAndCutsAreAlikeAtEveryFrameRate) {
     const auto feet = [&] {
         return Places(rig, {part::LeftLeg, part::RightLeg}, 0, second.globend, kFrames);
     };
-    for (int length : {2 * 160, 0}) {
-        first.MoveClip(ClipTransitionTimes(first, second).length - length);
-        ASSERT_EQ(ClipTransitionTimes(first, second).length, length);
-        for (int angle : {-45, 45}) {
-            first.SetTransAngle(angle);
-            const std::vector<Point3> way = feet();
-            SetFrameRate(25);
-            EXPECT_LT(Farthest(way, feet()), length > 0 ? 3 : 0.5f) << length << " " << angle;
-            SetFrameRate(30);
-        }
+    first.MoveClip(ClipTransitionTimes(first, second).length - 2 * 160);
+    for (int angle : {-45, 45}) {
+        first.SetTransAngle(angle);
+        const std::vector<Point3> way = feet();
+        SetFrameRate(25);
+        EXPECT_LT(Farthest(way, feet()), 3) << angle;
+        SetFrameRate(30);
     }
 }
 
