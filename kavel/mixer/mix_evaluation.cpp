@@ -366,7 +366,6 @@ void Mixer::EvaluateTransitionTrack(int t, MXtrackgroup& trackgroup, MXtrack& tr
         if (HaveLowerBody(faded)) KeepFeetOverGround(trackWeight, MeasureStance(*below), above, mix);
     }
     if (trackgroup.filter.Get(part::Horizontal)) ApplyBalanceOffset(at.weight, from, to, mix);
-    if (hasPath) CarryLooseProps([&](int part) { return parts.test(part); }, mix);
 }
 
 // ---- Balance: an upper body of another clip leans over the feet of this one.

@@ -109,7 +109,6 @@ void PoseAlongPath(const MoFlow& flow, const ScriptMoment& at, SkeletonRecord& r
     }
     for (int leg : {part::LeftLeg, part::RightLeg})
         if (script.heldFeet) script.heldFeet->Hold(leg, time, record);
-    CarryLooseProps([&](int part) { return PartExists(from, part) && PartExists(to, part); }, record);
 }
 
 float GetTransitionWeight(const ScriptMoment& at) {

@@ -290,17 +290,4 @@ void ApplyBalanceOffset(float weight, const SkeletonRecord& a, const SkeletonRec
     for (int i : {0, 2}) out.comMatrix[12 + i] = out.horizontalCurrent.position[i] - out.comOffset[i];
 }
 
-void CarryLooseProps(const std::function<bool(int part)>& isCarried, SkeletonRecord& out) {
-    UpdateComHostMatrix(out);
-    for (int i = 0; i < 3; ++i) {
-        PropKeyRecord& pose = out.props[i].current;
-        if (!out.propExists[i] || !isCarried(part::Prop1 + i)) continue;
-        PropKeyRecord beside = pose;
-        beside.posSpace = beside.rotSpace = PropOnCentreOfMass;
-        ComputePropFromParents(out, beside);
-        if (pose.posSpace == NoPropParent) pose.points[0] = beside.points[0];
-        if (pose.rotSpace == NoPropParent) pose.rotations[0] = beside.rotations[0];
-    }
-}
-
 }  // namespace kavel

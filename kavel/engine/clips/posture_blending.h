@@ -56,7 +56,4 @@ void KeepFeetOverGround(float weight, const Stance& a, const Stance& b, Skeleton
 // The body leans against the bend of its spine, as far as both clips say.
 void ApplyBalanceOffset(float weight, const SkeletonRecord& a, const SkeletonRecord& b, SkeletonRecord& out);
 
-// Props that hang from nothing lie beside the body as in the clips, wherever these are on the path.
-void CarryLooseProps(const std::function<bool(int part)>& isCarried, SkeletonRecord& out);
-
 }  // namespace kavel
