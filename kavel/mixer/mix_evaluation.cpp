@@ -84,14 +84,6 @@ Rotation GetTilt(const Matrix& matrix) {
     return MatrixToQuat(rest);
 }
 
-// Headings don't count: a body that lies on its back has none, and looks the other way a degree later.
-Rotation BlendTilts(const Rotation& a, const Rotation& b, float weight) {
-    const Rotation way = Inverse(b) * a;
-    const float length = std::hypot(way.y, way.w);
-    const Rotation heading = length > 0 ? Rotation{0, way.y / length, 0, way.w / length} : Rotation();
-    return SlerpAligned(a, b * heading, weight);
-}
-
 // How far its parts draw a body over the ground, as much of it as counts sideways and ahead.
 Point GetBalancedOffset(const SkeletonRecord& body, float lateralRatio) {
     const Matrix heading = GetHeading(body.comMatrix);
@@ -240,7 +232,7 @@ void Mixer::EvaluateMix(int t) {
             Rotation tilt;
             EvaluateTransitionTrack(t, group, track, mix, false, tilt.Floats(), &balance.posed);
             const float weight = balance.posed.none() ? 1 : track.weightCurve.GetWeightAtTime(t);
-            if (!hasTurn) balance.tilt = BlendTilts(balance.tilt, tilt, weight);
+            if (!hasTurn) balance.tilt = SlerpAligned(balance.tilt, tilt, weight);
         } else {
             EvaluateLayerTrack(t, parts, track, balance);
         }
@@ -298,7 +290,7 @@ void Mixer::EvaluateLayerTrack(int t, const TrackgroupFilter::Parts& parts, cons
         if (weight < 1 && HaveLowerBody(seen & balance.posed)) below = MeasureStance(mix);
         if (!parts.test(part::Turn)) {
             const Rotation tilt = GetTilt(motion.comMatrix);
-            balance.tilt = BlendTilts(balance.tilt, tilt, balance.posed.none() ? 1 : weight);
+            balance.tilt = SlerpAligned(balance.tilt, tilt, balance.posed.none() ? 1 : weight);
         }
         ForEachPartBodyFirst(mix, [&](int part) {
             // Not even at full weight: a posture of the frame shown before would leave its last digits.
@@ -342,7 +334,7 @@ void Mixer::EvaluateTransitionTrack(int t, MXtrackgroup& trackgroup, MXtrack& tr
     if (tilt) {
         const Rotation a = GetTilt(from.comMatrix);
         const Rotation b = GetTilt(to.comMatrix);
-        Store(BlendTilts(a, b, at.weight), tilt);
+        Store(SlerpAligned(a, b, at.weight), tilt);
     }
     ForEachPartBodyFirst(mix, [&](int part) {
         if (!trackgroup.filter.Get(part)) return;
@@ -385,7 +377,7 @@ void Mixer::ApplyBalance(float weight, const Balance& balance) {
     const auto isPosed = [&](const LimbRecord& limb) { return balance.posed.test(GetLimbPartId(mix, limb)); };
     // From the lean of the body to that of the clips above it.
     const Rotation own = GetTilt(mix.comMatrix);
-    const Rotation turn = BlendTilts(own, balance.tilt, weight) * Inverse(own);
+    const Rotation turn = SlerpAligned(own, balance.tilt, weight) * Inverse(own);
     mix.spine.current.rotations[0] = turn * mix.spine.current.rotations[0];
     const int links = mix.spine.current.valueCount / 3;
     BlendChainKeysProgressive(balance.spine, mix.spine.current, links, balancePropagation);

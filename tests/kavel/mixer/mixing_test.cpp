@@ -447,28 +447,6 @@ TEST_F(Mixing, IsKeyedAsItIsOnARigThatHadNoMotion) {
     EXPECT_LT(Farthest(mixed, places()), 0.05f);
 }
 
-// On its back a body has no heading: it may look either way from one frame to the next.
-TEST_F(Mixing, ALyingBodyKeepsAnUpperBodyOfAnotherClip) {
-    const std::string path = testing::TempDir() + "mix_lying.kav";
-    run_script(
-        ("com = (kavel.createNew 180 0 [0, 0, 0]).controller\n"
-         "turn = kavel.getNode com #turn\n"
-         "within animate:true time:0f { kavel.setTransform turn #rotation (quat 0 0.69 0 0.7238) true }\n"
-         "within animate:true time:30f { kavel.setTransform turn #rotation (quat 0 0.7238 0 0.69) true }\n"
-         "kavel.saveKavFile com \"" +
-         path + "\"")
-            .c_str());
-    KavMaster& rig = MakeRig();
-    Mixer& mixer = *rig.sources.mixer;
-    ASSERT_TRUE(AddTrack(mixer, kLayerTrack).AppendClip(path.c_str(), 0, 0));
-    MXtrack& above = AddTrack(mixer, kLayerTrack, {part::Spine, part::Head, part::LeftArm, part::RightArm});
-    ASSERT_TRUE(above.AppendClip(path.c_str(), 0, 0));
-    above.rowA[0]->MoveClip(5 * 160);
-    EnterMixerMode(rig, true);
-    for (int t = 6 * 160; t <= 30 * 160; t += 160)
-        EXPECT_LT(Length(Place(rig, part::Head, t) - Place(rig, part::Head, t - 160)), 2) << t / 160;
-}
-
 // An upper body that bows over the feet of another clip: the hips go back, and the feet stay where they are.
 TEST_F(Mixing, BalanceKeepsABowingBodyOverItsFeet) {
     KavMaster& rig = MakeWalkingRig(6);
