@@ -68,7 +68,6 @@ class MXclip : public IMXclip8 {
     void Finish();
     void ClampTransitionPoints();
     void SetDefaultTransitions();
-    void RegainTransition();             // when most of the one out of it was cut off, as the next clip comes
     void Scale(float factor);            // its end
     void ShiftBy(int offset);            // from the snapshot
     void ScaleCurves(float factor);      // weights and warps, from the snapshot

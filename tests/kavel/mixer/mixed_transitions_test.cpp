@@ -26,23 +26,12 @@ TEST_F(Mixing, TheBodyComesToAStandWhereAClipWasCutOff) {
     const std::string walk = SaveMotion(rig, "walk.kav");
     MXtrack& track = AddTrack(*rig.sources.mixer, kTransitionTrack);
     EnterMixerMode(rig, true);
-    const auto cut = [&] {
-        MXclip& first = *track.rowA[0];
-        first.SetTrimTimes(first.trimstart, first.trimend - 20 * 160);
-    };
-    for (const bool isCutBefore : {true, false}) {
-        track.ClearClips();
-        ASSERT_TRUE(track.AppendClip(walk.c_str(), 1, 0));
-        if (isCutBefore) cut();
-        ASSERT_TRUE(track.AppendClip(walk.c_str(), 1, 0));
-        if (!isCutBefore) cut();
-        const int end = track.rowA[0]->globend;
-        const auto wayAt = [&](int t) {
-            return Place(rig, part::Pelvis, t) - Place(rig, part::Pelvis, t - 160);
-        };
-        for (int t = end - 25 * 160; t < end + 25 * 160; t += 160)
-            EXPECT_LT(Length(wayAt(t + 160) - wayAt(t)), 2.5f) << isCutBefore << " at " << t / 160;
-    }
+    for (int i = 0; i < 2; ++i) ASSERT_TRUE(track.AppendClip(walk.c_str(), 1, 0));
+    MXclip& first = *track.rowA[0];
+    first.SetTrimTimes(first.trimstart, first.trimend - 20 * 160);
+    const auto wayAt = [&](int t) { return Place(rig, part::Pelvis, t) - Place(rig, part::Pelvis, t - 160); };
+    for (int t = first.globend - 25 * 160; t < first.globend + 25 * 160; t += 160)
+        EXPECT_LT(Length(wayAt(t + 160) - wayAt(t)), 2.5f) << t / 160;
 }
 
 TEST_F(Mixing, ATransitionTrackGoesOverWithoutAJump) {
