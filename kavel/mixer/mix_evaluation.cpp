@@ -9,7 +9,6 @@
 #include "kavel/engine/clips/held_feet.h"
 #include "kavel/engine/clips/posture_blending.h"
 #include "kavel/engine/clips/whole_motion.h"
-#include "kavel/engine/clips/whole_turns.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
@@ -105,15 +104,6 @@ void ForEachPartBodyFirst(const SkeletonRecord& record, Action action) {
     for (int part : {part::Vertical, part::Horizontal, part::Turn}) action(part);
     for (int part = -1; NextPartId(record, part);)
         if (part != part::Vertical && part != part::Horizontal && part != part::Turn) action(part);
-}
-
-// What a track or clip shows over what lies below it.
-void BlendPart(int t, const SharedWholeTurns& turns, int part, const SkeletonRecord& below,
-               const SkeletonRecord& above, float weight, SkeletonRecord& mix) {
-    if (part != part::Turn) return BlendPartPosture(part, below, above, weight, mix);
-    const BlendedTurn bodies = {below.turnCurrent.rotation, above.turnCurrent.rotation, weight};
-    static const std::vector<WholeTurn> kNone;
-    SetBodyTurn(BlendTurns(turns ? *turns : kNone, float(t) / KavGetTicksPerFrame(), bodies), mix);
 }
 
 SkeletonRecord& CopyPosture(SkeletonRecord& copy, const SkeletonRecord& record) {
@@ -263,7 +253,6 @@ void Mixer::FindPaths(int asked) {
         TakePosture(*rest, [](int) { return true; }, mix);
         BuildTrackPath(*this, mix, group, track);
     });
-    FindWholeTurns();
     if (isMoved) EvaluateSubAnims(*master, asked);
 }
 
@@ -295,7 +284,7 @@ void Mixer::EvaluateLayerTrack(int t, const TrackgroupFilter::Parts& parts, cons
         ForEachPartBodyFirst(mix, [&](int part) {
             // Not even at full weight: a posture of the frame shown before would leave its last digits.
             const SkeletonRecord& under = balance.posed.test(part) ? mix : motion;
-            if (seen.test(part)) BlendPart(t, clip.wholeTurns, part, under, motion, weightOf(part), mix);
+            if (seen.test(part)) BlendPartPosture(part, under, motion, weightOf(part), mix);
         });
         if (below) KeepFeetOverGround(weight, *below, MeasureStance(motion), mix);
         if (seen.test(part::Horizontal)) ApplyBalanceOffset(weightOf(part::Horizontal), mix, motion, mix);
@@ -353,7 +342,7 @@ void Mixer::EvaluateTransitionTrack(int t, MXtrackgroup& trackgroup, MXtrack& tr
         const TrackgroupFilter::Parts faded = posed ? parts & *posed : parts;
         const Stance above = MeasureStance(mix);
         ForEachPartBodyFirst(mix, [&](int part) {
-            if (faded.test(part)) BlendPart(t, track.wholeTurns, part, *below, mix, trackWeight, mix);
+            if (faded.test(part)) BlendPartPosture(part, *below, mix, trackWeight, mix);
         });
         if (HaveLowerBody(faded)) KeepFeetOverGround(trackWeight, MeasureStance(*below), above, mix);
     }

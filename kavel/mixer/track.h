@@ -85,7 +85,6 @@ class MXtrack : public IMXtrack8 {
     std::vector<PlayedClip> transitions;
     std::vector<FlowPathSample> path;  // of a rig's body through them, a sample for each frame
     std::shared_ptr<const HeldFeet> heldFeet;  // along it
-    SharedWholeTurns wholeTurns;               // of its transitions, against what lies below
     bool IsSeenWithin(int start, int end) const;  // by its weights, when nothing covers it
     void FindTransitions(bool excludeSelected, bool clearOverlapMarks);
     void ComputeTransitionLimits();

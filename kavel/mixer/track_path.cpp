@@ -6,7 +6,6 @@
 
 #include <algorithm>
 #include <array>
-#include <optional>
 #include <utility>
 #include <vector>
 
@@ -15,7 +14,6 @@
 #include "kavel/engine/clips/path_steps.h"
 #include "kavel/engine/clips/transition_feet.h"
 #include "kavel/engine/clips/whole_motion.h"
-#include "kavel/engine/clips/whole_turns.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
@@ -173,7 +171,6 @@ class PathBuilding {
         // The first frame of a path has no way behind it.
         const int before = first == 0 ? 0 : 1;
         if (before) StoreFlowSample(mix, 0, {0, 0, 0}, Rotation());
-        const std::vector<WholeTurn> turns = FindTurns();
         float share = left == entered ? 1 : 0;  // of the entered clip
         for (int k = first; k < std::max(entering, end); ++k) {
             auto [from, to, weight] = ClipsAt(TimeOf(k));
@@ -189,25 +186,10 @@ class PathBuilding {
             const int sample = k - first + before;
             mix.horizontalCurrent.position.y += rise;
             IntegrateFlowStep(mix, sample, from, to, weight, withHeight);
-            if (!turns.empty())
-                mix.flowPath[sample].rotation =
-                    BlendTurns(turns, float(k), {GetTurnOnPath(from), GetTurnOnPath(to), weight});
         }
-        if (!turns.empty()) AlignFlowSampleRotations(mix);
         stretch.path.assign(mix.flowPath.begin() + std::min<std::size_t>(before, mix.flowPath.size()),
                             mix.flowPath.end());
         mix.flowPath = std::move(waiting);
-    }
-
-    // While one clip goes over into the other, either may turn right round.
-    std::vector<WholeTurn> FindTurns() const {
-        std::vector<std::optional<BlendedTurn>> bodies(std::max(entering, end) - first);
-        for (int k = first; k < entering; ++k) {
-            const auto [from, to, weight] = ClipsAt(TimeOf(k));
-            if (weight > 0 && weight < 1)
-                bodies[k - first] = BlendedTurn{GetTurnOnPath(from), GetTurnOnPath(to), weight};
-        }
-        return FindWholeTurns(bodies, first);
     }
 
     void HoldFeet(PathStretch& stretch) {

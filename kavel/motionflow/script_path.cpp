@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <optional>
 #include <utility>
 #include <vector>
 
@@ -18,7 +17,6 @@
 #include "kavel/engine/clips/transition_feet.h"
 #include "kavel/engine/clips/transition_search.h"
 #include "kavel/engine/clips/whole_motion.h"
-#include "kavel/engine/clips/whole_turns.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
@@ -149,30 +147,6 @@ void StepAlongScript(Script& script, SkeletonRecord& record, int t, BodyHeight& 
     if (at.plays) StoreItemPlacement(script.items[at.item], record, to);
 }
 
-// A clip may turn right round or over while it is blended with another one: the body turns on.
-void FollowWholeTurns(const Script& script, SkeletonRecord& record, int firstTransition) {
-    const int frame = KavGetTicksPerFrame();
-    for (ScriptWalk walk(script); walk.Next() && walk.Segment().next;) {
-        const ScriptSegment& segment = walk.Segment();
-        if (segment.item < firstTransition) continue;
-        const int start = segment.sceneTime + segment.Length() - script.startFrame;
-        const int first = (start + frame - 1) / frame,
-                  end = std::min((start + segment.next->length) / frame + 1, int(record.flowPath.size()));
-        std::vector<std::optional<BlendedTurn>> bodies(std::max(end - first, 0));
-        for (int k = first; k < end; ++k) {
-            const auto [from, to, weight] =
-                GetBlendedClips(script, FindScriptMoment(script, script.startFrame + k * frame), 1);
-            if (weight > 0 && weight < 1)
-                bodies[k - first] = {GetTurnOnPath(from), GetTurnOnPath(to), weight};
-        }
-        const std::vector<WholeTurn> turns = FindWholeTurns(bodies, first);
-        if (turns.empty()) continue;
-        for (int k = first; k < end; ++k)
-            if (const auto& body = bodies[k - first])
-                record.flowPath[k].rotation = BlendTurns(turns, float(k), *body);
-    }
-}
-
 void StandOnStairs(const Script& script, float strides, int frames, HeldFeet& held) {
     for (int k = int(held.CountRises()); k < frames; ++k) {
         const ScriptMoment at = FindScriptMoment(script, script.startFrame + k * KavGetTicksPerFrame());
@@ -258,7 +232,6 @@ void TravelOn(MoFlow& flow, int t, std::size_t firstTransition) {
     BodyHeight height(script, t - KavGetTicksPerFrame());
     GroundOfScript ground(script);
     for (; t <= end; t += KavGetTicksPerFrame()) StepAlongScript(script, record, t, height, ground, strides);
-    FollowWholeTurns(script, record, int(firstTransition));
     AlignFlowSampleRotations(record);  // feet are measured between frames, too
     KeepPlantedFeet(flow, script, record, firstTransition);
     BuildClipPathFromSamples(record);

@@ -160,20 +160,7 @@ Rotation BlendTurnRotations(const ClipMoment& from, const ClipMoment& to, float 
 }
 
 float ComputeTransitionHeading(const ClipMoment& from, const ClipMoment& to, float angle) {
-    float heading = from.heading + GetTurnHeading(from) - GetTurnHeading(to);
-    // A body that is turned over looks the one way or the other, as it got there.
-    const auto isTurnedOver = [](const ClipMoment& body) {
-        return QuatToMatrix(GetTurnOnPath(body)).y.y < 0;
-    };
-    if (isTurnedOver(from) != isTurnedOver(to)) {
-        const auto apart = [&](float angle) {
-            ClipMoment turned = to;
-            turned.heading = angle;
-            return QuatDifference(GetTurnOnPath(from), GetTurnOnPath(turned));
-        };
-        if (apart(heading + kPi) < apart(heading)) heading += kPi;
-    }
-    return heading - angle * kRadiansPerDegree;
+    return from.heading + GetTurnHeading(from) - GetTurnHeading(to) - angle * kRadiansPerDegree;
 }
 
 }  // namespace kavel

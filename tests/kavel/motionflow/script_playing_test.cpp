@@ -342,39 +342,6 @@ TEST_F(ScriptPlaying, RunsOnAtTheSameHeightWhereATransitionGoesPastTheEndOfACycl
             EXPECT_NEAR(Place(rig, part, 0, t).z, Place(rig, part, 0, t - cycle).z, 0.1f) << t / 160;
 }
 
-// Of a body that is upside down nobody can tell which way round is the short one, nor where it looks.
-TEST_F(ScriptPlaying, TurnsOnThroughSomersaultsAndCartwheels) {
-    for (const Point3& axis : {Point3(0, 1, 0), Point3(1, 0, 0), Point3(0, 0, 1)}) {
-        const Quat upright(MakeRig().GetNode(part::Turn, 0)->WorldMatrix(0));
-        KavMaster& rig = MakeMovingRig();
-        INode* body = rig.GetNode(part::Turn, 0);
-        for (int time : {0, TicksPerSecond}) rig.SetKavelRotation(upright, time, body, 1);
-        Snippet& stand = AddClip(*rig.sources.moflow, *rig.records.record, "stand.kav");
-        for (int third : {1, 2, 3})
-            rig.SetKavelRotation(QFromAngAxis(float(third) * kTwoPi / 3, axis) * upright, third * 10 * 160,
-                                 body, 1);
-        MoFlow& flow = *rig.sources.moflow;
-        Snippet& over = AddClip(flow, *rig.records.record, "over.kav");
-        flow.AddScript("over", 1);
-        for (Snippet* clip : {&over, &stand}) flow.activeScript->AddSnippet(clip);
-        flow.ActivateTransitions();
-        TranInfo& way = over.GetTransitionTo(&stand)->tranInfos[0];
-        way.sourceStart = 10 * 160;
-        way.destStart = way.destState = 0;
-        way.length = 15 * 160;
-        EnterMotionFlowMode(rig);
-        flow.ComputeAnimation(1, 0);
-        const auto lookAt = [&](int t) { return body->WorldMatrix(t); };
-        for (int t = 160; t < 25 * 160; t += 160)
-            for (int row = 0; row < 3; ++row)
-                EXPECT_LT(Length(lookAt(t).Row(row) - lookAt(t - 160).Row(row)), 0.6f) << t / 160;
-        if (axis.z == 0) {
-            for (int row = 0; row < 3; ++row)
-                EXPECT_LT(Length(lookAt(24 * 160).Row(row) - lookAt(0).Row(row)), 0.1f) << "it came back";
-        }
-    }
-}
-
 // There they are measured between frames, also where the body begins to turn over, whatever way it looks.
 TEST_F(ScriptPlaying, KeepsItsFeetWhereASomersaultBeginsAtAnotherFrameRate) {
     SetFrameRate(24);
