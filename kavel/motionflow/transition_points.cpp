@@ -2,7 +2,6 @@
 #include <algorithm>
 #include <cmath>
 #include <numeric>
-#include <optional>
 #include <utility>
 
 #include "kavel/engine/clips/transition_search.h"
@@ -101,20 +100,8 @@ float SearchPoints(const TransitionSearchSettings& settings, bool keepsClips, Tr
         narrow(window.sourceLow, window.sourceHigh, transition.sourceStart);
         narrow(window.destinationLow, window.destinationHigh, transition.destStart);
     }
-    const bool mayMeetAtEnds = settings.searchEntireClip ||
-                               (transition.sourceStart + settings.rangeAfter * frame >= source.end &&
-                                transition.destStart - settings.rangeBefore * frame <= destination.start);
     const float best = SearchTransitionPoints(*source.motion, *destination.motion, window, length, {}, {},
                                               transition.sourceStart, transition.destStart);
-    const std::optional<ClipCut> cut =
-        FindCutInStep({*source.motion, source.end}, {*destination.motion, destination.start}, best, length);
-    if (mayMeetAtEnds && cut) {
-        transition.sourceStart = cut->leave;
-        transition.destStart = cut->enter;
-        transition.length = 0;
-        PutOnFrames(transition);
-        return 0;
-    }
     transition.length = std::max(std::min(length, source.end - transition.sourceStart), 0);
     PutOnFrames(transition);
     return length < frame ? kPlacedWithoutSearch : float(int(best) * 5 / (length / frame));

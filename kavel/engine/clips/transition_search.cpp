@@ -107,18 +107,6 @@ float SumDifferences(const LegEnds* source, const LegEnds* destination, int fram
     return std::max(sums[0], sums[1]);
 }
 
-// How many seem to be left out where legs go on from the one place to the other.
-float CountLostFrames(const LegEnds* left, const LegEnds* entered, float leg) {
-    constexpr float kStill = 0.02f;
-    float apart = 0, ways = kStill * leg;
-    for (int i = 0; i < 2; ++i) {
-        const Vec last = left->end[i] - left[-1].end[i], next = entered[1].end[i] - entered->end[i];
-        apart += float(Distance(left->end[i], entered->end[i]) + Distance(last, next) / 2);
-        ways += float(std::max(Length(last), Length(next)));
-    }
-    return apart / ways;
-}
-
 int FramesOf(int length) {
     const int frame = KavGetTicksPerFrame();
     return (std::max(length, 1) + frame - 1) / frame;
@@ -158,42 +146,6 @@ float PerFrame(float shareOfLeg, SkeletonRecord& record) {
 
 float MovementThreshold(SkeletonRecord& record) {
     return PerFrame(0.25f, record);
-}
-
-// How far a foot that stands in both clips leaps where they are cut together.
-float MeasureStandingLeap(const ClipMoment& left, const ClipMoment& entered) {
-    const ClipMoment start = {entered.clip, entered.before, entered.before};
-    const float heading = ComputeTransitionHeading(left, start, 0),
-                still = GetStandingFootThreshold(*left.clip);
-    const Point leftBody = GetClipStep(left, false).position, startBody = GetClipStep(start, false).position;
-    Point before[2], last[2], first[2], next[2];
-    GetFootPivotPositions(*left.clip, left.before, before);
-    GetFootPivotPositions(*left.clip, left.time, last);
-    GetFootPivotPositions(*entered.clip, entered.before, first);
-    GetFootPivotPositions(*entered.clip, entered.time, next);
-    float leap = 0;
-    for (int i = 0; i < 2; ++i) {
-        if (Distance(before[i], last[i]) > still || Distance(first[i], next[i]) > still) continue;
-        Point there = first[i] - startBody;
-        TurnWay(heading, there);
-        const Point way = there - (last[i] - leftBody);
-        leap = std::max(leap, std::hypot(way.x, way.z));
-    }
-    return leap;
-}
-
-// How far a part leaps, at most, beside the way that it was going or goes on.
-float MeasureJolt(const ClipMoment& left, const ClipMoment& entered) {
-    const int earlier = 2 * left.before - left.time;  // clips may be stretched
-    const PosedLinks poses[] = {PoseLinks(*left.clip, earlier), PoseLinks(*left.clip, left.before),
-                                PoseLinks(*entered.clip, entered.before),
-                                PoseLinks(*entered.clip, entered.time)};
-    float jolt = 0;
-    for (std::size_t i = 0; i < poses[0].links.size(); ++i) {
-        const auto at = [&](int k) { return poses[k].links[i].Translation(); };
-        jolt = std::max({jolt, Length(at(2) - 2 * at(1) + at(0)), Length(at(3) - 2 * at(2) + at(1))});
-    }
-    return jolt;
 }
 
 }  // namespace
@@ -241,15 +193,16 @@ float SearchTransitionPoints(SkeletonRecord& source, SkeletonRecord& destination
     return best;
 }
 
-bool HaveSamePosture(SkeletonRecord& source, int sourceTime, SkeletonRecord& destination, int destinationTime,
-                     const PostureTolerance& tolerance) {
+bool HaveSamePosture(SkeletonRecord& source, int sourceTime, SkeletonRecord& destination, int destinationTime) {
+    constexpr float kShareOfLeg = 0.01f;
+    constexpr float kTurn = 0.2f;      // hands and heads sway a little differently with each step
     constexpr float kOffFrame = 0.5f;  // clips end on whole frames, a cycle of steps between two
-    const float nearby = tolerance.shareOfLeg * ComputeLegLengths(source);
+    const float nearby = kShareOfLeg * ComputeLegLengths(source);
     const PosedLinks a = PoseLinks(source, sourceTime), b = PoseLinks(destination, destinationTime);
     const PosedLinks before = PoseLinks(source, sourceTime - KavGetTicksPerFrame());
     if (a.links.size() != b.links.size()) return false;
     for (int axis = 0; axis < 3; ++axis)
-        if (std::abs(a.body.Row(axis).z - b.body.Row(axis).z) > tolerance.turn) return false;
+        if (std::abs(a.body.Row(axis).z - b.body.Row(axis).z) > kTurn) return false;
     for (std::size_t i = 0; i < a.links.size(); ++i) {
         const Matrix3 &link = a.links[i], &other = b.links[i], &earlier = before.links[i];
         const auto isApart = [](const Point3& from, const Point3& to, const Point3& past, float allowed) {
@@ -257,58 +210,9 @@ bool HaveSamePosture(SkeletonRecord& source, int sourceTime, SkeletonRecord& des
         };
         if (isApart(link.Translation(), other.Translation(), earlier.Translation(), nearby)) return false;
         for (int axis = 0; axis < 3; ++axis)
-            if (isApart(link.Row(axis), other.Row(axis), earlier.Row(axis), tolerance.turn)) return false;
+            if (isApart(link.Row(axis), other.Row(axis), earlier.Row(axis), kTurn)) return false;
     }
     return true;
-}
-
-// Cycles may be some frames too long, or one too short; those out of a capture don't quite meet. Who stands
-// at the end of one clip doesn't run from the first frame of the next, and a foot that stands stays there.
-// Where the best transition is a bad one, clips that nearly meet are better played whole.
-std::optional<ClipCut> FindCutInStep(const ClipEdge& end, const ClipEdge& start, float best, int length) {
-    constexpr float kInStep = 0.1f, kBad = 0.35f, kFaster = 0.04f;  // of a leg, in each frame
-    constexpr float kLeap = 0.06f;  // of a leg: little more than a walk goes on in a frame of a gait
-    constexpr float kJolt = 0.12f;
-    constexpr float kMostLost = 0.95f, kClearly = 0.9f;
-    constexpr int kReach = 5;
-    constexpr PostureTolerance kNearly = {0.12f, 0.3f};
-    const int frame = KavGetTicksPerFrame(), reach = std::min(length / frame, kReach);
-    const float leg = ComputeLegLengths(end.motion), legs = leg * float(length / frame);
-    if (best <= kInStep * legs) return {};
-    const auto goesOn = [&](const ClipCut& cut) {
-        const SourceTime from = MapTime(end.times, cut.leave), to = MapTime(start.times, cut.enter + frame);
-        const ClipMoment left = {&end.motion, from.time, from.before},
-                         entered = {&start.motion, to.time, to.before};
-        const double faster = Length(GetClipStep(left, false).way) - Length(GetClipStep(entered, false).way);
-        return std::abs(faster) <= PerFrame(kFaster, end.motion) &&
-               MeasureStandingLeap(left, entered) <= kLeap * leg &&
-               HaveSamePosture(end.motion, from.time, start.motion, to.before, kNearly);
-    };
-    const bool isBad = best > kBad * legs, isRepeated = &end.motion == &start.motion;
-    const auto isSmooth = [&](const ClipCut& cut) {
-        const SourceTime from = MapTime(end.times, cut.leave), to = MapTime(start.times, cut.enter + frame);
-        return MeasureJolt({&end.motion, from.time, from.before}, {&start.motion, to.time, to.before}) <=
-               kJolt * leg;
-    };
-    const int first = end.time - (reach + 1) * frame;
-    const auto left = SampleLegEnds(end.motion, end.times, first, end.time + frame),
-               entered =
-                   SampleLegEnds(start.motion, start.times, start.time, start.time + (reach + 2) * frame);
-    std::optional<ClipCut> cut;
-    float least = kMostLost;
-    for (int i = reach + 1; i > 0; --i) {
-        for (int j = 0; j <= reach; ++j) {
-            const ClipCut place = {first + i * frame, start.time + j * frame};
-            const float lost = CountLostFrames(&left[i], &entered[j], leg);
-            if (lost > least || !goesOn(place)) continue;
-            if (!(isBad && isRepeated) && !isSmooth(place)) continue;
-            least = kClearly * lost;
-            cut = place;
-        }
-    }
-    const ClipCut ends = {end.time, start.time};
-    if (!cut && isBad && goesOn(ends)) cut = ends;
-    return cut;
 }
 
 // A leg that swings passes 0.15 of its length in many a frame without ever standing, most of all in a run.

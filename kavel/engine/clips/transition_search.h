@@ -3,7 +3,6 @@
 #pragma once
 
 #include <functional>
-#include <optional>
 
 #include "kavel/engine/clips/source_time.h"
 #include "kavel/engine/math/values.h"
@@ -43,27 +42,8 @@ float SearchTransitionPoints(SkeletonRecord& source, SkeletonRecord& destination
                              const ClipTimes& destinationTimes, int& sourceTime, int& destinationTime,
                              const std::function<bool(float)>& progress = {});
 
-// How far joints may be apart, besides what they move between two frames.
-struct PostureTolerance {
-    float shareOfLeg = 0.01f;
-    float turn = 0.2f;  // hands and heads sway a little differently with each step
-};
 // Whether the one clip stands at its time as the other does, wherever it is and whichever way it looks.
-bool HaveSamePosture(SkeletonRecord& source, int sourceTime, SkeletonRecord& destination, int destinationTime,
-                     const PostureTolerance& tolerance = {});
-
-// Cycles of steps go on in step near their ends alone: there they are better cut together than blended in the
-// best transition that was found, whose difference and length are given. The answer is where the one is left
-// and the other entered.
-struct ClipEdge {
-    SkeletonRecord& motion;
-    int time;  // the last or the first one
-    ClipTimes times = {};
-};
-struct ClipCut {
-    int leave, enter;
-};
-std::optional<ClipCut> FindCutInStep(const ClipEdge& end, const ClipEdge& start, float best, int length);
+bool HaveSamePosture(SkeletonRecord& source, int sourceTime, SkeletonRecord& destination, int destinationTime);
 
 // How far a foot that stands may move in a frame.
 float GetStandingFootThreshold(SkeletonRecord& record);

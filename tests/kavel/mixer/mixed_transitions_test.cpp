@@ -71,49 +71,6 @@ TEST_F(Mixing, ATransitionTrackGoesOverWithoutAJump) {
     EXPECT_EQ(shown(), playing);
 }
 
-// Blended, the steps would be out of time.
-TEST_F(Mixing, ACycleOfStepsIsRepeatedInStep) {
-    KavMaster& rig = MakeWalkingRig(8);
-    const FootprintTrack& steps = rig.records.record->footsteps;
-    const int start = steps.EntryOf(4).start, cycle = steps.EntryOf(6).start - start;
-    const std::string walk = SaveMotion(rig, "walk.kav");
-    MXtrack& track = AddTrack(*rig.sources.mixer, kTransitionTrack);
-    for (int i = 0; i < 3; ++i) ASSERT_TRUE(track.AppendClip(walk.c_str(), 1, 0));
-    track.ForEachClip([&](MXclip& clip) { clip.SetTrimTimes(start, start + cycle); });
-    EnterMixerMode(rig, true);
-    const auto stride = [&](int part, int t) { return Place(rig, part, t + cycle) - Place(rig, part, t); };
-    for (const char* when : {"optimised", "once more"}) {
-        ASSERT_TRUE(track.OptimizeTransitions(15, 1, 0, 0));
-        const int first = track.rowA[0]->globstart;
-        ASSERT_EQ(track.rowB[0]->globstart, first + cycle);
-        for (int t = first; t < first + 2 * cycle; t += 160)
-            for (int part : {part::Head, part::LeftLeg, part::RightLeg})
-                ASSERT_LT(Length(stride(part, t) - stride(part::Pelvis, first)), 1) << when << t / 160;
-    }
-}
-
-// The first one is the first stride: blended, the body would rush. Cut together, the second one would make a
-// foot leap that stands.
-TEST_F(Mixing, WalksOnWhereCyclesOfStepsNearlyMeet) {
-    KavMaster& rig = MakeWalkingRig(8);
-    const std::string walk = SaveMotion(rig, "walk.kav");
-    MXtrack& track = AddTrack(*rig.sources.mixer, kTransitionTrack);
-    for (int i = 0; i < 2; ++i) ASSERT_TRUE(track.AppendClip(walk.c_str(), 1, 0));
-    EnterMixerMode(rig, true);
-    for (const auto& [start, end] : {std::pair{24, 55}, {31, 59}}) {
-        track.ForEachClip([&](MXclip& clip) { clip.SetTrimTimes(start * 160, end * 160); });
-        ASSERT_TRUE(track.OptimizeTransitions(15, 1, 0, 0));
-        const int first = track.rowA[0]->globstart;
-        for (int t = first + 160; t < first + 40 * 160; t += 160) {
-            const auto way = [&](int part) {
-                return Length(Place(rig, part, t) - Place(rig, part, t - 160));
-            };
-            EXPECT_LT(std::min(way(part::LeftToes), way(part::RightToes)), 2) << start << " at " << t / 160;
-            EXPECT_LT(way(part::Pelvis), 7) << start << " at " << t / 160;
-        }
-    }
-}
-
 // Who lands from a jump stands much as a walk begins, but the hands are still on their way.
 TEST_F(Mixing, HandsDoNotLeapWhereOtherClipsNearlyMeet) {
     KavMaster& rig = MakeRig();
@@ -126,23 +83,6 @@ TEST_F(Mixing, HandsDoNotLeapWhereOtherClipsNearlyMeet) {
     const auto hand = [&](int t) { return Place(rig, part::LeftArm, t) - Place(rig, part::Pelvis, t); };
     for (int t = 160; t < 80 * 160; t += 160)
         EXPECT_LT(Length(hand(t + 160) - 2 * hand(t) + hand(t - 160)), 10) << t / 160;
-}
-
-TEST_F(Mixing, ACycleOfStairsDoesNotFallBackWithinAFrame) {
-    constexpr float kStair = 12;
-    KavMaster& rig = MakeWalkingRig(8);
-    SkeletonRecord& record = *rig.records.record;
-    LayOnStairs(record, kStair);
-    GenerateFootstepAnimation(record);
-    const int start = record.footsteps.EntryOf(4).start, end = record.footsteps.EntryOf(6).start;
-    const std::string stairs = SaveMotion(rig, "stairs.kav");
-    MXtrack& track = AddTrack(*rig.sources.mixer, kTransitionTrack);
-    for (int i = 0; i < 2; ++i) ASSERT_TRUE(track.AppendClip(stairs.c_str(), 1, 0));
-    track.ForEachClip([&](MXclip& clip) { clip.SetTrimTimes(start, end); });
-    ASSERT_TRUE(track.OptimizeTransitions(15, 1, 0, 0));
-    EnterMixerMode(rig, true);
-    for (int t = track.rowA[0]->globstart + 160; t < track.rowB[0]->globend; t += 160)
-        EXPECT_GT(Place(rig, part::Pelvis, t).z - Place(rig, part::Pelvis, t - 160).z, -kStair) << t / 160;
 }
 
 TEST_F(Mixing, AStretchedClipKeepsItsTransitions) {

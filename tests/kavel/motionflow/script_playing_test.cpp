@@ -212,47 +212,6 @@ TEST_F(ScriptPlaying, KeepsFeetOverTheGroundInTransitions) {
         for (int toes : {part::LeftToes, part::RightToes}) EXPECT_GT(Place(rig, toes, 0, t).z, -1) << t / 160;
 }
 
-// On stairs it goes on up, whatever leads to them.
-TEST_F(ScriptPlaying, RepeatsACycleOfStepsInStep) {
-    for (const float stair : {0, 12}) {
-        KavMaster& rig = MakeRig();
-        SkeletonRecord& own = *rig.records.record;
-        SetFootsteps(own, Walking, 10);
-        LayOnStairs(own, stair);
-        GenerateFootstepAnimation(own);
-        MoFlow& flow = *rig.sources.moflow;
-        const int start = own.footsteps.EntryOf(5).start, cycle = own.footsteps.EntryOf(7).start - start;
-        rig.ConvertToFreeForm(true);
-        Snippet &approach = AddClip(flow, own, "approach.kav"), &walk = AddClip(flow, own, "walk.kav");
-        approach.end = start + 10 * 160;
-        walk.start = start;
-        walk.end = start + cycle;
-        flow.AddScript("walk", 1);
-        for (Snippet* clip : {&approach, &walk, &walk, &walk}) flow.activeScript->AddSnippet(clip);
-        flow.ActivateTransitions();
-        EnterMotionFlowMode(rig);
-        flow.ComputeAnimation(1, 0);
-        const int repeated = flow.activeScript->items[2].startTime;
-        ASSERT_EQ(flow.GetEndFrame(), repeated + 2 * cycle + 160);
-        const auto stride = [&](int part, int t) {
-            return Place(rig, part, 0, t + cycle) - Place(rig, part, 0, t);
-        };
-        EXPECT_NEAR(stride(part::Pelvis, repeated).z, 2 * stair, 1);
-        for (int t = repeated; t < repeated + cycle; t += 160)
-            for (int part : {part::Head, part::LeftToes, part::RightToes})
-                ASSERT_LT(Length(stride(part, t) - stride(part::Pelvis, repeated)), 1) << t / 160 << " part " << part;
-
-        // The search for a better transition finds this cut again, also where the cycle is a frame too long.
-        Transition& again = *walk.GetTransitionTo(&walk);
-        for (const int end : {start + cycle, start + cycle + 160}) {
-            walk.end = end;
-            walk.ComputeOptimalTransitionPoints(1, 15, 20, 20, &again, &walk, &walk);
-            EXPECT_EQ(again.sourceStart - again.destStart, cycle);
-            EXPECT_EQ(again.length, 0);
-        }
-    }
-}
-
 // Nowhere near is any ground.
 TEST_F(ScriptPlaying, FliesOnUpOrDownWhenACycleIsRepeated) {
     constexpr int kCycle = 30 * 160;
