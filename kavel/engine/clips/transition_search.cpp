@@ -176,12 +176,9 @@ float SearchTransitionPoints(SkeletonRecord& source, SkeletonRecord& destination
     const float threshold = MovementThreshold(source), legLength = ComputeLegLengths(source);
     const int sourcePlaces = FramesOf(window.sourceHigh - window.sourceLow);
     const int destinationPlaces = FramesOf(window.destinationHigh - window.destinationLow);
-    constexpr float kLeftOut = 0.0003f;  // of a leg, for each frame: little, but more than rounding
-    const float leftOut = kLeftOut * legLength * float(frames * frame) / kGaitFrame;
     for (int i = 0; i < sourcePlaces; ++i) {
         for (int j = 0; j < destinationPlaces; ++j) {
             float cost = SumSpeedsLost(&a[i], &b[j], frames);
-            if (window.keepsClips) cost += leftOut * float(sourcePlaces - 1 - i + j);
             cost += SumDifferences(&a[i], &b[j], frames, threshold, legLength, best - cost);
             if (cost >= best) continue;
             best = cost;

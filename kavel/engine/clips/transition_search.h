@@ -26,7 +26,6 @@ struct TransitionSearchSettings {
 struct TransitionWindow {
     int sourceLow = 0, sourceHigh = 0;
     int destinationLow = 0, destinationHigh = 0;
-    bool keepsClips = false;  // of places that are as good, the one that leaves out least of both
 };
 // The end of the one clip and the beginning of the other. Both must hold the transition: its length may
 // shrink.

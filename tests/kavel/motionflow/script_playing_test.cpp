@@ -448,26 +448,6 @@ TEST_F(ScriptPlaying, SetsOffSoftlyFromAStandAlsoWhenTheTransitionWasOptimised) 
     EXPECT_GT(way.length, 5 * 160);
 }
 
-TEST_F(ScriptPlaying, WalksToTheEndBeforeAGestureAndBlendsAsLongAtEveryFrameRate) {
-    KavMaster& rig = MakeWalkingRig(8);
-    rig.ConvertToFreeForm(true);
-    MoFlow& flow = *rig.sources.moflow;
-    Snippet& walk = AddClip(flow, *rig.records.record, "walk.kav");
-    SkeletonRecord& waving = *MakeRig().records.record;
-    waving.freeForm = waving.footsteps.allFreeForm = 1;
-    for (int time : {0, 60 * 160}) KeyAllParts(waving, time);
-    Snippet& gesture = AddClip(flow, waving, "gesture.kav");
-    for (int rate : {30, 60}) {
-        SetFrameRate(rate);
-        Transition way;
-        Snippet().ComputeTransitionPoints(&way, &walk, &gesture, 1303, 0);
-        EXPECT_EQ(way.length, 10 * 160) << rate;
-        EXPECT_GT(way.sourceStart, walk.end - 15 * 160) << rate;
-        EXPECT_LT(way.destStart, 3 * 160) << rate;
-    }
-    SetFrameRate(30);
-}
-
 TEST_F(ScriptPlaying, PlaysTheSameOnceItIsUnifiedIntoKeys) {
     const int parts[] = {part::Pelvis, part::LeftArm, part::LeftToes, part::RightToes};
     for (const bool inEveryFrame : {true, false}) {
