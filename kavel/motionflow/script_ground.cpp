@@ -56,8 +56,8 @@ struct BlendedItems {
 
     // How much higher the feet are in the clip that is left, of those that stand in both.
     std::optional<float> GetStep(int elapsed) const {
-        const FootHeights from = GetHeldFeet(LeftClip(), GetOutgoingTime(left, way, elapsed)),
-                          to = GetHeldFeet(EnteredClip(), GetIncomingTime(entered, way, elapsed));
+        const FootHeights from = GetHeldFeet(LeftClip(), GetOutgoingTime(way, elapsed)),
+                          to = GetHeldFeet(EnteredClip(), GetIncomingTime(way, elapsed));
         float sum = 0;
         int count = 0;
         for (int foot = 0; foot < 2; ++foot)
@@ -68,8 +68,8 @@ struct BlendedItems {
     // Where none stands in both. Nothing holds the feet of a recording, or of a clip that hangs from a bar:
     // the ground lies between them and that of its file, as near to the other clip's as may be.
     float GetStepOfOtherFeet() const {
-        const int halfway = RoundToFrame(way.length / 2), leftAt = GetOutgoingTime(left, way, halfway),
-                  enteredAt = GetIncomingTime(entered, way, halfway);
+        const int halfway = RoundToFrame(way.length / 2), leftAt = GetOutgoingTime(way, halfway),
+                  enteredAt = GetIncomingTime(way, halfway);
         const std::optional<float> from = GetHeldFootHeight(LeftClip(), leftAt),
                                    to = GetHeldFootHeight(EnteredClip(), enteredAt);
         const auto groundOf = [](SkeletonRecord& clip, int time, float other) {

@@ -15,7 +15,6 @@
 #include "kavel/engine/clips/redirected_path.h"
 #include "kavel/engine/clips/stairs.h"
 #include "kavel/engine/clips/transition_feet.h"
-#include "kavel/engine/clips/transition_search.h"
 #include "kavel/engine/clips/whole_motion.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/matrices.h"
@@ -44,8 +43,8 @@ namespace {
 
 // So that the rig looks the same way in both clips where the one goes over into the other.
 void TurnNextItem(const ScriptItem& item, const TranInfo& way, ScriptItem& next) {
-    const ClipMoment from = {item.snippet->motion.get(), GetOutgoingTime(item, way, 0), 0, item.heading};
-    const ClipMoment to = {next.snippet->motion.get(), GetIncomingTime(next, way, 0), 0, 0};
+    const ClipMoment from = {item.snippet->motion.get(), GetOutgoingTime(way, 0), 0, item.heading};
+    const ClipMoment to = {next.snippet->motion.get(), GetIncomingTime(way, 0), 0, 0};
     next.heading = ComputeTransitionHeading(from, to, way.angle);
 }
 
@@ -101,8 +100,8 @@ class BodyHeight {
             const int elapsed = at.item == item ? at.elapsed : way->length, frame = KavGetTicksPerFrame();
             SkeletonRecord &leaving = *script.items[item].snippet->motion,
                            &entering = *script.items[item + 1].snippet->motion;
-            const int leavingTime = GetOutgoingTime(script.items[item], *way, elapsed),
-                      enteringTime = GetIncomingTime(script.items[item + 1], *way, elapsed);
+            const int leavingTime = GetOutgoingTime(*way, elapsed),
+                      enteringTime = GetIncomingTime(*way, elapsed);
             // The path gets the clips' way since the frame before, also of one that is held: there they are
             // compared. One that begins has none: the other one goes on until then.
             if (enteringTime > GetMotionStartTime(entering))
@@ -197,30 +196,6 @@ void KeepPlantedFeet(MoFlow& flow, Script& script, SkeletonRecord& record, std::
         held->Add(record.flowPath, slides[i - first], frameAt(transitions[i].start), frameAt(nextOf(i)), 0);
     if (strides != 1) StandOnStairs(script, strides, int(record.flowPath.size()), *held);
     script.heldFeet = held;
-}
-
-// A transition can be longer than what is left of a cycle: the body would stop there.
-void FindRepeatedItems(Script& script) {
-    constexpr float kShareOfLeg = 0.01f;
-    const TranInfo* before = nullptr;
-    for (ScriptWalk walk(script); walk.Next(); before = walk.Segment().next) {
-        const ScriptSegment& segment = walk.Segment();
-        bool& isRepeated = script.items[segment.item].isRepeated;
-        isRepeated = false;
-        SkeletonRecord& motion = *segment.clip->motion;
-        const int first = GetMotionStartTime(motion), last = GetMotionEndTime(motion);
-        // Who begins behind the end has come to a stand there.
-        const auto goesOn = [&](int time, int length, int moves) {
-            return moves && time <= last && time + length > last;
-        };
-        const TranInfo* const next = segment.next;
-        const bool isTooShort = (before && goesOn(before->destStart, before->length, before->destState)) ||
-                                (next && goesOn(next->sourceStart, next->length, next->sourceState));
-        if (first >= last || !isTooShort) continue;
-        const float rise = GetWholeComHeight(motion, last) - GetWholeComHeight(motion, first);
-        isRepeated = std::abs(rise) < kShareOfLeg * ComputeLegLengths(motion) &&
-                     HaveSamePosture(motion, last, motion, first);
-    }
 }
 
 // Frame by frame from a time on. Transitions before the first one are known already.
@@ -360,7 +335,6 @@ void MoFlow::ComputePath() {
         const Vec start = {script.startPos.x, script.startPos.z, -script.startPos.y};
         record.horizontalCurrent.position = start;
         for (ScriptItem& item : script.items) item.startPos = start;
-        FindRepeatedItems(script);
         ComputeItemHeadings(script);
         script.pathHasHeights = PathHasHeights(script);
         LayItemsOnGround(script);
@@ -399,7 +373,6 @@ void MoFlow::ContinueScriptAnimation(int t) {
     if (PathHasHeights(script) != script.pathHasHeights) return ComputeScriptAnimation();  // of all clips
     ScriptItem& item = script.items[added];
     item.startTime = t;
-    FindRepeatedItems(script);
     LayNextItemOnGround(script, script.items[added - 1], *way, item);
     TurnNextItem(script.items[added - 1], *way, item);
     const FlowPathSample& before = record.flowPath[frame - 1];

@@ -324,10 +324,7 @@ void Faults::CheckFlow(KavMaster& rig, const Motion& motion) {
         if (!at.transition) return false;
         const bool isLeftEarly = at.item != before.item && at.elapsed > frame;
         const TranInfo& way = *at.transition;
-        const bool isBrokenCut =
-            way.length <= frame && (way.angle != 0 || !HaveSamePosture(*at.from->motion, way.sourceStart,
-                                                                       *at.to->motion, way.destStart));
-        return isLeftEarly || isBrokenCut;
+        return isLeftEarly || way.length <= frame;
     };
     // Feet are followed across that in frames that may be longer than the scene's.
     const auto isBrokenNear = [&](int t) { return isBrokenAt(t - 1) || isBrokenAt(t) || isBrokenAt(t + 1); };

@@ -9,18 +9,15 @@
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/key_track.h"
-#include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limbs/limb_key_evaluation.h"
 #include "kavel/engine/posture/limbs/limb_kinematics.h"
 #include "kavel/engine/posture/limbs/limb_pivots.h"
-#include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
-#include "platform/host/base/matrix3.h"
 
 namespace kavel {
 namespace {
@@ -112,33 +109,6 @@ int FramesOf(int length) {
     return (std::max(length, 1) + frame - 1) / frame;
 }
 
-struct PosedLinks {
-    Matrix3 body;
-    std::vector<Matrix3> links;  // from there
-};
-
-// Such parts sway on with them, and don't tell where a cycle of steps is.
-bool HangsFromHandOrHead(int id) {
-    return IsFingersPartId(id) || (id >= part::Pony1 && id <= part::Prop3);
-}
-
-PosedLinks PoseLinks(SkeletonRecord& clip, int time) {
-    SkeletonRecord& posed = PoseWholeMotion(clip, time);
-    RunForwardKinematics(posed, false);
-    PosedLinks pose;
-    GetLinkTransform(posed, part::Turn, 0, pose.body);
-    const Matrix3 toBody = Inverse(pose.body);
-    for (int part = -1; NextPartId(posed, part);) {
-        if (part == part::Footprints || HangsFromHandOrHead(part) || !PartExists(posed, part)) continue;
-        for (int link = 0; link < GetLinkCount(posed, part); ++link) {
-            Matrix3 node;
-            GetLinkTransform(posed, part, link, node);
-            pose.links.push_back(node * toBody);
-        }
-    }
-    return pose;
-}
-
 // Of a way for each frame, which is shorter where frames are.
 float PerFrame(float shareOfLeg, SkeletonRecord& record) {
     return shareOfLeg * ComputeLegLengths(record) * KavGetTicksPerFrame() / kGaitFrame;
@@ -188,28 +158,6 @@ float SearchTransitionPoints(SkeletonRecord& source, SkeletonRecord& destination
         if (progress && !progress(float(i + 1) / sourcePlaces)) break;
     }
     return best;
-}
-
-bool HaveSamePosture(SkeletonRecord& source, int sourceTime, SkeletonRecord& destination, int destinationTime) {
-    constexpr float kShareOfLeg = 0.01f;
-    constexpr float kTurn = 0.2f;      // hands and heads sway a little differently with each step
-    constexpr float kOffFrame = 0.5f;  // clips end on whole frames, a cycle of steps between two
-    const float nearby = kShareOfLeg * ComputeLegLengths(source);
-    const PosedLinks a = PoseLinks(source, sourceTime), b = PoseLinks(destination, destinationTime);
-    const PosedLinks before = PoseLinks(source, sourceTime - KavGetTicksPerFrame());
-    if (a.links.size() != b.links.size()) return false;
-    for (int axis = 0; axis < 3; ++axis)
-        if (std::abs(a.body.Row(axis).z - b.body.Row(axis).z) > kTurn) return false;
-    for (std::size_t i = 0; i < a.links.size(); ++i) {
-        const Matrix3 &link = a.links[i], &other = b.links[i], &earlier = before.links[i];
-        const auto isApart = [](const Point3& from, const Point3& to, const Point3& past, float allowed) {
-            return Length(from - to) > allowed + kOffFrame * Length(from - past);
-        };
-        if (isApart(link.Translation(), other.Translation(), earlier.Translation(), nearby)) return false;
-        for (int axis = 0; axis < 3; ++axis)
-            if (isApart(link.Row(axis), other.Row(axis), earlier.Row(axis), kTurn)) return false;
-    }
-    return true;
 }
 
 // A leg that swings passes 0.15 of its length in many a frame without ever standing, most of all in a run.

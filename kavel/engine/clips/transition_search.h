@@ -41,9 +41,6 @@ float SearchTransitionPoints(SkeletonRecord& source, SkeletonRecord& destination
                              const ClipTimes& destinationTimes, int& sourceTime, int& destinationTime,
                              const std::function<bool(float)>& progress = {});
 
-// Whether the one clip stands at its time as the other does, wherever it is and whichever way it looks.
-bool HaveSamePosture(SkeletonRecord& source, int sourceTime, SkeletonRecord& destination, int destinationTime);
-
 // How far a foot that stands may move in a frame.
 float GetStandingFootThreshold(SkeletonRecord& record);
 

@@ -239,68 +239,6 @@ TEST_F(ScriptPlaying, FliesOnUpOrDownWhenACycleIsRepeated) {
     }
 }
 
-// Its motion ends where the transition begins.
-TEST_F(ScriptPlaying, WalksOnThroughALongTransitionBetweenCycles) {
-    KavMaster& rig = MakeWalkingRig(10);
-    const FootprintTrack& steps = rig.records.record->footsteps;
-    const int start = steps.EntryOf(5).start, cycle = steps.EntryOf(7).start - start;
-    rig.ConvertToFreeForm(true);
-    const std::string file = testing::TempDir() + "cycle.kav";
-    ASSERT_TRUE(
-        rig.SaveKavFileSegment(file.c_str(), start, start + cycle, 1, false, false, nullptr, nullptr));
-    MoFlow& flow = *rig.sources.moflow;
-    Snippet& walk = *flow.NewSnippet(file.c_str(), 0, 0, 1, 0);
-    flow.AddScript("walk", 1);
-    for (int i = 0; i < 3; ++i) flow.activeScript->AddSnippet(&walk);
-    flow.ActivateTransitions();
-    TranInfo& way = walk.transitions[0]->tranInfos[0];
-    ASSERT_EQ(way.length, 0);
-    EnterMotionFlowMode(rig);
-    const auto walked = [&] {
-        flow.ComputeAnimation(1, 0);
-        std::vector<Point3> places;
-        for (int t = 0; t < 3 * cycle; t += 160)
-            for (int part : {part::Pelvis, part::LeftToes, part::RightToes})
-                places.push_back(Place(rig, part, 0, t));
-        return places;
-    };
-    const std::vector<Point3> cut = walked();
-    for (int frames : {15, 40}) {
-        way.length = frames * 160;
-        const std::vector<Point3> blended = walked();
-        for (std::size_t i = 0; i < cut.size(); ++i) ASSERT_LT(Length(blended[i] - cut[i]), 1) << i;
-    }
-}
-
-// Another clip that is cut in makes the path follow heights.
-TEST_F(ScriptPlaying, RunsOnAtTheSameHeightWhereATransitionGoesPastTheEndOfACycle) {
-    KavMaster& rig = MakeRig();
-    MoFlow& flow = *rig.sources.moflow;
-    Snippet& walk = AddClip(flow, *MakeWalkingRig(8).records.record, "walk.kav");
-    SkeletonRecord& own = *rig.records.record;
-    SetFootsteps(own, Running, 10);
-    GenerateFootstepAnimation(own);
-    const int start = own.footsteps.EntryOf(5).start, cycle = own.footsteps.EntryOf(7).start - start;
-    rig.ConvertToFreeForm(true);
-    const std::string file = testing::TempDir() + "run.kav";
-    ASSERT_TRUE(
-        rig.SaveKavFileSegment(file.c_str(), start, start + cycle, 1, false, false, nullptr, nullptr));
-    Snippet& run = *flow.NewSnippet(file.c_str(), 0, 0, 1, 0);
-    flow.AddScript("run", 1);
-    for (Snippet* clip : {&walk, &run, &run}) flow.activeScript->AddSnippet(clip);
-    flow.ActivateTransitions();
-    TranInfo &cut = walk.GetTransitionTo(&run)->tranInfos[0], &way = run.GetTransitionTo(&run)->tranInfos[0];
-    cut.sourceStart = 40 * 160;
-    cut.destStart = cut.length = 0;
-    way.sourceStart = way.destStart = cycle - 3 * 160;
-    way.length = 12 * 160;
-    EnterMotionFlowMode(rig);
-    flow.ComputeAnimation(1, 0);
-    for (int t = cut.sourceStart + cycle + 160; t < flow.GetEndFrame(); t += 160)
-        for (int part : {part::Pelvis, part::LeftToes, part::RightToes})
-            EXPECT_NEAR(Place(rig, part, 0, t).z, Place(rig, part, 0, t - cycle).z, 0.1f) << t / 160;
-}
-
 // There they are measured between frames, also where the body begins to turn over, whatever way it looks.
 TEST_F(ScriptPlaying, KeepsItsFeetWhereASomersaultBeginsAtAnotherFrameRate) {
     SetFrameRate(24);
