@@ -80,7 +80,7 @@ int MXtrack::Optimize(int first, int last, const TransitionSearchSettings& setti
             if (!FindBestHostTransition(from, to, window, length, leave, enter)) break;
         } else {
             const auto timesOf = [](const MXclip& clip) {
-                return [&clip](int t) { return clip.GlobalToSourceTime(t); };
+                return [&clip](int t) { return clip.GlobalToSourceTime(t).time; };
             };
             SearchTransitionPoints(from.Motion(), to.Motion(), window, length, timesOf(from), timesOf(to), leave,
                                    enter);

@@ -1,7 +1,6 @@
 // Where a transition leaves its source and enters its destination.
 #include <algorithm>
 #include <cmath>
-#include <numeric>
 #include <utility>
 
 #include "kavel/engine/clips/transition_search.h"
@@ -96,25 +95,21 @@ float Snippet::ComputeTransitionPoints(Transition* transition, Snippet* source, 
     if (mode == NoSearch || length == 0 || !HasFootsteps(*source) || !HasFootsteps(*destination))
         return kPlacedWithoutSearch;
 
-    // Clips are entered in their first half and left in the second one, so that they can follow each other.
     int leastSkipped = 100000;
     const int half = length / 2;
-    const int sourceMiddle = std::midpoint(source->start, source->end),
-              destinationMiddle = std::midpoint(destination->start, destination->end);
     for (int support = 0; support < 4; ++support) {
         if (!IsSearched(support, mode)) continue;
         const int leave = FindStretchBackwards(*source->motion, support, source->end - length);
         const int enter =
             FindStretchForwards(*destination->motion, support, destination->start, destination->end);
         const int skipped = source->end - leave + enter - destination->start;
-        if (skipped >= leastSkipped || leave < sourceMiddle || enter > destinationMiddle - half) continue;
+        if (skipped >= leastSkipped || leave < source->start + half || enter > destination->end - half) continue;
         if (source == destination && leave == enter) continue;
         leastSkipped = skipped;
         transition->sourceStart = leave;
         transition->destStart = enter;
     }
-    transition->length = std::min({length, source->end - transition->sourceStart,
-                                   std::max(RoundToFrame(destinationMiddle - transition->destStart), 0)});
+    transition->length = std::min(length, source->end - transition->sourceStart);
     if (source == destination && transition->length + transition->destStart >= transition->sourceStart)
         transition->length =
             std::max(transition->sourceStart - transition->destStart - KavGetTicksPerFrame(), 0);

@@ -316,8 +316,7 @@ void Faults::CheckFlow(KavMaster& rig, const Motion& motion) {
     const int start = flow.activeScript->startFrame / frame + 2, end = flow.GetEndFrame() / frame - 2;
     std::vector<ScriptMoment> moments;
     for (int t = 0; t < count; ++t) moments.push_back(FindScriptMoment(*flow.activeScript, t * frame));
-    // As the user wants: a clip that is left before all of it came in, or one that is turned behind a cut or
-    // doesn't go on there.
+    // As the user wants: a clip that is left before all of it came in, or one that is cut in.
     const auto isBrokenAt = [&](int t) {
         const ScriptMoment &before = moments[t - 1], &at = moments[t];
         if (at.item > before.item + 1) return true;

@@ -4,7 +4,6 @@
 #include <cmath>
 #include <vector>
 
-#include "kavel/engine/clips/path_steps.h"
 #include "kavel/engine/clips/whole_motion.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/key_records.h"
@@ -26,19 +25,15 @@ constexpr float kNothingFound = 1e6f;
 
 struct LegEnds {
     Vec end[2] = {};
-    Point up;   // of the body
-    Point way;  // that it goes in a frame of a gait, seen from there
 };
 
 LegEnds EvaluateLegEnds(SkeletonRecord& record, int time) {
     LegEnds ends;
     if (HasOtherLayers(record)) {
         const SkeletonRecord& posed = PoseWholeMotion(record, time);
-        ends.up = QuatToMatrix(posed.turnCurrent.rotation).y;
         for (int i = 0; i < 2; ++i) ends.end[i] = posed.legs[i].current.endPosition;
         return ends;
     }
-    ends.up = QuatToMatrix(GetTurnOnPath({&record, time})).y;
     for (int i = 0; i < 2; ++i) {
         LimbRecord& leg = record.legs[i];
         EvaluateLimbAtTime(record, leg, time);
@@ -48,43 +43,18 @@ LegEnds EvaluateLegEnds(SkeletonRecord& record, int time) {
     return ends;
 }
 
-SourceTime MapTime(const ClipTimes& times, int time) {
-    return times ? times(time) : SourceTime{time, time - KavGetTicksPerFrame()};
-}
-
 // The ends of a clip's legs at each frame from a time on.
 std::vector<LegEnds> SampleLegEnds(SkeletonRecord& record, const ClipTimes& times, int from, int to) {
     std::vector<LegEnds> samples;
-    for (int time = from; time < to; time += KavGetTicksPerFrame()) {
-        const auto [now, before] = MapTime(times, time);
-        LegEnds& ends = samples.emplace_back(EvaluateLegEnds(record, now));
-        const ClipMoment moment = {&record, now, before};
-        ends.way = InverseRigid(QuatToMatrix(GetTurnOnPath(moment))) * GetClipStep(moment, false).way;
-        ends.way *= float(kGaitFrame) / float(KavGetTicksPerFrame());
-    }
+    for (int time = from; time < to; time += KavGetTicksPerFrame())
+        samples.push_back(EvaluateLegEnds(record, times ? times(time) : time));
     return samples;
 }
 
-// Legs may be alike in the middle of a somersault and on the ground. Bodies that lean count nothing.
-float GetOverturn(const LegEnds& source, const LegEnds& destination) {
-    constexpr double kLean = 0.8;
-    return float(std::max(Distance(source.up, destination.up) - kLean, 0.0));
-}
-
-// Legs pass each other in a walk as they stand: who comes to a stand there brakes too hard.
-float SumSpeedsLost(const LegEnds* source, const LegEnds* destination, int frames) {
-    constexpr float kWeight = 2;
-    float sum = 0;
-    for (int frame = 0; frame < frames; ++frame)
-        sum += kWeight * float(Distance(source[frame].way, destination[frame].way));
-    return sum;
-}
-
 float SumDifferences(const LegEnds* source, const LegEnds* destination, int frames, float threshold,
-                     float legLength, float bound) {
+                     float bound) {
     float sums[2] = {0, 0};
     for (int frame = 0; frame < frames; ++frame) {
-        const float overturn = GetOverturn(source[frame], destination[frame]) * legLength;
         bool isStill[2], moves[2];
         for (int leg = 0; leg < 2; ++leg) {
             const auto movesIn = [&](const LegEnds* clip) {
@@ -95,7 +65,6 @@ float SumDifferences(const LegEnds* source, const LegEnds* destination, int fram
             moves[leg] = inSource && inDestination;
         }
         for (int leg = 0; leg < 2; ++leg) {
-            sums[leg] += overturn;
             if ((isStill[0] || isStill[1]) && moves[leg]) continue;
             sums[leg] += float(Distance(source[frame].end[leg], destination[frame].end[leg]));
             if (sums[leg] > bound) return sums[leg];
@@ -112,10 +81,6 @@ int FramesOf(int length) {
 // Of a way for each frame, which is shorter where frames are.
 float PerFrame(float shareOfLeg, SkeletonRecord& record) {
     return shareOfLeg * ComputeLegLengths(record) * KavGetTicksPerFrame() / kGaitFrame;
-}
-
-float MovementThreshold(SkeletonRecord& record) {
-    return PerFrame(0.25f, record);
 }
 
 }  // namespace
@@ -143,13 +108,12 @@ float SearchTransitionPoints(SkeletonRecord& source, SkeletonRecord& destination
     const auto a = SampleLegEnds(source, sourceTimes, window.sourceLow, window.sourceHigh + span);
     const auto b =
         SampleLegEnds(destination, destinationTimes, window.destinationLow, window.destinationHigh + span);
-    const float threshold = MovementThreshold(source), legLength = ComputeLegLengths(source);
+    const float threshold = PerFrame(0.25f, source);
     const int sourcePlaces = FramesOf(window.sourceHigh - window.sourceLow);
     const int destinationPlaces = FramesOf(window.destinationHigh - window.destinationLow);
     for (int i = 0; i < sourcePlaces; ++i) {
         for (int j = 0; j < destinationPlaces; ++j) {
-            float cost = SumSpeedsLost(&a[i], &b[j], frames);
-            cost += SumDifferences(&a[i], &b[j], frames, threshold, legLength, best - cost);
+            const float cost = SumDifferences(&a[i], &b[j], frames, threshold, best);
             if (cost >= best) continue;
             best = cost;
             sourceTime = window.sourceLow + i * frame;

@@ -4,7 +4,6 @@
 
 #include <functional>
 
-#include "kavel/engine/clips/source_time.h"
 #include "kavel/engine/math/values.h"
 
 namespace kavel {
@@ -12,7 +11,7 @@ namespace kavel {
 struct SkeletonRecord;
 
 // A clip whose times are warped or scaled tells where in its motion a time lies. Empty: there.
-using ClipTimes = std::function<SourceTime(int)>;
+using ClipTimes = std::function<int(int)>;
 
 // Where the user lets the search look. Frames.
 struct TransitionSearchSettings {
@@ -32,9 +31,8 @@ struct TransitionWindow {
 TransitionWindow ComputeTransitionSearchWindow(int sourceStart, int sourceEnd, int destinationStart,
                                                int destinationEnd, int& length);
 
-// The place in the window where the legs of both clips are nearest to each other while a transition plays,
-// and the bodies go as fast; the earliest of equal ones. Legs that move in both clips count only while the
-// other one moves too. None below 1e6: both times stay. progress is told the share that is done after each
+// The place in the window where the legs of both clips are nearest to each other while a transition plays; the
+// earliest of equal ones. Legs that move in both clips count only while the other one moves too. None below 1e6: both times stay. progress is told the share that is done after each
 // source time, and stops the search by answering false.
 float SearchTransitionPoints(SkeletonRecord& source, SkeletonRecord& destination,
                              const TransitionWindow& window, int length, const ClipTimes& sourceTimes,
