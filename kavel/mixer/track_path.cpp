@@ -132,30 +132,6 @@ class PathBuilding {
         return clips;
     }
 
-    // How much higher the body stands over the same ground in the entered clip. Before the step to that time, like the
-    // clips' own ways.
-    float GetRise(const TransitionState& at, const BlendedClips& clips, int t) {
-        const SourceTime to = at.to == entered ? at.toTime : entered->GlobalToSourceTime(t),
-                         from = at.from == left ? at.fromTime : left->GlobalToSourceTime(t);
-        const bool isEnteredHeld = at.to == entered && clips.to.isHeld,
-                   isLeftHeld = at.from == left && clips.from.isHeld;
-        return overGround.At(entered->Motion(), isEnteredHeld ? to.time : to.before) -
-               overGround.At(left->Motion(), isLeftHeld ? GetLeftTime(t - frame) : from.before);
-    }
-
-    // What the clip that is left shows: it is held where it ends, or where the transition begins.
-    int GetLeftTime(int t) const {
-        const int end = left->transRolling ? left->globend : std::min(left->globend, into);
-        return left->GlobalToSourceTime(std::min(t, end)).time;
-    }
-    // How far it still went up on its way to where it is held.
-    float GetLastRise(const ClipMoment& held, int t) const {
-        const int before = GetLeftTime(t - frame);
-        return before == held.time
-                   ? 0
-                   : GetWholeComHeight(*held.clip, held.time) - GetWholeComHeight(*held.clip, before);
-    }
-
     PathStretch Measure() {
         PathStretch stretch;
         Walk(stretch);
@@ -171,21 +147,9 @@ class PathBuilding {
         // The first frame of a path has no way behind it.
         const int before = first == 0 ? 0 : 1;
         if (before) StoreFlowSample(mix, 0, {0, 0, 0}, Rotation());
-        float share = left == entered ? 1 : 0;  // of the entered clip
         for (int k = first; k < std::max(entering, end); ++k) {
-            auto [from, to, weight] = ClipsAt(TimeOf(k));
-            float rise = 0;
-            if (withHeight && share < 1) {
-                const TransitionState at = track.GetTransitionStateAtTime(TimeOf(k));
-                const bool isOver = at.from != left && at.to != left;
-                const float now = isOver || k + 1 == end ? 1 : at.to == left ? 0 : at.weight;
-                const float more = now - std::exchange(share, now);
-                if (more != 0) rise = more * GetRise(at, {from, to, weight}, TimeOf(k));
-                if (at.from == left && from.isHeld) rise += (1 - weight) * GetLastRise(from, TimeOf(k));
-            }
-            const int sample = k - first + before;
-            mix.horizontalCurrent.position.y += rise;
-            IntegrateFlowStep(mix, sample, from, to, weight, withHeight);
+            const auto [from, to, weight] = ClipsAt(TimeOf(k));
+            IntegrateFlowStep(mix, k - first + before, from, to, weight, withHeight);
         }
         stretch.path.assign(mix.flowPath.begin() + std::min<std::size_t>(before, mix.flowPath.size()),
                             mix.flowPath.end());
@@ -279,7 +243,6 @@ class PathBuilding {
     int into = 0, length = 0;  // of the transition: when it begins, and ticks
     float turn = 0;          // of the entered clip, against the one that is left
     std::shared_ptr<HeldFeet> held;
-    BodyOverGround overGround;
 };
 
 }  // namespace

@@ -84,53 +84,9 @@ BlendedClips GetBlendedClips(const Script& script, const ScriptMoment& at, float
             GetTransitionWeight(at)};
 }
 
-// The clips' own ways up and down make the height of a path. Where one goes over into the next, its body may
-// stand higher over the same ground, or lower: the feet must not leave it.
-class BodyHeight {
-  public:
-    BodyHeight(const Script& script, int t) : script(script), left(GetLeft(FindScriptMoment(script, t))) {}
-
-    float RiseUntil(const ScriptMoment& at) {
-        const float before = std::exchange(left, std::max(left, GetLeft(at)));
-        float rise = 0;
-        for (int item = int(before); item < left; ++item) {
-            const TranInfo* way = script.GetTranInfoFrom(item);
-            if (!way) continue;
-            const float share = std::min(left - float(item), 1.0f) - std::max(before - float(item), 0.0f);
-            const int elapsed = at.item == item ? at.elapsed : way->length, frame = KavGetTicksPerFrame();
-            SkeletonRecord &leaving = *script.items[item].snippet->motion,
-                           &entering = *script.items[item + 1].snippet->motion;
-            const int leavingTime = GetOutgoingTime(*way, elapsed),
-                      enteringTime = GetIncomingTime(*way, elapsed);
-            // The path gets the clips' way since the frame before, also of one that is held: there they are
-            // compared. One that begins has none: the other one goes on until then.
-            if (enteringTime > GetMotionStartTime(entering))
-                rise += share * (overGround.At(entering, enteringTime - frame) -
-                                 overGround.At(leaving, leavingTime - frame));
-            else
-                rise += share * (overGround.At(entering, enteringTime) - overGround.At(leaving, leavingTime) +
-                                 GetWholeComHeight(leaving, leavingTime) -
-                                 GetWholeComHeight(leaving, leavingTime - frame));
-        }
-        return rise;
-    }
-
-  private:
-    // So many clips, and a share of the one that is being left.
-    static float GetLeft(const ScriptMoment& at) {
-        return float(std::max(at.item, 0)) + (at.transition ? GetTransitionWeight(at) : 0);
-    }
-
-    const Script& script;
-    float left;
-    BodyOverGround overGround;
-};
-
-void StepAlongScript(Script& script, SkeletonRecord& record, int t, BodyHeight& height,
-                     GroundOfScript& ground, float strides) {
+void StepAlongScript(Script& script, SkeletonRecord& record, int t, GroundOfScript& ground, float strides) {
     const ScriptMoment at = FindScriptMoment(script, t);
     if (at.item < 0) return;
-    if (script.pathHasHeights) record.horizontalCurrent.position.y += height.RiseUntil(at);
     const auto [from, to, weight] = GetBlendedClips(script, at, strides);
     IntegrateFlowStep(record, (t - script.startFrame) / KavGetTicksPerFrame(), from, to, weight,
                       script.pathHasHeights);
@@ -204,9 +160,8 @@ void TravelOn(MoFlow& flow, int t, std::size_t firstTransition) {
     Script& script = *flow.activeScript;
     const int end = flow.GetEndFrame();
     const float strides = GetStrides(flow, record);
-    BodyHeight height(script, t - KavGetTicksPerFrame());
     GroundOfScript ground(script);
-    for (; t <= end; t += KavGetTicksPerFrame()) StepAlongScript(script, record, t, height, ground, strides);
+    for (; t <= end; t += KavGetTicksPerFrame()) StepAlongScript(script, record, t, ground, strides);
     AlignFlowSampleRotations(record);  // feet are measured between frames, too
     KeepPlantedFeet(flow, script, record, firstTransition);
     BuildClipPathFromSamples(record);

@@ -118,21 +118,9 @@ float GetTransitionWeight(const ScriptMoment& at) {
     return ComputeEaseInOutWeight(x, at.transition->easeFrom, at.transition->easeTo);
 }
 
-// Where clips are cut together, the body's height can't be blended either: one that climbs a step is followed
-// by one that begins on it. Clips that go on at the height of the one before keep their own.
 bool PathHasHeights(const Script& script) {
-    constexpr float kShareOfLeg = 0.01f;
-    for (ScriptWalk walk(script); walk.Next();) {
-        const ScriptSegment& segment = walk.Segment();
-        const bool isCut = segment.next && segment.next->length <= KavGetTicksPerFrame();
-        if (!isCut) continue;
-        SkeletonRecord& left = *segment.clip->motion;
-        SkeletonRecord& entered = *script.items[segment.item + 1].snippet->motion;
-        const float step = GetWholeComHeight(entered, segment.next->destStart) -
-                           GetWholeComHeight(left, segment.next->sourceStart);
-        if (std::abs(step) > kShareOfLeg * GetLegLength(left)) return true;
-    }
-    return false;
+    const TranInfo* const first = script.GetTranInfoFrom(0);
+    return first && first->length <= KavGetTicksPerFrame();
 }
 
 void MoFlow::EvaluateScriptAtTime(SkeletonRecord& record, int t, bool bake) {

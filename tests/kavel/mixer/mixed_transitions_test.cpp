@@ -137,43 +137,6 @@ TEST_F(Mixing, TheGroundOfAClipIsTheSameAtEveryFrameRate) {
     EXPECT_EQ(see(), heights);
 }
 
-// Bodies stand higher in a walk than in a run.
-TEST_F(Mixing, ATransitionTrackThatKeepsTheHeightStaysOnTheGround) {
-    KavMaster& rig = MakeWalkingRig(8);
-    KavMaster& runner = MakeRig();
-    SetFootsteps(*runner.records.record, Running, 8);
-    GenerateFootstepAnimation(*runner.records.record);
-    MXtrack& track = AddTrack(*rig.sources.mixer, kTransitionTrack);
-    const std::string walk = SaveMotion(rig, "walk.kav"), run = SaveMotion(runner, "run.kav");
-    for (const std::string& motion : {walk, run, walk}) ASSERT_TRUE(track.AppendClip(motion.c_str(), 1, 0));
-    EnterMixerMode(rig, true);
-    const auto see = [&] {
-        return Places(rig, {part::LeftLeg, part::RightLeg}, 0, track.rowA.back()->globend);
-    };
-    for (const int gap : {0, 40}) {  // in which one clip has ended and the next one waits
-        track.rowA[1]->MoveClip(2 * gap * 160);
-        track.rowB[0]->MoveClip(gap * 160);
-        track.SetTransPreserveHgt(0);
-        const std::vector<Point3> blended = see();
-        track.SetTransPreserveHgt(1);
-        EXPECT_LT(Farthest(see(), blended), 1) << gap;
-    }
-    MXclip &left = *track.rowB[0], &entered = *track.rowA[1];
-    for (int i = 0; i < 6; ++i) {  // it is held while its body goes up or down
-        left.SetTrimTimes(left.trimstart, left.trimend - 3 * 160);
-        const auto walkOn = [&] {
-            return Places(rig, {part::LeftLeg, part::RightLeg}, entered.GlobalOutpoint(), entered.globend);
-        };
-        const std::vector<Point3> way = walkOn();
-        track.SetTransPreserveHgt(0);
-        EXPECT_LT(Farthest(walkOn(), way), 1) << left.trimend / 160;
-        track.SetTransPreserveHgt(1);
-    }
-    ASSERT_TRUE(track.AppendClip(walk.c_str(), 1, 0));
-    track.ForEachClip(
-        [](const MXclip& clip) { EXPECT_EQ(clip.preserveHeight, 2) << "whichever comes first"; });
-}
-
 // The run was cut at its start, and stands there while the walk goes over into it. One foot hands over to the
 // other.
 TEST_F(Mixing, AFootStandsUntilTheNextClipBegins) {

@@ -179,21 +179,6 @@ TEST_F(ScriptPlaying, StepsAfterTheBodyWhereClipsAreHeldInTransitions) {
     }
 }
 
-// Bodies stand higher in a walk than in a run.
-TEST_F(ScriptPlaying, StaysOnTheGroundWhereClipsAreCutTogether) {
-    KavMaster& rig = MakeRigThatWalksRunsAndWalks();
-    MoFlow& flow = *rig.sources.moflow;
-    const auto lowestFoot = [&] {
-        float lowest = 100;
-        for (int t = 0; t <= flow.GetEndFrame(); t += 160)
-            for (int leg : {part::LeftLeg, part::RightLeg}) lowest = std::min(lowest, Place(rig, leg, 2, t).z);
-        return lowest;
-    };
-    const float blended = lowestFoot();
-    for (int item : {0, 1}) flow.activeScript->GetTransitionFrom(item)->tranInfos[0].length = 0;
-    EXPECT_NEAR(lowestFoot(), blended, 1.5f);
-}
-
 // Halfway between the legs of two clips one may be longer than in both.
 TEST_F(ScriptPlaying, KeepsFeetOverTheGroundInTransitions) {
     KavMaster& rig = MakeRig();
@@ -210,33 +195,6 @@ TEST_F(ScriptPlaying, KeepsFeetOverTheGroundInTransitions) {
     flow.ComputeAnimation(1, 0);
     for (int t = 0; t <= flow.GetEndFrame(); t += 160)
         for (int toes : {part::LeftToes, part::RightToes}) EXPECT_GT(Place(rig, toes, 0, t).z, -1) << t / 160;
-}
-
-// Nowhere near is any ground.
-TEST_F(ScriptPlaying, FliesOnUpOrDownWhenACycleIsRepeated) {
-    constexpr int kCycle = 30 * 160;
-    for (const float way : {90, -90}) {
-        KavMaster& rig = MakeRig();
-        SkeletonRecord& own = *rig.records.record;
-        own.freeForm = own.footsteps.allFreeForm = 1;
-        KeyAllParts(own, 0);
-        own.comMatrix.origin.y += way;
-        RunForwardKinematics(own, true);
-        KeyAllParts(own, kCycle);
-        MoFlow& flow = *rig.sources.moflow;
-        Snippet& fly = AddClip(flow, own, "fly.kav");
-        flow.AddScript("fly", 1);
-        for (int i = 0; i < 3; ++i) flow.activeScript->AddSnippet(&fly);
-        flow.ActivateTransitions();
-        EnterMotionFlowMode(rig);
-        flow.ComputeAnimation(1, 0);
-        ASSERT_EQ(flow.GetEndFrame(), 3 * kCycle + 160);
-        for (int part : {part::Pelvis, part::LeftToes})
-            for (int t = 160; t <= 3 * kCycle; t += 160)
-                ASSERT_NEAR(Place(rig, part, 0, t).z - Place(rig, part, 0, 0).z, way * float(t) / kCycle,
-                            0.1f)
-                    << t / 160 << " part " << part;
-    }
 }
 
 // There they are measured between frames, also where the body begins to turn over, whatever way it looks.
@@ -270,38 +228,22 @@ TEST_F(ScriptPlaying, KeepsItsFeetWhereASomersaultBeginsAtAnotherFrameRate) {
     SetFrameRate(30);
 }
 
-TEST_F(ScriptPlaying, GoesOnFromTheGroundWhereAJumpOrStairsAreCutOff) {
-    struct Case {
-        Gait gait;
-        int footsteps;
-        bool isCut;
-        float stair, ground;
-    };
-    // The short jump ends as its heels come down.
-    for (const auto& [gait, footsteps, isCut, stair, ground] :
-         {Case{Jumping, 8, true, 0, 0}, Case{Jumping, 2, true, 0, 0}, Case{Jumping, 2, false, 0, 0},
-          Case{Walking, 8, true, 12, 5 * 12}}) {
-        SkeletonRecord& first = *MakeRig().records.record;
-        SetFootsteps(first, gait, footsteps);
-        LayOnStairs(first, stair);
-        GenerateFootstepAnimation(first);
-        KavMaster& rig = MakeWalkingRig(8);
-        MoFlow& flow = *rig.sources.moflow;
-        flow.AddScript("cut", 1);
-        for (const SkeletonRecord* motion : {&first, rig.records.record})
-            flow.activeScript->AddSnippet(&AddClip(flow, *motion, "clip.kav"));
-        flow.ActivateTransitions();
-        TranInfo& way = flow.activeScript->GetTransitionFrom(0)->tranInfos[0];
-        if (isCut) way.length = 0;
-        EnterMotionFlowMode(rig);
-        flow.ComputeAnimation(1, 0);
-        for (int t = flow.activeScript->items[1].startTime + way.length + 160; t <= flow.GetEndFrame();
-             t += 160) {
-            const float left = Place(rig, part::LeftToes, 0, t).z,
-                        right = Place(rig, part::RightToes, 0, t).z;
-            EXPECT_NEAR(std::min(left, right), ground, 1) << t / 160;
-        }
-    }
+// The jump ends as its heels come down.
+TEST_F(ScriptPlaying, GoesOnFromTheGroundBehindAJump) {
+    SkeletonRecord& jump = *MakeRig().records.record;
+    SetFootsteps(jump, Jumping, 2);
+    GenerateFootstepAnimation(jump);
+    KavMaster& rig = MakeWalkingRig(8);
+    MoFlow& flow = *rig.sources.moflow;
+    flow.AddScript("jump", 1);
+    for (const SkeletonRecord* motion : {&jump, rig.records.record})
+        flow.activeScript->AddSnippet(&AddClip(flow, *motion, "clip.kav"));
+    flow.ActivateTransitions();
+    EnterMotionFlowMode(rig);
+    flow.ComputeAnimation(1, 0);
+    const TranInfo& way = flow.activeScript->GetTransitionFrom(0)->tranInfos[0];
+    for (int t = flow.activeScript->items[1].startTime + way.length + 160; t <= flow.GetEndFrame(); t += 160)
+        EXPECT_NEAR(std::min(Place(rig, part::LeftToes, 0, t).z, Place(rig, part::RightToes, 0, t).z), 0, 1) << t / 160;
 }
 
 TEST_F(ScriptPlaying, StaysOnTheStairsWhereTheNextClipIsOnFlatGround) {
