@@ -84,7 +84,7 @@ BlendedClips GetBlendedClips(const Script& script, const ScriptMoment& at, float
             GetTransitionWeight(at)};
 }
 
-void StepAlongScript(Script& script, SkeletonRecord& record, int t, GroundOfScript& ground, float strides) {
+void StepAlongScript(Script& script, SkeletonRecord& record, int t, float strides) {
     const ScriptMoment at = FindScriptMoment(script, t);
     if (at.item < 0) return;
     const auto [from, to, weight] = GetBlendedClips(script, at, strides);
@@ -92,7 +92,7 @@ void StepAlongScript(Script& script, SkeletonRecord& record, int t, GroundOfScri
                       script.pathHasHeights);
     if (!script.pathHasHeights) {
         record.flowPath[(t - script.startFrame) / KavGetTicksPerFrame()].position.y =
-            ground.At(at) - script.startPos.z;
+            GetGroundAt(script, at) - script.startPos.z;
     }
     if (weight > 0 && weight < 1) {
         const ScriptMoment last = FindScriptMoment(script, t - KavGetTicksPerFrame());
@@ -160,8 +160,7 @@ void TravelOn(MoFlow& flow, int t, std::size_t firstTransition) {
     Script& script = *flow.activeScript;
     const int end = flow.GetEndFrame();
     const float strides = GetStrides(flow, record);
-    GroundOfScript ground(script);
-    for (; t <= end; t += KavGetTicksPerFrame()) StepAlongScript(script, record, t, ground, strides);
+    for (; t <= end; t += KavGetTicksPerFrame()) StepAlongScript(script, record, t, strides);
     AlignFlowSampleRotations(record);  // feet are measured between frames, too
     KeepPlantedFeet(flow, script, record, firstTransition);
     BuildClipPathFromSamples(record);

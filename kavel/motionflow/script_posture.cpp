@@ -92,10 +92,9 @@ void PoseAlongPath(const MoFlow& flow, const ScriptMoment& at, SkeletonRecord& r
     record.comMatrix.origin.y += script.startPos.z + ground;
     record.horizontalCurrent.position.y = record.comMatrix.origin.y;
     const GlobalMoFlow* const shared = flow.sharedFlow;
-    // So much higher the next clip lies, by the stairs that were climbed in the transition so far.
-    const bool isOnStairs = at.transition && !heightFromPath && weight > 0;
+    // So much higher the next clip lies, by the stairs that were climbed.
     const float rise =
-        isOnStairs ? (ground + script.startPos.z - script.items[at.item].startPos.y) / weight : 0;
+        at.transition ? script.items[at.nextItem].startPos.y - script.items[at.item].startPos.y : 0;
     const bool hasOtherFigure = shared && !HasBodyOf(*shared->figure, record);
     if (bake) MarkBakeKeys(*at.from->motion, at.fromTime, *at.to->motion, at.toTime, from, record);
     ApplyBalanceOffset(weight, from, to, record);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 
 #include "kavel/engine/clips/flow_path.h"
 #include "kavel/engine/clips/posture_blending.h"
@@ -107,13 +108,14 @@ void IntegrateFlowStep(SkeletonRecord& record, int frame, const ClipMoment& from
 //
 // It may be down for a moment only. All look for it at the same times, whenever they ask, or they would not
 // find the same ground.
-float BodyOverGround::At(SkeletonRecord& clip, int time) {
+float GetGroundUnder(SkeletonRecord& clip, int time) {
     constexpr int kStep = kGaitFrame / 2, kMoment = 3 * kGaitFrame, kFlight = 15 * kGaitFrame;
     constexpr float kStill = 0.003f, kStanding = 0.01f, kSinking = 0.005f;  // of a leg
     const int first = std::min(time, GetMotionStartTime(clip)), last = std::max(time, GetMotionEndTime(clip));
     const auto isInClip = [&](int t) { return t >= first && t <= last; };
+    std::map<int, float> lowestFeet;  // by time
     const auto lowerFoot = [&](int t) {
-        const auto [foot, isNew] = lowestFeet.try_emplace({&clip, t});
+        const auto [foot, isNew] = lowestFeet.try_emplace(t);
         if (isNew) foot->second = MeasureStance(PoseWholeMotion(clip, t)).lowest;
         return foot->second;
     };
@@ -138,8 +140,8 @@ float BodyOverGround::At(SkeletonRecord& clip, int time) {
     const int here = int(std::lround(float(time) / kStep)) * kStep;
     for (int away = 0; away <= kFlight; away += kStep)
         for (int t : {here - away, here + away})
-            if (isInClip(t) && isDown(t)) return GetWholeComHeight(clip, time) - groundAt(t);
-    return GetWholeComHeight(clip, time) - lowerFoot(time);
+            if (isInClip(t) && isDown(t)) return groundAt(t);
+    return lowerFoot(time);
 }
 
 Rotation GetTurnOnPath(const ClipMoment& moment) {

@@ -128,8 +128,7 @@ TEST_F(Mixing, TheGroundOfAClipIsTheSameAtEveryFrameRate) {
     SkeletonRecord& clip = *CollectSceneRigs().back()->records.record;
     const auto see = [&clip] {
         std::vector<float> heights;
-        BodyOverGround overGround;
-        for (int t = 30 * 160; t < 60 * 160; t += 32) heights.push_back(overGround.At(clip, t));
+        for (int t = 30 * 160; t < 60 * 160; t += 32) heights.push_back(GetGroundUnder(clip, t));
         return heights;
     };
     const std::vector<float> heights = see();
