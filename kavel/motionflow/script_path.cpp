@@ -13,7 +13,6 @@
 #include "kavel/engine/clips/path_steps.h"
 #include "kavel/engine/clips/posture_blending.h"
 #include "kavel/engine/clips/redirected_path.h"
-#include "kavel/engine/clips/stairs.h"
 #include "kavel/engine/clips/transition_feet.h"
 #include "kavel/engine/clips/whole_motion.h"
 #include "kavel/engine/keys/footstep_timing.h"
@@ -102,20 +101,6 @@ void StepAlongScript(Script& script, SkeletonRecord& record, int t, float stride
     if (at.plays) StoreItemPlacement(script.items[at.item], record, to);
 }
 
-void StandOnStairs(const Script& script, float strides, int frames, HeldFeet& held) {
-    for (int k = int(held.CountRises()); k < frames; ++k) {
-        const ScriptMoment at = FindScriptMoment(script, script.startFrame + k * KavGetTicksPerFrame());
-        const auto risesOf = [](Snippet& clip, int time) {
-            return clip.stairs.GetRises(*clip.motion, clip.motionId, time);
-        };
-        std::array<float, 2> feet = risesOf(*at.from, at.fromTime);
-        const std::array<float, 2> next = risesOf(*at.to, at.toTime);
-        for (int i = 0; i < 2; ++i)
-            feet[i] = std::lerp(feet[i], next[i], GetTransitionWeight(at)) * (1 - strides);
-        held.AddRises(feet);
-    }
-}
-
 // A foot that stands in both clips of a transition stays where it is: what lies behind moves back by its
 // slide.
 void KeepPlantedFeet(MoFlow& flow, Script& script, SkeletonRecord& record, std::size_t first) {
@@ -150,7 +135,6 @@ void KeepPlantedFeet(MoFlow& flow, Script& script, SkeletonRecord& record, std::
     shifts.Finish();
     for (std::size_t i = first; i < transitions.size(); ++i)
         held->Add(record.flowPath, slides[i - first], frameAt(transitions[i].start), frameAt(nextOf(i)), 0);
-    if (strides != 1) StandOnStairs(script, strides, int(record.flowPath.size()), *held);
     script.heldFeet = held;
 }
 

@@ -579,7 +579,6 @@ void HeldFeet::Add(const std::vector<FlowPathSample>& path, const FootSlide& sli
 
 void HeldFeet::Trim(const std::vector<FlowPathSample>& path, int count) {
     frames.resize(std::min(frames.size(), std::size_t(std::max(count, 0))));
-    rises.resize(std::min(rises.size(), std::size_t(std::max(count, 0))));
     last = Ways();
     if (frames.empty()) return;
     const Matrix toPath = QuatToMatrix(path[frames.size() - 1].rotation);
@@ -587,18 +586,13 @@ void HeldFeet::Trim(const std::vector<FlowPathSample>& path, int count) {
 }
 
 void HeldFeet::Hold(int leg, int time, SkeletonRecord& record) const {
-    const int foot = leg == part::RightLeg ? 0 : 1;
-    const auto at = [&](const std::vector<Ways>& ways) {
-        if (ways.empty()) return Point{0, 0, 0, 0};
-        const int final = int(ways.size()) - 1;
-        const float frame = std::clamp(float(time) / KavGetTicksPerFrame(), 0.0f, float(final));
-        const int i = int(frame);
-        Point way = Lerp(ways[i].feet[foot], ways[std::min(i + 1, final)].feet[foot], frame - i);
-        way.w = 0;
-        return way;
-    };
-    Point way = record.comMatrix * at(frames);
-    way.y += at(rises).y;
+    if (frames.empty()) return;
+    const int foot = leg == part::RightLeg ? 0 : 1, final = int(frames.size()) - 1;
+    const float frame = std::clamp(float(time) / KavGetTicksPerFrame(), 0.0f, float(final));
+    const int i = int(frame);
+    Point way = Lerp(frames[i].feet[foot], frames[std::min(i + 1, final)].feet[foot], frame - i);
+    way.w = 0;
+    way = record.comMatrix * way;
     if (Length(way) > 0) MoveFoot(way, *GetLimbRecordOfPart(record, leg), record);
 }
 
