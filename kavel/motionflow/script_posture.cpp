@@ -46,24 +46,6 @@ Stance MeasureRaisedStance(SkeletonRecord& clip, float rise) {
     return {own.body + rise, {own.feet[0] + rise, own.feet[1] + rise}, own.lowest + rise};
 }
 
-// As the figure stands that the clips belong to. A body that turns over comes near the ground with other
-// limbs than in each of them.
-SkeletonRecord& BlendClips(SkeletonRecord& from, SkeletonRecord& to, float weight, const Rotation& turn,
-                           float rise) {
-    SkeletonRecord& figure = GetWorkRecord(WorkRecord::ClipBlend);
-    CopyStructureAndPosture(figure, to, true);
-    CopyPostureKeys(figure, to);
-    BlendPartPosture(part::Vertical, from, to, weight, figure);
-    SetBodyTurn(turn, figure);
-    for (int part = -1; NextPartId(figure, part);)
-        if (part != part::Horizontal && part != part::Turn && part != part::Vertical)
-            BlendPartPosture(part, from, to, weight, figure);
-    figure.horizontalCurrent.position.x = figure.horizontalCurrent.position.z = 0;
-    ApplyBalanceOffset(weight, from, to, figure);
-    KeepFeetOverGround(weight, MeasureStance(from), MeasureRaisedStance(to, rise), figure);
-    return figure;
-}
-
 bool HasBodyOf(const SkeletonRecord& figure, const SkeletonRecord& rig) {
     Fingerprint wanted, own;
     AddBodyAndLegs(wanted, figure);
@@ -99,10 +81,9 @@ void PoseAlongPath(const MoFlow& flow, const ScriptMoment& at, SkeletonRecord& r
     if (bake) MarkBakeKeys(*at.from->motion, at.fromTime, *at.to->motion, at.toTime, from, record);
     ApplyBalanceOffset(weight, from, to, record);
     if (hasOtherFigure) {
-        SkeletonRecord& figure =
-            at.transition ? BlendClips(from, to, weight, record.turnCurrent.rotation, rise) : to;
-        PutFeetUnderBody(figure, GetStrides(flow, record), record);
-        StandAsHigh(MeasureStance(figure, true), record);
+        const Stance left = MeasureStance(from, true), entered = at.transition ? MeasureStance(to, true) : left;
+        StandAsHigh({std::lerp(left.body, entered.body, weight), {}, std::lerp(left.lowest, entered.lowest, weight)},
+                    record);
     } else if (at.transition) {
         KeepFeetOverGround(weight, MeasureStance(from), MeasureRaisedStance(to, rise), record);
     }
