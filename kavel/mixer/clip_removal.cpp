@@ -1,6 +1,5 @@
 #include "kavel/mixer/clip_removal.h"
 
-#include <algorithm>
 #include <iterator>
 
 #include "kavel/mixer/track.h"

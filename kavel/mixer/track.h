@@ -83,8 +83,8 @@ class MXtrack : public IMXtrack8 {
         int enteredAt = INT_MAX;  // by then, and so are those before it
     };
     std::vector<PlayedClip> transitions;
-    std::vector<FlowPathSample> path;  // of a rig's body through them, a sample for each frame
-    std::shared_ptr<const HeldFeet> heldFeet;  // along it
+    std::vector<FlowPathSample> path;             // of a rig's body through them, a sample for each frame
+    std::shared_ptr<const HeldFeet> heldFeet;     // along it
     bool IsSeenWithin(int start, int end) const;  // by its weights, when nothing covers it
     void FindTransitions(bool excludeSelected, bool clearOverlapMarks);
     void ComputeTransitionLimits();

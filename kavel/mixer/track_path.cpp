@@ -1,7 +1,7 @@
 // The way of a rig's body through the clips of a transition track.
 //
-// It is put together from stretches: a transition, and what the entered clip then plays alone. Each is worked out as if
-// it began at the origin and looked ahead.
+// It is put together from stretches: a transition, and what the entered clip then plays alone. Each is worked
+// out as if it began at the origin and looked ahead.
 #include "kavel/mixer/track_path.h"
 
 #include <algorithm>
@@ -13,7 +13,6 @@
 #include "kavel/engine/clips/held_feet.h"
 #include "kavel/engine/clips/path_steps.h"
 #include "kavel/engine/clips/transition_feet.h"
-#include "kavel/engine/clips/whole_motion.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"

@@ -82,8 +82,8 @@ int MXtrack::Optimize(int first, int last, const TransitionSearchSettings& setti
             const auto timesOf = [](const MXclip& clip) {
                 return [&clip](int t) { return clip.GlobalToSourceTime(t).time; };
             };
-            SearchTransitionPoints(from.Motion(), to.Motion(), window, length, timesOf(from), timesOf(to), leave,
-                                   enter);
+            SearchTransitionPoints(from.Motion(), to.Motion(), window, length, timesOf(from), timesOf(to),
+                                   leave, enter);
         }
         from.transInpt = leave - from.globstart;
         const int offset = SnapTimeToFrame(to.globstart + leave - enter) - to.globstart;  // as its keys

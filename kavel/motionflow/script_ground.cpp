@@ -17,8 +17,8 @@ float MeasureStairsUp(const ScriptItem& item, const TranInfo& way, const ScriptI
     constexpr float kLowestStair = 0.05f;  // of a leg
     const int halfway = way.length / 2;
     SkeletonRecord &left = *item.snippet->motion, &entered = *next.snippet->motion;
-    const float step =
-        GetGroundUnder(left, GetOutgoingTime(way, halfway)) - GetGroundUnder(entered, GetIncomingTime(way, halfway));
+    const float step = GetGroundUnder(left, GetOutgoingTime(way, halfway)) -
+                       GetGroundUnder(entered, GetIncomingTime(way, halfway));
     return std::abs(step) > kLowestStair * ComputeLegLengths(left) ? step : 0;
 }
 
@@ -41,13 +41,15 @@ void LayItemsOnGround(Script& script) {
 
 float GetGroundAt(const Script& script, const ScriptMoment& at) {
     const float left = script.items[at.item].startPos.y;
-    return at.transition ? std::lerp(left, script.items[at.nextItem].startPos.y, GetTransitionWeight(at)) : left;
+    return at.transition ? std::lerp(left, script.items[at.nextItem].startPos.y, GetTransitionWeight(at))
+                         : left;
 }
 
 bool StaysOnStairs(const Script& script) {
     for (ScriptWalk walk(script); walk.Next() && walk.Segment().next;) {
         const ScriptSegment& segment = walk.Segment();
-        if (MeasureStairsUp(script.items[segment.item], *segment.next, script.items[segment.item + 1]) != 0) return true;
+        if (MeasureStairsUp(script.items[segment.item], *segment.next, script.items[segment.item + 1]) != 0)
+            return true;
     }
     return false;
 }

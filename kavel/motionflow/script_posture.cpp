@@ -7,7 +7,6 @@
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/posture/key_marks.h"
-#include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -81,9 +80,11 @@ void PoseAlongPath(const MoFlow& flow, const ScriptMoment& at, SkeletonRecord& r
     if (bake) MarkBakeKeys(*at.from->motion, at.fromTime, *at.to->motion, at.toTime, from, record);
     ApplyBalanceOffset(weight, from, to, record);
     if (hasOtherFigure) {
-        const Stance left = MeasureStance(from, true), entered = at.transition ? MeasureStance(to, true) : left;
-        StandAsHigh({std::lerp(left.body, entered.body, weight), {}, std::lerp(left.lowest, entered.lowest, weight)},
-                    record);
+        const Stance left = MeasureStance(from, true),
+                     entered = at.transition ? MeasureStance(to, true) : left;
+        StandAsHigh(
+            {std::lerp(left.body, entered.body, weight), {}, std::lerp(left.lowest, entered.lowest, weight)},
+            record);
     } else if (at.transition) {
         KeepFeetOverGround(weight, MeasureStance(from), MeasureRaisedStance(to, rise), record);
     }

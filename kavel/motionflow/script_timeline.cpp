@@ -3,8 +3,6 @@
 #include <algorithm>
 
 #include "kavel/engine/keys/footstep_timing.h"
-#include "kavel/engine/rig/part_accessors.h"
-#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/windows/transition_editor.h"
 

@@ -103,7 +103,8 @@ float Snippet::ComputeTransitionPoints(Transition* transition, Snippet* source, 
         const int enter =
             FindStretchForwards(*destination->motion, support, destination->start, destination->end);
         const int skipped = source->end - leave + enter - destination->start;
-        if (skipped >= leastSkipped || leave < source->start + half || enter > destination->end - half) continue;
+        if (skipped >= leastSkipped || leave < source->start + half || enter > destination->end - half)
+            continue;
         if (source == destination && leave == enter) continue;
         leastSkipped = skipped;
         transition->sourceStart = leave;
@@ -125,8 +126,8 @@ float Snippet::ComputeOptimalTransitionPoints(int searchEntireClip, int preferre
     const KeptClipPoses poses(*source, *destination);
     const int frame = KavGetTicksPerFrame();
     int length = preferredLength * frame;
-    TransitionWindow window =
-        ComputeTransitionSearchWindow(source->start, source->end, destination->start, destination->end, length);
+    TransitionWindow window = ComputeTransitionSearchWindow(source->start, source->end, destination->start,
+                                                            destination->end, length);
     if (!searchEntireClip) {
         const auto narrow = [&](int& low, int& high, int time) {
             low = std::max(low, time - rangeBefore * frame);

@@ -1,14 +1,12 @@
 #include "kavel/engine/clips/transition_search.h"
 
 #include <algorithm>
-#include <cmath>
 #include <vector>
 
 #include "kavel/engine/clips/whole_motion.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/key_track.h"
-#include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limbs/limb_key_evaluation.h"

@@ -31,10 +31,10 @@ struct TransitionWindow {
 TransitionWindow ComputeTransitionSearchWindow(int sourceStart, int sourceEnd, int destinationStart,
                                                int destinationEnd, int& length);
 
-// The place in the window where the legs of both clips are nearest to each other while a transition plays; the
-// earliest of equal ones. Legs that move in both clips count only while the other one moves too. None below
-// 1e6: both times stay. progress is told the share that is done after each source time, and stops the search by
-// answering false.
+// The place in the window where the legs of both clips are nearest to each other while a transition plays;
+// the earliest of equal ones. Legs that move in both clips count only while the other one moves too. None
+// below 1e6: both times stay. progress is told the share that is done after each source time, and stops the
+// search by answering false.
 float SearchTransitionPoints(SkeletonRecord& source, SkeletonRecord& destination,
                              const TransitionWindow& window, int length, const ClipTimes& sourceTimes,
                              const ClipTimes& destinationTimes, int& sourceTime, int& destinationTime,

@@ -9,7 +9,6 @@
 #include "kavel/engine/clips/transition_feet.h"
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/math/scalars.h"
-#include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/footsteps/motion_unification.h"
@@ -243,7 +242,8 @@ TEST_F(ScriptPlaying, GoesOnFromTheGroundBehindAJump) {
     flow.ComputeAnimation(1, 0);
     const TranInfo& way = flow.activeScript->GetTransitionFrom(0)->tranInfos[0];
     for (int t = flow.activeScript->items[1].startTime + way.length + 160; t <= flow.GetEndFrame(); t += 160)
-        EXPECT_NEAR(std::min(Place(rig, part::LeftToes, 0, t).z, Place(rig, part::RightToes, 0, t).z), 0, 1) << t / 160;
+        EXPECT_NEAR(std::min(Place(rig, part::LeftToes, 0, t).z, Place(rig, part::RightToes, 0, t).z), 0, 1)
+            << t / 160;
 }
 
 TEST_F(ScriptPlaying, StaysOnTheStairsWhereTheNextClipIsOnFlatGround) {

@@ -1,8 +1,6 @@
 // Rigs of other sizes and builds play the clips of a shared motion flow.
 #include <algorithm>
 
-#include "kavel/engine/gait/footstep_generation.h"
-#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/shared_flow.h"
 #include "kavel/motionflow/shared_flows.h"
@@ -12,7 +10,6 @@
 #include "platform/host/core/class_desc.h"
 #include "platform/host/script/parser.h"
 #include "platform/host/track_view/track_tree.h"
-#include "tests/fixtures/gaits.h"
 #include "tests/fixtures/panel_test.h"
 #include "tests/kavel/motionflow/shared_flows.h"
 
