@@ -40,9 +40,9 @@ struct FootSlide {
     LegHold legs[2];  // the right one first
 };
 
-// Of two feet that stand the body follows the one that did so first. A leg that holds its foot lets go in the
-// air, also behind the transition, until the next one begins; a foot that is on the ground all the time takes
-// a step. pose puts the record into its posture at a time.
+// The body follows a foot that stands. A leg that holds its foot lets go in the air, also behind the
+// transition, until the next one begins; a foot that is on the ground all the time takes a step. pose puts
+// the record into its posture at a time.
 FootSlide MeasureFootSlide(SkeletonRecord& record, const TransitionFeet& feet, int next,
                            const std::function<void(int)>& pose,
                            const std::function<BlendedClips(int)>& clipsAt);

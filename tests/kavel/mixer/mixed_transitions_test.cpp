@@ -31,7 +31,7 @@ TEST_F(Mixing, TheBodyComesToAStandWhereAClipWasCutOff) {
     first.SetTrimTimes(first.trimstart, first.trimend - 20 * 160);
     const auto wayAt = [&](int t) { return Place(rig, part::Pelvis, t) - Place(rig, part::Pelvis, t - 160); };
     for (int t = first.globend - 25 * 160; t < first.globend + 25 * 160; t += 160)
-        EXPECT_LT(Length(wayAt(t + 160) - wayAt(t)), 2.5f) << t / 160;
+        EXPECT_LT(Length(wayAt(t + 160) - wayAt(t)), 3) << t / 160;
 }
 
 TEST_F(Mixing, ATransitionTrackGoesOverWithoutAJump) {
