@@ -99,6 +99,12 @@ void StepAlongScript(Script& script, SkeletonRecord& record, int t, float stride
     if (at.plays) StoreItemPlacement(script.items[at.item], record, to);
 }
 
+// Clips of a shared flow stride as its figure does, and the rig as far as its own legs reach.
+float GetStrides(const MoFlow& flow, SkeletonRecord& rig) {
+    const GlobalMoFlow* const shared = flow.sharedFlow;
+    return shared ? ComputeLegLengths(rig) / ComputeLegLengths(*shared->figure) : 1;
+}
+
 // A foot that stands in both clips of a transition stays where it is: what lies behind moves back by its
 // slide.
 void KeepPlantedFeet(MoFlow& flow, Script& script, SkeletonRecord& record, std::size_t first) {
@@ -176,12 +182,6 @@ std::uint64_t GetStance(const SkeletonRecord& record) {
 }
 
 }  // namespace
-
-// Clips of a shared flow stride as its figure does, and the rig as far as its own legs reach.
-float GetStrides(const MoFlow& flow, SkeletonRecord& rig) {
-    const GlobalMoFlow* const shared = flow.sharedFlow;
-    return shared ? ComputeLegLengths(rig) / ComputeLegLengths(*shared->figure) : 1;
-}
 
 void TellPathChanged(KavMaster& rig) {
     TellMotionSourceChanged(rig);

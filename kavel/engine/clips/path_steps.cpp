@@ -54,6 +54,24 @@ Point GetPlace(SkeletonRecord& clip, int time, bool withHeight) {
     return place;
 }
 
+Rotation GetTurnOnPath(const ClipMoment& moment) {
+    TurnKeyRecord turn;
+    GetTurn(*moment.clip, moment.time, turn);
+    const Matrix heading = EulerToMatrix(moment.heading, 0, 0);
+    return MatrixMultiplyQuat(heading, turn.rotation);
+}
+
+// The turns of both clips, blended, in the hemisphere of the reference.
+Rotation BlendTurnRotations(const ClipMoment& from, const ClipMoment& to, float weight,
+                            const Rotation& reference) {
+    Rotation a = GetTurnOnPath(from);
+    const Rotation b = GetTurnOnPath(to);
+    a = Aligned(a, reference);
+    Rotation out = SlerpAligned(a, b, weight);
+    out = Aligned(out, reference);
+    return out;
+}
+
 }  // namespace
 
 void TurnWay(float heading, Point& way) {
@@ -142,23 +160,6 @@ float GetGroundUnder(SkeletonRecord& clip, int time) {
         for (int t : {here - away, here + away})
             if (isInClip(t) && isDown(t)) return groundAt(t);
     return lowerFoot(time);
-}
-
-Rotation GetTurnOnPath(const ClipMoment& moment) {
-    TurnKeyRecord turn;
-    GetTurn(*moment.clip, moment.time, turn);
-    const Matrix heading = EulerToMatrix(moment.heading, 0, 0);
-    return MatrixMultiplyQuat(heading, turn.rotation);
-}
-
-Rotation BlendTurnRotations(const ClipMoment& from, const ClipMoment& to, float weight,
-                            const Rotation& reference) {
-    Rotation a = GetTurnOnPath(from);
-    const Rotation b = GetTurnOnPath(to);
-    a = Aligned(a, reference);
-    Rotation out = SlerpAligned(a, b, weight);
-    out = Aligned(out, reference);
-    return out;
 }
 
 float ComputeTransitionHeading(const ClipMoment& from, const ClipMoment& to, float angle) {

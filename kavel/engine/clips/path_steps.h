@@ -37,12 +37,6 @@ void IntegrateFlowStep(SkeletonRecord& record, int frame, const ClipMoment& from
 
 float GetGroundUnder(SkeletonRecord& clip, int time);  // where the feet of the clip are down
 
-Rotation GetTurnOnPath(const ClipMoment& moment);  // of the clip's body
-
-// The turns of both clips, blended, in the hemisphere of the reference.
-Rotation BlendTurnRotations(const ClipMoment& from, const ClipMoment& to, float weight,
-                            const Rotation& reference);
-
 // The heading with which a clip goes on where another one is left. The angle is what the user adds, in
 // degrees.
 float ComputeTransitionHeading(const ClipMoment& from, const ClipMoment& to, float angle);
