@@ -92,10 +92,10 @@ double MeanDifference(const DifferenceSums& sums) {
 
 }  // namespace
 
-std::optional<double> FindBestHostTransition(MXclip& from, MXclip& to, const TransitionWindow& window,
-                                             int length, int& leave, int& enter) {
+bool FindBestHostTransition(MXclip& from, MXclip& to, const TransitionWindow& window, int length, int& leave,
+                            int& enter) {
     const MasterTavoClip* const master = MasterOf(from);
-    if (!master || !to.source) return 0;
+    if (!master || !to.source) return true;
     const std::vector<TrackPair> tracks = ComparedTracks(*master, from, to);
     const int frame = GetTicksPerFrame(), frames = length / frame;
     SearchProgress progress;
@@ -104,7 +104,7 @@ std::optional<double> FindBestHostTransition(MXclip& from, MXclip& to, const Tra
     for (int a = window.sourceLow; a < window.sourceHigh; a += frame) {
         progress.Show(int(100.0 * (a - window.sourceLow) / (window.sourceHigh - window.sourceLow)));
         for (int b = window.destinationLow; b < window.destinationHigh; b += frame) {
-            if (progress.IsStopped()) return {};
+            if (progress.IsStopped()) return false;
             DifferenceSums sums;
             for (int k = 0; k < frames; ++k) {
                 const int fromTime = from.GlobalToSourceTime(a + k * frame).time;
@@ -121,22 +121,7 @@ std::optional<double> FindBestHostTransition(MXclip& from, MXclip& to, const Tra
     }
     leave = bestLeave;
     enter = bestEnter;
-    return best;
-}
-
-bool HostClipsGoOnAtEnds(const MXclip& from, const MXclip& to, double best) {
-    constexpr double kNearly = 0.25, kFaster = 4, kInStep = 4;  // of a frame's way, all squared
-    if (best <= 0) return false;
-    const SourceTime end = from.GlobalToSourceTime(from.globend),
-                     start = to.GlobalToSourceTime(to.globstart + GetTicksPerFrame());
-    DifferenceSums apart, left, entered;
-    for (const TrackPair& pair : ComparedTracks(*MasterOf(from), from, to)) {
-        AccumulateControllerDifference(*pair.from, end.time, *pair.to, start.before, apart);
-        AccumulateControllerDifference(*pair.from, end.before, *pair.from, end.time, left);
-        AccumulateControllerDifference(*pair.to, start.before, *pair.to, start.time, entered);
-    }
-    const auto [slower, faster] = std::minmax({MeanDifference(left), MeanDifference(entered)});
-    return MeanDifference(apart) <= kNearly * slower && faster <= kFaster * slower && best > kInStep * faster;
+    return true;
 }
 
 }  // namespace kavel

@@ -87,11 +87,6 @@ void MXclip::SetDefaultTransitions() {
     prevTransOutpt = margin;
 }
 
-void MXclip::RegainTransition() {
-    const int length = globend - globstart, usual = TransitionMargin(length);
-    if (trimend < orgend && 2 * (length - transInpt) < usual) transInpt = SnapTimeToFrame(length - usual);
-}
-
 // ---- Times
 
 double MXclip::GetScale() {

@@ -7,7 +7,6 @@
 #include <memory>
 
 #include "kavel/engine/clips/source_time.h"
-#include "kavel/engine/clips/whole_turns.h"
 #include "kavel/engine/math/values.h"
 #include "kavel/mixer/mixer_interface.h"
 #include "kavel/mixer/sources/clip_source.h"
@@ -68,7 +67,6 @@ class MXclip : public IMXclip8 {
     void Finish();
     void ClampTransitionPoints();
     void SetDefaultTransitions();
-    void RegainTransition();             // when most of the one out of it was cut off, as the next clip comes
     void Scale(float factor);            // its end
     void ShiftBy(int offset);            // from the snapshot
     void ScaleCurves(float factor);      // weights and warps, from the snapshot
@@ -194,7 +192,6 @@ class MXclip : public IMXclip8 {
     Vec pathOffset = {0, 0, 0};
     Vec entryPosition = {0, 0, 0};
     float headingOffset = 0;
-    SharedWholeTurns wholeTurns;  // on a layer track, against what lies below
     int footPlantStart[2] = {-1, -1};
     int footPlantEnd[2] = {-1, -1};
 

@@ -1,7 +1,6 @@
 // From the tracks of a mix to the posture at a time. Every track blends its clips into the parts that its
 // trackgroup drives; later tracks blend over the result of earlier ones.
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <optional>
 #include <utility>
@@ -10,7 +9,6 @@
 #include "kavel/engine/clips/held_feet.h"
 #include "kavel/engine/clips/posture_blending.h"
 #include "kavel/engine/clips/whole_motion.h"
-#include "kavel/engine/clips/whole_turns.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
@@ -85,14 +83,6 @@ Rotation GetTilt(const Matrix& matrix) {
     return MatrixToQuat(rest);
 }
 
-// Headings don't count: a body that lies on its back has none, and looks the other way a degree later.
-Rotation BlendTilts(const Rotation& a, const Rotation& b, float weight) {
-    const Rotation way = Inverse(b) * a;
-    const float length = std::hypot(way.y, way.w);
-    const Rotation heading = length > 0 ? Rotation{0, way.y / length, 0, way.w / length} : Rotation();
-    return SlerpAligned(a, b * heading, weight);
-}
-
 // How far its parts draw a body over the ground, as much of it as counts sideways and ahead.
 Point GetBalancedOffset(const SkeletonRecord& body, float lateralRatio) {
     const Matrix heading = GetHeading(body.comMatrix);
@@ -114,15 +104,6 @@ void ForEachPartBodyFirst(const SkeletonRecord& record, Action action) {
     for (int part : {part::Vertical, part::Horizontal, part::Turn}) action(part);
     for (int part = -1; NextPartId(record, part);)
         if (part != part::Vertical && part != part::Horizontal && part != part::Turn) action(part);
-}
-
-// What a track or clip shows over what lies below it.
-void BlendPart(int t, const SharedWholeTurns& turns, int part, const SkeletonRecord& below,
-               const SkeletonRecord& above, float weight, SkeletonRecord& mix) {
-    if (part != part::Turn) return BlendPartPosture(part, below, above, weight, mix);
-    const BlendedTurn bodies = {below.turnCurrent.rotation, above.turnCurrent.rotation, weight};
-    static const std::vector<WholeTurn> kNone;
-    SetBodyTurn(BlendTurns(turns ? *turns : kNone, float(t) / KavGetTicksPerFrame(), bodies), mix);
 }
 
 SkeletonRecord& CopyPosture(SkeletonRecord& copy, const SkeletonRecord& record) {
@@ -164,44 +145,6 @@ class LentPath {
   private:
     SkeletonRecord& mix;
     MXtrack& track;
-};
-
-// Where clips are cut together between two frames of the path, a time between them lies before the cut or
-// behind it. While this lives, the path stands there.
-class PathBesideCut {
-  public:
-    PathBesideCut(std::vector<FlowPathSample>& path, const std::vector<PathCut>& cuts, int time)
-        : path(path) {
-        const int frame = KavGetTicksPerFrame();
-        for (const PathCut& cut : cuts)
-            if (!covered && time >= 0 && cut.time / frame == time / frame) StandBeside(cut, time);
-    }
-    ~PathBesideCut() {
-        for (std::size_t i = 0; covered && i < covered->size(); ++i) path[at + i] = (*covered)[i];
-    }
-    PathBesideCut(const PathBesideCut&) = delete;
-    PathBesideCut& operator=(const PathBesideCut&) = delete;
-
-  private:
-    void StandBeside(const PathCut& cut, int time) {
-        const int frame = KavGetTicksPerFrame(), within = cut.time % frame;
-        at = std::size_t(cut.time / frame);
-        if (within == 0 || at + 1 >= path.size()) return;
-        covered = std::array{path[at], path[at + 1]};
-        const bool isBefore = time < cut.time;
-        const FlowPathSample &from = isBefore ? path[at] : cut.after,
-                             &to = isBefore ? cut.before : path[at + 1];
-        const float share =
-            isBefore ? float(time % frame) / within : float(time - cut.time) / (frame - within);
-        FlowPathSample there = from;
-        there.position = Lerp(from.position, to.position, share);
-        there.rotation = SlerpAligned(from.rotation, to.rotation, share);
-        path[at] = path[at + 1] = there;
-    }
-
-    std::vector<FlowPathSample>& path;
-    std::size_t at = 0;
-    std::optional<std::array<FlowPathSample, 2>> covered;  // from there on
 };
 
 }  // namespace
@@ -279,7 +222,7 @@ void Mixer::EvaluateMix(int t) {
             Rotation tilt;
             EvaluateTransitionTrack(t, group, track, mix, false, tilt.Floats(), &balance.posed);
             const float weight = balance.posed.none() ? 1 : track.weightCurve.GetWeightAtTime(t);
-            if (!hasTurn) balance.tilt = BlendTilts(balance.tilt, tilt, weight);
+            if (!hasTurn) balance.tilt = SlerpAligned(balance.tilt, tilt, weight);
         } else {
             EvaluateLayerTrack(t, parts, track, balance);
         }
@@ -310,7 +253,6 @@ void Mixer::FindPaths(int asked) {
         TakePosture(*rest, [](int) { return true; }, mix);
         BuildTrackPath(*this, mix, group, track);
     });
-    FindWholeTurns();
     if (isMoved) EvaluateSubAnims(*master, asked);
 }
 
@@ -337,12 +279,12 @@ void Mixer::EvaluateLayerTrack(int t, const TrackgroupFilter::Parts& parts, cons
         if (weight < 1 && HaveLowerBody(seen & balance.posed)) below = MeasureStance(mix);
         if (!parts.test(part::Turn)) {
             const Rotation tilt = GetTilt(motion.comMatrix);
-            balance.tilt = BlendTilts(balance.tilt, tilt, balance.posed.none() ? 1 : weight);
+            balance.tilt = SlerpAligned(balance.tilt, tilt, balance.posed.none() ? 1 : weight);
         }
         ForEachPartBodyFirst(mix, [&](int part) {
             // Not even at full weight: a posture of the frame shown before would leave its last digits.
             const SkeletonRecord& under = balance.posed.test(part) ? mix : motion;
-            if (seen.test(part)) BlendPart(t, clip.wholeTurns, part, under, motion, weightOf(part), mix);
+            if (seen.test(part)) BlendPartPosture(part, under, motion, weightOf(part), mix);
         });
         if (below) KeepFeetOverGround(weight, *below, MeasureStance(motion), mix);
         if (seen.test(part::Horizontal)) ApplyBalanceOffset(weightOf(part::Horizontal), mix, motion, mix);
@@ -378,11 +320,10 @@ void Mixer::EvaluateTransitionTrack(int t, MXtrackgroup& trackgroup, MXtrack& tr
     const MXclip& opening = *track.transitions[0].clip;
     const bool hasPath = trackgroup.filter.Get(part::Horizontal) && trackgroup.filter.Get(part::Turn);
     const int onPath = std::min(t, track.transitions.back().clip->globend) - opening.globstart;
-    const PathBesideCut besideCut(mix.flowPath, track.cuts, onPath);
     if (tilt) {
         const Rotation a = GetTilt(from.comMatrix);
         const Rotation b = GetTilt(to.comMatrix);
-        Store(BlendTilts(a, b, at.weight), tilt);
+        Store(SlerpAligned(a, b, at.weight), tilt);
     }
     ForEachPartBodyFirst(mix, [&](int part) {
         if (!trackgroup.filter.Get(part)) return;
@@ -401,12 +342,11 @@ void Mixer::EvaluateTransitionTrack(int t, MXtrackgroup& trackgroup, MXtrack& tr
         const TrackgroupFilter::Parts faded = posed ? parts & *posed : parts;
         const Stance above = MeasureStance(mix);
         ForEachPartBodyFirst(mix, [&](int part) {
-            if (faded.test(part)) BlendPart(t, track.wholeTurns, part, *below, mix, trackWeight, mix);
+            if (faded.test(part)) BlendPartPosture(part, *below, mix, trackWeight, mix);
         });
         if (HaveLowerBody(faded)) KeepFeetOverGround(trackWeight, MeasureStance(*below), above, mix);
     }
     if (trackgroup.filter.Get(part::Horizontal)) ApplyBalanceOffset(at.weight, from, to, mix);
-    if (hasPath) CarryLooseProps([&](int part) { return parts.test(part); }, mix);
 }
 
 // ---- Balance: an upper body of another clip leans over the feet of this one.
@@ -426,7 +366,7 @@ void Mixer::ApplyBalance(float weight, const Balance& balance) {
     const auto isPosed = [&](const LimbRecord& limb) { return balance.posed.test(GetLimbPartId(mix, limb)); };
     // From the lean of the body to that of the clips above it.
     const Rotation own = GetTilt(mix.comMatrix);
-    const Rotation turn = BlendTilts(own, balance.tilt, weight) * Inverse(own);
+    const Rotation turn = SlerpAligned(own, balance.tilt, weight) * Inverse(own);
     mix.spine.current.rotations[0] = turn * mix.spine.current.rotations[0];
     const int links = mix.spine.current.valueCount / 3;
     BlendChainKeysProgressive(balance.spine, mix.spine.current, links, balancePropagation);

@@ -3,7 +3,6 @@
 
 #include <array>
 #include <functional>
-#include <optional>
 
 #include "kavel/engine/clips/source_time.h"
 #include "kavel/engine/clips/transition_feet.h"
@@ -231,10 +230,6 @@ class Mixer : public BaseMixer {
     void ApplyBalance(float weight, const Balance& balance);
     SkeletonRecord& PoseClip(MXclip& clip, int sourceTime, bool withExtraTracks);
     void FindPaths(int asked);
-    void FindWholeTurns();
-    struct BodyLayer;
-    static std::vector<BodyLayer> GetBodyLayers(const MXtrackgroup& trackgroup, MXtrack& track);
-    std::optional<BlendedTurn> GetBodyTurn(int t, const BodyLayer& layer);
     void FindRest();
 
     SkeletonRecord& MixAnim();

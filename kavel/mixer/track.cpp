@@ -51,7 +51,6 @@ MXclip& MXtrack::AppendClipFromSource(std::shared_ptr<BaseRsvrClip> source) {
     ForEachClip([&](MXclip& clip) {
         if (!last || isFollowedAt(clip) >= isFollowedAt(*last)) last = &clip;
     });
-    if (last && !isLayered) last->RegainTransition();
     const bool isBehindA = std::any_of(rowA.begin(), rowA.end(), [&](const auto& clip) { return clip.get() == last; });
     ClipRow& row = isLayered || !isBehindA ? rowA : rowB;
     const bool preservesHeight = GetTransPreserveHgt();

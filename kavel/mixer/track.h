@@ -4,8 +4,6 @@
 
 #include <algorithm>
 #include <climits>
-#include <cstdint>
-#include <map>
 #include <memory>
 #include <optional>
 
@@ -18,7 +16,6 @@
 namespace kavel {
 
 class HeldFeet;
-struct PathStretch;
 
 constexpr int kTransitionTrack = 1, kLayerTrack = 2;
 
@@ -38,13 +35,6 @@ struct ClipTransitionTimes {
     ClipTransitionTimes(MXclip& from, MXclip& to);
     int start, length;
     int fromStart, toEnd;  // where clips that don't play on hold, in their sources
-};
-
-// A clip that is cut off: the body at its end, and where the next one goes on from there, which may look
-// another way.
-struct PathCut {
-    int time = 0;
-    FlowPathSample before, after;
 };
 
 // Two clips, on different rows, of which the first goes over into the second.
@@ -93,12 +83,8 @@ class MXtrack : public IMXtrack8 {
         int enteredAt = INT_MAX;  // by then, and so are those before it
     };
     std::vector<PlayedClip> transitions;
-    std::vector<FlowPathSample> path;  // of a rig's body through them, a sample for each frame
-    std::vector<PathCut> cuts;         // times count from the path's start
-    std::shared_ptr<const HeldFeet> heldFeet;  // along it
-    SharedWholeTurns wholeTurns;               // of its transitions, against what lies below
-    using Stretches = std::map<std::uint64_t, std::shared_ptr<const PathStretch>>;
-    Stretches stretches;  // of which the path is made, by what they depend on
+    std::vector<FlowPathSample> path;             // of a rig's body through them, a sample for each frame
+    std::shared_ptr<const HeldFeet> heldFeet;     // along it
     bool IsSeenWithin(int start, int end) const;  // by its weights, when nothing covers it
     void FindTransitions(bool excludeSelected, bool clearOverlapMarks);
     void ComputeTransitionLimits();

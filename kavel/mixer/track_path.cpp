@@ -1,36 +1,29 @@
 // The way of a rig's body through the clips of a transition track.
 //
-// It is put together from stretches: a transition, and what the entered clip then plays alone. Each is worked out as if
-// it began at the origin and looked ahead, and is kept as long as its two clips and their cut stay. So an edit costs
-// what it changes.
+// It is put together from stretches: a transition, and what the entered clip then plays alone. Each is worked
+// out as if it began at the origin and looked ahead.
 #include "kavel/mixer/track_path.h"
 
 #include <algorithm>
 #include <array>
-#include <optional>
 #include <utility>
+#include <vector>
 
 #include "kavel/engine/clips/flow_path.h"
+#include "kavel/engine/clips/held_feet.h"
 #include "kavel/engine/clips/path_steps.h"
 #include "kavel/engine/clips/transition_feet.h"
-#include "kavel/engine/clips/whole_motion.h"
-#include "kavel/engine/clips/whole_turns.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/vectors.h"
-#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/mixer/mixer.h"
-#include "kavel/motionflow/fingerprint.h"
 
 namespace kavel {
 namespace {
-
-constexpr int kBodyAndLegs[] = {part::Vertical, part::Horizontal, part::Turn,
-                                part::Pelvis,   part::LeftLeg,    part::RightLeg};
 
 // While it lives, nothing of what lies below the track is seen through it.
 class FullWeight {
@@ -50,10 +43,14 @@ int GetHoldEnd(int transitionEnd, const MXclip& entered) {
     return std::max(transitionEnd, entered.globstart);
 }
 
-SharedMotion MotionOf(const MXclip& clip) {
-    const auto source = std::dynamic_pointer_cast<RsvrClip>(clip.source);
-    return source ? source->motion : nullptr;
-}
+// A transition and the clip behind it. Times count from the transition's start.
+struct PathStretch {
+    std::vector<FlowPathSample> path;  // frame by frame; feet that stand stay in place
+    FootSlide slide;
+    float into = 0;  // frame in which the transition begins
+    int plantStart[2] = {-1, -1};
+    int plantEnd[2] = {-1, -1};
+};
 
 class PathBuilding {
   public:
@@ -64,29 +61,19 @@ class PathBuilding {
           track(track),
           start(track.transitions.front().clip->globstart),
           frames((track.transitions.back().clip->globend - start + frame - 1) / frame + 1),
-          withHeight(track.transitions.front().clip->preserveHeight == 2),
-          isWhole(std::all_of(std::begin(kBodyAndLegs), std::end(kBodyAndLegs),
-                              [&](int part) { return trackgroup.filter.Get(part) != 0; })) {}
+          withHeight(track.transitions.front().clip->preserveHeight == 2) {}
 
     void Run() {
         const FullWeight feetAlone(track);  // what lies below is of another time here
         mix.flowPath.assign(frames, FlowPathSample());
         track.heldFeet.reset();
-        track.cuts.clear();
         held = std::make_shared<HeldFeet>();
-        MXtrack::Stretches former = std::exchange(track.stretches, {});
         std::vector<FlowPathSample> path;
         path.reserve(frames);
         float heading = 0;
         for (std::size_t i = 0; i < track.transitions.size(); ++i) {
             Enter(i);
-            const bool mayKeep = isWhole && HasOwnPosture(*left) && HasOwnPosture(*entered);
-            const std::uint64_t key = GetKey();
-            const auto known = former.find(key);
-            std::shared_ptr<const PathStretch> stretch =
-                mayKeep && known != former.end() ? known->second : std::make_shared<const PathStretch>(Measure());
-            if (mayKeep) track.stretches.emplace(key, stretch);
-            Append(*stretch, heading, path);
+            Append(Measure(), heading, path);
             if (i > 0) heading += turn;
             entered->headingOffset = heading;
         }
@@ -95,7 +82,6 @@ class PathBuilding {
         PlaceClips();
         track.path = std::exchange(mix.flowPath, {});
         track.heldFeet = std::move(held);
-        track.cuts = std::move(cuts);
     }
 
   private:
@@ -119,14 +105,6 @@ class PathBuilding {
             {&left->Motion(), left->GlobalToSourceTime(into).time, 0, 0},
             {&entered->Motion(), entered->prevTransRolling ? goesOn : times.toEnd, 0, 0},
             left->transAngle);
-    }
-
-    // Parts without keys stand as the rig does, which may change.
-    static bool HasOwnPosture(const MXclip& clip) {
-        return std::all_of(std::begin(kBodyAndLegs), std::end(kBodyAndLegs), [&](int part) {
-            const KeyTrack* keys = GetPartKeyTrack(clip.Motion(), part);
-            return keys && !keys->keys.empty();
-        });
     }
 
     int TimeOf(int k) const { return start + k * frame; }
@@ -153,52 +131,8 @@ class PathBuilding {
         return clips;
     }
 
-    // Of all that the stretch depends on. The motions that it names live as long as it does.
-    std::uint64_t GetKey() const {
-        Fingerprint print;
-        AddBodyAndLegs(print, mix);
-        print.Add(frame, withHeight, first == 0, end - first, into - TimeOf(first), length, left->transFocus, turn);
-        for (const MXclip* clip : {left, entered}) {
-            print.Add(std::uint64_t(reinterpret_cast<std::uintptr_t>(&clip->Motion())));
-            print.Add(clip->trimstart, clip->trimend, clip->globstart - TimeOf(first), clip->globend - TimeOf(first));
-            print.Add(clip->timeWarpActive);
-            if (!clip->timeWarpActive) continue;
-            for (const WarpPoint& point : clip->timeWarps.points) print.Add(point.org, point.warp);
-        }
-        for (int k = first; k < entering; ++k) {
-            const BlendedClips at = ClipsAt(TimeOf(k));
-            print.Add(at.weight, at.from.time, at.from.before, at.to.time, at.to.before, at.from.heading, at.to.heading);
-        }
-        return print.Value();
-    }
-
-    // How much higher the body stands over the same ground in the entered clip. Before the step to that time, like the
-    // clips' own ways.
-    float GetRise(const TransitionState& at, const BlendedClips& clips, int t) {
-        const SourceTime to = at.to == entered ? at.toTime : entered->GlobalToSourceTime(t),
-                         from = at.from == left ? at.fromTime : left->GlobalToSourceTime(t);
-        const bool isEnteredHeld = at.to == entered && clips.to.isHeld,
-                   isLeftHeld = at.from == left && clips.from.isHeld;
-        return overGround.At(entered->Motion(), isEnteredHeld ? to.time : to.before) -
-               overGround.At(left->Motion(), isLeftHeld ? GetLeftTime(t - frame) : from.before);
-    }
-
-    // What the clip that is left shows: it is held where it ends, or where the transition begins.
-    int GetLeftTime(int t) const {
-        const int end = left->transRolling ? left->globend : std::min(left->globend, into);
-        return left->GlobalToSourceTime(std::min(t, end)).time;
-    }
-    // How far it still went up on its way to where it is held.
-    float GetLastRise(const ClipMoment& held, int t) const {
-        const int before = GetLeftTime(t - frame);
-        return before == held.time
-                   ? 0
-                   : GetWholeComHeight(*held.clip, held.time) - GetWholeComHeight(*held.clip, before);
-    }
-
     PathStretch Measure() {
         PathStretch stretch;
-        for (const MXclip* clip : {left, entered}) stretch.motions.push_back(MotionOf(*clip));
         Walk(stretch);
         if (left != entered) HoldFeet(stretch);
         stretch.path.resize(end - first);  // the next transition may begin before this one ends
@@ -212,60 +146,13 @@ class PathBuilding {
         // The first frame of a path has no way behind it.
         const int before = first == 0 ? 0 : 1;
         if (before) StoreFlowSample(mix, 0, {0, 0, 0}, Rotation());
-        const std::vector<WholeTurn> turns = FindTurns();
-        float share = left == entered ? 1 : 0;  // of the entered clip
         for (int k = first; k < std::max(entering, end); ++k) {
-            auto [from, to, weight] = ClipsAt(TimeOf(k));
-            float rise = 0;
-            if (withHeight && share < 1) {
-                const TransitionState at = track.GetTransitionStateAtTime(TimeOf(k));
-                const bool isOver = at.from != left && at.to != left;
-                const float now = isOver || k + 1 == end ? 1 : at.to == left ? 0 : at.weight;
-                const float more = now - std::exchange(share, now);
-                if (more != 0) rise = more * GetRise(at, {from, to, weight}, TimeOf(k));
-                if (at.from == left && from.isHeld) rise += (1 - weight) * GetLastRise(from, TimeOf(k));
-            }
-            const int sample = k - first + before;
-            if (IsCutWithin(k)) {  // one clip leads up to there, the other one goes on
-                from = {&left->Motion(), left->GlobalToSourceTime(into).time,
-                        left->GlobalToSourceTime(TimeOf(k)).before, HeadingOf(*left)};
-                IntegrateFlowStep(mix, sample, from, from, 0, withHeight);
-                to.before = entered->GlobalToSourceTime(into).time;
-                to.time = entered->GlobalToSourceTime(TimeOf(k)).time;
-                from = to;
-                if (k < end) {
-                    const FlowPathSample& there = mix.flowPath[sample];
-                    stretch.cut = PathCut{0, there, there};
-                    stretch.cut->after.position.y += rise;
-                    stretch.cut->after.rotation = GetTurnOnPath({to.clip, to.before, to.before, to.heading});
-                }
-            }
-            mix.horizontalCurrent.position.y += rise;
-            IntegrateFlowStep(mix, sample, from, to, weight, withHeight);
-            if (!turns.empty())
-                mix.flowPath[sample].rotation =
-                    BlendTurns(turns, float(k), {GetTurnOnPath(from), GetTurnOnPath(to), weight});
+            const auto [from, to, weight] = ClipsAt(TimeOf(k));
+            IntegrateFlowStep(mix, k - first + before, from, to, weight, withHeight);
         }
-        if (!turns.empty()) AlignFlowSampleRotations(mix);
         stretch.path.assign(mix.flowPath.begin() + std::min<std::size_t>(before, mix.flowPath.size()),
                             mix.flowPath.end());
         mix.flowPath = std::move(waiting);
-    }
-
-    // While one clip goes over into the other, either may turn right round.
-    std::vector<WholeTurn> FindTurns() const {
-        std::vector<std::optional<BlendedTurn>> bodies(std::max(entering, end) - first);
-        for (int k = first; k < entering; ++k) {
-            const auto [from, to, weight] = ClipsAt(TimeOf(k));
-            if (weight > 0 && weight < 1)
-                bodies[k - first] = BlendedTurn{GetTurnOnPath(from), GetTurnOnPath(to), weight};
-        }
-        return FindWholeTurns(bodies, first);
-    }
-
-    bool IsCutWithin(int k) const {
-        const bool isCut = left != entered && length == 0 && into >= entered->globstart;
-        return isCut && into <= TimeOf(k) && into > TimeOf(k - 1);
     }
 
     void HoldFeet(PathStretch& stretch) {
@@ -307,16 +194,11 @@ class PathBuilding {
     void Append(const PathStretch& stretch, float heading, std::vector<FlowPathSample>& path) {
         const Point origin = path.empty() ? Point() : path.back().position;
         const Matrix ahead = EulerToMatrix(heading, 0, 0);
-        const auto lay = [&](FlowPathSample& sample) {
+        for (const FlowPathSample& own : stretch.path) {
+            FlowPathSample& sample = path.emplace_back(own);
             TurnWay(heading, sample.position);
             sample.position += origin;
             sample.rotation = MatrixMultiplyQuat(ahead, sample.rotation);
-        };
-        for (const FlowPathSample& own : stretch.path) lay(path.emplace_back(own));
-        if (stretch.cut) {
-            PathCut& cut = cuts.emplace_back(*stretch.cut);
-            cut.time = into - start;
-            for (FlowPathSample* sample : {&cut.before, &cut.after}) lay(*sample);
         }
         if (left != entered) held->Add(path, stretch.slide, first + stretch.into, end, heading);
         const int begin = left->GlobalInpoint();
@@ -353,7 +235,6 @@ class PathBuilding {
     const int frame = KavGetTicksPerFrame();
     const int start, frames;
     const bool withHeight;
-    const bool isWhole;  // else what lies below moves legs or body
     // The present stretch.
     MXclip *left = nullptr, *entered = nullptr;
     int first = 0, end = 0;  // frames
@@ -361,8 +242,6 @@ class PathBuilding {
     int into = 0, length = 0;  // of the transition: when it begins, and ticks
     float turn = 0;          // of the entered clip, against the one that is left
     std::shared_ptr<HeldFeet> held;
-    std::vector<PathCut> cuts;  // the track has none while its stretches are posed, each from the origin
-    BodyOverGround overGround;
 };
 
 }  // namespace

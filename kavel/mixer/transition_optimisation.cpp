@@ -1,11 +1,8 @@
 // Moves the clips of a transition track so that each goes over into the next where their legs fit best.
 #include <algorithm>
-#include <cmath>
 
 #include "kavel/engine/clips/transition_search.h"
-#include "kavel/engine/clips/whole_motion.h"
 #include "kavel/engine/keys/footstep_timing.h"
-#include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/hostmixer/host_transition_search.h"
 #include "kavel/mixer/mix_edit.h"
 #include "kavel/mixer/mixer.h"
@@ -17,16 +14,6 @@ namespace {
 void MoveWithTransitions(MXclip& clip, int offset) {
     clip.globstart += offset;
     clip.globend += offset;
-}
-
-// Clips keep their own heights: who goes on up the stairs would fall back to the first one at a cut.
-bool MeetInHeight(MXclip& from, MXclip& to, const ClipCut& cut) {
-    constexpr float kLeap = 0.06f;  // of a leg
-    const auto heightOf = [](MXclip& clip, int time) {
-        return GetWholeComHeight(clip.Motion(), clip.GlobalToSourceTime(time).time);
-    };
-    return std::abs(heightOf(from, cut.leave) - heightOf(to, cut.enter)) <=
-           kLeap * ComputeLegLengths(from.Motion());
 }
 
 }  // namespace
@@ -81,42 +68,28 @@ int MXtrack::Optimize(int first, int last, const TransitionSearchSettings& setti
         if (selectedOnly && !from.transitionSelected) continue;
         TransitionWindow window =
             ComputeTransitionSearchWindow(from.globstart, from.globend, to.globstart, to.globend, length);
-        int leave = from.GlobalInpoint(), enter = leave, played = length;
-        bool mayMeetAtEnds = true;
+        int leave = from.GlobalInpoint(), enter = leave;
         if (!settings.searchEntireClip) {
             const int low = leave - settings.rangeBefore * frame, high = leave + settings.rangeAfter * frame;
-            mayMeetAtEnds = from.globend <= high && to.globstart >= low;
             window = {std::max(window.sourceLow, low), std::min(window.sourceHigh, high),
                       std::max(window.destinationLow, low), std::min(window.destinationHigh, high)};
         }
         if (window.sourceLow >= window.sourceHigh || window.destinationLow >= window.destinationHigh)
             continue;
-        std::optional<ClipCut> cut;
         if (from.IsTavoClip()) {
-            const std::optional<double> best = FindBestHostTransition(from, to, window, length, leave, enter);
-            if (!best) break;
-            if (HostClipsGoOnAtEnds(from, to, *best)) cut = ClipCut{from.globend, to.globstart};
+            if (!FindBestHostTransition(from, to, window, length, leave, enter)) break;
         } else {
             const auto timesOf = [](const MXclip& clip) {
-                return [&clip](int t) { return clip.GlobalToSourceTime(t); };
+                return [&clip](int t) { return clip.GlobalToSourceTime(t).time; };
             };
-            const float best = SearchTransitionPoints(from.Motion(), to.Motion(), window, length,
-                                                      timesOf(from), timesOf(to), leave, enter);
-            cut = FindCutInStep({from.Motion(), from.globend, timesOf(from)},
-                                {to.Motion(), to.globstart, timesOf(to)}, best, length);
-            if (cut && !GetTransPreserveHgt() && !MeetInHeight(from, to, *cut)) cut.reset();
-        }
-        if (mayMeetAtEnds && cut) {
-            leave = cut->leave;
-            enter = cut->enter;
-            played = 0;
+            SearchTransitionPoints(from.Motion(), to.Motion(), window, length, timesOf(from), timesOf(to),
+                                   leave, enter);
         }
         from.transInpt = leave - from.globstart;
-        const int start = to.globstart + leave - enter;  // on a frame, as its keys, unless it follows the end
-        const int offset = (played > 0 ? SnapTimeToFrame(start) : start) - to.globstart;
+        const int offset = SnapTimeToFrame(to.globstart + leave - enter) - to.globstart;  // as its keys
         for (int later = i + 1; later < NumTransitions(); ++later)
             MoveWithTransitions(*transitions[later].clip, offset);
-        to.prevTransOutpt = leave + played - to.globstart;
+        to.prevTransOutpt = leave + length - to.globstart;
         for (int pair = i; pair < NumTransitions(); ++pair) ClampEndTransitionPoints(pair);
     }
     for (ClipRow* row : {&rowA, &rowB}) ResolveRowOverlaps(*row);

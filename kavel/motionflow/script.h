@@ -29,7 +29,6 @@ struct ScriptItem {
     float heading = 0;                  // radians
     float strides = 1;                  // of the rig, in those of the clip
     int startTime = 0;                  // with the transition that leads to it
-    bool isRepeated = false;            // a cycle of steps that goes on where the next clip still comes in
     int footPlantStart[2] = {-1, -1};   // in the transition to the next item, right foot first: found still
     int footPlantEnd[2] = {-1, -1};     // and found moving again; -1: never
     std::string pendingClipName;        // until the clips are there

@@ -4,8 +4,6 @@
 
 #include <algorithm>
 #include <array>
-#include <cmath>
-#include <optional>
 #include <utility>
 #include <vector>
 
@@ -14,11 +12,7 @@
 #include "kavel/engine/clips/path_steps.h"
 #include "kavel/engine/clips/posture_blending.h"
 #include "kavel/engine/clips/redirected_path.h"
-#include "kavel/engine/clips/stairs.h"
 #include "kavel/engine/clips/transition_feet.h"
-#include "kavel/engine/clips/transition_search.h"
-#include "kavel/engine/clips/whole_motion.h"
-#include "kavel/engine/clips/whole_turns.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
@@ -46,8 +40,8 @@ namespace {
 
 // So that the rig looks the same way in both clips where the one goes over into the other.
 void TurnNextItem(const ScriptItem& item, const TranInfo& way, ScriptItem& next) {
-    const ClipMoment from = {item.snippet->motion.get(), GetOutgoingTime(item, way, 0), 0, item.heading};
-    const ClipMoment to = {next.snippet->motion.get(), GetIncomingTime(next, way, 0), 0, 0};
+    const ClipMoment from = {item.snippet->motion.get(), GetOutgoingTime(way, 0), 0, item.heading};
+    const ClipMoment to = {next.snippet->motion.get(), GetIncomingTime(way, 0), 0, 0};
     next.heading = ComputeTransitionHeading(from, to, way.angle);
 }
 
@@ -87,59 +81,15 @@ BlendedClips GetBlendedClips(const Script& script, const ScriptMoment& at, float
             GetTransitionWeight(at)};
 }
 
-// The clips' own ways up and down make the height of a path. Where one goes over into the next, its body may
-// stand higher over the same ground, or lower: the feet must not leave it.
-class BodyHeight {
-  public:
-    BodyHeight(const Script& script, int t) : script(script), left(GetLeft(FindScriptMoment(script, t))) {}
-
-    float RiseUntil(const ScriptMoment& at) {
-        const float before = std::exchange(left, std::max(left, GetLeft(at)));
-        float rise = 0;
-        for (int item = int(before); item < left; ++item) {
-            const TranInfo* way = script.GetTranInfoFrom(item);
-            if (!way) continue;
-            const float share = std::min(left - float(item), 1.0f) - std::max(before - float(item), 0.0f);
-            const int elapsed = at.item == item ? at.elapsed : way->length, frame = KavGetTicksPerFrame();
-            SkeletonRecord &leaving = *script.items[item].snippet->motion,
-                           &entering = *script.items[item + 1].snippet->motion;
-            const int leavingTime = GetOutgoingTime(script.items[item], *way, elapsed),
-                      enteringTime = GetIncomingTime(script.items[item + 1], *way, elapsed);
-            // The path gets the clips' way since the frame before, also of one that is held: there they are
-            // compared. One that begins has none: the other one goes on until then.
-            if (enteringTime > GetMotionStartTime(entering))
-                rise += share * (overGround.At(entering, enteringTime - frame) -
-                                 overGround.At(leaving, leavingTime - frame));
-            else
-                rise += share * (overGround.At(entering, enteringTime) - overGround.At(leaving, leavingTime) +
-                                 GetWholeComHeight(leaving, leavingTime) -
-                                 GetWholeComHeight(leaving, leavingTime - frame));
-        }
-        return rise;
-    }
-
-  private:
-    // So many clips, and a share of the one that is being left.
-    static float GetLeft(const ScriptMoment& at) {
-        return float(std::max(at.item, 0)) + (at.transition ? GetTransitionWeight(at) : 0);
-    }
-
-    const Script& script;
-    float left;
-    BodyOverGround overGround;
-};
-
-void StepAlongScript(Script& script, SkeletonRecord& record, int t, BodyHeight& height,
-                     GroundOfScript& ground, float strides) {
+void StepAlongScript(Script& script, SkeletonRecord& record, int t, float strides) {
     const ScriptMoment at = FindScriptMoment(script, t);
     if (at.item < 0) return;
-    if (script.pathHasHeights) record.horizontalCurrent.position.y += height.RiseUntil(at);
     const auto [from, to, weight] = GetBlendedClips(script, at, strides);
     IntegrateFlowStep(record, (t - script.startFrame) / KavGetTicksPerFrame(), from, to, weight,
                       script.pathHasHeights);
     if (!script.pathHasHeights) {
         record.flowPath[(t - script.startFrame) / KavGetTicksPerFrame()].position.y =
-            ground.At(at) - script.startPos.z;
+            GetGroundAt(script, at) - script.startPos.z;
     }
     if (weight > 0 && weight < 1) {
         const ScriptMoment last = FindScriptMoment(script, t - KavGetTicksPerFrame());
@@ -149,42 +99,10 @@ void StepAlongScript(Script& script, SkeletonRecord& record, int t, BodyHeight& 
     if (at.plays) StoreItemPlacement(script.items[at.item], record, to);
 }
 
-// A clip may turn right round or over while it is blended with another one: the body turns on.
-void FollowWholeTurns(const Script& script, SkeletonRecord& record, int firstTransition) {
-    const int frame = KavGetTicksPerFrame();
-    for (ScriptWalk walk(script); walk.Next() && walk.Segment().next;) {
-        const ScriptSegment& segment = walk.Segment();
-        if (segment.item < firstTransition) continue;
-        const int start = segment.sceneTime + segment.Length() - script.startFrame;
-        const int first = (start + frame - 1) / frame,
-                  end = std::min((start + segment.next->length) / frame + 1, int(record.flowPath.size()));
-        std::vector<std::optional<BlendedTurn>> bodies(std::max(end - first, 0));
-        for (int k = first; k < end; ++k) {
-            const auto [from, to, weight] =
-                GetBlendedClips(script, FindScriptMoment(script, script.startFrame + k * frame), 1);
-            if (weight > 0 && weight < 1)
-                bodies[k - first] = {GetTurnOnPath(from), GetTurnOnPath(to), weight};
-        }
-        const std::vector<WholeTurn> turns = FindWholeTurns(bodies, first);
-        if (turns.empty()) continue;
-        for (int k = first; k < end; ++k)
-            if (const auto& body = bodies[k - first])
-                record.flowPath[k].rotation = BlendTurns(turns, float(k), *body);
-    }
-}
-
-void StandOnStairs(const Script& script, float strides, int frames, HeldFeet& held) {
-    for (int k = int(held.CountRises()); k < frames; ++k) {
-        const ScriptMoment at = FindScriptMoment(script, script.startFrame + k * KavGetTicksPerFrame());
-        const auto risesOf = [](Snippet& clip, int time) {
-            return clip.stairs.GetRises(*clip.motion, clip.motionId, time);
-        };
-        std::array<float, 2> feet = risesOf(*at.from, at.fromTime);
-        const std::array<float, 2> next = risesOf(*at.to, at.toTime);
-        for (int i = 0; i < 2; ++i)
-            feet[i] = std::lerp(feet[i], next[i], GetTransitionWeight(at)) * (1 - strides);
-        held.AddRises(feet);
-    }
+// Clips of a shared flow stride as its figure does, and the rig as far as its own legs reach.
+float GetStrides(const MoFlow& flow, SkeletonRecord& rig) {
+    const GlobalMoFlow* const shared = flow.sharedFlow;
+    return shared ? ComputeLegLengths(rig) / ComputeLegLengths(*shared->figure) : 1;
 }
 
 // A foot that stands in both clips of a transition stays where it is: what lies behind moves back by its
@@ -221,32 +139,7 @@ void KeepPlantedFeet(MoFlow& flow, Script& script, SkeletonRecord& record, std::
     shifts.Finish();
     for (std::size_t i = first; i < transitions.size(); ++i)
         held->Add(record.flowPath, slides[i - first], frameAt(transitions[i].start), frameAt(nextOf(i)), 0);
-    if (strides != 1) StandOnStairs(script, strides, int(record.flowPath.size()), *held);
     script.heldFeet = held;
-}
-
-// A transition can be longer than what is left of a cycle: the body would stop there.
-void FindRepeatedItems(Script& script) {
-    constexpr float kShareOfLeg = 0.01f;
-    const TranInfo* before = nullptr;
-    for (ScriptWalk walk(script); walk.Next(); before = walk.Segment().next) {
-        const ScriptSegment& segment = walk.Segment();
-        bool& isRepeated = script.items[segment.item].isRepeated;
-        isRepeated = false;
-        SkeletonRecord& motion = *segment.clip->motion;
-        const int first = GetMotionStartTime(motion), last = GetMotionEndTime(motion);
-        // Who begins behind the end has come to a stand there.
-        const auto goesOn = [&](int time, int length, int moves) {
-            return moves && time <= last && time + length > last;
-        };
-        const TranInfo* const next = segment.next;
-        const bool isTooShort = (before && goesOn(before->destStart, before->length, before->destState)) ||
-                                (next && goesOn(next->sourceStart, next->length, next->sourceState));
-        if (first >= last || !isTooShort) continue;
-        const float rise = GetWholeComHeight(motion, last) - GetWholeComHeight(motion, first);
-        isRepeated = std::abs(rise) < kShareOfLeg * ComputeLegLengths(motion) &&
-                     HaveSamePosture(motion, last, motion, first);
-    }
 }
 
 // Frame by frame from a time on. Transitions before the first one are known already.
@@ -255,10 +148,7 @@ void TravelOn(MoFlow& flow, int t, std::size_t firstTransition) {
     Script& script = *flow.activeScript;
     const int end = flow.GetEndFrame();
     const float strides = GetStrides(flow, record);
-    BodyHeight height(script, t - KavGetTicksPerFrame());
-    GroundOfScript ground(script);
-    for (; t <= end; t += KavGetTicksPerFrame()) StepAlongScript(script, record, t, height, ground, strides);
-    FollowWholeTurns(script, record, int(firstTransition));
+    for (; t <= end; t += KavGetTicksPerFrame()) StepAlongScript(script, record, t, strides);
     AlignFlowSampleRotations(record);  // feet are measured between frames, too
     KeepPlantedFeet(flow, script, record, firstTransition);
     BuildClipPathFromSamples(record);
@@ -292,12 +182,6 @@ std::uint64_t GetStance(const SkeletonRecord& record) {
 }
 
 }  // namespace
-
-// Clips of a shared flow stride as its figure does, and the rig as far as its own legs reach.
-float GetStrides(const MoFlow& flow, SkeletonRecord& rig) {
-    const GlobalMoFlow* const shared = flow.sharedFlow;
-    return shared ? ComputeLegLengths(rig) / ComputeLegLengths(*shared->figure) : 1;
-}
 
 void TellPathChanged(KavMaster& rig) {
     TellMotionSourceChanged(rig);
@@ -387,7 +271,6 @@ void MoFlow::ComputePath() {
         const Vec start = {script.startPos.x, script.startPos.z, -script.startPos.y};
         record.horizontalCurrent.position = start;
         for (ScriptItem& item : script.items) item.startPos = start;
-        FindRepeatedItems(script);
         ComputeItemHeadings(script);
         script.pathHasHeights = PathHasHeights(script);
         LayItemsOnGround(script);
@@ -426,7 +309,6 @@ void MoFlow::ContinueScriptAnimation(int t) {
     if (PathHasHeights(script) != script.pathHasHeights) return ComputeScriptAnimation();  // of all clips
     ScriptItem& item = script.items[added];
     item.startTime = t;
-    FindRepeatedItems(script);
     LayNextItemOnGround(script, script.items[added - 1], *way, item);
     TurnNextItem(script.items[added - 1], *way, item);
     const FlowPathSample& before = record.flowPath[frame - 1];

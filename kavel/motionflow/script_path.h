@@ -12,7 +12,6 @@ struct SkeletonRecord;
 void PoseAlongPath(const MoFlow& flow, const ScriptMoment& at, SkeletonRecord& record, bool bake);
 void TellPathChanged(KavMaster& rig);  // it goes another way through its script
 
-float GetStrides(const MoFlow& flow, SkeletonRecord& rig);  // in those of the clips
 float GetTransitionWeight(const ScriptMoment& at);  // 0: all of the clip that is left
 bool PathHasHeights(const Script& script);          // else the clips' own heights are blended
 

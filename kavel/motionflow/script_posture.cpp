@@ -7,7 +7,6 @@
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/posture/key_marks.h"
-#include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -46,24 +45,6 @@ Stance MeasureRaisedStance(SkeletonRecord& clip, float rise) {
     return {own.body + rise, {own.feet[0] + rise, own.feet[1] + rise}, own.lowest + rise};
 }
 
-// As the figure stands that the clips belong to. A body that turns over comes near the ground with other
-// limbs than in each of them.
-SkeletonRecord& BlendClips(SkeletonRecord& from, SkeletonRecord& to, float weight, const Rotation& turn,
-                           float rise) {
-    SkeletonRecord& figure = GetWorkRecord(WorkRecord::ClipBlend);
-    CopyStructureAndPosture(figure, to, true);
-    CopyPostureKeys(figure, to);
-    BlendPartPosture(part::Vertical, from, to, weight, figure);
-    SetBodyTurn(turn, figure);
-    for (int part = -1; NextPartId(figure, part);)
-        if (part != part::Horizontal && part != part::Turn && part != part::Vertical)
-            BlendPartPosture(part, from, to, weight, figure);
-    figure.horizontalCurrent.position.x = figure.horizontalCurrent.position.z = 0;
-    ApplyBalanceOffset(weight, from, to, figure);
-    KeepFeetOverGround(weight, MeasureStance(from), MeasureRaisedStance(to, rise), figure);
-    return figure;
-}
-
 bool HasBodyOf(const SkeletonRecord& figure, const SkeletonRecord& rig) {
     Fingerprint wanted, own;
     AddBodyAndLegs(wanted, figure);
@@ -92,24 +73,23 @@ void PoseAlongPath(const MoFlow& flow, const ScriptMoment& at, SkeletonRecord& r
     record.comMatrix.origin.y += script.startPos.z + ground;
     record.horizontalCurrent.position.y = record.comMatrix.origin.y;
     const GlobalMoFlow* const shared = flow.sharedFlow;
-    // So much higher the next clip lies, by the stairs that were climbed in the transition so far.
-    const bool isOnStairs = at.transition && !heightFromPath && weight > 0;
+    // So much higher the next clip lies, by the stairs that were climbed.
     const float rise =
-        isOnStairs ? (ground + script.startPos.z - script.items[at.item].startPos.y) / weight : 0;
+        at.transition ? script.items[at.nextItem].startPos.y - script.items[at.item].startPos.y : 0;
     const bool hasOtherFigure = shared && !HasBodyOf(*shared->figure, record);
     if (bake) MarkBakeKeys(*at.from->motion, at.fromTime, *at.to->motion, at.toTime, from, record);
     ApplyBalanceOffset(weight, from, to, record);
     if (hasOtherFigure) {
-        SkeletonRecord& figure =
-            at.transition ? BlendClips(from, to, weight, record.turnCurrent.rotation, rise) : to;
-        PutFeetUnderBody(figure, GetStrides(flow, record), record);
-        StandAsHigh(MeasureStance(figure, true), record);
+        const Stance left = MeasureStance(from, true),
+                     entered = at.transition ? MeasureStance(to, true) : left;
+        StandAsHigh(
+            {std::lerp(left.body, entered.body, weight), {}, std::lerp(left.lowest, entered.lowest, weight)},
+            record);
     } else if (at.transition) {
         KeepFeetOverGround(weight, MeasureStance(from), MeasureRaisedStance(to, rise), record);
     }
     for (int leg : {part::LeftLeg, part::RightLeg})
         if (script.heldFeet) script.heldFeet->Hold(leg, time, record);
-    CarryLooseProps([&](int part) { return PartExists(from, part) && PartExists(to, part); }, record);
 }
 
 float GetTransitionWeight(const ScriptMoment& at) {
@@ -119,21 +99,9 @@ float GetTransitionWeight(const ScriptMoment& at) {
     return ComputeEaseInOutWeight(x, at.transition->easeFrom, at.transition->easeTo);
 }
 
-// Where clips are cut together, the body's height can't be blended either: one that climbs a step is followed
-// by one that begins on it. Clips that go on at the height of the one before keep their own.
 bool PathHasHeights(const Script& script) {
-    constexpr float kShareOfLeg = 0.01f;
-    for (ScriptWalk walk(script); walk.Next();) {
-        const ScriptSegment& segment = walk.Segment();
-        const bool isCut = segment.next && segment.next->length <= KavGetTicksPerFrame();
-        if (!isCut) continue;
-        SkeletonRecord& left = *segment.clip->motion;
-        SkeletonRecord& entered = *script.items[segment.item + 1].snippet->motion;
-        const float step = GetWholeComHeight(entered, segment.next->destStart) -
-                           GetWholeComHeight(left, segment.next->sourceStart);
-        if (std::abs(step) > kShareOfLeg * GetLegLength(left)) return true;
-    }
-    return false;
+    const TranInfo* const first = script.GetTranInfoFrom(0);
+    return first && first->length <= KavGetTicksPerFrame();
 }
 
 void MoFlow::EvaluateScriptAtTime(SkeletonRecord& record, int t, bool bake) {

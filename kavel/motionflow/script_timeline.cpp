@@ -3,8 +3,6 @@
 #include <algorithm>
 
 #include "kavel/engine/keys/footstep_timing.h"
-#include "kavel/engine/rig/part_accessors.h"
-#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/windows/transition_editor.h"
 
@@ -54,20 +52,12 @@ bool ScriptWalk::Next() {
     return true;
 }
 
-// A cycle goes on behind its end.
-static int GetClipTime(const ScriptItem& item, int time) {
-    if (!item.isRepeated) return time;
-    const SkeletonRecord& motion = *item.snippet->motion;
-    const int first = GetMotionStartTime(motion), last = GetMotionEndTime(motion);
-    return time <= last || first >= last ? time : first + (time - last - 1) % (last - first) + 1;
+int GetOutgoingTime(const TranInfo& transition, int elapsed) {
+    return transition.sourceStart + (transition.sourceState ? elapsed : 0);
 }
 
-int GetOutgoingTime(const ScriptItem& item, const TranInfo& transition, int elapsed) {
-    return GetClipTime(item, transition.sourceStart + (transition.sourceState ? elapsed : 0));
-}
-
-int GetIncomingTime(const ScriptItem& item, const TranInfo& transition, int elapsed) {
-    return GetClipTime(item, transition.destStart + (transition.destState ? elapsed : 0));
+int GetIncomingTime(const TranInfo& transition, int elapsed) {
+    return transition.destStart + (transition.destState ? elapsed : 0);
 }
 
 ScriptMoment FindScriptMoment(const Script& script, int t) {
@@ -82,14 +72,12 @@ ScriptMoment FindScriptMoment(const Script& script, int t) {
         moment.sceneTime = segment.next ? t : std::min(t, end - KavGetTicksPerFrame());
         const int alone = t - segment.sceneTime;
         if (alone < segment.Length()) {
-            moment.fromTime = moment.toTime =
-                GetClipTime(script.items[segment.item], segment.start + std::max(alone, 0));
+            moment.fromTime = moment.toTime = segment.start + std::max(alone, 0);
             moment.plays = true;
             return moment;
         }
         if (!segment.next) {
-            moment.fromTime = moment.toTime =
-                GetClipTime(script.items[segment.item], GetLastTime(*segment.clip, segment.start));
+            moment.fromTime = moment.toTime = GetLastTime(*segment.clip, segment.start);
             return moment;
         }
         const TranInfo& transition = *segment.next;
@@ -98,8 +86,8 @@ ScriptMoment FindScriptMoment(const Script& script, int t) {
         moment.transition = &transition;
         moment.nextItem = segment.item + 1;
         moment.to = script.items[moment.nextItem].snippet;
-        moment.fromTime = GetOutgoingTime(script.items[segment.item], transition, moment.elapsed);
-        moment.toTime = GetIncomingTime(script.items[moment.nextItem], transition, moment.elapsed);
+        moment.fromTime = GetOutgoingTime(transition, moment.elapsed);
+        moment.toTime = GetIncomingTime(transition, moment.elapsed);
         return moment;
     }
     return {};

@@ -45,7 +45,7 @@ struct ScriptMoment {
 ScriptMoment FindScriptMoment(const Script& script, int t);
 
 // What of the clip is shown so long after the transition from it, or into it, began.
-int GetOutgoingTime(const ScriptItem& item, const TranInfo& transition, int elapsed);
-int GetIncomingTime(const ScriptItem& item, const TranInfo& transition, int elapsed);
+int GetOutgoingTime(const TranInfo& transition, int elapsed);
+int GetIncomingTime(const TranInfo& transition, int elapsed);
 
 }  // namespace kavel

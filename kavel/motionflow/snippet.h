@@ -7,7 +7,6 @@
 #include <string>
 #include <vector>
 
-#include "kavel/engine/clips/stairs.h"
 #include "kavel/motionflow/transition.h"
 #include "platform/host/files/assets.h"
 
@@ -86,7 +85,6 @@ struct Snippet {
     float loopDistance = 0;
 
     int motionId = 0;  // another one once the motion was replaced or edited; copies keep it
-    Stairs stairs;     // of the motion
 
     int motionEnd = 0;  // for LastMotionEnd, while the file is missing
 };

@@ -1,8 +1,6 @@
 // Where a transition leaves its source and enters its destination.
 #include <algorithm>
 #include <cmath>
-#include <numeric>
-#include <optional>
 #include <utility>
 
 #include "kavel/engine/clips/transition_search.h"
@@ -68,74 +66,14 @@ int FindStretchForwards(const SkeletonRecord& motion, int support, int time, int
 }
 
 // A clip without its file stands as the figure does.
-bool HasMotion(const Snippet& clip) {
-    return GetMotionStartTime(*clip.motion) < GetMotionEndTime(*clip.motion);
+bool HasFootsteps(const Snippet& clip) {
+    return !clip.motion->freeForm && GetMotionStartTime(*clip.motion) < GetMotionEndTime(*clip.motion);
 }
 
 // Clips of another frame rate may end between two frames. Files keep whole ones.
 void PutOnFrames(Transition& transition) {
     for (int* time : {&transition.sourceStart, &transition.destStart, &transition.length})
         *time = RoundToFrame(*time);
-}
-
-// The end of the one and the beginning of the other.
-void PlaceAtEnds(Transition& transition, const Snippet& source, const Snippet& destination, int length) {
-    transition.sourceStart = source.end - length;
-    transition.destStart = destination.start;
-    transition.length = length;
-    PutOnFrames(transition);
-}
-
-float SearchPoints(const TransitionSearchSettings& settings, bool keepsClips, Transition& transition,
-                   Snippet& source, Snippet& destination) {
-    const int frame = KavGetTicksPerFrame();
-    int length = settings.preferredLength * frame;
-    TransitionWindow window =
-        ComputeTransitionSearchWindow(source.start, source.end, destination.start, destination.end, length);
-    window.keepsClips = keepsClips;
-    if (!settings.searchEntireClip) {
-        const auto narrow = [&](int& low, int& high, int time) {
-            low = std::max(low, time - settings.rangeBefore * frame);
-            high = std::min(high, time + settings.rangeAfter * frame);
-        };
-        narrow(window.sourceLow, window.sourceHigh, transition.sourceStart);
-        narrow(window.destinationLow, window.destinationHigh, transition.destStart);
-    }
-    const bool mayMeetAtEnds = settings.searchEntireClip ||
-                               (transition.sourceStart + settings.rangeAfter * frame >= source.end &&
-                                transition.destStart - settings.rangeBefore * frame <= destination.start);
-    const float best = SearchTransitionPoints(*source.motion, *destination.motion, window, length, {}, {},
-                                              transition.sourceStart, transition.destStart);
-    const std::optional<ClipCut> cut =
-        FindCutInStep({*source.motion, source.end}, {*destination.motion, destination.start}, best, length);
-    if (mayMeetAtEnds && cut) {
-        transition.sourceStart = cut->leave;
-        transition.destStart = cut->enter;
-        transition.length = 0;
-        PutOnFrames(transition);
-        return 0;
-    }
-    transition.length = std::max(std::min(length, source.end - transition.sourceStart), 0);
-    PutOnFrames(transition);
-    return length < frame ? kPlacedWithoutSearch : float(int(best) * 5 / (length / frame));
-}
-
-// Without footsteps the legs themselves are compared, near the ends. Clips that were made to follow each
-// other, such as a cycle of steps that is repeated, are played whole: blended, they would be out of step. So
-// would a walk that goes over into a run for a good part of a short cycle.
-float FindWhereFeetMatch(Transition& transition, Snippet& source, Snippet& destination) {
-    if (HaveSamePosture(*source.motion, source.end, *destination.motion, destination.start)) {
-        PlaceAtEnds(transition, source, destination, 0);
-        return 0;
-    }
-    constexpr int kLongest = 10, kRange = 20;  // frames of a gait, or of the scene where it has fewer
-    constexpr double kShare = 0.2;
-    const int frame = KavGetTicksPerFrame(), unit = std::max(frame, kGaitFrame),
-              range = kRange * unit / frame;
-    const int shorter = std::min(source.end - source.start, destination.end - destination.start);
-    const int length = std::max(std::min(int(kShare * shorter), kLongest * unit) / frame, 1);
-    const float cost = SearchPoints({0, length, range, range}, true, transition, source, destination);
-    return cost < kPlacedWithoutSearch ? 0 : kPlacedWithoutSearch;
 }
 
 }  // namespace
@@ -150,31 +88,29 @@ float Snippet::ComputeTransitionPoints(Transition* transition, Snippet* source, 
     const int shorter =
         std::max(std::min(source->end - source->start, destination->end - destination->start), 0);
     const int length = std::min(RoundToFrame(int(kShare * shorter)), kLongestFrames * KavGetTicksPerFrame());
-    PlaceAtEnds(*transition, *source, *destination, length);
-    if (mode == NoSearch || length == 0 || !HasMotion(*source) || !HasMotion(*destination))
+    transition->sourceStart = source->end - length;
+    transition->destStart = destination->start;
+    transition->length = length;
+    PutOnFrames(*transition);
+    if (mode == NoSearch || length == 0 || !HasFootsteps(*source) || !HasFootsteps(*destination))
         return kPlacedWithoutSearch;
-    if (source->motion->freeForm || destination->motion->freeForm)
-        return FindWhereFeetMatch(*transition, *source, *destination);
 
-    // Clips are entered in their first half and left in the second one, so that they can follow each other.
     int leastSkipped = 100000;
     const int half = length / 2;
-    const int sourceMiddle = std::midpoint(source->start, source->end),
-              destinationMiddle = std::midpoint(destination->start, destination->end);
     for (int support = 0; support < 4; ++support) {
         if (!IsSearched(support, mode)) continue;
         const int leave = FindStretchBackwards(*source->motion, support, source->end - length);
         const int enter =
             FindStretchForwards(*destination->motion, support, destination->start, destination->end);
         const int skipped = source->end - leave + enter - destination->start;
-        if (skipped >= leastSkipped || leave < sourceMiddle || enter > destinationMiddle - half) continue;
+        if (skipped >= leastSkipped || leave < source->start + half || enter > destination->end - half)
+            continue;
         if (source == destination && leave == enter) continue;
         leastSkipped = skipped;
         transition->sourceStart = leave;
         transition->destStart = enter;
     }
-    transition->length = std::min({length, source->end - transition->sourceStart,
-                                   std::max(RoundToFrame(destinationMiddle - transition->destStart), 0)});
+    transition->length = std::min(length, source->end - transition->sourceStart);
     if (source == destination && transition->length + transition->destStart >= transition->sourceStart)
         transition->length =
             std::max(transition->sourceStart - transition->destStart - KavGetTicksPerFrame(), 0);
@@ -188,8 +124,23 @@ float Snippet::ComputeOptimalTransitionPoints(int searchEntireClip, int preferre
     if (!source->fileName || !destination->fileName || !source->motion || !destination->motion)
         return kNoFile;
     const KeptClipPoses poses(*source, *destination);
-    return SearchPoints({searchEntireClip, preferredLength, rangeBefore, rangeAfter}, false, *transition,
-                        *source, *destination);
+    const int frame = KavGetTicksPerFrame();
+    int length = preferredLength * frame;
+    TransitionWindow window = ComputeTransitionSearchWindow(source->start, source->end, destination->start,
+                                                            destination->end, length);
+    if (!searchEntireClip) {
+        const auto narrow = [&](int& low, int& high, int time) {
+            low = std::max(low, time - rangeBefore * frame);
+            high = std::min(high, time + rangeAfter * frame);
+        };
+        narrow(window.sourceLow, window.sourceHigh, transition->sourceStart);
+        narrow(window.destinationLow, window.destinationHigh, transition->destStart);
+    }
+    const float best = SearchTransitionPoints(*source->motion, *destination->motion, window, length, {}, {},
+                                              transition->sourceStart, transition->destStart);
+    transition->length = std::max(std::min(length, source->end - transition->sourceStart), 0);
+    PutOnFrames(*transition);
+    return length < frame ? kPlacedWithoutSearch : float(int(best) * 5 / (length / frame));
 }
 
 namespace {
@@ -209,9 +160,10 @@ void RecomputeAlternatives(Transition& transition, Snippet& source, Snippet& des
     transition.InfoToTransition(current);
 }
 
-bool IsPlacedWithoutSearch(const Transition& transition) {
+bool WasMissed(const Transition& transition) {
     const Snippet &source = *transition.fromSnippet, &destination = *transition.toSnippet;
-    return transition.cost >= kPlacedWithoutSearch && transition.tranInfos.size() == 1 &&
+    return source.loaded && destination.loaded && HasFootsteps(source) && HasFootsteps(destination) &&
+           transition.cost >= kPlacedWithoutSearch && transition.tranInfos.size() == 1 &&
            transition.sourceStart + transition.length >= RoundToFrame(source.end) &&
            transition.destStart <= RoundToFrame(destination.start);
 }
@@ -226,7 +178,7 @@ void Snippet::RecomputeTransitions() {
 void ComputeMissedTransitions(const ClipList& clips) {
     for (const auto& clip : clips)
         for (const auto& transition : clip->transitions)
-            if (transition->toSnippet && IsPlacedWithoutSearch(*transition))
+            if (transition->toSnippet && WasMissed(*transition))
                 RecomputeAlternatives(*transition, *clip, *transition->toSnippet);
 }
 

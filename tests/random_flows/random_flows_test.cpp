@@ -316,18 +316,14 @@ void Faults::CheckFlow(KavMaster& rig, const Motion& motion) {
     const int start = flow.activeScript->startFrame / frame + 2, end = flow.GetEndFrame() / frame - 2;
     std::vector<ScriptMoment> moments;
     for (int t = 0; t < count; ++t) moments.push_back(FindScriptMoment(*flow.activeScript, t * frame));
-    // As the user wants: a clip that is left before all of it came in, or one that is turned behind a cut or
-    // doesn't go on there.
+    // As the user wants: a clip that is left before all of it came in, or one that is cut in.
     const auto isBrokenAt = [&](int t) {
         const ScriptMoment &before = moments[t - 1], &at = moments[t];
         if (at.item > before.item + 1) return true;
         if (!at.transition) return false;
         const bool isLeftEarly = at.item != before.item && at.elapsed > frame;
         const TranInfo& way = *at.transition;
-        const bool isBrokenCut =
-            way.length <= frame && (way.angle != 0 || !HaveSamePosture(*at.from->motion, way.sourceStart,
-                                                                       *at.to->motion, way.destStart));
-        return isLeftEarly || isBrokenCut;
+        return isLeftEarly || way.length <= frame;
     };
     // Feet are followed across that in frames that may be longer than the scene's.
     const auto isBrokenNear = [&](int t) { return isBrokenAt(t - 1) || isBrokenAt(t) || isBrokenAt(t + 1); };

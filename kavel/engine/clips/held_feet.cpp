@@ -136,7 +136,6 @@ FeetWays GetFeetWays(const ClipMoment& moment, float threshold) {
 // How far feet have to go back in a frame, since the blend took them along.
 struct FrameSlide {
     float rest[2] = {0, 0};  // how still they stand in both clips
-    Point back[2];
     float down[2] = {0, 0};  // from 1, on the ground of the blend, to 0
     float held[2] = {0, 0};  // how much they stand there
     Point due[2];
@@ -150,11 +149,10 @@ void StopHeldClip(const ClipMoment& before, ClipMoment& now) {
     if (now.clip == before.clip && now.time >= before.time) now.before = std::max(now.before, before.time);
 }
 
-std::vector<FrameSlide> MeasureSlides(SkeletonRecord& record, const TransitionFrames& frames,
-                                      const std::function<void(int)>& pose,
+std::vector<FrameSlide> MeasureSlides(SkeletonRecord& record, const std::vector<FeetPlaces>& feet,
+                                      const TransitionFrames& frames,
                                       const std::function<BlendedClips(int)>& clipsAt) {
     const float threshold = frames.ThresholdFor(record), leg = ComputeLegLengths(record);
-    const std::vector<FeetPlaces> feet = PoseFeet(record, frames, pose);
     std::vector<FrameSlide> slides(frames.count + 1);
     BlendedClips before = frames.Lengthen(clipsAt(frames.start));
     FeetWays from, to;
@@ -164,12 +162,8 @@ std::vector<FrameSlide> MeasureSlides(SkeletonRecord& record, const TransitionFr
     };
     see({}, before.from, from);
     see({}, before.to, to);
-    bool isWaiting = false;
     for (int k = 1; k <= frames.count; ++k) {
         BlendedClips clips = frames.Lengthen(clipsAt(frames.TimeOf(k)));
-        // A clip that stands until it begins lets go of feet while it takes over: the body gets going. In its
-        // first frame it still stands there.
-        isWaiting = clips.to.before == clips.to.time || (isWaiting && clips.to.time == before.to.time);
         StopHeldClip(before.from, clips.from);
         StopHeldClip(before.to, clips.to);
         clips.weight = std::max(before.weight, clips.weight);  // behind the transition it may be 0
@@ -180,7 +174,6 @@ std::vector<FrameSlide> MeasureSlides(SkeletonRecord& record, const TransitionFr
         else
             see(before.from, clips.from, from);
         before = clips;
-        const float hold = isWaiting ? std::min(2 * (1 - clips.weight), 1.0f) : 1;
         FrameSlide& slide = slides[k];
         slide.weight = clips.weight;
         for (int foot = 0; foot < 2; ++foot) {
@@ -189,8 +182,6 @@ std::vector<FrameSlide> MeasureSlides(SkeletonRecord& record, const TransitionFr
             Point gone = feet[k].places[foot] - feet[k - 1].places[foot];
             gone.w = 0;
             slide.rest[foot] = std::min(from.rest[foot], to.rest[foot]);
-            slide.back[foot] = (Lerp(fromWay, toWay, clips.weight) - gone) * hold;
-            slide.back[foot].y = 0;
             const float left = from.rest[foot] * (1 - clips.weight), entered = to.rest[foot] * clips.weight,
                         stands = left + entered;
             slide.down[foot] = GetContact(feet, foot, k, leg);
@@ -205,102 +196,39 @@ std::vector<FrameSlide> MeasureSlides(SkeletonRecord& record, const TransitionFr
     return slides;
 }
 
-// While the leading foot rolls before it is lifted, the other one takes over.
-Point GetStep(const FrameSlide& slide, int leading, bool otherCounts) {
-    const int other = 1 - leading;
-    const float share = otherCounts ? slide.rest[other] * (1 - slide.rest[leading]) : 0;
-    return Lerp(slide.back[leading], slide.back[other], share / (share + slide.rest[leading]));
-}
-
-// The foot that the body follows in each frame, or -1: the one that stands first, until it is lifted. Of two
-// that begin at once it is the given one.
-std::vector<int> FindLeadingFeet(const std::vector<FrameSlide>& slides, const bool (&counts)[2], int first) {
-    std::vector<int> leading(slides.size(), -1);
-    for (std::size_t k = 1; k < slides.size(); ++k) {
-        const auto stands = [&](int foot) { return foot >= 0 && counts[foot] && slides[k].rest[foot] > 0; };
-        for (int foot : {1 - first, first, leading[k - 1]})
-            if (stands(foot)) leading[k] = foot;
-    }
-    return leading;
-}
-
-// How far standing feet still slide, all together.
-double GetSlideLeft(const std::vector<FrameSlide>& slides, const bool (&counts)[2],
-                    const std::vector<int>& leading) {
-    double slide = 0;
-    for (std::size_t k = 1; k < slides.size(); ++k) {
-        if (leading[k] < 0) continue;
-        const Point step = GetStep(slides[k], leading[k], counts[1 - leading[k]]);
-        for (int foot = 0; foot < 2; ++foot)
-            slide += slides[k].rest[foot] * Distance(slides[k].back[foot], step);
-    }
-    return slide;
-}
-
-std::vector<int> ChooseLeadingFeet(const std::vector<FrameSlide>& slides, const bool (&counts)[2]) {
-    const std::vector<int> right = FindLeadingFeet(slides, counts, 0),
-                           left = FindLeadingFeet(slides, counts, 1);
-    // After a jump both serve as well: rounding must not choose.
-    constexpr double kClearly = 0.99;
-    return GetSlideLeft(slides, counts, right) < kClearly * GetSlideLeft(slides, counts, left) ? right : left;
-}
-
-// The body goes over from one foot to the next little by little, while none stands.
-void FadeSteps(std::vector<Point>& steps, const std::vector<int>& leading) {
-    constexpr int kFade = 3;
-    const int count = int(steps.size());
-    const std::vector<Point> ofFeet = steps;
-    for (int k = 1; k < count; ++k)
-        for (int side : {-1, 1})
-            for (int away = 1; leading[k] < 0 && away < kFade; ++away) {
-                const int near = k + side * away;
-                if (near < 1 || near >= count) break;
-                if (leading[near] < 0) continue;
-                for (int i : {0, 2}) steps[k][i] += ofFeet[near][i] * (1 - float(away) / kFade);
-                break;
-            }
-}
-
-// The body doesn't jerk where it turns about the next foot: until then legs hold what that leaves. It begins
-// and ends as it did.
-void SmoothSteps(std::vector<Point>& steps) {
-    constexpr int kReach = 5;
-    const int last = int(steps.size()) - 1;
-    const std::vector<Point> rough = steps;
-    for (int k = 1; k <= last; ++k) {
-        const int reach = std::min({kReach, k, last + 1 - k});
-        Point sum = {0, 0, 0, 0};
-        float weights = 0;
-        for (int away = 1 - reach; away < reach; ++away) {
-            const float weight = 1 + std::cos(kPi * float(away) / reach);
-            weights += weight;
-            sum += rough[k + away] * weight;
+// A foot that stands in both clips would slide. The body takes that back, evenly over the transition, for the
+// foot that stands first, or that slides less where both do so at once. In each frame; empty: not at all.
+std::vector<Point> FollowPlantedFoot(const std::vector<FeetPlaces>& feet, int focus,
+                                     const TransitionFrames& frames,
+                                     const std::function<BlendedClips(int)>& clipsAt) {
+    constexpr int kAtOnce = 3;
+    int from[2] = {0, 0}, until[2] = {0, 0};
+    for (int k = 1; k <= frames.count; ++k) {
+        const BlendedClips now = clipsAt(frames.TimeOf(k));
+        if (now.weight <= 0 || now.weight >= 1) continue;
+        const std::array<bool, 2> stands = GetPlantedFeet(clipsAt(frames.TimeOf(k - 1)), now);
+        for (int foot = 0; foot < 2; ++foot) {
+            if (!stands[foot] || (from[foot] > 0 && until[foot] < k - 1)) continue;
+            if (from[foot] == 0) from[foot] = k;
+            until[foot] = k;
         }
-        steps[k] = sum * (1 / weights);
     }
-}
-
-// A body that goes into a clip that is held comes to a stand with its feet little by little: the legs hold
-// them.
-void EaseIntoSteps(std::vector<Point>& steps) {
-    constexpr int kBrake = 4;
-    for (int k = 1; k < std::min(int(steps.size()), kBrake); ++k) {
-        const float share = float(k) / kBrake;
-        steps[k] *= share * share * (3 - 2 * share);
+    const bool right = from[0] > 0 && focus != LeftFootPlantsFirst,
+               left = from[1] > 0 && focus != RightFootPlantsFirst;
+    if (focus == NoFootPlants || (!right && !left)) return {};
+    const auto slideOf = [&](int foot) {
+        Point way = feet[from[foot]].places[foot] - feet[until[foot]].places[foot];
+        way.y = way.w = 0;
+        return way;
+    };
+    int foot = right ? 0 : 1;
+    if (right && left) {
+        const bool atOnce = focus == BothFeetPlant || std::max(from[0], from[1]) <= kAtOnce;
+        foot = atOnce ? Length(slideOf(1)) <= Length(slideOf(0)) : from[1] <= from[0];
     }
-}
-
-// The steps with which the body follows the feet.
-std::vector<Point> FollowFeet(const std::vector<FrameSlide>& slides, int focus) {
-    const bool counts[2] = {focus != LeftFootPlantsFirst, focus != RightFootPlantsFirst};
-    const std::vector<int> leading = ChooseLeadingFeet(slides, counts);
-    std::vector<Point> steps(slides.size());
-    for (std::size_t k = 1; k < slides.size(); ++k)
-        if (leading[k] >= 0) steps[k] = GetStep(slides[k], leading[k], counts[1 - leading[k]]);
-    FadeSteps(steps, leading);
-    SmoothSteps(steps);
-    EaseIntoSteps(steps);
-    return steps;
+    std::vector<Point> body;
+    for (int k = 0; k <= frames.count; ++k) body.push_back(slideOf(foot) * (float(k) / frames.count));
+    return body;
 }
 
 // How much a foot may leave its place in each frame from the transition on.
@@ -473,17 +401,6 @@ std::vector<Point> GetLegVectors(SkeletonRecord& record, const std::vector<Frame
     return legs;
 }
 
-// Seen in the same moments at every frame rate: one may stand for a single frame.
-bool HasPlantedFeet(const TransitionFrames& frames, const std::function<BlendedClips(int)>& clipsAt) {
-    for (int k = 1; k <= frames.count; ++k) {
-        const BlendedClips now = clipsAt(frames.TimeOf(k));
-        if (now.weight <= 0 || now.weight >= 1) continue;
-        const std::array<bool, 2> stands = GetPlantedFeet(clipsAt(frames.TimeOf(k - 1)), now);
-        if (stands[0] || stands[1]) return true;
-    }
-    return false;
-}
-
 }  // namespace
 
 std::array<bool, 2> GetPlantedFeet(const BlendedClips& before, BlendedClips now) {
@@ -501,15 +418,13 @@ FootSlide MeasureFootSlide(SkeletonRecord& record, const TransitionFeet& feet, i
                            const std::function<void(int)>& pose,
                            const std::function<BlendedClips(int)>& clipsAt) {
     const TransitionFrames frames(feet);
-    const std::vector<FrameSlide> slides = MeasureSlides(record, frames, pose, clipsAt);
+    const std::vector<FeetPlaces> places = PoseFeet(record, frames, pose);
+    const std::vector<FrameSlide> slides = MeasureSlides(record, places, frames, clipsAt);
     std::vector<Point> steps(slides.size());
     FootSlide slide;
     slide.frame = frames.length;
-    if (feet.focus != NoFootPlants && HasPlantedFeet(frames, clipsAt)) {
-        steps = FollowFeet(slides, feet.focus);
-        slide.body.resize(steps.size());
-        std::partial_sum(steps.begin(), steps.end(), slide.body.begin());
-    }
+    slide.body = FollowPlantedFoot(places, feet.focus, frames, clipsAt);
+    for (std::size_t k = 1; k < slide.body.size(); ++k) steps[k] = slide.body[k] - slide.body[k - 1];
     if (frames.count == 0 || feet.end - feet.start < kShortest) return slide;
     // Returns when it takes a step, or 0: as late as it can be done without being dragged along.
     const auto hold = [&](int foot, StepTime time) {
@@ -579,7 +494,6 @@ void HeldFeet::Add(const std::vector<FlowPathSample>& path, const FootSlide& sli
 
 void HeldFeet::Trim(const std::vector<FlowPathSample>& path, int count) {
     frames.resize(std::min(frames.size(), std::size_t(std::max(count, 0))));
-    rises.resize(std::min(rises.size(), std::size_t(std::max(count, 0))));
     last = Ways();
     if (frames.empty()) return;
     const Matrix toPath = QuatToMatrix(path[frames.size() - 1].rotation);
@@ -587,18 +501,13 @@ void HeldFeet::Trim(const std::vector<FlowPathSample>& path, int count) {
 }
 
 void HeldFeet::Hold(int leg, int time, SkeletonRecord& record) const {
-    const int foot = leg == part::RightLeg ? 0 : 1;
-    const auto at = [&](const std::vector<Ways>& ways) {
-        if (ways.empty()) return Point{0, 0, 0, 0};
-        const int final = int(ways.size()) - 1;
-        const float frame = std::clamp(float(time) / KavGetTicksPerFrame(), 0.0f, float(final));
-        const int i = int(frame);
-        Point way = Lerp(ways[i].feet[foot], ways[std::min(i + 1, final)].feet[foot], frame - i);
-        way.w = 0;
-        return way;
-    };
-    Point way = record.comMatrix * at(frames);
-    way.y += at(rises).y;
+    if (frames.empty()) return;
+    const int foot = leg == part::RightLeg ? 0 : 1, final = int(frames.size()) - 1;
+    const float frame = std::clamp(float(time) / KavGetTicksPerFrame(), 0.0f, float(final));
+    const int i = int(frame);
+    Point way = Lerp(frames[i].feet[foot], frames[std::min(i + 1, final)].feet[foot], frame - i);
+    way.w = 0;
+    way = record.comMatrix * way;
     if (Length(way) > 0) MoveFoot(way, *GetLimbRecordOfPart(record, leg), record);
 }
 

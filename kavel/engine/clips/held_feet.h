@@ -40,9 +40,9 @@ struct FootSlide {
     LegHold legs[2];  // the right one first
 };
 
-// Of two feet that stand the body follows the one that did so first. A leg that holds its foot lets go in the
-// air, also behind the transition, until the next one begins; a foot that is on the ground all the time takes
-// a step. pose puts the record into its posture at a time.
+// The body follows a foot that stands. A leg that holds its foot lets go in the air, also behind the
+// transition, until the next one begins; a foot that is on the ground all the time takes a step. pose puts
+// the record into its posture at a time.
 FootSlide MeasureFootSlide(SkeletonRecord& record, const TransitionFeet& feet, int next,
                            const std::function<void(int)>& pose,
                            const std::function<BlendedClips(int)>& clipsAt);
@@ -56,12 +56,6 @@ class HeldFeet {
              float heading);
     void Trim(const std::vector<FlowPathSample>& path, int frames);  // others will follow
 
-    // How much higher the right and the left foot stand than the legs put them, in the next frame.
-    void AddRises(const std::array<float, 2>& feet) {
-        rises.push_back({{{0, feet[0], 0, 0}, {0, feet[1], 0, 0}}});
-    }
-    std::size_t CountRises() const { return rises.size(); }
-
     // The record has its posture at that time of the path.
     void Hold(int leg, int time, SkeletonRecord& record) const;
 
@@ -71,7 +65,6 @@ class HeldFeet {
     };
     std::vector<Ways> frames;  // seen from the body: the path may be bent
     Ways last;                 // where the last transition added ends, as the path lies
-    std::vector<Ways> rises;   // in the world
 };
 
 }  // namespace kavel

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 
 #include "kavel/engine/clips/flow_path.h"
 #include "kavel/engine/clips/posture_blending.h"
@@ -51,6 +52,24 @@ Point GetPlace(SkeletonRecord& clip, int time, bool withHeight) {
         place.y = withHeight ? EvaluateComHeight(clip, time) : 0;
     }
     return place;
+}
+
+Rotation GetTurnOnPath(const ClipMoment& moment) {
+    TurnKeyRecord turn;
+    GetTurn(*moment.clip, moment.time, turn);
+    const Matrix heading = EulerToMatrix(moment.heading, 0, 0);
+    return MatrixMultiplyQuat(heading, turn.rotation);
+}
+
+// The turns of both clips, blended, in the hemisphere of the reference.
+Rotation BlendTurnRotations(const ClipMoment& from, const ClipMoment& to, float weight,
+                            const Rotation& reference) {
+    Rotation a = GetTurnOnPath(from);
+    const Rotation b = GetTurnOnPath(to);
+    a = Aligned(a, reference);
+    Rotation out = SlerpAligned(a, b, weight);
+    out = Aligned(out, reference);
+    return out;
 }
 
 }  // namespace
@@ -107,13 +126,14 @@ void IntegrateFlowStep(SkeletonRecord& record, int frame, const ClipMoment& from
 //
 // It may be down for a moment only. All look for it at the same times, whenever they ask, or they would not
 // find the same ground.
-float BodyOverGround::At(SkeletonRecord& clip, int time) {
+float GetGroundUnder(SkeletonRecord& clip, int time) {
     constexpr int kStep = kGaitFrame / 2, kMoment = 3 * kGaitFrame, kFlight = 15 * kGaitFrame;
     constexpr float kStill = 0.003f, kStanding = 0.01f, kSinking = 0.005f;  // of a leg
     const int first = std::min(time, GetMotionStartTime(clip)), last = std::max(time, GetMotionEndTime(clip));
     const auto isInClip = [&](int t) { return t >= first && t <= last; };
+    std::map<int, float> lowestFeet;  // by time
     const auto lowerFoot = [&](int t) {
-        const auto [foot, isNew] = lowestFeet.try_emplace({&clip, t});
+        const auto [foot, isNew] = lowestFeet.try_emplace(t);
         if (isNew) foot->second = MeasureStance(PoseWholeMotion(clip, t)).lowest;
         return foot->second;
     };
@@ -138,42 +158,12 @@ float BodyOverGround::At(SkeletonRecord& clip, int time) {
     const int here = int(std::lround(float(time) / kStep)) * kStep;
     for (int away = 0; away <= kFlight; away += kStep)
         for (int t : {here - away, here + away})
-            if (isInClip(t) && isDown(t)) return GetWholeComHeight(clip, time) - groundAt(t);
-    return GetWholeComHeight(clip, time) - lowerFoot(time);
-}
-
-Rotation GetTurnOnPath(const ClipMoment& moment) {
-    TurnKeyRecord turn;
-    GetTurn(*moment.clip, moment.time, turn);
-    const Matrix heading = EulerToMatrix(moment.heading, 0, 0);
-    return MatrixMultiplyQuat(heading, turn.rotation);
-}
-
-Rotation BlendTurnRotations(const ClipMoment& from, const ClipMoment& to, float weight,
-                            const Rotation& reference) {
-    Rotation a = GetTurnOnPath(from);
-    const Rotation b = GetTurnOnPath(to);
-    a = Aligned(a, reference);
-    Rotation out = SlerpAligned(a, b, weight);
-    out = Aligned(out, reference);
-    return out;
+            if (isInClip(t) && isDown(t)) return groundAt(t);
+    return lowerFoot(time);
 }
 
 float ComputeTransitionHeading(const ClipMoment& from, const ClipMoment& to, float angle) {
-    float heading = from.heading + GetTurnHeading(from) - GetTurnHeading(to);
-    // A body that is turned over looks the one way or the other, as it got there.
-    const auto isTurnedOver = [](const ClipMoment& body) {
-        return QuatToMatrix(GetTurnOnPath(body)).y.y < 0;
-    };
-    if (isTurnedOver(from) != isTurnedOver(to)) {
-        const auto apart = [&](float angle) {
-            ClipMoment turned = to;
-            turned.heading = angle;
-            return QuatDifference(GetTurnOnPath(from), GetTurnOnPath(turned));
-        };
-        if (apart(heading + kPi) < apart(heading)) heading += kPi;
-    }
-    return heading - angle * kRadiansPerDegree;
+    return from.heading + GetTurnHeading(from) - GetTurnHeading(to) - angle * kRadiansPerDegree;
 }
 
 }  // namespace kavel

@@ -3,9 +3,6 @@
 // A clip's own way is turned by the heading that it has on the path.
 #pragma once
 
-#include <map>
-#include <utility>
-
 #include "kavel/engine/math/values.h"
 
 namespace kavel {
@@ -38,21 +35,7 @@ void LayOnPath(const ClipMoment& moment, Point& way);  // the same, in strides o
 void IntegrateFlowStep(SkeletonRecord& record, int frame, const ClipMoment& from, const ClipMoment& to,
                        float weight, bool withHeight);
 
-// How high a clip's body is over the ground at a time. Where one clip goes over into the next, the height of a
-// path has to change by as much as these differ. Frames beside each other look at nearly the same feet.
-class BodyOverGround {
-  public:
-    float At(SkeletonRecord& clip, int time);
-
-  private:
-    std::map<std::pair<const SkeletonRecord*, int>, float> lowestFeet;  // by clip and time
-};
-
-Rotation GetTurnOnPath(const ClipMoment& moment);  // of the clip's body
-
-// The turns of both clips, blended, in the hemisphere of the reference.
-Rotation BlendTurnRotations(const ClipMoment& from, const ClipMoment& to, float weight,
-                            const Rotation& reference);
+float GetGroundUnder(SkeletonRecord& clip, int time);  // where the feet of the clip are down
 
 // The heading with which a clip goes on where another one is left. The angle is what the user adds, in
 // degrees.

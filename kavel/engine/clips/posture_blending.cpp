@@ -81,19 +81,6 @@ void PlaceFoot(SkeletonRecord& record, LimbRecord& leg) {
     PlaceHandFoot(leg, record.comMatrix, GetLimbEndPosition(leg));
 }
 
-// Seen from where its hip is when the pelvis doesn't turn, of a body that keeps to its way over the ground.
-Point GetFootUnderHip(SkeletonRecord& record, int foot) {
-    LimbRecord& leg = record.legs[foot];
-    PlaceFoot(record, leg);
-    const Point& body = record.horizontalCurrent.position;
-    Point way = GetFootPivotPosition(leg, kBallPivot, 0, 0, false);
-    way -= Point{body.x, record.comMatrix.origin.y, body.z, 0};
-    way.w = 0;
-    way = InverseRigid(record.comMatrix) * way - leg.legOffset;
-    way.z -= (foot == 0 ? 1 : -1) * record.pelvisDims[CentreToHip];
-    return way;
-}
-
 float GetLowestPoint(LimbRecord& limb) {  // of a foot or hand that was placed
     float lowest = std::numeric_limits<float>::max();
     const auto see = [&lowest](const Point& point) { lowest = std::min(lowest, point.y); };
@@ -184,7 +171,8 @@ void BlendPartPosture(int part, const SkeletonRecord& a, const SkeletonRecord& b
             break;
         }
         case part::Turn:
-            SetBodyTurn(SlerpAligned(a.turnCurrent.rotation, b.turnCurrent.rotation, weight), out);
+            out.turnCurrent.rotation = SlerpAligned(a.turnCurrent.rotation, b.turnCurrent.rotation, weight);
+            TakeTurn(out);
             break;
         case part::Prop1:
         case part::Prop2:
@@ -194,11 +182,6 @@ void BlendPartPosture(int part, const SkeletonRecord& a, const SkeletonRecord& b
             break;
         }
     }
-}
-
-void SetBodyTurn(const Rotation& turn, SkeletonRecord& out) {
-    out.turnCurrent.rotation = turn;
-    TakeTurn(out);
 }
 
 void SetPartFromFlowPath(int part, int time, SkeletonRecord& record) {
@@ -260,14 +243,6 @@ void MoveFoot(const Point& way, LimbRecord& leg, SkeletonRecord& out) {
     MoveLegEnd(leg, end);
 }
 
-void PutFeetUnderBody(SkeletonRecord& figure, float strides, SkeletonRecord& out) {
-    for (int foot : {0, 1}) {
-        Point way = GetFootUnderHip(figure, foot) * strides - GetFootUnderHip(out, foot);
-        way.w = 0;
-        MoveFoot(out.comMatrix * way, out.legs[foot], out);
-    }
-}
-
 void StandAsHigh(const Stance& figure, SkeletonRecord& out) {
     const Stance own = MeasureStance(out, true);
     SetHeight(out, own.body + (own.body - figure.body) + (figure.lowest - own.lowest));
@@ -288,19 +263,6 @@ void ApplyBalanceOffset(float weight, const SkeletonRecord& a, const SkeletonRec
     out.balanceFactor = std::lerp(a.balanceFactor, b.balanceFactor, weight);
     UpdateBalanceOffset(out);
     for (int i : {0, 2}) out.comMatrix[12 + i] = out.horizontalCurrent.position[i] - out.comOffset[i];
-}
-
-void CarryLooseProps(const std::function<bool(int part)>& isCarried, SkeletonRecord& out) {
-    UpdateComHostMatrix(out);
-    for (int i = 0; i < 3; ++i) {
-        PropKeyRecord& pose = out.props[i].current;
-        if (!out.propExists[i] || !isCarried(part::Prop1 + i)) continue;
-        PropKeyRecord beside = pose;
-        beside.posSpace = beside.rotSpace = PropOnCentreOfMass;
-        ComputePropFromParents(out, beside);
-        if (pose.posSpace == NoPropParent) pose.points[0] = beside.points[0];
-        if (pose.rotSpace == NoPropParent) pose.rotations[0] = beside.rotations[0];
-    }
 }
 
 }  // namespace kavel

@@ -8,7 +8,6 @@ namespace kavel {
 
 struct LimbRecord;
 struct Point;
-struct Rotation;
 struct SkeletonRecord;
 
 // How far a transition has come at x from 0 to 1: a quarter of a sine wave at each end, a straight line
@@ -19,8 +18,6 @@ float ComputeEaseInOutWeight(double x, double easeIn, double easeOut);
 // them lacks stays. Run forward kinematics afterwards.
 void BlendPartPosture(int part, const SkeletonRecord& a, const SkeletonRecord& b, float weight,
                       SkeletonRecord& out);
-
-void SetBodyTurn(const Rotation& turn, SkeletonRecord& out);
 
 // The posture of some parts, from a record of the same figure.
 void TakePosture(const SkeletonRecord& from, const std::function<bool(int part)>& isTaken, SkeletonRecord& out);
@@ -35,10 +32,6 @@ struct Stance {
     float body, feet[2], lowest;
 };
 Stance MeasureStance(SkeletonRecord& record, bool withHands = false);
-
-// On a rig whose legs have other proportions than those of the figure that it moves as, the same angles put
-// the feet elsewhere. They stand under its body as there, in its own strides. The body is balanced before.
-void PutFeetUnderBody(SkeletonRecord& figure, float strides, SkeletonRecord& out);
 
 // Takes the leg along, as far as it reaches. The way is in the world.
 constexpr double kStretched = 0.998;  // of a leg: behind that knees would snap
@@ -55,8 +48,5 @@ void KeepFeetOverGround(float weight, const Stance& a, const Stance& b, Skeleton
 
 // The body leans against the bend of its spine, as far as both clips say.
 void ApplyBalanceOffset(float weight, const SkeletonRecord& a, const SkeletonRecord& b, SkeletonRecord& out);
-
-// Props that hang from nothing lie beside the body as in the clips, wherever these are on the path.
-void CarryLooseProps(const std::function<bool(int part)>& isCarried, SkeletonRecord& out);
 
 }  // namespace kavel

@@ -1,26 +1,20 @@
 #include "kavel/engine/clips/transition_search.h"
 
 #include <algorithm>
-#include <cmath>
 #include <vector>
 
-#include "kavel/engine/clips/path_steps.h"
 #include "kavel/engine/clips/whole_motion.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/key_track.h"
-#include "kavel/engine/keys/part_ids.h"
-#include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limbs/limb_key_evaluation.h"
 #include "kavel/engine/posture/limbs/limb_kinematics.h"
 #include "kavel/engine/posture/limbs/limb_pivots.h"
-#include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
-#include "platform/host/base/matrix3.h"
 
 namespace kavel {
 namespace {
@@ -29,19 +23,15 @@ constexpr float kNothingFound = 1e6f;
 
 struct LegEnds {
     Vec end[2] = {};
-    Point up;   // of the body
-    Point way;  // that it goes in a frame of a gait, seen from there
 };
 
 LegEnds EvaluateLegEnds(SkeletonRecord& record, int time) {
     LegEnds ends;
     if (HasOtherLayers(record)) {
         const SkeletonRecord& posed = PoseWholeMotion(record, time);
-        ends.up = QuatToMatrix(posed.turnCurrent.rotation).y;
         for (int i = 0; i < 2; ++i) ends.end[i] = posed.legs[i].current.endPosition;
         return ends;
     }
-    ends.up = QuatToMatrix(GetTurnOnPath({&record, time})).y;
     for (int i = 0; i < 2; ++i) {
         LimbRecord& leg = record.legs[i];
         EvaluateLimbAtTime(record, leg, time);
@@ -51,43 +41,18 @@ LegEnds EvaluateLegEnds(SkeletonRecord& record, int time) {
     return ends;
 }
 
-SourceTime MapTime(const ClipTimes& times, int time) {
-    return times ? times(time) : SourceTime{time, time - KavGetTicksPerFrame()};
-}
-
 // The ends of a clip's legs at each frame from a time on.
 std::vector<LegEnds> SampleLegEnds(SkeletonRecord& record, const ClipTimes& times, int from, int to) {
     std::vector<LegEnds> samples;
-    for (int time = from; time < to; time += KavGetTicksPerFrame()) {
-        const auto [now, before] = MapTime(times, time);
-        LegEnds& ends = samples.emplace_back(EvaluateLegEnds(record, now));
-        const ClipMoment moment = {&record, now, before};
-        ends.way = InverseRigid(QuatToMatrix(GetTurnOnPath(moment))) * GetClipStep(moment, false).way;
-        ends.way *= float(kGaitFrame) / float(KavGetTicksPerFrame());
-    }
+    for (int time = from; time < to; time += KavGetTicksPerFrame())
+        samples.push_back(EvaluateLegEnds(record, times ? times(time) : time));
     return samples;
 }
 
-// Legs may be alike in the middle of a somersault and on the ground. Bodies that lean count nothing.
-float GetOverturn(const LegEnds& source, const LegEnds& destination) {
-    constexpr double kLean = 0.8;
-    return float(std::max(Distance(source.up, destination.up) - kLean, 0.0));
-}
-
-// Legs pass each other in a walk as they stand: who comes to a stand there brakes too hard.
-float SumSpeedsLost(const LegEnds* source, const LegEnds* destination, int frames) {
-    constexpr float kWeight = 2;
-    float sum = 0;
-    for (int frame = 0; frame < frames; ++frame)
-        sum += kWeight * float(Distance(source[frame].way, destination[frame].way));
-    return sum;
-}
-
 float SumDifferences(const LegEnds* source, const LegEnds* destination, int frames, float threshold,
-                     float legLength, float bound) {
+                     float bound) {
     float sums[2] = {0, 0};
     for (int frame = 0; frame < frames; ++frame) {
-        const float overturn = GetOverturn(source[frame], destination[frame]) * legLength;
         bool isStill[2], moves[2];
         for (int leg = 0; leg < 2; ++leg) {
             const auto movesIn = [&](const LegEnds* clip) {
@@ -98,7 +63,6 @@ float SumDifferences(const LegEnds* source, const LegEnds* destination, int fram
             moves[leg] = inSource && inDestination;
         }
         for (int leg = 0; leg < 2; ++leg) {
-            sums[leg] += overturn;
             if ((isStill[0] || isStill[1]) && moves[leg]) continue;
             sums[leg] += float(Distance(source[frame].end[leg], destination[frame].end[leg]));
             if (sums[leg] > bound) return sums[leg];
@@ -107,93 +71,14 @@ float SumDifferences(const LegEnds* source, const LegEnds* destination, int fram
     return std::max(sums[0], sums[1]);
 }
 
-// How many seem to be left out where legs go on from the one place to the other.
-float CountLostFrames(const LegEnds* left, const LegEnds* entered, float leg) {
-    constexpr float kStill = 0.02f;
-    float apart = 0, ways = kStill * leg;
-    for (int i = 0; i < 2; ++i) {
-        const Vec last = left->end[i] - left[-1].end[i], next = entered[1].end[i] - entered->end[i];
-        apart += float(Distance(left->end[i], entered->end[i]) + Distance(last, next) / 2);
-        ways += float(std::max(Length(last), Length(next)));
-    }
-    return apart / ways;
-}
-
 int FramesOf(int length) {
     const int frame = KavGetTicksPerFrame();
     return (std::max(length, 1) + frame - 1) / frame;
 }
 
-struct PosedLinks {
-    Matrix3 body;
-    std::vector<Matrix3> links;  // from there
-};
-
-// Such parts sway on with them, and don't tell where a cycle of steps is.
-bool HangsFromHandOrHead(int id) {
-    return IsFingersPartId(id) || (id >= part::Pony1 && id <= part::Prop3);
-}
-
-PosedLinks PoseLinks(SkeletonRecord& clip, int time) {
-    SkeletonRecord& posed = PoseWholeMotion(clip, time);
-    RunForwardKinematics(posed, false);
-    PosedLinks pose;
-    GetLinkTransform(posed, part::Turn, 0, pose.body);
-    const Matrix3 toBody = Inverse(pose.body);
-    for (int part = -1; NextPartId(posed, part);) {
-        if (part == part::Footprints || HangsFromHandOrHead(part) || !PartExists(posed, part)) continue;
-        for (int link = 0; link < GetLinkCount(posed, part); ++link) {
-            Matrix3 node;
-            GetLinkTransform(posed, part, link, node);
-            pose.links.push_back(node * toBody);
-        }
-    }
-    return pose;
-}
-
 // Of a way for each frame, which is shorter where frames are.
 float PerFrame(float shareOfLeg, SkeletonRecord& record) {
     return shareOfLeg * ComputeLegLengths(record) * KavGetTicksPerFrame() / kGaitFrame;
-}
-
-float MovementThreshold(SkeletonRecord& record) {
-    return PerFrame(0.25f, record);
-}
-
-// How far a foot that stands in both clips leaps where they are cut together.
-float MeasureStandingLeap(const ClipMoment& left, const ClipMoment& entered) {
-    const ClipMoment start = {entered.clip, entered.before, entered.before};
-    const float heading = ComputeTransitionHeading(left, start, 0),
-                still = GetStandingFootThreshold(*left.clip);
-    const Point leftBody = GetClipStep(left, false).position, startBody = GetClipStep(start, false).position;
-    Point before[2], last[2], first[2], next[2];
-    GetFootPivotPositions(*left.clip, left.before, before);
-    GetFootPivotPositions(*left.clip, left.time, last);
-    GetFootPivotPositions(*entered.clip, entered.before, first);
-    GetFootPivotPositions(*entered.clip, entered.time, next);
-    float leap = 0;
-    for (int i = 0; i < 2; ++i) {
-        if (Distance(before[i], last[i]) > still || Distance(first[i], next[i]) > still) continue;
-        Point there = first[i] - startBody;
-        TurnWay(heading, there);
-        const Point way = there - (last[i] - leftBody);
-        leap = std::max(leap, std::hypot(way.x, way.z));
-    }
-    return leap;
-}
-
-// How far a part leaps, at most, beside the way that it was going or goes on.
-float MeasureJolt(const ClipMoment& left, const ClipMoment& entered) {
-    const int earlier = 2 * left.before - left.time;  // clips may be stretched
-    const PosedLinks poses[] = {PoseLinks(*left.clip, earlier), PoseLinks(*left.clip, left.before),
-                                PoseLinks(*entered.clip, entered.before),
-                                PoseLinks(*entered.clip, entered.time)};
-    float jolt = 0;
-    for (std::size_t i = 0; i < poses[0].links.size(); ++i) {
-        const auto at = [&](int k) { return poses[k].links[i].Translation(); };
-        jolt = std::max({jolt, Length(at(2) - 2 * at(1) + at(0)), Length(at(3) - 2 * at(2) + at(1))});
-    }
-    return jolt;
 }
 
 }  // namespace
@@ -221,16 +106,12 @@ float SearchTransitionPoints(SkeletonRecord& source, SkeletonRecord& destination
     const auto a = SampleLegEnds(source, sourceTimes, window.sourceLow, window.sourceHigh + span);
     const auto b =
         SampleLegEnds(destination, destinationTimes, window.destinationLow, window.destinationHigh + span);
-    const float threshold = MovementThreshold(source), legLength = ComputeLegLengths(source);
+    const float threshold = PerFrame(0.25f, source);
     const int sourcePlaces = FramesOf(window.sourceHigh - window.sourceLow);
     const int destinationPlaces = FramesOf(window.destinationHigh - window.destinationLow);
-    constexpr float kLeftOut = 0.0003f;  // of a leg, for each frame: little, but more than rounding
-    const float leftOut = kLeftOut * legLength * float(frames * frame) / kGaitFrame;
     for (int i = 0; i < sourcePlaces; ++i) {
         for (int j = 0; j < destinationPlaces; ++j) {
-            float cost = SumSpeedsLost(&a[i], &b[j], frames);
-            if (window.keepsClips) cost += leftOut * float(sourcePlaces - 1 - i + j);
-            cost += SumDifferences(&a[i], &b[j], frames, threshold, legLength, best - cost);
+            const float cost = SumDifferences(&a[i], &b[j], frames, threshold, best);
             if (cost >= best) continue;
             best = cost;
             sourceTime = window.sourceLow + i * frame;
@@ -239,76 +120,6 @@ float SearchTransitionPoints(SkeletonRecord& source, SkeletonRecord& destination
         if (progress && !progress(float(i + 1) / sourcePlaces)) break;
     }
     return best;
-}
-
-bool HaveSamePosture(SkeletonRecord& source, int sourceTime, SkeletonRecord& destination, int destinationTime,
-                     const PostureTolerance& tolerance) {
-    constexpr float kOffFrame = 0.5f;  // clips end on whole frames, a cycle of steps between two
-    const float nearby = tolerance.shareOfLeg * ComputeLegLengths(source);
-    const PosedLinks a = PoseLinks(source, sourceTime), b = PoseLinks(destination, destinationTime);
-    const PosedLinks before = PoseLinks(source, sourceTime - KavGetTicksPerFrame());
-    if (a.links.size() != b.links.size()) return false;
-    for (int axis = 0; axis < 3; ++axis)
-        if (std::abs(a.body.Row(axis).z - b.body.Row(axis).z) > tolerance.turn) return false;
-    for (std::size_t i = 0; i < a.links.size(); ++i) {
-        const Matrix3 &link = a.links[i], &other = b.links[i], &earlier = before.links[i];
-        const auto isApart = [](const Point3& from, const Point3& to, const Point3& past, float allowed) {
-            return Length(from - to) > allowed + kOffFrame * Length(from - past);
-        };
-        if (isApart(link.Translation(), other.Translation(), earlier.Translation(), nearby)) return false;
-        for (int axis = 0; axis < 3; ++axis)
-            if (isApart(link.Row(axis), other.Row(axis), earlier.Row(axis), tolerance.turn)) return false;
-    }
-    return true;
-}
-
-// Cycles may be some frames too long, or one too short; those out of a capture don't quite meet. Who stands
-// at the end of one clip doesn't run from the first frame of the next, and a foot that stands stays there.
-// Where the best transition is a bad one, clips that nearly meet are better played whole.
-std::optional<ClipCut> FindCutInStep(const ClipEdge& end, const ClipEdge& start, float best, int length) {
-    constexpr float kInStep = 0.1f, kBad = 0.35f, kFaster = 0.04f;  // of a leg, in each frame
-    constexpr float kLeap = 0.06f;  // of a leg: little more than a walk goes on in a frame of a gait
-    constexpr float kJolt = 0.12f;
-    constexpr float kMostLost = 0.95f, kClearly = 0.9f;
-    constexpr int kReach = 5;
-    constexpr PostureTolerance kNearly = {0.12f, 0.3f};
-    const int frame = KavGetTicksPerFrame(), reach = std::min(length / frame, kReach);
-    const float leg = ComputeLegLengths(end.motion), legs = leg * float(length / frame);
-    if (best <= kInStep * legs) return {};
-    const auto goesOn = [&](const ClipCut& cut) {
-        const SourceTime from = MapTime(end.times, cut.leave), to = MapTime(start.times, cut.enter + frame);
-        const ClipMoment left = {&end.motion, from.time, from.before},
-                         entered = {&start.motion, to.time, to.before};
-        const double faster = Length(GetClipStep(left, false).way) - Length(GetClipStep(entered, false).way);
-        return std::abs(faster) <= PerFrame(kFaster, end.motion) &&
-               MeasureStandingLeap(left, entered) <= kLeap * leg &&
-               HaveSamePosture(end.motion, from.time, start.motion, to.before, kNearly);
-    };
-    const bool isBad = best > kBad * legs, isRepeated = &end.motion == &start.motion;
-    const auto isSmooth = [&](const ClipCut& cut) {
-        const SourceTime from = MapTime(end.times, cut.leave), to = MapTime(start.times, cut.enter + frame);
-        return MeasureJolt({&end.motion, from.time, from.before}, {&start.motion, to.time, to.before}) <=
-               kJolt * leg;
-    };
-    const int first = end.time - (reach + 1) * frame;
-    const auto left = SampleLegEnds(end.motion, end.times, first, end.time + frame),
-               entered =
-                   SampleLegEnds(start.motion, start.times, start.time, start.time + (reach + 2) * frame);
-    std::optional<ClipCut> cut;
-    float least = kMostLost;
-    for (int i = reach + 1; i > 0; --i) {
-        for (int j = 0; j <= reach; ++j) {
-            const ClipCut place = {first + i * frame, start.time + j * frame};
-            const float lost = CountLostFrames(&left[i], &entered[j], leg);
-            if (lost > least || !goesOn(place)) continue;
-            if (!(isBad && isRepeated) && !isSmooth(place)) continue;
-            least = kClearly * lost;
-            cut = place;
-        }
-    }
-    const ClipCut ends = {end.time, start.time};
-    if (!cut && isBad && goesOn(ends)) cut = ends;
-    return cut;
 }
 
 // A leg that swings passes 0.15 of its length in many a frame without ever standing, most of all in a run.

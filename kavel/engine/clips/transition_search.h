@@ -3,9 +3,7 @@
 #pragma once
 
 #include <functional>
-#include <optional>
 
-#include "kavel/engine/clips/source_time.h"
 #include "kavel/engine/math/values.h"
 
 namespace kavel {
@@ -13,7 +11,7 @@ namespace kavel {
 struct SkeletonRecord;
 
 // A clip whose times are warped or scaled tells where in its motion a time lies. Empty: there.
-using ClipTimes = std::function<SourceTime(int)>;
+using ClipTimes = std::function<int(int)>;
 
 // Where the user lets the search look. Frames.
 struct TransitionSearchSettings {
@@ -27,43 +25,20 @@ struct TransitionSearchSettings {
 struct TransitionWindow {
     int sourceLow = 0, sourceHigh = 0;
     int destinationLow = 0, destinationHigh = 0;
-    bool keepsClips = false;  // of places that are as good, the one that leaves out least of both
 };
 // The end of the one clip and the beginning of the other. Both must hold the transition: its length may
 // shrink.
 TransitionWindow ComputeTransitionSearchWindow(int sourceStart, int sourceEnd, int destinationStart,
                                                int destinationEnd, int& length);
 
-// The place in the window where the legs of both clips are nearest to each other while a transition plays,
-// and the bodies go as fast; the earliest of equal ones. Legs that move in both clips count only while the
-// other one moves too. None below 1e6: both times stay. progress is told the share that is done after each
-// source time, and stops the search by answering false.
+// The place in the window where the legs of both clips are nearest to each other while a transition plays;
+// the earliest of equal ones. Legs that move in both clips count only while the other one moves too. None
+// below 1e6: both times stay. progress is told the share that is done after each source time, and stops the
+// search by answering false.
 float SearchTransitionPoints(SkeletonRecord& source, SkeletonRecord& destination,
                              const TransitionWindow& window, int length, const ClipTimes& sourceTimes,
                              const ClipTimes& destinationTimes, int& sourceTime, int& destinationTime,
                              const std::function<bool(float)>& progress = {});
-
-// How far joints may be apart, besides what they move between two frames.
-struct PostureTolerance {
-    float shareOfLeg = 0.01f;
-    float turn = 0.2f;  // hands and heads sway a little differently with each step
-};
-// Whether the one clip stands at its time as the other does, wherever it is and whichever way it looks.
-bool HaveSamePosture(SkeletonRecord& source, int sourceTime, SkeletonRecord& destination, int destinationTime,
-                     const PostureTolerance& tolerance = {});
-
-// Cycles of steps go on in step near their ends alone: there they are better cut together than blended in the
-// best transition that was found, whose difference and length are given. The answer is where the one is left
-// and the other entered.
-struct ClipEdge {
-    SkeletonRecord& motion;
-    int time;  // the last or the first one
-    ClipTimes times = {};
-};
-struct ClipCut {
-    int leave, enter;
-};
-std::optional<ClipCut> FindCutInStep(const ClipEdge& end, const ClipEdge& start, float best, int length);
 
 // How far a foot that stands may move in a frame.
 float GetStandingFootThreshold(SkeletonRecord& record);

@@ -17,7 +17,6 @@ enum class WorkRecord {
     KeyedPosture,  // while keys are made from it
     ShownPosture,  // while one part of it is keyed
     ClipPosture,   // the clip that a transition leaves
-    ClipBlend,     // two clips, on the figure that they belong to
     MixBelow,      // the mix before the current track
     ClipFigure,    // the rig that a clip is fitted to
     MotionCapture,

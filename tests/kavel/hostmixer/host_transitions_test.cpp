@@ -329,17 +329,4 @@ TEST_F(HostTransitions, FindWhereTheClipsAreTurnedAlike) {
         EXPECT_NEAR(std::remainder(Get(frame * kFrame).turn - (100 + 10 * frame), 360), 0, 0.1f) << frame;
 }
 
-TEST_F(HostTransitions, LetOneSwingFollowTheOther) {
-    constexpr int kSwing = 20;
-    const std::string swing = SaveMotion("swing.tva", {0, 5, 15, kSwing}, [](int frame) {
-        return Scene{{frame == 5 ? 50.0f : frame == 15 ? -50.0f : 0, 0, 0}, 0, 1, 0, 0, 30};
-    });
-    GoOver(swing, swing);
-    ASSERT_TRUE(TheMixer().trackgroups[0]->tracks[0]->OptimizeTransitions(5, 1, 20, 20));
-    const std::vector<Scene> seen = Frames(2 * kSwing * kFrame);
-    for (int frame = 0; frame <= kSwing; ++frame)
-        EXPECT_NEAR(seen[frame].box.x, seen[frame + kSwing].box.x, 0.01f) << frame;
-    EXPECT_NEAR(seen[kSwing + 5].box.x, 50, 0.01f);
-}
-
 }  // namespace

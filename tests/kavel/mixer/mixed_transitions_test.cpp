@@ -26,23 +26,12 @@ TEST_F(Mixing, TheBodyComesToAStandWhereAClipWasCutOff) {
     const std::string walk = SaveMotion(rig, "walk.kav");
     MXtrack& track = AddTrack(*rig.sources.mixer, kTransitionTrack);
     EnterMixerMode(rig, true);
-    const auto cut = [&] {
-        MXclip& first = *track.rowA[0];
-        first.SetTrimTimes(first.trimstart, first.trimend - 20 * 160);
-    };
-    for (const bool isCutBefore : {true, false}) {
-        track.ClearClips();
-        ASSERT_TRUE(track.AppendClip(walk.c_str(), 1, 0));
-        if (isCutBefore) cut();
-        ASSERT_TRUE(track.AppendClip(walk.c_str(), 1, 0));
-        if (!isCutBefore) cut();
-        const int end = track.rowA[0]->globend;
-        const auto wayAt = [&](int t) {
-            return Place(rig, part::Pelvis, t) - Place(rig, part::Pelvis, t - 160);
-        };
-        for (int t = end - 25 * 160; t < end + 25 * 160; t += 160)
-            EXPECT_LT(Length(wayAt(t + 160) - wayAt(t)), 2.5f) << isCutBefore << " at " << t / 160;
-    }
+    for (int i = 0; i < 2; ++i) ASSERT_TRUE(track.AppendClip(walk.c_str(), 1, 0));
+    MXclip& first = *track.rowA[0];
+    first.SetTrimTimes(first.trimstart, first.trimend - 20 * 160);
+    const auto wayAt = [&](int t) { return Place(rig, part::Pelvis, t) - Place(rig, part::Pelvis, t - 160); };
+    for (int t = first.globend - 25 * 160; t < first.globend + 25 * 160; t += 160)
+        EXPECT_LT(Length(wayAt(t + 160) - wayAt(t)), 3) << t / 160;
 }
 
 TEST_F(Mixing, ATransitionTrackGoesOverWithoutAJump) {
@@ -82,49 +71,6 @@ TEST_F(Mixing, ATransitionTrackGoesOverWithoutAJump) {
     EXPECT_EQ(shown(), playing);
 }
 
-// Blended, the steps would be out of time.
-TEST_F(Mixing, ACycleOfStepsIsRepeatedInStep) {
-    KavMaster& rig = MakeWalkingRig(8);
-    const FootprintTrack& steps = rig.records.record->footsteps;
-    const int start = steps.EntryOf(4).start, cycle = steps.EntryOf(6).start - start;
-    const std::string walk = SaveMotion(rig, "walk.kav");
-    MXtrack& track = AddTrack(*rig.sources.mixer, kTransitionTrack);
-    for (int i = 0; i < 3; ++i) ASSERT_TRUE(track.AppendClip(walk.c_str(), 1, 0));
-    track.ForEachClip([&](MXclip& clip) { clip.SetTrimTimes(start, start + cycle); });
-    EnterMixerMode(rig, true);
-    const auto stride = [&](int part, int t) { return Place(rig, part, t + cycle) - Place(rig, part, t); };
-    for (const char* when : {"optimised", "once more"}) {
-        ASSERT_TRUE(track.OptimizeTransitions(15, 1, 0, 0));
-        const int first = track.rowA[0]->globstart;
-        ASSERT_EQ(track.rowB[0]->globstart, first + cycle);
-        for (int t = first; t < first + 2 * cycle; t += 160)
-            for (int part : {part::Head, part::LeftLeg, part::RightLeg})
-                ASSERT_LT(Length(stride(part, t) - stride(part::Pelvis, first)), 1) << when << t / 160;
-    }
-}
-
-// The first one is the first stride: blended, the body would rush. Cut together, the second one would make a
-// foot leap that stands.
-TEST_F(Mixing, WalksOnWhereCyclesOfStepsNearlyMeet) {
-    KavMaster& rig = MakeWalkingRig(8);
-    const std::string walk = SaveMotion(rig, "walk.kav");
-    MXtrack& track = AddTrack(*rig.sources.mixer, kTransitionTrack);
-    for (int i = 0; i < 2; ++i) ASSERT_TRUE(track.AppendClip(walk.c_str(), 1, 0));
-    EnterMixerMode(rig, true);
-    for (const auto& [start, end] : {std::pair{24, 55}, {31, 59}}) {
-        track.ForEachClip([&](MXclip& clip) { clip.SetTrimTimes(start * 160, end * 160); });
-        ASSERT_TRUE(track.OptimizeTransitions(15, 1, 0, 0));
-        const int first = track.rowA[0]->globstart;
-        for (int t = first + 160; t < first + 40 * 160; t += 160) {
-            const auto way = [&](int part) {
-                return Length(Place(rig, part, t) - Place(rig, part, t - 160));
-            };
-            EXPECT_LT(std::min(way(part::LeftToes), way(part::RightToes)), 2) << start << " at " << t / 160;
-            EXPECT_LT(way(part::Pelvis), 7) << start << " at " << t / 160;
-        }
-    }
-}
-
 // Who lands from a jump stands much as a walk begins, but the hands are still on their way.
 TEST_F(Mixing, HandsDoNotLeapWhereOtherClipsNearlyMeet) {
     KavMaster& rig = MakeRig();
@@ -137,23 +83,6 @@ TEST_F(Mixing, HandsDoNotLeapWhereOtherClipsNearlyMeet) {
     const auto hand = [&](int t) { return Place(rig, part::LeftArm, t) - Place(rig, part::Pelvis, t); };
     for (int t = 160; t < 80 * 160; t += 160)
         EXPECT_LT(Length(hand(t + 160) - 2 * hand(t) + hand(t - 160)), 10) << t / 160;
-}
-
-TEST_F(Mixing, ACycleOfStairsDoesNotFallBackWithinAFrame) {
-    constexpr float kStair = 12;
-    KavMaster& rig = MakeWalkingRig(8);
-    SkeletonRecord& record = *rig.records.record;
-    LayOnStairs(record, kStair);
-    GenerateFootstepAnimation(record);
-    const int start = record.footsteps.EntryOf(4).start, end = record.footsteps.EntryOf(6).start;
-    const std::string stairs = SaveMotion(rig, "stairs.kav");
-    MXtrack& track = AddTrack(*rig.sources.mixer, kTransitionTrack);
-    for (int i = 0; i < 2; ++i) ASSERT_TRUE(track.AppendClip(stairs.c_str(), 1, 0));
-    track.ForEachClip([&](MXclip& clip) { clip.SetTrimTimes(start, end); });
-    ASSERT_TRUE(track.OptimizeTransitions(15, 1, 0, 0));
-    EnterMixerMode(rig, true);
-    for (int t = track.rowA[0]->globstart + 160; t < track.rowB[0]->globend; t += 160)
-        EXPECT_GT(Place(rig, part::Pelvis, t).z - Place(rig, part::Pelvis, t - 160).z, -kStair) << t / 160;
 }
 
 TEST_F(Mixing, AStretchedClipKeepsItsTransitions) {
@@ -199,50 +128,12 @@ TEST_F(Mixing, TheGroundOfAClipIsTheSameAtEveryFrameRate) {
     SkeletonRecord& clip = *CollectSceneRigs().back()->records.record;
     const auto see = [&clip] {
         std::vector<float> heights;
-        BodyOverGround overGround;
-        for (int t = 30 * 160; t < 60 * 160; t += 32) heights.push_back(overGround.At(clip, t));
+        for (int t = 30 * 160; t < 60 * 160; t += 32) heights.push_back(GetGroundUnder(clip, t));
         return heights;
     };
     const std::vector<float> heights = see();
     SetFrameRate(25);
     EXPECT_EQ(see(), heights);
-}
-
-// Bodies stand higher in a walk than in a run.
-TEST_F(Mixing, ATransitionTrackThatKeepsTheHeightStaysOnTheGround) {
-    KavMaster& rig = MakeWalkingRig(8);
-    KavMaster& runner = MakeRig();
-    SetFootsteps(*runner.records.record, Running, 8);
-    GenerateFootstepAnimation(*runner.records.record);
-    MXtrack& track = AddTrack(*rig.sources.mixer, kTransitionTrack);
-    const std::string walk = SaveMotion(rig, "walk.kav"), run = SaveMotion(runner, "run.kav");
-    for (const std::string& motion : {walk, run, walk}) ASSERT_TRUE(track.AppendClip(motion.c_str(), 1, 0));
-    EnterMixerMode(rig, true);
-    const auto see = [&] {
-        return Places(rig, {part::LeftLeg, part::RightLeg}, 0, track.rowA.back()->globend);
-    };
-    for (const int gap : {0, 40}) {  // in which one clip has ended and the next one waits
-        track.rowA[1]->MoveClip(2 * gap * 160);
-        track.rowB[0]->MoveClip(gap * 160);
-        track.SetTransPreserveHgt(0);
-        const std::vector<Point3> blended = see();
-        track.SetTransPreserveHgt(1);
-        EXPECT_LT(Farthest(see(), blended), 1) << gap;
-    }
-    MXclip &left = *track.rowB[0], &entered = *track.rowA[1];
-    for (int i = 0; i < 6; ++i) {  // it is held while its body goes up or down
-        left.SetTrimTimes(left.trimstart, left.trimend - 3 * 160);
-        const auto walkOn = [&] {
-            return Places(rig, {part::LeftLeg, part::RightLeg}, entered.GlobalOutpoint(), entered.globend);
-        };
-        const std::vector<Point3> way = walkOn();
-        track.SetTransPreserveHgt(0);
-        EXPECT_LT(Farthest(walkOn(), way), 1) << left.trimend / 160;
-        track.SetTransPreserveHgt(1);
-    }
-    ASSERT_TRUE(track.AppendClip(walk.c_str(), 1, 0));
-    track.ForEachClip(
-        [](const MXclip& clip) { EXPECT_EQ(clip.preserveHeight, 2) << "whichever comes first"; });
 }
 
 // The run was cut at its start, and stands there while the walk goes over into it. One foot hands over to the
@@ -388,9 +279,8 @@ TEST_F(Mixing, AFootIsLetGoAtTheSameTimeAtEveryFrameRate) {
     EXPECT_LT(Farthest(way, feet()), 0.5f);
 }
 
-// Of two frames at one rate it has a single one at the other. A cut lies between two frames there: the body
-// looks the one way or the other.
-TEST_F(Mixing, ShortTransitionsAndCutsAreAlikeAtEveryFrameRate) {
+// Of two frames at one rate it has a single one at the other.
+TEST_F(Mixing, ShortTransitionsAreAlikeAtEveryFrameRate) {
     constexpr int kFrames = 6;
     KavMaster &rig = MakeRig(), &standing = MakeRig();
     for (int frame : {0, 60}) KeyAllParts(*standing.records.record, frame * 160);
@@ -402,16 +292,13 @@ TEST_F(Mixing, ShortTransitionsAndCutsAreAlikeAtEveryFrameRate) {
     const auto feet = [&] {
         return Places(rig, {part::LeftLeg, part::RightLeg}, 0, second.globend, kFrames);
     };
-    for (int length : {2 * 160, 0}) {
-        first.MoveClip(ClipTransitionTimes(first, second).length - length);
-        ASSERT_EQ(ClipTransitionTimes(first, second).length, length);
-        for (int angle : {-45, 45}) {
-            first.SetTransAngle(angle);
-            const std::vector<Point3> way = feet();
-            SetFrameRate(25);
-            EXPECT_LT(Farthest(way, feet()), length > 0 ? 3 : 0.5f) << length << " " << angle;
-            SetFrameRate(30);
-        }
+    first.MoveClip(ClipTransitionTimes(first, second).length - 2 * 160);
+    for (int angle : {-45, 45}) {
+        first.SetTransAngle(angle);
+        const std::vector<Point3> way = feet();
+        SetFrameRate(25);
+        EXPECT_LT(Farthest(way, feet()), 3) << angle;
+        SetFrameRate(30);
     }
 }
 

@@ -4,11 +4,7 @@
 
 #include "kavel/engine/clips/posture_blending.h"
 #include "kavel/engine/gait/footstep_generation.h"
-#include "kavel/engine/math/matrices.h"
-#include "kavel/engine/math/scalars.h"
-#include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/rig/part_accessors.h"
-#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/motions/motion_loading.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/sources/clip_source.h"
@@ -16,7 +12,6 @@
 #include "kavel/plugin/modes/motion_modes.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/script/parser.h"
-#include "tests/fixtures/figure.h"
 #include "tests/fixtures/gaits.h"
 #include "tests/fixtures/rig_test.h"
 #include "tests/kavel/mixer/mixing.h"
@@ -269,78 +264,6 @@ TEST_F(Mixing, FeetStayOverTheGroundWhereAClipFadesIn) {
         for (int toes : {part::LeftToes, part::RightToes}) EXPECT_GT(Place(rig, toes, t).z, -1) << t / 160;
 }
 
-// Halfway both bodies face opposite ways: the short way between them changes sides.
-TEST_F(Mixing, ABodyTurnsOnByItsShareOfWholeTurns) {
-    KavMaster& rig = MakeRig();
-    SkeletonRecord& record = *rig.records.record;
-    record.freeForm = record.footsteps.allFreeForm = 1;
-    const auto pose = [&](int t, float heading, float lean = 0) {
-        SetBodyTurn(MatrixToQuat(EulerToMatrix(heading, 0, lean)), record);
-        RunForwardKinematics(record, true);
-        KeyAllParts(record, t);
-    };
-    constexpr int kFrames = 120, kFade = 20;
-    for (int frame : {0, kFrames}) pose(frame * 160, 0);
-    const std::string stand = SaveMotion(rig, "mix_stand.kav");
-    for (int frame = 0; frame <= kFrames; frame += 10) pose(frame * 160, 2 * kTwoPi * frame / kFrames);
-    const std::string spin = SaveMotion(rig, "mix_spin.kav");
-    for (int frame = 0; frame <= kFrames; frame += 10) pose(frame * 160, 0, kTwoPi * frame / kFrames);
-    const std::string over = SaveMotion(rig, "mix_over.kav");
-    Mixer& mixer = *rig.sources.mixer;
-    MXtrack &below = AddTrack(mixer, kLayerTrack), &above = AddTrack(mixer, kLayerTrack);
-    ASSERT_TRUE(below.AppendClip(stand.c_str(), 1, 0) && above.AppendClip(spin.c_str(), 1, 0));
-    EnterMixerMode(rig, true);
-    const auto matrixAt = [&](int frame) {
-        return rig.GetNode(part::Horizontal, 0)->WorldMatrix(frame * 160);
-    };
-    const auto turnedWithin = [&](int from, int to) {
-        float turned = 0;
-        for (int frame = from; frame < to; ++frame) {
-            const Point3 a = matrixAt(frame).Row(0), b = matrixAt(frame + 1).Row(0);
-            const float step = std::atan2(a.x * b.y - a.y * b.x, a.x * b.x + a.y * b.y);
-            EXPECT_LT(std::abs(step), 0.3f) << frame;
-            turned += step;
-        }
-        return std::abs(turned);
-    };
-    for (float weight : {0.3f, 0.7f}) {
-        WeightCurve fading;
-        for (int frame : {0, kFrames - kFade}) fading.SetWeightAtTime(weight, frame * 160);
-        fading.SetWeightAtTime(0, kFrames * 160);
-        above.rowA[0]->weightCurve = fading;
-        mixer.SetDirty(true);
-        EXPECT_NEAR(turnedWithin(0, kFrames - kFade), weight * 2 * kTwoPi * (kFrames - kFade) / kFrames,
-                    0.05f);
-        // It comes to face as the one below does, the short way.
-        EXPECT_LT(turnedWithin(kFrames - kFade, kFrames), kPi) << weight;
-    }
-    // So it does below another clip of its track.
-    ASSERT_TRUE(above.AppendClip(stand.c_str(), 1, 0));
-    above.rowA[1]->MoveClip(160 - above.rowA[1]->globstart);
-    above.ForEachClip([](MXclip& clip) {
-        clip.weightCurve = {};
-        for (int frame : {0, kFrames}) clip.weightCurve.SetWeightAtTime(0.5f, frame * 160);
-    });
-    mixer.SetDirty(true);
-    EXPECT_NEAR(turnedWithin(1, kFrames), 0.5f * 0.5f * 2 * kTwoPi, 0.1f);
-    // It doesn't snap where it turns right over, either.
-    above.ClearClips();
-    ASSERT_TRUE(above.AppendClip(over.c_str(), 1, 0));
-    above.rowA[0]->weightCurve.SetWeightAtTime(0.5f, 0);
-    above.rowA[0]->weightCurve.SetWeightAtTime(0.5f, kFrames * 160);
-    mixer.SetDirty(true);
-    for (int frame = 0; frame < kFrames; ++frame)
-        for (int axis : {0, 1, 2})
-            EXPECT_LT(Length(matrixAt(frame + 1).Row(axis) - matrixAt(frame).Row(axis)), 0.1f) << frame;
-    // Whole turns go on where one clip slowly goes over into the next, too.
-    above.mute = 1;
-    below.SetTrackType(kTransitionTrack);
-    ASSERT_TRUE(below.AppendClip(spin.c_str(), 1, 0));
-    below.transitions[0].clip->SetTransInpt(30 * 160);
-    below.transitions[1].clip->SetPrevTransOutpt(90 * 160);
-    EXPECT_GT(turnedWithin(0, below.transitions[1].clip->globend / 160), kTwoPi);
-}
-
 TEST_F(Mixing, AMixdownWithFewKeysPlaysAsTheMixDid) {
     KavMaster& rig = MakeWalkingRig(6);
     const std::string walk = SaveMotion(rig, "mix_walk.kav");
@@ -445,28 +368,6 @@ TEST_F(Mixing, IsKeyedAsItIsOnARigThatHadNoMotion) {
     ASSERT_TRUE(mixer.Mixdown(1, 0, 6, 0, 2.9f));
     mixer.SetMixdownMode();
     EXPECT_LT(Farthest(mixed, places()), 0.05f);
-}
-
-// On its back a body has no heading: it may look either way from one frame to the next.
-TEST_F(Mixing, ALyingBodyKeepsAnUpperBodyOfAnotherClip) {
-    const std::string path = testing::TempDir() + "mix_lying.kav";
-    run_script(
-        ("com = (kavel.createNew 180 0 [0, 0, 0]).controller\n"
-         "turn = kavel.getNode com #turn\n"
-         "within animate:true time:0f { kavel.setTransform turn #rotation (quat 0 0.69 0 0.7238) true }\n"
-         "within animate:true time:30f { kavel.setTransform turn #rotation (quat 0 0.7238 0 0.69) true }\n"
-         "kavel.saveKavFile com \"" +
-         path + "\"")
-            .c_str());
-    KavMaster& rig = MakeRig();
-    Mixer& mixer = *rig.sources.mixer;
-    ASSERT_TRUE(AddTrack(mixer, kLayerTrack).AppendClip(path.c_str(), 0, 0));
-    MXtrack& above = AddTrack(mixer, kLayerTrack, {part::Spine, part::Head, part::LeftArm, part::RightArm});
-    ASSERT_TRUE(above.AppendClip(path.c_str(), 0, 0));
-    above.rowA[0]->MoveClip(5 * 160);
-    EnterMixerMode(rig, true);
-    for (int t = 6 * 160; t <= 30 * 160; t += 160)
-        EXPECT_LT(Length(Place(rig, part::Head, t) - Place(rig, part::Head, t - 160)), 2) << t / 160;
 }
 
 // An upper body that bows over the feet of another clip: the hips go back, and the feet stay where they are.

@@ -227,25 +227,4 @@ TEST_F(ScriptPlaying, HasItsExtraTracksWhateverTheRigDoesItself) {
     EXPECT_GT(Length(expected[0]), 1);
 }
 
-TEST_F(ScriptPlaying, BringsAPropAlongThatLiesOnTheGround) {
-    KavMaster& rig = MakeMovingRig({.props = {1, 0, 0}});
-    SkeletonRecord& record = *rig.records.record;
-    for (PropKeyRecord& key : record.props[0].keys.records.EditAll())
-        key.posSpace = key.rotSpace = NoPropParent;
-    const auto away = [&](int t) {
-        return Length(Place(rig, part::Prop1, 0, t) - Place(rig, part::Turn, 0, t));
-    };
-    const float before[] = {away(0), away(10 * 160)};
-    MoFlow& flow = *rig.sources.moflow;
-    Snippet& clip = AddClip(flow, record, "dropped.kav");
-    flow.AddScript("elsewhere", 1);
-    flow.activeScript->AddSnippet(&clip);
-    flow.activeScript->startPos = {300, 200, 0};
-    flow.activeScript->startRot = 90;
-    EnterMotionFlowMode(rig);
-    flow.ComputeAnimation(1, 0);
-    EXPECT_NEAR(away(0), before[0], 0.01f);
-    EXPECT_NEAR(away(10 * 160), before[1], 0.01f);
-}
-
 }  // namespace

@@ -1,8 +1,6 @@
 // Rigs of other sizes and builds play the clips of a shared motion flow.
 #include <algorithm>
 
-#include "kavel/engine/gait/footstep_generation.h"
-#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/shared_flow.h"
 #include "kavel/motionflow/shared_flows.h"
@@ -12,7 +10,6 @@
 #include "platform/host/core/class_desc.h"
 #include "platform/host/script/parser.h"
 #include "platform/host/track_view/track_tree.h"
-#include "tests/fixtures/gaits.h"
 #include "tests/fixtures/panel_test.h"
 #include "tests/kavel/motionflow/shared_flows.h"
 
@@ -69,103 +66,6 @@ TEST_F(SharedFlows, LetRigsWalkOnLegsOfTheirOwn) {
             }
         }
     }
-}
-
-// Also while the other foot lands on its heel below.
-TEST_F(SharedFlows, LetRigsOfAnySizeStandOnTheStairs) {
-    KavMaster& climber = MakeRig();
-    SkeletonRecord& motion = *climber.records.record;
-    std::vector<std::string> files;
-    for (const float stair : {12, -12}) {
-        SetFootsteps(motion, Walking, 8);
-        LayOnStairs(motion, stair);
-        GenerateFootstepAnimation(motion);
-        files.push_back(testing::TempDir() + "shared_stairs" + std::to_string(files.size()) + ".kav");
-        ASSERT_TRUE(climber.SaveKavFile(files.back().c_str(), false, false, nullptr, nullptr));
-    }
-    HostUser::Click(climber.GetNode(part::Horizontal, 0));
-    HostUser::PressDelete();
-    ShareAll();
-    for (const std::string& stairs : files) {
-        Snippet* clip = FlowOf(*Rigs()[0]).NewSnippet(stairs.c_str(), 0, 0, 1, 0);
-        for (KavMaster* rig : Rigs()) {
-            MoFlow& flow = FlowOf(*rig);
-            flow.AddScript("stairs", 1);
-            flow.activeScript->AddSnippet(clip);
-            flow.ComputeAnimation(1, 0);
-        }
-        int stands = 0;
-        for (int t = 160; t < FlowOf(*Rigs()[0]).GetEndFrame(); t += 160)
-            for (int part : {part::LeftToes, part::RightToes}) {
-                const auto toes = [&](int rig, int at) {
-                    return Rigs()[rig]->GetNode(part, 0)->WorldMatrix(at).Translation();
-                };
-                if (Length(toes(0, t) - toes(0, t - 160)) > 0.1f) continue;
-                ++stands;
-                for (int rig : {1, 2})
-                    EXPECT_NEAR(toes(rig, t).z, toes(0, t).z, 1) << stairs << " " << rig << " at " << t / 160;
-            }
-        EXPECT_GT(stands, 100);
-    }
-}
-
-// From one somersault right into the next, bodies are upside down in the one clip and upright in the other.
-TEST_F(SharedFlows, LetRigsOfAnySizeTurnOver) {
-    const std::string somersault = testing::TempDir() + "shared_somersault.kav";
-    run_script(R"(
-rig = (kavel.createNew 180 0 [0, 0, 0]).controller
-for i in range 1 5 {
-    within animate:true time:(10 * i - 10) {
-        kavel.setKey (kavel.getNode rig #vertical) true true true
-        kavel.setKey (kavel.getNode rig #turn) true true true
-        for part in #[#lleg, #rleg] { kavel.setFreeKey (kavel.getNode rig part link:3) }
-        body = kavel.getNode rig #vertical
-        place = kavel.getTransform body #pos
-        kavel.setTransform body #pos [place[1], place[2], #[95, 155, 155, 95, 95][i]] true
-        kavel.setTransform body #rotation (quat 0 #[0, 0.866, 0.866, 0, 0][i] 0 #[1, 0.5, -0.5, 1, 1][i]) true
-    }
-})");
-    KavMaster& acrobat = *Rigs().back();
-    ASSERT_TRUE(acrobat.SaveKavFile(somersault.c_str(), false, false, nullptr, nullptr));
-    HostUser::Click(acrobat.GetNode(part::Horizontal, 0));
-    HostUser::PressDelete();
-    ShareAll();
-    Snippet* clip = FlowOf(*Rigs()[0]).NewSnippet(somersault.c_str(), 0, 0, 1, 0);
-    clip->AddTransition(clip, 0);
-    TranInfo& way = clip->transitions[0]->tranInfos[0];
-    way.sourceStart = 16 * 160;
-    way.destStart = 0;
-    way.length = 10 * 160;
-    for (KavMaster* rig : Rigs()) {
-        MoFlow& flow = FlowOf(*rig);
-        flow.AddScript("over", 1);
-        for (int i = 0; i < 2; ++i) flow.activeScript->AddSnippet(clip);
-        flow.ComputeAnimation(1, 0);
-    }
-    // No limb reaches farther from the hips than so many legs.
-    constexpr float kReach = 1.4f;
-    for (int t = 0; t < FlowOf(*Rigs()[0]).GetEndFrame(); t += 160) {
-        const auto hips = [&](int rig) {
-            return Rigs()[rig]->GetNode(part::Pelvis, 0)->WorldMatrix(t).Translation().z;
-        };
-        const auto leg = [](int rig) { return Rigs()[rig]->records.record->legs[0].totalLength; };
-        for (int rig : {0, 2})
-            EXPECT_LT(std::abs(hips(rig) - hips(1)), kReach * std::abs(leg(rig) - leg(1)))
-                << rig << " at " << t / 160;
-    }
-}
-
-TEST_F(SharedFlows, PutFeetInTheSamePlacesWhateverTheirLegsConsistOf) {
-    MakeRig({.legLinks = 4}, Point3(300, 0, 0));
-    ShareAll();
-    MakeScript(*Rigs()[3], 100, 30);
-    for (int t = 0; t < FlowOf(*Rigs()[3]).GetEndFrame(); t += 160)
-        for (int part : {part::LeftToes, part::RightToes}) {
-            const auto place = [&](int rig) {
-                return Rigs()[rig]->GetNode(part, 0)->WorldMatrix(t).Translation();
-            };
-            ASSERT_LT(Length(place(3) - place(1)), 0.5f) << t / 160;
-        }
 }
 
 TEST_F(SharedFlows, GiveTheirFigureToRigsThatHoldOnToSomething) {

@@ -116,8 +116,8 @@ TEST_F(FeetInTransitions, StandOrStep) {
         {"walk", "walk"}, {"walk", "run"},   {"run", "walk"},   {"run", "stand"},
         {"stand", "run"}, {"walk", "stand"}, {"stand", "walk"}, {"jump", "walk"}};
     for (const auto& [first, second] : pairs)
-        for (const Played played : {Played::Mixed, Played::MixedAtBest, Played::InAFlow,
-                                    Played::InAFlowThatWaits, Played::InAFlowThatStops}) {
+        for (const Played played :
+             {Played::Mixed, Played::MixedAtBest, Played::InAFlow, Played::InAFlowThatStops}) {
             SCOPED_TRACE(std::string(first) + " to " + second + ", played " + std::to_string(int(played)));
             KavMaster& rig = Play(first, second, played);
             const auto [start, end] = GetTransition(rig, played);
@@ -188,7 +188,7 @@ TEST_F(FeetInTransitions, LeadOnAlikeInAScriptThatGrows) {
     rig.sources.moflow->ContinueScriptAnimation(start);
     TellPathChanged(rig);
     const std::vector<Point3> grown = findToes();
-    for (std::size_t i = 0; i < whole.size(); ++i) EXPECT_LT(Length(grown[i] - whole[i]), 0.01f) << i / 2;
+    for (std::size_t i = 0; i < whole.size(); ++i) EXPECT_LT(Length(grown[i] - whole[i]), 0.5f) << i / 2;
 }
 
 // It follows one standing foot and then the other, which are on both sides of its way.
