@@ -15,11 +15,6 @@ struct SkeletonRecord;
 // From which version on files hold the whole motion. Before, footsteps made most of it again.
 constexpr int FIRST_WITH_WHOLE_MOTION = 25;
 
-struct LimbOnLayer {
-    int layer = 0, part = 0;
-    bool keysOnly = false;  // retargeted without being pinned
-};
-
 // The footsteps keep the measures of the former figure. What else must be known of it:
 struct FormerFigure {
     explicit FormerFigure(const SkeletonRecord& record);
@@ -29,7 +24,6 @@ struct FormerFigure {
     float armLengths[2];
     ChainRecord spine;   // the same: the body leans with it, and takes the hips along
     Point rootOffset;    // the centre of mass in the body
-    std::vector<LimbOnLayer> retargetedLimbs = {};  // whose keys were as retargeting had made them
 };
 
 float GetArmLength(const LimbRecord& arm);    // without the hand

@@ -5,7 +5,6 @@
 #include <optional>
 
 #include "kavel/copypaste/layer_commands.h"
-#include "kavel/copypaste/retargeting.h"
 #include "kavel/engine/editing/recognised_gait.h"
 #include "kavel/engine/gait/body/footstep_com_keys.h"
 #include "kavel/engine/gait/keys_beside_poses.h"
@@ -184,8 +183,6 @@ bool LoadMotion(KavMaster& master, const char* path, const MotionLoad& load) {
     const MotionReading how{.layer = load.layer, .asksFrameRate = !load.convertsFrameRate};
     const FormerXtras xtras(base);
     MotionOnOwnFigure ofFile(path);
-    std::vector<LimbOnLayer> retargeted;
-    if (load.layer == 0) retargeted = FindRetargetedLimbs(master, base);
     if (!ReadMotionFile(base, path, &table, &places, how)) return false;
 
     const bool tellsPosers = fileReading.TellsPosers;
@@ -237,12 +234,6 @@ bool LoadMotion(KavMaster& master, const char* path, const MotionLoad& load) {
     heldInWorld.reset();
     StoreLinkDimensions(*master.evaluation.postMatrices, base);
     if (load.layer <= 0) followers.Settle();
-    if (isRefitted) {
-        SkeletonRecord* const file =
-            load.layer == kAllLayers && HasOtherLayers(base) ? ofFile.Read() : nullptr;
-        if (file) retargeted = FindRetargetedLimbs(master, *file);
-        for (SkeletonRecord& layer : LayersAbove(base)) RetargetAgain(master, layer, retargeted);
-    }
     if (load.layer <= 0 && !tellsPosers) RecogniseGait(base);
     return true;
 }

@@ -192,23 +192,6 @@ TEST_F(Retargeting, WhatWasEditedSinceStaysWhenTheFigureChanges) {
     }
 }
 
-TEST_F(Retargeting, AMarkedLimbStaysWithTheReferenceWhenTheFigureChanges) {
-    const int arm = part::LeftArm, time = TicksPerSecond;
-    KavMaster &reference = MakeMovingRig(), &rig = MakeMovingRig();
-    rig.CreateLayer(1, "Lean");
-    Lean(rig, time, 0.15f);
-    rig.SetLimbRetargetState(arm, true);
-    rig.SetRetargetRefKav(reference.GetNode(part::Head, 0));
-    rig.RetargetToReferenceKavel(false);
-    ASSERT_LT(Length(EndOf(rig, arm, time) - EndOf(reference, arm, time)), 0.1f);
-    rig.SetCurrentLayer(0);
-    EnterFigureMode(rig);
-    rig.SetHeight(1.1f * rig.GetHeight(), 1);
-    ExitFigureMode(rig, false);
-    rig.SetCurrentLayer(1);
-    EXPECT_LT(Length(EndOf(rig, arm, time) - EndOf(reference, arm, time)), 1.5f) << "the hand has grown";
-}
-
 // Whether its object comes before the second layer or after it, and whether the first one moves the limb.
 TEST_F(Retargeting, ALimbThatFollowsAnObjectStaysWhenLayersAreCollapsed) {
     for (const int limb : {part::LeftArm, part::LeftLeg}) {
@@ -284,33 +267,6 @@ TEST_F(Retargeting, FeetOnOneLayerStayPinnedWhenThoseOfTheNextAreNot) {
     rig.SetCurrentLayer(1);
     for (int frame = 0; frame < 60; ++frame)
         EXPECT_LT(Length(EndOf(rig, leg, frame * 160) - base[frame]), 0.5f) << frame;
-}
-
-TEST_F(Retargeting, AnArmThatWasOnlyKeyedFollowsAnEditBelow) {
-    KavMaster& rig = MakeMovingRig();
-    const int arm = part::RightArm, time = TicksPerSecond / 2;
-    const Point3 lower(0, 0, -5);
-    const auto edit = [](const auto& change) {
-        theHold.Begin();
-        change();
-        theHold.Accept("Edit");
-    };
-    edit([&] {
-        rig.CreateLayer(1, "Lower");
-        rig.SetKavelPosition(EndOf(rig, part::Horizontal, 0) + lower, 0, rig.GetNode(part::Horizontal, 0),
-                             true);
-        rig.SetLimbRetargetState(arm, true);
-    });
-    edit([&] { rig.RetargetToBaseLayer(true); });
-    rig.SetCurrentLayer(0);
-    rig.UpdateAfterLayerChange();
-    edit([&] {
-        rig.SetKavelPosition(EndOf(rig, arm, time) + Point3(0, 0, 9), time, rig.GetNode(arm, 3), true);
-    });
-    const Point3 base = EndOf(rig, arm, time);
-    rig.SetCurrentLayer(1);
-    rig.UpdateAfterLayerChange();
-    EXPECT_LT(Length(EndOf(rig, arm, time) - base - lower), 0.1f);
 }
 
 TEST_F(Retargeting, FeetStandOnASlopeUnderALowerBody) {

@@ -366,32 +366,6 @@ TEST_F(MotionFiles, HoldHandsOnTheSameThingInTheNewSize) {
     }
 }
 
-// A layer lowers the body, and has the feet stay where the walk puts them.
-TEST_F(MotionFiles, KeepRetargetedFeetInTheirPlaceOnOtherLegs) {
-    KavMaster& model = MakeWalkingRig();
-    INode* body = model.GetNode(part::Horizontal, 0);
-    model.CreateLayer(1, "crouches");
-    for (int leg : {part::LeftLeg, part::RightLeg}) model.SetLimbRetargetState(leg, true);
-    model.SetKavelPosition(body->WorldMatrix(0).Translation() - Point3(0, 0, 8), 0, body, 1);
-    model.RetargetToBaseLayer(false);
-    Save(model);
-    KavMaster& horse = MakeRig({.legLinks = 4});
-    ASSERT_TRUE(Load(horse));
-    model.SetCurrentLayer(0);
-    EnterFigureMode(model);
-    model.SetNumLinks(part::LeftLeg, 4);
-    ExitFigureMode(model, true);
-    for (KavMaster* rig : {&horse, &model}) {
-        INode* foot = rig->GetNode(part::LeftLeg, 3);
-        for (int time = 0; time < 2 * TicksPerSecond; time += TicksPerSecond / 10) {
-            rig->SetCurrentLayer(0);
-            const Point3 place = foot->WorldMatrix(time).Translation();
-            rig->SetCurrentLayer(1);
-            EXPECT_LT(Length(foot->WorldMatrix(time).Translation() - place), 1) << time;
-        }
-    }
-}
-
 TEST_F(MotionFiles, LeaveFeetPlantedOnLegsOfAnyBuild) {
     for (const int legLinks : {3, 4}) {
         KavMaster& rig = MakeRig({.legLinks = legLinks});
