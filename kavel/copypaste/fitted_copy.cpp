@@ -151,23 +151,12 @@ LinkSet TranslateLinks(const SkeletonRecord& from, int part, LinkSet copied, con
 
 }  // namespace
 
-float GetGroundUnderFeet(SkeletonRecord& posture) {
-    if (const auto underHands = GetHeightUnderHands(posture)) return *underHands;
-    float held = INFINITY;
-    for (LimbRecord& leg : posture.Legs())
-        if (IsHeld(leg.current)) held = std::min(held, GetPivotOf(leg, leg.current).y);
-    if (held < INFINITY) return held;
-    return std::min(GetSoleHeightOf(posture.legs[0]), GetSoleHeightOf(posture.legs[1]));
-}
-
 void FitLegsAndHeight(SkeletonRecord& posture, const SkeletonRecord& rig, SkeletonRecord* start) {
     if (rig.figureMode || rig.talentFigMode) return;  // figures take the copied sizes instead
     const float growth = RatioTo(GetLegLength(posture), GetLegLength(rig));
-    const float overGround = posture.comMatrix.origin.y - GetGroundUnderFeet(posture);
     FitPlace(posture, rig, start ? *start : posture);
     ScaleOffsets(posture, growth);
     FitLegs(posture, rig);
-    posture.comScaleMatrix.origin.z = posture.comMatrix.origin.y - overGround * growth;
 }
 
 bool StandOnSameFoot(SkeletonRecord& a, SkeletonRecord& b) {

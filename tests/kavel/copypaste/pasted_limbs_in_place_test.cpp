@@ -262,38 +262,6 @@ TEST_F(Pasting, WithItsPlaceABodyIsAsHighAsItWasCopied) {
     }
 }
 
-// A copy from a file knows nothing but the posture. The body may leave its place behind, too.
-TEST_F(Pasting, OnAnotherStairABodyIsAsHighOverIt) {
-    constexpr int kCopied = 45, kTwoSteps = 30;
-    for (const float rise : {18.0f, -18.0f}) {
-        core->SetTime(0);
-        KavMaster& rig = MakeRig();
-        MultFprintParams stairs = *GetMultFprintParams(Walking);
-        stairs.numFootsteps = 8;
-        stairs.actualStrideHeight1 = stairs.actualStrideHeight2 = rise;
-        rig.AddMultipleFootprints(stairs);
-        rig.NewFootprintKeys();
-        const AnimateScope animate(true);
-        const auto goTo = [&](int frame) {
-            core->SetTime(frame * GetTicksPerFrame());
-            return rig.GetNode(part::Vertical, 0)->WorldMatrix(core->GetTime()).Translation().z;
-        };
-        const float height = goTo(kCopied);
-        CopyInfo& copy = Copy(rig, PoseCopy);
-        for (const bool isFromFile : {false, true}) {
-            if (isFromFile) copy.heightOverFootsteps.reset();
-            for (const bool takesPlace : {false, true}) {
-                goTo(kCopied + kTwoSteps);
-                EXPECT_TRUE(
-                    PasteCopy(rig, &copy, false, DefaultKeys, nullptr, takesPlace, true, true, false, true));
-                EXPECT_NEAR(goTo(kCopied + kTwoSteps), height + 2 * rise, 1)
-                    << rise << ", from a file " << isFromFile << ", with its place " << takesPlace;
-                theHold.Undo();
-            }
-        }
-    }
-}
-
 TEST_F(Pasting, AnArmLeavesEveryFootstep) {
     KavMaster& rig = MakeRig();
     SkeletonRecord& record = *rig.records.record;
