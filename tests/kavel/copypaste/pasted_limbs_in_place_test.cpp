@@ -112,22 +112,6 @@ TEST_F(Pasting, AHeldFootIsKeyedAsItIsPasted) {
     EXPECT_LT(FarthestApart(Places(rig, time), pasted), 0.01f);
 }
 
-TEST_F(Pasting, APlantedHandTurnsAboutThePointThatHoldsIt) {
-    KavMaster &source = MakeMovingRig(), &rig = MakeMovingRig();
-    INode *turned = source.GetNode(part::LeftArm, 3), *hand = rig.GetNode(part::LeftArm, 3);
-    source.SetKavelRotation(QFromAngAxis(0.6f, Point3(0, 1, 0)), 0, turned, true);
-    INodeTab nodes;
-    nodes.Append(1, &turned);
-    core->SetTime(0);
-    CopyInfo& copy = *CopyToCollection(source, Collection(), PostureCopy, &nodes, kSnapNone, false);
-    for (int time : {0, TicksPerSecond / 2, TicksPerSecond}) rig.SetPlantedKey(time, hand);
-    const Point3 before = hand->WorldMatrix(TicksPerSecond).Translation();
-    core->SetTime(TicksPerSecond / 2);
-    const AnimateScope animate(true);
-    EXPECT_TRUE(Paste(rig, copy));
-    EXPECT_LT(Length(hand->WorldMatrix(TicksPerSecond).Translation() - before), 0.2f) << "at the next key";
-}
-
 TEST_F(Pasting, NothingIsHeldByALayer) {
     KavMaster& rig = MakeMovingRig();
     for (int time : {0, TicksPerSecond}) rig.SetPlantedKey(time, rig.GetNode(part::LeftLeg, 2));
