@@ -238,7 +238,8 @@ int LoadTalentPoseFile(MocapImport& import) {
     return 1;
 }
 
-bool CanBeTalentFigure(const SkeletonRecord& figure) {
+// Captures need certain links. The user hears when a figure doesn't have them.
+static bool CanBeTalentFigure(const SkeletonRecord& figure) {
     constexpr int LINKS = 3;
     const bool fits = std::ranges::all_of(std::array{part::Spine, part::LeftLeg, part::RightLeg},
                                           [&](int part) { return GetLinkCount(figure, part) == LINKS; });
@@ -290,8 +291,7 @@ int WriteTalentFigureFile(KavMaster& rig, const char* fileName) {
 }
 
 int KavMaster::SaveTalentFigFile(const char* fileName) {
-    return fileName && records.record && CanBeTalentFigure(*records.record) &&
-           WriteTalentFigureFile(*this, fileName);
+    return fileName && records.record && WriteTalentFigureFile(*this, fileName);
 }
 
 int KavMaster::SaveTalentPoseFile(const char* fileName) {

@@ -133,12 +133,11 @@ class MarkerReader {
         columns.push_back(track);
         const std::string_view standard = options.names ? options.names->StandardMarkerName(name) : name;
         const int id = FindStandardMarker(standard);
-        if (id < 0 || StandardMarkers[id].kind == MarkerKind::Ignored) {
+        if (id < 0 || StandardMarkers[id].kind == MarkerKind::Ignored || capture.HasMarker(id)) {
             reading.unknown.emplace_back(name);
             capture.unknownTracks.push_back(track);
             return;
         }
-        if (capture.HasMarker(id)) throw CaptureError{CaptureText::NameTwice, std::string(name)};
         capture.markers[id] = track;
         capture.tracks[track].id = id;
     }
@@ -173,7 +172,7 @@ class MarkerReader {
                 std::string_view word;
                 if (!next(word)) return false;
                 if (BeginsWith(word, "d")) break;
-                value = word.empty() ? 0 : CaptureWords::ToNumber(word);
+                value = word.empty() ? 0 : CaptureWords::ToNumber(word, kDropout);
             }
             frame.push_back(Place(values));
         }
@@ -224,7 +223,7 @@ class MarkerReader {
     Point3 Place(const float values[3]) const {
         const float x = values[0], y = values[1], z = values[2];
         // Many files leave the fields of a marker that wasn't seen empty, or fill them with zeros.
-        const bool isSeen = x != kDropout && (x != 0 || y != 0 || z != 0);
+        const bool isSeen = std::min({x, y, z}) > kDropout && (x != 0 || y != 0 || z != 0);
         if (!isSeen) return {kDropout, 0, 0};
         const float scale = INCHES * options.scaleFactor;
         switch (options.upVector) {

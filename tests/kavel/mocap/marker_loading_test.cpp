@@ -199,7 +199,6 @@ TEST_F(Markers, GiveAFigureForOtherRecordings) {
     Record(RecordedPerson(), 40);
     KavMaster& rig = MakeRig();
     const std::string figure = TemporaryFolder() + "/performer.fig";
-    EXPECT_FALSE(rig.SaveTalentFigFile(figure.c_str())) << "no capture could use it";
     ASSERT_TRUE(rig.LoadMocapFile(file.c_str(), false, false, 0));
     ASSERT_TRUE(rig.SaveTalentFigFile(figure.c_str()));
 

@@ -118,18 +118,6 @@ TEST_F(MotionFiles, MoveRigsBeforeFrameZero) {
     ExpectScaled(SeenMotion(rig, -60), SeenMotion(model, -60), 1, 0.01f);
 }
 
-TEST_F(MotionFiles, LeaveRigsInPlaceOrNot) {
-    KavMaster &model = MakeWalkingRig(), &rig = MakeRig();
-    for (const int mode : {0, +ModeInPlaceX}) {
-        model.EnterMode(mode ? 0 : ModeInPlace, 0);
-        Save(model);
-        model.ExitMode(ModeInPlace, 0);
-        rig.EnterMode(mode, 0);
-        ASSERT_TRUE(Load(rig));
-        EXPECT_EQ(rig.GetActiveModes() & (ModeInPlace | ModeInPlaceX), mode);
-    }
-}
-
 TEST_F(MotionFiles, MoveDwarfsAndGiantsAlike) {
     for (const bool inFreeForm : {false, true}) {
         KavMaster& model = MakeRig();

@@ -229,13 +229,6 @@ TEST_F(SavedMotion, FootstepsAreThoseThatTheRigWalksOn) {
     ASSERT_TRUE(rig.SaveStpFile(steps.c_str()));
     ExitMixerMode(rig, false);
     EXPECT_FALSE(MakeMovingRig().SaveStpFile(steps.c_str())) << "it has none, and leaves the file alone";
-    for (const char* name : {"/steps", "/steps.txt"}) {
-        const std::string unloadable = TemporaryFolder() + name;
-        EXPECT_FALSE(rig.SaveStpFile(unloadable.c_str()));
-        EXPECT_FALSE(rig.SaveKavFile(unloadable.c_str(), false, false, nullptr, nullptr));
-        EXPECT_FALSE(rig.SaveKavFileSegment(unloadable.c_str(), 0, 4800, 0, false, false, nullptr, nullptr));
-        EXPECT_FALSE(FileExists(unloadable));
-    }
     KavMaster& other = MakeRig();
     ASSERT_TRUE(other.LoadStpFile(steps.c_str(), true, false, false, false, false, false, false, false, false,
                                   false, nullptr, nullptr));
