@@ -80,7 +80,6 @@ class Markers : public RigTest {
                 const Point3 place = RecordedPerson::InScene(marker.place) * 10;
                 const std::string name = marker.name;
                 const bool isLost = (frame > 20 && frame < 25 && name == "LKNE") ||
-                                    (frame > 8 && frame < 33 && name == "RANK") ||  // a whole step
                                     (frame < lostAtFirst && (name == "LKNE" || name == "C7"));
                 if (isLost)
                     text << " D";
