@@ -168,22 +168,6 @@ void ScaleVerticalKeys(SkeletonRecord& record, float ratio) {
     ScalePathTangents(record, part::Vertical, ratio);
 }
 
-// Where the feet are at each of these keys. Empty unless both are on things that carry the figure up and
-// down.
-std::vector<float> GetCarriedSoles(SkeletonRecord& record) {
-    std::vector<float> soles;
-    if (!std::ranges::all_of(record.legs, HasLimbIKObjectMatrix)) return soles;
-    for (const Key& key : record.verticalKeys.track->keys) soles.push_back(GetSoleHeight(record, key.time));
-    return soles;
-}
-
-void ScaleHeightsOver(const std::vector<float>& soles, SkeletonRecord& record, float ratio) {
-    for (std::size_t k = 0; k < soles.size(); ++k) {
-        VerticalKeyRecord& key = record.verticalKeys.records.Edit(k);
-        SetKeyHeight(record, key, soles[k] + (key.comHeight - soles[k]) * ratio);
-    }
-}
-
 void ScalePropKeys(SkeletonRecord& record, float ratio, int firstOffset = PropOnCentreOfMass) {
     for (int i = 0; i < 3; ++i) {
         if (!record.propExists[i]) continue;
@@ -325,10 +309,8 @@ void RefitAnimationToFigure(SkeletonRecord& record, const FormerFigure& former, 
     const int standing = findStanding();
     // Thick soles, and feet that are a little above their footsteps or the ground, are so in proportion.
     float formerSole, overGround = 0, overHands = 0;
-    std::vector<float> carriedSoles;
     {
         const OnFormerLegs legs(record, former);
-        if (!scaleAll) carriedSoles = GetCarriedSoles(record);
         formerSole = GetSoleHeight(record, standing);
         if (GetHeightUnderHands(record)) overHands = record.comMatrix.origin.y - formerSole;
         const FootprintTrack& track = record.footsteps;
@@ -341,7 +323,7 @@ void RefitAnimationToFigure(SkeletonRecord& record, const FormerFigure& former, 
     legKeys.Scale(ratio, scaleAll);
     if (scaleAll) ScaleHorizontalPath(record, ratio);
     ShiftHorizontalPath(record, RootShift(record, former, ratio));
-    carriedSoles.empty() ? ScaleVerticalKeys(record, ratio) : ScaleHeightsOver(carriedSoles, record, ratio);
+    ScaleVerticalKeys(record, ratio);
     ScalePropKeys(record, heightRatio);
     ScaleXtraKeys(record, heightRatio);
     ClearHorizontalKeyMarks(record.horizontalKeys);
