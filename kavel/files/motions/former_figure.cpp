@@ -6,7 +6,6 @@
 
 #include "kavel/engine/gait/footstep_reshaping.h"
 #include "kavel/engine/gait/legs/leg_generation.h"
-#include "kavel/engine/gait/legs/planted_pivot.h"
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
@@ -204,24 +203,10 @@ float GetSoleHeightOf(const LimbRecord& leg) {
     return GetLimbEndPosition(leg).y - leg.hand.size[AnkleHeight];
 }
 
-std::optional<float> GetHeightUnderHands(SkeletonRecord& record) {
-    const float body = record.comMatrix.origin.y;
-    if (std::min(GetSoleHeightOf(record.legs[0]), GetSoleHeightOf(record.legs[1])) < body) return {};
-    float lowest = body;
-    for (LimbRecord& arm : record.Arms()) {
-        const LimbKeyRecord pose = arm.current;
-        ChooseLowestPivot(record, arm);
-        lowest = std::min(lowest, arm.current.firstPivot.y);
-        arm.current = pose;
-    }
-    return lowest < body ? std::optional(lowest) : std::nullopt;
-}
-
 float GetSoleHeight(SkeletonRecord& record, int time) {
     const LegsByAngles onObjects(record, LegsByAngles::OnObjects);
     EvaluatePosture(record, time, 1);
     RunForwardKinematics(record, false);
-    if (const auto underHands = GetHeightUnderHands(record)) return *underHands;
     return std::min(GetSoleHeightOf(record.legs[0]), GetSoleHeightOf(record.legs[1]));
 }
 

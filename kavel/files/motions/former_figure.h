@@ -96,9 +96,7 @@ class LegsByAngles {
 // swimming, the time of the first key.
 int FindStandingTime(SkeletonRecord& record);
 float GetSoleHeightOf(const LimbRecord& leg);           // as it is posed
-// Of a body with its feet above it that stands on its hands, as it is posed.
-std::optional<float> GetHeightUnderHands(SkeletonRecord& record);
-float GetSoleHeight(SkeletonRecord& record, int time);  // of the lower foot, or under the hands
+float GetSoleHeight(SkeletonRecord& record, int time);  // of the lower foot
 // The point that stays in place while strides and heights are scaled: of the first footstep, else of the feet.
 Point WhereItStands(SkeletonRecord& record, int time);
 

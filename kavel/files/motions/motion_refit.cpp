@@ -153,7 +153,6 @@ void DropKeysToFootLevel(SkeletonRecord& record, int time) {
     const LegsByAngles onObjects(record, LegsByAngles::OnObjects);
     EvaluatePosture(record, time, 1);
     RunForwardKinematics(record, false);
-    if (const auto underHands = GetHeightUnderHands(record)) return LowerBodyAndHands(record, *underHands);
     LimbRecord& lower = *std::ranges::min_element(record.legs, {}, GetSoleHeightOf);
     ChooseLowestPivot(record, lower);
     LowerBodyAndHands(record, lower.current.firstPivot.y);
@@ -308,11 +307,10 @@ void RefitAnimationToFigure(SkeletonRecord& record, const FormerFigure& former, 
     }
     const int standing = findStanding();
     // Thick soles, and feet that are a little above their footsteps or the ground, are so in proportion.
-    float formerSole, overGround = 0, overHands = 0;
+    float formerSole, overGround = 0;
     {
         const OnFormerLegs legs(record, former);
         formerSole = GetSoleHeight(record, standing);
-        if (GetHeightUnderHands(record)) overHands = record.comMatrix.origin.y - formerSole;
         const FootprintTrack& track = record.footsteps;
         const float start = track.count > 0 ? GetStartHeight(track) : formerSole;
         if (scaleAll) overGround = formerSole - GroundFor(start, track.refLegLength);
@@ -332,7 +330,6 @@ void RefitAnimationToFigure(SkeletonRecord& record, const FormerFigure& former, 
     FlipLegKeysToKneeDirection(record, former.bendsKneesBack);
     MakeRotationsContinuous(record);
 
-    LowerVerticalKeys(record, overHands * (1 - ratio));  // the arms would only bend
     if (zeroFootHeight) {
         DropKeysToFootLevel(record, standing);
     } else {
