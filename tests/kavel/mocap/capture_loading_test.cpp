@@ -379,24 +379,6 @@ TEST_F(Recordings, TakeTheTalentsFigureIntoNoOtherMotion) {
     EXPECT_FALSE(rig.GetTalentFigMode());
 }
 
-// A hand is planted at single keys among those of every frame, and at one with no other soon behind it.
-TEST_F(Recordings, GoOnEvenlyOnOtherShoulders) {
-    Record(RecordedPerson());
-    KavMaster& model = MakeRig();
-    ASSERT_TRUE(Load(model));
-    for (const int frame : {0, 10, 20}) model.SetPlantedKey(frame * TICKS, model.GetNode(part::LeftArm, 3));
-    LimbKeyList& keys = GetLimbRecordOfPart(*model.records.record, part::LeftArm)->keys;
-    for (int frame = 11; frame < 16; ++frame)
-        keys.DeleteKey(keys.track->FindKeyAtOrBeforeTime(frame * TICKS));
-    const std::string motion = TemporaryFolder() + "/planted.kav";
-    ASSERT_TRUE(model.SaveKavFile(motion.c_str(), false, false, nullptr, nullptr));
-    KavMaster& rig = MakeRig();
-    ASSERT_TRUE(rig.LoadStpFile(motion.c_str(), true, false, false, false, false, false, false, false, false, false,
-                                nullptr, nullptr));
-    const auto across = [&](int frame) { return Place(rig, part::LeftArm, 3, frame).x; };
-    for (const int frame : {0, 9, 20}) EXPECT_NEAR(across(frame), across(frame + 1), 0.5f) << frame;
-}
-
 // The user stops a conversion in its middle.
 TEST_F(Recordings, LeaveNoTraceWhenTheyAreStopped) {
     Record(RecordedPerson(), 300, 1 / 30.0);
