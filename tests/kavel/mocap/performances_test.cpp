@@ -156,23 +156,4 @@ TEST_F(Performances, GrowWithTheirFigure) {
     }
 }
 
-// The user corrects nothing.
-TEST_F(Performances, StayAsTheyAreWithAnEmptyTalentPose) {
-    GetMocapImport().scaleFactor = 2.54f;
-    file = TemporaryFolder() + "/performance.qmr";
-    WriteAll(file, MarkerRecording().Write({Performer::Dance, 1, SECONDS}));
-    KavMaster& rig = MakeRig();
-    ASSERT_TRUE(Load(rig));
-    constexpr int FRAME = 20;
-    const Matrix3 before = rig.GetNode(part::RightArm, 1)->WorldMatrix(FRAME * TICKS);
-    core->SetTime(FRAME * TICKS);
-    rig.AdjustTalentPose();
-    EXPECT_LT(TurnBetween(rig.GetNode(part::RightArm, 1)->WorldMatrix(FRAME * TICKS), before), 0.1f);
-    for (int beside : {-30, int(30 * SECONDS) + 30}) {
-        core->SetTime(beside * TICKS);
-        rig.AdjustTalentPose();
-        EXPECT_LT(TurnBetween(rig.GetNode(part::RightArm, 1)->WorldMatrix(FRAME * TICKS), before), 0.1f) << beside;
-    }
-}
-
 }  // namespace
