@@ -189,11 +189,10 @@ bool LoadMotion(KavMaster& master, const char* path, const MotionLoad& load) {
     KeptGrips grips(base, load.layer == kAllLayers);
     const bool isOld = fileReading.FileVersion < kRefittedVersion;
     std::optional<FollowingNothing> following;
-    std::optional<WorldHeldLimbs> heldInWorld;
     const bool follows = std::any_of(std::begin(master.ik.ikObjects), std::end(master.ik.ikObjects),
                                      [](const INode* object) { return object; });
     if (const auto maker = follows && load.layer <= 0 ? CopyOfMaker(base) : nullptr)
-        heldInWorld.emplace(master, *maker);
+        LetGoWhereHeldInWorld(master, *maker);
     if (load.layer > 0) {
         SkeletonRecord& layer = *GetLayerRecord(base, load.layer);
         if (hasFigure)
@@ -222,7 +221,6 @@ bool LoadMotion(KavMaster& master, const char* path, const MotionLoad& load) {
         KeepFollowersKeys(master);
     }
     ReportMissingObjects(load.promptMode, path, TakeHostObjects(master, grips, places));
-    heldInWorld.reset();
     StoreLinkDimensions(*master.evaluation.postMatrices, base);
     if (load.layer <= 0) followers.Settle();
     if (load.layer <= 0 && !tellsPosers) RecogniseGait(base);

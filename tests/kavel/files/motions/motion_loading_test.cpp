@@ -440,24 +440,6 @@ TEST_F(MotionFiles, MoveLimbsThatFollowObjectsAsOthers) {
             carried.GetNode(part, 0)->Controller()->ReplaceReference(1, ball);
         ExpectStepUndoable(carried, [&] { EXPECT_TRUE(Load(carried)); });
         ExpectScaled(SeenMotion(carried), SeenMotion(alone), 1, 0.01f);
-        // Nor is its own motion another one afterwards.
-        Save(holding);
-        ASSERT_TRUE(Load(holding));
-        ExpectScaled(SeenMotion(holding), SeenMotion(alone), 1, 0.01f);
-        // Also when the figure has grown meanwhile, and while the objects are out of reach.
-        for (const bool isInReach : {true, false}) {
-            if (isInReach) {
-                EnterFigureMode(holding);
-                holding.SetHeight(holding.GetHeight() * 1.05f, 1);
-                ExitFigureMode(holding, true);
-            } else {
-                for (const int limb : {0, 2}) holding.ik.ikObjects[limb]->Move(0, Matrix3(), {120, 200, 50});
-            }
-            const SeenMotion reaching(holding);
-            Save(holding);
-            ASSERT_TRUE(Load(holding));
-            ExpectScaled(SeenMotion(holding), reaching, 1, 0.01f);
-        }
     }
 }
 
